@@ -26,8 +26,8 @@ HRESULT OffsetCurve::Tell(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...
 HRESULT OffsetCurve::AddOutlines(const std::vector<Outline>& outlines, bool isMirrored) {
   for (const Outline& outline : outlines) {
     ReadSides(outline, isMirrored);
-    _returnsToSource = MustReturnToSource();
-    const HRESULT result = CrossesItselfOften() ? AddPieces() : AddOutline();
+    _returnsToSource = _step.isInPieces || MustReturnToSource();
+    const HRESULT result = _step.isInPieces || CrossesItselfOften() ? AddPieces() : AddOutline();
     if (result < 0) return result;
   }
   return S_OK;

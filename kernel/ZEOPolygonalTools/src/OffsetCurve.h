@@ -27,6 +27,7 @@ struct OffsetStep {
   double gap;       // the largest sagitta of arcs
   double done = 0;  // how far the steps before went
   bool isLast = true;
+  bool isInPieces = false;  // the curve would cross itself too often
 
   // All bars go along common tangents: between the many arcs of a step before anything else would leave teeth.
   bool UsesTangents() const { return done > 0 || !isLast; }

@@ -184,6 +184,16 @@ double FindStep(const Outlines& outlines, double outwards) {
   return steps[NbSamples / 2];
 }
 
+double GetMeanLength(const Outlines& outlines) {
+  double length = 0;
+  std::size_t nbBars = 0;
+  for (const Outline& outline : outlines) {
+    for (const auto [first, last] : outline) length += first->start->position.DistanceTo(last->GetEnd()->position);
+    nbBars += outline.size();
+  }
+  return length / static_cast<double>(nbBars);
+}
+
 // No bar moves beside its normal.
 bool MoveAlongNormals(const Outlines& outlines, ZEOPolyOffsetRule2D& rule) {
   const auto movesAside = [&rule](const Planar::Stretch& stretch) {
@@ -249,7 +259,8 @@ void BridgeBays(Outlines& outlines, const Planar::OffsetStep& step, double outwa
 
 }  // namespace
 
-// Two short moves lead as far as a long one, and the first of them leaves fewer vertices of a rough outline.
+// Two short moves lead as far as a long one, and the first of them leaves fewer vertices of a rough outline. Where its
+// spikes are much longer than such a move, their curves cross often all the same: then pieces lead farther at once.
 HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEOPolyPolygon2D*& offset) {
   offset = nullptr;
   const double outwards = (_polygon.GetOrientationMark() == 1) == (distance > 0) ? 1 : -1;
@@ -262,10 +273,12 @@ HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEO
     if (moved.empty()) reach = FindReachOfSteps(outlines, step, rule);
     if (reach - step.done < least) break;
     BridgeBays(outlines, step, outwards, rule);
-    const double way = std::min(std::max({FindStep(outlines, outwards), step.done / 2, least}), reach - step.done);
+    double way = std::min(std::max({FindStep(outlines, outwards), step.done / 2, least}), reach - step.done);
     if (3 * way >= std::abs(step.distance)) break;
-    const Planar::OffsetStep part{std::copysign(way, distance), std::min(way / 10, rule.GetGap() / 8), step.done,
-                                  false};
+    const bool isInPieces = rule.IsOffsetConstant() && GetMeanLength(outlines) > 8 * way;
+    if (isInPieces) way = std::abs(step.distance) / 3;
+    const Planar::OffsetStep part{std::copysign(way, distance), std::min(way / 10, rule.GetGap() / 8), step.done, false,
+                                  isInPieces};
     const HRESULT result = Move(outlines, part, rule, offset);
     if (result < 0) return result;
     outlines = GetOutlines(*offset);

@@ -172,12 +172,14 @@ struct Aside : Rule {
 // distance of each vertex are hundreds of others.
 TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
   constexpr int NbPoints = 10000;
-  Points smooth, rough;
+  Points smooth, rough, spiky;
   for (int k = 0; k < NbPoints; ++k) {
     const double angle = 2 * M_PI * k / NbPoints, bay = 60 + 10 * std::sin(7 * angle),
                  wave = 60 + std::sin(1.7 * k * k);
     smooth.push_back({bay * std::cos(angle), bay * std::sin(angle)});
     rough.push_back({wave * std::cos(angle), wave * std::sin(angle)});
+    const double spike = 3 + std::sin(1.7 * k * k);
+    spiky.push_back({spike * std::cos(angle), spike * std::sin(angle)});
   }
   Rule constant;
   OwnOffsets own;
@@ -185,13 +187,15 @@ TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
   const struct {
     const char* name;
     Points outline;
+    double far;
     ZEOPolyOffsetRule2D& rule;
-  } cases[] = {{"smooth", smooth, constant},
-               {"rough", rough, constant},
-               {"rough, own offsets", rough, own},
-               {"rough, aside", rough, aside}};
-  for (const auto& [name, outline, rule] : cases) {
-    for (const double distance : {-10.0, 10.0}) {
+  } cases[] = {{"smooth", smooth, 10, constant},
+               {"rough", rough, 10, constant},
+               {"spikes longer than the distance", spiky, 0.5, constant},
+               {"rough, own offsets", rough, 10, own},
+               {"rough, aside", rough, 10, aside}};
+  for (const auto& [name, outline, far, rule] : cases) {
+    for (const double distance : {-far, far}) {
       SCOPED_TRACE(testing::Message() << name << ", distance " << distance);
       ZEOPolyPolygon2D polygon;
       polygon.SetOrientationMark(1);
@@ -207,7 +211,7 @@ TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
       EXPECT_EQ(GetFaces(*offset).size(), 1u);
       for (const ZEOPolyVertex2D& vertex : offset->GetVertices()) {
         if (vertex.rank % 100 != 0) continue;
-        EXPECT_NEAR(GetDistance(vertex.position, polygon), 10, Gap + 1e-3);
+        EXPECT_NEAR(GetDistance(vertex.position, polygon), far, Gap + 1e-3);
       }
     }
   }
