@@ -295,7 +295,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   if (record.Optional("WithGlobalProfile", options.globalProfile, 3)) {
     Profile& profile = *options.globalProfile;
     int count = profile.GetNbStrips();
-    record.Count("NbGlobalProfiles", count, ZEOQDPolyRecord::FieldsLeft, 3);
+    record.Count("NbGlobalProfiles", count, INT_MAX, 3);  // Each list is one field.
     DescribeProfileValues(record, "GlobalAngleValues", "GlobalLengthValues", count, profile.angles, profile.lengths);
     record.Require(profile.IsValid());
   }
@@ -321,7 +321,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
 void Ext::DescribeLocalProfiles(ZEOQDPolyRecord& record) {
   std::vector<Profile>& profiles = options.localProfiles;
   int count = static_cast<int>(profiles.size());
-  record.Count("NbLocalProfiles", count, ZEOQDPolyRecord::FieldsLeft, 3);
+  record.Count("NbLocalProfiles", count, record.IsReading() ? recordedVertices.Size() : count, 3);
   if (count == 0 || !record.IsSound()) return;
   ZEORawCollint nbVertices, nbStrips;
   ZEORawColldouble angles, lengths;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 #include <vector>
 
@@ -257,7 +258,7 @@ void ZEOQDPolyOffsetVtxOnWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
     if (record.IsReading() && options.lengthType == ZEOLengthAbsolute) *options.length *= ratio;
   } else {
     int count = options.arcLengths.Size();
-    record.Count("SamplingArcLengthsSize", count);
+    record.Count("SamplingArcLengthsSize", count, std::numeric_limits<int>::max());
     if (count > 0) record.Doubles("SamplingArcLengths", count, options.arcLengths);
     if (record.IsReading()) {
       for (double& length : options.arcLengths) length *= record.GetScaleRatio();

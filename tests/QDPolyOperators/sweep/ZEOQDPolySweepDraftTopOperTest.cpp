@@ -161,6 +161,26 @@ TEST_F(SweepDraft, VariesBetweenLocalProfiles) {
   EXPECT_NEAR(GetArea(result), 20 + 2 * std::hypot(10, 2), 1e-3);
 }
 
+// More than there are other fields in a record.
+TEST_F(SweepDraft, TakesAnyNumberOfProfilesAndStrips) {
+  constexpr int Many = 40;
+  Points line;
+  for (int k = 0; k < Many; ++k) line.push_back({static_cast<double>(k), 0, 0});
+  ZEOBody* guide = MakeLegs(line);
+  auto* local = Create(guide);
+  for (int k = 0; k < Many; ++k) local->SetLocalProfileAtVertex(&GetVertex(*guide, k), {pi / 2}, {1 + 0.1 * k});
+  EXPECT_NEAR(GetArea(Run(local)), (Many - 1) * (1 + 0.05 * (Many - 1)), 1e-3);
+
+  auto* global = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}));
+  ZEORawColldouble angles, lengths;
+  for (int k = 0; k < Many; ++k) {
+    angles.Append(k % 2 == 0 ? pi / 2 : pi);
+    lengths.Append(1);
+  }
+  global->SetGlobalProfile(angles, lengths);
+  EXPECT_NEAR(GetArea(Run(global)), 10 * Many, 1e-3);
+}
+
 // Across by 1, then up by 2, along a line of 10.
 TEST_F(SweepDraft, TakesProfilesInEveryWay) {
   using Set = std::function<void(ZEOQDPolySweepDraftTopOper&, ZEOBody & guide)>;

@@ -75,6 +75,9 @@ TEST_F(OffsetVtxOnWire, SamplesTheWire) {
   };
   EXPECT_EQ(sample(MakeLine(), {1, 5, 9}, false, false), "1,0 4,1 4,5");
   EXPECT_EQ(sample(MakeLine(), {4}, true, false), "0,0 4,0 4,4");
+  ZEORawColldouble many;  // more than there are other fields in a record
+  for (int k = 1; k <= 40; ++k) many.Append(0.2 * k);
+  EXPECT_THAT(sample(MakeLine(), many, false, false), testing::EndsWith("4,3.8 4,4"));
   ZEOBody* square = MakeWires({Rectangle(0, 0, 4, 4)});
   auto& closed = static_cast<ZEOWire&>(*square->GetDomain(1));
   EXPECT_EQ(sample(closed, {4}, true, false), "0,0 4,0 4,4 0,4");
