@@ -74,6 +74,19 @@ bool Band::AreApart(const Element& one, const Element& two, double gap) const {
   return Checks::AreApart(GetCorners(one), GetCorners(two), gap + Rounding);
 }
 
+bool Band::AreApartBesideCommon(const Element& one, const Element& two, double gap) const {
+  const int common = *std::ranges::find_first_of(one.vertex, two.vertex);
+  const Checks::Corners a = GetCorners(one), b = GetCorners(two);
+  if (!a.HasPlane() || !b.HasPlane()) return false;
+  const auto getOpposite = [common](const Element& own, const Checks::Corners& corners) {
+    const auto k = std::ranges::find(own.vertex, common) - own.vertex.begin();
+    const ZEOMathPoint &from = corners.at[(k + 1) % 3], &to = corners.at[(k + 2) % 3];
+    return Checks::Corners{2, {from, to, from}};
+  };
+  return Checks::AreApart(getOpposite(one, a), b, gap + Rounding) &&
+         Checks::AreApart(a, getOpposite(two, b), gap + Rounding);
+}
+
 BoxTree Band::MakeTree(double gap, const std::function<int(const Element&)>& getGroup) const {
   const auto getItem = [&](int i) { return BoxTree::Item{GetBox(element[i], 0.5 * gap), getGroup(element[i])}; };
   BoxTree tree;

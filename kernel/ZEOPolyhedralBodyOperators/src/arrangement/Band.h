@@ -257,6 +257,9 @@ struct Band {
 
   // Quick tests for elements on the grid, which now and then miss a yes.
   bool AreApart(const Element& one, const Element& two, double gap) const;
+  // Triangles with a common vertex are always near there: of each only the bar opposite counts, against all of the
+  // other.
+  bool AreApartBesideCommon(const Element& one, const Element& two, double gap) const;
   bool DoOnlyShareVertex(const Element& one, const Element& two) const;
 
   // Exact: how the coordinates of two points compare along an axis.

@@ -32,7 +32,9 @@ void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
   const bool areLumps = operand == GetOperand(two) && !_operands[operand].inside;
   if (const double reach = Band::ReachOfLumps * _band.tolerance; areLumps && _reach > reach)
     return NearFinder(_band, _operands, reach)(i, j, list);
-  if (_band.AreApart(one, two, _reach)) return;
+  if (DoShareVertex(one.vertex, two.vertex) ? _band.AreApartBesideCommon(one, two, _reach)
+                                            : _band.AreApart(one, two, _reach))
+    return;
   const std::size_t before = list.size();
   FindVertices(j, i, list);
   FindVertices(i, j, list);
