@@ -155,8 +155,7 @@ void Smoother::FindNeededPoints(std::vector<Facing>& facing, std::size_t first, 
 }
 
 std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
-                                                    const std::vector<const MeshCurve*>& curves,
-                                                    double maxError) const {
+                                                    const std::vector<const MeshCurve*>& curves) const {
   ZEOQDPolyCellsUVPartition onInput(inputBorder, _Configuration.Get()), onOffset(offsetBorder, _Configuration.Get());
   onInput.Compute();
   onOffset.Compute();
@@ -174,7 +173,7 @@ std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, 
     for (std::size_t k = 0; k < facing.size(); ++k) {
       facing[k].isNeeded = k == 0 || onInput.RetrieveVertexInContactWith(_Curves.input.GetPosition(facing[k].vertex));
       if (!facing[k].isNeeded && k + 1 < facing.size()) continue;
-      FindNeededPoints(facing, before, k, maxError);
+      FindNeededPoints(facing, before, k, _MaxError);
       before = k;
     }
     for (const Facing& point : facing) {
@@ -344,8 +343,8 @@ HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const
   oper->DoKeepUntouchedRefBoundaries();
   oper->DoKeepUntouchedTargetBoundaries();
   oper->SetMaxDistForEdgePointParamShift(2 * std::abs(_Input.offsetValue));
-  for (const Couple& couple : _IsTight ? FindTightCouples(inputBorder, offsetBorder, curves)
-                                       : FindCouples(inputBorder, offsetBorder, curves, _MaxError)) {
+  for (const Couple& couple : _MaxError < 0 ? FindTightCouples(inputBorder, offsetBorder, curves)
+                                            : FindCouples(inputBorder, offsetBorder, curves)) {
     oper->SetCouplingPoints(couple.onInput.Get(), couple.onOffset.Get());
   }
   if (TrySubOperator(oper, 82, 90) != S_OK) {
@@ -399,7 +398,6 @@ ZEOBody* Smoother::CopyInput() const {
 // ribbon of least area.
 HRESULT Smoother::CreateThickSurface(ZEOBody& offset, ZEOBody*& volume) {
   for (const double maxError : {0.5, 0.1, 0.0, -1.0}) {
-    _IsTight = maxError < 0;
     _MaxError = maxError * _Input.voxelSize;
     _Journal.Reset(_Input.journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
     const HRESULT code = TryThickSurface(offset, volume);

@@ -20,6 +20,7 @@
 #include "conversion/ZEOQDPolyBodyImporter.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
 #include "rough_offset/src/RoughOffsetCapture.h"
 
@@ -180,14 +181,41 @@ HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, Z
   if (TrySubOperator(split, 25, end) != S_OK) {
     return Fail("ERROR : split of the surface by the wire FAILED in ZEOQDPolyRoughOffsetBorderSmoother");
   }
-  splitted = split.TakeResult();
-  for (ZEODomain* domain : splitted->GetDomains()) {
-    ZEOMathBox box;
-    domain->GetBoundingBox(box);
-    if (IsCrumb(box) && splitted->GetNbDomains() > 1) splitted->RemoveDomain(*domain, 1);
-  }
+  splitted = RemoveSplinters(split.TakeResult());
+  if (!splitted) return E_FAIL;
   ReportOffset(*splitted);
   return S_OK;
+}
+
+// Where wires nearly touch, the split leaves splinters, alone or beside the surface.
+ZEOBody* Smoother::RemoveSplinters(ZEOBody* body) const {
+  const int nbFaces = body->GetCells(2).Size();
+  if (nbFaces < 2) return body;
+  ZEOListPtrZEOCell kept;
+  ZEORawCollint orientations;
+  for (const ZEODomain* shell : body->GetDomains()) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
+      ZEOMathBox box;
+      face->GetBoundingBox(box);
+      if (IsCrumb(box) || IsThin(*face, box)) continue;
+      kept.Append(face);
+      orientations.Append(orientation);
+    }
+  }
+  if (kept.Size() == 0 || kept.Size() == nbFaces) return body;
+  ZEOQDPolyWorkingObjects working;
+  working.Add(body);
+  return _ToolKit.CreateBodyFromListOfCells(kept, &orientations);
+}
+
+// Narrower than a voxel.
+bool Smoother::IsThin(ZEOCell& face, const ZEOMathBox& box) const {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* alone = working.Add(_ToolKit.CreateBodyFromListOfCells({&face}));
+  const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+      ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, _Configuration.Get(), alone));
+  const double length = std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
+  return measure && measure->GetWetArea() < _Input.voxelSize * length;
 }
 
 // Faces come from all faces of the shell, edges on the border from the edges of the input below them.

@@ -10,6 +10,7 @@
 #include "framework/ZEOQDPolyBasicEngine.h"
 
 class ZEOBody;
+class ZEOCell;
 class ZEODomain;
 class ZEOEdge;
 class ZEOKVXJournalList;
@@ -63,6 +64,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
 
   // Keeps what lies left of the wires.
   HRESULT SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, ZEOBody*& splitted);
+  ZEOBody* RemoveSplinters(ZEOBody* body) const;
+  bool IsThin(ZEOCell& face, const ZEOMathBox& box) const;
   void ReportOffset(const ZEOBody& result) const;
 
   // The volume between the input and its offset.
@@ -85,7 +88,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   std::vector<Facing> FindFacingPoints(const MeshCurve& curve) const;
   static void FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError);
   std::vector<Couple> FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
-                                  const std::vector<const MeshCurve*>& curves, double maxError) const;
+                                  const std::vector<const MeshCurve*>& curves) const;
   std::vector<Couple> FindTightCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
                                        const std::vector<const MeshCurve*>& curves) const;
   ZEOBody* CopyInput() const;
@@ -100,8 +103,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   };
   std::map<const ZEOGeometry*, WireEdge> _WireEdges;
   ZEORef<ZEOKVXJournalList> _JournalOfSplit;
-  double _MaxError = 0;                // Of the places that face each other between couples.
-  bool _IsTight = false;               // The ribbon has least area.
+  double _MaxError = 0;  // Of the places that face each other between couples; below 0 the ribbon has least area.
   ZEORef<ZEOKVXJournalList> _Journal;  // Of one try to make a thick surface; null when the caller wants none.
   ZEORef<ZEOTopOpInError> _Error;
 };
