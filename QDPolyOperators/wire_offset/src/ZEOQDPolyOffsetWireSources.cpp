@@ -64,16 +64,16 @@ ZEOQDPolyOffsetWireEngineObserver2D::PrepareToRemoveBar(ZEOPolyBar2D* bar) {
   return S_OK;
 }
 
-// Where wires cross, the new vertex moves as the points beside it do.
+// Where wires cross, the new vertex moves as the points beside it do, also on what comes from no cell.
 HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex,
                                                              ZEOPolyBar2D* newBar) {
   _HasChanges = true;
   Poly::SetAttribute(newBar, Poly::GetAttribute(bar));
   if (const auto second = _Seconds.find(bar); second != _Seconds.end()) _Seconds[newBar] = second->second;
-  const Source* source = ZEOQDPolyGetOffsetWireSource(bar);
+  auto* source = static_cast<Source*>(Poly::GetAttribute(bar));
   if (source && !Poly::GetAttribute(vertex)) {
     Source& crossing = _Sources.emplace_back();
-    crossing.crossed = static_cast<Source*>(Poly::GetAttribute(bar));
+    crossing.crossed = source;
     crossing.start = crossing.end = source->GetPoint(vertex->position);
     Poly::SetAttribute(vertex, &crossing);
   }

@@ -262,6 +262,18 @@ TEST_F(DraftOffsetWire, MovesRoughWires) {
   }
 }
 
+// The trace begins beside the line's start, as far away as this lies above the plane.
+TEST_F(DraftOffsetWire, KeepsTheStartOfARoughWire) {
+  Points line;
+  for (int k = 0; k <= 600; ++k) {
+    const double along = k / 30.0;
+    line.push_back({along, 0.1 * std::sin(1.7 * k * k) - 2 * std::sin(0.15 * along), 0.5 + 0.1 * along});
+  }
+  ZEOBody* result = Run(CreateToPlane(kit.CreateBodyFromListOfCells({Connect(line)}), pi / 4, ZEOSideLeft));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVertices(result).front().DistanceTo({0, 0, 0}), 0.5, 0.02);
+}
+
 // The plane through a bar and its image leaves the direction at the draft's angle.
 TEST_F(DraftOffsetWire, TouchesCones) {
   const double angle = 0.5;
