@@ -35,7 +35,7 @@ struct Fan {
 // A fan seen along an axis.
 class FanShape {
  public:
-  FanShape(const Band& band, const Fan& fan) : _band(band), _fan(fan), _hub(ToReal(band.place[fan.hub])) {
+  FanShape(const Band& band, Fan own) : fan(std::move(own)), _band(band), _hub(ToReal(band.place[fan.hub])) {
     Normal sum{};
     for (const int i : fan.elements) {
       const auto [a, b, c] = band.element[i].vertex;
@@ -58,9 +58,9 @@ class FanShape {
     constexpr double flat = 8;  // steps of the grid
     constexpr double once = 2 * std::numbers::pi + 1e-6;
     return _angle.back() < once &&
-           std::ranges::all_of(_fan.rim,
+           std::ranges::all_of(fan.rim,
                                [&](int vertex) { return std::fabs(GetHeight(ToReal(_band.place[vertex]))) < flat; }) &&
-           std::ranges::all_of(_fan.elements, [&](int i) {
+           std::ranges::all_of(fan.elements, [&](int i) {
              const auto [a, b, c] = _band.element[i].vertex;
              return Turn(on, _band.place[a], _band.place[b], _band.place[c]) > 0;
            });
@@ -69,7 +69,7 @@ class FanShape {
   // What begins at the hub runs along the needles. Else it looks where the element passes the plane, there at the
   // places nearest to the middle. So now and then it misses a yes.
   bool IsMetBy(const Element& element) const {
-    if (std::ranges::count(element.vertex, _fan.hub) > 0) return false;
+    if (std::ranges::count(element.vertex, fan.hub) > 0) return false;
     const int count = element.GetNbCorners();
     std::vector<Real3> passing;
     for (int k = 0; k < count; ++k) {
@@ -85,6 +85,7 @@ class FanShape {
     return passing.size() == 3 && IsAround(passing);
   }
 
+  Fan fan;
   Projection on;
 
  private:
@@ -103,11 +104,11 @@ class FanShape {
     return square > 0 ? std::clamp(Dot(_middle - from, along) / square, 0.0, 1.0) : 0;
   }
   bool Contains(const Real3& place) const {
-    double angle = GetAngle(ToReal(_band.place[_fan.rim[0]]), place);
+    double angle = GetAngle(ToReal(_band.place[fan.rim[0]]), place);
     if (angle < 0) angle += 2 * std::numbers::pi;
     const std::size_t next = std::ranges::upper_bound(_angle, angle) - _angle.begin();
-    if (next == _angle.size() && !_fan.IsClosed()) return false;
-    const auto getRim = [&](std::size_t i) { return ToReal(_band.place[_fan.rim[i % _fan.rim.size()]]); };
+    if (next == _angle.size() && !fan.IsClosed()) return false;
+    const auto getRim = [&](std::size_t i) { return ToReal(_band.place[fan.rim[i % fan.rim.size()]]); };
     const Real3 from = getRim(next - 1), to = getRim(next);
     return GetTurn(from, to, place) > _band.tolerance * std::hypot(to[on.u] - from[on.u], to[on.v] - from[on.v]);
   }
@@ -118,7 +119,6 @@ class FanShape {
   }
 
   const Band& _band;
-  const Fan& _fan;
   Real3 _hub, _normal, _middle{};
   std::vector<double> _angle;  // of the rim's vertices, from the first one on
 };
@@ -177,7 +177,7 @@ class FanFinder {
     _edgeBar = FindEdgeBars(band, operands, count);
   }
 
-  std::vector<Fan> Run() {
+  std::vector<FanShape> Run() {
     const RawVector<int> run = FindRuns(_wedges, [](const Wedge& one, const Wedge& two) { return one.IsBeside(two); });
     for (std::size_t i = 1; i < run.size(); ++i)
       if (run[i] - run[i - 1] > Many) AddFans(std::span(_wedges).subspan(run[i - 1], run[i] - run[i - 1]));
@@ -215,27 +215,26 @@ class FanFinder {
 
   void AddFan(Fan fan) {
     if (fan.elements.size() <= Many || std::ranges::any_of(fan.elements, [&](int i) { return _isTaken[i]; })) return;
-    if (!FanShape(_band, fan).IsSound()) return;
-    for (const int i : fan.elements) _isTaken[i] = 1;
-    _fans.push_back(std::move(fan));
+    FanShape shape(_band, std::move(fan));
+    if (!shape.IsSound()) return;
+    for (const int i : shape.fan.elements) _isTaken[i] = 1;
+    _fans.push_back(std::move(shape));
   }
 
   const Band& _band;
   RawVector<Wedge> _wedges;
   BarMap<bool> _edgeBar;
   std::vector<unsigned char> _isTaken;  // by element: it is part of a fan
-  std::vector<Fan> _fans;
+  std::vector<FanShape> _fans;
 };
 
 // Those that elements of other groups meet.
-std::vector<Fan> FindFans(const Band& band, std::span<const Operand> operands) {
-  std::vector<Fan> all = FanFinder(band, operands).Run(), met;
-  std::vector<FanShape> shapes;
-  for (const Fan& fan : all) shapes.emplace_back(band, fan);
+std::vector<FanShape> FindFans(const Band& band, std::span<const Operand> operands) {
+  std::vector<FanShape> all = FanFinder(band, operands).Run(), met;
   BoxTree tree;
   tree.Build(all.size(), [&](int k) {
     BoxTree::Item item;
-    for (const int i : all[k].elements) item.box.Add(band.GetBox(band.element[i], band.tolerance));
+    for (const int i : all[k].fan.elements) item.box.Add(band.GetBox(band.element[i], band.tolerance));
     return item;
   });
   std::vector<unsigned char> isMet(all.size());
@@ -243,8 +242,8 @@ std::vector<Fan> FindFans(const Band& band, std::span<const Operand> operands) {
     const Element& element = band.element[i];
     tree.Find(band.GetBox(element, 0), [&](int k) {
       const std::atomic_ref isKnown(isMet[k]);
-      if (!isKnown.load(std::memory_order_relaxed) && band.GetGroup(element, operands) != all[k].group &&
-          shapes[k].IsMetBy(element))
+      if (!isKnown.load(std::memory_order_relaxed) && band.GetGroup(element, operands) != all[k].fan.group &&
+          all[k].IsMetBy(element))
         isKnown.store(1, std::memory_order_relaxed);
       return false;
     });
@@ -299,7 +298,8 @@ struct FanPlane {
   }
 };
 
-void Prepare(const Band& band, const Fan& fan, FanPlane& plane, Division& division) {
+void Prepare(const Band& band, const FanShape& shape, FanPlane& plane, Division& division) {
+  const Fan& fan = shape.fan;
   division.vertex = {-1, -1, -1};  // the triangle around the fan
   division.vertex.insert(division.vertex.end(), fan.rim.begin(), fan.rim.end());
   division.vertex.push_back(fan.hub);
@@ -310,7 +310,7 @@ void Prepare(const Band& band, const Fan& fan, FanPlane& plane, Division& divisi
   else
     division.bars.insert(division.bars.end(), {{hub - 1, hub}, {hub, 3}});
   division.vertex.insert(division.vertex.end(), fan.spare.begin(), fan.spare.end());
-  plane.on = FanShape(band, fan).on;
+  plane.on = shape.on;
   plane.place.resize(division.vertex.size());
   for (std::size_t i = 3; i < plane.place.size(); ++i) plane.place[i] = band.place[division.vertex[i]];
   plane.Surround();
@@ -322,9 +322,9 @@ class NeedleReplacer {
  public:
   explicit NeedleReplacer(const Band& band) : _needleAt(band.GetNbVertices(), None) {}
 
-  void Run(std::span<const Fan> fans, Pieces& pieces) {
+  void Run(std::span<const FanShape> fans, Pieces& pieces) {
     for (const Pieces::Region& region : std::exchange(pieces.region, {})) {
-      const Fan& fan = fans[region.element];
+      const Fan& fan = fans[region.element].fan;
       const std::span triangles(pieces.triangle.data() + region.begin, pieces.triangle.data() + region.end);
       const std::size_t nbBars = fan.rim.size() + (fan.IsClosed() ? 0 : 1);
       const bool isOutside =
@@ -356,9 +356,9 @@ class NeedleReplacer {
 }  // namespace
 
 void DivideFans(Band& band, std::span<const Operand> operands) {
-  std::vector<Fan> fans = FindFans(band, operands);
+  std::vector<FanShape> fans = FindFans(band, operands);
   if (fans.empty()) return;
-  for (Fan& fan : fans) AddSpareVertices(band, fan);
+  for (FanShape& shape : fans) AddSpareVertices(band, shape.fan);
   Pieces pieces = DivideAll<FanPlane>(CountUpTo(fans.size()), [&](int number, FanPlane& plane, Division& division) {
     Prepare(band, fans[number], plane, division);
   });

@@ -88,9 +88,10 @@ void JoinVertices(Band& band, std::span<const Operand> operands, double toleranc
   const double squareOfLumps = Band::ReachOfLumps * tolerance * Band::ReachOfLumps * tolerance;
   const VertexGrid grid(band, tolerance);
   const RawVector<int> target = Tabulate(count, ShortBlock, [&](int vertex) {
-    return band.mergedInto[vertex] != vertex ? -1 : grid.FindNearest(vertex, [&](int other, double square) {
+    if (band.mergedInto[vertex] != vertex) return -1;
+    const Operand& operand = GetOperand(operands, band.group[vertex]);
+    return grid.FindNearest(vertex, [&](int other, double square) {
       if (band.mergedInto[other] != other) return false;
-      const Operand& operand = GetOperand(operands, band.group[vertex]);
       if (square == 0 || band.group[other] < operand.firstGroup) return true;
       if (operand.inside) return !std::binary_search(ownBars.begin(), ownBars.end(), Bar(other, vertex));
       return band.group[other] < band.group[vertex] && square <= squareOfLumps;
