@@ -17,6 +17,9 @@ class ZEO_KERNEL_API ZEOPolyBodyVolume {
   HRESULT ComputeBodyVolumeAndInertia(const ZEOPolyBody& body, ZEOMathPoint& centre, double& volume,
                                       const ZEOTolerance&);
 
+  // The sum over all that hangs together of what it encloses, whichever way each is turned.
+  static double ComputeVolumeOfShells(const ZEOPolyBody& body);
+
   // About the centre of the last body, for density 1: the moments on the diagonal, the products of inertia with a minus
   // beside it. Null when it wasn't asked for, or there was nothing to measure.
   const ZEOMath3x3Matrix* GetInertiaMatrix() const { return _hasInertia ? &_inertia : nullptr; }

@@ -84,10 +84,9 @@ HRESULT Ext::JoinOperands() {
 // Two copies of an open shell, joined along their border, are closed and enclose nothing.
 bool Ext::HasThickness(const ZEOPolyBody& polyResult) const {
   ZEOMathPoint centre;
-  double volume = 0, area = 0;
-  ZEOPolyBodyVolume(0).ComputeBodyVolumeAndInertia(polyResult, centre, volume, _Tolerance);
+  double area = 0;
   ZEOPolyBodyArea().ComputeBodyArea(polyResult, centre, area);
-  return volume > 0.5 * area * _Tolerance.LargeEpsgForLengthTest();
+  return ZEOPolyBodyVolume::ComputeVolumeOfShells(polyResult) > 0.5 * area * _Tolerance.LargeEpsgForLengthTest();
 }
 
 // Of two closed shells in the same place one may become the void of the other.

@@ -1,8 +1,15 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "checks/FaceSides.h"
+#include "checks/MeshMeasure.h"
 #include "checks/SumOverTriangles.h"
 
 namespace {
@@ -90,4 +97,32 @@ HRESULT ZEOPolyBodyVolume::ComputeBodyVolumeAndInertia(const ZEOPolyBody& body, 
   if (_withInertia) _inertia = moments.GetInertiaAbout(centre - origin);
   _hasInertia = _withInertia;
   return S_OK;
+}
+
+// Shells that only touch along an edge stay apart there.
+double ZEOPolyBodyVolume::ComputeVolumeOfShells(const ZEOPolyBody& body) {
+  const int count = body.GetNbFaces();
+  std::vector<std::pair<int, int>> uses;  // edge and face
+  for (int i = 0; i < count; ++i)
+    for (ZEOPolyFaceCellIterator it(body.GetFace(i + 1)); it.GetEdge(); ++it)
+      uses.emplace_back(it.GetEdge()->GetCellTag(), i);
+  std::ranges::sort(uses);
+  ZEODisjointSets shells(count);
+  for (auto first = uses.begin(); first != uses.end();) {
+    const auto next = std::find_if(first, uses.end(), [&](const auto& use) { return use.first != first->first; });
+    if (next - first == 2) shells.Join(first[0].second, first[1].second);
+    first = next;
+  }
+
+  ZEOMathPoint origin;  // Near the body, so that little is lost to rounding.
+  GetBox(body).GetBoxCenter(origin);
+  std::vector<double> volume(count);
+  for (int i = 0; i < count; ++i) {
+    const ZEOPolyFace& face = *body.GetFace(i + 1);
+    volume[shells.Find(i)] +=
+        face.GetRelativeOrientation() * Checks::MeasureMesh(*face.GetSurface()->GetMesh(), origin).volume;
+  }
+  double sum = 0;
+  for (double ofShell : volume) sum += std::fabs(ofShell);
+  return sum;
 }

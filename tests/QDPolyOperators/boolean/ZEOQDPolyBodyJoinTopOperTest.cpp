@@ -69,6 +69,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   ZEOListPtrZEOBody open = MakeSides(0, 1, 0);
   open.RemoveAt(6);
   const auto ball = [&](double x) { return MakeBody(factory, MakeSphere(3, 100).Move(x, 0, 0), Kind::Skin); };
+  const auto turned = [&](double x) { return MakeBody(factory, MakeCube(10).Move(x, 0, 0).Invert(), Kind::Skin); };
   const auto cup = [&] {
     Triangles mesh = MakeCube(10);
     mesh.corners.resize(10);
@@ -84,6 +85,8 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     int error = 0;  // its number, where it matters
   } cases[] = {
       {"skin in a skin", {skin(10), skin(4)}, true, true, 3, 936},
+      {"a skin beside one that is turned", {skin(10), turned(20)}, true, true, 3, 2000},
+      {"a skin in its own copy, turned", {skin(10), turned(0)}, true, true, 0, 0, 9203},
       {"shells", {skin(10), skin(4)}, false, false, 2, 696},
       {"open", open, true, false, 2, 500},
       {"open, but a solid is wanted", open, true, true, 0, 0},
