@@ -4,11 +4,15 @@
 
 namespace {
 
-// All faces, each as its first operand has it.
+// All faces, each as its first operand has it whose layers there don't cancel.
 class SurfaceRule : public ZEOPolyArrangementRule {
  public:
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch);
+    for (const ZEOPolyArrangement::Source& source : sources) {
+      const int sum = arrangement.GetOrientationOfLayers(patch, source.operand);
+      if (sum != 0) return sum > 0 ? 1 : -1;
+    }
     return sources.empty() ? 0 : static_cast<short>(sources.front().orientation);
   }
   unsigned char HasVolumes(const ZEOPolyArrangement&) const override { return 0; }

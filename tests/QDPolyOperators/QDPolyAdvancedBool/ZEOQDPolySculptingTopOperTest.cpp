@@ -287,6 +287,18 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
        5.000205,
        2,
        130},
+      {{{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 2, 3, 3}, {3, 3, 2, 3, 3}},
+       3.000375,
+       3.0013725,
+       3.002235,
+       1,
+       114},
+      {{{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 2, 2, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}},
+       1.9996505,
+       1.9988795,
+       4.9995065,
+       2,
+       130},
   };
   for (const auto& [heights, x, y, floor, size, area, isOpen] : cases) {
     const Tool tool{{{x, y, floor}, {x + size, y, floor}, {x + size, y + size, floor}, {x, y + size, floor}}};
@@ -296,7 +308,8 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
     ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
     EXPECT_NEAR(GetTriangles(*result).GetArea(), area, 4);
-    EXPECT_EQ(GetTriangles(*result).IsClosed(), !isOpen);
+    const auto isOnBorder = [&](const ZEOCell* edge) { return edge->IsOnBorder(*result); };
+    EXPECT_EQ(std::ranges::any_of(result->GetCells(1), isOnBorder), isOpen);
     Check(result, journal.Get(), "result");
   }
 }

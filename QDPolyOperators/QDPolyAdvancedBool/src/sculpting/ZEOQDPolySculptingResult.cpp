@@ -146,6 +146,67 @@ ZEOBody* Ext::SculptVolumes() {
   return sculpted;
 }
 
+namespace {
+
+struct SurfacePiece {
+  ZEOFace* face;
+  short orientation;
+  bool isKept;
+};
+
+std::vector<const ZEOEdge*> GetBorder(const ZEOFace& face) {
+  std::vector<const ZEOEdge*> edges;
+  for (const auto& loop : face.GetLocatedDomains()) {
+    if (loop.location == ZEOLocationInside) continue;
+    for (const ZEOCell* cell : loop.domain->GetCells()) {
+      if (const auto* edge = ZEOKVXCast<ZEOEdge>(cell)) edges.push_back(edge);
+    }
+  }
+  return edges;
+}
+
+bool IsThin(const ZEOFace& face, double resolution) {
+  double area = 0.0, length = 0.0;
+  MeasureCone(face, ZEOMathPoint(), area);
+  for (const ZEOEdge* edge : GetBorder(face)) length += edge->GetLength();
+  return area <= resolution * length;
+}
+
+// Several layers of one body that became one thin face have been counted once. Where most of the edges around such a
+// face are open, that was wrong.
+void CloseSlits(std::vector<SurfacePiece>& pieces, double resolution) {
+  ZEOSetOfPtr open;
+  const auto passEdges = [&](const SurfacePiece& piece) {
+    for (const ZEOEdge* edge : GetBorder(*piece.face)) {
+      if (open.Remove(edge) != S_OK) open.Insert(edge);
+    }
+  };
+  std::vector<SurfacePiece*> thin;
+  for (SurfacePiece& piece : pieces) {
+    if (piece.isKept) passEdges(piece);
+    if (IsThin(*piece.face, resolution)) thin.push_back(&piece);
+  }
+  const auto isWrong = [&](const SurfacePiece* piece) {
+    double length = 0.0, openLength = 0.0;
+    for (const ZEOEdge* edge : GetBorder(*piece->face)) {
+      length += edge->GetLength();
+      if (open.Contains(edge)) openLength += edge->GetLength();
+    }
+    return openLength > 0.5001 * length;  // So less is open with each face that changes.
+  };
+  for (bool isChanged = true; isChanged;) {
+    isChanged = false;
+    for (SurfacePiece* piece : thin) {
+      if (!isWrong(piece)) continue;
+      piece->isKept = !piece->isKept;
+      passEdges(*piece);
+      isChanged = true;
+    }
+  }
+}
+
+}  // namespace
+
 // The volumes lie between the old surface and the new one. What two of them have in common, or a thin volume on both
 // sides, is not part of the new one.
 ZEOBody* Ext::SculptSurface() {
@@ -154,21 +215,29 @@ ZEOBody* Ext::SculptSurface() {
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   const ZEOBody* combined = MakeBodiesCompatible(bodies, *journal, true);
   if (!combined) return nullptr;
+  std::vector<SurfacePiece> pieces;
+  for (const ZEODomain* shell : combined->GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
+      const ZEOListPtrZEOGeometry sources = FindSources({face}, *journal);
+      const auto isOddIn = [&](const ZEOBody* body) {
+        int count = 0;
+        for (const ZEOGeometry* source : sources)
+          count += body && body->IsHolding(static_cast<const ZEOCell&>(*source));
+        return count % 2 == 1;
+      };
+      const bool isOfSkin = isOddIn(_Skin), isOfCut = isOddIn(_Sides[Cut].volume),
+                 isOfFill = isOddIn(_Sides[Fill].volume);
+      const short turned = static_cast<short>(isOfSkin || isOfCut ? orientation : -orientation);
+      pieces.push_back({face, turned, (isOfSkin != isOfCut) != isOfFill});
+    }
+  }
+  CloseSlits(pieces, _Tolerance.GetResolution());
   ZEOListPtrZEOCell faces;
   ZEORawCollint orientations;
-  for (const ZEODomain* shell : combined->GetDomains(2)) {
-    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
-      const ZEOListPtrZEOGeometry sources = FindSources({face}, *journal);
-      const auto count = [&](const ZEOBody* body) {
-        return std::ranges::count_if(sources, [&](const ZEOGeometry* source) {
-          return body && body->IsHolding(static_cast<const ZEOCell&>(*source));
-        });
-      };
-      const long nbOfFill = count(_Sides[Fill].volume), nbOthers = count(_Skin) + count(_Sides[Cut].volume);
-      if ((nbOfFill + nbOthers) % 2 == 0) continue;
-      faces.Append(face);
-      orientations.Append(nbOthers == 0 ? -orientation : orientation);
-    }
+  for (const SurfacePiece& piece : pieces) {
+    if (!piece.isKept) continue;
+    faces.Append(piece.face);
+    orientations.Append(piece.orientation);
   }
   ZEOBody* sculpted = faces.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(faces, &orientations)) : nullptr;
   if (sculpted) ReportCombination(*_Skin, *sculpted, *journal);
