@@ -16,7 +16,5 @@ int main() {
   std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
       ZEOCreatePolyMassProperties3DGeoOper(factory, nullptr, closing->GetResult()));
   std::printf("%.0f\n", measure->GetVolume());
-  measure.reset();
-  closing.reset();
   ZEOCloseKVXContainer(factory);
 }

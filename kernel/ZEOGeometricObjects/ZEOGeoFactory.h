@@ -124,6 +124,7 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
 
  private:
   friend class ZEOGeoFactoryProtected;
+  friend class ZEOKVXOperator;
   friend class ZEODomain;
   friend class ZEOTopObject;
 
@@ -147,10 +148,17 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
   void DeleteObjects();
   void Empty(std::vector<ZEOIKVXObject*>& used) override;
 
+  // An operator may touch objects until its own end: those of a closed factory go with the last operator.
+  void AddOperator();
+  void RemoveOperator();
+  void EndWhenClosed();
+
   struct Storage;  // Memory of the objects, and their tags.
   std::unique_ptr<Storage> _storage;
   ZEOTolerance _tolerance;
   int _nbObjects = 0;  // Living ones.
+  int _nbOperators = 0;
+  bool _isClosed = false;
   unsigned int _lastTag = 0;
 };
 
@@ -242,8 +250,8 @@ class ZEO_KERNEL_API ZEOGeoPolyFactory : public ZEOGeoFactoryProtected {
 
 // A new factory with one reference; the scale is its resolution.
 ZEO_KERNEL_API ZEOGeoFactory* ZEOCreateKVXContainer(double scale = 0.001);
-// Deletes all objects of the factory, removed ones included, and gives that reference back. The emptied factory itself
-// goes with its last reference.
+// Deletes all objects of the factory, removed ones included, and gives that reference back: now, or with the last
+// operator that works in it. The emptied factory itself goes with its last reference.
 ZEO_KERNEL_API void ZEOCloseKVXContainer(ZEOGeoFactory* factory);
 
 // The curve of an exact edge on a face whose rectangle on the surface is given.

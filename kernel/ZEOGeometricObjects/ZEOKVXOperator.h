@@ -74,6 +74,7 @@ class ZEO_KERNEL_API ZEOKVXOperator : public ZEOKVXVirtual {
   friend class ZEOExtGeoOperator;
 
   ZEOGeoFactory* _Factory;
+  ZEOGeoFactory& _FactoryAtFirst;  // It keeps its objects as long as the operator lives.
   ZEOExtGeoOperator* _Implementation;
   ZEOSoftwareConfiguration* _Configuration = nullptr;
   ZEOString _OperatorId;

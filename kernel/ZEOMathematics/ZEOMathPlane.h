@@ -2,6 +2,7 @@
 
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOMathBox;
@@ -91,6 +92,7 @@ class ZEO_KERNEL_API ZEOMathPlane {
     point = _origin + (u * _first + v * _second);
   }
   constexpr void Project(const ZEOMathPoint& point, double& u, double& v) const;
+  constexpr ZEOMathPoint2D Project(const ZEOMathPoint& point) const;
   constexpr void Project(const ZEOMathPoint& point, ZEOMathPoint& image) const {
     image = point - GetSignedDistance(point) * _normal;
   }
@@ -153,4 +155,10 @@ constexpr void ZEOMathPlane::Project(const ZEOMathPoint& point, double& u, doubl
   const ZEOMathVector toPoint = point - _origin;
   u = toPoint * _first;
   v = toPoint * _second;
+}
+
+constexpr ZEOMathPoint2D ZEOMathPlane::Project(const ZEOMathPoint& point) const {
+  double u = 0, v = 0;
+  Project(point, u, v);
+  return {u, v};
 }

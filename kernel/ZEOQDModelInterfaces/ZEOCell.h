@@ -126,6 +126,8 @@ class ZEO_KERNEL_API ZEOEdge : public ZEOCell {
 
   // Its geometry when polyhedral, else null.
   ZEOGeoPolyCurve* GetPolyCurve(short* orientation = nullptr) const;
+  // The points of that curve in the direction of the edge, or against it; none without.
+  ZEOListValZEOMathPoint GetPolyPoints(short orientation = 1) const;
   // On its curve, at its start and at its end vertex: falling when the edge runs against the curve.
   HRESULT GetParams(ZEOCrvParam& start, ZEOCrvParam& end) const;
   double GetLength() const;

@@ -253,11 +253,11 @@ void ZEOQDPolyBodyEnclosureTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   if (isFittingSet) record.Boolean("_AdvFittingMode", isAdvanced, 4);
   if (isFittingSet) options.isAdvanced = isAdvanced;
 
-  bool hasAxes = options.axes.has_value(), hasCentre = options.centre.has_value();
+  bool hasAxes = options.axes.has_value();
   ZEOListValZEOMathVector axes = options.axes.value_or(ZEOListValZEOMathVector());
   int nbAxes = axes.Size();
   record.Boolean("_AxisSystemHasBeenSet", hasAxes);
-  record.Boolean("_PointHasBeenSet", hasCentre);
+  const bool hasCentre = record.Optional("_PointHasBeenSet", options.centre);
   record.Count("_NbInputAxisDir", nbAxes, 3);
   record.Long("_InputCylinderAxisNum", options.cylinderAxis, 2);
   for (int rank = 1; rank <= nbAxes; ++rank) {
@@ -265,7 +265,6 @@ void ZEOQDPolyBodyEnclosureTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
     record.Vector(("_InputAxisDirection[" + std::to_string(rank - 1) + "]").c_str(), axes[rank]);
   }
   if (hasAxes && record.IsReading()) record.Require(SetAxes(axes, options.cylinderAxis) == S_OK);
-  if (hasCentre && !options.centre) options.centre.emplace();
   if (hasCentre) record.Point("_InputCircleCenter", *options.centre);
   record.Length("_ThicknessValue", options.thickness);
 }

@@ -95,11 +95,7 @@ ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::ProjectCurveOnPlane(ZEOGeoPolyCurve& 
   ZEOListValZEOMathPoint points;
   curve.GetPoints(&points);
   ZEOListValZEOMathPoint2D uv;
-  for (const ZEOMathPoint& point : points) {
-    double u, v;
-    plane.Project(point, u, v);
-    uv.Append(ZEOMathPoint2D(u, v));
-  }
+  for (const ZEOMathPoint& point : points) uv.Append(plane.Project(point));
   return _GeoPolyFactory.CreateCurveOnPlane(curve, planar, uv);
 }
 

@@ -175,10 +175,8 @@ HRESULT ZEOQDPolyEvalTopoOriVsDir::ComputePlanarFacesFromEdgesWithMultiplicity(c
   options.SetSoftwareConfiguration(_Configuration.Get());
   ZEOPolyPolygonWNBuilder2D builder(options);
   const auto addVertex = [&](const ZEOMathPoint& point) {
-    double u, v;
-    plane.Project(point, u, v);
     ZEOPolyVertex2D* vertex = nullptr;
-    builder.AddVertex({u, v}, vertex);
+    builder.AddVertex(plane.Project(point), vertex);
     return vertex;
   };
   ZEOMapOfPtrToPtr vertices;
@@ -189,12 +187,9 @@ HRESULT ZEOQDPolyEvalTopoOriVsDir::ComputePlanarFacesFromEdgesWithMultiplicity(c
   };
 
   for (const auto& [edge, multiplicity] : border) {
-    short orientation = 1;
-    const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&orientation);
-    if (!curve) return E_FAIL;
-    ZEOListValZEOMathPoint points;
-    const int count = curve->GetPoints(&points);
-    if (orientation != 1) std::reverse(points.begin(), points.end());
+    const ZEOListValZEOMathPoint points = edge->GetPolyPoints();
+    const int count = points.Size();
+    if (count == 0) return E_FAIL;
     ZEOPolyVertex2D* last = getEnd(edge->GetStartVertex(), points[1]);
     for (int rank = 2; rank <= count; ++rank) {
       ZEOPolyVertex2D* next = rank == count ? getEnd(edge->GetEndVertex(), points[rank]) : addVertex(points[rank]);

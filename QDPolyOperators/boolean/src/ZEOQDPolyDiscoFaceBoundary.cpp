@@ -14,15 +14,6 @@
 
 namespace {
 
-// From the start of the edge to its end.
-ZEOListValZEOMathPoint GetPointsAlong(const ZEOEdge& edge) {
-  short orientation = 1;
-  ZEOListValZEOMathPoint points;
-  if (const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&orientation)) curve->GetPoints(&points);
-  if (orientation == -1) std::ranges::reverse(points);
-  return points;
-}
-
 // The edge's line on the face, and how it runs against the edge.
 const ZEOIPolySurfaceVertexLine* GetLineOnFace(const ZEOEdge& edge, const ZEOFace& face, short inLoop,
                                                short& orientation) {
@@ -48,7 +39,7 @@ HRESULT ZEOQDPolyDiscoFaceBoundary::AddChain(ZEOEdge& edge, const ZEOListPtrZEOE
   // A piece keeps the points of the edge between its ends. Its end is a point of the edge, too, or lies in the bar
   // before the next one.
   Chain chain{pieces, {getVertex(1)}};
-  const ZEOListValZEOMathPoint points = GetPointsAlong(edge);
+  const ZEOListValZEOMathPoint points = edge.GetPolyPoints();
   const double tolerance = _Factory.GetTolerance().LargeEpsgForLengthTest();
   std::vector<int> inBar;
   int position = 1;
@@ -61,7 +52,7 @@ HRESULT ZEOQDPolyDiscoFaceBoundary::AddChain(ZEOEdge& edge, const ZEOListPtrZEOE
     return code;
   };
   for (int k = 1; k <= pieces.Size(); ++k) {
-    const ZEOListValZEOMathPoint ofPiece = GetPointsAlong(*pieces[k]);
+    const ZEOListValZEOMathPoint ofPiece = pieces[k]->GetPolyPoints();
     const int nbInner = ofPiece.Size() - 2;
     if (nbInner < 0 || position + nbInner >= nbVertices) return E_FAIL;
     if (nbInner > 0 && closeBar() < 0) return E_FAIL;
@@ -151,9 +142,7 @@ HRESULT ZEOQDPolyDiscoFaceBoundary::TriangulateOutline(const std::vector<int>& o
   ZEOPolyOutline2D flat;
   const int size = static_cast<int>(outline.size());
   for (int k = 0; k < size; ++k) {
-    double u, v;
-    plane.Project(points[k], u, v);
-    flat.places.emplace_back(u, v);
+    flat.places.push_back(plane.Project(points[k]));
     flat.bars.push_back({k, (k + 1) % size, true});
   }
   std::vector<std::array<int, 3>> triangles;

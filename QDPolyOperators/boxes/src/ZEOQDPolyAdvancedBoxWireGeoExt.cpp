@@ -284,9 +284,7 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::AddUprightBoxes(const std::vector<ZEOMathPo
   std::vector<ZEOMathPoint2D> places;
   for (const ZEOMathPoint& point : stretch) {
     measured.Add(_Plane.GetSignedDistance(point));
-    double u, v;
-    _Plane.Project(point, u, v);
-    places.emplace_back(u, v);
+    places.push_back(_Plane.Project(point));
   }
   ZEOQDPolyOBB2D base(_Tolerance);
   base.DefineOBB2D(places.data(), static_cast<int>(places.size()));

@@ -181,12 +181,9 @@ HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertWire(const OptimizedWires& wir
 // The chain runs as the edge does.
 HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertEdge(const OptimizedWires& wires, const ZEOEdge& edge,
                                                        ZEOListPtrZEOCell& chain) {
-  short orientation = 1;
-  const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&orientation);
-  if (!curve || !edge.GetStartVertex() || !edge.GetEndVertex()) return E_FAIL;
-  ZEOListValZEOMathPoint points;
-  const int count = curve->GetPoints(&points);
-  if (orientation != 1) std::reverse(points.begin(), points.end());
+  const ZEOListValZEOMathPoint points = edge.GetPolyPoints();
+  const int count = points.Size();
+  if (count == 0 || !edge.GetStartVertex() || !edge.GetEndVertex()) return E_FAIL;
   ZEOExactCellBuilder builder(_PolyFactory);
   ZEOVertex* start = &ConvertVertex(wires.GetSource(*edge.GetStartVertex()));
   for (int rank = 2; rank <= count; ++rank) {

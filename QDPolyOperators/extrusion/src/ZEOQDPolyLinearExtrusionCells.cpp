@@ -248,20 +248,19 @@ ZEOFace* Ext::ExtrudeOrientedEdge(ZEOEdge& edge, short orientation, bool isBorde
   return face;
 }
 
+// Where the sweep of a bar faces.
+ZEOMathVector Ext::GetWayAcross(const ZEOListValZEOMathPoint& points, int bar, const SideMesh& side) const {
+  const double sense = side.isReversed ? -1 : 1;
+  return sense * ZEOMathDirection(points[bar + 1] - points[bar]) ^ _BottomToTopVector;
+}
+
 // A bar needs a width across the direction, and must not turn back over the one before.
-HRESULT Ext::FillSideMesh(ZEOEdge& edge, const ZEOGeoPolyCurve& curve, SideMesh& side) {
-  ZEOListValZEOMathPoint points;
-  ZEOListValZEOCrvParam params;
-  const int count = curve.GetPoints(&points, &params);
-  if (count < 2) return E_FAIL;
-  const double sense = side.isReversed ? -1 : 1, height = _WorkingOffsets[1] - _WorkingOffsets[0];
+HRESULT Ext::CheckBars(ZEOEdge& edge, const ZEOListValZEOMathPoint& points, const SideMesh& side) {
+  const double height = _WorkingOffsets[1] - _WorkingOffsets[0];
   const double epsilon = _Tolerance.EpsgForRelativeTest(), minWidth = _Tolerance.LargeEpsgForLengthTest();
-  const auto getAcross = [&](int bar) {
-    return sense * ZEOMathDirection(points[bar + 1] - points[bar]) ^ _BottomToTopVector;
-  };
-  ZEOMathVector before = getAcross(1);
-  for (int bar = 1; bar < count; ++bar) {
-    const ZEOMathVector across = getAcross(bar);
+  ZEOMathVector before = GetWayAcross(points, 1, side);
+  for (int bar = 1; bar < points.Size(); ++bar) {
+    const ZEOMathVector across = GetWayAcross(points, bar, side);
     const double turn = ZEOMathDirection(before) * ZEOMathDirection(across), square = across.SquareNorm();
     const bool isCusp = turn <= epsilon - 1, isParallel = square <= epsilon;
     const bool isNarrow = square * Square(height) <= Square(minWidth);
@@ -277,9 +276,17 @@ HRESULT Ext::FillSideMesh(ZEOEdge& edge, const ZEOGeoPolyCurve& curve, SideMesh&
     }
     before = across;
   }
+  return S_OK;
+}
+
+HRESULT Ext::FillSideMesh(ZEOEdge& edge, const ZEOGeoPolyCurve& curve, SideMesh& side) {
+  ZEOListValZEOMathPoint points;
+  ZEOListValZEOCrvParam params;
+  const int count = curve.GetPoints(&points, &params);
+  if (count < 2 || CheckBars(edge, points, side) < 0) return E_FAIL;
 
   side.start = points[1];
-  side.normal = ZEOMathDirection(getAcross(1));
+  side.normal = ZEOMathDirection(GetWayAcross(points, 1, side));
   side.mesh.Reset(ZEOPolyCompactMeshConst::New());
   side.mesh->Initialize(1, 2 * count, 2 * count - 2, 1, 0);
   for (int k = 0; k < 2; ++k) {
@@ -291,11 +298,11 @@ HRESULT Ext::FillSideMesh(ZEOEdge& edge, const ZEOGeoPolyCurve& curve, SideMesh&
     const int top = side.mesh->AddVertex(points[rank] + _TranslationVectors[1]);
     ZEOMathVector derivative;
     curve.EvalFirstDerivative(params[rank], derivative);
-    ZEOMathVector normal = sense * derivative ^ _BottomToTopVector;
+    ZEOMathVector normal = (side.isReversed ? -1.0 : 1.0) * derivative ^ _BottomToTopVector;
     // At a cusp of a space curve the mean of both bars may run along the direction; and a tangent that came with the
     // curve may lead away from a short bar at its end.
-    const ZEOMathVector across = getAcross(std::min(rank, count - 1));
-    if (normal.SquareNorm() <= epsilon || normal * across <= 0) normal = across;
+    const ZEOMathVector across = GetWayAcross(points, std::min(rank, count - 1), side);
+    if (normal.SquareNorm() <= _Tolerance.EpsgForRelativeTest() || normal * across <= 0) normal = across;
     if (!_Options.plane) normal = ZEOMathDirection(normal);
     for (const int vertex : {bottom, top}) side.mesh->SetVertexNormal(vertex, normal);
     side.rows[0]->Append(bottom);

@@ -105,6 +105,8 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
   // A face over the edge, from the vertex that comes first in the domain to the other one. Null on failure.
   ZEOFace* ExtrudeOrientedEdge(ZEOEdge& edge, short orientation, bool isBorder);
   struct SideMesh;
+  ZEOMathVector GetWayAcross(const ZEOListValZEOMathPoint& points, int bar, const SideMesh& side) const;
+  HRESULT CheckBars(ZEOEdge& edge, const ZEOListValZEOMathPoint& points, const SideMesh& side);
   HRESULT FillSideMesh(ZEOEdge& edge, const ZEOGeoPolyCurve& curve, SideMesh& side);
   ZEOSurface* GetPlaneOfSide(const SideMesh& side);
   ZEOSurface* CreateCylinderOfSide(ZEOEdge& edge, const SideMesh& side, short& orientation);

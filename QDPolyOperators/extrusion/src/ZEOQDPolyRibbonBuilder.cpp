@@ -136,16 +136,13 @@ namespace {
 
 // Along the way from rung to rung.
 std::vector<ZEOMathPoint> GetPoints(const ZEOEdge* edge, short orientation, const ZEOVertex& vertex) {
-  ZEOListValZEOMathPoint points;
-  short onCurve = 1;
-  if (!edge) {
-    points.SetSize(1);
-    vertex.GetPoint(points[1]);
-  } else if (const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&onCurve)) {
-    curve->GetPoints(&points);
-    if (onCurve != orientation) points.Reverse();
+  if (edge) {
+    const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
+    return {points.begin(), points.end()};
   }
-  return {points.begin(), points.end()};
+  ZEOMathPoint point;
+  vertex.GetPoint(point);
+  return {point};
 }
 
 }  // namespace

@@ -47,11 +47,7 @@ std::optional<ZEOMathPlane> FindPlane(const Outline& outline, double tolerance) 
 // No when the outline crosses itself.
 bool CutFlatStrip(const Outline& outline, const ZEOMathPlane& plane, Triangles& triangles) {
   ZEOPolyOutline2D flat;
-  for (const ZEOMathPoint& point : outline.points) {
-    double u = 0, v = 0;
-    plane.Project(point, u, v);
-    flat.places.emplace_back(u, v);
-  }
+  for (const ZEOMathPoint& point : outline.points) flat.places.push_back(plane.Project(point));
   for (std::size_t k = 0; k < outline.border.size(); ++k) {
     flat.bars.push_back({outline.border[k], outline.border[(k + 1) % outline.border.size()], true});
   }

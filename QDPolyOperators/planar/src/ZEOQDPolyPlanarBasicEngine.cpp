@@ -27,9 +27,7 @@ ZEOQDPolyPlanarBasicEngine::ZEOQDPolyPlanarBasicEngine(ZEOGeoPolyFactory& factor
 ZEOQDPolyPlanarBasicEngine::~ZEOQDPolyPlanarBasicEngine() = default;
 
 bool ZEOQDPolyPlanarBasicEngine::ProjectPoint2D(const ZEOMathPoint& point, ZEOMathPoint2D& image, double* depth) const {
-  double u, v;
-  _Plane.Project(point, u, v);
-  image.SetCoord(u, v);
+  image = _Plane.Project(point);
   if (depth) *depth = _Plane.GetSignedDistance(point);
   return true;
 }

@@ -126,12 +126,8 @@ HRESULT ZEOQDPolyPlanarPartitionEngine::FillPolygon() {
   for (std::size_t wire = 0; wire < _Wires.size(); ++wire) {
     for (const auto& [edge, orientation] : _Wires[wire]->GetOrientedCells<ZEOEdge>()) {
       if (!edge->GetStartVertex() || !edge->GetEndVertex()) return E_FAIL;
-      short onCurve = 1;
-      const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&onCurve);
-      if (!curve) continue;
-      ZEOListValZEOMathPoint points;
-      curve->GetPoints(&points);
-      if (orientation != onCurve) points.Reverse();
+      const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
+      if (points.Size() == 0) continue;
 
       ZEOCell* const source = edge;
       ZEOPolyVertex2D* from = getVertex(*(orientation == 1 ? edge->GetStartVertex() : edge->GetEndVertex()));

@@ -122,12 +122,7 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::AddVertex(ZEOPolyPolygon2D& polygon, 
 
 HRESULT ZEOQDPolyPlanarProjectWiresEngine::AddBars(ZEOPolyPolygon2D& polygon, int edge, int direction,
                                                    ZEOPolyVertex2D* from, ZEOPolyVertex2D* to, int weight) {
-  short onCurve = 1;
-  const ZEOGeoPolyCurve* curve = _Sources.GetEdge(edge)->GetPolyCurve(&onCurve);
-  if (!curve) return S_OK;
-  ZEOListValZEOMathPoint points;
-  curve->GetPoints(&points);
-  if (onCurve != direction) points.Reverse();
+  const ZEOListValZEOMathPoint points = _Sources.GetEdge(edge)->GetPolyPoints(static_cast<short>(direction));
   for (int rank = 2; rank <= points.Size(); ++rank) {
     ZEOPolyVertex2D* next = to;
     if (rank < points.Size() && AddVertex(polygon, points[rank], edge, next) < 0) return E_FAIL;

@@ -206,9 +206,9 @@ void ZEOQDPolyPlanarProjectionTopExt::DumpRegions(ZEOKVXOutput& out) const {
   }
 }
 
-void ZEOQDPolyPlanarProjectionTopExt::DumpSources(ZEOKVXOutput& out) const {
+void ZEOQDPolyPlanarProjectionTopExt::DumpSources(ZEOKVXOutput& out) {
   int rank = 0;
-  for (ZEOCell* edge : const_cast<ZEOQDPolyPlanarProjectionTopExt*>(this)->GetResult()->GetCells(1)) {
+  for (ZEOCell* edge : GetResult()->GetCells(1)) {
     out << " * Image Edge[" << ++rank << " ] - Tag = " << edge->GetTag() << "\n";
     const ZEOQDPolyPlanarImages::Image* image = images.Find(static_cast<ZEOEdge*>(edge));
     for (int i = 1; image && i <= image->sources.Size(); ++i) {

@@ -58,7 +58,7 @@ class ZEOQDPolyPlanarProjectionTopExt : public ZEOQDPolyOperTopExt {
   void DescribeFaceLoops(ZEOQDPolyRecord& record);
   void DumpFaceLoops(ZEOKVXOutput& out) const;
   void DumpRegions(ZEOKVXOutput& out) const;
-  void DumpSources(ZEOKVXOutput& out) const;
+  void DumpSources(ZEOKVXOutput& out);
 
   ZEOMathPlane _Plane;
   ZEOBody* const _Screen;

@@ -90,8 +90,7 @@ void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane() {
     if (_MeetingCells.Contains(edge) || _MeetingCells.Contains(edge->GetStartVertex()) ||
         _MeetingCells.Contains(edge->GetEndVertex()))
       continue;
-    ZEOListValZEOMathPoint points;
-    if (const ZEOGeoPolyCurve* curve = edge->GetPolyCurve()) curve->GetPoints(&points);
+    const ZEOListValZEOMathPoint points = edge->GetPolyPoints();
     const auto isNear = [&](const ZEOMathPoint& point) {
       return std::abs(_Plane.GetSignedDistance(point)) <= resolution;
     };

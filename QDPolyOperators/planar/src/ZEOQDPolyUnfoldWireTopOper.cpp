@@ -92,7 +92,7 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   std::optional<ZEOMathPoint> Unfold(const ZEOMathPoint& point, int pair, const ZEOSurParam& near) const;
   std::vector<Place> JoinPieces(std::vector<Piece>& pieces) const;
   ZEOBody* BuildWire(std::vector<Piece>& pieces);
-  void ReportVertices(const std::vector<Place>& places) const;
+  void ReportVertices(const std::vector<Place>& places, ZEOKVXJournalList& journal) const;
   HRESULT Optimize(ZEOBody*& wire);
   HRESULT Repair(const ZEOMathPlane& flat, ZEOBody*& wire);
 
@@ -146,13 +146,7 @@ HRESULT ZEOQDPolyUnfoldWireTopExt::FindPlane(ZEOMathPlane& found) const {
 // A piece ends where the next bar goes on elsewhere, or cannot be unfolded. Where it goes on nearly at the same place,
 // the middle holds.
 void ZEOQDPolyUnfoldWireTopExt::UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pieces) {
-  short onCurve = 1;
-  const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&onCurve);
-  if (!curve) return;
-  ZEOListValZEOMathPoint points;
-  curve->GetPoints(&points);
-  if (onCurve == -1) points.Reverse();
-  const std::vector<Point> onShell = FindPointsOnShell(points);
+  const std::vector<Point> onShell = FindPointsOnShell(edge.GetPolyPoints());
   bool goesOn = false;
   for (std::size_t k = 1; k < onShell.size(); ++k) {
     const std::optional<Bar> bar = UnfoldBar(onShell[k - 1], onShell[k]);
@@ -343,19 +337,18 @@ ZEOBody* ZEOQDPolyUnfoldWireTopExt::BuildWire(std::vector<Piece>& pieces) {
     edges.Append(_ToolKit.CreateEdge(*vertices[0], *vertices[1], *curve, 1));
     if (journal) journal->ReportCreation({piece.source}, edges.Last());
   }
-  if (journal) ReportVertices(places);
+  if (journal) ReportVertices(places, *journal);
   return CreateBodyFromListOfCells(edges);
 }
 
 // Free ends come from their vertex, or from the edges that it joined before.
-void ZEOQDPolyUnfoldWireTopExt::ReportVertices(const std::vector<Place>& places) const {
-  ZEOKVXJournalList* journal = const_cast<ZEOQDPolyUnfoldWireTopExt*>(this)->GetWorkingJournal();
+void ZEOQDPolyUnfoldWireTopExt::ReportVertices(const std::vector<Place>& places, ZEOKVXJournalList& journal) const {
   for (const Place& place : places) {
     if (place.nbPieces != 1) continue;
     ZEOListPtrZEOCell edges;
     place.source->GetBoundedCells(_Wire, edges, 1);
-    journal->ReportCreation(edges.Size() > 1 ? ZEOListPtrZEOGeometry(edges) : ZEOListPtrZEOGeometry{place.source},
-                            place.vertex);
+    journal.ReportCreation(edges.Size() > 1 ? ZEOListPtrZEOGeometry(edges) : ZEOListPtrZEOGeometry{place.source},
+                           place.vertex);
   }
 }
 
@@ -445,19 +438,10 @@ void ZEOQDPolyUnfoldWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
       table[i].SetCoef(entry);
     }
   }
-  bool hasPlane = plane.has_value(), hasTolerance = tolerance.has_value();
-  record.Boolean("_PlaneSetByClient", hasPlane);
-  record.Boolean("_TolSetByClient", hasTolerance);
-  if (hasPlane) {
-    ZEOMathPlane flat = plane.value_or(ZEOMathPlane());
-    record.Plane("_UnfoldMathPlane", flat);
-    plane = flat;
-  }
-  if (hasTolerance) {
-    double length = tolerance.value_or(0);
-    record.Length("_InputTolValue", length);
-    tolerance = length;
-  }
+  const bool hasPlane = record.Optional("_PlaneSetByClient", plane);
+  const bool hasTolerance = record.Optional("_TolSetByClient", tolerance);
+  if (hasPlane) record.Plane("_UnfoldMathPlane", *plane);
+  if (hasTolerance) record.Length("_InputTolValue", *tolerance);
 }
 
 void ZEOQDPolyUnfoldWireTopExt::DumpExt(ZEOKVXOutput& out) {

@@ -89,13 +89,7 @@ class FaceReader {
   // The vertices of a closed edge tell nothing: its second point does.
   bool OrientClosed(EdgeWalk& walk) const {
     if (walk.vertices.size() < 4) return false;
-    short onCurve = 1;
-    ZEOListValZEOMathPoint points;
-    walk.edge->GetPolyCurve(&onCurve)->GetPoints(&points);
-    if (onCurve == -1) points.Reverse();
-    double u, v;
-    _plane->Project(points[2], u, v);
-    const ZEOMathPoint2D second(u, v);
+    const ZEOMathPoint2D second = _plane->Project(walk.edge->GetPolyPoints()[2]);
     const auto getDistance = [&](const ZEOPolyVertex2D* vertex) { return second.DistanceTo(vertex->position); };
     walk.orientation = getDistance(walk.vertices[1]) <= getDistance(walk.vertices.end()[-2]) ? 1 : -1;
     return true;
@@ -185,9 +179,7 @@ class MeshMaker {
   }
 
   void AddPoints(const EdgeWalk& walk) {
-    ZEOListValZEOMathPoint points;
-    walk.edge->GetPolyCurve()->GetPoints(&points);
-    if (!RunsAlongCurve(walk)) points.Reverse();
+    const ZEOListValZEOMathPoint points = walk.edge->GetPolyPoints(walk.orientation);
     for (std::size_t i = 0; i < walk.vertices.size(); ++i) {
       if (_NumberOf.Contains(walk.vertices[i])) continue;
       _NumberOf.Insert(walk.vertices[i], mesh->AddVertex(points.Data()[i]));

@@ -259,10 +259,8 @@ double Element::GetDistance(ZEOCell& source, ZEOCell& image) const {
 
 ZEOListValZEOCrvParam Element::FindPassages(const ZEOEdge& edge, const ZEOMathPoint& place,
                                             ZEORawColldouble* heights) const {
-  double u = 0, v = 0;
-  _Plane.Project(place, u, v);
   ZEOListValZEOCrvParam params;
-  ZEOQDPolyBasicGeoServices::RetrievePolyCrvPtsFromProjectedPt(_Configuration.Get(), _Plane, ZEOMathPoint2D(u, v),
+  ZEOQDPolyBasicGeoServices::RetrievePolyCrvPtsFromProjectedPt(_Configuration.Get(), _Plane, _Plane.Project(place),
                                                                *edge.GetPolyCurve(), _Tolerance.GetResolution(), params,
                                                                heights);
   return params;

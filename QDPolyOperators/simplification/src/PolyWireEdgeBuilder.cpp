@@ -63,9 +63,7 @@ ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurveOnPlane(const ZEOGeoPolyCurveOn
     if (!_points.IsPertinent(rank)) continue;
     places.Append(formerPlaces[rank]);
     if (_points.GetStatus(rank) == PolyWirePoints::NonEdited) continue;
-    double u = 0.0, v = 0.0;
-    plane->GetPlane().Project(_points[rank], u, v);
-    places.Last().SetCoord(u, v);
+    places.Last() = plane->GetPlane().Project(_points[rank]);
   }
   return _factory.CreateCurveOnPlane(reference, *planar, places);
 }

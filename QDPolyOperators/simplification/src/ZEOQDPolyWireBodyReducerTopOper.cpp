@@ -266,10 +266,7 @@ bool ZEOQDPolyWireBodyReducerTopExt::LiesInJoint(const Network::Wire& wire, cons
   int rank = 0;
   for (const auto& [edge, inWire] : wire.wire->GetOrientedCells<ZEOEdge>()) {
     ++rank;
-    short onCurve = 1;
-    ZEOListValZEOMathPoint points;
-    if (const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&onCurve)) curve->GetPoints(&points);
-    if (inWire != onCurve) points.Reverse();
+    const ZEOListValZEOMathPoint points = edge->GetPolyPoints(inWire);
     const int first = rank == 1 ? 2 : 1, last = points.Size() - (rank == wire.wire->GetNbEdges() ? 1 : 0);
     for (int k = first; k <= last; ++k) {
       if (points[k].SquareDistanceTo(joint) > threshold * threshold) return false;

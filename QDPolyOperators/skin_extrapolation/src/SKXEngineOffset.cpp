@@ -180,10 +180,7 @@ bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
 
 // The last bar of the copy along the border, or the first one when the end is -1.
 void SKXEngine::GetEndOfCopy(const EdgeInf& edge, short end, ZEOMathPoint bar[2]) {
-  short onCurve = 1;
-  ZEOListValZEOMathPoint points;
-  edge._OffsetEdgeCell->GetPolyCurve(&onCurve)->GetPoints(&points);
-  if (onCurve != edge._orieEI) points.Reverse();
+  const ZEOListValZEOMathPoint points = edge._OffsetEdgeCell->GetPolyPoints(edge._orieEI);
   const int start = end == 1 ? points.Size() - 1 : 1;
   bar[0] = points[start];
   bar[1] = points[start + 1];

@@ -23,12 +23,6 @@ ZEOQDPolyOffsetWirePoint ZEOQDPolyOffsetWireEngine::EvalPoint(double, const ZEOM
   return {Project(point), _OffsetValue, 0};
 }
 
-ZEOMathPoint2D ZEOQDPolyOffsetWireEngine::Project(const ZEOMathPoint& point) const {
-  double u, v;
-  _Plane.Project(point, u, v);
-  return {u, v};
-}
-
 ZEOMathPoint ZEOQDPolyOffsetWireEngine::Raise(const ZEOMathPoint2D& place, double height) const {
   ZEOMathPoint point;
   _Plane.EvalPoint(place.GetX(), place.GetY(), point);

@@ -100,7 +100,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   virtual std::optional<ZEOMathVector> MoveTangent(const ZEOMathVector& tangent, const ZEOVertex& vertex) const;
   virtual HRESULT ChangeExtremities(Chain&) const { return S_OK; }
 
-  ZEOMathPoint2D Project(const ZEOMathPoint& point) const;
+  ZEOMathPoint2D Project(const ZEOMathPoint& point) const { return _Plane.Project(point); }
   ZEOMathPoint Raise(const ZEOMathPoint2D& place, double height) const;
   // The place on the input from which a place in the plane was moved away.
   ZEORef<ZEOQDPolyPointOnWire> FindPointOnWire(const Source& source, const ZEOMathPoint2D& place) const;

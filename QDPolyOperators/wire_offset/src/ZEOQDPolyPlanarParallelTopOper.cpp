@@ -250,9 +250,7 @@ void ZEOQDPolyPlanarParallelTopExt::DrawWire(const ZEOWire& wire, int& number, Z
     edge->GetPolyCurve()->GetPoints(&points);
     ZEOPolyVertex2D *last = nullptr, *next;
     for (const ZEOMathPoint& point : points) {
-      double u, v;
-      _ScreenPlane.Project(point, u, v);
-      polygon.AddVertex({u, v}, next);
+      polygon.AddVertex(_ScreenPlane.Project(point), next);
       ZEOPolyBar2D* bar;
       if (last && polygon.AddBar(last, next, bar) >= 0) Poly::SetAttribute(bar, &number);
       last = next;

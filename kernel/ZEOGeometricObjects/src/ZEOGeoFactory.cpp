@@ -72,6 +72,24 @@ void ZEOGeoFactory::DeleteObjects() {
   _nbObjects = 0;
 }
 
+void ZEOGeoFactory::AddOperator() {
+  AddRef();
+  ++_nbOperators;
+}
+
+void ZEOGeoFactory::RemoveOperator() {
+  --_nbOperators;
+  EndWhenClosed();
+  Release();
+}
+
+void ZEOGeoFactory::EndWhenClosed() {
+  if (!_isClosed || _nbOperators > 0) return;
+  _isClosed = false;
+  DeleteObjects();
+  Release();
+}
+
 void ZEOGeoFactory::Empty(std::vector<ZEOIKVXObject*>&) {}
 
 HRESULT ZEOGeoFactory::Remove(ZEOIKVXObject* object, int mode) {
@@ -224,6 +242,6 @@ ZEOGeoFactory* ZEOCreateKVXContainer(double scale) {
 
 void ZEOCloseKVXContainer(ZEOGeoFactory* factory) {
   if (!factory) return;
-  factory->DeleteObjects();
-  factory->Release();
+  factory->_isClosed = true;
+  factory->EndWhenClosed();
 }

@@ -4,6 +4,7 @@
 
 #include "WQ2CLAMP/ZEOSystem.h"
 #include "ZEOGeometricObjects/ZEOExtGeoOperator.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOKVXRunRecorder.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -20,7 +21,8 @@ bool ChecksInputs() {
 }  // namespace
 
 ZEOKVXOperator::ZEOKVXOperator(ZEOGeoFactory& factory, ZEOExtGeoOperator* implementation)
-    : _Factory(&factory), _Implementation(implementation) {
+    : _Factory(&factory), _FactoryAtFirst(factory), _Implementation(implementation) {
+  _FactoryAtFirst.AddOperator();
   if (_Implementation) _Implementation->SetOperator(this);
 }
 
@@ -30,6 +32,7 @@ ZEOKVXOperator::~ZEOKVXOperator() {
     _Implementation->Release();
   }
   ZEOSoftwareConfigurationRelease(_Configuration);
+  _FactoryAtFirst.RemoveOperator();
 }
 
 int ZEOKVXOperator::Run() {

@@ -136,11 +136,7 @@ ZEOMathBoxFrame FindPlanarFrame(const ZEOMathPoint* points, int count, const ZEO
   if (axis >= 0) plane = ZEOMathPlane(points[0], ZEOMathModelFrame[(axis + 1) % 3], ZEOMathModelFrame[(axis + 2) % 3]);
 
   std::vector<ZEOMathPoint2D> projected(count);
-  for (int i = 0; i < count; ++i) {
-    double u = 0, v = 0;
-    plane.Project(points[i], u, v);
-    projected[i] = ZEOMathPoint2D(u, v);
-  }
+  for (int i = 0; i < count; ++i) projected[i] = plane.Project(points[i]);
   const ZEOMathBoxFrame frame = {plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal()};
   return Turn(frame, FindSmallestRectangle(projected).side);
 }
@@ -239,9 +235,7 @@ SolidFrameSearch::Box SolidFrameSearch::FindBoxAcross(const ZEOMathDirection& no
   std::vector<ZEOMathPoint2D> outline;
   for (const Edge& edge : _edges) {
     if (_isFacing[edge.face] == _isFacing[edge.other]) continue;
-    double u = 0, v = 0;
-    plane.Project(_corners[_isFacing[edge.face] ? edge.from : edge.to], u, v);
-    outline.emplace_back(u, v);
+    outline.push_back(plane.Project(_corners[_isFacing[edge.face] ? edge.from : edge.to]));
   }
 
   const Rectangle rectangle = FindSmallestRectangle(outline);

@@ -71,6 +71,14 @@ ZEOGeoPolyCurve* ZEOEdge::GetPolyCurve(short* orientation) const {
   return curve;
 }
 
+ZEOListValZEOMathPoint ZEOEdge::GetPolyPoints(short orientation) const {
+  short onCurve = 1;
+  ZEOListValZEOMathPoint points;
+  if (const ZEOGeoPolyCurve* curve = GetPolyCurve(&onCurve)) curve->GetPoints(&points);
+  if (onCurve != orientation) points.Reverse();
+  return points;
+}
+
 HRESULT ZEOEdge::GetParams(ZEOCrvParam& start, ZEOCrvParam& end) const {
   short orientation = 1;
   ZEOGeometry* geometry = GetGeometry(&orientation);

@@ -167,11 +167,9 @@ HRESULT GetPointInPlanarFace(const ZEOFace& face, const ZEOMathPlane& plane, ZEO
     ZEOMathPoint2D last;
     const int count = GetNbChords(*curve);
     for (int k = 0; k <= count; ++k) {
-      double u, v;
-      plane.Project(curve->PointAt(low + k * (high - low) / count), u, v);
-      const ZEOMathPoint2D next(u, v);
+      const ZEOMathPoint2D next = plane.Project(curve->PointAt(low + k * (high - low) / count));
       if (k > 0) outline.emplace_back(last, next);
-      heights.push_back(v);
+      heights.push_back(next.GetY());
       last = next;
     }
   }

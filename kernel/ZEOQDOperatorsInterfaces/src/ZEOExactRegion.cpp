@@ -7,16 +7,6 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
-namespace {
-
-ZEOMathPoint2D PlaceOf(const ZEOMathPoint& point, const ZEOMathPlane& plane) {
-  double u, v;
-  plane.Project(point, u, v);
-  return {u, v};
-}
-
-}  // namespace
-
 ZEOMathPoint ZEOExactFootOnEdge(const ZEOEdge& edge, const ZEOMathPoint& point) {
   ZEOCrvParam start, end;
   edge.GetParams(start, end);
@@ -69,20 +59,20 @@ void ZEOExactRegion::AddEdge(const ZEOEdge& edge, const ZEOMathPlane& plane) {
   // Neighbouring edges end at the same vertex, bit for bit: so a ray crosses one of them or both.
   const bool isRising = startParam.GetParam() < endParam.GetParam();
   const auto placeAt = [&](double param) {
-    if (param == low) return PlaceOf(isRising ? start : end, plane);
-    if (param == high) return PlaceOf(isRising ? end : start, plane);
-    return PlaceOf(curve->PointAt(param), plane);
+    if (param == low) return plane.Project(isRising ? start : end);
+    if (param == high) return plane.Project(isRising ? end : start);
+    return plane.Project(curve->PointAt(param));
   };
-  const ZEOMathPoint2D centrePlace = PlaceOf(centre, plane);
+  const ZEOMathPoint2D centrePlace = plane.Project(centre);
   for (std::size_t k = 1; k < cuts.size(); ++k) {
-    const ZEOMathPoint2D middle = PlaceOf(curve->PointAt(0.5 * (cuts[k - 1] + cuts[k])), plane);
+    const ZEOMathPoint2D middle = plane.Project(curve->PointAt(0.5 * (cuts[k - 1] + cuts[k])));
     _Border.push_back(
         {placeAt(cuts[k - 1]), placeAt(cuts[k]), centrePlace, circle->GetRadius(), middle.GetX() > centrePlace.GetX()});
   }
 }
 
 void ZEOExactRegion::AddLine(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPlane& plane) {
-  _Border.push_back({PlaceOf(from, plane), PlaceOf(to, plane), {}, 0, false});
+  _Border.push_back({plane.Project(from), plane.Project(to), {}, 0, false});
 }
 
 double ZEOExactRegion::Piece::GetU(double v) const {
@@ -99,7 +89,7 @@ bool ZEOExactRegion::Holds(const ZEOMathPoint& point) const {
     return _Surface.ProjectPoint(point, _Limits, foot) == S_OK;
   }
   // A ray to the right leaves the region once more than it enters it.
-  const ZEOMathPoint2D place = PlaceOf(point, plane->GetPlane());
+  const ZEOMathPoint2D place = plane->GetPlane().Project(point);
   bool isInside = false;
   for (const Piece& piece : _Border) {
     const bool crosses = (piece.from.GetY() <= place.GetY()) != (piece.to.GetY() <= place.GetY());

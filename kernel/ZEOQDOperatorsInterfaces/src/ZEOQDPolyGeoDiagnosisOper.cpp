@@ -122,12 +122,8 @@ class GeoDiagnosis : public ZEOQDPolyGeoDiagnosisOper {
   }
 
   void CheckEdge(ZEOEdge& edge) {
-    short orientation = 1;
-    const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&orientation);
-    if (!curve) return;
-    ZEOListValZEOMathPoint points;
-    curve->GetPoints(&points);
-    if (orientation == -1) points.Reverse();
+    const ZEOListValZEOMathPoint points = edge.GetPolyPoints();
+    if (points.Size() == 0) return;
     std::vector<Bar> folds, blades;
     for (int rank = 2; rank < points.Size(); ++rank) {
       const ZEOMathPoint& point = points[rank];

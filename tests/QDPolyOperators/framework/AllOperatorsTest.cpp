@@ -662,6 +662,18 @@ TEST_P(EveryOperator, TellsWhatItsResultComesFrom) {
   }
 }
 
+// Hosts close a factory at the end of a function, and the operators on the stack go afterwards.
+TEST_P(EveryOperator, MayGoAfterItsFactoryWasClosed) {
+  Trial trial(GetParam());
+  EXPECT_EQ(trial.Run(), S_OK);
+  ZEOGeoFactory* factory = trial.scene.factory.Get();
+  factory->AddRef();  // The scene closes it again.
+  ZEOCloseKVXContainer(factory);
+  EXPECT_GT(factory->GetNbObjects(), 0);
+  trial.oper.reset();
+  EXPECT_EQ(factory->GetNbObjects(), 0);
+}
+
 // Each operator has a factory of its own. It is made and deleted on this thread, and run on another one.
 TEST(AllOperators, RunSideBySide) {
   std::vector<std::unique_ptr<Trial>> trials;

@@ -176,14 +176,7 @@ ZEOBody* Engine::ComputeFlowResult(ZEOBody& room, ZEOKVXJournalList* journal) {
   if (!kit) return nullptr;
   const Overlay overlay{*body, *compatible.GetJournal(), *kit};
   if (const ZEORef tracker(isDiagnosed ? compatible->CreateCellTracker() : nullptr); tracker) {
-    ZEOListPtrZEOCell images;
-    for (ZEOCell* cell : room.GetCells()) {
-      for (ZEOSetOfPtr* defects : {&_InputGeometricDefects, &_InputTopologicalDefects}) {
-        if (!defects->Contains(cell)) continue;
-        tracker->GetImages(cell, &room, body, images);
-        for (const ZEOCell* image : images) defects->Insert(image);
-      }
-    }
+    FollowDefects(*tracker, room, *body);
   }
 
   FollowOutputs(overlay);
@@ -206,6 +199,18 @@ ZEOBody* Engine::ComputeFlowResult(ZEOBody& room, ZEOKVXJournalList* journal) {
   }
   RemoveDeletedFacesFromOutputLists(*cells);
   return flow;
+}
+
+// The images of defects of the room are none that the flow brought in.
+void Engine::FollowDefects(const ZEOKVXCellTracker& tracker, ZEOBody& room, ZEOBody& body) {
+  ZEOListPtrZEOCell images;
+  for (ZEOCell* cell : room.GetCells()) {
+    for (ZEOSetOfPtr* defects : {&_InputGeometricDefects, &_InputTopologicalDefects}) {
+      if (!defects->Contains(cell)) continue;
+      tracker.GetImages(cell, &room, &body, images);
+      for (const ZEOCell* image : images) defects->Insert(image);
+    }
+  }
 }
 
 // What is matter in the partition and stands in no container volume to keep: it is not in the room, and no flow either.

@@ -3,6 +3,8 @@
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDPolyPartitionCavityEngine.h"
 
+class ZEOKVXCellTracker;
+
 // Finds the room in which something flows. The partition of the extraction, or its result when that holds more than
 // cavities, is laid over the flow bodies; of the pieces those stay that lie in the flow box, on the side asked for of
 // every flow side, and in no matter.
@@ -51,6 +53,7 @@ class ZEOQDPolyFlowCavityEngine : public ZEOQDPolyPartitionCavityEngine {
   ZEOBody* GetOtherMatter();
   ZEOListPtrZEOBody GetCuttingSides(const ZEOListPtrZEOBody& bodies) const;
   ZEOBody* Enclose(const ZEOListPtrZEOBody& bodies);
+  void FollowDefects(const ZEOKVXCellTracker& tracker, ZEOBody& room, ZEOBody& body);
   void FollowOutputs(const Overlay& overlay);
   ZEOBody* BuildFlowBody(const Overlay& overlay, const ZEOBody& room, const ZEOBody* otherMatter);
   ZEOMapOfPtrToInt CountFlowSides(const Overlay& overlay);

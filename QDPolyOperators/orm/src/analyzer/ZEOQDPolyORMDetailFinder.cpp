@@ -6,17 +6,14 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "QDPolyBodyServices/ZEOQDPolyOBB2D.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOSysTS/ZEOUnicodeString.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "orm/src/OrmTraces.h"
 
 namespace {
-
-bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
-ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
 
 constexpr double Rounding = 1e-9;  // Of the length of bars.
 

@@ -12,10 +12,9 @@
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
+#include "orm/src/OrmTraces.h"
 
 namespace {
-
-ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
 
 template <class List>
 ZEOListPtrZEOIKVXObject ToObjects(const List& list) {
@@ -182,7 +181,7 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOLis
     if (cell && cell->GetDimension() == 3) frozen.Append(cell->GetCells(2));
   }
   frozen.RemoveDuplicates();
-  if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0 && ZEOQDPolyVariables::PolyORMModel_ActivateDbg) DisplayOrigins();
+  if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0 && IsDebugging()) DisplayOrigins();
 
   _Mesh = ZEOQDPolyORMMesh::Create(_Model->GetDimension());
   if (_Mesh->SetGroupsOfMergedFaces(_Common.mergedFaces) < 0) {
@@ -269,7 +268,7 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::GenerateBodyPH(ZEOPolyBody* polyBody, const
       result3 = E_FAIL;
     }
   }
-  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+  if (IsDebugging()) {
     for (const ZEOCell* volume : result->GetCells(3)) {
       if (polyVolumeOfVolume->Get(volume)) continue;
       Trace() << "ERROR : a ZEOVolume is not linked to any polyVolume at the end of GenerateBody\n";

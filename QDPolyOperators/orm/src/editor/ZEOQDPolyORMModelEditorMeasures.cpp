@@ -1,17 +1,13 @@
 #include <algorithm>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyORMModelEditorCalls.h"
-#include "framework/ZEOQDPolyVariables.h"
+#include "orm/src/OrmTraces.h"
 
 // Volumes and areas at an iso-value, and the iso-value for a volume or an area.
 
 namespace {
-
-ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
-bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
 
 // Frozen elements are full whatever the iso-value is, and so are those of volumes that are not to be optimised.
 class FullElements {

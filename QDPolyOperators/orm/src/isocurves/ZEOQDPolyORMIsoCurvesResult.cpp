@@ -4,18 +4,15 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyORMIsoCurvesTopExt.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
+#include "orm/src/OrmTraces.h"
 
 // From the body of all areas to the result, its lists and its journal.
 
 namespace {
-
-ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
-bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
 
 ZEOKVXJournalInfo* MakeInfo(int number) { return number != 0 ? new ZEOKVXJournalInfo(number) : nullptr; }
 

@@ -21,11 +21,9 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMHealingObserver.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
+#include "orm/src/OrmTraces.h"
 
 namespace {
-
-ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
-bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
 
 void SaveCapture(const char* name, ZEOPolyBody* body) {
   const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;

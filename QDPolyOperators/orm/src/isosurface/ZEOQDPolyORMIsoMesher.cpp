@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <tuple>
 
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "framework/ZEOQDPolyVariables.h"
+#include "orm/src/OrmTraces.h"
 
 // Types of faces
 
@@ -26,13 +25,13 @@ int ZEOQDPolyORMGetPriorityOfType(int faceType) {
 HRESULT ZEOQDPolyORMIsoMesher::Run() {
   for (Element* element : _Mesh.GetElements()) {
     if (element->GetType() != ZEOORMTetrahedron) {
-      ZEOKVXOutput::GetOut() << "ERROR : still one non-tetrahedral element when generating the result. Should not "
-                                "happen.\n";
+      Trace() << "ERROR : still one non-tetrahedral element when generating the result. Should not "
+                 "happen.\n";
       return E_FAIL;
     }
     if (GenerateIsoSurface(*element) < 0) {
-      ZEOKVXOutput::GetOut() << "ERROR while generating the triangles of an element (volumic case). idElemInList="
-                             << element->GetPositionInMesh() << "\n";
+      Trace() << "ERROR while generating the triangles of an element (volumic case). idElemInList="
+              << element->GetPositionInMesh() << "\n";
       return E_FAIL;
     }
   }
@@ -150,8 +149,8 @@ HRESULT ZEOQDPolyORMIsoMesher::AddInternalFace(Element& element, int facet, cons
   }
   const int group = GetVolumeIndex(element), other = GetVolumeIndex(neighbour);
   if (group == 0 || other == 0) {
-    ZEOKVXOutput::GetOut() << "ERROR : an element is not linked to an origin ZEOVolume while generating the "
-                              "internal-faces.\n";
+    Trace() << "ERROR : an element is not linked to an origin ZEOVolume while generating the "
+               "internal-faces.\n";
     return E_FAIL;
   }
   if (group < other) return S_OK;
@@ -390,8 +389,8 @@ HRESULT ZEOQDPolyORMIsoMesher::GetKeyOf(int originTag, const Sides& sides, int& 
     ZEOCell* cell = nullptr;
     _Mesh.GetCellOfTag(originTag, cell);
     if (_Mesh.GetGroupOfFace(ZEOKVXCast<ZEOFace>(cell), key.group, true) < 0) {
-      if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
-        ZEOKVXOutput::GetOut() << "FAILED while looking for the cell linked to the tag : " << originTag << "\n";
+      if (IsDebugging()) {
+        Trace() << "FAILED while looking for the cell linked to the tag : " << originTag << "\n";
       }
       return E_FAIL;
     }

@@ -7,17 +7,13 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOSysTS/ZEOUnicodeString.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "orm/src/OrmTraces.h"
 
 namespace {
-
-void Warn(const char* text) {
-  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) ZEOKVXOutput::GetOut() << text << "\n";
-}
 
 ZEOListPtrZEOQDPolyORMNode GetNodesOf(const std::vector<ZEOQDPolyORMEdge*>& edges) {
   ZEOListPtrZEOQDPolyORMNode nodes;
@@ -113,14 +109,14 @@ void ZEOQDPolyORMIsoNodeMerger::MoveNodesOffIsoValue() {
   const double step = _Tolerance.EpsgForRelativeTest() * (_Reverses ? 1.0 : -1.0);
   const ZEORef<ZEOPolyBody> moved(ZEOPolyBody::NewNative(0));
   const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
-  const bool isCaptured = folder && ZEOQDPolyVariables::PolyORMModel_ActivateDbg;
+  const bool isCaptured = folder && IsDebugging();
   for (ZEOQDPolyORMNode* node : _Mesh.GetNodes()) {
     if (std::abs(_Iso - node->GetDensity()) >= _Tolerance.EpsgForRelativeTest()) continue;
     node->SetDensity(static_cast<float>(_Iso + step));
     if (isCaptured) Poly::MakeVertex(moved.Get(), node->GetReferencePosition());
   }
   if (moved->GetNbVertices() == 0) return;
-  ZEOKVXOutput::GetOut() << "WARNING: " << moved->GetNbVertices() << " nodes are at the isoValue\n";
+  Trace() << "WARNING: " << moved->GetNbVertices() << " nodes are at the isoValue\n";
   ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(folder, "visu_NodeAtIso.poly", moved.Get());
 }
 
@@ -140,7 +136,7 @@ HRESULT ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesTooClose(double mergeTolerance, 
     if (!isFree || isoNodes.empty()) continue;
     if (isoNodes.size() == 1) {
       if (!IsAt(*node, *isoNodes[0]) || !IsNodeOnTaggedBorder(*node)) continue;
-      Warn("WARNING: a node is too close to its iso-node (only one). Merge them.");
+      TraceDetail("WARNING: a node is too close to its iso-node (only one). Merge them.");
       ReplaceNode(*node, *isoNodes[0], mergedNodes);
       continue;
     }
@@ -158,7 +154,7 @@ HRESULT ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesTooClose(double mergeTolerance, 
 void ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesAroundNode(ZEOQDPolyORMNode& node, ZEOMapOfPtrToPtr& mergedNodes) {
   ZEOQDPolyORMNode* const nodes[] = {&node};
   _Around.GenerateEdgeComponents(nodes, node.GetEdges());
-  if (CountUncutParts() > 1) return Warn("WARNING : Merging, case multi-holes.");
+  if (CountUncutParts() > 1) return TraceDetail("WARNING : Merging, case multi-holes.");
   if (_Around.GetNbUncut() == 0) return RemoveBubble(node);
 
   const std::vector<Edges> sheets = _Around.GetCut();
@@ -166,8 +162,8 @@ void ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesAroundNode(ZEOQDPolyORMNode& node, 
     ZEOQDPolyORMIsoNode* isoNode = MergeIsoNodesOfComponent(sheets[0], node, true);
     if (isoNode && isoNode->IsMerged() && IsAt(node, *isoNode) && IsNodeOnTaggedBorder(node)) {
       ReplaceNode(node, *isoNode, mergedNodes);
-      if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
-        ZEOKVXOutput::GetOut() << "Node too close to the merged iso-nodes:" << node.GetPosition() << "\n";
+      if (IsDebugging()) {
+        Trace() << "Node too close to the merged iso-nodes:" << node.GetPosition() << "\n";
       }
     }
     return;
@@ -200,7 +196,7 @@ int ZEOQDPolyORMIsoNodeMerger::CountUncutParts() const {
 
 // A node alone on its side, with iso-nodes all around it, goes over to the other side.
 void ZEOQDPolyORMIsoNodeMerger::RemoveBubble(ZEOQDPolyORMNode& node) {
-  Warn("WARNING : Merging, case bubble.");
+  TraceDetail("WARNING : Merging, case bubble.");
   const double step = _Tolerance.LargeEpsgForRelativeTest();
   node.SetDensity(static_cast<float>(node.GetDensity() <= _Iso ? _Iso + step : _Iso - step));
   for (ZEOQDPolyORMEdge* edge : node.GetEdges()) edge->ReplaceIsoNode(nullptr);
@@ -214,7 +210,7 @@ ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesOfComponent(const E
   const auto getPlace = [&](int k) -> const ZEOMathPoint& { return edges[k]->GetIsoNode()->GetPosition(); };
   for (int i = 0; i < count; ++i) {
     if (!edges[i]->GetIsoNode()) {
-      ZEOKVXOutput::GetOut() << "WARNING : an edge without an isoValue is in a piece of surface.\n";
+      Trace() << "WARNING : an edge without an isoValue is in a piece of surface.\n";
       return nullptr;
     }
     for (int j = 0; j < i; ++j) {

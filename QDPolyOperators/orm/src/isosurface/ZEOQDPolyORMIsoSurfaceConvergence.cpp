@@ -1,19 +1,17 @@
 #include <algorithm>
 #include <limits>
 
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
 #include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "orm/src/OrmTraces.h"
 
 // Iso-nodes onto the origin body, as far as the elements around their bars allow.
 
 namespace {
-
-ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
 
 constexpr int MostElementsToCheck = 1000000;
 
@@ -82,7 +80,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvergeIsoNodeOfEdge(ZEOQDPolyORMEdge& ed
   if (place.SquareDistanceTo(origin) <= _Tolerance.SquareEpsgForLengthTest() || IsWithinElements(edge, place)) {
     return result;
   }
-  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+  if (IsDebugging()) {
     Trace()
         << "WARNING: a node is projected outside the tetras around its edge => it can lead to self-intersections in "
            "the result\n    Initial position="

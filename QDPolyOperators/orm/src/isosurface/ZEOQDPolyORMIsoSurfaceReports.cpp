@@ -1,15 +1,13 @@
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "orm/src/OrmTraces.h"
 
 // What an iso-surface tells while debugging.
 
 namespace {
-
-ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
 
 const char* GetNameOfVolumeType(int type) {
   static constexpr const char* names[] = {"unknown",

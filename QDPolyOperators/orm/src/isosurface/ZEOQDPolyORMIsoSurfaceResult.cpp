@@ -3,23 +3,17 @@
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
+#include "orm/src/OrmTraces.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "simplification/ZEOQDPolySimplifyTools.h"
 
 // From the polyhedral body of the iso-surface to the body that the caller gets, with its journal.
-
-namespace {
-
-ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
-
-}  // namespace
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
   ZEOQDPolyWorkingObjects working;
@@ -44,14 +38,14 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
     return E_FAIL;
   }
   const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
-  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg && folder) {
+  if (IsDebugging() && folder) {
     ZEOQDPolyBodyDebugUtilities::SaveBodyPHIntoPolyFile(folder, "visu_FinalResult.poly", result,
                                                         GetSoftwareConfiguration());
   }
   SetResult(working.Release(result));
   if (_Options.partitions) FillVolumeMaps(*result);
   code = ReportFaces(*result);
-  if (_Options.partitions && code >= 0 && ZEOQDPolyVariables::PolyORMModel_ActivateDbg) DisplayVolumes(*result);
+  if (_Options.partitions && code >= 0 && IsDebugging()) DisplayVolumes(*result);
   if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0) PrintReferences(*result);
   return code;
 }
@@ -212,7 +206,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result, ZEOQ
       isolated.Append(volume);
     }
   }
-  const bool isDebugging = ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr;
+  const bool isDebugging = IsDebugging();
   if (isolated.Size() > 0 && RemoveVolumes(result, isolated, working) < 0) {
     if (isDebugging) Trace() << "FAILED to remove the small cavities near the void.\n";
     return E_FAIL;

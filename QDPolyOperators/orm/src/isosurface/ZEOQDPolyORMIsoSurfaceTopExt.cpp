@@ -16,13 +16,8 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMDetailFinder.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
+#include "orm/src/OrmTraces.h"
 #include "public/ZEOPolyhedralORMAnalyzer.h"
-
-namespace {
-
-ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
-
-}  // namespace
 
 void ZEOQDPolyORMIsoSurfaceTopExt::Options::Describe(ZEOQDPolyRecord& record, ZEOQDPolyORMOptions& block,
                                                      ZEORef<ZEOKVXOrmModel>& ofModel) {
@@ -211,7 +206,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::GroupOriginVolumes() {
       groups.Join(first, volume);
       joins = true;
     }
-    if (joins && ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+    if (joins && IsDebugging()) {
       Trace() << "WARNING : need to merge volumes around merged faces\n";
     }
   }
@@ -223,12 +218,12 @@ void ZEOQDPolyORMIsoSurfaceTopExt::GroupOriginVolumes() {
     _VolumeGroups[group - 1].Append(volumes[k]);
     _GroupOfTag.Set(volumes[k]->GetTag(), group);
   }
-  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) DisplayVolumeGroups();
+  if (IsDebugging()) DisplayVolumeGroups();
 }
 
 // Convergence first: it moves only iso-nodes that nobody has asked for.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PlaceIsoNodes() {
-  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
+  if (IsDebugging()) {
     CheckBorderNodesOnOrigin();
     CheckElementsValidities();
   }

@@ -5,7 +5,6 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIsClosed.h"
@@ -18,14 +17,12 @@
 #include "ZEOQDPolyORMVolumeTyper.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMHealingObserver.h"
+#include "orm/src/OrmTraces.h"
 
 // The polyhedral body of the iso-surface: closed, and in the partition with its volumes. It comes out sound; only where
 // iso-nodes went onto the origin body it may have to be healed.
 
 namespace {
-
-ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
-bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
 
 constexpr double HealingStart = 48, HealingEnd = 87;  // Of the progress.
 constexpr int LocationOfWalls = 3;                    // In a volume that lies on both sides of them.

@@ -6,7 +6,6 @@
 #include <map>
 #include <string>
 
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
@@ -15,14 +14,10 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBoundingVolumeCompute.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
-#include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMHealingObserver.h"
+#include "orm/src/OrmTraces.h"
 
 namespace {
-
-void Warn(const char* text) {
-  if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) ZEOKVXOutput::GetOut() << text << "\n";
-}
 
 // The type of a volume from that of its neighbour and of the face between them; 0 when that tells nothing.
 int GetTypeBehindFace(int faceType, int neighbour) {
@@ -46,9 +41,9 @@ int GetTypeBehindFace(int faceType, int neighbour) {
 }
 
 void WarnOfMissingKey(const char* where) {
-  Warn(("WARNING : a poly face is not linked to a partition id while building the map PolyVol->OriginTag" +
-        std::string(where))
-           .c_str());
+  TraceDetail(("WARNING : a poly face is not linked to a partition id while building the map PolyVol->OriginTag" +
+               std::string(where))
+                  .c_str());
 }
 
 }  // namespace
@@ -101,7 +96,7 @@ void ZEOQDPolyORMVolumeTyper::TypeByUneditedFaces() {
       if (const int tag = orientation == 1 ? GetKey(face).behind : GetKey(face).front) {
         areaOf[tag] += ZEOPolyBodyArea::ComputeFaceArea(face);
       } else {
-        ZEOKVXOutput::GetOut() << "WARNING : a polyVolume is not linked to a volume around a face\n";
+        Trace() << "WARNING : a polyVolume is not linked to a volume around a face\n";
       }
     }
     if (areaOf.empty()) _Changed.push_back(volume);
@@ -119,9 +114,10 @@ void ZEOQDPolyORMVolumeTyper::TypeByUneditedFaces() {
 HRESULT ZEOQDPolyORMVolumeTyper::Propagate() {
   while (!_Untyped.empty()) {
     if (RunPass(Neighbours) || RunPass(Border) || RunPass(NeighboursOfAll) || RunPass(BorderOfAll)) continue;
-    Warn("WARNING : the valid faces are not enough to find a type for each polyVolume. We use the invalid faces.");
+    TraceDetail(
+        "WARNING : the valid faces are not enough to find a type for each polyVolume. We use the invalid faces.");
     if (TypeLargestVolume()) continue;
-    Warn("WARNING : impossible to find the origin and type of a PolyVolume.");
+    TraceDetail("WARNING : impossible to find the origin and type of a PolyVolume.");
     return E_FAIL;
   }
   return S_OK;
@@ -232,9 +228,9 @@ void ZEOQDPolyORMVolumeTyper::CorrectFaces() const {
       type = ZEOORMOptimized;
     }
     if (type == key.type) continue;
-    if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
-      ZEOKVXOutput::GetOut() << "The healing modified the volumes leading to a new type for a face. Face " << i
-                             << "\nOld type = " << key.type << " new type = " << type << "\n";
+    if (IsDebugging()) {
+      Trace() << "The healing modified the volumes leading to a new type for a face. Face " << i
+              << "\nOld type = " << key.type << " new type = " << type << "\n";
     }
     key.type = type;
     _KeyOfFace.Set(face, _Keys.GetNumber(key));
@@ -279,12 +275,11 @@ HRESULT ZEOQDPolyORMVolumeTyper::FindSmallCavities(double leastThickness,
     const ZEOMathVector size = box.Diagonal();
     if (std::min({size.GetX(), size.GetY(), size.GetZ()}) > leastThickness) continue;
     smallCavities.Append(volume);
-    if (!ZEOQDPolyVariables::PolyORMModel_ActivateDbg) continue;
-    ZEOKVXOutput::GetOut() << "  Tag Small Cavity (as a PolyVolume) = " << volume->GetCellTag() << "\n";
+    if (!IsDebugging()) continue;
+    Trace() << "  Tag Small Cavity (as a PolyVolume) = " << volume->GetCellTag() << "\n";
   }
-  if (smallCavities.Size() > 0 && ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
-    ZEOKVXOutput::GetOut() << "WARNING: the healing generated " << smallCavities.Size()
-                           << " small cavities to remove.\n";
+  if (smallCavities.Size() > 0 && IsDebugging()) {
+    Trace() << "WARNING: the healing generated " << smallCavities.Size() << " small cavities to remove.\n";
   }
   return result;
 }

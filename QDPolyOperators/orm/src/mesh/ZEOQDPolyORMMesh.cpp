@@ -4,12 +4,12 @@
 #include <cmath>
 #include <limits>
 
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyORMHybridConverter.h"
 #include "ZEOQDPolyORMTagChecker.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
+#include "orm/src/OrmTraces.h"
 
 std::unique_ptr<ZEOQDPolyORMMesh> ZEOQDPolyORMMesh::Create(int dimension) {
   if (dimension == 2) return std::make_unique<ZEOQDPolyORMSurfaceMesh>();
@@ -37,7 +37,7 @@ int ZEOQDPolyORMVolumeMesh::GetTypeOfElement(int nbNodes) const {
     case 8:
       return ZEOORMHexahedron;
   }
-  ZEOKVXOutput::GetOut() << "ERROR : an element has less than 4 nodes or more than 8, not supported.\n";
+  Trace() << "ERROR : an element has less than 4 nodes or more than 8, not supported.\n";
   return -1;
 }
 
@@ -50,8 +50,8 @@ void ZEOQDPolyORMVolumeMesh::SetTagsToOptimize(const ZEORawCollint& tags) {
 
 HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ignoreInvalidTags, bool convergence) {
   if (model.Lock(_LockKey) < 0) {
-    if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
-      ZEOKVXOutput::GetOut() << "ERROR : impossible to build a PolyORMMesh from a locked OrmModel\n";
+    if (IsDebugging()) {
+      Trace() << "ERROR : impossible to build a PolyORMMesh from a locked OrmModel\n";
     }
     return E_FAIL;
   }
@@ -65,7 +65,7 @@ HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ign
   if (ReadNodes(model) < 0 || ReadElements(model) < 0) return E_FAIL;
   const HRESULT result = ZEOQDPolyORMTagChecker(*this, model, ignoreInvalidTags).CheckTagsWithOriginBody(convergence);
   if (result < 0) {
-    ZEOKVXOutput::GetOut() << "FAILED while checking the tags about the originBody of the OrmModel\n";
+    Trace() << "FAILED while checking the tags about the originBody of the OrmModel\n";
     return result;
   }
   if (!HasHybridElements()) SetSenses();
@@ -103,7 +103,7 @@ HRESULT ZEOQDPolyORMMesh::CreateElement(const ZEOKVXOrmModel& model, int rank, Z
   ZEOQDPolyORMNode* nodes[8];
   for (int k = 0; k < nbNodes; ++k) {
     if (GetNode(nodeIds[k + 1], nodes[k]) < 0 || std::find(nodes, nodes + k, nodes[k]) != nodes + k) {
-      ZEOKVXOutput::GetOut() << "ERROR : an element has an unknown node, or one twice. Element : " << id << "\n";
+      Trace() << "ERROR : an element has an unknown node, or one twice. Element : " << id << "\n";
       return E_FAIL;
     }
   }
@@ -267,7 +267,7 @@ double ZEOQDPolyORMMesh::ComputeEdgeLengthStatistics(bool force, double* smalles
 
 HRESULT ZEOQDPolyORMMesh::SetOriginContext(const ZEOListPtrZEOBody& bodies, const ZEOListPtrZEOCell& cells) {
   if (bodies.Size() != 1 || !bodies[1]) {
-    ZEOKVXOutput::GetOut() << "ERROR : more than one body OR a body NULL in the origin context\n";
+    Trace() << "ERROR : more than one body OR a body NULL in the origin context\n";
     return E_FAIL;
   }
   _OriginBody = bodies[1];
@@ -291,8 +291,8 @@ HRESULT ZEOQDPolyORMMesh::SetGroupsOfMergedFaces(const std::vector<ZEOListPtrZEO
     _Groups.push_back(group);
     for (const ZEOFace* face : group) {
       if (_GroupOfFace.Insert(face, GetNbGroupsOfMergedFaces()) == S_OK) continue;
-      if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
-        ZEOKVXOutput::GetOut() << "ERROR : a face is into two different group of merged faces !\n";
+      if (IsDebugging()) {
+        Trace() << "ERROR : a face is into two different group of merged faces !\n";
       }
       return E_FAIL;
     }

@@ -1,15 +1,8 @@
 #include "ZEOQDPolyORMTagChecker.h"
 
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyVariables.h"
-
-namespace {
-
-ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
-bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
-
-}  // namespace
+#include "orm/src/OrmTraces.h"
 
 HRESULT ZEOQDPolyORMTagChecker::CheckTagsWithOriginBody(bool convergence) {
   if (_Mesh.HasOriginContext()) {

@@ -1,9 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ZEOMathStream/ZEOKVXOutput.h"
-#include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMMesh.h"
+#include "orm/src/OrmTraces.h"
 
 // Writes a working mesh into a model.
 
@@ -80,8 +79,8 @@ HRESULT ZEOQDPolyORMMesh::CheckForWriting(const std::vector<ZEOQDPolyORMNode*>& 
   for (std::size_t k = 1; k < nodes.size(); ++k) {
     const int expected = nodes[k - 1]->GetId() + 1;
     if (nodes[k]->GetId() == expected) continue;
-    if (ZEOQDPolyVariables::PolyORMModel_ActivateDbg) {
-      ZEOKVXOutput::GetOut() << "ERROR : the node id " << expected << " is not in the map of nodes.\n";
+    if (IsDebugging()) {
+      Trace() << "ERROR : the node id " << expected << " is not in the map of nodes.\n";
     }
     return E_FAIL;
   }
@@ -116,7 +115,7 @@ HRESULT ZEOQDPolyORMMesh::WriteIntoOrmModel(ZEOKVXOrmModel* target, const ZEORaw
 
   if (target == _Model.Get()) target->Unlock(_LockKey);
   if (target->ClearData() < 0) {
-    ZEOKVXOutput::GetOut() << "IMPOSSIBLE to clean the data of the OrmModel\n";
+    Trace() << "IMPOSSIBLE to clean the data of the OrmModel\n";
     return E_FAIL;
   }
   const auto areNodesAlike = [](const ZEOQDPolyORMNode* a, const ZEOQDPolyORMNode* b) {

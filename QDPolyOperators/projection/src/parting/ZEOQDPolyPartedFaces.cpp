@@ -39,14 +39,6 @@ std::array<int, 3> GetElement(const ZEOPolyMeshPointDef& place) {
   return GetElement(place.GetVertexId(0), place.GetVertexId(1), place.GetVertexId(2));
 }
 
-ZEOListValZEOMathPoint GetPointsAlong(const ZEOEdge& edge) {
-  short orientation = 1;
-  ZEOListValZEOMathPoint points;
-  edge.GetPolyCurve(&orientation)->GetPoints(&points);
-  if (orientation == -1) points.Reverse();
-  return points;
-}
-
 // Couples the curves of a new edge and of its support, which run alike: by default equal ratios of the lengths belong
 // together.
 ZEOGeometry* Couple(ZEOGeoPolyFactory& factory, ZEOGeoPolyCurve& curve, ZEOGeoPolyCurve& onSupport) {
@@ -307,7 +299,7 @@ ZEOEdge& ZEOQDPolyPartedFaces::CreateEdge(const Piece& piece) {
   ZEOGeoPolyCurve* curve = source.GetPolyCurve(&orientation);
   ZEOGeometry* onSource = curve;
   if (IsCut(piece.edge)) {
-    const ZEOListValZEOMathPoint all = GetPointsAlong(source);
+    const ZEOListValZEOMathPoint all = source.GetPolyPoints();
     ZEOListValZEOMathPoint points;
     for (int rank = piece.first; rank <= piece.last; ++rank) points.Append(all[rank]);
     const ZEORef line(ZEOPolyCreatePolyLine(points));

@@ -45,17 +45,11 @@ struct Segment {
 
 void AddSegments(const ZEOEdge& edge, short orientation, short side, const ZEOMathPlane& screen,
                  std::vector<Segment>& segments) {
-  short onCurve = 1;
-  const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&onCurve);
-  ZEOListValZEOMathPoint points;
-  if (curve) curve->GetPoints(&points);
-  if ((orientation == -1) != (onCurve == -1)) points.Reverse();
+  ZEOListValZEOMathPoint points = edge.GetPolyPoints(orientation);
   if (side == ZEOSideRight) points.Reverse();
   ZEOMathPoint2D last;
   for (int k = 1; k <= points.Size(); ++k) {
-    double u, v;
-    screen.Project(points[k], u, v);
-    const ZEOMathPoint2D next(u, v);
+    const ZEOMathPoint2D next = screen.Project(points[k]);
     if (k > 1) segments.push_back({last, next, side != ZEOSideFull});
     last = next;
   }
