@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <map>
 #include <unordered_set>
 
@@ -142,7 +143,7 @@ class Hanging {
         const auto isAsDeep = [&](double place) {
           return std::abs(_strips[k].GetDepth(place) - strip.GetDepth(place)) <= _precision;
         };
-        return _strips[k].down * strip.down > 1 - 1e-9 && isAsDeep(strip.from) && isAsDeep(strip.to);
+        return _strips[k].down * strip.down > 1 - 1e-12 && isAsDeep(strip.from) && isAsDeep(strip.to);
       };
       if (const auto same = std::ranges::find_if(open, isSamePlane); same != open.end()) {
         _strips[*same].to = std::max(_strips[*same].to, strip.to);
@@ -157,11 +158,7 @@ class Hanging {
     const ZEOMathVector normal = (triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]);
     const double size = normal.Norm();
     if (size == 0.0) return;
-    const double height = (GetHigh(_length / 2) - triangle[0]) * normal;
-    const ZEOMathVector down = (height > 0 ? -1 : 1) / size * normal;
-    Strip strip = {0.0, _length, down, (triangle[0] - _start) * down, -(_way * down)};
-    if (std::abs(strip.slope) > Cosine45) return;  // The bar runs into the plane more than along it.
-
+    Strip strip = {0.0, _length, {}, 0.0, 0.0};
     // Keeps the places with at least 0 of what changes steadily along the bar. The bar may run along a border.
     const auto clip = [&](double atStart, double change) {
       const double atFrom = atStart + change * strip.from, atTo = atStart + change * strip.to;
@@ -173,39 +170,88 @@ class Hanging {
       else if (atTo < 0)
         strip.to = -atStart / change;
     };
-    clip(strip.depth, strip.slope);
-    clip(_gapSize - strip.depth, -strip.slope);
     for (int k = 0; k < 3; ++k) {
       const ZEOMathVector side = triangle[(k + 1) % 3] - triangle[k];
       const ZEOMathVector inwards = 1 / (size * side.Norm()) * (normal ^ side);
       clip((_start - triangle[k]) * inwards, _way * inwards);
     }
+    // The plane may cross the bar elsewhere.
+    const double height = (GetHigh((strip.from + strip.to) / 2) - triangle[0]) * normal;
+    strip.down = (height > 0 ? -1 : 1) / size * normal;
+    strip.depth = (triangle[0] - _start) * strip.down;
+    strip.slope = -(_way * strip.down);
+    if (std::abs(strip.slope) > Cosine45) return;  // The bar runs into the plane more than along it.
+    clip(strip.depth, strip.slope);
+    clip(_gapSize - strip.depth, -strip.slope);
     if (strip.to - strip.from > _precision) strips.push_back(strip);
   }
 
   // What closes the gap where a strip ends amid the bar.
   void GoOn(const Strip& strip, int side) {
     const double place = strip.GetEnd(side);
+    const ZEOMathPoint high = GetHigh(place), low = GetLow(strip, place);
+    const bool isRound = IsRoundAt(low, strip.down);
+    if (const Strip* next = isRound ? FindNext(strip, side) : nullptr) {
+      if (side < 0) return;  // The other one has closed it.
+      const ZEOMathPoint nextLow = GetLow(*next, next->from);
+      Fan(high, low, nextLow);
+      if (next->from > place) Add({high, nextLow, GetHigh(next->from)});
+      return;
+    }
     const auto isBeside = [&](const Strip& other) {
       return &other != &strip && other.from <= place + _precision && other.to >= place - _precision &&
              other.down * strip.down > Cosine45;
     };
     if (std::ranges::any_of(_strips, isBeside)) return;
-    const ZEOMathPoint low = GetLow(strip, place);
-    if (!IsRoundAt(low, strip.down))
+    const ZEOMathPoint last = GetHigh(side > 0 ? _length : 0.0), lastLow = FindNearest(last);
+    if (!isRound || last.DistanceTo(lastLow) > _gapSize) {
       return side > 0 ? Hang(strip, place, place + _gapSize) : Hang(strip, place - _gapSize, place);
-
-    // All perpendiculars end there, up to the next strip or the end of the bar.
-    const auto isNext = [&](const Strip& other) {
-      const double start = other.GetEnd(-side);
-      return side * (start - place) > _precision && GetLow(other, start).DistanceTo(low) <= _precision;
-    };
-    const auto next = std::ranges::find_if(_strips, isNext);
-    if (next == _strips.end()) {
-      Add({GetHigh(place), GetHigh(side > 0 ? _length : 0.0), low});
-    } else if (side > 0) {
-      Add({GetHigh(place), GetHigh(next->from), low});
     }
+    Fan(high, low, lastLow);
+    Add({high, lastLow, last});
+  }
+
+  // The strip that goes on where the part turns a little.
+  const Strip* FindNext(const Strip& strip, int side) const {
+    const ZEOMathPoint low = GetLow(strip, strip.GetEnd(side));
+    const Strip* next = nullptr;
+    double nearest = std::max(strip.GetDepth(strip.GetEnd(side)), _precision);
+    for (const Strip& other : _strips) {
+      const double cosine = other.down * strip.down;
+      if (cosine < Cosine45 || cosine > 1 - 1e-12 || side * (other.GetEnd(side) - strip.GetEnd(side)) <= 0) continue;
+      const double distance = GetLow(other, other.GetEnd(-side)).DistanceTo(low);
+      if (distance > nearest) continue;
+      nearest = distance;
+      next = &other;
+    }
+    return next;
+  }
+
+  // Closes what lies between a point of the bar and the way over the part from one point to another. Where the part is
+  // far from the straight line there is none.
+  void Fan(const ZEOMathPoint& high, const ZEOMathPoint& from, const ZEOMathPoint& to, int nbHalvings = 12) {
+    const ZEOMathPoint middle = from + 0.5 * (to - from), low = FindNearest(middle);
+    const double distance = low.DistanceTo(middle);
+    if (nbHalvings == 0 || distance <= _precision || distance > from.DistanceTo(to) / 4) return Add({high, from, to});
+    Fan(high, from, low, nbHalvings - 1);
+    Fan(high, low, to, nbHalvings - 1);
+  }
+
+  ZEOMathPoint FindNearest(const ZEOMathPoint& point) const {
+    ZEOMathPoint nearest = point;
+    double square = std::numeric_limits<double>::max();
+    _tree.FindSmallest(
+        square, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
+        [&](int place) {
+          const auto& [a, b, c] = _triangles[place];
+          double weights[3];
+          const double own =
+              ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _triangles[place].data(), weights);
+          if (own >= square) return;
+          square = own;
+          nearest = a + (weights[1] * (b - a) + weights[2] * (c - a));
+        });
+    return nearest;
   }
 
   // Whether the part has another plane there that hardly turns away from the first.
@@ -218,7 +264,7 @@ class Hanging {
                     const ZEOMathVector normal = (b - a) ^ (c - a);
                     const double cosine = std::abs(normal * down) / normal.Norm();
                     double weights[3];
-                    isRound |= cosine > Cosine45 && cosine < 1 - 1e-9 &&
+                    isRound |= cosine > Cosine45 && cosine < 1 - 1e-12 &&
                                ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(low, _triangles[place].data(),
                                                                                        weights) <= limit;
                   });
@@ -271,7 +317,7 @@ std::vector<Triangle> HangCurtains(std::span<const ZEOPolyBody* const> bodies, d
   for (const auto& [number, faces] : finder.GetShells()) {
     const auto near = finder.FindNear(number, gapSize);
     if (near.empty()) continue;
-    Hanging hanging(faces, gapSize, 0.01 * resolution, curtains);
+    Hanging hanging(faces, gapSize, 0.001 * resolution, curtains);
     for (const auto* edge : near) {
       if (inPlane.contains(edge)) continue;
       const std::vector<ZEOMathPoint>& points = edge->points;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <numbers>
 #include <string_view>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
@@ -286,6 +288,18 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     room[3] = Combine(ZEOBoolRemoval, MakeBox({-1, -1, -1}, {11, 11, 0}), MakeBox({3, -2, -depth}, {4, 12, 1}));
     return room;
   };
+  ZEOListPtrZEOBody folded =  // a floor with a flat ridge that runs aslant below a block
+      MakeRoomWith({MakeBody(factory, MakeBox({-2, -2, 0.1}, {2, 2, 5}).Turn(ZEOMathK, 0.4).Move(5, 5, 0))});
+  folded[3] = MakeBody(factory, MakePrism({{-1, -1, 0}, {11, -1, 0}, {11, -0.3, 0}, {5, 0, 0}, {-1, -0.3, 0}}, 12)
+                                    .Turn(ZEOMathI, std::numbers::pi / 2)
+                                    .Move(0, 11, 0));
+  Triangles hills = MakeTiledCube(1, 12, 1);
+  for (ZEOMathPoint& point : hills.points) {
+    const double x = 12 * point.GetX() + 5, y = 12 * point.GetY() + 5;
+    point = {x, y, point.GetZ() > 0.49 ? -0.05 * (1 + std::sin(x) * std::cos(y)) : point.GetZ() - 1};
+  }
+  ZEOListPtrZEOBody hilly = MakeRoomWith({MakeBlock({3.3, 3.4, 0.1}, {7.3, 7.4, 5})});
+  hilly[3] = MakeBody(factory, hills);
   ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
   const struct {
     const char* name;
@@ -313,6 +327,8 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a pin in a hole", pinned, 0, 0.5, 1000 - pin.GetVolume() / 3, 1e-6, 1},
       {"a groove under a block", makeGroovedRoom(0.2, 0.2), 0, 0.5, 1000 - 8 * 8 * 5 + 0.2 * 2, 1e-6, 4},
       {"a deep groove", makeGroovedRoom(0.08, 0.68), 0, 0.8, 1000 - 8 * 8 * 5 + 0.68 * 2, 1e-6, 4},
+      {"a ridge under a block", folded, 0, 0.5, 1000 + 12.5 - 4 * 4 * 5 - 0.8, 0.2, 20},
+      {"hills under a block", hilly, 0, 0.5, 1000 + 4.95 - 4 * 4 * 5 - 0.71, 0.3, 100},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, 400},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
   };
