@@ -194,7 +194,8 @@ void ZEOQDPolyUnfoldWireTopExt::AppendCrossings(const Point& start, const Point&
   }
 }
 
-// The places on edges that come so near to the bar, in their order along it.
+// The places on edges that come so near to the bar, in their order along it. It may come near to a border without
+// passing it: that counts only where they touch, as between faces that aren't joined.
 std::vector<ZEOMathPoint> ZEOQDPolyUnfoldWireTopExt::FindMeetings(const Bar& bar, double reach) const {
   struct Meeting {
     double way;
@@ -209,10 +210,13 @@ std::vector<ZEOMathPoint> ZEOQDPolyUnfoldWireTopExt::FindMeetings(const Bar& bar
   };
   boxes.ForEach(isNear, [&](int number) {
     const ZEOBVHTree::Element& chord = _Edges->GetElement(number);
+    if (chord.kind != ZEOBVHTree::Bar) return;
     ZEOMathPoint onBar, place;
     const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(bar.start, bar.end, chord.p[0],
                                                                                    chord.p[1], 0.0, &onBar, &place);
-    if (square <= reach * reach) meetings.push_back({bar.start.DistanceTo(onBar), place});
+    const bool isOnBorder = static_cast<const ZEOCell*>(chord.cell)->IsOnBorder(_Shell);
+    const double farthest = isOnBorder ? 2 * _Tolerance.GetResolution() : reach;
+    if (square <= farthest * farthest) meetings.push_back({bar.start.DistanceTo(onBar), place});
   });
   std::ranges::sort(meetings, {}, &Meeting::way);
   std::vector<ZEOMathPoint> places;

@@ -1,5 +1,8 @@
 #include "public/ZEOQDPolyUnfoldWireTopOper.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
 #include <numbers>
 
 #include "PlanarTest.h"
@@ -92,24 +95,34 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CarriesWiresOntoTheSheet) {
   }
 }
 
-// A plate of 4 x 4 tiles with their faces. These lie apart from each other in the flat body.
+// A plate of 4 x 4 tiles with their faces. These lie apart from each other in the flat body. Over a bent plate the bar
+// comes near to the border, too.
 TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CutsABarAtEveryEdge) {
   const struct {
     const char* name;
     std::array<int, 16> faceOf;
     ZEOMathPoint start, end;
     int nbWires;
+    double bend = 0;  // at each edge
   } cases[] = {
       {"many tiles", {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}, {0.3, 0.2, 0}, {3.7, 3.1, 0}, 7},
       {"through vertices", {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}, {0.5, 0.5, 0}, {2.5, 2.5, 0}, 3},
       {"a face inside another one", {0, 0, 0, 0, 0, 1, 1, 0, 0, 1, 1, 0, 0, 0, 0, 0}, {0.5, 1.2, 0}, {3.5, 2.4, 0}, 3},
+      {"a bent plate", {0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3}, {0.7, 3.2, 0}, {3.3, 3.7, 0}, 4, 0.5},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
+    const auto bend = [&](double x, double y) {
+      ZEOMathPoint place(0, y, 0);
+      for (int k = 0; k < x; ++k) {
+        place = place + std::min(x - k, 1.0) * ZEOMathVector(std::cos(k * test.bend), 0, std::sin(k * test.bend));
+      }
+      return place;
+    };
     support::Triangles joined, apart;
     for (int point = 0; point < 16 * 25; ++point) {
       const double x = point % 25 / 5, y = point % 5;
-      if (point < 25) joined.AddPoint({x, y, 0});
+      if (point < 25) joined.AddPoint(bend(x, y));
       apart.AddPoint({x + point / 25 * 10, y, 0});
     }
     for (int tile = 0; tile < 16; ++tile) {
@@ -119,8 +132,8 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CutsABarAtEveryEdge) {
     }
     ZEOBody *shell = support::MakeExactBody(factory, joined, support::Kind::Skin),
             *flat = support::MakeExactBody(factory, apart, support::Kind::Skin);
-    auto* oper =
-        ZEOCreatePolyUnfoldWireTopOper(factory.Get(), NewTopData(), MakeWires({{test.start, test.end}}), shell, flat);
+    const ZEOMathPoint start = bend(test.start.GetX(), test.start.GetY()), end = bend(test.end.GetX(), test.end.GetY());
+    auto* oper = ZEOCreatePolyUnfoldWireTopOper(factory.Get(), NewTopData(), MakeWires({{start, end}}), shell, flat);
     const auto getFaces = [](const ZEOBody& body) {
       ZEOListPtrZEOFace found;
       for (ZEOCell* face : body.GetCells(2)) found.Append(static_cast<ZEOFace*>(face));
@@ -130,7 +143,7 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CutsABarAtEveryEdge) {
     const ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), test.nbWires);
-    EXPECT_NEAR(support::GetLength(*result), test.start.DistanceTo(test.end), 1e-9);
+    EXPECT_NEAR(support::GetLength(*result), test.start.DistanceTo(test.end), test.bend > 0 ? 0.01 : 1e-9);
   }
 }
 
