@@ -32,8 +32,10 @@ HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const
   if (!_IsAdvanced) return ZEOQDPolySweepDraftTopExt::ComputeStrips(master, profiles);
   ZEOQDPolySweepWireCoupling coupling;
   std::unique_ptr<Engine> last;
-  const HRESULT code = ComputeOffsetWires(master, profiles, coupling, last);
-  return code < 0 ? code : ComputeRibbons(master, coupling, last.get());
+  std::vector<Level> levels(master.GetSteps().size() + 1);
+  levels[0] = {&master.GetWireBody(), ReadDirections(master.GetBisectors()), profiles};
+  const HRESULT code = ComputeOffsetWires(master, levels, coupling, last);
+  return code < 0 ? code : ComputeRibbons(master, levels, coupling, last.get());
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -87,13 +89,11 @@ HRESULT Ext::UpdateTargetSpecification(Engine& engine, int from, int to, const s
 // ---------------------------------------------------------------------------------------------------------------------
 // The wires
 
-HRESULT Ext::ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles,
+HRESULT Ext::ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, std::vector<Level>& levels,
                                 ZEOQDPolySweepWireCoupling& coupling, std::unique_ptr<Engine>& last) {
   const auto& steps = master.GetSteps();
   const double middle = options.target ? 50 : 65,
                share = (middle - 5) / static_cast<double>(std::max<std::size_t>(steps.size(), 1));
-  std::vector<Level> levels(steps.size() + 1);
-  levels[0] = {&master.GetWireBody(), ReadDirections(master.GetBisectors()), profiles};
   int before = 0;
   for (std::size_t k = 0; k < steps.size(); ++k) {
     const auto& [from, to, type] = steps[k];
@@ -109,7 +109,7 @@ HRESULT Ext::ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, 
       engine->options.planarDirections = source.directions.values;
       engine->options.deviations = FindDeviations(*source.wire, before, to);
     }
-    engine->options.keepFiliation = !isLast || options.target;
+    engine->options.keepFiliation = !isLast || options.target || options.volumeClosure;
     engine->options.offsetOnly = true;
     engine->SetWireCoupling(&coupling);
     if (engine->ComputeStrip(GetWorkingJournal(), nullptr) < 0) return TakeFailure(*engine);
@@ -132,8 +132,8 @@ HRESULT Ext::ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, 
 // ---------------------------------------------------------------------------------------------------------------------
 // The strips between them
 
-HRESULT Ext::ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, ZEOQDPolySweepWireCoupling& coupling,
-                            Engine* last) {
+HRESULT Ext::ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Level>& levels,
+                            ZEOQDPolySweepWireCoupling& coupling, Engine* last) {
   const auto& strips = master.GetStrips();
   const int count = static_cast<int>(strips.size());
   const double middle = options.target ? 50 : 65, end = options.volumeClosure ? 90 : 95;
@@ -141,7 +141,7 @@ HRESULT Ext::ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, ZEOQ
   for (int rank = 1; rank <= count; ++rank) {
     const Ribbon ribbon{rank, rank == count, middle + (rank - 1) * (end - middle) / count,
                         middle + rank * (end - middle) / count};
-    const Way way = FindWay(master, strips[rank - 1]);
+    const Way way = FindWay(master, strips[rank - 1], levels);
     if (ComputeRibbon(way, ribbon, coupling, wires, ribbon.isLast ? last : nullptr) < 0) return E_FAIL;
   }
   for (ZEOBody* wire : wires) {
@@ -151,14 +151,15 @@ HRESULT Ext::ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, ZEOQ
 }
 
 Ext::Way Ext::FindWay(const ZEOQDPolySweepDraftProfileMaster& master,
-                      const ZEOQDPolySweepDraftProfileMaster::Strip& strip) {
+                      const ZEOQDPolySweepDraftProfileMaster::Strip& strip, const std::vector<Level>& levels) {
   Way way;
-  const std::vector<ZEOMathPoint2D> nodes = master.GetCommonPoints();
-  if (!nodes.empty()) way.places.push_back(nodes[strip.from]);
+  way.points.push_back(strip.from);
   for (const int step : strip.steps) {
     way.steps.Append(step);
     const auto& [from, to, type] = master.GetSteps()[std::abs(step) - 1];
-    if (!nodes.empty()) way.places.push_back(nodes[step > 0 ? to : from]);
+    way.points.push_back(step > 0 ? to : from);
+    way.profiles.push_back(levels[way.points.back()].profiles);
+    if (const Profile* everywhere = master.GetProfileEverywhere()) way.profiles.back().push_back(*everywhere);
   }
   return way;
 }

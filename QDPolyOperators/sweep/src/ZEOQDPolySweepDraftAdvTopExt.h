@@ -41,12 +41,12 @@ class ZEOQDPolySweepDraftAdvTopExt : public ZEOQDPolySweepDraftTopExt {
   std::optional<ZEOQDPolySweepDraft> FindEquivalentStrip(const Profile& profile, int from, int to) const;
   HRESULT UpdateTargetSpecification(Engine& engine, int from, int to, const std::vector<Profile>& profiles) const;
   // The last engine is kept when it has to go on to the target.
-  HRESULT ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles,
+  HRESULT ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, std::vector<Level>& levels,
                              ZEOQDPolySweepWireCoupling& coupling, std::unique_ptr<Engine>& last);
-  HRESULT ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, ZEOQDPolySweepWireCoupling& coupling,
-                         Engine* last);
+  HRESULT ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Level>& levels,
+                         ZEOQDPolySweepWireCoupling& coupling, Engine* last);
   static Way FindWay(const ZEOQDPolySweepDraftProfileMaster& master,
-                     const ZEOQDPolySweepDraftProfileMaster::Strip& strip);
+                     const ZEOQDPolySweepDraftProfileMaster::Strip& strip, const std::vector<Level>& levels);
 
   bool _IsAdvanced = false;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -66,10 +67,11 @@ class ZEOQDPolySweepDraftProfileMaster : public ZEOQDPolySweepProfileMaster {
   };
   const std::vector<Strip>& GetStrips() const { return _Strips; }
 
-  // Of the one profile that holds everywhere; none where profiles change along the wires.
-  std::vector<ZEOMathPoint2D> GetCommonPoints() const {
-    const bool isCommon = profiles.size() == 1 && profiles.front()->vertices.Size() == 0;
-    return isCommon ? profiles.front()->GetPoints() : std::vector<ZEOMathPoint2D>();
+  // Null when there are only some at vertices.
+  const ZEOQDPolySweepDraftProfile* GetProfileEverywhere() const {
+    const auto found =
+        std::ranges::find_if(profiles, [](const auto* profile) { return profile->vertices.Size() == 0; });
+    return found == profiles.end() ? nullptr : *found;
   }
 
   std::vector<const ZEOQDPolySweepDraftProfile*> profiles;

@@ -5,10 +5,10 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyMoveValues.h"
 #include "ZEOQDPolySweepDraftTopExt.h"
-#include "ZEOTopologicalObjects/ZEOCloneManager.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
@@ -305,43 +305,61 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
 }
 
 // A strip straight from wire to wire would run over parts of the wires between that are gone behind them, and through
-// other strips there. So it ends on each of these wires, moved to its own height, and begins there anew.
+// other strips there. So it ends on each of these wires, raised to its own height, and begins there anew.
 std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling) {
   const auto losesParts = [&](int step) { return coupling.LosesParts(std::abs(step)); };
-  if (way.places.empty() || std::ranges::none_of(way.steps, losesParts)) return {way.steps};
-  const ZEOMathPoint2D &start = way.places.front(), &end = way.places.back();
-  const double width = end.GetX() - start.GetX(), least = _Tolerance.LargeResolutionForLengthTest();
+  if (way.profiles.empty() || std::ranges::none_of(way.steps, losesParts)) return {way.steps};
   std::vector<ZEORawCollint> parts(1);
   double done = 0;
   for (int k = 1; k <= way.steps.Size(); ++k) {
     parts.back().Append(way.steps[k]);
-    const ZEOMathPoint2D& place = way.places[k];
-    const double passed = width > 0 ? place.GetX() - start.GetX() : start.GetX() - place.GetX();
-    if (passed < done + least || passed > std::fabs(width) - least) continue;
-    const double height = std::lerp(start.GetY(), end.GetY(), passed / std::fabs(width));
-    const int step = MoveWires(parts.back(), height - place.GetY(), coupling);
+    const std::vector<Profile>& profiles = way.profiles[k - 1];
+    std::vector<double> heights;
+    double most = done;
+    bool isBetween = true;
+    for (const Profile& profile : profiles) {
+      const std::vector<ZEOMathPoint2D> points = profile.GetPoints();
+      const ZEOMathPoint2D &start = points[way.points.front()], &place = points[way.points[k]],
+                           &end = points[way.points.back()];
+      const double width = end.GetX() - start.GetX(), passed = place.GetX() - start.GetX(),
+                   margin = _Tolerance.LargeResolutionForLengthTest() / std::fabs(width), share = passed / width;
+      isBetween = isBetween && share > done + margin && share < 1 - margin;
+      most = std::max(most, share);
+      heights.push_back(std::lerp(start.GetY(), end.GetY(), share) - place.GetY());
+    }
+    if (!isBetween) continue;
+    const int step = RaiseWires(parts.back(), profiles, heights, coupling);
     if (step == 0) continue;
-    done = passed;
+    done = most;
     parts.back().Append(step);
     parts.push_back({-step});
   }
   return parts;
 }
 
-// Those to which the steps lead. Answers the step from there to the moved ones, 0 when it fails.
-int Ext::MoveWires(const ZEORawCollint& steps, double height, ZEOQDPolySweepWireCoupling& coupling) {
+// Those to which the steps lead, with a height for each profile there. Answers the step from there to the raised ones,
+// 0 when it fails.
+int Ext::RaiseWires(const ZEORawCollint& steps, const std::vector<Profile>& profiles,
+                    const std::vector<double>& heights, ZEOQDPolySweepWireCoupling& coupling) {
   ZEOBody *from = nullptr, *wires = nullptr;
   std::vector<ZEOQDPolyCouple> couples;
   if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, wires, couples) < 0) return 0;
-  ZEOTransfoManager copier(height * _ProfilePlane.GetNormal(), &_PolyFactory, 10, GetSoftwareConfiguration());
-  copier.Add(wires);
-  if (copier.Run() != 0) return 0;
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-    for (ZEOCell* cell : wires->GetCells()) {
-      journal->ReportCreation({cell}, ZEOKVXCast<ZEOGeometry>(copier.ReadImage(cell)));
+  Engine engine(_PolyFactory, *wires, _ProfilePlane, GetSoftwareConfiguration());
+  engine.options.offsetOnly = true;
+  engine.options.innerLoopsRemoval = false;
+  engine.options.draftSide = ZEOSideLeft;
+  engine.options.draftAngle = ZEOPI;
+  for (std::size_t k = 0; k < profiles.size(); ++k) {
+    if (profiles[k].vertices.Size() == 0) engine.options.offsetValue = heights[k];
+    for (ZEOVertex* vertex : profiles[k].vertices) {
+      engine.options.localVertices.Append(vertex);
+      engine.options.localOffsetValues.push_back(heights[k]);
     }
   }
-  return coupling.RecordCopy(*wires, *_Made.Add(ZEOKVXCast<ZEOBody>(copier.ReadImage(wires))), copier);
+  engine.SetWireCoupling(&coupling);
+  if (engine.ComputeStrip(GetWorkingJournal(), nullptr) < 0) return 0;
+  _Made.Add(engine.TakeOffsetWire());
+  return engine.GetCouplingRank();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -353,9 +371,10 @@ HRESULT Ext::CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int ran
   if (coupling.GetNbSteps() != rank - 1 || rank < 3) return E_FAIL;
   Way way;
   for (int step = 1; step < rank; ++step) way.steps.Append(step);
-  const std::vector<ZEOMathPoint2D> points = master.GetCommonPoints();
-  if (std::ssize(points) == rank + options.ribbonStartingRank - 1)
-    way.places.assign(points.begin() + options.ribbonStartingRank - 1, points.end());
+  for (int step = 0; step < rank; ++step) way.points.push_back(options.ribbonStartingRank - 1 + step);
+  const Profile* everywhere = master.GetProfileEverywhere();
+  if (everywhere && master.profiles.size() == 1 && everywhere->GetNbStrips() == way.points.back())
+    way.profiles.assign(way.steps.Size(), {*everywhere});
   std::vector<ZEOBody*> wires;
   if (ComputeRibbon(way, {rank, true, 90, 90}, coupling, wires) < 0) return E_FAIL;
   for (ZEOBody* wire : wires) {

@@ -132,11 +132,12 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   void KeepOrigins(const Engine& engine);
   HRESULT TakeFailure(Engine& engine);
 
-  // How a strip gets from wire to wire: the steps of a coupling, and the places of the profile before and behind each;
-  // none where it changes along the wires.
+  // How a strip gets from wire to wire: the steps of a coupling, the points of the profiles before and behind each, and
+  // the profiles on the wires behind them. The latter may be unknown.
   struct Way {
     ZEORawCollint steps;
-    std::vector<ZEOMathPoint2D> places;
+    std::vector<int> points;
+    std::vector<std::vector<Profile>> profiles;
   };
   struct Ribbon {
     int rank;
@@ -185,7 +186,8 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   void SetStripValues(int rank, const Progress& progress, ZEOQDPolyDraftStripOptions& values) const;
   HRESULT CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int rank, ZEOQDPolySweepWireCoupling& coupling);
   std::vector<ZEORawCollint> DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling);
-  int MoveWires(const ZEORawCollint& steps, double height, ZEOQDPolySweepWireCoupling& coupling);
+  int RaiseWires(const ZEORawCollint& steps, const std::vector<Profile>& profiles, const std::vector<double>& heights,
+                 ZEOQDPolySweepWireCoupling& coupling);
 
   std::vector<Extremity> _Extremities;
   std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // Of ends of wires: the vertex of the guide.
