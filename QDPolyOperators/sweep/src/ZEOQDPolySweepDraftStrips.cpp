@@ -308,7 +308,7 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
 // other strips there. So it ends on each of these wires, raised to its own height, and begins there anew.
 std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling) {
   const auto losesParts = [&](int step) { return coupling.LosesParts(std::abs(step)); };
-  if (way.profiles.empty() || std::ranges::none_of(way.steps, losesParts)) return {way.steps};
+  if (!_FollowsWires || way.profiles.empty() || std::ranges::none_of(way.steps, losesParts)) return {way.steps};
   std::vector<ZEORawCollint> parts(1);
   double done = 0;
   for (int k = 1; k <= way.steps.Size(); ++k) {
@@ -333,6 +333,7 @@ std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoup
     done = most;
     parts.back().Append(step);
     parts.push_back({-step});
+    _HasDividedWay = true;
   }
   return parts;
 }

@@ -41,7 +41,18 @@ Ext::ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& top
 int Ext::RunOperator() {
   const ZEOQDPolyTimedStep timed("PolySweepDraft RunOperator");
   Clear();
+  _FollowsWires = true;
   ZEOBody* result = Compute();
+  // Where short bars are gone, or profiles change along the wires, a strip along the wires between may cross others
+  // that the straight one passes.
+  if (!result && _HasDividedWay && !HasBeenInterrupted()) {
+    if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+      while (ZEOKVXJournal* item = journal->Next(nullptr)) journal->RemoveItem(item);
+    }
+    Clear();
+    _FollowsWires = false;
+    result = Compute();
+  }
   SetResult(result);
   return result ? 0 : 1;
 }
@@ -89,6 +100,7 @@ void Ext::Clear() {
   _ExtrapolationStatus = S_FALSE;
   _Extremities.clear();
   _Origins.clear();
+  _HasDividedWay = false;
   _DebugBodies.RemoveAll();
 }
 

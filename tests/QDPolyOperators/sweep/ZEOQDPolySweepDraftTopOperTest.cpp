@@ -113,10 +113,15 @@ TEST_F(SweepDraft, ClosesVolumes) {
 TEST_F(SweepDraft, ClosesVolumesBehindANotch) {
   const Points notched = {{0, 0, 0},   {20, 0, 0},  {20, 20, 0}, {15, 20, 0}, {15, 17, 0},
                           {13, 17, 0}, {13, 20, 0}, {0, 20, 0},  {0, 0, 0}};
-  for (const bool isByPlane : {false, true}) {
-    auto* oper = Create(MakeLegs(notched), isByPlane);
+  const ZEORawColldouble angles = {std::atan2(-2, -1), -pi / 2}, lengths = {std::sqrt(5), 2};
+  for (const auto& [isByPlane, isLocal] : {std::pair(false, false), {true, false}, {false, true}}) {
+    ZEOBody* guide = MakeLegs(notched);
+    auto* oper = Create(guide, isByPlane);
     oper->SetRoundedMode(0);
-    oper->SetGlobalProfile({std::atan2(-2, -1), -pi / 2}, {std::sqrt(5), 2});
+    if (!isLocal) oper->SetGlobalProfile(angles, lengths);
+    for (ZEOCell* vertex : isLocal ? guide->GetCells(0) : ZEOListPtrZEOCell()) {
+      oper->SetLocalProfileAtVertex(static_cast<ZEOVertex*>(vertex), angles, lengths);
+    }
     oper->EnableVolumeClosure();
     ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
@@ -124,6 +129,28 @@ TEST_F(SweepDraft, ClosesVolumesBehindANotch) {
     EXPECT_NEAR(GetVolume(*result), 96.75, 0.3);
     EXPECT_FALSE(IsJournalWrong(*result));
   }
+}
+
+// Here it would cross the others if it followed the wire between.
+TEST_F(SweepDraft, ClosesVolumesStraightWhereShortBarsAreGone) {
+  auto* oper = Create(MakeLegs({{4.76, 1.26, 0},
+                                {4.39, 2.32, 0},
+                                {3.70, 2.89, 0},
+                                {2.88, 2.83, 0},
+                                {1.63, 2.33, 0},
+                                {1.19, 2.18, 0},
+                                {0.90, 0.97, 0},
+                                {0.55, 0.63, 0},
+                                {-0.36, 0.36, 0},
+                                {-1.44, 0.12, 0},
+                                {4.76, 1.26, 0}}));
+  oper->SetRoundedMode(0);
+  oper->SetGlobalProfile({-0.333, 0.802}, {0.973, 1.046});
+  oper->EnableVolumeClosure();
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(GetBorder(*result).Size(), 0);
+  EXPECT_FALSE(IsJournalWrong(*result));
 }
 
 // The volume has the surface's own edges at its border.
