@@ -20,9 +20,13 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
     _isMatter[region] = !arrangement.GetRegionSources(region).empty();
   }
   FindKinds();
-  Join(Cap, [](int, int) { return true; });
+  const auto always = [](int, int) { return true; };
+  Join(Cap, always, false);
   DropNooks();
   const std::vector<char> isGap = FindGaps();
+  const auto hasNoGap = [&](int front, int behind) { return !isGap[front] && !isGap[behind]; };
+  Join(Cap, hasNoGap);
+  Join(Curtain, hasNoGap);
   const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true);
   const std::vector<char> isAtLid = FindRoomsAtLids();
   for (int region = 0; region < std::ssize(_number); ++region) {
@@ -49,13 +53,13 @@ void WrapRule::FindKinds() {
 }
 
 // Matter never joins air, nor that of another volume, also where a cap cuts off a splinter of it. Small regions belong
-// to their main one already; between a room and a gap they would join the two over caps.
-void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed) {
+// to their main one already; as long as gaps aren't known, they would join a room and a gap over caps.
+void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed, bool goesThroughSmall) {
   const auto isSmall = [&](int region) { return _number[region] != region; };
   for (int patch = 1; patch < std::ssize(_kind); ++patch) {
     if (_kind[patch] != kind) continue;
     const int regionInFront = _arrangement.GetRegionInFront(patch), regionBehind = _arrangement.GetRegionBehind(patch);
-    if (kind == Cap && (isSmall(regionInFront) || isSmall(regionBehind))) continue;
+    if (!goesThroughSmall && (isSmall(regionInFront) || isSmall(regionBehind))) continue;
     const int front = GetRoom(regionInFront), behind = GetRoom(regionBehind);
     if (front == Outside || behind == Outside) continue;
     const auto getCell = &ZEOPolyArrangement::Source::cell;
@@ -108,7 +112,6 @@ std::vector<char> WrapRule::FindGaps() {
   for (int room = 1; room < std::ssize(_number); ++room) {
     isGap[room] = isGap[room] && volume[room] >= _options.gapSize / 16 * opening[room];
   }
-  Join(Curtain, [&](int front, int behind) { return !isGap[front] && !isGap[behind]; });
   return isGap;
 }
 

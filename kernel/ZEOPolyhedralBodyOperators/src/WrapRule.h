@@ -40,7 +40,7 @@ class WrapRule : public PartitionRule {
   int GetRoom(int region) { return _rooms.Find(_number[region]); }
   void FindKinds();
   // Over patches of the kind, air with air where the rule allows that, and matter with matter.
-  void Join(Kind kind, const std::function<bool(int, int)>& isAllowed);
+  void Join(Kind kind, const std::function<bool(int, int)>& isAllowed, bool goesThroughSmall = true);
   void DropNooks();
   std::vector<double> GetVolumes();
   // The area of what no body has around each room; only towards the outside, or towards other rooms too.
