@@ -1,6 +1,7 @@
 // How the offset engine makes wires of the loops of a polygon.
 
 #include <algorithm>
+#include <cmath>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
@@ -62,7 +63,28 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool
   }
 }
 
+// Arcs of points near a wire's end may look out between the bars of the arc around this: there the wire's parallel has
+// ended already.
+void ZEOQDPolyOffsetWireEngine::DropStrays(std::vector<Step>& steps) const {
+  const auto comesFromCell = [](const Step& step) { return step.source != nullptr; };
+  const auto gap = std::ranges::find_if_not(steps, comesFromCell);
+  std::rotate(steps.begin(), gap, steps.end());
+  const auto getArc = [](const Step& step) { return static_cast<const Source*>(Poly::GetAttribute(step.bar)); };
+  for (auto end = steps.begin(); end != steps.end();) {
+    const auto begin = std::find_if(end, steps.end(), comesFromCell);
+    end = std::find_if_not(begin, steps.end(), comesFromCell);
+    if (begin == steps.begin() || begin == steps.end()) continue;
+    const Source *before = getArc(begin[-1]), *behind = getArc(end == steps.end() ? steps.front() : *end);
+    if (!before || !behind || before->end.place != behind->start.place) continue;
+    const auto isOnArc = [&arc = before->end, reach = 2 * _Tolerance.LargeResolutionForLengthTest()](const Step& step) {
+      return std::abs(step.start->position.DistanceTo(arc.place) - std::abs(arc.offset)) < reach;
+    };
+    if (std::all_of(begin, end, isOnArc)) std::for_each(begin, end, [](Step& step) { step.source = nullptr; });
+  }
+}
+
 void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
+  DropStrays(steps);
   const auto beginsPiece = [](const Step& a, const Step& b) { return BeginsPiece(a.source, b.source); };
   const auto endsGap = [](const Step& a, const Step& b) { return !a.source && b.source; };
   // Behind a gap, so that an open chain stays whole; else where an edge begins.

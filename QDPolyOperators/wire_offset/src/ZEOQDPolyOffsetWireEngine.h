@@ -132,6 +132,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   HRESULT OffsetPolygon(ZEOPolyPolygon2D& polygon);
   void ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly,
                   const ZEOQDPolyOffsetWireEngineObserver2D::Seconds& seconds);
+  void DropStrays(std::vector<Step>& steps) const;
   void ReadChains(std::vector<Step> steps);
   static std::optional<ZEOMathPoint2D> FindCommonPlace(const Step& before, const Step& behind);
   ZEOMathPoint ComputeOffsetPoint(const Step& before, const Step& behind) const;

@@ -262,16 +262,25 @@ TEST_F(DraftOffsetWire, MovesRoughWires) {
   }
 }
 
-// The trace begins beside the line's start, as far away as this lies above the plane.
-TEST_F(DraftOffsetWire, KeepsTheStartOfARoughWire) {
-  Points line;
-  for (int k = 0; k <= 600; ++k) {
-    const double along = k / 30.0;
-    line.push_back({along, 0.1 * std::sin(1.7 * k * k) - 2 * std::sin(0.15 * along), 0.5 + 0.1 * along});
+// The trace is one wire that begins beside the line's start, as far away as this lies above the plane.
+TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
+  const struct {
+    const char* name;
+    int nbBars;
+    double bend, height, rise;
+  } cases[] = {{"bent", 600, 2, 0.5, 0.1}, {"straight and steep", 1000, 0, 2, 0.3}};
+  for (const auto& [name, nbBars, bend, height, rise] : cases) {
+    SCOPED_TRACE(name);
+    Points line;
+    for (int k = 0; k <= nbBars; ++k) {
+      const double along = 20.0 * k / nbBars;
+      line.push_back({along, 0.1 * std::sin(1.7 * k * k) - bend * std::sin(0.15 * along), height + rise * along});
+    }
+    ZEOBody* result = Run(CreateToPlane(kit.CreateBodyFromListOfCells({Connect(line)}), pi / 4, ZEOSideLeft));
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(GetVertices(result).front().DistanceTo({0, 0, 0}), height, 0.02);
   }
-  ZEOBody* result = Run(CreateToPlane(kit.CreateBodyFromListOfCells({Connect(line)}), pi / 4, ZEOSideLeft));
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(GetVertices(result).front().DistanceTo({0, 0, 0}), 0.5, 0.02);
 }
 
 // The plane through a bar and its image leaves the direction at the draft's angle.
