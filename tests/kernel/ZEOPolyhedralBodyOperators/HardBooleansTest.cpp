@@ -144,7 +144,7 @@ TEST(HardBooleans, LeaveNoFlakes) {
         EXPECT_NE(skin->GetLocation(), 2) << "a void, at " << angle;
     }
     // Between the walls of both, only what is thicker than the resolution is a volume.
-    EXPECT_LT(Combine(one, two, 1, true)->GetNbVolumes(), 10) << angle;
+    EXPECT_LT(Combine(one, two, 1, true)->GetNbVolumes(), 8) << angle;
   }
 }
 

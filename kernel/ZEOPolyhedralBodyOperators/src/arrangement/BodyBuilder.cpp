@@ -20,10 +20,12 @@ HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer
   MergeThinVolumes();
   DropDust();
   OrientWalls();
-  ListStretches();
-  JoinFaces();
-  MakeEdges();
-  SeparateOpposedFaces();
+  do {
+    ListStretches();
+    JoinFaces();
+    MakeEdges();
+    SeparateOpposedFaces();
+  } while (MergeThinEnds());
   ChooseVertices();
   if (_face.empty() && _edge.empty() && _vertex.empty()) return S_FALSE;
   CountTriangles();
@@ -88,7 +90,8 @@ void BodyBuilder::MergeThinVolumes() {
     const auto [front, behind] = piece.volume;
     volumeAt.push_back(piece.sense < 0 ? std::array{behind, front} : piece.volume);
   }
-  const std::vector<int> heirs = FindHeirs(_core, volumeAt, _nbVolumes + 1);
+  const auto getVolumes = [&](int sheet) { return volumeAt[_core.regions.patchOf[sheet]]; };
+  const std::vector<int> heirs = FindHeirs(_core, getVolumes, _nbVolumes + 1);
   if (heirs.empty()) return;
   _isThin.resize(_volumeOf.size());
   for (std::size_t region = 0; region < _volumeOf.size(); ++region) {
@@ -147,9 +150,13 @@ void BodyBuilder::DropDust() {
   std::vector<int> sense;
   for (const KeptPatch& piece : _piece)
     sense.push_back(piece.sense * ((piece.volume[1] > piece.volume[0]) - (piece.volume[1] < piece.volume[0])));
-  const std::vector<int> dust = FindDust(_core, sense);
-  if (!dust.empty()) _isDust.resize(_core.regions.patchOf.size());
-  for (int sheet : dust) _isDust[sheet] = 1;
+  for (int sheet : FindDust(_core, sense)) SetPieceOf(sheet, {});
+}
+
+void BodyBuilder::SetPieceOf(int sheet, const KeptPatch& piece) {
+  if (_pieceOf.empty()) _pieceOf = _core.regions.patchOf;
+  _pieceOf[sheet] = static_cast<int>(_piece.size());
+  _piece.push_back(piece);
 }
 
 BodyBuilder::Uses BodyBuilder::GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const {
@@ -201,10 +208,12 @@ void BodyBuilder::OrientWalls() {
   }
 }
 
-bool BodyBuilder::AreOneFace(int patch, int other) const {
-  const KeptPatch &one = _piece[patch], &two = _piece[other];
+bool BodyBuilder::AreOneFace(const BarUse& use, const BarUse& other) const {
+  const KeptPatch &one = GetPiece(use), &two = GetPiece(other);
+  if (&one == &two) return true;
   if (one.volume != two.volume || one.isTwoSided != two.isTwoSided) return false;
-  const Sources sources = _core.GetPatchSources(patch), others = _core.GetPatchSources(other);
+  const Sources sources = _core.GetPatchSources(_core.GetPatch(use)),
+                others = _core.GetPatchSources(_core.GetPatch(other));
   return std::equal(sources.begin(), sources.end(), others.begin(), others.end(), [&](const auto& a, const auto& b) {
     return a.cell == b.cell && a.orientation * one.sense == b.orientation * two.sense;
   });
@@ -219,11 +228,10 @@ bool BodyBuilder::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, st
     return mark.isWhole && _core.operand[mark.operand]->edge[mark.edge].nbBorders > 0;
   };
   if (std::ranges::any_of(_core.GetMarks(record), isWholeBorder)) return false;
-  const int one = _core.GetPatch(uses[0]), two = _core.GetPatch(uses[1]);
-  if (one != two && !AreOneFace(one, two)) return false;
+  if (!AreOneFace(uses[0], uses[1])) return false;
   if (record.endMark == record.beginMark) return true;
   bool isInFace = true;
-  const Sources sources = _core.GetPatchSources(one);
+  const Sources sources = _core.GetPatchSources(_core.GetPatch(uses[0]));
   for (const auto& mark : _core.GetMarks(record)) {
     const auto isOwn = [&](const auto& source) { return source.operand == mark.operand + 1; };
     if (std::none_of(sources.begin(), sources.end(), isOwn)) continue;
@@ -340,7 +348,8 @@ void BodyBuilder::NumberFaces(UnionFind& sheets) {
     if (face < 0) {
       face = static_cast<int>(_face.size());
       _face.emplace_back().sources = _core.GetPatchSources(patchOf[i]);
-      for (auto& source : _face.back().sources) source.orientation *= _piece[patchOf[i]].sense;
+      _face.back().volume = GetPiece(i).volume;
+      for (auto& source : _face.back().sources) source.orientation *= GetPiece(i).sense;
     }
     _faceOf[i] = face;
   }

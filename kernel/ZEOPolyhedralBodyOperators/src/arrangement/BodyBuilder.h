@@ -71,6 +71,7 @@ class BodyBuilder {
   };
   struct Face {
     int nbTriangles = 0;
+    std::array<int, 2> volume{0, 0};           // in front and behind
     std::vector<std::array<int, 3>> triangle;  // from 1 on, unless it is a copy
     std::vector<int> number;                   // of these triangles in the arrangement, when normals are needed
     Sources sources;
@@ -92,6 +93,7 @@ class BodyBuilder {
   void SetPiece(int patch);
   void MergeThinVolumes();
   void DropDust();
+  void SetPieceOf(int sheet, const KeptPatch& piece);
   void OrientWalls();
   void JoinFaces();
   KeptBar LookAtBar(int record) const;
@@ -101,7 +103,7 @@ class BodyBuilder {
   std::vector<std::pair<int, int>> FindBranches(std::span<const int> crowded, UnionFind& sets) const;
   void NumberFaces(UnionFind& sheets);
   bool IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::span<const BarUse> uses, bool& isOnEdge) const;
-  bool AreOneFace(int patch, int other) const;
+  bool AreOneFace(const BarUse& use, const BarUse& other) const;
   void AddEdgeBar(int record, short sense, bool isInside);
   class Chains;
   void MakeEdges();
@@ -137,12 +139,12 @@ class BodyBuilder {
   ZEORef<ZEOPolySurfaceVertexLine> MakeLine(const Edge& edge, std::vector<int> meshVertices, ZEOIPolyMesh& mesh) const;
   void AddEdgeUse(const Face& face, const EdgeUse& use, ZEOPolySurfaceVertexLine* line);
   void AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
+  bool MergeThinEnds();
   void MakeVolumes();
-  std::vector<bool> FindOpenVolumes(const std::vector<std::array<int, 2>>& volumeOf) const;
-  void MakeOpenVolume(int number, const std::vector<int>& sides, const std::vector<std::array<int, 2>>& volumeOf);
-  UnionFind FindSkins(const std::vector<std::array<int, 2>>& volumeOf) const;
-  std::vector<Skin> GetSkins(const std::vector<int>& sides, UnionFind& skins,
-                             const std::vector<std::array<int, 2>>& volumeOf) const;
+  std::vector<bool> FindOpenVolumes() const;
+  void MakeOpenVolume(int number, const std::vector<int>& sides);
+  UnionFind FindSkins() const;
+  std::vector<Skin> GetSkins(const std::vector<int>& sides) const;
   std::vector<std::vector<int>> SeparateSkins(const std::vector<Skin>& skins) const;
   double GetSignedVolume(const Skin& skin) const;
   void SetType();
@@ -161,8 +163,7 @@ class BodyBuilder {
   Uses GetKeptUses(const Edge& edge) const;
   int GetFace(const BarUse& use) const { return _faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }
   const KeptPatch& GetPiece(int sheet) const {
-    static const KeptPatch dropped;
-    return !_isDust.empty() && _isDust[sheet] ? dropped : _piece[_core.regions.patchOf[sheet]];
+    return _piece[(_pieceOf.empty() ? _core.regions.patchOf : _pieceOf)[sheet]];
   }
   const KeptPatch& GetPiece(const BarUse& use) const { return GetPiece(_core.regions.GetSheet(_mesh, use.triangle)); }
   bool RunsReversed(const BarUse& use) const { return use.isReversed != (GetPiece(use).sense < 0); }
@@ -175,9 +176,10 @@ class BodyBuilder {
   std::vector<int> _matter, _volumeOf;  // by region
   std::vector<bool> _isThin;  // For each region: its volume was too thin and went into a neighbour. May be empty.
   int _nbVolumes = 0;
-  std::vector<KeptPatch> _piece;       // by patch
-  std::vector<unsigned char> _isDust;  // by sheet: it is dropped whatever its patch is. Empty: there is none
-  std::vector<int> _faceOf;            // by sheet, -1 for a dropped one
+  std::vector<KeptPatch> _piece;  // by patch, then those of sheets that differ from their patches
+  std::vector<int> _pieceOf;      // by sheet. Empty: all are as their patches
+  std::vector<int> _faceOf;       // by sheet, -1 for a dropped one
+  std::vector<int> _skinOf;       // by side of a face, see Skin
   std::vector<EdgeBar> _edgeBar;
   std::vector<Edge> _edge;
   std::vector<std::pair<int, ZEOPolyVertex*>> _vertex;  // ends of edges and free vertices, by vertex

@@ -86,7 +86,7 @@ void BodyBuilder::GatherTriangles() {
   ForEach(_stretch.size(), stretchesPerBlock, [&](int number) {
     const Stretch& stretch = _stretch[number];
     Face& face = _face[_faceOf[stretch.sheet]];
-    const bool isTurned = _piece[_core.regions.patchOf[stretch.sheet]].sense < 0;
+    const bool isTurned = GetPiece(stretch.sheet).sense < 0;
     for (int i = 0; i < stretch.count && face.operand < 0; ++i) {
       const auto [a, b, c] = _mesh.GetVertices(stretch.first + i);
       face.triangle[stretch.position + i + 1] = {a, isTurned ? c : b, isTurned ? b : c};

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "BodyBuilder.h"
+#include "Dust.h"
 #include "ZEOPolyhedralBodyOperators/src/checks/MeshMeasure.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
@@ -10,26 +11,68 @@
 // The volumes, each with its skins.
 namespace Arrangement {
 
-void BodyBuilder::MakeVolumes() {
-  std::vector<std::array<int, 2>> volumeOf(_face.size());
-  for (std::size_t i = 0; i < _faceOf.size(); ++i) {
-    if (_faceOf[i] < 0) continue;
-    const KeptPatch& piece = _piece[_core.regions.patchOf[i]];
-    volumeOf[_faceOf[i]] = piece.volume;
-    if (piece.isTwoSided) _face[_faceOf[i]].cell->SetRelativeOrientation(0);
+// Where bars vanished, a thin end of a volume may hang on the rest by edges alone. It goes to a neighbour, as thin
+// volumes do. Then the faces have to be found anew.
+bool BodyBuilder::MergeThinEnds() {
+  if (_nbVolumes == 0 || !_rule.HasVolumes(_arrangement)) return false;
+  UnionFind skins = FindSkins();
+  _skinOf.resize(2 * _face.size());
+  std::vector<int> number(_skinOf.size()), volumeOf{0}, nbSkins(_nbVolumes + 1);
+  for (int side = 0; side < std::ssize(_skinOf); ++side) {
+    const int skin = _skinOf[side] = skins.Find(side);
+    const auto& [front, behind] = _face[side / 2].volume;
+    const int volume = side % 2 == 0 ? front : behind;
+    if (volume == 0 || front == behind) continue;
+    if (skin == side) {
+      number[side] = static_cast<int>(volumeOf.size());
+      volumeOf.push_back(volume);
+      ++nbSkins[volume];
+    }
+    number[side] = number[skin];
   }
+  if (_core.HasParts() || std::ranges::max(nbSkins) < 2) return false;
+
+  const auto getSkins = [&](int sheet) {
+    const int face = _faceOf[sheet];
+    if (face < 0) return std::array{0, 0};
+    const int front = number[2 * face], behind = number[2 * face + 1];
+    return GetPiece(sheet).sense < 0 ? std::array{behind, front} : std::array{front, behind};
+  };
+  const std::vector<int> heirs = FindHeirs(_core, getSkins, static_cast<int>(volumeOf.size()));
+  if (heirs.empty()) return false;
+  for (int sheet = 0; sheet < std::ssize(_faceOf); ++sheet) {
+    const int first = 2 * _faceOf[sheet];
+    if (first < 0 || (heirs[number[first]] == number[first] && heirs[number[first + 1]] == number[first + 1])) continue;
+    KeptPatch piece = GetPiece(sheet);
+    piece.volume = {volumeOf[heirs[number[first]]], volumeOf[heirs[number[first + 1]]]};
+    if (piece.volume[0] == piece.volume[1]) {
+      piece = {};
+    } else if (piece.volume[1] == 0) {
+      std::swap(piece.volume[0], piece.volume[1]);
+      piece.sense = static_cast<short>(-piece.sense);
+    }
+    SetPieceOf(sheet, piece);
+  }
+  _edgeBar.clear();
+  _edge.clear();
+  _face.clear();
+  return true;
+}
+
+void BodyBuilder::MakeVolumes() {
+  for (std::size_t i = 0; i < _faceOf.size(); ++i)
+    if (_faceOf[i] >= 0 && GetPiece(static_cast<int>(i)).isTwoSided) _face[_faceOf[i]].cell->SetRelativeOrientation(0);
   if (!_result->IsInVolumeMode()) return;
-  const std::vector<bool> isOpen = FindOpenVolumes(volumeOf);
-  UnionFind skins = FindSkins(volumeOf);
+  const std::vector<bool> isOpen = FindOpenVolumes();
   std::vector<std::vector<int>> sidesOf(_nbVolumes + 1);
   for (int i = 0; i < static_cast<int>(_face.size()); ++i)
-    for (int side = 0; side < 2; ++side) sidesOf[volumeOf[i][side]].push_back(2 * i + side);
+    for (int side = 0; side < 2; ++side) sidesOf[_face[i].volume[side]].push_back(2 * i + side);
   for (int v = 1; v <= _nbVolumes; ++v) {
     if (isOpen[v]) {
-      MakeOpenVolume(v, sidesOf[v], volumeOf);
+      MakeOpenVolume(v, sidesOf[v]);
       continue;
     }
-    const std::vector<Skin> own = GetSkins(sidesOf[v], skins, volumeOf);
+    const std::vector<Skin> own = GetSkins(sidesOf[v]);
     for (const std::vector<int>& part : SeparateSkins(own)) {
       ZEOPolyVolume* volume = _result->MakeVolume();
       _volume.push_back({volume, v});
@@ -57,14 +100,14 @@ ZEOPolyArrangement::VolumesWithRegion BodyBuilder::GetVolumes() const {
 }
 
 // Those that go on beyond a part: along some edge their faces don't cancel.
-std::vector<bool> BodyBuilder::FindOpenVolumes(const std::vector<std::array<int, 2>>& volumeOf) const {
+std::vector<bool> BodyBuilder::FindOpenVolumes() const {
   std::vector<bool> isOpen(_nbVolumes + 1);
   if (!_core.HasParts()) return isOpen;
   for (const Edge& edge : _edge) {
     ZEOSmallVector<std::pair<int, int>, 4> sums;  // by volume
     for (const BarUse& use : GetKeptUses(edge))
       for (int side = 0; side < 2; ++side) {
-        const int volume = volumeOf[GetFace(use)][side];
+        const int volume = _face[GetFace(use)].volume[side];
         const auto known = std::ranges::find(sums, volume, &std::pair<int, int>::first);
         const int sense = RunsReversed(use) == side ? 1 : -1;
         known != sums.end() ? void(known->second += sense) : sums.push_back({volume, sense});
@@ -77,12 +120,12 @@ std::vector<bool> BodyBuilder::FindOpenVolumes(const std::vector<std::array<int,
 }
 
 // Which of its skins is the outer one shows only with the missing faces.
-void BodyBuilder::MakeOpenVolume(int number, const std::vector<int>& sides,
-                                 const std::vector<std::array<int, 2>>& volumeOf) {
+void BodyBuilder::MakeOpenVolume(int number, const std::vector<int>& sides) {
   ZEOPolyVolume* volume = _result->MakeVolume();
   _volume.push_back({volume, number});
   for (const int side : sides) {
-    const bool isFull = volumeOf[side / 2][0] == volumeOf[side / 2][1], isBehind = side % 2 == 1;
+    const auto& [front, behind] = _face[side / 2].volume;
+    const bool isFull = front == behind, isBehind = side % 2 == 1;
     if (isFull && !isBehind) continue;
     _result->VolumeAddFace(volume, _face[side / 2].cell,
                            isFull     ? 0
@@ -94,16 +137,15 @@ void BodyBuilder::MakeOpenVolume(int number, const std::vector<int>& sides,
 }
 
 // Those of one volume. A face with the volume on both sides is a skin by itself.
-std::vector<BodyBuilder::Skin> BodyBuilder::GetSkins(const std::vector<int>& sides, UnionFind& skins,
-                                                     const std::vector<std::array<int, 2>>& volumeOf) const {
+std::vector<BodyBuilder::Skin> BodyBuilder::GetSkins(const std::vector<int>& sides) const {
   std::vector<Skin> closed, full;
   std::map<int, std::size_t> numberOf;
   for (const int side : sides) {
-    if (const auto& both = volumeOf[side / 2]; both[0] == both[1]) {
+    if (const auto& [front, behind] = _face[side / 2].volume; front == behind) {
       if (side % 2 == 1) full.push_back({Skin::Full, {side}});
       continue;
     }
-    const auto [entry, isNew] = numberOf.try_emplace(skins.Find(side), closed.size());
+    const auto [entry, isNew] = numberOf.try_emplace(_skinOf[side], closed.size());
     if (isNew) closed.push_back({Skin::Outer, {}});
     closed[entry->second].sides.push_back(side);
   }
@@ -121,7 +163,7 @@ std::vector<BodyBuilder::Skin> BodyBuilder::GetSkins(const std::vector<int>& sid
 // The closed skins of each volume, as sets of sides. A skin goes on where
 // the volume uses an edge twice. Where it touches itself, skins that are closed by themselves don't count; what is
 // still open after that closes as a whole. Only counting decides: angles tell nothing between thin layers.
-UnionFind BodyBuilder::FindSkins(const std::vector<std::array<int, 2>>& volumeOf) const {
+UnionFind BodyBuilder::FindSkins() const {
   struct SideUse {
     int edge, volume, side, sense;
   };
@@ -130,7 +172,7 @@ UnionFind BodyBuilder::FindSkins(const std::vector<std::array<int, 2>>& volumeOf
     for (const BarUse& use : GetKeptUses(_edge[i])) {
       const int face = GetFace(use);
       for (int side = 0; side < 2; ++side)
-        if (const int volume = volumeOf[face][side]; volume != 0 && volume != volumeOf[face][1 - side])
+        if (const int volume = _face[face].volume[side]; volume != 0 && volume != _face[face].volume[1 - side])
           open.push_back({i, volume, 2 * face + side, RunsReversed(use) == side ? 1 : -1});
     }
   std::ranges::stable_sort(open, {}, [](const SideUse& use) { return std::pair(use.edge, use.volume); });

@@ -119,21 +119,20 @@ std::vector<int> FindDust(const Core& core, const std::vector<int>& sense) {
 namespace {
 
 // Which volumes have triangles in the band alone.
-std::vector<unsigned char> FindVolumesInBand(const Core& core, std::span<const std::array<int, 2>> volumeAt,
-                                             int count) {
+std::vector<unsigned char> FindVolumesInBand(const Core& core, const VolumesAtSheet& volumesAt, int count) {
   std::vector<unsigned char> isInBand(count, 1);
   isInBand[0] = 0;
-  const auto leave = [&](int patch) {
-    for (const int volume : volumeAt[patch])
+  const Regions& regions = core.regions;
+  const auto leave = [&](int triangle) {
+    for (const int volume : volumesAt(regions.GetSheet(*core.mesh, triangle)))
       if (const std::atomic_ref shared(isInBand[volume]); shared.load(std::memory_order_relaxed))
         shared.store(0, std::memory_order_relaxed);
   };
-  const Regions& regions = core.regions;
-  for (std::size_t i = 0; i < regions.patch.size(); ++i)
-    if (regions.patch[i].triangle >= 0 && !core.mesh->IsInBand(regions.patch[i].triangle)) leave(static_cast<int>(i));
+  for (const Patch& patch : regions.patch)
+    if (patch.triangle >= 0 && !core.mesh->IsInBand(patch.triangle)) leave(patch.triangle);
   if (std::ranges::count(isInBand, 1) == 0) return isInBand;  // the rule
   core.mesh->ForAllTriangles([&](int triangle) {
-    if (!core.mesh->IsInBand(triangle)) leave(regions.patchOf[regions.sheet[triangle]]);
+    if (!core.mesh->IsInBand(triangle)) leave(triangle);
   });
   return isInBand;
 }
@@ -146,14 +145,14 @@ struct Volume {
 };
 
 // By number, all that have triangles in the band alone.
-std::map<int, Volume> MeasureVolumes(const Core& core, std::span<const std::array<int, 2>> volumeAt, int count) {
+std::map<int, Volume> MeasureVolumes(const Core& core, const VolumesAtSheet& volumesAt, int count) {
   std::map<int, Volume> volumes;
   const Band& band = core.mesh->band;
-  const std::vector<unsigned char> isInBand = FindVolumesInBand(core, volumeAt, count);
+  const std::vector<unsigned char> isInBand = FindVolumesInBand(core, volumesAt, count);
   if (std::ranges::count(isInBand, 1) == 0) return volumes;
   for (const Element& element : band.element) {
     if (element.sheet < 0) continue;
-    const auto& sides = volumeAt[core.regions.patchOf[element.sheet]];
+    const std::array<int, 2> sides = volumesAt(element.sheet);
     for (int side = 0; side < 2 && sides[0] != sides[1]; ++side) {
       if (!isInBand[sides[side]]) continue;
       const auto [a, b, c] = element.vertex;
@@ -169,8 +168,8 @@ std::map<int, Volume> MeasureVolumes(const Core& core, std::span<const std::arra
 
 }  // namespace
 
-std::vector<int> FindHeirs(const Core& core, std::span<const std::array<int, 2>> volumeAt, int count) {
-  std::map<int, Volume> volumes = MeasureVolumes(core, volumeAt, count);
+std::vector<int> FindHeirs(const Core& core, const VolumesAtSheet& volumesAt, int count) {
+  std::map<int, Volume> volumes = MeasureVolumes(core, volumesAt, count);
   std::erase_if(volumes, [thickness = GetThickness(core)](const auto& entry) {
     return !entry.second.isNew || !entry.second.size.IsClosed() || !entry.second.size.IsThinner(thickness);
   });

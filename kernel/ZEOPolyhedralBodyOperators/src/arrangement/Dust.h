@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "ArrangementCore.h"
@@ -11,10 +12,10 @@ namespace Arrangement {
 // patches that bound no volume; the others are turned by it so that neighbours agree.
 std::vector<int> FindDust(const ZEOPolyArrangement::Core& core, const std::vector<int>& sense);
 
+// The volumes in front of a sheet and behind it.
+using VolumesAtSheet = std::function<std::array<int, 2>(int sheet)>;
 // The same for volumes thinner than that, also where they touch others: each goes to the neighbour with which it has
-// the most area in common, which may be the void, 0. `volumeAt` has the numbers in front of each patch and behind it.
-// Empty when all stay as they are.
-std::vector<int> FindHeirs(const ZEOPolyArrangement::Core& core, std::span<const std::array<int, 2>> volumeAt,
-                           int count);
+// the most area in common, which may be the void, 0. Empty when all stay as they are.
+std::vector<int> FindHeirs(const ZEOPolyArrangement::Core& core, const VolumesAtSheet& volumesAt, int count);
 
 }  // namespace Arrangement
