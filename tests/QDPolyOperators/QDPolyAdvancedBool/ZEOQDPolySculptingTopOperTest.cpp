@@ -266,7 +266,7 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
        3.001725,
        1.00148,
        1,
-       130},
+       132},
       {{{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {4, 4, 4, 4, 4}, {4, 4, 4, 4, 4}, {4, 4, 4, 4, 4}},
        1.0009,
        1,
@@ -279,7 +279,7 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
        1.002395,
        5.000205,
        2,
-       105,
+       103,
        true},
       {{{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 4}},
        1.00121,
@@ -299,6 +299,12 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
        4.9995065,
        2,
        130},
+      {{{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 2, 2, 3, 3}, {3, 3, 3, 3, 3}},
+       3.00014,
+       3.001236,
+       3.001008,
+       1,
+       116},
   };
   for (const auto& [heights, x, y, floor, size, area, isOpen] : cases) {
     const Tool tool{{{x, y, floor}, {x + size, y, floor}, {x + size, y + size, floor}, {x, y + size, floor}}};
@@ -307,7 +313,7 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
     oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(9)), MakeInput(tool.MakeWalls(0.5)));
     ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
-    EXPECT_NEAR(GetTriangles(*result).GetArea(), area, 4);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), area, 1);
     const auto isOnBorder = [&](const ZEOCell* edge) { return edge->IsOnBorder(*result); };
     EXPECT_EQ(std::ranges::any_of(result->GetCells(1), isOnBorder), isOpen);
     Check(result, journal.Get(), "result");

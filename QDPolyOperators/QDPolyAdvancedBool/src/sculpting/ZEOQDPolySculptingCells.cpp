@@ -9,11 +9,13 @@
 using Ext = ZEOQDPolySculptingTopExt;
 
 // All in one. Volumes that touch become one, too, unless they stay apart.
-ZEOBody* Ext::MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOKVXJournalList& journal, bool staysApart) {
+ZEOBody* Ext::MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOKVXJournalList& journal, bool staysApart,
+                                   double tolerance) {
   ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyCompatibleTopOper(&_PolyFactory, topData, bodies, nullptr);
   });
   if (combine && !staysApart) combine->EnableVolumicSimplifMode();
+  if (combine && tolerance > 0.0) combine->SetTolerance(tolerance);
   if (RunStep(combine, 5.0) != S_OK) return nullptr;
   journal.InsertCopy(*combine.GetJournal());
   return _Working.Add(combine.TakeResult());

@@ -146,15 +146,7 @@ ZEOBody* Ext::SculptVolumes() {
   return sculpted;
 }
 
-namespace {
-
-struct SurfacePiece {
-  ZEOFace* face;
-  short orientation;
-  bool isKept;
-};
-
-std::vector<const ZEOEdge*> GetBorder(const ZEOFace& face) {
+static std::vector<const ZEOEdge*> GetBorder(const ZEOFace& face) {
   std::vector<const ZEOEdge*> edges;
   for (const auto& loop : face.GetLocatedDomains()) {
     if (loop.location == ZEOLocationInside) continue;
@@ -165,7 +157,7 @@ std::vector<const ZEOEdge*> GetBorder(const ZEOFace& face) {
   return edges;
 }
 
-bool IsThin(const ZEOFace& face, double resolution) {
+static bool IsThin(const ZEOFace& face, double resolution) {
   double area = 0.0, length = 0.0;
   MeasureCone(face, ZEOMathPoint(), area);
   for (const ZEOEdge* edge : GetBorder(face)) length += edge->GetLength();
@@ -174,19 +166,19 @@ bool IsThin(const ZEOFace& face, double resolution) {
 
 // Several layers of one body that became one thin face have been counted once. Where most of the edges around such a
 // face are open, that was wrong.
-void CloseSlits(std::vector<SurfacePiece>& pieces, double resolution) {
+static void CloseSlits(std::vector<Ext::SurfacePiece>& pieces, double resolution) {
   ZEOSetOfPtr open;
-  const auto passEdges = [&](const SurfacePiece& piece) {
+  const auto passEdges = [&](const Ext::SurfacePiece& piece) {
     for (const ZEOEdge* edge : GetBorder(*piece.face)) {
       if (open.Remove(edge) != S_OK) open.Insert(edge);
     }
   };
-  std::vector<SurfacePiece*> thin;
-  for (SurfacePiece& piece : pieces) {
+  std::vector<Ext::SurfacePiece*> thin;
+  for (Ext::SurfacePiece& piece : pieces) {
     if (piece.isKept) passEdges(piece);
     if (IsThin(*piece.face, resolution)) thin.push_back(&piece);
   }
-  const auto isWrong = [&](const SurfacePiece* piece) {
+  const auto isWrong = [&](const Ext::SurfacePiece* piece) {
     double length = 0.0, openLength = 0.0;
     for (const ZEOEdge* edge : GetBorder(*piece->face)) {
       length += edge->GetLength();
@@ -196,7 +188,7 @@ void CloseSlits(std::vector<SurfacePiece>& pieces, double resolution) {
   };
   for (bool isChanged = true; isChanged;) {
     isChanged = false;
-    for (SurfacePiece* piece : thin) {
+    for (Ext::SurfacePiece* piece : thin) {
       if (!isWrong(piece)) continue;
       piece->isKept = !piece->isKept;
       passEdges(*piece);
@@ -205,20 +197,13 @@ void CloseSlits(std::vector<SurfacePiece>& pieces, double resolution) {
   }
 }
 
-}  // namespace
-
 // The volumes lie between the old surface and the new one. What two of them have in common, or a thin volume on both
 // sides, is not part of the new one.
-ZEOBody* Ext::SculptSurface() {
-  ZEOListPtrZEOBody bodies = {_Skin, _Sides[Cut].volume, _Sides[Fill].volume};
-  bodies.RemoveNulls();
-  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  const ZEOBody* combined = MakeBodiesCompatible(bodies, *journal, true);
-  if (!combined) return nullptr;
+std::vector<Ext::SurfacePiece> Ext::ChoosePieces(const ZEOBody& combined, const ZEOKVXJournalList& journal) const {
   std::vector<SurfacePiece> pieces;
-  for (const ZEODomain* shell : combined->GetDomains(2)) {
+  for (const ZEODomain* shell : combined.GetDomains(2)) {
     for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
-      const ZEOListPtrZEOGeometry sources = FindSources({face}, *journal);
+      const ZEOListPtrZEOGeometry sources = FindSources({face}, journal);
       const auto isOddIn = [&](const ZEOBody* body) {
         int count = 0;
         for (const ZEOGeometry* source : sources)
@@ -232,6 +217,34 @@ ZEOBody* Ext::SculptSurface() {
     }
   }
   CloseSlits(pieces, _Tolerance.GetResolution());
+  return pieces;
+}
+
+// What a volume has from the old surface lies on it. Where rounding has moved it off, both would stay.
+bool Ext::HasFilm(const std::vector<SurfacePiece>& pieces, const ZEOKVXJournalList& journal) const {
+  return std::ranges::any_of(pieces, [&](const SurfacePiece& piece) {
+    if (!piece.isKept || IsThin(*piece.face, 2 * _Tolerance.GetResolution())) return false;
+    const ZEOListPtrZEOGeometry sources = FindSources({piece.face}, journal);
+    ZEOListPtrZEOCell ofVolume;
+    for (ZEOGeometry* source : sources) ofVolume.Append(static_cast<ZEOCell*>(source));
+    return !IsOfSkin(sources) && std::ranges::any_of(_Sides, [&](const SideState& side) {
+      return side.volume && IsOfSkin(FindSources(ofVolume, *side.journal));
+    });
+  });
+}
+
+ZEOBody* Ext::SculptSurface() {
+  ZEOListPtrZEOBody bodies = {_Skin, _Sides[Cut].volume, _Sides[Fill].volume};
+  bodies.RemoveNulls();
+  ZEORef<ZEOKVXJournalList> journal;
+  std::vector<SurfacePiece> pieces;
+  for (const double width : {1.0, 2.0, 4.0}) {
+    journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+    const ZEOBody* combined = MakeBodiesCompatible(bodies, *journal, true, width * _Tolerance.GetResolution());
+    if (!combined) return nullptr;
+    pieces = ChoosePieces(*combined, *journal);
+    if (!HasFilm(pieces, *journal)) break;
+  }
   ZEOListPtrZEOCell faces;
   ZEORawCollint orientations;
   for (const SurfacePiece& piece : pieces) {

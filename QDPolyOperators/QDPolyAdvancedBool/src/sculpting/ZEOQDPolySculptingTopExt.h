@@ -78,6 +78,13 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   };
   Options options;
 
+  // A face of the old surface or of the volumes on both sides, as the new surface may have it.
+  struct SurfacePiece {
+    ZEOFace* face;
+    short orientation;
+    bool isKept;
+  };
+
   ZEOQDPolySculptingTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& bodyToSculpt);
 
   // All changes of the footprint go through these two. 1 where the environment decides.
@@ -206,6 +213,8 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT CombineVolumes();
   void TakeScarOfCombination();
   ZEOBody* SculptVolumes();
+  std::vector<SurfacePiece> ChoosePieces(const ZEOBody& combined, const ZEOKVXJournalList& journal) const;
+  bool HasFilm(const std::vector<SurfacePiece>& pieces, const ZEOKVXJournalList& journal) const;
   ZEOBody* SculptSurface();
   bool KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal);
   bool KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
@@ -218,7 +227,9 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void TakeScar(ZEOBody& seam, bool isTurned);
 
   // Cells and journals
-  ZEOBody* MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOKVXJournalList& journal, bool staysApart = false);
+  // Without a tolerance the resolution counts.
+  ZEOBody* MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOKVXJournalList& journal, bool staysApart = false,
+                                double tolerance = 0.0);
   ZEOListPtrZEOCell GetBorderEdges(ZEOBody& body);
   ZEOListPtrZEOGeometry CollectCells(ZEOBody& body);
   ZEOListPtrZEOBody GetInputs() const;
