@@ -64,7 +64,7 @@ unsigned char SKXEngine::Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex) {
   if (vertex.sides.size() == 1) {
     if (type != CompDirextType_LINEPLUSEDGINC1) return 1;
     const HRESULT inside = FollowEdges(vertex, 2);
-    return SKX_HOLDS(inside >= 0) && (inside == S_OK || SKX_HOLDS(FollowEdges(vertex, 1) == S_OK));
+    return SKX_HOLDS(inside >= 0) && (inside == S_OK || SKX_HOLDS(FollowEdges(vertex, 1) >= 0));
   }
   if (Eval_DIN(vertex) || type == CompDirextType_LINEINTERNORMAL) return 1;
   const HRESULT inside = FollowEdges(vertex, 2);
@@ -102,6 +102,8 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces) {
   vertex._vtx->GetBoundedCells(*_ShellBody, edges, 1);
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   ZEOListValZEOMathDirection tangents;
+  // In a concave corner of the border edges may lead along it, or back into the skin: these tell no way.
+  const double least = std::sin(_CompDirextAngleMinDeg * ZEODegreeToRadian);
   for (const ZEOCell* cell : edges) {
     const bool isExtended = cell == _Edges.front().rootEdge || cell == _Edges.back().rootEdge;
     if (cell->GetBoundedTopObjects(_ShellBody, nullptr, nullptr, 0) != nbFaces || (nbFaces == 1 && isExtended)) {
@@ -110,7 +112,9 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces) {
     ZEOMathDirection tangent;
     if (evaluation.EvalTangentOnEdge(*ZEOKVXCast<ZEOEdge>(cell), *vertex._vtx, tangent) < 0) return E_FAIL;
     if (tangent * vertex._PerpendsAVE < 0) tangent.Reverse();
-    tangents.Append(tangent);
+    if (std::ranges::all_of(vertex.sides, [&](const Side& side) { return side.perpendicular * tangent > least; })) {
+      tangents.Append(tangent);
+    }
   }
   if (tangents.Size() == 0) return S_FALSE;
   // A border goes on in one way only.

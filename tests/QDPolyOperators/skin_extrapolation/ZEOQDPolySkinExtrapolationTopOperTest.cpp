@@ -4,6 +4,7 @@
 #include <cmath>
 #include <fstream>
 #include <map>
+#include <numeric>
 #include <set>
 #include <sstream>
 
@@ -108,13 +109,15 @@ constexpr IsAsked All = [](const ZEOMathPoint&) { return true; };
 constexpr IsAsked High = [](const ZEOMathPoint& p) { return p.GetZ() > 0; };
 
 TEST_F(SkinExtrapolation, OfAPlate) {
-  ZEOBody* plate = MakePlate({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, {0, 1, 2, 3});
+  ZEOBody* plate =
+      MakePlate({{10, 10, 0}, {0, 10, 0}, {0, 0, 0}, {3, 0, 0}, {7, 0, 0}, {10, 0, 0}}, {0, 1, 2, 3, 4, 5});
   ZEOBody* turned = kit.CreateShellBodyWithReverseOrientation(*plate);
   const struct {
     const char* name;
     IsAsked isAsked;
     double area;
   } cases[] = {{"one side", [](const ZEOMathPoint& p) { return p.GetX() == 0; }, 30},
+               {"middle of a side", [](const ZEOMathPoint& p) { return p == ZEOMathPoint(5, 0, 0); }, 12},
                {"two sides", [](const ZEOMathPoint& p) { return p.GetX() == 0 || p.GetY() == 10; }, 69},
                {"all sides", All, 156}};
   for (ZEOBody* skin : {plate, turned}) {
@@ -169,6 +172,17 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
   EXPECT_NEAR(Extend(*skin, GetBorder(*skin, isBelow), 3), 60, 1e-9);
   const std::vector<ZEOMathPoint> points = GetTriangles(*result).points;
   EXPECT_TRUE(std::ranges::any_of(points, [](const ZEOMathPoint& p) { return p.DistanceTo({0, -3, 0}) < 1e-9; }));
+
+  // In the corners of a hole they lead along its border and back into the skin.
+  Triangles frame = MakeSquare(12, 3);
+  frame.corners.erase(frame.corners.begin() + 8, frame.corners.begin() + 10);
+  frame.groups.resize(frame.corners.size());
+  std::iota(frame.groups.begin(), frame.groups.end(), 0);
+  skin = MakeSkin(frame);
+  const auto isOfHole = [](const ZEOMathPoint& p) {
+    return std::max(std::fabs(p.GetX() - 6), std::fabs(p.GetY() - 6)) < 3;
+  };
+  EXPECT_NEAR(Extend(*skin, GetBorder(*skin, isOfHole), 1), 12, 1e-9);
 }
 
 // Where the border bends in, its copies would run back.
