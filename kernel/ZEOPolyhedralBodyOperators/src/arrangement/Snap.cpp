@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "NearFinder.h"
 
@@ -225,7 +226,8 @@ class Snapper {
     if (division.vertex.size() > 4 || !GetInside(number).empty()) AddOutlines(number, division);
   }
 
-  // Pieces of the partners' outlines with both ends here stay bars.
+  // Pieces of the partners' outlines with both ends here stay bars. A partner with two common points and no such piece
+  // passes through from one to the other: where many do side by side, other triangles would lie across all of them.
   void AddOutlines(int element, Division& division) const {
     std::vector<std::pair<int, int>> local;
     for (std::size_t i = 0; i < division.vertex.size(); ++i)
@@ -238,12 +240,18 @@ class Snapper {
     auto pair = std::lower_bound(_partners.begin(), _partners.end(), std::pair(element, 0));
     for (; pair != _partners.end() && pair->first == element; ++pair) {
       const auto& corner = _band.element[pair->second].vertex;
+      const std::size_t nbBars = division.bars.size();
+      std::set<int> common;
       for (int k = 0; k < 3; ++k)
         if (corner[k] >= 0 && corner[(k + 1) % 3] >= 0)
           ForEachPiece(Bar(corner[k], corner[(k + 1) % 3]), local, [&](int one, int two) {
             const int from = find(one), to = find(two);
             if (from >= 0 && to >= 0) division.bars.push_back({from, to});
+            common.insert({from, to});
           });
+      common.erase(-1);
+      if (common.size() == 2 && division.bars.size() == nbBars)
+        division.bars.push_back({*common.begin(), *common.rbegin()});
     }
     std::sort(division.bars.begin(), division.bars.end());
     division.bars.erase(std::unique(division.bars.begin(), division.bars.end()), division.bars.end());
