@@ -89,3 +89,14 @@ TEST(ZEOPolyMeetingFinder, TellsNeighboursAroundAnAxis) {
   for (int i = 0; i < NbSheets; ++i) EXPECT_TRUE(contacts.contains({first + i, first + i + 1})) << i;
   EXPECT_LT(contacts.size(), 5u * NbSheets);
 }
+
+// A wire that runs over the same bars many times, and once straight back.
+TEST(ZEOPolyMeetingFinder, FindsAFoldAmongManyBars) {
+  std::vector<ZEOMathPoint> points;
+  for (int turn = 0; turn < 110; ++turn) points.insert(points.end(), {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}});
+  points.insert(points.end(), {{0, 0, 0}, {9, 0, 0}, {0, 0, 0}, {0, 0, 9}});
+  ZEOPolyMeetingFinder finder{ZEOTolerance()};
+  finder.SetWithContacts(1);
+  ASSERT_EQ(finder.Run(*support::MakePolyWire(points)), S_FALSE);
+  EXPECT_EQ(std::ranges::count(finder.GetMeetings(), ZEOPolyMeeting::Overlap, &ZEOPolyMeeting::kind), 1);
+}

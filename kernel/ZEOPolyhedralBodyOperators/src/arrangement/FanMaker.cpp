@@ -113,7 +113,7 @@ void BoxTree::FanMaker::AddFan(int hub, std::vector<int> items, std::span<const 
     std::vector<int> pages;
     for (const int k : places) {
       *std::ranges::find(leftToOthers[k], -1) = other;
-      if (_vertex[items[k]][2] >= 0) pages.push_back(items[k]);
+      pages.push_back(items[k]);
     }
     if (isBook && hub < other) AddBook(hub, other, std::move(pages));
   });
@@ -158,8 +158,8 @@ SlantBox BoxTree::FanMaker::GetSlantBoxFrom(int hub, int item) const {
   return SlantBox::Around({3, {toPoint(one), toPoint(two), toPoint(GetUnit(one + two))}}, scale * margin);
 }
 
-// The direction square to the common bar. Where other bars pass each other, from its one end and from its other end,
-// one of them has gone half its length at least.
+// The direction square to the common bar; all of them for a bar that lies on it. Where other bars pass each other, from
+// its one end and from its other end, one of them has gone half its length at least.
 Box BoxTree::FanMaker::GetBoxAround(int from, int to, int item) const {
   const Checks::Corners corners = _getCorners(item);
   const auto isApex = [&](int vertex) { return vertex != from && vertex != to; };
