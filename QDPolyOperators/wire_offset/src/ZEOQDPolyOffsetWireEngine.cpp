@@ -238,8 +238,8 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   double least = HUGE_VAL, most = -HUGE_VAL;
   bool isOpen = false;
   for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
-    const Source* source = ZEOQDPolyGetOffsetWireSource(&vertex);
-    if (!source) continue;
+    const auto* source = static_cast<const Source*>(Poly::GetAttribute(&vertex));
+    if (!source || (!source->cell && !source->crossed)) continue;
     least = std::min(least, source->start.offset);
     most = std::max(most, source->start.offset);
     isOpen = isOpen || source->isEnd;
