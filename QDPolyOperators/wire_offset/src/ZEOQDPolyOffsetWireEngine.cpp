@@ -166,6 +166,7 @@ int ZEOQDPolyOffsetWireEngine::GetSign(const ZEOPolyPolygon2D& polygon) const {
   return (polygon.GetOrientationMark() == 1 ? 1 : -1) == _Side ? -1 : 1;
 }
 
+// Passes over points that are nearer than the resolution, but for some of a tiny edge.
 std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
   std::vector<ZEOPolyBar2D*> bars;
   ZEOMathPoint last;
@@ -186,14 +187,18 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
     if (curve) curve->GetPoints(&points);
     const short along = inWire == onCurve ? 1 : -1;
     const int count = points.Size();
+    const double least = curve ? std::min(_Tolerance.ResolutionForLengthTest(), curve->GetLength() / 8) : 0;
     double length = 0;
+    int from = along == 1 ? 1 : count;
     for (int k = 1; k < count; ++k) {
-      const int from = along == 1 ? k : count + 1 - k, to = from + along;
+      const int to = along == 1 ? k + 1 : count - k;
+      const bool isVertex = k + 1 == count;
       const ZEOMathVector way = points[to] - last;
+      if (!isVertex && way.Norm() < least) continue;
       const auto getPlace = [&](double share) { return rank - 1 + (length + share * way.Norm()) / curve->GetLength(); };
       Source* bar = &_Sources.emplace_back(Source{edge, &wire, rank, along, from, to});
       bar->start = static_cast<const Source*>(Poly::GetAttribute(start))->start;
-      const bool isVertex = k + 1 == count, isClosing = isVertex && rank == wire.GetNbEdges() && wire.IsClosed();
+      const bool isClosing = isVertex && rank == wire.GetNbEdges() && wire.IsClosed();
       bar->end = EvalPoint(isVertex ? rank : getPlace(1), points[to]);
       if (const double share = FindBend(last, points[to]); share > 0) {
         Source* rest = &_Sources.emplace_back(*bar);
@@ -207,6 +212,7 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
       addBar(isClosing ? first : AddVertex(polygon, isVertex ? MakeVertexSource(wire, rank) : point, bar->end), *bar);
       length += way.Norm();
       last = points[to];
+      from = to;
     }
   }
   SetBarAngles(bars);

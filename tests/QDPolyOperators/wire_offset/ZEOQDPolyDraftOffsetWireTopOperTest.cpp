@@ -283,6 +283,23 @@ TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
   }
 }
 
+// Ten of its points lie within the resolution. Nothing is left over between the ways of their bars.
+TEST_F(DraftOffsetWire, MovesDensePointsAlongLocalDirections) {
+  Points wave;
+  for (int k = 0; k <= 10000; ++k) wave.push_back({1e-4 * k, 0.5 * std::sin(2e-4 * k), 0});
+  ZEOVertex *start = kit.BuildPolyVertexInSpace(wave.front()), *end = kit.BuildPolyVertexInSpace(wave.back());
+  auto* oper = ZEOCreatePolyDraftOffsetWireTopOper(
+      factory.Get(), NewTopData(), kit.CreateBodyFromListOfCells({Connect(wave, start, end)}), ZEOMathK);
+  oper->SetDraftSide(ZEOSideRight);
+  oper->SetDraftAngle(pi / 2);
+  oper->SetOffsetValue(1.5);
+  oper->AppendLocalPlanarDirection(*start, ZEOMathDirection(1.2, -1, 0));
+  oper->AppendLocalPlanarDirection(*end, ZEOMathDirection(0.3, -1, 0));
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+}
+
 // The plane through a bar and its image leaves the direction at the draft's angle.
 TEST_F(DraftOffsetWire, TouchesCones) {
   const double angle = 0.5;
