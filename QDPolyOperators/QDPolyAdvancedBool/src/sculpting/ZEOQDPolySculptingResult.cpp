@@ -52,7 +52,7 @@ HRESULT Ext::BuildResultBody() {
   const bool isSplit = options.isSplitMode, hasMatter = !options.matterBodies.empty();
   ZEOBody* sewn = SewNewSkin();
   ZEOBody* seam = sewn ? _Working.Add(ComputeBoundary(*sewn)) : nullptr;
-  if (!seam) return _IsVolumic ? CombineVolumes() : E_FAIL;
+  if (!seam) return isSplit ? E_FAIL : CombineVolumes();
   ZEOBody *rest = nullptr, *whole = nullptr;
   if (options.splitsBodyToSculpt || hasMatter) {
     rest = HasWalls() ? nullptr : TakeRestOfSkin(*seam, *sewn);
