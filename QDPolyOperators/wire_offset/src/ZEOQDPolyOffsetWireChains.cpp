@@ -43,8 +43,7 @@ double ZEOQDPolyOffsetWireEngine::Chain::GetLength() const {
 // ---------------------------------------------------------------------------------------------------------------------
 // From loops to chains
 
-void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly,
-                                           const ZEOQDPolyOffsetWireEngineObserver2D::Seconds& seconds) {
+void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly) {
   ZEOPolyFaceIter2D faces(polygon, 1);
   while (const ZEOPolyFace2D* face = faces.Next()) {
     ZEOPolyFaceLoopIter2D loops(face);
@@ -53,9 +52,7 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool
       ZEOPolyLoopBarIter2D bars(loop);
       ZEOPolyVertex2D* start;
       while (const ZEOPolyBar2D* bar = bars.Next(start)) {
-        const auto second = seconds.find(bar);
-        steps.push_back(
-            {bar, start, ZEOQDPolyGetOffsetWireSource(bar), second == seconds.end() ? nullptr : second->second});
+        steps.push_back({bar, start, ZEOQDPolyGetOffsetWireSource(bar)});
       }
       ReadChains(std::move(steps));
       if (outerOnly) break;
@@ -120,7 +117,7 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
 std::optional<ZEOMathPoint2D> ZEOQDPolyOffsetWireEngine::FindCommonPlace(const Step& before, const Step& behind) {
   if (!before.source || !behind.source || before.source->cell == behind.source->cell) return {};
   for (const auto& [step, other] : {std::pair(&behind, before.source), {&before, behind.source}}) {
-    if (!step->second || step->second->cell != other->cell) continue;
+    if (step->source->second != other->cell) continue;
     return step->bar->GetStart()->position + 0.5 * (step->bar->GetEnd()->position - step->bar->GetStart()->position);
   }
   return {};

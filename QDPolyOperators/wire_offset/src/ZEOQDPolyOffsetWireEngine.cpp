@@ -252,7 +252,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   }
   const double value = std::abs(least) > std::abs(most) ? least : most;
   if (least > most || std::abs(value) <= resolution) {
-    ReadChains(polygon, false, {});
+    ReadChains(polygon, false);
     return S_OK;
   }
   if (std::abs(value) > _Tolerance.ModelSize()) return E_FAIL;
@@ -272,6 +272,6 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   const HRESULT result = oper.Run(sign * value, rule, offset);
   const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
   if (result < 0) return result;
-  ReadChains(*offset, _Options.InnerLoopsRemoval, observer.GetSeconds());
+  ReadChains(*offset, _Options.InnerLoopsRemoval);
   return S_OK;
 }

@@ -116,7 +116,6 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
     const ZEOPolyBar2D* bar;
     const ZEOPolyVertex2D* start;
     const Source* source;  // Null where no wire is to be made.
-    const Source* second;  // Of another edge whose bar lies there too, or null.
   };
 
   bool IsInModel(const ZEOMathPoint& point) const;
@@ -130,8 +129,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   Source MakeVertexSource(ZEOWire& wire, int rank) const;
 
   HRESULT OffsetPolygon(ZEOPolyPolygon2D& polygon);
-  void ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly,
-                  const ZEOQDPolyOffsetWireEngineObserver2D::Seconds& seconds);
+  void ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly);
   void DropStrays(std::vector<Step>& steps) const;
   void ReadChains(std::vector<Step> steps);
   static std::optional<ZEOMathPoint2D> FindCommonPlace(const Step& before, const Step& behind);

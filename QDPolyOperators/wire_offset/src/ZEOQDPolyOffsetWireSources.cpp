@@ -58,9 +58,8 @@ unsigned char ZEOQDPolyOffsetWireEngineRule2D::GetOffsetOnBar(ZEOPolyBar2D* bar,
 // Changes of a polygon
 
 HRESULT
-ZEOQDPolyOffsetWireEngineObserver2D::PrepareToRemoveBar(ZEOPolyBar2D* bar) {
+ZEOQDPolyOffsetWireEngineObserver2D::PrepareToRemoveBar(ZEOPolyBar2D*) {
   _HasChanges = true;
-  _Seconds.erase(bar);
   return S_OK;
 }
 
@@ -69,7 +68,6 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, 
                                                              ZEOPolyBar2D* newBar) {
   _HasChanges = true;
   Poly::SetAttribute(newBar, Poly::GetAttribute(bar));
-  if (const auto second = _Seconds.find(bar); second != _Seconds.end()) _Seconds[newBar] = second->second;
   auto* source = static_cast<Source*>(Poly::GetAttribute(bar));
   if (source && !Poly::GetAttribute(vertex)) {
     Source& crossing = _Sources.emplace_back();
@@ -88,9 +86,10 @@ ZEOQDPolyOffsetWireEngineObserver2D::PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOP
   if (ofMerged && (!ofKept || ofMerged->cell->GetDimension() < ofKept->cell->GetDimension())) {
     Poly::SetAttribute(kept, Poly::GetAttribute(merged));
   } else if (ofMerged && ofMerged->cell != ofKept->cell) {
-    _Seconds[kept] = ofMerged;
+    Source& ofBoth = _Sources.emplace_back(*ofKept);
+    ofBoth.second = ofMerged->cell;
+    Poly::SetAttribute(kept, &ofBoth);
   }
-  _Seconds.erase(merged);
   return S_OK;
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <deque>
-#include <unordered_map>
 
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOffsetObserver2D.h"
@@ -32,6 +31,7 @@ struct ZEOQDPolyOffsetWireSource {
   unsigned char couplesStart = 1, couplesEnd = 1;  // No where a bar was cut.
   double angle = 0;                                // Of a bar: how far its ends move beside its normal.
   ZEOQDPolyOffsetWireSource* crossed = nullptr;    // Where wires cross: one of the bars.
+  const ZEOCell* second = nullptr;                 // Another edge whose bar lies there too.
 
   // Beside a bar, as its line goes on.
   ZEOQDPolyOffsetWirePoint GetPoint(const ZEOMathPoint2D& place) const;
@@ -85,9 +85,6 @@ class ZEOQDPolyOffsetWireEngineRule2D : public ZEOPolyOffsetRule2D {
 class ZEOQDPolyOffsetWireEngineObserver2D : public ZEOPolyOffsetObserver2D {
  public:
   explicit ZEOQDPolyOffsetWireEngineObserver2D(std::deque<ZEOQDPolyOffsetWireSource>& sources) : _Sources(sources) {}
-  // Where bars from two edges lie on each other, the second one's source.
-  using Seconds = std::unordered_map<const ZEOPolyBar2D*, const ZEOQDPolyOffsetWireSource*>;
-  const Seconds& GetSeconds() const { return _Seconds; }
   // Something was cut, joined or removed.
   bool HasChanges() const { return _HasChanges; }
 
@@ -107,6 +104,5 @@ class ZEOQDPolyOffsetWireEngineObserver2D : public ZEOPolyOffsetObserver2D {
   ZEOQDPolyOffsetWireSource* MakeEndSource(const ZEOPolyBar2D& bar, bool isBehind);
 
   std::deque<ZEOQDPolyOffsetWireSource>& _Sources;
-  Seconds _Seconds;
   bool _HasChanges = false;
 };
