@@ -21,6 +21,8 @@ struct ZEOPolyMeshComplex {
 
   // After a run: the triangle that answers for each vertex of before.
   std::vector<int> triangleOf;
+
+  const ZEOMathPoint& PlaceOf(int vertex) const { return position[pointOf[vertex]]; }
 };
 
 // Thins out meshes: points move onto neighbours, on an edge along the edge, as long as the old mesh stays near the new

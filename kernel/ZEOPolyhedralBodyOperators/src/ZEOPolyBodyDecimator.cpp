@@ -181,7 +181,7 @@ class OldSurface {
     for (const std::array<int, 3>& corner : mesh.corner) {
       const int group = getGroup(corner);
       std::array<ZEOMathPoint, 3>& triangle = _triangles[filled[group]++];
-      for (int k = 0; k < 3; ++k) boxOf[group].Add(triangle[k] = mesh.position[mesh.pointOf[corner[k]]]);
+      for (int k = 0; k < 3; ++k) boxOf[group].Add(triangle[k] = mesh.PlaceOf(corner[k]));
       const double size =
           std::max(triangle[0].SquareDistanceTo(triangle[1]), triangle[0].SquareDistanceTo(triangle[2]));
       _size[filled[group] - 1] = std::sqrt(size);
@@ -228,8 +228,8 @@ std::vector<int> FindFarTriangles(const Complex& thinned, const OldSurface& old,
   tbb::parallel_for(std::size_t(0), thinned.corner.size(), [&](std::size_t t) {
     const std::array<int, 3>& corner = thinned.corner[t];
     if (corner[0] < 0) return;
-    const auto getPlace = [&](int k) { return thinned.position[thinned.pointOf[corner[k]]]; };
-    const ZEOMathPoint a = getPlace(0), b = getPlace(1), c = getPlace(2);
+    const ZEOMathPoint &a = thinned.PlaceOf(corner[0]), &b = thinned.PlaceOf(corner[1]),
+                       &c = thinned.PlaceOf(corner[2]);
     for (int i = 0; i <= Steps && !isFar[t]; ++i) {
       for (int j = 0; i + j <= Steps && !isFar[t]; ++j) {
         if (std::max({i, j, Steps - i - j}) == Steps) continue;  // a corner
@@ -273,25 +273,28 @@ std::vector<Lens> FindLenses(const ZEOPolyBody& body) {
 
 // Positive unless the faces have changed places.
 double MeasureContent(const Complex& mesh, const FaceMeshes& meshes, const Lens& lens) {
-  const ZEOMathPoint& origin = mesh.position.front();
+  const auto getArm = [&](int vertex) { return mesh.PlaceOf(vertex) - mesh.position.front(); };
   double content = 0;
   for (const int side : {0, 1}) {
     for (const int t : meshes.GetTriangles(lens.faces[side])) {
-      const auto getArm = [&](int k) { return mesh.position[mesh.pointOf[mesh.corner[t][k]]] - origin; };
-      content += lens.senses[side] * ((getArm(0) ^ getArm(1)) * getArm(2));
+      const auto& [a, b, c] = mesh.corner[t];
+      content += lens.senses[side] * ((getArm(a) ^ getArm(b)) * getArm(c));
     }
   }
   return content;
+}
+
+// Twice the triangle's area, along its normal.
+ZEOMathVector GetArea(const Complex& mesh, int triangle) {
+  const auto& [a, b, c] = mesh.corner[triangle];
+  return (mesh.PlaceOf(b) - mesh.PlaceOf(a)) ^ (mesh.PlaceOf(c) - mesh.PlaceOf(a));
 }
 
 // As the faces lie at first.
 void Orient(const Complex& mesh, const FaceMeshes& meshes, Lens& lens) {
   ZEOMathVector area[2];
   for (const int side : {0, 1}) {
-    for (const int t : meshes.GetTriangles(lens.faces[side])) {
-      const auto getPlace = [&](int k) { return mesh.position[mesh.pointOf[mesh.corner[t][k]]]; };
-      area[side] = area[side] + ((getPlace(1) - getPlace(0)) ^ (getPlace(2) - getPlace(0)));
-    }
+    for (const int t : meshes.GetTriangles(lens.faces[side])) area[side] = area[side] + GetArea(mesh, t);
   }
   if (area[0] * area[1] > 0) lens.senses[1] = -1;
   if (MeasureContent(mesh, meshes, lens) < 0) lens.senses = {-lens.senses[0], -lens.senses[1]};
@@ -307,15 +310,14 @@ std::vector<int> FindFlatTriangles(const Complex& thinned, const FaceMeshes& mes
       triangles.insert(triangles.end(), meshes.GetTriangles(face).begin(), meshes.GetTriangles(face).end());
     }
     if (triangles.empty()) continue;
-    const auto getPlace = [&](int t, int k) { return thinned.position[thinned.pointOf[thinned.corner[t][k]]]; };
-    const auto getArea = [&](int t) { return (getPlace(t, 1) - getPlace(t, 0)) ^ (getPlace(t, 2) - getPlace(t, 0)); };
-    const int largest = *std::ranges::max_element(triangles, {}, [&](int t) { return getArea(t).SquareNorm(); });
-    const ZEOMathPlane plane(getPlace(largest, 0), getArea(largest));
-    const bool isFlat = std::ranges::all_of(triangles, [&](int t) {
-      return std::max({std::fabs(plane.GetSignedDistance(getPlace(t, 0))),
-                       std::fabs(plane.GetSignedDistance(getPlace(t, 1))),
-                       std::fabs(plane.GetSignedDistance(getPlace(t, 2)))}) < resolution;
-    });
+    const int largest =
+        *std::ranges::max_element(triangles, {}, [&](int t) { return GetArea(thinned, t).SquareNorm(); });
+    const ZEOMathPlane plane(thinned.PlaceOf(thinned.corner[largest][0]), GetArea(thinned, largest));
+    const auto isInPlane = [&](int vertex) {
+      return std::fabs(plane.GetSignedDistance(thinned.PlaceOf(vertex))) < resolution;
+    };
+    const bool isFlat =
+        std::ranges::all_of(triangles, [&](int t) { return std::ranges::all_of(thinned.corner[t], isInPlane); });
     if (isFlat || MeasureContent(thinned, meshes, lens) < 0)
       flat.insert(flat.end(), triangles.begin(), triangles.end());
   }

@@ -160,9 +160,9 @@ std::vector<BodyBuilder::Skin> BodyBuilder::GetSkins(const std::vector<int>& sid
   return closed;
 }
 
-// The closed skins of each volume, as sets of sides. A skin goes on where
-// the volume uses an edge twice. Where it touches itself, skins that are closed by themselves don't count; what is
-// still open after that closes as a whole. Only counting decides: angles tell nothing between thin layers.
+// The closed skins of each volume, as sets of sides. A skin goes on where the volume uses an edge twice. Where it
+// touches itself, skins that are closed by themselves don't count; what is still open after that closes as a whole.
+// Only counting decides: angles tell nothing between thin layers.
 UnionFind BodyBuilder::FindSkins() const {
   struct SideUse {
     int edge, volume, side, sense;

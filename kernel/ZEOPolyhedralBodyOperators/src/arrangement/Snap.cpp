@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 #include "NearFinder.h"
+#include "WQ2CLAMP/ZEOSmallVector.h"
 
 // Snapping makes near things common. It may miss some: the exact cut after it leaves nothing open, whatever it is
 // given.
@@ -241,17 +241,18 @@ class Snapper {
     for (; pair != _partners.end() && pair->first == element; ++pair) {
       const auto& corner = _band.element[pair->second].vertex;
       const std::size_t nbBars = division.bars.size();
-      std::set<int> common;
+      ZEOSmallVector<int, 3> common;  // no more than tell that there are too many
       for (int k = 0; k < 3; ++k)
         if (corner[k] >= 0 && corner[(k + 1) % 3] >= 0)
           ForEachPiece(Bar(corner[k], corner[(k + 1) % 3]), local, [&](int one, int two) {
             const int from = find(one), to = find(two);
             if (from >= 0 && to >= 0) division.bars.push_back({from, to});
-            common.insert({from, to});
+            for (const int place : {from, to})
+              if (place >= 0 && common.size() < 3 && std::ranges::find(common, place) == common.end())
+                common.push_back(place);
           });
-      common.erase(-1);
       if (common.size() == 2 && division.bars.size() == nbBars)
-        division.bars.push_back({*common.begin(), *common.rbegin()});
+        division.bars.push_back({std::min(common[0], common[1]), std::max(common[0], common[1])});
     }
     std::sort(division.bars.begin(), division.bars.end());
     division.bars.erase(std::unique(division.bars.begin(), division.bars.end()), division.bars.end());

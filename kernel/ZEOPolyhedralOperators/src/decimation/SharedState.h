@@ -37,7 +37,7 @@ struct SharedState {
   // The points that are still to go, all or only those that had no turn yet.
   std::vector<int> FindActivePoints(bool all) const;
   int PointAt(int triangle, int corner) const { return mesh.pointOf[mesh.corner[triangle][corner]]; }
-  const ZEOMathPoint& PlaceOf(int vertex) const { return mesh.position[mesh.pointOf[vertex]]; }
+  const ZEOMathPoint& PlaceOf(int vertex) const { return mesh.PlaceOf(vertex); }
   bool IsGone(int triangle) const { return mesh.corner[triangle][0] < 0; }
 
   ZEOPolyMeshComplex& mesh;
