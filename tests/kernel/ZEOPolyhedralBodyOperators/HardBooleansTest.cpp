@@ -144,7 +144,9 @@ TEST(HardBooleans, LeaveNoFlakes) {
         EXPECT_NE(skin->GetLocation(), 2) << "a void, at " << angle;
     }
     // Between the walls of both, only what is thicker than the resolution is a volume.
-    EXPECT_LT(Combine(one, two, 1, true)->GetNbVolumes(), 8) << angle;
+    const Body walled = Combine(one, two, 1, true);
+    EXPECT_LT(walled->GetNbVolumes(), 8) << angle;
+    EXPECT_NEAR(GetVolume(walled), GetVolume(results[0]), Resolution * GetArea(one)) << angle;
   }
 }
 
