@@ -183,6 +183,7 @@ void ZEOQDPolyUnfoldWireTopExt::AppendCrossings(const Point& start, const Point&
   _NearestCell->RunProjection(0.5 * start.position + 0.5 * end.position, nearest, &height);
   const double reach = 2 * height + 2 * _Tolerance.GetResolution();
   std::vector<ZEOMathPoint> meetings = FindMeetings({start.position, end.position}, reach);
+  if (meetings.empty()) return;
   meetings.push_back(end.position);
   const double farthest = start.position.DistanceTo(end.position) + GetTolerance();
   std::vector<int> pairs = FindPairs(0.5 * start.position + 0.5 * meetings[0], farthest);
@@ -214,9 +215,10 @@ std::vector<ZEOMathPoint> ZEOQDPolyUnfoldWireTopExt::FindMeetings(const Bar& bar
     ZEOMathPoint onBar, place;
     const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(bar.start, bar.end, chord.p[0],
                                                                                    chord.p[1], 0.0, &onBar, &place);
-    const bool isOnBorder = static_cast<const ZEOCell*>(chord.cell)->IsOnBorder(_Shell);
-    const double farthest = isOnBorder ? 2 * _Tolerance.GetResolution() : reach;
-    if (square <= farthest * farthest) meetings.push_back({bar.start.DistanceTo(onBar), place});
+    if (square > reach * reach) return;
+    const double touching = 2 * _Tolerance.GetResolution();
+    if (square > touching * touching && static_cast<const ZEOCell*>(chord.cell)->IsOnBorder(_Shell)) return;
+    meetings.push_back({bar.start.DistanceTo(onBar), place});
   });
   std::ranges::sort(meetings, {}, &Meeting::way);
   std::vector<ZEOMathPoint> places;

@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 
 #include <cmath>
+#include <numbers>
 #include <set>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
@@ -128,6 +129,7 @@ TEST_F(LinearExtrusion, TangentsThatLeaveTheirBarsDoNotTurnNormals) {
                         ->CreateCurve(*edge->GetPolyCurve()->GetPolyCurve(), ZEOMathI, ZEOMathI));
   ZEOBody* result = Extrude(wire, ZEOMathDirection(1, 0, 1), {0, 1});
   ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 0.9 / std::numbers::sqrt2, 1e-9);
   EXPECT_TRUE(IsReady(*result));
 }
 

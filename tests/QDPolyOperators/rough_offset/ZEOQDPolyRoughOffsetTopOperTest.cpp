@@ -172,7 +172,10 @@ TEST_F(RoughOffset, ThickSurfacesTellOfEdgesInsideFaces) {
   ZEOBody* cut = Run(ZEOCreatePolySplitShellTopOper(factory.Get(), NewTopData(), sheet, cutter, 0));
   ASSERT_TRUE(cut);
   ASSERT_EQ(cut->GetCells(2).Size(), 1);
-  EXPECT_TRUE(Offset(cut, 0.5, [](ZEOQDPolyRoughOffsetTopOper& oper) { oper.EnableThickSurfaceMode(); }));
+  const ZEOBody* result = Offset(cut, 0.5, [](ZEOQDPolyRoughOffsetTopOper& oper) { oper.EnableThickSurfaceMode(); });
+  ASSERT_TRUE(result);
+  const Triangles triangles = GetTriangles(*result);
+  EXPECT_NEAR(triangles.GetVolume(), 8, 0.3 * triangles.GetArea() * maxDeviation);
 }
 
 // Whether triangles lie on each other beside a bar that they share, over more than a hundredth.

@@ -25,8 +25,7 @@ int ZEOQDPolyORMGetPriorityOfType(int faceType) {
 HRESULT ZEOQDPolyORMIsoMesher::Run() {
   for (Element* element : _Mesh.GetElements()) {
     if (element->GetType() != ZEOORMTetrahedron) {
-      Trace() << "ERROR : still one non-tetrahedral element when generating the result. Should not "
-                 "happen.\n";
+      Trace() << "ERROR : still one non-tetrahedral element when generating the result. Should not happen.\n";
       return E_FAIL;
     }
     if (GenerateIsoSurface(*element) < 0) {
@@ -149,8 +148,7 @@ HRESULT ZEOQDPolyORMIsoMesher::AddInternalFace(Element& element, int facet, cons
   }
   const int group = GetVolumeIndex(element), other = GetVolumeIndex(neighbour);
   if (group == 0 || other == 0) {
-    Trace() << "ERROR : an element is not linked to an origin ZEOVolume while generating the "
-               "internal-faces.\n";
+    Trace() << "ERROR : an element is not linked to an origin ZEOVolume while generating the internal-faces.\n";
     return E_FAIL;
   }
   if (group < other) return S_OK;

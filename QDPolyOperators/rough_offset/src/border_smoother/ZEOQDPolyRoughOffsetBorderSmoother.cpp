@@ -194,7 +194,7 @@ ZEOBody* Smoother::RemoveSplinters(ZEOBody* body) const {
   ZEOListPtrZEOCell kept;
   ZEORawCollint orientations;
   for (const ZEODomain* shell : body->GetDomains()) {
-    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
       ZEOMathBox box;
       face->GetBoundingBox(box);
       if (IsCrumb(box) || IsThin(*face, box)) continue;
@@ -209,11 +209,9 @@ ZEOBody* Smoother::RemoveSplinters(ZEOBody* body) const {
 }
 
 // Narrower than a voxel.
-bool Smoother::IsThin(ZEOCell& face, const ZEOMathBox& box) const {
-  ZEOQDPolyWorkingObjects working;
-  ZEOBody* alone = working.Add(_ToolKit.CreateBodyFromListOfCells({&face}));
+bool Smoother::IsThin(ZEOFace& face, const ZEOMathBox& box) const {
   const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
-      ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, _Configuration.Get(), alone));
+      ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, _Configuration.Get(), &face));
   const double length = std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
   return measure && measure->GetWetArea() < _Input.voxelSize * length;
 }

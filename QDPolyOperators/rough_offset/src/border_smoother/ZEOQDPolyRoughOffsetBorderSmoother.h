@@ -10,9 +10,9 @@
 #include "framework/ZEOQDPolyBasicEngine.h"
 
 class ZEOBody;
-class ZEOCell;
 class ZEODomain;
 class ZEOEdge;
+class ZEOFace;
 class ZEOKVXJournalList;
 class ZEOMapOfIntIntToPtr;
 class ZEOMathBox;
@@ -65,7 +65,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   // Keeps what lies left of the wires.
   HRESULT SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, ZEOBody*& splitted);
   ZEOBody* RemoveSplinters(ZEOBody* body) const;
-  bool IsThin(ZEOCell& face, const ZEOMathBox& box) const;
+  bool IsThin(ZEOFace& face, const ZEOMathBox& box) const;
   void ReportOffset(const ZEOBody& result) const;
 
   // The volume between the input and its offset.
