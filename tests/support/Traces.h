@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <utility>
+
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOSysTS/ZEOUnicodeString.h"
 
@@ -14,6 +17,8 @@ class Traces {
   ~Traces() { ZEOKVXOutput::Redirect(nullptr); }
 
   const char* GetText() const { return _text.CStr(); }
+  // What came since the last time.
+  std::string Take() { return std::exchange(_text, {}).CStr(); }
 
  private:
   ZEOUnicodeString _text;

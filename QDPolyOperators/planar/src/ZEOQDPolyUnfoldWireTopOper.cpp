@@ -203,13 +203,9 @@ std::vector<ZEOMathPoint> ZEOQDPolyUnfoldWireTopExt::FindMeetings(const Bar& bar
     ZEOMathPoint place;
   };
   std::vector<Meeting> meetings;
-  const ZEOMathPoint middle = 0.5 * bar.start + 0.5 * bar.end;
-  const double radius = bar.start.DistanceTo(middle) + reach;
-  const ZEOBoxTree& boxes = _Edges->GetBoxes();
-  const auto isNear = [&](const ZEOBoxTree::Node& node) {
-    return boxes.GetSquareBound(node, middle) <= radius * radius;
-  };
-  boxes.ForEach(isNear, [&](int number) {
+  const ZEOMathBox around(bar.start, bar.end);
+  const auto isNear = [&](const ZEOMathBox& box) { return box.IsIntersecting(around, reach); };
+  _Edges->GetBoxes().ForEach(isNear, [&](int number) {
     const ZEOBVHTree::Element& chord = _Edges->GetElement(number);
     if (chord.kind != ZEOBVHTree::Bar) return;
     ZEOMathPoint onBar, place;

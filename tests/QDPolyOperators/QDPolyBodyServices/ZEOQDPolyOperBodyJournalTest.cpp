@@ -5,12 +5,12 @@
 #include <memory>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "support/Bodies.h"
 #include "support/Forced.h"
+#include "support/Traces.h"
 
 using namespace support;
 using testing::HasSubstr;
@@ -29,17 +29,6 @@ struct Shown {
   ZEOBody* body;
   ZEORef<ZEOPolyBody> polyBody;
   ZEOMapOfPtrToPtr polyCells;
-};
-
-// Traces of a scope.
-class Traces {
- public:
-  Traces() { ZEOKVXOutput::Redirect(&_text); }
-  ~Traces() { ZEOKVXOutput::Redirect(nullptr); }
-  std::string Take() { return std::exchange(_text, {}).CStr(); }
-
- private:
-  ZEOUnicodeString _text;
 };
 
 // A journal that follows all cells of the operand.
