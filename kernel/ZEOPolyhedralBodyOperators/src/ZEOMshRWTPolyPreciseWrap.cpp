@@ -85,6 +85,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   if (_caps && _curtains) {
     const ZEORef<ZEOPolyBody> curtains = std::exchange(_curtains, ZEORef<ZEOPolyBody>());
     const double tight = ArrangeTightly(left, enclosed);
+    if (!_arrangement) return E_FAIL;
     _curtains = curtains;
     left = left.subspan(std::ranges::find(left, tight) - left.begin());
   }
@@ -92,7 +93,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   return _arrangement ? S_OK : E_FAIL;
 }
 
-// Keeps the first that is tight, or the one with the most room, and answers its tolerance. Null on failure.
+// Keeps the first that is tight, or the one with the most room, and answers its tolerance. Keeps none on failure.
 double ZEOMshRWTPolyPreciseWrap::ArrangeTightly(std::span<const double> tolerances, double enclosed) {
   double most = -1.0, best = tolerances.front();
   for (const double tolerance : tolerances) {

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "Measures.h"
+#include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
 #include "support/Bodies.h"
 
 using support::MakeBox;
@@ -31,4 +33,31 @@ TEST(PreciseWrap, GapsCloseBetweenBodiesAsBetweenPartsOfOne) {
     EXPECT_EQ(code, S_OK);
     EXPECT_NEAR(GetVolume(cavity), 10.2 * 10.1 * 10.4, 1e-6);
   }
+}
+
+TEST(PreciseWrap, EndsWithoutResultWheneverTheUserStopsIt) {
+  struct Bar : ZEOKVXProgressBar {
+    unsigned char SetProgress(double) override { return nbCallsToStop-- != 0; }
+    int nbCallsToStop = 0;
+  };
+  support::Triangles plates = MakeBox({-1, -1, -1}, {11, 11, 0});
+  plates.Append(MakeBox({-1, -1, 0.3}, {11, 11, 1}));
+  const ZEORef<ZEOPolyBody> body = support::MakePolyBody(plates);
+  const ZEORef<ZEOSoftwareConfiguration> configuration(new ZEOSoftwareConfiguration);
+  int nbStops = 0;
+  for (bool isStopped = true; isStopped; ++nbStops) {
+    Bar bar;
+    bar.nbCallsToStop = nbStops;
+    const ZEORef<ZEOProgressCallbackAdapter> callback(new ZEOProgressCallbackAdapter(&bar));
+    ZEORawCollPV polyBodies;
+    polyBodies.Append(body.Get());
+    ZEOMshRWTPolyPreciseWrap wrap;
+    ASSERT_EQ(wrap.Init(polyBodies, configuration.Get()), S_OK);
+    wrap.SetInternalGapSize(0.5);
+    wrap.SetProgressCallback(callback.Get());
+    const HRESULT code = wrap.Mesh();
+    isStopped = bar.nbCallsToStop < 0;
+    EXPECT_EQ(code, isStopped ? E_FAIL : S_OK);
+  }
+  EXPECT_GT(nbStops, 3);  // Both with curtains and without.
 }

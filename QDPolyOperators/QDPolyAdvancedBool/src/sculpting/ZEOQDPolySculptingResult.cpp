@@ -146,7 +146,7 @@ ZEOBody* Ext::SculptVolumes() {
   return sculpted;
 }
 
-static std::vector<const ZEOEdge*> GetBorder(const ZEOFace& face) {
+static std::vector<const ZEOEdge*> GetBorder(const ZEOCell& face) {
   std::vector<const ZEOEdge*> edges;
   for (const auto& loop : face.GetLocatedDomains()) {
     if (loop.location == ZEOLocationInside) continue;
@@ -283,15 +283,13 @@ void Ext::TakeScarOfCombination() {
 // Only without sewing may a cut go across the common face of two volumes. It leaves nothing of that face, or gives it a
 // new end, where nothing else of the body meets it.
 bool Ext::KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal) {
-  const auto isNewEnd = [&](const ZEOCell* edge) {
+  const auto isNewEnd = [&](const ZEOEdge* edge) {
     return std::ranges::count_if(FindSourcesAt(*edge, combined, journal), [&](const ZEOGeometry* source) {
              return _Body->IsHolding(static_cast<const ZEOCell&>(*source));
            }) == 1;
   };
   const auto isCut = [&](const ZEOGeometry* part) {
-    return std::ranges::any_of(static_cast<const ZEOCell*>(part)->GetLocatedDomains(), [&](const auto& loop) {
-      return loop.location != ZEOLocationInside && std::ranges::any_of(loop.domain->GetCells(), isNewEnd);
-    });
+    return std::ranges::any_of(GetBorder(static_cast<const ZEOCell&>(*part)), isNewEnd);
   };
   ZEOListPtrZEOCell cut;
   for (ZEOFace* wall : _Walls) {
