@@ -374,8 +374,9 @@ HRESULT Ext::CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int ran
   for (int step = 1; step < rank; ++step) way.steps.Append(step);
   for (int step = 0; step < rank; ++step) way.points.push_back(options.ribbonStartingRank - 1 + step);
   const Profile* everywhere = master.GetProfileEverywhere();
-  if (everywhere && master.profiles.size() == 1 && everywhere->GetNbStrips() == way.points.back())
+  if (everywhere && master.profiles.size() == 1 && everywhere->GetNbStrips() == way.points.back()) {
     way.profiles.assign(way.steps.Size(), {*everywhere});
+  }
   std::vector<ZEOBody*> wires;
   if (ComputeRibbon(way, {rank, true, 90, 90}, coupling, wires) < 0) return E_FAIL;
   for (ZEOBody* wire : wires) {

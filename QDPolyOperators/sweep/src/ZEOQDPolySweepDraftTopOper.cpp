@@ -83,8 +83,9 @@ ZEOBody* Ext::Compute() {
   if (ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody != 0) BuildDebugBodies(master, localProfiles);
   if (code < 0 || SetProgressionValue(5) < 0 || ComputeStrips(master, localProfiles) < 0) return nullptr;
   // The border of a surface has the surface's own edges, which stay.
-  if (ZEOKVXJournalList* journal = GetWorkingJournal())
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     journal->ForgetObjects(ZEOListPtrZEOGeometry(_Guide.GetCells()));
+  }
   return _Made.Release(BuildResult());
 }
 

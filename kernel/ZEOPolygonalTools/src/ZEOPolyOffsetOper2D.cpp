@@ -266,11 +266,11 @@ HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEO
   const double outwards = (_polygon.GetOrientationMark() == 1) == (distance > 0) ? 1 : -1;
   Outlines outlines = GetOutlines(_polygon);
   Planar::OffsetStep step{distance, rule.GetGap()};
-  std::vector<std::unique_ptr<ZEOPolyPolygon2D>> moved;  // kept until the end: observers may know their elements
+  std::unique_ptr<ZEOPolyPolygon2D> moved;  // by the step before; the outlines run along it
   const double least = 4 * _tolerance.GetResolution();
   double reach = 0;
   while (3 * FindStep(outlines, outwards) < std::abs(step.distance) && MoveAlongNormals(outlines, rule)) {
-    if (moved.empty()) reach = FindReachOfSteps(outlines, step, rule);
+    if (!moved) reach = FindReachOfSteps(outlines, step, rule);
     if (reach - step.done < least) break;
     BridgeBays(outlines, step, outwards, rule);
     double way = std::min(std::max({FindStep(outlines, outwards), step.done / 2, least}), reach - step.done);
@@ -282,7 +282,7 @@ HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEO
     const HRESULT result = Move(outlines, part, rule, offset);
     if (result < 0) return result;
     outlines = GetOutlines(*offset);
-    moved.emplace_back(std::exchange(offset, nullptr));
+    moved.reset(std::exchange(offset, nullptr));
     step.distance -= part.distance;
     step.done += way;
   }

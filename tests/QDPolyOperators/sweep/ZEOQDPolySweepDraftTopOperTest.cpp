@@ -150,6 +150,7 @@ TEST_F(SweepDraft, ClosesVolumesStraightWhereShortBarsAreGone) {
   ZEOBody* result = Run(oper);
   ASSERT_TRUE(result);
   EXPECT_EQ(GetBorder(*result).Size(), 0);
+  EXPECT_NEAR(GetVolume(*result), 8.6284, 1e-4);
   EXPECT_FALSE(IsJournalWrong(*result));
 }
 

@@ -297,6 +297,9 @@ TEST_F(DraftOffsetWire, MovesDensePointsAlongLocalDirections) {
   oper->AppendLocalPlanarDirection(*end, ZEOMathDirection(0.3, -1, 0));
   ZEOBody* result = Run(oper);
   ASSERT_TRUE(result);
+  const Points ends = GetVertices(result);
+  EXPECT_NEAR(ends.front().DistanceTo(wave.front() + 1.5 * ZEOMathDirection(1.2, -1, 0)), 0, 1e-3);
+  EXPECT_NEAR(ends.back().DistanceTo(wave.back() + 1.5 * ZEOMathDirection(0.3, -1, 0)), 0, 1e-3);
   EXPECT_EQ(result->GetNbDomains(), 1);
 }
 
