@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <span>
 
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
@@ -56,7 +55,6 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   double GetLargestSize() const;
   void HangCurtains();
   HRESULT CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps, double& enclosed) const;
-  double ArrangeTightly(std::span<const double> tolerances, double enclosed);
   std::unique_ptr<ZEOPolyArrangement> Arrange(double tolerance) const;
 
   ZEORawCollPV _polyBodies;

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numbers>
 #include <optional>
-#include <span>
 #include <utility>
 #include <vector>
 
@@ -78,40 +77,21 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   }
 
   // Caps fit exactly, but where a surface lies nearer than the resolution there is none. Large tolerances tear them
-  // from short bars and thin plates. Where something is not tight its air runs out, and that shows. Curtains take long
-  // to arrange, and hardly change what is tight: they come last.
-  const double tolerances[] = {0.01 * _resolution, 0.1 * _resolution, _resolution, 3 * _resolution, _chordalError};
-  std::span<const double> left = tolerances;
-  if (_caps && _curtains) {
-    const ZEORef<ZEOPolyBody> curtains = std::exchange(_curtains, ZEORef<ZEOPolyBody>());
-    const double tight = ArrangeTightly(left, enclosed);
-    if (!_arrangement) return E_FAIL;
-    _curtains = curtains;
-    left = left.subspan(std::ranges::find(left, tight) - left.begin());
-  }
-  ArrangeTightly(left, enclosed);
-  return _arrangement ? S_OK : E_FAIL;
-}
-
-// Keeps the first that is tight, or the one with the most room, and answers its tolerance. Keeps none on failure.
-double ZEOMshRWTPolyPreciseWrap::ArrangeTightly(std::span<const double> tolerances, double enclosed) {
-  double most = -1.0, best = tolerances.front();
-  for (const double tolerance : tolerances) {
+  // from short bars and thin plates. Where something is not tight its air runs out, and that shows.
+  double most = -1.0;
+  for (const double tolerance : {0.01 * _resolution, 0.1 * _resolution, _resolution, 3 * _resolution, _chordalError}) {
     std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance);
     if (!arrangement) {
       _arrangement.reset();
-      break;
+      return E_FAIL;
     }
     double volume = 0.0;
     for (int region = 1; region <= arrangement->GetNbRegions(); ++region) volume += arrangement->GetVolume(region);
-    if (volume > most) {
-      _arrangement = std::move(arrangement);
-      most = volume;
-      best = tolerance;
-    }
+    if (volume > most) _arrangement = std::move(arrangement);
+    most = std::max(most, volume);
     if (most >= enclosed) break;
   }
-  return best;
+  return S_OK;
 }
 
 // Null on failure.

@@ -59,5 +59,5 @@ TEST(PreciseWrap, EndsWithoutResultWheneverTheUserStopsIt) {
     isStopped = bar.nbCallsToStop < 0;
     EXPECT_EQ(code, isStopped ? E_FAIL : S_OK);
   }
-  EXPECT_GT(nbStops, 3);  // Both with curtains and without.
+  EXPECT_GT(nbStops, 2);
 }
