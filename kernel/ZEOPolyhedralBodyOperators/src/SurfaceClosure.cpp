@@ -165,8 +165,15 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
   const double narrowest = from * to <= 0 ? 0.0 : std::abs(from) < std::abs(to) ? from : to;
   const ZEOMathVector leg = corners[0] - middle;
   constexpr double Equal = 1 + 1e-6;  // An opening as wide as the ball is closed.
-  if (leg * leg + narrowest * narrowest <= _radius * _radius * Equal) return Closed;
+  const bool isNarrow = leg * leg + narrowest * narrowest <= _radius * _radius * Equal;
   if (IsOnSurface(corners)) return Closed;
+  if (isNarrow) {
+    // The ball rests on the corners, unless a long edge holds it back before.
+    const double height = std::sqrt(std::max(_radius * _radius - leg * leg, 0.0));
+    const ZEOMathPoint place = middle + (from > 0 ? height : -height) * axis;
+    const int surface = FindSurface(place, 0.99 * _radius);
+    return surface >= 0 && MarkToHalve(surface, place, _radius) ? Unclear : Closed;
+  }
 
   const double step = to > narrowest ? _radius : -_radius;
   const int nbSteps = static_cast<int>(std::min(std::ceil(std::abs(to - narrowest) / _radius), 1e6));
@@ -177,7 +184,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
       continue;
     }
     const int surface = FindSurface(place, 0.99 * _radius);
-    if (surface >= 0) return MarkToHalve(surface, place) ? Unclear : Closed;
+    if (surface >= 0) return MarkToHalve(surface, place, _radius / 2) ? Unclear : Closed;
   }
   return Free;
 }
@@ -263,8 +270,8 @@ bool SurfaceClosure::IsCovered(const Triangle& side) const {
   return uncovered <= std::min(Rounding * size / 2, _resolution * _resolution);
 }
 
-// The part of the surface that is nearest to the point. No when it is small already.
-bool SurfaceClosure::MarkToHalve(int surface, const ZEOMathPoint& point) {
+// The part of the surface that is nearest to the point. No when its longest bar is shorter than the length.
+bool SurfaceClosure::MarkToHalve(int surface, const ZEOMathPoint& point, double length) {
   int piece = surface;
   while (const int half = _pieces[piece].half) {
     const bool isSecond =
@@ -274,7 +281,7 @@ bool SurfaceClosure::MarkToHalve(int surface, const ZEOMathPoint& point) {
   const Triangle& corners = _pieces[piece].corners;
   const int longest = FindLongestBar(corners);
   const ZEOMathVector bar = corners[(longest + 1) % 3] - corners[longest];
-  if (bar * bar < _radius * _radius / 4) return false;
+  if (bar * bar < length * length) return false;
   if (!std::exchange(_isMarked[piece], 1)) _toHalve.push_back(piece);
   return true;
 }

@@ -60,7 +60,7 @@ class SurfaceClosure {
   int FindSurface(const ZEOMathPoint& point, double limit) const;
   bool IsOnSurface(const Triangle& side) const;
   bool IsCovered(const Triangle& side) const;
-  bool MarkToHalve(int surface, const ZEOMathPoint& point);
+  bool MarkToHalve(int surface, const ZEOMathPoint& point, double length);
   bool HalvePieces();
   void CollectCaps();
   double GetVolume(int cell) const;

@@ -311,6 +311,9 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   } cases[] = {
       {"hole", makeRoom(10, 3), 3.2, 0, 1000 + 7, 0.5, 2},
       {"wider hole", makeRoom(10, 3), 2.5, 0, 0, 0, 0},
+      {"slot longer than wide",
+       MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10}, {11, 11, 11}), MakeBox({4, 2, 9}, {6, 7.5, 12}))), 3,
+       0, 1000 + 11, 1e-6, 1},
       {"hole in a lid just above the rim", makeRoom(10.012, 3), 3.2, 0, 1000 + 7 + 1.7, 0.5, 2},
       {"lid above the rim", makeRoom(10.5, 0), 0, 1, 1000 + 50, 1e-6, 2},
       {"lid above the rim, and a slit", apart, 0, 1, 10.03 * 10 * 10.5, 0.1, 2},
