@@ -69,13 +69,11 @@ Engine::Turn Engine::FindTurn(const ZEOWire& wire, int rank) const {
 }
 
 Engine::EdgeWay Engine::GetEdgeWay(const ZEOWire& wire, int rank) const {
-  short inWire = 1, onCurve = 1;
+  short inWire = 1;
   const ZEOEdge* edge = wire.GetEdge(rank, &inWire);
-  const ZEOGeoPolyCurve* curve = edge ? edge->GetPolyCurve(&onCurve) : nullptr;
-  ZEOListValZEOMathPoint points;
-  if (!curve || curve->GetPoints(&points) < 2) return {};
-  if (inWire != onCurve) points.Reverse();
+  const ZEOListValZEOMathPoint points = edge ? edge->GetPolyPoints(inWire) : ZEOListValZEOMathPoint();
   const int count = points.Size();
+  if (count < 2) return {};
   return {GetWay(points[1], points[2]), GetWay(points[count - 1], points[count]), count == 2};
 }
 

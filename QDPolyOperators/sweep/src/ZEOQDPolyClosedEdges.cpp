@@ -10,8 +10,7 @@ ZEOListPtrZEOVertex ZEOQDPolyMakeVerticesInClosedEdges(const ZEOBody& wires, con
   for (const ZEOCell* cell : wires.GetCells(1)) {
     const auto& edge = static_cast<const ZEOEdge&>(*cell);
     if (edge.GetStartVertex() != edge.GetEndVertex()) continue;
-    ZEOListValZEOMathPoint points;
-    edge.GetPolyCurve()->GetPoints(&points);
+    const ZEOListValZEOMathPoint points = edge.GetPolyPoints();
     int longest = 1;
     const auto getLength = [&](int bar) { return points[bar].DistanceTo(points[bar + 1]); };
     for (int bar = 2; bar < points.Size(); ++bar) {

@@ -100,11 +100,9 @@ HRESULT Computer::ComputePerVertex() {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (!wire) continue;
     for (int rank = 1; rank <= wire->GetNbEdges(); ++rank) {
-      short inWire = 1, onCurve = 1;
+      short inWire = 1;
       const ZEOEdge* edge = wire->GetEdge(rank, &inWire);
-      ZEOListValZEOMathPoint points;
-      edge->GetPolyCurve(&onCurve)->GetPoints(&points);
-      if (inWire != onCurve) points.Reverse();
+      const ZEOListValZEOMathPoint points = edge->GetPolyPoints(inWire);
       ZEOVertex* const ends[] = {wire->GetVertex(rank - 1), wire->GetVertex(rank)};
       const Slope slope = GetSlope(*ends[0], *ends[1]);
       if (slope.f <= 0) return E_FAIL;

@@ -27,6 +27,7 @@
 #include "support/InnerCells.h"
 #include "support/OperatorTest.h"
 #include "support/Row.h"
+#include "support/Traces.h"
 
 using namespace testing;
 using namespace support;
@@ -385,11 +386,9 @@ TEST_F(BodyChecker, StatusesOfTheLevels) {
   const Forced traces(ZEOQDPolyVars::qdpolytracesactive, 1);
   for (const auto& test : cases) {
     const Forced compareMode(ZEOQDPolyVars::qdpolychkcmp, test.compareMode);
-    ZEOUnicodeString trace;
-    ZEOKVXOutput::Redirect(&trace);
+    const support::Traces traced;
     Check(cube, test.level);
-    ZEOKVXOutput::Redirect(nullptr);
-    EXPECT_THAT(trace.CStr(), HasSubstr(test.statuses));
+    EXPECT_THAT(traced.GetText(), HasSubstr(test.statuses));
   }
 }
 

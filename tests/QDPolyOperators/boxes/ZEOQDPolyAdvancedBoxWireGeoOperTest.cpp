@@ -7,6 +7,7 @@
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "support/ExactBodies.h"
+#include "support/Traces.h"
 
 using namespace support;
 
@@ -210,16 +211,14 @@ TEST_F(WireBox, TellsWhatItDid) {
   oper->Set_Check_OBB3D_Out_Points_KWE(1);
   oper->Set_ShowBox(1);
   const int nbObjects = factory->GetNbObjects();
-  ZEOUnicodeString trace, dump;
-  ZEOKVXOutput::Redirect(&trace);
-  const int code = oper->Run();
-  ZEOKVXOutput::Redirect(nullptr);
-  ASSERT_EQ(code, 0);
+  const support::Traces traces;
+  ASSERT_EQ(oper->Run(), 0);
   EXPECT_GT(factory->GetNbObjects(), nbObjects);  // The boxes as bodies.
-  EXPECT_THAT(trace.CStr(), testing::HasSubstr("n_ListOBB3D_Total : 2 : n_LP3D_KWE 4\n"));
+  EXPECT_THAT(traces.GetText(), testing::HasSubstr("n_ListOBB3D_Total : 2 : n_LP3D_KWE 4\n"));
   oper->Get_Min_Cur_Deviation(least, current);  // Less what the tessellation has used.
   EXPECT_DOUBLE_EQ(current, 50 - 0.2);
   EXPECT_EQ(oper->Get_ListTagWire().Size(), 2);
+  ZEOUnicodeString dump;
   ZEOKVXOutput out(dump);
   oper->Dump(out);
   EXPECT_THAT(dump.CStr(), testing::HasSubstr("_FixedMaxDeviation_Spec = 50\n_FixedMaxDeviation_Work = 49.8\n"));

@@ -22,6 +22,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
 #include "support/Bodies.h"
+#include "support/Traces.h"
 
 namespace {
 
@@ -199,12 +200,10 @@ TEST_F(ZEOQDPolyTopOperatorTest, PlanarModelingWantsCurvesOnTheSurface) {
   ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane());
   crop->GetPolyOperExtension().EnablePlanarModeling();
   crop->GetPolyOperExtension().SetReferencePlanarSurface(*plane);
-  ZEOUnicodeString trace;
-  ZEOKVXOutput::Redirect(&trace);
+  const support::Traces traces;
   EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), E_FAIL);
-  ZEOKVXOutput::Redirect(nullptr);
   EXPECT_EQ(error->GetId(), 66);
-  EXPECT_GE(trace.SearchSubString(" No GeoPolyCurveOnPlane on RefSurf ZEOPlane(T"), 0) << trace.CStr();
+  EXPECT_THAT(traces.GetText(), testing::HasSubstr(" No GeoPolyCurveOnPlane on RefSurf ZEOPlane(T"));
   EXPECT_EQ(factory->GetNbObjects(), nbObjects + 1);
 
   // A wire whose curves were put on that plane passes, but not for another plane at the same place.
@@ -273,19 +272,17 @@ TEST_F(ZEOQDPolyTopOperatorTest, ChecksInputsAndResults) {
 }
 
 TEST_F(ZEOQDPolyTopOperatorTest, RunsAreTraced) {
-  ZEOUnicodeString trace;
-  ZEOKVXOutput::Redirect(&trace);
+  support::Traces traces;
   for (const int level : {0, 1, 2}) {
     ZEOQDPolyVars::qdpolyperf = level;
-    trace = "";
     MakeCrop(0.2, 0.8, 1)->RunAndGetResult(result, error.Out());
-    const auto has = [&](const char* text) { return trace.SearchSubString(text) >= 0; };
+    const std::string trace = traces.Take();
+    const auto has = [&](const char* text) { return trace.find(text) != std::string::npos; };
     EXPECT_EQ(has("ZEOQDPolyTransaction::Sta PolyCrop\n  ZEOQDPolyTransaction::Sta PolyCrop\n"), level == 1);
-    EXPECT_EQ(has("\nZEOQDPolyTransaction::End PolyCrop CPU "), level > 0) << trace.CStr();
+    EXPECT_EQ(has("\nZEOQDPolyTransaction::End PolyCrop CPU "), level > 0) << trace;
     EXPECT_EQ(has(" DeltaPage="), level == 2);
   }
   ZEOQDPolyVars::qdpolyperf = 0;
-  ZEOKVXOutput::Redirect(nullptr);
 }
 
 // The parent records; the child that the death test starts finds the record and replays it.

@@ -6,6 +6,7 @@
 #include "public/ZEOQDPolyFillWireTopOper.h"
 #include "support/InnerCells.h"
 #include "support/StripTest.h"
+#include "support/Traces.h"
 
 namespace {
 
@@ -604,8 +605,7 @@ TEST_F(SweepDraft, ShowsProfilesWhenTheEnvironmentAsks) {
   oper->EnablePlanarProfileBehavior();
   oper->SetGlobalProfile({pi / 2, pi}, {2, 3});
   oper->SetLocalProfileAtVertex(&GetVertex(*guide, 0), {pi / 2, pi}, {2, 3});
-  ZEOUnicodeString trace;
-  ZEOKVXOutput::Redirect(&trace);
+  const support::Traces traces;
   ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody = 1;
   ZEOQDPolyVariables::PolySweepDraft_ComputeBisectorPlanes = 1;
   oper->Dump(ZEOKVXOutput::GetOut());
@@ -621,9 +621,8 @@ TEST_F(SweepDraft, ShowsProfilesWhenTheEnvironmentAsks) {
   oper.reset();
   ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody = 0;
   ZEOQDPolyVariables::PolySweepDraft_ComputeBisectorPlanes = 0;
-  ZEOKVXOutput::Redirect(nullptr);
   EXPECT_NEAR(length, 5, 1e-6);
-  EXPECT_THAT(trace.CStr(), testing::HasSubstr("Angle (degrees) = 45"));
+  EXPECT_THAT(traces.GetText(), testing::HasSubstr("Angle (degrees) = 45"));
 }
 
 }  // namespace

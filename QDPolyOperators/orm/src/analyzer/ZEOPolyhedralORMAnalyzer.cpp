@@ -4,7 +4,6 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -12,6 +11,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMDetailFinder.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
+#include "orm/src/OrmTraces.h"
 #include "public/ZEOQDPolyORMIsoSurfaceTopOper.h"
 
 class ZEOQDPolyORMAnalyzerExt : public ZEOQDPolyOperGeoExt {
@@ -144,7 +144,7 @@ int ZEOQDPolyORMAnalyzerExt::RunOperator() {
 }
 
 HRESULT ZEOQDPolyORMAnalyzerExt::Analyze() {
-  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  ZEOKVXOutput& out = Trace();
   const char* missing = !_Inputs.surface                     ? "without an the isoSurface option set.\n"
                         : _Inputs.model->GetDimension() != 3 ? "with a 2D model.\n"
                                                              : nullptr;
@@ -201,7 +201,7 @@ HRESULT ZEOQDPolyORMAnalyzerExt::BuildOrmMesh() {
   }
   if (result >= 0) result = _Mesh->InitializeFromOrmModel(*_Inputs.model, true, false);
   if (result >= 0) return result;
-  ZEOKVXOutput::GetOut() << "FAILED to build a PolyOrmMesh in the ORM analyzer.\n";
+  Trace() << "FAILED to build a PolyOrmMesh in the ORM analyzer.\n";
   _Mesh.reset();
   return result;
 }
@@ -242,7 +242,7 @@ void ZEOQDPolyORMAnalyzerExt::RunIsoSurfaceForCapture() {
   ZEOBody* result = nullptr;
   ZEORef<ZEOError> error;
   if (oper->RunAndGetResult(result, error.Out()) < 0) {
-    ZEOKVXOutput::GetOut() << "IsoSurface isoSurfaceOper failed while called by the analyzer\n";
+    Trace() << "IsoSurface isoSurfaceOper failed while called by the analyzer\n";
   }
   if (result) _PolyFactory.Remove(result);
 }

@@ -4,10 +4,10 @@
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
 #include "orm/ZEOQDPolyORMOperatorsTopExt.h"
+#include "orm/src/OrmTraces.h"
 
 // What ties the result to the origin body.
 
@@ -202,8 +202,7 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::CompareCanonicalSurfaces(const ZEOSurface* 
     return compare(hasSameAxis && a->GetMainRadius() == b->GetMainRadius() &&
                    a->GetSecondRadius() == b->GetSecondRadius());
   }
-  ZEOKVXOutput::GetOut() << "ERROR : canonical surface with a type not implemented yet. Type : " << first->GetTypeName()
-                         << "\n";
+  Trace() << "ERROR : canonical surface with a type not implemented yet. Type : " << first->GetTypeName() << "\n";
   return E_FAIL;
 }
 

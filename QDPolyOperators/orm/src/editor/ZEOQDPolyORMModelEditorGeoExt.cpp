@@ -2,11 +2,11 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
+#include "orm/src/OrmTraces.h"
 
 ZEOQDPolyORMModelEditorGeoExt::ZEOQDPolyORMModelEditorGeoExt(ZEOGeoPolyFactory& factory,
                                                              ZEOSoftwareConfiguration& configuration,
@@ -26,7 +26,7 @@ ZEOQDPolyORMMesh* ZEOQDPolyORMModelEditorGeoExt::GetMesh() {
   if (_Edition.isPrepared) return _Edition.mesh.get();
   ZEOKVXOrmModel& model = GetModel();
   if (model.IsLocked()) {
-    ZEOKVXOutput::GetOut() << "FAILED : trying to initialize a PolyOrmMesh but the OrmModel is locked\n";
+    Trace() << "FAILED : trying to initialize a PolyOrmMesh but the OrmModel is locked\n";
     return nullptr;
   }
   if (_Options.inputs.empty()) _Options.inputs.push_back({.type = Input::InitializeOrmMesh});
@@ -47,7 +47,7 @@ ZEOQDPolyORMMesh* ZEOQDPolyORMModelEditorGeoExt::Begin(const Input& input) {
 int ZEOQDPolyORMModelEditorGeoExt::RunOperator() {
   if (_Options.isDuplicating) {
     if (!GetMesh()) {
-      ZEOKVXOutput::GetOut() << "FAILED to initialize an OrmMesh in a multi-run case.\n";
+      Trace() << "FAILED to initialize an OrmMesh in a multi-run case.\n";
     }
     _ResultModel.Reset(ZEOKVXOrmModel::Create(static_cast<short>(GetModel().GetDimension())));
   }
@@ -81,7 +81,7 @@ void ZEOQDPolyORMModelEditorGeoExt::DumpExt(ZEOKVXOutput& out) {
 void ZEOQDPolyORMModelEditorGeoExt::DescribeRecord(ZEOQDPolyRecord& record) {
   _Options.DescribeRecord(record);
   if (_Options.inputs.size() != _NbInputsToSave) return;
-  ZEOKVXOutput::GetOut() << "WARNING : there was too many inputs to save all of them in the replay.\n";
+  Trace() << "WARNING : there was too many inputs to save all of them in the replay.\n";
 }
 
 void ZEOQDPolyORMModelEditorGeoExt::Options::DescribeRecord(ZEOQDPolyRecord& record) {
@@ -146,7 +146,7 @@ constexpr InputType Types[] = {
 void ZEOQDPolyORMModelEditorInput::DescribeRecord(ZEOQDPolyRecord& record) {
   record.UnsignedLong("", type);
   if (type < 0 || type >= std::ssize(Types)) {
-    ZEOKVXOutput::GetOut() << "WARNING : INPUT NOT MANAGED, type : " << type << "\n";
+    Trace() << "WARNING : INPUT NOT MANAGED, type : " << type << "\n";
     return;
   }
   int *number = numbers, count = list.Size();

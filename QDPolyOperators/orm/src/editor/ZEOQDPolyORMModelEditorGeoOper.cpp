@@ -1,11 +1,11 @@
 #include "public/ZEOQDPolyORMModelEditorGeoOper.h"
 
 #include "ZEOAdvancedMathematics/ZEOMathSparseMxNMatrix.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDPolyORMModelEditorGeoExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "orm/src/OrmTraces.h"
 
 // How the editor is made and loaded. Its calls stand in …Nodes, …Elements, …Selections and …Measures.
 
@@ -124,7 +124,7 @@ void Replay(const Input& input, ZEOPolyhedralORMModelEditor& editor) {
       editor.SetNodePosition(numbers[0], input.point);
       break;
     default:
-      ZEOKVXOutput::GetOut() << "WARNING : INPUT NOT MANAGED in ZEOLoad, type : " << input.type << "\n";
+      Trace() << "WARNING : INPUT NOT MANAGED in ZEOLoad, type : " << input.type << "\n";
   }
 }
 
@@ -143,7 +143,7 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyORMModelEditor(ZEOKVXStr
   for (const Input& input : options.inputs) {
     if (!loaded) break;
     Replay(input, *loaded);
-    if (ZEOQDPolyVariables::OrmModelEditor_DisplayInputs) input.Dump(ZEOKVXOutput::GetOut());
+    if (ZEOQDPolyVariables::OrmModelEditor_DisplayInputs) input.Dump(Trace());
   }
   return loaded;
 }

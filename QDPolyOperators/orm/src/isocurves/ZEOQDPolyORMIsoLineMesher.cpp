@@ -3,17 +3,16 @@
 #include <algorithm>
 #include <limits>
 
-#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "orm/src/OrmTraces.h"
 
 HRESULT ZEOQDPolyORMIsoLineMesher::Run() {
   for (const ZEOQDPolyORMElement* element : _Mesh.GetElements()) {
     if (element->GetType() != ZEOORMTriangle) {
-      ZEOKVXOutput::GetOut()
-          << "ERROR : still one non-triangle element when generating the result. Should not happen.\n";
+      Trace() << "ERROR : still one non-triangle element when generating the result. Should not happen.\n";
       return E_FAIL;
     }
     if (TriangulateByIsoValues(*element) < 0) {
-      ZEOKVXOutput::GetOut() << "ERROR while genretating the triangles of an element\n";
+      Trace() << "ERROR while genretating the triangles of an element\n";
       return E_FAIL;
     }
   }
@@ -112,8 +111,8 @@ int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& eleme
   }
   for (const ZEOQDPolyORMElement* member : plateau) _AreaOfPlateau.Set(member, area);
   if (area == 0) {
-    ZEOKVXOutput::GetOut() << "FAILED to find a density different than " << iso
-                           << " around a triangle entirely at this isoValue\n   Impossible to determined its area\n";
+    Trace() << "FAILED to find a density different than " << iso
+            << " around a triangle entirely at this isoValue\n   Impossible to determined its area\n";
   }
   return area;
 }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "orm/ZEOQDPolyORMMemory.h"
+#include "orm/src/OrmTraces.h"
 
 HRESULT ZEOQDPolyORMEdge::ComputeIsoNodePosition(double iso, ZEOMathPoint& position) const {
   const bool isRising = _Nodes[0]->GetDensity() <= _Nodes[1]->GetDensity();
@@ -20,7 +20,7 @@ ZEOQDPolyORMIsoNode* ZEOQDPolyORMEdge::MakeIsoNode(int rank, double iso, ZEOQDPo
   const bool isAtFirst = _Nodes[0]->GetDensity() == iso, isAtSecond = _Nodes[1]->GetDensity() == iso;
   ZEOMathPoint position = _Nodes[isAtFirst ? 0 : 1]->GetPosition();
   if (!isAtFirst && !isAtSecond && ComputeIsoNodePosition(iso, position) != S_OK) {
-    ZEOKVXOutput::GetOut() << "FAILED to compute the position of an isoNode\n";
+    Trace() << "FAILED to compute the position of an isoNode\n";
     return nullptr;
   }
   ZEOQDPolyORMIsoNode* isoNode = memory.MakeIsoNode(rank, position, this);

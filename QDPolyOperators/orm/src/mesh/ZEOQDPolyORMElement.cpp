@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
+#include "orm/src/OrmTraces.h"
 
 // The tables of the kinds. Nodes are given by rank from 1, bars and facets by number from 0.
 
@@ -109,7 +109,7 @@ HRESULT ZEOQDPolyORMElement::SetFacetTag(int facet, int tag, bool tolerant) {
     FacetTags()[facet] = tag;
     return S_OK;
   }
-  ZEOKVXOutput::GetOut() << (tolerant ? "WARNING" : "ERROR") << " : a facet is linked to more than one tag.\n";
+  Trace() << (tolerant ? "WARNING" : "ERROR") << " : a facet is linked to more than one tag.\n";
   return tolerant ? S_FALSE : E_FAIL;
 }
 

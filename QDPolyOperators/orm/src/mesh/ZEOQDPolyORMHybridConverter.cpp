@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "orm/src/OrmTraces.h"
 
 ZEOQDPolyORMHybridConverter::ZEOQDPolyORMHybridConverter(ZEOQDPolyORMMesh& mesh, NewIds* newIds)
     : _Mesh(mesh),
@@ -15,7 +15,7 @@ ZEOQDPolyORMHybridConverter::ZEOQDPolyORMHybridConverter(ZEOQDPolyORMMesh& mesh,
 }
 
 HRESULT ZEOQDPolyORMHybridConverter::ConvertElements() {
-  ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
+  ZEOKVXOutput& out = Trace();
   out << "Beginning of the conversion into a tetrahedral/triangular mesh\n";
   for (const int position : _Mesh._HybridPositions) {
     if (Divide(*_Mesh._Elements[position - 1]) < 0) return E_FAIL;
@@ -49,7 +49,7 @@ HRESULT ZEOQDPolyORMHybridConverter::Divide(ZEOQDPolyORMElement& element) {
       SplitQuadrangle(element);
       return S_OK;
   }
-  ZEOKVXOutput::GetOut() << "ERROR : an element has a wrong number of nodes. Element : " << element.GetId() << "\n";
+  Trace() << "ERROR : an element has a wrong number of nodes. Element : " << element.GetId() << "\n";
   return E_FAIL;
 }
 
@@ -139,8 +139,8 @@ void ZEOQDPolyORMHybridConverter::SplitQuadrangle(ZEOQDPolyORMElement& element) 
   const float first = getJump(0, 2), second = getJump(1, 3);
   const bool isSecond = second < first || (second == first && getLength(1, 3) <= getLength(0, 2));
   if (isSecond ? HasEdge(nodes[1], nodes[3]) : HasEdge(nodes[0], nodes[2])) {
-    ZEOKVXOutput::GetOut() << "WARNING : the diagonal of a quad was already created in the PolyORMMesh, should not be "
-                              "possible\n";
+    Trace() << "WARNING : the diagonal of a quad was already created in the PolyORMMesh, should not be "
+               "possible\n";
   }
   ZEOQDPolyORMNode* const parts[2][2][3] = {{{nodes[0], nodes[1], nodes[2]}, {nodes[0], nodes[2], nodes[3]}},
                                             {{nodes[0], nodes[1], nodes[3]}, {nodes[1], nodes[2], nodes[3]}}};
