@@ -359,6 +359,90 @@ const std::vector<int>& ZEOPolyArrangement::Core::GetLeaves(int number) const {
   return leaves.number;
 }
 
+// Calls visit(place) with 0 for the operand itself, and with the numbers of its leaves from 1.
+template <class Visit>
+void ZEOPolyArrangement::Core::VisitPlaces(int patch, int own, Visit&& visit) const {
+  if (regions.patch[patch].triangle < 0) return;
+  const std::vector<int>& leafOf = _leaves.at(own).ofCell;
+  Arrangement::SourceTriangle only;
+  for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, only)) {
+    if (source.operand != own) continue;
+    visit(0);
+    if (!leafOf.empty()) visit(leafOf[flat[own].GetCell(source.triangle)] + 1);
+  }
+}
+
+const ZEOPolyArrangement::Core::Place& ZEOPolyArrangement::Core::GetPlace(int number) const {
+  std::vector<Place>& places = _places[GetOperandOfLeaf(number)];
+  if (places.empty()) places = FindPlaces(GetOperandOfLeaf(number));
+  return places[number / operand.size()];
+}
+
+auto ZEOPolyArrangement::Core::FindPlaces(int own) const -> std::vector<Place> {
+  std::vector<Place> places(GetLeaves(own).size() + 1);
+  const bool hasWires = std::ranges::any_of(operand[own]->edge, &Arrangement::OperandBody::Edge::isFree);
+  for (Place& place : places) place.hasWires = hasWires;
+  for (int i = 0; i < std::ssize(regions.patch); ++i)
+    VisitPlaces(i, own, [&](int place) {
+      if (places[place].patch.empty() || places[place].patch.back() != i) places[place].patch.push_back(i);
+    });
+  std::vector<int> around;  // the places of all triangles
+  for (int i = 0; i < std::ssize(bar); ++i) {
+    around.clear();
+    for (const BarUse& use : GetUses(bar[i]))
+      VisitPlaces(GetPatch(use), own, [&](int place) { around.push_back(place); });
+    std::ranges::sort(around);
+    int nbBorders = 0;
+    for (const BarMark& mark : GetMarks(bar[i]))
+      if (mark.operand == own && operand[own]->edge[mark.edge].nbBorders != 2)
+        nbBorders = std::max(nbBorders, operand[own]->edge[mark.edge].nbBorders);
+    const auto [a, b] = bar[i].bar;
+    for (std::size_t begin = 0, end; begin < around.size(); begin = end) {
+      for (end = begin; end < around.size() && around[end] == around[begin];) ++end;
+      Place& place = places[around[begin]];
+      if (!hasWires) place.bar.push_back(i);
+      // Where more than two faces meet, leaves end that don't go on.
+      if (nbBorders == 1 || (nbBorders > 2 && (around[begin] == 0 || end - begin == 1)))
+        place.end.insert(place.end.end(), {{a, i}, {b, i}});
+      if (around[begin] == 0 && end - begin > 2) place.fold.insert(place.fold.end(), {a, b});
+    }
+    if (hasWires)
+      for (Place& place : places) place.bar.push_back(i);
+  }
+  for (Place& place : places) std::ranges::sort(place.end);
+  std::ranges::sort(places[0].fold);
+  return places;
+}
+
+bool ZEOPolyArrangement::Core::Place::EndsAt(int vertex) const {
+  const auto found = std::ranges::lower_bound(end, std::pair(vertex, 0));
+  return found != end.end() && found->first == vertex;
+}
+bool ZEOPolyArrangement::Core::Place::EndsAlong(const Bar& bar, int number) const {
+  return std::ranges::binary_search(end, std::pair(bar.a, number));
+}
+
+std::vector<int> ZEOPolyArrangement::Core::GetCommonBars(int one, int two) const {
+  std::vector<int> common;
+  const std::vector<int>& others = GetPlace(one).bar;
+  std::ranges::copy_if(GetPlace(two).bar, std::back_inserter(common),
+                       [&](int own) { return std::ranges::binary_search(others, own); });
+  return common;
+}
+
+std::vector<int> ZEOPolyArrangement::Core::GetLeavesAt(int number, int own) const {
+  const std::vector<int>& leaves = GetLeaves(own);
+  if (leaves.size() == 1 || GetPlace(own).hasWires) return leaves;
+  std::vector<int> around;
+  for (const BarUse& use : GetUses(bar[number]))
+    VisitPlaces(GetPatch(use), own, [&](int place) {
+      if (place > 0) around.push_back(leaves[place - 1]);
+    });
+  std::ranges::sort(around);
+  around.erase(std::ranges::unique(around).begin(), around.end());
+  return around;
+}
+
 int ZEOPolyArrangement::Core::GetOrientationOfLayers(int patch, int number) const {
   Arrangement::SourceTriangle own;
   int sum = 0;

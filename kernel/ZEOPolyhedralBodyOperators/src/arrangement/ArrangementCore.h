@@ -63,6 +63,18 @@ struct ZEOPolyArrangement::Core {
   // The numbers that stand for a cutter wherever its sides count: its own, or those of its leaves.
   const std::vector<int>& GetLeaves(int operand) const;
   int GetOperandOfLeaf(int number) const { return number % static_cast<int>(operand.size()); }
+  std::vector<int> GetLeavesAt(int bar, int operand) const;  // those of its leaves that are around a bar
+  // Where an operand or a leaf is: its patches, and the bars around which they lie. Wires may be at any bar.
+  struct Place {
+    std::vector<int> patch, bar;
+    bool hasWires = false;
+    std::vector<std::pair<int, int>> end;  // vertices on its border, each with the bars of the border there
+    std::vector<int> fold;                 // vertices where more than two triangles of the operand meet along a bar
+    bool EndsAt(int vertex) const;
+    bool EndsAlong(const Arrangement::Bar& bar, int number) const;
+  };
+  const Place& GetPlace(int number) const;
+  std::vector<int> GetCommonBars(int one, int two) const;
   int GetOrientationOfLayers(int patch, int operand) const;
   bool IsOnWall(int patch) const;
   Sources GetBarSources(const BarRecord& record) const;
@@ -111,6 +123,9 @@ struct ZEOPolyArrangement::Core {
   void MarkCells();
   void ListBars();
   std::vector<int> GetBarsAtVertex(int vertex) const;
+  std::vector<Place> FindPlaces(int operand) const;
+  template <class Visit>
+  void VisitPlaces(int patch, int operand, Visit&& visit) const;
   bool FindRegionSources();
   bool IsInsideOut();
   using Cover = std::map<std::pair<int, int>, int>;  // by operand and volume: how often it covers a region
@@ -130,7 +145,8 @@ struct ZEOPolyArrangement::Core {
   mutable std::unique_ptr<Measures> _measures;
   mutable Arrangement::RawVector<std::pair<int, int>> _barAt;  // higher vertex and bar
   mutable std::optional<Arrangement::ElementsAtVertices> _elementsAt;
-  mutable std::map<int, Leaves> _leaves;  // by operand
+  mutable std::map<int, Leaves> _leaves;              // by operand
+  mutable std::map<int, std::vector<Place>> _places;  // by operand: its own, then those of its leaves
   mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::CutSides>> _sides;
   mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::MeetingLines>> _meetingLines;
 };

@@ -201,13 +201,19 @@ class ChartFinder {
     }
   }
 
+  // -1 unless just two triangles meet there.
+  int GetOpposite(int half) const {
+    const int other = _bars.GetAround(half);
+    return other != half && _bars.GetAround(other) == half ? other : -1;
+  }
+
   // The half-bars that start at the same vertex, of triangles that hang together there.
   std::vector<int> GetFan(int start) const {
     using Bars = ZEOPolyMeshBars;
     std::vector<int> fan = {start};
-    for (int half = start; (half = _bars.GetOpposite(Bars::Next(Bars::Next(half)))) >= 0; fan.push_back(half))
+    for (int half = start; (half = GetOpposite(Bars::Next(Bars::Next(half)))) >= 0; fan.push_back(half))
       if (half == start) return fan;
-    for (int half = start; (half = _bars.GetOpposite(half)) >= 0;) fan.push_back(half = Bars::Next(half));
+    for (int half = start; (half = GetOpposite(half)) >= 0;) fan.push_back(half = Bars::Next(half));
     return fan;
   }
 

@@ -1,8 +1,6 @@
 #include "CutSides.h"
 
 #include <algorithm>
-#include <functional>
-#include <set>
 
 #include "MeetingLines.h"
 #include "UnionFind.h"
@@ -114,7 +112,7 @@ BarCut FindCut(const Core& core, int bar, int operand, int cutter) {
 }
 
 int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
-  for (int leaf : core.GetLeaves(cutter)) {
+  for (int leaf : core.GetLeavesAt(bar, cutter)) {
     const MeetingLines& lines = core.GetMeetingLines(operand, leaf);
     const int sense =
         lines.HasBar(bar) ? lines.GetSense(bar, operand < leaf) : FindMeetingSense(core, bar, operand, leaf);
@@ -149,59 +147,13 @@ int FindMeetingSense(const Core& core, int bar, int operand, int cutter) {
 
 namespace {
 
-// Joins the patches between which the cutter doesn't pass. Where it is near, or at needles, one can't be sure: there
-// only those are joined that the cutter parts nowhere else, first where they touch along the longest bars.
-class PieceJoiner {
- public:
-  explicit PieceJoiner(int nbPatches) : _pieces(nbPatches), _parted(nbPatches) {}
-
-  void Add(const BarCut& cut, double length, bool isDoubtful) {
-    for (const BarCut::Side& one : cut.own)
-      for (const BarCut::Side& two : cut.own)
-        if (one.patch >= two.patch)
-          continue;
-        else if (one.side != two.side)
-          _cut.emplace_back(one.patch, two.patch);
-        else if (isDoubtful)
-          _doubtful.push_back({length, one.patch, two.patch});
-        else if (!cut.IsPassing())
-          _pieces.Join(one.patch, two.patch);
-  }
-
-  UnionFind& Join() {
-    for (const auto& [one, two] : _cut) {
-      const int first = _pieces.Find(one), second = _pieces.Find(two);
-      if (first == second) continue;  // It goes round the end of the cut.
-      _parted[first].insert(second);
-      _parted[second].insert(first);
-    }
-    std::ranges::stable_sort(_doubtful, std::greater(), &Contact::length);
-    for (const Contact& contact : _doubtful) Join(_pieces.Find(contact.one), _pieces.Find(contact.two));
-    return _pieces;
-  }
-
- private:
-  struct Contact {
-    double length;
-    int one, two;
-  };
-  void Join(int one, int two) {
-    if (one == two || _parted[one].contains(two)) return;
-    _pieces.Join(one, two);
-    const int joined = _pieces.Find(one), gone = joined == one ? two : one;
-    for (int other : _parted[gone]) {
-      _parted[other].erase(gone);
-      _parted[other].insert(joined);
-      _parted[joined].insert(other);
-    }
-    _parted[gone].clear();
-  }
-
-  UnionFind _pieces;
-  std::vector<std::set<int>> _parted;  // by piece: those that the cutter parts from it
-  std::vector<std::pair<int, int>> _cut;
-  std::vector<Contact> _doubtful;
-};
+void AddContacts(const BarCut& cut, int bar, double length, bool isDoubtful, std::vector<Contact>& contacts) {
+  const Contact::Kind alike = isDoubtful ? Contact::Doubtful : cut.IsPassing() ? Contact::Unknown : Contact::Joined;
+  for (const BarCut::Side& one : cut.own)
+    for (const BarCut::Side& two : cut.own)
+      if (one.patch < two.patch)
+        contacts.push_back({bar, one.patch, two.patch, length, one.side != two.side ? Contact::Parted : alike});
+}
 
 }  // namespace
 
@@ -214,83 +166,78 @@ CutSides::CutSides(const Core& core, int operand, int cutter) : _core(core) {
 
 // Surfaces are cut along bars.
 void CutSides::LookAtBars(int operand, int cutter) {
-  const int count = static_cast<int>(_core.regions.patch.size());
-  UnionFind parts(count);
-  std::vector<int> touched;
+  const int count = static_cast<int>(_core.regions.patch.size()), nbBars = static_cast<int>(_core.bar.size());
   _onOperand = _core.GetOrientationsOn(operand);
-  const std::vector<int>& leaves = _core.GetLeaves(cutter);
-  UnionFind pieces = CutByLeaf(operand, leaves[0], parts, touched);
-  if (leaves.size() > 1) {
-    std::vector<UnionFind> ofLeaves{std::move(pieces)};
-    for (std::size_t i = 1; i < leaves.size(); ++i) ofLeaves.push_back(CutByLeaf(operand, leaves[i], parts, touched));
-    pieces = FindCommonPieces(ofLeaves);
+  UnionFind parts(count);
+  std::vector<Contact> contacts;
+  for (int bar = 0; bar < nbBars; ++bar) {
+    const BarCut uncut = GetUncut(bar);
+    for (const BarCut::Side& own : uncut.own) parts.Join(uncut.own[0].patch, own.patch);
+    if (!IsInsidePatch(uncut))
+      AddContacts(uncut, bar, GetLength(bar), IsShort(bar) || HasNeedles(_core, bar, operand), contacts);
   }
+  PieceFinder finder(count, nbBars, std::move(contacts));
+  std::vector<int> touched;
+  for (const int leaf : _core.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, leaf, touched));
+  UnionFind pieces = finder.Run();
   SetPieces(pieces, parts);
   SetCuts(touched);
 }
 
-UnionFind CutSides::CutByLeaf(int operand, int leaf, UnionFind& parts, std::vector<int>& touched) {
+std::vector<Contact> CutSides::CutByLeaf(int operand, int leaf, std::vector<int>& touched) {
   constexpr double Hint = 1e-6;  // that only counts where nothing else tells the side
-  const int count = static_cast<int>(_core.regions.patch.size());
   const MeetingLines& lines = _core.GetMeetingLines(operand, leaf);
-  _onLeaf = _core.GetOrientationsOn(leaf);
-  for (int i = 0; i < count; ++i)
-    if (_onOperand[i] != 0 && _onLeaf[i] != 0 && !lines.IsPatchPassed(i))
-      _vote.push_back({-1, i, 1e300, 0});  // lies on the cutter
-  // Over so short bars a wire may go another way than the surface below it.
-  const double detour = 4 * _core.options.GetEffectiveTolerance();
-  PieceJoiner pieces(count);
-  for (int number = 0; number < std::ssize(_core.bar); ++number) {
-    const BarCut cut = LookAtBar(number, operand, leaf);
+  for (const int patch : _core.GetPlace(leaf).patch)
+    if (_onOperand[patch] != 0 && !lines.IsPatchPassed(patch)) _vote.push_back({-1, patch, 1e300, 0});  // lies on it
+  std::vector<Contact> contacts;
+  for (const int bar : _core.GetCommonBars(operand, leaf)) {
+    const BarCut cut = LookAtBar(bar, operand, leaf);
     if (cut.own.empty()) continue;
-    const int first = cut.own[0].patch;
-    const Bar bar = _core.bar[number].bar;
-    const double length = _core.mesh->GetPosition(bar.a).DistanceTo(_core.mesh->GetPosition(bar.b));
-    const bool isInside = std::ranges::all_of(cut.own, [first](const auto& own) { return own.patch == first; });
-    if (!isInside) {
-      const bool isDoubtful = cut.own[0].side != 0 || length < detour || IsDoubtful(_core, number, operand, leaf);
-      pieces.Add(cut, length, isDoubtful);
+    const double length = GetLength(bar);
+    if (!IsInsidePatch(cut)) {
+      const bool isDoubtful = cut.own[0].side != 0 || IsShort(bar) || IsDoubtful(_core, bar, operand, leaf);
+      AddContacts(cut, bar, length, isDoubtful, contacts);
     }
-    for (const BarCut::Side& own : cut.own) parts.Join(first, own.patch);
-    if (cut.IsPassing() || cut.wire != 0) touched.push_back(first);
+    if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.own[0].patch);
     for (const BarCut::Side& own : cut.own) {
       if (own.side == 0 || lines.IsPatchPassed(own.patch)) continue;  // It lies on the cutter, and so on no side of it.
       const double weight = own.goesOn ? Hint * length : length;
-      _vote.push_back({number, own.patch, own.side > 0 ? weight : 0, own.side > 0 ? 0 : weight});
+      _vote.push_back({bar, own.patch, own.side > 0 ? weight : 0, own.side > 0 ? 0 : weight});
     }
   }
-  return std::move(pieces.Join());
+  return contacts;
 }
 
-// What hangs together, and is in the same piece for each leaf.
-UnionFind CutSides::FindCommonPieces(std::vector<UnionFind>& ofLeaves) const {
-  UnionFind pieces(ofLeaves[0].GetCount());
-  std::vector<int> own;
-  for (const Core::BarRecord& record : _core.bar) {
-    own.clear();
-    for (const BarUse& use : _core.GetUses(record))
-      if (const int patch = _core.GetPatch(use); _onOperand[patch] != 0) own.push_back(patch);
-    for (std::size_t i = 0; i < own.size(); ++i)
-      for (std::size_t k = i + 1; k < own.size(); ++k)
-        if (std::ranges::all_of(ofLeaves, [&](UnionFind& leaf) { return leaf.Find(own[i]) == leaf.Find(own[k]); }))
-          pieces.Join(own[i], own[k]);
-  }
-  return pieces;
+double CutSides::GetLength(int bar) const {
+  const auto [a, b] = _core.bar[bar].bar;
+  return _core.mesh->GetPosition(a).DistanceTo(_core.mesh->GetPosition(b));
+}
+// Over so short bars a wire may go another way than the surface below it.
+bool CutSides::IsShort(int bar) const { return GetLength(bar) < 4 * _core.options.GetEffectiveTolerance(); }
+bool CutSides::IsInsidePatch(const BarCut& cut) {
+  return std::ranges::all_of(cut.own, [&cut](const auto& own) { return own.patch == cut.own[0].patch; });
 }
 
-// The sides are 0 where the cutter is not near.
-BarCut CutSides::LookAtBar(int number, int operand, int cutter) const {
+// The operand's patches around a bar, all on side 0.
+BarCut CutSides::GetUncut(int bar) const {
   BarCut cut;
-  bool isMeeting = FindWire(_core, _core.bar[number], cutter) != 0;
-  for (const BarUse& use : _core.GetUses(_core.bar[number])) {
-    const int patch = _core.GetPatch(use), own = _onOperand[patch];
-    if (own != 0) cut.own.push_back({patch, use.isReversed != (own > 0), 0});
-    isMeeting |= _onLeaf[patch] != 0;
+  for (const BarUse& use : _core.GetUses(_core.bar[bar]))
+    if (const int patch = _core.GetPatch(use), own = _onOperand[patch]; own != 0)
+      cut.own.push_back({patch, use.isReversed != (own > 0), 0});
+  return cut;
+}
+
+// Empty where the cutter is not near.
+BarCut CutSides::LookAtBar(int bar, int operand, int cutter) const {
+  const auto isOnCutter = [&](const BarUse& use) { return _core.GetOrientationOn(_core.GetPatch(use), cutter) != 0; };
+  if (!_core.GetMeetingLines(operand, cutter).IsPassed(bar)) {
+    const Core::BarRecord& record = _core.bar[bar];
+    const bool isMeeting =
+        FindWire(_core, record, cutter) != 0 || std::ranges::any_of(_core.GetUses(record), isOnCutter);
+    return isMeeting ? FindCut(_core, bar, operand, cutter) : BarCut();
   }
-  const bool isPassed = _core.GetMeetingLines(operand, cutter).IsPassed(number);
-  if (cut.own.empty() || !(isMeeting || isPassed)) return cut;
-  if (!isPassed) return FindCut(_core, number, operand, cutter);
-  if (const int sense = _core.GetMeetingLines(operand, cutter).GetSense(number, operand < cutter))
+  BarCut cut = GetUncut(bar);
+  if (const int sense = _core.GetMeetingLines(operand, cutter).GetSense(bar, operand < cutter))
     for (BarCut::Side& own : cut.own) own.side = own.isLeft == (sense > 0) ? 1 : -1;
   return cut;
 }

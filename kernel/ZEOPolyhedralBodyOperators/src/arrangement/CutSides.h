@@ -3,7 +3,7 @@
 #include <array>
 
 #include "ArrangementCore.h"
-#include "UnionFind.h"
+#include "PieceFinder.h"
 
 namespace Arrangement {
 
@@ -49,9 +49,12 @@ class CutSides {
     int one, two;
   };
   void LookAtBars(int operand, int cutter);
-  UnionFind CutByLeaf(int operand, int leaf, UnionFind& parts, std::vector<int>& touched);
-  UnionFind FindCommonPieces(std::vector<UnionFind>& ofLeaves) const;
-  BarCut LookAtBar(int number, int operand, int cutter) const;
+  std::vector<Contact> CutByLeaf(int operand, int leaf, std::vector<int>& touched);
+  double GetLength(int bar) const;
+  bool IsShort(int bar) const;
+  static bool IsInsidePatch(const BarCut& cut);
+  BarCut GetUncut(int bar) const;
+  BarCut LookAtBar(int bar, int operand, int cutter) const;
   void LookAtPatches(int operand, int cutter);
   void SetPieces(UnionFind& pieces, UnionFind& parts);
   void Count();
@@ -59,7 +62,7 @@ class CutSides {
   void SetCuts(const std::vector<int>& touched);
 
   const ZEOPolyArrangement::Core& _core;
-  std::vector<signed char> _onOperand, _onLeaf;  // by patch: its orientation there
+  std::vector<signed char> _onOperand;  // by patch: its orientation there
   std::vector<int> _piece, _part;  // by patch or region: the lowest one of its piece and of all that hangs together
   std::vector<Vote> _vote;
   std::vector<std::array<double, 2>> _size;   // by piece: how much of its cuts puts it on each side

@@ -80,22 +80,28 @@ std::vector<int> FindLeaves(const OperandBody& operand) {
   };
   visitEdges([&](std::span<const FaceAtEdge> around) { JoinOverEdge(around, joined); });
 
-  // What meets along an edge may not be one leaf; what never meets may.
-  std::vector<std::set<int>> beside(count);
-  visitEdges([&](std::span<const FaceAtEdge> around) {
-    for (const FaceAtEdge& one : around)
-      for (const FaceAtEdge& two : around)
-        if (joined.Find(one.cell) != joined.Find(two.cell)) beside[joined.Find(one.cell)].insert(joined.Find(two.cell));
-  });
+  // What meets along an edge may not be one leaf; what never meets may. So each takes the lowest one that is free at
+  // all its edges.
+  std::vector<std::vector<int>> edgesOf(count);
+  for (const FaceAtEdge& face : faces) edgesOf[joined.Find(face.cell)].push_back(face.edge);
+  struct Taken {
+    std::set<int> leaf;
+    int nbFirst = 0;  // of those without a gap from 0 on
+  };
+  std::vector<Taken> taken(operand.edge.size());
   std::vector<int> leaf(count, -1);
   for (int i = 0; i < count; ++i) {
     if (const int first = joined.Find(i); first != i) {
       leaf[i] = leaf[first];
       continue;
     }
-    std::set<int> taken;
-    for (int other : beside[i]) taken.insert(leaf[other]);
-    for (leaf[i] = 0; taken.contains(leaf[i]);) ++leaf[i];
+    leaf[i] = 0;
+    for (const int edge : edgesOf[i]) leaf[i] = std::max(leaf[i], taken[edge].nbFirst);
+    while (std::ranges::any_of(edgesOf[i], [&](int edge) { return taken[edge].leaf.contains(leaf[i]); })) ++leaf[i];
+    for (const int edge : edgesOf[i]) {
+      Taken& own = taken[edge];
+      for (own.leaf.insert(leaf[i]); own.leaf.contains(own.nbFirst);) ++own.nbFirst;
+    }
   }
   return leaf;
 }

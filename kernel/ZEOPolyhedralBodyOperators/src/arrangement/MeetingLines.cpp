@@ -17,47 +17,39 @@ double GetLength(const Core& core, Bar bar) {
   return core.mesh->GetPosition(bar.a).DistanceTo(core.mesh->GetPosition(bar.b));
 }
 
-// By patch: the lowest one of the common area that it belongs to, or -1.
-std::vector<int> FindCommonAreas(const Core& core, std::span<const signed char> onOne,
-                                 std::span<const signed char> onTwo) {
-  std::vector<int> area(core.regions.patch.size(), -1);
-  for (int i = 0; i < std::ssize(area); ++i)
-    if (onOne[i] != 0 && onTwo[i] != 0) area[i] = i;
-  if (std::ranges::all_of(area, [](int own) { return own < 0; })) return area;
-  UnionFind sets(static_cast<int>(area.size()));
-  std::vector<int> common;
-  for (const Core::BarRecord& record : core.bar) {
-    common.clear();
-    for (const BarUse& use : core.GetUses(record))
-      if (const int patch = core.GetPatch(use); area[patch] >= 0) common.push_back(patch);
-    for (int patch : common) sets.Join(common[0], patch);
+// From the bar to the far corner of each of the operand's triangles around it.
+std::vector<ZEOMathVector> GetHeights(const Core& core, int bar, int operand) {
+  const ZEOMathPoint start = core.mesh->GetPosition(core.bar[bar].bar.a);
+  ZEOMathVector along = core.mesh->GetPosition(core.bar[bar].bar.b) - start;
+  along.Normalize();
+  std::vector<ZEOMathVector> heights;
+  for (const BarUse& use : core.GetUses(core.bar[bar])) {
+    if (core.GetOrientationOn(core.GetPatch(use), operand) == 0) continue;
+    ZEOMathVector height(0, 0, 0);
+    for (int vertex : core.mesh->GetVertices(use.triangle))
+      if (vertex != use.bar.a && vertex != use.bar.b) height = core.mesh->GetPosition(vertex) - start;
+    heights.push_back(height - (height * along) * along);
   }
-  for (int& own : area)
-    if (own >= 0) own = sets.Find(own);
-  return area;
+  return heights;
+}
+
+double GetNarrowWidth(const Core& core) { return 2 * core.options.GetEffectiveTolerance(); }
+
+bool IsAnyLow(const Core& core, const std::vector<ZEOMathVector>& heights) {
+  const double width = GetNarrowWidth(core);
+  return std::ranges::any_of(heights, [width](const ZEOMathVector& height) { return height.Norm() < width; });
 }
 
 }  // namespace
 
+bool HasNeedles(const Core& core, int bar, int operand) { return IsAnyLow(core, GetHeights(core, bar, operand)); }
+
 bool IsDoubtful(const Core& core, int bar, int one, int two) {
-  const double width = 2 * core.options.GetEffectiveTolerance();
-  const ZEOMathPoint start = core.mesh->GetPosition(core.bar[bar].bar.a);
-  ZEOMathVector along = core.mesh->GetPosition(core.bar[bar].bar.b) - start;
-  along.Normalize();
-  std::vector<ZEOMathVector> heights[2];  // from the bar to the far corner of each triangle
-  for (const BarUse& use : core.GetUses(core.bar[bar])) {
-    const int patch = core.GetPatch(use);
-    ZEOMathVector height(0, 0, 0);
-    for (int vertex : core.mesh->GetVertices(use.triangle))
-      if (vertex != use.bar.a && vertex != use.bar.b) height = core.mesh->GetPosition(vertex) - start;
-    height = height - (height * along) * along;
-    if (core.GetOrientationOn(patch, one) != 0) heights[0].push_back(height);
-    if (core.GetOrientationOn(patch, two) != 0) heights[1].push_back(height);
-  }
-  const auto isLow = [width](const ZEOMathVector& height) { return height.Norm() < width; };
-  if (std::ranges::any_of(heights[0], isLow) || std::ranges::any_of(heights[1], isLow)) return true;
-  for (const ZEOMathVector& own : heights[0])
-    for (const ZEOMathVector& other : heights[1])
+  const std::vector<ZEOMathVector> heights = GetHeights(core, bar, one), others = GetHeights(core, bar, two);
+  if (IsAnyLow(core, heights) || IsAnyLow(core, others)) return true;
+  const double width = GetNarrowWidth(core);
+  for (const ZEOMathVector& own : heights)
+    for (const ZEOMathVector& other : others)
       if (own != other && own * other > 0 && (own ^ other).Norm() < width * std::max(own.Norm(), other.Norm()))
         return true;
   return false;
@@ -67,14 +59,10 @@ bool IsDoubtful(const Core& core, int bar, int one, int two) {
 class MeetingLines::Finder {
  public:
   Finder(const Core& core, int one, int two, MeetingLines& lines)
-      : _core(core),
-        _one(one),
-        _two(two),
-        _on{core.GetOrientationsOn(one), core.GetOrientationsOn(two)},
-        _lines(lines),
-        _area(FindCommonAreas(core, _on[0], _on[1])) {}
+      : _core(core), _one(one), _two(two), _lines(lines), _near(core.GetCommonBars(one, two)) {}
 
   void Run() {
+    FindCommonAreas();
     FindBars();
     FindShortBarsOfWires();
     if (_link.empty()) return;
@@ -94,19 +82,39 @@ class MeetingLines::Finder {
     int from, to;  // nodes
     double length;
     bool isOfWire = false;
+    int found = -1;  // rank among the bars found
   };
   struct Node {
     int vertex;
     int flow = 0;            // lines that arrive here, less those that leave
     bool isReached = false;  // there are some
     bool isEnd = false;      // lines may end here: at a border, a fold, or the border of a wide common area
-    bool isFold = false;     // a surface touches itself here
     bool isAtArea = false;   // at a narrow common area
     int outline = -1;        // the lowest node of all that hang together over links
     int group = -1;          // and of those that do over areas too
     double way = 1e300;      // while ways are looked for: the length of the shortest, and its last link
     const Link* last = nullptr;
   };
+
+  // Patches on both operands, and what hangs together of them.
+  void FindCommonAreas() {
+    for (const int patch : _core.GetPlace(_two).patch)
+      if (_core.GetOrientationOn(patch, _one) != 0) _common.push_back(patch);
+    if (_common.empty()) return;
+    UnionFind areas(static_cast<int>(_common.size()));
+    for (const int bar : _near) {
+      int first = -1;
+      for (const BarUse& use : _core.GetUses(_core.bar[bar]))
+        if (const int number = FindCommon(_core.GetPatch(use)); number >= 0)
+          areas.Join(first < 0 ? first = number : first, number);
+    }
+    for (int i = 0; i < std::ssize(_common); ++i) _area.push_back(areas.Find(i));
+  }
+  // -1 for a patch that is not common.
+  int FindCommon(int patch) const {
+    const auto found = std::ranges::lower_bound(_common, patch);
+    return found != _common.end() && *found == patch ? static_cast<int>(found - _common.begin()) : -1;
+  }
 
   // The operands' triangles around a bar.
   struct Fan {
@@ -118,22 +126,23 @@ class MeetingLines::Finder {
     Fan fan;
     for (const BarUse& use : _core.GetUses(_core.bar[bar])) {
       const int patch = _core.GetPatch(use);
-      fan.one += _on[0][patch] != 0;
-      fan.two += _on[1][patch] != 0;
-      if (_area[patch] < 0) continue;
+      const bool isOnOne = _core.GetOrientationOn(patch, _one) != 0, isOnTwo = _core.GetOrientationOn(patch, _two) != 0;
+      fan.one += isOnOne;
+      fan.two += isOnTwo;
+      if (!isOnOne || !isOnTwo) continue;
       ++fan.common;
-      fan.area = _area[patch];
+      fan.area = _area[FindCommon(patch)];
     }
     return fan;
   }
 
   // Whether a line along the bar would part nothing: one of the operands has a single patch there.
   bool IsInsidePatch(int bar) const {
-    return std::ranges::any_of(_on, [&](const auto& onOperand) {
+    return std::ranges::any_of(std::array{_one, _two}, [&](int operand) {
       int first = -1;
       return std::ranges::all_of(_core.GetUses(_core.bar[bar]), [&](const BarUse& use) {
         const int patch = _core.GetPatch(use);
-        if (onOperand[patch] == 0) return true;
+        if (_core.GetOrientationOn(patch, operand) == 0) return true;
         if (first < 0) first = patch;
         return patch == first;
       });
@@ -147,6 +156,7 @@ class MeetingLines::Finder {
   // By vertex.
   std::vector<unsigned char> FindWireVertices(int operand) const {
     std::vector<unsigned char> isOnWire;
+    if (!_core.GetPlace(operand).hasWires) return isOnWire;
     for (const Core::BarMark& mark : _core.barMark) {
       if (!IsOfWire(mark, operand)) continue;
       isOnWire.resize(_core.mesh->GetNbVertices());
@@ -159,7 +169,8 @@ class MeetingLines::Finder {
   void FindShortBarsOfWires() {
     for (const auto& [wire, surface] : {std::pair(_one, _two), std::pair(_two, _one)}) {
       const std::vector<unsigned char> isOnWire = FindWireVertices(wire);
-      for (int i = 0; i < std::ssize(_core.bar) && !isOnWire.empty(); ++i) {
+      if (isOnWire.empty()) continue;
+      for (const int i : _near) {
         const Bar bar = _core.bar[i].bar;
         if (!isOnWire[bar.a] || !isOnWire[bar.b]) continue;
         const Fan fan = GetFan(i);
@@ -180,10 +191,9 @@ class MeetingLines::Finder {
   void FindBars() {
     const double width = 4 * _core.options.GetEffectiveTolerance();
     std::vector<double> size(_area.size()), outline(_area.size());
-    for (int i = 0; i < std::ssize(_area); ++i)
-      if (_area[i] >= 0) size[_area[i]] += _core.GetArea(i);
+    for (int i = 0; i < std::ssize(_area); ++i) size[_area[i]] += _core.GetArea(_common[i]);
     std::vector<std::pair<Link, bool>> met;  // with: whether it is doubtful
-    for (int i = 0; i < std::ssize(_core.bar); ++i) {
+    for (const int i : _near) {
       const Fan fan = GetFan(i);
       if (!fan.IsMeeting()) continue;
       const double length = GetLength(_core, _core.bar[i].bar);
@@ -205,21 +215,26 @@ class MeetingLines::Finder {
     std::ranges::sort(vertices);
     vertices.erase(std::ranges::unique(vertices).begin(), vertices.end());
     for (int vertex : vertices) _node.push_back({vertex});
-    _lines._bar.resize(_core.bar.size());
+    for (const Link& link : _link) _lines._bar.push_back({link.bar});
+    std::ranges::sort(_lines._bar, {}, &FoundBar::number);
+    _lines._bar.erase(std::ranges::unique(_lines._bar, {}, &FoundBar::number).begin(), _lines._bar.end());
     for (std::size_t i = 0, count = _link.size(); i < count; ++i) {
       Link& link = _link[i];
       link.from = FindNode(_core.bar[link.bar].bar.a);
       link.to = FindNode(_core.bar[link.bar].bar.b);
-      _lines._bar[link.bar].isFound = true;
-      _lines._bar[link.bar].isOfWire = link.isOfWire;
+      link.found = static_cast<int>(std::ranges::lower_bound(_lines._bar, link.bar, {}, &FoundBar::number) -
+                                    _lines._bar.begin());
+      FoundBar& found = GetFound(link);
+      found.isOfWire = link.isOfWire;
       // Mostly they tell the truth, also where lines run side by side.
-      if (link.area < 0 && !link.isOfWire && !IsOnBorder(_core.bar[link.bar]))
-        _lines._bar[link.bar].sense = static_cast<signed char>(FindMeetingSense(_core, link.bar, _one, _two));
-      const Link back{link.bar, link.area, link.to, link.from, link.length};
+      if (link.area < 0 && !link.isOfWire && !IsOnBorder(link.bar))
+        found.sense = static_cast<signed char>(FindMeetingSense(_core, link.bar, _one, _two));
+      const Link back{link.bar, link.area, link.to, link.from, link.length, link.isOfWire, link.found};
       _link.push_back(back);
     }
     std::ranges::stable_sort(_link, {}, &Link::from);
   }
+  FoundBar& GetFound(const Link& link) const { return _lines._bar[link.found]; }
   // -1 for a vertex at none of the bars.
   int FindNode(int vertex) const {
     const auto found = std::ranges::lower_bound(_node, vertex, {}, &Node::vertex);
@@ -228,50 +243,34 @@ class MeetingLines::Finder {
 
   // The lines that arrive from elsewhere, and the borders of the surfaces.
   void LookAtLines() {
-    for (int i = 0; i < std::ssize(_core.bar); ++i) {
-      const Core::BarRecord& record = _core.bar[i];
-      const int a = FindNode(record.bar.a), b = FindNode(record.bar.b);
+    for (const int i : _near) {
+      const Bar bar = _core.bar[i].bar;
+      const int a = FindNode(bar.a), b = FindNode(bar.b);
       if (a < 0 && b < 0) continue;
-      const bool isEnd = IsOnBorder(record) || (!_lines.HasBar(i) && GetFan(i).common == 1);
-      const bool isFold = IsAtFold(record), isAtArea = _lines.HasBar(i) && GetFan(i).common > 0;
-      const int sense = _lines.HasBar(i) ? _lines._bar[i].sense : FindMeetingSense(_core, i, _one, _two);
+      const FoundBar* found = _lines.Find(i);
+      const int sense = found ? found->sense : FindMeetingSense(_core, i, _one, _two);
+      const bool isAtArea = GetFan(i).common > 0, isEnd = !found && GetFan(i).common == 1;
       for (const auto& [node, flow] : {std::pair(a, -sense), std::pair(b, sense)}) {
         if (node < 0) continue;
         _node[node].flow += flow;
-        _node[node].isReached |= flow != 0 && !_lines.HasBar(i);
+        _node[node].isReached |= flow != 0 && !found;
         _node[node].isEnd |= isEnd;
-        _node[node].isFold |= isFold;
-        _node[node].isAtArea |= isAtArea;
+        _node[node].isAtArea |= found && isAtArea;
       }
     }
-    // Through narrow common areas lines go on, however many triangles meet there.
-    for (Node& node : _node) node.isEnd |= node.isFold && !node.isAtArea;
+    // Where a surface touches itself, one line stands for several, which may run against each other. But through narrow
+    // common areas lines go on, however many triangles meet there.
+    for (Node& node : _node)
+      for (const int operand : {_one, _two}) {
+        const std::vector<int>& fold = _core.GetPlace(_core.GetOperandOfLeaf(operand)).fold;
+        node.isEnd |= _core.GetPlace(operand).EndsAt(node.vertex) ||
+                      (!node.isAtArea && std::ranges::binary_search(fold, node.vertex));
+      }
   }
 
-  // Where a surface touches itself, one line stands for several, which may run against each other.
-  bool IsAtFold(const Core::BarRecord& record) const {
-    SourceTriangle own;
-    return std::ranges::any_of(std::array{_one, _two}, [&](int operand) {
-      std::ptrdiff_t count = 0;
-      for (const BarUse& use : _core.GetUses(record))
-        count += std::ranges::count(_core.mesh->GetSources(use.triangle, own), _core.GetOperandOfLeaf(operand),
-                                    &SourceTriangle::operand);
-      return count > 2;
-    });
-  }
-
-  // Also where more than two faces of a surface meet, unless it was taken apart there.
-  bool IsOnBorder(const Core::BarRecord& record) const {
-    return std::ranges::any_of(std::array{_one, _two}, [&](int operand) {
-      const int whole = _core.GetOperandOfLeaf(operand);
-      return std::ranges::any_of(_core.GetMarks(record), [&](const Core::BarMark& mark) {
-        if (mark.operand != whole) return false;
-        const int nbBorders = _core.operand[whole]->edge[mark.edge].nbBorders;
-        if (operand == whole || nbBorders < 3) return nbBorders != 0 && nbBorders != 2;
-        const auto isOwn = [&](const BarUse& use) { return _core.GetOrientationOn(_core.GetPatch(use), operand) != 0; };
-        return std::ranges::count_if(_core.GetUses(record), isOwn) == 1;
-      });
-    });
+  bool IsOnBorder(int bar) const {
+    return std::ranges::any_of(std::array{_one, _two},
+                               [&](int operand) { return _core.GetPlace(operand).EndsAlong(_core.bar[bar].bar, bar); });
   }
 
   // Closes the gaps, from where lines arrive to where they leave. What then ends elsewhere than lines may does so by
@@ -296,14 +295,14 @@ class MeetingLines::Finder {
   bool Walk(int start, Ways ways, Test&& isTarget) {
     const int sense = _node[start].flow > 0 ? 1 : -1;
     const auto isOpen = [&](const Link& link) {
-      const int taken = _lines._bar[link.bar].sense * (link.from < link.to ? sense : -sense);
+      const int taken = GetFound(link).sense * (link.from < link.to ? sense : -sense);
       return taken == 0 || (taken < 0 && ways == Ways::All);
     };
     const std::vector<const Link*> way = FindWay(start, isTarget, isOpen);
     if (way.empty()) return false;
     Node& end = _node[way.front()->to];
     for (const Link* link : way)
-      _lines._bar[link->bar].sense += static_cast<signed char>(link->from < link->to ? sense : -sense);
+      GetFound(*link).sense += static_cast<signed char>(link->from < link->to ? sense : -sense);
     _node[start].flow -= sense;
     if (end.flow != 0) end.flow += end.flow > 0 ? -1 : 1;
     return true;
@@ -358,10 +357,10 @@ class MeetingLines::Finder {
       _node[i].group = groups.Find(i);
       isPassed[_node[i].group] |= _node[i].isReached;
     }
-    for (const Link& link : _link) _lines._bar[link.bar].isPassed = isPassed[_node[link.from].group];
-    _lines._isPatchPassed.resize(_area.size());
+    for (const Link& link : _link) GetFound(link).isPassed = isPassed[_node[link.from].group];
     for (int i = 0; i < std::ssize(_area); ++i)
-      _lines._isPatchPassed[i] = _area[i] >= 0 && nodeOf[_area[i]] >= 0 && isPassed[_node[nodeOf[_area[i]]].group];
+      if (const int node = nodeOf[_area[i]]; node >= 0 && isPassed[_node[node].group])
+        _lines._passedPatch.push_back(_common[i]);
   }
 
   // What no line reaches stays as it is, but of a narrow area only one side: of a ring one of its two outlines, of
@@ -369,7 +368,7 @@ class MeetingLines::Finder {
   void KeepOneSides() {
     std::vector<std::vector<int>> groups(_node.size());
     const auto keep = [&](const Link& link) {
-      _lines._bar[link.bar].sense = static_cast<signed char>(FindMeetingSense(_core, link.bar, _one, _two));
+      GetFound(link).sense = static_cast<signed char>(FindMeetingSense(_core, link.bar, _one, _two));
     };
     for (const Link& link : _link)
       if (_lines.IsPassed(link.bar))
@@ -377,7 +376,7 @@ class MeetingLines::Finder {
       else if (link.area >= 0)
         groups[_node[link.from].group].push_back(link.from);
       else
-        _lines._bar[link.bar].isFound = false;
+        GetFound(link).isFound = false;
     for (const std::vector<int>& nodes : groups) {
       if (nodes.empty()) continue;
       const int outline = _node[nodes[0]].outline;
@@ -399,11 +398,12 @@ class MeetingLines::Finder {
 
   const Core& _core;
   int _one, _two;
-  std::array<std::vector<signed char>, 2> _on;  // by patch: its orientation on each of them
   MeetingLines& _lines;
-  std::vector<int> _area;   // by patch
-  std::vector<Node> _node;  // sorted by vertex
-  std::vector<Link> _link;  // sorted by `from`, both ways
+  const std::vector<int> _near;  // bars: the operands meet nowhere else
+  std::vector<int> _common;      // patches on both operands, in order
+  std::vector<int> _area;        // by rank among them: the lowest one that hangs together with it
+  std::vector<Node> _node;       // sorted by vertex
+  std::vector<Link> _link;       // sorted by `from`, both ways
 };
 
 MeetingLines::MeetingLines(const Core& core, int one, int two) { Finder(core, one, two, *this).Run(); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "ArrangementCore.h"
@@ -9,6 +10,8 @@ namespace Arrangement {
 // Whether the order of the operands' triangles around a bar means nothing: some of them are needles, or nearer to each
 // other than the tolerance.
 bool IsDoubtful(const ZEOPolyArrangement::Core& core, int bar, int one, int two);
+// Whether some of the operand's triangles there are needles.
+bool HasNeedles(const ZEOPolyArrangement::Core& core, int bar, int operand);
 
 // The lines along which two operands cross. Snapping leaves needles, and narrow areas where surfaces cross at a small
 // angle: their planes mean nothing, so the triangles around a bar there don't tell on which side of the other operand
@@ -19,26 +22,39 @@ class MeetingLines {
   MeetingLines(const ZEOPolyArrangement::Core& core, int one, int two);
 
   // Whether the sense of a bar is found here.
-  bool HasBar(int bar) const { return !_bar.empty() && _bar[bar].isFound; }
+  bool HasBar(int bar) const {
+    const FoundBar* found = Find(bar);
+    return found && found->isFound;
+  }
   // Of such a bar: 1 or -1 when the line runs along it or against it, as the operand sees it; 0 when it doesn't. Wires
   // look the same from both.
   int GetSense(int bar, bool isFirst) const {
-    const int sense = (_bar[bar].sense > 0) - (_bar[bar].sense < 0);
-    return isFirst || _bar[bar].isOfWire ? sense : -sense;
+    const FoundBar& found = *Find(bar);
+    const int sense = (found.sense > 0) - (found.sense < 0);
+    return isFirst || found.isOfWire ? sense : -sense;
   }
   // Whether lines lead through the place at a bar: then they alone divide the surfaces there.
-  bool IsPassed(int bar) const { return HasBar(bar) && _bar[bar].isPassed; }
+  bool IsPassed(int bar) const {
+    const FoundBar* found = Find(bar);
+    return found && found->isPassed;
+  }
   // The same for a patch that lies on both operands.
-  bool IsPatchPassed(int patch) const { return !_isPatchPassed.empty() && _isPatchPassed[patch]; }
+  bool IsPatchPassed(int patch) const { return std::ranges::binary_search(_passedPatch, patch); }
 
  private:
   class Finder;
   struct FoundBar {
-    bool isFound = false, isPassed = false, isOfWire = false;
+    int number;
+    bool isFound = true, isPassed = false, isOfWire = false;
     signed char sense = 0;
   };
-  std::vector<FoundBar> _bar;  // by number; empty when all bars speak for themselves
-  std::vector<unsigned char> _isPatchPassed;
+  const FoundBar* Find(int bar) const {
+    const auto found = std::ranges::lower_bound(_bar, bar, {}, &FoundBar::number);
+    return found != _bar.end() && found->number == bar ? &*found : nullptr;
+  }
+
+  std::vector<FoundBar> _bar;     // by number; all others speak for themselves
+  std::vector<int> _passedPatch;  // in order
 };
 
 }  // namespace Arrangement
