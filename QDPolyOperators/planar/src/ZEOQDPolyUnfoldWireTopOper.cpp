@@ -19,6 +19,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyUtilities/ZEOTessBodyBVHTreeBuilder.h"
+#include "ZEOQDPolyWayOverFaces.h"
 #include "ZEOTessellation/ZEOKVXTessBody.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -74,21 +75,18 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   struct Bar {
     ZEOMathPoint start, end;
   };
-  struct Point {
-    ZEOMathPoint position;
-    std::vector<int> pairs;  // The numbers of those whose faces hold it; none beside the shell.
-  };
+  using Point = ZEOQDPolyWayOverFaces::Place;  // The faces are numbers of pairs; none beside the shell.
 
   double GetTolerance() const { return std::max(tolerance.value_or(0), _Tolerance.LargeResolutionForLengthTest()); }
   HRESULT FindPlane(ZEOMathPlane& found) const;
   void UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pieces);
   std::vector<Point> FindPointsOnShell(const ZEOListValZEOMathPoint& points);
   void AppendCrossings(const Point& start, const Point& end, std::vector<Point>& onShell);
-  std::vector<ZEOMathPoint> FindMeetings(const Bar& bar, double reach) const;
+  std::vector<Point> FindMeetings(const Bar& bar) const;
   std::optional<Bar> UnfoldBar(const Point& start, const Point& end);
-  static std::vector<int> FindCommon(const std::vector<int>& pairs, const std::vector<int>& others);
   int FindPair(const Point& start, const Point& end);
   std::vector<int> FindPairs(const ZEOMathPoint& point, double maxDistance);
+  std::vector<int> FindPairsAround(ZEOCell& cell) const;
   std::optional<ZEOMathPoint> Unfold(const ZEOMathPoint& point, int pair, const ZEOSurParam& near) const;
   std::vector<Place> JoinPieces(std::vector<Piece>& pieces) const;
   ZEOBody* BuildWire(std::vector<Piece>& pieces);
@@ -102,6 +100,7 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   std::unique_ptr<ZEOQDPolyMinDistPointBodyTool> _NearestCell;
   ZEOMapOfPtrToInt _PairOf;   // By face of the shell, from 1.
   ZEORef<ZEOBVHTree> _Edges;  // Of the faces. Round ones as chords.
+  ZEOQDPolyWayOverFaces _WayOver;
 };
 
 int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
@@ -118,6 +117,13 @@ int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
   const ZEORef<ZEOKVXTessBody> chords(
       ZEOKVXCreateTessBody(mapped->GetCells(1), ZEOKVXTessellateParam(_Tolerance.LargeEpsgForLengthTest())));
   if (ZEOTessBodyBVHTreeBuilder(1, 4).Run(chords.Get(), 0, _Edges.Out()) < 0) return E_FAIL;
+  _WayOver = {};
+  for (int number = 0; number < _Edges->GetNbElements(); ++number) {
+    const ZEOBVHTree::Element& chord = _Edges->GetElement(number);
+    if (chord.kind != ZEOBVHTree::Bar) continue;
+    const std::vector<int> pairs = FindPairsAround(*static_cast<ZEOCell*>(chord.cell));
+    if (pairs.size() > 1) _WayOver.AddBar(chord.p[0], chord.p[1], pairs);
+  }
   std::vector<Piece> pieces;
   for (ZEOCell* edge : _Wire.GetCells(1)) UnfoldEdge(static_cast<ZEOEdge&>(*edge), pieces);
   _NearestCell.reset();
@@ -175,35 +181,39 @@ std::vector<ZEOQDPolyUnfoldWireTopExt::Point> ZEOQDPolyUnfoldWireTopExt::FindPoi
   return onShell;
 }
 
-// Between two edges that it meets, a bar lies over one face. Where the next one is another face, it passes the edge.
+// Between two edges that it touches, a bar lies on one face. Where the next one is another face, it passes the edge. A
+// bar that leaves the shell goes the shortest way over it.
 void ZEOQDPolyUnfoldWireTopExt::AppendCrossings(const Point& start, const Point& end, std::vector<Point>& onShell) {
-  if (start.pairs.empty() || end.pairs.empty()) return;
-  ZEOCell* nearest = nullptr;
-  double height = 0;  // over round or bent shells
-  _NearestCell->RunProjection(0.5 * start.position + 0.5 * end.position, nearest, &height);
-  const double reach = 2 * height + 2 * _Tolerance.GetResolution();
-  std::vector<ZEOMathPoint> meetings = FindMeetings({start.position, end.position}, reach);
-  if (meetings.empty()) return;
-  meetings.push_back(end.position);
-  const double farthest = start.position.DistanceTo(end.position) + GetTolerance();
-  std::vector<int> pairs = FindPairs(0.5 * start.position + 0.5 * meetings[0], farthest);
-  for (std::size_t k = 1; k < meetings.size(); ++k) {
-    const std::vector<int> next = FindPairs(0.5 * meetings[k - 1] + 0.5 * meetings[k], farthest);
-    const std::vector<int> common = FindCommon(pairs, next);
-    if (common.empty()) onShell.push_back({meetings[k - 1], FindPairs(meetings[k - 1], farthest)});
+  if (start.faces.empty() || end.faces.empty()) return;
+  std::vector<Point> stops = FindMeetings({start.position, end.position}), crossings;
+  stops.push_back(end);
+  std::vector<int> pairs;
+  for (std::size_t k = 0; k < stops.size(); ++k) {
+    const Point& last = k == 0 ? start : stops[k - 1];
+    const std::vector<int> between = FindPairs(0.5 * last.position + 0.5 * stops[k].position, GetTolerance());
+    const std::vector<int> next = _WayOver.FindCommon(_WayOver.FindCommon(last.faces, between), stops[k].faces);
+    if (next.empty()) {
+      if (!_WayOver.FindCommon(start.faces, end.faces).empty()) return;
+      crossings = _WayOver.Find(start, end);
+      break;
+    }
+    const std::vector<int> common = _WayOver.FindCommon(pairs, next);
+    if (k > 0 && common.empty()) crossings.push_back(last);
     pairs = common.empty() ? next : common;
   }
+  std::ranges::move(crossings, std::back_inserter(onShell));
 }
 
-// The places on edges that come so near to the bar, in their order along it. It may come near to a border without
-// passing it: that counts only where they touch, as between faces that aren't joined.
-std::vector<ZEOMathPoint> ZEOQDPolyUnfoldWireTopExt::FindMeetings(const Bar& bar, double reach) const {
+// The places on edges that the bar touches, in their order along it. What it touches together, as around a vertex, is
+// one place.
+std::vector<ZEOQDPolyUnfoldWireTopExt::Point> ZEOQDPolyUnfoldWireTopExt::FindMeetings(const Bar& bar) const {
   struct Meeting {
     double way;
-    ZEOMathPoint place;
+    Point point;
   };
   std::vector<Meeting> meetings;
   const ZEOMathBox around(bar.start, bar.end);
+  const double reach = 2 * _Tolerance.GetResolution();
   const auto isNear = [&](const ZEOMathBox& box) { return box.IsIntersecting(around, reach); };
   _Edges->GetBoxes().ForEach(isNear, [&](int number) {
     const ZEOBVHTree::Element& chord = _Edges->GetElement(number);
@@ -212,14 +222,21 @@ std::vector<ZEOMathPoint> ZEOQDPolyUnfoldWireTopExt::FindMeetings(const Bar& bar
     const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(bar.start, bar.end, chord.p[0],
                                                                                    chord.p[1], 0.0, &onBar, &place);
     if (square > reach * reach) return;
-    const double touching = 2 * _Tolerance.GetResolution();
-    if (square > touching * touching && static_cast<const ZEOCell*>(chord.cell)->IsOnBorder(_Shell)) return;
-    meetings.push_back({bar.start.DistanceTo(onBar), place});
+    meetings.push_back({bar.start.DistanceTo(onBar), {place, FindPairsAround(*static_cast<ZEOCell*>(chord.cell))}});
   });
   std::ranges::sort(meetings, {}, &Meeting::way);
-  std::vector<ZEOMathPoint> places;
-  for (const Meeting& meeting : meetings) places.push_back(meeting.place);
-  return places;
+  std::vector<Point> points;
+  for (Meeting& meeting : meetings) {
+    if (points.empty() || points.back().position.DistanceTo(meeting.point.position) > reach) {
+      points.push_back(std::move(meeting.point));
+    } else {
+      std::vector<int>& faces = points.back().faces;
+      for (const int face : meeting.point.faces) {
+        if (std::ranges::find(faces, face) == faces.end()) faces.push_back(face);
+      }
+    }
+  }
+  return points;
 }
 
 std::optional<ZEOQDPolyUnfoldWireTopExt::Bar> ZEOQDPolyUnfoldWireTopExt::UnfoldBar(const Point& start,
@@ -239,19 +256,12 @@ std::optional<ZEOQDPolyUnfoldWireTopExt::Bar> ZEOQDPolyUnfoldWireTopExt::UnfoldB
 // The face that holds both ends. Where there are several or none, the one nearest to the middle of the bar, however far
 // that is from a round face.
 int ZEOQDPolyUnfoldWireTopExt::FindPair(const Point& start, const Point& end) {
-  if (start.pairs.empty() || end.pairs.empty()) return 0;
-  const std::vector<int> common = FindCommon(start.pairs, end.pairs);
+  if (start.faces.empty() || end.faces.empty()) return 0;
+  const std::vector<int> common = _WayOver.FindCommon(start.faces, end.faces);
   if (common.size() == 1) return common.front();
   const double farthest = start.position.DistanceTo(end.position) + GetTolerance();
   const std::vector<int> around = FindPairs(0.5 * start.position + 0.5 * end.position, farthest);
-  return around.empty() ? start.pairs.front() : around.front();
-}
-
-std::vector<int> ZEOQDPolyUnfoldWireTopExt::FindCommon(const std::vector<int>& pairs, const std::vector<int>& others) {
-  std::vector<int> common;
-  std::ranges::copy_if(pairs, std::back_inserter(common),
-                       [&](int pair) { return std::ranges::find(others, pair) != others.end(); });
-  return common;
+  return around.empty() ? start.faces.front() : around.front();
 }
 
 // On an edge or vertex those of all faces around it.
@@ -259,8 +269,12 @@ std::vector<int> ZEOQDPolyUnfoldWireTopExt::FindPairs(const ZEOMathPoint& point,
   ZEOCell* nearest = nullptr;
   double distance = 0;
   if (_NearestCell->RunProjection(point, nearest, &distance) < 0 || distance > maxDistance) return {};
-  ZEOListPtrZEOCell around{nearest};
-  if (nearest->GetDimension() < 2) nearest->GetBoundedCells(_Shell, around, 2);
+  return FindPairsAround(*nearest);
+}
+
+std::vector<int> ZEOQDPolyUnfoldWireTopExt::FindPairsAround(ZEOCell& cell) const {
+  ZEOListPtrZEOCell around{&cell};
+  if (cell.GetDimension() < 2) cell.GetBoundedCells(_Shell, around, 2);
   std::vector<int> pairs;
   for (ZEOCell* face : around) {
     if (const int pair = _PairOf.Get(face)) pairs.push_back(pair);

@@ -96,7 +96,7 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CarriesWiresOntoTheSheet) {
 }
 
 // A plate of 4 x 4 tiles with their faces. These lie apart from each other in the flat body. Over a bent plate the bar
-// comes near to the border, too.
+// leaves the shell, and comes near to the border, too: unfolded, it is as long as over the flat one.
 TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CutsABarAtEveryEdge) {
   const struct {
     const char* name;
@@ -109,6 +109,7 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CutsABarAtEveryEdge) {
       {"through vertices", {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}, {0.5, 0.5, 0}, {2.5, 2.5, 0}, 3},
       {"a face inside another one", {0, 0, 0, 0, 0, 1, 1, 0, 0, 1, 1, 0, 0, 0, 0, 0}, {0.5, 1.2, 0}, {3.5, 2.4, 0}, 3},
       {"a bent plate", {0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3}, {0.7, 3.2, 0}, {3.3, 3.7, 0}, 4, 0.5},
+      {"far from the shell", {0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3}, {0.7, 0.2, 0}, {3.6, 3.7, 0}, 4, 0.9},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
@@ -143,7 +144,7 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CutsABarAtEveryEdge) {
     const ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), test.nbWires);
-    EXPECT_NEAR(support::GetLength(*result), test.start.DistanceTo(test.end), test.bend > 0 ? 0.01 : 1e-9);
+    EXPECT_NEAR(support::GetLength(*result), test.start.DistanceTo(test.end), 1e-9);
   }
 }
 
