@@ -9,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDPolyOffsetWireEngine.h"
@@ -60,28 +61,74 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool
   }
 }
 
-// Arcs of points near a wire's end may look out between the bars of the arc around this: there the wire's parallel has
-// ended already.
-void ZEOQDPolyOffsetWireEngine::DropStrays(std::vector<Step>& steps) const {
-  const auto comesFromCell = [](const Step& step) { return step.source != nullptr; };
-  const auto gap = std::ranges::find_if_not(steps, comesFromCell);
-  std::rotate(steps.begin(), gap, steps.end());
-  const auto getArc = [](const Step& step) { return static_cast<const Source*>(Poly::GetAttribute(step.bar)); };
-  for (auto end = steps.begin(); end != steps.end();) {
-    const auto begin = std::find_if(end, steps.end(), comesFromCell);
-    end = std::find_if_not(begin, steps.end(), comesFromCell);
-    if (begin == steps.begin() || begin == steps.end()) continue;
-    const Source *before = getArc(begin[-1]), *behind = getArc(end == steps.end() ? steps.front() : *end);
-    if (!before || !behind || before->end.place != behind->start.place) continue;
-    const auto isOnArc = [&arc = before->end, reach = 2 * _Tolerance.LargeResolutionForLengthTest()](const Step& step) {
-      return std::abs(step.start->position.DistanceTo(arc.place) - std::abs(arc.offset)) < reach;
-    };
-    if (std::all_of(begin, end, isOnArc)) std::for_each(begin, end, [](Step& step) { step.source = nullptr; });
+// The longest part of the outline that runs around the start of an open wire, or around its end: its first step, and
+// the one behind it.
+std::pair<int, int> ZEOQDPolyOffsetWireEngine::FindWayAround(const std::vector<Step>& steps, bool isStart) {
+  const int count = static_cast<int>(steps.size());
+  const auto isAround = [isStart](const Step& step) {
+    const auto* arc = static_cast<const Source*>(Poly::GetAttribute(step.bar));
+    return arc && !arc->cell && arc->isEnd && (arc->rank == 0) == isStart;
+  };
+  std::pair<int, int> longest;
+  double most = 0, length = 0;
+  for (int first = 0, k = 0; k < count; ++k) {
+    if (!isAround(steps[k])) {
+      first = k + 1;
+      length = 0;
+      continue;
+    }
+    length += steps[k].start->position.DistanceTo(steps[(k + 1) % count].start->position);
+    if (length <= most) continue;
+    most = length;
+    longest = {first, k + 1};
+  }
+  return longest;
+}
+
+// Only for an open wire that is alone.
+bool ZEOQDPolyOffsetWireEngine::CrossesItself() {
+  ZEOPolyPolygon2D way;
+  ZEOPolyVertex2D *last = nullptr, *next;
+  ZEOPolyBar2D* copy;
+  for (const ZEOPolyBar2D& bar : _Polygons.front().GetBars()) {
+    if (!GetSource(bar).cell) break;  // the way back
+    if (!last) way.AddVertex(bar.GetStart()->position, last);
+    way.AddVertex(bar.GetEnd()->position, next);
+    way.AddBar(last, next, copy);
+    last = next;
+  }
+  const int nbBars = way.GetBars().GetNbRanks();
+  return ZEOPolyArrangement2D({}).Run(way) < 0 || way.GetBars().GetNbRanks() > nbBars;
+}
+
+// The parallel of an open wire runs from the way around its start to the way around its end. Of a rough wire, what
+// belongs to one side may look out on the other one all the same.
+void ZEOQDPolyOffsetWireEngine::KeepParallelWhole(std::vector<Step>& steps) {
+  const auto endsRun = [](const Step& a, const Step& b) { return a.source && !b.source; };
+  const auto end = std::ranges::adjacent_find(steps, endsRun);
+  if (end == steps.end()) return;
+  std::ranges::rotate(steps, end + 1);
+  if (std::ranges::adjacent_find(steps, endsRun) == steps.end()) return;
+  const auto start = FindWayAround(steps, true), stop = FindWayAround(steps, false);
+  if (start.second == 0 || stop.second == 0 || CrossesItself()) return;
+
+  const int count = static_cast<int>(steps.size()), length = (stop.first + count - start.second) % count;
+  std::ranges::rotate(steps, steps.begin() + start.second % count);
+  std::for_each(steps.begin() + length, steps.end(), [](Step& step) { step.source = nullptr; });
+  const auto isOwn = [](const Step& step) { return step.source != nullptr; };
+  const auto behind = std::find_if(steps.rbegin(), steps.rend(), isOwn).base();
+  for (auto step = std::ranges::find_if(steps, isOwn); step < behind; ++step) {
+    if (step->source) continue;
+    Source& between = _Sources.emplace_back(*step[-1].source);
+    between.from = between.to;
+    between.start = between.end;
+    between.couplesStart = between.couplesEnd = 0;
+    step->source = &between;
   }
 }
 
 void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
-  DropStrays(steps);
+  if (_Wires.Size() == 1 && !_Wires[1]->IsClosed()) KeepParallelWhole(steps);
   const auto beginsPiece = [](const Step& a, const Step& b) { return BeginsPiece(a.source, b.source); };
   const auto endsGap = [](const Step& a, const Step& b) { return !a.source && b.source; };
   // Behind a gap, so that an open chain stays whole; else where an edge begins.

@@ -130,7 +130,9 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
   HRESULT OffsetPolygon(ZEOPolyPolygon2D& polygon);
   void ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly);
-  void DropStrays(std::vector<Step>& steps) const;
+  static std::pair<int, int> FindWayAround(const std::vector<Step>& steps, bool isStart);
+  bool CrossesItself();
+  void KeepParallelWhole(std::vector<Step>& steps);
   void ReadChains(std::vector<Step> steps);
   static std::optional<ZEOMathPoint2D> FindCommonPlace(const Step& before, const Step& behind);
   ZEOMathPoint ComputeOffsetPoint(const Step& before, const Step& behind) const;

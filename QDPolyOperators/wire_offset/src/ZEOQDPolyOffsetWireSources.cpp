@@ -142,6 +142,8 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D
   } else if (const auto* way = static_cast<const Source*>(Poly::GetAttribute(vertex))) {
     // Around an end and on the way back nothing comes from a cell, but steps that follow ask how far it moves.
     Source& arc = _Sources.emplace_back();
+    arc.rank = way->rank;
+    arc.isEnd = way->isEnd;
     arc.start = arc.end = way->start;
     for (int position = 1; position <= cells.Size(); ++position) set(position, &arc);
     if (hasBefore || hasAfter) set(hasBefore ? 1 : cells.Size(), source);

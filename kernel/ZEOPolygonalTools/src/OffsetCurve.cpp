@@ -316,16 +316,17 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetArcFromOutside(const Side& before, c
   return arc;
 }
 
-// Where the moved bars meet. Ends of equal offset on both sides meet on the bisector.
+// Where the moved bars meet when they go on. Where they don't, and where ends of equal offset lie on both sides: on the
+// bisector.
 ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side) const {
   unsigned char isSmooth = 0;
   _rule.ApplySharpOffset(side.vertex, isSmooth);
-  double along, alongOther;
-  if (!isSmooth && !_rule.HasNoBarValues() &&
-      ZEOMathLine2D(before.to, before.to - before.from)
-              .Intersect({side.from, side.to - side.from}, along, alongOther, _tolerance.LargeEpsgForAngleTest()) ==
-          1) {
-    return before.to + along * (before.to - before.from);
+  if (!isSmooth && !_rule.HasNoBarValues()) {
+    const ZEOMathVector2D way = before.to - before.from, wayOfSide = side.to - side.from;
+    double along, alongSide;
+    const int nbPlaces = ZEOMathLine2D(before.to, way)
+                             .Intersect({side.from, wayOfSide}, along, alongSide, _tolerance.LargeEpsgForAngleTest());
+    if (nbPlaces == 1 && along >= 0 && alongSide <= 0) return before.to + along * way;
   }
   return side.place + side.offset / (1 + before.move * side.move) * (before.move + side.move);
 }
@@ -346,6 +347,13 @@ bool OffsetCurve::IsOnArc(const Side& before, const Side& side, double turn) con
          !_rule.IsJoint(before.bar, side.bar);
 }
 
+// What is no true corner, but turns sharply all the same, is rough: there the bisector would lead far out.
+double OffsetCurve::GetMostSharpTurn(const Side& side) const {
+  unsigned char isSmooth = 0;
+  _rule.ApplySharpOffset(side.vertex, isSmooth);
+  return isSmooth ? ZEOPIBY2 : ZEOPI - _tolerance.LargeEpsgForAngleTest();
+}
+
 void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corner) const {
   const double turn = GetTurn(before, side), outwards = _distance < 0 ? -turn : turn;
   if (outwards < -1e-9) {
@@ -357,7 +365,7 @@ void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corn
   } else if (IsOnArc(before, side, turn)) {
     corner.kind = Corner::Sharp;
     corner.places = {side.place + side.offset / std::cos(turn / 2) * Turned(before.move, turn / 2)};
-  } else if (_rule.ApplyRoundOffset(side.vertex) || outwards > ZEOPI - _tolerance.LargeEpsgForAngleTest()) {
+  } else if (_rule.ApplyRoundOffset(side.vertex) || outwards > GetMostSharpTurn(side)) {
     corner.kind = Corner::Round;
     corner.places = _step.isLast ? GetArc(before, side, turn) : GetArcFromOutside(before, side, turn);
   } else {

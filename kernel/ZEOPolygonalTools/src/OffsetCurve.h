@@ -107,6 +107,7 @@ class OffsetCurve {
   bool MustReturnToSource() const;
   bool CrossesItselfOften() const;
 
+  double GetMostSharpTurn(const Side& side) const;
   void ShapeCorner(const Side& before, const Side& side, Corner& corner) const;
   bool IsOnArc(const Side& before, const Side& side, double turn) const;
   double GetTurn(const Side& before, const Side& side) const;

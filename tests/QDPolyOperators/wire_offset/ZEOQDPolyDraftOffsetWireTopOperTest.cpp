@@ -107,6 +107,13 @@ TEST_F(DraftOffsetWire, ReachesThePlaneWithSharpCorners) {
   }
 }
 
+// The traces of both edges, nearly in line, would meet far behind the corner.
+TEST_F(DraftOffsetWire, TurnsSlightCornersWhereItRises) {
+  auto* oper = CreateToPlane(MakeWires({{{0, 0, 1}, {10, 0, 5}, {20, -0.5, 9.3}}}), pi / 4, ZEOSideLeft);
+  oper->SetRoundedMode(0);
+  EXPECT_THAT(GetVertices(Run(oper)), ElementsAre(Near(0, 1, 0), Near(10.125, 5, 0), Near(20.464, 8.788, 0)));
+}
+
 // Where the wire passes through the plane, its trace comes back to it.
 TEST_F(DraftOffsetWire, PassesThroughThePlane) {
   ZEOBody* result = Run(CreateToPlane(MakeWires({{{0, 0, -2}, {10, 0, 2}}}), pi / 4, ZEOSideLeft));
@@ -262,24 +269,40 @@ TEST_F(DraftOffsetWire, MovesRoughWires) {
   }
 }
 
-// The trace is one wire that begins beside the line's start, as far away as this lies above the plane.
+// The trace is one wire that begins beside the line's start, as far away as this lies above the plane, and doesn't
+// stray.
 TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
   const struct {
     const char* name;
     int nbBars;
-    double bend, height, rise;
-  } cases[] = {{"bent", 600, 2, 0.5, 0.1}, {"straight and steep", 1000, 0, 2, 0.3}};
-  for (const auto& [name, nbBars, bend, height, rise] : cases) {
-    SCOPED_TRACE(name);
+    double roughness, bend, height, rise;
+    bool hasDirections, endsOnBisectors;
+  } cases[] = {
+      {"bent", 600, 0.1, 2, 0.5, 0.1, false, false},
+      {"straight and steep", 1000, 0.1, 0, 2, 0.3, false, false},
+      {"on bisectors", 200, 0.2, 2, 0.5, 0.1, false, true},
+      {"along local directions", 200, 0.2, 2, 2, 0, true, false},
+      {"along local directions, on bisectors", 200, 0.2, 2, 2, 0, true, true},
+  };
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
     Points line;
-    for (int k = 0; k <= nbBars; ++k) {
-      const double along = 20.0 * k / nbBars;
-      line.push_back({along, 0.1 * std::sin(1.7 * k * k) - bend * std::sin(0.15 * along), height + rise * along});
+    for (int k = 0; k <= tried.nbBars; ++k) {
+      const double along = 20.0 * k / tried.nbBars;
+      const double aside = tried.roughness * std::sin(1.7 * k * k) - tried.bend * std::sin(0.15 * along);
+      line.push_back({along, aside, tried.height + tried.rise * along});
     }
-    ZEOBody* result = Run(CreateToPlane(kit.CreateBodyFromListOfCells({Connect(line)}), pi / 4, ZEOSideLeft));
+    ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect(line)});
+    ZEOQDPolyDraftOffsetWireTopOper* oper = CreateToPlane(wire, pi / 4, ZEOSideLeft);
+    if (tried.hasDirections) {
+      for (const int end : {0, 1}) oper->AppendLocalPlanarDirection(GetVertex(*wire, end), {0, 1, 0});
+    }
+    if (tried.endsOnBisectors) oper->EnableSmoothBisectorMode();
+    ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
-    EXPECT_NEAR(GetVertices(result).front().DistanceTo({0, 0, 0}), height, 0.02);
+    EXPECT_NEAR(GetVertices(result).front().DistanceTo({0, 0, 0}), tried.height, 0.02);
+    EXPECT_LT(static_cast<ZEOEdge*>(result->GetCells(1)[1])->GetLength(), 30);
   }
 }
 
