@@ -1,11 +1,10 @@
-// Makes a solid of a host's triangles, with the function of README.md.
+// Makes a solid of a host's triangles, and measures the triangles of that, with the functions of README.md.
 
 #include "shells.h"
 
 #include <cstdio>
 
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
-#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 
 int main() {
   ZEOGeoFactory* factory = ZEOCreateKVXContainer(0.001);
@@ -13,8 +12,14 @@ int main() {
                                {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}}, {1, 1, 2, 3});
   std::unique_ptr<ZEOQDPolyTopOperator> closing(ZEOCreatePolyBodyCloseTopOper(factory, nullptr, shells));
   closing->Run();
-  std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
-      ZEOCreatePolyMassProperties3DGeoOper(factory, nullptr, closing->GetResult()));
-  std::printf("%.0f\n", measure->GetVolume());
+
+  std::vector<ZEOMathPoint> points;
+  std::vector<std::array<int, 3>> triangles;
+  GetTriangles(factory, *closing->GetResult(), points, triangles);
+  double volume = 0;
+  for (const auto& [a, b, c] : triangles) {
+    volume += (points[a] - ZEOMathPoint()) * ((points[b] - ZEOMathPoint()) ^ (points[c] - ZEOMathPoint())) / 6;
+  }
+  std::printf("%.0f\n", volume);
   ZEOCloseKVXContainer(factory);
 }

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "WQ2CLAMP/ZEOError.h"
 #include "ZEOTopologicalObjects/ZEOTopOperator.h"
 
-class ZEOError;
 class ZEOKVXProgressBar;
 class ZEOQDPolyOperTopExt;
 

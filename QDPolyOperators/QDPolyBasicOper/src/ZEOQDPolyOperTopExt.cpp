@@ -20,6 +20,28 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 
+namespace {
+
+// What the user of an operator can check when it fails for no known reason: what it is, and what its bodies hold.
+ZEOUnicodeString DescribeInputs(const ZEOString* operatorId, const ZEOListPtrZEOBody& bodies) {
+  constexpr const char* contents[] = {"points", "wires", "faces", "volumes"};
+  ZEOUnicodeString text;
+  for (const ZEOBody* body : bodies) {
+    short dimension = 0;
+    unsigned char isHomogeneous = 0;
+    const char* content = body->GetHighestDimension(dimension, isHomogeneous) != S_OK ? "nothing"
+                          : isHomogeneous                                             ? contents[dimension]
+                                                                                      : "a mixture";
+    if (text.SearchSubString(content) >= 0) continue;
+    text += text.IsEmpty() ? " Its bodies hold " : ", ";
+    text += content;
+  }
+  if (!text.IsEmpty()) text += ".";
+  return operatorId ? "Operator: " + *operatorId + "." + text : text;
+}
+
+}  // namespace
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Construction and options
 
@@ -170,7 +192,11 @@ void ZEOQDPolyOperTopExt::QDPolyThrow() {
   } else if (!_PendingError) {
     SetPendingError(new ZEOQDPolyInternalError(66));
   }
-  if (const ZEOString* id = GetOperatorId()) {
+  const ZEOString* id = GetOperatorId();
+  if (auto* unexplained = dynamic_cast<ZEOQDPolyInternalError*>(_PendingError.Get())) {
+    unexplained->SetNLSDiagnosticParams(DescribeInputs(id, GetTopOperator()->GetInputBodies()));
+  }
+  if (id) {
     ZEOKVXOutput::GetOut() << QDPOLYTRAINDENT() << "ZEOQDPolyOperTopExt::QDPolyThrow for " << *id << "\n";
   }
   ZEOError::Throw(_PendingError.Detach(), __FILE__, __LINE__);

@@ -37,7 +37,7 @@ void ZEOError::Throw(ZEOError* error, const char*, int) {
 
 ZEOUnicodeString ZEOError::GetNLSMessage() const {
   ZEOUnicodeString message = ZEOMsgCatalog::BuildMessage(_catalogue, _messageId);
-  if (!_request.IsEmpty()) message = _request + ": " + message;
+  if (!_request.IsEmpty() && _request != message) message = _request + ": " + message;
   if (!_diagnostic.IsEmpty()) message += " " + _diagnostic;
   if (!_advice.IsEmpty()) message += " " + _advice;
   return message;

@@ -165,6 +165,7 @@ TEST_F(ExtractCells, RefusedCells) {
     EXPECT_FALSE(Run(create(cube, cells)));
     EXPECT_EQ(code, E_FAIL);
     EXPECT_EQ(error->GetId(), 66);
+    EXPECT_EQ(error->GetNLSDiagnosticParams(), "Operator: PolyExtractCells. Its bodies hold volumes.");
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
 }
