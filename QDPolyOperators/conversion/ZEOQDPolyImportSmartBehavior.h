@@ -1,16 +1,19 @@
 #pragma once
 
+#include <vector>
+
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
 
 class ZEOPolyFace;
+class ZEOQDPolyOperBodyJournal;
 
 // Lets an importer keep what an operation left as it was. The journals of the operands tell which cells of the result
 // are cells of an operand, which exact geometry they stand for, and where its edges come from.
 class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCustomizer {
  public:
   // ZEOQDPolyOperBodyJournal, which must outlive this object.
-  explicit ZEOQDPolyImportSmartBehavior(const ZEORawCollPV& operandJournals) : _OperandJournals(operandJournals) {}
+  explicit ZEOQDPolyImportSmartBehavior(const ZEORawCollPV& operandJournals);
   ~ZEOQDPolyImportSmartBehavior() override;
 
   // The bodies whose shells, volumes and lumps may be used again.
@@ -58,6 +61,7 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   bool IsOutsideExcerpt(const ZEOCell& edge, const ZEOFace& face) const;
 
   const ZEORawCollPV _OperandJournals;
+  std::vector<const ZEOQDPolyOperBodyJournal*> _JournalsOfParts;  // of the operands of which only a part was in the run
   ZEOListPtrZEOBody _SmartVolumeBodies;
   int _SmartLevel = 1;
   short _SurfacicShellOrientationVsMesh = 2;

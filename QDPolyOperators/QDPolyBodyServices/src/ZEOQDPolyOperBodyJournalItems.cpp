@@ -1,5 +1,7 @@
 // What the record of an operand says in a journal.
 
+#include <optional>
+
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -92,22 +94,25 @@ ZEOQDPolyOperBodyJournal::NameableCells ZEOQDPolyOperBodyJournal::GetNameableCel
 
 HRESULT ZEOQDPolyOperBodyJournal::UpdateCreatedMap(ZEOMapOfPtrToPtr& createdObjects, unsigned char cellTracker) const {
   NameableCells ofOperand = GetNameableCells(_Body.Get(), _PolyBody.Get(), cellTracker);
-  NameableCells ofResult = GetNameableCells(_ImageBody.Get(), _ImagePolyBody.Get(), cellTracker);
   ofOperand.AllowCellsOfSurfacesAndWires();
-  ofResult.AllowCellsOfSurfacesAndWires();
+  std::optional<NameableCells> ofResult;  // That looks at the whole result, and of many operands few need it.
 
   for (ZEOQDPolyOperCellJournalIterator it(*this); !it.IsEnd(); it.Next()) {
     ZEOListPtrZEOCell own, shared, ownOtherDimension, images;
     it.GetCellJournal().GetListsOfImageCells(own, shared, ownOtherDimension, images);
     if (!_ModificationMode) images.Append(shared);
     if (images.Size() == 0) continue;
+    if (!ofResult) {
+      ofResult = GetNameableCells(_ImageBody.Get(), _ImagePolyBody.Get(), cellTracker);
+      ofResult->AllowCellsOfSurfacesAndWires();
+    }
 
     ZEOCell& source = it.GetCellJournal().GetInitialCell();
     const bool isNameable = ofOperand.Contains(source);
     ZEOListPtrZEOGeometry children;
     for (ZEOCell* image : images) {
       if (image == &source && (isNameable || source.GetDimension() >= 2)) continue;
-      if (ofResult.Contains(*image)) children.Append(image);
+      if (ofResult->Contains(*image)) children.Append(image);
     }
     AddToCreatedObjects(children, source, isNameable || cellTracker, ofOperand, createdObjects);
   }

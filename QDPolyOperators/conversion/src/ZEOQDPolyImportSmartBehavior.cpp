@@ -11,6 +11,13 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
+ZEOQDPolyImportSmartBehavior::ZEOQDPolyImportSmartBehavior(const ZEORawCollPV& operandJournals)
+    : _OperandJournals(operandJournals) {
+  for (const void* entry : operandJournals) {
+    const auto* journal = static_cast<const ZEOQDPolyOperBodyJournal*>(entry);
+    if (journal->GetPart()) _JournalsOfParts.push_back(journal);
+  }
+}
 ZEOQDPolyImportSmartBehavior::~ZEOQDPolyImportSmartBehavior() = default;
 
 void ZEOQDPolyImportSmartBehavior::SetDomainDimSpecification(const unsigned char wanted[4]) {
@@ -117,17 +124,14 @@ bool ZEOQDPolyImportSmartBehavior::HasSameCells(const ZEOPolyFace& polyFace, con
 }
 
 bool ZEOQDPolyImportSmartBehavior::IsOutsideExcerpt(const ZEOCell& edge, const ZEOFace& face) const {
-  return std::ranges::any_of(_OperandJournals, [&](const void* entry) {
-    const ZEOQDPolyBodyPart* part = static_cast<const ZEOQDPolyOperBodyJournal*>(entry)->GetPart();
-    const ZEOQDPolyFaceExcerpt* excerpt = part ? part->GetExcerpt(face) : nullptr;
+  return std::ranges::any_of(_JournalsOfParts, [&](const ZEOQDPolyOperBodyJournal* journal) {
+    const ZEOQDPolyFaceExcerpt* excerpt = journal->GetPart()->GetExcerpt(face);
     return excerpt && !excerpt->HasEdge(edge);
   });
 }
 
 bool ZEOQDPolyImportSmartBehavior::IsEndOfExcerpt(const ZEOPolyCell& polyCell) const {
-  return std::ranges::any_of(_OperandJournals, [&](const void* entry) {
-    return static_cast<const ZEOQDPolyOperBodyJournal*>(entry)->IsEndOfExcerpt(polyCell);
-  });
+  return std::ranges::any_of(_JournalsOfParts, [&](const auto* journal) { return journal->IsEndOfExcerpt(polyCell); });
 }
 
 HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyCellsToGeometries(const ZEORawCollPV& polyCells,

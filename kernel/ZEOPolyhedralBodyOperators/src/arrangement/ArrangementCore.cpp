@@ -422,14 +422,6 @@ bool ZEOPolyArrangement::Core::Place::EndsAlong(const Bar& bar, int number) cons
   return std::ranges::binary_search(end, std::pair(bar.a, number));
 }
 
-std::vector<int> ZEOPolyArrangement::Core::GetCommonBars(int one, int two) const {
-  std::vector<int> common;
-  const std::vector<int>& others = GetPlace(one).bar;
-  std::ranges::copy_if(GetPlace(two).bar, std::back_inserter(common),
-                       [&](int own) { return std::ranges::binary_search(others, own); });
-  return common;
-}
-
 std::vector<int> ZEOPolyArrangement::Core::GetLeavesAt(int number, int own) const {
   const std::vector<int>& leaves = GetLeaves(own);
   if (leaves.size() == 1 || GetPlace(own).hasWires) return leaves;

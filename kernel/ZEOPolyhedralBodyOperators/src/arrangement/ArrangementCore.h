@@ -74,7 +74,6 @@ struct ZEOPolyArrangement::Core {
     bool EndsAlong(const Arrangement::Bar& bar, int number) const;
   };
   const Place& GetPlace(int number) const;
-  std::vector<int> GetCommonBars(int one, int two) const;
   int GetOrientationOfLayers(int patch, int operand) const;
   bool IsOnWall(int patch) const;
   Sources GetBarSources(const BarRecord& record) const;

@@ -190,7 +190,7 @@ std::vector<Contact> CutSides::CutByLeaf(int operand, int leaf, std::vector<int>
   for (const int patch : _core.GetPlace(leaf).patch)
     if (_onOperand[patch] != 0 && !lines.IsPatchPassed(patch)) _vote.push_back({-1, patch, 1e300, 0});  // lies on it
   std::vector<Contact> contacts;
-  for (const int bar : _core.GetCommonBars(operand, leaf)) {
+  for (const int bar : lines.GetCommonBars()) {
     const BarCut cut = LookAtBar(bar, operand, leaf);
     if (cut.own.empty()) continue;
     const double length = GetLength(bar);

@@ -59,7 +59,7 @@ bool IsDoubtful(const Core& core, int bar, int one, int two) {
 class MeetingLines::Finder {
  public:
   Finder(const Core& core, int one, int two, MeetingLines& lines)
-      : _core(core), _one(one), _two(two), _lines(lines), _near(core.GetCommonBars(one, two)) {}
+      : _core(core), _one(one), _two(two), _lines(lines), _near(lines._common) {}
 
   void Run() {
     FindCommonAreas();
@@ -399,13 +399,18 @@ class MeetingLines::Finder {
   const Core& _core;
   int _one, _two;
   MeetingLines& _lines;
-  const std::vector<int> _near;  // bars: the operands meet nowhere else
-  std::vector<int> _common;      // patches on both operands, in order
-  std::vector<int> _area;        // by rank among them: the lowest one that hangs together with it
-  std::vector<Node> _node;       // sorted by vertex
-  std::vector<Link> _link;       // sorted by `from`, both ways
+  const std::vector<int>& _near;  // bars: the operands meet nowhere else
+  std::vector<int> _common;       // patches on both operands, in order
+  std::vector<int> _area;         // by rank among them: the lowest one that hangs together with it
+  std::vector<Node> _node;        // sorted by vertex
+  std::vector<Link> _link;        // sorted by `from`, both ways
 };
 
-MeetingLines::MeetingLines(const Core& core, int one, int two) { Finder(core, one, two, *this).Run(); }
+MeetingLines::MeetingLines(const Core& core, int one, int two) {
+  const std::vector<int>& others = core.GetPlace(one).bar;
+  std::ranges::copy_if(core.GetPlace(two).bar, std::back_inserter(_common),
+                       [&](int own) { return std::ranges::binary_search(others, own); });
+  Finder(core, one, two, *this).Run();
+}
 
 }  // namespace Arrangement

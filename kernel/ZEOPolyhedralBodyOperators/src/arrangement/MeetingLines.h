@@ -21,6 +21,8 @@ class MeetingLines {
  public:
   MeetingLines(const ZEOPolyArrangement::Core& core, int one, int two);
 
+  // All bars at which both operands are, in order.
+  const std::vector<int>& GetCommonBars() const { return _common; }
   // Whether the sense of a bar is found here.
   bool HasBar(int bar) const {
     const FoundBar* found = Find(bar);
@@ -53,6 +55,7 @@ class MeetingLines {
     return found != _bar.end() && found->number == bar ? &*found : nullptr;
   }
 
+  std::vector<int> _common;
   std::vector<FoundBar> _bar;     // by number; all others speak for themselves
   std::vector<int> _passedPatch;  // in order
 };

@@ -148,7 +148,7 @@ class MeetingFinder {
       const int last = entries[i - 1].second, vertex = entries[i].second;
       if (_place[last].SquareDistanceTo(_place[vertex]) > 0) continue;
       _firstAt[vertex] = _firstAt[last];
-      _touching.emplace_back(last, vertex);
+      if (_withContacts) _touching.emplace_back(last, vertex);
     }
   }
 
@@ -259,6 +259,13 @@ class MeetingFinder {
     return corner[0] == vertex || corner[1] == vertex || corner[2] == vertex;
   }
 
+  bool HaveCommonPlace(int element, int other) const {
+    return std::ranges::any_of(_elements.vertex[element], [&](int vertex) {
+      return vertex >= 0 && std::ranges::any_of(_elements.vertex[other],
+                                                [&](int own) { return own >= 0 && _firstAt[own] == _firstAt[vertex]; });
+    });
+  }
+
   bool TestStrangers(const Corners& a, const Corners& b, Meeting& meeting) const {
     const auto& [i, j] = meeting.element;
     const double limit = _withContacts ? double(_reach[i]) + _reach[j] : _rounding;
@@ -270,7 +277,7 @@ class MeetingFinder {
     if (!_withContacts) return false;
     if (a.HasPlane() && b.HasPlane() && depth.inPlanes > _resolution && AreParallel(a.GetNormal(), b.GetNormal()))
       return Set(meeting, ZEOPolyMeeting::Overlap, std::fabs(depth.across) <= _rounding ? 0 : depth.across, a, b);
-    const double distance = GetDistance(a, b);
+    const double distance = HaveCommonPlace(i, j) ? 0 : GetDistance(a, b);
     return distance <= limit && Set(meeting, ZEOPolyMeeting::Contact, -distance, a, b);
   }
 
