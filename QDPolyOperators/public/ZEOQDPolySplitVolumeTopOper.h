@@ -28,8 +28,9 @@ class ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper : public ZEOQDPolyTopOperato
   void GetUnknownPositionCells(ZEOListPtrZEOCell& cells) const;
 };
 
-// The positive side is where the oriented normals of the splitter point. Bodies that are not polyhedral must be
-// straight; in place of the splitter an infinite plane will do. Null otherwise.
+// The positive side is where the oriented normals of the splitter point; no other value than the three keeps anything
+// of what is cut. Bodies that are not polyhedral must be straight; in place of the splitter an infinite plane will do.
+// Null otherwise.
 ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper* ZEOCreatePolySplitVolumeTopOper(ZEOGeoFactory* factory,
                                                                                ZEOTopData* topData, ZEOBody* volume,
                                                                                ZEOBody* splitter, ZEODynSplitType side);

@@ -117,9 +117,10 @@ HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter
   const ChosenCells chosen(options.cellsToDivide, *GetOperandJournal(0));
   if (options.cellsToDivide.Size() > 0) splitter.SetIsToDivide(&chosen);
   if (RunAlgorithm(splitter) < 0) return E_FAIL;
-  const int side = options.side == ZEOSplitPositiveSideOnly   ? ZEOPolyBodySplitter::FirstSide
+  const int side = options.side == ZEOSplitBothSides          ? ZEOPolyBodySplitter::AllPieces
+                   : options.side == ZEOSplitPositiveSideOnly ? ZEOPolyBodySplitter::FirstSide
                    : options.side == ZEOSplitNegativeSideOnly ? ZEOPolyBodySplitter::SecondSide
-                                                              : ZEOPolyBodySplitter::AllPieces;
+                                                              : ZEOPolyBodySplitter::NoSide;
   if (splitter.GetResult(result.Out(), status, &_Observer, side) < 0) return E_FAIL;
   return SetProgressionValue(95.0) == E_FAIL ? E_FAIL : S_OK;
 }

@@ -79,6 +79,12 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
   }
 }
 
+// As -1, which is a side where shells are split.
+TEST_F(SplitVolume, KeepsNothingOnAnUnknownSide) {
+  EXPECT_FALSE(Split(MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})), MakeWall(1), -1));
+  EXPECT_FALSE(error);
+}
+
 TEST_F(SplitVolume, ShowsWhereTheSplitterEnds) {
   ZEOBody* cube = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}));
   for (const bool isInside : {true, false}) {
