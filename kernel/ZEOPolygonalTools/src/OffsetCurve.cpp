@@ -316,8 +316,8 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetArcFromOutside(const Side& before, c
   return arc;
 }
 
-// Where the moved bars meet when they go on. Where they don't, and where ends of equal offset lie on both sides: on the
-// bisector.
+// Where the moved bars meet, if that leaves half of them. Else, and where ends of equal offset lie on both sides, on
+// the bisector.
 ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side) const {
   unsigned char isSmooth = 0;
   _rule.ApplySharpOffset(side.vertex, isSmooth);
@@ -326,7 +326,7 @@ ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side)
     double along, alongSide;
     const int nbPlaces = ZEOMathLine2D(before.to, way)
                              .Intersect({side.from, wayOfSide}, along, alongSide, _tolerance.LargeEpsgForAngleTest());
-    if (nbPlaces == 1 && along >= 0 && alongSide <= 0) return before.to + along * way;
+    if (nbPlaces == 1 && along >= -0.5 && alongSide <= 0.5) return before.to + along * way;
   }
   return side.place + side.offset / (1 + before.move * side.move) * (before.move + side.move);
 }

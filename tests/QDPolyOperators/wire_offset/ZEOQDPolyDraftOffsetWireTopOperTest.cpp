@@ -109,9 +109,9 @@ TEST_F(DraftOffsetWire, ReachesThePlaneWithSharpCorners) {
 
 // The traces of both edges, nearly in line, would meet far behind the corner.
 TEST_F(DraftOffsetWire, TurnsSlightCornersWhereItRises) {
-  auto* oper = CreateToPlane(MakeWires({{{0, 0, 1}, {10, 0, 5}, {20, -0.5, 9.3}}}), pi / 4, ZEOSideLeft);
+  auto* oper = CreateToPlane(MakeWires({{{0, 0, 1}, {10, 0, 5}, {20, -0.5, 9.4}}}), pi / 4, ZEOSideLeft);
   oper->SetRoundedMode(0);
-  EXPECT_THAT(GetVertices(Run(oper)), ElementsAre(Near(0, 1, 0), Near(10.125, 5, 0), Near(20.464, 8.788, 0)));
+  EXPECT_THAT(GetVertices(Run(oper)), ElementsAre(Near(0, 1, 0), Near(10.125, 5, 0), Near(20.469, 8.888, 0)));
 }
 
 // Where the wire passes through the plane, its trace comes back to it.
