@@ -38,13 +38,18 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   ZEOListPtrZEOWire closed, open;
   for (ZEOWire* wire : _Wires) (wire->IsClosed() ? closed : open).Append(wire);
   for (const ZEOWire* wire : _Wires) FindSharpVertices(*wire);
-  if (closed.Size() > 0 && DrawClosedWires(closed) < 0) return E_FAIL;
-  for (ZEOWire* wire : open) DrawOpenWire(*wire);
-
-  for (ZEOPolyPolygon2D& polygon : _Polygons) {
-    if (OffsetPolygon(polygon) < 0) return E_FAIL;
-  }
-  if (_Chains.empty()) return S_FALSE;
+  do {
+    _Chains.clear();
+    _Polygons.clear();
+    _Sources.clear();
+    _ShrinkingWires.reset();
+    if (closed.Size() > 0 && DrawClosedWires(closed) < 0) return E_FAIL;
+    for (ZEOWire* wire : open) DrawOpenWire(*wire);
+    for (ZEOPolyPolygon2D& polygon : _Polygons) {
+      if (OffsetPolygon(polygon) < 0) return E_FAIL;
+    }
+    if (_Chains.empty()) return S_FALSE;
+  } while (PassOverFilledBays());
   if (_Options.InnerLoopsRemoval) RemoveInnerLoops();
   if (RemoveSmallPieces() < 0) return E_FAIL;
   for (Chain& chain : _Chains) {
@@ -168,20 +173,32 @@ int ZEOQDPolyOffsetWireEngine::GetSign(const ZEOPolyPolygon2D& polygon) const {
 
 // Passes over points that are nearer than the resolution, but for some of a tiny edge.
 std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
+  const int nbEdges = wire.GetNbEdges(), firstRank = FindFirstRank(wire);
   std::vector<ZEOPolyBar2D*> bars;
   ZEOMathPoint last;
-  wire.GetVertex(0)->GetPoint(last);
-  ZEOPolyVertex2D* const first = AddVertex(polygon, MakeVertexSource(wire, 0), EvalPoint(0, last));
+  wire.GetVertex(firstRank - 1)->GetPoint(last);
+  ZEOPolyVertex2D* const first =
+      AddVertex(polygon, MakeVertexSource(wire, firstRank - 1), EvalPoint(firstRank - 1, last));
   ZEOPolyVertex2D* start = first;
   const auto addBar = [&](ZEOPolyVertex2D* end, Source& source) {
     polygon.AddBar(start, end, bars.emplace_back());
     Poly::SetAttribute(bars.back(), &source);
     start = end;
   };
-  int rank = 0;
-  for (const auto& [edge, inWire] : wire.GetOrientedCells<ZEOEdge>()) {
-    ++rank;
-    short onCurve = 1;
+  for (int number = 1; number <= nbEdges; ++number) {
+    const int rank = (firstRank + number - 2) % nbEdges + 1;
+    short inWire = 1, onCurve = 1;
+    ZEOEdge* edge = wire.GetEdge(rank, &inWire);
+    const bool isLast = number == nbEdges && wire.IsClosed();
+    if (_FilledEdges.Contains(edge)) {
+      const int next = rank % nbEdges + 1;
+      if (_FilledEdges.Contains(wire.GetEdge(next))) continue;
+      wire.GetVertex(rank)->GetPoint(last);
+      const auto [before, behind, middle] = MakeMouth(GetSource(*bars.back()), wire, next, EvalPoint(rank, last));
+      addBar(AddVertex(polygon, *middle, middle->start), *before);
+      addBar(isLast ? first : AddVertex(polygon, MakeVertexSource(wire, rank), behind->end), *behind);
+      continue;
+    }
     const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&onCurve);
     ZEOListValZEOMathPoint points;
     if (curve) curve->GetPoints(&points);
@@ -198,7 +215,6 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
       const auto getPlace = [&](double share) { return rank - 1 + (length + share * way.Norm()) / curve->GetLength(); };
       Source* bar = &_Sources.emplace_back(Source{edge, &wire, rank, along, from, to});
       bar->start = static_cast<const Source*>(Poly::GetAttribute(start))->start;
-      const bool isClosing = isVertex && rank == wire.GetNbEdges() && wire.IsClosed();
       bar->end = EvalPoint(isVertex ? rank : getPlace(1), points[to]);
       if (const double share = FindBend(last, points[to]); share > 0) {
         Source* rest = &_Sources.emplace_back(*bar);
@@ -209,7 +225,8 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
         bar = rest;
       }
       const Source point{edge, &wire, rank, along, to, to};
-      addBar(isClosing ? first : AddVertex(polygon, isVertex ? MakeVertexSource(wire, rank) : point, bar->end), *bar);
+      addBar(isVertex && isLast ? first : AddVertex(polygon, isVertex ? MakeVertexSource(wire, rank) : point, bar->end),
+             *bar);
       length += way.Norm();
       last = points[to];
       from = to;
@@ -264,7 +281,9 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
   ZEOQDPolyOffsetWireEngineRule2D rule(sign * value, _Tolerance.LargeResolutionForLengthTest(), _Options.RoundedMode,
                                        _Options.SmoothBisectorMode);
-  if (most - least > resolution) rule.EnableVertexOffsets(sign, isOpen ? resolution : 0);
+  const bool isVaried = most - least > resolution;
+  _HasVertexOffsets = _HasVertexOffsets || isVaried;
+  if (isVaried) rule.EnableVertexOffsets(sign, isOpen ? resolution : 0);
   ConfigureOffsetRule(rule, sign, orientation);
   ZEOPolyOffsetOper2D oper(polygon, _Tolerance, _Configuration.Get());
   oper.RegisterObserver(&observer);

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <array>
 #include <deque>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -118,6 +120,13 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
     const Source* source;  // Null where no wire is to be made.
   };
 
+  // What is left of a bar in the offset.
+  struct Trace {
+    const Source* source;
+    ZEOMathPoint2D from, to;
+  };
+  using Traces = std::unordered_map<const ZEOCell*, std::vector<Trace>>;
+
   bool IsInModel(const ZEOMathPoint& point) const;
   void FindSharpVertices(const ZEOWire& wire);
   HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
@@ -125,6 +134,12 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOPolyPolygon2D& FindPolygon(const ZEOWire& wire);
   int GetSign(const ZEOPolyPolygon2D& polygon) const;
   std::vector<ZEOPolyBar2D*> DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon);
+  int FindFirstRank(const ZEOWire& wire) const;
+  std::array<Source*, 3> MakeMouth(const Source& last, ZEOWire& wire, int nextRank, const Point& end);
+  bool PassOverFilledBays();
+  bool IsBesideSource(const Trace& trace) const;
+  bool LeavesOnlyLines(const ZEOListPtrZEOEdge& edges, Traces& traces) const;
+  bool IsInLine(const ZEOWire& wire, int before, int behind) const;
   ZEOPolyVertex2D* AddVertex(ZEOPolyPolygon2D& polygon, const Source& source, const Point& point);
   Source MakeVertexSource(ZEOWire& wire, int rank) const;
 
@@ -155,6 +170,8 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   double _OffsetValue = 0;
   short _Side = _Options.OffsetSide;
   ZEOSetOfPtr _SharpVertices;
+  ZEOSetOfPtr _FilledEdges;  // Of bays over which the wires lead straight.
+  bool _HasVertexOffsets = false;
   std::deque<Source> _Sources;
   std::deque<ZEOPolyPolygon2D> _Polygons;
   std::optional<ZEOPolyWindingNumbers2D> _ShrinkingWires;  // The closed ones, as soon as an open one asks for them.

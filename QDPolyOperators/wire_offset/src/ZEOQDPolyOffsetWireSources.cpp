@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+
 using Source = ZEOQDPolyOffsetWireSource;
 
 ZEOQDPolyOffsetWirePoint Source::GetPoint(const ZEOMathPoint2D& place) const {
@@ -9,6 +11,10 @@ ZEOQDPolyOffsetWirePoint Source::GetPoint(const ZEOMathPoint2D& place) const {
   const double square = along.SquareNorm(), share = square > 0 ? (place - start.place) * along / square : 0.5;
   return {place, std::lerp(start.offset, end.offset, share), std::lerp(start.height, end.height, share),
           std::lerp(start.rise, end.rise, share)};
+}
+
+int Source::GetEndOfCurve(int end) const {
+  return end == 1 ? static_cast<const ZEOEdge*>(cell)->GetPolyCurve()->GetNbPoints() : 1;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

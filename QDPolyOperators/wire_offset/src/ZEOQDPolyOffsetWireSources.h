@@ -36,6 +36,11 @@ struct ZEOQDPolyOffsetWireSource {
   // Beside a bar, as its line goes on.
   ZEOQDPolyOffsetWirePoint GetPoint(const ZEOMathPoint2D& place) const;
 
+  // Whether a bar is the first or the last one of its edge, in the wire's order.
+  bool StartsEdge() const { return from == GetEndOfCurve(-orientation); }
+  bool EndsEdge() const { return to == GetEndOfCurve(orientation); }
+  int GetEndOfCurve(int end) const;  // its last point, or with -1 the first one
+
   // The vertex behind the cell in its wire, or before it; a vertex is both.
   ZEOVertex* GetVertexBehind() const { return wire->GetVertex(rank); }
   ZEOVertex* GetVertexBefore() const { return wire->GetVertex(cell->GetDimension() == 1 ? rank - 1 : rank); }

@@ -52,12 +52,15 @@ class DraftOffsetWire : public PlanarTest {
   }
 };
 
-// The parallels of the edges beside it overlap.
+// The parallels of the edges beside it overlap. Where the wire rises, they do so nearly, and lead on to corners.
 TEST_F(DraftOffsetWire, MeetsInTheMiddleWhereANotchIsGone) {
-  auto* oper =
-      CreateToPlane(MakeWires({{{0, 0, 2}, {9, 0, 2}, {9, 3, 2}, {11, 3, 2}, {11, 0, 2}, {20, 0, 2}}}), pi / 4);
-  oper->SetRoundedMode(0);
-  EXPECT_THAT(GetVertices(Run(oper)), ElementsAre(Near(0, -2, 0), Near(10, -2, 0), Near(20, -2, 0)));
+  for (const double rise : {0.0, 0.05}) {
+    const auto at = [rise](double x, double y) { return ZEOMathPoint(x, y, 2 + rise * x); };
+    auto* oper = CreateToPlane(MakeWires({{at(0, 0), at(9, 0), at(9, 3), at(11, 3), at(11, 0), at(20, 0)}}), pi / 4);
+    oper->SetRoundedMode(0);
+    EXPECT_THAT(GetVertices(Run(oper)),
+                ElementsAre(Near(0, -2, 0), Near(10, -2 - 10 * rise, 0), Near(20, -2 - 20 * rise, 0)));
+  }
 }
 
 TEST_F(DraftOffsetWire, ReachesThePlane) {
