@@ -156,6 +156,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   unsigned char AddSide(const EdgeInf& edge, short end, VertexInf& vertex);
   unsigned char Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex);
   unsigned char Eval_DIN(VertexInf& vertex) const;
+  bool LeadsOut(const VertexInf& vertex, const ZEOMathDirection& line) const;
   // Turns the vertex along the skin's edges there: those inside the skin, or the one with which its border goes on. 1
   // when none of them leads outwards.
   HRESULT FollowEdges(VertexInf& vertex, int nbFaces);

@@ -86,15 +86,24 @@ unsigned char SKXEngine::StraightenDirection(VertexInf& vertex) const {
   return 1;
 }
 
-// The line in which the planes of both faces meet, where there is a corner in the border and one in the skin.
+// The line in which the planes of both faces meet, where there is a corner in the border and one in the skin. With
+// other faces between these two it may lead anywhere.
 unsigned char SKXEngine::Eval_DIN(VertexInf& vertex) const {
   const Side &before = vertex.sides[0], &after = vertex.sides[1];
   const double smallest = _CompDirextAngleMinDeg * ZEODegreeToRadian;
   if (before.tangent.GetAngleTo(after.tangent) <= smallest) return 0;
   if (before.normal.GetAngleTo(after.normal) <= smallest) return 0;
-  vertex._DirextFIELD = ZEOMathDirection(before.normal ^ after.normal);
-  if (vertex._DirextFIELD * vertex._PerpendsAVE < 0) vertex._DirextFIELD.Reverse();
+  ZEOMathDirection line(before.normal ^ after.normal);
+  if (line * vertex._PerpendsAVE < 0) line.Reverse();
+  if (!LeadsOut(vertex, line)) return 0;
+  vertex._DirextFIELD = line;
   return 1;
+}
+
+// Away from the border on both sides of the vertex?
+bool SKXEngine::LeadsOut(const VertexInf& vertex, const ZEOMathDirection& line) const {
+  const double least = std::sin(_CompDirextAngleMinDeg * ZEODegreeToRadian);
+  return std::ranges::all_of(vertex.sides, [&](const Side& side) { return side.perpendicular * line > least; });
 }
 
 HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces) {
@@ -102,8 +111,6 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces) {
   vertex._vtx->GetBoundedCells(*_ShellBody, edges, 1);
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   ZEOListValZEOMathDirection tangents;
-  // In a concave corner of the border edges may lead along it, or back into the skin: these tell no way.
-  const double least = std::sin(_CompDirextAngleMinDeg * ZEODegreeToRadian);
   for (const ZEOCell* cell : edges) {
     const bool isExtended = cell == _Edges.front().rootEdge || cell == _Edges.back().rootEdge;
     if (cell->GetBoundedTopObjects(_ShellBody, nullptr, nullptr, 0) != nbFaces || (nbFaces == 1 && isExtended)) {
@@ -112,9 +119,8 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces) {
     ZEOMathDirection tangent;
     if (evaluation.EvalTangentOnEdge(*ZEOKVXCast<ZEOEdge>(cell), *vertex._vtx, tangent) < 0) return E_FAIL;
     if (tangent * vertex._PerpendsAVE < 0) tangent.Reverse();
-    if (std::ranges::all_of(vertex.sides, [&](const Side& side) { return side.perpendicular * tangent > least; })) {
-      tangents.Append(tangent);
-    }
+    // In a concave corner of the border edges may lead along it, or back into the skin: these tell no way.
+    if (LeadsOut(vertex, tangent)) tangents.Append(tangent);
   }
   if (tangents.Size() == 0) return S_FALSE;
   // A border goes on in one way only.

@@ -185,6 +185,28 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
   EXPECT_NEAR(Extend(*skin, GetBorder(*skin, isOfHole), 1), 12, 1e-9);
 }
 
+// At its border the faces of a rough skin meet in lines that lead anywhere, and those in its corners have edges with
+// corners inside. What goes on aslant is narrower.
+TEST_F(SkinExtrapolation, OfARoughSkin) {
+  for (const int wave : {1, 4, 7}) {
+    Triangles mesh = MakeSquare(12, 3);
+    for (ZEOMathPoint& point : mesh.points) {
+      const double place = wave * (point.GetX() + 0.3 * point.GetY());
+      point = point + 0.5 * ZEOMathVector(std::sin(place), std::cos(place), 0.2 * std::sin(2 * place));
+    }
+    std::iota(mesh.groups.begin(), mesh.groups.end(), 0);
+    ZEOBody* skin = MakeSkin(mesh);
+    const ZEOListPtrZEOEdge border = GetBorder(*skin, All);
+    const double length = GetLength(*kit.CreateBodyFromListOfCells(ZEOListPtrZEOCell(border)));
+    for (const int mode : {BorderModeType_TANGEN, BorderModeType_NORMAL}) {
+      SCOPED_TRACE(testing::Message() << "wave " << wave << ", mode " << mode);
+      const double share = Extend(*skin, border, 0.3, mode) / (0.3 * (length + 4 * 0.3));
+      EXPECT_GT(share, mode == BorderModeType_NORMAL ? 0.97 : 0.7);
+      EXPECT_LT(share, 1.03);
+    }
+  }
+}
+
 // Where the border bends in, its copies would run back.
 TEST_F(SkinExtrapolation, CutsOutTwists) {
   for (const int nbGroups : {1, 2, 3, 6, 12}) {
