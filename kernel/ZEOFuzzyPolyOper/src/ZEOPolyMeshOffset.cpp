@@ -113,10 +113,11 @@ VoxelSurface Thin(const VoxelSurface& surface, const DistanceField& field, doubl
     bad.insert(bad.end(), strays.begin(), strays.end());
     std::vector<char> isHeld(surface.points.size(), 0);
     for (const int point : bad) isHeld[oldPoint[point]] = 1;
-    // All old points for which the triangles at the held ones answer.
+    // All old points for which the triangles between the held ones answer; when that doesn't do, those around, too.
+    const int nbNeeded = run == 0 ? 3 : 1;
     for (std::size_t v = 0; v < surface.points.size(); ++v) {
       const auto& corner = copy.corner[copy.triangleOf[v]];
-      if (isHeld[corner[0]] || isHeld[corner[1]] || isHeld[corner[2]]) mesh.isFixed[v] = 1;
+      if (isHeld[corner[0]] + isHeld[corner[1]] + isHeld[corner[2]] >= nbNeeded) mesh.isFixed[v] = 1;
     }
   }
   return surface;
