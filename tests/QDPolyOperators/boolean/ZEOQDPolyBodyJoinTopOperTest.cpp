@@ -76,6 +76,23 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     mesh.groups.resize(10);
     return MakeBody(factory, mesh, Kind::Skin);
   };
+  // Two cubes that touch, each as two faces and the rest.
+  const auto getHalves = [&] {
+    ZEOListPtrZEOBody halves;
+    for (const double x : {0, 10}) {
+      const Triangles cube = MakeCube(10).Move(x, 0, 0);
+      for (const int half : {0, 1}) {
+        Triangles part;
+        part.points = cube.points;
+        for (int t = 4 * half; t < (half == 0 ? 4 : 12); ++t) {
+          const auto& [a, b, c] = cube.corners[t];
+          part.AddTriangle(a, b, c, cube.groups[t]);
+        }
+        halves.Append(MakeBody(factory, part, Kind::Skin));
+      }
+    }
+    return halves;
+  };
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -98,6 +115,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
        false,
        0,
        0},
+      {"halves of cubes that touch", getHalves(), true, true, 3, 2000},
       {"one skin", {skin(10)}, true, true, 3, 1000},
       {"one shell", {skin(10)}, false, false, 2, 600},
       {"one open shell", {open[1]}, true, false, 0, 0},

@@ -34,13 +34,15 @@ void Arrange(Mesh& mesh, double tolerance);
 // A bar on the border of a surface. Its ends are numbers among all vertices of all operands.
 struct BorderBar {
   int from, to;
-  int group;  // those of one never meet
+  int group;        // those of one never meet
+  int surface = 0;  // and those of different ones don't, either
 };
 // Gives the borders of a surface that may meet itself groups of their own, from the given one on: they end where they
 // turn sharply. The surface's first vertex has the number `offset`.
 void DivideAtCorners(std::span<BorderBar> bars, const ZEOMathPoint* position, int offset);
 // Makes only the borders common, where bars of different groups lie nearer than the tolerance. Triangles beside them
-// follow; elsewhere the operands may pass through each other.
+// follow; elsewhere the operands may pass through each other. Where the operands close several surfaces, these stay
+// apart, as closed operands do.
 void JoinBorders(Mesh& mesh, const std::vector<BorderBar>& bars, double tolerance);
 
 }  // namespace Arrangement

@@ -58,13 +58,14 @@ Borders::Borders(const std::vector<BorderBar>& bars, std::span<const Operand> op
   };
   for (const BorderBar& bar : bars) {
     const int start = find(bar.from), end = find(bar.to);
-    Line& line = _line.emplace_back(Line{bar.group, {start, end}, {start, end}, {}});
+    Line& line = _line.emplace_back(Line{bar.group, bar.surface, {start, end}, {start, end}, {}});
     Vertex &from = _vertex[start], &to = _vertex[end];
     line.way = to.place - from.place;
     const double length = line.way.Norm();
     line.way.Normalize();
     for (Vertex* vertex : {&from, &to}) {
       vertex->shortestBar = std::min(vertex->shortestBar, length);
+      vertex->surface = bar.surface;
       ++vertex->nbBars;
     }
     from.way = line.way;
@@ -86,7 +87,7 @@ void Borders::SetVertices(const std::vector<BorderBar>& bars, std::span<const Op
       for (; number >= offset + operands[operand].nbVertices; ++operand) offset += operands[operand].nbVertices;
       const int own = static_cast<int>(_vertex.size());
       const ZEOMathPoint& place = operands[operand].position[number - offset];
-      _vertex.push_back({number, place, place, own, {}, {0, 0, 0}, {0, 0, 0}, INFINITY});
+      _vertex.push_back({number, place, place, own, 0, {}, {0, 0, 0}, {0, 0, 0}, INFINITY});
     }
     _vertex.back().groups.push_back(group);
   }
@@ -126,7 +127,7 @@ void Borders::MergeVertices(Merging which) {
   RawVector<Pair> pairs = tree.Collect<Pair>([&](int i, int j, std::vector<Pair>& list) {
     const Vertex &one = _vertex[i], &two = _vertex[j];
     const double distance = (one.place - two.place).SquareNorm();
-    if (distance > square || HaveCommon(one.groups, two.groups)) return;
+    if (distance > square || one.surface != two.surface || HaveCommon(one.groups, two.groups)) return;
     const bool areCorners = one.IsCorner() && two.IsCorner();
     if (areCorners != (which == Merging::Corners)) return;
     if (areCorners || (DoRunAlong(one, two) && AreBeside(one, two))) list.push_back({distance, i, j});
@@ -227,7 +228,7 @@ RawVector<Borders::Foot> Borders::FindFeet() const {
   });
   RawVector<Foot> feet = tree.Collect<Foot>([&](int i, int j, std::vector<Foot>& list) {
     const ZEOMathVector &way = _line[pieces[i].line].way, &other = _line[pieces[j].line].way;
-    if (!AreParallel(way, other)) return;
+    if (_line[pieces[i].line].surface != _line[pieces[j].line].surface || !AreParallel(way, other)) return;
     // The same for both, so that the vertices of both get one order.
     const ZEOMathVector direction = way * other < 0 ? way - other : way + other;
     for (const auto& [from, to] : {std::pair(i, j), std::pair(j, i)})
@@ -322,7 +323,7 @@ bool Borders::CloseGaps() {
       detour.assign(1, i);
       double length = 0;
       int vertex = start, next = first;
-      while (next >= 0 && !isClosed[next] && GetGroup(pieces[next]) != GetGroup(pieces[i])) {
+      while (next >= 0 && !isClosed[next] && MayMeet(pieces[next], pieces[i])) {
         const int last = next;
         detour.push_back(last);
         const int from = vertex;
@@ -344,6 +345,47 @@ bool Borders::CloseGaps() {
   }
   Insert(all);
   return !all.empty();
+}
+
+std::vector<int> Borders::FindClosedSurfaces() const {
+  std::vector<int> groups;  // by number from 0
+  for (const Line& line : _line) groups.push_back(line.group);
+  std::sort(groups.begin(), groups.end());
+  groups.erase(std::unique(groups.begin(), groups.end()), groups.end());
+  const auto getNumber = [&](int group) {
+    return static_cast<int>(std::lower_bound(groups.begin(), groups.end(), group) - groups.begin());
+  };
+  std::vector<std::pair<Bar, int>> uses;
+  for (const Stretch& piece : GetPieces())
+    uses.emplace_back(Bar(GetEnd(piece, 0), GetEnd(piece, 1)), getNumber(GetGroup(piece)));
+  std::sort(uses.begin(), uses.end());
+
+  // Two parts with a common border belong together, when all others around it close each other there.
+  UnionFind surfaces(static_cast<int>(groups.size()));
+  std::vector<std::span<const std::pair<Bar, int>>> open;
+  for (auto use = uses.begin(), next = use; use != uses.end(); use = next) {
+    while (next != uses.end() && next->first == use->first) ++next;
+    if ((next - use) % 2 != 0) return {};
+    if (next - use == 2) surfaces.Join(use->second, (use + 1)->second);
+    if (next - use > 2) open.emplace_back(use, next);
+  }
+  if (open.empty()) return {};
+  std::vector<int> odd;
+  const auto isClosed = [&](std::span<const std::pair<Bar, int>> bar) {
+    odd.clear();
+    for (const auto& [unused, group] : bar) {
+      const int surface = surfaces.Find(group);
+      if (std::erase(odd, surface) == 0) odd.push_back(surface);
+    }
+    if (odd.size() == 2) surfaces.Join(odd[0], odd[1]);
+    return odd.size() <= 2;
+  };
+  while (std::erase_if(open, isClosed) > 0) {
+  }
+  if (!open.empty()) return {};
+  std::vector<int> surfaceOf;
+  for (const Line& line : _line) surfaceOf.push_back(surfaces.Find(getNumber(line.group)));
+  return surfaceOf;
 }
 
 // Those along which no other line runs.

@@ -17,11 +17,15 @@ class Borders {
   Borders(const std::vector<BorderBar>& bars, std::span<const Operand> operands, double tolerance);
 
   void Run();
+  // Tells for each bar which of several closed surfaces it belongs to, if it lies on the border of one of their parts.
+  // Empty when some border stays open, or when nothing of these surfaces became common.
+  std::vector<int> FindClosedSurfaces() const;
 
   struct Vertex {
     int number;                  // among all vertices of all operands
     ZEOMathPoint origin, place;  // before and now
     int mergedInto;              // position in the list: its own, or that of an earlier vertex
+    int surface;                 // that of its own bars
     std::vector<int> groups;     // on whose borders it lies, sorted
     ZEOMathVector way, bend;     // direction of a bar of its own; sum of all such directions, long at corners
     double shortestBar;          // of its own
@@ -36,7 +40,7 @@ class Borders {
 
   // What became of a given bar: the vertices along it, both ends included, by position in their list.
   struct Line {
-    int group;
+    int group, surface;
     std::vector<int> vertex;
     std::array<int, 2> ends;  // as they were given
     ZEOMathVector way;        // its direction at first
@@ -67,11 +71,14 @@ class Borders {
   std::vector<Stretch> GetOpenPieces() const;
   int GetEnd(const Stretch& piece, int k) const { return _line[piece.line].vertex[piece.rank + k]; }
   int GetGroup(const Stretch& piece) const { return _line[piece.line].group; }
+  bool MayMeet(const Stretch& one, const Stretch& two) const {
+    return GetGroup(one) != GetGroup(two) && _line[one.line].surface == _line[two.line].surface;
+  }
   RawVector<Foot> FindFeet() const;
   Foot GetFoot(int vertex, const Stretch& piece, const ZEOMathVector& direction = {0, 0, 0}) const;
   void Insert(std::vector<Foot>& feet);
 
-  const double _tolerance;
+  double _tolerance;
   std::vector<Vertex> _vertex;
   std::vector<Line> _line;
 };

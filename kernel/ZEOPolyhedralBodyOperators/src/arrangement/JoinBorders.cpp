@@ -141,6 +141,14 @@ class BorderJoiner {
 void JoinBorders(Mesh& mesh, const std::vector<BorderBar>& bars, double tolerance) {
   Borders borders(bars, mesh.operands, tolerance);
   borders.Run();
+  const bool doMeetThemselves = std::ranges::any_of(mesh.operands, &Operand::inside);
+  const std::vector<int> surfaces = doMeetThemselves ? std::vector<int>() : borders.FindClosedSurfaces();
+  if (std::ranges::any_of(surfaces, [&](int surface) { return surface != surfaces.front(); })) {
+    std::vector<BorderBar> apart = bars;
+    for (std::size_t i = 0; i < bars.size(); ++i) apart[i].surface = surfaces[i];
+    borders = Borders(apart, mesh.operands, tolerance);
+    borders.Run();
+  }
   BorderJoiner(mesh, borders).Run(tolerance);
 }
 
