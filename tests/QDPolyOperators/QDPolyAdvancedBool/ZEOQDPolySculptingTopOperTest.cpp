@@ -254,6 +254,7 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
     int heights[5][5];
     double x, y, floor, size, area;
     bool isOpen = false;  // below
+    double width = 1;     // of a tool that isn't square, as a share of its size
   } cases[] = {
       {{{3, 3, 3, 3, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 3, 3, 3}},
        1.99808,
@@ -305,9 +306,18 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
        3.001008,
        1,
        116},
+      {{{3, 3, 3, 3, 2}, {3, 3, 3, 3, 2}, {3, 3, 3, 3, 2}, {3, 3, 3, 3, 2}, {3, 3, 3, 3, 3}},
+       1.000732,
+       3.00116,
+       3.998376,
+       3,
+       118,
+       false,
+       1 / 3.0},
   };
-  for (const auto& [heights, x, y, floor, size, area, isOpen] : cases) {
-    const Tool tool{{{x, y, floor}, {x + size, y, floor}, {x + size, y + size, floor}, {x, y + size, floor}}};
+  for (const auto& [heights, x, y, floor, size, area, isOpen, width] : cases) {
+    const double endX = x + size, endY = y + width * size;
+    const Tool tool{{{x, y, floor}, {endX, y, floor}, {endX, endY, floor}, {x, endY, floor}}};
     auto* oper = Create(MakeColumns(heights, !isOpen).Invert(), Kind::Skin);
     ASSERT_TRUE(oper);
     oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(9)), MakeInput(tool.MakeWalls(0.5)));

@@ -233,18 +233,25 @@ bool Ext::HasFilm(const std::vector<SurfacePiece>& pieces, const ZEOKVXJournalLi
   });
 }
 
+// What nearly coincides may become common at one tolerance, and not at another.
 ZEOBody* Ext::SculptSurface() {
   ZEOListPtrZEOBody bodies = {_Skin, _Sides[Cut].volume, _Sides[Fill].volume};
   bodies.RemoveNulls();
   ZEORef<ZEOKVXJournalList> journal;
-  std::vector<SurfacePiece> pieces;
-  for (const double width : {1.0, 2.0, 4.0}) {
+  ZEOBody* sculpted = nullptr;
+  for (const double width : {1.0, 0.5, 2.0, 4.0}) {
     journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
     const ZEOBody* combined = MakeBodiesCompatible(bodies, *journal, true, width * _Tolerance.GetResolution());
     if (!combined) return nullptr;
-    pieces = ChoosePieces(*combined, *journal);
-    if (!HasFilm(pieces, *journal)) break;
+    const std::vector<SurfacePiece> pieces = ChoosePieces(*combined, *journal);
+    sculpted = BuildSurface(pieces);
+    if (!sculpted || (!HasFilm(pieces, *journal) && IsTight(*sculpted))) break;
   }
+  if (sculpted) ReportCombination(*_Skin, *sculpted, *journal);
+  return sculpted;
+}
+
+ZEOBody* Ext::BuildSurface(const std::vector<SurfacePiece>& pieces) {
   ZEOListPtrZEOCell faces;
   ZEORawCollint orientations;
   for (const SurfacePiece& piece : pieces) {
@@ -252,9 +259,7 @@ ZEOBody* Ext::SculptSurface() {
     faces.Append(piece.face);
     orientations.Append(piece.orientation);
   }
-  ZEOBody* sculpted = faces.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(faces, &orientations)) : nullptr;
-  if (sculpted) ReportCombination(*_Skin, *sculpted, *journal);
-  return sculpted;
+  return faces.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(faces, &orientations)) : nullptr;
 }
 
 // The tools may also end on each other, or outside the result. So the seam is where what is new in it ends.

@@ -216,6 +216,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   std::vector<SurfacePiece> ChoosePieces(const ZEOBody& combined, const ZEOKVXJournalList& journal) const;
   bool HasFilm(const std::vector<SurfacePiece>& pieces, const ZEOKVXJournalList& journal) const;
   ZEOBody* SculptSurface();
+  ZEOBody* BuildSurface(const std::vector<SurfacePiece>& pieces);
   bool KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal);
   bool KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
   void ReportCombination(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal);
