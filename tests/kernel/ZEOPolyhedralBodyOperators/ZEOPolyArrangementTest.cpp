@@ -8,6 +8,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosisPrinter.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "support/Bodies.h"
 
 using support::Triangles;
@@ -164,6 +165,25 @@ TEST(ZEOPolyArrangement, TakesHardInput) {
     SCOPED_TRACE(test.name);
     CheckSum(test.operands);
   }
+}
+
+// Around their ends both sides are in one region, also where no edge tells of the end.
+TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
+  const ZEORef<ZEOPolyBody> cube(support::MakePolyBody(support::MakeCube(4)));
+  const ZEOMathPoint points[] = {{-1, 0, 2}, {1, 0, 2}, {0, -1, 3}, {0, 1, 3}, {5, 0, 0}, {6, 0, 0}, {5, 1, 0}};
+  const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
+  for (const ZEOMathPoint& point : points) mesh->AddVertex(point);
+  mesh->AddTriangle(1, 2, 3);  // Two that lean over the cube,
+  mesh->AddTriangle(2, 1, 4);
+  mesh->AddTriangle(5, 6, 7);  // and one beside it.
+  const ZEORef<ZEOPolyBody> flaps(ZEOPolyBody::NewNative(0));
+  flaps->MakeFace(mesh.Get());
+
+  ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
+  arrangement.AddOperand(*cube);
+  arrangement.AddOperand(*flaps, nullptr, ZEOPolyArrangement::Skin);
+  EXPECT_EQ(arrangement.MakeRegions(), S_OK);
+  EXPECT_EQ(arrangement.GetNbRegions(), 1);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 
@@ -86,6 +87,8 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
   if (flat.cell.empty()) flat.cell.push_back({0});
   for (const Edge& own : edge)
     if (own.vertex.size() > 1) flat.edge.emplace_back(own.vertex);
+  FindBareBorders();
+  for (const std::array<int, 2>& bar : _bareBorder) flat.edge.emplace_back(bar);
   std::sort(vertex.begin(), vertex.end());
 }
 
@@ -299,6 +302,17 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
     if (spokes[i][0] == spokes[i - 1][0] && spokes[i][1] == spokes[i - 1][1]) fans.Join(spokes[i - 1][2], spokes[i][2]);
   for (int i = 0; i < static_cast<int>(corners.size()); ++i)
     *corners[i].node = fans.Find(i) == i ? flat.nbNodes++ : *corners[fans.Find(i)].node;
+}
+
+// A surface may come without edges. Around its ends both its sides see the same space.
+void OperandBody::FindBareBorders() {
+  for (const Face& own : face) {
+    if (isSolid || !ZEOPolyFaceCellIterator(own.face).End()) continue;
+    const ZEOPolyMeshBars bars(*own.face->GetSurface()->GetMesh());
+    for (int half = 0; half < bars.GetNbHalves(); ++half)
+      if (bars.IsBorder(half))
+        _bareBorder.push_back({own.GetVertex(bars.GetStart(half)), own.GetVertex(bars.GetEnd(half))});
+  }
 }
 
 // Edges on no face, as bars, and vertices at no edge or face, as points.

@@ -66,6 +66,7 @@ class OperandBody {
   void CopyFaces();
   void SeparateFans(const Face& own, const std::vector<int>& pinches);
   void AddFreeCells();
+  void FindBareBorders();
   // With a node of its own.
   int AddVertex(const ZEOMathPoint& position) {
     _position.push_back(position);
@@ -76,6 +77,7 @@ class OperandBody {
   RawVector<ZEOMathPoint> _position;  // empty when the mesh is read where it stands
   RawVector<std::array<int, 3>> _corner, _node;
   RawVector<int> _nodeOf;
+  std::vector<std::array<int, 2>> _bareBorder;  // bars at which surfaces end without an edge
 };
 
 }  // namespace Arrangement
