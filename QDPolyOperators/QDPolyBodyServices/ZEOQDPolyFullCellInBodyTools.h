@@ -16,8 +16,10 @@ class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
  public:
   ZEOQDPolyFullCellInBodyTools(ZEOBody& body, ZEOSoftwareConfiguration* configuration);
 
-  // What this body uses too is linked, and so is what the body itself uses elsewhere. Linked domains stay.
-  void AddSourceBodyOfBodyToCheck(const ZEOBody* source) { _Source = source; }
+  // What these bodies use too is linked, and so is what the body itself uses elsewhere. Linked domains stay.
+  void AddSourceBodyOfBodyToCheck(const ZEOBody* source) {
+    if (source) _Sources.push_back(source);
+  }
 
   // The inner domains, the cells in which they lie, and whether they are linked; lists run parallel. No without any.
   unsigned char RetrieveFullCellsInBody(ZEOListPtrZEODomain& domains, ZEOListPtrZEOCell& cells,
@@ -61,5 +63,5 @@ class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
 
   ZEOBody& _Body;
   ZEORef<ZEOSoftwareConfiguration> _SoftwareConfig;
-  const ZEOBody* _Source = nullptr;
+  std::vector<const ZEOBody*> _Sources;
 };

@@ -54,10 +54,25 @@ ZEOVertex* AddLoneVertex(ZEOGeoFactory& factory, ZEOFace& face, const ZEOPolyMes
   return lone;
 }
 
+ZEOEdge* AddSlit(ZEOGeoFactory& factory, ZEOFace& face, const std::vector<int>& meshVertices) {
+  ZEOGeoPolySurface* surface = face.GetPolySurface();
+  const ZEORef line(ZEOPolySurfaceVertexLine::New(surface->GetMesh()));
+  for (const int vertex : meshVertices) line->Append(vertex);
+  const ZEOMathPoint* position = surface->GetMesh()->GetView().position;
+  ZEOEdge* slit = factory.CreateEdge();
+  slit->SetVertex(*MakeVertex(factory, position[meshVertices.front()]), 1);
+  slit->SetVertex(*MakeVertex(factory, position[meshVertices.back()]), -1);
+  ZEOGeometry* curve = ZEOGeoPolyFactory::GetPolyFactory(&factory)->CreateCurveOnSurface(*line, *surface);
+  slit->SetGeometry(curve);
+  ZEOLoop* loop = factory.CreateLoop();
+  face.AddEdge(*slit, 2, *loop, curve);
+  face.AddDomain(*loop, ZEOLocationInside);
+  return slit;
+}
+
 FilledFace::FilledFace(ZEOGeoFactory& factory) : body(MakeBody(factory, MakeSquare(4, 4), Kind::Skin)) {
-  ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(&factory);
   auto* face = static_cast<ZEOFace*>(body->GetDomain(1)->GetCell(1));
-  ZEOGeoPolySurface* surface = face->GetPolySurface();
+  const ZEOGeoPolySurface* surface = face->GetPolySurface();
   const auto numberAt = [surface](const ZEOMathPoint& point) {
     const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
     int number = 1;
@@ -65,16 +80,7 @@ FilledFace::FilledFace(ZEOGeoFactory& factory) : body(MakeBody(factory, MakeSqua
     return number;
   };
 
-  const ZEORef line(ZEOPolySurfaceVertexLine::New(surface->GetMesh()));
-  for (const double x : {1.0, 2.0, 3.0}) line->Append(numberAt({x, 1, 0}));
-  slit = factory.CreateEdge();
-  slit->SetVertex(*MakeVertex(factory, {1, 1, 0}), 1);
-  slit->SetVertex(*MakeVertex(factory, {3, 1, 0}), -1);
-  ZEOGeometry* curve = polyFactory.CreateCurveOnSurface(*line, *surface);
-  slit->SetGeometry(curve);
-  ZEOLoop* loop = factory.CreateLoop();
-  face->AddEdge(*slit, 2, *loop, curve);
-  face->AddDomain(*loop, ZEOLocationInside);
+  slit = AddSlit(factory, *face, {numberAt({1, 1, 0}), numberAt({2, 1, 0}), numberAt({3, 1, 0})});
 
   ZEOPolyMeshPointDef place;
   place.SetVertex(numberAt({2, 3, 0}));

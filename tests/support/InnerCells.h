@@ -21,6 +21,9 @@ ZEOBody* MakeFilledCube(ZEOGeoFactory& factory);
 // Alone inside the face, at a place on its mesh.
 ZEOVertex* AddLoneVertex(ZEOGeoFactory& factory, ZEOFace& face, const ZEOPolyMeshPointDef& place);
 
+// An edge inside the face, along bars of its mesh.
+ZEOEdge* AddSlit(ZEOGeoFactory& factory, ZEOFace& face, const std::vector<int>& meshVertices);
+
 // One face, a square from (0, 0, 0) to (4, 4, 0), and in it an edge from (1, 1, 0) to (3, 1, 0) and a lone vertex at
 // (2, 3, 0).
 struct FilledFace {

@@ -1,5 +1,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "QDPolyBodyServices/ZEOQDPolyDomainNesting.h"
@@ -80,7 +81,8 @@ void ZEOQDPolyFullCellInBodyTools::CheckFullCellsInShell(const ZEODomain& shell,
 
 bool ZEOQDPolyFullCellInBodyTools::CheckLinkCellsInBody(const ZEODomain& domain) const {
   for (const ZEOCell* cell : domain.GetOrientedCells()) {
-    if (_Body.GetNbUses(*cell) > 1 || (_Source && _Source->GetNbUses(*cell) > 0)) return true;
+    const auto usesCell = [cell](const ZEOBody* source) { return source->GetNbUses(*cell) > 0; };
+    if (_Body.GetNbUses(*cell) > 1 || std::ranges::any_of(_Sources, usesCell)) return true;
   }
   return false;
 }

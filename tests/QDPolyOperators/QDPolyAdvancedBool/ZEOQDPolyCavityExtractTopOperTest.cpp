@@ -7,13 +7,16 @@
 #include <string_view>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"
 #include "support/Forced.h"
+#include "support/InnerCells.h"
 #include "support/OperatorTest.h"
 #include "support/Traces.h"
 
@@ -212,6 +215,18 @@ TEST_F(CavityExtract, ExactBodiesAreTheSourcesOfTheCavity) {
   });
   ASSERT_TRUE(result);
   EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), std::vector<double>{1000}));
+}
+
+TEST_F(CavityExtract, FacesOfInputsKeepWhatLiesInThem) {
+  ZEOBody* hollow = MakeBody(factory, MakeSphere(4, 12, 16).Append(MakeSphere(2, 12, 16)));
+  ZEOFace& face = *ZEOKVXCast<ZEOFace>(hollow->GetCells(2)[2]);
+  const ZEOPolyMeshView view = face.GetPolySurface()->GetMesh()->GetView();
+  const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(0));
+  const ZEOEdge* slit = AddSlit(factory, face, {corners[0], corners[1]});
+  const ZEOBody* result = Run(Create({hollow}));
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(result->IsHolding(face));
+  EXPECT_TRUE(hollow->IsHolding(*slit));
 }
 
 TEST_F(CavityExtract, OpenRoomIsNoCavity) {

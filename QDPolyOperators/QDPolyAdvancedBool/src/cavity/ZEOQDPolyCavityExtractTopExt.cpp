@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cstdlib>
 
+#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -286,6 +287,15 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
       followUp.trimmed |= trimmed;
     }
   }
+}
+
+HRESULT ZEOQDPolyCavityExtractTopExt::CleanResult(ZEOBody& result) const {
+  ZEOQDPolyFullCellInBodyTools tools(result, GetSoftwareConfiguration());
+  tools.AddSourceBodyOfBodyToCheck(options.flowBox);
+  for (const ZEOListPtrZEOBody* inputs : {&_ContainersAndLids, &options.flowPartition, &options.flowSides}) {
+    for (const ZEOBody* input : *inputs) tools.AddSourceBodyOfBodyToCheck(input);
+  }
+  return tools.CleanUselessFullCells(1);
 }
 
 HRESULT ZEOQDPolyCavityExtractTopExt::FailWithoutCavity() {

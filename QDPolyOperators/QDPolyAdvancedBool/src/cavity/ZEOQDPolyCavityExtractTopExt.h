@@ -79,6 +79,9 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   const ZEOQDPolyCavityVolumeFollowUp* GetFollowUp(const ZEOVolume* volume) const;
   HRESULT RetrieveSourceCellsFromImageCell(ZEOCell* cell, ZEOListPtrZEOCell& sources);
 
+  // Takes out what lies inside the faces of the result, but leaves faces alone that the inputs have too.
+  HRESULT CleanResult(ZEOBody& result) const;
+
   Options options;
 
  protected:

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -103,7 +102,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::TakeResultOf(ZEOMshRWTPolyPreciseWrap& wra
 
 // As the wrap gives them.
 void ZEOQDPolyCavityExtractTopExt::TakeCavities(ZEOBody& cavities, ZEOBody*& result) {
-  if (ZEOQDPolyFullCellInBodyTools(cavities, GetSoftwareConfiguration()).CleanUselessFullCells(1) < 0) return;
+  if (CleanResult(cavities) < 0) return;
   result = _Temporary.Release(&cavities);
   for (int rank = 1; rank <= _AdditionalFaces.Size(); ++rank) _AdditionalFaceTypes.Append(0);
 }

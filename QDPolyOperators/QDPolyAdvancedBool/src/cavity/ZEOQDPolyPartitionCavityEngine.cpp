@@ -1,7 +1,6 @@
 #include "ZEOQDPolyPartitionCavityEngine.h"
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
-#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -28,9 +27,7 @@ void ZEOQDPolyPartitionCavityEngine::SetContainerVolumesToKeep(const ZEOListPtrZ
 
 HRESULT ZEOQDPolyPartitionCavityEngine::Run(ZEOKVXJournalList* journal, ZEOBody*& result) {
   HRESULT code = Compute(journal, result);
-  if (code >= 0 && result) {
-    code = ZEOQDPolyFullCellInBodyTools(*result, _Configuration.Get()).CleanUselessFullCells(1);
-  }
+  if (code >= 0 && result) code = _Owner.CleanResult(*result);
   if (code >= 0 && result && _GeoDiagnosis) CheckGeometryQualityDeviation(*result);
   if (code >= 0 && result && _TopoDiagnosis) CheckFullAndNonManifoldEdges(*result);
   if (_StreamDir && _DebugObjects.Size() > 0) StreamBodies(_DebugObjects, _StreamDir, _RunIndex);
