@@ -68,7 +68,7 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   ZEOProgressCallbackAdapter* _callback = nullptr;
 
   // Operands of the arrangement behind the bodies, where there is something to close, or a gap to divide.
-  ZEORef<ZEOPolyBody> _caps, _curtains;
+  ZEORef<ZEOPolyBody> _caps, _ends, _widenings;
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
   ZEOSetOfPtr _gapFills;
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <set>
 #include <unordered_set>
 
 #include "Shells.h"
@@ -13,6 +14,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
+#include "checks/FaceSides.h"
 
 namespace {
 
@@ -50,12 +52,42 @@ bool IsInPlane(const ZEOPolyEdge& edge) {
   });
 }
 
-// Which ways the bars of a part leave their ends.
+struct Surface {
+  Triangle corners;
+  ZEOMathVector up;  // of length 1, away from matter
+  bool isOneSided;   // else both sides are alike
+};
+
+std::vector<Surface> GetSurfaces(const std::vector<ZEOPolyFace*>& faces, const ZEOMapOfPtrToInt& orientations) {
+  std::vector<Surface> surfaces;
+  for (const ZEOPolyFace* face : faces) {
+    const int orientation = orientations.Get(face);
+    const ZEOPolyMeshView view = face->GetSurface()->GetMesh()->GetView();
+    for (int k = 0; k < view.count; ++k) {
+      const auto& [first, b, c] = view.GetVertices(view.GetTriangleId(k));
+      const int second = orientation < 0 ? c : b, third = orientation < 0 ? b : c;
+      const Triangle corners = {view.position[first], view.position[second], view.position[third]};
+      const ZEOMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
+      const double size = normal.Norm();
+      if (size > 0.0) surfaces.push_back({corners, 1 / size * normal, orientation != 0});
+    }
+  }
+  return surfaces;
+}
+
+// The bars of a part, and which ways they leave their ends.
 class BarEnds {
  public:
   void Add(const ZEOMathPoint& from, const ZEOMathPoint& to) {
     _ways[Key(from)].push_back(to - from);
     _ways[Key(to)].push_back(from - to);
+  }
+
+  bool HasBar(const ZEOMathPoint& from, const ZEOMathPoint& to) const {
+    const auto found = _ways.find(Key(from));
+    return found != _ways.end() && std::ranges::any_of(found->second, [&](const ZEOMathVector& way) {
+             return (way - (to - from)).Norm() == 0.0;
+           });
   }
 
   // Whether another bar goes on from the end without a sharp turn.
@@ -72,23 +104,48 @@ class BarEnds {
   std::map<std::array<double, 3>, std::vector<ZEOMathVector>> _ways;
 };
 
-// The curtains between bars of other parts and one part.
+// A stretch of a straight line.
+struct Stretch {
+  double from, to;
+
+  // Keeps the places with at least 0 of what changes steadily along the line. The line may run along a border.
+  void Clip(double atStart, double change, double precision) {
+    const double atFrom = atStart + change * from, atTo = atStart + change * to;
+    if (atFrom >= -precision && atTo >= -precision) return;
+    if (atFrom <= 0 && atTo <= 0)
+      to = from;
+    else if (atFrom < 0)
+      from = -atStart / change;
+    else if (atTo < 0)
+      to = -atStart / change;
+  }
+};
+
+// The curtains between other parts and one part.
 class Hanging {
  public:
-  Hanging(const std::vector<ZEOPolyFace*>& faces, double gapSize, double precision, std::vector<Triangle>& curtains)
+  Hanging(const std::vector<Surface>& surfaces, double gapSize, double precision, Curtains& curtains)
       : _gapSize(gapSize), _precision(precision), _curtains(curtains) {
-    std::vector<Triangle> triangles;
-    std::vector<ZEOMathBox> boxes;
-    for (const ZEOPolyFace* face : faces) {
-      const ZEOPolyMeshView view = face->GetSurface()->GetMesh()->GetView();
-      for (int k = 0; k < view.count; ++k) {
-        const auto& [a, b, c] = view.GetVertices(view.GetTriangleId(k));
-        triangles.push_back({view.position[a], view.position[b], view.position[c]});
-        ZEOMathBox& box = boxes.emplace_back();
-        for (const ZEOMathPoint& corner : triangles.back()) box.Add(corner);
-      }
+    std::vector<ZEOMathBox> boxes(surfaces.size());
+    for (std::size_t k = 0; k < surfaces.size(); ++k) {
+      for (const ZEOMathPoint& corner : surfaces[k].corners) boxes[k].Add(corner);
     }
-    for (const int triangle : _tree.Build(boxes)) _triangles.push_back(triangles[triangle]);
+    for (const int surface : _tree.Build(boxes)) _surfaces.push_back(surfaces[surface]);
+  }
+
+  std::size_t GetSize() const { return _surfaces.size(); }
+
+  // Where gaps get too wide: on the perpendiculars from this part onto another one, whose bars are given.
+  void HangWidenings(const Hanging& other, const BarEnds& bars) {
+    for (const Surface& low : other._surfaces) {
+      ZEOMathBox box;
+      for (const ZEOMathPoint& corner : low.corners) box.Add(corner);
+      _tree.ForEach([&](const ZEOMathBox& high) { return box.SquareDistanceTo(high) <= _gapSize * _gapSize; },
+                    [&](int place) {
+                      HangWidening(_surfaces[place], low, low.up, bars);
+                      if (!low.isOneSided) HangWidening(_surfaces[place], low, -low.up, bars);
+                    });
+    }
   }
 
   void Run(const ZEOMathPoint& start, const ZEOMathPoint& end, const BarEnds& ends) {
@@ -114,9 +171,36 @@ class Hanging {
   }
 
  private:
+  // Hangs along the line on one surface that is as high over the other as gaps are wide. At the bars of the other it
+  // goes on as far, since what ends the gap there may hang aslant.
+  void HangWidening(const Surface& high, const Surface& low, const ZEOMathVector& up, const BarEnds& bars) {
+    const double cosine = high.up * up;
+    if (high.isOneSided ? cosine > -Cosine45 : std::abs(cosine) < Cosine45) return;
+    const auto getHeight = [&](const ZEOMathPoint& point) { return (point - low.corners[0]) * up - _gapSize; };
+    std::vector<ZEOMathPoint> ends;
+    for (int k = 0; k < 3; ++k) {
+      const ZEOMathPoint *above = &high.corners[k], *below = &high.corners[(k + 1) % 3];
+      if (getHeight(*above) <= 0) std::swap(above, below);  // Both triangles at the bar find the same place.
+      const double height = getHeight(*above), depth = -getHeight(*below);
+      if (height > 0 && depth >= 0) ends.push_back(*above + height / (height + depth) * (*below - *above));
+    }
+    if (ends.size() != 2) return;
+    Stretch stretch = {0.0, ends[0].DistanceTo(ends[1])};
+    if (stretch.to <= _precision) return;
+    const ZEOMathVector way = 1 / stretch.to * (ends[1] - ends[0]);
+    for (int k = 0; k < 3; ++k) {
+      const ZEOMathPoint &start = low.corners[k], &end = low.corners[(k + 1) % 3];
+      const ZEOMathVector inwards = 1 / start.DistanceTo(end) * (low.up ^ (end - start));
+      const double margin = bars.HasBar(start, end) ? _gapSize : 0.0;
+      stretch.Clip((ends[0] - start) * inwards + margin, way * inwards, _precision);
+    }
+    const ZEOMathPoint start = ends[0] + stretch.from * way, end = ends[0] + stretch.to * way;
+    Add({start, end, end - _gapSize * up}, _curtains.widenings);
+    Add({start, end - _gapSize * up, start - _gapSize * up}, _curtains.widenings);
+  }
+
   // The perpendiculars from a piece of the bar onto a plane of the part.
-  struct Strip {
-    double from, to;      // along the bar
+  struct Strip : Stretch {
     ZEOMathVector down;   // of length 1
     double depth, slope;  // at the start of the bar, and its change along it
 
@@ -133,7 +217,7 @@ class Hanging {
     std::vector<Strip> strips;
     const ZEOMathBox box(_start, GetHigh(_length));
     _tree.ForEach([&](const ZEOMathBox& other) { return box.SquareDistanceTo(other) <= _gapSize * _gapSize; },
-                  [&](int place) { AddStrip(_triangles[place], strips); });
+                  [&](int place) { AddStrip(_surfaces[place], strips); });
     std::ranges::sort(strips, {}, &Strip::from);
     _strips.clear();
     std::vector<std::size_t> open;  // those that may go on
@@ -154,36 +238,26 @@ class Hanging {
     }
   }
 
-  void AddStrip(const Triangle& triangle, std::vector<Strip>& strips) const {
-    const ZEOMathVector normal = (triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]);
-    const double size = normal.Norm();
-    if (size == 0.0) return;
-    Strip strip = {0.0, _length, {}, 0.0, 0.0};
-    // Keeps the places with at least 0 of what changes steadily along the bar. The bar may run along a border.
-    const auto clip = [&](double atStart, double change) {
-      const double atFrom = atStart + change * strip.from, atTo = atStart + change * strip.to;
-      if (atFrom >= -_precision && atTo >= -_precision) return;
-      if (atFrom <= 0 && atTo <= 0)
-        strip.to = strip.from;
-      else if (atFrom < 0)
-        strip.from = -atStart / change;
-      else if (atTo < 0)
-        strip.to = -atStart / change;
-    };
+  void AddStrip(const Surface& surface, std::vector<Strip>& strips) const {
+    const auto& [corners, up, isOneSided] = surface;
+    Strip strip = {{0.0, _length}, {}, 0.0, 0.0};
     for (int k = 0; k < 3; ++k) {
-      const ZEOMathVector side = triangle[(k + 1) % 3] - triangle[k];
-      const ZEOMathVector inwards = 1 / (size * side.Norm()) * (normal ^ side);
-      clip((_start - triangle[k]) * inwards, _way * inwards);
+      const ZEOMathVector side = corners[(k + 1) % 3] - corners[k];
+      const ZEOMathVector inwards = 1 / side.Norm() * (up ^ side);
+      strip.Clip((_start - corners[k]) * inwards, _way * inwards, _precision);
     }
     // The plane may cross the bar elsewhere.
-    const double height = (GetHigh((strip.from + strip.to) / 2) - triangle[0]) * normal;
-    strip.down = (height > 0 ? -1 : 1) / size * normal;
-    strip.depth = (triangle[0] - _start) * strip.down;
+    const double height = (GetHigh((strip.from + strip.to) / 2) - corners[0]) * up;
+    if (isOneSided && height < -_precision) return;  // There is matter between.
+    strip.down = height > 0 ? -up : up;
+    strip.depth = (corners[0] - _start) * strip.down;
     strip.slope = -(_way * strip.down);
     if (std::abs(strip.slope) > Cosine45) return;  // The bar runs into the plane more than along it.
-    clip(strip.depth, strip.slope);
-    clip(_gapSize - strip.depth, -strip.slope);
-    if (strip.to - strip.from > _precision) strips.push_back(strip);
+    strip.Clip(strip.depth, strip.slope, _precision);
+    // Where the part turns, the next strip may reach farther.
+    strip.Clip(1.5 * _gapSize - strip.depth, -strip.slope, _precision);
+    const double least = std::min(strip.GetDepth(strip.from), strip.GetDepth(strip.to));
+    if (strip.to - strip.from > _precision && least <= _gapSize) strips.push_back(strip);
   }
 
   // What closes the gap where a strip ends amid the bar.
@@ -195,7 +269,7 @@ class Hanging {
       if (side < 0) return;  // The other one has closed it.
       const ZEOMathPoint nextLow = GetLow(*next, next->from);
       Fan(high, low, nextLow);
-      if (next->from > place) Add({high, nextLow, GetHigh(next->from)});
+      if (next->from > place) Add({high, nextLow, GetHigh(next->from)}, _curtains.ends);
       return;
     }
     const auto isBeside = [&](const Strip& other) {
@@ -208,7 +282,7 @@ class Hanging {
       return side > 0 ? Hang(strip, place, place + _gapSize) : Hang(strip, place - _gapSize, place);
     }
     Fan(high, low, lastLow);
-    Add({high, lastLow, last});
+    Add({high, lastLow, last}, _curtains.ends);
   }
 
   // The strip that goes on where the part turns a little.
@@ -232,7 +306,8 @@ class Hanging {
   void Fan(const ZEOMathPoint& high, const ZEOMathPoint& from, const ZEOMathPoint& to, int nbHalvings = 12) {
     const ZEOMathPoint middle = from + 0.5 * (to - from), low = FindNearest(middle);
     const double distance = low.DistanceTo(middle);
-    if (nbHalvings == 0 || distance <= _precision || distance > from.DistanceTo(to) / 4) return Add({high, from, to});
+    if (nbHalvings == 0 || distance <= _precision || distance > from.DistanceTo(to) / 4)
+      return Add({high, from, to}, _curtains.ends);
     Fan(high, from, low, nbHalvings - 1);
     Fan(high, low, to, nbHalvings - 1);
   }
@@ -243,10 +318,10 @@ class Hanging {
     _tree.FindSmallest(
         square, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
         [&](int place) {
-          const auto& [a, b, c] = _triangles[place];
+          const auto& [a, b, c] = _surfaces[place].corners;
           double weights[3];
           const double own =
-              ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _triangles[place].data(), weights);
+              ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _surfaces[place].corners.data(), weights);
           if (own >= square) return;
           square = own;
           nearest = a + (weights[1] * (b - a) + weights[2] * (c - a));
@@ -260,38 +335,37 @@ class Hanging {
     const double limit = _precision * _precision;
     _tree.ForEach([&](const ZEOMathBox& box) { return !isRound && box.SquareDistanceTo(low) <= limit; },
                   [&](int place) {
-                    const auto& [a, b, c] = _triangles[place];
-                    const ZEOMathVector normal = (b - a) ^ (c - a);
-                    const double cosine = std::abs(normal * down) / normal.Norm();
+                    const auto& [corners, up, isOneSided] = _surfaces[place];
+                    const double cosine = std::abs(up * down);
                     double weights[3];
-                    isRound |= cosine > Cosine45 && cosine < 1 - 1e-12 &&
-                               ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(low, _triangles[place].data(),
-                                                                                       weights) <= limit;
+                    isRound |=
+                        cosine > Cosine45 && cosine < 1 - 1e-12 &&
+                        ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(low, corners.data(), weights) <= limit;
                   });
     return isRound;
   }
 
   void Hang(const Strip& strip, double from, double to) {
-    Add({GetHigh(from), GetHigh(to), GetLow(strip, to)});
-    Add({GetHigh(from), GetLow(strip, to), GetLow(strip, from)});
+    Add({GetHigh(from), GetHigh(to), GetLow(strip, to)}, _curtains.ends);
+    Add({GetHigh(from), GetLow(strip, to), GetLow(strip, from)}, _curtains.ends);
   }
 
   // Curtains that lie on each other face the same way, whatever edges they hang from.
-  void Add(const Triangle& triangle) {
+  void Add(const Triangle& triangle, std::vector<Triangle>& curtains) const {
     const auto& [a, b, c] = triangle;
     const double longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
     const ZEOMathVector normal = (b - a) ^ (c - a);
     if (normal.Norm() <= _precision * longest) return;
     const double size[] = {normal.GetX(), normal.GetY(), normal.GetZ()};
     const bool isForwards = *std::ranges::max_element(size, {}, [](double x) { return std::abs(x); }) > 0;
-    _curtains.push_back(isForwards ? triangle : Triangle{a, c, b});
+    curtains.push_back(isForwards ? triangle : Triangle{a, c, b});
   }
 
   const double _gapSize;
   const double _precision;  // with which the ends of curtains are found
-  std::vector<Triangle>& _curtains;
+  Curtains& _curtains;
   ZEOBoxTree _tree;
-  std::vector<Triangle> _triangles;  // of the part, in the order of the tree
+  std::vector<Surface> _surfaces;  // of the part, in the order of the tree
   // The bar, and what hangs from it.
   ZEOMathPoint _start;
   ZEOMathVector _way;  // of length 1
@@ -301,7 +375,7 @@ class Hanging {
 
 }  // namespace
 
-std::vector<Triangle> HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize, double resolution) {
+Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize, double resolution) {
   const Arrangement::NearEdgeFinder finder(bodies);
   std::map<int, BarEnds> ends;  // by part
   std::unordered_set<const void*> inPlane;
@@ -312,17 +386,34 @@ std::vector<Triangle> HangCurtains(std::span<const ZEOPolyBody* const> bodies, d
     }
     for (std::size_t k = 1; k < edge.points.size(); ++k) ends[edge.shell].Add(edge.points[k - 1], edge.points[k]);
   }
-
-  std::vector<Triangle> curtains;
-  for (const auto& [number, faces] : finder.GetShells()) {
-    const auto near = finder.FindNear(number, gapSize);
-    if (near.empty()) continue;
-    Hanging hanging(faces, gapSize, 0.001 * resolution, curtains);
-    for (const auto* edge : near) {
-      if (inPlane.contains(edge)) continue;
-      const std::vector<ZEOMathPoint>& points = edge->points;
-      for (std::size_t k = 1; k < points.size(); ++k) hanging.Run(points[k - 1], points[k], ends.at(edge->shell));
+  ZEOMapOfPtrToInt orientations;  // of faces
+  for (const ZEOPolyBody* body : bodies) {
+    const Checks::FaceSides sides(*body);
+    for (int i = 1; i <= body->GetNbFaces(); ++i) {
+      orientations.Insert(body->GetFace(i), sides.GetOrientation(body->GetFace(i)->GetCellTag()));
     }
+  }
+
+  Curtains curtains;
+  std::map<int, Hanging> parts;
+  for (const auto& [number, faces] : finder.GetShells()) {
+    parts.try_emplace(number, GetSurfaces(faces, orientations), gapSize, 0.001 * resolution, curtains);
+  }
+  std::set<std::pair<int, int>> gaps;  // between two parts
+  for (auto& [number, part] : parts) {
+    for (const auto* edge : finder.FindNear(number, gapSize)) {
+      if (inPlane.contains(edge)) continue;
+      const std::size_t before = curtains.ends.size();
+      const std::vector<ZEOMathPoint>& points = edge->points;
+      for (std::size_t k = 1; k < points.size(); ++k) part.Run(points[k - 1], points[k], ends.at(edge->shell));
+      if (curtains.ends.size() > before && edge->shell != 0) gaps.insert(std::minmax(number, edge->shell));
+    }
+  }
+  for (const auto& [one, other] : gaps) {
+    // Perpendiculars onto large triangles leave no cracks.
+    const bool isFiner = parts.at(one).GetSize() > parts.at(other).GetSize();
+    const int high = isFiner ? one : other, low = isFiner ? other : one;
+    parts.at(high).HangWidenings(parts.at(low), ends[low]);
   }
   return curtains;
 }

@@ -7,7 +7,7 @@
 namespace Arrangement {
 
 WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options)
-    : PartitionRule(arrangement, false, options.caps > 0 ? options.caps : options.curtains),
+    : PartitionRule(arrangement, false, options.caps > 0 ? options.caps : options.ends),
       _arrangement(arrangement),
       _options(options),
       _number(arrangement.GetNbRegions() + 1),
@@ -26,7 +26,7 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
   const std::vector<char> isGap = FindGaps();
   const auto hasNoGap = [&](int front, int behind) { return !isGap[front] && !isGap[behind]; };
   Join(Cap, hasNoGap);
-  Join(Curtain, hasNoGap);
+  for (const Kind curtain : {End, Widening}) Join(curtain, hasNoGap);
   const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true);
   const std::vector<char> isAtLid = FindRoomsAtLids();
   for (int region = 0; region < std::ssize(_number); ++region) {
@@ -40,15 +40,18 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
 }
 
 void WrapRule::FindKinds() {
+  const auto getKind = [&](const ZEOPolyArrangement::Source& source) {
+    return source.operand == _options.caps        ? Cap
+           : source.operand == _options.ends      ? End
+           : source.operand == _options.widenings ? Widening
+                                                  : Surface;
+  };
   _kind.assign(_arrangement.GetNbPatches() + 1, Surface);
   for (int patch = 1; patch <= _arrangement.GetNbPatches(); ++patch) {
-    bool isOnBody = false, isOnCurtain = false;
     const auto sources = _arrangement.GetPatchSources(patch);
-    for (const auto& source : sources) {
-      isOnCurtain |= source.operand == _options.curtains;
-      isOnBody |= source.operand != _options.caps && source.operand != _options.curtains;
+    for (const Kind kind : {Cap, Widening, End, Surface}) {
+      if (std::ranges::find(sources, kind, getKind) != sources.end()) _kind[patch] = kind;
     }
-    if (!isOnBody && !sources.empty()) _kind[patch] = isOnCurtain ? Curtain : Cap;
   }
 }
 
@@ -107,7 +110,10 @@ std::vector<double> WrapRule::GetOpenings(bool onlyOutside) {
 std::vector<char> WrapRule::FindGaps() {
   if (_options.gapSize <= 0) return std::vector<char>(_number.size());
   std::vector<char> isGap = FindNarrowRooms();
-  Join(Curtain, [&](int front, int behind) { return isGap[front] == isGap[behind]; });
+  TakeOutCorners(isGap);
+  for (const Kind curtain : {End, Widening}) {
+    Join(curtain, [&](int front, int behind) { return isGap[front] == isGap[behind]; });
+  }
   const std::vector<double> volume = GetVolumes(), opening = GetOpenings(false);
   for (int room = 1; room < std::ssize(_number); ++room) {
     isGap[room] = isGap[room] && volume[room] >= _options.gapSize / 16 * opening[room];
@@ -134,6 +140,20 @@ std::vector<char> WrapRule::FindNarrowRooms() {
     if (isNarrow[room]) isNarrow[room] = !HoldsBall(border[room], _options.gapSize);
   }
   return isNarrow;
+}
+
+// What is open to a room only where it widens is a corner of that room.
+void WrapRule::TakeOutCorners(std::vector<char>& isNarrow) {
+  std::vector<char> hasEnd(_number.size()), widens(_number.size());
+  for (int patch = 1; patch < std::ssize(_kind); ++patch) {
+    if (_kind[patch] != End && _kind[patch] != Widening) continue;
+    const int front = GetRoom(_arrangement.GetRegionInFront(patch));
+    const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
+    if (isNarrow[front] == isNarrow[behind]) continue;
+    const int narrow = isNarrow[front] ? front : behind, wide = isNarrow[front] ? behind : front;
+    if (wide != Outside && !_isMatter[wide]) (_kind[patch] == End ? hasEnd : widens)[narrow] = true;
+  }
+  for (int room = 1; room < std::ssize(_number); ++room) isNarrow[room] &= hasEnd[room] || !widens[room];
 }
 
 std::vector<char> WrapRule::FindRoomsAtLids() {

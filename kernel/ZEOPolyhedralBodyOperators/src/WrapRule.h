@@ -11,14 +11,14 @@ namespace Arrangement {
 
 // The volumes of the precise wrap: matter, cavities and gaps.
 //
-// Two operands of the arrangement belong to no body. Caps close openings towards the outside. Curtains hang where a gap
-// between bodies may open into a room. Regions between which there are only caps are one room. Where it holds no matter
-// it is a cavity, a gap, or a nook in an outer corner that is only closed off because the ball was too large for it:
-// that has much cap for little volume, and belongs to the outside.
+// Some operands of the arrangement belong to no body. Caps close openings towards the outside. Curtains hang where a
+// gap between bodies may end at a room, and where it widens. Regions between which there are only caps are one room.
+// Where it holds no matter it is a cavity, a gap, or a nook in an outer corner that is only closed off because the ball
+// was too large for it: that has much cap for little volume, and belongs to the outside.
 class WrapRule : public PartitionRule {
  public:
   struct Options {
-    int caps = 0, curtains = 0;             // numbers of operands; 0 none
+    int caps = 0, ends = 0, widenings = 0;  // numbers of operands; 0 none
     double radius = 0.0;                    // of the ball that closes openings
     double gapSize = 0.0;                   // what was open and is nowhere wider is a gap
     double minVolume = 0.0;                 // of cavities
@@ -33,7 +33,7 @@ class WrapRule : public PartitionRule {
   short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
 
  private:
-  enum Kind : char { Surface, Cap, Curtain };
+  enum Kind : char { Surface, Cap, End, Widening };
   static constexpr int Outside = 0;
 
   // Sets of regions have the number of one of them.
@@ -47,6 +47,7 @@ class WrapRule : public PartitionRule {
   std::vector<double> GetOpenings(bool onlyOutside);
   std::vector<char> FindGaps();
   std::vector<char> FindNarrowRooms();
+  void TakeOutCorners(std::vector<char>& isNarrow);
   std::vector<char> FindRoomsAtLids();
 
   const ZEOPolyArrangement& _arrangement;

@@ -63,7 +63,8 @@ double ZEOMshRWTPolyPreciseWrap::GetLargestSize() const {
 HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   _arrangement.reset();
   _caps.Reset();
-  _curtains.Reset();
+  _ends.Reset();
+  _widenings.Reset();
   // What is hardly wider than the error of the surfaces counts as touching: a ball would need too many points.
   constexpr double SmallSize = 10;  // in chordal errors
   const double diameter = GetLargestSize();
@@ -71,7 +72,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   double enclosed = 0.0;
   if (!isSmall && CloseOpenings(diameter, _caps, enclosed) < 0) return E_FAIL;
   if (!isSmall && _internalGapSize > _chordalError) HangCurtains();
-  if (!_caps && !_curtains) {
+  if (!_caps && !_ends) {
     _arrangement = Arrange(std::max(isSmall ? diameter : 0.0, _chordalError));
     return _arrangement ? S_OK : E_FAIL;
   }
@@ -110,7 +111,7 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
     arrangement->SetInside(
         arrangement->AddOperand(*static_cast<ZEOPolyBody*>(body), nullptr, ZEOPolyArrangement::Solid), 1);
   }
-  for (const ZEORef<ZEOPolyBody>& closing : {_caps, _curtains}) {
+  for (const ZEORef<ZEOPolyBody>& closing : {_caps, _ends, _widenings}) {
     if (closing) arrangement->SetInside(arrangement->AddOperand(*closing, nullptr, ZEOPolyArrangement::Skin), 1);
   }
   return arrangement->MakeRegions() < 0 ? nullptr : std::move(arrangement);
@@ -142,8 +143,9 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyB
 void ZEOMshRWTPolyPreciseWrap::HangCurtains() {
   std::vector<const ZEOPolyBody*> bodies;
   for (const void* body : _polyBodies) bodies.push_back(static_cast<const ZEOPolyBody*>(body));
-  const std::vector<Triangle> curtains = ::HangCurtains(bodies, _internalGapSize, _resolution);
-  if (!curtains.empty()) _curtains = MakeSkin(curtains);
+  const Curtains curtains = ::HangCurtains(bodies, _internalGapSize, _resolution);
+  if (!curtains.ends.empty()) _ends = MakeSkin(curtains.ends);
+  if (!curtains.widenings.empty()) _widenings = MakeSkin(curtains.widenings);
 }
 
 ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* observer, HRESULT& code, Content content) {
@@ -152,8 +154,10 @@ ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* obse
   if (!_arrangement) return nullptr;
   const double diameter = GetLargestSize();
   Arrangement::WrapRule::Options options;
-  options.caps = _caps ? _polyBodies.Size() + 1 : 0;
-  options.curtains = _curtains ? _polyBodies.Size() + (_caps ? 2 : 1) : 0;
+  int nbOperands = _polyBodies.Size();
+  if (_caps) options.caps = ++nbOperands;
+  if (_ends) options.ends = ++nbOperands;
+  if (_widenings) options.widenings = ++nbOperands;
   options.radius = diameter / 2;
   options.gapSize = _internalGapSize;
   options.minVolume = _minVolume;
@@ -166,8 +170,8 @@ ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* obse
   const Arrangement::WrapRule rule(*_arrangement, options);
   // The observer doesn't know what closes openings.
   const Arrangement::FirstStage none;
-  const std::unordered_map<int, const Arrangement::FirstStage*> unknown = {{options.caps, &none},
-                                                                           {options.curtains, &none}};
+  const std::unordered_map<int, const Arrangement::FirstStage*> unknown = {
+      {options.caps, &none}, {options.ends, &none}, {options.widenings, &none}};
   std::optional<Arrangement::SecondStage> told;
   if (observer) told.emplace(unknown, *observer);
   ZEOPolyBody* result = nullptr;

@@ -303,11 +303,12 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     room[3] = Combine(ZEOBoolRemoval, MakeBox({-1, -1, -1}, {11, 11, 0}), MakeBox({3, -2, -depth}, {4, 12, 1}));
     return room;
   };
+  const auto makeUpright = [&](const std::vector<ZEOMathPoint>& outline, double from, double to) {
+    return MakeBody(factory, MakePrism(outline, to - from).Turn(ZEOMathI, std::numbers::pi / 2).Move(0, to, 0));
+  };
   ZEOListPtrZEOBody folded =  // a floor with a flat ridge that runs aslant below a block
       MakeRoomWith({MakeBody(factory, MakeBox({-2, -2, 0.1}, {2, 2, 5}).Turn(ZEOMathK, 0.4).Move(5, 5, 0))});
-  folded[3] = MakeBody(factory, MakePrism({{-1, -1, 0}, {11, -1, 0}, {11, -0.3, 0}, {5, 0, 0}, {-1, -0.3, 0}}, 12)
-                                    .Turn(ZEOMathI, std::numbers::pi / 2)
-                                    .Move(0, 11, 0));
+  folded[3] = makeUpright({{-1, -1, 0}, {11, -1, 0}, {11, -0.3, 0}, {5, 0, 0}, {-1, -0.3, 0}}, -1, 11);
   Triangles hills = MakeTiledCube(1, 12, 1);
   for (ZEOMathPoint& point : hills.points) {
     const double x = 12 * point.GetX() + 5, y = 12 * point.GetY() + 5;
@@ -347,6 +348,10 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a deep groove", makeGroovedRoom(0.08, 0.68), 0, 0.8, 1000 - 8 * 8 * 5 + 0.68 * 2, 1e-6, 4},
       {"a ridge under a block", folded, 0, 0.5, 1000 + 12.5 - 4 * 4 * 5 - 0.8, 0.2, 20},
       {"hills under a block", hilly, 0, 0.5, 1000 + 4.95 - 4 * 4 * 5 - 0.71, 0.3, 100},
+      {"a gap that widens", MakeRoomWith({makeUpright({{3, 0.1, 0}, {7, 1.3, 0}, {7, 5, 0}, {3, 5, 0}}, 3, 7)}), 0, 0.7,
+       1000 - 4 * 17.2 - 4 * 0.8, 1e-6, 4},
+      {"a sharp corner", MakeRoomWith({makeUpright({{0, 0, 0}, {10, 5, 0}, {10, 10, 0}, {0, 10, 0}}, 0, 10)}), 0, 0.7,
+       250, 1e-6, 0},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, 400},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
   };
