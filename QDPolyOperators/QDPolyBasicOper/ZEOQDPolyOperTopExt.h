@@ -166,8 +166,11 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   // Writes or loads the common block, for the operators whose record has one.
   void DescribePolyInputs(ZEOQDPolyRecord& record);
 
-  // What records and dumps say of selected cells, where the first ones are to go and the second ones to stay. The
-  // record has how many of each there are; a loader first selects all recorded cells as the first ones.
+  // Selected cells, where the first ones are to go and the second ones to stay: those of one body, what declares them
+  // as inputs, and what records and dumps say of them. The record has how many of each there are; a loader first
+  // selects all recorded cells as the first ones.
+  void GetSelectedCellsOf(const ZEOBody& body, ZEOListPtrZEOCell& toRemove, ZEOListPtrZEOCell& toKeep) const;
+  void AddSelectedCells();
   void DescribeSelectedCells(ZEOQDPolyRecord& record);
   void DumpSelectedCells(ZEOKVXOutput& out) const;
   void DumpPlanarModeling(ZEOKVXOutput& out) const;

@@ -27,6 +27,9 @@ ZEO_OPERATORS_API void ZEOQDPolyDumpHeading(ZEOKVXOutput& out, int nbDashes, con
 // Writes who dumps its output, and the tag and the number of domains of the result.
 ZEO_OPERATORS_API void ZEOQDPolyDumpResult(ZEOKVXOutput& out, const char* operatorName, const ZEOBody& result);
 
+// Writes the side of a cut that stays, as " LEFT" or " RIGHT". With any other one the selected cells decide.
+ZEO_OPERATORS_API void ZEOQDPolyDumpSideToKeep(ZEOKVXOutput& out, short side);
+
 inline const char* ZEOQDPolyTrueFalse(bool value) { return value ? "TRUE" : "FALSE"; }
 
 inline const char* ZEOQDPolyCodeName(HRESULT code) {

@@ -329,7 +329,8 @@ void ZEOQDPoly3DPartitionEngine::TakeOverLumps(ZEOBody& body, const ZEOListPtrZE
   }
 }
 
-// Where the skins lie.
+// ---------------------------------------------------------------------------------------------------------------------
+// Where the skins lie
 
 int ZEOQDPoly3DPartitionEngine::IsMatterInsideCB(const SkinCells& set, const std::vector<int>& orientations) {
   return RetrieveBoundedPartOrientation(MakeClosedSet(set, orientations)) == 1;
@@ -378,7 +379,8 @@ bool ZEOQDPoly3DPartitionEngine::IsClosedSetEnclosingSkins(const ZEOQDPoly3DPart
   return false;
 }
 
-// Traces.
+// ---------------------------------------------------------------------------------------------------------------------
+// Traces
 
 void ZEOQDPoly3DPartitionEngine::DumpSet(ZEOKVXOutput& out, const ZEOQDPoly3DPartClosedSet& set) const {
   const int count = static_cast<int>(set.size());

@@ -18,17 +18,19 @@
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
 
-class ZEOQDPoly3DPartitionEngine;
-
 // Closed shells that only lie in and beside each other are filled here; everything else is left to the engine.
 class ZEOQDPoly3DPartitionTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPoly3DPartitionTopExt, "Poly3DPartition")
 
   ZEOQDPoly3DPartitionTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body)
       : ZEOQDPolyOperTopExt(factory, topData), _Body(body) {}
-  void SetListOfFullDomains(const ZEOListPtrZEODomain& domains) { _FullDomains = domains; }
-  void SetSmartVolumeBodies(const ZEOListPtrZEOBody& bodies) { _SmartVolumeBodies = bodies; }
-  void SetVolumeFilterMode(int mode) { _VolumeFilterMode = mode; }
+
+  struct Options {
+    ZEOListPtrZEODomain fullDomains;
+    ZEOListPtrZEOBody smartVolumeBodies;
+    int volumeFilterMode = 0;
+  };
+  Options options;
 
   int RunOperator() override;
   void RequireDefinitionOfInputAndOutputObjects() override;
@@ -49,9 +51,6 @@ class ZEOQDPoly3DPartitionTopExt : public ZEOQDPolyOperTopExt {
   void AddEdgeConnections(ZEOQDPoly3DPartitionEngine& engine) const;
 
   ZEOBody& _Body;
-  ZEOListPtrZEODomain _FullDomains;
-  ZEOListPtrZEOBody _SmartVolumeBodies;
-  int _VolumeFilterMode = 0;
 };
 
 namespace {
@@ -133,9 +132,9 @@ HRESULT ZEOQDPoly3DPartitionTopExt::SortDomains(Skins& skins) const {
 
 bool ZEOQDPoly3DPartitionTopExt::IsNestingEnough(const Skins& skins) const {
   return !ZEOQDPolyVariables::ZEOQDPoly3DPartition_ForceDisconnectEngine &&
-         _VolumeFilterMode == ZEOQDPoly3DPartitionEngine::Alternating && !skins.haveConnections &&
-         skins.closedShells.Size() == _Body.GetNbDomains() && _FullDomains.Size() == 0 &&
-         _SmartVolumeBodies.Size() == 0;
+         options.volumeFilterMode == ZEOQDPoly3DPartitionEngine::Alternating && !skins.haveConnections &&
+         skins.closedShells.Size() == _Body.GetNbDomains() && options.fullDomains.Size() == 0 &&
+         options.smartVolumeBodies.Size() == 0;
 }
 
 // One lump for each shell that is no void, with the shells right inside it as voids.
@@ -165,9 +164,9 @@ ZEOBody* ZEOQDPoly3DPartitionTopExt::ComputeNestedShellVolumes(const ZEOListPtrZ
 
 ZEOBody* ZEOQDPoly3DPartitionTopExt::RunEngine(const Skins& skins) const {
   ZEOQDPoly3DPartitionEngine engine(_PolyFactory, GetSoftwareConfiguration());
-  engine.SetVolumeFilterMode(_VolumeFilterMode);
-  engine.SetSmartVolumeBodies(_SmartVolumeBodies);
-  engine.SetListOfFullDomains(_FullDomains);
+  engine.SetVolumeFilterMode(options.volumeFilterMode);
+  engine.SetSmartVolumeBodies(options.smartVolumeBodies);
+  engine.SetListOfFullDomains(options.fullDomains);
   engine.AddDomains(skins.closedShells);
   engine.AddDomains(skins.openShells);
   if (skins.haveConnections) AddEdgeConnections(engine);
@@ -187,8 +186,8 @@ void ZEOQDPoly3DPartitionTopExt::AddEdgeConnections(ZEOQDPoly3DPartitionEngine& 
 
 void ZEOQDPoly3DPartitionTopExt::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(&_Body, ZEOChangedInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_FullDomains), ZEOReadInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_SmartVolumeBodies), ZEOFurtherInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(options.fullDomains), ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(options.smartVolumeBodies), ZEOFurtherInput);
 }
 
 void ZEOQDPoly3DPartitionTopExt::DumpExt(ZEOKVXOutput& out) {
@@ -198,21 +197,22 @@ void ZEOQDPoly3DPartitionTopExt::DumpExt(ZEOKVXOutput& out) {
       "  * No filter -> Keep All ",
       "  * alternative selection from the outside = outer volumes, holes, inner volumes, holes, inner volumes ",
       "  * Use input shell orientation as matter side to select parts to fill "};
-  const bool isKnown = _VolumeFilterMode >= 0 && _VolumeFilterMode <= 2;
+  const bool isKnown = options.volumeFilterMode >= 0 && options.volumeFilterMode <= 2;
   out << "  * Input surfacic body = " << ZEOQDPolyNameAndTag{&_Body} << "\n\n";
-  out << "  _VolumeFilterMode = " << _VolumeFilterMode << (isKnown ? modes[_VolumeFilterMode] : "  * Unexpected value ")
-      << "\n\n";
-  for (int k = 1; k <= _FullDomains.Size(); ++k) {
-    out << "  * Spec Full Domain [" << kvxsetw(2) << k << "] = " << ZEOQDPolyNameAndTag{_FullDomains[k]} << "\n";
+  out << "  _VolumeFilterMode = " << options.volumeFilterMode
+      << (isKnown ? modes[options.volumeFilterMode] : "  * Unexpected value ") << "\n\n";
+  for (int k = 1; k <= options.fullDomains.Size(); ++k) {
+    out << "  * Spec Full Domain [" << kvxsetw(2) << k << "] = " << ZEOQDPolyNameAndTag{options.fullDomains[k]} << "\n";
   }
-  for (int k = 1; k <= _SmartVolumeBodies.Size(); ++k) {
-    out << "  * Smart Volume Body [" << kvxsetw(2) << k << "] = " << ZEOQDPolyNameAndTag{_SmartVolumeBodies[k]} << "\n";
+  for (int k = 1; k <= options.smartVolumeBodies.Size(); ++k) {
+    out << "  * Smart Volume Body [" << kvxsetw(2) << k << "] = " << ZEOQDPolyNameAndTag{options.smartVolumeBodies[k]}
+        << "\n";
   }
   out << "\n";
 }
 
 void ZEOQDPoly3DPartitionTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
-  record.Long("_VolumeFilterMode", _VolumeFilterMode);
+  record.Long("_VolumeFilterMode", options.volumeFilterMode);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -221,12 +221,12 @@ void ZEOQDPoly3DPartitionTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPoly3DPartitionTopOper)
 
 void ZEOQDPoly3DPartitionTopOper::SetListOfFullDomains(const ZEOListPtrZEODomain& domains) {
-  GetExtension().SetListOfFullDomains(domains);
+  GetExtension().options.fullDomains = domains;
 }
 void ZEOQDPoly3DPartitionTopOper::SetSmartVolumeBodies(const ZEOListPtrZEOBody& bodies) {
-  GetExtension().SetSmartVolumeBodies(bodies);
+  GetExtension().options.smartVolumeBodies = bodies;
 }
-void ZEOQDPoly3DPartitionTopOper::SetVolumeFilterMode(int mode) { GetExtension().SetVolumeFilterMode(mode); }
+void ZEOQDPoly3DPartitionTopOper::SetVolumeFilterMode(int mode) { GetExtension().options.volumeFilterMode = mode; }
 
 ZEOQDPoly3DPartitionTopOper* ZEOCreatePoly3DPartitionTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                              ZEOBody* body) {

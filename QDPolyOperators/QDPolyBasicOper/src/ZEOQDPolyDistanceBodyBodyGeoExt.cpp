@@ -47,6 +47,7 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::ClearResults() {
   _Distance = -1;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Results
 
 void ZEOQDPolyDistanceBodyBodyGeoExt::GetPoints(ZEOMathPoint& point1, ZEOMathPoint& point2) const {
@@ -65,6 +66,7 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::GetSupportCells(ZEOCell*& cell1, ZEOCell*&
   cell2 = _Results[1].cell;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 int ZEOQDPolyDistanceBodyBodyGeoExt::RunOperator() {

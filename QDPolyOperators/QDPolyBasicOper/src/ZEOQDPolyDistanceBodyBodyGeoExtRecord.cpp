@@ -15,6 +15,7 @@
 #include "ZEOQDPolyDistanceBodyBodyGeoExt.h"
 #include "framework/ZEOQDPolyRecord.h"
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Checks
 
 int ZEOQDPolyDistanceBodyBodyGeoExt::CheckInputExt(ZEOKVXOutput& out) {
@@ -62,6 +63,7 @@ int ZEOQDPolyDistanceBodyBodyGeoExt::CheckOutputExt(ZEOKVXOutput& out) {
   return ZEOKVXOperator::CheckWarning;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Dumps
 
 namespace {
@@ -131,6 +133,7 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::DumpOutputExt(ZEOKVXOutput& out) {
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Records
 
 void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {

@@ -55,6 +55,7 @@ void ZEOQDPolyDistanceSide::ExpectContainment() {
   if (body && body->GetDimension() == 3) _Solid = body;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Onto the geometry
 
 HRESULT ZEOQDPolyDistanceSide::MoveOntoGeometry(ZEOIPolyPoint* polyPoint) {
@@ -141,6 +142,7 @@ void ZEOQDPolyDistanceSide::TakeNormal(ZEOFace& face, ZEOMathDirection normal, s
   _Inwards.Append(normal);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Inside or outside
 
 unsigned char ZEOQDPolyDistanceSide::IsContaining(const ZEOMathPoint& other, int rank) {

@@ -150,6 +150,7 @@ ZEOMathPoint ZEOQDPolyMassProperties3DGeoExt::GetCenterOfGravity() {
   return _Dimension == 3 ? properties.centreOfInertia : properties.centreOfGravity;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 int ZEOQDPolyMassProperties3DGeoExt::RunOperator() {
@@ -222,6 +223,7 @@ void ZEOQDPolyMassProperties3DGeoExt::MeasureLength() {
                                          _Properties.middle, _Properties.centreOfGravity);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Dumps
 
 namespace {
@@ -282,6 +284,7 @@ void ZEOQDPolyMassProperties3DGeoExt::DumpOutputExt(ZEOKVXOutput& out) {
   out << "\n";
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Records
 
 void ZEOQDPolyMassProperties3DGeoExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {

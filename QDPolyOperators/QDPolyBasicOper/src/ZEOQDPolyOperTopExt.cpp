@@ -84,6 +84,17 @@ void ZEOQDPolyOperTopExt::SetSelectedCells(const ZEOListPtrZEOCell& first, const
   for (const ZEOCell* cell : second) _SetOfSecondSelectedCells.Insert(cell);
 }
 
+void ZEOQDPolyOperTopExt::GetSelectedCellsOf(const ZEOBody& body, ZEOListPtrZEOCell& toRemove,
+                                             ZEOListPtrZEOCell& toKeep) const {
+  const std::unique_ptr<ZEOCellHashTable> cells(body.CreateCellTable());
+  for (ZEOCell* cell : _FirstSelectedCells) {
+    if (cells->Locate(cell)) toRemove.Append(cell);
+  }
+  for (ZEOCell* cell : _SecondSelectedCells) {
+    if (cells->Locate(cell)) toKeep.Append(cell);
+  }
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // The run
 

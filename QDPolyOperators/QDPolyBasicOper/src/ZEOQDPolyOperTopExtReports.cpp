@@ -79,6 +79,11 @@ void ZEOQDPolyOperTopExt::DescribePolyInputs(ZEOQDPolyRecord& record) {
   }
 }
 
+void ZEOQDPolyOperTopExt::AddSelectedCells() {
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_FirstSelectedCells), ZEOReadInput);
+  AddInputObjects(ZEOListPtrZEOIKVXObject(_SecondSelectedCells), ZEOReadInput);
+}
+
 void ZEOQDPolyOperTopExt::DescribeSelectedCells(ZEOQDPolyRecord& record) {
   const int nbRecorded = record.IsReading() ? _FirstSelectedCells.Size() : 0;
   int nbToRemove = _FirstSelectedCells.Size() - nbRecorded, nbToKeep = _SecondSelectedCells.Size();

@@ -28,6 +28,7 @@ ZEOQDPolyAdvancedToolKit::ZEOQDPolyAdvancedToolKit(ZEOGeoPolyFactory& factory, Z
 
 ZEOQDPolyAdvancedToolKit::~ZEOQDPolyAdvancedToolKit() = default;
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Polyhedral curves
 
 ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::CutCurveBetweenParams(ZEOGeoPolyCurve& curve, const ZEOMathPoint& first,
@@ -120,6 +121,7 @@ ZEOPolySurfaceVertexLine* ZEOQDPolyAdvancedToolKit::ClonePolyCurveOnMesh(const Z
   return clone.Detach();
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Wires between other vertices
 
 bool ZEOQDPolyAdvancedToolKit::ChainEdge::KeepsVertices() const {
@@ -293,6 +295,7 @@ HRESULT ZEOQDPolyAdvancedToolKit::UpdateBodyEdgesOnReferencePlane(ZEOBody& body,
   return nbFailed > 0 ? E_FAIL : nbUpdated > 0 ? S_OK : S_FALSE;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Boxes
 
 HRESULT ZEOQDPolyAdvancedToolKit::UpdateBoxTransfoAABB(const ZEOMathBox& added,
@@ -386,6 +389,7 @@ HRESULT ZEOQDPolyAdvancedToolKit::ComputeBodyAABBVsPlane(const ZEOBody& body, co
   return ComputeBodyTransfoAABB(body, transformation, box, axis == 0);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Checks
 
 unsigned char ZEOQDPolyAdvancedToolKit::IsZEOBodyReady(ZEOBody& body) const {

@@ -37,6 +37,7 @@ void ZEOQDPolyBodiesMapping::SetMapping(const ZEOMapOfPtrToPtr& domains, const Z
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Journals
 
 HRESULT ZEOQDPolyBodiesMapping::UpdateMappingFromJournal(const ZEOKVXJournalList& journal) {
@@ -96,6 +97,7 @@ HRESULT ZEOQDPolyBodiesMapping::UpdateJournalFromMapping(ZEOKVXJournalList& jour
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Composition
 
 HRESULT ZEOQDPolyBodiesMapping::ConcatenateWith(const ZEOQDPolyBodiesMapping& next) {

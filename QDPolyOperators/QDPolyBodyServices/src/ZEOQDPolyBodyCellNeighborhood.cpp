@@ -6,6 +6,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOFetchAhead.h"
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Edges
 
 void ZEOQDPolyBodyEdgeNeighborhood::AddBoundedShellFace(ZEOFace& face, short side, ZEODomain& shell,
@@ -44,6 +45,7 @@ void ZEOQDPolyBodyEdgeNeighborhood::GetBoundedCells(ZEOListPtrZEOCell& cells, ZE
   cells = ZEOListPtrZEOCell(GetBoundedFaces(orientations));
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Vertices
 
 ZEOListPtrZEOEdge ZEOQDPolyBodyVertexNeighborhood::GetBoundedEdgesInContext(ZEOListPtrZEOFace& faces) const {
@@ -105,6 +107,7 @@ void ZEOQDPolyBodyVertexNeighborhood::GetBoundedCells(ZEOListPtrZEOCell& cells, 
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // All neighbourhoods of a topology
 
 namespace {

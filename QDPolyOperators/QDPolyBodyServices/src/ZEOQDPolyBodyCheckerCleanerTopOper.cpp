@@ -30,12 +30,14 @@ class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEOQDPolyBodyCheckerCleanerTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body)
       : ZEOQDPolyWrappingOperTopExt(factory, topData), _Body(body) {}
 
-  void DoCleaner(unsigned char on) { _DoCleaner = on; }
-  void SetConversionSAG(double sag) {
-    _SAGvalue = sag;
-    _SAGdefined = 1;
-  }
-  void EnableSolidRemoval() { _EnableSolidRemoval = 1; }
+  struct Options {
+    unsigned char heals = 1;
+    unsigned char hasSag = 0;
+    double sag = -1.0;
+    unsigned char removesSolids = 0;
+  };
+  Options options;
+
   void EnableCanonicityOnPolyBody() { _CanonicityTransfer = 1; }
   void SetMeshOriVsSurfacicShell(short orientation) { _MeshOriVsSurfacicShell = orientation; }
 
@@ -64,11 +66,6 @@ class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
   void ReportCellsWithoutImage();
 
   ZEOBody& _Body;
-  unsigned char _DoCleaner = 1;
-  unsigned char _SAGdefined = 0;
-  double _SAGvalue = -1.0;
-  unsigned char _EnableSolidRemoval = 0;
-
   ZEOPolyBody* _PolyBody = nullptr;  // of the body; its operand journal holds it
   ZEOMapOfPtrToPtr _CellMap;         // from polyhedral cells to the body's
   ZEOQDPolyGeoPolyBodyHolder _Operand;
@@ -82,14 +79,15 @@ ZEOQDPolyBodyCheckerCleanerTopExt::~ZEOQDPolyBodyCheckerCleanerTopExt() {
   ZEOQDPolyAnomaly::ReleaseList(_Warnings);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 int ZEOQDPolyBodyCheckerCleanerTopExt::RunOperator() {
   const ZEOQDPolyTraceBlock trace("%s", "ZEOQDPolyBodyCheckerCleanerTopExt::RunOperator");
   HRESULT code = CheckBody();
   if (code == S_FALSE) code = CreateDomains();
-  if (code == S_FALSE && _DoCleaner) code = HealBody();
-  if (!_DoCleaner && _Errors.Size() > 0) {
+  if (code == S_FALSE && options.heals) code = HealBody();
+  if (!options.heals && _Errors.Size() > 0) {
     ZEOError* error = nullptr;
     ZEOQDPolyAnomaly::BuildError(_Errors, GetSoftwareConfiguration(), "QDPolyInPolyBodyCheckerCleaner_ERR_9209",
                                  "QDPolyInPolyBodyCheckerCleaner_InvalidInput_ERR_9229", error);
@@ -187,11 +185,11 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::HealBody() {
 HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::RepairPolyBody(ZEOPolyBody& polyBody) {
   static std::atomic<int> nbHealings = 0;
   ZEOQDPolySaveAsPOLY(&polyBody, "HealingTest_iPolyBody", ++nbHealings);
-  ZEOPolyBodyRepair::Options options(_Tolerance);
-  options.SetSoftwareConfiguration(GetSoftwareConfiguration());
-  if (_SAGdefined) options.SetSag(_SAGvalue);
-  if (_EnableSolidRemoval) options.EnableSolidRemoval();
-  ZEOPolyBodyRepair repair(options);
+  ZEOPolyBodyRepair::Options repairOptions(_Tolerance);
+  repairOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
+  if (options.hasSag) repairOptions.SetSag(options.sag);
+  if (options.removesSolids) repairOptions.EnableSolidRemoval();
+  ZEOPolyBodyRepair repair(repairOptions);
   QDPOLYTRA("Launch Healing operation\n");
   _Observer.Reset();
   HRESULT code = repair.Run(&polyBody, nullptr, &_Observer);
@@ -245,15 +243,16 @@ void ZEOQDPolyBodyCheckerCleanerTopExt::GetMapsOfCellsToListOfCells(ZEOMapOfPtrT
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Record and dump
 
 void ZEOQDPolyBodyCheckerCleanerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
-  record.Boolean("_DoCleaner", _DoCleaner);
-  record.Boolean("_SAGdefined", _SAGdefined, 2);
-  record.Length("_SAGvalue", _SAGvalue, 2);
+  record.Boolean("_DoCleaner", options.heals);
+  record.Boolean("_SAGdefined", options.hasSag, 2);
+  record.Length("_SAGvalue", options.sag, 2);
   record.Boolean("_CanonicityOnPolyBody", _CanonicityTransfer, 3);
   record.Short("_MeshOriVsSurfacicShell", _MeshOriVsSurfacicShell, 3);
-  record.Boolean("_EnableSolidRemoval", _EnableSolidRemoval, 4);
+  record.Boolean("_EnableSolidRemoval", options.removesSolids, 4);
   record.Boolean("_VolumeJournalMode", _VolumeJournalMode, 5);
 }
 
@@ -261,10 +260,10 @@ void ZEOQDPolyBodyCheckerCleanerTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyWrappingOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 29, "# ZEOQDPolyBodyCheckerCleanerTopExt::DumpExt", GetSoftwareConfiguration());
   out << "  * Body  = " << ZEOQDPolyNameAndTag{&_Body} << "\n";
-  out << "  * _DoCleaner = " << ZEOQDPolyTrueFalse(_DoCleaner) << "\n";
-  out << "  * _SAGdefined = " << ZEOQDPolyTrueFalse(_SAGdefined) << "\n";
-  if (_SAGdefined) out << "  * _SAGvalue   = " << _SAGvalue << "\n";
-  out << " * _EnableSolidRemoval = " << ZEOQDPolyTrueFalse(_EnableSolidRemoval) << "\n";
+  out << "  * _DoCleaner = " << ZEOQDPolyTrueFalse(options.heals) << "\n";
+  out << "  * _SAGdefined = " << ZEOQDPolyTrueFalse(options.hasSag) << "\n";
+  if (options.hasSag) out << "  * _SAGvalue   = " << options.sag << "\n";
+  out << " * _EnableSolidRemoval = " << ZEOQDPolyTrueFalse(options.removesSolids) << "\n";
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -274,9 +273,12 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyBodyCheckerCleanerTopOper)
 
 using Oper = ZEOQDPolyBodyCheckerCleanerTopOper;
 
-void Oper::DoCleaner(unsigned char on) { GetExtension().DoCleaner(on); }
-void Oper::SetConversionSAG(double sag) { GetExtension().SetConversionSAG(sag); }
-void Oper::EnableSolidRemoval() { GetExtension().EnableSolidRemoval(); }
+void Oper::DoCleaner(unsigned char on) { GetExtension().options.heals = on; }
+void Oper::SetConversionSAG(double sag) {
+  GetExtension().options.sag = sag;
+  GetExtension().options.hasSag = 1;
+}
+void Oper::EnableSolidRemoval() { GetExtension().options.removesSolids = 1; }
 void Oper::EnableVolumeJournalMode() { GetExtension().EnableVolumeJournalMode(); }
 void Oper::EnableCanonicityOnPolyBody() { GetExtension().EnableCanonicityOnPolyBody(); }
 void Oper::SetMeshOriVsSurfacicShell(short orientation) { GetExtension().SetMeshOriVsSurfacicShell(orientation); }

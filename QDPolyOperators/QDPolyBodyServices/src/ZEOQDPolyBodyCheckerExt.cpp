@@ -99,6 +99,7 @@ void ZEOQDPolyBodyCheckerExt::SetGeoPolyBody(ZEOGeoPolyBody* polyBody, const ZEO
   _Map = map;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 int ZEOQDPolyBodyCheckerExt::RunOperator() {
@@ -324,6 +325,7 @@ ZEOQDPolyAnomaly* ZEOQDPolyBodyCheckerExt::MakeClash(ZEOFace& first, ZEOFace& se
                                    first.GetTypeName(), first.GetTag(), second.GetTypeName(), second.GetTag());
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Declarations, dumps and records
 
 void ZEOQDPolyBodyCheckerExt::OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects) {

@@ -86,6 +86,7 @@ void ZEOQDPolyCanonicalToolKit::SetSoftwareConfig(ZEOSoftwareConfiguration& conf
   _SoftwareConfig = ZEORef<ZEOSoftwareConfiguration>::Share(&configuration);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Exact curves
 
 ZEOCurve* ZEOQDPolyCanonicalToolKit::CreateKVXCurveFromPolyMathCurveLayer(const ZEOPolyMathCurveSupport* layer,
@@ -125,6 +126,7 @@ ZEOCircle* ZEOQDPolyCanonicalToolKit::CreateKVXCircleFromPolyMathCircle(const ZE
   return _GeoFactory->CreateCircle(plane, circle.GetRadius());
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Exact surfaces
 
 ZEOSurface* ZEOQDPolyCanonicalToolKit::CreateKVXSurfaceFromPolyMathSurfLayer(const ZEOPolyMathSurfaceSupport* layer,
@@ -207,6 +209,7 @@ ZEOCone* ZEOQDPolyCanonicalToolKit::CreateKVXConeFromPolyMathCone(const ZEOPolyM
   return _GeoFactory->CreateCone(axis, height * std::tan(halfAngle), ZEOPIBY2 - halfAngle, 0.0, 2 * ZEOPI, start, end);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Supports of exact curves
 
 ZEOPolyMathCurveSupport* ZEOQDPolyCanonicalToolKit::CreatePolyMathCurveLayerFromKVXCurve(const ZEOCurve* curve) const {
@@ -240,6 +243,7 @@ std::unique_ptr<ZEOPolyMathCircleCurve> ZEOQDPolyCanonicalToolKit::CreatePolyMat
   return support;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Supports of exact surfaces
 
 ZEOPolyMathSurfaceSupport* ZEOQDPolyCanonicalToolKit::CreatePolyMathSurfLayerFromKVXSurface(
@@ -305,6 +309,7 @@ std::unique_ptr<ZEOPolyMathTorusSurface> ZEOQDPolyCanonicalToolKit::CreatePolyMa
   return support;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Supports that polyhedral geometry carries
 
 ZEOPolyMathCurveSupport* ZEOQDPolyCanonicalToolKit::RetrieveMathSupportAssociatedToPolyEdge(ZEOPolyEdge& edge) const {

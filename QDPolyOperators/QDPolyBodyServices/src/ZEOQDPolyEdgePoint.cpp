@@ -65,6 +65,7 @@ bool ZEOQDPolyEdgePoint::IsAtSameVertex(const ZEOQDPolyCellPoint& other, const d
   return vertex && vertex == other.GetEquivalentVertex(tolerance);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // By parameter
 
 unsigned char ZEOQDPolyEdgePointParameter::GetCrvParam(ZEOCrvParam& param) const {
@@ -110,6 +111,7 @@ void ZEOQDPolyEdgePointParameter::StreamSpecData(ZEOQDPolyRecord& record) {
   StreamParam(record, "_EdgePtParam LocalParam", "_EdgePtParam ArcNumber", GetEdge(), _Param);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // By position
 
 unsigned char ZEOQDPolyEdgePointPosition::GetCrvParam(ZEOCrvParam& param) const {

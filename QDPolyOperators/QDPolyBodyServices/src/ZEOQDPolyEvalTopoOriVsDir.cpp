@@ -59,6 +59,7 @@ HRESULT ZEOQDPolyEvalTopoOriVsDir::ComputeWorkingPlane(ZEOMathPlane& plane) cons
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The border
 
 // Sums up how the edges of the topology run. Those inside a shell cancel.
@@ -150,6 +151,7 @@ HRESULT ZEOQDPolyEvalTopoOriVsDir::UpdateListOfEdgesWithMultiplicity(std::vector
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The areas
 
 namespace {

@@ -19,6 +19,7 @@ ZEOQDPolyExpertToolKit::ZEOQDPolyExpertToolKit(ZEOGeoPolyFactory& factory, ZEOSo
 
 ZEOQDPolyExpertToolKit::~ZEOQDPolyExpertToolKit() = default;
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Inside and outside
 
 namespace {
@@ -92,6 +93,7 @@ HRESULT ZEOQDPolyExpertToolKit::IsMeshEnclosingPoint(const ZEOIPolyMesh& mesh, c
   return side > 0 ? S_OK : side < 0 ? S_FALSE : E_FAIL;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Where an object is
 
 HRESULT ZEOQDPolyExpertToolKit::EvaluateDomainLocationVsPlane(const ZEODomain& domain, const ZEOMathPoint& origin,
@@ -147,6 +149,7 @@ HRESULT ZEOQDPolyExpertToolKit::ComputeRefPointOnTopologicalObject(const ZEOTopo
   return lowest ? lowest->GetInnerPoint(point) : E_FAIL;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Bodies that lie on a support
 
 namespace {

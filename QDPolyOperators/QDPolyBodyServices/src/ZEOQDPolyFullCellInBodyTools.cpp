@@ -30,6 +30,7 @@ const ZEODomain& GetSkin(const ZEODomain& domain) {
 ZEOQDPolyFullCellInBodyTools::ZEOQDPolyFullCellInBodyTools(ZEOBody& body, ZEOSoftwareConfiguration* configuration)
     : _Body(body), _SoftwareConfig(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)) {}
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Finding full cells
 
 unsigned char ZEOQDPolyFullCellInBodyTools::RetrieveFullCellsInBody(ZEOListPtrZEODomain& domains,
@@ -87,6 +88,7 @@ bool ZEOQDPolyFullCellInBodyTools::CheckLinkCellsInBody(const ZEODomain& domain)
   return false;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Removing what lies in them
 
 HRESULT ZEOQDPolyFullCellInBodyTools::CleanUselessFullCells(int maxDimension) {
@@ -126,6 +128,7 @@ unsigned char ZEOQDPolyFullCellInBodyTools::CleanFullCellsInBody(ZEOBody*& clean
   return 1;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Faces and lumps
 
 int ZEOQDPolyFullCellInBodyTools::GetAllFaces(Faces& boundary, Faces& inner, Faces& surface) const {

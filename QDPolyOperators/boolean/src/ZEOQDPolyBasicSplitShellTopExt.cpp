@@ -20,11 +20,11 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   const bool isSelected = _Observer.HasKeepRemoveCellsSpecification(0);
   if (side != 1 && side != -1 && side != 0 && !isSelected) return E_FAIL;
 
-  ZEOPolyBodyOverlayOptions options = _OverlayOptions;
+  ZEOPolyBodyOverlayOptions overlay = _OverlayOptions;
   // Wires on the shell lie up to a resolution beside it, and the cut moves them as far again.
   const double leastTolerance = _Operands[1]->IsHomogeneous(1) ? 2 * GetOverlayTolerance() : 0.0;
-  options.SetOverlayTolerance(std::max(_Options.contactThreshold, leastTolerance));
-  ZEOPolyBodySplitter splitter(options);
+  overlay.SetOverlayTolerance(std::max(options.contactThreshold, leastTolerance));
+  ZEOPolyBodySplitter splitter(overlay);
   for (ZEOPolyBody* operand : operands) splitter.AddOperand(operand);
   if (RunAlgorithm(splitter) < 0) return E_FAIL;
   const int kept = side == 1 || side == -1 ? side : int(ZEOPolyBodySplitter::AllPieces);
@@ -41,7 +41,7 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
 // Without a polyhedral result, the splitter is a plane that cuts nothing.
 HRESULT ZEOQDPolyBasicSplitShellTopExt::BuildResult(ZEOPolyBody* polyResult, short side) {
   _ProcessUntouchedDomains[0] = 1;
-  _KeepUntouchedDomains[0] = !_Options.removesUntouchedDomains;
+  _KeepUntouchedDomains[0] = !options.removesUntouchedDomains;
   if (side != 1 && side != -1) side = NoSide;
   if (polyResult) return BuildAndSetResult(*polyResult, side);
   return RemoveUntouchedDomainsAndSetResult(side) < 0 ? E_FAIL : S_OK;
@@ -71,21 +71,20 @@ ZEOBody* ZEOQDPolyBasicSplitShellTopExt::CreateBodyOfFaces(ZEOListPtrZEOCell& in
 void ZEOQDPolyBasicSplitShellTopExt::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(_Operands[0], ZEOChangedInput);
   AddInputBody(_Operands[1], ZEOReadInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_FirstSelectedCells), ZEOReadInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_SecondSelectedCells), ZEOReadInput);
+  AddSelectedCells();
 }
 
 void ZEOQDPolyBasicSplitShellTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Version("iVersion", 5);
-  record.Short("SideToKeep", _Options.side);
+  record.Short("SideToKeep", options.side);
   DescribeSelectedCells(record);
   record.Boolean("ExtrapolMode", _ExtrapolOperand[0], 2);
   record.Boolean("LyingOnMode", _LyingOnOperand[1], 2);
-  record.Boolean("SpecContactMode", _Options.hasClientThreshold, 2);
-  if (_Options.hasClientThreshold) record.Length("ContactTol", _Options.contactThreshold, 2);
+  record.Boolean("SpecContactMode", options.hasClientThreshold, 2);
+  if (options.hasClientThreshold) record.Length("ContactTol", options.contactThreshold, 2);
   record.Boolean("SemiSpace", _HalfSpaceMode, 3);
   DescribeOperandsPersistency(record, 4);
-  record.Boolean("_UntouchedShellsRemoveMode", _Options.removesUntouchedDomains, 5);
+  record.Boolean("_UntouchedShellsRemoveMode", options.removesUntouchedDomains, 5);
 }
 
 void ZEOQDPolyBasicSplitShellTopExt::DumpExt(ZEOKVXOutput& out) {
@@ -93,14 +92,10 @@ void ZEOQDPolyBasicSplitShellTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpTitle(out, 29, "#     ZEOQDPolySplitShell      ");
   ZEOQDPolyBasicBooleanTopExt::DumpExt(out);
   out << " Side to Keep for Operand 1 to Split = ";
-  if (_Options.side == 1 || _Options.side == -1) {
-    out << (_Options.side == 1 ? " LEFT\n" : " RIGHT\n");
-  } else {
-    out << kvxsetw(2) << _Options.side << " : ONLY DEFINED BY CELLS TO KEEP OR REMOVE\n";
-  }
+  ZEOQDPolyDumpSideToKeep(out, options.side);
   out << " Extrapolation Mode = " << yesNo(_ExtrapolOperand[0]) << " LyingOnMode Mode = " << yesNo(_LyingOnOperand[1])
-      << " Contact Threshold = " << kvxsetw(6) << _Options.contactThreshold
-      << (_Options.hasClientThreshold ? " (Specificied as Input) \n" : " (Default Value) \n")
+      << " Contact Threshold = " << kvxsetw(6) << options.contactThreshold
+      << (options.hasClientThreshold ? " (Specificied as Input) \n" : " (Default Value) \n")
       << " Half Space Mode = " << yesNo(_HalfSpaceMode) << " Keep/Remove Mode for Untouched domains = "
-      << (_Options.removesUntouchedDomains ? " REMOVE \n\n" : " KEEP \n\n");
+      << (options.removesUntouchedDomains ? " REMOVE \n\n" : " KEEP \n\n");
 }

@@ -5,14 +5,18 @@
 // Base of the operators that cut shells by another body.
 class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
  public:
+  struct Options {
+    short side;
+    double contactThreshold;
+    unsigned char hasClientThreshold = 0;
+    // The shells that nothing cuts stay, unless this is set.
+    unsigned char removesUntouchedDomains = 0;
+  };
+  Options options;
+
   void SetExtrapolationMode(unsigned char on) { _ExtrapolOperand[0] = on; }
   void SetLyingOnMode(unsigned char on) { _LyingOnOperand[1] = on; }
   void SetKeepHalfSpaceMode(unsigned char on) { _HalfSpaceMode = on; }
-  void SetUntouchedDomainsRemoveMode(unsigned char on) { _Options.removesUntouchedDomains = on; }
-  void SetContactThreshold(double threshold) {
-    _Options.contactThreshold = threshold;
-    _Options.hasClientThreshold = 1;
-  }
 
   void RequireDefinitionOfInputAndOutputObjects() override;
   void DescribeRecord(ZEOQDPolyRecord& record) override;
@@ -22,7 +26,7 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
   ZEOQDPolyBasicSplitShellTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
                                  ZEOBody& splitter, short side)
       : ZEOQDPolyBasicBooleanTopExt(factory, topData, body, splitter, 0),
-        _Options{.side = side, .contactThreshold = GetOverlayTolerance()} {}
+        options{.side = side, .contactThreshold = GetOverlayTolerance()} {}
 
   // Cuts the body and makes the result of what lies on the side: 1 where the oriented normals of the splitter point, or
   // right of its wires; -1 the other one; 0 all pieces. With other sides the selected cells alone tell what stays.
@@ -31,15 +35,6 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
   // Those around the matter of the body, those inside it, which are also listed, and those of its free shells.
   ZEOBody* CreateBodyOfFaces(ZEOListPtrZEOCell& innerFaces);
-
-  struct Options {
-    short side;
-    double contactThreshold;
-    unsigned char hasClientThreshold = 0;
-    // The shells that nothing cuts stay, unless this is set.
-    unsigned char removesUntouchedDomains = 0;
-  };
-  Options _Options;
 
  private:
   HRESULT BuildResult(ZEOPolyBody* polyResult, short side);

@@ -45,6 +45,7 @@ class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
   unsigned char _PolyPlanarSection = 0;
 };
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 void ZEOQDPolyBodyIntersectTopExt::ManageVersioning() {
@@ -101,6 +102,7 @@ HRESULT ZEOQDPolyBodyIntersectTopExt::CutByPlane(int operand, ZEOPlane& plane, s
   return code < 0 ? E_FAIL : S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Record and dump
 
 void ZEOQDPolyBodyIntersectTopExt::RequireDefinitionOfInputAndOutputObjects() {

@@ -54,6 +54,7 @@ class ZEOQDPolyCompatibleTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEORawCollPV _InfiniteOperandJournals;
 };
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 int ZEOQDPolyCompatibleTopExt::RunOperator() {
@@ -151,6 +152,7 @@ void ZEOQDPolyCompatibleTopExt::RemoveOuterPieces(ZEOBody& result) {
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Record and dump
 
 void ZEOQDPolyCompatibleTopExt::RequireDefinitionOfInputAndOutputObjects() {

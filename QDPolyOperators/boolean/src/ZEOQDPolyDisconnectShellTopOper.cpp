@@ -135,7 +135,7 @@ int ZEOQDPolyDisconnectShellTopExt::GetDirection(const ZEOEdge& cut, const ZEOEd
   int places[2];
   for (const int k : {0, 1}) {
     if (!ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(GetSoftwareConfiguration(), ends[k], *curve,
-                                                           _Options.contactThreshold, params[k], &places[k])) {
+                                                           options.contactThreshold, params[k], &places[k])) {
       return 0;
     }
   }
@@ -164,7 +164,7 @@ int ZEOQDPolyDisconnectVolumeTopExt::RunOperator() {
   disconnect->ActivateCellPacks(requests.packs);
   if (requests.mapping) disconnect->ActivateMapping();
   if (requests.internalEdges) disconnect->ReportInternalEdges();
-  if (_Options.hasClientThreshold) disconnect->SetContactThreshold(_Options.contactThreshold);
+  if (options.hasClientThreshold) disconnect->SetContactThreshold(options.contactThreshold);
   if (RunSubOperator(disconnect, 0.0, 60.0) < 0) return E_FAIL;
   ZEOBody* cut = disconnect.GetResult();
   if (!cut) return S_OK;
@@ -216,8 +216,8 @@ void ZEOQDPolyDisconnectShellTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("ActivateMapping", requests.mapping);
   record.Boolean("ActivateCellPacks", requests.packs);
   record.Boolean("ComputePackSides", requests.packSides);
-  record.Boolean("SpecContactMode", _Options.hasClientThreshold);
-  if (_Options.hasClientThreshold) record.Length("ContactTol", _Options.contactThreshold);
+  record.Boolean("SpecContactMode", options.hasClientThreshold);
+  if (options.hasClientThreshold) record.Length("ContactTol", options.contactThreshold);
   record.Boolean("ReportInternalEdges", requests.internalEdges, 2);
 }
 
@@ -230,8 +230,8 @@ void ZEOQDPolyDisconnectShellTopExt::DumpExt(ZEOKVXOutput& out) {
       << (!requests.packs      ? off
           : requests.packSides ? " >>> ACTIVATED WITH PACK SIDES COMPUTATION <<< \n"
                                : " >>> ACTIVATED without Pack Sides Computation <<< \n")
-      << " Contact Threshold = " << kvxsetw(6) << _Options.contactThreshold
-      << (_Options.hasClientThreshold ? " (Specificied as Input) \n" : " (Default Value) \n")
+      << " Contact Threshold = " << kvxsetw(6) << options.contactThreshold
+      << (options.hasClientThreshold ? " (Specificied as Input) \n" : " (Default Value) \n")
       << (requests.internalEdges ? " Report Internal edges  \n\n" : " No Report internal edges \n\n");
 }
 
@@ -248,7 +248,10 @@ void Oper::ActivateCellPacks(bool computePackSides) {
   GetExtension().requests.packSides = computePackSides;
 }
 void Oper::ReportInternalEdges() { GetExtension().requests.internalEdges = 1; }
-void Oper::SetContactThreshold(double threshold) { GetExtension().SetContactThreshold(threshold); }
+void Oper::SetContactThreshold(double threshold) {
+  GetExtension().options.contactThreshold = threshold;
+  GetExtension().options.hasClientThreshold = 1;
+}
 
 void Oper::GetBackwardMapOfDisconnectingEdges(ZEOMapOfPtrToPtr& map) const {
   const auto& cuts = GetExtension().cuts;

@@ -56,8 +56,8 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
     if (code != S_FALSE) return code;
   }
 
-  const bool isOneSide = _Options.side == 1 || _Options.side == -1;
-  const HRESULT code = Split(static_cast<short>(isWire && isOneSide ? -_Options.side : _Options.side));
+  const bool isOneSide = options.side == 1 || options.side == -1;
+  const HRESULT code = Split(static_cast<short>(isWire && isOneSide ? -options.side : options.side));
   if (code == S_FALSE && !GetResult()) return FailWithoutCut();
   if (code >= 0) return GetResult() ? PartOneSidedShells() : S_OK;
   if (GetPendingError() || HasBeenInterrupted()) return E_FAIL;
@@ -95,14 +95,14 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
   short dimension = 1;
   unsigned char isHomogeneous = 1, isManifold = 1;
   cut->GetHighestDimension(dimension, isHomogeneous, &isManifold);
-  if (dimension != 1 || (!isManifold && _Options.side != 0)) return S_FALSE;
+  if (dimension != 1 || (!isManifold && options.side != 0)) return S_FALSE;
 
   ZEOQDPolySubOperator layDown(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, cut, &body);
   });
-  if (layDown && _Options.hasClientThreshold) {
+  if (layDown && options.hasClientThreshold) {
     layDown->SetTolerance(
-        std::clamp(_Options.contactThreshold, _Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()));
+        std::clamp(options.contactThreshold, _Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()));
   }
   if (RunSubOperator(layDown, 10.0, 20.0) < 0) return E_FAIL;
   if (!layDown.GetResult()) {
@@ -138,10 +138,10 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
 ZEOQDPolySplitShellTopOper* ZEOQDPolySplitShellTopExt::CreateSplit(ZEOTopData* topData, ZEOBody& body,
                                                                    ZEOBody& splitter) const {
   ZEOQDPolySplitShellTopOper* split =
-      ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, &body, &splitter, _Options.side);
+      ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, &body, &splitter, options.side);
   if (!split) return nullptr;
   auto& extension = static_cast<ZEOQDPolySplitShellTopExt&>(split->GetPolyOperExtension());
-  extension._Options = _Options;
+  extension.options = options;
   extension._HalfSpaceMode = _HalfSpaceMode;
   extension._LyingOnOperand[1] = _LyingOnOperand[1];
   extension.SetSelectedCells(_FirstSelectedCells, _SecondSelectedCells);
@@ -212,11 +212,14 @@ using Oper = ZEOQDPolySplitShellTopOper;
 void Oper::SetExtrapolationMode(unsigned char on) { GetExtension().SetExtrapolationMode(on); }
 void Oper::SetKeepHalfSpaceMode(unsigned char on) { GetExtension().SetKeepHalfSpaceMode(on); }
 void Oper::SetLyingOnMode(unsigned char on) { GetExtension().SetLyingOnMode(on); }
-void Oper::SetUntouchedDomainsRemoveMode(unsigned char on) { GetExtension().SetUntouchedDomainsRemoveMode(on); }
+void Oper::SetUntouchedDomainsRemoveMode(unsigned char on) { GetExtension().options.removesUntouchedDomains = on; }
 void Oper::SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep) {
   GetExtension().SetSelectedCells(cellsToRemove, cellsToKeep);
 }
-void Oper::SetContactThreshold(double threshold) { GetExtension().SetContactThreshold(threshold); }
+void Oper::SetContactThreshold(double threshold) {
+  GetExtension().options.contactThreshold = threshold;
+  GetExtension().options.hasClientThreshold = 1;
+}
 void Oper::DisableOperandsPersistency() { GetExtension().DisableOperandsPersistency(); }
 
 ZEOQDPolySplitShellTopOper* ZEOCreatePolySplitShellTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,

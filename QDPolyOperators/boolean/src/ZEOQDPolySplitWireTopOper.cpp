@@ -333,8 +333,7 @@ HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const Selection& selection, const 
 void ZEOQDPolySplitWireTopExt::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(&_Wire, ZEOChangedInput);
   AddInputBody(&_Cutter, ZEOReadInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_FirstSelectedCells), ZEOReadInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_SecondSelectedCells), ZEOReadInput);
+  AddSelectedCells();
   if (_Support) AddInputBody(_Support, ZEOReadInput);
 }
 
@@ -356,11 +355,7 @@ void ZEOQDPolySplitWireTopExt::DumpExt(ZEOKVXOutput& out) {
   if (_Support) out << "  * Support Body = " << ZEOQDPolyNameAndTag{_Support} << "\n";
   DumpSelectedCells(out);
   out << " Side to Keep for Wire to Split = ";
-  if (options.side == 1 || options.side == -1) {
-    out << (options.side == 1 ? " LEFT\n" : " RIGHT\n");
-  } else {
-    out << kvxsetw(2) << options.side << " : ONLY DEFINED BY CELLS TO KEEP OR REMOVE\n";
-  }
+  ZEOQDPolyDumpSideToKeep(out, options.side);
   out << " Contact Threshold = " << kvxsetw(6) << options.contactThreshold
       << (options.hasClientThreshold ? " (Specificied as Input) \n" : " (Default Value) \n")
       << " Split Closed Wire and Stop at Closure : " << ZEOQDPolyTrueFalse(options.stopsAtClosure)

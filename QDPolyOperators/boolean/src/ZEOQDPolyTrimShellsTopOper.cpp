@@ -152,14 +152,8 @@ HRESULT ZEOQDPolyTrimShellsTopExt::SplitAndJoin() {
 }
 
 HRESULT ZEOQDPolyTrimShellsTopExt::Split(int operand, bool isSelected, ZEOBody*& piece) {
-  const std::unique_ptr<ZEOCellHashTable> own(_Operands[operand]->CreateCellTable());
   ZEOListPtrZEOCell toRemove, toKeep;
-  for (ZEOCell* cell : _FirstSelectedCells) {
-    if (own->Locate(cell)) toRemove.Append(cell);
-  }
-  for (ZEOCell* cell : _SecondSelectedCells) {
-    if (own->Locate(cell)) toKeep.Append(cell);
-  }
+  GetSelectedCellsOf(*_Operands[operand], toRemove, toKeep);
   ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Operands[operand], _Operands[1 - operand],
                                           isSelected ? short(0) : _Sides[operand]);
@@ -195,8 +189,7 @@ ZEOBody* ZEOQDPolyTrimShellsTopExt::TurnRound(const ZEOBody& body) const {
 
 void ZEOQDPolyTrimShellsTopExt::RequireDefinitionOfInputAndOutputObjects() {
   for (ZEOBody* shell : _Operands) AddInputBody(shell, ZEOChangedInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_FirstSelectedCells), ZEOReadInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_SecondSelectedCells), ZEOReadInput);
+  AddSelectedCells();
 }
 
 void ZEOQDPolyTrimShellsTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
@@ -217,11 +210,7 @@ void ZEOQDPolyTrimShellsTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyBasicBooleanTopExt::DumpExt(out);
   for (const int operand : {0, 1}) {
     out << " Side to Keep for Operand " << operand + 1 << " = ";
-    if (_Sides[operand] == 1 || _Sides[operand] == -1) {
-      out << (_Sides[operand] == 1 ? " LEFT\n" : " RIGHT\n");
-    } else {
-      out << kvxsetw(2) << _Sides[operand] << " : ONLY DEFINED BY CELLS TO KEEP OR REMOVE\n";
-    }
+    ZEOQDPolyDumpSideToKeep(out, _Sides[operand]);
   }
   out << " Extrapolation Mode = " << (_ExtrapolOperand[0] && _ExtrapolOperand[1] ? " TRUE \n" : " FALSE \n")
       << " Keep/Remove Mode for Untouched domains = " << (options.removesUntouched[0] ? " REMOVE" : " KEEP")

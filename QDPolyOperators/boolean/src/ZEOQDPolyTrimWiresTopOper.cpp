@@ -123,14 +123,8 @@ int ZEOQDPolyTrimWiresTopExt::RunOperator() {
 
 HRESULT ZEOQDPolyTrimWiresTopExt::Split(int wire, ZEOBody& points, Pieces& pieces) {
   ZEOListPtrZEOCell selected[2];  // of this wire: to remove, to keep
+  GetSelectedCellsOf(*_Wires[wire], selected[0], selected[1]);
   const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
-  const std::unique_ptr<ZEOCellHashTable> cells(_Wires[wire]->CreateCellTable());
-  for (ZEOCell* cell : _FirstSelectedCells) {
-    if (cells->Locate(cell)) selected[0].Append(cell);
-  }
-  for (ZEOCell* cell : _SecondSelectedCells) {
-    if (cells->Locate(cell)) selected[1].Append(cell);
-  }
   const short side = isSelected ? short(0) : _Sides[wire];
   if (!ZEOTopTools::IsAKVXPolyhedralTopology(_Wires[wire])) {
     return SplitExactWire(*_Wires[wire], points, side, selected, pieces);
@@ -180,8 +174,7 @@ int ZEOQDPolyTrimWiresOnSupportTopExt::RunOperator() {
 
 void TrimWires::RequireDefinitionOfInputAndOutputObjects() {
   for (ZEOBody* wire : _Wires) AddInputBody(wire, ZEOChangedInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_FirstSelectedCells), ZEOReadInput);
-  AddInputObjects(ZEOListPtrZEOIKVXObject(_SecondSelectedCells), ZEOReadInput);
+  AddSelectedCells();
   if (_Support) AddInputBody(_Support, ZEOReadInput);
 }
 
@@ -215,11 +208,7 @@ void TrimWires::DumpExt(ZEOKVXOutput& out) {
   }
   for (const int wire : {0, 1}) {
     out << (wire == 0 ? " Side to Keep for Operand 1 = " : " Side to Keep for Operand 2 = ");
-    if (_Sides[wire] == 1 || _Sides[wire] == -1) {
-      out << (_Sides[wire] == 1 ? " LEFT\n" : " RIGHT\n");
-    } else {
-      out << kvxsetw(2) << _Sides[wire] << " : ONLY DEFINED BY CELLS TO KEEP OR REMOVE\n";
-    }
+    ZEOQDPolyDumpSideToKeep(out, _Sides[wire]);
   }
 }
 

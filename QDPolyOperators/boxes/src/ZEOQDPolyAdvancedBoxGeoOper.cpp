@@ -105,6 +105,7 @@ HRESULT ZEOQDPolyAdvancedBoxGeoExt::ComputeAdvancedBox() {
   return _Result ? S_OK : E_FAIL;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Records and dumps
 
 namespace {

@@ -60,6 +60,7 @@ HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::Complain(const char* operation) {
   return E_FAIL;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 int ZEOQDPolyAdvancedBoxWireGeoExt::RunOperator() {
@@ -113,6 +114,7 @@ HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::AdvancedRun() {
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Stretches
 
 HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::CutIntoStretches(const ZEOQDPolyBoxBodies& bodies) {
@@ -204,6 +206,7 @@ ZEOBody* ZEOQDPolyAdvancedBoxWireGeoExt::GetProjectedBody(bool isThinned) {
   return isThinned ? _Results.thinned : _Results.projected;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Boxes
 
 // How far everything reaches along the direction. Also makes the box around it, which has a volume.

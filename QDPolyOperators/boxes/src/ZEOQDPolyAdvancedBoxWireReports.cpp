@@ -11,6 +11,7 @@
 
 // Records, dumps and traces of the boxes around wires.
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Records
 
 void ZEOQDPolyAdvancedBoxWireGeoExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
@@ -74,6 +75,7 @@ unsigned char ZEOQDPolyAdvancedBoxWireGeoExt::ValidateOutputExt(ZEOKVXStream& st
   return isSame;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Dumps
 
 void ZEOQDPolyAdvancedBoxWireGeoExt::DumpExt(ZEOKVXOutput& out) {
@@ -122,6 +124,7 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::DumpOutputExt(ZEOKVXOutput& out) {
       << "\n";
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Traces
 
 namespace {

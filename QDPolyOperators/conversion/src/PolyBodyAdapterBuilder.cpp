@@ -173,6 +173,7 @@ void PolyBodyAdapterBuilder::RetrieveNonManifoldEdges(ZEOTopology& source) {
   for (auto& [edge, sides] : edges) _NonManifoldEdges.try_emplace(edge, std::move(sides));
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Vertices and edges
 
 // A vertex without point gets one from each of its edges.
@@ -255,6 +256,7 @@ ZEORef<ZEOPolyLine> PolyBodyAdapterBuilder::MakePolyLine(const ZEOIPolyCurve& cu
   return ZEORef(ZEOPolyCreatePolyLine(points));
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Faces
 
 // All of the shell, or those of the part.
@@ -440,6 +442,7 @@ HRESULT PolyBodyAdapterBuilder::AddEndsOfExcerpt(const Face& face) {
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Volumes
 
 HRESULT PolyBodyAdapterBuilder::CreatePolyVolumes(const ZEOListPtrZEOVolume& volumes) {

@@ -36,6 +36,7 @@ ZEOBody* PolyTessBodyBuilder::ImportKVXTessBodyIntoZEOBody(ZEOBody& source) {
   return image;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Domains
 
 // Each new domain hangs in its holder before it is filled, so that a failure leaves nothing behind.
@@ -73,6 +74,7 @@ HRESULT PolyTessBodyBuilder::AddCells(const ZEODomain& source, ZEODomain& image)
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Cells
 
 ZEOCell* PolyTessBodyBuilder::InstanciatePolyCell(ZEOCell& source) {
@@ -164,6 +166,7 @@ void PolyTessBodyBuilder::EditResultBody(const std::vector<ZEOCell*>& sources) {
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Geometry
 
 namespace {

@@ -90,6 +90,7 @@ void PolyTessFaceBuilder::EditUse(const ZEODomain& domain, int rank, ZEOFace& im
   _Body._OutputFactory.Remove(former);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The mesh
 
 bool PolyTessFaceBuilder::ReadTessellation() {
@@ -132,6 +133,7 @@ ZEOSurface* PolyTessFaceBuilder::GetSurfaceToReference(short& orientation) {
   return static_cast<ZEOSurface*>(_Body.CloneGeometryToReference(surface));
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The border
 
 HRESULT PolyTessFaceBuilder::AddLoop(ZEODomain& source, short location, ZEOFace& image) {
@@ -203,6 +205,7 @@ ZEOGeometry* PolyTessFaceBuilder::CreatePointOnFace(const ZEOVertex& vertex) con
                                                  : _Body._OutputFactory.CreatePointOnSurface(*point, *_Surface);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Normals
 
 bool PolyTessFaceBuilder::FindOtherNormals(const ZEOEdge& edge, const ZEOPolySurfaceVertexLine& line,

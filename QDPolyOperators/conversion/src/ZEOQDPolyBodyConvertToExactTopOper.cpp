@@ -71,6 +71,7 @@ class ZEOQDPolyBodyConvertToExactTopExt : public ZEOQDPolyOperTopExt {
   ZEOListPtrZEOGeometry _CreatedGeometries;
 };
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 void ZEOQDPolyBodyConvertToExactTopExt::Clear() {
@@ -215,6 +216,7 @@ void ZEOQDPolyBodyConvertToExactTopExt::Report(ZEOCell& source, const ZEOListPtr
   _CreatedGeometries.Append(ZEOListPtrZEOGeometry(images));
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Images
 
 void ZEOQDPolyBodyConvertToExactTopExt::SetImages(ZEOCell& source, const ZEOListPtrZEOCell& images) {
@@ -232,6 +234,7 @@ ZEODomain* ZEOQDPolyBodyConvertToExactTopExt::GetDomainImage(const ZEODomain* so
   return static_cast<ZEODomain*>(_DomainImages.Get(source));
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Record and dump
 
 void ZEOQDPolyBodyConvertToExactTopExt::DescribeRecord(ZEOQDPolyRecord& record) {

@@ -47,6 +47,7 @@ ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
   return _Face;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The mesh
 
 // The face takes over the mesh where that is allowed, else it gets a copy, which has normals.
@@ -99,6 +100,7 @@ void ZEOQDPolyBodyFaceImporter::KeepNumbers() {
   _Outcome.meshNumbers.emplace(&_PolyFace, std::move(_Numbers));
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Edges and lone vertices
 
 bool ZEOQDPolyBodyFaceImporter::AddCells() {
@@ -161,6 +163,7 @@ bool ZEOQDPolyBodyFaceImporter::AddLoneVertex(ZEOPolyVertex& polyVertex, int mes
   return _Face->AddDomain(*domain, 4) == S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Loops
 
 bool ZEOQDPolyBodyFaceImporter::BuildLoops(const ZEOPolyMeshBars& bars) {

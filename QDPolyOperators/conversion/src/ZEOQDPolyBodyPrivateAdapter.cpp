@@ -42,6 +42,7 @@ void ZEOQDPolyBodyPrivateAdapter::SetMatrixPosition(const ZEOMathTransformation*
   if (transformation && !transformation->IsIdentity()) _Options.position = *transformation;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 HRESULT ZEOQDPolyBodyPrivateAdapter::Run(ZEOPolyBody*& image, unsigned char check) {
@@ -164,6 +165,7 @@ Poly::OriginLabel ZEOQDPolyBodyPrivateAdapter::GetOriginLabel() const {
   return _Source.IsInvalid() ? Poly::eOriginInvalid : Poly::eOriginTopoValid;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Answers
 
 void ZEOQDPolyBodyPrivateAdapter::Cells::Add(const Pair& pair) {
@@ -207,6 +209,7 @@ HRESULT ZEOQDPolyBodyPrivateAdapter::GetMapOfPolyCellToQDCell(ZEOMapOfPtrToPtr& 
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The iterator
 
 using Iterator = ZEOQDPolyBodyPrivateAdapter::Iterator;

@@ -135,6 +135,7 @@ void ZEOQDPolyBodyPrivateImporter::SetMeshMappingKnowledge(unsigned char vertexM
   _KeepsTriangleMaps = triangleMaps;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
@@ -338,6 +339,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Capture(const char* name, HRESULT status) 
   return status;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Answers on domains
 
 int ZEOQDPolyBodyPrivateImporter::GetDomainAttribute(int dimension) const {
@@ -367,6 +369,7 @@ int ZEOQDPolyBodyPrivateImporter::GetNbImportedVolumes(unsigned char* asExpected
   return GetNbImportedHighLevelDomains(3, asExpected);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Answers on what went wrong
 
 namespace {
@@ -419,6 +422,7 @@ unsigned char ZEOQDPolyBodyPrivateImporter::GetPolyFacesWithMissingNonManifoldVe
   return faces.Size() > 0;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Images
 
 short ZEOQDPolyBodyPrivateImporter::RetrieveImportedCellOriVsPolyCell(ZEOCell& image) const {

@@ -24,6 +24,7 @@ bool ZEOQDPolyBodyPrivateImporter::IsEndOfExcerpt(const ZEOPolyCell& polyCell) c
   return _PolyBody->IsPart() && _Customizer && _Customizer->IsEndOfExcerpt(polyCell);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Vertices
 
 void ZEOQDPolyBodyPrivateImporter::CreateQDVertices() {
@@ -47,6 +48,7 @@ ZEOVertex* ZEOQDPolyBodyPrivateImporter::CreateVertex(const ZEOPolyVertex& polyV
   return _BasicToolKit.BuildPolyVertexInSpace(_Position ? *_Position * centre : centre);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Edges
 
 void ZEOQDPolyBodyPrivateImporter::CreateQDEdges() {
@@ -103,6 +105,7 @@ ZEOCurve* ZEOQDPolyBodyPrivateImporter::GetReferenceCurve(ZEOPolyEdge& polyEdge,
   return _CanonicalToolKit.CreateKVXCurveFromPolyMathCurveLayer(support.Get(), &line);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Faces
 
 void ZEOQDPolyBodyPrivateImporter::CreateQDFaces() {
@@ -114,6 +117,7 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDFaces() {
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Domains
 
 // Groups the cells. The domains are in no body yet.

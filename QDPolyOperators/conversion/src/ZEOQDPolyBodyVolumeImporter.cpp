@@ -84,6 +84,7 @@ ZEOVolume* ZEOQDPolyBodyVolumeImporter::BuildVolume(const Content& input) {
   return volume;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Shells
 
 bool ZEOQDPolyBodyVolumeImporter::AddBound(const ZEOPolyCellOrbit& orbit, ZEOPolyFace& polyFace, int meshVsVolume,
@@ -201,6 +202,7 @@ void ZEOQDPolyBodyVolumeImporter::DumpShells(const ZEOListPtrZEODomain& shells, 
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // What is there already
 
 // Puts shells of other bodies in the place of equal ones. Answers the volume that consists of all of them, if it may.

@@ -147,6 +147,7 @@ ZEORef<ZEOIPolyMesh> ZEOQDPolyFaceRest::MakeWholeMesh() {
   return ZEORef<ZEOIPolyMesh>::Share(mesh.Get());
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Loops
 
 const ZEOVertex* ZEOQDPolyFaceRest::LoopEdge::GetStart() const {

@@ -117,6 +117,7 @@ HRESULT ZEOQDPolyGeoTessBodyTopExt::GetSource(const ZEOPolyCell& image, ZEOListP
   return 1;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Traces
 
 int ZEOQDPolyGeoTessBodyTopExt::CheckOutputExt(ZEOKVXOutput& out) {

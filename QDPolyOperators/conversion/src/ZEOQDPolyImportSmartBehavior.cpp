@@ -24,6 +24,7 @@ void ZEOQDPolyImportSmartBehavior::SetDomainDimSpecification(const unsigned char
   std::copy_n(wanted, 4, _IsDimensionWanted);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // What the journals know
 
 void ZEOQDPolyImportSmartBehavior::Initialize() {
@@ -158,6 +159,7 @@ HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyEdgesToOriginalCells(const ZE
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // What the importer asks
 
 ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveUntouchedCellToReuse(ZEOPolyCell& polyCell) const {

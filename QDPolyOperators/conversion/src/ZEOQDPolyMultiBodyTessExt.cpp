@@ -48,6 +48,7 @@ ZEOIKVXObject* ZEOQDPolyMultiBodyTessExt::ReadImage(const ZEOIKVXObject* source)
   return static_cast<ZEOIKVXObject*>(_Images.Get(source));
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 // A topology that cannot be tessellated has no image; the others don't suffer from it.
@@ -103,6 +104,7 @@ void ZEOQDPolyMultiBodyTessExt::ConvertBodyToPoly(ZEOBody& body) {
   tessellation.TakeResult();  // The images lead to it.
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Bodies around single topologies
 
 ZEOBody* ZEOQDPolyMultiBodyTessExt::CreateBodyFromTopo(ZEOTopology& topology) {
@@ -141,6 +143,7 @@ void ZEOQDPolyMultiBodyTessExt::RemoveHolder(ZEOBody& holder, bool withDomains) 
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Records and dumps
 
 void ZEOQDPolyMultiBodyTessExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {

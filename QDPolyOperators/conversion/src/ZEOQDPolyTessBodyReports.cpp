@@ -66,6 +66,7 @@ struct ShapeSummary {
 
 }  // namespace
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Inputs and outputs
 
 void ZEOQDPolyTessBodyTopExt::RequireDefinitionOfInputAndOutputObjects() {
@@ -155,6 +156,7 @@ void ZEOQDPolyTessBodyTopExt::DescribeSpecFaces(ZEOQDPolyRecord& record) {
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Dumps
 
 void ZEOQDPolyTessBodyTopExt::DumpExt(ZEOKVXOutput& out) {
@@ -215,6 +217,7 @@ unsigned char ZEOQDPolyTessBodyTopExt::ValidateOutputExt(ZEOKVXStream& reference
   return isSame ? isValid : 0;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Checks
 
 int ZEOQDPolyTessBodyTopExt::CheckInputExt(ZEOKVXOutput& out) {

@@ -80,6 +80,7 @@ void ZEOQDPolyTessImages::RemoveAll() {
   _ImageToSource.RemoveAll();
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Journals
 
 void ZEOQDPolyTessImages::Report(ZEOKVXJournalList& journal, int type, const ZEOBody& source,

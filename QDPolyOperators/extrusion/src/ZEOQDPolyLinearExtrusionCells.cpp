@@ -34,12 +34,6 @@ struct Ext::SideMesh {
   ZEOMathDirection normal;                                // there
 };
 
-namespace {
-
-double Square(double value) { return value * value; }
-
-}  // namespace
-
 template <class T>
 std::array<T*, 2> Ext::GetImages(const T& cell) const {
   return {ZEOKVXCast<T>(_CopyOperators[0]->ReadImage(&cell)), ZEOKVXCast<T>(_CopyOperators[1]->ReadImage(&cell))};
@@ -258,18 +252,19 @@ ZEOMathVector Ext::GetWayAcross(const ZEOListValZEOMathPoint& points, int bar, c
 HRESULT Ext::CheckBars(ZEOEdge& edge, const ZEOListValZEOMathPoint& points, const SideMesh& side) {
   const double height = _WorkingOffsets[1] - _WorkingOffsets[0];
   const double epsilon = _Tolerance.EpsgForRelativeTest(), minWidth = _Tolerance.LargeEpsgForLengthTest();
+  const double squareHeight = height * height, squareMinWidth = minWidth * minWidth;
   ZEOMathVector before = GetWayAcross(points, 1, side);
   for (int bar = 1; bar < points.Size(); ++bar) {
     const ZEOMathVector across = GetWayAcross(points, bar, side);
     const double turn = ZEOMathDirection(before) * ZEOMathDirection(across), square = across.SquareNorm();
     const bool isCusp = turn <= epsilon - 1, isParallel = square <= epsilon;
-    const bool isNarrow = square * Square(height) <= Square(minWidth);
+    const bool isNarrow = square * squareHeight <= squareMinWidth;
     if (isCusp) QDPOLYTRA("E_FAIL polyprodscal = normedN1 * normedN2 = %f\n", turn);
     if (isParallel) {
       QDPOLYTRA("E_FAIL tangent and direction are colinear : discreteNormal[0].SquareNorm <= epsgfrt :: %f <= %f\n",
                 square, epsilon);
     }
-    if (isNarrow) QDPOLYTRA("E_FAIL width2 <= lepsgflt2 :: %f <= %f\n", square * Square(height), Square(minWidth));
+    if (isNarrow) QDPOLYTRA("E_FAIL width2 <= lepsgflt2 :: %f <= %f\n", square * squareHeight, squareMinWidth);
     if (isCusp || isParallel || isNarrow) {
       AddAnomaly(ZEOQDPolyAnomaly::ParallelToDirection, &edge);
       return E_FAIL;

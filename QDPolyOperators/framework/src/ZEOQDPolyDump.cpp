@@ -27,6 +27,14 @@ void ZEOQDPolyDumpResult(ZEOKVXOutput& out, const char* operatorName, const ZEOB
       << "\n Number of domains = " << kvxsetw(4) << result.GetNbDomains() << "\n";
 }
 
+void ZEOQDPolyDumpSideToKeep(ZEOKVXOutput& out, short side) {
+  if (side == 1 || side == -1) {
+    out << (side == 1 ? " LEFT\n" : " RIGHT\n");
+  } else {
+    out << kvxsetw(2) << side << " : ONLY DEFINED BY CELLS TO KEEP OR REMOVE\n";
+  }
+}
+
 ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTag name) {
   return name.object ? out << name.object->GetTypeName() << "#" << name.object->GetTag() : out;
 }

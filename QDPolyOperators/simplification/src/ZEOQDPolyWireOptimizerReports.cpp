@@ -75,6 +75,7 @@ double GetMaxGap(const ZEOGeoPolyCurveOnPlane& curve) {
 
 }  // namespace
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Record
 
 void ZEOQDPolyWireOptimizerTopExt::RequireDefinitionOfInputAndOutputObjects() { AddInputBody(&_Body, ZEOChangedInput); }
@@ -84,10 +85,10 @@ void ZEOQDPolyWireOptimizerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
     short version = 1;
     record.Short("iVersion", version);
   }
-  record.Boolean("EnableHighTolerance", _HighTolerance);
-  record.Boolean("EnableGeometryMapping", _GeometryMapping, 2);
-  record.Length("ChordalDeviation", _ChordalDeviation, 3);
-  record.Boolean("AngularCriterion", _AngularCriterion, 5);
+  record.Boolean("EnableHighTolerance", options.hasHighTolerance);
+  record.Boolean("EnableGeometryMapping", options.mapsGeometry, 2);
+  record.Length("ChordalDeviation", options.chordalDeviation, 3);
+  record.Boolean("AngularCriterion", options.hasAngularCriterion, 5);
 }
 
 void ZEOQDPolyWireOptimizerTopExt::WriteOutputExt(ZEOKVXStream& stream) {
@@ -174,16 +175,17 @@ bool ZEOQDPolyWireOptimizerTopExt::CompareWithInput(ZEOKVXOutput& report) {
   return isSound;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Dumps
 
 void ZEOQDPolyWireOptimizerTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyWireOptimizer      ", GetSoftwareConfiguration());
   out << "  * Wire Body  = " << ZEOQDPolyNameAndTag{&_Body} << "\n";
-  out << "  EnableHighTolerance   " << ZEOQDPolyTrueFalse(_HighTolerance) << "\n";
-  out << "  EnableGeometryMapping " << ZEOQDPolyTrueFalse(_GeometryMapping) << "\n";
-  out << "  ChordalDeviation " << _ChordalDeviation << "\n";
-  out << "  AngularCriterion " << ZEOQDPolyTrueFalse(_AngularCriterion) << "\n";
+  out << "  EnableHighTolerance   " << ZEOQDPolyTrueFalse(options.hasHighTolerance) << "\n";
+  out << "  EnableGeometryMapping " << ZEOQDPolyTrueFalse(options.mapsGeometry) << "\n";
+  out << "  ChordalDeviation " << options.chordalDeviation << "\n";
+  out << "  AngularCriterion " << ZEOQDPolyTrueFalse(options.hasAngularCriterion) << "\n";
 }
 
 void ZEOQDPolyWireOptimizerTopExt::DumpOutputExt(ZEOKVXOutput& out) {

@@ -83,15 +83,16 @@ ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
 
 PolyWirePointReducer ZEOQDPolyWireOptimizerTopExt::ManageChordalDeviation() const {
   double squareResolution = _Tolerance.SquareResolutionForLengthTest();
-  if (_HighTolerance && !HasChordalDeviation()) squareResolution = _Tolerance.SquareLargeResolutionForLengthTest();
+  if (options.hasHighTolerance && !HasChordalDeviation())
+    squareResolution = _Tolerance.SquareLargeResolutionForLengthTest();
   const double squareDeviation =
-      HasChordalDeviation() ? std::max(squareResolution, Square(_ChordalDeviation)) : squareResolution;
+      HasChordalDeviation() ? std::max(squareResolution, Square(options.chordalDeviation)) : squareResolution;
   QDPOLYTRA(
       "ZEOQDPolyWireOptimizerTopExt::ManageChordalDeviation _SquareResForLengthTest=%f _SquareDevForLengthTest=%f\n",
       squareResolution, squareDeviation);
   const double squareMaxAngleSin = Square(std::sin(ZEOPI / 8)) + _Tolerance.LargeEpsgForRelativeTest();
   return PolyWirePointReducer({squareResolution, squareDeviation, Square(_Tolerance.LargeEpsgForLengthTest()),
-                               squareMaxAngleSin, _AngularCriterion,
+                               squareMaxAngleSin, options.hasAngularCriterion,
                                CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyWireOptimizer_CrossingSimplif) != 0});
 }
 
@@ -112,7 +113,7 @@ bool ZEOQDPolyWireOptimizerTopExt::OptimizeEdges(ZEOWire& wire, PolyWirePointRed
 // Edges that run beside each other within a few resolutions can cross once they are thinned out. Then they keep their
 // points, unless they crossed before.
 void ZEOQDPolyWireOptimizerTopExt::RestoreCrossingEdges() {
-  if (_EdgeData.empty() || _HighTolerance || HasChordalDeviation() || _Body.GetCells(1).Size() < 2) return;
+  if (_EdgeData.empty() || options.hasHighTolerance || HasChordalDeviation() || _Body.GetCells(1).Size() < 2) return;
   const Pairs crossing = FindCrossingEdges(true);
   if (crossing.empty()) return;
   const Pairs before = FindCrossingEdges(false);
@@ -206,7 +207,7 @@ void ZEOQDPolyWireOptimizerTopExt::BuildNewEdge(ZEOEdge& edge, const PolyWirePoi
   EdgeData& data = CreateEdgeData(edge, *newEdge);
   data.nbDegenerate = nbDegenerate;
   data.nbColinear = nbColinear;
-  if (_GeometryMapping) BuildGeometryMapping(points, data);
+  if (options.mapsGeometry) BuildGeometryMapping(points, data);
 }
 
 ZEOQDPolyWireOptimizerTopExt::EdgeData& ZEOQDPolyWireOptimizerTopExt::CreateEdgeData(ZEOEdge& edge, ZEOEdge& newEdge) {
@@ -232,6 +233,7 @@ void ZEOQDPolyWireOptimizerTopExt::BuildGeometryMapping(const PolyWirePoints& po
   TraceMapping(points, data.LInputGeometryIndices, data.LOutputGeometryIndices);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Images
 
 const ZEOQDPolyWireOptimizerTopExt::EdgeData* ZEOQDPolyWireOptimizerTopExt::FindEdgeData(const ZEOCell& edge) const {

@@ -16,10 +16,13 @@ class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyWireOptimizerTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body)
       : ZEOQDPolyOperTopExt(factory, topData), _Body(body) {}
 
-  void SetChordalDeviation(double deviation) { _ChordalDeviation = deviation; }
-  void EnableHighTolerance() { _HighTolerance = true; }
-  void SetAngularCriterion(unsigned char on) { _AngularCriterion = on != 0; }
-  void EnableGeometryMapping() { _GeometryMapping = true; }
+  struct Options {
+    double chordalDeviation = -1.0;
+    bool hasHighTolerance = false;
+    bool hasAngularCriterion = false;
+    bool mapsGeometry = ZEOQDPolyVars::qdpolywireoptimmapping != 0;
+  };
+  Options options;
 
   ZEOCell* ReadImage(ZEOCell& cell, ZEORawCollint* inputRanks, ZEORawCollint* outputRanks) const;
   ZEOWire* ReadImage(ZEOWire& wire) const;
@@ -45,7 +48,7 @@ class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
     ZEORawCollint LInputGeometryIndices, LOutputGeometryIndices;
   };
 
-  bool HasChordalDeviation() const { return _ChordalDeviation > 0; }
+  bool HasChordalDeviation() const { return options.chordalDeviation > 0; }
   // A reducer with the tolerances that the options ask for.
   PolyWirePointReducer ManageChordalDeviation() const;
   ZEOBody* BuildNewBody();
@@ -66,10 +69,6 @@ class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
   bool CompareWithInput(ZEOKVXOutput& report);
 
   ZEOBody& _Body;
-  double _ChordalDeviation = -1.0;
-  bool _HighTolerance = false;
-  bool _AngularCriterion = false;
-  bool _GeometryMapping = ZEOQDPolyVars::qdpolywireoptimmapping != 0;
 
   // What the last run did.
   std::vector<EdgeData> _EdgeData;

@@ -8,11 +8,13 @@
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyWireOptimizerTopOper)
 
 void ZEOQDPolyWireOptimizerTopOper::SetChordalDeviation(double deviation) {
-  GetExtension().SetChordalDeviation(deviation);
+  GetExtension().options.chordalDeviation = deviation;
 }
-void ZEOQDPolyWireOptimizerTopOper::EnableHighTolerance() { GetExtension().EnableHighTolerance(); }
-void ZEOQDPolyWireOptimizerTopOper::SetAngularCriterion(unsigned char on) { GetExtension().SetAngularCriterion(on); }
-void ZEOQDPolyWireOptimizerTopOper::EnableGeometryMapping() { GetExtension().EnableGeometryMapping(); }
+void ZEOQDPolyWireOptimizerTopOper::EnableHighTolerance() { GetExtension().options.hasHighTolerance = true; }
+void ZEOQDPolyWireOptimizerTopOper::SetAngularCriterion(unsigned char on) {
+  GetExtension().options.hasAngularCriterion = on;
+}
+void ZEOQDPolyWireOptimizerTopOper::EnableGeometryMapping() { GetExtension().options.mapsGeometry = true; }
 
 ZEOCell* ZEOQDPolyWireOptimizerTopOper::ReadImage(ZEOCell& cell, ZEORawCollint* inputRanks,
                                                   ZEORawCollint* outputRanks) const {

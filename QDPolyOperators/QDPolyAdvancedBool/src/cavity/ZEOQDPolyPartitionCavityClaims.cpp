@@ -9,8 +9,6 @@
 
 namespace {
 
-double Square(double value) { return value * value; }
-
 bool Contains(const std::vector<int>& numbers, int number) {
   return std::ranges::find(numbers, number) != numbers.end();
 }
@@ -93,7 +91,7 @@ void ZEOQDPolyPartitionCavityEngine::GrowCluster(int link, std::vector<SharedVol
 
 // Where all have the same contact the last one leaves.
 void ZEOQDPolyPartitionCavityEngine::LeaveWeakestClaims(const SharedVolumeCluster& cluster) {
-  const double tolerance = Square(_Tolerance.LargeResolutionForLengthTest());
+  const double tolerance = _Tolerance.SquareLargeResolutionForLengthTest();
   const double least = std::ranges::min(cluster.areas);
   std::vector<int> left;
   for (std::size_t k = 0; k < cluster.candidates.size(); ++k) {
@@ -145,7 +143,7 @@ void ZEOQDPolyPartitionCavityEngine::ChooseLargestContact(CavityVolumeLink& gap,
     const CavityVolumeLink* link = FindImageLink(neighbours[rank]);
     if (link && link->priority == gap.priority) contact.AddContact(link->claims, GetFaceArea(faces[rank]));
   }
-  const double tolerance = Square(_Tolerance.LargeResolutionForLengthTest());
+  const double tolerance = _Tolerance.SquareLargeResolutionForLengthTest();
   const double largest = std::ranges::max(contact.areas);
   const auto first = std::ranges::find_if(contact.areas, [&](double area) { return area > largest - tolerance; });
   gap.claims = {gap.claims[first - contact.areas.begin()]};

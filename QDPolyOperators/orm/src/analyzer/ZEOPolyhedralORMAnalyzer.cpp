@@ -78,6 +78,7 @@ class ZEOQDPolyORMAnalyzerExt : public ZEOQDPolyOperGeoExt {
   std::optional<double> _ArmWidth;
 };
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Inputs
 
 void ZEOQDPolyORMAnalyzerExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
@@ -133,6 +134,7 @@ bool ZEOQDPolyORMAnalyzerExt::GetMinArmWidth(double& width) const {
   return _ArmWidth.has_value();
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 int ZEOQDPolyORMAnalyzerExt::RunOperator() {
@@ -247,6 +249,7 @@ void ZEOQDPolyORMAnalyzerExt::RunIsoSurfaceForCapture() {
   if (result) _PolyFactory.Remove(result);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Outputs
 
 void ZEOQDPolyORMAnalyzerExt::DescribeOutput(ZEOQDPolyRecord& record, int& status,
@@ -291,6 +294,7 @@ unsigned char ZEOQDPolyORMAnalyzerExt::ValidateOutputExt(ZEOKVXStream& reference
   return status == _Status;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The operator
 
 ZEOPolyhedralORMAnalyzer::ZEOPolyhedralORMAnalyzer(ZEOGeoFactory& factory, ZEOQDPolyORMAnalyzerExt& extension)

@@ -131,6 +131,7 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::ProjectIsoNode(ZEOQDPolyORMIsoNode& isoNode
                 !isFresh && far.distance < near.distance);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Canonical surfaces
 
 namespace {

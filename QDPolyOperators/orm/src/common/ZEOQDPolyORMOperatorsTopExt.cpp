@@ -23,6 +23,7 @@ ZEOListPtrZEOIKVXObject ToObjects(const List& list) {
 
 }  // namespace
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Options in records
 
 void ZEOQDPolyORMOptions::DescribeBlock(ZEOQDPolyRecord& record, ZEORef<ZEOKVXOrmModel>& model) {
@@ -92,6 +93,7 @@ HRESULT ZEOQDPolyORMOptions::TakeInputs(const ZEOQDPolyTopLoader& loader, ZEOLis
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Life and options
 
 ZEOQDPolyORMOperatorsTopExt::ZEOQDPolyORMOperatorsTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
@@ -171,6 +173,7 @@ void ZEOQDPolyORMOperatorsTopExt::CaptureFactory() const {
   ZEOKVXDebug::Save(_PolyFactory.GetGeoFactory(), path, 0, 999);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The working mesh
 
 HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOListPtrZEOCell* volumesToOptimize) {
@@ -228,6 +231,7 @@ void ZEOQDPolyORMOperatorsTopExt::DisplayOrigins() const {
   Trace() << "\n";
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The result
 
 HRESULT ZEOQDPolyORMOperatorsTopExt::GenerateBodyPH(ZEOPolyBody* polyBody, const ZEOMapOfPtrToInt& valueOfPolyCell,

@@ -42,6 +42,7 @@ ZEOQDPolyORMMesh* ZEOQDPolyORMModelEditorGeoExt::Begin(const Input& input) {
   return mesh;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 int ZEOQDPolyORMModelEditorGeoExt::RunOperator() {
@@ -76,6 +77,7 @@ void ZEOQDPolyORMModelEditorGeoExt::DumpExt(ZEOKVXOutput& out) {
   out << (_Options.isDuplicating ? "#  Duplicate Mode ACTIVATED.\n" : "#  Duplicate Mode NOT activated.\n");
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Inputs
 
 void ZEOQDPolyORMModelEditorGeoExt::DescribeRecord(ZEOQDPolyRecord& record) {
@@ -201,6 +203,7 @@ void ZEOQDPolyORMModelEditorInput::Dump(ZEOKVXOutput& out) const {
   out << "\n";
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Outputs
 
 void ZEOQDPolyORMModelEditorGeoExt::WriteOutputExt(ZEOKVXStream& stream) {

@@ -151,6 +151,7 @@ HRESULT ZEOQDPolyORMModelEditorGeoExt::ComputeIsoValueForAimedArea(double aimed,
   return result;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The calls
 
 using namespace ORMModelEditor;

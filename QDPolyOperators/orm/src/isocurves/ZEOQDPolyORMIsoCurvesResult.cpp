@@ -23,7 +23,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildResult() {
   HRESULT code = BuildFullAreas();
   working.Add(_FullAreas);
   if (SetProgressionValue(95) < 0) return E_FAIL;
-  if (code >= 0) code = _Options.isInWireMode ? BuildWireResult() : BuildAreasResult();
+  if (code >= 0) code = options.isInWireMode ? BuildWireResult() : BuildAreasResult();
   ZEOBody* result = GetResult();
   if (result == _FullAreas) working.Release(_FullAreas);
   const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
@@ -44,7 +44,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildFullAreas() {
     if (const void* image = imageOf.Get(cell)) _OriginsOf[image] = origins;
   }
   CollectFacesOfEdges();
-  _EdgesOfCurve.resize(_Options.isoValues.Size());
+  _EdgesOfCurve.resize(options.isoValues.Size());
   return S_OK;
 }
 
@@ -69,10 +69,11 @@ void ZEOQDPolyORMIsoCurvesTopExt::CollectFacesOfEdges() {
 
 bool ZEOQDPolyORMIsoCurvesTopExt::IsKept(int area) const {
   if (area == FrozenArea) return !_Common.ignoresFrozenElements;
-  if (AreAreasDefaulted()) return !_Options.isInWireMode;
-  return area == 0 || _Options.isoValues.Size() == 0 || _Options.areasToKeep[area] != 0;
+  if (AreAreasDefaulted()) return !options.isInWireMode;
+  return area == 0 || options.isoValues.Size() == 0 || options.areasToKeep[area] != 0;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Journal
 
 ZEOListPtrZEOGeometry ZEOQDPolyORMIsoCurvesTopExt::GetOriginFaces(const std::vector<FaceAtEdge>& around) const {
@@ -141,11 +142,12 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::AppendFacesAround(const ZEOCell& edge, cons
   return cells.Append(faces);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Areas
 
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildAreasResult() {
   if (IsDebugging()) Trace() << "Surfacic mode\n";
-  std::vector<ZEOListPtrZEOFace> facesOfArea(_Options.isoValues.Size() + 2);
+  std::vector<ZEOListPtrZEOFace> facesOfArea(options.isoValues.Size() + 2);
   ZEOListPtrZEOCell kept;
   ZEORawCollint orientations;
   int nbFaces = 0;
@@ -197,7 +199,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportFace(ZEOFace* face) {
 // Notes edges of iso-curves between kept and removed areas, and reports what is new on the border of the result.
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportInnerEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around) {
   ZEOKVXJournalList* journal = GetWorkingJournal(0);
-  const int nbValues = _Options.isoValues.Size();
+  const int nbValues = options.isoValues.Size();
   if (edge->IsOnBorder(*_FullAreas)) {
     if (around.size() != 1) {
       Trace() << "ERROR : a border edge with more than one face or 0 face\n";
@@ -286,12 +288,13 @@ void ZEOQDPolyORMIsoCurvesTopExt::DisplayGroups() const {
   Trace() << "\n";
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Chains
 
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::ChainIsoCurveEdges() {
-  for (int rank = 1; rank <= _Options.isoValues.Size(); ++rank) {
+  for (int rank = 1; rank <= options.isoValues.Size(); ++rank) {
     Curve& curve = _Curves.emplace_back();
-    if (!_Options.isInWireMode && !IsKept(rank) && !IsKept(rank + 1)) continue;
+    if (!options.isInWireMode && !IsKept(rank) && !IsKept(rank + 1)) continue;
     const ZEOListPtrZEOEdge& edges = _EdgesOfCurve[rank - 1];
     // Each chain is seen from the face above the iso-value, else from a frozen one.
     for (const ZEOEdge* edge : edges) {
@@ -364,6 +367,7 @@ void ZEOQDPolyORMIsoCurvesTopExt::ChainEdges(const ZEOListPtrZEOEdge& edges, int
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Wires
 
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildWireResult() {
@@ -446,7 +450,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportWireVertices(const ZEOBody& result) {
 }
 
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::CollectWires(const ZEOBody& result) {
-  const int nbValues = _Options.isoValues.Size();
+  const int nbValues = options.isoValues.Size();
   _WiresOfCurve.resize(nbValues);
   _WiresOfArea.resize(nbValues + 2);
   ZEOMapOfPtrToInt curveOfEdge;
@@ -476,6 +480,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::CollectWires(const ZEOBody& result) {
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Questions
 
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::GetFacesOfArea(int area, ZEOListPtrZEOFace& faces,

@@ -51,15 +51,15 @@ void ZEOQDPolyORMIsoCurvesTopExt::Options::Describe(ZEOQDPolyRecord& record, ZEO
 void ZEOQDPolyORMIsoCurvesTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyORMIsoCurves      ", GetSoftwareConfiguration());
   DumpORMExt(out);
-  if (_Options.isInWireMode) out << "#  Wire Mode Activated\n";
-  if (_Options.isoValues.Size() > 0) {
+  if (options.isInWireMode) out << "#  Wire Mode Activated\n";
+  if (options.isoValues.Size() > 0) {
     out << "#  List of IsoValues : ";
-    for (const double value : _Options.isoValues) out << value << " | ";
+    for (const double value : options.isoValues) out << value << " | ";
     out << "\n";
   }
-  if (_Options.areasToKeep.Size() > 0) {
+  if (options.areasToKeep.Size() > 0) {
     out << "#  List of Areas to keep : ";
-    for (const int flag : _Options.areasToKeep) out << flag << " | ";
+    for (const int flag : options.areasToKeep) out << flag << " | ";
     out << "\n";
   }
   if (_Common.convergesToOrigin) out << "#  Convergence to OriginBody activated\n";
@@ -91,6 +91,7 @@ void ZEOQDPolyORMIsoCurvesTopExt::Clear() {
   _WiresOfArea.clear();
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 int ZEOQDPolyORMIsoCurvesTopExt::RunOperator() {
@@ -98,7 +99,7 @@ int ZEOQDPolyORMIsoCurvesTopExt::RunOperator() {
   _HasRun = true;
   CaptureFactory();
   Trace() << "\nBeginning of ZEOQDPolyORMIsoCurvesTopExt\n\n";
-  if (_Options.isInWireMode && _Options.isoValues.Size() == 0) {
+  if (options.isInWireMode && options.isoValues.Size() == 0) {
     Trace() << "WARNING : wire mode without isoValues will always return an empty Body.\n";
     return 0;
   }
@@ -121,9 +122,9 @@ int ZEOQDPolyORMIsoCurvesTopExt::RunOperator() {
 }
 
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::CheckInputs() {
-  const ZEORawColldouble& values = _Options.isoValues;
+  const ZEORawColldouble& values = options.isoValues;
   if (values.Size() == 0) return S_OK;
-  if (!AreAreasDefaulted() && _Options.areasToKeep.Size() != values.Size() + 1) {
+  if (!AreAreasDefaulted() && options.areasToKeep.Size() != values.Size() + 1) {
     Trace() << "ERROR : Nb of areas is not equal to the number of isoValues + 1\n";
     return E_FAIL;
   }
@@ -140,7 +141,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::PrepareMesh() {
     Trace() << "FAILED to create or initialize the PolyORMMesh\n";
     return E_FAIL;
   }
-  if (_Options.isoValues.Size() > 0) _Mesh->ComputeNodesDensity(true, true);
+  if (options.isoValues.Size() > 0) _Mesh->ComputeNodesDensity(true, true);
   if (_Mesh->ConvertHybridElements() < 0) {
     Trace() << "FAILED to convert the hybrid elements or to compute the node densities\n";
     return E_FAIL;
@@ -179,11 +180,11 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::FreezeElements() {
 
 // Iso-nodes go onto the edge or the faces of the origin body to which their bar is linked.
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::ConvergeIsoNodes() {
-  if (!IsConvergenceToOriginActivated() || _Options.isoValues.Size() == 0) return S_OK;
+  if (!IsConvergenceToOriginActivated() || options.isoValues.Size() == 0) return S_OK;
   for (ZEOQDPolyORMEdge* edge : _Mesh->GetEdges()) {
     ZEOColl<ZEOQDPolyORMIsoNode*> isoNodes;
     if (edge->GetElements().empty() ||
-        edge->ComputeIsoNodes(_Options.isoValues, _Mesh->GetMemory(), isoNodes, false) < 0 || isoNodes.Size() == 0) {
+        edge->ComputeIsoNodes(options.isoValues, _Mesh->GetMemory(), isoNodes, false) < 0 || isoNodes.Size() == 0) {
       continue;
     }
     ZEOListPtrZEOCell cells;
@@ -266,10 +267,11 @@ bool ZEOQDPolyORMIsoCurvesTopExt::IsProjectionSound(const ZEOQDPolyORMEdge& edge
   return isInFront == (bend < 0.0);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The polyhedral body of all areas
 
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildPolyBody() {
-  ZEOQDPolyORMIsoLineMesher mesher(_Options.isoValues, *_Mesh);
+  ZEOQDPolyORMIsoLineMesher mesher(options.isoValues, *_Mesh);
   if (mesher.Run() < 0 || LinkToOrigin(mesher) < 0) return E_FAIL;
   if (SetProgressionValue(20) < 0) return E_FAIL;
   const ZEORef<ZEOPolyMeshImpl> mesh = mesher.MakeMesh();
@@ -397,11 +399,11 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::CheckPolyBody() {
   }
   if (ready > 0) {
     Trace() << "WARNING : PolyBody manifold after the subdividor, but still not BodyReady. Heal is used.\n";
-    ZEOPolyBodyHealingWithOverlaySurfacicOptions options;
-    options.SetSoftwareConfiguration(GetSoftwareConfiguration());
-    options.SetQDTolerance(_Tolerance);
-    options.SetOverlayTolerance(_Tolerance.GetResolution());
-    ZEOPolyBodyHealingWithOverlay healing(options);
+    ZEOPolyBodyHealingWithOverlaySurfacicOptions healingOptions;
+    healingOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
+    healingOptions.SetQDTolerance(_Tolerance);
+    healingOptions.SetOverlayTolerance(_Tolerance.GetResolution());
+    ZEOPolyBodyHealingWithOverlay healing(healingOptions);
     ZEOQDPolyORMHealingObserver origins;
     ZEORef<ZEOPolyBody> healed;
     const char* failure = healing.Run(_PolyBody.Get(), nullptr) < 0 ? "PolyBodyHealingWithOverlay FAILED\n"
@@ -462,6 +464,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::UpdateMapsAfterOverlayHealing(const ZEOQDPo
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // While debugging
 
 void ZEOQDPolyORMIsoCurvesTopExt::SaveFrozenElements() const {

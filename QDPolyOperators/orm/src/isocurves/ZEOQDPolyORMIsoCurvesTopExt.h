@@ -24,9 +24,7 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
   ZEOQDPolyORMIsoCurvesTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOKVXOrmModel& model)
       : ZEOQDPolyORMOperatorsTopExt(factory, topData, model) {}
 
-  void SetIsoValues(const ZEORawColldouble& values) { _Options.isoValues = values; }
-  void SetAreasToKeep(const ZEORawCollint& flags) { _Options.areasToKeep = flags; }
-  void EnableWireMode() { _Options.isInWireMode = true; }
+  Options options;
 
   HRESULT GetFacesOfArea(int area, ZEOListPtrZEOFace& faces, ZEORawCollint& groupStarts) const;
   HRESULT GetEdgesOfIsoCurve(int curve, ZEOListPtrZEOEdge& edges, ZEORawCollint& groupStarts,
@@ -37,7 +35,7 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
   int RunOperator() override;
   void Clear() override;
   void DumpExt(ZEOKVXOutput& out) override;
-  void DescribeRecord(ZEOQDPolyRecord& record) override { _Options.Describe(record, _Common, _Model); }
+  void DescribeRecord(ZEOQDPolyRecord& record) override { options.Describe(record, _Common, _Model); }
 
  private:
   static constexpr int FrozenArea = -1;
@@ -78,7 +76,7 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
 
   // The result
   FaceKey GetKey(const ZEOCell* face) const { return _Keys[_KeyOfFace.Get(face)]; }
-  bool AreAreasDefaulted() const { return _Options.areasToKeep.Size() == 0; }
+  bool AreAreasDefaulted() const { return options.areasToKeep.Size() == 0; }
   bool IsKept(int area) const;
   void CollectFacesOfEdges();
   HRESULT BuildAreasResult();
@@ -97,7 +95,6 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
   HRESULT AppendFacesAround(const ZEOCell& edge, const char* text, ZEOListPtrZEOGeometry& cells) const;
   ZEOListPtrZEOGeometry GetOriginFaces(const std::vector<FaceAtEdge>& around) const;
 
-  Options _Options;
   bool _HasRun = false;
 
   // Of the run.

@@ -18,9 +18,13 @@ void ZEOQDPolyORMIsoCurvesTopOper::SetIgnoreInvalidTags(unsigned char on) { GetE
 void ZEOQDPolyORMIsoCurvesTopOper::SetIgnoreFrozenElements(unsigned char on) {
   GetExtension().SetIgnoreFrozenElements(on);
 }
-void ZEOQDPolyORMIsoCurvesTopOper::SetIsoValues(const ZEORawColldouble& values) { GetExtension().SetIsoValues(values); }
-void ZEOQDPolyORMIsoCurvesTopOper::SetAreasToKeep(const ZEORawCollint& flags) { GetExtension().SetAreasToKeep(flags); }
-void ZEOQDPolyORMIsoCurvesTopOper::EnableWireMode() { GetExtension().EnableWireMode(); }
+void ZEOQDPolyORMIsoCurvesTopOper::SetIsoValues(const ZEORawColldouble& values) {
+  GetExtension().options.isoValues = values;
+}
+void ZEOQDPolyORMIsoCurvesTopOper::SetAreasToKeep(const ZEORawCollint& flags) {
+  GetExtension().options.areasToKeep = flags;
+}
+void ZEOQDPolyORMIsoCurvesTopOper::EnableWireMode() { GetExtension().options.isInWireMode = true; }
 void ZEOQDPolyORMIsoCurvesTopOper::EnableConvergenceToOrigin() { GetExtension().EnableConvergenceToOrigin(); }
 HRESULT ZEOQDPolyORMIsoCurvesTopOper::GetFacesOfArea(int area, ZEOListPtrZEOFace& faces, ZEORawCollint& groupStarts) {
   return GetExtension().GetFacesOfArea(area, faces, groupStarts);

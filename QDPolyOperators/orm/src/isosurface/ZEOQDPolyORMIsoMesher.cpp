@@ -7,6 +7,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "orm/src/OrmTraces.h"
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Types of faces
 
 int ZEOQDPolyORMGetFaceType(int first, int second) {
@@ -20,6 +21,7 @@ int ZEOQDPolyORMGetPriorityOfType(int faceType) {
   return faceType >= 0 && faceType <= 8 ? ranks[faceType] : 9;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 HRESULT ZEOQDPolyORMIsoMesher::Run() {
@@ -236,6 +238,7 @@ ZEOQDPolyORMIsoMesher::Pieces ZEOQDPolyORMIsoMesher::CutFacet(Element& element, 
   return GetWholeFacet(element, facet, side);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The iso-surface
 
 ZEOQDPolyORMIsoMesher::Vertex* ZEOQDPolyORMIsoMesher::GetIsoVertex(Element& element, int a, int b) {
@@ -290,6 +293,7 @@ HRESULT ZEOQDPolyORMIsoMesher::AddIsoSurface(Element& element) {
   return AddPolygon(vertices, element.GetFacetTag(facet), sides, Shorter);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Triangles
 
 HRESULT ZEOQDPolyORMIsoMesher::AddPieces(const Pieces& pieces, int originTag, const Sides* ofDense,

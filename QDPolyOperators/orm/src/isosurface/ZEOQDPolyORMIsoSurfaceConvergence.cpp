@@ -65,7 +65,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvergeIsoNodes() {
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvergeIsoNodeOfEdge(ZEOQDPolyORMEdge& edge) {
   ZEOQDPolyORMIsoNode* isoNode;
-  const HRESULT code = edge.ComputeIsoNode(_Options.iso, _Mesh->GetMemory(), isoNode);
+  const HRESULT code = edge.ComputeIsoNode(options.iso, _Mesh->GetMemory(), isoNode);
   if (code != S_OK) return code;
   if (!isoNode || isoNode->GetLocationOnEdge() != ZEOQDPolyORMIsoNode::Inside) return S_OK;
   ZEOListPtrZEOCell cells;
@@ -133,6 +133,7 @@ bool ZEOQDPolyORMIsoSurfaceTopExt::IsWithinElements(const ZEOQDPolyORMEdge& edge
   });
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Checks while debugging
 
 void ZEOQDPolyORMIsoSurfaceTopExt::CheckElementsValidities() const {

@@ -55,7 +55,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CheckMaps() const {
     Trace() << "ERROR : Face not in map between polyFace and type. Face : " << face->GetCellTag() << "\n";
     result = E_FAIL;
   }
-  if (!_Options.partitions) return result;
+  if (!options.partitions) return result;
   compare("WARNING : not the same number of volumes in the PolyBody and in the map.\n", _PolyBody->GetNbVolumes(),
           _TagOfPolyVolume.Size());
   for (int i = 1; i <= _PolyBody->GetNbVolumes(); ++i) {

@@ -20,7 +20,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
   ZEOBody* result = nullptr;
   ZEOMapOfPtrToPtr polyVolumeOf;
   HRESULT code = GenerateBodyPH(_PolyBody.Get(), _KeyOfPolyFace, result, _KeyOfFace, nullptr,
-                                _Options.partitions ? &polyVolumeOf : nullptr);
+                                options.partitions ? &polyVolumeOf : nullptr);
   working.Add(result);
   for (ZEOMapOfPtrToPtr::Iterator it(polyVolumeOf); !it.End(); ++it) {
     if (const int tag = _TagOfPolyVolume.Get(it.GetData())) _TagOfVolume.Set(it.GetKey(), tag);
@@ -33,7 +33,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
     Trace() << "FAILED to generate the intermediate BodyPH with all the areas\n";
     return E_FAIL;
   }
-  if (_Options.partitions && SimplifyPartition(result, working) < 0) {
+  if (options.partitions && SimplifyPartition(result, working) < 0) {
     Trace() << "ERROR while simplifying the volumes of the result.\n";
     return E_FAIL;
   }
@@ -43,9 +43,9 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
                                                         GetSoftwareConfiguration());
   }
   SetResult(working.Release(result));
-  if (_Options.partitions) FillVolumeMaps(*result);
+  if (options.partitions) FillVolumeMaps(*result);
   code = ReportFaces(*result);
-  if (_Options.partitions && code >= 0 && IsDebugging()) DisplayVolumes(*result);
+  if (options.partitions && code >= 0 && IsDebugging()) DisplayVolumes(*result);
   if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0) PrintReferences(*result);
   return code;
 }
@@ -110,6 +110,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::FillVolumeMaps(const ZEOBody& result) {
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The partition
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyPartition(ZEOBody*& result, ZEOQDPolyWorkingObjects& working) {

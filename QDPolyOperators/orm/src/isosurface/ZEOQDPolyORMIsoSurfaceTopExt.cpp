@@ -36,22 +36,22 @@ void ZEOQDPolyORMIsoSurfaceTopExt::Options::Describe(ZEOQDPolyRecord& record, ZE
 
 void ZEOQDPolyORMIsoSurfaceTopExt::RequireDefinitionOfInputAndOutputObjects() {
   ZEOQDPolyORMOperatorsTopExt::RequireDefinitionOfInputAndOutputObjects();
-  if (_Options.hasVolumesToOptimize) {
-    AddInputObjects(ZEOListPtrZEOIKVXObject(_Options.volumesToOptimize), ZEOFurtherInput);
+  if (options.hasVolumesToOptimize) {
+    AddInputObjects(ZEOListPtrZEOIKVXObject(options.volumesToOptimize), ZEOFurtherInput);
   }
 }
 
 void ZEOQDPolyORMIsoSurfaceTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyORMIsoSurface      ", GetSoftwareConfiguration());
-  out << "#  IsoValue : " << _Options.iso << "\n";
-  if (_Options.boundaryMode != 0) {
-    out << "#  ExtractBoundaryMode activated. Type : " << _Options.boundaryMode << "\n";
+  out << "#  IsoValue : " << options.iso << "\n";
+  if (options.boundaryMode != 0) {
+    out << "#  ExtractBoundaryMode activated. Type : " << options.boundaryMode << "\n";
   }
-  if (_Options.hasVolumesToOptimize) {
-    out << "#  List of Volumes to optimize (activated). NbVolumes : " << _Options.volumesToOptimize.Size() << "\n";
+  if (options.hasVolumesToOptimize) {
+    out << "#  List of Volumes to optimize (activated). NbVolumes : " << options.volumesToOptimize.Size() << "\n";
   }
-  if (_Options.reverses) out << "#  Reverse mode is activated\n";
-  if (_Options.partitions) out << "#  Volume Partition Mode is activated\n";
+  if (options.reverses) out << "#  Reverse mode is activated\n";
+  if (options.partitions) out << "#  Volume Partition Mode is activated\n";
   DumpORMExt(out);
 }
 
@@ -75,6 +75,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::Clear() {
   _ImagesOfOrigin.clear();
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Questions
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetVolumeFiliation(const ZEOVolume* volume, int& type,
@@ -82,7 +83,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetVolumeFiliation(const ZEOVolume* volume
   type = 0;
   origins.RemoveAll();
   int tag = 0;
-  if (!_Options.partitions || !_HasRun || !_TagOfVolume.Locate(volume, tag)) return E_FAIL;
+  if (!options.partitions || !_HasRun || !_TagOfVolume.Locate(volume, tag)) return E_FAIL;
   type = tag % 6;
   const int group = tag / 6;
   if (!GetOriginBody() || group < 1) return S_OK;
@@ -95,7 +96,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetOriginVolumeImages(const ZEOVolume* ori
                                                             ZEORawCollint& types) const {
   images.RemoveAll();
   types.RemoveAll();
-  if (!_Options.partitions || !_HasRun || !origin) return E_FAIL;
+  if (!options.partitions || !_HasRun || !origin) return E_FAIL;
   const auto found = _ImagesOfOrigin.find(origin);
   if (found == _ImagesOfOrigin.end()) return S_FALSE;
   images = found->second.volumes;
@@ -117,9 +118,10 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ApproximateSizeOfSmallestTopologyDetail(do
   ZEOQDPolyORMDetailFinder::Rules rules;
   rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_ForceRing3 != 0;
   rules.capturedDetail = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_DbgId;
-  return ZEOQDPolyORMDetailFinder(*_Mesh, _Tolerance, _Options.iso, Reverses(), rules).Run(size);
+  return ZEOQDPolyORMDetailFinder(*_Mesh, _Tolerance, options.iso, Reverses(), rules).Run(size);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The run
 
 int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
@@ -148,20 +150,20 @@ int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
 // Of what doesn't go together, one has no effect.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReconcileOptions() {
   const int forced = ZEOQDPolyVariables::OrmModel_ForceVolumePartition;
-  if (forced > 0 && !_Options.partitions) {
-    _Options.partitions = true;
+  if (forced > 0 && !options.partitions) {
+    options.partitions = true;
     Trace() << "WARNING : the volume Partition Mode is forced\n";
-  } else if (forced < 0 && _Options.partitions) {
-    _Options.partitions = false;
+  } else if (forced < 0 && options.partitions) {
+    options.partitions = false;
     Trace() << "WARNING : the volume Partition Mode is DEACTIVATED\n";
   }
   if (_Common.convergesToOrigin && !IsOriginContextSet()) {
     Trace() << "WARNING : convergence to origin impossible without an origin context.\n";
   }
-  if (_Options.reverses && _Options.boundaryMode != 0) {
+  if (options.reverses && options.boundaryMode != 0) {
     Trace() << "WARNING : ReverseMode is impossible with the ExtractBoundary mode.\n    We deactivate it\n";
   }
-  if (_Options.boundaryMode == 3 && _Common.ignoresFrozenElements) {
+  if (options.boundaryMode == 3 && _Common.ignoresFrozenElements) {
     Trace() << "ERROR : it is impossible to extract the boundary of the frozen areas while ignoring the frozen "
                "elements.\nERROR : operation impossible with those inputs.\n";
     return E_FAIL;
@@ -170,12 +172,12 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReconcileOptions() {
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PrepareMesh() {
-  if (CreateAndInitializePolyOrmMesh(_Options.hasVolumesToOptimize ? &_Options.volumesToOptimize : nullptr) < 0) {
+  if (CreateAndInitializePolyOrmMesh(options.hasVolumesToOptimize ? &options.volumesToOptimize : nullptr) < 0) {
     Trace() << "FAILED to create or initialize the PolyORMMesh\n";
     return E_FAIL;
   }
   if (SetProgressionValue(3) < 0) return E_FAIL;
-  if (_Options.partitions) GroupOriginVolumes();
+  if (options.partitions) GroupOriginVolumes();
   _GroupOfTag.Set(0, static_cast<int>(_VolumeGroups.size()) + 1);
   _Mesh->ComputeNodesDensity(true, true);
   if (SetProgressionValue(5) < 0) return E_FAIL;
@@ -230,16 +232,16 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PlaceIsoNodes() {
   const auto project = [this](const auto& isoNodes, const auto& cells, const auto& nodes, double length) {
     return ProjectIsoNodesOnOriginElement(isoNodes, cells, nodes, length);
   };
-  ZEOQDPolyORMIsoNodeMerger merger(*_Mesh, _Tolerance, _Options.iso, Reverses(), project);
+  ZEOQDPolyORMIsoNodeMerger merger(*_Mesh, _Tolerance, options.iso, Reverses(), project);
   double tolerance = 0.0;
   const bool merges = IsIsoNodesMergingActivated(tolerance);
   if (merges) merger.MoveNodesOffIsoValue();
   if (SetProgressionValue(20) < 0) return E_FAIL;
   if (IsConvergenceToOriginActivated()) {
-    if (_Options.boundaryMode == 0 && ConvergeIsoNodes() < 0) return E_FAIL;
+    if (options.boundaryMode == 0 && ConvergeIsoNodes() < 0) return E_FAIL;
     if (SetProgressionValue(7) < 0) return E_FAIL;
   }
-  if (merges && tolerance > 0.0 && _Options.boundaryMode == 0) {
+  if (merges && tolerance > 0.0 && options.boundaryMode == 0) {
     if (merger.MergeIsoNodesTooClose(tolerance, _MergedNodes) < 0 || SetProgressionValue(10) < 0) return E_FAIL;
   }
   return SetProgressionValue(25) < 0 ? E_FAIL : S_OK;
@@ -249,22 +251,22 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PlaceIsoNodes() {
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
   const int forced = ZEOQDPolyVariables::OrmModel_NewGenerateTriangle;
   ZEOQDPolyORMIsoMesher::Settings settings;
-  settings.iso = _Options.iso;
-  settings.boundaryMode = _Options.boundaryMode;
+  settings.iso = options.iso;
+  settings.boundaryMode = options.boundaryMode;
   settings.ignoresFrozen = _Common.ignoresFrozenElements;
   settings.ignoresNonOptimizable = _Common.ignoresNonOptimizableElements;
   settings.reverses = Reverses();
-  settings.partitions = _Options.partitions;
+  settings.partitions = options.partitions;
   settings.hasInternalFaces = _Mesh->AreAllElementsTagged();
   settings.hasFixedDiagonals =
       forced != 0 ? forced < 0 : !CheckVersioningLevel(ZEOKVXVersionLevel_ORMIsoSurface_ImprovedQuadDiag);
-  if (_Options.partitions && !settings.hasInternalFaces) {
+  if (options.partitions && !settings.hasInternalFaces) {
     Trace() << "WARNING : at least one element does not have an origin tag.\n"
                "Impossible to generate the internal faces of the originBody.\n";
   }
   ZEOQDPolyORMIsoMesher mesher(settings, *_Mesh, _MergedNodes, _GroupOfTag, _Keys);
   if (mesher.Run() < 0 || SetProgressionValue(37) < 0) return E_FAIL;
-  if (_Options.partitions) NumberVolumes(mesher.GetOpenPairs());
+  if (options.partitions) NumberVolumes(mesher.GetOpenPairs());
   const ZEORef<ZEOPolyMeshImpl> mesh = mesher.MakeMesh();
   if (!mesh) {
     Trace() << "ERROR : empty result.\n";
@@ -310,9 +312,9 @@ void ZEOQDPolyORMIsoSurfaceTopExt::ProbeReconstruction() {
   }
   analyzer->ActivateEdgeLengthComputation(1);
   analyzer->ActivateMinArmWidthAnalyze();
-  const bool hasVolumes = _Options.volumesToOptimize.Size() > 0;
-  analyzer->SetIsoSurfaceOptions(_Options.iso, GetOriginBody(), Reverses(), &_Common.originCells,
-                                 hasVolumes ? &_Options.volumesToOptimize : nullptr);
+  const bool hasVolumes = options.volumesToOptimize.Size() > 0;
+  analyzer->SetIsoSurfaceOptions(options.iso, GetOriginBody(), Reverses(), &_Common.originCells,
+                                 hasVolumes ? &options.volumesToOptimize : nullptr);
   if (analyzer->Run() != 0) Trace() << "ANALYZE FAILED\n";
   double smallest = 0.0, largest = 0.0, mean = 0.0, width = 0.0;
   if (analyzer->GetElementEdgeLengthData(&smallest, &largest, &mean) && smallest * largest * mean != 0.0) {

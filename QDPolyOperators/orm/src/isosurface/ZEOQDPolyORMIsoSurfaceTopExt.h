@@ -32,14 +32,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   ZEOQDPolyORMIsoSurfaceTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOKVXOrmModel& model)
       : ZEOQDPolyORMOperatorsTopExt(factory, topData, model) {}
 
-  void SetIsoValue(double iso) { _Options.iso = iso; }
-  void SetOrmBoundaryExtraction(int mode) { _Options.boundaryMode = mode >= 1 && mode <= 3 ? mode : 0; }
-  void SetReverseIsoSurface(unsigned char on) { _Options.reverses = on != 0; }
-  void SetVolumePartitionMode(unsigned char on) { _Options.partitions = on != 0; }
-  void SetVolumesToOptimize(const ZEOListPtrZEOCell& volumes) {
-    _Options.volumesToOptimize.Append(volumes);
-    _Options.hasVolumesToOptimize = true;
-  }
+  Options options;
 
   HRESULT GetVolumeFiliation(const ZEOVolume* volume, int& type, ZEOListPtrZEOCell& origins) const;
   HRESULT GetOriginVolumeImages(const ZEOVolume* origin, ZEOListPtrZEOCell& images, ZEORawCollint& types) const;
@@ -51,13 +44,13 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   short GetRecordVersion() const override { return 3; }
-  void DescribeRecord(ZEOQDPolyRecord& record) override { _Options.Describe(record, _Common, _Model); }
+  void DescribeRecord(ZEOQDPolyRecord& record) override { options.Describe(record, _Common, _Model); }
 
  private:
   using ValueOfCell = ZEOMapOfPtrToInt;
 
   // A border has no other side.
-  bool Reverses() const { return _Options.reverses && _Options.boundaryMode == 0; }
+  bool Reverses() const { return options.reverses && options.boundaryMode == 0; }
 
   // The steps of the run, in order.
   HRESULT ReconcileOptions();
@@ -112,7 +105,6 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   void PrintReferences(const ZEOBody& result) const;
   void SaveCapture(const char* name, ZEOPolyBody* body) const;
 
-  Options _Options;
   bool _HasRun = false;
 
   // Of the run. Volume tags and face keys: see there.

@@ -23,17 +23,16 @@ void ZEOQDPolyORMIsoSurfaceTopOper::SetIgnoreFrozenElements(unsigned char on) {
 void ZEOQDPolyORMIsoSurfaceTopOper::SetIgnoreNonOptimizableElements(unsigned char on) {
   GetExtension().SetIgnoreNonOptimizableElements(on);
 }
-void ZEOQDPolyORMIsoSurfaceTopOper::SetIsoValue(double iso) { GetExtension().SetIsoValue(iso); }
+void ZEOQDPolyORMIsoSurfaceTopOper::SetIsoValue(double iso) { GetExtension().options.iso = iso; }
 void ZEOQDPolyORMIsoSurfaceTopOper::SetOrmBoundaryExtraction(int mode) {
-  GetExtension().SetOrmBoundaryExtraction(mode);
+  GetExtension().options.boundaryMode = mode >= 1 && mode <= 3 ? mode : 0;
 }
 void ZEOQDPolyORMIsoSurfaceTopOper::SetVolumesToOptimize(const ZEOListPtrZEOCell& volumes) {
-  GetExtension().SetVolumesToOptimize(volumes);
+  GetExtension().options.volumesToOptimize.Append(volumes);
+  GetExtension().options.hasVolumesToOptimize = true;
 }
-void ZEOQDPolyORMIsoSurfaceTopOper::SetReverseIsoSurface(unsigned char on) { GetExtension().SetReverseIsoSurface(on); }
-void ZEOQDPolyORMIsoSurfaceTopOper::SetVolumePartitionMode(unsigned char on) {
-  GetExtension().SetVolumePartitionMode(on);
-}
+void ZEOQDPolyORMIsoSurfaceTopOper::SetReverseIsoSurface(unsigned char on) { GetExtension().options.reverses = on; }
+void ZEOQDPolyORMIsoSurfaceTopOper::SetVolumePartitionMode(unsigned char on) { GetExtension().options.partitions = on; }
 void ZEOQDPolyORMIsoSurfaceTopOper::SetMergeOfIsoNodes(unsigned char on, const double* tolerance) {
   GetExtension().SetMergeOfIsoNodes(on, tolerance);
 }

@@ -35,7 +35,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::SaveCapture(const char* name, ZEOPolyBody* bo
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildVolumes() {
-  const HRESULT result = _Options.partitions ? BuildPartition() : BuildSolid();
+  const HRESULT result = options.partitions ? BuildPartition() : BuildSolid();
   return result >= 0 && IsDebugging() ? CheckMaps() : result;
 }
 
@@ -71,7 +71,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSolid() {
 bool ZEOQDPolyORMIsoSurfaceTopExt::IsVolumeOfResult(int tag) const {
   const int type = tag % 6;
   if (type == ZEOORMUnknownVolume || type == ZEOORMOutsideDesignSpace) return false;
-  return _Options.boundaryMode != 3 || (type != ZEOORMInside && type != ZEOORMOutside);
+  return options.boundaryMode != 3 || (type != ZEOORMInside && type != ZEOORMOutside);
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
@@ -106,7 +106,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::NumberVolumes(const std::set<std::pair<int, i
   const int count = 6 * _GroupOfTag.Get(0);
   ZEODisjointSets together(count);
   for (const auto& [tag, other] : openPairs) together.Join(tag, other);
-  for (int tag = 0; tag < count && _Options.boundaryMode == 1; ++tag) together.Join(tag, tag / 6 * 6);
+  for (int tag = 0; tag < count && options.boundaryMode == 1; ++tag) together.Join(tag, tag / 6 * 6);
   for (int tag = 0; tag < count; ++tag) _NumberOfVolume.push_back(IsVolumeOfResult(tag) ? together.Find(tag) + 1 : 0);
 }
 
@@ -219,18 +219,18 @@ bool ZEOQDPolyORMIsoSurfaceTopExt::AreVolumesKept(const std::map<int, double>& b
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(ZEOQDPolyORMHealingObserver& origins) {
-  ZEOPolyBodyHealingWithOverlayVolumicOptions options;
-  options.SetSoftwareConfiguration(GetSoftwareConfiguration());
-  options.SetQDTolerance(_Tolerance);
-  options.SetOverlayTolerance(_Tolerance.GetResolution());
-  options.SetContactMode(1);
-  if (_Options.partitions) {
-    options.SetVolumePartition(1);
-    options.SetKeepDividing(2, true);
-    options.SetMinSpacePartitionValue(0.0);
-    options.SetMinSpacePartitionThickness(0.0);
+  ZEOPolyBodyHealingWithOverlayVolumicOptions healingOptions;
+  healingOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
+  healingOptions.SetQDTolerance(_Tolerance);
+  healingOptions.SetOverlayTolerance(_Tolerance.GetResolution());
+  healingOptions.SetContactMode(1);
+  if (options.partitions) {
+    healingOptions.SetVolumePartition(1);
+    healingOptions.SetKeepDividing(2, true);
+    healingOptions.SetMinSpacePartitionValue(0.0);
+    healingOptions.SetMinSpacePartitionThickness(0.0);
   }
-  ZEOPolyBodyHealingWithOverlay healing(options);
+  ZEOPolyBodyHealingWithOverlay healing(healingOptions);
   ZEORef<ZEOProgressCallbackAdapter> progress =
       StartChildProgressCallback(HealingStart, HealingEnd - (HealingEnd - HealingStart) / 10.0);
   healing.SetProgressCallback(progress.Get());

@@ -94,6 +94,7 @@ HRESULT ZEOQDPolyORMElement::GetFacetNodes(int facet, ZEOListPtrZEOQDPolyORMNode
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Facets
 
 HRESULT ZEOQDPolyORMElement::GetFacetTag(int facet, int& tag) const {
@@ -142,6 +143,7 @@ HRESULT ZEOQDPolyORMElement::GetFacetsOfBar(const ZEOQDPolyORMEdge* bar, ZEORawC
   return S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Size
 
 ZEOMathPoint ZEOQDPolyORMElement::GetCenter() const {
@@ -181,6 +183,7 @@ double ZEOQDPolyORMElement::GetMeasure() const {
   return volume;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Tetrahedra
 
 std::array<int, 3> ZEOQDPolyORMElement::GetOutwardFacet(int facet) const {

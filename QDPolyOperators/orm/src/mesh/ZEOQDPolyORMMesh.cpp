@@ -46,6 +46,7 @@ void ZEOQDPolyORMVolumeMesh::SetTagsToOptimize(const ZEORawCollint& tags) {
   for (const int tag : tags) _TagsToOptimize->Insert(tag);
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // From the model
 
 HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ignoreInvalidTags, bool convergence) {
@@ -177,6 +178,7 @@ void ZEOQDPolyORMMesh::SetSenses() {
   }
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Nodes and elements
 
 HRESULT ZEOQDPolyORMMesh::GetNode(int id, ZEOQDPolyORMNode*& node) const {
@@ -263,6 +265,7 @@ double ZEOQDPolyORMMesh::ComputeEdgeLengthStatistics(bool force, double* smalles
   return _EdgeLengths->mean;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The origin body
 
 HRESULT ZEOQDPolyORMMesh::SetOriginContext(const ZEOListPtrZEOBody& bodies, const ZEOListPtrZEOCell& cells) {

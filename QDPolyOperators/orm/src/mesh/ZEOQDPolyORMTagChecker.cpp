@@ -33,6 +33,7 @@ HRESULT ZEOQDPolyORMTagChecker::CheckTagsWithOriginBody(bool convergence) {
   return linkAll(tags, facet, &ZEOQDPolyORMTagChecker::LinkFacets) < 0 ? E_FAIL : S_OK;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // The origin body
 
 HRESULT ZEOQDPolyORMTagChecker::CollectCells() {
@@ -117,6 +118,7 @@ HRESULT ZEOQDPolyORMTagChecker::RefuseKind(int tag, const Entity& entity) const 
   return _Ignore ? S_FALSE : E_FAIL;
 }
 
+// ---------------------------------------------------------------------------------------------------------------------
 // Links
 
 HRESULT ZEOQDPolyORMTagChecker::LinkNodes(int tag) {
