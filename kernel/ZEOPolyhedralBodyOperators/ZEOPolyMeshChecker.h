@@ -5,22 +5,18 @@
 
 class ZEOIPolyMesh;
 
-// Counts what a mesh should be without. Nothing is looked for unless it is asked for.
+// Counts what a mesh should be without.
 class ZEO_KERNEL_API ZEOPolyMeshChecker {
  public:
   // The only mode is 2: exact.
   explicit ZEOPolyMeshChecker(int /*exactMode*/) {}
 
-  // Triangles whose corners lie in line.
-  void CheckDegenerate(unsigned char on) { _withDegenerate = on; }
-  // Vertices without triangle.
-  void CheckUnreferenced(unsigned char on) { _withUnreferenced = on; }
-
   HRESULT Run(const ZEOIPolyMesh& mesh);
+  // Those whose corners lie in line.
   int GetNbDegenerateTriangles() const { return _nbDegenerate; }
+  // Those without triangle.
   int GetNbUnreferencedVertices() const { return _nbUnreferenced; }
 
  private:
-  unsigned char _withDegenerate = 0, _withUnreferenced = 0;
   int _nbDegenerate = 0, _nbUnreferenced = 0;
 };

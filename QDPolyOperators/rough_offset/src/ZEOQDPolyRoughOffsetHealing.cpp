@@ -31,8 +31,6 @@ ZEORef<ZEOIPolyMesh> RemoveSlivers(ZEOPolyBody& body, const ZEORawCollPV& crossi
   if (editor.GetBody()->GetNbFaces() == 0) return none;
   auto* mesh = dynamic_cast<ZEOIPolyMesh*>(editor.GetBody()->GetFace(1)->GetSurface());
   ZEOPolyMeshChecker checker(2);
-  checker.CheckDegenerate(1);
-  checker.CheckUnreferenced(1);
   const bool isSound = mesh && checker.Run(*mesh) >= 0 && checker.GetNbDegenerateTriangles() == 0 &&
                        checker.GetNbUnreferencedVertices() == 0;
   return isSound ? ZEORef<ZEOIPolyMesh>::Share(mesh) : none;

@@ -4,10 +4,8 @@
 #include <vector>
 
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
-#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
-#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 
 namespace {
 
@@ -91,53 +89,6 @@ class Joiner {
   std::vector<std::vector<int>> _numbers;  // Of the vertices on each cell, by its tag.
 };
 
-void OrientConsistently(ZEOIPolyMesh& mesh) {
-  const ZEOPolyMeshBars bars(mesh);
-  enum Sense : char { Unknown, Kept, Turned };
-  std::vector<Sense> senses(bars.GetNbTriangles(), Unknown);
-  std::vector<int> open;
-  for (int seed = 0; seed < bars.GetNbTriangles(); ++seed) {
-    if (senses[seed] != Unknown) continue;
-    senses[seed] = Kept;
-    open.assign(1, seed);
-    for (std::size_t i = 0; i < open.size(); ++i) {
-      for (int half = 3 * open[i]; half < 3 * open[i] + 3; ++half) {
-        const int other = bars.GetAround(half), next = ZEOPolyMeshBars::TriangleOf(other);
-        if (bars.GetAround(other) != half || senses[next] != Unknown) continue;
-        const bool agree = bars.GetStart(other) != bars.GetStart(half);
-        senses[next] = agree == (senses[open[i]] == Kept) ? Kept : Turned;
-        open.push_back(next);
-      }
-    }
-  }
-  std::vector<bool> hasTurned(mesh.GetMaxVertexId() + std::size_t(1));
-  for (int t = 0; t < bars.GetNbTriangles(); ++t) {
-    if (senses[t] != Turned) continue;
-    const int id = bars.GetTriangleId(t);
-    mesh.RemoveTriangle(id);
-    mesh.AddTriangle(bars.GetStart(3 * t), bars.GetStart(3 * t + 2), bars.GetStart(3 * t + 1), id);
-    for (int half = 3 * t; half < 3 * t + 3; ++half) {
-      const int vertex = bars.GetStart(half);
-      ZEOMathVector normal;
-      if (!hasTurned[vertex] && mesh.GetVertexNormal(vertex, normal) == S_OK) mesh.SetVertexNormal(vertex, -normal);
-      hasTurned[vertex] = true;
-    }
-  }
-}
-
-HRESULT ComputeMissingNormals(ZEOIPolyMesh& mesh) {
-  std::vector<std::pair<int, ZEOMathVector>> given;
-  for (ZEOIPolyMeshVertexIterator it(&mesh); !it.End(); ++it) {
-    ZEOMathVector normal;
-    mesh.GetVertexNormal(it.GetVertexId(), normal);
-    if (normal.SquareNorm() > 0.0) given.emplace_back(it.GetVertexId(), normal);
-  }
-  if (static_cast<int>(given.size()) == mesh.GetNbVertices()) return S_OK;
-  if (ZEOPolyMeshNormalComputer::ComputeVertexNormals(&mesh) < 0) return E_FAIL;
-  for (const auto& [vertex, normal] : given) mesh.SetVertexNormal(vertex, normal);
-  return S_OK;
-}
-
 }  // namespace
 
 HRESULT ZEOPolyBodyToPolyMeshConverter::Run(ZEOPolyBody* body, ZEOIPolyMesh* mesh) {
@@ -146,6 +97,5 @@ HRESULT ZEOPolyBodyToPolyMeshConverter::Run(ZEOPolyBody* body, ZEOIPolyMesh* mes
   for (int i = 1; i <= body->GetNbFaces(); ++i) {
     if (joiner.AddFace(*body->GetFace(i)) < 0) return E_FAIL;
   }
-  if (_orientConsistently) OrientConsistently(*mesh);
-  return _computeMissingNormals && mesh->HasVertexNormals() ? ComputeMissingNormals(*mesh) : S_OK;
+  return S_OK;
 }

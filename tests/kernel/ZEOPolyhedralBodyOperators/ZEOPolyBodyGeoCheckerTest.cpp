@@ -63,8 +63,6 @@ TEST(ZEOPolyBodyGeoChecker, CrossingSliversAreRemoved) {
   EXPECT_NE(editor.GetBody(), body.Get());
 
   ZEOPolyMeshChecker meshChecker(2);
-  meshChecker.CheckDegenerate(1);
-  meshChecker.CheckUnreferenced(1);
   ASSERT_EQ(meshChecker.Run(*editor.GetBody()->GetFace(1)->GetSurface()->GetMesh()), S_OK);
   EXPECT_EQ(meshChecker.GetNbDegenerateTriangles(), 0);
   EXPECT_EQ(meshChecker.GetNbUnreferencedVertices(), 0);
@@ -82,15 +80,11 @@ TEST(ZEOPolyBodyGeoChecker, LargeCrossingsStay) {
   EXPECT_LT(Slivers(editor, observer->GetAnomalies()).Run(), 0);
 }
 
-TEST(ZEOPolyMeshChecker, CountsWhatItIsAskedFor) {
+TEST(ZEOPolyMeshChecker, CountsFlaws) {
   Triangles mesh = support::MakeSquare(3, 3);
   mesh.AddTriangle(0, 1, 2, 0);  // In line.
   mesh.AddPoint({9, 9, 9});
   ZEOPolyMeshChecker checker(2);
-  ASSERT_EQ(checker.Run(*MakeMesh(mesh)), S_OK);
-  EXPECT_EQ(checker.GetNbDegenerateTriangles() + checker.GetNbUnreferencedVertices(), 0);
-  checker.CheckDegenerate(1);
-  checker.CheckUnreferenced(1);
   ASSERT_EQ(checker.Run(*MakeMesh(mesh)), S_OK);
   EXPECT_EQ(checker.GetNbDegenerateTriangles(), 1);
   EXPECT_EQ(checker.GetNbUnreferencedVertices(), 1);

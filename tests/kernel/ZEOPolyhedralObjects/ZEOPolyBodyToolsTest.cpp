@@ -179,12 +179,9 @@ TEST(ZEOPolyBodyCopier, LoneEdgesAndVerticesKeepTheirPlaces) {
 TEST(ZEOPolyBodyToPolyMeshConverter, JoinsFacesToAClosedMesh) {
   const support::Triangles cylinder = support::MakeCylinder(1, 2, 12);
   const ZEORef<ZEOPolyBody> body = support::MakePolyBody(cylinder);
-  const auto convert = [&](bool orient) {
+  const auto convert = [&] {
     ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 1, 0));
-    ZEOPolyBodyToPolyMeshConverter converter;
-    converter.SetOrientConsistently(orient);
-    converter.SetComputeMissingNormals(1);
-    EXPECT_EQ(converter.Run(body.Get(), mesh.Get()), S_OK);
+    EXPECT_EQ(ZEOPolyBodyToPolyMeshConverter().Run(body.Get(), mesh.Get()), S_OK);
     EXPECT_EQ(mesh->GetNbVertices(), static_cast<int>(cylinder.points.size()));
     EXPECT_EQ(mesh->GetNbTriangles(), static_cast<int>(cylinder.corners.size()));
     return mesh;
@@ -195,10 +192,7 @@ TEST(ZEOPolyBodyToPolyMeshConverter, JoinsFacesToAClosedMesh) {
     for (int half = 0; half < bars.GetNbHalves(); ++half) count += bars.GetOpposite(half) < 0;
     return count;
   };
-  EXPECT_EQ(countUnpaired(*convert(false)), 0);
-  ZEOMathVector normal;
-  convert(false)->GetVertexNormal(1, normal);
-  EXPECT_DOUBLE_EQ(normal.Norm(), 1);
+  EXPECT_EQ(countUnpaired(*convert()), 0);
 
   for (int i = 1; i <= body->GetNbFaces(); ++i) {
     if (body->GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles() == 10) {
@@ -206,8 +200,7 @@ TEST(ZEOPolyBodyToPolyMeshConverter, JoinsFacesToAClosedMesh) {
       break;
     }
   }
-  EXPECT_EQ(countUnpaired(*convert(false)), 24);
-  EXPECT_EQ(countUnpaired(*convert(true)), 0);
+  EXPECT_EQ(countUnpaired(*convert()), 24);
 }
 
 }  // namespace
