@@ -51,8 +51,10 @@ void ZEOQDPoly3DPartitionEngine::AddEdgeConnection(const ZEOQDPolyBodyEdgeNeighb
   if (isInOneShell && sum == 0) return;
 
   _Connectors.push_back({edge.GetEdge(), {}});
-  if (ZEOPolySortFacesAroundEdge(*edge.GetEdge(), faces, sides, shells, orientations, order, firstSides, &areClear) < 0)
+  if (ZEOPolySortFacesAroundEdge(*edge.GetEdge(), faces, sides, shells, orientations, order, firstSides, &areClear) <
+      0) {
     return;
+  }
   for (int k = 1; k <= order.Size(); ++k) {
     _Connectors.back().sheets.push_back(
         {faces[order[k]], _SkinOfDomain.Get(shells[order[k]]), firstSides[k], areClear[k] != 0});

@@ -175,8 +175,9 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
     if (!static_cast<const ZEOShell&>(*shell).IsClosed()) return E_FAIL;
     closed.Append(shell);
   }
-  if (ZEOKVXJournalList* journal = GetWorkingJournal())
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     journal->ReportDeletion(ZEOListPtrZEOGeometry(borders->GetCells(1)));
+  }
   return S_OK;
 }
 

@@ -223,15 +223,19 @@ void ZEOQDPolyBodyCheckerCleanerTopExt::ReportCellsWithoutImage() {
   ZEOSetOfPtr known;
   for (ZEOMapOfPtrToPtr::Iterator it(_CellMap); !it.End(); ++it) known.Insert(it.GetData());
   ZEOListPtrZEOCell cells = _Body.GetCells(2);
-  for (const short dimension : {1, 0})
-    for (const ZEODomain* domain : _Body.GetDomains(dimension))
+  for (const short dimension : {1, 0}) {
+    for (const ZEODomain* domain : _Body.GetDomains(dimension)) {
       for (ZEOCell* cell : domain->GetOrientedCells()) cells.Append(cell);
+    }
+  }
   ZEOListPtrZEOGeometry lost;
-  for (ZEOCell* cell : cells)
+  for (ZEOCell* cell : cells) {
     if (!known.Contains(cell)) lost.Append(cell);
+  }
   if (lost.Size() == 0) return;
-  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()})
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
     if (journal) journal->ReportDeletion(lost);
+  }
 }
 
 void ZEOQDPolyBodyCheckerCleanerTopExt::GetMapsOfCellsToListOfCells(ZEOMapOfPtrToPtr& cells,

@@ -106,8 +106,9 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
   };
   place = getPlace(nearest);
   for (const Foot& foot : feet) {
-    if (foot.square > nearest.square * slack || getPlace(foot).DistanceTo(place) > 1e-9 * (1 + std::sqrt(best)))
+    if (foot.square > nearest.square * slack || getPlace(foot).DistanceTo(place) > 1e-9 * (1 + std::sqrt(best))) {
       continue;
+    }
     const auto& corner = _Elements[foot.element];
     ZEOMathVector own = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
     if (corner[1] == corner[2]) own = corner[1] - corner[0];

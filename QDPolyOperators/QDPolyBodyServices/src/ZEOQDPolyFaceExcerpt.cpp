@@ -58,8 +58,9 @@ class ZEOQDPolyFaceExcerpt::Finder {
         const std::span<const int> vertices = line->GetVertexIds();
         number = DoesCome(vertices) ? Near : Far;
         if (number == Far) continue;
-        for (std::size_t k = 1; k < vertices.size(); ++k)
+        for (std::size_t k = 1; k < vertices.size(); ++k) {
           _NearBars.push_back(std::minmax(vertices[k - 1], vertices[k]));
+        }
         for (const int vertex : vertices) _Sides[vertex] |= AtEdge;
       }
     }
@@ -67,8 +68,9 @@ class ZEOQDPolyFaceExcerpt::Finder {
     return true;
   }
   bool DoesCome(std::span<const int> vertices) const {
-    for (std::size_t k = 1; k < vertices.size(); ++k)
+    for (std::size_t k = 1; k < vertices.size(); ++k) {
       if ((_Sides[vertices[k - 1]] & _Sides[vertices[k]] & AllSides) == 0) return true;
+    }
     return false;
   }
 
@@ -89,8 +91,9 @@ class ZEOQDPolyFaceExcerpt::Finder {
     for (int half = 0; half < bars.GetNbHalves(); ++half) {
       const std::array<int, 2> bar{bars.GetStart(half), bars.GetEnd(half)};
       if (bars.IsBorder(half) &&
-          !std::ranges::binary_search(_NearBars, std::pair<int, int>(std::minmax(bar[0], bar[1]))))
+          !std::ranges::binary_search(_NearBars, std::pair<int, int>(std::minmax(bar[0], bar[1])))) {
         _Excerpt._Ends.push_back(bar);
+      }
     }
     return true;
   }

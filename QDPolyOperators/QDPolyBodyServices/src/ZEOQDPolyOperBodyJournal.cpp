@@ -139,8 +139,9 @@ void ZEOQDPolyOperBodyJournal::UpdateTransientMapWithZEOCell(ZEOMapOfPtrToPtr& m
 int ZEOQDPolyOperBodyJournal::UpdateImageBody(ZEOBody* body, const ZEOCellHashTable* cells) {
   SetImageBody(body);
   int nbRemoved = 0;
-  for (ZEOQDPolyOperCellJournal& journal : _CellJournals)
+  for (ZEOQDPolyOperCellJournal& journal : _CellJournals) {
     nbRemoved += journal.RemoveUnexpectedImageCells(_GlobalKey, cells);
+  }
   return nbRemoved;
 }
 

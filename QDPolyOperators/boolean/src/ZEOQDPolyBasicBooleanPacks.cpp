@@ -80,8 +80,9 @@ bool ZEOQDPolyBasicBooleanTopExt::SelectPacks(const ZEOQDPolyCellsPackManager& p
         if (const std::optional<int> pack = GetPack(packs, *journal, *cell)) marks[*pack] |= mark;
       }
     }
-    if (!useOperand[1 - operand])
+    if (!useOperand[1 - operand]) {
       std::replace(marks.begin() + 1, marks.end(), int(None), int(cells[0].Size() > 0 ? Removed : Kept));
+    }
   }
   for (int pack = 1; pack <= packs.GetNbPacks(); ++pack) {
     if (marks[pack] == None || marks[pack] == Both) return false;

@@ -60,15 +60,17 @@ int ZEOQDPolyBodyJoinDBTopExt::RunOperator() {
   for (ZEOBody* operand : _Operands) {
     ZEOPolyBody* polyBody = nullptr;
     ZEOQDPolyOperBodyJournal* journal = nullptr;
-    if (!PreparePolyBodyOperand(*operand, 1, 1, polyBody, journal))
+    if (!PreparePolyBodyOperand(*operand, 1, 1, polyBody, journal)) {
       return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+    }
     InputObserver observer(*journal, sources);
     if (builder.AddPolyBody(polyBody, nullptr, &observer, false) < 0) return E_FAIL;
   }
   OutputObserver observer(sources);
   ZEORef<ZEOPolyBody> polyResult;
-  if (builder.Initialize() < 0 || builder.BuildPolyBody(polyResult.Out(), &observer, 1) < 0 || builder.Finalize() < 0)
+  if (builder.Initialize() < 0 || builder.BuildPolyBody(polyResult.Out(), &observer, 1) < 0 || builder.Finalize() < 0) {
     return E_FAIL;
+  }
   return CheckClosedness(*polyResult) < 0 ? E_FAIL : BuildJoinedBody(*polyResult, observer.withoutOrigin);
 }
 

@@ -126,8 +126,9 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   ZEOQDPolyWorkingObjects working;
   working.Add(result);
   if (code < 0 || !result) return Fail(JoinFailed);
-  if (GetVolumicMode() && DoShellsMeet(*result) && (!HasMatter(*result) || HasOverlappingShells(*result)))
+  if (GetVolumicMode() && DoShellsMeet(*result) && (!HasMatter(*result) || HasOverlappingShells(*result))) {
     return Fail(JoinFailed);
+  }
   if (ManageJournaling(*result) < 0) return E_FAIL;
   SetResult(working.Release(result));
   return S_OK;

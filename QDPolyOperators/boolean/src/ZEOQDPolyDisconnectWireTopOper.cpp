@@ -126,8 +126,9 @@ void ZEOQDPolyDisconnectWireByVtxTopExt::Report(ZEOCell& cell, const ZEOListPtrZ
 void ZEOQDPolyDisconnectWireByVtxTopExt::NumberPieces(const ZEOWire& wire) {
   const int nbEdges = wire.GetNbEdges(), first = static_cast<int>(pieces.edges.size()),
             nbCuts = pieces.cutIndices.Size();
-  for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>())
+  for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
     pieces.edges.push_back({edge, orientation, 0});
+  }
   int side = -1, last = 0;
   const auto endPiece = [&](int index, int ownSide) {
     pieces.sides.Append(ownSide);

@@ -139,8 +139,9 @@ HRESULT ZEOQDPolyBodyConvertToExactTopExt::OptimizeWires(OptimizedWires& wires,
     wires.sources.Set(images[1], sources[1]);
   }
   for (ZEODomain* domain : wires.body->GetDomains()) {
-    if (ZEODomain* source = _Body.GetSingleDomain(wires.GetSource(*domain->GetCell(1))))
+    if (ZEODomain* source = _Body.GetSingleDomain(wires.GetSource(*domain->GetCell(1)))) {
       wires.sources.Set(domain, source);
+    }
   }
   return S_OK;
 }

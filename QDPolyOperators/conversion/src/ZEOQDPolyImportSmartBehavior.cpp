@@ -111,8 +111,9 @@ bool ZEOQDPolyImportSmartBehavior::HasSameCells(const ZEOPolyFace& polyFace, con
   for (const ZEODomain* domain : face.GetDomains()) {
     const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
     for (int rank = 1; loop && rank <= loop->GetNbCells(); ++rank) {
-      if (!_RelativeOrientations.Contains(loop->GetCell(rank)) && !IsOutsideExcerpt(*loop->GetCell(rank), face))
+      if (!_RelativeOrientations.Contains(loop->GetCell(rank)) && !IsOutsideExcerpt(*loop->GetCell(rank), face)) {
         return false;
+      }
     }
   }
   for (ZEOPolyFaceCellIterator it(&polyFace); !it.End(); ++it) {

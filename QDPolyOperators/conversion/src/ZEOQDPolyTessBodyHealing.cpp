@@ -91,8 +91,9 @@ void ZEOQDPolyTessBodyTopExt::chkcln_CheckBody(Work& work) {
   if (_GeoMode && _EnableCanonicityTransfer) cleaner->EnableCanonicityOnPolyBody();
   if (cleaner.Run() < 0) {
     cleaner->GetErrors(check.anomalies);
-    if (check.IsValid())
+    if (check.IsValid()) {
       QDPOLYTRA("%s error_first_run defined : checker failed\n", "ZEOQDPolyTessBodyTopExt::chkcln_CheckBody");
+    }
   }
   check.rebuilt = cleaner.TakeResult();
   if (!check.rebuilt) return;

@@ -125,8 +125,9 @@ void ZEOQDPolyTessBodyTopExt::SortFacePairs(std::vector<FacePair>& pairs) const 
   for (std::size_t opos = 0; opos < records.size(); ++opos) positions.Set(records[opos].face, static_cast<int>(opos));
 
   std::vector<RecordPair> recordPairs;
-  for (const auto& [first, second] : pairs)
+  for (const auto& [first, second] : pairs) {
     recordPairs.emplace_back(std::minmax({positions.Get(first), positions.Get(second)}));
+  }
   if (recordPairs.size() < 2) {
     QDPOLYTRA("%s : only one pair, no sort\n", SortLabel);
   } else {

@@ -70,13 +70,15 @@ void ZEOQDPolyTessImages::SetDuplicate(ZEOCell& image, ZEOCell& duplicate) {
 }
 
 void ZEOQDPolyTessImages::ClearDuplicates() {
-  for (ZEOQDPolyTessCellsMap* cells : {&_VertexCellsMap, &_EdgeCellsMap, &_FaceCellsMap, &_VolumeCellsMap})
+  for (ZEOQDPolyTessCellsMap* cells : {&_VertexCellsMap, &_EdgeCellsMap, &_FaceCellsMap, &_VolumeCellsMap}) {
     cells->ClearDuplicates();
+  }
 }
 
 void ZEOQDPolyTessImages::RemoveAll() {
-  for (ZEOQDPolyTessCellsMap* cells : {&_VertexCellsMap, &_EdgeCellsMap, &_FaceCellsMap, &_VolumeCellsMap})
+  for (ZEOQDPolyTessCellsMap* cells : {&_VertexCellsMap, &_EdgeCellsMap, &_FaceCellsMap, &_VolumeCellsMap}) {
     cells->RemoveAll();
+  }
   _ImageToSource.RemoveAll();
 }
 
@@ -116,8 +118,9 @@ void ZEOQDPolyTessImages::ReportFreeCells(ZEOKVXJournalList& journal, int type, 
     }
   }
   for (const ZEOQDPolyTessCellsMap::Pair& pair : _VertexCellsMap.GetPairs()) {
-    if (pair.useCount == 1 && !endsOfOthers.Contains(pair.source))
+    if (pair.useCount == 1 && !endsOfOthers.Contains(pair.source)) {
       journal.Report(type, {pair.source}, {pair.GetPresentImage()});
+    }
   }
 }
 

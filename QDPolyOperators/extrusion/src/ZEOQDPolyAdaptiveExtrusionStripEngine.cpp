@@ -185,12 +185,14 @@ HRESULT Engine::BuildRibbon(int from, int to) {
   if (!ribbon) return E_FAIL;
   ribbon->DoKeepUntouchedRefBoundaries();
   ribbon->DoKeepUntouchedTargetBoundaries();
-  for (int rank = from; rank <= to; ++rank)
+  for (int rank = from; rank <= to; ++rank) {
     ribbon->SetCouplingPoints(*_Input.GetVertex(rank), *_Offset.GetVertex(rank));
+  }
   const HRESULT code = TrySubOperator(ribbon, 0, 100);
   _Error.Reset(ribbon.TakeError());
-  if (code != S_OK || ribbon->GetTouchedStatusForRefWireBody() || ribbon->GetTouchedStatusForTargetWireBody())
+  if (code != S_OK || ribbon->GetTouchedStatusForRefWireBody() || ribbon->GetTouchedStatusForTargetWireBody()) {
     return E_FAIL;
+  }
 
   ZEOListPtrZEOFace faces;
   ZEOListPtrZEOCell onReference, onTarget;

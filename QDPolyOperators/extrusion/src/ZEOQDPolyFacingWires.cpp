@@ -80,8 +80,9 @@ HRESULT ZEOQDPolyFacingWires::SetInputCoupling(const ZEOQDPolyCouple& couple) {
   if (!points[0] != !points[1]) return E_FAIL;
   if (points[0]) {
     double places[2];
-    if (LocatePoint(0, *points[0], places[0]) && LocatePoint(1, *points[1], places[1]))
+    if (LocatePoint(0, *points[0], places[0]) && LocatePoint(1, *points[1], places[1])) {
       _Pairs.Add(places[0], places[1]);
+    }
     return S_OK;
   }
   std::array<Curve, 2> curves;

@@ -45,8 +45,9 @@ int Ext::RunOperator() {
   bool isFilled = true;
   for (Patch& fill : fills) {
     if (SetProgressionValue(10 + 60 * static_cast<double>(&fill - fills.data()) / static_cast<double>(fills.size())) <
-        0)
+        0) {
       return 1;
+    }
     isFilled = FillGap(fill, work) >= 0 && isFilled;
     if (HasBeenInterrupted()) return 1;
   }
@@ -195,8 +196,9 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
 
 void Ext::CountInputs(RecordedNumbers& numbers, ZEOListValZEOMathDirection& directions) const {
   for (const Sweep& sweep : sweeps) {
-    for (const ZEOListPtrZEOCell* list : {&sweep.onGuide, &sweep.opposite, &sweep.removed})
+    for (const ZEOListPtrZEOCell* list : {&sweep.onGuide, &sweep.opposite, &sweep.removed}) {
       numbers.sweeps.Append(list->Size());
+    }
   }
   for (const Transition& transition : transitions) {
     const int nbPrevious = transition.previousVertices.Size(), nbNext = transition.nextVertices.Size();
@@ -238,8 +240,9 @@ bool Ext::AddRecordedInputs(const RecordedNumbers& numbers, bool hasRemovedFaces
   const int nbLists = hasRemovedFaces ? 3 : 2;
   if (numbers.sweeps.Size() != nbLists * recordedBodies.Size()) return false;
   std::int64_t nbCells = 0;
-  for (int k = 1; k <= numbers.sweeps.Size(); ++k)
+  for (int k = 1; k <= numbers.sweeps.Size(); ++k) {
     nbCells += k % nbLists == 0 && hasRemovedFaces ? 0 : numbers.sweeps[k];
+  }
   Supply<ZEOBody> bodies;
   Supply<ZEOCell> cells, faces;
   Supply<ZEOVertex> vertices;
@@ -505,8 +508,9 @@ int Oper::RetrievePatchesFromGuideCell(ZEOCell* guideCell, ZEORawCollint& patche
   int number = 0;
   for (const Ext::Patch& patch : GetExtension().GetPatches()) {
     ++number;
-    if (guideCell && (patch.sweep == 0 || !fillOnly) && GetExtension().IsOnPatch(*guideCell, patch))
+    if (guideCell && (patch.sweep == 0 || !fillOnly) && GetExtension().IsOnPatch(*guideCell, patch)) {
       patches.Append(number);
+    }
   }
   return patches.Size();
 }

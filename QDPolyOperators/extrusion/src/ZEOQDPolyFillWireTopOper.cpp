@@ -139,8 +139,9 @@ ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, double start, double e
     return ZEOCreatePolyBodyJoinWiresTopOper(&_PolyFactory, topData, bodies);
   });
   if (!join) return nullptr;
-  if (options.maxDistance && *options.maxDistance > _Tolerance.ResolutionForLengthTest())
+  if (options.maxDistance && *options.maxDistance > _Tolerance.ResolutionForLengthTest()) {
     join->SetTolerance(std::min(*options.maxDistance, _Tolerance.LargeResolutionForLengthTest()));
+  }
   if (RunSubOperator(join, start, end) != S_OK) return nullptr;
   if (options.keepsEdges) {
     InsertJournalOf(join);
@@ -203,11 +204,13 @@ std::vector<Ext::Plane> Ext::FindPlanes(const ZEOListPtrZEOWire& wires, ZEOQDPol
 
   const ZEOQDPolyPlanarToolKit planar(_PolyFactory, GetSoftwareConfiguration());
   unsigned char isSupport = 0;
-  if (ZEOPlane* surface = planar.RetrieveOriginalPlaneContainingAllInputWires(wires, isSupport))
+  if (ZEOPlane* surface = planar.RetrieveOriginalPlaneContainingAllInputWires(wires, isSupport)) {
     return {{surface->GetPlane(), surface}};
+  }
   ZEOWire& outerWire = *wires[1];
-  if (const ZEOPlane* surface = planar.RetrieveOriginalPlaneContainingAllInputWires({&outerWire}, isSupport))
+  if (const ZEOPlane* surface = planar.RetrieveOriginalPlaneContainingAllInputWires({&outerWire}, isSupport)) {
     return {{surface->GetPlane()}};
+  }
 
   for (const int factor : {100, 10, 1}) {
     const double tolerance = factor * _Tolerance.ResolutionForLengthTest();
@@ -218,8 +221,9 @@ std::vector<Ext::Plane> Ext::FindPlanes(const ZEOListPtrZEOWire& wires, ZEOQDPol
     if (dimension != 3) continue;
     std::vector<Plane> medians;
     for (const ZEOMathOBB& any : {box, GetWeightedBox(outerWire)}) {
-      if (ZEOQDPolyBasicGeoServices::ComputeMedianPlane(GetSoftwareConfiguration(), any, tolerance, plane))
+      if (ZEOQDPolyBasicGeoServices::ComputeMedianPlane(GetSoftwareConfiguration(), any, tolerance, plane)) {
         medians.push_back({plane});
+      }
     }
     if (!medians.empty()) return medians;
   }
@@ -310,8 +314,9 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
       out << "  * " << kind << " Wire Body  = " << ZEOQDPolyNameAndTag{bodies[1]} << "\n";
     } else {
       out << "# List of " << bodies.Size() << " " << kind << " Wire Bodies.\n";
-      for (int rank = 1; rank <= bodies.Size(); ++rank)
+      for (int rank = 1; rank <= bodies.Size(); ++rank) {
         out << "  * Wire Body [" << rank << "] = " << ZEOQDPolyNameAndTag{bodies[rank]} << "\n";
+      }
     }
     out << "\n";
   };

@@ -22,8 +22,9 @@ bool CanBeConverted(ZEOSoftwareConfiguration* configuration, const ZEOBody* body
   unsigned char isInfinite = 0;
   const int dimension = body ? body->GetDimension() : -1;
   if (dimension < 0 || !body->IsHomogeneous(dimension)) return false;
-  if (dimension == 1)
+  if (dimension == 1) {
     return ZEOTopBodyTools::IsBodyPolyLinearCompliant(configuration, body, &isInfinite) && !isInfinite;
+  }
   return dimension == 0 || (dimension == 2 && ZEOTopBodyTools::IsAStraightBody(configuration, body));
 }
 

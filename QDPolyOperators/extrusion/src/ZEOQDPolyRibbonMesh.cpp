@@ -179,8 +179,9 @@ void SetNormals(ZEOPolyCompactMeshConst& mesh, Line first, Line second, const st
 
 ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, unsigned char minConvexityMode,
                                               double tolerance) {
-  if (first.empty() || second.empty() || first.size() + second.size() < 3)
+  if (first.empty() || second.empty() || first.size() + second.size() < 3) {
     return {ZEORef<ZEOPolyCompactMeshConst>(), {}};
+  }
   const Outline outline(first, second);
   std::optional<ZEOMathPlane> plane = FindPlane(outline, tolerance);
   Triangles triangles;

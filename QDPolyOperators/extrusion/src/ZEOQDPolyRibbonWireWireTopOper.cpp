@@ -313,8 +313,9 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
       << (options.coupling.topologicalCoupling ? " TOPOLOGICAL (specified by the client) " : " PARAMETRIC (default) ")
       << "\n";
   if (options.skeletonMode) out << "\n *** Skeleton Mode has been demanded *** \n";
-  if (options.coupling.maxShift)
+  if (options.coupling.maxShift) {
     out << "\n MAX DISTANCE for Edge-Parameters SHIFTING is set : " << *options.coupling.maxShift << "\n";
+  }
   out << "\n  Number of input coupling elements = " << kvxsetw(2) << static_cast<int>(_Couples.size());
   int rank = 0;
   for (const auto& [reference, target] : _Couples) {
@@ -322,8 +323,9 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
     if (!reference || !target) continue;
     if (reference->SafeCastToCellPoint() && target->SafeCastToCellPoint()) {
       out << "SetCouplingPoints(";
-      if (Variables::ZEOQDPolyRibbonWireWire_DbgLevel > 0)
+      if (Variables::ZEOQDPolyRibbonWireWire_DbgLevel > 0) {
         ShowCouple(*reference->SafeCastToCellPoint(), *target->SafeCastToCellPoint());
+      }
     }
     if (reference->SafeCastToSetOfEdgePoints() && target->SafeCastToSetOfEdgePoints()) out << "SetCouplingCurves(";
     reference->Dump(out);

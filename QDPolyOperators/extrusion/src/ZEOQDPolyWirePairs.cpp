@@ -62,8 +62,9 @@ std::vector<Coupling> Unroll(const std::vector<Pair>& pairs, const Layout& refer
   for (const Pair& pair : pairs) leads.push_back(GetLead(pair, reference, target));
   std::ranges::sort(leads);
   std::vector<std::pair<double, double>> gaps;  // minus the width, and the lead behind
-  for (std::size_t k = 0; k < leads.size(); ++k)
+  for (std::size_t k = 0; k < leads.size(); ++k) {
     gaps.push_back({(k ? leads[k - 1] : leads.back() - 1) - leads[k], leads[k]});
+  }
   const std::size_t count = std::min(nbTries, gaps.size());
   std::ranges::partial_sort(gaps, gaps.begin() + static_cast<std::ptrdiff_t>(count));
 
@@ -194,8 +195,9 @@ HRESULT ZEOQDPolyWirePairs::Complete(const Layout& reference, const Layout& targ
     for (const Pair& pair : _Pairs) couplings.push_back({pair.reference, pair.target, 0});
     std::ranges::sort(couplings, {}, [](const Coupling& c) { return std::tie(c.reference, c.target); });
     coupled.push_back({0, 0});
-    for (const Coupling& coupling : RemoveCrossings(couplings))
+    for (const Coupling& coupling : RemoveCrossings(couplings)) {
       coupled.push_back({coupling.reference, coupling.target});
+    }
     coupled.push_back({reference.GetLength(), target.GetLength()});
   }
   UniteNearPlaces(coupled, &Pair::reference, reference);

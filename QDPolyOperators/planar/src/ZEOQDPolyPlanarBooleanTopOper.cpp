@@ -85,8 +85,9 @@ ZEOPlane* ZEOQDPolyPlanarBooleanTopExt::FindSupport(const ZEOBody& body) {
     for (ZEOCell* edge : cell->GetCells(1)) {
       ZEOSurface* planar = nullptr;
       ZEOPlane* plane = nullptr;
-      if (const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry()))
+      if (const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry())) {
         curve->GetSupports(planar, plane);
+      }
       planes.AppendOnce(plane);
     }
     if (planes.Size() == 1 && planes[1]) return planes[1];

@@ -68,8 +68,9 @@ void ZEOQDPolyPlanarProjectWiresEngine::BuildEdge(const ZEOQDPolyBarChain2D& cha
   image.bars.assign(chain.bars.begin() + first, chain.bars.begin() + last);
   image.vertices.assign(chain.vertices.begin() + first, chain.vertices.begin() + last + 1);
   for (const ZEOPolyVertex2D* vertex : image.vertices) {
-    if (const auto* set = Sources::GetSet(vertex))
+    if (const auto* set = Sources::GetSet(vertex)) {
       image.distance = std::max(image.distance, set->GetMaxAbsoluteDepth());
+    }
   }
   if (_Options.hasMaxDistance && image.distance > _Options.maxDistance + _Tolerance.ResolutionForLengthTest()) return;
 

@@ -154,8 +154,9 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::Overlay(ZEOPolyPolygon2D& polygon) {
   ZEOQDPolyPlanarProjectObserver2D observer(_Sources);
   const bool isSweep = _Options.sweepFactor.has_value();
   HRESULT result = RunOverlay(polygon, MakeOverlayOptions(isSweep), observer);
-  if (result >= 0 && isSweep && !_Options.isNonTolerant)
+  if (result >= 0 && isSweep && !_Options.isNonTolerant) {
     result = RunOverlay(polygon, MakeOverlayOptions(false), observer);
+  }
   _Events += observer.GetEvents();
   return result;
 }

@@ -88,8 +88,9 @@ void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane() {
   for (const ZEOCell* cell : GetInputBody().GetCells(1)) {
     const auto* edge = static_cast<const ZEOEdge*>(cell);
     if (_MeetingCells.Contains(edge) || _MeetingCells.Contains(edge->GetStartVertex()) ||
-        _MeetingCells.Contains(edge->GetEndVertex()))
+        _MeetingCells.Contains(edge->GetEndVertex())) {
       continue;
+    }
     const ZEOListValZEOMathPoint points = edge->GetPolyPoints();
     const auto isNear = [&](const ZEOMathPoint& point) {
       return std::abs(_Plane.GetSignedDistance(point)) <= resolution;

@@ -83,8 +83,9 @@ ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
 
 PolyWirePointReducer ZEOQDPolyWireOptimizerTopExt::ManageChordalDeviation() const {
   double squareResolution = _Tolerance.SquareResolutionForLengthTest();
-  if (options.hasHighTolerance && !HasChordalDeviation())
+  if (options.hasHighTolerance && !HasChordalDeviation()) {
     squareResolution = _Tolerance.SquareLargeResolutionForLengthTest();
+  }
   const double squareDeviation =
       HasChordalDeviation() ? std::max(squareResolution, Square(options.chordalDeviation)) : squareResolution;
   QDPOLYTRA(

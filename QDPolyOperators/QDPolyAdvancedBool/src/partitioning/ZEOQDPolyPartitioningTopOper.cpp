@@ -251,8 +251,10 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyPartitioning(ZEOKVXStrea
   ZEOQDPolyTopLoader loader(stream, level, version);
   Fields fields{{}, loader.GetReadInputs().Size(), loader.GetFurtherInputs().Size()};
   if (!loader.ReadFields(fields) || loader.GetChangedInputs().Size() != 1 ||
-      fields.GetNbBodies() != loader.GetReadInputs().Size() || fields.GetNbCells() != loader.GetFurtherInputs().Size())
+      fields.GetNbBodies() != loader.GetReadInputs().Size() ||
+      fields.GetNbCells() != loader.GetFurtherInputs().Size()) {
     return nullptr;
+  }
 
   int nextBody = 1, nextCell = 1;
   const auto takeCell = [&] { return ZEOKVXCast<ZEOCell>(loader.GetFurtherInputs().Get(nextCell++)); };

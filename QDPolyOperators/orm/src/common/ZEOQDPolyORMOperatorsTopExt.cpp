@@ -168,8 +168,9 @@ void ZEOQDPolyORMOperatorsTopExt::DumpORMExt(ZEOKVXOutput& out) const {
 
 void ZEOQDPolyORMOperatorsTopExt::CaptureFactory() const {
   ZEOUnicodeString path;
-  if (ZEOQDPolyVariables::ZEOOrmSaveModel == 0 || !ZEOQDPolyORMGetDebugFilePath("ExportedOriginBody.NKVX", path))
+  if (ZEOQDPolyVariables::ZEOOrmSaveModel == 0 || !ZEOQDPolyORMGetDebugFilePath("ExportedOriginBody.NKVX", path)) {
     return;
+  }
   ZEOKVXDebug::Save(_PolyFactory.GetGeoFactory(), path, 0, 999);
 }
 
@@ -250,8 +251,9 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::GenerateBodyPH(ZEOPolyBody* polyBody, const
     return code < 0 ? code : E_FAIL;
   }
   for (ZEOMapOfPtrToInt::Iterator it(valueOfPolyCell); !it.End(); ++it) {
-    if (ZEOCell* image = importer->GetImage(static_cast<ZEOPolyCell*>(it.GetKey())))
+    if (ZEOCell* image = importer->GetImage(static_cast<ZEOPolyCell*>(it.GetKey()))) {
       valueOfCell.Set(image, it.GetData());
+    }
   }
   if (imageOfPolyCell) {
     const auto addImage = [&](ZEOPolyCell* cell) {

@@ -182,8 +182,9 @@ void ZEOQDPolyORMIsoSurfaceTopExt::CheckBorderNodesOnOrigin() const {
         ZEOListPtrZEOCell cells = {cell};
         int group = 0;
         ZEOListPtrZEOGeometry merged;
-        if (_Mesh->GetGroupOfFace(ZEOKVXCast<ZEOFace>(cell), group, false) == S_OK)
+        if (_Mesh->GetGroupOfFace(ZEOKVXCast<ZEOFace>(cell), group, false) == S_OK) {
           _Mesh->GetFacesOfGroup(group, merged);
+        }
         for (ZEOGeometry* face : merged) cells.AppendOnce(static_cast<ZEOCell*>(face));
         ZEOTopData topData(GetSoftwareConfiguration());
         distance.Reset(ZEOPQDCreateDistancePointBody(cells, &topData));

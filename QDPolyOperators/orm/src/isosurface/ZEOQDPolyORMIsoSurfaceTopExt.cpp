@@ -214,8 +214,9 @@ void ZEOQDPolyORMIsoSurfaceTopExt::GroupOriginVolumes() {
   }
   ZEOMapOfIntToInt numberOf;
   for (int k = 1; k <= volumes.Size(); ++k) {
-    if (numberOf.Insert(groups.Find(k), static_cast<int>(_VolumeGroups.size()) + 1) == S_OK)
+    if (numberOf.Insert(groups.Find(k), static_cast<int>(_VolumeGroups.size()) + 1) == S_OK) {
       _VolumeGroups.emplace_back();
+    }
     const int group = numberOf.Get(groups.Find(k));
     _VolumeGroups[group - 1].Append(volumes[k]);
     _GroupOfTag.Set(volumes[k]->GetTag(), group);
