@@ -5,6 +5,7 @@
 
 class ZEOQDPolyAdvancedBoxGeoExt;
 
+// The operator behind ZEOAdvancedBoundingBoxOper.
 class ZEO_OPERATORS_API ZEOQDPolyAdvancedBoxGeoOper : public ZEOAdvancedBoundingBoxOper {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyAdvancedBoxGeoOper, ZEOAdvancedBoundingBoxOper, ZEOQDPolyAdvancedBoxGeoExt)
 

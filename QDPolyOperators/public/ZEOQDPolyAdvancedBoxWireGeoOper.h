@@ -6,6 +6,7 @@
 class ZEOQDPolyAdvancedBoxWireGeoExt;
 class ZEOTopology;
 
+// The operator behind ZEOAdvancedBoundingBoxWireOper.
 class ZEO_OPERATORS_API ZEOQDPolyAdvancedBoxWireGeoOper : public ZEOAdvancedBoundingBoxWireOper {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyAdvancedBoxWireGeoOper, ZEOAdvancedBoundingBoxWireOper, ZEOQDPolyAdvancedBoxWireGeoExt)
 

@@ -4,6 +4,7 @@
 
 class ZEOQDPolyBodyDecimateTopExt;
 
+// The operator behind ZEOPolyhedralBodyDecimator.
 class ZEO_OPERATORS_API ZEOQDPolyBodyDecimateTopOper : public ZEOPolyhedralBodyDecimator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyDecimateTopOper, ZEOPolyhedralBodyDecimator, ZEOQDPolyBodyDecimateTopExt)
 

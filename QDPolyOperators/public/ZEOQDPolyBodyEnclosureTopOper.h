@@ -42,6 +42,7 @@ class ZEO_OPERATORS_API ZEOTopBasicEnclosureOper : public ZEOQDPolyTopOperator {
   using ZEOQDPolyTopOperator::ZEOQDPolyTopOperator;
 };
 
+// The operator behind ZEOTopBasicEnclosureOper.
 class ZEO_OPERATORS_API ZEOQDPolyBodyEnclosureTopOper : public ZEOTopBasicEnclosureOper {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyEnclosureTopOper, ZEOTopBasicEnclosureOper, ZEOQDPolyBodyEnclosureTopExt)
 

@@ -6,7 +6,7 @@
 class ZEOQDPolyBoundaryTopExt;
 
 // The free border of a body: the border edges of its shells as wires, which keep the shell on their left, or the end
-// vertices of its wires. Cells are shared, not copied. A body without border has no result.
+// vertices of its wires. Cells are shared, not copied. A body without border has no result; the run fails for volumes.
 class ZEO_OPERATORS_API ZEOQDPolyBoundaryTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBoundaryTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBoundaryTopExt)
 };

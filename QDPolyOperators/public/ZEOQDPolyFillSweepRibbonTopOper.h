@@ -4,6 +4,7 @@
 
 class ZEOQDPolyFillSweepRibbonTopExt;
 
+// The operator behind ZEOPolyhedralFillSweepRibbon.
 class ZEO_OPERATORS_API ZEOQDPolyFillSweepRibbonTopOper : public ZEOPolyhedralFillSweepRibbon {
   ZEO_POLY_OPERATOR(ZEOQDPolyFillSweepRibbonTopOper, ZEOPolyhedralFillSweepRibbon, ZEOQDPolyFillSweepRibbonTopExt)
 

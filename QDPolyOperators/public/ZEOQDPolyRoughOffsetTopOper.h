@@ -4,6 +4,7 @@
 
 class ZEOQDPolyRoughOffsetTopExt;
 
+// The operator behind ZEOPolyhedralRoughOffset.
 class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetTopOper : public ZEOPolyhedralRoughOffset {
   ZEO_POLY_OPERATOR(ZEOQDPolyRoughOffsetTopOper, ZEOPolyhedralRoughOffset, ZEOQDPolyRoughOffsetTopExt)
 

@@ -4,6 +4,7 @@
 
 class ZEOQDPolySweepPadPartitionTopExt;
 
+// The operator behind ZEOPolyhedralSweepPadPartition.
 class ZEO_OPERATORS_API ZEOQDPolySweepPadPartitionTopOper : public ZEOPolyhedralSweepPadPartition {
   ZEO_POLY_OPERATOR(ZEOQDPolySweepPadPartitionTopOper, ZEOPolyhedralSweepPadPartition, ZEOQDPolySweepPadPartitionTopExt)
 

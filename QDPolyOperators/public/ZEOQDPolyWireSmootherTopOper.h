@@ -7,6 +7,7 @@ class ZEOEdge;
 class ZEOQDPolyWireSmootherTopExt;
 class ZEOWire;
 
+// The operator behind ZEOPolyhedralWireSmoother.
 class ZEO_OPERATORS_API ZEOQDPolyWireSmootherTopOper : public ZEOPolyhedralWireSmoother {
   ZEO_POLY_OPERATOR(ZEOQDPolyWireSmootherTopOper, ZEOPolyhedralWireSmoother, ZEOQDPolyWireSmootherTopExt)
 
