@@ -2,6 +2,16 @@
 # cmake -DBUILD=… -DGENERATOR=… -P HostTest.cmake
 set(folder ${BUILD}/host)
 file(READ ${CMAKE_CURRENT_LIST_DIR}/../README.md readme)
+
+# It names every operator.
+file(GLOB operators ${CMAKE_CURRENT_LIST_DIR}/../QDPolyOperators/public/ZEOQDPoly*TopOper.h)
+foreach(operator ${operators})
+  string(REGEX REPLACE ".*/ZEOQDPoly(.*)TopOper.h" "\\1" operator ${operator})
+  if(NOT readme MATCHES "`${operator}`")
+    message(SEND_ERROR "README.md doesn't tell what ${operator} is for")
+  endif()
+endforeach()
+
 # The next block of code in that language.
 function(take_block language variable)
   string(FIND "${readme}" "```${language}\n" start)
