@@ -85,7 +85,7 @@ void ZEOQDPoly3DPartitionEngine::DivideSkins() {
       if (_Skins[sheet.skin].domain->GetNbCells() > 1) connectorsOf[sheet.skin].push_back(&connector);
     }
   }
-  for (int skin = 0; skin < static_cast<int>(connectorsOf.size()); ++skin) DivideSkin(skin, connectorsOf[skin]);
+  for (int skin = 0; skin < std::ssize(connectorsOf); ++skin) DivideSkin(skin, connectorsOf[skin]);
 }
 
 // The first part takes the place of the skin.

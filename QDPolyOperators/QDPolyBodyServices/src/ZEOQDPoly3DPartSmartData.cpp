@@ -7,7 +7,7 @@ namespace {
 // The entry with that index, null for none.
 template <class T>
 const T* Find(const std::vector<T>& entries, int index) {
-  return index >= 1 && index <= static_cast<int>(entries.size()) ? &entries[index - 1] : nullptr;
+  return index >= 1 && index <= std::ssize(entries) ? &entries[index - 1] : nullptr;
 }
 
 // Gives the object when it has the expected size, with the index of its holder.

@@ -154,7 +154,7 @@ HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::CutIntoStretches(ZEOBody& body) {
       optimizer->ReadImage(*cell, &inputRanks, &outputRanks);
       ++_Results.nbEdges;
       CutEdge(edge, inputRanks, outputRanks);
-      while (_Results.edgeTags.Size() < static_cast<int>(_Stretches.size())) {
+      while (_Results.edgeTags.Size() < std::ssize(_Stretches)) {
         _Results.wireTags.Append(static_cast<int>(wire->GetTag()));
         _Results.edgeTags.Append(static_cast<int>(edge.GetTag()));
         _Results.edgeRanks.Append(_Results.nbEdges);
@@ -250,7 +250,7 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::MakeBoxes(const Range& whole) {
     } else {
       boxes.emplace_back(stretch.data(), static_cast<int>(stretch.size()));
     }
-    while (tags.edgeTags.Size() < static_cast<int>(boxes.size())) {
+    while (tags.edgeTags.Size() < std::ssize(boxes)) {
       const int rank = static_cast<int>(k) + 1;
       tags.wireTags.Append(_Results.wireTags[rank]);
       tags.edgeTags.Append(_Results.edgeTags[rank]);

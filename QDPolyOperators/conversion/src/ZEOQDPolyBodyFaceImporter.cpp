@@ -224,7 +224,7 @@ namespace {
 // 1 when the line runs through these mesh vertices, -1 when it runs through them from the last to the first, else 0.
 short Compare(const ZEOIPolySurfaceVertexLine& line, std::span<const int> stretch) {
   const int nbVertices = line.GetNbVertices();
-  if (nbVertices != static_cast<int>(stretch.size())) return 0;
+  if (nbVertices != std::ssize(stretch)) return 0;
   const bool isAlong = line.GetVertexId(1) == stretch[0] && line.GetVertexId(2) == stretch[1];
   for (int i = 0; i < nbVertices; ++i) {
     if (line.GetVertexId(isAlong ? i + 1 : nbVertices - i) != stretch[i]) return 0;

@@ -104,7 +104,7 @@ bool ZEOQDPolyBodyPartImporter::JoinAlongEdges() {
   std::vector<Edge> edges(1);
   ZEOListPtrZEOCell faces;
   for (const Bound& bound : _Bounds) faces.Append(bound.face);
-  for (int i = 0; i < static_cast<int>(_Bounds.size()); ++i) {
+  for (int i = 0; i < std::ssize(_Bounds); ++i) {
     ZEOFetchAhead(faces, i + 1, ZEOFetched::BordersAndTheirCells);
     ZEOForEachLowerUse(*_Bounds[i].face, [&](const ZEOCell& lower, int side) {
       if (side == 0) return;
@@ -138,7 +138,7 @@ bool ZEOQDPolyBodyPartImporter::JoinAlongEdges() {
 bool ZEOQDPolyBodyPartImporter::FindSkins() {
   std::vector<int> skinAt(_Bounds.size(), -1);  // by lowest bound
   std::vector<int> skinOf(_Shells.size(), -1);
-  for (int i = 0; i < static_cast<int>(_Bounds.size()); ++i) {
+  for (int i = 0; i < std::ssize(_Bounds); ++i) {
     const Bound& bound = _Bounds[i];
     int& number = skinAt[_BoundsOfSkin.Find(i)];
     if (number < 0) {

@@ -222,6 +222,6 @@ std::optional<ZEORef<ZEOPolySurfaceVertexLine>> ZEOQDPolyFaceRest::TakeOverLine(
     nbMissing += _NumberOf[vertex] == 0;
   }
   if (nbMissing == 0) return ZEORef(ZEOPolySurfaceVertexLine::NewThrough(&mesh, {vertices.begin(), vertices.end()}));
-  if (nbMissing == static_cast<int>(vertices.size())) return ZEORef<ZEOPolySurfaceVertexLine>();
+  if (nbMissing == std::ssize(vertices)) return ZEORef<ZEOPolySurfaceVertexLine>();
   return std::nullopt;
 }

@@ -78,7 +78,7 @@ Matches Join(const Matches& first, const Matches& second) {
 Matches Subdivide(Polyline& line, double maxLength) {
   Polyline fine = {line[0]};
   Matches matches = {{1, 1}};
-  for (int k = 1; k < static_cast<int>(line.size()); ++k) {
+  for (int k = 1; k < std::ssize(line); ++k) {
     const ZEOMathVector bar = line[k] - line[k - 1];
     const double length = bar.Norm();
     const int nbInserted = length > maxLength ? static_cast<int>(length / maxLength) : 0;

@@ -187,7 +187,7 @@ void ZEOQDPolyWireSmootherTopExt::Smooth(SmoothedEdge& edge, const std::vector<d
 // Of edges that lie on each other, the one with the finest bars stays. Single bars did so before: they all stay.
 void ZEOQDPolyWireSmootherTopExt::FindCommonCourses() {
   std::map<std::pair<unsigned int, unsigned int>, std::vector<int>> edgesBetween;
-  for (int k = 0; k < static_cast<int>(_Edges.size()); ++k) {
+  for (int k = 0; k < std::ssize(_Edges); ++k) {
     _Edges[k].keptEdge = -1;
     const SmoothedEdge& edge = _Edges[k];
     const auto [low, high] = std::minmax({edge.edge->GetStartVertex()->GetTag(), edge.edge->GetEndVertex()->GetTag()});
@@ -332,7 +332,7 @@ HRESULT ZEOQDPolyWireSmootherTopExt::FindCrossingEdges(ZEOBody& body, std::vecto
       nbPieces.Set(source, nbPieces.Get(source) + (sources.Size() > 1 ? 2 : 1));
     }
   }
-  for (int k = 0; k < static_cast<int>(_Edges.size()); ++k) {
+  for (int k = 0; k < std::ssize(_Edges); ++k) {
     if (nbPieces.Get(_Edges[k].image) > 1) crossing.push_back(k);
   }
   return S_OK;

@@ -72,7 +72,7 @@ HullBuilder::HullBuilder(const std::vector<ZEOMathPoint>& points, std::array<int
     Link(0, k, k + 1);
     Link(k + 1, 1, k == 0 ? 3 : k);
   }
-  for (int point = 0; point < static_cast<int>(_points.size()); ++point) PutOutside(point);
+  for (int point = 0; point < std::ssize(_points); ++point) PutOutside(point);
   _pending = _newFaces;
 }
 

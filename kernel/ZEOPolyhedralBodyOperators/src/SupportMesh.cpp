@@ -47,9 +47,9 @@ ZEOPolySurfaceVertexLine* GetLine(const ZEOPolyEdge& edge) {
 
 SupportMesh::SupportMesh(const OperandBody& body, const ZEOMathBox& wires, double tolerance, double resolution)
     : _body(body), _tolerance(tolerance), _resolution(std::min(resolution, tolerance)) {
-  for (int i = 0; i < static_cast<int>(body.edge.size()); ++i) {
+  for (int i = 0; i < std::ssize(body.edge); ++i) {
     const OperandBody::Edge& edge = body.edge[i];
-    for (int rank = 1; !edge.isFree && rank < static_cast<int>(edge.vertex.size()); ++rank)
+    for (int rank = 1; !edge.isFree && rank < std::ssize(edge.vertex); ++rank)
       _edgeBar.push_back({Bar(edge.vertex[rank - 1], edge.vertex[rank]), i, rank});
   }
   std::sort(_edgeBar.begin(), _edgeBar.end());

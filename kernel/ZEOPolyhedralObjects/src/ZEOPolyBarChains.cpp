@@ -39,7 +39,7 @@ std::vector<Bar> MakeBars(const std::vector<ZEOPolyBarSide>& sides) {
 class Junctions {
  public:
   Junctions(const std::vector<Bar>& bars, const ZEOHTable_D& ends) : _bars(bars), _ends(ends) {
-    for (int bar = 0; bar < static_cast<int>(bars.size()); ++bar) {
+    for (int bar = 0; bar < std::ssize(bars); ++bar) {
       for (const int vertex : {bars[bar].start, bars[bar].end}) {
         Junction& junction = _junctions[vertex];
         if (junction.count < 2) junction.bar[junction.count] = bar;
@@ -85,7 +85,7 @@ std::vector<ZEOPolyBarChain> ZEOPolyJoinBars(const std::vector<ZEOPolyBarSide>& 
   };
 
   std::vector<ZEOPolyBarChain> chains;
-  for (int first = 0; first < static_cast<int>(bars.size()); ++first) {
+  for (int first = 0; first < std::ssize(bars); ++first) {
     if (isUsed[first]) continue;
     isUsed[first] = true;
     ZEORawCollint before, after;

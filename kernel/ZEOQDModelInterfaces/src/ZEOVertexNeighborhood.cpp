@@ -25,7 +25,7 @@ void ZEOVertexNeighborhood::FindCorners(const ZEOBody& body) {
   const auto find = [&positions](const ZEOCellUse& use, short side) {
     return positions.Get(static_cast<int>(use.cell->GetTag()), side) - 1;
   };
-  for (int arriving = 0; arriving < static_cast<int>(_ends.size()); ++arriving) {
+  for (int arriving = 0; arriving < std::ssize(_ends); ++arriving) {
     for (const ZEOCellUse& use : _ends[arriving].edge->GetUses()) {
       const ZEODomain& loop = *use.domain;
       const ZEOCellUse& next = loop.GetUse(use.rank % loop.GetNbCells() + 1);
@@ -77,7 +77,7 @@ void ZEOVertexNeighborhood::SortFans() {
     fans.push_back(std::move(fan));
   };
   for (const bool isOpen : {true, false}) {
-    for (int end = 0; end < static_cast<int>(_ends.size()); ++end) {
+    for (int end = 0; end < std::ssize(_ends); ++end) {
       if (IsInner(end) == isOpen) continue;
       for (const int corner : _ends[end].corners) {
         // A closed fan turns to the left about the first face's normal.
@@ -85,7 +85,7 @@ void ZEOVertexNeighborhood::SortFans() {
       }
     }
   }
-  for (int end = 0; end < static_cast<int>(_ends.size()); ++end) {
+  for (int end = 0; end < std::ssize(_ends); ++end) {
     if (!_ends[end].corners.empty()) continue;
     fans.emplace_back();
     append(fans.back(), end);
@@ -105,7 +105,7 @@ HRESULT ZEOVertexNeighborhood::Turn(const ZEOEdge& edge, const ZEOFace& face, ZE
                                     ZEOFace*& nextFace) const {
   nextEdge = nullptr;
   nextFace = nullptr;
-  for (int end = 0; end < static_cast<int>(_ends.size()); ++end) {
+  for (int end = 0; end < std::ssize(_ends); ++end) {
     if (_ends[end].edge != &edge) continue;
     for (const int corner : _ends[end].corners) {
       if (_corners[corner].face != &face) continue;

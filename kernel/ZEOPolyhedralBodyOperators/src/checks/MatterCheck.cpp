@@ -133,7 +133,7 @@ class MatterChecker {
       boxes.push_back(_nesting.GetBox(number));
     }
     const ZEOBoxNesting tree(std::move(boxes), _resolution);
-    for (int skin = 0; skin < static_cast<int>(_skins.size()); ++skin) {
+    for (int skin = 0; skin < std::ssize(_skins); ++skin) {
       const auto isAround = [&](int other) { return IsInside(skin, other); };
       const auto isInside = [&](int one, int other) { return IsInside(one, other); };
       const int around =

@@ -132,7 +132,7 @@ void SharedState::FindOwners() {
 
 std::vector<int> SharedState::FindActivePoints(bool all) const {
   std::vector<int> active;
-  for (int point = 0; point < static_cast<int>(canGo.size()); ++point) {
+  for (int point = 0; point < std::ssize(canGo); ++point) {
     if (canGo[point] && first[point] >= 0 && (all || !hadTurn[point])) active.push_back(point);
   }
   return active;
