@@ -41,7 +41,6 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
                                         ZEOListPtrZEODomain* clones);
 
  protected:
-  static constexpr unsigned char ReportsDeletions = 1, ReportsModifications = 1;
   static constexpr short NoSide = 2;
 
   ZEOQDPolyBasicBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second,

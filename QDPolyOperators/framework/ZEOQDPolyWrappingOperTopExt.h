@@ -15,7 +15,7 @@ class ZEOQDPolyOperBodyJournal;
 //     Clear();
 //     ZEOPolyBody* operand = nullptr;
 //     ZEOQDPolyOperBodyJournal* journal = nullptr;
-//     if (!PreparePolyBodyOperand(_Body, 1, 1, operand, journal)) return Fail("…");
+//     if (!PreparePolyBodyOperand(_Body, ReportsDeletions, ReportsModifications, operand, journal)) return Fail("…");
 //     …
 //     ZEORef<ZEOPolyBody> polyResult;
 //     if (algorithm.Run(polyResult.Out(), &_Observer) != S_OK) {
@@ -64,6 +64,9 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   bool TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance);
   void TakeLongWay() { _Parts.clear(); }
   bool IsOnShortWay() const { return !_Parts.empty(); }
+
+  // Whether an operand's cells without image are reported deleted, and its images as modifications.
+  static constexpr unsigned char ReportsDeletions = 1, ReportsModifications = 1;
 
   // Make an operand ready for the algorithm. They answer its number, or 0 with null outputs. The flags are those of
   // ZEOQDPolyOperBodyJournal; with deletion reporting the first selected cells are expected to go, the second ones to

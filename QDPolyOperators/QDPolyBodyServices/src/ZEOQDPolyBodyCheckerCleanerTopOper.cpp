@@ -110,7 +110,7 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CheckBody() {
   const ZEOQDPolyTraceBlock trace("%s", "ZEOQDPolyBodyCheckerCleanerTopExt::_CheckBody");
   Clear();
   ZEOQDPolyOperBodyJournal* journal = nullptr;
-  if (PreparePolyBodyOperand(_Body, 1, 1, _PolyBody, journal, nullptr, &_CellMap)) {
+  if (PreparePolyBodyOperand(_Body, ReportsDeletions, ReportsModifications, _PolyBody, journal, nullptr, &_CellMap)) {
     _Operand.Set(ZEOQDPolyOperUtil::ConvertPolyBodyToGeoPolyBody(_PolyBody, &_PolyFactory, GetSoftwareConfiguration()));
   }
   const unsigned char freezeMode = GetTopOperator()->GetFreezeMode() == 1;

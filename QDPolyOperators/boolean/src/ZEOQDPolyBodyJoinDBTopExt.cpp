@@ -60,7 +60,7 @@ int ZEOQDPolyBodyJoinDBTopExt::RunOperator() {
   for (ZEOBody* operand : _Operands) {
     ZEOPolyBody* polyBody = nullptr;
     ZEOQDPolyOperBodyJournal* journal = nullptr;
-    if (!PreparePolyBodyOperand(*operand, 1, 1, polyBody, journal)) {
+    if (!PreparePolyBodyOperand(*operand, ReportsDeletions, ReportsModifications, polyBody, journal)) {
       return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
     }
     InputObserver observer(*journal, sources);

@@ -57,7 +57,8 @@ HRESULT Ext::JoinOperands() {
   for (int rank = 1; rank <= _Operands.Size(); ++rank) {
     ZEOPolyBody* polyBody = nullptr;
     ZEOQDPolyOperBodyJournal* journal = nullptr;
-    const unsigned int number = PreparePolyBodyOperand(*_Operands[rank], 1, 1, polyBody, journal);
+    const unsigned int number =
+        PreparePolyBodyOperand(*_Operands[rank], ReportsDeletions, ReportsModifications, polyBody, journal);
     if (!polyBody) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
     if (options.checksConnectivity && options.operandsToCheck.Locate(rank)) _Observer.AppendOperandToCheck(number);
     join.AddOperand(polyBody);

@@ -86,9 +86,9 @@ HRESULT ZEOQDPolyCompatibleTopExt::PrepareOperands(std::vector<ZEOPolyBody*>& po
     ZEOPolyBody* polyBody = nullptr;
     ZEOQDPolyOperBodyJournal* journal = nullptr;
     if (ZEOQDPolyArePolyhedral(body)) {
-      PreparePolyBodyOperand(*body, 1, 1, polyBody, journal);
+      PreparePolyBodyOperand(*body, ReportsDeletions, ReportsModifications, polyBody, journal);
     } else if (body->IsHomogeneous(2)) {
-      PrepareInfinitePolyBodyOperand(*body, *_ContextBody, 1, 1, polyBody, journal);
+      PrepareInfinitePolyBodyOperand(*body, *_ContextBody, ReportsDeletions, ReportsModifications, polyBody, journal);
       _InfiniteOperandJournals.Append(journal);
     } else {
       continue;

@@ -86,7 +86,7 @@ int ZEOQDPolyBodyDecimateTopExt::RunOperator() {
 
   ZEOPolyBody* operand = nullptr;
   ZEOQDPolyOperBodyJournal* journal = nullptr;
-  if (!PreparePolyBodyOperand(_Body, 1, 1, operand, journal)) return E_FAIL;
+  if (!PreparePolyBodyOperand(_Body, ReportsDeletions, ReportsModifications, operand, journal)) return E_FAIL;
   if (SetProgressionValue(20) < 0) return E_FAIL;
   ZEORef<ZEOPolyBody> polyResult;
   if (Decimate(*operand, *journal, polyResult) < 0) {

@@ -10,6 +10,7 @@
 class PolyWirePointReducer;
 class PolyWirePoints;
 
+// Thins out edge by edge, and makes new wires of those that lost points.
 class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyWireOptimizerTopExt, "PolyWireOptimizer")
 

@@ -16,7 +16,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::SetWorkingOperand(ZEOBody& body) {
   _WorkingOperand = &body;
   ZEOPolyBody* polyBody = nullptr;
   ZEOQDPolyOperBodyJournal* journal = nullptr;
-  if (!PreparePolyBodyOperand(body, 1, 1, polyBody, journal)) return E_FAIL;
+  if (!PreparePolyBodyOperand(body, ReportsDeletions, ReportsModifications, polyBody, journal)) return E_FAIL;
   if (_HasReverseFiliation) journal->EnableReverseFiliation();
   return S_OK;
 }

@@ -72,7 +72,6 @@ ZEOListPtrZEOBody Ext::GetAllDividingBodies() const {
 // The division
 
 HRESULT Ext::RunNarySplit(bool dividesFaces) {
-  constexpr unsigned char ReportsDeletions = 1, ReportsModifications = 1;
   ZEOPolyBody* polyBody = nullptr;
   ZEOQDPolyOperBodyJournal* journal = nullptr;
   if (!PreparePolyBodyOperand(_Body, ReportsDeletions, ReportsModifications, polyBody, journal)) return E_FAIL;
