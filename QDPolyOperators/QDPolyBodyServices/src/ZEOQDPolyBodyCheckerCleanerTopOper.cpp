@@ -159,7 +159,7 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CreateDomains() {
     }
   }
   ZEOQDPolyWorkingObjects working;
-  ZEOBody* body = working.Add(CreateBodyFromListOfBodyCells(_Body, cells, &orientations, nullptr, 1, 0));
+  ZEOBody* body = working.Add(CreateBodyFromListOfBodyCells(_Body, cells, &orientations));
   const int nbDomains = body ? body->GetNbDomains() : 0;
   if (nbDomains == 0 || nbDomains == _Body.GetNbDomains()) {
     QDPOLYTRA("%s CreateBodyFromListOfCells failure - CreateDomainsBody %s - CreatedDomains %d\n", Label,

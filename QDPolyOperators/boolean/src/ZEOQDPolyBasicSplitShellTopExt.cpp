@@ -62,7 +62,7 @@ ZEOBody* ZEOQDPolyBasicSplitShellTopExt::CreateBodyOfFaces(ZEOListPtrZEOCell& in
   for (ZEOCell* face : inner.cells) faces.Append(face, 2);
   faces.cells.Append(free.cells);
   faces.orientations.Append(free.orientations);
-  return CreateBodyFromListOfCells(faces.cells, &faces.orientations, nullptr, 1, 0);
+  return CreateBodyFromListOfCells(faces.cells, &faces.orientations);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

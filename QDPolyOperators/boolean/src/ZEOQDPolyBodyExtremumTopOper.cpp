@@ -141,7 +141,7 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::CopyCells(const ZEOMathPlane& plane) {
     }
     for (ZEOCell* cell : bounding) clone.WriteReport(cell, GetWorkingJournal(), ZEOKVXJournal::Creation);
   }
-  return CreateBodyFromListOfCells(copies, nullptr, nullptr, 1, 0);
+  return CreateBodyFromListOfCells(copies);
 }
 
 // Where the body ends in a line. Null where it ends in a point, or nobody can tell.
@@ -170,7 +170,7 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::FindLine(const Place& place) {
 ZEOBody* ZEOQDPolyBodyExtremumTopExt::CreateVertex(const Place& place) {
   ZEOQDPolyWorkingObjects working;
   ZEOVertex* vertex = _ToolKit.BuildPolyVertexInSpace(place.point);
-  ZEOBody* body = working.Add(CreateBodyFromListOfCells({vertex}, nullptr, nullptr, 1, 0));
+  ZEOBody* body = working.Add(CreateBodyFromListOfCells({vertex}));
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     ZEOListPtrZEOGeometry sources;
     short dimension = 0;

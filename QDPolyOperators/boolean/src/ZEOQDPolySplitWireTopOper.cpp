@@ -298,7 +298,7 @@ HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const Selection& selection, const 
   ZEOListPtrZEODomain created;
   ZEOBody* result = nullptr;
   if (selection.edges.Size() > 0) {
-    result = CreateBodyFromListOfCells(selection.edges, &selection.orientations, &created, 1, 0);
+    result = CreateBodyFromListOfCells(selection.edges, &selection.orientations, &created);
     if (!result) return E_FAIL;
   } else if (selection.wires.Size() > 0) {
     result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Wire, &_PolyFactory);

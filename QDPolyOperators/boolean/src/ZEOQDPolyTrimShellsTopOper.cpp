@@ -181,7 +181,7 @@ ZEOBody* ZEOQDPolyTrimShellsTopExt::TurnRound(const ZEOBody& body) const {
       orientations.Append(-orientation);
     }
   }
-  return CreateBodyFromListOfCells(cells, &orientations, nullptr, 1, 0);
+  return CreateBodyFromListOfCells(cells, &orientations);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -272,7 +272,7 @@ HRESULT ZEOQDPolySimplifyTools::GroupIntoClosedShells(ZEOSoftwareConfiguration* 
       }
     }
     ZEOListPtrZEODomain shells;
-    ZEOBody* body = toolKit.CreateBodyFromListOfCells(faces, &orientations, &shells, 0, 0);
+    ZEOBody* body = toolKit.CreateBodyFromListOfCells(faces, &orientations, &shells, 0);
     if (!body) {
       ZEOKVXOutput::GetOut() << "\n ERROR in ZEOQDPolySimplifyTools::GroupIntoClosedShells - inconsistent orientations "
                                 "of bounding faces\n";

@@ -41,7 +41,7 @@ ZEOBody* ZEOQDPolySilhouetteTopExt::Process_ProjOperator_CreateWireDomainsBody(
   ZEOListPtrZEOCell edges;
   ZEORawCollint orientations;
   Make_List_ProjEdges_BorderLoop(external, edges, orientations);
-  ZEOBody* body = edges.Size() > 0 ? CreateBodyFromListOfCells(edges, &orientations, nullptr, 1, 0) : nullptr;
+  ZEOBody* body = edges.Size() > 0 ? CreateBodyFromListOfCells(edges, &orientations) : nullptr;
   if (!body) {
     Debug::TraceFailedStep("Process_ProjOperator_CreateWireDomainsBody:ZEOCreateTopCreateDomains");
     return nullptr;
