@@ -70,6 +70,6 @@ class ZEOConvertBodyToGeoPolyBodyImpl : public ZEOConvertBodyToGeoPolyBody {
 
 ZEOConvertBodyToGeoPolyBody* ZEOCreateConvertBodyToGeoPolyBody(ZEOGeoFactory* factory,
                                                                ZEOSoftwareConfiguration* configuration) {
-  ZEOGeoPolyFactory* polyFactory = ZEOGeoPolyFactory::GetPolyFactory(factory, 1);
+  ZEOGeoPolyFactory* polyFactory = ZEOGeoPolyFactory::GetPolyFactory(factory);
   return polyFactory ? new ZEOConvertBodyToGeoPolyBodyImpl(*polyFactory, configuration) : nullptr;
 }

@@ -79,6 +79,6 @@ class ZEOGeoPolyBodyBuilderImpl : public ZEOGeoPolyBodyBuilder {
 }  // namespace
 
 ZEOGeoPolyBodyBuilder* ZEOCreateGeoPolyBodyBuilder(ZEOGeoFactory* factory, ZEOSoftwareConfiguration*) {
-  ZEOGeoPolyFactory* polyFactory = ZEOGeoPolyFactory::GetPolyFactory(factory, 1);
+  ZEOGeoPolyFactory* polyFactory = ZEOGeoPolyFactory::GetPolyFactory(factory);
   return polyFactory ? new ZEOGeoPolyBodyBuilderImpl(*polyFactory) : nullptr;
 }

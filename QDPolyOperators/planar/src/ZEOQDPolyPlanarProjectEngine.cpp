@@ -167,7 +167,7 @@ void ZEOQDPolyPlanarProjectPointsEngine::AddImage(const Class& members, int numb
 
   ZEOVertex* vertex = CreateResultVertex(1.0 / sources.Size() * sum);
   ZEOVertexInVolume* domain = _PolyFactory.CreateVertexInVolume(*vertex);
-  _Result->AddDomain(*domain, ZEOLocationInBody);
+  _Result->AddDomain(*domain);
   _ResultDomains.Append(domain);
   if (_Options.computesDistances) _Distances.Append(distance);
   if (_Journal) Report(sources, *vertex, GetJournalType(static_cast<int>(members.size())));

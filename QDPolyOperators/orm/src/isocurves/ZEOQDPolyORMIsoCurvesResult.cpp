@@ -90,7 +90,7 @@ ZEOListPtrZEOGeometry ZEOQDPolyORMIsoCurvesTopExt::GetOriginFaces(const std::vec
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportBorderCell(ZEOCell* cell, const ZEOListPtrZEOGeometry& origins) {
   ZEOListPtrZEOGeometry cells;
   if (RetrieveOriginCellsForJournal(origins, cells) < 0) return E_FAIL;
-  ZEOKVXJournalList* journal = GetWorkingJournal(0);
+  ZEOKVXJournalList* journal = GetWorkingJournal();
   if (cells.Size() > 0) return journal->Report(ZEOKVXJournal::Modification, cells, {cell});
   return journal->ReportCreation(cells, cell);
 }
@@ -186,7 +186,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportFace(ZEOFace* face) {
   const FaceKey key = GetKey(face);
   ZEOListPtrZEOGeometry origins;
   if (key.group != 0 && _Mesh->GetFacesOfGroup(key.group, origins) < 0) return E_FAIL;
-  if (ZEOKVXJournalList* journal = GetWorkingJournal(0)) {
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     if (origins.Size() > 0) {
       journal->Report(ZEOKVXJournal::Modification, origins, {face}, MakeInfo(key.area));
     } else {
@@ -198,7 +198,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportFace(ZEOFace* face) {
 
 // Notes edges of iso-curves between kept and removed areas, and reports what is new on the border of the result.
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportInnerEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around) {
-  ZEOKVXJournalList* journal = GetWorkingJournal(0);
+  ZEOKVXJournalList* journal = GetWorkingJournal();
   const int nbValues = options.isoValues.Size();
   if (edge->IsOnBorder(*_FullAreas)) {
     if (around.size() != 1) {
@@ -378,12 +378,12 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildWireResult() {
   ZEOBody* result = CreateBodyFromListOfCells(_WireCells, &_WireOrientations);
   if (!result) return E_FAIL;
   SetResult(result);
-  if (GetWorkingJournal(0) && ReportWireVertices(*result) < 0) return E_FAIL;
+  if (GetWorkingJournal() && ReportWireVertices(*result) < 0) return E_FAIL;
   return CollectWires(*result) < 0 ? E_FAIL : ChainIsoCurveEdges();
 }
 
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::AddWireEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around) {
-  ZEOKVXJournalList* journal = GetWorkingJournal(0);
+  ZEOKVXJournalList* journal = GetWorkingJournal();
   const auto add = [&](const FaceAtEdge& side) {
     _WireCells.Append(edge);
     _WireOrientations.Append(side.orientation);

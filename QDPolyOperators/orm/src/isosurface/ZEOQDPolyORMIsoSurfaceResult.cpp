@@ -71,7 +71,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SetCanonicalSurfaces(ZEOBody& result) {
 // One item for each face: where it comes from, and the number of its type.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReportFaces(const ZEOBody& result) {
   static constexpr int numbers[] = {-1, 0, 1, 2, 3, 4, 1, 0, 0};
-  ZEOKVXJournalList* journal = GetWorkingJournal(0);
+  ZEOKVXJournalList* journal = GetWorkingJournal();
   for (ZEOCell* cell : result.GetCells(2)) {
     auto* face = static_cast<ZEOFace*>(cell);
     const ZEOQDPolyORMFaceKey& key = _Keys.Get(_KeyOfFace.Get(face));

@@ -53,7 +53,7 @@ ZEOBody* ZEOQDPolyPartedBodyBuilder::BuildBodyWithPartingEdges(ZEOBody& body) {
   }
   if (!isChanged) return &body;
   ZEOBody* rebuilt = _working.Add(_factory.CreateBody());
-  for (ZEODomain* domain : domains) rebuilt->AddDomain(*domain, ZEOLocationInBody);
+  for (ZEODomain* domain : domains) rebuilt->AddDomain(*domain);
   return rebuilt;
 }
 

@@ -110,7 +110,7 @@ void ZEOQDPolySilhouetteTopExt::CaptureInput() {
   if (!_Debug.SavesBodies()) return;
   ZEOBody* all = _DebugBodies.Add(_PolyFactory.CreateBody());
   for (const ZEOBody* body : _Bodies) {
-    for (ZEODomain* domain : body->GetDomains()) all->AddDomain(*domain, ZEOLocationInBody);
+    for (ZEODomain* domain : body->GetDomains()) all->AddDomain(*domain);
   }
   _Debug.Capture(all, "InputBodies");
 }
