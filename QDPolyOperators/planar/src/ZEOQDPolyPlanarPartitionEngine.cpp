@@ -264,8 +264,8 @@ void ZEOQDPolyPlanarPartitionEngine::ReportWires() const {
   for (std::size_t i = 0; i < _Wires.size(); ++i) {
     const ZEOWire& wire = *_Wires[i];
     const auto& [domain, left, right] = _Sides[i];
-    if (!left != !right) continue;
-    if (left && left == right && _Options.keepsFullEdges) {
+    if (left != right) continue;
+    if (left && _Options.keepsFullEdges) {
       innerEnds.Insert(wire.GetVertex(0));
       innerEnds.Insert(wire.GetVertex(wire.GetNbEdges()));
     } else {

@@ -72,7 +72,10 @@ TEST_F(ZEOQDPolyPlanarPartitionTopOperTest, CutsThePlaneIntoFaces) {
       }
       EXPECT_EQ(GetSense(*result, ZEOMathK), each.orientation);
       for (ZEOCell* face : result->GetCells(2)) EXPECT_TRUE(ComesFrom(*face, wires->GetCells(1)));
-      for (ZEOCell* edge : result->GetCells(1)) EXPECT_EQ(wires->IsHolding(*edge), keepsEdges);
+      for (ZEOCell* edge : result->GetCells(1)) {
+        EXPECT_EQ(wires->IsHolding(*edge), keepsEdges);
+        EXPECT_TRUE(keepsEdges ? !journal->IsDeleted(edge) : ComesFrom(*edge, wires->GetCells(1)));
+      }
     }
   }
 }
