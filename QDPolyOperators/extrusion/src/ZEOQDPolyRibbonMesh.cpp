@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 
 #include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
@@ -52,6 +53,79 @@ bool CutFlatStrip(const Outline& outline, const ZEOMathPlane& plane, Triangles& 
     flat.bars.push_back({outline.border[k], outline.border[(k + 1) % outline.border.size()], true});
   }
   return ZEOPolyTriangulateOutline(flat, triangles);
+}
+
+// Turns triangles between points of one line, no higher than the tolerance, into such between both lines. A surface
+// that ends at the line may have the same ones, and would lie on the strip there.
+class EarTurner {
+ public:
+  EarTurner(const Outline& outline, int nbFirst, double tolerance, Triangles& triangles)
+      : _Outline(outline), _NbFirst(nbFirst), _Tolerance(tolerance), _Triangles(triangles) {}
+  void Run();
+
+ private:
+  using Bar = std::array<int, 2>;  // As the triangle on its left passes it.
+
+  bool AreOnOneLine(int a, int b) const { return (a < _NbFirst) == (b < _NbFirst); }
+  bool IsEar(const std::array<int, 3>& corner) const {
+    return AreOnOneLine(corner[0], corner[1]) && AreOnOneLine(corner[1], corner[2]);
+  }
+  ZEOMathVector GetNormal(int a, int b, int c) const {
+    const std::vector<ZEOMathPoint>& points = _Outline.points;
+    return (points[b] - points[a]) ^ (points[c] - points[a]);
+  }
+  void Link(int triangle);
+  int TurnEarBehind(int triangle);
+
+  const Outline& _Outline;
+  const int _NbFirst;
+  const double _Tolerance;
+  Triangles& _Triangles;
+  std::map<Bar, int> _TriangleAt;
+};
+
+void EarTurner::Run() {
+  if (std::ranges::none_of(_Triangles, [this](const auto& corner) { return IsEar(corner); })) return;
+  std::vector<int> open;
+  for (int triangle = 0; triangle < std::ssize(_Triangles); ++triangle) {
+    Link(triangle);
+    if (!IsEar(_Triangles[triangle])) open.push_back(triangle);
+  }
+  while (!open.empty()) {
+    const int ear = TurnEarBehind(open.back());
+    if (ear < 0) {
+      open.pop_back();
+    } else {
+      open.push_back(ear);  // Both may have further ones behind them.
+    }
+  }
+}
+
+void EarTurner::Link(int triangle) {
+  const auto& [a, b, c] = _Triangles[triangle];
+  for (const Bar& bar : {Bar{a, b}, Bar{b, c}, Bar{c, a}}) _TriangleAt[bar] = triangle;
+}
+
+// Behind the bar of a triangle between both lines that lies on one of them. -1 when there is none to turn.
+int EarTurner::TurnEarBehind(int triangle) {
+  std::array<int, 3> corner = _Triangles[triangle];
+  while (!AreOnOneLine(corner[0], corner[1])) std::ranges::rotate(corner, corner.begin() + 1);
+  const auto [a, b, tip] = corner;
+  const auto found = _TriangleAt.find({b, a});
+  if (found == _TriangleAt.end() || !IsEar(_Triangles[found->second])) return -1;
+  const int ear = found->second;
+  const int middle = _Triangles[ear][0] + _Triangles[ear][1] + _Triangles[ear][2] - a - b;
+  const ZEOMathVector normal = GetNormal(a, b, tip);
+  const double length = _Outline.points[a].DistanceTo(_Outline.points[b]);
+  if (GetNormal(b, a, middle).Norm() > _Tolerance * length || GetNormal(a, middle, tip) * normal <= 0 ||
+      GetNormal(middle, b, tip) * normal <= 0) {
+    return -1;
+  }
+  _Triangles[triangle] = {a, middle, tip};
+  _Triangles[ear] = {middle, b, tip};
+  Link(triangle);
+  Link(ear);
+  return ear;
 }
 
 // The strip of smallest area, from rung to rung. Each triangle goes one point on, along one of the lines.
@@ -191,6 +265,7 @@ ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, unsigned 
     triangles = AreaStrip(first, second, tolerance).CutWithoutFolds();
     if (triangles.empty()) return {ZEORef<ZEOPolyCompactMeshConst>(), {}};
   }
+  EarTurner(outline, static_cast<int>(first.size()), tolerance, triangles).Run();
 
   ZEOQDPolyRibbonMesh result{ZEORef<ZEOPolyCompactMeshConst>(ZEOPolyCompactMeshConst::New()), plane};
   result.mesh->Initialize(1, static_cast<int>(outline.points.size()), static_cast<int>(triangles.size()), 1, 0);

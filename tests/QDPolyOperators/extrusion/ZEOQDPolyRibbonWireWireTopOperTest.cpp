@@ -87,6 +87,19 @@ TEST_F(Ribbon, HooksDontFold) {
   EXPECT_NEAR(GetArea(result), 56.5 + 70, 1e-9);
 }
 
+// A surface that ends at the target may have a triangle between its points, and the ribbon would lie on that.
+TEST_F(Ribbon, HasNoTrianglesBesideAWire) {
+  ZEOBody* reference = MakeWire({{{0, 0, 0}, {1, 0, 0}}});
+  ZEOBody* target =
+      MakeWire({{{-0.928155, 2.118882, 0}, {-0.925793, 2.118955, 0}, {-0.885363, 2.118947, 0}, {1, 2.119, 0}}});
+  ZEOBody* result = Run(Create(reference, target));
+  ASSERT_TRUE(result);
+  const support::Triangles mesh = support::GetTriangles(*result);
+  for (const auto& corner : mesh.corners) {
+    EXPECT_TRUE(std::ranges::any_of(corner, [&](int k) { return mesh.points[k].GetY() == 0; }));
+  }
+}
+
 // Vertices at 2 and 6 beside those at 4 and 9.
 TEST_F(Ribbon, JoinsWhatFacesEachOther) {
   using Oper = ZEOQDPolyRibbonWireWireTopOper;
