@@ -186,4 +186,41 @@ TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
   EXPECT_EQ(arrangement.GetNbRegions(), 1);
 }
 
+// All regions, and the surfaces that bound none.
+class SpaceRule : public ZEOPolyArrangementRule {
+ public:
+  int GetMatter(const ZEOPolyArrangement&, int region) const override { return region; }
+  short KeepPatch(const ZEOPolyArrangement&, int) const override { return 1; }
+  unsigned char HasVolumes(const ZEOPolyArrangement&) const override { return 1; }
+};
+
+// Sheets nearly on each other: what was between them is gone, or stays closed.
+TEST(ZEOPolyArrangement, SlitsBetweenSheetsCloseOrVanish) {
+  Random random(3);
+  for (int run = 0; run < GetNbCases(100, 2000); ++run) {
+    ZEOPolyBodyOverlayOptions options;
+    options.SetOverlayTolerance(0.1);
+    ZEOPolyArrangement arrangement(options);
+    std::vector<ZEORef<ZEOPolyBody>> sheets;
+    for (int k = 0; k < 3; ++k) {
+      Triangles sheet = support::MakeSquare(4, 1 + random.Int(4)).Turn(ZEOMathVector(0, 0, 1), random.Real(0, 3));
+      sheet.Turn(ZEOMathVector(0, 1, 0), random.Real(-0.05, 0.05)).Move(random.Real(-1, 1), 0, random.Real(0, 0.1));
+      sheets.push_back(support::MakePolyBody(sheet, support::Kind::Skin));
+      arrangement.AddOperand(*sheets.back(), nullptr, ZEOPolyArrangement::Skin);
+    }
+    ASSERT_EQ(arrangement.MakeRegions(), S_OK);
+    std::vector<ZEOMathVector> sum(arrangement.GetNbRegions() + 1);
+    arrangement.VisitTriangles([&](int patch, const ZEOPolyArrangement::Triangle& corners) {
+      const ZEOMathVector area = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
+      const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
+      sum[front] = sum[front] + area;
+      sum[behind] = sum[behind] - area;
+    });
+    for (const ZEOMathVector& rest : sum) EXPECT_NEAR(rest.Norm(), 0, 1e-9) << "run " << run;
+    ZEORef<ZEOPolyBody> body;
+    ASSERT_EQ(arrangement.BuildBody(SpaceRule(), body.Out(), nullptr), S_OK);
+    EXPECT_EQ(body->IsInVolumeMode() != 0, body->GetNbVolumes() > 0) << "run " << run;
+  }
+}
+
 }  // namespace

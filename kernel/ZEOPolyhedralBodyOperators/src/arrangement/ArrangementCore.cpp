@@ -242,7 +242,8 @@ int ZEOPolyArrangement::Core::GetRegion(int number, int side) const {
     if (same == other.end()) return region;
     other.erase(same);
   }
-  return own[0];
+  // All do: both sides lie in one region, rather in the open air than in a slit that is gone.
+  return std::ranges::min(own);
 }
 
 const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures() const {

@@ -28,6 +28,7 @@ HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer
   } while (MergeThinEnds());
   ChooseVertices();
   if (_face.empty() && _edge.empty() && _vertex.empty()) return S_FALSE;
+  DropVolumesWithoutFaces();
   CountTriangles();
   FindCopies();
   GatherTriangles();
@@ -76,6 +77,14 @@ void BodyBuilder::ChooseMatter() {
   _volumeOf.assign(regions.nbRegions, 0);
   for (int i = 1; i < regions.nbRegions; ++i)
     if (_matter[i] != 0) _volumeOf[i] = sets.Find(i) == i ? ++_nbVolumes : _volumeOf[sets.Find(i)];
+}
+
+// All matter may have been so thin that nothing is left of its skin.
+void BodyBuilder::DropVolumesWithoutFaces() {
+  const auto boundsVolume = [](const Face& face) { return face.volume[0] != 0 || face.volume[1] != 0; };
+  if (std::ranges::any_of(_face, boundsVolume)) return;
+  std::ranges::fill(_volumeOf, 0);
+  _nbVolumes = 0;
 }
 
 void BodyBuilder::ChoosePatches() {

@@ -89,6 +89,7 @@ class BodyBuilder {
   class SourceLines;
 
   void ChooseMatter();
+  void DropVolumesWithoutFaces();
   void ChoosePatches();
   void SetPiece(int patch);
   void MergeThinVolumes();
