@@ -1,9 +1,12 @@
 #include "ZEOQDPoly3DPartitionEngine.h"
 
 #include <algorithm>
+#include <cmath>
 #include <deque>
+#include <map>
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyCellNeighborhood.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -151,6 +154,9 @@ void ZEOQDPoly3DPartitionEngine::CollectRegions() {
       int group = 0, side = 0;
       const int skin = cell->GetSkinCell(k, group, side);
       _Regions[number].uses.push_back({skin, group, side});
+    }
+    if (number != Exterior) SeparateBoundaries(_Regions[number]);
+    for (const auto& [skin, group, side] : _Regions[number].uses) {
       for (const int seen : {0, 1}) {
         if (seen != side && group != ZEODisconnectCell::Inside) continue;
         _Skins[skin].region[seen] = number;
@@ -158,6 +164,47 @@ void ZEOQDPoly3DPartitionEngine::CollectRegions() {
       }
     }
   }
+}
+
+// Boundaries that hang together only over walls inside the region are boundaries of their own.
+void ZEOQDPoly3DPartitionEngine::SeparateBoundaries(Region& region) const {
+  const auto isInside = [](const Region::Use& use) { return use.group == ZEODisconnectCell::Inside; };
+  if (std::ranges::none_of(region.uses, isInside)) return;
+  ZEODisjointSets parts(static_cast<int>(region.uses.size()));
+  std::map<std::pair<int, const ZEOCell*>, int> firstAt;  // by group and edge
+  int nbGroups = 0;
+  for (int k = 0; k < std::ssize(region.uses); ++k) {
+    const Region::Use& use = region.uses[k];
+    if (isInside(use)) continue;
+    nbGroups = std::max(nbGroups, use.group + 1);
+    for (const ZEOCell* edge : _Skins[use.skin].domain->GetCells(1)) {
+      parts.Join(firstAt.try_emplace({use.group, edge}, k).first->second, k);
+    }
+  }
+  std::map<std::pair<int, int>, ZEOQDPoly3DPartClosedSet> sets;  // by group and part
+  for (int k = 0; k < std::ssize(region.uses); ++k) {
+    const Region::Use& use = region.uses[k];
+    if (!isInside(use)) sets[{use.group, parts.Find(k)}].push_back({use.skin, use.side == 1 ? 1 : -1});
+  }
+  const auto getGroup = [](const auto& entry) { return entry.first.first; };
+  if (std::ranges::adjacent_find(sets, {}, getGroup) == sets.end()) return;
+
+  // The largest part of a boundary is around the others, if any is.
+  std::map<int, std::pair<double, int>> largest;  // by group
+  for (const auto& [key, set] : sets) {
+    const std::pair own(std::abs(_Nesting.GetVolume(set)), key.second);
+    const auto [known, isFirst] = largest.try_emplace(key.first, own);
+    if (!isFirst) known->second = std::max(known->second, own);
+  }
+  std::map<int, int> groupOf;  // by part
+  for (const auto& [key, set] : sets) {
+    groupOf[key.second] = largest[key.first].second == key.second ? key.first : nbGroups++;
+  }
+  for (int k = 0; k < std::ssize(region.uses); ++k) {
+    if (!isInside(region.uses[k])) region.uses[k].group = groupOf[parts.Find(k)];
+  }
+  std::ranges::stable_sort(region.uses, {},
+                           [&](const Region::Use& use) { return isInside(use) ? nbGroups : use.group; });
 }
 
 // Full skins are no step, but from outside even they lead into the first level.

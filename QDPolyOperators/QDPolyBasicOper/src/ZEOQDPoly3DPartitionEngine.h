@@ -53,6 +53,7 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   void RegisterSkins();
   void FindSmartShells();
   void CollectRegions();
+  void SeparateBoundaries(Region& region) const;
   // No when a region cannot be reached.
   bool ComputeLevels();
   void SelectRegions();

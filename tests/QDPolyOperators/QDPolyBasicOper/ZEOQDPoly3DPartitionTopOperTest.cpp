@@ -191,6 +191,27 @@ TEST_F(Partition, WallInClosedShell) {
   EXPECT_THAT(VolumesOf(Run(skins, All)), testing::UnorderedElementsAre(1, 2));
 }
 
+// It leads from an edge of the cube to one of the void.
+TEST_F(Partition, WallBetweenSkinAndVoid) {
+  Triangles cubes;
+  for (const double size : {2, 1}) {
+    for (int k = 0; k < 8; ++k) {
+      cubes.AddPoint({k & 1 ? size : -size, k & 2 ? size : -size, k & 4 ? size : -size});
+    }
+  }
+  for (const int first : {0, 8}) {
+    constexpr int Sides[][4] = {{0, 4, 6, 2}, {1, 3, 7, 5}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 2, 3, 1}, {4, 5, 7, 6}};
+    for (const auto& [a, b, c, d] : Sides) cubes.AddQuad(first + a, first + b, first + c, first + d, first + b);
+  }
+  cubes.AddQuad(0, 1, 9, 8, 20);
+  const ZEOBody* result = Run(support::MakeBody(factory, cubes, Kind::Skin), All);
+  EXPECT_THAT(VolumesOf(result), ElementsAre(56, 8));
+  ASSERT_TRUE(result);
+  std::vector<short> locations;
+  for (const auto& [shell, location] : result->GetCells(3)[1]->GetLocatedDomains()) locations.push_back(location);
+  EXPECT_THAT(locations, ElementsAre(ZEOLocationOuter, ZEOLocationVoid, ZEOLocationInside));
+}
+
 // Two squares a side, and inside a wall from the middle of one side to the centre.
 Triangles MakeBoxWithFin() {
   Triangles box;
