@@ -192,6 +192,25 @@ const Shape Shapes[] = {
        }
        return MakeBody(factory, bowl, Kind::Skin);
      }},
+    // Lines between parts touch each other, and pass vertices inside the face.
+    {"Spikes",
+     [](auto& factory) {
+       support::Triangles spikes = support::MakeSquare(6, 12);
+       for (int k = 0; k < std::ssize(spikes.points); ++k) {
+         spikes.points[k] = {spikes.points[k].GetX(), spikes.points[k].GetY(), 11 * k % 23 / 8.0};
+       }
+       ZEOBody* body = MakeBody(factory, spikes, Kind::Skin);
+       auto& face = static_cast<ZEOFace&>(*body->GetCells(2)[1]);
+       const ZEOPolyMeshView view = face.GetPolySurface()->GetMesh()->GetView();
+       for (int k = 1; k <= 169; k += 3) {
+         const ZEOMathPoint& place = view.position[k];
+         if (std::max(std::abs(place.GetX() - 3), std::abs(place.GetY() - 3)) > 2.9) continue;  // on the border
+         ZEOPolyMeshPointDef atVertex;
+         atVertex.SetVertex(k);
+         support::AddLoneVertex(factory, face, atVertex);
+       }
+       return body;
+     }},
 };
 
 TEST_F(ZEOQDPolyPartingLineTopOperTest, PartsFacesWhereTheyTurnAway) {

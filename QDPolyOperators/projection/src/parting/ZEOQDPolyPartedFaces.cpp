@@ -94,6 +94,10 @@ HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
   border.face = static_cast<int>(_faces.size()) - 1;
   BuildFaceBorderMaps(border);
   for (int k = 1; k <= subdividor.GetNbSplitEdges(); ++k) {
+    const ZEORawCollint& chain = subdividor.GetSplitEdge(k);
+    for (const int end : {chain[1], chain[chain.Size()]}) border.nbChainEnds.Set(end, border.nbChainEnds.Get(end) + 1);
+  }
+  for (int k = 1; k <= subdividor.GetNbSplitEdges(); ++k) {
     for (const ZEORawCollint& chain : DivideAtInnerCells(border, subdividor.GetSplitEdge(k))) {
       CreateSplitEdges(border, chain);
     }
@@ -171,7 +175,7 @@ void ZEOQDPolyPartedFaces::AddLoneVertices(Border& border, const ZEOFace& face, 
 }
 
 // Where it meets lone vertices or inner edges, or begins or ends to follow one. A closed chain begins at such a place,
-// if there is one.
+// if there is one, and then ends also where it meets other chains.
 std::vector<ZEORawCollint> ZEOQDPolyPartedFaces::DivideAtInnerCells(const Border& border,
                                                                     const ZEORawCollint& chain) const {
   if (border.innerEdges.empty() && border.loneVertices.empty()) return {chain};
@@ -183,6 +187,7 @@ std::vector<ZEORawCollint> ZEOQDPolyPartedFaces::DivideAtInnerCells(const Border
   };
   const auto isKnot = [&](int bar) {  // at the start of the bar
     const int before = getInnerEdge(bar == 1 ? nbBars : bar - 1), behind = getInnerEdge(bar);
+    if (border.nbChainEnds.Get(chain[bar]) > 2) return true;
     return border.placeAt.Contains(chain[bar]) && (before != behind || before == -1);
   };
   int first = 1;

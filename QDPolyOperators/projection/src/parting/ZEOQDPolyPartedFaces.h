@@ -117,7 +117,8 @@ class ZEOQDPolyPartedFaces {
     std::vector<Bar> bars;
     ZEOMapOfIntIntToInt barFrom;  // Both mesh vertices, in the sense of the border → position in bars.
     std::vector<Place> places;
-    ZEOMapOfIntToInt placeAt;  // Mesh vertex → position in places.
+    ZEOMapOfIntToInt placeAt;      // Mesh vertex → position in places.
+    ZEOMapOfIntToInt nbChainEnds;  // Mesh vertex → how often lines between parts begin or end there.
     // Edges that lie in the face. Where parts meet along one, it takes the place of a new edge.
     struct InnerEdge {
       int edge;
