@@ -400,7 +400,11 @@ unsigned char ZEOQDPolyOperTopExt::GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& b
 void ZEOQDPolyOperTopExt::GetResultConversionStatus(unsigned char& converted) { converted = _ResultConverted; }
 void ZEOQDPolyOperTopExt::OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject&) {}
 void ZEOQDPolyOperTopExt::OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject&) {}
-void ZEOQDPolyOperTopExt::Clear() { _PendingError.Reset(); }
+void ZEOQDPolyOperTopExt::Clear() {
+  _PendingError.Reset();
+  ZEOKVXJournalList* journal = _WorkingJournal.Get();
+  while (ZEOKVXJournal* item = journal ? journal->Next(nullptr) : nullptr) journal->RemoveItem(item);
+}
 unsigned char ZEOQDPolyOperTopExt::AuthorizeConversionToExactResult() { return _ResultMaxDimConversionTrigger >= 0; }
 void ZEOQDPolyOperTopExt::ReactToConvertResultBody(const ZEOQDPolyBodiesMapping&) {}
 void ZEOQDPolyOperTopExt::ManageVersioning() {}

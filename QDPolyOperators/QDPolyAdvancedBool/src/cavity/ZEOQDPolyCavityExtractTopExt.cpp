@@ -197,9 +197,6 @@ void ZEOQDPolyCavityExtractTopExt::TellHowHealingEnds(const ZEOBody* result) con
 
 // Nothing stays of the healing, which found no cavity.
 void ZEOQDPolyCavityExtractTopExt::ChooseRescue() {
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-    while (ZEOKVXJournal* item = journal->Next(nullptr)) journal->RemoveItem(item);
-  }
   Clear();
   _IsPreciseWrapAsked = true;
 }
