@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -163,6 +164,14 @@ ZEOQDPolyDraft ZEOQDPolyDraftOffsetWireTopExt::ReadDraft(const ZEOWire& wire) co
       draft.directions[&vertex] = direction;
     }
   }
+  const auto mayBeAll = [](auto& local, double margin, auto& everywhere) {
+    const auto [least, most] = std::ranges::minmax_element(local, {}, [](const auto& value) { return value.second; });
+    if (local.empty() || most->second - least->second > margin) return;
+    everywhere = least->second;
+    local.clear();
+  };
+  mayBeAll(draft.angles, _Tolerance.EpsgForAngleTest(), draft.angle);
+  mayBeAll(draft.lengths, _Tolerance.EpsgForLengthTest(), draft.length);
   ZEOVertex* ends[2];
   if (wire.GetExtremities(ends[0], ends[1]) != 2) return draft;
   // Of several deviations of one end the first one counts.
