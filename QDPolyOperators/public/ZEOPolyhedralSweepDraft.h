@@ -10,7 +10,7 @@ class ZEOVertex;
 class ZEOWire;
 
 // Sweeps a profile along wires: strips of faces, each at an angle to the draft direction, one beginning where the other
-// ended. For a body of faces, along its border.
+// ended. For a body of faces, along its border. Without a profile or strips to follow it, the run fails.
 //
 // Angle 0 leads against the draft direction, pi/2 across it, and pi along it. Sides are ZEOSideLeft and ZEOSideRight of
 // the wires, seen from the tip of the draft direction.

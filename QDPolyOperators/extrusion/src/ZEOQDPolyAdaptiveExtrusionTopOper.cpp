@@ -373,7 +373,7 @@ namespace {
 // Polyhedral, or made of lines.
 bool IsOpenWire(ZEOSoftwareConfiguration* configuration, const ZEOBody* body) {
   const auto* wire = body && body->GetDomains().Size() == 1 ? ZEOKVXCast<ZEOWire>(body->GetDomains()[1]) : nullptr;
-  if (!wire || wire->IsClosed()) return false;
+  if (!wire || wire->GetNbEdges() == 0 || wire->IsClosed()) return false;
   unsigned char isInfinite = 0;
   return ZEOQDPolyArePolyhedral(body) ||
          (ZEOTopBodyTools::IsBodyPolyLinearCompliant(configuration, body, &isInfinite) && !isInfinite);

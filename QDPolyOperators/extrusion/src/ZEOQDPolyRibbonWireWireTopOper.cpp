@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 
+#include <algorithm>
 #include <array>
 #include <deque>
 #include <fstream>
@@ -161,7 +162,9 @@ bool Ext::ReadWires(int side) {
   for (ZEODomain* domain : _Bodies[side]->GetDomains(1)) {
     if (auto* wire = ZEOKVXCast<ZEOWire>(domain)) _Wires[side].Append(wire);
   }
-  return dimension == 1 && isHomogeneous && isManifold && _Wires[side].Size() > 0;
+  const auto hasEdges = [](const ZEOWire* wire) { return wire->GetNbEdges() > 0; };
+  return dimension == 1 && isHomogeneous && isManifold && _Wires[side].Size() > 0 &&
+         std::ranges::all_of(_Wires[side], hasEdges);
 }
 
 HRESULT Ext::PrepareCouples() {

@@ -166,6 +166,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   HRESULT _ExtrapolationStatus = S_FALSE;
 
  private:
+  int CountStrips() const;
   ZEOBody* Compute();
   void RemoveWorkingBodies();
   ZEOBody* CutGuide(ZEOBody& guide, std::vector<Profile>& profiles);

@@ -41,20 +41,26 @@ Ext::ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& top
 int Ext::RunOperator() {
   const ZEOQDPolyTimedStep timed("PolySweepDraft RunOperator");
   Clear();
+  if (CountStrips() < options.ribbonStartingRank) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   _FollowsWires = true;
   ZEOBody* result = Compute();
   // Where short bars are gone, or profiles change along the wires, a strip along the wires between may cross others
   // that the straight one passes.
   if (!result && _HasDividedWay && !HasBeenInterrupted()) {
-    if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-      while (ZEOKVXJournal* item = journal->Next(nullptr)) journal->RemoveItem(item);
-    }
     Clear();
     _FollowsWires = false;
     result = Compute();
   }
   SetResult(result);
   return result ? 0 : 1;
+}
+
+// All profiles have as many, or else they fail.
+int Ext::CountStrips() const {
+  const Profile* profile = options.globalProfile           ? &*options.globalProfile
+                           : options.localProfiles.empty() ? nullptr
+                                                           : &options.localProfiles.front();
+  return static_cast<int>(options.strips.size()) + (profile ? profile->GetNbStrips() : 0);
 }
 
 ZEOBody* Ext::Compute() {

@@ -34,7 +34,8 @@ ZEOQDPolyOffsetWireEngine::~ZEOQDPolyOffsetWireEngine() {
 }
 
 HRESULT ZEOQDPolyOffsetWireEngine::Run() {
-  if (PrepareLocalOffsetValues() < 0) return E_FAIL;
+  const auto hasEdges = [](const ZEOWire* wire) { return wire->GetNbEdges() > 0; };
+  if (!std::ranges::all_of(_Wires, hasEdges) || PrepareLocalOffsetValues() < 0) return E_FAIL;
   ZEOListPtrZEOWire closed, open;
   for (ZEOWire* wire : _Wires) (wire->IsClosed() ? closed : open).Append(wire);
   for (const ZEOWire* wire : _Wires) FindSharpVertices(*wire);

@@ -279,6 +279,8 @@ TEST_F(Ribbon, BeginsWhereWiresMeet) {
 TEST_F(Ribbon, RefusesWhatDoesNotMatch) {
   ZEOBody *open = MakeLegs({{0, 0, 1}, {5, 0, 1}}), *closed = MakeLegs(square), *other = MakeLegs(square);
   ZEOBody* skin = support::MakeBody(factory, support::MakeCube(1), support::Kind::Skin);
+  ZEOBody* withoutEdges = polyFactory.CreateBody();
+  withoutEdges->AddDomain(*polyFactory.CreateWire());
   const struct {
     const char* name;
     ZEOBody *reference, *target;
@@ -287,6 +289,7 @@ TEST_F(Ribbon, RefusesWhatDoesNotMatch) {
       {"closed without couple", closed, other, "QDPolyInPolyRibbonWireWireInvalidCoupling_ERR_9241"},
       {"open and closed", open, closed, "QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243"},
       {"faces", open, skin, "QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243"},
+      {"no edges", open, withoutEdges, "QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243"},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);

@@ -180,6 +180,43 @@ TEST_F(SweepDraft, ClosesVolumesBehindAdditionalStrips) {
   EXPECT_NEAR(GetVolume(*result), 88, 1e-6);
 }
 
+// Around corners, too.
+TEST_F(SweepDraft, TakesEqualLocalProfilesForOne) {
+  std::vector<double> volumes;
+  for (const bool isLocal : {false, true}) {
+    ZEOBody* guide = MakeLegs(square);
+    auto* oper = Create(guide);
+    const ZEORawColldouble angles = {-2.8, -2.9}, lengths = {2.7, 2.1};
+    if (!isLocal) oper->SetGlobalProfile(angles, lengths);
+    for (ZEOCell* vertex : isLocal ? guide->GetCells(0) : ZEOListPtrZEOCell()) {
+      oper->SetLocalProfileAtVertex(static_cast<ZEOVertex*>(vertex), angles, lengths);
+    }
+    oper->EnableVolumeClosure();
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    volumes.push_back(GetVolume(*result));
+  }
+  EXPECT_NEAR(volumes[0], volumes[1], 1e-6 * volumes[0]);
+}
+
+TEST_F(SweepDraft, RefusesWhatGivesNoStrips) {
+  const auto* invalidProfile = "QDPolyInPolySweepDraftBadProfile_ERR_9232";
+  EXPECT_FALSE(Run(Create(MakeLegs(square))));
+  EXPECT_STREQ(error->GetMsgId().CStr(), invalidProfile);
+
+  auto* late = Create(MakeLegs(square));
+  late->SetGlobalProfile({pi / 2}, {2});
+  late->StartRibbonFromRank(2);
+  EXPECT_FALSE(Run(late));
+  EXPECT_STREQ(error->GetMsgId().CStr(), invalidProfile);
+
+  ZEOBody* withoutEdges = polyFactory.CreateBody();
+  withoutEdges->AddDomain(*polyFactory.CreateWire());
+  auto* oper = Create(withoutEdges);
+  oper->SetGlobalProfile({pi / 2}, {2});
+  EXPECT_FALSE(Run(oper));
+}
+
 TEST_F(SweepDraft, VariesBetweenLocalProfiles) {
   ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
   auto* oper = Create(guide);
