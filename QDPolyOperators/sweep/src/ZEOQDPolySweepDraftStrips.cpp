@@ -20,7 +20,10 @@ using Ext = ZEOQDPolySweepDraftTopExt;
 // Strip after strip
 
 HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles) {
-  Progress progress{&master.GetWireBody(), ReadDirections(master.GetBisectors()), profiles, {}};
+  Progress progress{&master.GetWireBody(), ReadDirections(master.GetBisectors()), profiles, {}, {}};
+  for (const Profile* profile : master.profiles) {
+    if (options.volumeClosure && profile->vertices.Size() > 0) progress.wholeProfiles.push_back(*profile);
+  }
   if (FindProfileSides(profiles, progress.sides) < 0) return E_FAIL;
   const int count = static_cast<int>(progress.sides.size() + options.strips.size());
   std::optional<ZEOQDPolySweepWireCoupling> closure;
@@ -31,7 +34,8 @@ HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const
     }
     if (ComputeStrip(rank, count, progress, closure ? &*closure : nullptr) < 0) return E_FAIL;
   }
-  return closure ? CloseVolume(master, count + 2 - options.ribbonStartingRank, *closure) : S_OK;
+  return closure ? CloseVolume(master, count + 2 - options.ribbonStartingRank, progress.profilesOfWires, *closure)
+                 : S_OK;
 }
 
 // All profiles must agree.
@@ -68,7 +72,8 @@ HRESULT Ext::ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySwee
   ZEOQDPolyDraftStripOptions& values = engine.options;
   SetStripValues(rank, progress, values);
   SetCommonOptions(engine, ribbonRank);
-  values.keepFiliation = hasNextProfile && (IsPlanar() || !progress.profiles.empty());
+  values.keepFiliation =
+      (hasNextProfile && (IsPlanar() || !progress.profiles.empty())) || !progress.wholeProfiles.empty();
   if (IsPlanar()) {
     values.directedVertices = progress.directions.vertices;
     values.planarDirections = progress.directions.values;
@@ -91,6 +96,9 @@ HRESULT Ext::ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySwee
   progress.profiles = hasNextProfile
                           ? MoveProfiles(*progress.wire, progress.profiles, engine.GetOffsetVerticesFiliation(), true)
                           : std::vector<Profile>();
+  progress.wholeProfiles =
+      MoveProfiles(*progress.wire, progress.wholeProfiles, engine.GetOffsetVerticesFiliation(), false);
+  if (closure) progress.profilesOfWires.push_back(progress.wholeProfiles);
 
   if (ZEOBody* strip = _Made.Add(engine.TakeStrip())) _StripBodies.Append(strip);
   if (progress.wire != &_Guide && (ribbonRank > 1 || !options.volumeClosure)) DeleteFromJournal(*progress.wire);
@@ -316,7 +324,7 @@ std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoup
     const std::vector<Profile>& profiles = way.profiles[k - 1];
     std::vector<double> heights;
     double most = done;
-    bool isBetween = true;
+    bool isBetween = !profiles.empty();
     for (const Profile& profile : profiles) {
       const std::vector<ZEOMathPoint2D> points = profile.GetPoints();
       const ZEOMathPoint2D &start = points[way.points.front()], &place = points[way.points[k]],
@@ -368,14 +376,16 @@ int Ext::RaiseWires(const ZEORawCollint& steps, const std::vector<Profile>& prof
 
 // A strip from the first wire to the last one, from which the chains at the ends come back.
 HRESULT Ext::CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int rank,
+                         const std::vector<std::vector<Profile>>& profilesOfWires,
                          ZEOQDPolySweepWireCoupling& coupling) {
   if (coupling.GetNbSteps() != rank - 1 || rank < 3) return E_FAIL;
   Way way;
   for (int step = 1; step < rank; ++step) way.steps.Append(step);
   for (int step = 0; step < rank; ++step) way.points.push_back(options.ribbonStartingRank - 1 + step);
-  const Profile* everywhere = master.GetProfileEverywhere();
-  if (everywhere && master.profiles.size() == 1 && everywhere->GetNbStrips() == way.points.back()) {
-    way.profiles.assign(way.steps.Size(), {*everywhere});
+  const auto isWhole = [&](const Profile* profile) { return profile->GetNbStrips() == way.points.back(); };
+  if (!master.profiles.empty() && std::ranges::all_of(master.profiles, isWhole)) way.profiles = profilesOfWires;
+  for (std::vector<Profile>& profiles : way.profiles) {
+    if (const Profile* everywhere = master.GetProfileEverywhere()) profiles.push_back(*everywhere);
   }
   std::vector<ZEOBody*> wires;
   if (ComputeRibbon(way, {rank, true, 90, 90}, coupling, wires) < 0) return E_FAIL;

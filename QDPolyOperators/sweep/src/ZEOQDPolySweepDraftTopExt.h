@@ -182,10 +182,15 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
     Directions directions;
     std::vector<Profile> profiles;
     std::vector<short> sides;
+    // For the closure of a volume: the local profiles with all their strips, on this wire and on each one since the
+    // ribbon began.
+    std::vector<Profile> wholeProfiles;
+    std::vector<std::vector<Profile>> profilesOfWires = {};
   };
   HRESULT ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySweepWireCoupling* closure);
   void SetStripValues(int rank, const Progress& progress, ZEOQDPolyDraftStripOptions& values) const;
-  HRESULT CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int rank, ZEOQDPolySweepWireCoupling& coupling);
+  HRESULT CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int rank,
+                      const std::vector<std::vector<Profile>>& profilesOfWires, ZEOQDPolySweepWireCoupling& coupling);
   std::vector<ZEORawCollint> DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling);
   int RaiseWires(const ZEORawCollint& steps, const std::vector<Profile>& profiles, const std::vector<double>& heights,
                  ZEOQDPolySweepWireCoupling& coupling);
