@@ -1,5 +1,7 @@
 #include "public/ZEOQDPolySweepDraftTopOper.h"
 
+#include <optional>
+
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -110,25 +112,33 @@ TEST_F(SweepDraft, ClosesVolumes) {
   }
 }
 
-// The notch is gone before the first strip ends. The closing strip would run over its corners to where it was.
+// The notch is gone before the first strip ends. The closing strip would run over its corners to where it was. Profiles
+// may change a little along the wire.
 TEST_F(SweepDraft, ClosesVolumesBehindANotch) {
   const Points notched = {{0, 0, 0},   {20, 0, 0},  {20, 20, 0}, {15, 20, 0}, {15, 17, 0},
                           {13, 17, 0}, {13, 20, 0}, {0, 20, 0},  {0, 0, 0}};
   const ZEORawColldouble angles = {std::atan2(-2, -1), -pi / 2}, lengths = {std::sqrt(5), 2};
-  for (const auto& [isByPlane, isLocal] : {std::pair(false, false), {true, false}, {false, true}}) {
-    ZEOBody* guide = MakeLegs(notched);
-    auto* oper = Create(guide, isByPlane);
-    oper->SetRoundedMode(0);
-    if (!isLocal) oper->SetGlobalProfile(angles, lengths);
-    for (ZEOCell* vertex : isLocal ? guide->GetCells(0) : ZEOListPtrZEOCell()) {
-      oper->SetLocalProfileAtVertex(static_cast<ZEOVertex*>(vertex), angles, lengths);
+  for (const bool isByPlane : {false, true}) {
+    for (const std::optional<double>& growth : {std::optional<double>(), {0.0}, {1e-4}}) {
+      ZEOBody* guide = MakeLegs(notched);
+      auto* oper = Create(guide, isByPlane);
+      oper->SetRoundedMode(0);
+      if (!growth) oper->SetGlobalProfile(angles, lengths);
+      for (ZEOCell* cell : growth ? guide->GetCells(0) : ZEOListPtrZEOCell()) {
+        auto* vertex = static_cast<ZEOVertex*>(cell);
+        ZEOMathPoint point;
+        vertex->GetPoint(point);
+        ZEORawColldouble grown = lengths;
+        for (double& length : grown) length *= 1 + *growth * point.GetX();
+        oper->SetLocalProfileAtVertex(vertex, angles, grown);
+      }
+      oper->EnableVolumeClosure();
+      ZEOBody* result = Run(oper);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(GetBorder(*result).Size(), 0);
+      EXPECT_NEAR(GetVolume(*result), 96.75, 0.5);
+      EXPECT_FALSE(IsJournalWrong(*result));
     }
-    oper->EnableVolumeClosure();
-    ZEOBody* result = Run(oper);
-    ASSERT_TRUE(result);
-    EXPECT_EQ(GetBorder(*result).Size(), 0);
-    EXPECT_NEAR(GetVolume(*result), 96.75, 0.3);
-    EXPECT_FALSE(IsJournalWrong(*result));
   }
 }
 
