@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOSlantBox.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 // Flat tree of boxes, behind everything that asks what lies where: pairs that meet, distances, rays.
@@ -78,18 +79,9 @@ class ZEO_KERNEL_API ZEOBoxTree {
   }
 
  private:
-  struct SlantBox {
-    ZEOMathPoint centre;
-    ZEOMathVector axes[3];  // Unit vectors.
-    double half[3];
-
-    double GetReach(const ZEOMathVector& direction) const;
-    double GetSquareBound(const ZEOMathPoint& point) const;
-    double GetSquareBound(const SlantBox& other) const;
-  };
-  static SlantBox MakeSlantBox(const Node& node, const GetPoints& getPoints, double margin);
+  ZEOSlantBox AddSlantBoxesBelow(const Node& node, const GetPoints& getPoints, double margin);
   // The node's own box turns into one where there are no others.
-  SlantBox GetSlantBox(const Node& node) const;
+  ZEOSlantBox GetSlantBox(const Node& node) const;
 
   template <class Question, class... Nodes>
   static auto Ask(Question& question, const Nodes&... nodes) {
@@ -164,5 +156,5 @@ class ZEO_KERNEL_API ZEOBoxTree {
   }
 
   std::vector<Node> _nodes;
-  std::vector<SlantBox> _slantBoxes;  // By the number of the node, or none.
+  std::vector<ZEOSlantBox> _slantBoxes;  // By the number of the node, or none.
 };

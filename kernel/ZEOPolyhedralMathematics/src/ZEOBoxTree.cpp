@@ -178,94 +178,30 @@ void ZEOBoxTree::AddSlantBoxes(const GetPoints& getPoints) {
   if (_nodes.empty() || !(area > ManyTimes * GetHalfArea(GetBox()))) return;
 
   const double margin = 1e-14 * std::max(GetBox().GetLow().GetMagnitude(), GetBox().GetHigh().GetMagnitude());
-  std::vector<SlantBox> boxes(_nodes.size());
-  const auto makeBoxes = [&](bool ofLeaves) {
-    tbb::parallel_for(std::size_t(0), _nodes.size(), [&](std::size_t node) {
-      if ((_nodes[node].child == 0) == ofLeaves) boxes[node] = MakeSlantBox(_nodes[node], getPoints, margin);
-    });
-  };
-  makeBoxes(true);
-  double slantArea = 0;  // Of the leaves: all other boxes are empty so far.
-  for (const SlantBox& box : boxes) slantArea += 4 * GetHalfArea(box.half[0], box.half[1], box.half[2]);
-  if (slantArea > MuchLess * area) return;
-  makeBoxes(false);
-  _slantBoxes = std::move(boxes);
+  _slantBoxes.resize(_nodes.size());
+  AddSlantBoxesBelow(_nodes[0], getPoints, margin);
+  double slantArea = 0;
+  for (std::size_t i = 0; i < _nodes.size(); ++i)
+    if (const double* half = _slantBoxes[i].half; !_nodes[i].child)
+      slantArea += 4 * GetHalfArea(half[0], half[1], half[2]);
+  if (slantArea > MuchLess * area) _slantBoxes.clear();
 }
 
-// Along the longest ways between points of the things, turned to one side, and across them in their planes.
-auto ZEOBoxTree::MakeSlantBox(const Node& node, const GetPoints& getPoints, double margin) -> SlantBox {
-  const auto add = [](ZEOMathVector& sum, const ZEOMathVector& one) { sum = sum * one < 0 ? sum - one : sum + one; };
-  ZEOMathVector along, normal;
-  for (int place = node.first; place < node.first + node.count; ++place) {
-    const std::span<const ZEOMathPoint> points = getPoints(place);
-    ZEOMathVector longest;
-    for (std::size_t k = 0; k < points.size(); ++k) {
-      const ZEOMathVector way = points[k] - points[k == 0 ? points.size() - 1 : k - 1];
-      if (way.SquareNorm() > longest.SquareNorm()) longest = way;
-    }
-    add(along, longest);
-    if (points.size() > 2) add(normal, (points[1] - points[0]) ^ (points[2] - points[0]));
-  }
-  const ZEOMathPoint middle = 0.5 * (node.box.GetLow() + node.box.GetHigh());
-  const ZEOMathVector across = normal ^ along;
-  const ZEOMathPlane plane =
-      across.SquareNorm() > 0 ? ZEOMathPlane(middle, along, across) : ZEOMathPlane(middle, along);
-
-  SlantBox box{middle, {plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal()}, {}};
-  double low[3] = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, high[3] = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-  for (int place = node.first; place < node.first + node.count; ++place) {
-    for (const ZEOMathPoint& point : getPoints(place)) {
-      for (int k = 0; k < 3; ++k) {
-        const double height = (point - middle) * box.axes[k];
-        low[k] = std::min(low[k], height);
-        high[k] = std::max(high[k], height);
-      }
-    }
-  }
-  for (int k = 0; k < 3; ++k) {
-    box.centre = box.centre + 0.5 * (low[k] + high[k]) * box.axes[k];
-    box.half[k] = 0.5 * (high[k] - low[k]) + margin;
-  }
-  return box;
+// Answers that of the node.
+ZEOSlantBox ZEOBoxTree::AddSlantBoxesBelow(const Node& node, const GetPoints& getPoints, double margin) {
+  std::vector<ZEOSlantBox> below;
+  if (node.child)
+    for (int child : {node.child, node.child + 1})
+      below.push_back(AddSlantBoxesBelow(_nodes[child], getPoints, margin));
+  else
+    for (int place = node.first; place < node.first + node.count; ++place)
+      below.push_back(ZEOSlantBox::Around(getPoints(place), margin));
+  return _slantBoxes[&node - _nodes.data()] = ZEOSlantBox::Around(below);
 }
 
-auto ZEOBoxTree::GetSlantBox(const Node& node) const -> SlantBox {
+ZEOSlantBox ZEOBoxTree::GetSlantBox(const Node& node) const {
   if (!_slantBoxes.empty()) return _slantBoxes[&node - _nodes.data()];
   return {0.5 * (node.box.GetLow() + node.box.GetHigh()),
           {ZEOMathI, ZEOMathJ, ZEOMathK},
           {0.5 * node.box.GetSize(0), 0.5 * node.box.GetSize(1), 0.5 * node.box.GetSize(2)}};
-}
-
-double ZEOBoxTree::SlantBox::GetReach(const ZEOMathVector& direction) const {
-  double reach = 0;
-  for (int k = 0; k < 3; ++k) reach += std::abs(direction * axes[k]) * half[k];
-  return reach;
-}
-
-double ZEOBoxTree::SlantBox::GetSquareBound(const ZEOMathPoint& point) const {
-  double square = 0;
-  for (int k = 0; k < 3; ++k) {
-    const double gap = std::max(std::abs((point - centre) * axes[k]) - half[k], 0.0);
-    square += gap * gap;
-  }
-  return square;
-}
-
-// The widest gap across one of the sides, or across the two longest axes.
-double ZEOBoxTree::SlantBox::GetSquareBound(const SlantBox& other) const {
-  const ZEOMathVector offset = other.centre - centre;
-  double widest = 0;
-  const auto look = [&](const ZEOMathVector& direction) {
-    widest = std::max(widest, std::abs(offset * direction) - GetReach(direction) - other.GetReach(direction));
-  };
-  for (int k = 0; k < 3; ++k) {
-    look(axes[k]);
-    look(other.axes[k]);
-  }
-  const auto getLongest = [](const SlantBox& box) {
-    return box.axes[std::max_element(box.half, box.half + 3) - box.half];
-  };
-  const ZEOMathVector both = getLongest(*this) ^ getLongest(other);
-  if (both.SquareNorm() > 1e-12) look(ZEOMathDirection(both));
-  return widest * widest;
 }

@@ -49,11 +49,11 @@ RawVector<Place> SortAlongCurve(std::span<const BoxTree::Item> items) {
 }
 
 struct Needle {
-  Real3 end[2];
+  ZEOMathPoint end[2];
   int item;
   bool isSlim;
 
-  double GetCoord(int k) const { return end[k / 3][k % 3]; }
+  double GetCoord(int k) const { return end[k / 3].GetCoord(k % 3); }
 };
 
 // Some of many items, spread over all.
@@ -72,9 +72,13 @@ double GetRoom(std::span<const BoxTree::Item> items) {
   return size / std::sqrt(items.size());
 }
 
+ZEOSlantBox GetSlantBox(const Checks::Corners& corners, double margin) {
+  return ZEOSlantBox::Around(std::span(corners.at, corners.count), margin);
+}
+
 // Is the box around a bar or triangle many times as wide as itself? Bars of smooth wires are too short to count.
-bool IsTiltedNeedle(const SlantBox& box, double room) {
-  const double x = std::fabs(box.axis[0][0]), y = std::fabs(box.axis[0][1]), z = std::fabs(box.axis[0][2]);
+bool IsTiltedNeedle(const ZEOSlantBox& box, double room) {
+  const double x = std::fabs(box.axis[0].GetX()), y = std::fabs(box.axis[0].GetY()), z = std::fabs(box.axis[0].GetZ());
   const double width = 2 * box.half[0] * std::clamp(z, std::min(x, y), std::max(x, y));
   return box.half[1] > 0 ? width > 64 * box.half[1] : width > room;
 }
@@ -168,31 +172,31 @@ void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, d
   const double room = GetRoom(items);
   int nbNeedles = 0, nbSamples = 0;
   ForSamples(items.size(), [&](int i) {
-    nbNeedles += IsTiltedNeedle(SlantBox::Around(getCorners(i), 0), room);
+    nbNeedles += IsTiltedNeedle(GetSlantBox(getCorners(i), 0), room);
     ++nbSamples;
   });
   const int share = 100 * nbNeedles / nbSamples;
   if (share < fewPercent) return BuildAlongCurve(items, hubs);
   RawVector<Needle> needles = Tabulate(items.size(), 4 * ShortBlock, [&](int i) {
-    const SlantBox box = SlantBox::Around(getCorners(i), 0);
-    const bool isReversed = Dot(box.axis[0], {0.83, 0.47, 0.29}) < 0;  // Neighbours run alike.
-    const Real3 way = (isReversed ? -box.half[0] : box.half[0]) * box.axis[0];
+    const ZEOSlantBox box = GetSlantBox(getCorners(i), 0);
+    const bool isReversed = box.axis[0] * ZEOMathVector(0.83, 0.47, 0.29) < 0;  // Neighbours run alike.
+    const ZEOMathVector way = (isReversed ? -box.half[0] : box.half[0]) * box.axis[0];
     return Needle{{box.middle - way, box.middle + way}, i, IsTiltedNeedle(box, room)};
   });
   share > manyPercent ? SortIntoBundles(needles) : SortOnlyNeedles(needles, items);
   KeepFansTogether(needles, hubs);
   _item = Tabulate(needles.size(), LongBlock, [&](int i) { return needles[i].item; });
   MakeLevels(items, hubs);
-  AddSlantBoxes([&](int i) { return SlantBox::Around(getCorners(i), 0.5 * gap); });
+  AddSlantBoxes([&](int i) { return GetSlantBox(getCorners(i), 0.5 * gap); });
 }
 
-void BoxTree::AddSlantBoxes(const std::function<SlantBox(int)>& getSlantBox) {
+void BoxTree::AddSlantBoxes(const std::function<ZEOSlantBox(int)>& getSlantBox) {
   _slant.clear();
   _slant.push_back(Tabulate(_item.size(), 4 * ShortBlock, [&](int i) { return getSlantBox(_item[i]); }));
   while (_slant.size() < _level.size()) {
-    const std::span<const SlantBox> below = _slant.back();
+    const std::span<const ZEOSlantBox> below = _slant.back();
     _slant.push_back(Tabulate(CountBlocks(below.size(), 4), ShortBlock, [&](std::size_t i) {
-      return SlantBox::Around(below.subspan(4 * i, std::min<std::size_t>(4, below.size() - 4 * i)));
+      return ZEOSlantBox::Around(below.subspan(4 * i, std::min<std::size_t>(4, below.size() - 4 * i)));
     }));
   }
 }

@@ -7,8 +7,9 @@
 #include <utility>
 #include <vector>
 
+#include "Outlines.h"
 #include "Parallel.h"
-#include "SlantBox.h"
+#include "ZEOPolyhedralMathematics/ZEOSlantBox.h"
 
 namespace Arrangement {
 
@@ -112,9 +113,9 @@ class BoxTree {
              double slack);
   void BuildAlongCurve(std::span<const Item> items, std::span<const Hubs> hubs);
   void MakeLevels(std::span<const Item> items, std::span<const Hubs> hubs);
-  void AddSlantBoxes(const std::function<SlantBox(int)>& getSlantBox);
+  void AddSlantBoxes(const std::function<ZEOSlantBox(int)>& getSlantBox);
   bool ArePair(int level, int i, int j) const {
-    return (_slant.empty() || !_slant[level][i].IsApartFrom(_slant[level][j])) &&
+    return (_slant.empty() || !_slant[level][i].IsApartFrom(_slant[level][j], Rounding)) &&
            (_hubs.empty() || GetCommon(_hubs[level][i], _hubs[level][j])[0] < 0);
   }
   template <class Visit>
@@ -127,8 +128,10 @@ class BoxTree {
 
   RawVector<int> _item;                 // of each node of level 0
   std::vector<RawVector<Quad>> _level;  // node i of a level holds quad i of the one below; the last level is one quad
+  // Whatever rounding does to slanting boxes, a wider gap between them is one.
+  static constexpr double Rounding = 0x1p-6;
   // By level and node, or none at all.
-  std::vector<RawVector<SlantBox>> _slant;
+  std::vector<RawVector<ZEOSlantBox>> _slant;
   std::vector<RawVector<Hubs>> _hubs;
   std::vector<Fan> _fans;
 };

@@ -151,11 +151,11 @@ Box BoxTree::FanMaker::GetBoxFrom(int hub, int item) const {
 }
 
 // In whole steps, as slanting boxes want them.
-SlantBox BoxTree::FanMaker::GetSlantBoxFrom(int hub, int item) const {
+ZEOSlantBox BoxTree::FanMaker::GetSlantBoxFrom(int hub, int item) const {
   constexpr double scale = 0x1p39;
   const auto& [one, two, margin] = GetArc(hub, item);
   const auto toPoint = [](const Real3& way) { return ZEOMathPoint(scale * way[0], scale * way[1], scale * way[2]); };
-  return SlantBox::Around({3, {toPoint(one), toPoint(two), toPoint(GetUnit(one + two))}}, scale * margin);
+  return ZEOSlantBox::Around(std::array{toPoint(one), toPoint(two), toPoint(GetUnit(one + two))}, scale * margin);
 }
 
 // The direction square to the common bar; all of them for a bar that lies on it. Where other bars pass each other, from

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BoxTree.h"
+#include "GridGeometry.h"
 
 namespace Arrangement {
 
@@ -33,7 +34,7 @@ class BoxTree::FanMaker {
   };
   Arc GetArc(int hub, int item) const;
   Box GetBoxFrom(int hub, int item) const;
-  SlantBox GetSlantBoxFrom(int hub, int item) const;
+  ZEOSlantBox GetSlantBoxFrom(int hub, int item) const;
   Box GetBoxAround(int from, int to, int item) const;
 
   std::span<const Item> _items;
