@@ -102,7 +102,8 @@ bool ZEOQDPolyOffsetWireEngine::CrossesItself() {
 }
 
 // The parallel of an open wire runs from the way around its start to the way around its end. Of a rough wire, what
-// belongs to one side may look out on the other one all the same.
+// belongs to one side may look out on the other one all the same. Only a wire that crosses itself in loops larger than
+// the distance has several parallels.
 void ZEOQDPolyOffsetWireEngine::KeepParallelWhole(std::vector<Step>& steps) {
   const auto endsRun = [](const Step& a, const Step& b) { return a.source && !b.source; };
   const auto end = std::ranges::adjacent_find(steps, endsRun);
@@ -110,14 +111,25 @@ void ZEOQDPolyOffsetWireEngine::KeepParallelWhole(std::vector<Step>& steps) {
   std::ranges::rotate(steps, end + 1);
   if (std::ranges::adjacent_find(steps, endsRun) == steps.end()) return;
   const auto start = FindWayAround(steps, true), stop = FindWayAround(steps, false);
-  if (start.second == 0 || stop.second == 0 || CrossesItself()) return;
+  if (start.second == 0 || stop.second == 0) return;
 
   const int count = static_cast<int>(steps.size()), length = (stop.first + count - start.second) % count;
+  const double distance =
+      std::abs(static_cast<const Source*>(Poly::GetAttribute(steps[start.first].bar))->start.offset);
   std::ranges::rotate(steps, steps.begin() + start.second % count);
-  std::for_each(steps.begin() + length, steps.end(), [](Step& step) { step.source = nullptr; });
   const auto isOwn = [](const Step& step) { return step.source != nullptr; };
-  const auto behind = std::find_if(steps.rbegin(), steps.rend(), isOwn).base();
-  for (auto step = std::ranges::find_if(steps, isOwn); step < behind; ++step) {
+  const auto first = std::find_if(steps.begin(), steps.begin() + length, isOwn);
+  const auto behind = std::find_if(steps.rend() - length, steps.rend(), isOwn).base();
+  double most = 0, run = 0;
+  for (auto step = steps.begin(); step != steps.end(); ++step) {
+    const bool isStray = isOwn(*step) != (first <= step && step < behind);
+    const auto next = std::next(step) == steps.end() ? steps.begin() : std::next(step);
+    run = isStray ? run + step->start->position.DistanceTo(next->start->position) : 0;
+    most = std::max(most, run);
+  }
+  if (most > distance && CrossesItself()) return;
+  std::for_each(behind, steps.end(), [](Step& step) { step.source = nullptr; });
+  for (auto step = first; step < behind; ++step) {
     if (step->source) continue;
     Source& between = _Sources.emplace_back(*step[-1].source);
     between.from = between.to;

@@ -280,12 +280,14 @@ TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
     int nbBars;
     double roughness, bend, height, rise;
     bool hasDirections, endsOnBisectors;
+    double backwards = 0;
   } cases[] = {
       {"bent", 600, 0.1, 2, 0.5, 0.1, false, false},
       {"straight and steep", 1000, 0.1, 0, 2, 0.3, false, false},
       {"on bisectors", 200, 0.2, 2, 0.5, 0.1, false, true},
       {"along local directions", 200, 0.2, 2, 2, 0, true, false},
       {"along local directions, on bisectors", 200, 0.2, 2, 2, 0, true, true},
+      {"crossing itself", 300, 0.2, 2, 1, 0, false, false, 0.1},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
@@ -293,7 +295,8 @@ TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
     for (int k = 0; k <= tried.nbBars; ++k) {
       const double along = 20.0 * k / tried.nbBars;
       const double aside = tried.roughness * std::sin(1.7 * k * k) - tried.bend * std::sin(0.15 * along);
-      line.push_back({along, aside, tried.height + tried.rise * along});
+      const double place = along + tried.backwards * std::sin(2.3 * k * k);
+      line.push_back({place, aside, tried.height + tried.rise * along});
     }
     ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect(line)});
     ZEOQDPolyDraftOffsetWireTopOper* oper = CreateToPlane(wire, pi / 4, ZEOSideLeft);
