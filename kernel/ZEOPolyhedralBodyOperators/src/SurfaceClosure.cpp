@@ -86,6 +86,32 @@ std::vector<ZEOMathPoint> Clip(const Triangle& clipped, const Triangle& by) {
   return polygon;
 }
 
+// A stretch of a straight line.
+struct Stretch {
+  double from, to;
+
+  // Keeps the places with at least 0 of what changes steadily along the line.
+  void Clip(double atStart, double change) {
+    if (atStart + change * from < 0) from = change > 0 ? -atStart / change : to;
+    if (atStart + change * to < 0) to = change < 0 ? -atStart / change : from;
+  }
+};
+
+// Where a bar runs on a triangle.
+Stretch GetCommon(const ZEOMathPoint& start, const ZEOMathVector& way, double length, const Triangle& triangle,
+                  double tolerance) {
+  const ZEOMathVector normal = (triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]);
+  const double height = (start - triangle[0]) * normal, change = way * normal, highest = tolerance * normal.Norm();
+  Stretch stretch = {0.0, length};
+  stretch.Clip(highest - height, -change);
+  stretch.Clip(highest + height, change);
+  for (int k = 0; k < 3; ++k) {
+    const ZEOMathVector inwards = normal ^ (triangle[(k + 1) % 3] - triangle[k]);
+    stretch.Clip((start - triangle[k]) * inwards, way * inwards);
+  }
+  return stretch;
+}
+
 }  // namespace
 
 SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution)
@@ -166,7 +192,12 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
   const ZEOMathVector leg = corners[0] - middle;
   constexpr double Equal = 1 + 1e-6;  // An opening as wide as the ball is closed.
   const bool isNarrow = leg * leg + narrowest * narrowest <= _radius * _radius * Equal;
-  if (IsOnSurface(corners)) return Closed;
+  if (IsOnSurface(corners)) {
+    // Where an edge is missing among the cells, their sides reach over it.
+    bool isOpen = false;
+    for (int k = 0; k < 3; ++k) isOpen |= MarkAtOpening(corners[k], corners[(k + 1) % 3]);
+    return isOpen ? Unclear : Closed;
+  }
   if (isNarrow) {
     // The ball rests on the corners, unless a long edge holds it back before.
     const double height = std::sqrt(std::max(_radius * _radius - leg * leg, 0.0));
@@ -240,10 +271,40 @@ bool SurfaceClosure::IsOnSurface(const Triangle& side) const {
       side, [&](const ZEOMathPoint& corner) { return std::abs((corner - corners[0]) * normal) <= largest; });
 }
 
-// A side may lie on surfaces in part, and over a slit between them.
+// Whether a bar in the plane of a surface crosses an opening that the ball passes, and something is left to halve
+// there.
+bool SurfaceClosure::MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint& end) {
+  const double length = start.DistanceTo(end), width = 2 * 0.99 * _radius;
+  if (length < width) return false;
+  const ZEOMathVector way = 1 / length * (end - start);
+  std::vector<Stretch> covered = {{length, length}};
+  const ZEOMathBox box(start, end);
+  _tree.ForEach([&](const ZEOMathBox& other) { return box.SquareDistanceTo(other) <= _resolution * _resolution; },
+                [&](int surface) {
+                  const Stretch stretch = GetCommon(start, way, length, _pieces[surface].corners, _resolution);
+                  if (stretch.from < stretch.to) covered.push_back(stretch);
+                });
+  std::ranges::sort(covered, {}, &Stretch::from);
+  bool isMarked = false;
+  double last = 0.0;
+  for (const auto& [from, to] : covered) {
+    if (from - last >= width && FindSurface(start + (last + from) / 2 * way, 0.99 * _radius) < 0) {
+      for (const double rim : {last, from}) {
+        const ZEOMathPoint place = start + rim * way;
+        const int surface = FindSurface(place, 2 * _resolution);
+        isMarked |= surface >= 0 && MarkToHalve(surface, place, _radius);
+      }
+    }
+    last = std::max(last, to);
+  }
+  return isMarked;
+}
+
+// A side may lie on surfaces in part, and over a slit between them. Or it lies beside a surface: what is between would
+// stay open as long as it is wider than the least tolerance with which caps and surfaces are joined.
 bool SurfaceClosure::IsCovered(const Triangle& side) const {
   const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
-  const double size = std::sqrt(normal * normal);
+  const double size = std::sqrt(normal * normal), nearness = 0.01 * _resolution;
   const ZEOMathBox box = GetBox(side);
   ZEOMathPoint low, high;
   box.GetExtremities(low, high);
@@ -261,7 +322,7 @@ bool SurfaceClosure::IsCovered(const Triangle& side) const {
       [&](int surface) {
         const Triangle& corners = _pieces[surface].corners;
         const bool isInPlane = std::ranges::all_of(corners, [&](const ZEOMathPoint& corner) {
-          return std::abs((corner - side[0]) * normal) <= _resolution * size;
+          return std::abs((corner - side[0]) * normal) <= nearness * size;
         });
         if (isInPlane) uncovered -= GetArea(Clip(side, corners));
       });

@@ -60,6 +60,7 @@ class SurfaceClosure {
   int FindSurface(const ZEOMathPoint& point, double limit) const;
   bool IsOnSurface(const Triangle& side) const;
   bool IsCovered(const Triangle& side) const;
+  bool MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint& end);
   bool MarkToHalve(int surface, const ZEOMathPoint& point, double length);
   bool HalvePieces();
   void CollectCaps();

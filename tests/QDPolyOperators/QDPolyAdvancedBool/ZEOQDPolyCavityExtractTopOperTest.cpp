@@ -316,6 +316,11 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   }
   ZEOListPtrZEOBody hilly = MakeRoomWith({MakeBlock({3.3, 3.4, 0.1}, {7.3, 7.4, 5})});
   hilly[3] = MakeBody(factory, hills);
+  ZEOListPtrZEOBody slotted;
+  for (const ZEOBody* plate : MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10}, {11, 11, 10.5}),
+                                                    MakeBox({0.5, 1.5, -20}, {0.75, 4.75, 20})))) {
+    slotted.Append(MakeBody(factory, GetTriangles(*plate).Turn({1, 2, 3}, 0.7)));
+  }
   ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
   const struct {
     const char* name;
@@ -330,6 +335,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"slot longer than wide",
        MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10}, {11, 11, 11}), MakeBox({4, 2, 9}, {6, 7.5, 12}))), 3,
        0, 1000 + 11, 1e-6, 1},
+      {"slot a little wider than asked", slotted, 0.225, 0, 0, 0, 0},
       {"hole in a lid just above the rim", makeRoom(10.012, 3), 3.2, 0, 1000 + 7 + 1.7, 0.5, 2},
       {"lid above the rim", makeRoom(10.5, 0), 0, 1, 1000 + 50, 1e-6, 2},
       {"lid above the rim, and a slit", apart, 0, 1, 10.03 * 10 * 10.5, 0.1, 2},
