@@ -99,4 +99,5 @@ TEST(ZEOPolyMeetingFinder, FindsAFoldAmongManyBars) {
   finder.SetWithContacts(1);
   ASSERT_EQ(finder.Run(*support::MakePolyWire(points)), S_FALSE);
   EXPECT_EQ(std::ranges::count(finder.GetMeetings(), ZEOPolyMeeting::Overlap, &ZEOPolyMeeting::kind), 1);
+  EXPECT_LT(finder.GetMeetings().size(), 1000u);  // Each run is only in contact with the next one.
 }

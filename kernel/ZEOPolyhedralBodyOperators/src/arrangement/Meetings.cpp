@@ -92,6 +92,7 @@ class MeetingFinder {
       if (Test(meeting)) list.push_back(meeting);
     });
     std::vector<Meeting> meetings(found.begin(), found.end());
+    AddMeetingsOfRepeats(meetings);
     if (withContacts) AddContactsOfTouching(groups, meetings);
     const auto getElements = [](const Meeting& meeting) { return std::pair(meeting.element[0], meeting.element[1]); };
     std::ranges::sort(meetings, {}, getElements);
@@ -152,6 +153,46 @@ class MeetingFinder {
     }
   }
 
+  // Wires may run over the same bar again and again. Only the first one stands in the tree for all.
+  void TakeOutRepeats(std::span<const int> groups) {
+    std::vector<std::array<int, 4>> bars;  // both places, group and element
+    for (const int e : _inTree)
+      if (const auto [a, b, c] = _elements.vertex[e]; b >= 0 && c < 0) {
+        const auto [from, to] = std::minmax(_firstAt[a], _firstAt[b]);
+        bars.push_back({from, to, groups.empty() ? BoxTree::Everyone : groups[e], e});
+      }
+    std::ranges::sort(bars);
+    _repeat.clear();
+    std::vector<int> repeats;
+    for (std::size_t i = 1; i < bars.size(); ++i) {
+      if (!std::equal(bars[i].begin(), bars[i].end() - 1, bars[i - 1].begin())) continue;
+      if (_repeat.empty()) _repeat = Arrangement::Repeat(_elements.GetNbElements(), -1);
+      _repeat[bars[i - 1][3]] = bars[i][3];
+      repeats.push_back(bars[i][3]);
+    }
+    if (repeats.empty()) return;
+    std::ranges::sort(repeats);
+    Arrangement::RemoveIf(_inTree, [&](int i) { return std::ranges::binary_search(repeats, _inTree[i]); });
+  }
+
+  // They cross what the first one crosses. But each is only in contact with the next one.
+  void AddMeetingsOfRepeats(std::vector<Meeting>& meetings) const {
+    if (_repeat.empty()) return;
+    const auto add = [&](int one, int two) {
+      Meeting meeting{{std::min(one, two), std::max(one, two)}, ZEOPolyMeeting::Contact, 0, 0};
+      if (Test(meeting)) meetings.push_back(meeting);
+    };
+    for (std::size_t k = 0, count = meetings.size(); k < count; ++k) {
+      if (meetings[k].kind != ZEOPolyMeeting::Crossing) continue;
+      const auto [first, second] = meetings[k].element;
+      for (int i = first; i >= 0; i = _repeat[i])
+        for (int j = second; j >= 0; j = _repeat[j])
+          if (i != first || j != second) add(i, j);
+    }
+    for (int i = 0; i < std::ssize(_repeat); ++i)
+      if (_repeat[i] >= 0) add(i, _repeat[i]);
+  }
+
   // For the tree, vertices in one place are one. But where that leaves an element with less corners, it keeps its own.
   std::array<int, 3> GetVerticesForTree(int element) const {
     const std::array<int, 3>& own = _elements.vertex[element];
@@ -176,7 +217,10 @@ class MeetingFinder {
   void BuildTree(std::span<const int> groups) {
     _inTree = SelectForTree(groups);
     FindTouching();
+    TakeOutRepeats(groups);
     if (_withContacts) _reach.resize(_elements.GetNbElements());
+    for (const int e : _repeat)
+      if (_withContacts && e >= 0) _reach[e] = GetReach(GetCorners(e));
     const auto getItem = [&](int i) {
       const int e = _inTree[i];
       const Corners corners = GetCorners(e);
@@ -352,6 +396,7 @@ class MeetingFinder {
   // By vertex: an element of the tree there, or -1, and the first vertex in the same place.
   RawVector<int> _elementAt, _firstAt;
   std::vector<std::pair<int, int>> _touching;  // vertices in one place, each with the next
+  RawVector<int> _repeat;                      // by element: the next bar over the same places, or -1; mostly empty
   BoxTree _tree;
 };
 
