@@ -156,10 +156,10 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   unsigned char AddSide(const EdgeInf& edge, short end, VertexInf& vertex);
   unsigned char Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex);
   unsigned char Eval_DIN(VertexInf& vertex) const;
-  bool LeadsOut(const VertexInf& vertex, const ZEOMathDirection& line) const;
+  static bool LeadsOut(const VertexInf& vertex, const ZEOMathDirection& line, double angle);
   // Turns the vertex along the skin's edges there: those inside the skin, or the one with which its border goes on. 1
-  // when none of them leads outwards.
-  HRESULT FollowEdges(VertexInf& vertex, int nbFaces);
+  // when none of them leads outwards, or, if asked for, none that lies ahead itself.
+  HRESULT FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead = false);
   unsigned char StraightenDirection(VertexInf& vertex) const;
 
   // The border's new place. At a needle it would go on without end: so many lengths are enough.

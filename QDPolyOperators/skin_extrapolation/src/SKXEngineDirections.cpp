@@ -62,7 +62,8 @@ unsigned char SKXEngine::Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex) {
   vertex._DirextFIELD = vertex._PerpendsAVE;
   if (type == CompDirextType_AVERAGELPERPEND) return 1;
   if (vertex.sides.size() == 1) {
-    if (type != CompDirextType_LINEPLUSEDGINC1) return 1;
+    // Beyond a concave corner lies skin, whose border bounds the way.
+    if (type != CompDirextType_LINEPLUSEDGINC1 || FollowEdges(vertex, 1, true) == S_OK) return 1;
     const HRESULT inside = FollowEdges(vertex, 2);
     return SKX_HOLDS(inside >= 0) && (inside == S_OK || SKX_HOLDS(FollowEdges(vertex, 1) >= 0));
   }
@@ -95,18 +96,22 @@ unsigned char SKXEngine::Eval_DIN(VertexInf& vertex) const {
   if (before.normal.GetAngleTo(after.normal) <= smallest) return 0;
   ZEOMathDirection line(before.normal ^ after.normal);
   if (line * vertex._PerpendsAVE < 0) line.Reverse();
-  if (!LeadsOut(vertex, line)) return 0;
+  if (!LeadsOut(vertex, line, _CompDirextAngleMinDeg)) return 0;
   vertex._DirextFIELD = line;
   return 1;
 }
 
-// Away from the border on both sides of the vertex?
-bool SKXEngine::LeadsOut(const VertexInf& vertex, const ZEOMathDirection& line) const {
-  const double least = std::sin(_CompDirextAngleMinDeg * ZEODegreeToRadian);
+// Away from the border by more than that angle, in degrees, on both sides of the vertex?
+bool SKXEngine::LeadsOut(const VertexInf& vertex, const ZEOMathDirection& line, double angle) {
+  const double least = std::sin(angle * ZEODegreeToRadian);
   return std::ranges::all_of(vertex.sides, [&](const Side& side) { return side.perpendicular * line > least; });
 }
 
-HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces) {
+HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead) {
+  // In a concave corner of the border edges may lead along it, or back into the skin: these tell no way. Neither does a
+  // round border, which goes on along itself.
+  constexpr double LargestTurnOfRound = 35;
+  const double smallest = nbFaces == 1 ? std::max(LargestTurnOfRound, _CompDirextAngleMinDeg) : _CompDirextAngleMinDeg;
   ZEOListPtrZEOCell edges;
   vertex._vtx->GetBoundedCells(*_ShellBody, edges, 1);
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
@@ -117,10 +122,11 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces) {
       continue;
     }
     ZEOMathDirection tangent;
-    if (evaluation.EvalTangentOnEdge(*ZEOKVXCast<ZEOEdge>(cell), *vertex._vtx, tangent) < 0) return E_FAIL;
-    if (tangent * vertex._PerpendsAVE < 0) tangent.Reverse();
-    // In a concave corner of the border edges may lead along it, or back into the skin: these tell no way.
-    if (LeadsOut(vertex, tangent)) tangents.Append(tangent);
+    const ZEOEdge& edge = *ZEOKVXCast<ZEOEdge>(cell);
+    if (evaluation.EvalTangentOnEdge(edge, *vertex._vtx, tangent) < 0) return E_FAIL;
+    if (edge.GetEndVertex() == vertex._vtx) tangent.Reverse();
+    if (!isAhead && tangent * vertex._PerpendsAVE < 0) tangent.Reverse();
+    if (LeadsOut(vertex, tangent, smallest)) tangents.Append(tangent);
   }
   if (tangents.Size() == 0) return S_FALSE;
   // A border goes on in one way only.

@@ -183,6 +183,20 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
     return std::max(std::fabs(p.GetX() - 6), std::fabs(p.GetY() - 6)) < 3;
   };
   EXPECT_NEAR(Extend(*skin, GetBorder(*skin, isOfHole), 1), 12, 1e-9);
+  for (ZEOEdge* side : GetBorder(*skin, isOfHole)) {
+    EXPECT_NEAR(Extend(*skin, ZEOListPtrZEOEdge{side}, 1), 4, 1e-9);
+  }
+
+  // The other half of a round border leads along it.
+  std::vector<ZEOMathPoint> circle;
+  std::vector<int> halves;
+  for (int i = 0; i < 120; ++i) {
+    circle.emplace_back(10 * std::cos(ZEOPI * i / 60), 10 * std::sin(ZEOPI * i / 60), 0);
+    halves.push_back(i / 60);
+  }
+  skin = MakePlate(circle, halves);
+  const auto isBehind = [](const ZEOMathPoint& p) { return p.GetY() > 0; };
+  EXPECT_NEAR(Extend(*skin, GetBorder(*skin, isBehind), 2), 22 * ZEOPI, 2);
 }
 
 // At its border the faces of a rough skin meet in lines that lead anywhere, and those in its corners have edges with
