@@ -239,7 +239,7 @@ bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Mo
     const double square = Distance::SqDistanceMin_PointTriangle(place, target, wing.sides[0], wing.sides[1]);
     if (square >= best) continue;
     best = square;
-    move.triangle = wing.triangle;
+    move.wing = k;
   }
   move.distance = static_cast<float>(std::sqrt(best));
   const double limit = _mesh.allowance[vertex] * _shared.deviation;
@@ -249,14 +249,13 @@ bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Mo
 // Between two triangles an old bar may leave them both: its ends tell little about coarse meshes. It is near when its
 // ends are and the triangles hardly turn, else it is measured.
 bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
-  const auto getNormal = [this](int triangle) {
-    const auto wing = std::ranges::find(_wings, triangle, &Wing::triangle);
-    if (wing != _wings.end()) return wing->normal;
+  const auto getOldNormal = [this](int triangle) {
     const std::array<int, 3>& corner = _mesh.corner[triangle];
     return (PlaceOf(corner[1]) - PlaceOf(corner[0])) ^ (PlaceOf(corner[2]) - PlaceOf(corner[0]));
   };
   for (const Move& move : _moves) {
     const ZEOMathPoint& start = PlaceOf(move.vertex);
+    const Wing& own = _wings[move.wing];
     ZEOMathVector normal;
     bool hasNormal = false;
     for (int bar = _shared.barStart[move.vertex]; bar < _shared.barStart[move.vertex + 1]; ++bar) {
@@ -264,17 +263,17 @@ bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
       // What another part may be changing tells nothing.
       if (_part >= 0 && _shared.ownerOf[other] != _part && _shared.ownerOf[other] != -1) return false;
       const int moved = _part >= 0 && _shared.ownerOf[other] < 0 ? -1 : _shared.moveOf[other];
-      const int triangle = moved >= 0 ? _moves[moved].triangle : _shared.triangleOf[other];
-      if (triangle == move.triangle) continue;
+      const Wing* const wing = moved >= 0 ? &_wings[_moves[moved].wing] : nullptr;
+      if (wing == &own) continue;
+      const int triangle = wing ? wing->triangle : _shared.triangleOf[other];
       const double distance = moved >= 0 ? _moves[moved].distance : _shared.distance[other];
       const double limit = _shared.deviation * std::min(_mesh.allowance[move.vertex], _mesh.allowance[other]);
       const ZEOMathVector way = PlaceOf(other) - start;
       if (!hasNormal) {
-        const ZEOMathVector own = getNormal(move.triangle);
-        normal = own / own.Norm();
+        normal = own.normal / own.normal.Norm();
         hasNormal = true;
       }
-      const ZEOMathVector beside = getNormal(triangle);
+      const ZEOMathVector beside = wing ? wing->normal : getOldNormal(triangle);
       const double turn = (beside / beside.Norm() - normal).Norm();
       if (std::max<double>(move.distance, distance) + 0.25 * way.Norm() * turn <= limit) continue;
       for (const double share : {0.25, 0.5, 0.75}) {
@@ -321,9 +320,10 @@ bool Collapser::IsNearOld(const ZEOMathPoint& place, int triangle, double limit)
 void Collapser::Commit(int from, int to) {
   for (const Wing& wing : _wings) _shared.firstOld[wing.triangle] = -1;
   for (const Move& move : _moves) {
-    _shared.triangleOf[move.vertex] = move.triangle;
+    const int triangle = _wings[move.wing].triangle;
+    _shared.triangleOf[move.vertex] = triangle;
     _shared.distance[move.vertex] = move.distance;
-    _shared.nextOld[move.vertex] = std::exchange(_shared.firstOld[move.triangle], move.vertex);
+    _shared.nextOld[move.vertex] = std::exchange(_shared.firstOld[triangle], move.vertex);
   }
   // The corners at the point go over to the neighbour.
   int last = -1;

@@ -30,9 +30,9 @@ class Collapser {
     // Of the triangle as it will be: the sides from the new corner, and the normal, not normalised.
     ZEOMathVector sides[2], normal;
   };
-  // An old vertex that gets another triangle.
+  // An old vertex that gets another triangle, by the number of its wing.
   struct Move {
-    int vertex, triangle;
+    int vertex, wing;
     float distance;
   };
 
