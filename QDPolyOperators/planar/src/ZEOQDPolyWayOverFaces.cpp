@@ -24,15 +24,15 @@ void ZEOQDPolyWayOverFaces::AddBar(const ZEOMathPoint& start, const ZEOMathPoint
 }
 
 std::vector<ZEOQDPolyWayOverFaces::Place> ZEOQDPolyWayOverFaces::Find(const Place& from, const Place& to) const {
-  Way way = Search(from, to, {});
+  Way way = Search(from, to, {}, INFINITY);
   Straighten(from.position, to.position, way);
-  for (std::size_t k = 0; k < way.passages.size();) {
-    Way other = GoAround(from, to, way, k);
-    if (!other.passages.empty() && other.length < way.length) {
+  for (bool isShorter = true; isShorter;) {
+    isShorter = false;
+    for (std::size_t k = 0; k < way.passages.size(); ++k) {
+      Way other = GoAround(from, to, way, k);
+      if (other.passages.empty() || other.length >= way.length) continue;
       way = std::move(other);
-      k = 0;
-    } else {
-      ++k;
+      isShorter = true;
     }
   }
   std::vector<Place> places;
@@ -54,9 +54,10 @@ ZEOQDPolyWayOverFaces::Way ZEOQDPolyWayOverFaces::GoAround(const Place& from, co
   }
   const Place before = first == 0 ? from : GetPlace(passages[first - 1]);
   const Place behind = next == passages.size() ? to : GetPlace(passages[next]);
-  const Way around = Search({vertex.position, FindCommon(before.faces, vertex.faces)},
-                            {vertex.position, FindCommon(behind.faces, GetPlace(passages[next - 1]).faces)}, barred);
-  if (around.passages.empty() || around.length > near) return {};
+  const Way around =
+      Search({vertex.position, FindCommon(before.faces, vertex.faces)},
+             {vertex.position, FindCommon(behind.faces, GetPlace(passages[next - 1]).faces)}, barred, near);
+  if (around.passages.empty()) return {};
 
   Way joined{{passages.begin(), passages.begin() + first}};
   const auto append = [&](const Passage& passage) {
@@ -74,7 +75,7 @@ ZEOQDPolyWayOverFaces::Way ZEOQDPolyWayOverFaces::GoAround(const Place& from, co
 
 // The A* search: next comes the bar over which the whole way may be the shortest.
 ZEOQDPolyWayOverFaces::Way ZEOQDPolyWayOverFaces::Search(const Place& from, const Place& to,
-                                                         const std::unordered_set<int>& barred) const {
+                                                         const std::unordered_set<int>& barred, double farthest) const {
   struct Step {
     Passage passage;
     int before;
@@ -98,7 +99,7 @@ ZEOQDPolyWayOverFaces::Way ZEOQDPolyWayOverFaces::Search(const Place& from, cons
     }
   };
   enter(from.faces, {{}, -1, from.position, 0}, -1);
-  while (!open.empty()) {
+  while (!open.empty() && open.top().first <= farthest) {
     const int last = open.top().second;
     open.pop();
     const std::vector<int>& faces = _Bars[steps[last].passage.bar].faces;

@@ -46,7 +46,8 @@ class ZEOQDPolyWayOverFaces {
   Place GetPlace(const Passage& passage) const {
     return {_Bars[passage.bar].GetPoint(passage.share), _Bars[passage.bar].faces};
   }
-  Way Search(const Place& from, const Place& to, const std::unordered_set<int>& barred) const;
+  // None that is longer than `farthest`.
+  Way Search(const Place& from, const Place& to, const std::unordered_set<int>& barred, double farthest) const;
   Way GoAround(const Place& from, const Place& to, const Way& way, std::size_t first) const;
   void Straighten(const ZEOMathPoint& from, const ZEOMathPoint& to, Way& way) const;
   std::vector<FlatBar> LayOut(const ZEOMathPoint& from, const ZEOMathPoint& to, const std::vector<Passage>& passages,
