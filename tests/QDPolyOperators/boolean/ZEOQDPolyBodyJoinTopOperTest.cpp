@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 
+#include <array>
 #include <cmath>
 #include <random>
 
@@ -76,22 +77,22 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     mesh.groups.resize(10);
     return MakeBody(factory, mesh, Kind::Skin);
   };
-  // Two cubes that touch, each as two faces and the rest.
-  const auto getHalves = [&] {
-    ZEOListPtrZEOBody halves;
-    for (const double x : {0, 10}) {
+  // Two cubes that touch, each in parts: the number of its part for each side.
+  const auto getParts = [&](const std::array<int, 6>& ofOne, const std::array<int, 6>& ofTwo) {
+    ZEOListPtrZEOBody parts;
+    for (const auto& [x, partOf] : {std::pair(0, ofOne), std::pair(10, ofTwo)}) {
       const Triangles cube = MakeCube(10).Move(x, 0, 0);
-      for (const int half : {0, 1}) {
+      for (int number = 0; number <= std::ranges::max(partOf); ++number) {
         Triangles part;
         part.points = cube.points;
-        for (int t = 4 * half; t < (half == 0 ? 4 : 12); ++t) {
+        for (int t = 0; t < 12; ++t) {
           const auto& [a, b, c] = cube.corners[t];
-          part.AddTriangle(a, b, c, cube.groups[t]);
+          if (partOf[t / 2] == number) part.AddTriangle(a, b, c, cube.groups[t]);
         }
-        halves.Append(MakeBody(factory, part, Kind::Skin));
+        parts.Append(MakeBody(factory, part, Kind::Skin));
       }
     }
-    return halves;
+    return parts;
   };
   const struct {
     const char* name;
@@ -115,7 +116,9 @@ TEST_F(Join, MakesWhatIsAskedFor) {
        false,
        0,
        0},
-      {"halves of cubes that touch", getHalves(), true, true, 3, 2000},
+      {"halves of cubes that touch", getParts({0, 0, 1, 1, 1, 1}, {0, 0, 1, 1, 1, 1}), true, true, 3, 2000},
+      {"halves whose ends alone touch", getParts({0, 0, 1, 1, 1, 1}, {1, 1, 0, 0, 1, 1}), true, true, 3, 2000},
+      {"sides of cubes that touch", getParts({0, 1, 2, 3, 4, 5}, {0, 1, 2, 3, 4, 5}), true, true, 3, 2000},
       {"one skin", {skin(10)}, true, true, 3, 1000},
       {"one shell", {skin(10)}, false, false, 2, 600},
       {"one open shell", {open[1]}, true, false, 0, 0},

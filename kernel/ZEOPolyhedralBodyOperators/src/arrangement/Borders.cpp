@@ -93,6 +93,14 @@ void Borders::SetVertices(const std::vector<BorderBar>& bars, std::span<const Op
   }
 }
 
+void Borders::StartAt(const Borders& former) {
+  for (int i = 0; i < static_cast<int>(_vertex.size()); ++i) {
+    Vertex& vertex = _vertex[i];
+    vertex.place = former._vertex[former.Find(i)].place;
+    vertex.isShared = vertex.isMoved = !(vertex.place == vertex.origin);
+  }
+}
+
 void Borders::Run() {
   MergeVertices(Merging::Corners);
   FollowCorners();
@@ -347,6 +355,31 @@ bool Borders::CloseGaps() {
   return !all.empty();
 }
 
+namespace {
+
+using Use = std::pair<Bar, int>;  // of a bar by a part of a surface
+
+// Two parts belong together at a bar when all others around it close each other there. Where that decides nothing, the
+// first two do: mostly the parts of one surface were given one after the other.
+void JoinParts(std::vector<std::span<const Use>>& open, UnionFind& surfaces) {
+  std::vector<int> odd;
+  bool isStuck = false;
+  const auto isClosed = [&](std::span<const Use> uses) {
+    odd.clear();
+    for (const auto& [unused, part] : uses) {
+      const int surface = surfaces.Find(part);
+      if (std::erase(odd, surface) == 0) odd.push_back(surface);
+    }
+    const bool isDecided = odd.size() <= 2;
+    if (odd.size() == 2 || (isStuck && !isDecided)) surfaces.Join(odd[0], odd[1]);
+    isStuck &= isDecided;  // This may decide all others.
+    return isDecided;
+  };
+  while (!open.empty()) isStuck = std::erase_if(open, isClosed) == 0;
+}
+
+}  // namespace
+
 std::vector<int> Borders::FindClosedSurfaces() const {
   std::vector<int> groups;  // by number from 0
   for (const Line& line : _line) groups.push_back(line.group);
@@ -355,37 +388,29 @@ std::vector<int> Borders::FindClosedSurfaces() const {
   const auto getNumber = [&](int group) {
     return static_cast<int>(std::lower_bound(groups.begin(), groups.end(), group) - groups.begin());
   };
-  std::vector<std::pair<Bar, int>> uses;
+  std::vector<Use> uses;
   for (const Stretch& piece : GetPieces())
     uses.emplace_back(Bar(GetEnd(piece, 0), GetEnd(piece, 1)), getNumber(GetGroup(piece)));
   std::sort(uses.begin(), uses.end());
-
-  // Two parts with a common border belong together, when all others around it close each other there.
-  UnionFind surfaces(static_cast<int>(groups.size()));
-  std::vector<std::span<const std::pair<Bar, int>>> open;
+  std::vector<std::span<const Use>> bars;
   for (auto use = uses.begin(), next = use; use != uses.end(); use = next) {
     while (next != uses.end() && next->first == use->first) ++next;
     if ((next - use) % 2 != 0) return {};
-    if (next - use == 2) surfaces.Join(use->second, (use + 1)->second);
-    if (next - use > 2) open.emplace_back(use, next);
+    bars.emplace_back(use, next);
   }
-  if (open.empty()) return {};
-  std::vector<int> odd;
-  const auto isClosed = [&](std::span<const std::pair<Bar, int>> bar) {
-    odd.clear();
-    for (const auto& [unused, group] : bar) {
-      const int surface = surfaces.Find(group);
-      if (std::erase(odd, surface) == 0) odd.push_back(surface);
+  UnionFind surfaces(static_cast<int>(groups.size()));
+  JoinParts(bars, surfaces);
+
+  std::vector<int> surfaceOf, surfaceAt(_vertex.size(), -1);
+  bool doTouch = false;
+  for (const Line& line : _line) {
+    const int surface = surfaceOf.emplace_back(surfaces.Find(getNumber(line.group)));
+    for (const int vertex : line.vertex) {
+      doTouch |= surfaceAt[vertex] >= 0 && surfaceAt[vertex] != surface;
+      surfaceAt[vertex] = surface;
     }
-    if (odd.size() == 2) surfaces.Join(odd[0], odd[1]);
-    return odd.size() <= 2;
-  };
-  while (std::erase_if(open, isClosed) > 0) {
   }
-  if (!open.empty()) return {};
-  std::vector<int> surfaceOf;
-  for (const Line& line : _line) surfaceOf.push_back(surfaces.Find(getNumber(line.group)));
-  return surfaceOf;
+  return doTouch ? surfaceOf : std::vector<int>();
 }
 
 // Those along which no other line runs.

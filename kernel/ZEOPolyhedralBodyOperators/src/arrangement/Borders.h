@@ -16,6 +16,8 @@ class Borders {
  public:
   Borders(const std::vector<BorderBar>& bars, std::span<const Operand> operands, double tolerance);
 
+  // The vertices begin where the same ones were in the end.
+  void StartAt(const Borders& former);
   void Run();
   // Tells for each bar which of several closed surfaces it belongs to, if it lies on the border of one of their parts.
   // Empty when some border stays open, or when nothing of these surfaces became common.

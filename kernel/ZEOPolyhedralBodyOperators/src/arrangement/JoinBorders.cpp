@@ -143,11 +143,13 @@ void JoinBorders(Mesh& mesh, const std::vector<BorderBar>& bars, double toleranc
   borders.Run();
   const bool doMeetThemselves = std::ranges::any_of(mesh.operands, &Operand::inside);
   const std::vector<int> surfaces = doMeetThemselves ? std::vector<int>() : borders.FindClosedSurfaces();
-  if (std::ranges::any_of(surfaces, [&](int surface) { return surface != surfaces.front(); })) {
+  if (!surfaces.empty()) {
     std::vector<BorderBar> apart = bars;
     for (std::size_t i = 0; i < bars.size(); ++i) apart[i].surface = surfaces[i];
-    borders = Borders(apart, mesh.operands, tolerance);
-    borders.Run();
+    Borders separated(apart, mesh.operands, tolerance);
+    separated.StartAt(borders);
+    separated.Run();
+    borders = std::move(separated);
   }
   BorderJoiner(mesh, borders).Run(tolerance);
 }
