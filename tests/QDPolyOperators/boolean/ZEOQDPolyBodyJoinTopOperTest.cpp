@@ -71,8 +71,8 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   open.RemoveAt(6);
   const auto ball = [&](double x) { return MakeBody(factory, MakeSphere(3, 100).Move(x, 0, 0), Kind::Skin); };
   const auto turned = [&](double x) { return MakeBody(factory, MakeCube(10).Move(x, 0, 0).Invert(), Kind::Skin); };
-  const auto cup = [&] {
-    Triangles mesh = MakeCube(10);
+  const auto cup = [&](double x) {
+    Triangles mesh = MakeCube(10).Move(x, 0, 0);
     mesh.corners.resize(10);
     mesh.groups.resize(10);
     return MakeBody(factory, mesh, Kind::Skin);
@@ -94,6 +94,8 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     }
     return parts;
   };
+  ZEOListPtrZEOBody sidesAndCup = getParts({0, 1, 2, 3, 4, 5}, {0, 1, 2, 3, 4, 5});
+  sidesAndCup.Append(cup(50));
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -108,7 +110,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"shells", {skin(10), skin(4)}, false, false, 2, 696},
       {"open", open, true, false, 2, 500},
       {"open, but a solid is wanted", open, true, true, 0, 0},
-      {"a cup in its own copy", {cup(), cup()}, true, true, 0, 0},
+      {"a cup in its own copy", {cup(0), cup(0)}, true, true, 0, 0},
       {"a ball's skin in another one that lies there too", {ball(0), ball(1e-4)}, true, false, 0, 0},
       {"skins that overlap with four sides in common",
        {skin(10), MakeBody(factory, MakeCube(10).Move(5, 0, 0), Kind::Skin)},
@@ -119,6 +121,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"halves of cubes that touch", getParts({0, 0, 1, 1, 1, 1}, {0, 0, 1, 1, 1, 1}), true, true, 3, 2000},
       {"halves whose ends alone touch", getParts({0, 0, 1, 1, 1, 1}, {1, 1, 0, 0, 1, 1}), true, true, 3, 2000},
       {"sides of cubes that touch", getParts({0, 1, 2, 3, 4, 5}, {0, 1, 2, 3, 4, 5}), true, true, 3, 2000},
+      {"the same beside something open", sidesAndCup, true, false, 2, 1700},
       {"one skin", {skin(10)}, true, true, 3, 1000},
       {"one shell", {skin(10)}, false, false, 2, 600},
       {"one open shell", {open[1]}, true, false, 0, 0},

@@ -359,6 +359,18 @@ namespace {
 
 using Use = std::pair<Bar, int>;  // of a bar by a part of a surface
 
+UnionFind JoinTouching(const std::vector<Use>& uses, int nbParts, std::size_t nbVertices) {
+  UnionFind touching(nbParts);
+  std::vector<int> partAt(nbVertices, -1);
+  for (const auto& [bar, part] : uses) {
+    for (const int vertex : {bar.a, bar.b}) {
+      if (partAt[vertex] < 0) partAt[vertex] = part;
+      touching.Join(part, partAt[vertex]);
+    }
+  }
+  return touching;
+}
+
 // Two parts belong together at a bar when all others around it close each other there. Where that decides nothing, the
 // first two do: mostly the parts of one surface were given one after the other.
 void JoinParts(std::vector<std::span<const Use>>& open, UnionFind& surfaces) {
@@ -395,22 +407,27 @@ std::vector<int> Borders::FindClosedSurfaces() const {
   std::vector<std::span<const Use>> bars;
   for (auto use = uses.begin(), next = use; use != uses.end(); use = next) {
     while (next != uses.end() && next->first == use->first) ++next;
-    if ((next - use) % 2 != 0) return {};
     bars.emplace_back(use, next);
   }
-  UnionFind surfaces(static_cast<int>(groups.size()));
+
+  const int nbParts = static_cast<int>(groups.size());
+  UnionFind touching = JoinTouching(uses, nbParts, _vertex.size()), surfaces(nbParts);
+  std::vector<unsigned char> isOpen(nbParts);
+  for (const std::span<const Use> bar : bars) isOpen[touching.Find(bar[0].second)] |= bar.size() % 2;
+  for (int part = 0; part < nbParts; ++part) {
+    if (const int first = touching.Find(part); isOpen[first]) surfaces.Join(part, first);
+  }
   JoinParts(bars, surfaces);
 
-  std::vector<int> surfaceOf, surfaceAt(_vertex.size(), -1);
   bool doTouch = false;
-  for (const Line& line : _line) {
-    const int surface = surfaceOf.emplace_back(surfaces.Find(getNumber(line.group)));
-    for (const int vertex : line.vertex) {
-      doTouch |= surfaceAt[vertex] >= 0 && surfaceAt[vertex] != surface;
-      surfaceAt[vertex] = surface;
-    }
+  for (int part = 0; part < nbParts; ++part) {
+    doTouch |= surfaces.Find(part) != surfaces.Find(touching.Find(part));
   }
-  return doTouch ? surfaceOf : std::vector<int>();
+  std::vector<int> surfaceOf;
+  for (std::size_t i = 0; doTouch && i < _line.size(); ++i) {
+    surfaceOf.push_back(surfaces.Find(getNumber(_line[i].group)));
+  }
+  return surfaceOf;
 }
 
 // Those along which no other line runs.

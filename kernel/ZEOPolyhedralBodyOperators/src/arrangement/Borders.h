@@ -20,7 +20,7 @@ class Borders {
   void StartAt(const Borders& former);
   void Run();
   // Tells for each bar which of several closed surfaces it belongs to, if it lies on the border of one of their parts.
-  // Empty when some border stays open, or when nothing of these surfaces became common.
+  // All that touches something open counts as one. Empty when no two surfaces touch.
   std::vector<int> FindClosedSurfaces() const;
 
   struct Vertex {
