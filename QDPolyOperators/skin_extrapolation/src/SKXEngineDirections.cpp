@@ -11,6 +11,13 @@
 
 // Where the skin goes on at the vertices of its border, and how far.
 
+namespace {
+
+// Lines may lead along the border, as the rest of a round one does, or back into the skin: these tell no way.
+constexpr double LeastAngleToBorder = 35;
+
+}  // namespace
+
 unsigned char SKXEngine::MakeSides(int vertex) {
   VertexInf& inf = _Vertices[vertex];
   if (IsOnBorder(vertex - 1) && !AddSide(GetEdge(vertex - 1), -1, inf)) return 0;
@@ -96,7 +103,9 @@ unsigned char SKXEngine::Eval_DIN(VertexInf& vertex) const {
   if (before.normal.GetAngleTo(after.normal) <= smallest) return 0;
   ZEOMathDirection line(before.normal ^ after.normal);
   if (line * vertex._PerpendsAVE < 0) line.Reverse();
-  if (!LeadsOut(vertex, line, _CompDirextAngleMinDeg)) return 0;
+  ZEOListPtrZEOCell faces;
+  vertex._vtx->GetBoundedCells(*_ShellBody, faces, 2);
+  if (!LeadsOut(vertex, line, faces.Size() == 2 ? _CompDirextAngleMinDeg : LeastAngleToBorder)) return 0;
   vertex._DirextFIELD = line;
   return 1;
 }
@@ -108,10 +117,6 @@ bool SKXEngine::LeadsOut(const VertexInf& vertex, const ZEOMathDirection& line, 
 }
 
 HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead) {
-  // In a concave corner of the border edges may lead along it, or back into the skin: these tell no way. Neither does a
-  // round border, which goes on along itself.
-  constexpr double LargestTurnOfRound = 35;
-  const double smallest = nbFaces == 1 ? std::max(LargestTurnOfRound, _CompDirextAngleMinDeg) : _CompDirextAngleMinDeg;
   ZEOListPtrZEOCell edges;
   vertex._vtx->GetBoundedCells(*_ShellBody, edges, 1);
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
@@ -126,7 +131,7 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead) {
     if (evaluation.EvalTangentOnEdge(edge, *vertex._vtx, tangent) < 0) return E_FAIL;
     if (edge.GetEndVertex() == vertex._vtx) tangent.Reverse();
     if (!isAhead && tangent * vertex._PerpendsAVE < 0) tangent.Reverse();
-    if (LeadsOut(vertex, tangent, smallest)) tangents.Append(tangent);
+    if (LeadsOut(vertex, tangent, LeastAngleToBorder)) tangents.Append(tangent);
   }
   if (tangents.Size() == 0) return S_FALSE;
   // A border goes on in one way only.

@@ -154,6 +154,17 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
       EXPECT_NEAR(std::hypot(point.GetX(), point.GetY()), 5 + point.GetZ(), 1e-2);
     }
   }
+  // A flat pyramid over the origin, whose ridges lead far aslant, goes on in its planes.
+  const Triangles pyramid = MakeFan({{3, 0, -1}, {-3, 1, -1}, {-3, -1, -1}}, true);
+  ZEOBody* roof = MakeSkin(pyramid);
+  EXPECT_GT(Extend(*roof, GetBorder(*roof, All), 1), 0);
+  const auto getVector = [](const ZEOMathPoint& point) { return point - ZEOMathPoint(0, 0, 0); };
+  for (const ZEOMathPoint& point : GetTriangles(*result).points) {
+    EXPECT_TRUE(std::ranges::any_of(pyramid.corners, [&](const auto& corner) {
+      const ZEOMathVector a = getVector(pyramid.points[corner[1]]), b = getVector(pyramid.points[corner[2]]);
+      return std::fabs((a ^ b) * getVector(point)) < 1e-9;
+    }));
+  }
   // Edges from all sides don't draw the border aside.
   Triangles fan = MakeFan({{10, 0, 0},
                            {10, 10, 0},
@@ -215,7 +226,7 @@ TEST_F(SkinExtrapolation, OfARoughSkin) {
     for (const int mode : {BorderModeType_TANGEN, BorderModeType_NORMAL}) {
       SCOPED_TRACE(testing::Message() << "wave " << wave << ", mode " << mode);
       const double share = Extend(*skin, border, 0.3, mode) / (0.3 * (length + 4 * 0.3));
-      EXPECT_GT(share, mode == BorderModeType_NORMAL ? 0.97 : 0.7);
+      EXPECT_GT(share, mode == BorderModeType_NORMAL ? 0.97 : 0.85);
       EXPECT_LT(share, 1.03);
     }
   }
