@@ -27,6 +27,10 @@ bool BeginsPiece(const Source* before, const Source* behind) {
   return back > 0 && 2 * back > static_cast<const ZEOEdge*>(behind->cell)->GetPolyCurve()->GetNbPoints();
 }
 
+bool AreNeighbours(const Source* before, const Source* behind) {
+  return before && behind && before->end.place == behind->start.place;
+}
+
 }  // namespace
 
 double ZEOQDPolyOffsetWireEngine::Piece::GetLength() const {
@@ -182,12 +186,14 @@ std::optional<ZEOMathPoint2D> ZEOQDPolyOffsetWireEngine::FindCommonPlace(const S
   return {};
 }
 
-// At the height of the vertex from which it was moved away; beside a sharp corner, and where parallels meet, as high as
-// both bars go on. But a corner rises as far as its own vertex does, however the movement changes along the bars.
+// At the height of the vertex from which it was moved away, also where the bars beside this cross; beside a sharp
+// corner, and where parallels meet, as high as both bars go on. But a corner rises as far as its own vertex does,
+// however the movement changes along the bars.
 ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, const Step& behind) const {
   const std::optional<ZEOMathPoint2D> common = FindCommonPlace(before, behind);
   const ZEOMathPoint2D place = common.value_or(behind.start->position);
   const Source* own = common ? nullptr : ZEOQDPolyGetOffsetWireSource(behind.start);
+  if (!own && _Options.RoundedMode && AreNeighbours(before.source, behind.source)) own = behind.source;
   if (own && (_Options.RoundedMode || !own->isSharp)) return Raise(place, own->start.height);
   double height = 0;
   int nbSources = 0;
@@ -252,7 +258,7 @@ void ZEOQDPolyOffsetWireEngine::FindOrigin(const Source* before, const Source* b
   if (!_Options.Couplings || !_Options.Couplings->hasFiliation) return;
   if (vertex) {
     joint.firstPoint = FindPointOnWire(*vertex, place);
-  } else if (before && behind && before->end.place == behind->start.place) {
+  } else if (AreNeighbours(before, behind)) {
     Source common = *behind;
     common.to = common.from;
     common.end = common.start;

@@ -9,8 +9,11 @@ using Source = ZEOQDPolyOffsetWireSource;
 ZEOQDPolyOffsetWirePoint Source::GetPoint(const ZEOMathPoint2D& place) const {
   const ZEOMathVector2D along = end.place - start.place;
   const double square = along.SquareNorm(), share = square > 0 ? (place - start.place) * along / square : 0.5;
-  return {place, std::lerp(start.offset, end.offset, share), std::lerp(start.height, end.height, share),
-          std::lerp(start.rise, end.rise, share)};
+  const double within = std::clamp(share, 0.0, 1.0), length = std::sqrt(square),
+               ascent = (end.height - end.rise) - (start.height - start.rise);
+  const double beyond = (share - within) * std::clamp(ascent, -length, length);
+  return {place, std::lerp(start.offset, end.offset, within), std::lerp(start.height, end.height, within) + beyond,
+          std::lerp(start.rise, end.rise, within)};
 }
 
 int Source::GetEndOfCurve(int end) const {
@@ -55,8 +58,7 @@ unsigned char ZEOQDPolyOffsetWireEngineRule2D::GetOffsetOnBar(ZEOPolyBar2D* bar,
   offset = _Offset;
   const auto* source = static_cast<const Source*>(Poly::GetAttribute(bar));
   if (_OffsetSign == 0 || !source) return 0;
-  const auto [least, most] = std::minmax(source->start.offset, source->end.offset);
-  offset = _OffsetSign * std::max(std::clamp(source->GetPoint(vertex->position).offset, least, most), _LeastOffset);
+  offset = _OffsetSign * std::max(source->GetPoint(vertex->position).offset, _LeastOffset);
   return 1;
 }
 

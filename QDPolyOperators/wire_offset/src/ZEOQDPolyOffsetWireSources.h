@@ -33,7 +33,8 @@ struct ZEOQDPolyOffsetWireSource {
   ZEOQDPolyOffsetWireSource* crossed = nullptr;    // Where wires cross: one of the bars.
   const ZEOCell* second = nullptr;                 // Another edge whose bar lies there too.
 
-  // Beside a bar, as its line goes on.
+  // Beside a bar. Beyond its ends its line goes on, but rises by no more than the way: short steep bars would lead far
+  // off.
   ZEOQDPolyOffsetWirePoint GetPoint(const ZEOMathPoint2D& place) const;
 
   // Whether a bar is the first or the last one of its edge, in the wire's order.

@@ -316,9 +316,10 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetArcFromOutside(const Side& before, c
   return arc;
 }
 
-// Where the moved bars meet, if that leaves half of them. Else, and where ends of equal offset lie on both sides, on
-// the bisector.
+// Where the moved bars meet, if that leaves half of them, and isn't far off as where they run nearly side by side.
+// Else, and where ends of equal offset lie on both sides, on the bisector.
 ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side) const {
+  const ZEOMathVector2D onBisector = side.offset / (1 + before.move * side.move) * (before.move + side.move);
   unsigned char isSmooth = 0;
   _rule.ApplySharpOffset(side.vertex, isSmooth);
   if (!isSmooth && !_rule.HasNoBarValues()) {
@@ -326,9 +327,12 @@ ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side)
     double along, alongSide;
     const int nbPlaces = ZEOMathLine2D(before.to, way)
                              .Intersect({side.from, wayOfSide}, along, alongSide, _tolerance.LargeEpsgForAngleTest());
-    if (nbPlaces == 1 && along >= -0.5 && alongSide <= 0.5) return before.to + along * way;
+    if (nbPlaces == 1 && along >= -0.5 && alongSide <= 0.5) {
+      const ZEOMathPoint2D place = before.to + along * way;
+      if (place.DistanceTo(side.place) <= 2 * onBisector.Norm()) return place;
+    }
   }
-  return side.place + side.offset / (1 + before.move * side.move) * (before.move + side.move);
+  return side.place + onBisector;
 }
 
 // Moved bars end where they meet, if they are long enough or the corner is so flat that it makes no difference.

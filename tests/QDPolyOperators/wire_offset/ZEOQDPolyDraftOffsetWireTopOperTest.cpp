@@ -117,6 +117,47 @@ TEST_F(DraftOffsetWire, TurnsSlightCornersWhereItRises) {
   EXPECT_THAT(GetVertices(Run(oper)), ElementsAre(Near(0, 1, 0), Near(10.125, 5, 0), Near(20.469, 8.888, 0)));
 }
 
+// Also where the parallels beside them run far on before they meet, or rise steeply.
+TEST_F(DraftOffsetWire, KeepsCornersNearTheirVertices) {
+  const struct {
+    const char* name;
+    Points wire;
+    std::vector<double> lengths;
+    short side;
+    bool isRounded;
+    std::vector<testing::Matcher<ZEOMathPoint>> vertices;
+  } cases[] = {
+      {"before a steep step",
+       {{0, 0, 0}, {10, 0, 0}, {10, 0.1, 2}, {10, 10, 2}},
+       {1, 1, 1, 1},
+       ZEOSideRight,
+       false,
+       {Near(0, -1, 0), Near(11, -1, -0.5), Near(11, 0.1, 2), Near(11, 10, 2)}},
+      {"between parallels that run nearly side by side",
+       {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}},
+       {1, 4.8, 1},
+       ZEOSideRight,
+       false,
+       {Near(0, -1, 0), Near(8.8, -4.8, 0), Near(5, 4, 0)}},
+      {"where the parallels cross",
+       {{0, 0, 0}, {10, 0, 5}, {10, 10, 5}},
+       {1, 1, 1.01},
+       ZEOSideLeft,
+       true,
+       {Near(0, 1, 0), Near(8.999, 1, 5), Near(8.99, 10, 5)}},
+  };
+  for (const auto& tried : cases) {
+    SCOPED_TRACE(tried.name);
+    ZEOBody* wire = MakeWires({tried.wire});
+    auto* oper = CreateByLength(wire, pi / 2, 1, tried.side);
+    oper->SetRoundedMode(tried.isRounded);
+    for (int k = 0; k < std::ssize(tried.lengths); ++k) {
+      oper->AppendLocalOffsetValue(GetVertex(*wire, k), tried.lengths[k]);
+    }
+    EXPECT_THAT(GetVertices(Run(oper)), testing::ElementsAreArray(tried.vertices));
+  }
+}
+
 // Where the wire passes through the plane, its trace comes back to it.
 TEST_F(DraftOffsetWire, PassesThroughThePlane) {
   ZEOBody* result = Run(CreateToPlane(MakeWires({{{0, 0, -2}, {10, 0, 2}}}), pi / 4, ZEOSideLeft));
