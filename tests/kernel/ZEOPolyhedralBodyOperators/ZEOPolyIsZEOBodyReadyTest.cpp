@@ -15,8 +15,10 @@ using namespace support::flaws;
 using support::Kind;
 using support::Triangles;
 using testing::Contains;
+using testing::Each;
 using testing::IsEmpty;
 using testing::Not;
+using testing::StartsWith;
 
 namespace {
 
@@ -107,6 +109,14 @@ TEST(ZEOPolyIsZEOBodyReady, GivesNoFalseAlarm) {
   const Square square({{1, 4, 7}, {9, 8, 7}, {9, 6, 3}, {1, 2, 3}}, mesh);
   EXPECT_EQ(Check(*square.body), S_OK);
   EXPECT_THAT(GetFindings(*square.body), IsEmpty());
+
+  // Another part touches a wire that runs over the same bars many times.
+  std::vector<ZEOMathPoint> rounds;
+  for (int round = 0; round < 30; ++round) rounds.insert(rounds.end(), {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}});
+  const ZEORef<ZEOPolyBody> wire = support::MakePolyWire(rounds);
+  Poly::MakeVertex(wire.Get(), {0, 0, 0});
+  Check(*wire, 0);
+  EXPECT_THAT(GetFindings(*wire), Each(StartsWith("eBadVertex")));
 
   // Rounding turns slivers over, whose normals come from the face that they were cut from.
   Sketch sliver;

@@ -90,14 +90,17 @@ TEST(ZEOPolyMeetingFinder, TellsNeighboursAroundAnAxis) {
   EXPECT_LT(contacts.size(), 5u * NbSheets);
 }
 
-// A wire that runs over the same bars many times, and once straight back.
+// A wire that runs over the same bars some times, and once straight back.
 TEST(ZEOPolyMeetingFinder, FindsAFoldAmongManyBars) {
-  std::vector<ZEOMathPoint> points;
-  for (int turn = 0; turn < 110; ++turn) points.insert(points.end(), {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}});
-  points.insert(points.end(), {{0, 0, 0}, {9, 0, 0}, {0, 0, 0}, {0, 0, 9}});
-  ZEOPolyMeetingFinder finder{ZEOTolerance()};
-  finder.SetWithContacts(1);
-  ASSERT_EQ(finder.Run(*support::MakePolyWire(points)), S_FALSE);
-  EXPECT_EQ(std::ranges::count(finder.GetMeetings(), ZEOPolyMeeting::Overlap, &ZEOPolyMeeting::kind), 1);
-  EXPECT_LT(finder.GetMeetings().size(), 1000u);  // Each run is only in contact with the next one.
+  for (const auto& [nbTurns, end] : {std::pair(2, 5.0), std::pair(110, 0.0)}) {
+    SCOPED_TRACE(nbTurns);
+    std::vector<ZEOMathPoint> points;
+    for (int turn = 0; turn < nbTurns; ++turn) points.insert(points.end(), {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}});
+    points.insert(points.end(), {{0, 0, 0}, {9, 0, 0}, {end, 0, 0}, {end, 0, 9}});
+    ZEOPolyMeetingFinder finder{ZEOTolerance()};
+    finder.SetWithContacts(1);
+    ASSERT_EQ(finder.Run(*support::MakePolyWire(points)), S_FALSE);
+    EXPECT_EQ(std::ranges::count(finder.GetMeetings(), ZEOPolyMeeting::Overlap, &ZEOPolyMeeting::kind), 1);
+    EXPECT_LT(finder.GetMeetings().size(), 1000u);  // Of many runs each is only in contact with the next one.
+  }
 }

@@ -92,7 +92,7 @@ class MeetingFinder {
       if (Test(meeting)) list.push_back(meeting);
     });
     std::vector<Meeting> meetings(found.begin(), found.end());
-    AddMeetingsOfRepeats(meetings);
+    AddMeetingsOfRepeats(groups, meetings);
     if (withContacts) AddContactsOfTouching(groups, meetings);
     const auto getElements = [](const Meeting& meeting) { return std::pair(meeting.element[0], meeting.element[1]); };
     std::ranges::sort(meetings, {}, getElements);
@@ -153,8 +153,9 @@ class MeetingFinder {
     }
   }
 
-  // Wires may run over the same bar again and again. Only the first one stands in the tree for all.
+  // Wires may run over the same bar thousands of times. Then only the first one stands in the tree for all.
   void TakeOutRepeats(std::span<const int> groups) {
+    constexpr int Few = 20;
     std::vector<std::array<int, 4>> bars;  // both places, group and element
     for (const int e : _inTree)
       if (const auto [a, b, c] = _elements.vertex[e]; b >= 0 && c < 0) {
@@ -164,11 +165,14 @@ class MeetingFinder {
     std::ranges::sort(bars);
     _repeat.clear();
     std::vector<int> repeats;
-    for (std::size_t i = 1; i < bars.size(); ++i) {
-      if (!std::equal(bars[i].begin(), bars[i].end() - 1, bars[i - 1].begin())) continue;
+    for (auto begin = bars.begin(), end = begin; begin != bars.end(); begin = end) {
+      while (end != bars.end() && std::equal(begin->begin(), begin->end() - 1, end->begin())) ++end;
+      if (end - begin <= Few) continue;
       if (_repeat.empty()) _repeat = Arrangement::Repeat(_elements.GetNbElements(), -1);
-      _repeat[bars[i - 1][3]] = bars[i][3];
-      repeats.push_back(bars[i][3]);
+      for (auto bar = begin + 1; bar != end; ++bar) {
+        _repeat[bar[-1][3]] = (*bar)[3];
+        repeats.push_back((*bar)[3]);
+      }
     }
     if (repeats.empty()) return;
     std::ranges::sort(repeats);
@@ -176,7 +180,7 @@ class MeetingFinder {
   }
 
   // They cross what the first one crosses. But each is only in contact with the next one.
-  void AddMeetingsOfRepeats(std::vector<Meeting>& meetings) const {
+  void AddMeetingsOfRepeats(std::span<const int> groups, std::vector<Meeting>& meetings) const {
     if (_repeat.empty()) return;
     const auto add = [&](int one, int two) {
       Meeting meeting{{std::min(one, two), std::max(one, two)}, ZEOPolyMeeting::Contact, 0, 0};
@@ -190,7 +194,7 @@ class MeetingFinder {
           if (i != first || j != second) add(i, j);
     }
     for (int i = 0; i < std::ssize(_repeat); ++i)
-      if (_repeat[i] >= 0) add(i, _repeat[i]);
+      if (_repeat[i] >= 0 && (groups.empty() || groups[i] == BoxTree::Everyone)) add(i, _repeat[i]);
   }
 
   // For the tree, vertices in one place are one. But where that leaves an element with less corners, it keeps its own.
