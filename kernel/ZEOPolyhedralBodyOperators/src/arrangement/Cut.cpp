@@ -280,6 +280,8 @@ class Cutter {
     };
     const int from = turn(one, two.from), to = turn(one, two.to);
     if (from * to > 0) return;
+    const bool haveCommonEnd = two.from == one.from || two.from == one.to || two.to == one.from || two.to == one.to;
+    if (haveCommonEnd && from != to) return;
     const int ownFrom = turn(two, one.from), ownTo = turn(two, one.to);
     if (ownFrom * ownTo > 0) return;
     if (from * to < 0 && ownFrom * ownTo < 0) {

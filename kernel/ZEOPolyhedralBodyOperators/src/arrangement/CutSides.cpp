@@ -112,6 +112,8 @@ BarCut FindCut(const Core& core, int bar, int operand, int cutter) {
 }
 
 int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
+  // Thousands of leaves may have a bar in common that is far from the operand.
+  if (!std::ranges::binary_search(core.GetPlace(operand).bar, bar)) return 0;
   for (int leaf : core.GetLeavesAt(bar, cutter)) {
     const MeetingLines& lines = core.GetMeetingLines(operand, leaf);
     const int sense =
@@ -147,12 +149,11 @@ int FindMeetingSense(const Core& core, int bar, int operand, int cutter) {
 
 namespace {
 
-void AddContacts(const BarCut& cut, int bar, double length, bool isDoubtful, std::vector<Contact>& contacts) {
-  const Contact::Kind alike = isDoubtful ? Contact::Doubtful : cut.IsPassing() ? Contact::Unknown : Contact::Joined;
-  for (const BarCut::Side& one : cut.own)
-    for (const BarCut::Side& two : cut.own)
-      if (one.patch < two.patch)
-        contacts.push_back({bar, one.patch, two.patch, length, one.side != two.side ? Contact::Parted : alike});
+void AddPatches(const BarCut& cut, int bar, double length, bool isDoubtful, std::vector<PatchAtBar>& patches) {
+  using enum PatchAtBar::Kind;
+  const PatchAtBar::Kind kind = isDoubtful ? Doubtful : cut.IsPassing() ? Unknown : Joined;
+  for (const BarCut::Side& own : cut.own)
+    patches.push_back({bar, own.patch, length, static_cast<signed char>(own.side), kind});
 }
 
 }  // namespace
@@ -169,14 +170,14 @@ void CutSides::LookAtBars(int operand, int cutter) {
   const int count = static_cast<int>(_core.regions.patch.size()), nbBars = static_cast<int>(_core.bar.size());
   _onOperand = _core.GetOrientationsOn(operand);
   UnionFind parts(count);
-  std::vector<Contact> contacts;
+  std::vector<PatchAtBar> patches;
   for (int bar = 0; bar < nbBars; ++bar) {
     const BarCut uncut = GetUncut(bar);
     for (const BarCut::Side& own : uncut.own) parts.Join(uncut.own[0].patch, own.patch);
     if (!IsInsidePatch(uncut))
-      AddContacts(uncut, bar, GetLength(bar), IsShort(bar) || HasNeedles(_core, bar, operand), contacts);
+      AddPatches(uncut, bar, GetLength(bar), IsShort(bar) || HasNeedles(_core, bar, operand), patches);
   }
-  PieceFinder finder(count, nbBars, std::move(contacts));
+  PieceFinder finder(count, nbBars, std::move(patches));
   std::vector<int> touched;
   for (const int leaf : _core.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, leaf, touched));
   UnionFind pieces = finder.Run();
@@ -184,19 +185,19 @@ void CutSides::LookAtBars(int operand, int cutter) {
   SetCuts(touched);
 }
 
-std::vector<Contact> CutSides::CutByLeaf(int operand, int leaf, std::vector<int>& touched) {
+std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, int leaf, std::vector<int>& touched) {
   constexpr double Hint = 1e-6;  // that only counts where nothing else tells the side
   const MeetingLines& lines = _core.GetMeetingLines(operand, leaf);
   for (const int patch : _core.GetPlace(leaf).patch)
     if (_onOperand[patch] != 0 && !lines.IsPatchPassed(patch)) _vote.push_back({-1, patch, 1e300, 0});  // lies on it
-  std::vector<Contact> contacts;
+  std::vector<PatchAtBar> patches;
   for (const int bar : lines.GetCommonBars()) {
     const BarCut cut = LookAtBar(bar, operand, leaf);
     if (cut.own.empty()) continue;
     const double length = GetLength(bar);
     if (!IsInsidePatch(cut)) {
       const bool isDoubtful = cut.own[0].side != 0 || IsShort(bar) || IsDoubtful(_core, bar, operand, leaf);
-      AddContacts(cut, bar, length, isDoubtful, contacts);
+      AddPatches(cut, bar, length, isDoubtful, patches);
     }
     if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.own[0].patch);
     for (const BarCut::Side& own : cut.own) {
@@ -205,7 +206,7 @@ std::vector<Contact> CutSides::CutByLeaf(int operand, int leaf, std::vector<int>
       _vote.push_back({bar, own.patch, own.side > 0 ? weight : 0, own.side > 0 ? 0 : weight});
     }
   }
-  return contacts;
+  return patches;
 }
 
 double CutSides::GetLength(int bar) const {

@@ -49,7 +49,7 @@ class CutSides {
     int one, two;
   };
   void LookAtBars(int operand, int cutter);
-  std::vector<Contact> CutByLeaf(int operand, int leaf, std::vector<int>& touched);
+  std::vector<PatchAtBar> CutByLeaf(int operand, int leaf, std::vector<int>& touched);
   double GetLength(int bar) const;
   bool IsShort(int bar) const;
   static bool IsInsidePatch(const BarCut& cut);

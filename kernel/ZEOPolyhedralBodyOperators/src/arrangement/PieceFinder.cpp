@@ -1,6 +1,7 @@
 #include "PieceFinder.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <set>
 #include <tuple>
@@ -10,43 +11,57 @@ namespace Arrangement {
 
 namespace {
 
-bool IsLonger(const Contact& one, const Contact& two) {
-  return std::tuple(-one.length, one.bar) < std::tuple(-two.length, two.bar);
+void SortByLength(std::vector<std::span<const PatchAtBar>>& joints) {
+  std::ranges::sort(joints, {}, [](const auto& joint) { return std::pair(-joint[0].length, joint[0].bar); });
+}
+
+template <class Visit>
+void ForEachPair(std::span<const PatchAtBar> joint, Visit&& visit) {
+  for (const PatchAtBar& one : joint)
+    for (const PatchAtBar& two : joint)
+      if (one.patch < two.patch) visit(one, two);
 }
 
 }  // namespace
 
-PieceFinder::PieceFinder(int nbPatches, int nbBars, std::vector<Contact> contacts)
-    : _contact(std::move(contacts)),
-      _isParted(_contact.size()),
+PieceFinder::PieceFinder(int nbPatches, int nbBars, std::vector<PatchAtBar> patches)
+    : _patch(std::move(patches)),
+      _first(_patch.size()),
       _size(nbPatches, 1),
       _roundOfBar(nbBars),
       _roundOfPatch(nbPatches) {
   for (int i = 0; i < nbPatches; ++i) _parent.push_back(i);
-  std::ranges::stable_sort(_contact, IsLonger);
 }
 
-void PieceFinder::AddCutter(std::vector<Contact> contacts) { _ofCutter.push_back(std::move(contacts)); }
-
 UnionFind PieceFinder::Run() {
-  Contacts open;
-  for (const Contact& contact : _contact) open.push_back(&contact);
+  const Joints joints = GetJoints(_patch);
+  Joints open = joints;
+  SortByLength(open);
   Divide(0, static_cast<int>(_ofCutter.size()), std::move(open));
   UnionFind pieces(static_cast<int>(_parent.size()));
-  for (std::size_t i = 0; i < _contact.size(); ++i)
-    if (!_isParted[i]) pieces.Join(_contact[i].one, _contact[i].two);
+  const int* first = _first.data();
+  for (const Joint& joint : joints)
+    for (const PatchAtBar& own : joint) pieces.Join(own.patch, joint[*first++].patch);
   return pieces;
 }
 
-// `open`: the contacts that these cutters may part.
-void PieceFinder::Divide(int beginCutter, int endCutter, Contacts open) {
+PieceFinder::Joints PieceFinder::GetJoints(const std::vector<PatchAtBar>& patches) {
+  Joints joints;
+  for (auto begin = patches.begin(), end = begin; begin != patches.end(); begin = end) {
+    while (end != patches.end() && end->bar == begin->bar) ++end;
+    joints.emplace_back(begin, end);
+  }
+  return joints;
+}
+
+// `open`: where these cutters may part something.
+void PieceFinder::Divide(int beginCutter, int endCutter, Joints open) {
   const std::size_t nbJoined = _joined.size();
   ++_round;
   for (int cutter = beginCutter; cutter < endCutter; ++cutter)
-    for (const Contact& contact : _ofCutter[cutter])
-      _roundOfBar[contact.bar] = _roundOfPatch[Find(contact.one)] = _roundOfPatch[Find(contact.two)] = _round;
+    for (const PatchAtBar& own : _ofCutter[cutter]) _roundOfBar[own.bar] = _roundOfPatch[Find(own.patch)] = _round;
   JoinUntouched(open);
-  std::erase_if(open, [this](const Contact* contact) { return AreJoined(*contact); });
+  std::erase_if(open, [this](const Joint& joint) { return AreJoined(joint); });
   if (const int middle = (beginCutter + endCutter) / 2; middle > beginCutter) {
     Divide(beginCutter, middle, open);
     Divide(middle, endCutter, std::move(open));
@@ -56,44 +71,71 @@ void PieceFinder::Divide(int beginCutter, int endCutter, Contacts open) {
   TakeBackJoins(nbJoined);
 }
 
-void PieceFinder::JoinUntouched(const Contacts& open) {
-  const auto join = [&](Contact::Kind kind, auto&& mayJoin) {
-    for (const Contact* contact : open)
-      if (contact->kind == kind && _roundOfBar[contact->bar] != _round)
-        if (const int one = Find(contact->one), two = Find(contact->two); mayJoin(one, two)) Join(one, two);
+void PieceFinder::JoinUntouched(const Joints& open) {
+  const auto visit = [&](PatchAtBar::Kind kind, auto&& join) {
+    for (const Joint& joint : open)
+      if (joint[0].kind == kind && _roundOfBar[joint[0].bar] != _round) join(joint);
   };
-  join(Contact::Joined, [](int, int) { return true; });
+  visit(PatchAtBar::Joined, [this](const Joint& joint) { JoinAll(joint); });
   // What no cutter touches is parted from nothing, and so goes with the first neighbour.
-  join(Contact::Doubtful,
-       [this](int one, int two) { return _roundOfPatch[one] != _round || _roundOfPatch[two] != _round; });
+  visit(PatchAtBar::Doubtful, [this](const Joint& joint) {
+    ForEachPair(joint, [this](const PatchAtBar& one, const PatchAtBar& two) {
+      const int first = Find(one.patch), second = Find(two.patch);
+      if (_roundOfPatch[first] != _round || _roundOfPatch[second] != _round) Join(first, second);
+    });
+  });
 }
 
-void PieceFinder::CutBy(int cutter, const Contacts& open) {
-  std::map<int, std::set<int>> parted;  // by set of patches: those that the cutter parts from it
-  for (const Contact& contact : _ofCutter[cutter])
-    if (contact.kind == Contact::Joined) Join(contact.one, contact.two);
-  std::vector<Contact> doubtful;
-  for (const Contact* contact : open)
-    if (contact->kind == Contact::Doubtful && _roundOfBar[contact->bar] != _round) doubtful.push_back(*contact);
-  for (const Contact& contact : _ofCutter[cutter]) {
-    if (contact.kind == Contact::Doubtful) doubtful.push_back(contact);
-    if (contact.kind != Contact::Parted || AreJoined(contact)) continue;  // It goes round the end of the cut.
-    parted[Find(contact.one)].insert(Find(contact.two));
-    parted[Find(contact.two)].insert(Find(contact.one));
+void PieceFinder::CutBy(int cutter, const Joints& open) {
+  const Joints cut = GetJoints(_ofCutter[cutter]);
+  Joints doubtful;
+  for (const Joint& joint : open)
+    if (joint[0].kind == PatchAtBar::Doubtful && _roundOfBar[joint[0].bar] != _round) doubtful.push_back(joint);
+  for (const Joint& joint : cut) {
+    if (joint[0].kind == PatchAtBar::Joined) JoinAll(joint);
+    if (joint[0].kind == PatchAtBar::Doubtful) doubtful.push_back(joint);
   }
-  std::ranges::stable_sort(doubtful, IsLonger);
-  for (const Contact& contact : doubtful) {
-    const int one = Find(contact.one), two = Find(contact.two);
-    if (one == two || parted[one].contains(two)) continue;
-    Join(one, two);
-    const int joined = Find(one), gone = joined == one ? two : one;
+  SortByLength(doubtful);
+
+  std::map<int, std::set<int>> parted;  // by set of patches: those that the cutter parts from it
+  for (const Joint& joint : cut)
+    ForEachPair(joint, [&](const PatchAtBar& one, const PatchAtBar& two) {
+      const int first = Find(one.patch), second = Find(two.patch);
+      if (one.side == two.side || first == second) return;  // It goes round the end of the cut.
+      parted[first].insert(second);
+      parted[second].insert(first);
+    });
+  const auto join = [&](const PatchAtBar& one, const PatchAtBar& two) {
+    const int first = Find(one.patch), second = Find(two.patch);
+    if (one.side != two.side || first == second || parted[first].contains(second)) return;
+    Join(first, second);
+    const int joined = Find(first), gone = joined == first ? second : first;
     for (const int other : std::exchange(parted[gone], {})) {
       parted[other].erase(gone);
       parted[other].insert(joined);
       parted[joined].insert(other);
     }
+  };
+  for (const Joint& joint : doubtful) ForEachPair(joint, join);
+  for (const Joint& joint : open)
+    if (!AreJoined(joint)) Part(joint);
+}
+
+// As the sets of patches are now.
+void PieceFinder::Part(const Joint& joint) {
+  int* first = &_first[joint.data() - _patch.data()];
+  std::vector<std::array<int, 3>> order;  // the former first one, set and rank
+  for (int i = 0; i < std::ssize(joint); ++i) order.push_back({first[i], Find(joint[i].patch), i});
+  std::ranges::sort(order);
+  for (std::size_t i = 0, start = 0; i < order.size(); ++i) {
+    if (order[i][0] != order[start][0] || order[i][1] != order[start][1]) start = i;
+    first[order[i][2]] = order[start][2];
   }
-  for (const Contact* contact : open) _isParted[contact - _contact.data()] |= !AreJoined(*contact);
+}
+
+bool PieceFinder::AreJoined(const Joint& joint) const {
+  const int first = Find(joint[0].patch);
+  return std::ranges::all_of(joint, [&](const PatchAtBar& own) { return Find(own.patch) == first; });
 }
 
 void PieceFinder::Join(int one, int two) {
@@ -105,6 +147,10 @@ void PieceFinder::Join(int one, int two) {
   _size[one] += _size[two];
   _roundOfPatch[one] = std::max(_roundOfPatch[one], _roundOfPatch[two]);
   _joined.push_back(two);
+}
+
+void PieceFinder::JoinAll(const Joint& joint) {
+  for (const PatchAtBar& own : joint) Join(joint[0].patch, own.patch);
 }
 
 void PieceFinder::TakeBackJoins(std::size_t count) {

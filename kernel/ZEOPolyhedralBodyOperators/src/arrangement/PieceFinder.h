@@ -1,18 +1,20 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "UnionFind.h"
 
 namespace Arrangement {
 
-// Two patches of an operand side by side at a bar.
-struct Contact {
-  // Beside a cutter, or at needles, one can't be sure: there only those are joined that it parts nowhere else, first
-  // where they touch along the longest bars.
-  enum Kind : unsigned char { Joined, Doubtful, Unknown, Parted };
-  int bar, one, two;
-  double length;
+// A patch of an operand at a bar where it meets others of it, and the side of a cutter on which it lies there.
+struct PatchAtBar {
+  // What patches on one side are. Beside a cutter, or at needles, one can't be sure: there only those are joined that
+  // it parts nowhere else, first where they touch along the longest bars.
+  enum Kind : unsigned char { Joined, Doubtful, Unknown };
+  int bar, patch;
+  double length;  // of the bar
+  signed char side;
   Kind kind;
 };
 
@@ -22,33 +24,37 @@ struct Contact {
 // joined once for all of them (offline dynamic connectivity).
 class PieceFinder {
  public:
-  // The contacts of all bars as they are without cutters.
-  PieceFinder(int nbPatches, int nbBars, std::vector<Contact> contacts);
+  // The patches at all bars as they are without cutters. Those at one bar stand together.
+  PieceFinder(int nbPatches, int nbBars, std::vector<PatchAtBar> patches);
 
-  // Its contacts in place of those, at the bars where it is.
-  void AddCutter(std::vector<Contact> contacts);
+  // How they are at the bars where it is.
+  void AddCutter(std::vector<PatchAtBar> patches) { _ofCutter.push_back(std::move(patches)); }
   UnionFind Run();
 
  private:
-  using Contacts = std::vector<const Contact*>;
-  void Divide(int beginCutter, int endCutter, Contacts open);
-  void JoinUntouched(const Contacts& open);
-  void CutBy(int cutter, const Contacts& open);
+  using Joint = std::span<const PatchAtBar>;  // all at one bar
+  using Joints = std::vector<Joint>;
+  static Joints GetJoints(const std::vector<PatchAtBar>& patches);
+  void Divide(int beginCutter, int endCutter, Joints open);
+  void JoinUntouched(const Joints& open);
+  void CutBy(int cutter, const Joints& open);
+  void Part(const Joint& joint);
 
   // Sets of patches, whose joins can be taken back.
   int Find(int patch) const {
     while (_parent[patch] != patch) patch = _parent[patch];
     return patch;
   }
-  bool AreJoined(const Contact& contact) const { return Find(contact.one) == Find(contact.two); }
+  bool AreJoined(const Joint& joint) const;
   void Join(int one, int two);
+  void JoinAll(const Joint& joint);
   void TakeBackJoins(std::size_t count);
 
-  std::vector<Contact> _contact;
-  std::vector<std::vector<Contact>> _ofCutter;
-  std::vector<unsigned char> _isParted;  // by contact: some cutter keeps its patches apart
-  std::vector<int> _parent, _size;       // by patch
-  std::vector<int> _joined;              // patches that got a parent, one after the other
+  std::vector<PatchAtBar> _patch;
+  std::vector<int> _first;  // by patch at a bar: the first one there that no cutter parts from it, counted in the joint
+  std::vector<std::vector<PatchAtBar>> _ofCutter;
+  std::vector<int> _parent, _size;  // by patch
+  std::vector<int> _joined;         // patches that got a parent, one after the other
   // The last set of cutters that touches a bar, and a set of patches.
   int _round = 0;
   std::vector<int> _roundOfBar, _roundOfPatch;
