@@ -164,14 +164,19 @@ ZEOQDPolyDraft ZEOQDPolyDraftOffsetWireTopExt::ReadDraft(const ZEOWire& wire) co
       draft.directions[&vertex] = direction;
     }
   }
-  const auto mayBeAll = [](auto& local, double margin, auto& everywhere) {
+  // Where only one of both changes, vertices without values of their own still follow the others in the plane.
+  const auto areEqual = [](const auto& local, double margin, auto& everywhere) {
+    if (local.empty()) return true;
     const auto [least, most] = std::ranges::minmax_element(local, {}, [](const auto& value) { return value.second; });
-    if (local.empty() || most->second - least->second > margin) return;
+    if (most->second - least->second > margin) return false;
     everywhere = least->second;
-    local.clear();
+    return true;
   };
-  mayBeAll(draft.angles, _Tolerance.EpsgForAngleTest(), draft.angle);
-  mayBeAll(draft.lengths, _Tolerance.EpsgForLengthTest(), draft.length);
+  if (areEqual(draft.angles, _Tolerance.EpsgForAngleTest(), draft.angle) &&
+      areEqual(draft.lengths, _Tolerance.EpsgForLengthTest(), draft.length)) {
+    draft.angles.clear();
+    draft.lengths.clear();
+  }
   ZEOVertex* ends[2];
   if (wire.GetExtremities(ends[0], ends[1]) != 2) return draft;
   // Of several deviations of one end the first one counts.

@@ -273,6 +273,16 @@ TEST_F(DraftOffsetWire, VariesAlongTheWire) {
     oper->AppendLocalOffsetValue(GetVertex(*wires, 0), 1);
     oper->AppendLocalOffsetValue(GetVertex(*wires, 2), 3);
     EXPECT_THAT(GetVertices(Run(oper)), ElementsAre(Near(0, 1, 2), Near(5, 2, 2), Near(10, 3, 2)));
+
+    oper = CreateByLength(wires, 0, 0, ZEOSideLeft);
+    oper->SetPlanarInterpolationMode(isPlanar);
+    for (const auto& [end, angle] : {std::pair(0, 0.5), {2, 1.5}}) {
+      oper->AppendLocalDraftAngle(GetVertex(*wires, end), angle);
+      oper->AppendLocalOffsetValue(GetVertex(*wires, end), 2);
+    }
+    const double share = isPlanar ? std::cos(0.5) : 1;  // the middle of both ways, or the way between
+    EXPECT_THAT(GetVertices(Run(oper)),
+                testing::Contains(Near(5, 2 * share * std::sin(1.0), 2 - 2 * share * std::cos(1.0))));
   }
 }
 
