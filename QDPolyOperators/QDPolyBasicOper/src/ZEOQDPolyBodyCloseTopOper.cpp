@@ -92,6 +92,7 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
                        ZEOQDPolyWorkingObjects& working);
   ZEOBody* FillOpening(Opening& opening, double start, double end, ZEOQDPolyWorkingObjects& working);
   HRESULT CheckClosedBody(ZEOBody& body);
+  HRESULT FailAtOpening() { return Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators"); }
 
   ZEOBody& _Body;
   // 0 takes plain planes only. From 1 on, a plane on which borders were made is preferred; from 2 on the new faces lie
@@ -154,7 +155,7 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   for (const ZEODomain* shell : open) {
     ZEOMathPlane plane;
     if (ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), *shell, GetTolerance(), plane)) {
-      return Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators");
+      return FailAtOpening();
     }
   }
   if (std::abs(level) == 1 && borders->GetNbDomains() != 1) return E_FAIL;
@@ -172,7 +173,7 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   Trace() << "nShellsToClose/nCreatedDomains " << open.Size() << "/" << made.Size() << " : "
           << (open.Size() == made.Size() ? "same" : "differ") << "\n";
   for (ZEODomain* shell : made) {
-    if (!static_cast<const ZEOShell&>(*shell).IsClosed()) return E_FAIL;
+    if (!static_cast<const ZEOShell&>(*shell).IsClosed()) return FailAtOpening();
     closed.Append(shell);
   }
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
@@ -185,7 +186,9 @@ ZEOBody* ZEOQDPolyBodyCloseTopExt::ComputeBorders() {
   ZEOQDPolySubOperator compute(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &_Body, nullptr, nullptr, ZEOPropagateNone);
   });
-  return RunSubOperator(compute, 0.0, 10.0) == S_OK ? compute.TakeResult() : nullptr;
+  const HRESULT code = RunSubOperator(compute, 0.0, 10.0);
+  if (code == S_FALSE) FailAtOpening();  // No border at all: the shells are open where three faces or more meet.
+  return code == S_OK ? compute.TakeResult() : nullptr;
 }
 
 // Wires end where several openings touch. Here each goes on, to one border around each opening.
@@ -323,7 +326,10 @@ ZEOBody* ZEOQDPolyBodyCloseTopExt::FillOpening(Opening& opening, double start, d
   fill->SetFaceSelectionMode(2);
   fill->EnableKeepEdges();
   fill->SetPartitionOrientation(1);
-  if (RunSubOperator(fill, start, end) != S_OK) return nullptr;
+  if (TrySubOperator(fill, start, end) != S_OK) {
+    if (!HasBeenInterrupted()) FailAtOpening();
+    return nullptr;
+  }
   InsertJournalOf(fill);
   PutName(fill.GetResult(), "PlanarPartition_Result");
   return working.Add(fill.TakeResult());

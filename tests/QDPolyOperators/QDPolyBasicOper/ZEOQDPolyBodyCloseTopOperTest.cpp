@@ -119,8 +119,15 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, RefusesWhatHasNoPlanarOpening) {
   EXPECT_EQ(error->GetMsgId(), "TopOpInCloseNonPlanarOpening");
   EXPECT_TRUE(Close(body, 0.2)) << "near enough to a plane";
 
-  EXPECT_FALSE(Close(support::MakeBody(factory, support::MakeSquare(2), Kind::Skin)));
-  EXPECT_EQ(error->GetMsgId(), "TopOpInCloseInvalidOpening");
+  // A fin on an edge has no border all around, a wall from edge to edge none at all.
+  Triangles fin = MakeCube(6), wall = fin;
+  const int outside[] = {fin.AddPoint({3, -6, -6}), fin.AddPoint({-3, -6, -6})};
+  fin.AddQuad(0, 1, outside[0], outside[1], 6);
+  wall.AddQuad(0, 1, 7, 6, 6);
+  for (const Triangles& mesh : {support::MakeSquare(2), fin, wall}) {
+    EXPECT_FALSE(Close(support::MakeBody(factory, mesh, Kind::Skin)));
+    EXPECT_EQ(error->GetMsgId(), "TopOpInCloseInvalidOpening");
+  }
   EXPECT_FALSE(Close(support::MakeBody(factory, MakeCube(2))));
   EXPECT_FALSE(ZEOCreatePolyBodyCloseTopOper(factory.Get(), nullptr, nullptr));
 }
