@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_set>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
@@ -9,6 +10,7 @@
 class ZEOBody;
 class ZEOMapOfPtrToPtr;
 class ZEOSetOfPtr;
+class ZEOTopObject;
 
 // Finds and removes what lies inside the cells of a body: shells, wires and vertices in the matter of volumes, edges
 // and vertices inside faces. A cell that holds such a domain is called a full cell.
@@ -17,9 +19,7 @@ class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
   ZEOQDPolyFullCellInBodyTools(ZEOBody& body, ZEOSoftwareConfiguration* configuration);
 
   // What these bodies use too is linked, and so is what the body itself uses elsewhere. Linked domains stay.
-  void AddSourceBodyOfBodyToCheck(const ZEOBody* source) {
-    if (source) _Sources.push_back(source);
-  }
+  void AddSourceBodyOfBodyToCheck(const ZEOBody* source);
 
   // The inner domains, the cells in which they lie, and whether they are linked; lists run parallel. No without any.
   unsigned char RetrieveFullCellsInBody(ZEOListPtrZEODomain& domains, ZEOListPtrZEOCell& cells,
@@ -59,9 +59,10 @@ class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
   // Faces that were visited before are left out.
   void CheckFullCellsInShell(const ZEODomain& shell, ZEOSetOfPtr& visited, FullCells& found) const;
   bool CheckLinkCellsInBody(const ZEODomain& domain) const;
+  bool IsUsedBySources(const ZEOCell& cell) const;
   static void RetrieveAllFaces(const ZEODomain& lump, Faces& boundary, Faces& inner);
 
   ZEOBody& _Body;
   ZEORef<ZEOSoftwareConfiguration> _SoftwareConfig;
-  std::vector<const ZEOBody*> _Sources;
+  std::unordered_set<const ZEOTopObject*> _Sources;
 };

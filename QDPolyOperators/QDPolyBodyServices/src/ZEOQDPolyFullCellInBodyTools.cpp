@@ -1,6 +1,5 @@
 #include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "QDPolyBodyServices/ZEOQDPolyDomainNesting.h"
@@ -29,6 +28,10 @@ const ZEODomain& GetSkin(const ZEODomain& domain) {
 
 ZEOQDPolyFullCellInBodyTools::ZEOQDPolyFullCellInBodyTools(ZEOBody& body, ZEOSoftwareConfiguration* configuration)
     : _Body(body), _SoftwareConfig(ZEORef<ZEOSoftwareConfiguration>::Share(configuration)) {}
+
+void ZEOQDPolyFullCellInBodyTools::AddSourceBodyOfBodyToCheck(const ZEOBody* source) {
+  if (source) _Sources.insert(source);
+}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Finding full cells
@@ -82,8 +85,18 @@ void ZEOQDPolyFullCellInBodyTools::CheckFullCellsInShell(const ZEODomain& shell,
 
 bool ZEOQDPolyFullCellInBodyTools::CheckLinkCellsInBody(const ZEODomain& domain) const {
   for (const ZEOCell* cell : domain.GetOrientedCells()) {
-    const auto usesCell = [cell](const ZEOBody* source) { return source->GetNbUses(*cell) > 0; };
-    if (_Body.GetNbUses(*cell) > 1 || std::ranges::any_of(_Sources, usesCell)) return true;
+    if (_Body.GetNbUses(*cell) > 1 || IsUsedBySources(*cell)) return true;
+  }
+  return false;
+}
+
+// Walks up from the cell: there may be thousands of sources.
+bool ZEOQDPolyFullCellInBodyTools::IsUsedBySources(const ZEOCell& cell) const {
+  for (const ZEOCellUse& use : cell.GetUses()) {
+    for (const ZEODomainUse& above : use.domain->GetHolders()) {
+      const auto* holder = ZEOKVXCast<ZEOCell>(above.holder);
+      if (holder ? IsUsedBySources(*holder) : _Sources.contains(above.holder)) return true;
+    }
   }
   return false;
 }
