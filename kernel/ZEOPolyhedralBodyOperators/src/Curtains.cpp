@@ -154,6 +154,7 @@ class Hanging {
     if (_length <= _precision) return;
     _way = 1 / _length * (end - start);
     FindStrips();
+    if (_strips.empty()) HangBesideCorner();
     for (const Strip& strip : _strips) {
       if (strip.GetDepth(strip.from) <= _precision && strip.GetDepth(strip.to) <= _precision) continue;
       Hang(strip, strip.from, strip.to);
@@ -260,6 +261,18 @@ class Hanging {
     if (strip.to - strip.from > _precision && least <= _gapSize) strips.push_back(strip);
   }
 
+  // From a short bar beside a corner of a round part no perpendicular may meet the planes on its sides.
+  void HangBesideCorner() {
+    const ZEOMathPoint end = GetHigh(_length), low = FindNearest(_start), endLow = FindNearest(end);
+    const double depth = _start.DistanceTo(low);
+    if (depth <= _precision || depth > _gapSize || end.DistanceTo(endLow) > _gapSize) return;
+    const ZEOMathVector down = 1 / depth * (low - _start);
+    const auto isBelow = [&](const ZEOMathVector& up) { return std::abs(up * down) > Cosine45 && IsRoundAt(low, up); };
+    if (std::abs(_way * down) > Cosine45 || std::ranges::none_of(FindNormals(low), isBelow)) return;
+    Fan(_start, low, endLow);
+    Add({_start, endLow, end}, _curtains.ends);
+  }
+
   // What closes the gap where a strip ends amid the bar.
   void GoOn(const Strip& strip, int side) {
     const double place = strip.GetEnd(side);
@@ -330,19 +343,25 @@ class Hanging {
   }
 
   // Whether the part has another plane there that hardly turns away from the first.
-  bool IsRoundAt(const ZEOMathPoint& low, const ZEOMathVector& down) const {
-    bool isRound = false;
+  bool IsRoundAt(const ZEOMathPoint& low, const ZEOMathVector& normal) const {
+    return std::ranges::any_of(FindNormals(low), [&](const ZEOMathVector& other) {
+      const double cosine = std::abs(other * normal);
+      return cosine > Cosine45 && cosine < 1 - 1e-12;
+    });
+  }
+
+  // Of the part at a point on it.
+  std::vector<ZEOMathVector> FindNormals(const ZEOMathPoint& low) const {
+    std::vector<ZEOMathVector> normals;
     const double limit = _precision * _precision;
-    _tree.ForEach([&](const ZEOMathBox& box) { return !isRound && box.SquareDistanceTo(low) <= limit; },
+    _tree.ForEach([&](const ZEOMathBox& box) { return box.SquareDistanceTo(low) <= limit; },
                   [&](int place) {
                     const auto& [corners, up, isOneSided] = _surfaces[place];
-                    const double cosine = std::abs(up * down);
                     double weights[3];
-                    isRound |=
-                        cosine > Cosine45 && cosine < 1 - 1e-12 &&
-                        ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(low, corners.data(), weights) <= limit;
+                    if (ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(low, corners.data(), weights) <= limit)
+                      normals.push_back(up);
                   });
-    return isRound;
+    return normals;
   }
 
   void Hang(const Strip& strip, double from, double to) {

@@ -18,18 +18,18 @@ namespace {
 
 using Triangle = SurfaceClosure::Triangle;
 
-// A skin of triangles that may meet in any way. It is one face, lest what closes an opening falls into many.
-ZEORef<ZEOPolyBody> MakeSkin(const std::vector<Triangle>& triangles) {
+// A skin of triangles. It is one face, lest what closes an opening falls into many. Triangles with a common vertex
+// aren't looked at for other places where they touch, so those that meet in any way have none.
+ZEORef<ZEOPolyBody> MakeSkin(const std::vector<Triangle>& triangles, bool meetInAnyWay) {
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   ZEOMapOf3DoublesToInt vertices;
   for (const Triangle& triangle : triangles) {
     int corners[3];
     for (int k = 0; k < 3; ++k) {
       const double x = triangle[k].GetX(), y = triangle[k].GetY(), z = triangle[k].GetZ();
-      if (!vertices.Locate(x, y, z, corners[k])) {
-        corners[k] = mesh->AddVertex(triangle[k]);
-        vertices.Insert(x, y, z, corners[k]);
-      }
+      if (!meetInAnyWay && vertices.Locate(x, y, z, corners[k])) continue;
+      corners[k] = mesh->AddVertex(triangle[k]);
+      vertices.Insert(x, y, z, corners[k]);
     }
     mesh->AddTriangle(corners[0], corners[1], corners[2]);
   }
@@ -136,7 +136,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyB
   enclosed = closure.GetEnclosed().volume - _chordalError * closure.GetEnclosed().area;
   if (closure.GetCaps().empty()) return S_FALSE;
 
-  caps = MakeSkin(closure.GetCaps());
+  caps = MakeSkin(closure.GetCaps(), false);
   return S_OK;
 }
 
@@ -144,8 +144,8 @@ void ZEOMshRWTPolyPreciseWrap::HangCurtains() {
   std::vector<const ZEOPolyBody*> bodies;
   for (const void* body : _polyBodies) bodies.push_back(static_cast<const ZEOPolyBody*>(body));
   const Curtains curtains = ::HangCurtains(bodies, _internalGapSize, _resolution);
-  if (!curtains.ends.empty()) _ends = MakeSkin(curtains.ends);
-  if (!curtains.widenings.empty()) _widenings = MakeSkin(curtains.widenings);
+  if (!curtains.ends.empty()) _ends = MakeSkin(curtains.ends, true);
+  if (!curtains.widenings.empty()) _widenings = MakeSkin(curtains.widenings, true);
 }
 
 ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* observer, HRESULT& code, Content content) {

@@ -295,9 +295,18 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     room.Append(part);
     return room;
   };
-  ZEOListPtrZEOBody pinned = makeRoom(10, 3);
+  const auto makeRoomWithPin = [&](const Triangles& pin) {  // in a hole with 48 sides
+    ZEOListPtrZEOBody room = makeRoom(10, 3);
+    room.Append(MakeBody(factory, pin));
+    return room;
+  };
   const Triangles pin = MakeCylinder(1.2, 6, 48).Move(5, 5, 8);
-  pinned.Append(MakeBody(factory, pin));
+  std::vector<ZEOMathPoint> octagon;
+  for (int i = 0; i < 8; ++i) {
+    const double angle = 0.1 + i * std::numbers::pi / 4;
+    octagon.emplace_back(5 + std::cos(angle), 5 + std::sin(angle), 0);
+  }
+  const Triangles bar = MakePrism(octagon, 6).Move(0, 0, 8);
   const auto makeGroovedRoom = [&](double gap, double depth) {  // with a block above the floor
     ZEOListPtrZEOBody room = MakeRoomWith({MakeBlock({1, 1, gap}, {9, 9, 5})});
     room[3] = Combine(ZEOBoolRemoval, MakeBox({-1, -1, -1}, {11, 11, 0}), MakeBox({3, -2, -depth}, {4, 12, 1}));
@@ -349,7 +358,8 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
        0.897, 2 * 10 * 10.587, 1e-6, 2},
       {"plates of many faces", cutIntoTiles(makeLooseRoom({0.364, 0.115, 0, 0, 0.006, 0.323})), 0, 0.414,
        10.479 * 10 * 10.329, 1e-6, 4},
-      {"a pin in a hole", pinned, 0, 0.5, 1000 - pin.GetVolume() / 3, 1e-6, 1},
+      {"a pin in a hole", makeRoomWithPin(pin), 0, 0.5, 1000 - pin.GetVolume() / 3, 1e-6, 1},
+      {"a bar in a round hole", makeRoomWithPin(bar), 0, 0.7, 1000 - bar.GetVolume() / 3, 1e-6, 1},
       {"a groove under a block", makeGroovedRoom(0.2, 0.2), 0, 0.5, 1000 - 8 * 8 * 5 + 0.2 * 2, 1e-6, 4},
       {"a deep groove", makeGroovedRoom(0.08, 0.68), 0, 0.8, 1000 - 8 * 8 * 5 + 0.68 * 2, 1e-6, 4},
       {"a ridge under a block", folded, 0, 0.5, 1000 + 12.5 - 4 * 4 * 5 - 0.8, 0.2, 20},
