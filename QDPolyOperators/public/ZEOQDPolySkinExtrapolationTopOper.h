@@ -14,7 +14,8 @@ enum BorderModeType_t {
 };
 
 // Extends a skin beyond its border, or beyond a part of it, by a length. The result holds the new faces alone, which
-// start at the border's own vertices. The run fails where an extension by that length would fold.
+// start at the border's own vertices, and where they would fold otherwise, at corners inside its edges, too. The run
+// fails where an extension by that length folds all the same.
 class ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolySkinExtrapolationTopOper, ZEOQDPolyTopOperator, ZEOQDPolySkinExtrapolationTopExt)
 

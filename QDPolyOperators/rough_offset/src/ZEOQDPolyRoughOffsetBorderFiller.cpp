@@ -103,7 +103,7 @@ HRESULT AdvancingFront::FindCorners() {
     _corners[first].before = static_cast<int>(_corners.size()) - 1;
     _corners.back().behind = first;
   }
-  for (int k = 0; k < static_cast<int>(_corners.size()); ++k) {
+  for (int k = 0; k < std::ssize(_corners); ++k) {
     Corner& corner = _corners[k];
     corner.triangle = triangleAt[{corner.vertex, _corners[corner.behind].vertex}];
     _meanSquareLength += GetPosition(corner.vertex).SquareDistanceTo(GetPosition(_corners[corner.behind].vertex));

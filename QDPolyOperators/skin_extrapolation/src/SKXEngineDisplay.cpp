@@ -73,7 +73,7 @@ void SKXEngine::Visu_EdgeNormals() const {
 
 // The names tell whether the edge ends at the vertex, "_R", or starts there, "_L".
 void SKXEngine::Visu_Sides(const char* name, bool isNumbered, ZEOMathDirection Side::*direction, double length) const {
-  for (int k = 0; k < static_cast<int>(_Vertices.size()); ++k) {
+  for (int k = 0; k < std::ssize(_Vertices); ++k) {
     const VertexInf& vertex = _Vertices[k];
     const ZEOUnicodeString ofVertex = isNumbered ? ZEOUnicodeString::Format("%s%d", name, k + 1) : name;
     for (const Side& side : vertex.sides) {
