@@ -256,8 +256,8 @@ void ZEOQDPolyPlanarPartitionEngine::SetSides() {
   }
 }
 
-// Tells of the wires that are no border of the result: their edges are gone, unless they stay as inner edges, and so
-// are the free ends of the original wires.
+// Tells of the wires that are no border of a face: their edges are gone, unless they stay as inner edges, and so are
+// the free ends of the original wires.
 void ZEOQDPolyPlanarPartitionEngine::ReportWires() const {
   ZEOListPtrZEOGeometry deletedEdges;
   ZEOSetOfPtr innerEnds;

@@ -218,13 +218,15 @@ TEST_F(CavityExtract, ExactBodiesAreTheSourcesOfTheCavity) {
 }
 
 TEST_F(CavityExtract, FacesOfInputsKeepWhatLiesInThem) {
-  ZEOBody* hollow = MakeBody(factory, MakeSphere(4, 12, 16).Append(MakeSphere(2, 12, 16)));
+  const Triangles room = MakeSphere(2, 12, 16);
+  ZEOBody* hollow = MakeBody(factory, MakeSphere(4, 12, 16).Append(room));
   ZEOFace& face = *ZEOKVXCast<ZEOFace>(hollow->GetCells(2)[2]);
   const ZEOPolyMeshView view = face.GetPolySurface()->GetMesh()->GetView();
   const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(0));
   const ZEOEdge* slit = AddSlit(factory, face, {corners[0], corners[1]});
   const ZEOBody* result = Run(Create({hollow}));
   ASSERT_TRUE(result);
+  EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-9), std::vector<double>{room.GetVolume()}));
   EXPECT_TRUE(result->IsHolding(face));
   EXPECT_TRUE(hollow->IsHolding(*slit));
 }

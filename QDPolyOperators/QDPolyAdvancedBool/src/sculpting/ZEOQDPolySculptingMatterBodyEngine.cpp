@@ -45,7 +45,7 @@ HRESULT Engine::Compute() {
   std::array<ZEOBody*, 2> results{};
   for (const Side side : {Kept, Removed}) {
     if (volumes[side].Size() == 0) continue;
-    results[side] = working.Add(_ToolKit.CreateBodyFromListOfCells(volumes[side], nullptr, nullptr, 1, 0));
+    results[side] = working.Add(_ToolKit.CreateBodyFromListOfCells(volumes[side]));
     if (!results[side]) return E_FAIL;
   }
   for (const Side side : {Kept, Removed}) {
