@@ -19,15 +19,22 @@ namespace {
 using Triangle = SurfaceClosure::Triangle;
 
 // A skin of triangles. It is one face, lest what closes an opening falls into many. Triangles with a common vertex
-// aren't looked at for other places where they touch, so those that meet in any way have none.
+// aren't looked at for other places where they touch, so those that meet in any way have none, but for the two halves
+// of a quadrangle.
 ZEORef<ZEOPolyBody> MakeSkin(const std::vector<Triangle>& triangles, bool meetInAnyWay) {
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   ZEOMapOf3DoublesToInt vertices;
+  const Triangle* last = nullptr;
   for (const Triangle& triangle : triangles) {
+    const auto isOfLast = [&](const ZEOMathPoint& corner) {
+      return std::ranges::any_of(*last, [&](const ZEOMathPoint& other) { return other.DistanceTo(corner) == 0.0; });
+    };
+    if (meetInAnyWay && last && std::ranges::count_if(triangle, isOfLast) < 2) vertices.RemoveAll();
+    last = &triangle;
     int corners[3];
     for (int k = 0; k < 3; ++k) {
       const double x = triangle[k].GetX(), y = triangle[k].GetY(), z = triangle[k].GetZ();
-      if (!meetInAnyWay && vertices.Locate(x, y, z, corners[k])) continue;
+      if (vertices.Locate(x, y, z, corners[k])) continue;
       corners[k] = mesh->AddVertex(triangle[k]);
       vertices.Insert(x, y, z, corners[k]);
     }
