@@ -384,8 +384,8 @@ HRESULT Ext::CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int ran
   for (int step = 0; step < rank; ++step) way.points.push_back(options.ribbonStartingRank - 1 + step);
   const auto isWhole = [&](const Profile* profile) { return profile->GetNbStrips() == way.points.back(); };
   if (!master.profiles.empty() && std::ranges::all_of(master.profiles, isWhole)) way.profiles = profilesOfWires;
-  for (std::vector<Profile>& profiles : way.profiles) {
-    if (const Profile* everywhere = master.GetProfileEverywhere()) profiles.push_back(*everywhere);
+  if (const Profile* everywhere = master.GetProfileEverywhere()) {
+    for (std::vector<Profile>& profiles : way.profiles) profiles.push_back(*everywhere);
   }
   std::vector<ZEOBody*> wires;
   if (ComputeRibbon(way, {rank, true, 90, 90}, coupling, wires) < 0) return E_FAIL;

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <iterator>
 
-#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOQDPolyOffsetWireEngine.h"
 
@@ -116,10 +115,10 @@ std::array<Source*, 3> ZEOQDPolyOffsetWireEngine::MakeMouth(const Source& last, 
   before->end = middle;
   short inWire = 1, onCurve = 1;
   ZEOEdge* next = wire.GetEdge(nextRank, &inWire);
-  const ZEOGeoPolyCurve* curve = next->GetPolyCurve(&onCurve);
+  next->GetPolyCurve(&onCurve);
   const short along = inWire == onCurve ? 1 : -1;
-  const int from = along == 1 ? 1 : curve->GetNbPoints();
-  Source* behind = &_Sources.emplace_back(Source{next, &wire, nextRank, along, from, from});
+  Source* behind = &_Sources.emplace_back(Source{next, &wire, nextRank, along});
+  behind->from = behind->to = behind->GetEndOfCurve(-along);
   behind->start = middle;
   behind->end = end;
   Source* common = &_Sources.emplace_back(*behind);
