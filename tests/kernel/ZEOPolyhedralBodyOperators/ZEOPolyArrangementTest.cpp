@@ -183,7 +183,8 @@ TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
   arrangement.AddOperand(*cube);
   arrangement.AddOperand(*flaps, nullptr, ZEOPolyArrangement::Skin);
   EXPECT_EQ(arrangement.MakeRegions(), S_OK);
-  EXPECT_EQ(arrangement.GetNbRegions(), 1);
+  ASSERT_EQ(arrangement.GetNbRegions(), 1);
+  EXPECT_NEAR(arrangement.GetVolume(1), 64, 1e-9);
 }
 
 // All regions, and the surfaces that bound none.

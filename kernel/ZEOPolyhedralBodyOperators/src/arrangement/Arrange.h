@@ -15,7 +15,8 @@
 //  4. Patches     finds what comes from the same faces and hangs together,
 //     Regions     into what that divides space, and how often each operand covers it.
 //  5. Shorten, FlipFlat, Straighten  take out bars, triangles and points that are of no use.
-//  6. CutSides    tells on which side of a cutter pieces lie, along the lines that MeetingLines finds.
+//  6. CutSides    tells on which side of a cutter pieces lie, along the lines that MeetingLines finds;
+//     PieceFinder finds what hangs together between them.
 //  7. BodyBuilder makes a body of what a rule chooses, without what Dust finds.
 // ArrangementCore holds it all together; JoinBorders takes the place of 1 to 3 where only borders are to meet.
 //

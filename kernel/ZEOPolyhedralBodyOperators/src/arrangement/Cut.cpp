@@ -280,6 +280,7 @@ class Cutter {
     };
     const int from = turn(one, two.from), to = turn(one, two.to);
     if (from * to > 0) return;
+    // From a common end they go apart, unless they are in line.
     const bool haveCommonEnd = two.from == one.from || two.from == one.to || two.to == one.from || two.to == one.to;
     if (haveCommonEnd && from != to) return;
     const int ownFrom = turn(two, one.from), ownTo = turn(two, one.to);

@@ -231,14 +231,15 @@ BarCut CutSides::GetUncut(int bar) const {
 // Empty where the cutter is not near.
 BarCut CutSides::LookAtBar(int bar, int operand, int cutter) const {
   const auto isOnCutter = [&](const BarUse& use) { return _core.GetOrientationOn(_core.GetPatch(use), cutter) != 0; };
-  if (!_core.GetMeetingLines(operand, cutter).IsPassed(bar)) {
+  const MeetingLines& lines = _core.GetMeetingLines(operand, cutter);
+  if (!lines.IsPassed(bar)) {
     const Core::BarRecord& record = _core.bar[bar];
     const bool isMeeting =
         FindWire(_core, record, cutter) != 0 || std::ranges::any_of(_core.GetUses(record), isOnCutter);
     return isMeeting ? FindCut(_core, bar, operand, cutter) : BarCut();
   }
   BarCut cut = GetUncut(bar);
-  if (const int sense = _core.GetMeetingLines(operand, cutter).GetSense(bar, operand < cutter))
+  if (const int sense = lines.GetSense(bar, operand < cutter))
     for (BarCut::Side& own : cut.own) own.side = own.isLeft == (sense > 0) ? 1 : -1;
   return cut;
 }

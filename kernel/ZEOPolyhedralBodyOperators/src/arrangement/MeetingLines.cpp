@@ -249,13 +249,13 @@ class MeetingLines::Finder {
       if (a < 0 && b < 0) continue;
       const FoundBar* found = _lines.Find(i);
       const int sense = found ? found->sense : FindMeetingSense(_core, i, _one, _two);
-      const bool isAtArea = GetFan(i).common > 0, isEnd = !found && GetFan(i).common == 1;
+      const int nbCommon = GetFan(i).common;
       for (const auto& [node, flow] : {std::pair(a, -sense), std::pair(b, sense)}) {
         if (node < 0) continue;
         _node[node].flow += flow;
         _node[node].isReached |= flow != 0 && !found;
-        _node[node].isEnd |= isEnd;
-        _node[node].isAtArea |= found && isAtArea;
+        _node[node].isEnd |= !found && nbCommon == 1;
+        _node[node].isAtArea |= found && nbCommon > 0;
       }
     }
     // Where a surface touches itself, one line stands for several, which may run against each other. But through narrow
