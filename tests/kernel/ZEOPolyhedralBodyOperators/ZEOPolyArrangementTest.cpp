@@ -9,6 +9,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosisPrinter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "support/Bodies.h"
 
 using support::Triangles;
@@ -177,7 +178,8 @@ TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
   mesh->AddTriangle(2, 1, 4);
   mesh->AddTriangle(5, 6, 7);  // and one beside it.
   const ZEORef<ZEOPolyBody> flaps(ZEOPolyBody::NewNative(0));
-  flaps->MakeFace(mesh.Get());
+  ZEOPolyFace* face = flaps->MakeFace(mesh.Get());
+  flaps->FaceAddVertex(face, flaps->MakeVertex(), ZEORef(ZEOPolySurfaceVertex::New(mesh.Get(), 4)).Get());
 
   ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
   arrangement.AddOperand(*cube);

@@ -307,7 +307,7 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
 // A surface may come without edges. Around its ends both its sides see the same space.
 void OperandBody::FindBareBorders() {
   for (const Face& own : face) {
-    if (isSolid || !ZEOPolyFaceCellIterator(own.face).End()) continue;
+    if (isSolid || ZEOPolyFaceCellIterator(own.face).GetEdge()) continue;
     const ZEOPolyMeshBars bars(*own.face->GetSurface()->GetMesh());
     for (int half = 0; half < bars.GetNbHalves(); ++half)
       if (bars.IsBorder(half))
