@@ -22,6 +22,12 @@ using Triangle = std::array<ZEOMathPoint, 3>;
 
 constexpr double Cosine45 = 0.7;  // a little less, so that octagons count as round
 
+ZEOMathBox GetBox(const Triangle& triangle) {
+  ZEOMathBox box;
+  for (const ZEOMathPoint& corner : triangle) box.Add(corner);
+  return box;
+}
+
 // Whether two faces go on in each other all along the edge. No gap ends there.
 bool IsInPlane(const ZEOPolyEdge& edge) {
   std::vector<std::vector<ZEOMathVector>> ways;  // by bar, across the triangles beside it
@@ -75,15 +81,15 @@ std::vector<Surface> GetSurfaces(const std::vector<ZEOPolyFace*>& faces, const Z
   return surfaces;
 }
 
-// The bars of a part, and which ways they leave their ends.
-class BarEnds {
+// The bars of a part, by the ways they leave their ends.
+class Bars {
  public:
   void Add(const ZEOMathPoint& from, const ZEOMathPoint& to) {
     _ways[Key(from)].push_back(to - from);
     _ways[Key(to)].push_back(from - to);
   }
 
-  bool HasBar(const ZEOMathPoint& from, const ZEOMathPoint& to) const {
+  bool Contains(const ZEOMathPoint& from, const ZEOMathPoint& to) const {
     const auto found = _ways.find(Key(from));
     return found != _ways.end() && std::ranges::any_of(found->second, [&](const ZEOMathVector& way) {
              return (way - (to - from)).Norm() == 0.0;
@@ -121,34 +127,20 @@ struct Stretch {
   }
 };
 
-// The curtains between other parts and one part.
-class Hanging {
+// A part, and the curtains between it and others.
+class Part {
  public:
-  Hanging(const std::vector<Surface>& surfaces, double gapSize, double precision, Curtains& curtains)
+  Part(const std::vector<Surface>& surfaces, double gapSize, double precision, Curtains& curtains)
       : _gapSize(gapSize), _precision(precision), _curtains(curtains) {
-    std::vector<ZEOMathBox> boxes(surfaces.size());
-    for (std::size_t k = 0; k < surfaces.size(); ++k) {
-      for (const ZEOMathPoint& corner : surfaces[k].corners) boxes[k].Add(corner);
-    }
+    std::vector<ZEOMathBox> boxes;
+    for (const Surface& surface : surfaces) boxes.push_back(GetBox(surface.corners));
     for (const int surface : _tree.Build(boxes)) _surfaces.push_back(surfaces[surface]);
   }
 
   std::size_t GetSize() const { return _surfaces.size(); }
 
-  // Where gaps get too wide: on the perpendiculars from this part onto another one, whose bars are given.
-  void HangWidenings(const Hanging& other, const BarEnds& bars) {
-    for (const Surface& low : other._surfaces) {
-      ZEOMathBox box;
-      for (const ZEOMathPoint& corner : low.corners) box.Add(corner);
-      _tree.ForEach([&](const ZEOMathBox& high) { return box.SquareDistanceTo(high) <= _gapSize * _gapSize; },
-                    [&](int place) {
-                      HangWidening(_surfaces[place], low, low.up, bars);
-                      if (!low.isOneSided) HangWidening(_surfaces[place], low, -low.up, bars);
-                    });
-    }
-  }
-
-  void Run(const ZEOMathPoint& start, const ZEOMathPoint& end, const BarEnds& ends) {
+  // Where gaps end: on the perpendiculars from a bar onto this part. The bar is one of those given.
+  void HangEnds(const ZEOMathPoint& start, const ZEOMathPoint& end, const Bars& bars) {
     _start = start;
     _length = start.DistanceTo(end);
     if (_length <= _precision) return;
@@ -160,46 +152,30 @@ class Hanging {
       Hang(strip, strip.from, strip.to);
       if (strip.from > _precision) {
         GoOn(strip, -1);
-      } else if (!ends.GoesOn(start, -_way)) {
+      } else if (!bars.GoesOn(start, -_way)) {
         Hang(strip, strip.from - _gapSize, strip.from);
       }
       if (strip.to < _length - _precision) {
         GoOn(strip, 1);
-      } else if (!ends.GoesOn(end, _way)) {
+      } else if (!bars.GoesOn(end, _way)) {
         Hang(strip, strip.to, strip.to + _gapSize);
       }
     }
   }
 
- private:
-  // Hangs along the line on one surface that is as high over the other as gaps are wide. At the bars of the other it
-  // goes on as far, since what ends the gap there may hang aslant.
-  void HangWidening(const Surface& high, const Surface& low, const ZEOMathVector& up, const BarEnds& bars) {
-    const double cosine = high.up * up;
-    if (high.isOneSided ? cosine > -Cosine45 : std::abs(cosine) < Cosine45) return;
-    const auto getHeight = [&](const ZEOMathPoint& point) { return (point - low.corners[0]) * up - _gapSize; };
-    std::vector<ZEOMathPoint> ends;
-    for (int k = 0; k < 3; ++k) {
-      const ZEOMathPoint *above = &high.corners[k], *below = &high.corners[(k + 1) % 3];
-      if (getHeight(*above) <= 0) std::swap(above, below);  // Both triangles at the bar find the same place.
-      const double height = getHeight(*above), depth = -getHeight(*below);
-      if (height > 0 && depth >= 0) ends.push_back(*above + height / (height + depth) * (*below - *above));
+  // Where gaps get too wide: on the perpendiculars from this part onto another one, whose bars are given.
+  void HangWidenings(const Part& other, const Bars& bars) {
+    for (const Surface& low : other._surfaces) {
+      const ZEOMathBox box = GetBox(low.corners);
+      _tree.ForEach([&](const ZEOMathBox& high) { return box.SquareDistanceTo(high) <= _gapSize * _gapSize; },
+                    [&](int place) {
+                      HangWidening(_surfaces[place], low, low.up, bars);
+                      if (!low.isOneSided) HangWidening(_surfaces[place], low, -low.up, bars);
+                    });
     }
-    if (ends.size() != 2) return;
-    Stretch stretch = {0.0, ends[0].DistanceTo(ends[1])};
-    if (stretch.to <= _precision) return;
-    const ZEOMathVector way = 1 / stretch.to * (ends[1] - ends[0]);
-    for (int k = 0; k < 3; ++k) {
-      const ZEOMathPoint &start = low.corners[k], &end = low.corners[(k + 1) % 3];
-      const ZEOMathVector inwards = 1 / start.DistanceTo(end) * (low.up ^ (end - start));
-      const double margin = bars.HasBar(start, end) ? _gapSize : 0.0;
-      stretch.Clip((ends[0] - start) * inwards + margin, way * inwards, _precision);
-    }
-    const ZEOMathPoint start = ends[0] + stretch.from * way, end = ends[0] + stretch.to * way;
-    Add({start, end, end - _gapSize * up}, _curtains.widenings);
-    Add({start, end - _gapSize * up, start - _gapSize * up}, _curtains.widenings);
   }
 
+ private:
   // The perpendiculars from a piece of the bar onto a plane of the part.
   struct Strip : Stretch {
     ZEOMathVector down;   // of length 1
@@ -267,8 +243,12 @@ class Hanging {
     const double depth = _start.DistanceTo(low);
     if (depth <= _precision || depth > _gapSize || end.DistanceTo(endLow) > _gapSize) return;
     const ZEOMathVector down = 1 / depth * (low - _start);
-    const auto isBelow = [&](const ZEOMathVector& up) { return std::abs(up * down) > Cosine45 && IsRoundAt(low, up); };
-    if (std::abs(_way * down) > Cosine45 || std::ranges::none_of(FindNormals(low), isBelow)) return;
+    if (std::abs(_way * down) > Cosine45) return;
+    const std::vector<ZEOMathVector> normals = FindNormals(low);
+    const auto isBelow = [&](const ZEOMathVector& up) {
+      return std::abs(up * down) > Cosine45 && IsRound(normals, up);
+    };
+    if (std::ranges::none_of(normals, isBelow)) return;
     Fan(_start, low, endLow);
     Add({_start, endLow, end}, _curtains.ends);
   }
@@ -277,7 +257,7 @@ class Hanging {
   void GoOn(const Strip& strip, int side) {
     const double place = strip.GetEnd(side);
     const ZEOMathPoint high = GetHigh(place), low = GetLow(strip, place);
-    const bool isRound = IsRoundAt(low, strip.down);
+    const bool isRound = IsRound(FindNormals(low), strip.down);
     if (const Strip* next = isRound ? FindNext(strip, side) : nullptr) {
       if (side < 0) return;  // The other one has closed it.
       const ZEOMathPoint nextLow = GetLow(*next, next->from);
@@ -342,9 +322,9 @@ class Hanging {
     return nearest;
   }
 
-  // Whether the part has another plane there that hardly turns away from the first.
-  bool IsRoundAt(const ZEOMathPoint& low, const ZEOMathVector& normal) const {
-    return std::ranges::any_of(FindNormals(low), [&](const ZEOMathVector& other) {
+  // Whether another of the planes that meet at a point hardly turns away from this one.
+  static bool IsRound(const std::vector<ZEOMathVector>& normals, const ZEOMathVector& normal) {
+    return std::ranges::any_of(normals, [&](const ZEOMathVector& other) {
       const double cosine = std::abs(other * normal);
       return cosine > Cosine45 && cosine < 1 - 1e-12;
     });
@@ -369,6 +349,34 @@ class Hanging {
     Add({GetHigh(from), GetLow(strip, to), GetLow(strip, from)}, _curtains.ends);
   }
 
+  // Hangs along the line on one surface that is as high over the other as gaps are wide. At the bars of the other it
+  // goes on as far, since what ends the gap there may hang aslant.
+  void HangWidening(const Surface& high, const Surface& low, const ZEOMathVector& up, const Bars& bars) {
+    const double cosine = high.up * up;
+    if (high.isOneSided ? cosine > -Cosine45 : std::abs(cosine) < Cosine45) return;
+    const auto getHeight = [&](const ZEOMathPoint& point) { return (point - low.corners[0]) * up - _gapSize; };
+    std::vector<ZEOMathPoint> ends;
+    for (int k = 0; k < 3; ++k) {
+      const ZEOMathPoint *above = &high.corners[k], *below = &high.corners[(k + 1) % 3];
+      if (getHeight(*above) <= 0) std::swap(above, below);  // Both triangles at the bar find the same place.
+      const double height = getHeight(*above), depth = -getHeight(*below);
+      if (height > 0 && depth >= 0) ends.push_back(*above + height / (height + depth) * (*below - *above));
+    }
+    if (ends.size() != 2) return;
+    Stretch stretch = {0.0, ends[0].DistanceTo(ends[1])};
+    if (stretch.to <= _precision) return;
+    const ZEOMathVector way = 1 / stretch.to * (ends[1] - ends[0]);
+    for (int k = 0; k < 3; ++k) {
+      const ZEOMathPoint &start = low.corners[k], &end = low.corners[(k + 1) % 3];
+      const ZEOMathVector inwards = 1 / start.DistanceTo(end) * (low.up ^ (end - start));
+      const double margin = bars.Contains(start, end) ? _gapSize : 0.0;
+      stretch.Clip((ends[0] - start) * inwards + margin, way * inwards, _precision);
+    }
+    const ZEOMathPoint start = ends[0] + stretch.from * way, end = ends[0] + stretch.to * way;
+    Add({start, end, end - _gapSize * up}, _curtains.widenings);
+    Add({start, end - _gapSize * up, start - _gapSize * up}, _curtains.widenings);
+  }
+
   // Curtains that lie on each other face the same way, whatever edges they hang from.
   void Add(const Triangle& triangle, std::vector<Triangle>& curtains) const {
     const auto& [a, b, c] = triangle;
@@ -381,7 +389,7 @@ class Hanging {
   }
 
   const double _gapSize;
-  const double _precision;  // with which the ends of curtains are found
+  const double _precision;  // with which curtains are found
   Curtains& _curtains;
   ZEOBoxTree _tree;
   std::vector<Surface> _surfaces;  // of the part, in the order of the tree
@@ -396,14 +404,14 @@ class Hanging {
 
 Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize, double resolution) {
   const Arrangement::NearEdgeFinder finder(bodies);
-  std::map<int, BarEnds> ends;  // by part
+  std::map<int, Bars> bars;  // by part
   std::unordered_set<const void*> inPlane;
   for (const auto& edge : finder.GetEdges()) {
     if (IsInPlane(*edge.cell)) {
       inPlane.insert(&edge);
       continue;
     }
-    for (std::size_t k = 1; k < edge.points.size(); ++k) ends[edge.shell].Add(edge.points[k - 1], edge.points[k]);
+    for (std::size_t k = 1; k < edge.points.size(); ++k) bars[edge.shell].Add(edge.points[k - 1], edge.points[k]);
   }
   ZEOMapOfPtrToInt orientations;  // of faces
   for (const ZEOPolyBody* body : bodies) {
@@ -414,7 +422,7 @@ Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize
   }
 
   Curtains curtains;
-  std::map<int, Hanging> parts;
+  std::map<int, Part> parts;
   for (const auto& [number, faces] : finder.GetShells()) {
     parts.try_emplace(number, GetSurfaces(faces, orientations), gapSize, 0.001 * resolution, curtains);
   }
@@ -424,7 +432,7 @@ Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize
       if (inPlane.contains(edge)) continue;
       const std::size_t before = curtains.ends.size();
       const std::vector<ZEOMathPoint>& points = edge->points;
-      for (std::size_t k = 1; k < points.size(); ++k) part.Run(points[k - 1], points[k], ends.at(edge->shell));
+      for (std::size_t k = 1; k < points.size(); ++k) part.HangEnds(points[k - 1], points[k], bars.at(edge->shell));
       if (curtains.ends.size() > before && edge->shell != 0) gaps.insert(std::minmax(number, edge->shell));
     }
   }
@@ -432,7 +440,7 @@ Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize
     // Perpendiculars onto large triangles leave no cracks.
     const bool isFiner = parts.at(one).GetSize() > parts.at(other).GetSize();
     const int high = isFiner ? one : other, low = isFiner ? other : one;
-    parts.at(high).HangWidenings(parts.at(low), ends[low]);
+    parts.at(high).HangWidenings(parts.at(low), bars[low]);
   }
   return curtains;
 }

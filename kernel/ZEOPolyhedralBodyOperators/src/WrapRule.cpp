@@ -39,6 +39,7 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
   }
 }
 
+// Where several things lie on each other, bodies come first, then the ends of gaps.
 void WrapRule::FindKinds() {
   const auto getKind = [&](const ZEOPolyArrangement::Source& source) {
     return source.operand == _options.caps        ? Cap
