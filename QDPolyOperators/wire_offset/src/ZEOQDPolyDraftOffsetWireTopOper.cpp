@@ -130,6 +130,7 @@ int ZEOQDPolyDraftOffsetWireTopExt::RunOperator() {
 }
 
 HRESULT ZEOQDPolyDraftOffsetWireTopExt::OffsetWire(ZEOWire& wire, ZEOBody& result) {
+  if (wire.GetNbEdges() == 0) return E_FAIL;
   ZEOQDPolyOffsetWireOptions engineOptions;
   engineOptions.OffsetSide = options.draftSide;
   engineOptions.RoundedMode = options.roundedMode;
