@@ -86,6 +86,8 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   // Corners inside edges. Without a treatment such an edge's copy is dented.
   void Set_ENG_FoldEdgesType(FoldEdgesType_t type) { _ENG_FoldEdgesType = type; }
   FoldEdgesType_t Get_ENG_FoldEdgesType() const { return _ENG_FoldEdgesType; }
+  // Whether the border has such edges, as far as the run got to know it.
+  bool HasFoldEdges() const;
   // Points whose copies come to lie too near, or off the way on which the skin goes on.
   void Set_ENG_OffsetDispersionType(OffsetDispersionType_t type) { _ENG_OffsetDispersionType = type; }
   OffsetDispersionType_t Get_ENG_OffsetDispersionType() const { return _ENG_OffsetDispersionType; }
@@ -173,6 +175,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   // Points that do not move as they should, by their ranks on the polylines of the edges
   using ProblemPnts = std::vector<ZEORawCollint>;
   unsigned char CorrectProblemEdges();
+  ZEORawCollint FindFolds(const EdgeInf& edge) const;
   bool Eval_ProblemEdges(ProblemPnts& points) const;
   ZEORawCollint FindDispersion(const EdgeInf& edge) const;
   unsigned char Disconnect_ProblemEdges(const ProblemPnts& points);

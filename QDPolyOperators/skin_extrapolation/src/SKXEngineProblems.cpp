@@ -22,14 +22,22 @@ unsigned char SKXEngine::CorrectProblemEdges() {
   return !Eval_ProblemEdges(points) || (Disconnect_ProblemEdges(points) && MoveBorder());
 }
 
+ZEORawCollint SKXEngine::FindFolds(const EdgeInf& edge) const {
+  const ZEOPolyFoldsDetectionTool tool(_Tolerance, _Configuration.Get());
+  ZEORawCollint unused, folds;
+  tool.DetectFoldPointsOnCurve(edge._BordurEdgeCell->GetPolyCurve()->GetPolyCurve(), unused, folds);
+  return folds;
+}
+
+bool SKXEngine::HasFoldEdges() const {
+  return std::ranges::any_of(_Edges, [this](const EdgeInf& edge) { return FindFolds(edge).Size() > 0; });
+}
+
 // Answers whether there is something to correct.
 bool SKXEngine::Eval_ProblemEdges(ProblemPnts& points) const {
-  const ZEOPolyFoldsDetectionTool tool(_Tolerance, _Configuration.Get());
   ProblemPnts folds(_Edges.size()), dispersion(_Edges.size());
-  ZEORawCollint unused;
   for (std::size_t k = 0; k < _Edges.size(); ++k) {
-    const ZEOGeoPolyCurve& curve = *_Edges[k]._BordurEdgeCell->GetPolyCurve();
-    if (_ENG_FoldEdgesType != FoldEdgesType_NONE) tool.DetectFoldPointsOnCurve(curve.GetPolyCurve(), unused, folds[k]);
+    if (_ENG_FoldEdgesType != FoldEdgesType_NONE) folds[k] = FindFolds(_Edges[k]);
     if (_ENG_OffsetDispersionType != OffsetDispersionType_NONE) dispersion[k] = FindDispersion(_Edges[k]);
   }
   if (_ENG_FoldEdgesType != FoldEdgesType_NONE) Trace_ProblemEdges("FoldEdges", folds);

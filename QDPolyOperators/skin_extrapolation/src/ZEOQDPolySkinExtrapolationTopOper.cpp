@@ -74,7 +74,10 @@ int ZEOQDPolySkinExtrapolationTopExt::RunOperator() {
   constexpr double EndOfFirst = 90, End = 95;
   SKXEngine engine(_PolyFactory, GetSoftwareConfiguration());
   const int code = RunOwnEngine(engine, 0, EndOfFirst);
-  if (code == S_OK || HasBeenInterrupted() || engine.Get_ENG_FoldEdgesType() != FoldEdgesType_NONE) return code;
+  if (code == S_OK || HasBeenInterrupted() || engine.Get_ENG_FoldEdgesType() != FoldEdgesType_NONE ||
+      !engine.HasFoldEdges()) {
+    return code;
+  }
   // Copies of edges with corners inside are dented. Where these dents fold, the corners have to be vertices.
   SKXEngine withCorners(_PolyFactory, GetSoftwareConfiguration());
   withCorners.Set_ENG_FoldEdgesType(FoldEdgesType_KORRECT);
