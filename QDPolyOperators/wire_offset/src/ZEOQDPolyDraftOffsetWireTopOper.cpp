@@ -165,16 +165,17 @@ ZEOQDPolyDraft ZEOQDPolyDraftOffsetWireTopExt::ReadDraft(const ZEOWire& wire) co
       draft.directions[&vertex] = direction;
     }
   }
-  // Where only one of both changes, vertices without values of their own still follow the others in the plane.
-  const auto areEqual = [](const auto& local, double margin, auto& everywhere) {
+  // Equal values count as one. But where only lengths or only angles change, vertices without values of their own still
+  // follow the others in the plane.
+  const auto readCommonValue = [](const auto& local, double margin, auto& everywhere) {
     if (local.empty()) return true;
     const auto [least, most] = std::ranges::minmax_element(local, {}, [](const auto& value) { return value.second; });
     if (most->second - least->second > margin) return false;
     everywhere = least->second;
     return true;
   };
-  if (areEqual(draft.angles, _Tolerance.EpsgForAngleTest(), draft.angle) &&
-      areEqual(draft.lengths, _Tolerance.EpsgForLengthTest(), draft.length)) {
+  if (readCommonValue(draft.angles, _Tolerance.EpsgForAngleTest(), draft.angle) &&
+      readCommonValue(draft.lengths, _Tolerance.EpsgForLengthTest(), draft.length)) {
     draft.angles.clear();
     draft.lengths.clear();
   }
