@@ -94,8 +94,10 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     }
     return parts;
   };
-  ZEOListPtrZEOBody sidesAndCup = getParts({0, 1, 2, 3, 4, 5}, {0, 1, 2, 3, 4, 5});
+  const ZEOListPtrZEOBody sides = getParts({0, 1, 2, 3, 4, 5}, {0, 1, 2, 3, 4, 5});
+  ZEOListPtrZEOBody mixed, sidesAndCup = sides;
   sidesAndCup.Append(cup(50));
+  for (const int position : {1, 7, 3, 4, 11, 9, 12, 2, 6, 10, 8, 5}) mixed.Append(sides[position]);
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -120,8 +122,9 @@ TEST_F(Join, MakesWhatIsAskedFor) {
        0},
       {"halves of cubes that touch", getParts({0, 0, 1, 1, 1, 1}, {0, 0, 1, 1, 1, 1}), true, true, 3, 2000},
       {"halves whose ends alone touch", getParts({0, 0, 1, 1, 1, 1}, {1, 1, 0, 0, 1, 1}), true, true, 3, 2000},
-      {"sides of cubes that touch", getParts({0, 1, 2, 3, 4, 5}, {0, 1, 2, 3, 4, 5}), true, true, 3, 2000},
-      {"the same beside something open", sidesAndCup, true, false, 2, 1700},
+      {"sides of cubes that touch", sides, true, true, 3, 2000},
+      {"the same in another order", mixed, true, true, 3, 2000},
+      {"sides beside something open", sidesAndCup, true, false, 2, 1700},
       {"one skin", {skin(10)}, true, true, 3, 1000},
       {"one shell", {skin(10)}, false, false, 2, 600},
       {"one open shell", {open[1]}, true, false, 0, 0},

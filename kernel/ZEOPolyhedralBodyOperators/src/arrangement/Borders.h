@@ -21,7 +21,7 @@ class Borders {
   void Run();
   // Tells for each bar which of several closed surfaces it belongs to, if it lies on the border of one of their parts.
   // All that touches something open counts as one. Empty when no two surfaces touch.
-  std::vector<int> FindClosedSurfaces() const;
+  std::vector<int> FindClosedSurfaces(std::span<const Operand> operands) const;
 
   struct Vertex {
     int number;                  // among all vertices of all operands

@@ -142,7 +142,7 @@ void JoinBorders(Mesh& mesh, const std::vector<BorderBar>& bars, double toleranc
   Borders borders(bars, mesh.operands, tolerance);
   borders.Run();
   const bool doMeetThemselves = std::ranges::any_of(mesh.operands, &Operand::inside);
-  const std::vector<int> surfaces = doMeetThemselves ? std::vector<int>() : borders.FindClosedSurfaces();
+  const std::vector<int> surfaces = doMeetThemselves ? std::vector<int>() : borders.FindClosedSurfaces(mesh.operands);
   if (!surfaces.empty()) {
     std::vector<BorderBar> apart = bars;
     for (std::size_t i = 0; i < bars.size(); ++i) apart[i].surface = surfaces[i];
