@@ -22,8 +22,8 @@ class ZEO_KERNEL_API ZEOPolyOffsetRule2D {
   virtual unsigned char ApplyCircleRadiusWithGap(ZEOPolyVertex2D* vertex, double& radius);  // never asked
   // Yes: an arc gets an even number of bars, so that a vertex stands in its middle.
   virtual unsigned char AuthorizeEvenNumberOfBars(ZEOPolyVertex2D* vertex);
-  // Asked for sharp corners. Flag 1: the vertex is no true corner, both sides end on its bisector. But where a rough
-  // outline turns there by more than a right angle, it gets an arc.
+  // Yes: an outer corner stays sharp. Flag 1: the vertex is no true corner, both sides end on its bisector. But where a
+  // rough outline turns there by more than a right angle, it gets an arc.
   virtual unsigned char ApplySharpOffset(ZEOPolyVertex2D* vertex, unsigned char& flag);
 
   // No: bars have values. A value is the angle from the normal of the offset side to the way in which both ends of the

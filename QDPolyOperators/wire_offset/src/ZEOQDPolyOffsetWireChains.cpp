@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
@@ -65,18 +66,40 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool
   }
 }
 
-// The longest part of the outline that runs around the start of an open wire, or around its end: its first step, and
-// the one behind it.
+// Only for an open wire that is alone. Loops smaller than its distance don't count.
+bool ZEOQDPolyOffsetWireEngine::CrossesItself() {
+  if (_CrossesItself) return *_CrossesItself;
+  ZEOPolyPolygon2D way;
+  ZEOPolyVertex2D *last = nullptr, *next;
+  ZEOPolyBar2D* copy;
+  for (const ZEOPolyBar2D& bar : _Polygons.front().GetBars()) {
+    const Source& source = GetSource(bar);
+    if (!source.cell) break;  // the way back
+    if (!last) way.AddVertex(source.start.place, last);
+    if (source.end.place.DistanceTo(last->position) < std::abs(source.end.offset)) continue;
+    way.AddVertex(source.end.place, next);
+    way.AddBar(last, next, copy);
+    last = next;
+  }
+  const int nbBars = way.GetBars().GetNbRanks();
+  _CrossesItself = ZEOPolyArrangement2D({}).Run(way) < 0 || way.GetBars().GetNbRanks() > nbBars;
+  return *_CrossesItself;
+}
+
+// The longest part of the outline that runs around the start of an open wire, or around its end, or around what is left
+// nearest to that: its first step, and the one behind it.
 std::pair<int, int> ZEOQDPolyOffsetWireEngine::FindWayAround(const std::vector<Step>& steps, bool isStart) {
   const int count = static_cast<int>(steps.size());
-  const auto isAround = [isStart](const Step& step) {
-    const auto* arc = static_cast<const Source*>(Poly::GetAttribute(step.bar));
-    return arc && !arc->cell && arc->isEnd && (arc->rank == 0) == isStart;
+  const auto getPlace = [&](int k) {
+    const auto* source = static_cast<const Source*>(Poly::GetAttribute(steps[k].bar));
+    return !source ? std::numeric_limits<int>::max() : isStart ? source->place : -source->place;
   };
+  int nearest = std::numeric_limits<int>::max();
+  for (int k = 0; k < count; ++k) nearest = std::min(nearest, getPlace(k));
   std::pair<int, int> longest;
-  double most = 0, length = 0;
+  double most = -1, length = 0;
   for (int first = 0, k = 0; k < count; ++k) {
-    if (!isAround(steps[k])) {
+    if (getPlace(k) != nearest) {
       first = k + 1;
       length = 0;
       continue;
@@ -89,22 +112,6 @@ std::pair<int, int> ZEOQDPolyOffsetWireEngine::FindWayAround(const std::vector<S
   return longest;
 }
 
-// Only for an open wire that is alone.
-bool ZEOQDPolyOffsetWireEngine::CrossesItself() {
-  ZEOPolyPolygon2D way;
-  ZEOPolyVertex2D *last = nullptr, *next;
-  ZEOPolyBar2D* copy;
-  for (const ZEOPolyBar2D& bar : _Polygons.front().GetBars()) {
-    if (!GetSource(bar).cell) break;  // the way back
-    if (!last) way.AddVertex(bar.GetStart()->position, last);
-    way.AddVertex(bar.GetEnd()->position, next);
-    way.AddBar(last, next, copy);
-    last = next;
-  }
-  const int nbBars = way.GetBars().GetNbRanks();
-  return ZEOPolyArrangement2D({}).Run(way) < 0 || way.GetBars().GetNbRanks() > nbBars;
-}
-
 // The parallel of an open wire runs from the way around its start to the way around its end. Of a rough wire, what
 // belongs to one side may look out on the other one all the same. Only a wire that crosses itself in loops larger than
 // the distance has several parallels.
@@ -113,25 +120,13 @@ void ZEOQDPolyOffsetWireEngine::KeepParallelWhole(std::vector<Step>& steps) {
   const auto end = std::ranges::adjacent_find(steps, endsRun);
   if (end == steps.end()) return;
   std::ranges::rotate(steps, end + 1);
-  if (std::ranges::adjacent_find(steps, endsRun) == steps.end()) return;
-  const auto start = FindWayAround(steps, true), stop = FindWayAround(steps, false);
-  if (start.second == 0 || stop.second == 0) return;
+  if (std::ranges::adjacent_find(steps, endsRun) == steps.end() || CrossesItself()) return;
 
-  const int count = static_cast<int>(steps.size()), length = (stop.first + count - start.second) % count;
-  const double distance =
-      std::abs(static_cast<const Source*>(Poly::GetAttribute(steps[start.first].bar))->start.offset);
-  std::ranges::rotate(steps, steps.begin() + start.second % count);
+  std::ranges::rotate(steps, steps.begin() + FindWayAround(steps, true).first);
+  const auto stop = steps.begin() + FindWayAround(steps, false).second;
   const auto isOwn = [](const Step& step) { return step.source != nullptr; };
-  const auto first = std::find_if(steps.begin(), steps.begin() + length, isOwn);
-  const auto behind = std::find_if(steps.rend() - length, steps.rend(), isOwn).base();
-  double most = 0, run = 0;
-  for (auto step = steps.begin(); step != steps.end(); ++step) {
-    const bool isStray = isOwn(*step) != (first <= step && step < behind);
-    const auto next = std::next(step) == steps.end() ? steps.begin() : std::next(step);
-    run = isStray ? run + step->start->position.DistanceTo(next->start->position) : 0;
-    most = std::max(most, run);
-  }
-  if (most > distance && CrossesItself()) return;
+  const auto first = std::find_if(steps.begin(), stop, isOwn);
+  const auto behind = std::find_if(std::make_reverse_iterator(stop), steps.rend(), isOwn).base();
   std::for_each(behind, steps.end(), [](Step& step) { step.source = nullptr; });
   for (auto step = first; step < behind; ++step) {
     if (step->source) continue;

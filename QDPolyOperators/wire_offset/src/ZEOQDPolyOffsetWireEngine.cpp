@@ -44,6 +44,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
     _Polygons.clear();
     _Sources.clear();
     _ShrinkingWires.reset();
+    _CrossesItself.reset();
     if (closed.Size() > 0 && DrawClosedWires(closed) < 0) return E_FAIL;
     for (ZEOWire* wire : open) DrawOpenWire(*wire);
     for (ZEOPolyPolygon2D& polygon : _Polygons) {
@@ -120,13 +121,17 @@ void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
   std::vector<ZEOPolyBar2D*> bars = DrawBars(wire, polygon);
   ZEOPolyVertex2D* const first = bars.front()->GetStart();
   ZEOPolyVertex2D* last = bars.back()->GetEnd();
-  for (std::size_t k = bars.size(); k-- > 0;) {
+  for (int k = 0; k < std::ssize(bars); ++k) {
+    GetSource(*bars[k]).place = 2 * k + 1;
+    static_cast<Source*>(Poly::GetAttribute(bars[k]->GetEnd()))->place = 2 * k + 2;
+  }
+  for (int k = static_cast<int>(bars.size()); k-- > 0;) {
     Point point = GetSource(*bars[k]).start;
     if (_Options.SmoothBisectorMode) point.offset = 0;
-    ZEOPolyVertex2D* next = k > 0 ? AddVertex(polygon, {}, point) : first;
+    ZEOPolyVertex2D* next = k > 0 ? AddVertex(polygon, {.place = 2 * k}, point) : first;
     polygon.AddBar(last, next, bars.emplace_back());
     auto* back = static_cast<Source*>(Poly::GetAttribute(last));
-    if (back->cell) back = &_Sources.emplace_back(Source{.start = back->start});
+    if (back->cell) back = &_Sources.emplace_back(Source{.start = back->start, .place = back->place});
     back->end = static_cast<const Source*>(Poly::GetAttribute(next))->start;
     Poly::SetAttribute(bars.back(), back);
     last = next;

@@ -175,6 +175,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   std::deque<Source> _Sources;
   std::deque<ZEOPolyPolygon2D> _Polygons;
   std::optional<ZEOPolyWindingNumbers2D> _ShrinkingWires;  // The closed ones, as soon as an open one asks for them.
+  std::optional<bool> _CrossesItself;                      // as soon as its parallels are read
   std::vector<Chain> _Chains;
   ZEOListPtrZEOWire _OffsetWires;
 };

@@ -80,6 +80,7 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, 
   if (source && !Poly::GetAttribute(vertex)) {
     Source& crossing = _Sources.emplace_back();
     crossing.crossed = source;
+    crossing.place = source->place;
     crossing.start = crossing.end = source->GetPoint(vertex->position);
     Poly::SetAttribute(vertex, &crossing);
   }
@@ -150,8 +151,7 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D
   } else if (const auto* way = static_cast<const Source*>(Poly::GetAttribute(vertex))) {
     // Around an end and on the way back nothing comes from a cell, but steps that follow ask how far it moves.
     Source& arc = _Sources.emplace_back();
-    arc.rank = way->rank;
-    arc.isEnd = way->isEnd;
+    arc.place = way->place;
     arc.start = arc.end = way->start;
     for (int position = 1; position <= cells.Size(); ++position) set(position, &arc);
     if (hasBefore || hasAfter) set(hasBefore ? 1 : cells.Size(), source);

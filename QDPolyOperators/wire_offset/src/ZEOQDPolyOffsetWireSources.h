@@ -29,6 +29,7 @@ struct ZEOQDPolyOffsetWireSource {
   unsigned char isEnd = 0;    // An open wire ends at this vertex.
   ZEOQDPolyOffsetWirePoint start = {}, end = {};   // Of a bar; the same at a point.
   unsigned char couplesStart = 1, couplesEnd = 1;  // No where a bar was cut.
+  int place = 0;                                   // Along an open wire, there and back.
   double angle = 0;                                // Of a bar: how far its ends move beside its normal.
   ZEOQDPolyOffsetWireSource* crossed = nullptr;    // Where wires cross: one of the bars.
   const ZEOCell* second = nullptr;                 // Another edge whose bar lies there too.

@@ -318,10 +318,8 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetArcFromOutside(const Side& before, c
 
 // Where the moved bars meet, if that leaves half of them, and isn't far off as where they run nearly side by side.
 // Else, and where ends of equal offset lie on both sides, on the bisector.
-ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side) const {
+ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side, bool isSmooth) const {
   const ZEOMathVector2D onBisector = side.offset / (1 + before.move * side.move) * (before.move + side.move);
-  unsigned char isSmooth = 0;
-  _rule.ApplySharpOffset(side.vertex, isSmooth);
   if (!isSmooth && !_rule.HasNoBarValues()) {
     const ZEOMathVector2D way = before.to - before.from, wayOfSide = side.to - side.from;
     double along, alongSide;
@@ -351,13 +349,6 @@ bool OffsetCurve::IsOnArc(const Side& before, const Side& side, double turn) con
          !_rule.IsJoint(before.bar, side.bar);
 }
 
-// What is no true corner, but turns sharply all the same, is rough: there the bisector would lead far out.
-double OffsetCurve::GetMostSharpTurn(const Side& side) const {
-  unsigned char isSmooth = 0;
-  _rule.ApplySharpOffset(side.vertex, isSmooth);
-  return isSmooth ? ZEOPIBY2 : ZEOPI - _tolerance.LargeEpsgForAngleTest();
-}
-
 void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corner) const {
   const double turn = GetTurn(before, side), outwards = _distance < 0 ? -turn : turn;
   if (outwards < -1e-9) {
@@ -369,12 +360,18 @@ void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corn
   } else if (IsOnArc(before, side, turn)) {
     corner.kind = Corner::Sharp;
     corner.places = {side.place + side.offset / std::cos(turn / 2) * Turned(before.move, turn / 2)};
-  } else if (_rule.ApplyRoundOffset(side.vertex) || outwards > GetMostSharpTurn(side)) {
-    corner.kind = Corner::Round;
-    corner.places = _step.isLast ? GetArc(before, side, turn) : GetArcFromOutside(before, side, turn);
   } else {
-    corner.kind = Corner::Sharp;
-    corner.places = {GetSharpCorner(before, side)};
+    // What is no true corner, but turns sharply all the same, is rough: there the bisector would lead far out.
+    unsigned char isSmooth = 0;
+    const bool isSharp = _rule.ApplySharpOffset(side.vertex, isSmooth);
+    const double mostSharpTurn = isSmooth ? ZEOPIBY2 : ZEOPI - _tolerance.LargeEpsgForAngleTest();
+    if (isSharp && outwards <= mostSharpTurn) {
+      corner.kind = Corner::Sharp;
+      corner.places = {GetSharpCorner(before, side, isSmooth)};
+    } else {
+      corner.kind = Corner::Round;
+      corner.places = _step.isLast ? GetArc(before, side, turn) : GetArcFromOutside(before, side, turn);
+    }
   }
 }
 

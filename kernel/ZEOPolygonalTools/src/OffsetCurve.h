@@ -107,14 +107,13 @@ class OffsetCurve {
   bool MustReturnToSource() const;
   bool CrossesItselfOften() const;
 
-  double GetMostSharpTurn(const Side& side) const;
   void ShapeCorner(const Side& before, const Side& side, Corner& corner) const;
   bool IsOnArc(const Side& before, const Side& side, double turn) const;
   double GetTurn(const Side& before, const Side& side) const;
   std::vector<ZEOMathPoint2D> GetInnerCorner(const Side& before, const Side& side, double turn) const;
   std::vector<ZEOMathPoint2D> GetArc(const Side& before, const Side& side, double turn) const;
   std::vector<ZEOMathPoint2D> GetArcFromOutside(const Side& before, const Side& side, double turn) const;
-  ZEOMathPoint2D GetSharpCorner(const Side& before, const Side& side) const;
+  ZEOMathPoint2D GetSharpCorner(const Side& before, const Side& side, bool isSmooth) const;
 
   void AddElements(Corner& corner);
   HRESULT TellInnerCorner(const Side& side, const Corner& corner) const;

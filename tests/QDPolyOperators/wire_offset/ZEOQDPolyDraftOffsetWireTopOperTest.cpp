@@ -339,6 +339,8 @@ TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
       {"along local directions", 200, 0.2, 2, 2, 0, true, false},
       {"along local directions, on bisectors", 200, 0.2, 2, 2, 0, true, true},
       {"crossing itself", 300, 0.2, 2, 1, 0, false, false, 0.1},
+      {"with its start among other points", 600, 0.3, 2, 1, 0.2, false, false, 0.2},
+      {"crossing itself everywhere", 300, 0.3, 2, 0.7, 0, false, false, 0.2},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
@@ -358,7 +360,7 @@ TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
     ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
-    EXPECT_NEAR(GetVertices(result).front().DistanceTo({0, 0, 0}), tried.height, 0.02);
+    EXPECT_NEAR(GetVertices(result).front().DistanceTo({0, 0, 0}), tried.height, 0.02 + 2 * tried.backwards);
     EXPECT_LT(static_cast<ZEOEdge*>(result->GetCells(1)[1])->GetLength(), 30);
   }
 }
