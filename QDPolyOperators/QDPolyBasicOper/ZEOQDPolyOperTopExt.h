@@ -194,6 +194,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
 
  private:
   int RunAndFinalize();
+  HRESULT CheckOptions();
   void PreRun();
   int FinalizeOutputResult();
   void RemoveResult();

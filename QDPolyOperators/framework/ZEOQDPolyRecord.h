@@ -27,6 +27,9 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   ZEOQDPolyRecord(ZEOKVXStream& stream, short version);
   // For reading. Lengths, places and objects come in the size of the replay.
   ZEOQDPolyRecord(ZEOKVXStream& stream, short version, const ZEOKVXTQBScaleManager& scaling);
+  // For looking through the fields: nothing is written, and `notNumbers` receives the labels of numbers that are none.
+  ZEOQDPolyRecord(ZEOKVXStream& unused, short version, ZEOUnicodeString& notNumbers);
+  bool IsLookingThrough() const { return _NotNumbers != nullptr; }
   ~ZEOQDPolyRecord() { Close(); }
   ZEOQDPolyRecord(const ZEOQDPolyRecord&) = delete;
   ZEOQDPolyRecord& operator=(const ZEOQDPolyRecord&) = delete;
@@ -127,7 +130,11 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   // Writes or reads the value with these operations of the stream. Answers whether it was read.
   template <class T, class Write, class Read>
   bool Field(const char* label, T& value, short since, Write write, Read read) {
-    if (!_Reading) (_Stream.*write)(label, value);
+    if (_NotNumbers) {
+      Check(label, value);
+    } else if (!_Reading) {
+      (_Stream.*write)(label, value);
+    }
     return _Reading && Reads(since) && (_Stream.*read)(label, value) == S_OK;
   }
   template <class Stored, class T, class Write, class Read>
@@ -135,6 +142,12 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
     Stored stored = static_cast<Stored>(value);
     if (Field(label, stored, since, write, read)) value = static_cast<T>(stored);
   }
+  template <class T>
+  void Check(const char*, const T&) {}  // For what holds no numbers.
+  void Check(const char* label, const double& value);
+  void Check(const char* label, const ZEOMathPoint& value);
+  void Check(const char* label, const ZEOMathVector& value);
+  void Check(const char* label, const ZEOMathPlane& value);
   bool Reads(short since) const { return _Sound && _Version >= since; }
   void SingleObject(const char* label, ZEOIKVXObject*& object, short since);
 
@@ -144,6 +157,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   short _Version;
   bool _Reading;
   bool _Sound = true;
+  ZEOUnicodeString* _NotNumbers = nullptr;
 
   // What the stream gave for the open header.
   bool _HasHeader = false;

@@ -17,6 +17,7 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "ZEOTopologicalObjects/ZEOlsoProgressBarManager.h"
+#include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 
@@ -119,9 +120,23 @@ int ZEOQDPolyOperTopExt::RunAndFinalize() {
   PreRun();
   // When the user has asked to stop already, the work is not begun.
   if (_Interrupted) Clear();
-  const int code = _Interrupted ? E_FAIL : RunOperator();
+  const int code = _Interrupted || CheckOptions() < 0 ? E_FAIL : RunOperator();
   PostRun();
   return code == 0 ? FinalizeOutputResult() : code;
+}
+
+// Comparisons with what is not a number are all false: nobody knows where such an option would lead the run.
+HRESULT ZEOQDPolyOperTopExt::CheckOptions() {
+  ZEOKVXStream unused;
+  ZEOUnicodeString notNumbers;
+  ZEOQDPolyRecord record(unused, GetRecordVersion(), notNumbers);
+  DescribeRecord(record);
+  if (notNumbers.IsEmpty()) return S_OK;
+  Clear();
+  auto* error = new ZEOTopOpInError("QDPolyInOptionNotANumber", "QDPolyOperators");
+  error->SetNLSDiagnosticParams(notNumbers + ".");
+  SetPendingError(error);
+  return E_FAIL;
 }
 
 void ZEOQDPolyOperTopExt::PreRun() {

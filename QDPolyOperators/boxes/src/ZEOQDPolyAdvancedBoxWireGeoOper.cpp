@@ -1,5 +1,8 @@
 #include "public/ZEOQDPolyAdvancedBoxWireGeoOper.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyAdvancedBoxWireGeoExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -35,7 +38,9 @@ HRESULT Oper::SetDirectionWithLimits(const ZEOMathDirection& along, const ZEOMat
   const auto isSound = [&](const double* limit) {
     return !limit || (std::isfinite(*limit) && *limit <= GetExtension().GetModelSize());
   };
-  if (direction || !isSound(bottom) || !isSound(top)) return GetExtension().Refuse();
+  if (direction || !isSound(bottom) || !isSound(top) || !std::isfinite(origin.DistanceTo({}))) {
+    return GetExtension().Refuse();
+  }
   direction.emplace();
   direction->direction = along;
   direction->hasLimits = 1;
@@ -126,7 +131,8 @@ void Oper::Get_Min_Cur_Deviation(double& least, double& current) const {
 
 unsigned char Oper::IsWireTopology(const ZEOTopology* topology) {
   if (const auto* body = ZEOKVXCast<ZEOBody>(topology)) {
-    return body->GetNbDomains() > 0 && body->GetDomains(1).Size() == body->GetNbDomains();
+    const auto isWire = [](const ZEODomain* domain) { return ZEOKVXCast<ZEOWire>(domain) != nullptr; };
+    return body->GetNbDomains() > 0 && std::ranges::all_of(body->GetDomains(), isWire);
   }
   return ZEOKVXCast<ZEOWire>(topology) != nullptr;
 }

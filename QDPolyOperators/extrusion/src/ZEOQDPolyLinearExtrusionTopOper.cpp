@@ -177,8 +177,10 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
     record.Double("ProjectDirectionZ", coordinates[2]);
     if (record.IsReading()) direction = ZEOMathDirection(coordinates[0], coordinates[1], coordinates[2]);
   }
-  record.Length("OffsetValueMin", offsets[0]);
-  record.Length("OffsetValueMax", offsets[1]);
+  if (!record.IsLookingThrough()) {  // The run has an error of its own for wrong offsets.
+    record.Length("OffsetValueMin", offsets[0]);
+    record.Length("OffsetValueMax", offsets[1]);
+  }
   const std::array<ZEOBody*, 2> targets = GetTargetBodies();
   std::array<bool, 2> hasTarget{targets[0] != nullptr, targets[1] != nullptr};
   record.Boolean("(WithTargetBody[0]", hasTarget[0], 2);

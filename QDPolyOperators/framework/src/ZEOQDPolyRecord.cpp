@@ -1,5 +1,6 @@
 #include "framework/ZEOQDPolyRecord.h"
 
+#include <cmath>
 #include <utility>
 
 #include "ZEOMathematics/ZEOMathPlane.h"
@@ -11,6 +12,19 @@ ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& stream, short version)
 
 ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& stream, short version, const ZEOKVXTQBScaleManager& scaling)
     : _Stream(stream), _Scaling(&scaling), _ScaleRatio(scaling.GetScaleRatio()), _Version(version), _Reading(true) {}
+
+ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& unused, short version, ZEOUnicodeString& notNumbers)
+    : _Stream(unused), _Version(version), _Reading(false), _NotNumbers(&notNumbers) {}
+
+void ZEOQDPolyRecord::Check(const char* label, const double& value) {
+  if (!std::isnan(value)) return;
+  if (!_NotNumbers->IsEmpty()) *_NotNumbers += ", ";
+  *_NotNumbers += label;
+}
+
+void ZEOQDPolyRecord::Check(const char* label, const ZEOMathPoint& value) { Check(label, value.DistanceTo({})); }
+void ZEOQDPolyRecord::Check(const char* label, const ZEOMathVector& value) { Check(label, value.Norm()); }
+void ZEOQDPolyRecord::Check(const char* label, const ZEOMathPlane& value) { Check(label, value.GetOrigin()); }
 
 void ZEOQDPolyRecord::Header(short version) {
   const HRESULT code = _Reading ? _Stream.OpenReadStreamHeader(_HeaderPosition, _HeaderWord, version, "")
@@ -82,6 +96,7 @@ void ZEOQDPolyRecord::Count(const char* label, int& count, int limit, short sinc
 }
 
 void ZEOQDPolyRecord::Longs(const char* label, int count, ZEORawCollint& values, short since) {
+  if (IsLookingThrough()) return;
   if (!_Reading) {
     if (count > 0) _Stream.WriteLongs(label, values);
   } else if (Reads(since)) {
@@ -91,7 +106,9 @@ void ZEOQDPolyRecord::Longs(const char* label, int count, ZEORawCollint& values,
 }
 
 void ZEOQDPolyRecord::Doubles(const char* label, int count, ZEORawColldouble& values, short since) {
-  if (!_Reading) {
+  if (IsLookingThrough()) {
+    for (const double value : values) Check(label, value);
+  } else if (!_Reading) {
     if (count > 0) _Stream.WriteDoubles(label, values);
   } else if (Reads(since)) {
     values.RemoveAll();
@@ -107,6 +124,7 @@ void ZEOQDPolyRecord::CountedLongs(const char* countLabel, const char* label, ZE
 }
 
 void ZEOQDPolyRecord::Objects(const char* label, int count, ZEOListPtrZEOIKVXObject& objects, short since) {
+  if (IsLookingThrough()) return;
   if (!_Reading) {
     _Stream.WriteGeometryK2(objects.Data(), objects.Size(), label);
   } else if (Reads(since)) {
@@ -117,6 +135,7 @@ void ZEOQDPolyRecord::Objects(const char* label, int count, ZEOListPtrZEOIKVXObj
 }
 
 void ZEOQDPolyRecord::SingleObject(const char* label, ZEOIKVXObject*& object, short since) {
+  if (IsLookingThrough()) return;
   if (!_Reading) {
     _Stream.WriteGeometryK2(&object, 1, label);
   } else if (Reads(since)) {
@@ -125,6 +144,7 @@ void ZEOQDPolyRecord::SingleObject(const char* label, ZEOIKVXObject*& object, sh
 }
 
 void ZEOQDPolyRecord::TopData(ZEOTopData& topData) {
+  if (IsLookingThrough()) return;
   if (!_Reading) {
     topData.Stream(nullptr, _Stream);
   } else if (_Sound) {

@@ -57,6 +57,7 @@ constexpr Message Messages[] = {
     {Operators, "QDPolyInFillRibbonBadPlanarTransition_ERR_9246", "The planar transition cannot be filled."},
     {Operators, "QDPolyInEnclosure_OutOfModelSizeResult_ERR_9247", "The result exceeds the model size."},
     {Operators, "QDPolyInOutOfRange_Input_ERR_9248", "The input exceeds the model size."},
+    {Operators, "QDPolyInOptionNotANumber", "An option is not a number:"},
     {Operators, "QDPolyInternalError", "The operation failed and tells no reason. Check its input and options."},
 
     {TopologicalOperators, "TopOpIntNotImplemented", "This combination is not available."},

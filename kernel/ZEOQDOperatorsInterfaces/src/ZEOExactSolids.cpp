@@ -22,6 +22,12 @@ class MadeFromNumbers : public ZEOExactTopOperator<> {
   using ZEOExactTopOperator::ZEOExactTopOperator;
 
   bool IsTooShort(double length) const { return length < _Factory.GetTolerance().ResolutionForLengthTest(); }
+  // Infinite planes reach out of the model. Much farther out, points that are apart may be the same number.
+  template <class Points>
+  bool AreInReach(const Points& points) const {
+    const double reach = 4 * _Factory.GetTolerance().ModelInfinite();
+    return std::ranges::all_of(points, [&](const ZEOMathPoint& point) { return point.DistanceTo({}) <= reach; });
+  }
 
   ZEOBody* MakeSkin(const std::vector<ZEOFace*>& faces, short orientation) {
     ZEOBody* body = _Factory.CreateBody();
@@ -61,16 +67,14 @@ class Skin : public MadeFromNumbers {
  protected:
   int MakeResult(ZEOBody*& result) override {
     const auto [umin, umax, vmin, vmax] = _Limits;
-    if (IsTooShort(umax - umin) || IsTooShort(vmax - vmin)) return 1;
-    if (!ZEOKVXOperator::IsAnyRunning()) _Plane.KeepForCaller();
     const double corners[4][2] = {{umin, vmin}, {umax, vmin}, {umax, vmax}, {umin, vmax}};
     ZEOMathPoint points[4];
-    ZEOVertex* vertices[4];
+    for (int k = 0; k < 4; ++k) _Plane.GetPlane().EvalPoint(corners[k][0], corners[k][1], points[k]);
+    if (IsTooShort(umax - umin) || IsTooShort(vmax - vmin) || !AreInReach(points)) return 1;
+    if (!ZEOKVXOperator::IsAnyRunning()) _Plane.KeepForCaller();
     ZEOExactCellBuilder builder(_Factory);
-    for (int k = 0; k < 4; ++k) {
-      _Plane.GetPlane().EvalPoint(corners[k][0], corners[k][1], points[k]);
-      vertices[k] = builder.CreateVertex();
-    }
+    ZEOVertex* vertices[4];
+    for (ZEOVertex*& vertex : vertices) vertex = builder.CreateVertex();
     ZEOExactCellBuilder::Loop loop;
     for (int k = 0; k < 4; ++k) {
       const int next = (k + 1) % 4;
@@ -93,6 +97,7 @@ class SolidCuboid : public MadeFromNumbers {
 
  protected:
   int MakeResult(ZEOBody*& result) override {
+    if (!AreInReach(std::array{_Corner, _Neighbours[0], _Neighbours[1], _Neighbours[2]})) return 1;
     for (int axis = 0; axis < 3; ++axis) _Sides[axis] = _Neighbours[axis] - _Corner;
     const double volume = (_Sides[0] ^ _Sides[1]) * _Sides[2];
     double largestArea = 0;
@@ -175,7 +180,7 @@ class SolidCylinder : public MadeFromNumbers {
  protected:
   int MakeResult(ZEOBody*& result) override {
     const double height = _Start.DistanceTo(_End);
-    if (IsTooShort(height)) return 1;
+    if (IsTooShort(height) || !AreInReach(std::array{_Start, _End, _OnCircle})) return 1;
     const ZEOMathDirection up(_End - _Start);
     const ZEOMathVector toCircle = _OnCircle - _Start;
     const ZEOMathVector radial = toCircle - (toCircle * up) * up;
@@ -230,7 +235,8 @@ class SolidSphere : public MadeFromNumbers {
 
  protected:
   int MakeResult(ZEOBody*& result) override {
-    if (!(_Radius > 0) || IsTooShort(_Radius)) return 1;
+    if (!(_Radius > 0) || IsTooShort(_Radius) || !AreInReach(std::array{_Centre, ZEOMathPoint(_Radius, 0, 0)}))
+      return 1;
     ZEOMathAxis axis;
     axis.Set(_Centre, ZEOMathI, ZEOMathJ, ZEOMathK);
     ZEOExactCellBuilder builder(_Factory);

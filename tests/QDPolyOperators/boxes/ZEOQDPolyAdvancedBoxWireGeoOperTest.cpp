@@ -7,6 +7,7 @@
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "support/ExactBodies.h"
+#include "support/InnerCells.h"
 #include "support/Traces.h"
 
 using namespace support;
@@ -273,6 +274,9 @@ TEST_F(WireBox, RefusesWrongSettings) {
         return oper.SetDirectionWithLimits(ZEOMathK, {}, &bottom, nullptr);
       },
       [](auto& oper) {
+        return oper.SetDirectionWithLimits(ZEOMathK, {0, 0, std::nan("")}, nullptr, nullptr);
+      },
+      [](auto& oper) {
         EXPECT_EQ(oper.SetCanonicalDirection(ZEOMathI, 0, 0), S_OK);
         return oper.SetCanonicalDirection(ZEOMathI, 0, 0);
       },
@@ -284,6 +288,7 @@ TEST_F(WireBox, RefusesWrongSettings) {
     EXPECT_FALSE(oper->GetResult());
   }
   EXPECT_FALSE(ZEOCreateAdvancedBoundingBoxWireOper(factory.Get(), nullptr, MakeBody(factory, MakeCube(1))));
+  EXPECT_FALSE(ZEOCreateAdvancedBoundingBoxWireOper(factory.Get(), nullptr, MakeFilledCube(factory)));
   EXPECT_FALSE(ZEOCreateAdvancedBoundingBoxWireOper(factory.Get(), nullptr, nullptr));
 }
 

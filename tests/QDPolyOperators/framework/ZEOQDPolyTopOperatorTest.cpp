@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <unistd.h>
 
+#include <cmath>
 #include <cstdlib>
 #include <filesystem>
 
@@ -95,6 +96,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, ErrorsAreHandedOverAndNothingStays) {
       {0, 0.8, 9230, "An input body is invalid."},
       {1, 0.8, 9230, "An input body is invalid."},
       {2, 0.4, 9210, "The operation cannot treat this input."},  // The error of its step is dropped.
+      {0, std::nan(""), 0, "An option is not a number: Highest."},
   };
   for (const auto& [piecewise, highest, id, message] : cases) {
     const auto crop = MakeCrop(0.5, highest, piecewise);
@@ -111,7 +113,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, ErrorsAreHandedOverAndNothingStays) {
     factory->Remove(result);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
-  EXPECT_EQ(CountItems(*journal), 3);
+  EXPECT_EQ(CountItems(*journal), 4);  // of the runs that succeeded
 }
 
 TEST_F(ZEOQDPolyTopOperatorTest, RefusedProgressInterrupts) {

@@ -110,7 +110,10 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, TurnsFacesToTheViewer) {
         const ZEOMathPlane plane({0, 0, -20}, turn * ZEOMathK);
         ZEOQDPolySilhouetteTopOper* oper = Create({body});
         ZEOBody* screen = nullptr;
+        // The last screen counts.
+        oper->SetProjectionScreenForShadows(MakeInfinitePlane(ZEOMathPlane({-20, 0, 0}, ZEOMathI)), 1);
         if (isBody) {
+          oper->SetProjectionScreenForShadows(ZEOMathPlane({0, -20, 0}, ZEOMathJ), 1);
           kit.BuildPlanarBody(*factory->CreatePlane(plane), screen);
           oper->SetShadowScreen(screen, 2, view);
         } else {
@@ -189,6 +192,10 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, RefusesViewsWithoutShadow) {
     std::function<void(ZEOQDPolySilhouetteTopOper&)> prepare;
   } cases[] = {
       {"no screen", cube, [](auto&) {}},
+      {"screen too far away", cube,
+       [](auto& oper) {
+         oper.SetProjectionScreenForShadows(ZEOMathPlane({0, 0, 1e30}, ZEOMathK), 1);
+       }},
       {"along the screen", cube,
        [&](auto& oper) {
          oper.SetProjectionScreenForShadows(screen, 1);

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
@@ -20,6 +22,7 @@ TEST(ZEOExactSolids, MakeValidBodies) {
   ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
   ZEOTopData topData(nullptr, journal.Get());
   ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane(o, ZEOMathVector(1, 1, 1)));
+  ZEOPlane* farPlane = factory->CreatePlane(ZEOMathPlane({1e30, 0, 0}, ZEOMathVector(1, 1, 1)));
   const struct {
     const char* name;
     ZEOIPQDTopOperator* maker;
@@ -34,6 +37,10 @@ TEST(ZEOExactSolids, MakeValidBodies) {
       {"cylinder without radius", ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, o, z, {0, 0, 1}), {}},
       {"sphere without radius", ZEOPQDTopCreateSolidSphere(factory.Get(), nullptr, o, 0), {}},
       {"skin without width", ZEOPQDCreateSkin(factory.Get(), nullptr, plane, {1, 1, -1, 2}), {}},
+      {"skin too far away", ZEOPQDCreateSkin(factory.Get(), nullptr, farPlane, {1, 5, -1, 2}), {}},
+      {"endless cuboid", ZEOPQDCreateSolidCuboid(factory.Get(), nullptr, o, x, y, {0, 0, INFINITY}), {}},
+      {"cylinder without place", ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {NAN, 0, 0}, z, x), {}},
+      {"sphere without place", ZEOPQDTopCreateSolidSphere(factory.Get(), nullptr, {NAN, 0, 0}, 3), {}},
   };
   for (const auto& test : cases) {
     ZEOBody* body = GetResultOf(test.maker);

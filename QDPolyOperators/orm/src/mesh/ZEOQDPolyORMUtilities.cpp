@@ -30,6 +30,7 @@ bool ZEOQDPolyORMGetDebugFilePath(const ZEOUnicodeString& name, ZEOUnicodeString
 }
 
 void ZEOQDPolyORMRecordModel(ZEOQDPolyRecord& record, ZEORef<ZEOKVXOrmModel>& model) {
+  if (record.IsLookingThrough()) return;
   ZEOKVXStream& stream = record.GetStream();
   if (!record.IsReading()) {
     model->Write(stream, 1);

@@ -134,8 +134,12 @@ HRESULT ZEOQDPolySilhouetteTopExt::PreparePlanarProjectionParameters() {
   if (options._Is_ClientViewPoint) CapturePoints({options._InputViewPoint}, "InputViewPoint_Body");
   _WorkingScreenBodyBody = options._InputScreenBody;
   if (!_WorkingScreenBodyBody) {
-    _ToolKit.BuildPlanarBody(*_PolyFactory.CreatePlane(_WorkingMathPlane), _WorkingScreenBodyBody);
-    if (!_WorkingScreenBodyBody) return E_FAIL;
+    ZEOPlane* plane = _PolyFactory.CreatePlane(_WorkingMathPlane);
+    _ToolKit.BuildPlanarBody(*plane, _WorkingScreenBodyBody);
+    if (!_WorkingScreenBodyBody) {
+      _PolyFactory.Remove(plane);
+      return E_FAIL;
+    }
   }
   const ZEOListPtrZEOCell faces = _WorkingScreenBodyBody->GetCells(2);
   _WorkingScreenBodyFace = faces.Size() == 1 ? static_cast<ZEOFace*>(faces[1]) : nullptr;

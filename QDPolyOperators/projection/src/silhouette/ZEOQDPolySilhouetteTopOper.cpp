@@ -45,6 +45,7 @@ void ZEOQDPolySilhouetteTopOper::SetProjectionScreenForShadows(const ZEOMathPlan
   trace.WriteValue("TRACESPEC SetProjectionScreenForShadows iLightSourceInFront ", lightSourceInFront);
   ZEOQDPolySilhouetteTopExt::Options& options = GetExtension().options;
   options._InputMathScreen = screen;
+  options._InputScreenBody = nullptr;  // The last screen counts.
   options._Is_ClientMathPlane = 1;
   options._ScreenViewSide = lightSourceInFront ? -1 : 1;
 }
@@ -66,6 +67,7 @@ void ZEOQDPolySilhouetteTopOper::SetShadowScreen(ZEOBody* screen, int outputDime
   trace.WriteValue("TRACESPEC SetShadowScreen iViewSide ", viewSide);
   ZEOQDPolySilhouetteTopExt::Options& options = GetExtension().options;
   options._InputScreenBody = screen;
+  if (screen) options._Is_ClientMathPlane = 0;
   options._SpecDimension = outputDimension;
   options._ScreenViewSide = viewSide;
 }
