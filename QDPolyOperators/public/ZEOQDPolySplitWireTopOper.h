@@ -10,7 +10,8 @@ class ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper : public ZEOQDPolyTopOperator 
 
   // Recorded, without effect.
   void SetContactThreshold(double threshold);
-  // Vertices may cut a closed wire an odd number of times: then its sides also change where it closes.
+  // Vertices, and wires that end inside it on a support, may cut a closed wire an odd number of times: then its sides
+  // also change where it closes. Else the run fails.
   void AuthorizeStopAtClosure(unsigned char on);
   // Of the wires that an infinite plane doesn't cut those on its side stay.
   void SetKeepHalfSpaceMode(unsigned char on);

@@ -153,7 +153,8 @@ HRESULT ZEOQDPolySplitWireTopExt::MakeSides(std::unique_ptr<ZEOQDPolyCutterSide>
   return S_OK;
 }
 
-// No when a closed wire is cut so that its ends lie on different sides.
+// No when a closed wire is cut so that the ends of a piece lie on different sides. On a support that is where it leads
+// around an end of the cutter, which cuts it an odd number of times.
 bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, const ZEOQDPolyCutterSide* sides,
                                             Selection& selection) const {
   ZEORawCollint numbers, codes, orientations, counts, indices;
@@ -171,7 +172,9 @@ bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, const ZEOQ
       continue;
     }
     if (!sides && wire->IsClosed() && counts[i] % 2 == 1 && !options.stopsAtClosure) return false;
-    bool startsAtCut = indices[nextCut] == 0;
+    const bool isCutAtClosure = indices[nextCut] == 0;
+    bool startsAtCut = isCutAtClosure;
+    int codeAtClosure = 0;
     while (next < end) {
       ZEOListPtrZEOCell piece;
       ZEORawCollint inWire;
@@ -180,7 +183,17 @@ bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, const ZEOQ
         piece.Append(edges[next]);
         inWire.Append(orientations[next]);
       }
-      if (sides) code = sides->GetSideOfPiece(ZEOQDPolyGetPointsAlong(piece, inWire), !startsAtCut);
+      if (sides) {
+        const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(piece, inWire);
+        code = sides->GetSideOfPiece(points, !startsAtCut);
+        if (!startsAtCut) {
+          codeAtClosure = code;
+        } else if (_Support && wire->IsClosed()) {
+          const bool endsAtCut = next < end || isCutAtClosure;
+          if (!endsAtCut && options.stopsAtClosure) codeAtClosure = code;
+          if (code != (endsAtCut ? sides->GetSideOfPiece(points, 1) : codeAtClosure)) return false;
+        }
+      }
       startsAtCut = true;
       if (code == options.side) {
         selection.edges.Append(piece);

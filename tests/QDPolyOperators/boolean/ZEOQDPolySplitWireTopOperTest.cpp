@@ -129,17 +129,26 @@ TEST_F(SplitWire, KeepsPiecesOfSelectedCells) {
   }
 }
 
-// An odd number of vertices gives the pieces of a ring sides only when these change where it closes.
+// An odd number of cuts gives the pieces of a ring sides only when these change where it closes. On a sheet there is
+// one when the cutter ends inside the ring.
 TEST_F(SplitWire, CutsRingsWhereTheyCloseOnDemand) {
   ZEOBody* ring = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 0, 0}});
   ZEOBody* vertices = MakeLoneVertices(factory, {{1, 0, 0}, {4, 1, 0}, {4, 3, 0}});
+  ZEOBody *sheet = MakeBody(factory, MakeSquare(8).Move(-2, -2, 0), Kind::Skin),
+          *wire = MakeWire(factory, {{1, -1, 0}, {1, 2, 0}});
   for (const short side : {1, -1}) {
     for (const bool isOn : {false, true}) {
-      auto* oper = ZEOCreatePolySplitWireByVtxTopOper(factory.Get(), NewTopData(), ring, vertices, side);
-      oper->AuthorizeStopAtClosure(isOn);
-      const ZEOBody* result = Run(oper);
+      auto* byVertices = ZEOCreatePolySplitWireByVtxTopOper(factory.Get(), NewTopData(), ring, vertices, side);
+      byVertices->AuthorizeStopAtClosure(isOn);
+      const ZEOBody* result = Run(byVertices);
       EXPECT_EQ(!error, isOn);
       EXPECT_NEAR(result ? GetLength(*result) : 0, !isOn ? 0 : side == 1 ? 4 + 9 : 1 + 2, 1e-9);
+
+      auto* onSheet = ZEOCreatePolySplitWireOnSupportTopOper(factory.Get(), NewTopData(), ring, wire, sheet, side);
+      onSheet->AuthorizeStopAtClosure(isOn);
+      result = Run(onSheet);
+      EXPECT_EQ(!error, isOn);
+      EXPECT_NEAR(result ? GetLength(*result) : 0, !isOn ? 0 : side == 1 ? 15 : 1, 1e-9);
     }
   }
 }
