@@ -90,6 +90,22 @@ TEST(ZEOPolyMeetingFinder, TellsNeighboursAroundAnAxis) {
   EXPECT_LT(contacts.size(), 5u * NbSheets);
 }
 
+// The end of a wire touches a bar over which it has run before.
+TEST(ZEOPolyMeetingFinder, TellsWhatEachRunOverABarTouches) {
+  for (const int nbTurns : {3, 50}) {
+    std::vector<ZEOMathPoint> points;
+    for (int turn = 0; turn < nbTurns; ++turn) points.insert(points.end(), {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}});
+    points.insert(points.end(), {{9, 9, 5}, {4, 0, 5}, {4, 0, 0}});
+    ZEOPolyMeetingFinder finder{ZEOTolerance()};
+    finder.SetWithContacts(1);
+    const ZEORef<ZEOPolyBody> wire = support::MakePolyWire(points);
+    finder.Run(*wire);
+    const ZEOPolyCell* last = wire->GetEdge(static_cast<int>(points.size()) - 1);
+    const auto isOfLast = [last](const ZEOPolyMeeting& meeting) { return meeting.cell[1] == last; };
+    EXPECT_EQ(std::ranges::count_if(finder.GetMeetings(), isOfLast), nbTurns);
+  }
+}
+
 // A wire that runs over the same bars some times, and once straight back.
 TEST(ZEOPolyMeetingFinder, FindsAFoldAmongManyBars) {
   for (const auto& [nbTurns, end] : {std::pair(2, 5.0), std::pair(110, 0.0)}) {

@@ -179,7 +179,8 @@ class MeetingFinder {
     Arrangement::RemoveIf(_inTree, [&](int i) { return std::ranges::binary_search(repeats, _inTree[i]); });
   }
 
-  // They cross what the first one crosses. But each is only in contact with the next one.
+  // They cross and touch what the first one does. But of many runs over two bars that touch, each tells of one run over
+  // the other bar, and each is only in contact with the next one over its own.
   void AddMeetingsOfRepeats(std::span<const int> groups, std::vector<Meeting>& meetings) const {
     if (_repeat.empty()) return;
     const auto add = [&](int one, int two) {
@@ -187,8 +188,15 @@ class MeetingFinder {
       if (Test(meeting)) meetings.push_back(meeting);
     };
     for (std::size_t k = 0, count = meetings.size(); k < count; ++k) {
-      if (meetings[k].kind != ZEOPolyMeeting::Crossing) continue;
       const auto [first, second] = meetings[k].element;
+      if (meetings[k].kind != ZEOPolyMeeting::Crossing) {
+        for (int i = first, j = second; _repeat[i] >= 0 || _repeat[j] >= 0;) {
+          i = std::max(i, _repeat[i]);
+          j = std::max(j, _repeat[j]);
+          add(i, j);
+        }
+        continue;
+      }
       for (int i = first; i >= 0; i = _repeat[i])
         for (int j = second; j >= 0; j = _repeat[j])
           if (i != first || j != second) add(i, j);
