@@ -173,4 +173,56 @@ TEST(BoxTree, FindsAllPairsAroundABar) {
   EXPECT_LT(pairs.size(), 2u * nbWanted);
 }
 
+// Triangles around a straight line of bars: some of them pass each other beside it.
+struct Pages {
+  support::Triangles mesh;
+  struct Page {
+    int angle;
+    std::array<double, 3> height;  // of the corners, the last one off the line
+    double width;
+  };
+  std::vector<Page> page;
+
+  Pages(int nbPages, int nbAngles, int nbBars) {
+    constexpr double Length = 1e8;  // of a bar
+    Random random(5);
+    for (int k = 0; k <= nbBars; ++k) mesh.AddPoint({0, 0, Length * k});
+    for (int i = 0; i < nbPages; ++i) {
+      const int bar = i % nbBars, angle = random.Int(nbAngles);
+      const double turn = 2 * std::numbers::pi * angle / nbAngles, width = random.Real(1e8, 1e9);
+      const double height = std::rint(random.Real(-3 * Length, (nbBars + 3) * Length));
+      const int apex = mesh.AddPoint(Round(width * std::cos(turn), width * std::sin(turn), height));
+      mesh.AddTriangle(bar, bar + 1, apex, 0);
+      page.push_back({angle, {Length * bar, Length * (bar + 1), height}, width});
+    }
+  }
+
+  // Without a common vertex: whether they stand at the same angle, and the upper side of the one that begins below
+  // rises above the lower side of the other.
+  bool DoCross(int i, int j) const {
+    const bool isFirstBelow = page[i].height[0] < page[j].height[0];
+    const Page &below = page[isFirstBelow ? i : j], &above = page[isFirstBelow ? j : i];
+    const double width = std::min(below.width, above.width);
+    const auto getHeight = [width](const Page& own, int end) {
+      return std::lerp(own.height[end], own.height[2], width / own.width);
+    };
+    return below.angle == above.angle && below.height[1] < above.height[0] && getHeight(below, 1) > getHeight(above, 0);
+  }
+};
+
+TEST(BoxTree, SparesPairsAlongALineOfBars) {
+  const Pages pages(20000, 2000, 10);
+  EXPECT_LT(FindPairs(pages.mesh).size(), 20u * 20000u);
+}
+
+TEST(BoxTree, FindsAllPairsAlongALineOfBars) {
+  constexpr int NbPages = 2000;
+  const Pages pages(NbPages, 50, 8);
+  const Pairs pairs = FindPairs(pages.mesh);
+  EXPECT_EQ(std::ranges::adjacent_find(pairs), pairs.end());
+  for (int i = 0; i < NbPages; ++i)
+    for (int j = i + 1; j < NbPages; ++j)
+      EXPECT_TRUE(!pages.DoCross(i, j) || std::ranges::binary_search(pairs, std::pair(i, j))) << i << ' ' << j;
+}
+
 }  // namespace

@@ -207,21 +207,21 @@ std::vector<int> ZEOPolyArrangement::Core::GetBarsAtVertex(int vertex) const {
   return bars;
 }
 
-std::vector<BarUse> ZEOPolyArrangement::Core::SortAroundBar(std::span<const BarUse> uses) const {
+std::vector<BarUse> ZEOPolyArrangement::Core::SortAroundBar(std::span<const BarUse> uses, const BarUse& first) const {
   std::vector<BarUse> sorted(uses.begin(), uses.end());
-  if (sorted.size() < 3) return sorted;
-  const ZEOMathPoint start = mesh->GetPosition(sorted[0].bar.a);
-  const ZEOMathVector along = mesh->GetPosition(sorted[0].bar.b) - start;
-  ZEOMathVector first;
-  std::vector<std::pair<double, std::size_t>> angle;
-  for (std::size_t i = 0; i < sorted.size(); ++i) {
+  if (sorted.size() < 2) return sorted;
+  const ZEOMathPoint start = mesh->GetPosition(first.bar.a);
+  const ZEOMathVector along = mesh->GetPosition(first.bar.b) - start;
+  const auto getNormal = [&](const BarUse& use) {
     ZEOMathPoint apex = start;
-    for (int v : mesh->GetVertices(sorted[i].triangle))
-      if (v != sorted[i].bar.a && v != sorted[i].bar.b) apex = mesh->GetPosition(v);
-    const ZEOMathVector normal = along ^ (apex - start);
-    if (i == 0) first = normal;
-    angle.emplace_back(i == 0 ? 0.0 : first.GetAngleTo(normal, along), i);
-  }
+    for (int v : mesh->GetVertices(use.triangle))
+      if (v != use.bar.a && v != use.bar.b) apex = mesh->GetPosition(v);
+    return along ^ (apex - start);
+  };
+  const ZEOMathVector normal = getNormal(first);
+  std::vector<std::pair<double, std::size_t>> angle;
+  for (std::size_t i = 0; i < sorted.size(); ++i)
+    angle.emplace_back(sorted[i].triangle == first.triangle ? 0.0 : normal.GetAngleTo(getNormal(sorted[i]), along), i);
   std::sort(angle.begin(), angle.end());
   for (std::size_t i = 0; i < sorted.size(); ++i) sorted[i] = uses[angle[i].second];
   return sorted;
@@ -387,11 +387,11 @@ auto ZEOPolyArrangement::Core::FindPlaces(int own) const -> std::vector<Place> {
     VisitPlaces(i, own, [&](int place) {
       if (places[place].patch.empty() || places[place].patch.back() != i) places[place].patch.push_back(i);
     });
-  std::vector<int> around;  // the places of all triangles
+  std::vector<std::pair<int, int>> around;  // the places of all triangles, each with the use
   for (int i = 0; i < std::ssize(bar); ++i) {
     around.clear();
-    for (const BarUse& use : GetUses(bar[i]))
-      VisitPlaces(GetPatch(use), own, [&](int place) { around.push_back(place); });
+    for (int use = bar[i].beginUse; use < bar[i].endUse; ++use)
+      VisitPlaces(GetPatch(regions.use[use]), own, [&](int place) { around.emplace_back(place, use); });
     std::ranges::sort(around);
     int nbBorders = 0;
     for (const BarMark& mark : GetMarks(bar[i]))
@@ -399,13 +399,14 @@ auto ZEOPolyArrangement::Core::FindPlaces(int own) const -> std::vector<Place> {
         nbBorders = std::max(nbBorders, operand[own]->edge[mark.edge].nbBorders);
     const auto [a, b] = bar[i].bar;
     for (std::size_t begin = 0, end; begin < around.size(); begin = end) {
-      for (end = begin; end < around.size() && around[end] == around[begin];) ++end;
-      Place& place = places[around[begin]];
+      Place& place = places[around[begin].first];
+      for (end = begin; end < around.size() && around[end].first == around[begin].first; ++end)
+        if (bar[i].HasManyUses()) place.use.emplace_back(i, around[end].second);
       if (!hasWires) place.bar.push_back(i);
       // Where more than two faces meet, leaves end that don't go on.
-      if (nbBorders == 1 || (nbBorders > 2 && (around[begin] == 0 || end - begin == 1)))
+      if (nbBorders == 1 || (nbBorders > 2 && (around[begin].first == 0 || end - begin == 1)))
         place.end.insert(place.end.end(), {{a, i}, {b, i}});
-      if (around[begin] == 0 && end - begin > 2) place.fold.insert(place.fold.end(), {a, b});
+      if (around[begin].first == 0 && end - begin > 2) place.fold.insert(place.fold.end(), {a, b});
     }
     if (hasWires)
       for (Place& place : places) place.bar.push_back(i);
@@ -413,6 +414,26 @@ auto ZEOPolyArrangement::Core::FindPlaces(int own) const -> std::vector<Place> {
   for (Place& place : places) std::ranges::sort(place.end);
   std::ranges::sort(places[0].fold);
   return places;
+}
+
+auto ZEOPolyArrangement::Core::GetUsesOn(int number, int one, int two) const -> Uses {
+  Uses uses;
+  if (!bar[number].HasManyUses()) {
+    for (const BarUse& use : GetUses(bar[number]))
+      if (const int patch = GetPatch(use);
+          GetOrientationOn(patch, one) != 0 || (two != one && GetOrientationOn(patch, two) != 0))
+        uses.push_back(use);
+    return uses;
+  }
+  std::vector<int> own;
+  for (const int place : {one, two})
+    for (const auto& [at, use] :
+         std::ranges::equal_range(GetPlace(place).use, number, {}, [](const auto& entry) { return entry.first; }))
+      own.push_back(use);
+  std::ranges::sort(own);
+  own.erase(std::ranges::unique(own).begin(), own.end());
+  for (const int use : own) uses.push_back(regions.use[use]);
+  return uses;
 }
 
 bool ZEOPolyArrangement::Core::Place::EndsAt(int vertex) const {

@@ -8,6 +8,7 @@
 
 #include "Arrange.h"
 #include "OperandBody.h"
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 
 namespace Arrangement {
@@ -33,6 +34,7 @@ struct ZEOPolyArrangement::Core {
   struct BarRecord {
     Arrangement::Bar bar;
     int beginUse, endUse, beginMark, endMark;
+    bool HasManyUses() const { return endUse - beginUse > 8; }
   };
 
   explicit Core(const ZEOPolyBodyOverlayOptions& options);
@@ -53,8 +55,12 @@ struct ZEOPolyArrangement::Core {
   std::span<const BarMark> GetMarks(const BarRecord& record) const {
     return {barMark.data() + record.beginMark, barMark.data() + record.endMark};
   }
-  // Counter-clockwise seen from the end of the bar.
-  std::vector<Arrangement::BarUse> SortAroundBar(std::span<const Arrangement::BarUse> uses) const;
+  // Counter-clockwise seen from the end of the bar, from the first use there on.
+  std::vector<Arrangement::BarUse> SortAroundBar(std::span<const Arrangement::BarUse> uses,
+                                                 const Arrangement::BarUse& first) const;
+  std::vector<Arrangement::BarUse> SortAroundBar(std::span<const Arrangement::BarUse> uses) const {
+    return uses.empty() ? std::vector<Arrangement::BarUse>() : SortAroundBar(uses, uses[0]);
+  }
   int GetPatch(const Arrangement::BarUse& use) const { return regions.GetPatch(*mesh, use.triangle); }
 
   Sources GetPatchSources(int patch) const;
@@ -67,6 +73,7 @@ struct ZEOPolyArrangement::Core {
   // Where an operand or a leaf is: its patches, and the bars around which they lie. Wires may be at any bar.
   struct Place {
     std::vector<int> patch, bar;
+    std::vector<std::pair<int, int>> use;  // bars that have many, each with those of this place
     bool hasWires = false;
     std::vector<std::pair<int, int>> end;  // vertices on its border, each with the bars of the border there
     std::vector<int> fold;                 // vertices where more than two triangles of the operand meet along a bar
@@ -74,6 +81,10 @@ struct ZEOPolyArrangement::Core {
     bool EndsAlong(const Arrangement::Bar& bar, int number) const;
   };
   const Place& GetPlace(int number) const;
+  // Around a bar only those of two operands or leaves: thousands of others may be there too.
+  using Uses = ZEOSmallVector<Arrangement::BarUse, 8>;
+  Uses GetUsesOn(int bar, int one, int two) const;
+  Uses GetUsesOn(int bar, int number) const { return GetUsesOn(bar, number, number); }
   int GetOrientationOfLayers(int patch, int operand) const;
   bool IsOnWall(int patch) const;
   Sources GetBarSources(const BarRecord& record) const;

@@ -120,14 +120,14 @@ void KeepFansTogether(RawVector<T>& sorted, const List& hubsOf) {
   int nbHubs = 0;
   for (const auto& hubs : hubsOf) nbHubs = std::max(nbHubs, hubs[0] + 1);
   std::vector<int> placeOf(nbHubs, -1);
-  std::vector<std::array<int, 4>> order;
+  std::vector<std::array<int, 5>> order;
   for (int i = 0; i < static_cast<int>(sorted.size()); ++i) {
-    const auto [first, second, third] = hubsOf[sorted[i].item];
+    const auto [first, second, third, fourth] = hubsOf[sorted[i].item];
     if (first >= 0 && placeOf[first] < 0) placeOf[first] = i;
-    order.push_back({first < 0 ? i : placeOf[first], second, third, i});
+    order.push_back({first < 0 ? i : placeOf[first], second, third, fourth, i});
   }
   std::ranges::sort(order);
-  sorted = Tabulate(sorted.size(), LongBlock, [&](int i) { return sorted[order[i][3]]; });
+  sorted = Tabulate(sorted.size(), LongBlock, [&](int i) { return sorted[order[i].back()]; });
 }
 
 }  // namespace

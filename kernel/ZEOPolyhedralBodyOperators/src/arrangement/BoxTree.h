@@ -98,14 +98,15 @@ class BoxTree {
 
   // The vertices that all items of a node share with many others, -1 behind the last one. Items with a common hub are
   // left to its fan.
-  using Hubs = std::array<int, 3>;
+  using Hubs = std::array<int, 4>;
+  static constexpr Hubs NoHubs{-1, -1, -1, -1};
   struct Fan;
   class FanMaker;
   static Hubs GetCommon(const Hubs& one, const Hubs& two) {
-    Hubs common{-1, -1, -1};
+    Hubs common = NoHubs;
     int count = 0;
     for (const int hub : one)
-      if (hub >= 0 && (hub == two[0] || hub == two[1] || hub == two[2])) common[count++] = hub;
+      if (hub >= 0 && std::ranges::find(two, hub) != two.end()) common[count++] = hub;
     return common;
   }
 

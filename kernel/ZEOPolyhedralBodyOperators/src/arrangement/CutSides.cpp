@@ -24,11 +24,13 @@ int FindWire(const Core& core, const Core::BarRecord& record, int operand) {
 // The triangles around a bar that lie on the operand or on the cutter.
 class Fan {
  public:
-  Fan(const Core& core, std::span<const BarUse> uses, int operand, int cutter) : _core(core) {
-    for (const BarUse& use : core.SortAroundBar(uses)) {
+  Fan(const Core& core, int bar, int operand, int cutter) : _core(core) {
+    const Core::Uses uses = core.GetUsesOn(bar, operand, cutter);
+    if (uses.empty()) return;
+    for (const BarUse& use : core.SortAroundBar(uses, core.GetUses(core.bar[bar])[0])) {
       const int patch = core.GetPatch(use);
-      const Blade blade{use, patch, core.GetOrientationOn(patch, operand), core.GetOrientationOn(patch, cutter)};
-      if (blade.own != 0 || blade.cutting != 0) _blade.push_back(blade);
+      _blade.push_back({use, patch, core.GetOrientationOn(patch, operand), core.GetOrientationOn(patch, cutter)});
+      if (_blade.back().cutting != 0) _cutting.push_back(static_cast<int>(_blade.size()) - 1);
     }
   }
 
@@ -57,8 +59,11 @@ class Fan {
 
   // Which side of the cutter looks at a blade of the operand? Where the cutter ends both do: then its plane decides.
   int GetSide(int number) const {
-    const Blade *next = FindCutting(number, 1), *last = FindCutting(number, -1);
-    if (!next) return 0;
+    if (_cutting.empty()) return 0;
+    const auto after = std::ranges::upper_bound(_cutting, number);
+    const Blade* next = &_blade[after == _cutting.end() ? _cutting.front() : *after];
+    const auto before = std::ranges::lower_bound(_cutting, number);
+    const Blade* last = &_blade[before == _cutting.begin() ? _cutting.back() : before[-1]];
     const int one = next->use.isReversed == (next->cutting > 0) ? -1 : 1;
     const int two = last->use.isReversed == (last->cutting > 0) ? 1 : -1;
     if (one == two) return one;
@@ -66,12 +71,6 @@ class Fan {
     const double height = way * GetNormal(*next) + way * GetNormal(*last);
     constexpr double flat = 1e-6;
     return height > flat ? -1 : height < -flat ? 1 : 0;
-  }
-  const Blade* FindCutting(int from, int step) const {
-    const int count = static_cast<int>(_blade.size());
-    for (int i = 1; i < count; ++i)
-      if (const Blade& blade = _blade[(from + i * (step + count)) % count]; blade.cutting != 0) return &blade;
-    return nullptr;
   }
 
   // From the bar into the triangle.
@@ -95,6 +94,7 @@ class Fan {
 
   const Core& _core;
   std::vector<Blade> _blade;  // counter-clockwise seen from the end of the bar
+  std::vector<int> _cutting;  // those on the cutter, by number
 };
 
 }  // namespace
@@ -104,8 +104,7 @@ bool BarCut::IsPassing() const {
 }
 
 BarCut FindCut(const Core& core, int bar, int operand, int cutter) {
-  const Core::BarRecord& record = core.bar[bar];
-  BarCut cut{Fan(core, core.GetUses(record), operand, cutter).GetSides(), FindWire(core, record, cutter)};
+  BarCut cut{Fan(core, bar, operand, cutter).GetSides(), FindWire(core, core.bar[bar], cutter)};
   if (cut.wire != 0)
     for (BarCut::Side& own : cut.own) own.side = own.isLeft == (cut.wire > 0) ? 1 : -1;
   return cut;
@@ -126,7 +125,7 @@ int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
 int FindMeetingSense(const Core& core, int bar, int operand, int cutter) {
   const Core::BarRecord& record = core.bar[bar];
   int nbOwn = 0, nbCutting = 0, nbCommon = 0, senseOfCommon = 0;
-  for (const BarUse& use : core.GetUses(record)) {
+  for (const BarUse& use : core.GetUsesOn(bar, operand, cutter)) {
     const int patch = core.GetPatch(use);
     const int own = core.GetOrientationOn(patch, operand), cutting = core.GetOrientationOn(patch, cutter);
     nbOwn += own != 0;
@@ -172,7 +171,7 @@ void CutSides::LookAtBars(int operand, int cutter) {
   UnionFind parts(count);
   std::vector<PatchAtBar> patches;
   for (int bar = 0; bar < nbBars; ++bar) {
-    const BarCut uncut = GetUncut(bar);
+    const BarCut uncut = GetUncut(bar, operand);
     for (const BarCut::Side& own : uncut.own) parts.Join(uncut.own[0].patch, own.patch);
     if (!IsInsidePatch(uncut))
       AddPatches(uncut, bar, GetLength(bar), IsShort(bar) || HasNeedles(_core, bar, operand), patches);
@@ -220,25 +219,23 @@ bool CutSides::IsInsidePatch(const BarCut& cut) {
 }
 
 // The operand's patches around a bar, all on side 0.
-BarCut CutSides::GetUncut(int bar) const {
+BarCut CutSides::GetUncut(int bar, int operand) const {
   BarCut cut;
-  for (const BarUse& use : _core.GetUses(_core.bar[bar]))
-    if (const int patch = _core.GetPatch(use), own = _onOperand[patch]; own != 0)
-      cut.own.push_back({patch, use.isReversed != (own > 0), 0});
+  for (const BarUse& use : _core.GetUsesOn(bar, operand)) {
+    const int patch = _core.GetPatch(use);
+    cut.own.push_back({patch, use.isReversed != (_onOperand[patch] > 0), 0});
+  }
   return cut;
 }
 
 // Empty where the cutter is not near.
 BarCut CutSides::LookAtBar(int bar, int operand, int cutter) const {
-  const auto isOnCutter = [&](const BarUse& use) { return _core.GetOrientationOn(_core.GetPatch(use), cutter) != 0; };
   const MeetingLines& lines = _core.GetMeetingLines(operand, cutter);
   if (!lines.IsPassed(bar)) {
-    const Core::BarRecord& record = _core.bar[bar];
-    const bool isMeeting =
-        FindWire(_core, record, cutter) != 0 || std::ranges::any_of(_core.GetUses(record), isOnCutter);
+    const bool isMeeting = FindWire(_core, _core.bar[bar], cutter) != 0 || !_core.GetUsesOn(bar, cutter).empty();
     return isMeeting ? FindCut(_core, bar, operand, cutter) : BarCut();
   }
-  BarCut cut = GetUncut(bar);
+  BarCut cut = GetUncut(bar, operand);
   if (const int sense = lines.GetSense(bar, operand < cutter))
     for (BarCut::Side& own : cut.own) own.side = own.isLeft == (sense > 0) ? 1 : -1;
   return cut;

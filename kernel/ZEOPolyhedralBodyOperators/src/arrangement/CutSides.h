@@ -53,7 +53,7 @@ class CutSides {
   double GetLength(int bar) const;
   bool IsShort(int bar) const;
   static bool IsInsidePatch(const BarCut& cut);
-  BarCut GetUncut(int bar) const;
+  BarCut GetUncut(int bar, int operand) const;
   BarCut LookAtBar(int bar, int operand, int cutter) const;
   void LookAtPatches(int operand, int cutter);
   void SetPieces(UnionFind& pieces, UnionFind& parts);

@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "Band.h"
+#include "Directions.h"
+#include "Spines.h"
 
 namespace Arrangement {
 
@@ -22,23 +24,6 @@ void ForEachRun(std::span<const std::pair<int, int>> pairs, Visit&& visit) {
   }
 }
 
-Real3 ToReal(const ZEOMathVector& way) { return {way.GetX(), way.GetY(), way.GetZ()}; }
-double GetLength(const Real3& way) { return std::sqrt(Dot(way, way)); }
-Real3 GetUnit(const Real3& way) {
-  const double length = GetLength(way);
-  return length > 0 ? (1 / length) * way : way;
-}
-
-// Of the origin.
-double GetDistanceToBar(const Real3& from, const Real3& to) {
-  const Real3 along = to - from;
-  const double square = Dot(along, along);
-  return GetLength(square > 0 ? from + std::clamp(-Dot(from, along) / square, 0.0, 1.0) * along : from);
-}
-
-// How much directions can differ to places that are so near to each other, and so far away.
-double GetSpread(double distance, double gap) { return distance > gap ? 2 * gap / (2 * distance - gap) : 2; }
-
 Box MakeBox(std::initializer_list<Real3> directions, double margin) {
   Box box;
   for (const Real3& direction : directions)
@@ -54,13 +39,18 @@ RawVector<BoxTree::Hubs> BoxTree::FanMaker::Run() {
   if (!isAny()) return {};
   LeaveOutVerticesWithoutPairs();
   if (!isAny()) return {};
-  const RawVector<Hubs> hubsOf = Tabulate(_items.size(), LongBlock, [this](int i) { return GetHubs(i); });
+  RawVector<Hubs> hubsOf = Tabulate(_items.size(), LongBlock, [this](int i) { return GetHubs(i); });
+  const std::vector<Spine> spines = Spine::Find(FindBooks(hubsOf));
+  AddSpines(spines, hubsOf);
   auto members = Arrangement::Collect<std::pair<int, int>>(_items.size(), LongBlock, [&](int i, auto& list) {
     for (const int hub : hubsOf[i])
       if (hub >= 0) list.emplace_back(hub, i);
   });
   SortPairs(members);
-  ForEachRun(members, [&](int hub, std::vector<int> items) { AddFan(hub, std::move(items), hubsOf); });
+  ForEachRun(members, [&](int hub, std::vector<int> items) {
+    IsVertex(hub) ? AddFan(hub, std::move(items), hubsOf)
+                  : AddShelf(spines[hub - _count.size()], std::move(items), hubsOf);
+  });
   return hubsOf;
 }
 
@@ -91,20 +81,79 @@ void BoxTree::FanMaker::LeaveOutVerticesWithoutPairs() {
 
 // Points have none: they end in their vertex.
 BoxTree::Hubs BoxTree::FanMaker::GetHubs(int item) const {
-  Hubs hubs{-1, -1, -1};
+  Hubs hubs = NoHubs;
   int count = 0;
   for (const int vertex : GetSorted(_vertex[item]))
     if (_vertex[item][1] >= 0 && vertex >= 0 && _count[vertex] > Many) hubs[count++] = vertex;
   return hubs;
 }
 
+// The bars between hubs that many items share.
+std::vector<BookBar> BoxTree::FanMaker::FindBooks(std::span<const Hubs> hubsOf) const {
+  struct Page {
+    Bar bar;
+    int item;
+  };
+  auto pages = Arrangement::Collect<Page>(hubsOf.size(), LongBlock, [&](int i, std::vector<Page>& list) {
+    for (int k = 0; k < 3; ++k)
+      for (int other = k + 1; other < 3 && hubsOf[i][other] >= 0; ++other)
+        list.push_back({Bar(hubsOf[i][k], hubsOf[i][other]), i});
+  });
+  SortByKey(pages, [](const Page& page) { return page.bar.GetKey(); });
+  const RawVector<int> run = FindRuns(pages, [](const Page& one, const Page& two) { return one.bar == two.bar; });
+  std::vector<BookBar> books;
+  for (std::size_t i = 1; i < run.size(); ++i) {
+    if (run[i] - run[i - 1] <= Many) continue;
+    const auto& [bar, item] = pages[run[i - 1]];
+    const auto getPlace = [&, item = item](int vertex) {
+      return ToReal(_getCorners(item).at[std::ranges::find(_vertex[item], vertex) - _vertex[item].begin()] -
+                    ZEOMathPoint());
+    };
+    books.push_back({{bar.a, bar.b}, {getPlace(bar.a), getPlace(bar.b)}});
+  }
+  return books;
+}
+
+// A spine counts as the first hub of all items that have a vertex on it. Those at a bar of it are on no other one.
+void BoxTree::FanMaker::AddSpines(std::span<const Spine> spines, RawVector<Hubs>& hubsOf) const {
+  if (spines.empty()) return;
+  std::vector<std::pair<int, int>> spineAt;  // by vertex
+  for (int i = 0; i < std::ssize(spines); ++i)
+    for (const int vertex : spines[i].GetVertices()) spineAt.emplace_back(vertex, i);
+  std::ranges::sort(spineAt);
+  ForEach(hubsOf.size(), LongBlock, [&](int i) {
+    int best = -1, most = 0;
+    for (const int hub : hubsOf[i])
+      for (const auto& [vertex, spine] :
+           std::ranges::equal_range(spineAt, hub, {}, [](const auto& entry) { return entry.first; }))
+        if (const int nbCommon = spines[spine].CountVertices(_vertex[i]); nbCommon > most) {
+          best = spine;
+          most = nbCommon;
+        }
+    if (best >= 0) hubsOf[i] = {static_cast<int>(_count.size()) + best, hubsOf[i][0], hubsOf[i][1], hubsOf[i][2]};
+  });
+}
+
+void BoxTree::FanMaker::AddShelf(const Spine& spine, std::vector<int> items, std::span<const Hubs> hubsOf) {
+  const auto getHubsOfVertices = [&](int k) {
+    const auto [own, a, b, c] = hubsOf[items[k]];
+    return Hubs{a, b, c, -1};
+  };
+  const RawVector<Item> boxes = Tabulate(items.size(), ShortBlock, [&](int k) {
+    return Item{spine.GetBox(_vertex[items[k]], _getCorners(items[k]), _gap), _items[items[k]].group};
+  });
+  Fan& fan = _fans.emplace_back();
+  fan.tree.BuildAlongCurve(boxes, Tabulate(items.size(), LongBlock, getHubsOfVertices));
+  fan.item = std::move(items);
+}
+
 void BoxTree::FanMaker::AddFan(int hub, std::vector<int> items, std::span<const Hubs> hubsOf) {
   std::vector<std::pair<int, int>> others;  // hub and place in the list
   for (int k = 0; k < static_cast<int>(items.size()); ++k)
     for (const int other : hubsOf[items[k]])
-      if (other >= 0 && other != hub) others.emplace_back(other, k);
+      if (other >= 0 && other != hub && IsVertex(other)) others.emplace_back(other, k);
   SortPairs(others);
-  std::vector<Hubs> leftToOthers(items.size(), Hubs{-1, -1, -1});
+  std::vector<Hubs> leftToOthers(items.size(), NoHubs);
   bool hasBooks = false;
   ForEachRun(others, [&](int other, const std::vector<int>& places) {
     const bool isBook = places.size() > Many;
@@ -147,7 +196,7 @@ BoxTree::FanMaker::Arc BoxTree::FanMaker::GetArc(int hub, int item) const {
 // An arc rises above its chord.
 Box BoxTree::FanMaker::GetBoxFrom(int hub, int item) const {
   const auto& [one, two, margin] = GetArc(hub, item);
-  return MakeBox({one, two}, 1 - 0.5 * GetLength(one + two) + margin);
+  return MakeBox({one, two}, GetRise(one, two) + margin);
 }
 
 // In whole steps, as slanting boxes want them.

@@ -2,6 +2,7 @@
 
 #include "BoxTree.h"
 #include "GridGeometry.h"
+#include "Spines.h"
 
 namespace Arrangement {
 
@@ -24,6 +25,10 @@ class BoxTree::FanMaker {
   void CountItems();
   void LeaveOutVerticesWithoutPairs();
   Hubs GetHubs(int item) const;
+  std::vector<BookBar> FindBooks(std::span<const Hubs> hubsOf) const;
+  void AddSpines(std::span<const Spine> spines, RawVector<Hubs>& hubsOf) const;
+  bool IsVertex(int hub) const { return hub < static_cast<int>(_count.size()); }
+  void AddShelf(const Spine& spine, std::vector<int> items, std::span<const Hubs> hubsOf);
   void AddFan(int hub, std::vector<int> items, std::span<const Hubs> hubsOf);
   void AddBook(int from, int to, std::vector<int> items);
 

@@ -1,6 +1,10 @@
 #include "Leaves.h"
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
+#include <numbers>
+#include <queue>
 #include <set>
 #include <span>
 #include <tuple>
@@ -48,20 +52,46 @@ std::vector<FaceAtEdge> FindFacesAtEdges(const OperandBody& operand) {
   return faces;
 }
 
-// Of more than two only pairs that are nearly straight, the straightest first.
+// Of more than two only pairs that are nearly straight, the straightest first. Those lie side by side in a ring of all
+// directions modulo half a turn.
 void JoinOverEdge(std::span<const FaceAtEdge> faces, UnionFind& joined) {
+  if (faces.size() == 2) joined.Join(faces[0].cell, faces[1].cell);
+  if (faces.size() < 3) return;
+  const int count = static_cast<int>(faces.size());
+  const ZEOMathVector& first = faces[0].way;
+  const auto getSine = [&first](const FaceAtEdge& face) { return (first ^ face.way).SquareNorm(); };
+  const ZEOMathVector axis = first ^ std::ranges::max_element(faces, {}, getSine)->way;
+  std::vector<std::pair<double, int>> ring;
+  for (int i = 0; i < count; ++i)
+    ring.emplace_back(std::fmod(first.GetAngleTo(faces[i].way, axis), std::numbers::pi), i);
+  std::ranges::sort(ring);
+
   constexpr double straight = -0.9;
-  std::vector<std::tuple<double, int, int>> pairs;  // cosine and faces
-  for (int i = 0; i < std::ssize(faces); ++i)
-    for (int k = i + 1; k < std::ssize(faces); ++k)
-      if (const double cosine = faces[i].way * faces[k].way; cosine < straight || faces.size() == 2)
-        pairs.emplace_back(cosine, i, k);
-  std::ranges::sort(pairs);
-  std::vector<bool> isJoined(faces.size());
-  for (const auto& [cosine, i, k] : pairs) {
+  using Pair = std::tuple<double, int, int>;  // cosine and faces
+  std::priority_queue<Pair, std::vector<Pair>, std::greater<>> pairs;
+  const auto addPair = [&](int i, int k) {
+    const double cosine = faces[i].way * faces[k].way;
+    if (cosine < straight) pairs.emplace(cosine, std::min(i, k), std::max(i, k));
+  };
+  std::vector<int> next(count), last(count);
+  for (int i = 0; i < count; ++i) {
+    const int one = ring[i].second, two = ring[(i + 1) % count].second;
+    next[one] = two;
+    last[two] = one;
+    addPair(one, two);
+  }
+  std::vector<bool> isJoined(count);
+  for (; !pairs.empty();) {
+    const auto [cosine, i, k] = pairs.top();
+    pairs.pop();
     if (isJoined[i] || isJoined[k]) continue;
-    isJoined[i] = isJoined[k] = true;
     joined.Join(faces[i].cell, faces[k].cell);
+    for (const int gone : {i, k}) {
+      isJoined[gone] = true;
+      next[last[gone]] = next[gone];
+      last[next[gone]] = last[gone];
+      addPair(last[gone], next[gone]);
+    }
   }
 }
 

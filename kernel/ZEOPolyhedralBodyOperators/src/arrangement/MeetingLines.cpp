@@ -23,8 +23,7 @@ std::vector<ZEOMathVector> GetHeights(const Core& core, int bar, int operand) {
   ZEOMathVector along = core.mesh->GetPosition(core.bar[bar].bar.b) - start;
   along.Normalize();
   std::vector<ZEOMathVector> heights;
-  for (const BarUse& use : core.GetUses(core.bar[bar])) {
-    if (core.GetOrientationOn(core.GetPatch(use), operand) == 0) continue;
+  for (const BarUse& use : core.GetUsesOn(bar, operand)) {
     ZEOMathVector height(0, 0, 0);
     for (int vertex : core.mesh->GetVertices(use.triangle))
       if (vertex != use.bar.a && vertex != use.bar.b) height = core.mesh->GetPosition(vertex) - start;
@@ -104,7 +103,7 @@ class MeetingLines::Finder {
     UnionFind areas(static_cast<int>(_common.size()));
     for (const int bar : _near) {
       int first = -1;
-      for (const BarUse& use : _core.GetUses(_core.bar[bar]))
+      for (const BarUse& use : _core.GetUsesOn(bar, _one))
         if (const int number = FindCommon(_core.GetPatch(use)); number >= 0)
           areas.Join(first < 0 ? first = number : first, number);
     }
@@ -124,7 +123,7 @@ class MeetingLines::Finder {
   };
   Fan GetFan(int bar) const {
     Fan fan;
-    for (const BarUse& use : _core.GetUses(_core.bar[bar])) {
+    for (const BarUse& use : _core.GetUsesOn(bar, _one, _two)) {
       const int patch = _core.GetPatch(use);
       const bool isOnOne = _core.GetOrientationOn(patch, _one) != 0, isOnTwo = _core.GetOrientationOn(patch, _two) != 0;
       fan.one += isOnOne;
@@ -139,13 +138,9 @@ class MeetingLines::Finder {
   // Whether a line along the bar would part nothing: one of the operands has a single patch there.
   bool IsInsidePatch(int bar) const {
     return std::ranges::any_of(std::array{_one, _two}, [&](int operand) {
-      int first = -1;
-      return std::ranges::all_of(_core.GetUses(_core.bar[bar]), [&](const BarUse& use) {
-        const int patch = _core.GetPatch(use);
-        if (_core.GetOrientationOn(patch, operand) == 0) return true;
-        if (first < 0) first = patch;
-        return patch == first;
-      });
+      const Core::Uses uses = _core.GetUsesOn(bar, operand);
+      return std::ranges::all_of(uses,
+                                 [&](const BarUse& use) { return _core.GetPatch(use) == _core.GetPatch(uses[0]); });
     });
   }
 

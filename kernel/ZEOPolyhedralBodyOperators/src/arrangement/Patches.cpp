@@ -57,13 +57,19 @@ class PatchFinder {
   // sheet by itself. False when there is none.
   bool MarkBranchedSheets() {
     const RawVector<BarUse>& use = _regions.use;
-    std::vector<unsigned char> isBranched;  // by sheet
-    for (std::size_t i = 0; i < use.size(); ++i)
-      for (std::size_t k = i; k-- > 0 && use[k].bar == use[i].bar;) {
-        if (use[k].isReversed != use[i].isReversed || GetSheet(use[k].triangle) != GetSheet(use[i].triangle)) continue;
+    std::vector<unsigned char> isBranched;          // by sheet
+    std::vector<std::pair<int, bool>> sheetsAtBar;  // each with the sense in which it runs there
+    for (std::size_t i = 0; i < use.size(); ++i) {
+      sheetsAtBar.emplace_back(GetSheet(use[i].triangle), use[i].isReversed);
+      if (i + 1 < use.size() && use[i + 1].bar == use[i].bar) continue;
+      std::ranges::sort(sheetsAtBar);
+      for (std::size_t k = 1; k < sheetsAtBar.size(); ++k) {
+        if (sheetsAtBar[k] != sheetsAtBar[k - 1]) continue;
         isBranched.resize(_regions.patchOf.size());
-        isBranched[GetSheet(use[i].triangle)] = 1;
+        isBranched[sheetsAtBar[k].first] = 1;
       }
+      sheetsAtBar.clear();
+    }
     if (isBranched.empty()) return false;
     for (const Element& element : _mesh.band.element)
       if (element.GetNbCorners() == 3 && isBranched[element.sheet])

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <map>
 #include <set>
 #include <tuple>
@@ -15,12 +16,42 @@ void SortByLength(std::vector<std::span<const PatchAtBar>>& joints) {
   std::ranges::sort(joints, {}, [](const auto& joint) { return std::pair(-joint[0].length, joint[0].bar); });
 }
 
-template <class Visit>
-void ForEachPair(std::span<const PatchAtBar> joint, Visit&& visit) {
-  for (const PatchAtBar& one : joint)
-    for (const PatchAtBar& two : joint)
-      if (one.patch < two.patch) visit(one, two);
-}
+// Which sets of patches a cutter parts: those on different sides of it at some bar.
+class PartedSets {
+ public:
+  void Add(int set, int bar, int side) { _sides[set][bar] |= 1 << (side + 1); }
+
+  bool AreParted(int one, int two) {
+    if (_parted[one].contains(two)) return true;
+    if (_sides[one].size() > _sides[two].size()) std::swap(one, two);
+    const auto& others = _sides[two];
+    const bool isAny = std::ranges::any_of(_sides[one], [&others](const auto& entry) {
+      const auto other = others.find(entry.first);
+      return other != others.end() && (other->second != entry.second || !std::has_single_bit(entry.second));
+    });
+    if (isAny) {
+      _parted[one].insert(two);
+      _parted[two].insert(one);
+    }
+    return isAny;
+  }
+
+  // The second one becomes a part of the first.
+  void Join(int one, int two) {
+    for (const int other : std::exchange(_parted[two], {})) {
+      _parted[other].erase(two);
+      _parted[other].insert(one);
+      _parted[one].insert(other);
+    }
+    auto &sides = _sides[one], gone = std::exchange(_sides[two], {});
+    if (sides.size() < gone.size()) std::swap(sides, gone);
+    for (const auto& [bar, side] : gone) sides[bar] |= side;
+  }
+
+ private:
+  std::map<int, std::map<int, unsigned int>> _sides;  // by set and bar: a bit for each side
+  std::map<int, std::set<int>> _parted;               // what is known already
+};
 
 }  // namespace
 
@@ -79,10 +110,10 @@ void PieceFinder::JoinUntouched(const Joints& open) {
   visit(PatchAtBar::Joined, [this](const Joint& joint) { JoinAll(joint); });
   // What no cutter touches is parted from nothing, and so goes with the first neighbour.
   visit(PatchAtBar::Doubtful, [this](const Joint& joint) {
-    ForEachPair(joint, [this](const PatchAtBar& one, const PatchAtBar& two) {
-      const int first = Find(one.patch), second = Find(two.patch);
+    for (const PatchAtBar& own : joint) {
+      const int first = Find(joint[0].patch), second = Find(own.patch);
       if (_roundOfPatch[first] != _round || _roundOfPatch[second] != _round) Join(first, second);
-    });
+    }
   });
 }
 
@@ -97,28 +128,33 @@ void PieceFinder::CutBy(int cutter, const Joints& open) {
   }
   SortByLength(doubtful);
 
-  std::map<int, std::set<int>> parted;  // by set of patches: those that the cutter parts from it
-  for (const Joint& joint : cut)
-    ForEachPair(joint, [&](const PatchAtBar& one, const PatchAtBar& two) {
-      const int first = Find(one.patch), second = Find(two.patch);
-      if (one.side == two.side || first == second) return;  // It goes round the end of the cut.
-      parted[first].insert(second);
-      parted[second].insert(first);
-    });
-  const auto join = [&](const PatchAtBar& one, const PatchAtBar& two) {
-    const int first = Find(one.patch), second = Find(two.patch);
-    if (one.side != two.side || first == second || parted[first].contains(second)) return;
-    Join(first, second);
-    const int joined = Find(first), gone = joined == first ? second : first;
-    for (const int other : std::exchange(parted[gone], {})) {
-      parted[other].erase(gone);
-      parted[other].insert(joined);
-      parted[joined].insert(other);
-    }
-  };
-  for (const Joint& joint : doubtful) ForEachPair(joint, join);
+  JoinDoubtful(doubtful, cut);
   for (const Joint& joint : open)
     if (!AreJoined(joint)) Part(joint);
+}
+
+void PieceFinder::JoinDoubtful(const Joints& doubtful, const Joints& cut) {
+  std::set<int> open;
+  for (const Joint& joint : doubtful)
+    for (const PatchAtBar& own : joint) open.insert(Find(own.patch));
+  PartedSets sets;
+  for (const Joint& joint : cut)
+    for (const PatchAtBar& own : joint)
+      if (const int set = Find(own.patch); open.contains(set)) sets.Add(set, own.bar, own.side);
+  for (const Joint& joint : doubtful) {
+    std::set<std::pair<int, int>> known;  // sets and sides that all others were compared with
+    for (const PatchAtBar& one : joint) {
+      if (known.contains({Find(one.patch), one.side})) continue;
+      for (const PatchAtBar& two : joint) {
+        const int first = Find(one.patch), second = Find(two.patch);
+        if (one.side != two.side || first == second || sets.AreParted(first, second)) continue;
+        Join(first, second);
+        const int joined = Find(first);
+        sets.Join(joined, joined == first ? second : first);
+      }
+      known.emplace(Find(one.patch), one.side);
+    }
+  }
 }
 
 // As the sets of patches are now.

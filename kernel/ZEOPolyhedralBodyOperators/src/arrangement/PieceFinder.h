@@ -38,6 +38,7 @@ class PieceFinder {
   void Divide(int beginCutter, int endCutter, Joints open);
   void JoinUntouched(const Joints& open);
   void CutBy(int cutter, const Joints& open);
+  void JoinDoubtful(const Joints& doubtful, const Joints& cut);
   void Part(const Joint& joint);
 
   // Sets of patches, whose joins can be taken back.

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "GridGeometry.h"
+
+// Directions in which items leave a vertex or a bar that many have in common.
+namespace Arrangement {
+
+inline Real3 ToReal(const ZEOMathVector& way) { return {way.GetX(), way.GetY(), way.GetZ()}; }
+inline double GetLength(const Real3& way) { return std::sqrt(Dot(way, way)); }
+inline Real3 GetUnit(const Real3& way) {
+  const double length = GetLength(way);
+  return length > 0 ? (1 / length) * way : way;
+}
+
+// Of the origin.
+inline double GetDistanceToBar(const Real3& from, const Real3& to) {
+  const Real3 along = to - from;
+  const double square = Dot(along, along);
+  return GetLength(square > 0 ? from + std::clamp(-Dot(from, along) / square, 0.0, 1.0) * along : from);
+}
+
+// How much directions can differ to places that are so near to each other, and so far away.
+inline double GetSpread(double distance, double gap) { return distance > gap ? 2 * gap / (2 * distance - gap) : 2; }
+
+// How far an arc between two units rises above its chord.
+inline double GetRise(const Real3& one, const Real3& two) { return 1 - 0.5 * GetLength(one + two); }
+
+}  // namespace Arrangement
