@@ -8,6 +8,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralRoughOffset : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralRoughOffset, ZEOQDPolyTopOperator)
 
  public:
+  // The run fails without.
   virtual void SetOffsetValue(double value) = 0;
   // 1 coarse, 2 medium, as without, 3 fine.
   virtual void SetMinimumAccuracyLevel(int level) = 0;
@@ -15,6 +16,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralRoughOffset : public ZEOQDPolyTopOperator {
   virtual void EnableEnvelopMode() = 0;
   // Of a surface: the volume between it and its offset.
   virtual void EnableThickSurfaceMode() = 0;
+  // The result keeps all triangles that the grid gives.
   virtual void DisableDecimation() = 0;
   // Allows smaller voxels, for very small distances.
   virtual void AllowExtraFineMode(unsigned char allow) = 0;

@@ -12,7 +12,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyCellDividerTopOper : public ZEOQDPolyTopOpe
 
   // 1: a box along the axes of the model; 2: an oriented one; 3: the smaller one of both.
   void SetBBoxMode(int mode);
-  // The longest cells that may be.
+  // The longest cells that may be; ten million resolutions unless set.
   void SetStepLength(double length);
   // Where the grid would have more cells they get longer; a few more remain possible. 10 000 unless set.
   void SetMaxNPQ(int count);

@@ -16,6 +16,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyChecker : public ZEOQDPolyGeoOperator {
   // What is checked: the topology; the meshes too; the topology, then where faces meet.
   enum Level { CheckTopo = 0, IsZEOBodyReady = 1, Autocheck = 2 };
   void SetCheckLevel(Level level);  // IsZEOBodyReady unless set
+  // Recorded, without effect.
   void SetFreezeMode(unsigned char freezeMode);
 
   // The body's polyhedral image, if there is one already, and the map that leads from its cells to the body's. Both

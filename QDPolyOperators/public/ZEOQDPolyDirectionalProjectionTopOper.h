@@ -27,6 +27,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDirectionalProjectionTopOper : public ZEOQDPoly
   // Recorded, without effect on this projection.
   void SetMaxDistanceValue(double distance);
 
+  // The run measures distances, for the call below.
   void SetDistComputation(unsigned char on);
   // After a run with distances: how far each domain of the result is from its source at most.
   void GetResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORawColldouble& distances) const;

@@ -19,6 +19,7 @@ class ZEO_OPERATORS_API ZEOQDPolyNormalProjectionTopOper : public ZEOQDPolyTopOp
   // What is farther from the target has no image.
   void SetMaxDistanceValue(double distance);
 
+  // The run measures distances, for the call below.
   void SetDistComputation(unsigned char on);
   // After a run with distances: how far each domain of the result is from its source at most.
   void GetResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORawColldouble& distances) const;

@@ -28,12 +28,13 @@ class ZEO_OPERATORS_API ZEOQDPolyOffsetVtxOnWireTopOper : public ZEOQDPolyTopOpe
 };
 
 // Null unless the wire is polyhedral. At all these lengths, or with `repeatLastOnly` at all multiples of the last one
-// that fit onto the wire.
+// that fit onto the wire. They run along the wire, or against it when the direction is reversed. By so
+// many resolutions as the factor says, they may lie beyond its ends.
 ZEO_OPERATORS_API ZEOQDPolyOffsetVtxOnWireTopOper* ZEOCreatePolyOffsetVtxOnWireTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOWire* wire, ZEOVertex* reference,
     const ZEORawColldouble& arcLengths, unsigned char repeatLastOnly, unsigned char reverseDirection,
     double toleranceFactor);
-// At one length, which may be negative.
+// At one length, which may be negative: an absolute one, or a share of the wire's.
 ZEO_OPERATORS_API ZEOQDPolyOffsetVtxOnWireTopOper* ZEOCreatePolyOffsetVtxOnWireTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOWire* wire, ZEOVertex* reference, double length,
     ZEOLengthType type);

@@ -13,9 +13,10 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarPartitionTopOper : public ZEOQDPolyTopOpe
 
   // -1 turns all faces against the plane.
   void SetPartitionOrientation(short orientation);
-  // 1 keeps only what lies on the left of all wires on its border, -1 on the right; everything else keeps both.
+  // 1 keeps only what lies on the left of all wires on its border, -1 on the right; everything else keeps both, as at
+  // first.
   void SetWireSideSpecification(short side);
-  // 0 all faces; 1 those that touch the outside; 2 also those in the holes of their holes, and so on.
+  // 0, as at first, all faces; 1 those that touch the outside; 2 also those in the holes of their holes, and so on.
   void SetFaceSelectionMode(int mode);
   // The faces get the edges of the wires in place of copies.
   void EnableKeepEdges();

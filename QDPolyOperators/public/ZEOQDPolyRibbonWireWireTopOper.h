@@ -39,6 +39,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRibbonWireWireTopOper : public ZEOQDPolyTopOper
 
   // The result has the edges of the ribbon and no faces.
   void EnableSkeletonMode();
+  // Accepts a result that fails the check.
   void DisableFinalAutoCheck();
   // For ribbons that enclose a volume together, as a step of another operator: four points are cut along the same
   // diagonal in all of them, whatever their shape, so that ribbons that share a wire don't cross. Not recorded.

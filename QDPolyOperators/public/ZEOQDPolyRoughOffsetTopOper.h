@@ -18,6 +18,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetTopOper : public ZEOPolyhedralRoughO
   HRESULT GetAccuracyFromDeviation(double deviation, int& level, int& diagnosis) override;
   HRESULT GetApproximationOfMinMaxDeviation(double& deviation) override;
   HRESULT GetMaxDeviation(double& deviation, int* level) override;
+  // On unless turned off: notches in the border of an offset surface are filled.
   virtual void SetAddTrianglesOnBorders(unsigned char add);
 
   // Does the distance need voxels smaller than usual?

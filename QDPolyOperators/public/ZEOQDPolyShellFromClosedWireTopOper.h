@@ -12,8 +12,9 @@ class ZEO_OPERATORS_API ZEOQDPolyShellFromClosedWireTopOper : public ZEOQDPolyTo
 
   // Also those in holes; else faces and holes take turns from the outside to the inside.
   void SetKeepAllFaces(unsigned char on);
-  // What becomes of wires that cross themselves or each other. 0 and 1 refuse them; 1 also looks for wires that merely
-  // come nearer than the resolution. 2 and 3 divide them where they cross; 3 also removes points that they don't need.
+  // What becomes of wires that cross themselves or each other. 0, as at first, and 1 refuse them; 1 also looks for
+  // wires that merely come nearer than the resolution. 2 and 3 divide them where they cross; 3 also removes points that
+  // they don't need.
   void SetInputClashMode(int mode);
   // On by default: the shell gets new edges. Else it gets those of the wires.
   void SetWiresCreationMode(unsigned char on);

@@ -31,8 +31,11 @@ class ZEO_OPERATORS_API ZEOQDPolySilhouetteTopOper : public ZEOQDPolyTopOperator
 
   // A sum of types. ZEOExternalSilhType alone fills the holes of the shadow; everything else keeps them.
   void SetSilhouetteSelectionMode(int silhTypes);
+  // The cells of the result lie on the face of the screen body.
   void SetLyingOnMode(unsigned char mode);
+  // The borders of the shadow, as with the output dimension 1.
   void EnableWireMode();
+  // The curves of the result know their places in the screen.
   void EnablePlanarModeling();
 
   // 1 for every wire.

@@ -19,6 +19,7 @@ enum BorderModeType_t {
 class ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolySkinExtrapolationTopOper, ZEOQDPolyTopOperator, ZEOQDPolySkinExtrapolationTopExt)
 
+  // In place of the one with which the operator was made.
   void SetLength(double length);
   // E_FAIL for another mode; the former one stays.
   HRESULT SetBorderMode(int mode);

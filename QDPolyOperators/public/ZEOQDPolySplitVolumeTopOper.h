@@ -25,6 +25,7 @@ class ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper : public ZEOQDPolyTopOperato
 
   // Of the last run: whether the splitter cut something off.
   unsigned char GetCutVolumeDiagnosis() const;
+  // Appends the cells of the lumps that nothing cuts.
   void GetUnknownPositionCells(ZEOListPtrZEOCell& cells) const;
 };
 
