@@ -119,7 +119,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   // Objects that the trace of the run shows.
   virtual void OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects);
   virtual void OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject& objects);
-  // Forgets what a former run or attempt left; the base discards the pending error and empties the working journal.
+  // Forgets what a former run or attempt left; the base discards the pending error and empties the journals.
   virtual void Clear();
   virtual unsigned char AuthorizeConversionToExactResult();
   virtual void ReactToConvertResultBody(const ZEOQDPolyBodiesMapping& mapping);

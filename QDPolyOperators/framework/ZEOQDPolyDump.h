@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "WQ2CLAMP/ZEOSystem.h"
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOSysTS/ZEOExport.h"
@@ -29,6 +31,9 @@ ZEO_OPERATORS_API void ZEOQDPolyDumpResult(ZEOKVXOutput& out, const char* operat
 
 // Writes the side of a cut that stays, as " LEFT" or " RIGHT". With any other one the selected cells decide.
 ZEO_OPERATORS_API void ZEOQDPolyDumpSideToKeep(ZEOKVXOutput& out, short side);
+// Writes the threshold that the caller set, or else the default.
+ZEO_OPERATORS_API void ZEOQDPolyDumpContactThreshold(ZEOKVXOutput& out, const std::optional<double>& threshold,
+                                                     double byDefault);
 
 inline const char* ZEOQDPolyTrueFalse(bool value) { return value ? "TRUE" : "FALSE"; }
 

@@ -417,8 +417,9 @@ void ZEOQDPolyOperTopExt::OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject&) {
 void ZEOQDPolyOperTopExt::OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject&) {}
 void ZEOQDPolyOperTopExt::Clear() {
   _PendingError.Reset();
-  ZEOKVXJournalList* journal = _WorkingJournal.Get();
-  while (ZEOKVXJournal* item = journal ? journal->Next(nullptr) : nullptr) journal->RemoveItem(item);
+  for (ZEOKVXJournalList* journal : {_WorkingJournal.Get(), _CellTrackerJournal.Get()}) {
+    while (ZEOKVXJournal* item = journal ? journal->Next(nullptr) : nullptr) journal->RemoveItem(item);
+  }
 }
 unsigned char ZEOQDPolyOperTopExt::AuthorizeConversionToExactResult() { return _ResultMaxDimConversionTrigger >= 0; }
 void ZEOQDPolyOperTopExt::ReactToConvertResultBody(const ZEOQDPolyBodiesMapping&) {}

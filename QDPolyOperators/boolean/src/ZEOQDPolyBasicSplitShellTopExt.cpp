@@ -23,7 +23,7 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   ZEOPolyBodyOverlayOptions overlay = _OverlayOptions;
   // Wires on the shell lie up to a resolution beside it, and the cut moves them as far again.
   const double leastTolerance = _Operands[1]->IsHomogeneous(1) ? 2 * GetOverlayTolerance() : 0.0;
-  overlay.SetOverlayTolerance(std::max(options.contactThreshold, leastTolerance));
+  overlay.SetOverlayTolerance(std::max(GetContactThreshold(), leastTolerance));
   ZEOPolyBodySplitter splitter(overlay);
   for (ZEOPolyBody* operand : operands) splitter.AddOperand(operand);
   if (RunAlgorithm(splitter) < 0) return E_FAIL;
@@ -80,8 +80,9 @@ void ZEOQDPolyBasicSplitShellTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   DescribeSelectedCells(record);
   record.Boolean("ExtrapolMode", _ExtrapolOperand[0], 2);
   record.Boolean("LyingOnMode", _LyingOnOperand[1], 2);
-  record.Boolean("SpecContactMode", options.hasClientThreshold, 2);
-  if (options.hasClientThreshold) record.Length("ContactTol", options.contactThreshold, 2);
+  if (record.Optional("SpecContactMode", options.contactThreshold, 2)) {
+    record.Length("ContactTol", *options.contactThreshold, 2);
+  }
   record.Boolean("SemiSpace", _HalfSpaceMode, 3);
   DescribeOperandsPersistency(record, 4);
   record.Boolean("_UntouchedShellsRemoveMode", options.removesUntouchedDomains, 5);
@@ -93,9 +94,8 @@ void ZEOQDPolyBasicSplitShellTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyBasicBooleanTopExt::DumpExt(out);
   out << " Side to Keep for Operand 1 to Split = ";
   ZEOQDPolyDumpSideToKeep(out, options.side);
-  out << " Extrapolation Mode = " << yesNo(_ExtrapolOperand[0]) << " LyingOnMode Mode = " << yesNo(_LyingOnOperand[1])
-      << " Contact Threshold = " << kvxsetw(6) << options.contactThreshold
-      << (options.hasClientThreshold ? " (Specificied as Input) \n" : " (Default Value) \n")
-      << " Half Space Mode = " << yesNo(_HalfSpaceMode) << " Keep/Remove Mode for Untouched domains = "
+  out << " Extrapolation Mode = " << yesNo(_ExtrapolOperand[0]) << " LyingOnMode Mode = " << yesNo(_LyingOnOperand[1]);
+  ZEOQDPolyDumpContactThreshold(out, options.contactThreshold, GetContactThreshold());
+  out << " Half Space Mode = " << yesNo(_HalfSpaceMode) << " Keep/Remove Mode for Untouched domains = "
       << (options.removesUntouchedDomains ? " REMOVE \n\n" : " KEEP \n\n");
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 
 // Base of the operators that cut shells by another body.
@@ -7,8 +9,7 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
  public:
   struct Options {
     short side;
-    double contactThreshold;
-    unsigned char hasClientThreshold = 0;
+    std::optional<double> contactThreshold = std::nullopt;
     // The shells that nothing cuts stay, unless this is set.
     unsigned char removesUntouchedDomains = 0;
   };
@@ -25,8 +26,9 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
  protected:
   ZEOQDPolyBasicSplitShellTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
                                  ZEOBody& splitter, short side)
-      : ZEOQDPolyBasicBooleanTopExt(factory, topData, body, splitter, 0),
-        options{.side = side, .contactThreshold = GetOverlayTolerance()} {}
+      : ZEOQDPolyBasicBooleanTopExt(factory, topData, body, splitter, 0), options{.side = side} {}
+
+  double GetContactThreshold() const { return options.contactThreshold.value_or(GetOverlayTolerance()); }
 
   // Cuts the body and makes the result of what lies on the side: 1 where the oriented normals of the splitter point, or
   // right of its wires; -1 the other one; 0 all pieces. With other sides the selected cells alone tell what stays.

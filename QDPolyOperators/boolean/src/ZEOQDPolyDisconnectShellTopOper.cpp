@@ -135,7 +135,7 @@ int ZEOQDPolyDisconnectShellTopExt::GetDirection(const ZEOEdge& cut, const ZEOEd
   int places[2];
   for (const int k : {0, 1}) {
     if (!ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(GetSoftwareConfiguration(), ends[k], *curve,
-                                                           options.contactThreshold, params[k], &places[k])) {
+                                                           GetContactThreshold(), params[k], &places[k])) {
       return 0;
     }
   }
@@ -164,7 +164,7 @@ int ZEOQDPolyDisconnectVolumeTopExt::RunOperator() {
   disconnect->ActivateCellPacks(requests.packs);
   if (requests.mapping) disconnect->ActivateMapping();
   if (requests.internalEdges) disconnect->ReportInternalEdges();
-  if (options.hasClientThreshold) disconnect->SetContactThreshold(options.contactThreshold);
+  if (options.contactThreshold) disconnect->SetContactThreshold(*options.contactThreshold);
   if (RunSubOperator(disconnect, 0.0, 60.0) < 0) return E_FAIL;
   ZEOBody* cut = disconnect.GetResult();
   if (!cut) return S_OK;
@@ -216,8 +216,9 @@ void ZEOQDPolyDisconnectShellTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("ActivateMapping", requests.mapping);
   record.Boolean("ActivateCellPacks", requests.packs);
   record.Boolean("ComputePackSides", requests.packSides);
-  record.Boolean("SpecContactMode", options.hasClientThreshold);
-  if (options.hasClientThreshold) record.Length("ContactTol", options.contactThreshold);
+  if (record.Optional("SpecContactMode", options.contactThreshold)) {
+    record.Length("ContactTol", *options.contactThreshold);
+  }
   record.Boolean("ReportInternalEdges", requests.internalEdges, 2);
 }
 
@@ -229,10 +230,9 @@ void ZEOQDPolyDisconnectShellTopExt::DumpExt(ZEOKVXOutput& out) {
       << " Option *** Cell Packs *** "
       << (!requests.packs      ? off
           : requests.packSides ? " >>> ACTIVATED WITH PACK SIDES COMPUTATION <<< \n"
-                               : " >>> ACTIVATED without Pack Sides Computation <<< \n")
-      << " Contact Threshold = " << kvxsetw(6) << options.contactThreshold
-      << (options.hasClientThreshold ? " (Specificied as Input) \n" : " (Default Value) \n")
-      << (requests.internalEdges ? " Report Internal edges  \n\n" : " No Report internal edges \n\n");
+                               : " >>> ACTIVATED without Pack Sides Computation <<< \n");
+  ZEOQDPolyDumpContactThreshold(out, options.contactThreshold, GetContactThreshold());
+  out << (requests.internalEdges ? " Report Internal edges  \n\n" : " No Report internal edges \n\n");
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -248,10 +248,7 @@ void Oper::ActivateCellPacks(bool computePackSides) {
   GetExtension().requests.packSides = computePackSides;
 }
 void Oper::ReportInternalEdges() { GetExtension().requests.internalEdges = 1; }
-void Oper::SetContactThreshold(double threshold) {
-  GetExtension().options.contactThreshold = threshold;
-  GetExtension().options.hasClientThreshold = 1;
-}
+void Oper::SetContactThreshold(double threshold) { GetExtension().options.contactThreshold = threshold; }
 
 void Oper::GetBackwardMapOfDisconnectingEdges(ZEOMapOfPtrToPtr& map) const {
   const auto& cuts = GetExtension().cuts;

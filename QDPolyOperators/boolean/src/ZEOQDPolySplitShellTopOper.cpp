@@ -100,9 +100,9 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
   ZEOQDPolySubOperator layDown(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, cut, &body);
   });
-  if (layDown && options.hasClientThreshold) {
+  if (layDown && options.contactThreshold) {
     layDown->SetTolerance(
-        std::clamp(options.contactThreshold, _Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()));
+        std::clamp(*options.contactThreshold, _Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()));
   }
   if (RunSubOperator(layDown, 10.0, 20.0) < 0) return E_FAIL;
   if (!layDown.GetResult()) {
@@ -216,10 +216,7 @@ void Oper::SetUntouchedDomainsRemoveMode(unsigned char on) { GetExtension().opti
 void Oper::SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep) {
   GetExtension().SetSelectedCells(cellsToRemove, cellsToKeep);
 }
-void Oper::SetContactThreshold(double threshold) {
-  GetExtension().options.contactThreshold = threshold;
-  GetExtension().options.hasClientThreshold = 1;
-}
+void Oper::SetContactThreshold(double threshold) { GetExtension().options.contactThreshold = threshold; }
 void Oper::DisableOperandsPersistency() { GetExtension().DisableOperandsPersistency(); }
 
 ZEOQDPolySplitShellTopOper* ZEOCreatePolySplitShellTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,

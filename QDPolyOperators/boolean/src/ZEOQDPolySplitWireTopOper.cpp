@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
@@ -25,13 +26,11 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
                            ZEOBody& cutter, ZEOBody* support, short side)
       : ZEOQDPolyOperTopExt(factory, topData), _Kind(kind), _Wire(wire), _Cutter(cutter), _Support(support) {
     options.side = side;
-    options.contactThreshold = _Tolerance.GetResolution();
   }
 
   struct Options {
     short side = 0;
-    unsigned char hasClientThreshold = 0;
-    double contactThreshold = 0;
+    std::optional<double> contactThreshold;  // is only recorded
     unsigned char stopsAtClosure = 0, keepsHalfSpace = 0;
   };
   Options options;
@@ -354,8 +353,9 @@ void ZEOQDPolySplitWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Version("iVersion", 2);
   record.Short("SideToKeep", options.side);
   DescribeSelectedCells(record);
-  record.Boolean("SpecContactMode", options.hasClientThreshold);
-  if (options.hasClientThreshold) record.Length("ContactTol", options.contactThreshold);
+  if (record.Optional("SpecContactMode", options.contactThreshold)) {
+    record.Length("ContactTol", *options.contactThreshold);
+  }
   record.Boolean("StopAtClosure", options.stopsAtClosure);
   record.Boolean("SemiSpace", options.keepsHalfSpace, 2);
 }
@@ -369,9 +369,8 @@ void ZEOQDPolySplitWireTopExt::DumpExt(ZEOKVXOutput& out) {
   DumpSelectedCells(out);
   out << " Side to Keep for Wire to Split = ";
   ZEOQDPolyDumpSideToKeep(out, options.side);
-  out << " Contact Threshold = " << kvxsetw(6) << options.contactThreshold
-      << (options.hasClientThreshold ? " (Specificied as Input) \n" : " (Default Value) \n")
-      << " Split Closed Wire and Stop at Closure : " << ZEOQDPolyTrueFalse(options.stopsAtClosure)
+  ZEOQDPolyDumpContactThreshold(out, options.contactThreshold, _Tolerance.GetResolution());
+  out << " Split Closed Wire and Stop at Closure : " << ZEOQDPolyTrueFalse(options.stopsAtClosure)
       << "\n\n Keep Half Space Mode : " << ZEOQDPolyTrueFalse(options.keepsHalfSpace) << "\n\n\n";
 }
 
@@ -382,10 +381,7 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolySplitWireTopOper)
 
 using Oper = ZEOQDPolySplitWireTopOper;
 
-void Oper::SetContactThreshold(double threshold) {
-  GetExtension().options.contactThreshold = threshold;
-  GetExtension().options.hasClientThreshold = 1;
-}
+void Oper::SetContactThreshold(double threshold) { GetExtension().options.contactThreshold = threshold; }
 void Oper::AuthorizeStopAtClosure(unsigned char on) { GetExtension().options.stopsAtClosure = on; }
 void Oper::SetKeepHalfSpaceMode(unsigned char on) { GetExtension().options.keepsHalfSpace = on; }
 void Oper::SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep) {

@@ -35,6 +35,11 @@ void ZEOQDPolyDumpSideToKeep(ZEOKVXOutput& out, short side) {
   }
 }
 
+void ZEOQDPolyDumpContactThreshold(ZEOKVXOutput& out, const std::optional<double>& threshold, double byDefault) {
+  out << " Contact Threshold = " << kvxsetw(6) << threshold.value_or(byDefault)
+      << (threshold ? " (Specificied as Input) \n" : " (Default Value) \n");
+}
+
 ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTag name) {
   return name.object ? out << name.object->GetTypeName() << "#" << name.object->GetTag() : out;
 }
