@@ -5,8 +5,7 @@
 
 class ZEOSoftwareConfiguration;
 
-// What all operators on the arrangement of polyhedral bodies can be told. Dimensions: 0 vertices, 1 edges, 2 faces,
-// 3 volumes.
+// What all operators on the arrangement of polyhedral bodies can be told.
 class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
  public:
   // The last two are kept and change nothing.
@@ -25,15 +24,23 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
 
   void SetFlags(unsigned int bits, unsigned char on = 1) { _flags = on ? _flags | bits : _flags & ~bits; }
 
-  // Cells between two kept pieces stay, as two-sided ones; else the pieces are merged.
-  void SetKeepDividing(int dimension, bool keep) { Set(_keepDividing, dimension, keep); }
-  bool GetKeepDividing(int dimension) const { return _keepDividing >> dimension & 1; }
-  // Cells that end inside a kept piece without dividing it stay.
-  void SetKeepFull(int dimension, int inDimension, bool keep) { Set(_keepFull, 4 * dimension + inDimension, keep); }
-  bool GetKeepFull(int dimension, int inDimension) const { return _keepFull >> (4 * dimension + inDimension) & 1; }
-  // Cells with no matter on either side stay.
-  void SetKeepExternal(int dimension, bool keep) { Set(_keepExternal, dimension, keep); }
-  bool GetKeepExternal(int dimension) const { return _keepExternal >> dimension & 1; }
+  // Which faces stay beside those that bound matter. The dimensions are 2, of faces, and 3, of volumes; others change
+  // nothing.
+  // Faces between two kept pieces, as two-sided ones; else the pieces are merged.
+  void SetKeepDividing(int dimension, bool keep) {
+    if (dimension == 2) _keepsDividingFaces = keep;
+  }
+  bool KeepsDividingFaces() const { return _keepsDividingFaces; }
+  // Faces that end inside a kept piece without dividing it.
+  void SetKeepFull(int dimension, int inDimension, bool keep) {
+    if (dimension == 2 && inDimension == 3) _keepsFullFaces = keep;
+  }
+  bool KeepsFullFaces() const { return _keepsFullFaces; }
+  // Faces with no matter on either side.
+  void SetKeepExternal(int dimension, bool keep) {
+    if (dimension == 2) _keepsExternalFaces = keep;
+  }
+  bool KeepsExternalFaces() const { return _keepsExternalFaces; }
 
   // Every bounded region becomes a volume, also those in no operand.
   void SetAllSpacePartitionAsVolume(unsigned char on) { _allSpaceAsVolume = on; }
@@ -47,13 +54,11 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
   void SetContactMode(int) {}  // changes nothing
 
  private:
-  static void Set(unsigned int& bits, int bit, bool on) { bits = on ? bits | 1u << bit : bits & ~(1u << bit); }
-
   ZEOSoftwareConfiguration* _configuration = nullptr;
   ZEOTolerance _tolerance;
   double _overlayTolerance = ZEOTolerance().GetResolution();
   unsigned int _flags = TolerantMode;
-  unsigned int _keepDividing = 0, _keepFull = 0, _keepExternal = 0;
+  bool _keepsDividingFaces = false, _keepsFullFaces = false, _keepsExternalFaces = false;
   unsigned char _allSpaceAsVolume = 0;
   double _minVolume = 0.0, _minThickness = 0.0;
 };

@@ -12,7 +12,7 @@ PartitionRule::PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsEx
   const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
   for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
     if (options.GetAllSpacePartitionAsVolume() || arrangement.IsCovered(region))
-      _matter[region] = options.GetKeepDividing(2) ? region : 1;
+      _matter[region] = options.KeepsDividingFaces() ? region : 1;
   }
   std::iota(_joinedTo.begin(), _joinedTo.end(), 0);
   if (options.GetMinSpacePartitionValue() > 0 || options.GetMinSpacePartitionThickness() > 0)
@@ -89,12 +89,12 @@ short PartitionRule::KeepPatch(const ZEOPolyArrangement& arrangement, int patch)
     return _keepsExternal && isFree ? static_cast<short>(sources.front().orientation) : 0;
   }
   // Between regions that were merged nothing stays; what ends inside one does when it is wanted.
-  return front == behind && arrangement.GetOptions().GetKeepFull(2, 3) ? 2 : 0;
+  return front == behind && arrangement.GetOptions().KeepsFullFaces() ? 2 : 0;
 }
 
 unsigned char PartitionRule::HasVolumes(const ZEOPolyArrangement& arrangement) const {
   const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
-  return options.GetAllSpacePartitionAsVolume() || options.GetKeepDividing(2) ||
+  return options.GetAllSpacePartitionAsVolume() || options.KeepsDividingFaces() ||
          ZEOPolyArrangementRule::HasVolumes(arrangement);
 }
 

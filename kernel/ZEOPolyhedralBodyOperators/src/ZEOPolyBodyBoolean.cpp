@@ -33,7 +33,7 @@ class BooleanRule : public ZEOPolyArrangementRule {
 
  protected:
   static bool KeepsDividing(const ZEOPolyArrangement& arrangement) {
-    return arrangement.GetOptions().GetKeepDividing(2);
+    return arrangement.GetOptions().KeepsDividingFaces();
   }
 
   bool IsMatter(const ZEOPolyArrangement& arrangement, int region) const {

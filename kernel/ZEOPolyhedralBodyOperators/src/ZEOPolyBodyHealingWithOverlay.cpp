@@ -40,8 +40,8 @@ class SolidRule : public ZEOPolyArrangementRule {
     const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
     if (arrangement.GetWindingNumber(front, 1) != arrangement.GetWindingNumber(behind, 1)) return 0;
     const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
-    if (_matter[behind] != 0) return options.GetKeepFull(2, 3) && IsOnFullFace(arrangement, patch) ? 2 : 0;
-    return options.GetKeepExternal(2) ? static_cast<short>(arrangement.GetOrientationOn(patch, 1)) : 0;
+    if (_matter[behind] != 0) return options.KeepsFullFaces() && IsOnFullFace(arrangement, patch) ? 2 : 0;
+    return options.KeepsExternalFaces() ? static_cast<short>(arrangement.GetOrientationOn(patch, 1)) : 0;
   }
 
  private:
@@ -57,10 +57,10 @@ class SolidRule : public ZEOPolyArrangementRule {
 class PartitionIntoVolumes : public Arrangement::PartitionRule {
  public:
   PartitionIntoVolumes(const ZEOPolyArrangement& arrangement, double minFaceArea, bool onlyVoids)
-      : PartitionRule(arrangement, arrangement.GetOptions().GetKeepExternal(2)),
+      : PartitionRule(arrangement, arrangement.GetOptions().KeepsExternalFaces()),
         _minFaceArea(minFaceArea),
         _onlyVoids(onlyVoids) {
-    assert(!onlyVoids || arrangement.GetOptions().GetKeepDividing(2));
+    assert(!onlyVoids || arrangement.GetOptions().KeepsDividingFaces());
   }
 
   // Dividing faces give each piece the number of its main region.
@@ -83,7 +83,7 @@ class PartitionIntoVolumes : public Arrangement::PartitionRule {
 class SkinRule : public ZEOPolyArrangementRule {
  public:
   explicit SkinRule(const ZEOPolyArrangement& arrangement) {
-    if (arrangement.GetOptions().GetKeepFull(2, 3)) _shellOf = Arrangement::NumberShells(arrangement.GetOperand(1));
+    if (arrangement.GetOptions().KeepsFullFaces()) _shellOf = Arrangement::NumberShells(arrangement.GetOperand(1));
   }
 
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {

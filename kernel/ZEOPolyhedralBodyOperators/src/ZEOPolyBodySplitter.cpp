@@ -48,7 +48,7 @@ class SplitRule : public ZEOPolyArrangementRule {
 
   // The volumes of the solid stay apart. The pieces on one side join where they meet, unless what divides is to stay.
   void NumberMatter(const ZEOPolyArrangement& arrangement) {
-    const bool keepsPieces = _side == Splitter::AllPieces || arrangement.GetOptions().GetKeepDividing(2);
+    const bool keepsPieces = _side == Splitter::AllPieces || arrangement.GetOptions().KeepsDividingFaces();
     std::map<std::vector<int>, int> numbers;  // by volumes and piece
     _matter.resize(arrangement.GetNbRegions() + 1);
     for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
@@ -66,7 +66,7 @@ class SplitRule : public ZEOPolyArrangementRule {
   bool IsInsideFaceKept(const ZEOPolyArrangement& arrangement, int patch, bool isOwn) const {
     if (_matter[arrangement.GetRegionBehind(patch)] == 0) return false;
     const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
-    return options.GetKeepFull(2, 3) || (isOwn && options.GetKeepDividing(2));
+    return options.KeepsFullFaces() || (isOwn && options.KeepsDividingFaces());
   }
 
   int _side;
