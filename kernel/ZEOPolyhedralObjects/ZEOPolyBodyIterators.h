@@ -55,6 +55,37 @@ class ZEOPolyEdgeOrbitCurveIterator : public ZEOPolyListIterator<ZEOPolyCellOrbi
   ZEOPolyCellOrbit* GetFaceOrbit() const { return Current().faceOrbit; }
 };
 
+// The curves of an edge, orbit by orbit. A null edge has none.
+class ZEOPolyEdgeCurveIterator {
+ public:
+  explicit ZEOPolyEdgeCurveIterator(const ZEOPolyEdge* edge) : _curves(nullptr) { Begin(edge); }
+
+  void Begin(const ZEOPolyEdge* edge) {
+    _orbit = edge ? edge->GetFirstOrbit() : nullptr;
+    _curves.Begin(_orbit);
+    SkipEmptyOrbits();
+  }
+  unsigned char End() const { return _curves.End(); }
+  ZEOPolyEdgeCurveIterator& operator++() {
+    ++_curves;
+    SkipEmptyOrbits();
+    return *this;
+  }
+
+  ZEOIPolyCurve* GetCurve() const { return _curves.GetCurve(); }
+  // The face that the curve borders, and its orbit; null for a polyline of the edge itself.
+  ZEOPolyCellOrbit* GetFaceOrbit() const { return _curves.GetFaceOrbit(); }
+  ZEOPolyFace* GetFace() const { return GetFaceOrbit() ? GetFaceOrbit()->GetCell()->CastToFace() : nullptr; }
+
+ private:
+  void SkipEmptyOrbits() {
+    while (_curves.End() && _orbit && _orbit->GetNextOrbit()) _curves.Begin(_orbit = _orbit->GetNextOrbit());
+  }
+
+  ZEOPolyCellOrbit* _orbit;
+  ZEOPolyEdgeOrbitCurveIterator _curves;  // of that orbit
+};
+
 class ZEOPolyVertexPointIterator : public ZEOPolyListIterator<const ZEOPolyVertex, &ZEOPolyVertex::_points> {
  public:
   using ZEOPolyListIterator::ZEOPolyListIterator;

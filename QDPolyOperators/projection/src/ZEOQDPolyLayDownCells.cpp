@@ -25,11 +25,8 @@ namespace {
 // The face whose image has this mesh: the support itself, or one around it when that is an edge.
 ZEOPolyFace* FindFaceWithMesh(const ZEOPolyCell& support, const ZEOIPolyMesh* mesh) {
   if (ZEOPolyFace* face = support.CastToFace()) return face;
-  for (ZEOPolyCellOrbit* orbit = support.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
-    for (ZEOPolyEdgeOrbitCurveIterator it(orbit); !it.End(); ++it) {
-      ZEOPolyFace* face = it.GetFaceOrbit() ? it.GetFaceOrbit()->GetCell()->CastToFace() : nullptr;
-      if (face && face->GetSurface()->GetMesh() == mesh) return face;
-    }
+  for (ZEOPolyEdgeCurveIterator it(support.CastToEdge()); !it.End(); ++it) {
+    if (it.GetFace() && it.GetFace()->GetSurface()->GetMesh() == mesh) return it.GetFace();
   }
   return nullptr;
 }

@@ -18,9 +18,9 @@ ZEOMapOfPtrToInt NumberShells(const ZEOPolyBody& body) {
       if (shellOf.Insert(face, i) != S_OK) continue;
       for (ZEOPolyFaceCellIterator it(face); it.GetEdge(); ++it) {
         if (shellOf.Insert(it.GetEdge(), i) != S_OK) continue;
-        for (ZEOPolyCellOrbit* orbit = it.GetEdge()->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
-          for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use)
-            if (use.GetFaceOrbit()) faces.push_back(use.GetFaceOrbit()->GetCell()->CastToFace());
+        for (ZEOPolyEdgeCurveIterator use(it.GetEdge()); !use.End(); ++use) {
+          if (use.GetFace()) faces.push_back(use.GetFace());
+        }
       }
     }
   }

@@ -37,9 +37,9 @@ bool HasCorner(const std::array<int, 3>& corner, int vertex) {
 
 // The line along which a face shows an edge.
 ZEOPolySurfaceVertexLine* GetLine(const ZEOPolyEdge& edge) {
-  for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
-    for (ZEOPolyEdgeOrbitCurveIterator it(orbit); !it.End(); ++it)
-      if (it.GetFaceOrbit()) return it.GetCurve()->CastToSurfaceVertexLine();
+  for (ZEOPolyEdgeCurveIterator it(&edge); !it.End(); ++it) {
+    if (it.GetFaceOrbit()) return it.GetCurve()->CastToSurfaceVertexLine();
+  }
   return nullptr;
 }
 

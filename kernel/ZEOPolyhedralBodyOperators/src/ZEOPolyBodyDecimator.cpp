@@ -67,9 +67,7 @@ FaceMeshes::FaceMeshes(const ZEOPolyBody& body, bool isBoundaryFrozen)
   for (int k = 1; k <= body.GetNbEdges(); ++k) {
     const ZEOPolyEdge& edge = *body.GetEdge(k);
     int nbUses = 0;
-    for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
-      for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use) nbUses += use.GetFaceOrbit() != nullptr;
-    }
+    for (ZEOPolyEdgeCurveIterator use(&edge); !use.End(); ++use) nbUses += use.GetFaceOrbit() != nullptr;
     AddEdge(edge, isBoundaryFrozen && nbUses == 1, pointOfVertex);
     rankOfEdge.Insert(&edge, k);
   }
@@ -80,10 +78,8 @@ FaceMeshes::FaceMeshes(const ZEOPolyBody& body, bool isBoundaryFrozen)
 void FaceMeshes::AddEdge(const ZEOPolyEdge& edge, bool isFrozen, const ZEOMapOfPtrToInt& pointOfVertex) {
   std::vector<int>& points = _complex.edges.emplace_back();
   const ZEOIPolyCurve* curve = nullptr;
-  for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit && !curve; orbit = orbit->GetNextOrbit()) {
-    for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End() && !curve; ++use) {
-      if (use.GetFaceOrbit()) curve = use.GetCurve();
-    }
+  for (ZEOPolyEdgeCurveIterator use(&edge); !use.End() && !curve; ++use) {
+    if (use.GetFaceOrbit()) curve = use.GetCurve();
   }
   points.push_back(pointOfVertex.Get(edge.GetStartVertex()));
   for (int rank = 2; curve && rank < curve->GetNbVertices(); ++rank) {
@@ -364,11 +360,8 @@ void Report(const ZEOPolyBody& body, const FaceMeshes& meshes, const ZEOMapOfPtr
     observer.Image(image, source);
   };
   const auto countPoints = [](const ZEOPolyEdge& edge) {
-    for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
-      const ZEOPolyEdgeOrbitCurveIterator use(orbit);
-      if (!use.End()) return use.GetCurve()->GetNbVertices();
-    }
-    return 0;
+    const ZEOPolyEdgeCurveIterator use(&edge);
+    return use.End() ? 0 : use.GetCurve()->GetNbVertices();
   };
   for (int k = 1; k <= body.GetNbVertices(); ++k) {
     ZEOPolyVertex* vertex = body.GetVertex(k);

@@ -24,10 +24,8 @@ namespace {
 // How often faces end at the edge; a seam counts twice.
 int CountFaceSides(const ZEOPolyEdge& edge) {
   int count = 0;
-  for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
-    for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use) {
-      count += use.GetFaceOrbit() && use.GetFaceOrbit()->GetLocation() == 0;
-    }
+  for (ZEOPolyEdgeCurveIterator use(&edge); !use.End(); ++use) {
+    count += use.GetFaceOrbit() && use.GetFaceOrbit()->GetLocation() == 0;
   }
   return count;
 }

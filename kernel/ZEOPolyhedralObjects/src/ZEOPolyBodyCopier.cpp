@@ -109,10 +109,8 @@ class BodyCopy {
   ZEOMathPoint Move(const ZEOMathPoint& point) const { return _transformation ? *_transformation * point : point; }
   // An edge or vertex may have its place from the cells around it alone; without them it needs one of its own.
   bool HasSelectedFace(const ZEOPolyEdge& edge) const {
-    for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
-      for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use) {
-        if (use.GetFaceOrbit() && IsSelected(use.GetFaceOrbit()->GetCell())) return true;
-      }
+    for (ZEOPolyEdgeCurveIterator use(&edge); !use.End(); ++use) {
+      if (use.GetFace() && IsSelected(use.GetFace())) return true;
     }
     return false;
   }

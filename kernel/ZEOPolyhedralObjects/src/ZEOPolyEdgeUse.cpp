@@ -11,11 +11,8 @@ ZEOIPolyCurve* ZEOPolyGetOwnCurve(const ZEOPolyEdge& edge) {
 }
 
 ZEOIPolyCurve* ZEOPolyGetAnyCurve(const ZEOPolyEdge& edge) {
-  for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
-    const ZEOPolyEdgeOrbitCurveIterator curve(orbit);
-    if (!curve.End()) return curve.GetCurve();
-  }
-  return nullptr;
+  const ZEOPolyEdgeCurveIterator it(&edge);
+  return it.End() ? nullptr : it.GetCurve();
 }
 
 ZEOIPolyPoint* ZEOPolyGetOwnPoint(const ZEOPolyVertex& vertex) {

@@ -133,9 +133,9 @@ Elements ElementBuilder::Build() {
 namespace {
 
 bool IsOnFace(const ZEOPolyEdge& edge) {
-  for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
-    for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use)
-      if (use.GetFaceOrbit()) return true;
+  for (ZEOPolyEdgeCurveIterator use(&edge); !use.End(); ++use) {
+    if (use.GetFaceOrbit()) return true;
+  }
   return false;
 }
 

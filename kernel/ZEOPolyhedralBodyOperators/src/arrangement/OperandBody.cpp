@@ -146,10 +146,8 @@ using InnerEdges = std::set<std::pair<const ZEOPolyCell*, const ZEOPolyCell*>>;
 InnerEdges FindInnerEdges(std::span<const OperandBody::Edge> edges) {
   InnerEdges inner;
   for (const OperandBody::Edge& own : edges)
-    for (ZEOPolyCellOrbit* orbit = own.edge->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
-      for (ZEOPolyEdgeOrbitCurveIterator it(orbit); !it.End(); ++it)
-        if (it.GetFaceOrbit() && it.GetFaceOrbit()->GetLocation() == 3)
-          inner.emplace(it.GetFaceOrbit()->GetCell(), own.edge);
+    for (ZEOPolyEdgeCurveIterator it(own.edge); !it.End(); ++it)
+      if (it.GetFaceOrbit() && it.GetFaceOrbit()->GetLocation() == 3) inner.emplace(it.GetFace(), own.edge);
   return inner;
 }
 
@@ -233,9 +231,8 @@ void OperandBody::NumberEdges() {
     }
   }
   for (Edge& along : edge)
-    for (ZEOPolyCellOrbit* orbit = along.edge->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
-      for (ZEOPolyEdgeOrbitCurveIterator it(orbit); !it.End(); ++it)
-        if (it.GetFaceOrbit() && it.GetFaceOrbit()->GetLocation() != 3) ++along.nbBorders;
+    for (ZEOPolyEdgeCurveIterator it(along.edge); !it.End(); ++it)
+      if (it.GetFaceOrbit() && it.GetFaceOrbit()->GetLocation() != 3) ++along.nbBorders;
 }
 
 void OperandBody::CopyFaces() {

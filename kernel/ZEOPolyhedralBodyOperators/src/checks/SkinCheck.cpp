@@ -75,15 +75,14 @@ class SkinChecker {
   void CheckCurves(ZEOPolyEdge& edge, Findings& findings) const {
     const ZEOIPolyCurve* first = nullptr;
     unsigned int error = 0;
-    for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
-      for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use) {
-        if (!first)
-          first = use.GetCurve();
-        else if (use.GetCurve()->GetNbVertices() != first->GetNbVertices())
-          error = Diagnosis::eBadEdge_NonMatchingSurfaceVertexLine;
-        else if (error == 0 && !AreTogether(*first, *use.GetCurve()))
-          error = Diagnosis::eBadEdge_NonMatchingGeometry;
-      }
+    for (ZEOPolyEdgeCurveIterator use(&edge); !use.End(); ++use) {
+      if (!first)
+        first = use.GetCurve();
+      else if (use.GetCurve()->GetNbVertices() != first->GetNbVertices())
+        error = Diagnosis::eBadEdge_NonMatchingSurfaceVertexLine;
+      else if (error == 0 && !AreTogether(*first, *use.GetCurve()))
+        error = Diagnosis::eBadEdge_NonMatchingGeometry;
+    }
     if (!first) error = Diagnosis::eBadEdge_InvalidNbVertices;
     if (error != 0) findings.push_back({error, &edge});
     if (!HasPosition(*edge.GetStartVertex()) || !HasPosition(*edge.GetEndVertex()))
