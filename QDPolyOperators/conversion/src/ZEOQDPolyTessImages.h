@@ -47,7 +47,7 @@ class ZEOQDPolyTessImages {
   void ReportFreeCells(ZEOKVXJournalList& journal, int type, const ZEOBody& source) const;
 
   ZEOQDPolyTessBodyDriver* _Driver;
-  const bool _AdvancedMaps;  // Journals choose edges and vertices by their uses; formerly by their domains.
+  const bool _AdvancedMaps;  // Journals choose edges and vertices by their uses, at old levels by their domains.
   ZEOQDPolyTessCellsMap _VertexCellsMap, _EdgeCellsMap, _FaceCellsMap, _VolumeCellsMap;
   ZEOMapOfPtrToPtr _ImageToSource;
 };

@@ -7,7 +7,8 @@
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 
 // Finds the shortest way over faces from one point to another. It runs straight on where these are laid out flat. All
-// it has to know of them are the bars where they meet.
+// it has to know of them are the bars where they meet. On a mesh FindGeodesic needs no such list, but its way may be a
+// little longer.
 class ZEOQDPolyWayOverFaces {
  public:
   // A point, and the numbers of the faces that hold it.

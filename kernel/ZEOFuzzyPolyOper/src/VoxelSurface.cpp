@@ -178,31 +178,32 @@ VoxelSurface FindVoxelSurface(const VoxelTree& tree, const DistanceField& field,
   const std::vector<VoxelTree::Cell> cells = tree.GetCells();
   const Lattice lattice(tree, cells, field);
 
+  const auto cut = [&](const VoxelTree::Cell& cell, const VoxelTree::Tetrahedron& tetrahedron,
+                       std::vector<BarTriangle>& list) {
+    std::array<int, 4> corner;
+    std::array<bool, 4> isFar, isBefore;
+    for (int k = 0; k < 4; ++k) {
+      corner[k] = lattice.Find(tetrahedron[k]);
+      isFar[k] = lattice.GetDistance(corner[k]) >= offset;
+      isBefore[k] = cell.isFlat && field.IsBefore(cell.triangle, tree.GetPosition(tetrahedron[k]));
+    }
+    if (!cell.isFlat) {
+      Cut(corner, isFar, list);
+      return;
+    }
+    for (const bool before : {true, false}) {
+      if (tree.GetSide() == (before ? OffsetSide::Inside : OffsetSide::Outside)) continue;
+      std::array<bool, 4> isFarThere;
+      for (int k = 0; k < 4; ++k) isFarThere[k] = isFar[k] && isBefore[k] == before;
+      Cut(corner, isFarThere, list);
+    }
+  };
   const auto triangles =
       Gather<BarTriangle>(cells.size(), [&](std::size_t from, std::size_t to, std::vector<BarTriangle>& list) {
         std::vector<VoxelTree::Tetrahedron> tetrahedra;
         for (; from < to; ++from) {
           tree.GetTetrahedra(cells[from], tetrahedra);
-          const VoxelTree::Cell& cell = cells[from];
-          for (const auto& tetrahedron : tetrahedra) {
-            std::array<int, 4> corner;
-            std::array<bool, 4> isFar, isBefore;
-            for (int k = 0; k < 4; ++k) {
-              corner[k] = lattice.Find(tetrahedron[k]);
-              isFar[k] = lattice.GetDistance(corner[k]) >= offset;
-              isBefore[k] = cell.isFlat && field.IsBefore(cell.triangle, tree.GetPosition(tetrahedron[k]));
-            }
-            if (!cell.isFlat) {
-              Cut(corner, isFar, list);
-              continue;
-            }
-            for (const bool before : {true, false}) {
-              if (tree.GetSide() == (before ? OffsetSide::Inside : OffsetSide::Outside)) continue;
-              std::array<bool, 4> isFarThere;
-              for (int k = 0; k < 4; ++k) isFarThere[k] = isFar[k] && isBefore[k] == before;
-              Cut(corner, isFarThere, list);
-            }
-          }
+          for (const auto& tetrahedron : tetrahedra) cut(cells[from], tetrahedron, list);
         }
       });
 

@@ -178,73 +178,70 @@ void ForEachWay(const Visit& visit) {
 }
 int GetRank(const LatticePoint& way) { return std::abs(way.x) + std::abs(way.y) + std::abs(way.z); }
 
+// Cuts a side of a cell, which begins at the base, into triangles that turn as the steps along its bars do. All in
+// halves of the cell.
+template <class Middles, class Visit>
+void ForEachTriangle(const Middles& isSplit, const LatticePoint& base, const LatticePoint& u, const LatticePoint& v,
+                     const Visit& visit) {
+  const auto isSplitAt = [&](const LatticePoint& p) { return isSplit[p.x][p.y][p.z]; };
+  const auto visitSquare = [&](const LatticePoint& low, int length) {
+    const LatticePoint high = low + u * length + v * length;
+    visit(low, low + u * length, high);
+    visit(low, high, low + v * length);
+  };
+  if (isSplitAt(base + u + v)) {
+    for (int k = 0; k < 4; ++k) visitSquare(base + u * (k & 1) + v * (k >> 1), 1);
+    return;
+  }
+  const LatticePoint outline[8] = {
+      base, base + u, base + u * 2, base + u * 2 + v, base + u * 2 + v * 2, base + u + v * 2, base + v * 2, base + v};
+  int start = 1;
+  while (start < 8 && !isSplitAt(outline[start])) start += 2;
+  if (start > 8) {
+    visitSquare(base, 2);
+    return;
+  }
+  // A fan from the middle of a split bar.
+  const LatticePoint* last = nullptr;
+  for (int k = start + 1; k < start + 8; ++k) {
+    const LatticePoint& next = outline[k % 8];
+    if (k % 2 == 1 && !isSplitAt(next)) continue;
+    if (last) visit(outline[start], *last, next);
+    last = &next;
+  }
+}
+
 }  // namespace
 
 void VoxelTree::GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrahedra) const {
   tetrahedra.clear();
-  const int size = cell.size;
   // In halves of the cell from its low corner. Whatever touches the middle of a side or bar has a number of neighbours.
   const auto getPoint = [&](const LatticePoint& halves) {
-    return LatticePoint{cell.low.x + halves.x * size / 2, cell.low.y + halves.y * size / 2,
-                        cell.low.z + halves.z * size / 2};
+    return LatticePoint{cell.low.x + halves.x * cell.size / 2, cell.low.y + halves.y * cell.size / 2,
+                        cell.low.z + halves.z * cell.size / 2};
   };
   const auto add = [&](const LatticePoint& a, const LatticePoint& b, const LatticePoint& c, const LatticePoint& d) {
     tetrahedra.push_back({getPoint(a), getPoint(b), getPoint(c), getPoint(d)});
   };
   Middles isSplit = {};
   if (!FindSplitBorder(cell, isSplit)) {
-    for (int x = 0; x < 3; ++x) {
-      for (int turn = 1; turn < 3; ++turn) {
-        const LatticePoint first = Along(x, 2), second = first + Along((x + turn) % 3, 2);
-        if (turn == 1) {
-          add({0, 0, 0}, first, second, {2, 2, 2});
-        } else {
-          add({0, 0, 0}, second, first, {2, 2, 2});
-        }
-      }
+    // All six around the diagonal.
+    const LatticePoint low{0, 0, 0}, high{2, 2, 2};
+    for (int axis = 0; axis < 3; ++axis) {
+      const LatticePoint first = Along(axis, 2);
+      add(low, first, first + Along((axis + 1) % 3, 2), high);
+      add(low, first + Along((axis + 2) % 3, 2), first, high);
     }
     return;
   }
 
   const LatticePoint middle{1, 1, 1};
   for (int axis = 0; axis < 3; ++axis) {
-    for (int end = 0; end < 2; ++end) {
-      const LatticePoint base = Along(axis, 2 * end), u = Along((axis + 1) % 3, 1), v = Along((axis + 2) % 3, 1);
-      // The triangle as seen from outside.
-      const auto addTriangle = [&](const LatticePoint& a, const LatticePoint& b, const LatticePoint& c) {
-        if (end == 1) {
-          add(middle, a, b, c);
-        } else {
-          add(middle, a, c, b);
-        }
-      };
-      const auto addSquare = [&](const LatticePoint& low, int length) {
-        const LatticePoint high = low + u * length + v * length;
-        addTriangle(low, low + u * length, high);
-        addTriangle(low, high, low + v * length);
-      };
-      const auto isSplitAt = [&](const LatticePoint& p) { return isSplit[p.x][p.y][p.z]; };
-      if (isSplitAt(base + u + v)) {
-        for (int k = 0; k < 4; ++k) addSquare(base + u * (k & 1) + v * (k >> 1), 1);
-        continue;
-      }
-      const LatticePoint outline[8] = {
-          base,         base + u, base + u * 2, base + u * 2 + v, base + u * 2 + v * 2, base + u + v * 2,
-          base + v * 2, base + v};
-      std::vector<LatticePoint> fan;
-      int start = 0;
-      for (int k = 1; k < 8 && !start; k += 2) {
-        if (isSplitAt(outline[k])) start = k;
-      }
-      if (!start) {
-        addSquare(base, 2);
-        continue;
-      }
-      for (int k = start; k < start + 8; ++k) {
-        if (k % 2 == 0 || isSplitAt(outline[k % 8])) fan.push_back(outline[k % 8]);
-      }
-      for (std::size_t k = 2; k < fan.size(); ++k) addTriangle(fan[0], fan[k - 1], fan[k]);
-    }
+    const LatticePoint u = Along((axis + 1) % 3, 1), v = Along((axis + 2) % 3, 1);
+    ForEachTriangle(isSplit, {0, 0, 0}, u, v,
+                    [&](const auto& a, const auto& b, const auto& c) { add(middle, a, c, b); });
+    ForEachTriangle(isSplit, Along(axis, 2), u, v,
+                    [&](const auto& a, const auto& b, const auto& c) { add(middle, a, b, c); });
   }
 }
 

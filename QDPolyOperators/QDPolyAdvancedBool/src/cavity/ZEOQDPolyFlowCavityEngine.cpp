@@ -178,7 +178,11 @@ ZEOBody* Engine::ComputeFlowResult(ZEOBody& room, ZEOKVXJournalList* journal) {
   if (const ZEORef tracker(isDiagnosed ? compatible->CreateCellTracker() : nullptr); tracker) {
     FollowDefects(*tracker, room, *body);
   }
+  return TakeFlow(overlay, operands, room, otherMatter, journal);
+}
 
+ZEOBody* Engine::TakeFlow(const Overlay& overlay, const ZEOListPtrZEOBody& operands, const ZEOBody& room,
+                          const ZEOBody* otherMatter, ZEOKVXJournalList* journal) {
   FollowOutputs(overlay);
   ZEOBody* flow = BuildFlowBody(overlay, room, otherMatter);
   if (!flow) return nullptr;

@@ -50,6 +50,8 @@ class ZEOQDPolyFlowCavityEngine : public ZEOQDPolyPartitionCavityEngine {
   ZEOBody* CloseFlowBox(ZEOBody& box, ZEOKVXJournalList* journal);
 
   ZEOBody* ComputeFlowResult(ZEOBody& room, ZEOKVXJournalList* journal);
+  ZEOBody* TakeFlow(const Overlay& overlay, const ZEOListPtrZEOBody& operands, const ZEOBody& room,
+                    const ZEOBody* otherMatter, ZEOKVXJournalList* journal);
   ZEOBody* GetOtherMatter();
   ZEOListPtrZEOBody GetCuttingSides(const ZEOListPtrZEOBody& bodies) const;
   ZEOBody* Enclose(const ZEOListPtrZEOBody& bodies);

@@ -22,34 +22,42 @@ void ZEOQDPolyPartitionCavityEngine::AnalyzeOperandBodies() {
     ZEOBody& operand = journal.GetInitialBody();
     PutNameAndColor(&operand, &operand == _HealedOperandBody ? "PH_HealedOperandBody" : "PH_OperandBody", {15, 15, 13});
     Capture(&operand);
-    for (const int dimension : {2, 3}) {
-      for (ZEOCell* cell : operand.GetCells(dimension)) {
-        if (_HealedCavities && _HealedCavities->Contains(cell)) continue;
-        if (dimension == 3) _SolidMatter.Append(cell);
-        int priority = 0;
-        const bool isToKeep = priorities.Locate(cell, priority);
-        if (isToKeep) {
-          _OperandLinkOfVolume.Insert(cell, static_cast<int>(_OperandLinks.size()));
-          _OperandLinks.push_back({cell, priority, {}, {}});
-        }
-        const ZEOQDPolyOperCellJournal* cellJournal = journal.GetPolyOperCellJournal(*cell);
-        if (!cellJournal) continue;
-        ZEOListPtrZEOCell images;
-        cellJournal->GetImageCells(images, 1, 0);
-        if (images.Size() == 0 && dimension == 2) orphanLids.Append(static_cast<ZEOFace*>(cell));
-        for (ZEOCell* image : images) {
-          if (dimension == 2) {
-            _LidFaces.Append(static_cast<ZEOFace*>(image));
-          } else {
-            _SetOfMatterVolumes.Insert(image);
-            if (isToKeep) LinkImage(static_cast<int>(_OperandLinks.size()) - 1, *image);
-          }
-        }
-      }
+    const auto isHealedCavity = [&](const ZEOCell* cell) { return _HealedCavities && _HealedCavities->Contains(cell); };
+    for (ZEOCell* face : operand.GetCells(2)) {
+      const ZEOQDPolyOperCellJournal* cellJournal = journal.GetPolyOperCellJournal(*face);
+      if (isHealedCavity(face) || !cellJournal) continue;
+      ZEOListPtrZEOCell images;
+      cellJournal->GetImageCells(images, 1, 0);
+      if (images.Size() == 0) orphanLids.Append(static_cast<ZEOFace*>(face));
+      for (ZEOCell* image : images) _LidFaces.Append(static_cast<ZEOFace*>(image));
+    }
+    for (ZEOCell* volume : operand.GetCells(3)) {
+      if (!isHealedCavity(volume)) AddMatter(*volume, journal, priorities);
     }
   }
   TraceCells("PH_OrphanLidsBody", orphanLids, {0, 0, 0});
   CollectInputDefects();
+}
+
+// The images of a volume of an operand are matter. One to keep is linked to them.
+void ZEOQDPolyPartitionCavityEngine::AddMatter(ZEOCell& volume, const ZEOQDPolyOperBodyJournal& journal,
+                                               const ZEOMapOfPtrToInt& priorities) {
+  _SolidMatter.Append(&volume);
+  int priority = 0;
+  const bool isToKeep = priorities.Locate(&volume, priority);
+  const int link = static_cast<int>(_OperandLinks.size());
+  if (isToKeep) {
+    _OperandLinkOfVolume.Insert(&volume, link);
+    _OperandLinks.push_back({&volume, priority, {}, {}});
+  }
+  const ZEOQDPolyOperCellJournal* cellJournal = journal.GetPolyOperCellJournal(volume);
+  if (!cellJournal) return;
+  ZEOListPtrZEOCell images;
+  cellJournal->GetImageCells(images, 1, 0);
+  for (ZEOCell* image : images) {
+    _SetOfMatterVolumes.Insert(image);
+    if (isToKeep) LinkImage(link, *image);
+  }
 }
 
 // An image belongs to its sources of the lowest priority; a negative one never takes anything away.

@@ -13,6 +13,7 @@
 class ZEOCellHashTable;
 class ZEOKVXJournalList;
 class ZEOQDPolyCavityExtractTopExt;
+class ZEOQDPolyOperBodyJournal;
 
 // Chooses the cavities from a body whose volumes fill the space that containers and lids enclose. What comes from
 // volumes of the operands is matter, the rest are cavities. The operand journals of the extraction tell where cells of
@@ -89,6 +90,7 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
 
   // Analysis
   void AnalyzeOperandBodies();
+  void AddMatter(ZEOCell& volume, const ZEOQDPolyOperBodyJournal& journal, const ZEOMapOfPtrToInt& priorities);
   void LinkImage(int source, ZEOCell& image);
   void ClassifyPartitionVolumes();
   void ClassifyVolume(ZEOVolume& volume);

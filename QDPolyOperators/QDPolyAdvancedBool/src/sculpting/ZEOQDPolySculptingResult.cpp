@@ -48,23 +48,37 @@ static double MeasureCone(const ZEOBody& body, const ZEOMathPoint& apex, double&
 
 HRESULT Ext::BuildResultBody() {
   if (options.isSplitMode && _IsVolumic) return _Sides[Cut].volume ? CombineVolumes() : E_FAIL;
-  const bool isSplit = options.isSplitMode, hasMatter = !options.matterBodies.empty();
   ZEOBody* sewn = SewNewSkin();
   ZEOBody* seam = sewn ? _Working.Add(ComputeBoundary(*sewn)) : nullptr;
-  if (!seam) return isSplit ? E_FAIL : CombineVolumes();
-  ZEOBody *rest = nullptr, *whole = nullptr;
-  if (options.splitsBodyToSculpt || hasMatter) {
-    rest = HasWalls() ? nullptr : TakeRestOfSkin(*seam, *sewn);
-    if (rest && (!isSplit || hasMatter)) whole = JoinBodies({rest, sewn}, _IsVolumic, GetJournals(!isSplit));
-    const bool isComplete = rest && (isSplit ? whole || !hasMatter : whole && (_IsVolumic || IsTight(*whole)));
-    if (!isComplete && (isSplit || CombineVolumes() < 0)) return E_FAIL;
-  }
-  if (isSplit) _PartitioningBody = whole;
-  const bool isTurned = isSplit && !options.splitsBodyToSculpt && GetOutwardOrientation() == -1;
-  if (isTurned) sewn = _Working.Add(_ToolKit.CreateShellBodyWithReverseOrientation(*sewn));
-  if (!_SculptedBody) _SculptedBody = !isSplit ? whole : options.splitsBodyToSculpt ? rest : sewn;
+  if (options.isSplitMode) return seam ? KeepSkinsApart(*seam, *sewn) : E_FAIL;
+  return seam ? JoinSkins(*seam, *sewn) : CombineVolumes();
+}
+
+// Where the new skin and the rest of the old one make no sound body, the volumes do.
+HRESULT Ext::JoinSkins(ZEOBody& seam, ZEOBody& sewn) {
+  ZEOBody* rest = HasWalls() ? nullptr : TakeRestOfSkin(seam, sewn);
+  ZEOBody* whole = rest ? JoinBodies({rest, &sewn}, _IsVolumic, GetJournals(true)) : nullptr;
+  const bool isSound = whole && (_IsVolumic || IsTight(*whole));
+  if (!isSound && CombineVolumes() < 0) return E_FAIL;
+  if (!_SculptedBody) _SculptedBody = whole;
   const bool hasOwnSeam = _IsCombined && (_Sides[Cut].volume || _Sides[Fill].volume);
-  if (options.scar.isMade && !hasOwnSeam) TakeScar(*seam, isTurned);
+  if (options.scar.isMade && !hasOwnSeam) TakeScar(seam, false);
+  return S_OK;
+}
+
+// The result is one of both skins. Together they divide the matter bodies.
+HRESULT Ext::KeepSkinsApart(ZEOBody& seam, ZEOBody& sewn) {
+  const bool hasMatter = !options.matterBodies.empty();
+  ZEOBody* rest = nullptr;
+  if (options.splitsBodyToSculpt || hasMatter) {
+    rest = HasWalls() ? nullptr : TakeRestOfSkin(seam, sewn);
+    if (rest && hasMatter) _PartitioningBody = JoinBodies({rest, &sewn}, false, GetJournals(false));
+    if (!rest || (hasMatter && !_PartitioningBody)) return E_FAIL;
+  }
+  const bool isTurned = !options.splitsBodyToSculpt && GetOutwardOrientation() == -1;
+  ZEOBody* turned = isTurned ? _Working.Add(_ToolKit.CreateShellBodyWithReverseOrientation(sewn)) : &sewn;
+  _SculptedBody = options.splitsBodyToSculpt ? rest : turned;
+  if (options.scar.isMade) TakeScar(seam, isTurned);
   return S_OK;
 }
 

@@ -208,6 +208,8 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   // The result
   HRESULT JoinBodiesToSew();
   HRESULT BuildResultBody();
+  HRESULT JoinSkins(ZEOBody& seam, ZEOBody& sewn);
+  HRESULT KeepSkinsApart(ZEOBody& seam, ZEOBody& sewn);
   bool IsTight(const ZEOBody& sculpted) const;
   bool IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const;
   HRESULT CombineVolumes();

@@ -36,8 +36,8 @@ ZEOPolyhedralORMModelEditor* ZEOCreatePolyhedralORMModelEditor(ZEOGeoFactory* fa
 
 namespace {
 
-// Repeats a recorded call. What it answers is of no interest.
-void Replay(const Input& input, ZEOPolyhedralORMModelEditor& editor) {
+// Repeats a recorded call.
+HRESULT Replay(const Input& input, ZEOPolyhedralORMModelEditor& editor) {
   const int* numbers = input.numbers;
   const bool* flags = input.flags;
   double a = 0.0, b = 0.0;
@@ -45,86 +45,65 @@ void Replay(const Input& input, ZEOPolyhedralORMModelEditor& editor) {
   ZEORawCollint ids;
   switch (input.type) {
     case Input::ComputeNodesDensity:
-      editor.ComputeNodesDensity(flags[0], flags[1], flags[2]);
-      break;
+      return editor.ComputeNodesDensity(flags[0], flags[1], flags[2]);
     case Input::SetNodeDensity:
-      editor.SetNodeDensity(numbers[0], input.single);
-      break;
+      return editor.SetNodeDensity(numbers[0], input.single);
     case Input::GetNodeDensity:
-      editor.GetNodeDensity(numbers[0], density, flags[0], flags[1]);
-      break;
+      return editor.GetNodeDensity(numbers[0], density, flags[0], flags[1]);
     case Input::SetNodeTags:
-      editor.SetNodeTags(numbers[0], input.list);
-      break;
+      return editor.SetNodeTags(numbers[0], input.list);
     case Input::GetNeighborsOfNode:
-      editor.GetNeighborsOfNode(numbers[0], ids);
-      break;
+      return editor.GetNeighborsOfNode(numbers[0], ids);
     case Input::SetElementDensity:
-      editor.SetElementDensity(numbers[0], input.single);
-      break;
+      return editor.SetElementDensity(numbers[0], input.single);
     case Input::GetElementNeighbors:
-      editor.GetElementNeighbors(numbers[0], ids);
-      break;
+      return editor.GetElementNeighbors(numbers[0], ids);
     case Input::SetElementFrozen:
-      editor.SetElementFrozen(numbers[0], flags[0]);
-      break;
+      return editor.SetElementFrozen(numbers[0], flags[0]);
     case Input::GetIdxOfHybridElements:
-      editor.GetIdxOfHybridElements(ids);
-      break;
+      return editor.GetIdxOfHybridElements(ids);
     case Input::ConvertHybridElements:
-      editor.ConvertHybridElements();
-      break;
+      return editor.ConvertHybridElements();
     case Input::InitializeOrmMesh:
-      editor.GetNodeTags(1, ids);  // Any call that needs the mesh.
-      break;
+      return editor.GetNodeTags(1, ids);  // Any call that needs the mesh.
     case Input::GetElementsAroundIsoValue:
-      editor.GetElementsAroundIsoValue(input.single, numbers[0], ids);
-      break;
+      return editor.GetElementsAroundIsoValue(input.single, numbers[0], ids);
     case Input::KeepOnlyElements:
-      editor.KeepOnlyElements(input.list, flags[0]);
-      break;
+      return editor.KeepOnlyElements(input.list, flags[0]);
     case Input::GetInternalElements:
-      editor.GetInternalElements(input.single, flags[0], ids);
-      break;
+      return editor.GetInternalElements(input.single, flags[0], ids);
     case Input::SubdivideListOfTetra:
-      break;
+      return S_OK;
     case Input::SetElementFacetTag:
-      editor.SetElementFacetTag(numbers[0], numbers[1], numbers[2]);
-      break;
+      return editor.SetElementFacetTag(numbers[0], numbers[1], numbers[2]);
     case Input::SetElementBarTags:
-      editor.SetElementBarTags(numbers[0], numbers[1], input.list);
-      break;
+      return editor.SetElementBarTags(numbers[0], numbers[1], input.list);
     case Input::ComputeSumVolumePonderatedByDensity:
-      editor.ComputeSumVolumePonderatedByDensity(a, flags[0] ? &b : nullptr);
-      break;
+      return editor.ComputeSumVolumePonderatedByDensity(a, flags[0] ? &b : nullptr);
     case Input::ComputeVolumeAtIsoValue:
-      flags[0] ? editor.ComputeVolumeAtIsoValue(input.real, a, input.list)
-               : editor.ComputeVolumeAtIsoValue(input.real, a);
-      break;
+      return flags[0] ? editor.ComputeVolumeAtIsoValue(input.real, a, input.list)
+                      : editor.ComputeVolumeAtIsoValue(input.real, a);
     case Input::ComputeIsoValueForAimedVolume:
-      flags[0] ? editor.ComputeIsoValueForAimedVolume(input.real, a, b, input.list)
-               : editor.ComputeIsoValueForAimedVolume(input.real, a, b);
-      break;
+      return flags[0] ? editor.ComputeIsoValueForAimedVolume(input.real, a, b, input.list)
+                      : editor.ComputeIsoValueForAimedVolume(input.real, a, b);
     case Input::GetSparseMatrixForNodesDen: {
       ZEOMathSparseMxNMatrix* matrix = nullptr;
-      editor.GetSparseMatrixForNodesDen(matrix, ids, flags[0]);
+      const HRESULT code = editor.GetSparseMatrixForNodesDen(matrix, ids, flags[0]);
       delete matrix;
-      break;
+      return code;
     }
     case Input::GetLowerAndUpperBoundOfVolume:
-      flags[0] ? editor.GetLowerAndUpperBoundOfVolume(a, b, input.list) : editor.GetLowerAndUpperBoundOfVolume(a, b);
-      break;
+      return flags[0] ? editor.GetLowerAndUpperBoundOfVolume(a, b, input.list)
+                      : editor.GetLowerAndUpperBoundOfVolume(a, b);
     case Input::ComputeAreaAtIsoValue:
-      editor.ComputeAreaAtIsoValue(input.real, flags[0], a);
-      break;
+      return editor.ComputeAreaAtIsoValue(input.real, flags[0], a);
     case Input::ComputeIsoValueForAimedArea:
-      editor.ComputeIsoValueForAimedArea(input.real, flags[0], a, b);
-      break;
+      return editor.ComputeIsoValueForAimedArea(input.real, flags[0], a, b);
     case Input::SetNodePosition:
-      editor.SetNodePosition(numbers[0], input.point);
-      break;
+      return editor.SetNodePosition(numbers[0], input.point);
     default:
       Trace() << "WARNING : INPUT NOT MANAGED in ZEOLoad, type : " << input.type << "\n";
+      return E_FAIL;
   }
 }
 

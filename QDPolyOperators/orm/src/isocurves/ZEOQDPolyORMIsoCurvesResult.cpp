@@ -87,6 +87,15 @@ ZEOListPtrZEOGeometry ZEOQDPolyORMIsoCurvesTopExt::GetOriginFaces(const std::vec
   return origins;
 }
 
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportBorderEdge(ZEOEdge* edge) {
+  const auto origins = _OriginsOf.find(edge);
+  if (origins == _OriginsOf.end()) {
+    Trace() << "ERROR : a border-edge has no origin in the map\n";
+    return E_FAIL;
+  }
+  return GetWorkingJournal() ? ReportBorderCell(edge, origins->second) : S_OK;
+}
+
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportBorderCell(ZEOCell* cell, const ZEOListPtrZEOGeometry& origins) {
   ZEOListPtrZEOGeometry cells;
   if (RetrieveOriginCellsForJournal(origins, cells) < 0) return E_FAIL;
@@ -102,31 +111,34 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::RetrieveOriginCellsForJournal(const ZEOList
   const ZEOBody& body = *GetOriginBody();
   for (ZEOGeometry* origin : origins) {
     auto* cell = static_cast<ZEOCell*>(origin);
-    if (cell->GetDimension() == 1) {
-      if (cell->IsOnBorder(body)) {
-        cells.Append(cell);
-      } else if (AppendFacesAround(*cell, "CASE3", cells) < 0) {
-        return E_FAIL;
-      }
-    } else if (cell->GetDimension() == 0) {
-      ZEOListPtrZEOCell edges;
-      cell->GetBoundedCells(body, edges, 1);
-      const int nbFormer = cells.Size();
-      for (ZEOCell* edge : edges) {
-        if (edge->IsOnBorder(body)) cells.Append(edge);
-      }
-      for (int k = 1; k <= edges.Size() && cells.Size() == nbFormer; ++k) {
-        ZEOListPtrZEOGeometry faces;
-        for (const ZEOCell* edge : edges) {
-          if (AppendFacesAround(*edge, "CASE4", faces) < 0) return E_FAIL;
-        }
-        cells.Append(faces);
-      }
-      cells.RemoveDuplicates();
+    HRESULT code = S_OK;
+    if (cell->GetDimension() == 0) {
+      code = AppendCellsAround(*cell, cells);
+    } else if (cell->GetDimension() == 1 && !cell->IsOnBorder(body)) {
+      code = AppendFacesAround(*cell, "CASE3", cells);
     } else {
       cells.Append(cell);
     }
+    if (code < 0) return E_FAIL;
   }
+  return S_OK;
+}
+
+// The border edges at the vertex; inside the body the faces.
+HRESULT ZEOQDPolyORMIsoCurvesTopExt::AppendCellsAround(const ZEOCell& vertex, ZEOListPtrZEOGeometry& cells) const {
+  const ZEOBody& body = *GetOriginBody();
+  ZEOListPtrZEOCell edges;
+  vertex.GetBoundedCells(body, edges, 1);
+  const int nbFormer = cells.Size();
+  for (ZEOCell* edge : edges) {
+    if (edge->IsOnBorder(body)) cells.Append(edge);
+  }
+  if (cells.Size() == nbFormer) {
+    for (const ZEOCell* edge : edges) {
+      if (AppendFacesAround(*edge, "CASE4", cells) < 0) return E_FAIL;
+    }
+  }
+  cells.RemoveDuplicates();
   return S_OK;
 }
 
@@ -205,13 +217,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportInnerEdge(ZEOEdge* edge, const std::v
       Trace() << "ERROR : a border edge with more than one face or 0 face\n";
       return E_FAIL;
     }
-    if (!journal || !IsKept(GetKey(around[0].face).area)) return S_OK;
-    const auto origins = _OriginsOf.find(edge);
-    if (origins == _OriginsOf.end()) {
-      Trace() << "ERROR : a border-edge has no origin in the map\n";
-      return E_FAIL;
-    }
-    return ReportBorderCell(edge, origins->second);
+    return journal && IsKept(GetKey(around[0].face).area) ? ReportBorderEdge(edge) : S_OK;
   }
   if (around.size() < 2) {
     if (IsDebugging()) {
@@ -310,60 +316,82 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ChainIsoCurveEdges() {
   return S_OK;
 }
 
-// Chains end where they close or three edges meet. Each grows at both ends by the first edge in the list that fits.
-void ZEOQDPolyORMIsoCurvesTopExt::ChainEdges(const ZEOListPtrZEOEdge& edges, int rank, Curve& curve) const {
-  std::map<const ZEOVertex*, std::set<int>> openAt;  // Positions in the list.
-  for (int k = 1; k <= edges.Size(); ++k) {
-    openAt[edges[k]->GetStartVertex()].insert(k);
-    openAt[edges[k]->GetEndVertex()].insert(k);
+namespace {
+
+// Puts edges into chains, which end where they close or three edges meet.
+class EdgeChainer {
+ public:
+  EdgeChainer(const ZEOListPtrZEOEdge& edges, const std::map<const ZEOVertex*, int>& nbEdgesAt)
+      : _Edges(edges), _NbEdgesAt(nbEdgesAt), _IsPlaced(edges.Size() + 1) {
+    for (int k = 1; k <= edges.Size(); ++k) {
+      _OpenAt[edges[k]->GetStartVertex()].insert(k);
+      _OpenAt[edges[k]->GetEndVertex()].insert(k);
+    }
   }
-  std::vector<char> isPlaced(edges.Size() + 1);
-  const auto place = [&](int k) {
-    isPlaced[k] = 1;
-    openAt[edges[k]->GetStartVertex()].erase(k);
-    openAt[edges[k]->GetEndVertex()].erase(k);
-  };
-  const auto close = [&](const ZEOVertex* vertex) { return _NbEdgesAt.at(vertex) > 2 ? nullptr : vertex; };
-  for (int seed = 1; seed <= edges.Size(); ++seed) {
-    if (isPlaced[seed]) continue;
-    place(seed);
-    const std::vector<FaceAtEdge>& around = _FacesOfEdge.at(edges[seed]);
-    const auto isAbove = [&](const FaceAtEdge& use) { return GetKey(use.face).area == rank + 1; };
-    const auto isFrozen = [&](const FaceAtEdge& use) { return GetKey(use.face).area == FrozenArea; };
-    auto beside = std::ranges::find_if(around, isAbove);
-    if (beside == around.end()) beside = std::ranges::find_if(around, isFrozen);
-    const ZEOVertex *start = edges[seed]->GetStartVertex(), *end = edges[seed]->GetEndVertex();
-    if (beside->orientation != 1) std::swap(start, end);
-    const bool isClosedAlone = start == end;
-    start = close(start);
-    end = close(end);
-    std::deque<ZEOEdge*> chain = {edges[seed]};
-    while (!isClosedAlone && (start || end)) {
-      const auto getNext = [&](const ZEOVertex* vertex) {
-        return vertex && !openAt[vertex].empty() ? *openAt[vertex].begin() : edges.Size() + 1;
-      };
-      const int atStart = getNext(start), atEnd = getNext(end), next = std::min(atStart, atEnd);
-      if (next > edges.Size()) break;
-      place(next);
-      const ZEOEdge* edge = edges[next];
-      const auto getOther = [&](const ZEOVertex* vertex) {
-        return edge->GetStartVertex() == vertex ? edge->GetEndVertex() : edge->GetStartVertex();
-      };
-      if (atStart == atEnd) {
-        chain.push_back(edges[next]);
-        break;
-      }
-      if (next == atStart) {
-        chain.push_front(edges[next]);
-        start = close(getOther(start));
+
+  bool IsPlaced(int k) const { return _IsPlaced[k]; }
+
+  // From the edge with that rank, which runs along the chain or against it. It grows at both ends by the first edge in
+  // the list that fits.
+  std::deque<ZEOEdge*> Grow(int seed, short orientation) {
+    Place(seed);
+    std::deque<ZEOEdge*> chain = {_Edges[seed]};
+    const ZEOVertex *start = _Edges[seed]->GetStartVertex(), *end = _Edges[seed]->GetEndVertex();
+    if (start == end) return chain;
+    if (orientation != 1) std::swap(start, end);
+    start = EndIfCrossing(start);
+    end = EndIfCrossing(end);
+    while (start || end) {
+      const int atStart = GetNext(start), atEnd = GetNext(end), next = std::min(atStart, atEnd);
+      if (next > _Edges.Size()) break;
+      Place(next);
+      if (next == atEnd) {
+        chain.push_back(_Edges[next]);
+        if (atStart == atEnd) break;
+        end = EndIfCrossing(GetOther(*_Edges[next], end));
       } else {
-        chain.push_back(edges[next]);
-        end = close(getOther(end));
+        chain.push_front(_Edges[next]);
+        start = EndIfCrossing(GetOther(*_Edges[next], start));
       }
     }
+    return chain;
+  }
+
+ private:
+  void Place(int k) {
+    _IsPlaced[k] = 1;
+    _OpenAt[_Edges[k]->GetStartVertex()].erase(k);
+    _OpenAt[_Edges[k]->GetEndVertex()].erase(k);
+  }
+  const ZEOVertex* EndIfCrossing(const ZEOVertex* vertex) const { return _NbEdgesAt.at(vertex) > 2 ? nullptr : vertex; }
+  // Behind the last edge when there is none.
+  int GetNext(const ZEOVertex* vertex) {
+    return vertex && !_OpenAt[vertex].empty() ? *_OpenAt[vertex].begin() : _Edges.Size() + 1;
+  }
+  static const ZEOVertex* GetOther(const ZEOEdge& edge, const ZEOVertex* vertex) {
+    return edge.GetStartVertex() == vertex ? edge.GetEndVertex() : edge.GetStartVertex();
+  }
+
+  const ZEOListPtrZEOEdge& _Edges;
+  const std::map<const ZEOVertex*, int>& _NbEdgesAt;
+  std::vector<char> _IsPlaced;                        // by rank
+  std::map<const ZEOVertex*, std::set<int>> _OpenAt;  // ranks of those that are in no chain
+};
+
+}  // namespace
+
+void ZEOQDPolyORMIsoCurvesTopExt::ChainEdges(const ZEOListPtrZEOEdge& edges, int rank, Curve& curve) const {
+  const auto isAbove = [&](const FaceAtEdge& use) { return GetKey(use.face).area == rank + 1; };
+  const auto isFrozen = [&](const FaceAtEdge& use) { return GetKey(use.face).area == FrozenArea; };
+  EdgeChainer chainer(edges, _NbEdgesAt);
+  for (int seed = 1; seed <= edges.Size(); ++seed) {
+    if (chainer.IsPlaced(seed)) continue;
+    const std::vector<FaceAtEdge>& around = _FacesOfEdge.at(edges[seed]);
+    auto beside = std::ranges::find_if(around, isAbove);
+    if (beside == around.end()) beside = std::ranges::find_if(around, isFrozen);
     curve.starts.Append(curve.edges.Size() + 1);
     curve.orientations.Append(beside->orientation);
-    for (ZEOEdge* edge : chain) curve.edges.Append(edge);
+    for (ZEOEdge* edge : chainer.Grow(seed, beside->orientation)) curve.edges.Append(edge);
   }
 }
 
@@ -397,12 +425,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::AddWireEdge(ZEOEdge* edge, const std::vecto
     if (area == FrozenArea || !IsKept(area)) return S_OK;
     add(around[0]);
     _AreaOfBorderEdge[edge] = area;
-    const auto origins = _OriginsOf.find(edge);
-    if (origins == _OriginsOf.end()) {
-      Trace() << "ERROR : a border-edge has no origin in the map\n";
-      return E_FAIL;
-    }
-    return journal ? ReportBorderCell(edge, origins->second) : S_OK;
+    return ReportBorderEdge(edge);
   }
   if (around.size() != 2) {
     Trace() << "ERROR : an edge has " << static_cast<int>(around.size())

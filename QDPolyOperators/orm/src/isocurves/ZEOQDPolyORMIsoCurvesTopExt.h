@@ -82,6 +82,7 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
   HRESULT BuildAreasResult();
   HRESULT ReportFace(ZEOFace* face);
   HRESULT ReportInnerEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around);
+  HRESULT ReportBorderEdge(ZEOEdge* edge);
   HRESULT ReportBorderCell(ZEOCell* cell, const ZEOListPtrZEOGeometry& origins);
   void GroupFaces(const ZEOListPtrZEOFace& faces, Group& group) const;
   void DisplayGroups() const;
@@ -92,6 +93,7 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
   HRESULT ChainIsoCurveEdges();
   void ChainEdges(const ZEOListPtrZEOEdge& edges, int rank, Curve& curve) const;
   HRESULT RetrieveOriginCellsForJournal(const ZEOListPtrZEOGeometry& origins, ZEOListPtrZEOGeometry& cells) const;
+  HRESULT AppendCellsAround(const ZEOCell& vertex, ZEOListPtrZEOGeometry& cells) const;
   HRESULT AppendFacesAround(const ZEOCell& edge, const char* text, ZEOListPtrZEOGeometry& cells) const;
   ZEOListPtrZEOGeometry GetOriginFaces(const std::vector<FaceAtEdge>& around) const;
 

@@ -71,6 +71,45 @@ HRESULT WriteElements(ZEOKVXOrmModel& target, std::span<ZEOQDPolyORMElement* con
                             withDensities ? densities.data() : nullptr);
 }
 
+// What is linked to the cells of the body from which the model comes.
+HRESULT WriteTags(ZEOKVXOrmModel& target, const std::vector<ZEOQDPolyORMNode*>& nodes,
+                  const std::vector<ZEOQDPolyORMElement*>& elements) {
+  TagLinks ofNodes, ofElements, ofBars, ofFacets;
+  for (const ZEOQDPolyORMNode* node : nodes) {
+    for (const int tag : node->GetTags()) ofNodes.Add(tag, node->GetId());
+  }
+  ZEOSetOfPtr writtenBars;  // Each is told once, by its first element.
+  for (const ZEOQDPolyORMElement* element : elements) {
+    ofElements.Add(element->GetTag(), element->GetId());
+    for (int bar = 0; bar < element->GetNbBars(); ++bar) {
+      const ZEOQDPolyORMEdge* edge = element->GetBars()[bar];
+      if (edge->GetTags().empty() || writtenBars.Insert(edge) != S_OK) continue;
+      for (const int tag : edge->GetTags()) ofBars.Add(tag, element->GetId(), bar);
+    }
+    for (int facet = 0; facet < element->GetNbFacets(); ++facet) {
+      ofFacets.Add(element->GetFacetTag(facet), element->GetId(), facet);
+    }
+  }
+  HRESULT result = ofElements.Write([&](int tag, auto& ids, auto&) { return target.SetElementsOfTag(tag, ids); });
+  result |= ofNodes.Write([&](int tag, auto& ids, auto&) { return target.SetNodesOfTag(tag, ids); });
+  result |= ofFacets.Write([&](int tag, auto& ids, auto& facets) { return target.SetFacetsOfTag(tag, ids, facets); });
+  result |= ofBars.Write([&](int tag, auto& ids, auto& bars) { return target.SetBarsOfTag(tag, ids, bars); });
+  return result;
+}
+
+// Drops all other elements, and the nodes that only these have.
+void KeepElements(const ZEORawCollint& ids, std::vector<ZEOQDPolyORMElement*>& elements,
+                  std::vector<ZEOQDPolyORMNode*>& nodes) {
+  ZEOHTable_D kept;
+  for (const int id : ids) kept.Insert(id);
+  std::erase_if(elements, [&](const auto* element) { return !kept.Contains(element->GetId()); });
+  ZEOSetOfPtr used;
+  for (const ZEOQDPolyORMElement* element : elements) {
+    for (const ZEOQDPolyORMNode* node : element->GetNodes()) used.Insert(node);
+  }
+  std::erase_if(nodes, [&](const auto* node) { return !used.Contains(node); });
+}
+
 }  // namespace
 
 // The ids of the mesh must have no gap, and every element the nodes of its kind. Models take only finite numbers.
@@ -102,16 +141,7 @@ HRESULT ZEOQDPolyORMMesh::WriteIntoOrmModel(ZEOKVXOrmModel* target, const ZEORaw
   std::vector<ZEOQDPolyORMElement*> elements = _Elements;
   std::ranges::sort(nodes, {}, &ZEOQDPolyORMNode::GetId);
   if (CheckForWriting(nodes, elements) < 0) return E_FAIL;
-  if (elementsToKeep) {
-    ZEOHTable_D kept;
-    for (const int id : *elementsToKeep) kept.Insert(id);
-    std::erase_if(elements, [&](const auto* element) { return !kept.Contains(element->GetId()); });
-    ZEOSetOfPtr used;
-    for (const ZEOQDPolyORMElement* element : elements) {
-      for (const ZEOQDPolyORMNode* node : element->GetNodes()) used.Insert(node);
-    }
-    std::erase_if(nodes, [&](const auto* node) { return !used.Contains(node); });
-  }
+  if (elementsToKeep) KeepElements(*elementsToKeep, elements, nodes);
 
   if (target == _Model.Get()) target->Unlock(_LockKey);
   if (target->ClearData() < 0) {
@@ -130,28 +160,10 @@ HRESULT ZEOQDPolyORMMesh::WriteIntoOrmModel(ZEOKVXOrmModel* target, const ZEORaw
   }
 
   ZEORawCollint frozen;
-  TagLinks ofNodes, ofElements, ofBars, ofFacets;
-  for (const ZEOQDPolyORMNode* node : nodes) {
-    for (const int tag : node->GetTags()) ofNodes.Add(tag, node->GetId());
-  }
-  ZEOSetOfPtr writtenBars;  // Each is told once, by its first element.
   for (const ZEOQDPolyORMElement* element : elements) {
     if (element->IsFrozen()) frozen.Append(element->GetId());
-    ofElements.Add(element->GetTag(), element->GetId());
-    for (int bar = 0; bar < element->GetNbBars(); ++bar) {
-      const ZEOQDPolyORMEdge* edge = element->GetBars()[bar];
-      if (edge->GetTags().empty() || writtenBars.Insert(edge) != S_OK) continue;
-      for (const int tag : edge->GetTags()) ofBars.Add(tag, element->GetId(), bar);
-    }
-    for (int facet = 0; facet < element->GetNbFacets(); ++facet) {
-      ofFacets.Add(element->GetFacetTag(facet), element->GetId(), facet);
-    }
   }
   target->SetFrozenElements(frozen);
   target->SetBodyTags(_BodyTags);
-  HRESULT result = ofElements.Write([&](int tag, auto& ids, auto&) { return target->SetElementsOfTag(tag, ids); });
-  result |= ofNodes.Write([&](int tag, auto& ids, auto&) { return target->SetNodesOfTag(tag, ids); });
-  result |= ofFacets.Write([&](int tag, auto& ids, auto& facets) { return target->SetFacetsOfTag(tag, ids, facets); });
-  result |= ofBars.Write([&](int tag, auto& ids, auto& bars) { return target->SetBarsOfTag(tag, ids, bars); });
-  return result;
+  return WriteTags(*target, nodes, elements);
 }

@@ -54,6 +54,9 @@ class StripCutter {
     return {GetCorner(a), GetCorner(b), GetCorner(c)};
   }
   StripPoint Locate(const Segment& segment, const EndName& end) const;
+  ZEOMathPoint GetPosition(const Segment& segment, const EndName& end) const;
+  void LocateOnMesh(const Segment& segment, const EndName& end, StripPoint& point) const;
+  void LocateOnStrip(const Segment& segment, const EndName& end, StripPoint& point) const;
   double GetProgress(const Segment& segment, const StripPoint& from, const StripPoint& to) const;
   void Store(std::vector<StripPoint> points, bool isClosed, BorderCurves& curves);
 
@@ -146,66 +149,78 @@ BorderCurves StripCutter::Chain() {
 }
 
 StripPoint StripCutter::Locate(const Segment& segment, const EndName& end) const {
+  StripPoint point;
+  point.position = GetPosition(segment, end);
+  LocateOnMesh(segment, end, point);
+  LocateOnStrip(segment, end, point);
+  return point;
+}
+
+// A vertex or corner, or else where a bar of the one side passes the triangle of the other one.
+ZEOMathPoint StripCutter::GetPosition(const Segment& segment, const EndName& end) const {
   const ZEOQDPolyRoughOffsetUtils& mesh = _Curves.offset;
   const int *vertices = end.data(), *corners = end.data() + 3;
-  const int nbVertices = CountCorners(vertices), nbCorners = CountCorners(corners);
-  StripPoint point;
-  if (nbVertices == 1) {
-    point.position = mesh.GetPosition(vertices[0]);
-  } else if (nbCorners == 1) {
-    point.position = GetCorner(corners[0]);
-  } else {
-    const bool isBar = nbVertices == 2;
-    const ZEOMathPoint from = isBar ? mesh.GetPosition(vertices[0]) : GetCorner(corners[0]);
-    const ZEOMathPoint to = isBar ? mesh.GetPosition(vertices[1]) : GetCorner(corners[1]);
-    std::array<ZEOMathPoint, 3> plane = mesh.GetTrianglePoints(segment.triangle);
-    if (isBar) plane = GetStripTriangle(segment.quad, segment.half);
-    const double ratio = GetCrossing(from, to, plane[0], plane[1], plane[2]);
-    point.position = (1 - ratio) * from + ratio * to;
-  }
+  const int nbVertices = CountCorners(vertices);
+  if (nbVertices == 1) return mesh.GetPosition(vertices[0]);
+  if (CountCorners(corners) == 1) return GetCorner(corners[0]);
 
-  const double epsilon = _Curves.tolerance.EpsgForLengthTest();
+  const bool isBar = nbVertices == 2;
+  const ZEOMathPoint from = isBar ? mesh.GetPosition(vertices[0]) : GetCorner(corners[0]);
+  const ZEOMathPoint to = isBar ? mesh.GetPosition(vertices[1]) : GetCorner(corners[1]);
+  const std::array<ZEOMathPoint, 3> plane =
+      isBar ? GetStripTriangle(segment.quad, segment.half) : mesh.GetTrianglePoints(segment.triangle);
+  const double ratio = GetCrossing(from, to, plane[0], plane[1], plane[2]);
+  return (1 - ratio) * from + ratio * to;
+}
+
+// A point on a bar that is as near to a vertex as the tolerance moves onto it.
+void StripCutter::LocateOnMesh(const Segment& segment, const EndName& end, StripPoint& point) const {
+  const ZEOQDPolyRoughOffsetUtils& mesh = _Curves.offset;
+  const int* vertices = end.data();
+  const int nbVertices = CountCorners(vertices);
   if (nbVertices == 3) {
     const std::array<ZEOMathPoint, 3> triangle = mesh.GetTrianglePoints(segment.triangle);
     double weights[3] = {1.0 / 3, 1.0 / 3, 1.0 / 3};
     ZEOMathGetBarycentricWeights(point.position, triangle.data(), 3, weights);
     point.place.SetTriangle(segment.triangle, mesh.GetVertices(segment.triangle).data(), weights);
-  } else {
-    int vertex = nbVertices == 1 ? vertices[0] : 0;
-    for (int k = 0; k < nbVertices && !vertex; ++k) {
-      if (point.position.DistanceTo(mesh.GetPosition(vertices[k])) <= epsilon) vertex = vertices[k];
-    }
-    if (vertex) {
-      point.place.SetVertex(vertex);
-      point.position = mesh.GetPosition(vertex);
-    } else {
-      const double length = mesh.GetPosition(vertices[0]).DistanceTo(mesh.GetPosition(vertices[1]));
-      const double weight = point.position.DistanceTo(mesh.GetPosition(vertices[0])) / length;
-      point.place.SetBar(vertices[0], vertices[1], 1 - weight, weight);
-    }
-    point.place.SetTriangleId(segment.triangle);
+    return;
   }
+  const auto isHere = [&](int vertex) {
+    return point.position.DistanceTo(mesh.GetPosition(vertex)) <= _Curves.tolerance.EpsgForLengthTest();
+  };
+  const int* vertex = nbVertices == 1 ? vertices : std::find_if(vertices, vertices + nbVertices, isHere);
+  if (vertex != vertices + nbVertices) {
+    point.place.SetVertex(*vertex);
+    point.position = mesh.GetPosition(*vertex);
+  } else {
+    const double length = mesh.GetPosition(vertices[0]).DistanceTo(mesh.GetPosition(vertices[1]));
+    const double weight = point.position.DistanceTo(mesh.GetPosition(vertices[0])) / length;
+    point.place.SetBar(vertices[0], vertices[1], 1 - weight, weight);
+  }
+  point.place.SetTriangleId(segment.triangle);
+}
 
+void StripCutter::LocateOnStrip(const Segment& segment, const EndName& end, StripPoint& point) const {
   const auto &start = _Quads[segment.quad].GetStart(), &last = _Quads[segment.quad].GetEnd();
-  const int startCorner = 2 * segment.quad + 1;
+  const int* corners = end.data() + 3;
+  const int nbCorners = CountCorners(corners), startCorner = 2 * segment.quad + 1;
   const auto isAtStart = [&](int corner) { return corner == startCorner || corner == startCorner + 1; };
   const int nbAtStart = static_cast<int>(std::count_if(corners, corners + nbCorners, isAtStart));
-  point.isOnDiagonal = nbVertices == 3 && nbCorners == 2 && nbAtStart == 1;
+  point.isOnDiagonal = CountCorners(end.data()) == 3 && nbCorners == 2 && nbAtStart == 1;
   if (nbCorners < 3 && nbAtStart == nbCorners) {
     point.along = start.along;
   } else if (nbCorners < 3 && nbAtStart == 0) {
     point.along = last.along;
   } else {
     const auto distanceTo = [&](const ZEOQDPolyRoughOffsetQuadBox::End& side) {
-      return std::sqrt(
-          ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(point.position, side.low, side.high, epsilon));
+      return std::sqrt(ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(point.position, side.low, side.high,
+                                                                              _Curves.tolerance.EpsgForLengthTest()));
     };
     const double toStart = distanceTo(start), toEnd = distanceTo(last);
     const double ratio = toStart + toEnd > 0 ? toStart / (toStart + toEnd) : 0;
     point.along = start.along + ratio * (last.along - start.along);
   }
   if (point.along >= _Curves.borders[_Border].along.back()) point.along = 0;
-  return point;
 }
 
 // How far a segment goes on in the direction of the strip.

@@ -261,11 +261,15 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
     return BuildRibbon(inputBorder, offsetBorder, curves, ribbon, isUntouched);
   }
 
-  // Borders that touch each other get a ribbon each.
+  return BuildRibbonsOfTouchingBorders(inputBorder, offsetBorder, ribbon, isUntouched);
+}
+
+// They get a ribbon each.
+HRESULT Smoother::BuildRibbonsOfTouchingBorders(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon,
+                                                bool& isUntouched) {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* all = working.Add(_PolyFactory.CreateBody());
   isUntouched = true;
-  const std::vector<FacingEdges> facing = FindFacingEdges(offsetBorder);
   ZEOMapOfPtrToInt orientations;
   for (const ZEOBody* border : {&inputBorder, &offsetBorder}) {
     for (const ZEODomain* wire : border->GetDomains()) {
@@ -277,13 +281,13 @@ HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouc
     for (const ZEOCell* edge : edges) ofEdges.Append(orientations.Get(edge));
     return working.Add(_ToolKit.CreateBodyFromListOfCells(edges, &ofEdges));
   };
-  for (const FacingEdges& edges : facing) {
+  for (const FacingEdges& edges : FindFacingEdges(offsetBorder)) {
     ZEOBody *input = makeWire(edges.onInput), *target = makeWire(edges.onOffset);
     if (!input || !target) return FailAsBordersDiffer();
     ZEOBody* part = nullptr;
     bool isPartUntouched = false;
-    if (const HRESULT code = BuildRibbon(*input, *target, edges.curves, part, isPartUntouched); code != S_OK)
-      return code;
+    const HRESULT code = BuildRibbon(*input, *target, edges.curves, part, isPartUntouched);
+    if (code != S_OK) return code;
     working.Add(part);
     for (ZEODomain* domain : part->GetDomains()) all->AddDomain(*domain);
     isUntouched = isUntouched && isPartUntouched;
@@ -426,44 +430,56 @@ HRESULT Smoother::TryThickSurface(ZEOBody& offset, ZEOBody*& volume) {
   if (_Journal) _Journal->ReportDeletion(ZEOListPtrZEOGeometry(offset.GetCells(1)));
   Capture("ribbonBody.poly", ribbon);
 
+  return CloseVolume(*input, offset, *ribbon, isUntouched, volume);
+}
+
+// Makes the volume between the three. When the ribbon ends at the very edges of the surfaces, they need no join.
+HRESULT Smoother::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, bool isUntouched, ZEOBody*& volume) {
   const ZEORef<ZEOKVXJournalList> journal(_Journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
   const ZEOTopData topData(_Configuration.Get(), journal.Get());
-  const auto run = [&](auto create) -> HRESULT {
-    ZEOQDPolySubOperator oper(topData, create);
-    if constexpr (requires { oper->SetVolumeCreationMode(1, 1); }) oper->SetVolumeCreationMode(1, 1);
+  const auto run = [&](auto& oper) -> HRESULT {
     if (TrySubOperator(oper, 90, 95) != S_OK) return Miss(CrossingSurfaces);
     volume = oper.TakeResult();
     Capture(_Input.domainIndex > 0 ? "ResThickSurface.poly" : "resThickSurface.poly", volume);
-    // Edges between faces need no item: these tell more.
-    ZEOListPtrZEOCell cells = volume->GetCells(2);
-    for (ZEOCell* edge : volume->GetCells(1)) {
-      if (edge->IsOnBorder(*volume)) cells.Append(edge);
-    }
-    for (ZEOCell* cell : cells) {
-      ZEOListPtrZEOGeometry origins;
-      if (journal && journal->FindFirsts(cell, origins) == S_OK) {
-        _Journal->Report(ZEOKVXJournal::Modification, origins, {cell});
-      }
-    }
+    if (journal) ReportOriginsOf(*volume, *journal);
     return S_OK;
   };
   if (!isUntouched) {
     TraceRoughOffset(
         "WARNING : ribbon modified the input edges. Need to use the join operator to finalize the ThickSurface.");
-    return run([&](ZEOTopData* data) {
-      return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, data, {input, ribbon, &offset});
+    ZEOQDPolySubOperator join(topData, [&](ZEOTopData* data) {
+      return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, data, {&input, &ribbon, &offset});
     });
+    if (join) join->SetVolumeCreationMode(1, 1);
+    return run(join);
   }
   TraceRoughOffset("Edges untouched ! We can use a simple CreateBodyFromListOfCells");
   ZEOListPtrZEOCell cells;
   ZEORawCollint orientations;
-  for (const auto& [body, orientation] : {std::pair{input, 1}, std::pair{&offset, -1}, std::pair{ribbon, -1}}) {
+  for (const auto& [body, orientation] : {std::pair{&input, 1}, std::pair{&offset, -1}, std::pair{&ribbon, -1}}) {
     for (ZEOCell* face : body->GetCells(2)) {
       cells.Append(face);
       orientations.Append(orientation);
     }
   }
+  ZEOQDPolyWorkingObjects working;
   ZEOBody* skin = working.Add(_ToolKit.CreateBodyFromListOfCells(cells, &orientations));
   if (!skin) return Miss(CrossingSurfaces);
-  return run([&](ZEOTopData* data) { return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, data, skin); });
+  ZEOQDPolySubOperator close(
+      topData, [&](ZEOTopData* data) { return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, data, skin); });
+  return run(close);
+}
+
+// Edges between faces need no item: these tell more.
+void Smoother::ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& journal) {
+  ZEOListPtrZEOCell cells = volume.GetCells(2);
+  for (ZEOCell* edge : volume.GetCells(1)) {
+    if (edge->IsOnBorder(volume)) cells.Append(edge);
+  }
+  for (ZEOCell* cell : cells) {
+    ZEOListPtrZEOGeometry origins;
+    if (journal.FindFirsts(cell, origins) == S_OK) {
+      _Journal->Report(ZEOKVXJournal::Modification, origins, {cell});
+    }
+  }
 }

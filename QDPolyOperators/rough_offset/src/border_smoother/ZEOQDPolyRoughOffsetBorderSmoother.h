@@ -72,7 +72,11 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   HRESULT CreateThickSurface(ZEOBody& offset, ZEOBody*& volume);
   // These answer 1 when the ribbon passes through itself or one of the surfaces.
   HRESULT TryThickSurface(ZEOBody& offset, ZEOBody*& volume);
+  HRESULT CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, bool isUntouched, ZEOBody*& volume);
+  void ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& journal);
   HRESULT CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched);
+  HRESULT BuildRibbonsOfTouchingBorders(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon,
+                                        bool& isUntouched);
   HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<const MeshCurve*>& curves,
                       ZEOBody*& ribbon, bool& isUntouched);
   HRESULT Miss(const char* diagnosis);

@@ -52,6 +52,47 @@ void SortOnce(RawVector<T>& list) {
   RemoveRepeats(list);
 }
 
+// Places by number, in a hash grid of single steps.
+class PlaceGrid {
+ public:
+  static constexpr double Reach = 0x1p-9;
+
+  explicit PlaceGrid(std::size_t count) : _next(count, -1) {
+    std::size_t slots = 4;
+    while (slots < 2 * count) slots *= 2;
+    _head.assign(slots, -1);
+  }
+
+  void Add(int number, const Real3& place) {
+    int& slot = _head[GetSlot(GetCell(place, 0))];
+    _next[number] = slot;
+    slot = number;
+  }
+  // Answers -1 unless one of those within reach is the same.
+  template <class IsSame>
+  int Find(const Real3& place, const IsSame& isSame) const {
+    const GridPoint from = GetCell(place, -Reach), to = GetCell(place, Reach);
+    for (GridPoint cell = from; cell[0] <= to[0]; ++cell[0])
+      for (cell[1] = from[1]; cell[1] <= to[1]; ++cell[1])
+        for (cell[2] = from[2]; cell[2] <= to[2]; ++cell[2])
+          for (int other = _head[GetSlot(cell)]; other >= 0; other = _next[other])
+            if (isSame(other)) return other;
+    return -1;
+  }
+
+ private:
+  static GridPoint GetCell(const Real3& place, double shift) {
+    GridPoint cell;
+    for (int axis = 0; axis < 3; ++axis) cell[axis] = static_cast<std::int64_t>(std::floor(place[axis] + shift));
+    return cell;
+  }
+  std::size_t GetSlot(const GridPoint& cell) const {
+    return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2])) & (_head.size() - 1);
+  }
+
+  std::vector<int> _head, _next;  // by slot; by number
+};
+
 class Cutter {
  public:
   Cutter(Band& band, std::span<const Operand> operands) : _band(band), _operands(operands) {}
@@ -330,44 +371,23 @@ class Cutter {
   void JoinPoints() {
     const int first = static_cast<int>(_band.place.size()), count = _band.GetNbVertices();
     if (count == first) return;
-    // A hash grid of single steps. A point so near a limit that its rounded place may lie beyond looks there too.
-    std::size_t slots = 4;
-    while (slots < 2 * _band.fine.size()) slots *= 2;
-    std::vector<int> head(slots, -1), next(_band.fine.size(), -1);
-    const auto slotOf = [&](const GridPoint& cell) {
-      return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2])) & (slots - 1);
-    };
     JoinWithVertices();
-    constexpr double reach = 0x1p-9;
+    PlaceGrid known(_band.fine.size());
     for (int point = first; point < count; ++point) {
       if (_band.mergedInto[point] != point) continue;
       const Real3 place = _band.GetPlace(point);
-      GridPoint from, to, cell;
-      for (int axis = 0; axis < 3; ++axis) {
-        from[axis] = static_cast<std::int64_t>(std::floor(place[axis] - reach));
-        to[axis] = static_cast<std::int64_t>(std::floor(place[axis] + reach));
-      }
-      int known = -1;
-      for (cell[0] = from[0]; cell[0] <= to[0]; ++cell[0])
-        for (cell[1] = from[1]; cell[1] <= to[1]; ++cell[1])
-          for (cell[2] = from[2]; cell[2] <= to[2] && known < 0; ++cell[2])
-            for (int other = head[slotOf(cell)]; other >= 0 && known < 0; other = next[other])
-              if (IsSamePlace(point, first + other)) known = first + other;
-      if (known >= 0) {
-        _band.mergedInto[point] = known;
-        continue;
-      }
-      for (int axis = 0; axis < 3; ++axis) cell[axis] = static_cast<std::int64_t>(std::floor(place[axis]));
-      int& slot = head[slotOf(cell)];
-      next[point - first] = slot;
-      slot = point - first;
+      const int same = known.Find(place, [&](int other) { return IsSamePlace(point, first + other); });
+      if (same < 0)
+        known.Add(point - first, place);
+      else
+        _band.mergedInto[point] = first + same;
     }
   }
 
   bool IsSamePlace(int a, int b) const {
     const Real3 way = _band.GetPlace(a) - _band.GetPlace(b);
     for (double x : way)
-      if (std::fabs(x) > 0x1p-9) return false;
+      if (std::fabs(x) > PlaceGrid::Reach) return false;
     return IsSame(_band.GetExactPlace(a), _band.GetExactPlace(b));
   }
 
