@@ -509,8 +509,10 @@ const Case Cases[] = {
      [](auto* factory, auto* data, auto& scene) {
        auto* sculpt = ZEOCreatePolySculptingTopOper(factory, data, scene.block);
        sculpt->AddBodyToSew(*scene.floor, 1, scene.wallsUp, scene.wallsDown);
+       sculpt->AddMatterBody(scene.block, nullptr, nullptr);
        return sculpt;
-     }},
+     },
+     177},
     {"Clash",
      [](auto* factory, auto* data, auto& scene) {
        auto* clash = ZEOCreatePolyClashTopOper(factory, data, *scene.cube, *scene.ball);

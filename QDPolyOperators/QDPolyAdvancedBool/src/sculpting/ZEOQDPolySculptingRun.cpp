@@ -58,10 +58,17 @@ int Ext::RunSteps() {
   }
   _Held.Add(_Working.Release(_Scar));
   for (const MatterBody& matter : options.matterBodies) {
-    for (ZEOBody* result : matter.results) _Working.Release(result);
+    for (ZEOBody* result : matter.results) _Held.Add(_Working.Release(result));
   }
   SetResult(_Working.Release(_SculptedBody));
   return 0;
+}
+
+// Null for another index than 1 to the number of matter bodies.
+std::array<ZEOBody*, 2> Ext::TakeResultsOfMatterBody(int index) {
+  if (index < 1 || index > std::ssize(options.matterBodies)) return {};
+  const auto& [kept, removed] = options.matterBodies[index - 1].results;
+  return {_Held.Release(kept), _Held.Release(removed)};
 }
 
 // They are removed with all that the run has made.

@@ -96,6 +96,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   // Of the last run. Whoever takes a body owns it.
   ZEOBody* TakeVolume(Side side) { return _Held.Release(_Sides[side].volume); }
   ZEOBody* TakeScar() { return _Held.Release(_Scar); }
+  std::array<ZEOBody*, 2> TakeResultsOfMatterBody(int index);
   const std::array<short, 2>& GetScarOrientations() const { return _ScarOrientations; }
 
   void Clear() override;

@@ -432,10 +432,9 @@ ZEOBody* Oper::GetScarBody(short& orientation1, short& orientation2) {
   return GetExtension().TakeScar();
 }
 HRESULT Oper::GetMatterBodyResults(int index, ZEOBody*& result1, ZEOBody*& result2) {
-  const auto& bodies = GetExtension().options.matterBodies;
-  const bool isThere = index >= 1 && index <= std::ssize(bodies);
-  result1 = isThere ? bodies[index - 1].results[0] : nullptr;
-  result2 = isThere ? bodies[index - 1].results[1] : nullptr;
+  const auto results = GetExtension().TakeResultsOfMatterBody(index);
+  result1 = results[0];
+  result2 = results[1];
   return S_OK;
 }
 
