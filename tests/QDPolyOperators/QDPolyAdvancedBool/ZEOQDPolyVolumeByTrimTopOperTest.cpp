@@ -141,6 +141,20 @@ TEST_F(VolumeByTrim, HoldsAlsoWhatLiesFarFromTheTool) {
   }
 }
 
+// Round halves have all their corners in the surface that divides them.
+TEST_F(VolumeByTrim, HoldsRoundHalves) {
+  const Triangles ring = MakeTorus(3, 1, 12, 8).Turn(ZEOMathI, 0.3);
+  double volume = 0;
+  for (const short side : {1, -1}) {
+    ZEOBody* sheet = MakeBody(factory, MakeSquare(20).Move(-10, -10, 0), Kind::Skin);
+    const ZEOBody* half = Run(ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(),
+                                                               MakeBody(factory, ring, Kind::Skin), sheet, side, 1));
+    ASSERT_TRUE(half) << (error ? error->GetNLSMessage().CStr() : "");
+    volume += GetTriangles(*half).GetVolume();
+  }
+  EXPECT_NEAR(volume, ring.GetVolume(), 1e-6);
+}
+
 // Of a box that was cut out, the top comes from the body, the bottom and the sides from the tool.
 TEST_F(VolumeByTrim, TellsWhereFacesAndEdgesComeFrom) {
   auto* oper = Create(MakeBox({0, 0, 0}, {10, 10, 10}), Tool::Make(9, 9), 13, Cut);

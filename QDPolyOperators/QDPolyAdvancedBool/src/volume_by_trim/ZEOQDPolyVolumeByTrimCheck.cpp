@@ -2,10 +2,13 @@
 // resolutions apart. There a Boolean finds the volume.
 
 #include <algorithm>
+#include <ranges>
 
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyVolumeByTrimTopExt.h"
@@ -35,14 +38,22 @@ bool Ext::IsThin() {
   return oper && oper->GetVolume() <= _Tolerance.GetResolution() * oper->GetWetArea();
 }
 
-// Whether no corner of the body lies on that side of the shells. In a corner of theirs it may be a resolution off each
-// side, which is more from the corner itself.
+// Whether nothing of the body lies on that side of the shells: no corner, and of round faces, which may have none
+// there, no triangle. In a corner of theirs it may be a resolution off each side, which is more from the corner itself.
 bool Ext::IsApart(const ZEOBody& body, ZEOBody& shells, short side) const {
   const ZEOQDPolyCutterSide sides(shells, nullptr, *GetSoftwareConfiguration(), 2 * _Tolerance.GetResolution());
-  return std::ranges::none_of(body.GetCells(0), [&](const ZEOCell* vertex) {
+  const bool hasCorner = std::ranges::any_of(body.GetCells(0), [&](const ZEOCell* vertex) {
     ZEOMathPoint point;
     static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
     return sides.GetSide(point) == side;
+  });
+  return !hasCorner && std::ranges::none_of(body.GetCells(2), [&](const ZEOCell* face) {
+    const ZEOPolyMeshView mesh = static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh()->GetView();
+    return std::ranges::any_of(std::views::iota(0, mesh.count), [&](int rank) {
+      const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(rank));
+      const ZEOMathPoint& corner = mesh.position[a];
+      return sides.GetSide(corner + ((mesh.position[b] - corner) + (mesh.position[c] - corner)) / 3) == side;
+    });
   });
 }
 
