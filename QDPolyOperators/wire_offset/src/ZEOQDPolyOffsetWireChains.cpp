@@ -66,7 +66,7 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool
   }
 }
 
-// Only for an open wire that is alone. Loops smaller than its distance don't count.
+// Only for an open wire that is alone. Loops smaller than its distance don't count, but ways there and back do.
 bool ZEOQDPolyOffsetWireEngine::CrossesItself() {
   if (_CrossesItself) return *_CrossesItself;
   ZEOPolyPolygon2D way;
@@ -81,8 +81,9 @@ bool ZEOQDPolyOffsetWireEngine::CrossesItself() {
     way.AddBar(last, next, copy);
     last = next;
   }
-  const int nbBars = way.GetBars().GetNbRanks();
-  _CrossesItself = ZEOPolyArrangement2D({}).Run(way) < 0 || way.GetBars().GetNbRanks() > nbBars;
+  ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
+  way.RegisterObserver(&observer);
+  _CrossesItself = ZEOPolyArrangement2D({}).Run(way) < 0 || observer.HasChanges();
   return *_CrossesItself;
 }
 

@@ -198,6 +198,20 @@ TEST_F(PlanarParallel, MovesRoughWires) {
   }
 }
 
+// A wire leaves its line square to it, and comes back the same way. Points along that way change nothing.
+TEST_F(PlanarParallel, RunsAroundAWayThereAndBack) {
+  const Points plain = {{0, 0, 0}, {5, 0, 0}, {5, -4, 0}, {5, 0, 0}, {10, 0, 0}};
+  const Points detailed = {{0, 0, 0},  {5, 0, 0}, {5, -1.5, 0}, {5, -4, 0},
+                           {5, -2, 0}, {5, 0, 0}, {7, 0, 0},    {10, 0, 0}};
+  for (const Points& points : {plain, detailed}) {
+    SCOPED_TRACE(points.size());
+    ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect(points)});
+    EXPECT_THAT(GetSizes(Offset(wire, 1, ZEOSideLeft)),
+                testing::UnorderedElementsAre(testing::DoubleNear(10, 1e-2), testing::DoubleNear(6 + pi, 1e-2)));
+    EXPECT_THAT(GetSizes(Offset(wire, 1, ZEOSideRight)), testing::ElementsAre(testing::DoubleNear(14 + pi, 1e-2)));
+  }
+}
+
 TEST_F(PlanarParallel, LiesOnItsSupport) {
   ZEOBody* support = MakeInfinitePlane(ZEOMathPlane({1, 2, 0}, ZEOMathK));
   auto* oper =
