@@ -143,7 +143,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
     ZEOMathPoint _PntOffsetVertexPerp;
   };
 
-  void Set_Fields_From_Environment_Variables();
+  void ReadVariables();
 
   // The border
   unsigned char MakeBorder();
@@ -169,7 +169,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   void SetOffsetVI_VertexPerp(VertexInf& vertex, const ZEOMathPoint& place);
   double GetLength(const VertexInf& vertex) const;
   void Resolve_Confusion_LVertex_OffsetVertexPerp();
-  unsigned char Make_OffsetEdge(int edge);
+  unsigned char MakeOffsetEdge(int edge);
   ZEOBody* BuildWireBody(ZEOEdge* EdgeInf::*member);
 
   // Points that do not move as they should, by their ranks on the polylines of the edges
@@ -182,7 +182,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
 
   // Twists
   unsigned char IsTwisted(int edge) const;
-  unsigned char Korrect_Twisted_Row(int first, int last);
+  unsigned char CutOutTwistedRow(int first, int last);
   bool RunsBack(int edge, const ZEOMathVector& copy) const;
   // Each takes the row, and answers the edges around what goes and the place where their copies end.
   bool FindMeeting(int& first, int& last, ZEOMathPoint& place) const;

@@ -30,6 +30,8 @@ class ZEOQDPolySplitShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
   // Where the cut ends inside the body, it goes on to the border, and the body is split by that. 1 when it leads
   // through by itself.
   HRESULT SplitByLongerCut();
+  using LayDown = ZEOQDPolySubOperator<ZEOQDPolyLayDownTopOper>;
+  void FindOwnEnds(ZEOBody& cut, const LayDown& laid, ZEOListPtrZEOCell& ends, ZEOListPtrZEODomain& wires);
   HRESULT SplitBy(ZEOBody& wires);
   HRESULT SplitFaces();
   // With the same options.
@@ -108,31 +110,40 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
   if (!layDown.GetResult()) {
     return Fail("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", "ZEOTopologicalOperators");
   }
-  ZEOListPtrZEOCell inside, ends;
-  ZEOListPtrZEODomain wires, wiresAtEnds;
-  layDown->IsResultDisconnectingTargetBody(inside, wires);
-  std::vector<EndOfCut> floating;  // inside the splitter, too: they are none of its own
-  const bool isToCheck = intersect && !ZEOQDPolyVariables::ZEOQDPolySplitShell_ForceDecomposeOper;
-  if (isToCheck && inside.Size() > 0) FindEndsInside(*cut, 1, floating);
-  for (int i = 1; i <= inside.Size(); ++i) {
-    ZEOMathPoint place;
-    ZEOListPtrZEOCell edges;
-    static_cast<const ZEOVertex*>(inside[i])->GetPoint(place);
-    if (IsAmong(floating, place) || inside[i]->GetBoundedCells(*layDown.GetResult(), edges, 1) > 1) continue;
-    ends.Append(inside[i]);
-    wiresAtEnds.Append(wires[i]);
-  }
+  ZEOListPtrZEOCell ends;
+  ZEOListPtrZEODomain wires;
+  FindOwnEnds(*cut, layDown, ends, wires);
   if (ends.Size() == 0) return S_FALSE;
 
   ZEOQDPolySubOperator extend(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyExtrapolWireOnShellTopOper(&_PolyFactory, topData, layDown.GetResult(), &body, ends,
-                                                   wiresAtEnds);
+    return ZEOCreatePolyExtrapolWireOnShellTopOper(&_PolyFactory, topData, layDown.GetResult(), &body, ends, wires);
   });
   if (RunSubOperator(extend, 20.0, 50.0) != S_OK) return E_FAIL;
   if (intersect) InsertJournalOf(intersect);
   InsertJournalOf(layDown);
   InsertJournalOf(extend);
   return SplitBy(*extend.GetResult());
+}
+
+// Where the cut, as it was laid down, ends inside the body, with the wire of each end. Ends inside the splitter, too,
+// are none of its own.
+void ZEOQDPolySplitShellTopExt::FindOwnEnds(ZEOBody& cut, const LayDown& laid, ZEOListPtrZEOCell& ends,
+                                            ZEOListPtrZEODomain& wires) {
+  ZEOListPtrZEOCell inside;
+  ZEOListPtrZEODomain wiresInside;
+  laid->IsResultDisconnectingTargetBody(inside, wiresInside);
+  std::vector<EndOfCut> floating;
+  const bool isWire = _Operands[1]->IsHomogeneous(1);
+  const bool isToCheck = !isWire && !ZEOQDPolyVariables::ZEOQDPolySplitShell_ForceDecomposeOper;
+  if (isToCheck && inside.Size() > 0) FindEndsInside(cut, 1, floating);
+  for (int i = 1; i <= inside.Size(); ++i) {
+    ZEOMathPoint place;
+    ZEOListPtrZEOCell edges;
+    static_cast<const ZEOVertex*>(inside[i])->GetPoint(place);
+    if (IsAmong(floating, place) || inside[i]->GetBoundedCells(*laid.GetResult(), edges, 1) > 1) continue;
+    ends.Append(inside[i]);
+    wires.Append(wiresInside[i]);
+  }
 }
 
 ZEOQDPolySplitShellTopOper* ZEOQDPolySplitShellTopExt::CreateSplit(ZEOTopData* topData, ZEOBody& body,

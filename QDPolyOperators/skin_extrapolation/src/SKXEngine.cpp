@@ -52,7 +52,7 @@ void ReadFlag(const char* text, bool& flag) {
 
 SKXEngine::SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration)
     : ZEOQDPolyBasicEngine(factory, configuration), _VisuAdapter(SKXVisuAdapterXXX::Make_SKXVisuAdapter()) {
-  Set_Fields_From_Environment_Variables();
+  ReadVariables();
   ZEOKVXOutput::GetOut().Print(
       "=== SKXEngine::ENG_Set_Fields_From_GLOBAL_Variables_And_Environment_Variables_CheckNON : "
       "_Reject_TWI_Transitions %s\n",
@@ -60,7 +60,7 @@ SKXEngine::SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* confi
 }
 
 // The first one that cannot be used ends it.
-void SKXEngine::Set_Fields_From_Environment_Variables() {
+void SKXEngine::ReadVariables() {
   using Variables = ZEOQDPolyVariables;
   if (!ReadTreatment("SKXfold", Variables::SKXfold, "FoldEdgesType", FoldEdgesType_NONE, _ENG_FoldEdgesType)) return;
   if (!ReadTreatment("SKXdisp", Variables::SKXdisp, "OffsetDispersionType", OffsetDispersionType_NONE,
@@ -147,7 +147,7 @@ unsigned char SKXEngine::MoveBorder() {
   }
   Resolve_Confusion_LVertex_OffsetVertexPerp();
   for (int edge = 0; edge < GetNbEdges(); ++edge) {
-    if (!Make_OffsetEdge(edge)) return 0;
+    if (!MakeOffsetEdge(edge)) return 0;
   }
   return 1;
 }
@@ -168,7 +168,7 @@ unsigned char SKXEngine::AnaEXTRAPOL() {
     last = first;
     if (!GetEdge(first).isTwisted) continue;
     while (last + 1 < start + count && IsOnBorder(last + 1) && GetEdge(last + 1).isTwisted) ++last;
-    if (!Korrect_Twisted_Row(first, last)) return 0;
+    if (!CutOutTwistedRow(first, last)) return 0;
   }
   if (std::ranges::any_of(_Edges, &EdgeInf::isCorrected)) Trace_LTransitionSKX_Intersections_Type();
   _WWR_WireBodyOffEnd = BuildWireBody(&EdgeInf::_OffsetEdgeCell);

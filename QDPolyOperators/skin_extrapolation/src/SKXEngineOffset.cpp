@@ -48,7 +48,7 @@ void SKXEngine::Resolve_Confusion_LVertex_OffsetVertexPerp() {
 }
 
 // The edge, turned and scaled as a whole so that its ends come to the new vertices.
-unsigned char SKXEngine::Make_OffsetEdge(int edge) {
+unsigned char SKXEngine::MakeOffsetEdge(int edge) {
   EdgeInf& inf = GetEdge(edge);
   inf._OffsetEdgeCell = nullptr;
   const VertexInf* ends[2] = {&GetVertex(edge), &GetVertex(edge + 1)};
@@ -116,7 +116,7 @@ unsigned char SKXEngine::IsTwisted(int edge) const {
 }
 
 // The copies before and behind the row end at one vertex where they meet. What lies between them goes.
-unsigned char SKXEngine::Korrect_Twisted_Row(int first, int last) {
+unsigned char SKXEngine::CutOutTwistedRow(int first, int last) {
   int before = first, after = last;
   ZEOMathPoint meeting;
   if (!FindMeeting(before, after, meeting) && !CutByPlanes(before, after, meeting)) return 0;
@@ -132,7 +132,7 @@ unsigned char SKXEngine::Korrect_Twisted_Row(int first, int last) {
     GetEdge(edge).isCorrected = true;
   }
   for (int edge = before; edge <= after; ++edge) {
-    if (IsOnBorder(edge) && !Make_OffsetEdge(edge)) return 0;
+    if (IsOnBorder(edge) && !MakeOffsetEdge(edge)) return 0;
   }
   Visu_LBodyProf(before + 1, after, STATICOLOR_green);
   Visu_OffsetEdges(before, after, STATICOLOR_blue);

@@ -308,49 +308,53 @@ ZEOBody* Engine::BuildFlowBody(const Overlay& overlay, const ZEOBody& room, cons
 }
 
 // For each volume the number of flow sides on whose side it lies.
-ZEOMapOfPtrToInt Engine::CountFlowSides(const Overlay& overlay) {
-  ZEOTopMathEvalToolKit evalToolKit(_Tolerance, _Configuration.Get());
+ZEOMapOfPtrToInt Engine::CountFlowSides(const Overlay& overlay) const {
   ZEOMapOfPtrToInt counts;
-  const auto count = [&](const ZEOCell* volume) { counts.Set(volume, counts.Get(volume) + 1); };
   for (const FlowSide& side : _ReadFlowSides) {
-    // From the faces that the plane left in the overlay into the volumes on the right side of them.
-    const ZEOListPtrZEOCell faces = overlay.GetImages(side.face);
-    ZEOSetOfPtr border, cutLumps, reached;
-    for (const ZEOCell* face : faces) border.Insert(face);
-    std::vector<ZEOVolume*> open;
-    const auto reach = [&](ZEOVolume* volume) {
-      if (volume && reached.Insert(volume) == S_OK) open.push_back(volume);
-    };
-    for (ZEOCell* cell : faces) {
-      const auto& face = static_cast<const ZEOFace&>(*cell);
-      const ZEOLump* lump = overlay.kit.GetLump(face);
-      ZEOMathPoint point;
-      ZEOMathDirection normal;
-      if (!lump || !evalToolKit.EstimateCenterPointAndNormalOnFaceSupport(face, point, normal)) continue;
-      cutLumps.Insert(lump);
-      ZEOVolume *first = nullptr, *second = nullptr;
-      overlay.kit.GetVolumesOfFace(face, first, second);
-      reach(side.sign * (normal * side.plane.GetNormal()) > 0 ? first : second);
-    }
-    while (!open.empty()) {
-      ZEOVolume* volume = open.back();
-      open.pop_back();
-      count(volume);
-      ZEOListPtrZEOVolume neighbours;
-      ZEOListPtrZEOFace between;
-      overlay.kit.GetNeighbours(*volume, neighbours, between);
-      for (int next = 1; next <= neighbours.Size(); ++next) {
-        if (!border.Contains(between[next])) reach(neighbours[next]);
-      }
-    }
+    ZEOSetOfPtr cutLumps;
+    ZEOListPtrZEOCell volumes = GetVolumesBeside(side, overlay, cutLumps);
     for (const ZEODomain* lump : overlay.body.GetDomains(3)) {
       ZEOMathPoint middle;
       if (cutLumps.Contains(lump) || lump->GetInnerPoint(middle) < 0) continue;
       if (side.sign * side.plane.GetSignedDistance(middle) <= _Tolerance.GetResolution()) continue;
-      for (const ZEOCell* volume : lump->GetOrientedCells()) count(volume);
+      for (ZEOCell* volume : lump->GetOrientedCells()) volumes.Append(volume);
     }
+    for (const ZEOCell* volume : volumes) counts.Set(volume, counts.Get(volume) + 1);
   }
   return counts;
+}
+
+// From the faces that the plane left in the overlay into the volumes on the right side of them. The lumps are those
+// that the plane cuts.
+ZEOListPtrZEOCell Engine::GetVolumesBeside(const FlowSide& side, const Overlay& overlay, ZEOSetOfPtr& cutLumps) const {
+  ZEOTopMathEvalToolKit evalToolKit(_Tolerance, _Configuration.Get());
+  const ZEOListPtrZEOCell faces = overlay.GetImages(side.face);
+  ZEOSetOfPtr border, reached;
+  for (const ZEOCell* face : faces) border.Insert(face);
+  ZEOListPtrZEOCell volumes;
+  const auto reach = [&](ZEOVolume* volume) {
+    if (volume && reached.Insert(volume) == S_OK) volumes.Append(volume);
+  };
+  for (ZEOCell* cell : faces) {
+    const auto& face = static_cast<const ZEOFace&>(*cell);
+    const ZEOLump* lump = overlay.kit.GetLump(face);
+    ZEOMathPoint point;
+    ZEOMathDirection normal;
+    if (!lump || !evalToolKit.EstimateCenterPointAndNormalOnFaceSupport(face, point, normal)) continue;
+    cutLumps.Insert(lump);
+    ZEOVolume *first = nullptr, *second = nullptr;
+    overlay.kit.GetVolumesOfFace(face, first, second);
+    reach(side.sign * (normal * side.plane.GetNormal()) > 0 ? first : second);
+  }
+  for (int rank = 1; rank <= volumes.Size(); ++rank) {
+    ZEOListPtrZEOVolume neighbours;
+    ZEOListPtrZEOFace between;
+    overlay.kit.GetNeighbours(static_cast<const ZEOVolume&>(*volumes[rank]), neighbours, between);
+    for (int next = 1; next <= neighbours.Size(); ++next) {
+      if (!border.Contains(between[next])) reach(neighbours[next]);
+    }
+  }
+  return volumes;
 }
 
 // A lid is also what closes an opening, and the border of the flow box.

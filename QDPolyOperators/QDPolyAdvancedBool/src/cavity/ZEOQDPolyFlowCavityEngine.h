@@ -58,7 +58,8 @@ class ZEOQDPolyFlowCavityEngine : public ZEOQDPolyPartitionCavityEngine {
   void FollowDefects(const ZEOKVXCellTracker& tracker, ZEOBody& room, ZEOBody& body);
   void FollowOutputs(const Overlay& overlay);
   ZEOBody* BuildFlowBody(const Overlay& overlay, const ZEOBody& room, const ZEOBody* otherMatter);
-  ZEOMapOfPtrToInt CountFlowSides(const Overlay& overlay);
+  ZEOMapOfPtrToInt CountFlowSides(const Overlay& overlay) const;
+  ZEOListPtrZEOCell GetVolumesBeside(const FlowSide& side, const Overlay& overlay, ZEOSetOfPtr& cutLumps) const;
   ZEOBody* KeepLumpsWithLids(ZEOBody& flow);
   void ForgetLostContainerVolumes(const ZEOBody& flow);
 

@@ -277,6 +277,11 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
     ZEOQDPolyBodyDebugUtilities::SavePolyMeshIntoObjFile(folder, "visu_PolyMesh_Vol.obj", mesh.Get());
   }
 
+  return MakePolyBody(mesher, *mesh);
+}
+
+// Nodes that are linked to vertices of the origin body become vertices.
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MakePolyBody(const ZEOQDPolyORMIsoMesher& mesher, ZEOPolyMeshImpl& mesh) {
   struct Partition : ZEOPolyTrianglePartitionDefiner {
     explicit Partition(const ZEOQDPolyORMIsoMesher& mesher) : _mesher(mesher) {}
     int GetValue(int triangle) const override { return _mesher.GetKey(triangle); }
@@ -290,7 +295,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
       if (const int vertex = mesher.GetMeshVertex(node)) linkedVertices.Append(vertex);
     }
   }
-  if (ZEOQDPolyORMSubdivideSurface(*mesh, partition, _PolyBody.Out(), &_KeyOfPolyFace, &linkedVertices) < 0 ||
+  if (ZEOQDPolyORMSubdivideSurface(mesh, partition, _PolyBody.Out(), &_KeyOfPolyFace, &linkedVertices) < 0 ||
       SetProgressionValue(42) < 0) {
     Trace() << "FAILED to generate a polyBody from the iso-mesh, Volumic Case.\n";
     return E_FAIL;

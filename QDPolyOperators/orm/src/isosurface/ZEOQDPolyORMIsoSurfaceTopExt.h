@@ -6,7 +6,9 @@
 #include "ZEOQDPolyORMFaceKeys.h"
 #include "orm/ZEOQDPolyORMOperatorsTopExt.h"
 
+class ZEOPolyMeshImpl;
 class ZEOQDPolyORMHealingObserver;
+class ZEOQDPolyORMIsoMesher;
 class ZEOQDPolyWorkingObjects;
 
 // The iso-surface of a volume model.
@@ -58,6 +60,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   void GroupOriginVolumes();
   HRESULT PlaceIsoNodes();
   HRESULT BuildSurface();
+  HRESULT MakePolyBody(const ZEOQDPolyORMIsoMesher& mesher, ZEOPolyMeshImpl& mesh);
   HRESULT BuildVolumes();
   HRESULT BuildResult();
   void ProbeReconstruction();
