@@ -191,7 +191,12 @@ HRESULT Ext::Divide(ZEOQDPolyWorkingObjects& working, const Operands& operands,
   division.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   division.journal->InsertCopy(*operands.bodyJournal);
   division.journal->InsertCopy(*divide.GetJournal());
+  SortPieces(operands, extruded, division);
+  return S_OK;
+}
 
+// By what they come from. Pieces of the profile alone touch the body when they hang together with pieces of it.
+void Ext::SortPieces(const Operands& operands, const ZEOQDPolyExtrudedProfile& extruded, Division& division) const {
   ZEOSetOfPtr ofBody, ofProfile;
   for (const ZEOBody* body : {&_VolumeBody, operands.body}) {
     for (const ZEOCell* volume : body->GetCells(3)) ofBody.Insert(volume);
@@ -214,7 +219,6 @@ HRESULT Ext::Divide(ZEOQDPolyWorkingObjects& working, const Operands& operands,
     auto& list = hasBody ? division.touching : division.apart;
     list.insert(list.end(), ofProfileOnly.begin(), ofProfileOnly.end());
   }
-  return S_OK;
 }
 
 Ext::Choice Ext::SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const Division& division) {

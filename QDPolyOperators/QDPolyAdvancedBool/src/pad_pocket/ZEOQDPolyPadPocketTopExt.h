@@ -103,6 +103,7 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   void ExplainExtrusion(const ZEOBody& profile, const ZEOKVXJournalList& journal, ZEOQDPolyExtrudedProfile& extruded);
   HRESULT Divide(ZEOQDPolyWorkingObjects& working, const Operands& operands, const ZEOQDPolyExtrudedProfile& extruded,
                  Division& division);
+  void SortPieces(const Operands& operands, const ZEOQDPolyExtrudedProfile& extruded, Division& division) const;
   Choice SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const Division& division);
   void ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Division& division,
                           const ZEOListPtrZEOFace& lostFaces, ZEOKVXJournalList& journal) const;
