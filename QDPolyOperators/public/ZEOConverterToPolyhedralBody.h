@@ -9,7 +9,8 @@ class ZEO_OPERATORS_API ZEOConverterToPolyhedralBody : public ZEOQDPolyTopOperat
 
  public:
   // The longest distance of a chord from its arc, the longest chord, and the largest turn between chords, in radians.
-  // The sag is brought into the range that suits the model.
+  // The sag is brought into the range that suits the model. Unless they are set, the sag is chosen from that range,
+  // chords are as long as they can be, and turn by 45 degrees at most.
   virtual void SetSag(double sag) = 0;
   virtual void SetMaxStep(double maxStep) = 0;
   virtual void SetMaxAngle(double maxAngle) = 0;

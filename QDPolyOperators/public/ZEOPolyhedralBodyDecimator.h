@@ -13,7 +13,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralBodyDecimator : public ZEOQDPolyTopOperator
   virtual void SetChordalDeviations(double face, double edge) = 0;
   // Edges of one face alone keep all their points.
   virtual void DoFreezeBoundaryBars(unsigned char on) = 0;
-  // The old bars in the place of a new one on an edge turn by no more than that in all.
+  // The old bars in the place of a new one on an edge turn by no more than that in all. No limit unless set.
   virtual void SetEdgeBarAngleLimiter(double maxAngle) = 0;
 
  protected:

@@ -36,6 +36,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMIsoSurface : public ZEOQDPolyTopOperator
   virtual void SetVolumesToOptimize(const ZEOListPtrZEOCell& volumes) = 0;
   // The matter lies below the iso-value.
   virtual void SetReverseIsoSurface(unsigned char on) = 0;
+  // The result has the partition that is told above.
   virtual void SetVolumePartitionMode(unsigned char on) = 0;
   // On at first, with the resolution of the factory.
   virtual void SetMergeOfIsoNodes(unsigned char on, const double* tolerance = nullptr) = 0;

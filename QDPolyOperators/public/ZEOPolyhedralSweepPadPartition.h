@@ -13,6 +13,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepPadPartition : public ZEOQDPolyTopOper
   ZEO_META_CLASS(ZEOPolyhedralSweepPadPartition, ZEOQDPolyTopOperator)
 
  public:
+  // How far along the direction the surface is moved, once for each value.
   virtual void SetTranslationValues(const ZEORawColldouble& values) = 0;
 
   // The dots, everywhere or at vertices of the border; between these, they go over into each other. Only the first

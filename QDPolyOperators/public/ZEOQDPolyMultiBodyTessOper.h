@@ -33,6 +33,7 @@ class ZEO_OPERATORS_API ZEOQDPolyMultiBodyTessOper : public ZEOQDPolyGeoOperator
 
   // Cells and domains are tessellated in bodies of their own, which then go. Kept, they stay with their images.
   void KeepTemporaryTopology(unsigned char keep);
+  // For a replay, as there.
   void SetOriginalBeforeCrossFactory(ZEOGeoFactory* factory);
   void SetFactoryToClose(ZEOGeoFactory* factory);
 };
