@@ -177,69 +177,86 @@ int ZEOQDPolyOffsetWireEngine::GetSign(const ZEOPolyPolygon2D& polygon) const {
   return (polygon.GetOrientationMark() == 1 ? 1 : -1) == _Side ? -1 : 1;
 }
 
-// Passes over points that are nearer than the resolution, but for some of a tiny edge.
-std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
-  const int nbEdges = wire.GetNbEdges(), firstRank = FindFirstRank(wire);
+// Draws the bars of a wire one after the other.
+struct ZEOQDPolyOffsetWireEngine::Pen {
+  ZEOWire& wire;
+  ZEOPolyPolygon2D& polygon;
+  ZEOPolyVertex2D* start;  // of the next bar
+  ZEOMathPoint place;      // on the wire, of that vertex
   std::vector<ZEOPolyBar2D*> bars;
-  ZEOMathPoint last;
-  wire.GetVertex(firstRank - 1)->GetPoint(last);
-  ZEOPolyVertex2D* const first =
-      AddVertex(polygon, MakeVertexSource(wire, firstRank - 1), EvalPoint(firstRank - 1, last));
-  ZEOPolyVertex2D* start = first;
-  const auto addBar = [&](ZEOPolyVertex2D* end, Source& source) {
+
+  void Draw(ZEOPolyVertex2D* end, Source& source) {
     polygon.AddBar(start, end, bars.emplace_back());
     Poly::SetAttribute(bars.back(), &source);
     start = end;
-  };
+  }
+};
+
+std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
+  const int nbEdges = wire.GetNbEdges(), firstRank = FindFirstRank(wire);
+  ZEOMathPoint place;
+  wire.GetVertex(firstRank - 1)->GetPoint(place);
+  ZEOPolyVertex2D* const first =
+      AddVertex(polygon, MakeVertexSource(wire, firstRank - 1), EvalPoint(firstRank - 1, place));
+  Pen pen{wire, polygon, first, place, {}};
   for (int number = 1; number <= nbEdges; ++number) {
-    const int rank = (firstRank + number - 2) % nbEdges + 1;
-    short inWire = 1, onCurve = 1;
-    ZEOEdge* edge = wire.GetEdge(rank, &inWire);
-    const bool isLast = number == nbEdges && wire.IsClosed();
-    if (_FilledEdges.Contains(edge)) {
-      const int next = rank % nbEdges + 1;
-      if (_FilledEdges.Contains(wire.GetEdge(next))) continue;
-      wire.GetVertex(rank)->GetPoint(last);
-      const auto [before, behind, middle] = MakeMouth(GetSource(*bars.back()), wire, next, EvalPoint(rank, last));
-      addBar(AddVertex(polygon, *middle, middle->start), *before);
-      addBar(isLast ? first : AddVertex(polygon, MakeVertexSource(wire, rank), behind->end), *behind);
-      continue;
-    }
-    const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&onCurve);
-    ZEOListValZEOMathPoint points;
-    if (curve) curve->GetPoints(&points);
-    const short along = inWire == onCurve ? 1 : -1;
-    const int count = points.Size();
-    const double least = curve ? std::min(_Tolerance.ResolutionForLengthTest(), curve->GetLength() / 8) : 0;
-    double length = 0;
-    int from = along == 1 ? 1 : count;
-    for (int k = 1; k < count; ++k) {
-      const int to = along == 1 ? k + 1 : count - k;
-      const bool isVertex = k + 1 == count;
-      const ZEOMathVector way = points[to] - last;
-      if (!isVertex && way.Norm() < least) continue;
-      const auto getPlace = [&](double share) { return rank - 1 + (length + share * way.Norm()) / curve->GetLength(); };
-      Source* bar = &_Sources.emplace_back(Source{edge, &wire, rank, along, from, to});
-      bar->start = static_cast<const Source*>(Poly::GetAttribute(start))->start;
-      bar->end = EvalPoint(isVertex ? rank : getPlace(1), points[to]);
-      if (const double share = FindBend(last, points[to]); share > 0) {
-        Source* rest = &_Sources.emplace_back(*bar);
-        bar->couplesEnd = rest->couplesStart = 0;
-        Source bend = *bar;
-        bend.couplesStart = 0;
-        addBar(AddVertex(polygon, bend, EvalPoint(getPlace(share), last + share * way)), *bar);
-        bar = rest;
-      }
-      const Source point{edge, &wire, rank, along, to, to};
-      addBar(isVertex && isLast ? first : AddVertex(polygon, isVertex ? MakeVertexSource(wire, rank) : point, bar->end),
-             *bar);
-      length += way.Norm();
-      last = points[to];
-      from = to;
+    const int rank = (firstRank + number - 2) % nbEdges + 1, next = rank % nbEdges + 1;
+    ZEOPolyVertex2D* end = number == nbEdges && wire.IsClosed() ? first : nullptr;
+    if (!_FilledEdges.Contains(wire.GetEdge(rank))) {
+      DrawEdge(rank, end, pen);
+    } else if (!_FilledEdges.Contains(wire.GetEdge(next))) {
+      DrawMouth(rank, next, end, pen);
     }
   }
-  SetBarAngles(bars);
-  return bars;
+  SetBarAngles(pen.bars);
+  return std::move(pen.bars);
+}
+
+// In place of the filled edges up to that rank. Without an end it gets a new one.
+void ZEOQDPolyOffsetWireEngine::DrawMouth(int rank, int nextRank, ZEOPolyVertex2D* end, Pen& pen) {
+  pen.wire.GetVertex(rank)->GetPoint(pen.place);
+  const auto [before, behind, middle] =
+      MakeMouth(GetSource(*pen.bars.back()), pen.wire, nextRank, EvalPoint(rank, pen.place));
+  pen.Draw(AddVertex(pen.polygon, *middle, middle->start), *before);
+  pen.Draw(end ? end : AddVertex(pen.polygon, MakeVertexSource(pen.wire, rank), behind->end), *behind);
+}
+
+// Passes over points that are nearer than the resolution, but for some of a tiny edge.
+void ZEOQDPolyOffsetWireEngine::DrawEdge(int rank, ZEOPolyVertex2D* end, Pen& pen) {
+  short inWire = 1, onCurve = 1;
+  ZEOEdge* edge = pen.wire.GetEdge(rank, &inWire);
+  const ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&onCurve);
+  if (!curve) return;
+  ZEOListValZEOMathPoint points;
+  curve->GetPoints(&points);
+  const short along = inWire == onCurve ? 1 : -1;
+  const int count = points.Size();
+  const double least = std::min(_Tolerance.ResolutionForLengthTest(), curve->GetLength() / 8);
+  double length = 0;
+  int from = along == 1 ? 1 : count;
+  for (int k = 1; k < count; ++k) {
+    const int to = along == 1 ? k + 1 : count - k;
+    const bool isVertex = k + 1 == count;
+    const ZEOMathVector way = points[to] - pen.place;
+    if (!isVertex && way.Norm() < least) continue;
+    const auto getPlace = [&](double share) { return rank - 1 + (length + share * way.Norm()) / curve->GetLength(); };
+    Source* bar = &_Sources.emplace_back(Source{edge, &pen.wire, rank, along, from, to});
+    bar->start = static_cast<const Source*>(Poly::GetAttribute(pen.start))->start;
+    bar->end = EvalPoint(isVertex ? rank : getPlace(1), points[to]);
+    if (const double share = FindBend(pen.place, points[to]); share > 0) {
+      Source* rest = &_Sources.emplace_back(*bar);
+      bar->couplesEnd = rest->couplesStart = 0;
+      Source bend = *bar;
+      bend.couplesStart = 0;
+      pen.Draw(AddVertex(pen.polygon, bend, EvalPoint(getPlace(share), pen.place + share * way)), *bar);
+      bar = rest;
+    }
+    const Source source = isVertex ? MakeVertexSource(pen.wire, rank) : Source{edge, &pen.wire, rank, along, to, to};
+    pen.Draw(isVertex && end ? end : AddVertex(pen.polygon, source, bar->end), *bar);
+    length += way.Norm();
+    pen.place = points[to];
+    from = to;
+  }
 }
 
 ZEOPolyVertex2D* ZEOQDPolyOffsetWireEngine::AddVertex(ZEOPolyPolygon2D& polygon, const Source& source,

@@ -134,6 +134,9 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOPolyPolygon2D& FindPolygon(const ZEOWire& wire);
   int GetSign(const ZEOPolyPolygon2D& polygon) const;
   std::vector<ZEOPolyBar2D*> DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon);
+  struct Pen;
+  void DrawEdge(int rank, ZEOPolyVertex2D* end, Pen& pen);
+  void DrawMouth(int rank, int nextRank, ZEOPolyVertex2D* end, Pen& pen);
   int FindFirstRank(const ZEOWire& wire) const;
   std::array<Source*, 3> MakeMouth(const Source& last, ZEOWire& wire, int nextRank, const Point& end);
   bool PassOverFilledBays();
