@@ -1,9 +1,8 @@
 #include "ZEOQDPolyUtilities/ZEOTessBodyBVHTreeBuilder.h"
 
-#include <utility>
-
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOBVHElements.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
 #include "ZEOQDModelInterfaces/ZEOCell.h"
 #include "ZEOQDPolyUtilities/ZEOExactCellId.h"
@@ -11,72 +10,27 @@
 
 namespace {
 
-class Collector {
- public:
-  explicit Collector(ZEOKVXTessBody& tessellation) : _Tessellation(tessellation) {}
-
-  // No for a cell that cannot be tessellated. Volumes add nothing to their faces.
-  bool Add(ZEOCell& cell) {
-    if (auto* vertex = ZEOKVXCast<ZEOVertex>(&cell)) return AddVertex(*vertex);
-    if (auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) return AddEdge(*edge);
-    if (auto* face = ZEOKVXCast<ZEOFace>(&cell)) return AddFace(*face);
-    return true;
-  }
-
-  ZEOBVHTree* MakeTree() {
-    return _Elements.empty() ? nullptr : new ZEOTessBVHTree(std::move(_Elements), std::move(_Kept));
-  }
-
- private:
-  bool AddVertex(ZEOVertex& vertex) {
+// No for a cell that cannot be tessellated. Volumes add nothing to their faces.
+bool Add(ZEOCell& cell, ZEOKVXTessBody& tessellation, ZEOBVHElements& elements) {
+  short orientation;
+  if (auto* vertex = ZEOKVXCast<ZEOVertex>(&cell)) {
     ZEORef<ZEOPolyPoint> point;
     ZEOMathPoint position;
-    if (_Tessellation.GetPolyPoint(vertex, point.Out()) < 0 || point->GetPosition(position) < 0) return false;
-    _Elements.push_back({ZEOBVHTree::Point, 0, static_cast<ZEOCell*>(&vertex), nullptr, {position}});
-    return true;
-  }
-
-  bool AddEdge(ZEOEdge& edge) {
+    if (tessellation.GetPolyPoint(*vertex, point.Out()) < 0 || point->GetPosition(position) < 0) return false;
+    elements.AddPoint(&cell, position);
+  } else if (auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
     ZEORef<ZEOIPolyCurve> curve;
-    short orientation;
-    if (_Tessellation.GetPolyCurve(edge, curve.Out(), orientation) < 0) return false;
-    Keep(*curve);
-    ZEOMathPoint start, end;
-    curve->GetVertexPosition(1, start);
-    for (int bar = 1; bar < curve->GetNbVertices(); ++bar, start = end) {
-      curve->GetVertexPosition(bar + 1, end);
-      _Elements.push_back({ZEOBVHTree::Bar, bar, static_cast<ZEOCell*>(&edge), curve.Get(), {start, end}});
-    }
-    return true;
-  }
-
-  bool AddFace(ZEOFace& face) {
+    if (tessellation.GetPolyCurve(*edge, curve.Out(), orientation) < 0) return false;
+    elements.AddCurve(&cell, *curve);
+  } else if (auto* face = ZEOKVXCast<ZEOFace>(&cell)) {
     ZEORef<ZEOIPolySurface> surface;
-    short orientation;
     ZEOMapOfEdgeToPolySurfaceVertexLine lines;
     ZEOMapOfVertexToPolySurfaceVertex vertices;
-    if (_Tessellation.GetPolySurface(face, surface.Out(), orientation, lines, vertices) < 0) return false;
-    ZEOIPolyMesh* mesh = surface->GetMesh();
-    Keep(*mesh);
-    const ZEOPolyMeshView view = mesh->GetView();
-    for (int k = 0; k < view.count; ++k) {
-      const int triangle = view.GetTriangleId(k);
-      const auto [a, b, c] = view.GetVertices(triangle);
-      _Elements.push_back({ZEOBVHTree::Triangle,
-                           triangle,
-                           static_cast<ZEOCell*>(&face),
-                           mesh,
-                           {view.position[a], view.position[b], view.position[c]}});
-    }
-    return true;
+    if (tessellation.GetPolySurface(*face, surface.Out(), orientation, lines, vertices) < 0) return false;
+    elements.AddMesh(&cell, *surface->GetMesh());
   }
-
-  void Keep(const ZEOPolyRefCounted& object) { _Kept.push_back(ZEORef<const ZEOPolyRefCounted>::Share(&object)); }
-
-  ZEOKVXTessBody& _Tessellation;
-  std::vector<ZEOBVHTree::Element> _Elements;
-  std::vector<ZEORef<const ZEOPolyRefCounted>> _Kept;
-};
+  return true;
+}
 
 }  // namespace
 
@@ -94,12 +48,13 @@ HRESULT ZEOTessBodyBVHTreeBuilder::Run(ZEOKVXTessBody* tessBody, int, ZEOBVHTree
   if (!tessBody) return E_FAIL;
   ZEOListPtrZEOCell all;
   if (!cells) tessBody->GetCells(all);
-  Collector collector(*tessBody);
+  ZEOBVHElements elements;
   for (int dimension = 0; dimension < 3; ++dimension) {
     for (ZEOCell* cell : cells ? *cells : all) {
-      if (cell->GetDimension() == dimension && !collector.Add(*cell)) return E_FAIL;
+      if (cell->GetDimension() == dimension && !Add(*cell, *tessBody, elements)) return E_FAIL;
     }
   }
-  tree = collector.MakeTree();
-  return tree ? S_OK : E_FAIL;
+  if (elements.IsEmpty()) return E_FAIL;
+  tree = elements.MakeTree<ZEOTessBVHTree>();
+  return S_OK;
 }
