@@ -23,17 +23,6 @@ double GetSquareDistance(const ZEOMathPoint& point, const Triangle& triangle) {
   return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, triangle.data(), weights);
 }
 
-double GetSquareDistance(const ZEOMathPoint& point, const ZEOMathBox& box) {
-  ZEOMathPoint low, high;
-  box.GetExtremities(low, high);
-  double sum = 0.0;
-  for (int i = 0; i < 3; ++i) {
-    const double gap = std::max({low.GetCoord(i) - point.GetCoord(i), point.GetCoord(i) - high.GetCoord(i), 0.0});
-    sum += gap * gap;
-  }
-  return sum;
-}
-
 ZEOMathBox GetBox(const Triangle& triangle) {
   ZEOMathBox box;
   for (const ZEOMathPoint& corner : triangle) box.Add(corner);
@@ -210,7 +199,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
   const int nbSteps = static_cast<int>(std::min(std::ceil(std::abs(to - narrowest) / _radius), 1e6));
   for (int k = 0; k <= nbSteps; ++k) {
     const ZEOMathPoint place = middle + (k == nbSteps ? to : narrowest + k * step) * axis;
-    if (GetSquareDistance(place, _room) > _radius * _radius) {
+    if (_room.SquareDistanceTo(place) > _radius * _radius) {
       if (k > 0) break;  // The way has left the room.
       continue;
     }
@@ -249,7 +238,7 @@ int SurfaceClosure::FindSurface(const ZEOMathPoint& point, double limit) const {
   int nearest = -1;
   double best = limit * limit;
   _tree.FindSmallest(
-      best, [&](const ZEOMathBox& box) { return GetSquareDistance(point, box); },
+      best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
       [&](int surface) {
         const double distance = GetSquareDistance(point, _pieces[surface].corners);
         if (distance >= best) return;
