@@ -120,6 +120,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
 
   void ExtendToTarget(double start, double end, ZEOQDPolySideEdges* sideEdges);
   std::unique_ptr<ZEOQDPolyDraftStripEngine> PrepareExtension(bool isPerpendicular);
+  std::optional<double> ChooseExtensionAngle(double least, double most, bool isPerpendicular) const;
   void FindOffsetVertexAngles(double common, ZEOListPtrZEOVertex& vertices, std::vector<double>& angles) const;
   static void SetVertexValues(const std::vector<ZEOQDPolySweepLengthComputer::Result>& results, bool hasAngles,
                               bool hasLengths, ZEOQDPolyDraftStripOptions& values);

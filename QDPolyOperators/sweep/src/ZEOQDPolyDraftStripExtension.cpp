@@ -42,23 +42,16 @@ std::unique_ptr<Engine> Engine::PrepareExtension(bool isPerpendicular) {
   if (options.draftAngle) angles.push_back(*options.draftAngle);
   if (angles.empty()) return nullptr;
   const auto [least, most] = std::ranges::minmax(angles);
-  const auto getSign = [&](double angle) {
-    const double lean = angle - std::numbers::pi / 2;
-    return std::fabs(lean) <= _Tolerance.LargeEpsgForAngleTest() ? 0 : lean < 0 ? -1 : 1;
-  };
-  const int low = getSign(least), high = getSign(most), sign = low + high;
-  if (low * high < 0) return nullptr;
-  const double angle = sign == 0         ? std::numbers::pi
-                       : isPerpendicular ? (sign < 0 ? 0 : std::numbers::pi)
-                                         : (sign < 0 ? most : least);
+  const std::optional<double> angle = ChooseExtensionAngle(least, most, isPerpendicular);
+  if (!angle) return nullptr;
 
   const int level = options.extrapolAccuracyLevel;
   ZEOQDPolySweepLengthComputer::Options wanted;
   ZEOListPtrZEOVertex angleVertices;
   std::vector<double> vertexAngles;
   if (!isPerpendicular && least < most)
-    FindOffsetVertexAngles(options.draftAngle.value_or(angle), angleVertices, vertexAngles);
-  wanted.draftAngle = angle;
+    FindOffsetVertexAngles(options.draftAngle.value_or(*angle), angleVertices, vertexAngles);
+  wanted.draftAngle = *angle;
   wanted.side = options.draftSide;
   wanted.stopLength = 10 * _Tolerance.CoarseResolutionForLengthTest();
   wanted.allowUpToPlane = options.extrapolatesToPlane;
@@ -76,7 +69,7 @@ std::unique_ptr<Engine> Engine::PrepareExtension(bool isPerpendicular) {
   extension->strip.isFirst = false;
   ZEOQDPolyDraftStripOptions& values = extension->options;
   values.draftSide = options.draftSide;
-  values.draftAngle = angle;
+  values.draftAngle = *angle;
   values.offsetValue = computer.GetGlobalLength();
   values.offsetByPlane = computer.IsUpToPlane();
   values.bodyToPass = options.targetBody;
@@ -94,6 +87,20 @@ std::unique_ptr<Engine> Engine::PrepareExtension(bool isPerpendicular) {
     SetVertexValues(computer.GetResults(), !vertexAngles.empty(), level > 1, values);
   ExtendDeviations(values);
   return extension;
+}
+
+// Of the strip's angles the one that leads most across the direction, or straight along it, to the side to which they
+// lead; none when they lead to both.
+std::optional<double> Engine::ChooseExtensionAngle(double least, double most, bool isPerpendicular) const {
+  const auto getSide = [&](double angle) {
+    const double lean = angle - std::numbers::pi / 2;
+    return std::fabs(lean) <= _Tolerance.LargeEpsgForAngleTest() ? 0 : lean < 0 ? -1 : 1;
+  };
+  const int low = getSide(least), high = getSide(most), side = low + high;
+  if (low * high < 0) return std::nullopt;
+  if (side == 0) return std::numbers::pi;
+  if (isPerpendicular) return side < 0 ? 0 : std::numbers::pi;
+  return side < 0 ? most : least;
 }
 
 void Engine::SetVertexValues(const std::vector<ZEOQDPolySweepLengthComputer::Result>& results, bool hasAngles,
