@@ -189,6 +189,31 @@ TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
   EXPECT_NEAR(arrangement.GetVolume(1), 64, 1e-9);
 }
 
+// What is thinner than the tolerance lies on a surface with both its sides, wherever their bars pass each other.
+TEST(ZEOPolyArrangement, ThinSolidsLieFlatOnSurfaces) {
+  const ZEOMathPoint outline[] = {{1, 2, 0}, {2, 2, 0}, {4, 2, 0}, {4, 3, 0}, {3, 3, 0}, {2, 3, 0}, {1, 3, 0}};
+  Triangles plate;
+  for (const ZEOMathPoint& point : outline) plate.AddPoint(point);
+  for (const int corner : {0, 2, 3, 6}) plate.AddPoint(outline[corner] + ZEOMathVector(0, 0, 0.001));
+  const std::array<int, 3> corners[] = {{5, 1, 0}, {6, 5, 0},  {4, 1, 5},  {4, 2, 1},  {4, 3, 2},  // below
+                                        {7, 8, 9}, {7, 9, 10},                                     // above
+                                        {0, 1, 7}, {1, 8, 7},  {1, 2, 8},  {2, 3, 9},  {2, 9, 8},  // and around
+                                        {3, 4, 9}, {4, 5, 9},  {5, 10, 9}, {5, 6, 10}, {6, 0, 7}, {6, 7, 10}};
+  for (const auto& [a, b, c] : corners) plate.AddTriangle(a, b, c, 0);
+  const ZEOMathVector axis(1, 2, 3);
+  const ZEORef<ZEOPolyBody> skin(support::MakePolyBody(support::MakeSquare(5, 5).Turn(axis, 0.7), support::Kind::Skin)),
+      solid(support::MakePolyBody(plate.Turn(axis, 0.7)));
+  ZEOPolyBodyOverlayOptions options;
+  options.SetOverlayTolerance(0.01);
+  ZEOPolyArrangement arrangement(options);
+  arrangement.AddOperand(*skin);
+  arrangement.AddOperand(*solid);
+  ASSERT_GE(arrangement.MakeRegions(), 0);
+  double area = 0;
+  for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) area += arrangement.GetArea(patch);
+  EXPECT_NEAR(area, 25, 0.01);
+}
+
 // All regions, and the surfaces that bound none.
 class SpaceRule : public ZEOPolyArrangementRule {
  public:

@@ -215,10 +215,10 @@ struct Band {
   RawVector<Element> element;
   SourceLists sources;
 
-  // How bars were divided, first by snapping, then by the cut.
-  BarDivisions snapped, cut;
-  // What vertices had become when snapping divided the bars, and when the cut did.
-  std::vector<int> joined, beforeCut;
+  // How bars were divided, first by snapping, which may take two passes, then by the cut.
+  BarDivisions firstSnapped, snapped, cut;
+  // What vertices had become when each of them began. Empty for the second pass where there was one only.
+  std::vector<int> joined, beforeSecondPass, beforeCut;
   RawVector<std::array<int, 3>> plane;  // the triangles of before the cut
 
   int GetNbVertices() const { return static_cast<int>(mergedInto.size()); }

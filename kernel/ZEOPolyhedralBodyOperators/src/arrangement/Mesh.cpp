@@ -27,19 +27,25 @@ void Mesh::GetChain(int operand, int from, int to, std::vector<int>& chain) cons
     chain = {GetOperandVertex(operand, from), GetOperandVertex(operand, to)};
     return;
   }
-  std::vector<int> snapped, cut;
-  band.snapped.GetChain(band.joined[first], band.joined[last], snapped);
-  chain.assign(1, GetBandVertex(first));
-  const auto append = [&](int vertex) {
-    if (vertex != chain.back()) chain.push_back(vertex);
+  std::vector<int> whole{first, last}, finer, piece;
+  const auto divide = [&](const BarDivisions& divisions, const std::vector<int>& before) {
+    finer.assign(1, before[whole[0]]);
+    for (std::size_t i = 1; i < whole.size(); ++i) {
+      const int a = before[whole[i - 1]], b = before[whole[i]];
+      if (a == b) continue;
+      divisions.GetChain(a, b, piece);
+      finer.insert(finer.end(), piece.begin() + 1, piece.end());
+    }
+    std::swap(whole, finer);
   };
-  for (std::size_t i = 1; i < snapped.size(); ++i) {
-    // The cut knows the vertices as snapping left them: shortening comes later.
-    const int a = band.beforeCut[snapped[i - 1]], b = band.beforeCut[snapped[i]];
-    if (a == b) continue;
-    band.cut.GetChain(a, b, cut);
-    for (std::size_t k = 1; k < cut.size(); ++k) append(GetBandVertex(cut[k]));
-  }
+  const bool isSnappedTwice = !band.beforeSecondPass.empty();
+  divide(isSnappedTwice ? band.firstSnapped : band.snapped, band.joined);
+  if (isSnappedTwice) divide(band.snapped, band.beforeSecondPass);
+  divide(band.cut, band.beforeCut);
+  // The cut knows the vertices as snapping left them: shortening comes later.
+  chain.assign(1, GetBandVertex(first));
+  for (int vertex : whole)
+    if (const int now = GetBandVertex(vertex); now != chain.back()) chain.push_back(now);
 }
 
 }  // namespace Arrangement

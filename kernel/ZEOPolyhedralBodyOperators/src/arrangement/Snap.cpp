@@ -56,9 +56,7 @@ class Snapper {
     _firstNew = static_cast<int>(_band.place.size());
     MakeVertices(near);
     DivideBars(near);
-    if (_operands.size() > 2 || std::ranges::any_of(_operands, &Operand::inside) ||
-        std::ranges::count(_band.hasContacts, 1) > 0)
-      FindNewVerticesInside();
+    FindNewVerticesInside();
     AddSpareVertices();
     for (const Near& found : near) {
       if (found.kind == Near::VertexInTriangle) _inside.push_back(found);
@@ -135,11 +133,8 @@ class Snapper {
     const auto found = Collect<Near>(_passing.size(), ShortBlock, [&](int i, std::vector<Near>& list) {
       const int vertex = _firstNew + i;
       if (_band.mergedInto[vertex] != vertex) return;
-      const int one = GetGroup(_passing[i][0]), two = GetGroup(_passing[i][1]);
       _tree.Find(GetBoxAround(vertex), [&](int element) {
-        const int group = GetGroup(element);
-        if (_operands[GetOperand(element)].inside || (group != one && group != two))
-          _finder.FindNewVertex(vertex, element, list);
+        _finder.FindNewVertex(vertex, element, list);
         return false;
       });
     });
@@ -342,6 +337,20 @@ class Snapper {
   RawVector<std::pair<int, int>> _placesOnBars;  // vertex, and place among all points that divide bars
 };
 
+// Whether two sides of one operand lie on another one. Bars of both sides may pass each other there: only a second pass
+// finds that, once the other operand has those of one side.
+bool HasThinPlaces(const Band& band, std::span<const Operand> operands) {
+  const auto areSides = [&](const SourceTriangle& one, const SourceTriangle& two) {
+    if (one.operand != two.operand) return false;
+    const auto* corner = operands[one.operand].corner;
+    return std::ranges::find_first_of(corner[one.triangle], corner[two.triangle]) == corner[one.triangle].end();
+  };
+  return std::ranges::any_of(band.element, [&](const Element& element) {
+    const auto sources = band.sources[element.sources];
+    return std::ranges::adjacent_find(sources, areSides) != sources.end();
+  });
+}
+
 }  // namespace
 
 void Snap(Band& band, std::span<const Operand> operands) {
@@ -350,9 +359,17 @@ void Snap(Band& band, std::span<const Operand> operands) {
   for (int& vertex : band.joined) vertex = band.Find(vertex);
   MergeEqualElements(band, operands);
   DivideFans(band, operands);
-  Snapper(band, operands).Run();
-  JoinVertices(band, operands, 0);
-  MergeEqualElements(band, operands);
+  const auto snap = [&] {
+    Snapper(band, operands).Run();
+    JoinVertices(band, operands, 0);
+    MergeEqualElements(band, operands);
+  };
+  snap();
+  if (!HasThinPlaces(band, operands)) return;
+  band.firstSnapped = std::exchange(band.snapped, {});
+  band.beforeSecondPass = band.mergedInto;
+  for (int& vertex : band.beforeSecondPass) vertex = band.Find(vertex);
+  snap();
 }
 
 }  // namespace Arrangement
