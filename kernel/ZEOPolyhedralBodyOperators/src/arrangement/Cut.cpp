@@ -308,10 +308,48 @@ class Cutter {
     std::sort(limits.begin(), limits.end(), [](const Limits& a, const Limits& b) {
       return std::pair(a.low, a.segment) < std::pair(b.low, b.segment);
     });
+    constexpr std::size_t Many = 200;
+    if (limits.size() > Many) {
+      // They may lie like the rays of a star, whose boxes meet.
+      const auto getOrder = [&](int i) { return limits[i].segment; };
+      for (const auto& [i, j] : FindNearSegments(limits.size(), getOrder))
+        CrossPair(on, _segments[getOrder(i)], _segments[getOrder(j)], list);
+      return;
+    }
     for (std::size_t i = 0; i < limits.size(); ++i)
       for (std::size_t j = i + 1; j < limits.size() && limits[j].low <= limits[i].high; ++j)
         if (limits[i].lowAcross <= limits[j].highAcross && limits[j].lowAcross <= limits[i].highAcross)
           CrossPair(on, _segments[limits[i].segment], _segments[limits[j].segment], list);
+  }
+
+  // Pairs of the segments with the given numbers, in order, without most of those that don't cross.
+  template <class GetSegment>
+  RawVector<std::pair<int, int>> FindNearSegments(std::size_t count, GetSegment&& getSegment) const {
+    constexpr double gap = 1;
+    const auto getCorners = [&](int i) {
+      const auto getPoint = [&](int vertex) {
+        const Real3 place = _band.GetPlace(vertex);
+        return ZEOMathPoint(place[0], place[1], place[2]);
+      };
+      const Segment& segment = _segments[getSegment(i)];
+      return Checks::Corners{2, {getPoint(segment.from), getPoint(segment.to), getPoint(segment.from)}};
+    };
+    const auto getItem = [&](int i) {
+      BoxTree::Item item;
+      const Checks::Corners corners = getCorners(i);
+      for (const int k : {0, 1})
+        for (int axis = 0; axis < 3; ++axis)
+          item.box.Add(axis, corners.at[k].GetCoord(axis) - gap, corners.at[k].GetCoord(axis) + gap);
+      return item;
+    };
+    const auto getVertices = [&](int i) {
+      return std::array{_segments[getSegment(i)].from, _segments[getSegment(i)].to, -1};
+    };
+    BoxTree tree;
+    tree.Build(count, getItem, getCorners, gap, getVertices);
+    auto pairs = tree.Collect<std::pair<int, int>>([](int i, int j, auto& list) { list.emplace_back(i, j); });
+    SortPairs(pairs);
+    return pairs;
   }
 
   void CrossPair(const Projection& on, const Segment& one, const Segment& two, std::vector<Crossing>& list) const {

@@ -26,27 +26,17 @@ using Arrangement::LongBlock;
 using Arrangement::RawVector;
 using Arrangement::Tabulate;
 
-// Of some bars, spread over all elements, the direction in which most of the length runs. With an axis only those
-// square to it count. Null when no two bars run the same way.
-ZEOMathVector GetMainDirection(const Elements& elements, const ZEOMathVector* axis) {
-  constexpr int NbSamples = 30;
-  std::vector<ZEOMathVector> bars;
-  for (int e = 0; e < elements.GetNbElements(); e += elements.GetNbElements() / NbSamples + 1)
-    for (int k = 0; k < 3; ++k) {
-      const std::array<int, 3>& vertex = elements.vertex[e];
-      if (vertex[k] < 0 || vertex[(k + 1) % 3] < 0) continue;
-      const ZEOMathVector bar = elements.position[vertex[(k + 1) % 3]] - elements.position[vertex[k]];
-      if (!axis || std::fabs(*axis * bar) < 1e-9 * bar.Norm()) bars.push_back(bar);
-    }
+// The direction in which most of the length runs; null when no two run the same way.
+ZEOMathVector GetMainDirection(std::span<const ZEOMathVector> ways) {
   ZEOMathVector main;
   double longest = 0;
-  for (const ZEOMathVector& bar : bars) {
-    double length = -bar.Norm();
-    for (const ZEOMathVector& other : bars)
-      if ((bar ^ other).SquareNorm() <= 1e-18 * bar.SquareNorm() * other.SquareNorm()) length += other.Norm();
+  for (const ZEOMathVector& way : ways) {
+    double length = -way.Norm();
+    for (const ZEOMathVector& other : ways)
+      if ((way ^ other).SquareNorm() <= 1e-18 * way.SquareNorm() * other.SquareNorm()) length += other.Norm();
     if (length <= longest) continue;
     longest = length;
-    main = bar;
+    main = way;
   }
   return main;
 }
@@ -54,10 +44,23 @@ ZEOMathVector GetMainDirection(const Elements& elements, const ZEOMathVector* ax
 // Bars and flat faces that are square to the axes have thin boxes, so that few of them meet. So the axes follow the
 // body, however it stands in the model.
 std::array<ZEOMathVector, 3> GetFrame(const Elements& elements) {
-  ZEOMathVector first = GetMainDirection(elements, nullptr);
+  constexpr int NbSamples = 30;  // spread over all elements
+  std::vector<ZEOMathVector> bars, normals;
+  for (int e = 0; e < elements.GetNbElements(); e += elements.GetNbElements() / NbSamples + 1) {
+    const std::array<int, 3>& vertex = elements.vertex[e];
+    const auto getBar = [&](int k) { return elements.position[vertex[(k + 1) % 3]] - elements.position[vertex[k]]; };
+    for (int k = 0; k < 3; ++k)
+      if (vertex[k] >= 0 && vertex[(k + 1) % 3] >= 0) bars.push_back(getBar(k));
+    if (vertex[2] >= 0) normals.push_back(getBar(0) ^ getBar(1));
+  }
+  ZEOMathVector first = GetMainDirection(bars);
   if (first.SquareNorm() == 0) return {ZEOMathI, ZEOMathJ, ZEOMathK};
   first.Normalize();
-  ZEOMathVector second = GetMainDirection(elements, &first);
+  const auto isAslant = [&first](const ZEOMathVector& way) { return std::fabs(first * way) >= 1e-9 * way.Norm(); };
+  std::erase_if(bars, isAslant);
+  std::erase_if(normals, isAslant);
+  ZEOMathVector second = GetMainDirection(bars);
+  if (second.SquareNorm() == 0) second = GetMainDirection(normals);
   if (second.SquareNorm() == 0) second = first ^ (std::fabs(first.GetX()) < 0.5 ? ZEOMathI : ZEOMathJ);
   second.Normalize();
   return {first, second, first ^ second};
