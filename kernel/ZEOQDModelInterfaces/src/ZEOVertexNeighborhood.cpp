@@ -25,25 +25,27 @@ void ZEOVertexNeighborhood::FindCorners(const ZEOBody& body) {
   const auto find = [&positions](const ZEOCellUse& use, short side) {
     return positions.Get(static_cast<int>(use.cell->GetTag()), side) - 1;
   };
+  // With which end a loop goes on that arrives with that one; -1 when it doesn't come here.
+  const auto findLeaving = [&](const ZEOCellUse& use, int arriving) {
+    const ZEODomain& loop = *use.domain;
+    const ZEOCellUse& next = loop.GetUse(use.rank % loop.GetNbCells() + 1);
+    if (use.orientation != ZEOOrientationUnknown) {
+      // It arrives with the end of an edge that it runs along, with the start of one that it runs against.
+      return use.orientation == _ends[arriving].side ? -1 : find(next, next.orientation);
+    }
+    // Inside the face, which turns about the end from one side of the edge to the next edge or to its other side.
+    const ZEOCellUse& last = loop.GetUse(use.rank > 1 ? use.rank - 1 : loop.GetNbCells());
+    int leaving = std::max(find(next, 1), find(next, -1));
+    if (leaving == -1 || leaving == arriving) leaving = std::max(find(last, 1), find(last, -1));
+    return leaving == -1 ? arriving : leaving;
+  };
   for (int arriving = 0; arriving < std::ssize(_ends); ++arriving) {
     for (const ZEOCellUse& use : _ends[arriving].edge->GetUses()) {
-      const ZEODomain& loop = *use.domain;
-      const ZEOCellUse& next = loop.GetUse(use.rank % loop.GetNbCells() + 1);
-      int leaving;
-      if (use.orientation == ZEOOrientationUnknown) {
-        // Inside the face, which turns about the end from one side of the edge to the next edge or to its other side.
-        const ZEOCellUse& last = loop.GetUse(use.rank > 1 ? use.rank - 1 : loop.GetNbCells());
-        leaving = std::max(find(next, 1), find(next, -1));
-        if (leaving == -1 || leaving == arriving) leaving = std::max(find(last, 1), find(last, -1));
-        if (leaving == -1) leaving = arriving;
-      } else {
-        // A loop arrives with the end of an edge that it runs along, with the start of one that it runs against.
-        if (use.orientation == _ends[arriving].side) continue;
-        leaving = find(next, next.orientation);
-      }
-      for (const ZEODomainUse& holder : loop.GetHolders()) {
+      const int leaving = findLeaving(use, arriving);
+      if (leaving == -1) continue;
+      for (const ZEODomainUse& holder : use.domain->GetHolders()) {
         auto* face = ZEOKVXCast<ZEOFace>(holder.holder);
-        if (leaving == -1 || !face || !body.IsHolding(*face)) continue;
+        if (!face || !body.IsHolding(*face)) continue;
         for (const int end : {leaving, arriving}) _ends[end].corners.push_back(static_cast<int>(_corners.size()));
         _corners.push_back({face, {leaving, arriving}});
       }
