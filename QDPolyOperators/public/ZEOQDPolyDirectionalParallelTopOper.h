@@ -9,7 +9,7 @@ class ZEOQDPolyDirectionalParallelTopExt;
 class ZEO_OPERATORS_API ZEOQDPolyDirectionalParallelTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyDirectionalParallelTopOper, ZEOQDPolyTopOperator, ZEOQDPolyDirectionalParallelTopExt)
 
-  // 0 unless set.
+  // 0 unless set. A negative one leads to the other side.
   void SetOffsetValue(double value);
   // ZEOSideLeft or ZEOSideRight (the default) of the wires, seen from the side to which the normals of the support
   // point.

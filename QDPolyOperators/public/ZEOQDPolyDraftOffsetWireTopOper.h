@@ -17,11 +17,11 @@ class ZEOVertex;
 class ZEO_OPERATORS_API ZEOQDPolyDraftOffsetWireTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyDraftOffsetWireTopOper, ZEOQDPolyTopOperator, ZEOQDPolyDraftOffsetWireTopExt)
 
-  // Between the surface and the draft direction; 0 unless set.
+  // Of the surface: 0, as at first, leads against the draft direction, pi/2 across it, and pi along it.
   void SetDraftAngle(double angle);
   // ZEOSideLeft or ZEOSideRight (the default) of the wires, seen from the tip of the draft direction.
   void SetDraftSide(short side);
-  // Along the surface. Unless set, 0 with a direction, and up to the plane with one.
+  // Along the surface, or backwards when it is negative. Unless set, 0 with a direction, and up to the plane with one.
   void SetOffsetValue(double value);
   // Off: where the wires have corners, their offsets have them too, in place of arcs.
   void SetRoundedMode(unsigned char on);

@@ -10,7 +10,7 @@ class ZEOQDPolyPlanarParallelTopExt;
 class ZEO_OPERATORS_API ZEOQDPolyPlanarParallelTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPlanarParallelTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPlanarParallelTopExt)
 
-  // 0 unless set.
+  // 0 unless set. A negative one leads to the other side.
   void SetOffsetValue(double value);
   // ZEOSideLeft or ZEOSideRight (the default) of the wires, seen from the tip of the plane's normal.
   void SetParallelSide(short side);
