@@ -168,6 +168,57 @@ TEST(ZEOPolyArrangement, TakesHardInput) {
   }
 }
 
+// A plate with one more corner on its top.
+Triangles MakePlate(const ZEOMathPoint& corner) {
+  Triangles plate = support::MakeBox({0, 0, 0}, {40, 40, 20});
+  const int added = plate.AddPoint(corner);
+  for (std::size_t i = 0; i < plate.corners.size(); ++i) {
+    const auto [a, b, c] = plate.corners[i];
+    const auto pointsUp = [&](int from, int to) {
+      return ((plate.points[to] - plate.points[from]) ^ (corner - plate.points[from])).GetZ() > 0;
+    };
+    if (plate.points[a].GetZ() + plate.points[b].GetZ() + plate.points[c].GetZ() < 60 || !pointsUp(a, b) ||
+        !pointsUp(b, c) || !pointsUp(c, a))
+      continue;
+    plate.corners[i] = {a, b, added};
+    plate.AddTriangle(b, c, added, plate.groups[i]);
+    plate.AddTriangle(c, a, added, plate.groups[i]);
+    break;
+  }
+  return plate;
+}
+
+// Where near corners became one, triangles were turned over and lay folded on their neighbours.
+TEST(ZEOPolyArrangement, FlatFacesHaveNoFolds) {
+  const struct {
+    ZEOMathPoint corner, low, high;  // of the plate, and of the block on it
+  } cases[] = {{{21, 19, 20}, {24, 21, 20}, {32, 31, 40}},
+               {{16, 17, 20}, {21, 24, 20}, {31, 31, 40}},
+               {{16, 14, 20}, {19, 16, 20}, {26, 26, 40}}};
+  for (const auto& test : cases) {
+    ZEOPolyBodyOverlayOptions options;
+    options.SetOverlayTolerance(2);
+    ZEOPolyArrangement arrangement(options);
+    const ZEORef<ZEOPolyBody> block(support::MakePolyBody(support::MakeBox(test.low, test.high)));
+    const ZEORef<ZEOPolyBody> plate(support::MakePolyBody(MakePlate(test.corner)));
+    arrangement.AddOperand(*block);
+    arrangement.AddOperand(*plate);
+    ASSERT_EQ(arrangement.MakeRegions(), S_OK);
+    ZEORef<ZEOPolyBody> body;
+    ASSERT_EQ(arrangement.BuildBody(CoverRule(1), body.Out(), nullptr), S_OK);
+    const Triangles mesh = support::GetTriangles(*body);
+    EXPECT_TRUE(mesh.IsClosed());
+    int nbOnTop = 0;
+    for (const auto& [a, b, c] : mesh.corners) {
+      const ZEOMathPoint &p = mesh.points[a], &q = mesh.points[b], &r = mesh.points[c];
+      if (p.GetZ() != 20 || q.GetZ() != 20 || r.GetZ() != 20) continue;
+      ++nbOnTop;
+      EXPECT_GT(((q - p) ^ (r - p)).GetZ(), 0);
+    }
+    EXPECT_GT(nbOnTop, 0);
+  }
+}
+
 // Around their ends both sides are in one region, also where no edge tells of the end.
 TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
   const ZEORef<ZEOPolyBody> cube(support::MakePolyBody(support::MakeCube(4)));

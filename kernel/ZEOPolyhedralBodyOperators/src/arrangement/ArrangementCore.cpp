@@ -68,7 +68,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
   }
   const bool isShortened =
       Shorten(*mesh, regions, options.GetEffectiveTolerance(), options.GetQDTolerance().GetResolution());
-  const bool isFlipped = FlipFlat(*mesh, regions);
+  const bool isFlipped = FlipFlat(*mesh, regions, options.GetQDTolerance().GetResolution());
   if (Straighten(*mesh, regions) || isFlipped || isShortened) Renew(*mesh, regions);
   MarkCells();
   ListBars();

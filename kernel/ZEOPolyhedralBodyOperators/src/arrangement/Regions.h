@@ -75,8 +75,9 @@ void FindRegions(Mesh& mesh, Regions& regions, double resolution);
 // that fall together become one, and the layers between them are gone. A bar stays where elements would else pass
 // through each other by anything like the resolution.
 bool Shorten(Mesh& mesh, Regions& regions, double length, double resolution);
-// Flat triangles inside surfaces go, by other bars between the same vertices.
-bool FlipFlat(Mesh& mesh, const Regions& regions);
+// Flat triangles inside surfaces go, and those that lie folded on their neighbours in one plane, by other bars between
+// the same vertices.
+bool FlipFlat(Mesh& mesh, const Regions& regions, double resolution);
 // Points of the cut on straight stretches between flat pieces vanish too.
 bool Straighten(Mesh& mesh, Regions& regions);
 void RenameEdgeBars(const Mesh& mesh, Regions& regions);
