@@ -195,6 +195,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
  private:
   int RunAndFinalize();
   HRESULT CheckOptions();
+  ZEOUnicodeString ListNumbers(bool (*isWanted)(double));
   void PreRun();
   int FinalizeOutputResult();
   void RemoveResult();

@@ -27,9 +27,11 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   ZEOQDPolyRecord(ZEOKVXStream& stream, short version);
   // For reading. Lengths, places and objects come in the size of the replay.
   ZEOQDPolyRecord(ZEOKVXStream& stream, short version, const ZEOKVXTQBScaleManager& scaling);
-  // For looking through the fields: nothing is written, and `notNumbers` receives the labels of numbers that are none.
-  ZEOQDPolyRecord(ZEOKVXStream& unused, short version, ZEOUnicodeString& notNumbers);
-  bool IsLookingThrough() const { return _NotNumbers != nullptr; }
+  // For looking through the options: nothing is written, and `found` lists the lengths, angles and other single numbers
+  // that are wanted, as "Gap 0.1, Angle 2". Points, vectors and planes only show when they hold what is not a number.
+  using NumberTest = bool (*)(double);
+  ZEOQDPolyRecord(ZEOKVXStream& unused, short version, NumberTest isWanted, ZEOUnicodeString& found);
+  bool IsLookingThrough() const { return _IsWanted != nullptr; }
   ~ZEOQDPolyRecord() { Close(); }
   ZEOQDPolyRecord(const ZEOQDPolyRecord&) = delete;
   ZEOQDPolyRecord& operator=(const ZEOQDPolyRecord&) = delete;
@@ -130,8 +132,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   // Writes or reads the value with these operations of the stream. Answers whether it was read.
   template <class T, class Write, class Read>
   bool Field(const char* label, T& value, short since, Write write, Read read) {
-    if (_NotNumbers) {
-      Check(label, value);
+    if (_IsWanted) {
+      LookAt(label, value);
     } else if (!_Reading) {
       (_Stream.*write)(label, value);
     }
@@ -143,11 +145,11 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
     if (Field(label, stored, since, write, read)) value = static_cast<T>(stored);
   }
   template <class T>
-  void Check(const char*, const T&) {}  // For what holds no numbers.
-  void Check(const char* label, const double& value);
-  void Check(const char* label, const ZEOMathPoint& value);
-  void Check(const char* label, const ZEOMathVector& value);
-  void Check(const char* label, const ZEOMathPlane& value);
+  void LookAt(const char*, const T&) {}  // For what holds no numbers.
+  void LookAt(const char* label, const double& value);
+  void LookAt(const char* label, const ZEOMathPoint& value);
+  void LookAt(const char* label, const ZEOMathVector& value);
+  void LookAt(const char* label, const ZEOMathPlane& value);
   bool Reads(short since) const { return _Sound && _Version >= since; }
   void SingleObject(const char* label, ZEOIKVXObject*& object, short since);
 
@@ -157,7 +159,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   short _Version;
   bool _Reading;
   bool _Sound = true;
-  ZEOUnicodeString* _NotNumbers = nullptr;
+  NumberTest _IsWanted = nullptr;
+  ZEOUnicodeString* _Found = nullptr;
 
   // What the stream gave for the open header.
   bool _HasHeader = false;

@@ -1,6 +1,7 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 
 #include <atomic>
+#include <cmath>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -79,10 +80,12 @@ unsigned char ZEOQDPolyOperTopExt::SetConversionToExactResult(int maxDimension) 
 void ZEOQDPolyOperTopExt::SetSelectedCells(const ZEOListPtrZEOCell& first, const ZEOListPtrZEOCell& second) {
   _FirstSelectedCells = first;
   _SecondSelectedCells = second;
+  _FirstSelectedCells.RemoveNulls();
+  _SecondSelectedCells.RemoveNulls();
   _SetOfFirstSelectedCells.RemoveAll();
-  for (const ZEOCell* cell : first) _SetOfFirstSelectedCells.Insert(cell);
+  for (const ZEOCell* cell : _FirstSelectedCells) _SetOfFirstSelectedCells.Insert(cell);
   _SetOfSecondSelectedCells.RemoveAll();
-  for (const ZEOCell* cell : second) _SetOfSecondSelectedCells.Insert(cell);
+  for (const ZEOCell* cell : _SecondSelectedCells) _SetOfSecondSelectedCells.Insert(cell);
 }
 
 void ZEOQDPolyOperTopExt::GetSelectedCellsOf(const ZEOBody& body, ZEOListPtrZEOCell& toRemove,
@@ -125,12 +128,17 @@ int ZEOQDPolyOperTopExt::RunAndFinalize() {
   return code == 0 ? FinalizeOutputResult() : code;
 }
 
+ZEOUnicodeString ZEOQDPolyOperTopExt::ListNumbers(bool (*isWanted)(double)) {
+  ZEOKVXStream unused;
+  ZEOUnicodeString found;
+  ZEOQDPolyRecord record(unused, GetRecordVersion(), isWanted, found);
+  DescribeRecord(record);
+  return found;
+}
+
 // Comparisons with what is not a number are all false: nobody knows where such an option would lead the run.
 HRESULT ZEOQDPolyOperTopExt::CheckOptions() {
-  ZEOKVXStream unused;
-  ZEOUnicodeString notNumbers;
-  ZEOQDPolyRecord record(unused, GetRecordVersion(), notNumbers);
-  DescribeRecord(record);
+  const ZEOUnicodeString notNumbers = ListNumbers([](double value) { return std::isnan(value); });
   if (notNumbers.IsEmpty()) return S_OK;
   Clear();
   auto* error = new ZEOTopOpInError("QDPolyInOptionNotANumber", "QDPolyOperators");
@@ -220,7 +228,10 @@ void ZEOQDPolyOperTopExt::QDPolyThrow() {
   }
   const ZEOString* id = GetOperatorId();
   if (auto* unexplained = dynamic_cast<ZEOQDPolyInternalError*>(_PendingError.Get())) {
-    unexplained->SetNLSDiagnosticParams(DescribeInputs(id, GetTopOperator()->GetInputBodies()));
+    ZEOUnicodeString text = DescribeInputs(id, GetTopOperator()->GetInputBodies());
+    const ZEOUnicodeString options = ListNumbers([](double) { return true; });
+    if (!options.IsEmpty()) text += " Its options: " + options + ".";
+    unexplained->SetNLSDiagnosticParams(text);
   }
   if (id) {
     ZEOKVXOutput::GetOut() << QDPOLYTRAINDENT() << "ZEOQDPolyOperTopExt::QDPolyThrow for " << *id << "\n";

@@ -302,7 +302,10 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolySplitVolumeTopOper)
 using Oper = ZEOQDPolySplitVolumeTopOper;
 
 void Oper::EnableCopyModeForCutting() { GetExtension().options.followsSplitter = 1; }
-void Oper::SetListOfSpecCellsToDivide(const ZEOListPtrZEOCell& cells) { GetExtension().options.cellsToDivide = cells; }
+void Oper::SetListOfSpecCellsToDivide(const ZEOListPtrZEOCell& cells) {
+  GetExtension().options.cellsToDivide = cells;
+  GetExtension().options.cellsToDivide.RemoveNulls();
+}
 void Oper::SetSelectionMode(ZEODynSelectionMode mode) { GetExtension().options.selectionMode = mode; }
 void Oper::SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep) {
   GetExtension().SetSelectedCells(cellsToRemove, cellsToKeep);

@@ -30,6 +30,7 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   void EnableCanonicityTransfer() { _EnableCanonicityTransfer = 1; }
   void AddListOfSpecFaces(const ZEOListPtrZEOFace& faces, double sag, double angle, double step) {
     _SpecFaceGroups.push_back({faces, sag, angle, step});
+    _SpecFaceGroups.back().faces.RemoveNulls();
   }
   // The faces of all groups in a record that is about to be read.
   void SetRecordedSpecFaces(const ZEOListPtrZEOIKVXObject& faces) { _RecordedSpecFaces = faces; }

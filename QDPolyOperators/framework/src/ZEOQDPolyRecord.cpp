@@ -13,18 +13,24 @@ ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& stream, short version)
 ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& stream, short version, const ZEOKVXTQBScaleManager& scaling)
     : _Stream(stream), _Scaling(&scaling), _ScaleRatio(scaling.GetScaleRatio()), _Version(version), _Reading(true) {}
 
-ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& unused, short version, ZEOUnicodeString& notNumbers)
-    : _Stream(unused), _Version(version), _Reading(false), _NotNumbers(&notNumbers) {}
+ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& unused, short version, NumberTest isWanted, ZEOUnicodeString& found)
+    : _Stream(unused), _Version(version), _Reading(false), _IsWanted(isWanted), _Found(&found) {}
 
-void ZEOQDPolyRecord::Check(const char* label, const double& value) {
-  if (!std::isnan(value)) return;
-  if (!_NotNumbers->IsEmpty()) *_NotNumbers += ", ";
-  *_NotNumbers += label;
+void ZEOQDPolyRecord::LookAt(const char* label, const double& value) {
+  if (!_IsWanted(value)) return;
+  const char* name = *label == '_' ? label + 1 : label;
+  if (!*name) name = "value";
+  if (!_Found->IsEmpty()) *_Found += ", ";
+  *_Found += std::isnan(value) ? name : ZEOUnicodeString::Format("%s %g", name, value);
 }
 
-void ZEOQDPolyRecord::Check(const char* label, const ZEOMathPoint& value) { Check(label, value.DistanceTo({})); }
-void ZEOQDPolyRecord::Check(const char* label, const ZEOMathVector& value) { Check(label, value.Norm()); }
-void ZEOQDPolyRecord::Check(const char* label, const ZEOMathPlane& value) { Check(label, value.GetOrigin()); }
+// A norm is not a number when a coordinate isn't.
+void ZEOQDPolyRecord::LookAt(const char* label, const ZEOMathVector& value) {
+  const double norm = value.Norm();
+  if (std::isnan(norm)) LookAt(label, norm);
+}
+void ZEOQDPolyRecord::LookAt(const char* label, const ZEOMathPoint& value) { LookAt(label, value - ZEOMathPoint()); }
+void ZEOQDPolyRecord::LookAt(const char* label, const ZEOMathPlane& value) { LookAt(label, value.GetOrigin()); }
 
 void ZEOQDPolyRecord::Header(short version) {
   const HRESULT code = _Reading ? _Stream.OpenReadStreamHeader(_HeaderPosition, _HeaderWord, version, "")
@@ -107,7 +113,7 @@ void ZEOQDPolyRecord::Longs(const char* label, int count, ZEORawCollint& values,
 
 void ZEOQDPolyRecord::Doubles(const char* label, int count, ZEORawColldouble& values, short since) {
   if (IsLookingThrough()) {
-    for (const double value : values) Check(label, value);
+    for (const double value : values) LookAt(label, ZEOMathVector(value, 0, 0));
   } else if (!_Reading) {
     if (count > 0) _Stream.WriteDoubles(label, values);
   } else if (Reads(since)) {

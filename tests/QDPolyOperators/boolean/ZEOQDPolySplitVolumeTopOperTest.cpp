@@ -102,7 +102,7 @@ TEST_F(SplitVolume, CutsTheCellsThatAreGiven) {
   // Along the row, at half height.
   ZEOBody* flat = MakeBody(factory, MakeSquare(20).Move(-10, -10, 0.5), Kind::Skin);
   auto* oper = ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), row.body, flat, ZEOSplitBothSides);
-  oper->SetListOfSpecCellsToDivide({row.volumes[1]});
+  oper->SetListOfSpecCellsToDivide({row.volumes[1], nullptr});
   const ZEOBody* result = Run(oper);
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetCells(3).Size(), 4);

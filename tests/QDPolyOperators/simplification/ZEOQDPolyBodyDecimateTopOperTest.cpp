@@ -105,7 +105,9 @@ TEST_F(ZEOQDPolyBodyDecimateTopOperTest, RefusesWhatItCannotThinOut) {
   EXPECT_FALSE(Decimate(MakeLoneVertices(factory, {{0, 0, 0}}), 0.01));
   EXPECT_TRUE(error);
   EXPECT_FALSE(Decimate(MakeBody(factory, MakeCube(1)), -1));
-  EXPECT_TRUE(error);
+  EXPECT_EQ(error->GetNLSDiagnosticParams(),
+            "Operator: PolyBodyDecimate. Its bodies hold volumes. Its options: Face Chordal Deviation -1, Edge Chordal "
+            "Deviation -1.");
   EXPECT_FALSE(ZEOCreatePolyhedralBodyDecimator(factory.Get(), nullptr, nullptr));
 }
 
