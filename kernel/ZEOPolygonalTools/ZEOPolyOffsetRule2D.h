@@ -23,7 +23,7 @@ class ZEO_KERNEL_API ZEOPolyOffsetRule2D {
   // Yes: an arc gets an even number of bars, so that a vertex stands in its middle.
   virtual unsigned char AuthorizeEvenNumberOfBars(ZEOPolyVertex2D* vertex);
   // Yes: an outer corner stays sharp. Flag 1: the vertex is no true corner, both sides end on its bisector. But where a
-  // rough outline turns there by more than a right angle, it gets an arc.
+  // rough outline turns there by clearly more than a right angle, it gets an arc.
   virtual unsigned char ApplySharpOffset(ZEOPolyVertex2D* vertex, unsigned char& flag);
 
   // No: bars have values. A value is the angle from the normal of the offset side to the way in which both ends of the

@@ -361,10 +361,12 @@ void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corn
     corner.kind = Corner::Sharp;
     corner.places = {side.place + side.offset / std::cos(turn / 2) * Turned(before.move, turn / 2)};
   } else {
-    // What is no true corner, but turns sharply all the same, is rough: there the bisector would lead far out.
+    // What is no true corner, but turns sharply all the same, is rough: there the bisector would lead far out. Not so
+    // at right angles, which rounding may make a little larger.
+    constexpr double MostSmoothTurn = ZEOPIBY2 + 0.1;
     unsigned char isSmooth = 0;
     const bool isSharp = _rule.ApplySharpOffset(side.vertex, isSmooth);
-    const double mostSharpTurn = isSmooth ? ZEOPIBY2 : ZEOPI - _tolerance.LargeEpsgForAngleTest();
+    const double mostSharpTurn = isSmooth ? MostSmoothTurn : ZEOPI - _tolerance.LargeEpsgForAngleTest();
     if (isSharp && outwards <= mostSharpTurn) {
       corner.kind = Corner::Sharp;
       corner.places = {GetSharpCorner(before, side, isSmooth)};

@@ -286,6 +286,27 @@ TEST_F(DraftOffsetWire, VariesAlongTheWire) {
   }
 }
 
+// On bisectors a square in one edge stays a square, whatever rounding makes of its angles.
+TEST_F(DraftOffsetWire, KeepsRightAnglesOnBisectors) {
+  for (int turn = 0; turn < 20; ++turn) {
+    Points square;
+    for (int k = 0; k <= 4; ++k) {
+      const double angle = 0.1 * turn + pi / 2 * (k % 4);
+      square.push_back({10 * std::cos(angle), 10 * std::sin(angle), 1});
+    }
+    ZEOVertex* vertex = kit.BuildPolyVertexInSpace(square.front());
+    ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect(square, vertex, vertex)});
+    ZEOQDPolyDraftOffsetWireTopOper* oper = CreateToPlane(wire, pi / 4, ZEOSideRight);
+    oper->SetRoundedMode(0);
+    oper->EnableSmoothBisectorMode();
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    double length = 0;
+    for (const ZEOCell* edge : result->GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+    EXPECT_NEAR(length, 40 * std::sqrt(2) + 8, 1e-6) << turn;
+  }
+}
+
 // Lines that bend to and fro by 0.3. Each point of the trace is as far from some place of the line as this lies above
 // the plane, and no nearer to any other.
 TEST_F(DraftOffsetWire, MovesRoughWires) {
