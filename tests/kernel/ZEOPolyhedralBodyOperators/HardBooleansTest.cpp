@@ -72,6 +72,17 @@ TEST(HardBooleans, GoOnWithTheirOwnResults) {
   }
 }
 
+// Near its edges the rest has faces of single triangles smaller than the resolution, which rounding may turn over.
+TEST(HardBooleans, PutPartsTogetherAgain) {
+  const Triangles cube = support::MakeTiledCube(4, 4, 4).Move(2, 2, 1);
+  Triangles angle = support::MakePrism({{0, 0, 0}, {0, -1, 0}, {3, -1, 0}, {3, -3, 0}, {4, -3, 0}, {4, 0, 0}}, 4);
+  angle.Turn(ZEOMathI, -std::acos(0.0)).Move(0.003895, -2.00039, 1.998631);
+  const auto parts = CombineAll(MakePolyBody(cube), MakePolyBody(angle));
+  const Triangles whole = support::GetTriangles(*Combine(parts[2], parts[1], 1, false));
+  EXPECT_TRUE(whole.IsClosed());
+  EXPECT_NEAR(whole.GetVolume(), 64, 0.01);
+}
+
 // A sound body may have skins that overlap by less than the resolution. Neither lies inside the other.
 TEST(HardBooleans, TakeSkinsThatTouch) {
   Random random(1);

@@ -10,6 +10,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosisPrinter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "support/Bodies.h"
 
 using support::Triangles;
@@ -227,17 +228,25 @@ TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
   for (const ZEOMathPoint& point : points) mesh->AddVertex(point);
   mesh->AddTriangle(1, 2, 3);  // Two that lean over the cube,
   mesh->AddTriangle(2, 1, 4);
-  mesh->AddTriangle(5, 6, 7);  // and one beside it.
-  const ZEORef<ZEOPolyBody> flaps(ZEOPolyBody::NewNative(0));
-  ZEOPolyFace* face = flaps->MakeFace(mesh.Get());
-  flaps->FaceAddVertex(face, flaps->MakeVertex(), ZEORef(ZEOPolySurfaceVertex::New(mesh.Get(), 4)).Get());
+  mesh->AddTriangle(5, 6, 7);                 // and one beside it.
+  for (const bool hasEdge : {false, true}) {  // on one of the borders
+    const ZEORef<ZEOPolyBody> flaps(ZEOPolyBody::NewNative(0));
+    ZEOPolyFace* face = flaps->MakeFace(mesh.Get());
+    if (hasEdge) {
+      const int line[] = {2, 3};
+      flaps->MakeFaceEdge(face, ZEORef(ZEOPolySurfaceVertexLine::NewThrough(mesh.Get(), line)).Get(),
+                          flaps->MakeVertex(), flaps->MakeVertex());
+    } else {
+      flaps->FaceAddVertex(face, flaps->MakeVertex(), ZEORef(ZEOPolySurfaceVertex::New(mesh.Get(), 4)).Get());
+    }
 
-  ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
-  arrangement.AddOperand(*cube);
-  arrangement.AddOperand(*flaps, nullptr, ZEOPolyArrangement::Skin);
-  EXPECT_EQ(arrangement.MakeRegions(), S_OK);
-  ASSERT_EQ(arrangement.GetNbRegions(), 1);
-  EXPECT_NEAR(arrangement.GetVolume(1), 64, 1e-9);
+    ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
+    arrangement.AddOperand(*cube);
+    arrangement.AddOperand(*flaps, nullptr, ZEOPolyArrangement::Skin);
+    EXPECT_EQ(arrangement.MakeRegions(), S_OK);
+    ASSERT_EQ(arrangement.GetNbRegions(), 1);
+    EXPECT_NEAR(arrangement.GetVolume(1), 64, 1e-9);
+  }
 }
 
 // What is thinner than the tolerance lies on a surface with both its sides, wherever their bars pass each other.

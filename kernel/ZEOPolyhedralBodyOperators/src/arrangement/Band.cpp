@@ -154,15 +154,14 @@ ElementsAtVertices::ElementsAtVertices(const Band& band, std::span<const int> el
       if (vertex >= 0) _element[_begin[vertex + 1]++] = i;
 }
 
-namespace {
-
-// Whether two elements with the same vertices also turn alike; bars run, points don't.
 bool IsSameSense(const std::array<int, 3>& one, const std::array<int, 3>& two) {
   if (one[2] < 0) return one == two;
   for (int k = 0; k < 3; ++k)
     if (one[0] == two[k]) return one[1] == two[(k + 1) % 3];
   return false;
 }
+
+namespace {
 
 bool IsDegenerate(const Element& element) {
   const auto& v = element.vertex;

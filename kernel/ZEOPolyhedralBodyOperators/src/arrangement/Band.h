@@ -100,6 +100,9 @@ inline std::array<int, 3> GetSorted(const std::array<int, 3>& v) {
   return {std::min(low, v[2]), std::clamp(v[2], low, high), std::max(high, v[2])};
 }
 
+// Whether two elements with the same vertices also turn alike; bars run, points don't.
+bool IsSameSense(const std::array<int, 3>& one, const std::array<int, 3>& two);
+
 // A bar by its ends, the lower number first.
 struct Bar {
   int a = -1, b = -1;

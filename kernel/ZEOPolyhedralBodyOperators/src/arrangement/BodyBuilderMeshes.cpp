@@ -51,8 +51,9 @@ void BodyBuilder::FindCopies() {
       const auto isInPlace = [&](int v) { return _mesh.IsInPlace(source.operand, v); };
       int& count = unchanged[source.operand][_core.flat[source.operand].GetCell(source.triangle)];
       if (count < 0) continue;
-      const bool isSame =
-          GetSorted(_mesh.GetVertices(source.operand, source.triangle)) == GetSorted(_mesh.GetVertices(element));
+      // Rounding may turn small triangles over.
+      const auto own = _mesh.GetVertices(source.operand, source.triangle), now = _mesh.GetVertices(element);
+      const bool isSame = GetSorted(own) == GetSorted(now) && IsSameSense(own, now) == (source.sign > 0);
       count = isSame && std::all_of(corner.begin(), corner.end(), isInPlace) ? count + 1 : -1;
     }
   }

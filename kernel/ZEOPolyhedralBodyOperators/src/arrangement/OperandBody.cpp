@@ -179,6 +179,17 @@ std::vector<Bar> FindEdgeBars(const ZEOPolyFace& face) {
   return bars;
 }
 
+// Whether just these bars have a single triangle. The keys of all others cancel: that is quicker than to pair them.
+bool AreAllEnds(std::span<const Bar> bars, const ZEOPolyMeshView& view) {
+  std::uint64_t rest = 0;
+  for (const Bar& bar : bars) rest ^= Mix(bar);
+  for (int i = 0; i < view.count; ++i) {
+    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(i));
+    rest ^= Mix(Bar(a, b)) ^ Mix(Bar(b, c)) ^ Mix(Bar(c, a));
+  }
+  return rest == 0;
+}
+
 }  // namespace
 
 bool OperandBody::CanReadThrough() const {
@@ -301,13 +312,15 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
     *corners[i].node = fans.Find(i) == i ? flat.nbNodes++ : *corners[fans.Find(i)].node;
 }
 
-// A surface may come without edges. Around its ends both its sides see the same space.
+// A surface may come without edges on some of its borders. Around its ends both its sides see the same space.
 void OperandBody::FindBareBorders() {
+  if (isSolid) return;
   for (const Face& own : face) {
-    if (isSolid || ZEOPolyFaceCellIterator(own.face).GetEdge()) continue;
+    const std::vector<Bar> edges = FindEdgeBars(*own.face);
+    if (AreAllEnds(edges, own.view)) continue;
     const ZEOPolyMeshBars bars(*own.face->GetSurface()->GetMesh());
     for (int half = 0; half < bars.GetNbHalves(); ++half)
-      if (bars.IsBorder(half))
+      if (bars.IsBorder(half) && !std::ranges::binary_search(edges, Bar(bars.GetStart(half), bars.GetEnd(half))))
         _bareBorder.push_back({own.GetVertex(bars.GetStart(half)), own.GetVertex(bars.GetEnd(half))});
   }
 }
