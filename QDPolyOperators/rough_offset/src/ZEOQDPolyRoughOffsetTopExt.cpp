@@ -103,6 +103,9 @@ HRESULT Ext::CheckOptions() {
     Trace("ERROR : the value of the offset must be set before running ZEOQDPolyRoughOffsetTopExt.");
     return FailWith(BadInput, "the offset value is not set");
   }
+  if (std::abs(options.offset) > _Tolerance.ModelSize()) {
+    return FailWith(BadInput, "the offset value exceeds the model size");
+  }
   ZEOKVXOutput::GetOut() << "OffsetValue : " << options.offset << "\n";
   if (!options.hasAccuracy || options.accuracy < Coarse || options.accuracy > Fine) {
     options.accuracy = Medium;

@@ -93,7 +93,8 @@ HRESULT SKXEngine::ENG_SetShellBody(ZEOBody* shell) {
 
 HRESULT SKXEngine::ENG_SetLength(double length) {
   _ENG_ExtrapolLength = length;
-  return SKX_HOLDS(_ENG_ExtrapolLength > _Tolerance.ResolutionForLengthTest()) ? S_OK : E_FAIL;
+  const bool isSound = length > _Tolerance.ResolutionForLengthTest() && length <= _Tolerance.ModelSize();
+  return SKX_HOLDS(isSound) ? S_OK : E_FAIL;
 }
 
 HRESULT SKXEngine::ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(const ZEOListPtrZEOEdge& edges) {

@@ -333,6 +333,8 @@ TEST_F(RoughOffset, TellsWhyItFails) {
   auto* unset = ZEOCreatePolyRoughOffsetTopOper(factory.Get(), NewTopData(), cube);
   EXPECT_FALSE(Run(unset));
   EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetBadInput_ERR_9226");
+  EXPECT_FALSE(Offset(cube, 1e7));
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetBadInput_ERR_9226");
 
   EXPECT_FALSE(Offset(MakeBody(factory, MakeCube(100), Kind::Skin), 55));
   EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetInternalError_ERR_9227");

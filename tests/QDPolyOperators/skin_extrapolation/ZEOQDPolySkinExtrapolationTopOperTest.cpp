@@ -486,7 +486,8 @@ TEST_F(SkinExtrapolation, Failures) {
       {"inner edge", {ZEOKVXCast<ZEOEdge>(*inner)}, 1},
       {"no edge", {}, 1},
       {"no length", hole, 0},
-      {"length below 0", hole, -1}};
+      {"length below 0", hole, -1},
+      {"out of the model", GetBorder(*skin, [](const ZEOMathPoint& p) { return p.GetX() == 0; }), 1e7}};
   const int nbObjects = factory->GetNbObjects();
   for (const auto& [name, border, length] : cases) {
     EXPECT_EQ(Extend(*skin, border, length), 0) << name;
