@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <optional>
 #include <set>
 #include <unordered_set>
 
@@ -62,6 +63,12 @@ struct Surface {
   Triangle corners;
   ZEOMathVector up;  // of length 1, away from matter
   bool isOneSided;   // else both sides are alike
+
+  // From the bar that starts at a corner, of length 1.
+  ZEOMathVector GetInwards(int corner) const {
+    const ZEOMathVector bar = corners[(corner + 1) % 3] - corners[corner];
+    return 1 / bar.Norm() * (up ^ bar);
+  }
 };
 
 std::vector<Surface> GetSurfaces(const std::vector<ZEOPolyFace*>& faces, const ZEOMapOfPtrToInt& orientations) {
@@ -145,21 +152,22 @@ class Part {
     _length = start.DistanceTo(end);
     if (_length <= _precision) return;
     _way = 1 / _length * (end - start);
+    _goesOn[0] = bars.GoesOn(start, -_way);
+    _goesOn[1] = bars.GoesOn(end, _way);
     FindStrips();
-    if (_strips.empty()) HangBesideCorner();
-    for (const Strip& strip : _strips) {
-      if (strip.GetDepth(strip.from) <= _precision && strip.GetDepth(strip.to) <= _precision) continue;
-      Hang(strip, strip.from, strip.to);
-      if (strip.from > _precision) {
-        GoOn(strip, -1);
-      } else if (!bars.GoesOn(start, -_way)) {
-        Hang(strip, strip.from - _gapSize, strip.from);
-      }
-      if (strip.to < _length - _precision) {
-        GoOn(strip, 1);
-      } else if (!bars.GoesOn(end, _way)) {
-        Hang(strip, strip.to, strip.to + _gapSize);
-      }
+    for (Strip& near : _strips) {
+      if (std::min(near.GetDepth(near.from), near.GetDepth(near.to)) > _gapSize) continue;
+      for (Strip* strip = &near; strip && !strip->isInGap; strip = FindNext(*strip, -1)) strip->isInGap = true;
+    }
+    if (std::ranges::none_of(_strips, &Strip::isInGap)) HangBesideCorner();
+    _closed.clear();
+    for (Strip& first : _strips) {
+      if (!first.isInGap || first.isHung || Touches(first) || IsClosed(first)) continue;
+      const Border border = FindBorder(first, -1);
+      _high = border.high;
+      _low = border.low;
+      HangOn({GetHigh(first.from), GetLow(first, first.from), border.isOnPart});
+      HangAlong(first);
     }
   }
 
@@ -176,14 +184,33 @@ class Part {
   }
 
  private:
+  static constexpr double DeepestStrip = 1.5;  // in sizes of gaps
+
   // The perpendiculars from a piece of the bar onto a plane of the part.
   struct Strip : Stretch {
-    ZEOMathVector down;   // of length 1
-    double depth, slope;  // at the start of the bar, and its change along it
+    ZEOMathVector down;    // of length 1
+    double depth, slope;   // at the start of the bar, and its change along it
+    bool isInGap = false;  // or is needed to get there
+    bool isHung = false;
 
     double GetDepth(double place) const { return depth + slope * place; }
     double GetEnd(int side) const { return side > 0 ? to : from; }
   };
+
+  // A piece of the bar from which a curtain hangs.
+  struct Closed : Stretch {
+    ZEOMathVector down;
+  };
+
+  // Where a curtain begins or ends, beside its first or last strip.
+  struct Border {
+    ZEOMathPoint high, low;
+    bool isOnPart;  // and so is the way there, else it is straight
+  };
+
+  bool Touches(const Strip& strip) const {
+    return strip.GetDepth(strip.from) <= _precision && strip.GetDepth(strip.to) <= _precision;
+  }
 
   ZEOMathPoint GetHigh(double place) const { return _start + place * _way; }
   ZEOMathPoint GetLow(const Strip& strip, double place) const {
@@ -193,7 +220,8 @@ class Part {
   void FindStrips() {
     std::vector<Strip> strips;
     const ZEOMathBox box(_start, GetHigh(_length));
-    _tree.ForEach([&](const ZEOMathBox& other) { return box.SquareDistanceTo(other) <= _gapSize * _gapSize; },
+    const double reach = DeepestStrip * _gapSize;
+    _tree.ForEach([&](const ZEOMathBox& other) { return box.SquareDistanceTo(other) <= reach * reach; },
                   [&](int place) { AddStrip(_surfaces[place], strips); });
     std::ranges::sort(strips, {}, &Strip::from);
     _strips.clear();
@@ -219,8 +247,7 @@ class Part {
     const auto& [corners, up, isOneSided] = surface;
     Strip strip = {{0.0, _length}, {}, 0.0, 0.0};
     for (int k = 0; k < 3; ++k) {
-      const ZEOMathVector side = corners[(k + 1) % 3] - corners[k];
-      const ZEOMathVector inwards = 1 / side.Norm() * (up ^ side);
+      const ZEOMathVector inwards = surface.GetInwards(k);
       strip.Clip((_start - corners[k]) * inwards, _way * inwards, _precision);
     }
     // The plane may cross the bar elsewhere.
@@ -231,10 +258,8 @@ class Part {
     strip.slope = -(_way * strip.down);
     if (std::abs(strip.slope) > Cosine45) return;  // The bar runs into the plane more than along it.
     strip.Clip(strip.depth, strip.slope, _precision);
-    // Where the part turns, the next strip may reach farther.
-    strip.Clip(1.5 * _gapSize - strip.depth, -strip.slope, _precision);
-    const double least = std::min(strip.GetDepth(strip.from), strip.GetDepth(strip.to));
-    if (strip.to - strip.from > _precision && least <= _gapSize) strips.push_back(strip);
+    strip.Clip(DeepestStrip * _gapSize - strip.depth, -strip.slope, _precision);
+    if (strip.to - strip.from > _precision) strips.push_back(strip);
   }
 
   // From a short bar beside a corner of a round part no perpendicular may meet the planes on its sides.
@@ -249,60 +274,140 @@ class Part {
       return std::abs(up * down) > Cosine45 && IsRound(normals, up);
     };
     if (std::ranges::none_of(normals, isBelow)) return;
-    Fan(_start, low, endLow);
-    Add({_start, endLow, end}, _curtains.ends);
+    _high = _start;
+    _low = low;
+    HangOn({end, endLow, true});
   }
 
-  // What closes the gap where a strip ends amid the bar.
-  void GoOn(const Strip& strip, int side) {
-    const double place = strip.GetEnd(side);
-    const ZEOMathPoint high = GetHigh(place), low = GetLow(strip, place);
-    const bool isRound = IsRound(FindNormals(low), strip.down);
-    if (const Strip* next = isRound ? FindNext(strip, side) : nullptr) {
-      if (side < 0) return;  // The other one has closed it.
-      const ZEOMathPoint nextLow = GetLow(*next, next->from);
-      Fan(high, low, nextLow);
-      if (next->from > place) Add({high, nextLow, GetHigh(next->from)}, _curtains.ends);
-      return;
-    }
-    const auto isBeside = [&](const Strip& other) {
-      return &other != &strip && other.from <= place + _precision && other.to >= place - _precision &&
-             other.down * strip.down > Cosine45;
+  // From one strip to the next, as the part turns.
+  void HangAlong(Strip& first) {
+    double place = first.from;
+    const auto close = [&](const Strip& strip, double to) {
+      _closed.push_back({{place, to}, strip.down});
+      place = to;
     };
-    if (std::ranges::any_of(_strips, isBeside)) return;
-    const ZEOMathPoint last = GetHigh(side > 0 ? _length : 0.0), lastLow = FindNearest(last);
-    if (!isRound || last.DistanceTo(lastLow) > _gapSize) {
-      return side > 0 ? Hang(strip, place, place + _gapSize) : Hang(strip, place - _gapSize, place);
+    for (Strip* strip = &first;;) {
+      strip->isHung = true;
+      HangLow(GetLow(*strip, strip->to));
+      Strip* next = FindNext(*strip, 1);
+      if (!next) {
+        close(*strip, strip->to);
+        HangHigh(GetHigh(strip->to));
+        return HangOn(FindBorder(*strip, 1));
+      }
+      // Where the part turns towards the bar, the strips overlap.
+      HangHigh(GetHigh(std::clamp(next->from, place, strip->to)));
+      FollowPart(GetLow(*next, next->from));
+      close(*strip, std::max(next->from, place));
+      HangHigh(GetHigh(place));
+      if (next->isHung || Touches(*next)) return;
+      strip = next;
     }
-    Fan(high, low, lastLow);
-    Add({high, lastLow, last}, _curtains.ends);
+  }
+
+  // Whether curtains hang already all along the strip, in about the same direction: two would have a sliver between
+  // them.
+  bool IsClosed(const Strip& strip) const {
+    double place = strip.from;
+    for (const Closed& closed : _closed) {
+      if (closed.from <= place + _precision && closed.down * strip.down > Cosine45) place = std::max(place, closed.to);
+    }
+    return place >= strip.to - _precision;
+  }
+
+  // Where no other strip goes on, the curtain does so.
+  Border FindBorder(const Strip& strip, int side) {
+    const double place = strip.GetEnd(side), last = side > 0 ? _length : 0.0;
+    const Border none = {GetHigh(place), GetLow(strip, place), false};
+    if (side * (last - place) <= _precision) {
+      if (_goesOn[side > 0]) return none;
+    } else {
+      const auto isBeside = [&](const Strip& other) {
+        return &other != &strip && other.isInGap && other.from <= place + _precision &&
+               other.to >= place - _precision && other.down * strip.down > Cosine45;
+      };
+      if (FindNext(strip, side) || std::ranges::any_of(_strips, isBeside)) return none;
+      const ZEOMathPoint high = GetHigh(last), low = FindNearest(high);
+      if (high.DistanceTo(low) <= _gapSize && IsRound(FindNormals(none.low), strip.down)) return {high, low, true};
+    }
+    return {GetHigh(place + side * _gapSize), GetLow(strip, place + side * _gapSize), false};
   }
 
   // The strip that goes on where the part turns a little.
-  const Strip* FindNext(const Strip& strip, int side) const {
+  Strip* FindNext(const Strip& strip, int side) {
     const ZEOMathPoint low = GetLow(strip, strip.GetEnd(side));
-    const Strip* next = nullptr;
-    double nearest = std::max(strip.GetDepth(strip.GetEnd(side)), _precision);
-    for (const Strip& other : _strips) {
+    if (!IsRound(FindNormals(low), strip.down)) return nullptr;
+    Strip* next = nullptr;
+    double nearest = std::numeric_limits<double>::max();
+    for (Strip& other : _strips) {
       const double cosine = other.down * strip.down;
-      if (cosine < Cosine45 || cosine > 1 - 1e-12 || side * (other.GetEnd(side) - strip.GetEnd(side)) <= 0) continue;
+      if (cosine < Cosine45 || cosine > 1 - 1e-12) continue;
+      if (side * (other.GetEnd(side) - strip.GetEnd(side)) <= _precision) continue;
       const double distance = GetLow(other, other.GetEnd(-side)).DistanceTo(low);
-      if (distance > nearest) continue;
+      if (distance >= nearest) continue;
       nearest = distance;
       next = &other;
     }
-    return next;
+    if (!next || nearest <= strip.GetDepth(strip.GetEnd(side))) return next;
+    // Along a ridge no perpendicular may meet the planes on its sides.
+    const ZEOMathPoint between = GetHigh((strip.GetEnd(side) + next->GetEnd(-side)) / 2);
+    return between.DistanceTo(FindNearest(between)) <= _gapSize ? next : nullptr;
   }
 
-  // Closes what lies between a point of the bar and the way over the part from one point to another. Where the part is
-  // far from the straight line there is none.
-  void Fan(const ZEOMathPoint& high, const ZEOMathPoint& from, const ZEOMathPoint& to, int nbHalvings = 12) {
-    const ZEOMathPoint middle = from + 0.5 * (to - from), low = FindNearest(middle);
-    const double distance = low.DistanceTo(middle);
-    if (nbHalvings == 0 || distance <= _precision || distance > from.DistanceTo(to) / 4)
-      return Add({high, from, to}, _curtains.ends);
-    Fan(high, from, low, nbHalvings - 1);
-    Fan(high, low, to, nbHalvings - 1);
+  // A curtain has its high end on the line of the bar and its low end on the part. Each triangle takes one of them on.
+  void HangHigh(const ZEOMathPoint& next) {
+    Add({_high, _low, next}, _curtains.ends);
+    _high = next;
+  }
+  void HangLow(const ZEOMathPoint& next) {
+    Add({_high, _low, next}, _curtains.ends);
+    _low = next;
+  }
+  void HangOn(const Border& next) {
+    next.isOnPart ? FollowPart(next.low) : HangLow(next.low);
+    HangHigh(next.high);
+  }
+
+  // Takes the low end over the part.
+  void FollowPart(const ZEOMathPoint& next) {
+    const std::optional<ZEOMathPoint> turn = FindTurn(next);
+    if (!turn) return HangLow(next);
+    FollowPart(*turn);
+    FollowPart(next);
+  }
+
+  // Where the part is farthest from the straight way of the low end, in the plane of the next triangle. None where it
+  // is so far that there is no way over it.
+  std::optional<ZEOMathPoint> FindTurn(const ZEOMathPoint& next) const {
+    const ZEOMathVector one = _low - _high, other = next - _high, normal = one ^ other;
+    const double length = _low.DistanceTo(next), size = normal.Norm(), reach = length / 4;
+    std::optional<ZEOMathPoint> turn;
+    if (size <= _precision * length) return turn;
+    double farthest = _precision;
+    const auto visit = [&](const ZEOMathPoint& point) {
+      // As shares of the ways to both ends.
+      const double toOne = ((point - _high) ^ other) * normal / (size * size);
+      const double toOther = (one ^ (point - _high)) * normal / (size * size);
+      const double distance = std::abs(toOne + toOther - 1) * size / length;
+      if (std::min(toOne, toOther) * length <= _precision || distance <= farthest || distance > reach) return;
+      farthest = distance;
+      turn = point;
+    };
+    const ZEOMathBox box(_low, next);
+    _tree.ForEach([&](const ZEOMathBox& near) { return box.SquareDistanceTo(near) <= reach * reach; },
+                  [&](int place) {
+                    const auto& [corners, up, isOneSided] = _surfaces[place];
+                    if (isOneSided && (_high - corners[0]) * up < 0) return;
+                    for (int k = 0; k < 3; ++k) {
+                      const ZEOMathPoint &start = corners[k], &end = corners[(k + 1) % 3];
+                      const double atStart = (start - _high) * normal / size, atEnd = (end - _high) * normal / size;
+                      if (std::abs(atStart) <= _precision)
+                        visit(start);
+                      else if (std::abs(atEnd) > _precision && (atStart < 0) != (atEnd < 0))
+                        visit(start + atStart / (atStart - atEnd) * (end - start));
+                    }
+                  });
+    return turn;
   }
 
   ZEOMathPoint FindNearest(const ZEOMathPoint& point) const {
@@ -344,11 +449,6 @@ class Part {
     return normals;
   }
 
-  void Hang(const Strip& strip, double from, double to) {
-    Add({GetHigh(from), GetHigh(to), GetLow(strip, to)}, _curtains.ends);
-    Add({GetHigh(from), GetLow(strip, to), GetLow(strip, from)}, _curtains.ends);
-  }
-
   // Hangs along the line on one surface that is as high over the other as gaps are wide. At the bars of the other it
   // goes on as far, since what ends the gap there may hang aslant.
   void HangWidening(const Surface& high, const Surface& low, const ZEOMathVector& up, const Bars& bars) {
@@ -367,10 +467,9 @@ class Part {
     if (stretch.to <= _precision) return;
     const ZEOMathVector way = 1 / stretch.to * (ends[1] - ends[0]);
     for (int k = 0; k < 3; ++k) {
-      const ZEOMathPoint &start = low.corners[k], &end = low.corners[(k + 1) % 3];
-      const ZEOMathVector inwards = 1 / start.DistanceTo(end) * (low.up ^ (end - start));
-      const double margin = bars.Contains(start, end) ? _gapSize : 0.0;
-      stretch.Clip((ends[0] - start) * inwards + margin, way * inwards, _precision);
+      const ZEOMathVector inwards = low.GetInwards(k);
+      const double margin = bars.Contains(low.corners[k], low.corners[(k + 1) % 3]) ? _gapSize : 0.0;
+      stretch.Clip((ends[0] - low.corners[k]) * inwards + margin, way * inwards, _precision);
     }
     const ZEOMathPoint start = ends[0] + stretch.from * way, end = ends[0] + stretch.to * way;
     Add({start, end, end - _gapSize * up}, _curtains.widenings);
@@ -397,7 +496,10 @@ class Part {
   ZEOMathPoint _start;
   ZEOMathVector _way;  // of length 1
   double _length = 0.0;
+  bool _goesOn[2];  // whether others go on at its start and its end
   std::vector<Strip> _strips;
+  std::vector<Closed> _closed;
+  ZEOMathPoint _high, _low;  // how far the curtain has come
 };
 
 }  // namespace

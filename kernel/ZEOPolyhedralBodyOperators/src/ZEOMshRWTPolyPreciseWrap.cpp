@@ -18,27 +18,44 @@ namespace {
 
 using Triangle = SurfaceClosure::Triangle;
 
+// And are wound alike.
+bool HaveCommonBar(const Triangle& one, const Triangle& other) {
+  const auto isSame = [](const ZEOMathPoint& a, const ZEOMathPoint& b) { return a.DistanceTo(b) == 0.0; };
+  for (int i = 0; i < 3; ++i) {
+    for (int j = 0; j < 3; ++j) {
+      if (isSame(one[i], other[(j + 1) % 3]) && isSame(one[(i + 1) % 3], other[j])) return true;
+    }
+  }
+  return false;
+}
+
 // A skin of triangles. It is one face, lest what closes an opening falls into many. Triangles with a common vertex
-// aren't looked at for other places where they touch, so those that meet in any way have none, but for the two halves
-// of a quadrangle.
+// aren't looked at for other places where they touch, so those that meet in any way have none, but for two that follow
+// each other and have a bar in common.
 ZEORef<ZEOPolyBody> MakeSkin(const std::vector<Triangle>& triangles, bool meetInAnyWay) {
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   ZEOMapOf3DoublesToInt vertices;
+  const auto getVertex = [&](const ZEOMathPoint& point) {
+    const double x = point.GetX(), y = point.GetY(), z = point.GetZ();
+    int vertex = 0;
+    if (vertices.Locate(x, y, z, vertex)) return vertex;
+    vertex = mesh->AddVertex(point);
+    vertices.Insert(x, y, z, vertex);
+    return vertex;
+  };
   const Triangle* last = nullptr;
+  int corners[3];
   for (const Triangle& triangle : triangles) {
-    const auto isOfLast = [&](const ZEOMathPoint& corner) {
-      return std::ranges::any_of(*last, [&](const ZEOMathPoint& other) { return other.DistanceTo(corner) == 0.0; });
-    };
-    if (meetInAnyWay && last && std::ranges::count_if(triangle, isOfLast) < 2) vertices.RemoveAll();
-    last = &triangle;
-    int corners[3];
-    for (int k = 0; k < 3; ++k) {
-      const double x = triangle[k].GetX(), y = triangle[k].GetY(), z = triangle[k].GetZ();
-      if (vertices.Locate(x, y, z, corners[k])) continue;
-      corners[k] = mesh->AddVertex(triangle[k]);
-      vertices.Insert(x, y, z, corners[k]);
+    if (meetInAnyWay) {
+      vertices.RemoveAll();
+      if (last && HaveCommonBar(*last, triangle)) {
+        for (int k = 0; k < 3; ++k)
+          vertices.Insert((*last)[k].GetX(), (*last)[k].GetY(), (*last)[k].GetZ(), corners[k]);
+      }
     }
+    std::ranges::transform(triangle, corners, getVertex);
     mesh->AddTriangle(corners[0], corners[1], corners[2]);
+    last = &triangle;
   }
   ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
   body->MakeFace(mesh.Get());
