@@ -159,14 +159,15 @@ class Part {
       if (std::min(near.GetDepth(near.from), near.GetDepth(near.to)) > _gapSize) continue;
       for (Strip* strip = &near; strip && !strip->isInGap; strip = FindNext(*strip, -1)) strip->isInGap = true;
     }
-    if (std::ranges::none_of(_strips, &Strip::isInGap)) HangBesideCorner();
     _closed.clear();
     for (Strip& first : _strips) {
       if (!first.isInGap || first.isHung || Touches(first) || IsClosed(first)) continue;
-      const Border border = FindBorder(first, -1);
-      _high = border.high;
-      _low = border.low;
-      HangOn({GetHigh(first.from), GetLow(first, first.from), border.isOnPart});
+      const double before = FindBorder(first, -1);
+      _high = GetHigh(before);
+      _low = GetLow(first, before);
+      HangLow(GetLow(first, first.from));
+      HangHigh(GetHigh(first.from));
+      if (first.from <= _precision) HangToNearest();
       HangAlong(first);
     }
   }
@@ -202,12 +203,6 @@ class Part {
     ZEOMathVector down;
   };
 
-  // Where a curtain begins or ends, beside its first or last strip.
-  struct Border {
-    ZEOMathPoint high, low;
-    bool isOnPart;  // and so is the way there, else it is straight
-  };
-
   bool Touches(const Strip& strip) const {
     return strip.GetDepth(strip.from) <= _precision && strip.GetDepth(strip.to) <= _precision;
   }
@@ -241,6 +236,8 @@ class Part {
         _strips.push_back(strip);
       }
     }
+    AddCorner(-1);
+    AddCorner(1);
   }
 
   void AddStrip(const Surface& surface, std::vector<Strip>& strips) const {
@@ -262,21 +259,24 @@ class Part {
     if (strip.to - strip.from > _precision) strips.push_back(strip);
   }
 
-  // From a short bar beside a corner of a round part no perpendicular may meet the planes on its sides.
-  void HangBesideCorner() {
-    const ZEOMathPoint end = GetHigh(_length), low = FindNearest(_start), endLow = FindNearest(end);
-    const double depth = _start.DistanceTo(low);
-    if (depth <= _precision || depth > _gapSize || end.DistanceTo(endLow) > _gapSize) return;
-    const ZEOMathVector down = 1 / depth * (low - _start);
+  // Where an end of the bar is beside a corner of a round part, no perpendicular may meet the planes there.
+  void AddCorner(int side) {
+    const double place = side > 0 ? _length : 0.0;
+    const ZEOMathPoint high = GetHigh(place), low = FindNearest(high);
+    const double depth = high.DistanceTo(low);
+    if (depth <= _precision || depth > _gapSize) return;
+    const ZEOMathVector down = 1 / depth * (low - high);
     if (std::abs(_way * down) > Cosine45) return;
+    const auto isThere = [&](const Strip& strip) {
+      return std::abs(strip.GetEnd(side) - place) <= _precision && strip.down * down > Cosine45;
+    };
+    if (std::ranges::any_of(_strips, isThere)) return;
     const std::vector<ZEOMathVector> normals = FindNormals(low);
     const auto isBelow = [&](const ZEOMathVector& up) {
       return std::abs(up * down) > Cosine45 && IsRound(normals, up);
     };
     if (std::ranges::none_of(normals, isBelow)) return;
-    _high = _start;
-    _low = low;
-    HangOn({end, endLow, true});
+    _strips.insert(side > 0 ? _strips.end() : _strips.begin(), {{place, place}, down, depth, 0.0});
   }
 
   // From one strip to the next, as the part turns.
@@ -293,7 +293,10 @@ class Part {
       if (!next) {
         close(*strip, strip->to);
         HangHigh(GetHigh(strip->to));
-        return HangOn(FindBorder(*strip, 1));
+        if (strip->to >= _length - _precision) HangToNearest();
+        const double after = FindBorder(*strip, 1);
+        HangLow(GetLow(*strip, after));
+        return HangHigh(GetHigh(after));
       }
       // Where the part turns towards the bar, the strips overlap.
       HangHigh(GetHigh(std::clamp(next->from, place, strip->to)));
@@ -309,28 +312,27 @@ class Part {
   // them.
   bool IsClosed(const Strip& strip) const {
     double place = strip.from;
+    bool isClosed = false;
     for (const Closed& closed : _closed) {
-      if (closed.from <= place + _precision && closed.down * strip.down > Cosine45) place = std::max(place, closed.to);
+      if (closed.from > place + _precision || closed.to < place - _precision) continue;
+      if (closed.down * strip.down <= Cosine45) continue;
+      isClosed = true;
+      place = std::max(place, closed.to);
     }
-    return place >= strip.to - _precision;
+    return isClosed && place >= strip.to - _precision;
   }
 
-  // Where no other strip goes on, the curtain does so.
-  Border FindBorder(const Strip& strip, int side) {
+  // Where neither another strip nor another bar goes on, the curtain does so.
+  double FindBorder(const Strip& strip, int side) {
     const double place = strip.GetEnd(side), last = side > 0 ? _length : 0.0;
-    const Border none = {GetHigh(place), GetLow(strip, place), false};
-    if (side * (last - place) <= _precision) {
-      if (_goesOn[side > 0]) return none;
-    } else {
-      const auto isBeside = [&](const Strip& other) {
-        return &other != &strip && other.isInGap && other.from <= place + _precision &&
-               other.to >= place - _precision && other.down * strip.down > Cosine45;
-      };
-      if (FindNext(strip, side) || std::ranges::any_of(_strips, isBeside)) return none;
-      const ZEOMathPoint high = GetHigh(last), low = FindNearest(high);
-      if (high.DistanceTo(low) <= _gapSize && IsRound(FindNormals(none.low), strip.down)) return {high, low, true};
-    }
-    return {GetHigh(place + side * _gapSize), GetLow(strip, place + side * _gapSize), false};
+    const auto isBeside = [&](const Strip& other) {
+      return &other != &strip && other.isInGap && other.from <= place + _precision && other.to >= place - _precision &&
+             other.down * strip.down > Cosine45;
+    };
+    const bool goesOn = side * (last - place) <= _precision
+                            ? _goesOn[side > 0]
+                            : FindNext(strip, side) || std::ranges::any_of(_strips, isBeside);
+    return goesOn ? place : place + side * _gapSize;
   }
 
   // The strip that goes on where the part turns a little.
@@ -340,8 +342,7 @@ class Part {
     Strip* next = nullptr;
     double nearest = std::numeric_limits<double>::max();
     for (Strip& other : _strips) {
-      const double cosine = other.down * strip.down;
-      if (cosine < Cosine45 || cosine > 1 - 1e-12) continue;
+      if (other.down * strip.down < Cosine45) continue;
       if (side * (other.GetEnd(side) - strip.GetEnd(side)) <= _precision) continue;
       const double distance = GetLow(other, other.GetEnd(-side)).DistanceTo(low);
       if (distance >= nearest) continue;
@@ -363,9 +364,13 @@ class Part {
     Add({_high, _low, next}, _curtains.ends);
     _low = next;
   }
-  void HangOn(const Border& next) {
-    next.isOnPart ? FollowPart(next.low) : HangLow(next.low);
-    HangHigh(next.high);
+
+  // Where bars meet above a fold, they may see different sides of it. What they all see is the nearest place.
+  void HangToNearest() {
+    const ZEOMathPoint low = _low, nearest = FindNearest(_high);
+    const ZEOMathVector one = low - _high, other = nearest - _high;
+    if (one * other > Cosine45 * one.Norm() * other.Norm()) FollowPart(nearest);
+    _low = low;
   }
 
   // Takes the low end over the part.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <string_view>
 
@@ -320,13 +321,25 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   ZEOListPtrZEOBody folded =  // a floor with a flat ridge that runs aslant below a block
       MakeRoomWith({MakeBody(factory, MakeBox({-2, -2, 0.1}, {2, 2, 5}).Turn(ZEOMathK, 0.4).Move(5, 5, 0))});
   folded[3] = makeUpright({{-1, -1, 0}, {11, -1, 0}, {11, -0.3, 0}, {5, 0, 0}, {-1, -0.3, 0}}, -1, 11);
-  Triangles hills = MakeTiledCube(1, 12, 1);
-  for (ZEOMathPoint& point : hills.points) {
-    const double x = 12 * point.GetX() + 5, y = 12 * point.GetY() + 5;
-    point = {x, y, point.GetZ() > 0.49 ? -0.05 * (1 + std::sin(x) * std::cos(y)) : point.GetZ() - 1};
-  }
+  const auto makeHills = [](int nbTiles, const std::function<double(double, double)>& getHeight) {
+    Triangles hills = MakeTiledCube(1, nbTiles, 1);
+    for (ZEOMathPoint& point : hills.points) {
+      const double x = 12 * point.GetX() + 5, y = 12 * point.GetY() + 5;
+      point = {x, y, point.GetZ() > 0.49 ? getHeight(x, y) : point.GetZ() - 1};
+    }
+    return hills;
+  };
   ZEOListPtrZEOBody hilly = MakeRoomWith({MakeBlock({3.3, 3.4, 0.1}, {7.3, 7.4, 5})});
-  hilly[3] = MakeBody(factory, hills);
+  hilly[3] =
+      MakeBody(factory, makeHills(12, [](double x, double y) { return -0.05 * (1 + std::sin(x) * std::cos(y)); }));
+  Triangles valleys =  // of one face; the middle of one is wide enough for a cavity
+      makeHills(30, [](double x, double y) { return -0.2 * (1 + std::sin(0.6 * x + 3.5) * std::cos(0.8 * y)); });
+  for (std::size_t k = 0; k < valleys.groups.size(); ++k) {
+    valleys.groups[k] =
+        std::ranges::all_of(valleys.corners[k], [&](int i) { return valleys.points[i].GetZ() > -0.45; });
+  }
+  ZEOListPtrZEOBody deep = MakeRoomWith({MakeBlock({3.9, 3.6, 0.4}, {7.9, 7.6, 5})});
+  deep[3] = MakeBody(factory, valleys);
   ZEOListPtrZEOBody slotted;
   for (const ZEOBody* plate : MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10}, {11, 11, 10.5}),
                                                     MakeBox({0.5, 1.5, -20}, {0.75, 4.75, 20})))) {
@@ -366,6 +379,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a deep groove", makeGroovedRoom(0.08, 0.68), 0, 0.8, 1000 - 8 * 8 * 5 + 0.68 * 2, 1e-6, 4},
       {"a ridge under a block", folded, 0, 0.5, 1000 + 12.5 - 4 * 4 * 5 - 0.8, 0.2, 20},
       {"hills under a block", hilly, 0, 0.5, 1000 + 4.95 - 4 * 4 * 5 - 0.71, 0.3, 100},
+      {"valleys under a block", deep, 0, 0.6, 942, 0.3, 100},
       {"a gap that widens", MakeRoomWith({makeUpright({{3, 0.1, 0}, {7, 1.3, 0}, {7, 5, 0}, {3, 5, 0}}, 3, 7)}), 0, 0.7,
        1000 - 4 * 17.2 - 4 * 0.8, 1e-6, 4},
       {"a sharp corner", MakeRoomWith({makeUpright({{0, 0, 0}, {10, 5, 0}, {10, 10, 0}, {0, 10, 0}}, 0, 10)}), 0, 0.7,
