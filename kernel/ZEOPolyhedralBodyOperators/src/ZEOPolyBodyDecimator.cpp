@@ -162,43 +162,37 @@ void FaceMeshes::SetThinned(const Complex& thinned) {
 // ---------------------------------------------------------------------------------------------------------------------
 // The last check
 
-// The old triangles, to see whether the new ones stay near them. Those for whose first corner the same new triangle
-// answers stand together in one box.
+// The old triangles, to see whether the new ones stay near them. Some of those for whose first corner the same new
+// triangle answers stand together in one box.
 class OldSurface {
  public:
-  OldSurface(const Complex& mesh, const Complex& thinned) : _first(mesh.corner.size() + 1) {
+  OldSurface(const Complex& mesh, const Complex& thinned) {
     const auto getGroup = [&](const std::array<int, 3>& corner) { return thinned.triangleOf[corner[0]]; };
-    for (const std::array<int, 3>& corner : mesh.corner) ++_first[getGroup(corner) + 1];
-    std::partial_sum(_first.begin(), _first.end(), _first.begin());
-    std::vector<int> filled(_first.begin(), _first.end() - 1);
-    std::vector<ZEOMathBox> boxOf(mesh.corner.size()), boxes;
+    std::vector<int> first(mesh.corner.size() + 1);  // The triangles of group k stand from first[k] on.
+    for (const std::array<int, 3>& corner : mesh.corner) ++first[getGroup(corner) + 1];
+    std::partial_sum(first.begin(), first.end(), first.begin());
+    std::vector<int> filled(first.begin(), first.end() - 1);
     _triangles.resize(mesh.corner.size());
     _size.resize(mesh.corner.size());
     for (const std::array<int, 3>& corner : mesh.corner) {
-      const int group = getGroup(corner);
-      std::array<ZEOMathPoint, 3>& triangle = _triangles[filled[group]++];
-      for (int k = 0; k < 3; ++k) boxOf[group].Add(triangle[k] = mesh.PlaceOf(corner[k]));
+      const int number = filled[getGroup(corner)]++;
+      std::array<ZEOMathPoint, 3>& triangle = _triangles[number];
+      for (int k = 0; k < 3; ++k) triangle[k] = mesh.PlaceOf(corner[k]);
       const double size =
           std::max(triangle[0].SquareDistanceTo(triangle[1]), triangle[0].SquareDistanceTo(triangle[2]));
-      _size[filled[group] - 1] = std::sqrt(size);
+      _size[number] = std::sqrt(size);
     }
-    std::vector<int> groups;
-    for (std::size_t group = 0; group < boxOf.size(); ++group) {
-      if (_first[group] == _first[group + 1]) continue;
-      groups.push_back(static_cast<int>(group));
-      boxes.push_back(boxOf[group]);
-    }
-    for (const int place : _tree.Build(boxes)) _groups.push_back(groups[place]);
+    BuildTree(first);
   }
 
   bool IsNear(const ZEOMathPoint& place, double distance) const {
     const double limit = distance * distance;
     double best = limit;
     _tree.FindSmallest(
-        best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(place); },
-        [&](int group) {
+        best, [&](const ZEOBoxTree::Node& node) { return _tree.GetSquareBound(node, place); },
+        [&](int bundle) {
           double weights[3];
-          for (int k = _first[_groups[group]]; k < _first[_groups[group] + 1] && best >= 0; ++k) {
+          for (int k = _bundles[bundle].first; k < _bundles[bundle].second && best >= 0; ++k) {
             const auto& corners = _triangles[k];
             const double reach = distance + _size[k];
             if (place.SquareDistanceTo(corners[0]) > reach * reach) continue;
@@ -210,11 +204,32 @@ class OldSurface {
   }
 
  private:
-  std::vector<int> _first;  // The triangles of group k stand from first[k] on.
+  // For one corner there may be thousands.
+  void BuildTree(const std::vector<int>& first) {
+    constexpr int MostInBundle = 16;
+    std::vector<std::pair<int, int>> bundles;
+    std::vector<ZEOMathBox> boxes;
+    for (std::size_t group = 1; group < first.size(); ++group) {
+      for (int begin = first[group - 1], end; begin < first[group]; begin = end) {
+        end = std::min(begin + MostInBundle, first[group]);
+        bundles.emplace_back(begin, end);
+        ZEOMathBox& box = boxes.emplace_back();
+        for (int k = begin; k < end; ++k) {
+          for (const ZEOMathPoint& corner : _triangles[k]) box.Add(corner);
+        }
+      }
+    }
+    for (const int place : _tree.Build(boxes)) _bundles.push_back(bundles[place]);
+    _tree.AddSlantBoxes([this](int place) {
+      const auto& [begin, end] = _bundles[place];
+      return std::span(_triangles[begin].data(), _triangles[end - 1].data() + 3);
+    });
+  }
+
   std::vector<std::array<ZEOMathPoint, 3>> _triangles;
   std::vector<double> _size;  // Of each triangle, from its first corner.
   ZEOBoxTree _tree;
-  std::vector<int> _groups;  // By place in the tree.
+  std::vector<std::pair<int, int>> _bundles;  // By place in the tree: the first of its triangles, and the next one.
 };
 
 // The triangles of which one of 15 places lies too far from the old surface.
