@@ -282,6 +282,8 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
   double progress = ribbon.start;
   ZEOQDPolySideEdges sideEdges;
   for (const ZEORawCollint& steps : parts) {
+    const bool isFirst = ribbon.rank == 1 && &steps == &parts.front(),
+               isLast = ribbon.isLast && &steps == &parts.back();
     ZEOBody *from = nullptr, *to = nullptr;
     std::vector<ZEOQDPolyCouple> couples;
     if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, to, couples) < 0) return E_FAIL;
@@ -295,8 +297,8 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
     engine.RecordKVXProgressBar(CreateChildProgressBar(progress, progress + share));
     progress += share;
     SetCommonOptions(engine, ribbon.rank);
-    engine.strip.isFirst = ribbon.rank == 1 && !options.volumeClosure;
-    engine.strip.isLast = ribbon.isLast && !options.volumeClosure;
+    engine.strip.isFirst = isFirst && !options.volumeClosure;
+    engine.strip.isLast = isLast && !options.volumeClosure;
     if (toTarget) {
       SetTarget(engine);
       engine.options.offsetOnly = false;
@@ -304,7 +306,7 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
     ZEOQDPolySideEdges ofPart;
     if (engine.ComputeStrip(GetWorkingJournal(), &ofPart) < 0) return TakeFailure(engine);
     sideEdges.Append(ofPart);
-    ReadBoundaries(engine, ribbon.rank == 1, ribbon.isLast);
+    ReadBoundaries(engine, isFirst, isLast);
     _StripBodies.Append(_Made.Add(engine.TakeStrip()));
   }
   const bool isClosing = ribbon.isLast && options.volumeClosure;

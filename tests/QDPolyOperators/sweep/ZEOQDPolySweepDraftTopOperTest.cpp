@@ -436,6 +436,18 @@ TEST_F(SweepDraft, EnclosesVolumesBetweenTurningProfiles) {
   }
 }
 
+// The profile comes back a little, where a short leg of the guide is gone already. So the first strip follows the wires
+// in two parts.
+TEST_F(SweepDraft, JoinsStripsInParts) {
+  auto* oper = Create(MakeLegs({{0, 0, 0}, {1.204, 0.816, 0}, {1.296, 0.994, 0}}));
+  oper->SetGlobalProfile({2.282, 3.255, 2.118}, {1.136, 0.446, 0.918});
+  oper->SetRoundedMode(0);
+  oper->EnablePlanarProfileBehavior();
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+}
+
 // Between two near vertices the profile turns so much that strips come within the resolution of each other.
 TEST_F(SweepDraft, RefusesSolidsThatTouchThemselves) {
   ZEOBody* vertices = support::MakeLoneVertices(factory, {{5.906, 0, 0}, {6.112, 0, 0}});
