@@ -32,6 +32,15 @@ namespace {
 
 constexpr const char* JoinFailed = "QDPolyInPolyBodyJoin_ERR_9203";
 
+// Solids that share a face lie on its two sides, unless they are in one place.
+bool AreSolidsInEachOther(const ZEOBody& body) {
+  return std::ranges::any_of(body.GetCells(2), [&](const ZEOCell* face) {
+    short sides[2] = {};
+    const int number = face->GetBoundedTopObjects(&body, nullptr, sides, 2);
+    return number > 2 || (number == 2 && sides[0] == sides[1]);
+  });
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -130,6 +139,7 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   if (GetVolumicMode() && DoShellsMeet(*result) && (!HasMatter(*result) || HasOverlappingShells(*result))) {
     return Fail(JoinFailed);
   }
+  if (result->GetCells(3).Size() > 1 && AreSolidsInEachOther(*result)) return Fail(JoinFailed);
   if (ManageJournaling(*result) < 0) return E_FAIL;
   SetResult(working.Release(result));
   return S_OK;

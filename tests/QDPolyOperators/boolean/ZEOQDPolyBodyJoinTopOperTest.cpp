@@ -6,6 +6,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "support/Forced.h"
 #include "support/OperatorTest.h"
 
@@ -98,6 +99,11 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   ZEOListPtrZEOBody mixed, sidesAndCup = sides;
   sidesAndCup.Append(cup(50));
   for (const int position : {1, 7, 3, 4, 11, 9, 12, 2, 6, 10, 8, 5}) mixed.Append(sides[position]);
+  ZEOBody *solid = MakeBody(factory, MakeCube(10)), *corner = MakeBody(factory, MakeCube(2).Move(5, 5, 5));
+  ZEOListPtrZEOBody cutTwice;
+  for (int k = 0; k < 2; ++k) {
+    cutTwice.Append(Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, solid, corner)));
+  }
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -129,7 +135,9 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"one shell", {skin(10)}, false, false, 2, 600},
       {"one open shell", {open[1]}, true, false, 0, 0},
       {"one skin twice", {MakeBody(factory, MakeCube(10).Append(MakeCube(10)), Kind::Skin)}, true, true, 0, 0, 9203},
-      {"one solid", {MakeBody(factory, MakeCube(10))}, true, true, 3, 1000},
+      {"one solid", {solid}, true, true, 3, 1000},
+      {"one solid twice", {solid, solid}, false, false, 3, 1000},
+      {"solids in one place, which share some faces", cutTwice, false, false, 0, 0, 9203},
       {"a wire", {MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}, false, false, 0, 0},
   };
   for (const auto& test : cases) {

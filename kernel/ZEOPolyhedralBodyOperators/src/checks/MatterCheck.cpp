@@ -28,6 +28,7 @@ class MatterChecker {
   }
 
   bool Run() {
+    if (AreVolumesInEachOther()) return false;
     for (const bool isCrowded : {false, true}) JoinSides(isCrowded);
     CollectSkins();
     if (_skins.size() == 1) return _skins[0].sense >= 0;
@@ -35,6 +36,15 @@ class MatterChecker {
   }
 
  private:
+  // Both lie on one side of a face.
+  bool AreVolumesInEachOther() const {
+    for (int i = 1; i <= _body.GetNbFaces(); ++i) {
+      const auto& [one, other] = _sides.Get(_body.GetFace(i)->GetCellTag());
+      if (one.volume && other.volume && one.orientation == other.orientation) return true;
+    }
+    return false;
+  }
+
   // A side of a face that bounds matter, at an edge. The face's sides are numbered by twice its tag, and one more.
   struct Use {
     int edge;
