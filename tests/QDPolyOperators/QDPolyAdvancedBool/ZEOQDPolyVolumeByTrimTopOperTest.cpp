@@ -155,6 +155,21 @@ TEST_F(VolumeByTrim, HoldsRoundHalves) {
   EXPECT_NEAR(volume, ring.GetVolume(), 1e-6);
 }
 
+// One of the sheets ends inside the extension, so that a trim of both fails.
+TEST_F(VolumeByTrim, TellsWhatBecameOfAnOpenShell) {
+  const Triangles sheets = MakeSquare(20, 4, 1).Move(-10, -10, 0).Append(MakeSquare(9, 3, 1).Move(-1, -1, 1));
+  ZEOBody* sheet = MakeBody(factory, sheets, Kind::Skin);
+  const ZEOBody* result = Run(ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(), sheet,
+                                                               MakeBody(factory, MakeCube(4), Kind::Skin), 1, 1));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetVolume(), 32, 1e-6);
+  for (const ZEOCell* face : sheet->GetCells(2)) {
+    ZEOListPtrZEOGeometry images;
+    journal->FindLasts(face, images, 0);
+    for (const ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(static_cast<const ZEOCell&>(*image)));
+  }
+}
+
 // Of a box that was cut out, the top comes from the body, the bottom and the sides from the tool.
 TEST_F(VolumeByTrim, TellsWhereFacesAndEdgesComeFrom) {
   auto* oper = Create(MakeBox({0, 0, 0}, {10, 10, 10}), Tool::Make(9, 9), 13, Cut);

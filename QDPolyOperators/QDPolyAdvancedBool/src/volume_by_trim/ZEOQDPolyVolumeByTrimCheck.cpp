@@ -77,7 +77,10 @@ bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSourc
           &_PolyFactory, topData, tool, &_ShellBody1,
           _SidesToKeep[1] == 1 ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly);
     });
-    if (split) split->SetSelectionMode(ZEODynRemoveMode);
+    if (split) {
+      split->SetSelectionMode(ZEODynRemoveMode);
+      split->EnableCopyModeForCutting();  // The journal tells of the shell, too.
+    }
     const HRESULT code = TryStep(split, 60.0, 60.0);
     if (code < 0 || (code != S_OK && !IsApart(source, _ShellBody1, _SidesToKeep[1]))) return false;
     return TakeVolume(split, source, *tool, journalOfSource);
