@@ -182,7 +182,10 @@ HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
 
 HRESULT Ext::CheckConnectivityBetweenOpds(const ZEORawCollint& ranks) {
   options.checksConnectivity = true;
-  options.operandsToCheck = ranks;
+  options.operandsToCheck.RemoveAll();
+  for (const int rank : ranks) {
+    if (rank >= 1 && rank <= _Operands.Size()) options.operandsToCheck.AppendOnce(rank);  // Others name no operand.
+  }
   return S_OK;
 }
 

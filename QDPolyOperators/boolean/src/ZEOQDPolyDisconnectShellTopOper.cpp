@@ -73,19 +73,19 @@ int ZEOQDPolyDisconnectShellTopExt::RunOperator() {
   return requests.packs ? ComputePacks(*result) : S_OK;
 }
 
-// Beside its cutting edge, a new edge comes from the cells around it; so does the end of a cut inside a shell.
+// A new edge comes from its cutting edge and from the faces around it. Records are replayed without a journal.
 void ZEOQDPolyDisconnectShellTopExt::ReportInternalEdges(const ZEOBody& result) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   if (!journal) return;
   const std::unique_ptr<ZEOCellHashTable> own(_Operands[0]->CreateCellTable(1));  // null for a ball
   for (int i = 1; i <= cuts.resultEdges.Size(); ++i) {
-    ZEOCell *cell = cuts.resultEdges[i], *source = cuts.sourceEdges[i];
-    if (own && own->Locate(source)) continue;
-    ZEOListPtrZEOCell around;
-    cell->GetBoundedCells(result, around, 2);
-    if (cell->GetDimension() == 0 && around.Size() == 0) continue;
-    around.Append(source);
-    journal->ReportCreation(ZEOListPtrZEOGeometry(around), cell);
+    ZEOCell *edge = cuts.resultEdges[i], *source = cuts.sourceEdges[i];
+    if (edge->GetDimension() != 1 || (own && own->Locate(source))) continue;
+    ZEOListPtrZEOGeometry sources{source};
+    ZEOListPtrZEOCell faces;
+    edge->GetBoundedCells(result, faces, 2);
+    sources.Append(ZEOListPtrZEOGeometry(faces));
+    journal->ReportCreation(sources, edge);
   }
   journal->Tass();
 }

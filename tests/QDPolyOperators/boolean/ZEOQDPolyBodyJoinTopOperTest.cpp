@@ -178,7 +178,7 @@ TEST_F(Join, TellsWhatConnects) {
   const ZEOListPtrZEOBody sides = MakeSides(0, 1, 0);
   for (const bool isAsked : {false, true}) {
     auto* oper = ZEOCreatePolyBodyJoinTopOper(factory.Get(), NewTopData(), sides);
-    if (isAsked) oper->CheckConnectivityBetweenOpds({1, 2, 3});
+    if (isAsked) oper->CheckConnectivityBetweenOpds({1, 2, 3, 0, 7, 8, 9});  // There are six bodies.
     Run(oper, [&] {
       ZEOListPtrZEOCell images, sources;
       EXPECT_EQ(oper->GetListOfConnexionCells(images, sources), isAsked ? S_OK : E_FAIL);

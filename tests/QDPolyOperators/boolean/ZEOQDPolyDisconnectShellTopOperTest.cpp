@@ -69,6 +69,10 @@ TEST_F(DisconnectShell, NumbersThePiecesAndTheirSides) {
     EXPECT_NEAR(GetTriangles(*result).GetArea(), 16, 1e-9);
     EXPECT_EQ(GetSides(), test.sides);
     EXPECT_EQ(sources.Size(), static_cast<int>(test.line.size()) - 1);
+    for (const Item& item : GetItems()) {
+      if (item.type != ZEOKVXJournal::Creation) continue;
+      EXPECT_EQ(static_cast<ZEOCell*>(item.lasts[1])->GetDimension(), 1) << "Vertices are not reported.";
+    }
     factory->Remove(result);
     factory->Remove(wire);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
