@@ -173,7 +173,7 @@ class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyPlanarWiresTopExt {
   HRESULT AddWire(const Network& network, const Network::Wire& wire, ZEOBody& reduced, ZEOListPtrZEOGeometry& deleted);
   bool LiesInJoint(const Network::Wire& wire, const ZEOMathPoint& joint) const;
   HRESULT RebuildWire(const ZEOWire& wire, ZEOVertex* const ends[2], ZEOBody*& reduced);
-  void Repair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
+  bool Repair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
 
   std::optional<ZEOMathPlane> _Plane;
   int _NbIterations = 0;
@@ -193,8 +193,9 @@ int ZEOQDPolyWireBodyReducerTopExt::RunOperator() {
     if (code < 0 || SetProgressionValue(100.0 * _NbIterations / (nbPasses + 1)) < 0) return E_FAIL;
     if (code == S_FALSE) break;
     body = working.Add(reduced);
-    if (_Plane) Repair(body, working);
+    const bool isRepaired = _Plane && Repair(body, working);
     if (HasBeenInterrupted()) return E_FAIL;
+    if (nbUnresolved == 0 && !isRepaired) break;
   }
   _NbIterations = std::min(_NbIterations, nbPasses);
   if (nbUnresolved > 0) {
@@ -301,19 +302,20 @@ HRESULT ZEOQDPolyWireBodyReducerTopExt::RebuildWire(const ZEOWire& wire, ZEOVert
 // Between passes
 
 // Wires that now cross or cover each other in the plane are replaced by their projection, a clean graph. A
-// projection that fails changes nothing.
-void ZEOQDPolyWireBodyReducerTopExt::Repair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working) {
+// projection that fails changes nothing. Answers whether anything was to be done.
+bool ZEOQDPolyWireBodyReducerTopExt::Repair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working) {
   ZEOQDPolySubOperator project(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, body, *_Plane);
   });
-  if (!project) return;
+  if (!project) return false;
   project->SetOptimizerMode(0);
   project->EnableEventsCounter();
   project->EnableModificationJournalType();
-  if (TrySubOperator(project, 90, 95) != S_OK) return;
-  if (project->GetNbMergedVertices() + project->GetNbMergedEdges() + project->GetNbSplitEdges() == 0) return;
+  if (TrySubOperator(project, 90, 95) != S_OK) return false;
+  if (project->GetNbMergedVertices() + project->GetNbMergedEdges() + project->GetNbSplitEdges() == 0) return false;
   InsertJournalOf(project);
   body = working.Add(project.TakeResult());
+  return true;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

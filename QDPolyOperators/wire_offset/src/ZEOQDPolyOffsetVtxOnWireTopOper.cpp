@@ -59,7 +59,7 @@ class ZEOQDPolyOffsetVtxOnWireTopExt : public ZEOQDPolyOperTopExt {
   void MeasureWire();
   std::vector<double> GetLengths() const;
   std::optional<double> LocateReference() const;
-  bool AddVertex(double place, int direction, ZEOBody& body);
+  bool AddVertex(double place, int step, int heading, ZEOBody& body);
   bool AddVertexBeyond(double place, ZEOBody& body);
   ZEOVertex& CreateVertex(ZEOGeometry& point, const ZEOMathPoint& position, const ZEOMathVector& tangent,
                           ZEOBody& body);
@@ -79,9 +79,12 @@ int ZEOQDPolyOffsetVtxOnWireTopExt::RunOperator() {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = working.Add(_PolyFactory.CreateBody());
   const std::vector<double> lengths = GetLengths();
+  int heading = options.isReverse ? -1 : 1;
   for (std::size_t k = 0; k < lengths.size(); ++k) {
-    const int direction = lengths[k] > 0 ? 1 : lengths[k] < 0 ? -1 : 0;
-    if (!AddVertex(*reference + lengths[k], direction, *body)) break;
+    const double length = lengths[k] - (k > 0 ? lengths[k - 1] : 0);
+    const int step = length > 0 ? 1 : length < 0 ? -1 : 0;
+    if (step != 0) heading = step;
+    if (!AddVertex(*reference + lengths[k], step, heading, *body)) break;
     if (k % 64 == 0 && SetProgressionValue(100.0 * static_cast<double>(k) / static_cast<double>(lengths.size())) < 0) {
       return E_FAIL;
     }
@@ -159,8 +162,9 @@ std::optional<double> ZEOQDPolyOffsetVtxOnWireTopExt::LocateReference() const {
   return place;
 }
 
-// The direction tells from which side a vertex of the wire is reached. No when the place is not on the wire.
-bool ZEOQDPolyOffsetVtxOnWireTopExt::AddVertex(double place, int direction, ZEOBody& body) {
+// At a vertex of the wire it is on the edge that leads there, or, without a step, on the one that leads on. No when the
+// place is not on the wire.
+bool ZEOQDPolyOffsetVtxOnWireTopExt::AddVertex(double place, int step, int heading, ZEOBody& body) {
   const double whole = _LengthAt.back(), tolerance = options.toleranceFactor * _Tolerance.ResolutionForLengthTest();
   if (whole <= tolerance) return false;
   if (_IsClosed) {
@@ -177,7 +181,9 @@ bool ZEOQDPolyOffsetVtxOnWireTopExt::AddVertex(double place, int direction, ZEOB
   const bool isAtVertex = std::abs(_LengthAt[nearest] - place) <= tolerance;
   int edgeRank = std::max(next, 1);
   if (isAtVertex) {
-    const bool isAtEnd = direction > 0 ? nearest > 0 || _IsClosed : nearest == count && !_IsClosed;
+    const bool isAtEnd = step > 0                   ? nearest > 0 || _IsClosed
+                         : step == 0 && heading < 0 ? nearest > 0
+                                                    : nearest == count && !_IsClosed;
     edgeRank = isAtEnd ? (nearest > 0 ? nearest : count) : (nearest < count ? nearest + 1 : 1);
     place = _LengthAt[isAtEnd ? edgeRank : edgeRank - 1];
   }

@@ -117,8 +117,9 @@ TEST_F(WireBodyReducer, BendsWires) {
   }
 }
 
-// The third junction is only near to the other two when they are one.
-TEST_F(WireBodyReducer, GoesOnInPasses) {
+// The third junction is only near to the other two when they are one. There is a next pass when the plane shows that
+// moved wires cross others, here the last one.
+TEST_F(WireBodyReducer, GoesOnAfterARepair) {
   const ZEOMathPoint a(0, 0, 0), b(0.9, 0, 0), c(0.45, 0.95, 0);
   ZEOBody* network = MakeWires({{a, {-3, 0, 0}},
                                 {a, {-3, -3, 0}},
@@ -127,13 +128,20 @@ TEST_F(WireBodyReducer, GoesOnInPasses) {
                                 {c, {-3, 4, 0}},
                                 {c, {3, 4, 0}},
                                 {a, b},
-                                {a, c}});
-  for (const int nbPasses : {1, 2, 9}) {
+                                {a, c},
+                                {{-1, -1.1, 0}, {-1, -1.5, 0}}});
+  const struct {
+    bool isPlanar;
+    int nbPasses, nbWires;
+  } cases[] = {{false, 1, 8}, {false, 9, 8}, {true, 1, 10}, {true, 2, 9}, {true, 9, 9}};
+  for (const auto& [isPlanar, nbPasses, nbWires] : cases) {
+    SCOPED_TRACE(testing::Message() << nbPasses << (isPlanar ? " passes in the plane" : " passes"));
     ZEOQDPolyWireBodyReducerTopOper* oper = Create(network, 1);
     oper->SetNbMaxIterations(nbPasses);
+    if (isPlanar) oper->SetRefMathPlane(ZEOMathPlane({0, 0, 0}, ZEOMathK));
     ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
-    EXPECT_EQ(result->GetNbDomains(), nbPasses == 1 ? 7 : 6);
+    EXPECT_EQ(result->GetNbDomains(), nbWires);
     for (ZEOCell* edge : result->GetCells(1)) {
       EXPECT_TRUE(network->GetCells(1).Locate(edge) > 0 || ComesFrom(*edge, network->GetCells(1)));
     }

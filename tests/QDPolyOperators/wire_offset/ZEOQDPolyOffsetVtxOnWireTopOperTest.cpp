@@ -84,6 +84,26 @@ TEST_F(OffsetVtxOnWire, SamplesTheWire) {
   EXPECT_EQ(sample(closed, {1, 17}, false, true), "0,1 0,1");
 }
 
+// Where the wire turns, the way there decides.
+TEST_F(OffsetVtxOnWire, TellsTheTangentAtACorner) {
+  ZEOWire& line = MakeLine();
+  const struct {
+    int from;  // The corner has the rank 1.
+    ZEORawColldouble lengths;
+    bool isReverse, isAlongFirstLeg;
+  } cases[] = {{0, {4}, false, true}, {2, {6}, true, false},     {1, {0}, false, false},
+               {1, {0}, true, true},  {0, {5, 4}, false, false}, {0, {4, 4}, false, false}};
+  for (const auto& [from, lengths, isReverse, isAlongFirstLeg] : cases) {
+    SCOPED_TRACE(testing::Message() << "from " << from << " over " << lengths[1] << (isReverse ? " back" : ""));
+    ZEOQDPolyOffsetVtxOnWireTopOper* oper = ZEOCreatePolyOffsetVtxOnWireTopOper(
+        factory.Get(), NewTopData(), &line, line.GetVertex(from), lengths, 0, isReverse, 1);
+    ZEOListValZEOMathVector tangents;
+    Run(oper, [&] { oper->GetOffsetVtxInformation(nullptr, nullptr, &tangents); });
+    ASSERT_EQ(tangents.Size(), lengths.Size());
+    EXPECT_NEAR(tangents.Last().GetX(), isAlongFirstLeg, 1e-9);
+  }
+}
+
 TEST_F(OffsetVtxOnWire, LiesOnTheWire) {
   ZEOWire& line = MakeLine();
   ZEOQDPolyOffsetVtxOnWireTopOper* oper = ZEOCreatePolyOffsetVtxOnWireTopOper(
