@@ -2,6 +2,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -19,8 +20,10 @@ std::optional<ZEOMathPlane> ZEOQDPolyPlanarWiresTopExt::FindPlane() const {
   return isFound ? std::optional(plane) : std::nullopt;
 }
 
-void ZEOQDPolyPlanarWiresTopExt::DumpWires(ZEOKVXOutput& out) const {
-  out << "  * WireBody = " << ZEOQDPolyNameAndTag{&_Body}
+void ZEOQDPolyPlanarWiresTopExt::DumpWires(ZEOKVXOutput& out, const char* title) const {
+  ZEOQDPolyDumpTitle(out, 29, title);
+  out << "#  Contextual SoftwareConfig - KVXLevel = " << kvxsetw(6) << GetKVXLevel(GetSoftwareConfiguration(), "Dump")
+      << "\n# -----------\n  * WireBody = " << ZEOQDPolyNameAndTag{&_Body}
       << (_IsDeclaredPlanar ? " declared as PLANAR \n" : " not declared as planar \n");
   if (_GivenPlane) out << "  Input reference mathematical Plane = " << *_GivenPlane << "\n";
 }

@@ -21,7 +21,8 @@ class ZEOQDPolyPlanarWiresTopExt : public ZEOQDPolyOperTopExt {
 
   // The given one, or else that of wires that were declared planar and are.
   std::optional<ZEOMathPlane> FindPlane() const;
-  void DumpWires(ZEOKVXOutput& out) const;
+  // The title, the wires and their plane.
+  void DumpWires(ZEOKVXOutput& out, const char* title) const;
 
   ZEOBody& _Body;
   unsigned char _IsDeclaredPlanar;

@@ -339,9 +339,8 @@ void ZEOQDPolyWireBodyReducerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
 
 void ZEOQDPolyWireBodyReducerTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
-  ZEOQDPolyDumpHeading(out, 29, "#   ZEOQDPolyWireBodyReducer   ", GetSoftwareConfiguration());
   const char* const mode = options.isCurvilinear ? " Curvilinear" : " Euclidian";
-  DumpWires(out);
+  DumpWires(out, "#   ZEOQDPolyWireBodyReducer   ");
   if (options.minimalDistance) {
     out << "  * Input Minimal Distance = " << *options.minimalDistance << " in" << mode << " distance Mode \n";
   } else {

@@ -533,8 +533,7 @@ bool ZEOQDPolyWireSmootherTopExt::CompareMatches(ZEOKVXStream& reference, ZEOKVX
 
 void ZEOQDPolyWireSmootherTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
-  ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyWireSmoother    ", GetSoftwareConfiguration());
-  DumpWires(out);
+  DumpWires(out, "#     ZEOQDPolyWireSmoother    ");
   if (options.chordalDeviation) out << "  * ChordalDeviation " << *options.chordalDeviation << "\n";
   if (options.maxAngle) out << "  * MaxAngle stopping criterion. MaxAngle = " << *options.maxAngle << "\n";
   if (options.maxBarLength) {

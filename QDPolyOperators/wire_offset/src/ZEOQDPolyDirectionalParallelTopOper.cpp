@@ -177,7 +177,7 @@ void ZEOQDPolyDirectionalParallelTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpSide(out, options.parallelSide);
   out << "\n  Parallel Mode  =  " << (options.roundedMode ? " ROUNDED \n" : " SHARP \n");
   DumpPlanarModeling(out);
-  out << "  LyingOnMode Mode = " << ZEOQDPolyTrueFalse(options.lyingOnMode) << "\n";
+  out << "  LyingOnMode Mode = " << (options.lyingOnMode ? " TRUE \n" : " FALSE \n");
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
