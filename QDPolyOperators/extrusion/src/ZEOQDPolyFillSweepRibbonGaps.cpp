@@ -5,10 +5,13 @@
 #include <cmath>
 
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
+#include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDPolyAdaptiveExtrusionStripEngine.h"
 #include "ZEOQDPolyFillSweepRibbonTopExt.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -202,13 +205,25 @@ HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transiti
     ReportFill(fill.guide, fill.body->GetCells(2));
     return S_OK;
   }
-  if (plane) {
-    const ZEORef diagnosis(new ZEOKVXDiagnosis("QDPolyInFillRibbonBadPlanarTransition_ERR_9246", "QDPolyOperators"));
-    diagnosis->SetLocation({}, {plane});
-    work.diagnoses.Append(diagnosis.Get());
-    work.owned.push_back(diagnosis);
-  }
+  if (plane) work.misfits.push_back({border, plane});
   return E_FAIL;
+}
+
+// The error shows the border of each such gap, and the plane, by bodies of its own.
+void Ext::FailWithMisfits(const Work& work) {
+  ZEOListPtrZEOKVXDiagnosis diagnoses;
+  std::vector<ZEORef<ZEOKVXDiagnosis>> held;
+  for (const auto& [border, plane] : work.misfits) {
+    ZEOBody* planeToShow = _PolyFactory.CreateBody();
+    for (ZEODomain* domain : plane->GetDomains()) planeToShow->AddDomain(*domain);
+    held.emplace_back(new ZEOKVXDiagnosis("QDPolyInFillRibbonBadPlanarTransition_ERR_9246", "QDPolyOperators"));
+    held.back()->SetLocation({CreateBodyFromListOfCells(border.edges, &border.orientations)}, {planeToShow});
+    diagnoses.Append(held.back().Get());
+  }
+  auto* error = new ZEOTopOpInError("QDPolyInPolyOperatorCurrentRestriction_ERR_9210", "QDPolyOperators");
+  error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyFillSweepRibbonOpe_ERR_9239"));
+  error->SetDiagnosisList(diagnoses);
+  SetPendingError(error);
 }
 
 // What fills a gap comes from the guide there.

@@ -8,7 +8,6 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyBodyServices/ZEOQDPolyCellsUVPartition.h"
 #include "QDPolyBodyServices/ZEOQDPolyWireLayout.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDPolyAdaptiveExtrusionProfile.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
@@ -84,8 +83,12 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   struct Work {
     ZEOQDPolyWorkingObjects made;
     std::unique_ptr<ZEOQDPolyCellsUVPartition> contacts;
-    ZEOListPtrZEOKVXDiagnosis diagnoses;
-    std::vector<ZEORef<ZEOKVXDiagnosis>> owned;
+    // Gaps that the plane of their transition does not fill.
+    struct Misfit {
+      Chain border;
+      ZEOBody* plane;
+    };
+    std::vector<Misfit> misfits;
   };
   struct RecordedNumbers;
   void CountInputs(RecordedNumbers& numbers, ZEOListValZEOMathDirection& directions) const;
@@ -108,6 +111,7 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   HRESULT FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* transition, Work& work);
   HRESULT FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transition, Work& work);
   HRESULT FillByRibbon(Patch& fill, ZEOBody& guide, const ZEOMathDirection& along, Work& work);
+  void FailWithMisfits(const Work& work);
   void ReportFill(const Chain& guide, const ZEOListPtrZEOCell& cells);
   bool IsOnPlane(const Chain& border, ZEOBody& planarBody) const;
   ZEOBody* FillBorder(const Chain& border, ZEOBody* plane, Work& work);

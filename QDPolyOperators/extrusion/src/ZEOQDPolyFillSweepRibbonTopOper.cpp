@@ -5,13 +5,11 @@
 #include <cstdlib>
 #include <limits>
 
-#include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyFillSweepRibbonTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
@@ -51,13 +49,7 @@ int Ext::RunOperator() {
     isFilled = FillGap(fill, work) >= 0 && isFilled;
     if (HasBeenInterrupted()) return 1;
   }
-  if (work.diagnoses.Size() > 0) {
-    auto* error = new ZEOTopOpInError("QDPolyInPolyOperatorCurrentRestriction_ERR_9210", "QDPolyOperators");
-    error->SetNLSRequestParams(
-        ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyFillSweepRibbonOpe_ERR_9239"));
-    error->SetDiagnosisList(work.diagnoses);
-    SetPendingError(error);
-  }
+  if (!work.misfits.empty()) FailWithMisfits(work);
   if (!isFilled) return 1;
   _Patches.insert(_Patches.end(), fills.begin(), fills.end());
   ZEOBody* result = JoinPatches(work);

@@ -9,7 +9,7 @@
 
 // Other diagnoses show bodies of the caller.
 void ZEOQDPolyRemoveLocations(const ZEOError* dropped) {
-  constexpr int WithOwnBodies[] = {9204, 9205, 9217, 9218, 9232, 9233};
+  constexpr int WithOwnBodies[] = {9204, 9205, 9217, 9218, 9232, 9233, 9246};
   const auto* error = dynamic_cast<const ZEOTopOpInError*>(dropped);
   if (!error) return;
   for (const ZEOKVXDiagnosis* diagnosis : error->GetDiagnosisList()) {

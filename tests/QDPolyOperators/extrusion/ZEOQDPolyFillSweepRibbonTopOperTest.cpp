@@ -183,6 +183,12 @@ TEST_F(FillSweepRibbon, TellsThatAPlaneDoesNotFit) {
   const auto& diagnoses = dynamic_cast<const ZEOTopOpInError&>(*error).GetDiagnosisList();
   ASSERT_EQ(diagnoses.Size(), 1);
   EXPECT_STREQ(diagnoses[1]->GetMsgId().CStr(), "QDPolyInFillRibbonBadPlanarTransition_ERR_9246");
+  ZEOListPtrZEOBody borders, planes;
+  diagnoses[1]->GetLocation(borders, planes);
+  ASSERT_EQ(borders.Size(), 1);
+  ASSERT_EQ(planes.Size(), 1);
+  EXPECT_NEAR(GetLength(borders[1]->GetCells(1)), 8, 1e-9);
+  EXPECT_TRUE(ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(planes[1]));
 }
 
 TEST_F(FillSweepRibbon, JoinsSweepsInContact) {
