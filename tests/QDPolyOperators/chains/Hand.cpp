@@ -1,0 +1,214 @@
+#include "Hand.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <numbers>
+
+#include "QDPolyOperators/orm/Models.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
+#include "public/ZEOQDPolyLayDownTopOper.h"
+#include "support/ExactBodies.h"
+#include "support/InnerCells.h"
+
+namespace support {
+
+namespace {
+
+ZEOMathPoint GetInnerPoint(const ZEOCell& cell) {
+  ZEOMathPoint point;
+  cell.GetInnerPoint(point);
+  return point;
+}
+
+ZEOBody* GetResult(ZEOQDPolyTopOperator& oper) {
+  ZEOBody* result = nullptr;
+  ZEORef<ZEOError> error;
+  oper.RunAndGetResult(result, error.Out());
+  return result;
+}
+
+}  // namespace
+
+double Hand::Number(double low, double high) {
+  const double number = std::uniform_real_distribution(low, high)(_random);
+  return Flip() ? std::clamp(std::round(number), low, high) : number;
+}
+
+ZEOMathDirection Hand::Direction() {
+  if (Flip()) return OneOf<ZEOMathDirection>({ZEOMathI, ZEOMathJ, ZEOMathK});
+  return {Number(-1, 1), Number(-1, 1), Number(0.1, 1)};
+}
+
+void Hand::Add(ZEOBody& result) {
+  constexpr int enough = 5000;  // triangles; else later steps take long
+  const ZEOListPtrZEODomain domains = result.GetDomains();
+  if (domains.Size() == 0) return;
+  int kind = domains[1]->GetDimension();
+  for (const ZEODomain* domain : domains)
+    if (domain->GetDimension() != kind) return;
+  if (!ZEOTopTools::IsAKVXPolyhedralTopology(&result)) {
+    if (kind < 2) return;
+    kind = ExactKind;
+  }
+  if (kind != ExactKind && GetTriangles(result).corners.size() > enough) return;
+  _bodies.emplace_back(&result, kind);
+}
+
+bool Hand::HasTakenLatest() const {
+  return _bodies.empty() || std::ranges::find(_taken, _bodies.back().first) != _taken.end();
+}
+
+ZEOBody* Hand::Take(int kind) {
+  ZEOBody* taken = nullptr;
+  for (auto next = _bodies.rbegin(); !taken && next != _bodies.rend(); ++next) {
+    const bool isFree = std::ranges::find(_taken, next->first) == _taken.end();
+    if (next->second == kind && isFree && Count(1, 4) > 1) taken = next->first;
+  }
+  if (!taken) taken = Make(kind);
+  _taken.push_back(taken);
+  return taken;
+}
+
+ZEOBody* Hand::Make(int kind) {
+  if (kind == 0) return MakeLoneVertices(_factory, {Point(), Point()});
+  if (kind == 1) {
+    std::vector<ZEOMathPoint> points;
+    for (int k = Count(2, 5); k > 0; --k) points.push_back(Point());
+    if (points.size() > 2 && Flip()) points.push_back(points[0]);
+    return MakeWire(_factory, points);
+  }
+
+  const double size = Number(3, 8);
+  const ZEOMathPoint place(Number(0, 6), Number(0, 6), Number(0, 6));
+  if (kind == ExactKind && Flip()) {
+    return GetResultOf(ZEOPQDTopCreateSolidCylinder(&_factory, nullptr, place, place + size * Direction(),
+                                                    place + ZEOMathVector(0.1, 0.2, 0.3) * size));
+  }
+  Triangles mesh;
+  switch (kind == ExactKind ? 0 : Count(0, 5)) {
+    case 0:
+      mesh = MakeBox({0, 0, 0}, {size, Number(1, 8), Number(1, 8)});
+      break;
+    case 1:
+      mesh = MakePrism({{0, 0, 0}, {size, 0, 0}, {size, 2, 0}, {1, 2, 0}, {1, size, 0}, {0, size, 0}}, Number(1, 8));
+      break;
+    case 2:
+      mesh = MakeCylinder(size / 2, Number(1, 8), Count(5, 20));
+      break;
+    case 3:
+      mesh = MakeSphere(size / 2, Count(20, 300));
+      break;
+    default:
+      mesh = kind == 2 ? MakeSquare(2 * size, 4, 2) : MakeTiledCube(size, 2, 1);
+  }
+  if (Flip()) mesh.Turn(Direction(), Number(0, 3));
+  mesh.Move(place.GetX(), place.GetY(), place.GetZ());
+  if (kind == ExactKind) return MakeExactBody(_factory, mesh);
+  if (kind == 2 && mesh.groups.front() != mesh.groups.back() && Flip()) {  // without its last face
+    while (mesh.groups[mesh.corners.size() - 1] == mesh.groups.back()) mesh.corners.pop_back();
+    mesh.groups.resize(mesh.corners.size());
+  }
+  return MakeBody(_factory, mesh, kind == 3 ? Kind::Solid : Kind::Skin);
+}
+
+ZEOBody* Hand::Flawed() {
+  return MakeBody(_factory, MakeCube(Number(2, 5)).Append(MakeCube(4).Move(Number(1, 3), 1, 1)));
+}
+
+ZEOBody* Hand::Sheet() {
+  ZEOBody* skin = Skin();
+  const auto* shell = static_cast<ZEOShell*>(skin->GetDomain(1));
+  return skin->GetDomains().Size() == 1 && !shell->IsClosed() ? skin
+                                                              : MakeBody(_factory, MakeSquare(8, 4, 2), Kind::Skin);
+}
+
+ZEOBody* Hand::Plate() {
+  return MakeBody(_factory, MakeSquare(Number(2, 8), 4, 2).Move(Number(0, 4), Number(0, 4), 0), Kind::Skin);
+}
+
+ZEOBody* Hand::Outline() {
+  std::vector<ZEOMathPoint> points;
+  const double radius = Number(2, 6);
+  const int nbCorners = Count(3, 7);
+  for (int k = 0; k < nbCorners; ++k) {
+    const double angle = 2 * std::numbers::pi * k / nbCorners;
+    points.emplace_back(5 + radius * std::cos(angle), 5 + radius * std::sin(angle), 0);
+  }
+  points.push_back(points[0]);
+  return MakeWire(_factory, points);
+}
+
+Hand::Guide Hand::OpenWire() {
+  ZEOBody* body = Wire();
+  auto* wire = static_cast<ZEOWire*>(body->GetDomain(1));
+  if (wire->IsClosed()) {
+    body = MakeWire(_factory, {Point(), Point(), Point()});
+    wire = static_cast<ZEOWire*>(body->GetDomain(1));
+  }
+  return {body, wire->GetVertex(0), wire->GetVertex(wire->GetCells(1).Size())};
+}
+
+ZEOBody* Hand::WireOn(ZEOBody& skin) {
+  const std::unique_ptr<ZEOQDPolyBodyIntersectTopOper> section(
+      ZEOCreatePolyBodyIntersectTopOper(&_factory, nullptr, &skin, Make(2)));
+  section->SetLyingOnOperand(1, 1);
+  ZEOBody* wire = GetResult(*section);
+  return wire ? wire : Wire();
+}
+
+ZEOBody* Hand::WireIn(ZEOBody& skin) {
+  const ZEOCell& face = *OneCell(skin, 2);
+  const ZEOListPtrZEOCell corners = face.GetCells(0);
+  if (corners.Size() == 0) return Wire();
+  ZEOMathPoint corner;
+  static_cast<ZEOVertex*>(corners[1])->GetPoint(corner);
+  const ZEOMathPoint inner = GetInnerPoint(face);
+  ZEOBody* wire = MakeWire(_factory, {inner, inner + Number(0.1, 0.9) * (corner - inner)});
+  const std::unique_ptr<ZEOQDPolyLayDownTopOper> lay(ZEOCreatePolyLayDownTopOper(&_factory, nullptr, wire, &skin));
+  lay->SetDuplicationMode(0);
+  GetResult(*lay);
+  return wire;
+}
+
+ZEOBody* Hand::PointOn(const ZEOCell& cell) { return MakeLoneVertices(_factory, {GetInnerPoint(cell)}); }
+
+ZEOBody* Hand::WireFrom(const ZEOCell& cell, const ZEOMathDirection& direction) {
+  const ZEOMathPoint start = GetInnerPoint(cell);
+  return MakeWire(_factory, {start, start + Number(1, 5) * direction});
+}
+
+ZEOBody* Hand::WireAcross(const ZEOCell& cell) {
+  const ZEOMathPoint inner = GetInnerPoint(cell);
+  const ZEOMathVector way = Number(1, 5) * Direction();
+  return MakeWire(_factory, {inner - way, inner + way});
+}
+
+ZEORef<ZEOKVXOrmModel> Hand::Solids() {
+  const ZEOMathPlane slope = Plane();
+  return MakeBlockModel(Count(2, 4), OneOf({Filling::Tetrahedra, Filling::Prisms, Filling::Hexahedra, Filling::Mixed}),
+                        [&](const ZEOMathPoint& point) { return 0.5 + 0.1 * slope.GetSignedDistance(point); });
+}
+
+ZEORef<ZEOKVXOrmModel> Hand::Plates() {
+  ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));
+  const double xyz[] = {0, 0, 0, 1, 0, 0, 2, 0, 0, 0, 1, 0, 1, 1, 0, 2, 1, 0};
+  float densities[6];
+  for (float& density : densities) density = static_cast<float>(Number(0, 1));
+  const int ids[] = {1, 2}, nodes[] = {1, 2, 5, 4, 2, 3, 6, 5};
+  model->AddNodes(6, 1, xyz, densities);
+  model->AddElements(2, 5, ids, nodes, nullptr);
+  return model;
+}
+
+ZEOListPtrZEOCell Hand::PickCells(const ZEOBody& body, int dimension, int number) {
+  const ZEOListPtrZEOCell all = body.GetCells(dimension);
+  ZEOListPtrZEOCell picked;
+  while (all.Size() > 0 && number-- > 0) picked.AppendOnce(all[Count(1, all.Size())]);
+  return picked;
+}
+
+}  // namespace support

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <initializer_list>
+#include <random>
+#include <utility>
+#include <vector>
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "support/Bodies.h"
+
+namespace support {
+
+// What the steps of a chain have at hand: bodies, mostly the results of earlier steps, and random numbers. No body is
+// given twice to one step.
+class Hand {
+ public:
+  Hand(ZEOGeoFactory& factory, unsigned seed) : _factory(factory), _random(seed) {}
+
+  ZEOBody* Solid() { return Take(3); }
+  ZEOBody* Skin() { return Take(2); }
+  ZEOBody* Wire() { return Take(1); }
+  ZEOBody* Points() { return Take(0); }
+  ZEOBody* Body() { return Take(OneOf({3, 2, 1})); }
+  ZEOBody* SkinOrSolid() { return Take(OneOf({3, 2})); }
+  ZEOListPtrZEOBody Several(int dimension) { return {Take(dimension), Take(dimension), Take(dimension)}; }
+  ZEOBody* Exact() { return Take(ExactKind); }
+  ZEOBody* Flawed();   // solids that cross each other
+  ZEOBody* Sheet();    // one open shell
+  ZEOBody* Plate();    // a face in the plane z = 0
+  ZEOBody* Outline();  // a closed wire there
+  struct Guide {
+    ZEOBody* wire;
+    ZEOVertex *start, *end;
+  };
+  Guide OpenWire();
+
+  // Made to fit: wires where something cuts the skin, if anything does; a short wire that lies in one of its faces;
+  // a vertex, and straight wires, at an inner point of a cell.
+  ZEOBody* WireOn(ZEOBody& skin);
+  ZEOBody* WireIn(ZEOBody& skin);
+  ZEOBody* PointOn(const ZEOCell& cell);
+  ZEOBody* WireFrom(const ZEOCell& cell, const ZEOMathDirection& direction);
+  ZEOBody* WireAcross(const ZEOCell& cell);
+
+  ZEORef<ZEOKVXOrmModel> Solids();  // density fields
+  ZEORef<ZEOKVXOrmModel> Plates();
+
+  // Of a body: one cell, and some of them. Null, and an empty list, when it has none.
+  template <class Cell = ZEOCell>
+  Cell* OneCell(const ZEOBody& body, int dimension) {
+    return static_cast<Cell*>(PickCells(body, dimension, 1).Get(1));
+  }
+  template <class Cell = ZEOCell>
+  ZEOColl<Cell*> Cells(const ZEOBody& body, int dimension) {
+    ZEOColl<Cell*> cells;
+    for (ZEOCell* cell : PickCells(body, dimension, Count(1, 4))) cells.Append(static_cast<Cell*>(cell));
+    return cells;
+  }
+
+  // Half of the lengths and points are whole numbers, so that bodies often touch.
+  double Number(double low, double high);
+  int Count(int low, int high) { return std::uniform_int_distribution(low, high)(_random); }
+  bool Flip() { return Count(0, 1) == 1; }
+  short Side() { return Flip() ? 1 : -1; }
+  template <class T>
+  T OneOf(std::initializer_list<T> choices) {
+    return choices.begin()[Count(0, static_cast<int>(choices.size()) - 1)];
+  }
+  ZEOMathPoint Point() { return {Number(0, 10), Number(0, 10), Number(0, 10)}; }
+  ZEOMathDirection Direction();
+  ZEOMathPlane Plane() { return {Point(), Direction()}; }
+
+  // For the chain itself.
+  void Add(ZEOBody& result);
+  void StartStep() { _taken.clear(); }
+  bool HasTakenLatest() const;
+
+ private:
+  // Bodies are of a kind when all their domains are: the dimension, or one kind for exact ones with faces.
+  static constexpr int ExactKind = 4;
+  ZEOBody* Take(int kind);
+  ZEOBody* Make(int kind);
+  ZEOListPtrZEOCell PickCells(const ZEOBody& body, int dimension, int number);
+
+  ZEOGeoFactory& _factory;
+  std::mt19937 _random;
+  std::vector<std::pair<ZEOBody*, int>> _bodies;  // with their kinds
+  std::vector<ZEOBody*> _taken;
+};
+
+}  // namespace support

@@ -1,0 +1,386 @@
+// The operators that chains are made of. A new one is one more entry, wherever it fits.
+
+#include "Steps.h"
+
+#include "AllPublicHeaders.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "support/ExactBodies.h"
+
+namespace support {
+
+namespace {
+
+double KeepFirst(double first, double, double) { return first; }
+
+}  // namespace
+
+const std::vector<Step> Steps = {
+    // ---- Matter ----
+    {[](auto* factory, auto* data, Hand& hand) {
+       return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolUnion, hand.Solid(), hand.Solid());
+     },
+     [](double first, double second, double common) { return first + second - common; }},
+    {[](auto* factory, auto* data, Hand& hand) {
+       return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolRemoval, hand.Solid(), hand.Solid());
+     },
+     [](double first, double, double common) { return first - common; }},
+    {[](auto* factory, auto* data, Hand& hand) {
+       return ZEOCreatePolyRelimitBodyTopOper(factory, data, hand.Solid(), hand.Solid(), 1);
+     },
+     [](double, double, double common) { return common; }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolySplitVolumeTopOper(factory, data, hand.Solid(), hand.SkinOrSolid(), hand.Count(0, 2));
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+       return ZEOCreatePolyPartitioningTopOper(factory, data, hand.Solid(), {hand.Skin(), hand.SkinOrSolid()});
+     },
+     KeepFirst},
+    {[](auto* factory, auto* data, Hand& hand) {
+       auto* divider = ZEOCreatePolyBodyCellDividerTopOper(factory, data, *hand.Solid());
+       divider->SetStepLength(hand.Number(2, 9));
+       divider->SetBBoxMode(hand.Count(1, 3));
+       divider->EnableVolumeDivider();
+       return divider;
+     },
+     KeepFirst},
+    {[](auto* factory, auto* data, Hand& hand) {
+       auto* compatible = ZEOCreatePolyCompatibleTopOper(factory, data, {hand.Solid(), hand.Solid()}, nullptr);
+       if (hand.Flip()) compatible->EnableVolumicSimplifMode();
+       return compatible;
+     },
+     [](double first, double second, double common) { return first + second - common; }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* pad = ZEOCreatePolySweepPadPartitionTopOper(factory, data, hand.Sheet(), hand.Direction());
+      pad->SetTranslationValues({0, 1, hand.Number(1.5, 4)});
+      pad->SetGlobalSketch({{0.2, 0}, {hand.Number(0, 1), 1}, {0.2, 2}});
+      pad->AddLayerProfile(1, {1, 2}, 2, nullptr);
+      pad->AddLayerProfile(2, {2, 3}, 3, nullptr);
+      return pad;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* const limits[2] = {};
+      auto* pad = ZEOCreatePolyPadPocketTopOper(factory, data, hand.Solid(), hand.Outline(), limits, ZEOMathK);
+      pad->SetLimitToOffsetValue(0, hand.Number(-3, 0), 0);
+      pad->SetLimitToOffsetValue(1, hand.Number(1, 9), 0);
+      pad->SetBooleanType(hand.Count(1, 3));
+      return pad;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* sculpting = ZEOCreatePolySculptingTopOper(factory, data, hand.Solid());
+      sculpting->AddBodyToImprint(hand.Solid(), hand.Side(), hand.Flip(), 0);
+      return sculpting;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyVolumeByTrimTopOper(factory, data, hand.Skin(), hand.Skin(), hand.Side(), hand.Side());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* partition = ZEOCreatePoly3DPartitionTopOper(factory, data, hand.Skin());
+      partition->SetVolumeFilterMode(hand.Count(0, 2));
+      return partition;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) { return ZEOCreatePolyBodyCloseTopOper(factory, data, hand.Skin()); }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* cavities = ZEOCreatePolyCavityExtractTopOper(factory, data, hand.Several(hand.Count(2, 3)));
+      if (hand.Flip()) cavities->SetOpeningSize(hand.Number(0.1, 2));
+      cavities->SetExteriorWrap(hand.Flip());
+      return cavities;
+    }},
+
+    // ---- Shells ----
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* split = ZEOCreatePolySplitShellTopOper(factory, data, hand.Skin(), hand.SkinOrSolid(), hand.Side());
+      split->SetExtrapolationMode(hand.Flip());
+      return split;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* trim = ZEOCreatePolyTrimShellsTopOper(factory, data, hand.Skin(), hand.Skin(), hand.Side(), hand.Side());
+      trim->SetExtrapolationMode(hand.Flip());
+      return trim;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* join = ZEOCreatePolyBodyJoinTopOper(factory, data, hand.Several(hand.Count(2, 3)));
+      join->SetVolumeCreationMode(hand.Flip(), 0);
+      return join;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* skin = hand.SkinOrSolid();
+      return ZEOCreatePolyDisconnectShellTopOper(factory, data, skin, hand.WireOn(*skin));
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* sheet = hand.Sheet();
+      return ZEOCreatePolyDisconnectShellBoundaryTopOper(factory, data, sheet, hand.PointOn(*hand.OneCell(*sheet, 1)));
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+       ZEOBody* sheet = hand.Sheet();
+       auto* longer = ZEOCreatePolySkinExtrapolationTopOper(factory, data, sheet, hand.Number(0.1, 3),
+                                                            hand.Cells<ZEOEdge>(*sheet, 1));
+       longer->SetBorderMode(hand.Count(1, 2));
+       return longer;
+     },
+     nullptr, false},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, hand.SkinOrSolid());
+      offset->SetOffsetValue(hand.Number(-1, 1));
+      offset->SetMinimumAccuracyLevel(1);
+      if (hand.Flip()) offset->EnableThickSurfaceMode();
+      return offset;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      const double offsets[] = {hand.Number(-5, 0), hand.Number(0.5, 5)};
+      return ZEOCreatePolyLinearExtrusionTopOper(factory, data, hand.OneOf({hand.Wire(), hand.Skin()}),
+                                                 hand.Direction(), offsets);
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      const auto [guide, start, end] = hand.OpenWire();
+      const ZEOMathDirection up = hand.Direction();
+      return ZEOCreatePolyAdaptiveExtrusionTopOper(factory, data, guide, up, hand.WireFrom(*start, up),
+                                                   hand.WireFrom(*end, up), 1, 1);
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* sweep = ZEOCreatePolySweepDraftTopOper(factory, data, hand.OneOf({hand.Wire(), hand.Outline()}), ZEOMathK);
+      sweep->SetGlobalProfile({hand.Number(-3, 3), hand.Number(-3, 3)}, {0.2, hand.Number(0.5, 2)});
+      sweep->SetRoundedMode(hand.Flip());
+      if (hand.Flip()) sweep->EnableVolumeClosure();
+      return sweep;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      const auto [guide, start, end] = hand.OpenWire();
+      const ZEOMathDirection up = hand.Direction();
+      auto* ribbon = ZEOCreatePolyFillSweepRibbonTopOper(factory, data, guide);
+      for (const ZEOVertex* vertex : {start, end}) {
+        ZEOBody* rail = hand.WireFrom(*vertex, up);
+        ribbon->AddSweepProfileBody(rail, static_cast<ZEOWire*>(rail->GetDomain(1))->GetVertex(0));
+      }
+      return ribbon;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyRibbonWireWireTopOper(factory, data, hand.Wire(), hand.Wire(), hand.Side());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyFillWireTopOper(factory, data, hand.OneOf({hand.Wire(), hand.Outline()}));
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* plane = factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK));
+      auto* shell = ZEOCreatePolyShellFromClosedWireTopOper(factory, data, {hand.Outline(), hand.Outline()}, *plane);
+      shell->SetInputClashMode(hand.Count(0, 3));
+      return shell;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* faces = ZEOCreatePolyPlanarBooleanTopOper(factory, data, hand.Plate(), hand.Plate());
+      faces->SetBooleanType(hand.Count(1, 3));
+      return faces;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyPlanarPartitionTopOper(factory, data, hand.Outline(), ZEOMathPlane({0, 0, 0}, ZEOMathK));
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* body = hand.SkinOrSolid();
+      return ZEOCreatePolyShellBodyTopOper(factory, data, body, hand.Cells<ZEOFace>(*body, 2), hand.Flip());
+    }},
+
+    // ---- Wires ----
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyBodyIntersectTopOper(factory, data, hand.Skin(), hand.SkinOrSolid());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOListPtrZEOBody others = hand.Several(2);
+      return ZEOCreatePolyIntersectByMultiBodiesTopOper(factory, data, hand.Skin(), others);
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* wire = hand.Wire();
+      return ZEOCreatePolyBodyIntersectWireWireTopOper(factory, data, wire, hand.WireAcross(*hand.OneCell(*wire, 1)));
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyBodyIntersectWiresByShellTopOper(factory, data, hand.Wire(), hand.Skin());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolySplitWireTopOper(factory, data, hand.Wire(), hand.SkinOrSolid(), hand.Side());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* wire = hand.Wire();
+      return ZEOCreatePolyTrimWiresTopOper(factory, data, wire, hand.WireAcross(*hand.OneCell(*wire, 1)), hand.Side(),
+                                           hand.Side());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* plate = hand.Plate();
+      return ZEOCreatePolyTrimWiresOnSupportTopOper(factory, data, hand.WireOn(*plate), hand.WireOn(*plate), plate,
+                                                    hand.Side(), hand.Side());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* wire = hand.Wire();
+      return ZEOCreatePolyDisconnectWireByVtx(factory, data, wire, hand.PointOn(*hand.OneCell(*wire, 1)));
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyBodyJoinWiresTopOper(factory, data, hand.Several(1));
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyBoundaryTopOper(factory, data, hand.SkinOrSolid(), nullptr, nullptr, hand.Count(0, 2));
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* parting = ZEOCreatePolyPartingLineTopOper(factory, data, hand.SkinOrSolid(), hand.Direction(), 0.0);
+      if (hand.Flip()) parting->EnableWireMode(hand.Flip(), hand.Flip());
+      return parting;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* silhouette = ZEOCreatePolySilhouetteTopOper(factory, data, hand.Several(3));
+      silhouette->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, hand.Direction()), hand.Flip());
+      return silhouette;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOMathPlane plane = hand.Plane();
+      return ZEOCreatePolyPlanarProjectionTopOper(factory, data, hand.Several(1), plane);
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyDirectionalProjectionTopOper(factory, data, hand.Wire(), hand.SkinOrSolid(),
+                                                       hand.Direction());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyNormalProjectionTopOper(factory, data, hand.OneOf({hand.Wire(), hand.Points()}),
+                                                  hand.SkinOrSolid());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* skin = hand.SkinOrSolid();
+      return ZEOCreatePolyLayDownTopOper(factory, data, hand.WireOn(*skin), skin);
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody *skin = hand.Skin(), *wire = hand.WireIn(*skin);
+      return ZEOCreatePolyExtrapolWireOnShellTopOper(factory, data, wire, skin, {hand.OneCell(*wire, 0)},
+                                                     wire->GetDomains());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* flat = MakeExactBody(*factory, MakeSquare(hand.Number(5, 9)).Move(3, 3, 0), Kind::Skin);
+      auto* face = hand.OneCell<ZEOFace>(*flat, 2);
+      auto* unfold = ZEOCreatePolyUnfoldWireTopOper(factory, data, hand.Outline(), flat, flat);
+      unfold->SetUnfoldMappingOfFaces({face}, {face}, nullptr);
+      return unfold;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      const ZEOMathPlane ground({0, 0, 0}, ZEOMathK);
+      auto* parallel = ZEOCreatePolyPlanarParallelTopOper(factory, data, hand.Outline(), ground);
+      parallel->SetOffsetValue(hand.Number(-3, 3));
+      parallel->SetRoundedMode(hand.Flip());
+      return parallel;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody *skin = hand.Skin(), *wire = hand.WireOn(*skin);
+      auto* parallel = ZEOCreatePolyDirectionalParallelTopOper(factory, data, wire, skin, ZEOMathK);
+      parallel->SetOffsetValue(hand.Number(-2, 2));
+      parallel->SetRoundedMode(hand.Flip());
+      return parallel;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* draft = ZEOCreatePolyDraftOffsetWireTopOper(factory, data, hand.Wire(), hand.Direction());
+      draft->SetDraftAngle(hand.Number(0.1, 3));
+      draft->SetOffsetValue(hand.Number(-2, 2));
+      return draft;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* optimizer = ZEOCreatePolyWireOptimizerTopOper(factory, data, hand.Wire());
+      optimizer->SetChordalDeviation(hand.Number(0.01, 1));
+      return optimizer;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* smoother = ZEOCreatePolyWireSmootherTopOper(factory, data, hand.Wire(), 0);
+      smoother->EnableInputSubdivision(hand.Number(0.2, 2));
+      smoother->SetChordalDeviation(hand.Number(0.01, 0.5));
+      return smoother;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* reducer = ZEOCreatePolyWireBodyReducerTopOper(factory, data, hand.Outline(), 1);
+      reducer->SetMinimalDistance(hand.Number(0.1, 2), hand.Flip());
+      return reducer;
+    }},
+
+    // ---- Points ----
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyBodyExtremumTopOper(factory, data, hand.Body(), hand.Count(0, 1), hand.Direction(),
+                                              hand.Point());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* skin = hand.Skin();
+      return ZEOCreatePolyOffsetVtxOnShellTopOper(factory, data, hand.PointOn(*hand.OneCell(*skin, 2)), skin,
+                                                  hand.Number(0.1, 3), hand.Direction());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* wire = static_cast<ZEOWire*>(hand.Wire()->GetDomain(1));
+      return ZEOCreatePolyOffsetVtxOnWireTopOper(factory, data, wire, wire->GetVertex(0), hand.Number(0, 1),
+                                                 ZEOLengthRelative);
+    }},
+
+    // ---- Any bodies ----
+    {[](auto* factory, auto* data, Hand& hand) {
+      ZEOBody* body = hand.Body();
+      return ZEOCreatePolyExtractCellsTopOper(factory, data, body, hand.Cells(*body, hand.Count(1, 2)), hand.Flip());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* clash = ZEOCreatePolyClashTopOper(factory, data, *hand.Body(), *hand.Body());
+      clash->SetOnlyDiagnosticRequired(hand.Flip());
+      return clash;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* enclosure = ZEOCreatePolyBodyEnclosureTopOper(factory, data, {hand.Body(), hand.Exact()});
+      enclosure->SetPrimitiveType(hand.Count(0, 3));
+      return enclosure;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* decimator = ZEOCreatePolyBodyDecimateTopOper(factory, data, hand.Body());
+      decimator->SetChordalDeviation(hand.Number(0.01, 0.5));
+      return decimator;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyBodyCheckerCleanerTopOper(factory, data, hand.OneOf({hand.Body(), hand.Flawed()}));
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreateConverterPolyToExactBody(factory, data, hand.Body());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreateConverterToPolyhedralBody(factory, data, hand.Exact());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyGeoTessBodyTopOper(factory, data, hand.Exact(), nullptr);
+    }},
+
+    // ---- Density fields ----
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* surface = ZEOCreatePolyhedralORMIsoSurface(factory, data, hand.Solids().Get());
+      surface->SetIsoValue(hand.Number(0.1, 0.9));
+      surface->SetVolumePartitionMode(hand.Flip());
+      return surface;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* curves = ZEOCreatePolyhedralORMIsoCurves(factory, data, hand.Plates().Get());
+      curves->SetIsoValues({hand.Number(0.1, 0.4), hand.Number(0.5, 0.9)});
+      return curves;
+    }},
+    {[](auto* factory, auto*, Hand& hand) {
+      return ZEOCreatePolyhedralORMModelEditor(factory, nullptr, hand.Solids().Get(), hand.Flip());
+    }},
+    {[](auto* factory, auto*, Hand& hand) {
+      return ZEOCreatePolyhedralORMAnalyzer(factory, nullptr, hand.Solids().Get());
+    }},
+
+    // ---- Measures ----
+    {[](auto* factory, auto*, Hand& hand) { return ZEOCreateQDPolyBodyChecker(factory, nullptr, hand.Body()); }},
+    {[](auto* factory, auto*, Hand& hand) {
+      return ZEOCreatePolyMassProperties3DGeoOper(factory, nullptr, hand.Body());
+    }},
+    {[](auto* factory, auto*, Hand& hand) {
+      auto* distance = ZEOCreateQDPolyDistanceBodyBodyOp(factory, nullptr, hand.Body(), hand.Body());
+      distance->SetDistanceType(hand.OneOf({ZEODistanceMinimum, ZEODistanceMaximum}));
+      distance->SetDistanceMode(ZEODistanceGeneral);
+      return distance;
+    }},
+    {[](auto* factory, auto*, Hand& hand) { return ZEOCreateAdvancedBoundingBoxOper(factory, nullptr, hand.Body()); }},
+    {[](auto* factory, auto*, Hand& hand) {
+      return ZEOCreateAdvancedBoundingBoxWireOper(factory, nullptr, hand.Wire());
+    }},
+    {[](auto* factory, auto*, Hand& hand) {
+      auto* tessellation = ZEOCreatePolyMultiBodyTessOper(factory, nullptr);
+      tessellation->AddTopology(*hand.Exact());
+      tessellation->AddTopology(*hand.Exact());
+      return tessellation;
+    }},
+};
+
+}  // namespace support
