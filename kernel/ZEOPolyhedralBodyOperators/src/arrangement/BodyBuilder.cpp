@@ -570,9 +570,9 @@ void BodyBuilder::ChooseVertices() {
   const Band& band = _mesh.band;
   for (int i = 0; i < band.GetNbVertices(); ++i)
     if (band.shared[i] && band.mergedInto[i] == i) candidates.push_back(_mesh.GetBandVertex(i));
-  std::erase_if(candidates, [&](int vertex) { return !_rule.KeepVertex(_arrangement, vertex + 1); });
   std::sort(candidates.begin(), candidates.end());
   candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
+  std::erase_if(candidates, [&](int vertex) { return !_rule.KeepVertex(_arrangement, vertex + 1); });
   if (!candidates.empty()) {
     for (const Edge& edge : _edge) used.insert(used.end(), edge.vertex.begin(), edge.vertex.end());
     for (const BarUse& use : _core.regions.use)

@@ -39,7 +39,10 @@ RawVector<int> SelectNearOtherLumps(const Operand& operand, double margin, std::
   ZEOMathBox common;
   ZEOBoxTree tree;
   const std::vector<int> order = tree.Build(boxes);
-  const auto doMeet = [&](const ZEOMathBox& one, const ZEOMathBox& two) { return one.IsIntersecting(two, margin); };
+  // Thousands of lumps may all meet around one line.
+  const auto doMeet = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
+    return one.IsIntersecting(two, margin) && !common.IsContaining(GetCommonBox({one, two}, margin));
+  };
   tree.ForEachOwnPair(doMeet, [&](int one, int two) {
     common.Add(GetCommonBox({boxes[order[one]], boxes[order[two]]}, margin));
   });
@@ -52,13 +55,35 @@ RawVector<int> SelectNearOtherLumps(const Operand& operand, double margin, std::
   return near;
 }
 
+constexpr double Parallel = 1e-10;  // square of a sine
+
 // Whether two triangles lie on each other with opposite normals.
 bool AreInContact(const Checks::Corners& one, const Checks::Corners& two, double reach) {
   const ZEOMathVector normal = one.GetNormal(), other = two.GetNormal();
-  constexpr double Parallel = 1e-10;  // square of a sine
   return normal * other < 0 && (normal ^ other).SquareNorm() <= Parallel * normal.SquareNorm() * other.SquareNorm() &&
          std::fabs((two.at[0] - one.at[0]) * normal) <= reach * normal.Norm() &&
          Checks::GetDepth(one, two).inPlanes > reach;
+}
+
+// Numbers for the corners of some triangles, the same ones for all in one place.
+std::vector<std::array<int, 3>> NumberPlaces(const Operand& operand, std::span<const int> triangles) {
+  struct Corner {
+    std::array<double, 3> place;
+    int number;
+  };
+  std::vector<Corner> corners;
+  for (const int triangle : triangles)
+    for (const int vertex : operand.corner[triangle]) {
+      const ZEOMathPoint& place = operand.position[vertex];
+      corners.push_back({{place.GetX(), place.GetY(), place.GetZ()}, static_cast<int>(corners.size())});
+    }
+  std::ranges::sort(corners, {}, &Corner::place);
+  std::vector<std::array<int, 3>> numbers(triangles.size());
+  for (std::size_t i = 0, first = 0; i < corners.size(); ++i) {
+    if (corners[i].place != corners[first].place) first = i;
+    numbers[corners[i].number / 3][corners[i].number % 3] = static_cast<int>(first);
+  }
+  return numbers;
 }
 
 // Whether some of the triangles near other lumps lie on each other.
@@ -77,8 +102,11 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
         item.box.Add(axis, corner.GetCoord(axis) - reach, corner.GetCoord(axis) + reach);
     return item;
   };
+  BoxTree::GetVertices getVertices;
+  if (constexpr int Many = 100; operand.nbLumps > Many)  // they may have corners in common places
+    getVertices = [places = NumberPlaces(operand, near)](int i) { return places[i]; };
   BoxTree tree;
-  tree.Build(near.size(), getItem, getCorners, 2 * reach);
+  tree.Build(near.size(), getItem, getCorners, 2 * reach, getVertices, 2 * std::sqrt(Parallel));
   const RawVector<int> contacts = tree.Collect<int>([&](int i, int j, std::vector<int>& list) {
     if (AreInContact(getCorners(i), getCorners(j), reach)) list.push_back(i);
   });
