@@ -22,6 +22,7 @@
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOExtTopOperator.h"
+#include "ZEOTopologicalObjects/ZEOKVXTQBScaleManager.h"
 #include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "support/Bodies.h"
 
@@ -89,8 +90,9 @@ class OperatorTest : public testing::Test {
   ZEOTopData topData;
   HRESULT code = S_OK;
   ZEORef<ZEOError> error;
-  bool checksJournal = true;    // Off where a journal leaves something out on purpose.
-  bool comparesRecords = true;  // Off where a test replays at another size or in another factory.
+  bool checksJournal = true;         // Off where a journal leaves something out on purpose.
+  bool comparesRecords = true;       // Off where a test replays at another size or in another factory.
+  bool replaysInLargerUnit = false;  // On where a larger unit must give the same.
 
  private:
   // Replays what the run records, if it succeeds. The replay is recorded too, and both records must hold the same: else
@@ -117,6 +119,10 @@ class OperatorTest : public testing::Test {
         EXPECT_TRUE(isSame) << "The replay records other inputs or options.";
         std::filesystem::remove(again);
       }
+      if (!replaysInLargerUnit) continue;
+      ZEOKVXTQBScaleManager::SetReplayScale(1000);
+      EXPECT_EQ(ZEOKVXReplayRecord(record.path().c_str(), report), S_OK) << "In a larger unit: " << text.CStr();
+      ZEOKVXTQBScaleManager::SetReplayScale(1);
     }
     std::filesystem::remove_all(folder);
   }

@@ -15,6 +15,8 @@ class StripTest : public support::OperatorTest {
  protected:
   using Points = std::vector<ZEOMathPoint>;
 
+  StripTest() { replaysInLargerUnit = true; }
+
   // One edge for each line; each begins where the one before ends. Closed when the last one ends at the start.
   ZEOBody* MakeWire(const std::vector<Points>& lines) {
     ZEOBody* body = polyFactory.CreateBody();

@@ -223,7 +223,7 @@ bool ZEOQDPolyPlanarProjectWiresEngine::ComputeTangent(const ZEOPolyVertex2D* ve
       if (edge.GetStartVertex() == end && evaluate.EvalTangentOnEdge(edge, 1, atEnd) == S_OK) sum = sum + side * atEnd;
       if (edge.GetEndVertex() == end && evaluate.EvalTangentOnEdge(edge, -1, atEnd) == S_OK) sum = sum - side * atEnd;
     }
-    if (sum.Norm() <= _Tolerance.LargeEpsgForLengthTest()) continue;
+    if (sum.Norm() <= _Tolerance.LargeEpsgForRelativeTest()) continue;
 
     ZEOMathPoint point, ahead;
     ZEOMathPoint2D image;

@@ -101,17 +101,17 @@ HRESULT ZEOQDPolyVertexBisectorEngine::ComputeBisectorPlane() {
   ZEOMathPoint origin;
   if (!point || !point->GetMathPoint(origin)) return E_FAIL;
 
-  const double least = _Tolerance.SquareEpsgForLengthTest();
+  const double least = _Tolerance.EpsgForRelativeTest();
   const ZEOMathDirection& direction = _Plane.GetNormal();
   std::vector<ZEOMathVector> across;
   for (const ZEOMathVector& tangent : FindTangents(*point)) {
     const ZEOMathVector normal = direction ^ tangent;
-    if (normal.SquareNorm() > least) across.push_back(ZEOMathDirection(normal));
+    if (normal.Norm() > least) across.push_back(ZEOMathDirection(normal));
   }
   if (across.empty()) return E_FAIL;
   if (across.size() == 2) _HalfAngle = across[0].GetAngleTo(across[1]) / 2;
   const ZEOMathVector mean = across.size() == 2 ? across[0] + across[1] : across[0];
-  return mean.SquareNorm() > least ? _BisectorPlane.Set(origin, mean, direction) : E_FAIL;
+  return mean.Norm() > least ? _BisectorPlane.Set(origin, mean, direction) : E_FAIL;
 }
 
 // Null also for a vertex on several wires.

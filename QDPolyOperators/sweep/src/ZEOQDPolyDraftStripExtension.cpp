@@ -151,11 +151,11 @@ void Engine::ExtendDeviations(ZEOQDPolyDraftStripOptions& values) const {
     const ZEOMathDirection way(target - from);
     const double lean = (way ^ _Plane.GetNormal()).Norm();
     double distance = length;
-    if (lean > _Tolerance.ResolutionForLengthTest()) {
+    if (lean > _Tolerance.LargeEpsgForAngleTest()) {
       distance = std::fabs(std::sin(angle) * length) / lean;
       const int directed = newType < 0 ? values.directedVertices.Locate(next) : 0;
       ZEOMathVector2D inPlane;
-      if (directed && ProjectVectorOnProfilePlane(way, inPlane)) {
+      if (directed && ProjectVectorOnProfilePlane(target - from, inPlane)) {
         const double cosine = std::fabs(values.planarDirections[directed - 1] * inPlane);
         if (cosine > _Tolerance.LargeEpsgForAngleTest()) distance /= cosine;
       }

@@ -63,7 +63,7 @@ HRESULT Constraint::Compute(const Profile& profile, const ZEOMathDirection& dire
   if (!FindTangent(*wire, extremity, tangent) || GetWorkingVertex().GetPoint(origin) < 0) return E_FAIL;
   const ZEOMathVector across = direction ^ tangent;
   const double cosine = std::fabs(std::cos(deviationAngle));
-  if (cosine < leastAngle || across.SquareNorm() < tolerance.SquareEpsgForLengthTest()) return E_FAIL;
+  if (cosine < leastAngle || across.Norm() < tolerance.EpsgForRelativeTest()) return E_FAIL;
 
   // The way of the profile across the wire, within the plane.
   const ZEOMathDirection left(across), along(left ^ direction);

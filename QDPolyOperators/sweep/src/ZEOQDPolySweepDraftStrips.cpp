@@ -40,7 +40,7 @@ HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const
 
 // All profiles must agree.
 HRESULT Ext::FindProfileSides(const std::vector<Profile>& profiles, std::vector<short>& sides) const {
-  const double least = _Tolerance.LargeEpsgForLengthTest();
+  const double least = _Tolerance.LargeEpsgForRelativeTest();
   std::vector<const Profile*> all;
   if (options.globalProfile) all.push_back(&*options.globalProfile);
   for (const Profile& profile : profiles) all.push_back(&profile);

@@ -184,7 +184,7 @@ std::optional<ZEOMathVector> ZEOQDPolyDraftOffsetWireEngine::MoveTangent(const Z
   const ZEOMathVector& normal = _Plane.GetNormal();
   const double rise = tangent * normal, height = GetHeight(GetPosition(vertex));
   const ZEOMathVector inPlane = tangent - rise * normal;
-  if (inPlane.Norm() <= _Tolerance.LargeEpsgForLengthTest()) return {};
+  if (inPlane.Norm() <= _Tolerance.LargeEpsgForRelativeTest()) return {};
   const ZEOMathVector side = _Options.OffsetSide * ZEOMathDirection(normal ^ inPlane);
   return ZEOMathDirection(inPlane + std::copysign(GetSlope(_Draft.angle), height) * rise * side);
 }

@@ -161,7 +161,7 @@ ZEOQDPolyDraft ZEOQDPolyDraftOffsetWireTopExt::ReadDraft(const ZEOWire& wire) co
     if (const ZEOMathDirection* local = options.directions.Find(vertex)) {
       const ZEOMathVector2D inPlane(*local * _Plane.GetFirstDirection(), *local * _Plane.GetSecondDirection());
       // One that the plane doesn't show repeats the one before it.
-      if (inPlane.Norm() > _Tolerance.ResolutionForLengthTest()) direction = ZEOMathDirection2D(inPlane);
+      if (inPlane.Norm() > _Tolerance.LargeEpsgForAngleTest()) direction = ZEOMathDirection2D(inPlane);
       draft.directions[&vertex] = direction;
     }
   }

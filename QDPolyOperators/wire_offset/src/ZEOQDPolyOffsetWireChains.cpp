@@ -244,7 +244,7 @@ std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::ComputeTangent(const Sou
 std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::MoveTangent(const ZEOMathVector& tangent,
                                                                     const ZEOVertex&) const {
   const ZEOMathVector inPlane = tangent - (tangent * _Plane.GetNormal()) * _Plane.GetNormal();
-  if (inPlane.Norm() <= _Tolerance.LargeEpsgForLengthTest()) return {};
+  if (inPlane.Norm() <= _Tolerance.LargeEpsgForRelativeTest()) return {};
   return ZEOMathDirection(inPlane);
 }
 
