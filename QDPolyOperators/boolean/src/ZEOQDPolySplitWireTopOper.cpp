@@ -55,7 +55,7 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
   bool SelectPieces(const Disconnection& cut, const ZEOQDPolyCutterSide* sides, Selection& selection) const;
   bool SelectPiecesByCells(const Disconnection& cut, Selection& selection) const;
   void SelectWires(const ZEOListPtrZEODomain& wires, const ZEOQDPolyCutterSide* sides, Selection& selection) const;
-  HRESULT BuildResult(const Selection& selection, const ZEOMapOfPtrToPtr& cutters);
+  HRESULT BuildResult(const ZEOBody& wires, const Selection& selection, const ZEOMapOfPtrToPtr& cutters);
 
   const Kind _Kind;
   ZEOBody &_Wire, &_Cutter;
@@ -80,7 +80,7 @@ int ZEOQDPolySplitWireTopExt::RunOperator() {
     Selection selection;
     if (MakeSides(sides, working) < 0) return E_FAIL;
     SelectWires(_Wire.GetDomains(1), sides.get(), selection);
-    code = BuildResult(selection, {});
+    code = BuildResult(_Wire, selection, {});
   } else {
     code = Split(*points);
   }
@@ -125,7 +125,7 @@ HRESULT ZEOQDPolySplitWireTopExt::Split(ZEOBody& points) {
   }
   ZEOMapOfPtrToPtr cutters;
   cut->GetMapOfNewVertices(cutters);
-  return BuildResult(selection, cutters);
+  return BuildResult(*cut.GetResult(), selection, cutters);
 }
 
 // None where the order of the cuts tells the sides.
@@ -301,12 +301,14 @@ void ZEOQDPolySplitWireTopExt::SelectWires(const ZEOListPtrZEODomain& wires, con
     if (side == options.side) {
       selection.wires.Append(wire);
     } else {
-      selection.dropped.Append(wire->GetCells());
+      selection.dropped.Append(wire->GetCells(1));
     }
   }
 }
 
-HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const Selection& selection, const ZEOMapOfPtrToPtr& cutters) {
+// The selection is one of these wires.
+HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const ZEOBody& wires, const Selection& selection,
+                                              const ZEOMapOfPtrToPtr& cutters) {
   ZEOListPtrZEODomain created;
   ZEOBody* result = nullptr;
   if (selection.edges.Size() > 0) {
@@ -335,7 +337,11 @@ HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const Selection& selection, const 
       journal->ReportCreation(sources, end);
     }
   }
-  if (selection.dropped.Size() > 0) journal->ReportDeletion(ZEOListPtrZEOGeometry(selection.dropped));
+  ZEOListPtrZEOGeometry deleted(selection.dropped);
+  for (ZEOCell* vertex : wires.GetCells(0)) {
+    if (vertex->IsOnBorder(wires) && !(result && result->IsHolding(*vertex))) deleted.Append(vertex);
+  }
+  if (deleted.Size() > 0) journal->ReportDeletion(deleted);
   return S_OK;
 }
 

@@ -151,13 +151,14 @@ class TopSplit : public ZEOExactTopOperator<ZEOIPQDTopSplit> {
         AddWire(_Factory, *result, piece.chain);
       }
     }
-    if (GetJournal()) WriteJournal(cutter, pieces, *GetJournal());
+    if (GetJournal()) WriteJournal(cutter, pieces, *result, *GetJournal());
     return 0;
   }
 
   bool AppendPieces(ZEOWire& wire, const ZEOWireCutter& cutter, std::vector<Piece>& pieces) const;
   bool Select(const ZEOWireCutter& cutter, std::vector<Piece>& pieces) const;
-  void WriteJournal(const ZEOWireCutter& cutter, const std::vector<Piece>& pieces, ZEOKVXJournalList& journal) const;
+  void WriteJournal(const ZEOWireCutter& cutter, const std::vector<Piece>& pieces, const ZEOBody& result,
+                    ZEOKVXJournalList& journal) const;
 
   ZEOBody& _Wire;
   const short _Side;
@@ -229,7 +230,7 @@ bool TopSplit::Select(const ZEOWireCutter& cutter, std::vector<Piece>& pieces) c
   return true;
 }
 
-void TopSplit::WriteJournal(const ZEOWireCutter& cutter, const std::vector<Piece>& pieces,
+void TopSplit::WriteJournal(const ZEOWireCutter& cutter, const std::vector<Piece>& pieces, const ZEOBody& result,
                             ZEOKVXJournalList& journal) const {
   ZEOSetOfPtr kept;
   for (const Piece& piece : pieces) {
@@ -247,6 +248,16 @@ void TopSplit::WriteJournal(const ZEOWireCutter& cutter, const std::vector<Piece
       journal.ReportDeletion(edge);
     } else {
       journal.Report(images.Size() == 1 ? ZEOKVXJournal::Modification : ZEOKVXJournal::Subdivision, {edge}, images);
+    }
+  }
+  for (ZEOCell* vertex : _Wire.GetCells(0)) {
+    if (vertex->IsOnBorder(_Wire) && !result.IsHolding(*vertex)) journal.ReportDeletion(vertex);
+  }
+  for (ZEOCell* vertex : result.GetCells(0)) {
+    ZEOVertex* origin = nullptr;
+    const bool isNew = vertex->IsOnBorder(result) && !_Wire.IsHolding(*vertex);
+    if (isNew && cutter.IsCut(static_cast<ZEOVertex&>(*vertex), &origin) && origin) {
+      journal.ReportCreation({origin}, vertex);
     }
   }
 }

@@ -25,6 +25,19 @@ class SplitWire : public OperatorTest {
     return MakeBody(factory, wall.Move(x, 0, 0), Kind::Skin);
   }
   ZEOBody* MakePlane(double x) { return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))); }
+
+  // What has become of the ends of the wires must be in the result.
+  void ExpectEndsInJournal(const ZEOBody& wires, const ZEOBody* result) const {
+    for (const ZEODomain* domain : wires.GetDomains(1)) {
+      ZEOVertex* ends[2] = {};
+      static_cast<const ZEOWire*>(domain)->GetExtremities(ends[0], ends[1]);
+      for (const ZEOVertex* end : ends) {
+        ZEOListPtrZEOGeometry lasts;
+        if (end) journal->FindLasts(end, lasts, 0);
+        for (ZEOGeometry* last : lasts) EXPECT_TRUE(result && result->IsHolding(static_cast<ZEOVertex&>(*last)));
+      }
+    }
+  }
 };
 
 TEST_F(SplitWire, KeepsASide) {
@@ -85,6 +98,7 @@ TEST_F(SplitWire, KeepsASide) {
         const double length = side == 1 ? test.left : side == -1 ? test.right : test.left + test.right;
         EXPECT_NEAR(result ? GetLength(*result) : 0, length, 1e-3);
       }
+      ExpectEndsInJournal(*test.wire, result);
       factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
