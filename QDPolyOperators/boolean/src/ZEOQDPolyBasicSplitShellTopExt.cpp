@@ -18,7 +18,9 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   if (GetPendingError() || !operands[0]) return E_FAIL;
   if (!operands[1]) return _HalfSpaceMode ? ReportIfNothingStays(BuildResult(nullptr, side)) : S_FALSE;
   const bool isSelected = _Observer.HasKeepRemoveCellsSpecification(0);
-  if (side != 1 && side != -1 && side != 0 && !isSelected) return E_FAIL;
+  // Unless the plane of a half space cuts nothing.
+  const bool isUndecided = side != 1 && side != -1 && side != 0 && !isSelected;
+  if (isUndecided && !_HalfSpaceMode) return E_FAIL;
 
   ZEOPolyBodyOverlayOptions overlay = _OverlayOptions;
   // Wires on the shell lie up to a resolution beside it, and the cut moves them as far again.
@@ -33,7 +35,7 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
     return E_FAIL;
   }
   const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
-  if (!polyResult && !(_HalfSpaceMode && isPlane)) return E_FAIL;
+  if (polyResult ? isUndecided : !(_HalfSpaceMode && isPlane)) return E_FAIL;
   return ReportIfNothingStays(isSelected ? BuildResultWithCellsPacks({1, 0}, polyResult.Get())
                                          : BuildResult(polyResult.Get(), side));
 }

@@ -152,6 +152,7 @@ TEST_F(SplitShell, AnswersWhenNothingIsCut) {
       {"half space around it", MakePlane(7), 1, HalfSpace, nullptr, 16},
       {"half space beside", MakePlane(7), -1, HalfSpace, nullptr, 0},
       {"half space under it", MakePlane(0, {0, 0, 1}), 1, HalfSpace, nullptr, 16},
+      {"plane under it, without side", MakePlane(0, {0, 0, 1}), 2, HalfSpace, nullptr, 16},
       {"half space over it", MakePlane(0, {0, 0, 1}), -1, HalfSpace, nullptr, 0},
       {"half space of a wall", wall, 1, HalfSpace, "TopOpInHybOpSplitHalfSpace_ERR_7565", 0},
       {"ending inside", MakeBody(factory, MakeWall(1, 2), Kind::Skin), 1, [](auto&) {},
