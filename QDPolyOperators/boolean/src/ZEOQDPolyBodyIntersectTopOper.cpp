@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
@@ -90,8 +91,12 @@ HRESULT ZEOQDPolyBodyIntersectTopExt::CutByPlane(int operand, ZEOPlane& plane, s
   ZEOQDPolyPlaneSectionEngine section(_PolyFactory, *_Operands[1 - operand], GetSoftwareConfiguration(),
                                       plane.GetPlane(), static_cast<short>(isAlong ? orientation : -orientation));
   section.SetReferenceFace(ZEOKVXCast<ZEOFace>(_Operands[operand]->GetDomain(1)->GetCell(1)));
-  section.SetJournal(GetWorkingJournal());
+  const ZEOTopData topData = MakeChildTopData();
+  section.SetJournal(topData.GetJournal());
   HRESULT code = section.Run();
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
+    if (journal) journal->InsertCopy(*topData.GetJournal());
+  }
   ZEOQDPolyWorkingObjects working;
   ZEOBody* result = code >= 0 ? working.Add(section.TakeResult()) : nullptr;
   if (result) {

@@ -141,7 +141,9 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::IntersectExact(ZEOBody*& points) {
   }
   working.Add(exact);
   if (!exact || exact->GetDimension() != 0) return S_OK;
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*topData.GetJournal());
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
+    if (journal) journal->InsertCopy(*topData.GetJournal());
+  }
   ZEOQDPolySubOperator convert(MakeChildTopData(), [&](ZEOTopData* data) {
     return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, data, exact);
   });

@@ -14,8 +14,19 @@ class Intersection : public OperatorTest {
   ZEOBody* Intersect(ZEOBody* first, ZEOBody* second, bool isDirect, short level = ZEOKVXDefaultLevel) {
     NewTopData()->SetSoftwareConfiguration(ZEORef(GetKVXSoftwareConfiguration(level)).Get());
     auto* oper = ZEOCreatePolyBodyIntersectTopOper(factory.Get(), &topData, first, second);
-    if (oper) oper->SetDirectAxisSystem(isDirect);
-    return Run(oper);
+    if (!oper) return nullptr;
+    oper->SetDirectAxisSystem(isDirect);
+    oper->EnableCellTracker();
+    ZEORef<ZEOKVXCellTracker> tracker;
+    ZEOBody* result = Run(oper, [&] { tracker.Reset(oper->CreateCellTracker()); });
+    if (!result) return nullptr;
+    for (ZEOCell* cell : result->GetCells(result->GetDimension())) {
+      for (ZEOBody* operand : {first, second}) {
+        ZEOListPtrZEOCell origins;
+        EXPECT_EQ(tracker->GetOrigins(cell, operand, result, origins), S_OK);
+      }
+    }
+    return result;
   }
   // In z = 0.2.
   ZEOBody* MakePlane(const ZEOMathVector& normal) {

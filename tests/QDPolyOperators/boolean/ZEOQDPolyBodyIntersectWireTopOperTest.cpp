@@ -69,7 +69,10 @@ TEST_F(WireIntersection, FindsWhereWiresMeetOthers) {
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
     const int nbObjects = factory->GetNbObjects();
-    ZEOBody* result = Run(ZEOCreatePolyBodyIntersectWireTopOper(factory.Get(), NewTopData(), test.first, test.second));
+    auto* oper = ZEOCreatePolyBodyIntersectWireTopOper(factory.Get(), NewTopData(), test.first, test.second);
+    oper->EnableCellTracker();
+    ZEORef<ZEOKVXCellTracker> tracker;
+    ZEOBody* result = Run(oper, [&] { tracker.Reset(oper->CreateCellTracker()); });
     EXPECT_FALSE(error);
     ASSERT_EQ(result != nullptr, !test.points.empty());
     if (!result) continue;
@@ -81,6 +84,10 @@ TEST_F(WireIntersection, FindsWhereWiresMeetOthers) {
       ZEOListPtrZEOGeometry sources;
       EXPECT_EQ(journal->FindFirsts(vertex, sources), S_OK);
       EXPECT_GE(sources.Size(), 2);
+      for (ZEOBody* operand : {test.first, test.second}) {
+        ZEOListPtrZEOCell origins;
+        EXPECT_EQ(tracker->GetOrigins(vertex, operand, result, origins), S_OK);
+      }
     }
     factory->Remove(result);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
