@@ -4,8 +4,8 @@
 
 class ZEOQDPolyRelimitBodyTopExt;
 
-// Keeps what of a body lies inside another one or outside it; of a volume also what lies on a side of a shell, and of
-// volumes and shells on a side of an infinite plane.
+// Keeps what of a body lies inside another one or outside it, or on a side of an infinite plane; of a volume also what
+// lies on a side of a shell.
 class ZEO_OPERATORS_API ZEOQDPolyRelimitBodyTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyRelimitBodyTopOper, ZEOQDPolyTopOperator, ZEOQDPolyRelimitBodyTopExt)
 

@@ -68,6 +68,15 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
     return S_OK;
   }
 
+  template <class Operator>
+  HRESULT KeepHalfSpace(Operator* (*create)(ZEOGeoFactory*, ZEOTopData*, ZEOBody*, ZEOBody*, short)) {
+    ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
+      return create(&_PolyFactory, topData, _Body, _Operands[1], _Side);
+    });
+    if (split) split->SetKeepHalfSpaceMode(1);
+    return Take(split);
+  }
+
   short _Side;
   int _ShellMode = Oper::KeepShell;
   ZEOBody* _Body = nullptr;  // to be relimited in this run: the caller's, or its polyhedral copy
@@ -80,17 +89,13 @@ int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
   Clear();
   ZEOQDPolyWorkingObjects working;
   if (PrepareBody(working) < 0) return E_FAIL;
-  ZEOBody &body = *_Body, &relimiter = *_Operands[1];
+  const ZEOBody& relimiter = *_Operands[1];
   const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(&relimiter);
-  const short dimension = body.GetDimension();
+  const short dimension = _Body->GetDimension();
   if (dimension == 3 && relimiter.GetDimension() == 2) return RelimitVolumeByShell(isPlane);
-  if (dimension == 2 && isPlane) {
-    ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
-      return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, &body, &relimiter, _Side);
-    });
-    if (split) split->SetKeepHalfSpaceMode(1);
-    return Take(split);
-  }
+  if (isPlane && dimension == 2) return KeepHalfSpace(ZEOCreatePolySplitShellTopOper);
+  if (isPlane && dimension == 1) return KeepHalfSpace(ZEOCreatePolySplitWireTopOper);
+  if (isPlane && dimension == 0) return RelimitVertices();
   if (relimiter.GetDimension() != 3) return E_FAIL;
   if (IsFarApart()) return KeepAllOutside();
   return RelimitByVolume(dimension);
@@ -186,10 +191,16 @@ auto ZEOQDPolyRelimitBodyTopExt::FindFlatShell() const -> FlatShell {
   return flat;
 }
 
-// What lies on the skin belongs to the inside.
+// What lies on the skin or plane belongs to the inside.
 HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVertices() {
-  ZEOPolyBody* relimiter = PrepareOperand(1, 0, ReportsModifications);
-  if (!relimiter) return E_FAIL;
+  short orientation = 1;
+  const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(_Operands[1], &orientation);
+  ZEOPolyBody* relimiter = plane ? nullptr : PrepareOperand(1, 0, ReportsModifications);
+  if (!plane && !relimiter) return E_FAIL;
+  const auto isInside = [&](const ZEOMathPoint& point) {
+    return plane ? orientation * plane->GetPlane().GetSignedDistance(point) > -_Tolerance.GetResolution()
+                 : _ToolKit.IsPolyBodyEnclosingPoint(*relimiter, point) != S_FALSE;
+  };
   ZEOListPtrZEODomain kept;
   ZEOListPtrZEOGeometry deleted;
   for (ZEODomain* domain : _Body->GetDomains()) {
@@ -197,8 +208,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVertices() {
     for (const ZEOCell* cell : domain->GetCells()) {
       ZEOMathPoint point;
       if (static_cast<const ZEOVertex*>(cell)->GetPoint(point) < 0) return E_FAIL;
-      const bool isInside = _ToolKit.IsPolyBodyEnclosingPoint(*relimiter, point) != S_FALSE;
-      isKept |= isInside == (_Side == 1);
+      isKept |= isInside(point) == (_Side == 1);
     }
     if (isKept) {
       kept.Append(domain);
