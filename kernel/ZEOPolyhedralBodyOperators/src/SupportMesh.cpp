@@ -197,8 +197,15 @@ std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, con
     for (const Link& link : links) isShorter |= reach(link.from, link.to, link) | reach(link.to, link.from, link);
   }
   std::vector<Step> steps;
-  for (int i = static_cast<int>(places.size()) - 1; i > 0; i = reachedFrom[i].first)
-    steps.push_back({reachedFrom[i].second, places[i]});
+  const auto isPassed = [&](int triangle, const Place& place) {
+    return triangle < 0 && !steps.empty() && steps.back().triangle < 0 &&
+           place.position.DistanceTo(steps.back().to.position) <= _resolution;
+  };
+  for (int i = static_cast<int>(places.size()) - 1; i > 0; i = reachedFrom[i].first) {
+    const int triangle = reachedFrom[i].second;
+    // A gap may pass the edges of thousands of sheets in one point.
+    if (!isPassed(triangle, places[i])) steps.push_back({triangle, places[i]});
+  }
   std::reverse(steps.begin(), steps.end());
   return steps;
 }
