@@ -31,9 +31,9 @@ std::vector<GridPoint> GetSparePlaces(const Band& band, const Element& element, 
   std::vector<GridPoint> places;
   for (std::size_t stride = 4; 2 * stride < points.size(); stride *= 4)
     for (std::size_t i = stride; i < points.size(); i += stride) {
-      // Odd ratios keep the places off the faces of regular bodies.
+      // The ratios keep the places of all rows off the faces of regular bodies: no power of 4 makes them nearly whole.
       const double from = points[i - stride].share / Whole, width = points[i].share / Whole - from;
-      const double share = from + 0.4371 * width, height = 0.8293 * width * std::sqrt(square);
+      const double share = from + 0.41245 * width, height = 0.8381 * width * std::sqrt(square);
       const double rise = height / std::sqrt(Dot(up, up)), room = 1.25 * rise;
       if (height < 100 * band.tolerance ||
           !(share > room * apexShare && 1 - share > room * (1 - apexShare) && room < 1))
