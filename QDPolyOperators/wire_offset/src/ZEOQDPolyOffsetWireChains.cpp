@@ -66,7 +66,7 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool
   }
 }
 
-// Only for an open wire that is alone. Loops smaller than its distance don't count, but ways there and back do.
+// Only for an open wire that is alone. Loops that its offset fills don't count, but ways there and back do.
 bool ZEOQDPolyOffsetWireEngine::CrossesItself() {
   if (_CrossesItself) return *_CrossesItself;
   ZEOPolyPolygon2D way;
@@ -76,7 +76,8 @@ bool ZEOQDPolyOffsetWireEngine::CrossesItself() {
     const Source& source = GetSource(bar);
     if (!source.cell) break;  // the way back
     if (!last) way.AddVertex(source.start.place, last);
-    if (source.end.place.DistanceTo(last->position) < std::abs(source.end.offset)) continue;
+    const Source* end = ZEOQDPolyGetOffsetWireSource(bar.GetEnd());
+    if (!(end && end->isEnd) && source.end.place.DistanceTo(last->position) < 2 * std::abs(source.end.offset)) continue;
     way.AddVertex(source.end.place, next);
     way.AddBar(last, next, copy);
     last = next;
@@ -87,35 +88,39 @@ bool ZEOQDPolyOffsetWireEngine::CrossesItself() {
   return *_CrossesItself;
 }
 
-// The longest part of the outline that runs around the start of an open wire, or around its end, or around what is left
-// nearest to that: its first step, and the one behind it.
-std::pair<int, int> ZEOQDPolyOffsetWireEngine::FindWayAround(const std::vector<Step>& steps, bool isStart) {
+// Of the stretches whose steps are all inside.
+template <class Predicate>
+ZEOQDPolyOffsetWireEngine::Stretch ZEOQDPolyOffsetWireEngine::FindLongest(const std::vector<Step>& steps,
+                                                                          const Predicate& isInside) {
   const int count = static_cast<int>(steps.size());
+  Stretch longest, stretch;
+  for (int k = 0; k < count; ++k) {
+    if (!isInside(k)) {
+      stretch = {k + 1, k + 1, 0};
+      continue;
+    }
+    stretch.behind = k + 1;
+    stretch.length += steps[k].start->position.DistanceTo(steps[(k + 1) % count].start->position);
+    if (longest.behind == 0 || stretch.length > longest.length) longest = stretch;
+  }
+  return longest;
+}
+
+// Where the outline runs around the start of an open wire, or around its end, or around what is left nearest to that.
+ZEOQDPolyOffsetWireEngine::Stretch ZEOQDPolyOffsetWireEngine::FindWayAround(const std::vector<Step>& steps,
+                                                                            bool isStart) {
   const auto getPlace = [&](int k) {
     const auto* source = static_cast<const Source*>(Poly::GetAttribute(steps[k].bar));
     return !source ? std::numeric_limits<int>::max() : isStart ? source->place : -source->place;
   };
   int nearest = std::numeric_limits<int>::max();
-  for (int k = 0; k < count; ++k) nearest = std::min(nearest, getPlace(k));
-  std::pair<int, int> longest;
-  double most = -1, length = 0;
-  for (int first = 0, k = 0; k < count; ++k) {
-    if (getPlace(k) != nearest) {
-      first = k + 1;
-      length = 0;
-      continue;
-    }
-    length += steps[k].start->position.DistanceTo(steps[(k + 1) % count].start->position);
-    if (length <= most) continue;
-    most = length;
-    longest = {first, k + 1};
-  }
-  return longest;
+  for (int k = 0; k < std::ssize(steps); ++k) nearest = std::min(nearest, getPlace(k));
+  return FindLongest(steps, [&](int k) { return getPlace(k) == nearest; });
 }
 
 // The parallel of an open wire runs from the way around its start to the way around its end. Of a rough wire, what
-// belongs to one side may look out on the other one all the same. Only a wire that crosses itself in loops larger than
-// the distance has several parallels.
+// belongs to one side may look out on the other one all the same. Only a wire that crosses itself in loops that the
+// offset doesn't fill has several parallels.
 void ZEOQDPolyOffsetWireEngine::KeepParallelWhole(std::vector<Step>& steps) {
   const auto endsRun = [](const Step& a, const Step& b) { return a.source && !b.source; };
   const auto end = std::ranges::adjacent_find(steps, endsRun);
@@ -124,23 +129,44 @@ void ZEOQDPolyOffsetWireEngine::KeepParallelWhole(std::vector<Step>& steps) {
   if (std::ranges::adjacent_find(steps, endsRun) == steps.end() || CrossesItself()) return;
 
   std::ranges::rotate(steps, steps.begin() + FindWayAround(steps, true).first);
-  const auto stop = steps.begin() + FindWayAround(steps, false).second;
-  const auto isOwn = [](const Step& step) { return step.source != nullptr; };
-  const auto first = std::find_if(steps.begin(), stop, isOwn);
-  const auto behind = std::find_if(std::make_reverse_iterator(stop), steps.rend(), isOwn).base();
-  std::for_each(behind, steps.end(), [](Step& step) { step.source = nullptr; });
-  for (auto step = first; step < behind; ++step) {
-    if (step->source) continue;
-    Source& between = _Sources.emplace_back(*step[-1].source);
-    between.from = between.to;
-    between.start = between.end;
-    between.couplesStart = between.couplesEnd = 0;
-    step->source = &between;
+  int first = 0, behind = FindWayAround(steps, false).behind;
+  while (first < behind && !steps[first].source) ++first;
+  while (first < behind && !steps[behind - 1].source) --behind;
+  const auto isKept = [&](int k) { return first <= k && k < behind; };
+  const Stretch lost = FindLongest(steps, [&](int k) { return steps[k].source && !isKept(k); });
+  // Of a bend whose ends cross, what lies between these is less than what runs around it. On bisectors, the other side
+  // of the outline is the wire itself.
+  if (!_Options.SmoothBisectorMode && lost.length > 2 * FindLongest(steps, isKept).length) {
+    first = lost.first;
+    behind = lost.behind;
+  }
+
+  for (int k = 0; k < std::ssize(steps); ++k) {
+    if (!isKept(k)) {
+      steps[k].source = nullptr;
+    } else if (!steps[k].source) {
+      Source& between = _Sources.emplace_back(*steps[k - 1].source);
+      between.from = between.to;
+      between.start = between.end;
+      between.couplesStart = between.couplesEnd = 0;
+      steps[k].source = &between;
+    }
   }
 }
 
+// On bisectors, crossings of a rough wire leave loops beside its parallel that are smaller than the distance.
+bool ZEOQDPolyOffsetWireEngine::IsLeftOver(const std::vector<Step>& steps) const {
+  if (!_Options.SmoothBisectorMode) return false;
+  const double length = FindLongest(steps, [](int) { return true; }).length;
+  return std::ranges::any_of(
+      steps, [length](const Step& step) { return step.source && length < std::abs(step.source->start.offset); });
+}
+
 void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
-  if (_Wires.Size() == 1 && !_Wires[1]->IsClosed()) KeepParallelWhole(steps);
+  if (_Wires.Size() == 1 && !_Wires[1]->IsClosed()) {
+    if (IsLeftOver(steps)) return;
+    KeepParallelWhole(steps);
+  }
   const auto beginsPiece = [](const Step& a, const Step& b) { return BeginsPiece(a.source, b.source); };
   const auto endsGap = [](const Step& a, const Step& b) { return !a.source && b.source; };
   // Behind a gap, so that an open chain stays whole; else where an edge begins.

@@ -120,6 +120,12 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
     const Source* source;  // Null where no wire is to be made.
   };
 
+  // Steps of a loop that follow each other: from the first one to that before the one behind.
+  struct Stretch {
+    int first = 0, behind = 0;
+    double length = 0;
+  };
+
   // What is left of a bar in the offset.
   struct Trace {
     const Source* source;
@@ -148,9 +154,12 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
   HRESULT OffsetPolygon(ZEOPolyPolygon2D& polygon);
   void ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly);
-  static std::pair<int, int> FindWayAround(const std::vector<Step>& steps, bool isStart);
+  template <class Predicate>
+  static Stretch FindLongest(const std::vector<Step>& steps, const Predicate& isInside);
+  static Stretch FindWayAround(const std::vector<Step>& steps, bool isStart);
   bool CrossesItself();
   void KeepParallelWhole(std::vector<Step>& steps);
+  bool IsLeftOver(const std::vector<Step>& steps) const;
   void ReadChains(std::vector<Step> steps);
   static std::optional<ZEOMathPoint2D> FindCommonPlace(const Step& before, const Step& behind);
   ZEOMathPoint ComputeOffsetPoint(const Step& before, const Step& behind) const;

@@ -362,6 +362,8 @@ TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
       {"crossing itself", 300, 0.2, 2, 1, 0, false, false, 0.1},
       {"with its start among other points", 600, 0.3, 2, 1, 0.2, false, false, 0.2},
       {"crossing itself everywhere", 300, 0.3, 2, 0.7, 0, false, false, 0.2},
+      {"crossing itself in loops that the offset fills", 300, 0.3, 2, 0.5, 0, false, false, 0.3},
+      {"crossing itself, on bisectors", 200, 0.1, 2, 0.7, 0.1, false, true, 0.1},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
@@ -384,6 +386,20 @@ TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
     EXPECT_NEAR(GetVertices(result).front().DistanceTo({0, 0, 0}), tried.height, 0.02 + 2 * tried.backwards);
     EXPECT_LT(static_cast<ZEOEdge*>(result->GetCells(1)[1])->GetLength(), 30);
   }
+}
+
+// What lies between the ends is short, and goes.
+TEST_F(DraftOffsetWire, RunsAroundABendWhoseEndsCross) {
+  Points bend = {{-3, -0.4, 1}};
+  for (int k = 0; k <= 20; ++k) {
+    const double angle = pi / 2 * (0.125 * k - 1);
+    bend.push_back({0.4 * std::cos(angle), 0.4 * std::sin(angle), 1});
+  }
+  bend.push_back(bend.back() + ZEOMathVector(-3, -3, 0));
+  const ZEOBody* result = Run(CreateToPlane(kit.CreateBodyFromListOfCells({Connect(bend)}), pi / 4));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(support::GetLength(*result), 6.59, 0.01);
 }
 
 // Ten of its points lie within the resolution. Nothing is left over between the ways of their bars.
