@@ -17,6 +17,7 @@ class ZEO_OPERATORS_API ZEOQDPolyIntersectByMultiBodiesTopOper : public ZEOQDPol
   HRESULT GetAllSeparatedResults(ZEOListPtrZEOBody& bodies, ZEOListPtrZEOKVXJournalList& journals);
 };
 
-// Infinite planes may be among the others. When the body holds wires, all others have the same dimension.
+// Infinite planes and exact bodies may be among the others. When the body holds wires, all others have the same
+// dimension.
 ZEO_OPERATORS_API ZEOQDPolyIntersectByMultiBodiesTopOper* ZEOCreatePolyIntersectByMultiBodiesTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, ZEOListPtrZEOBody& others);

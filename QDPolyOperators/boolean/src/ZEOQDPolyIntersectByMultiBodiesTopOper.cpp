@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolyIntersectByMultiBodiesTopOper.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "QDPolyBodyServices/ZEOQDPolyDisassembleResultBody.h"
@@ -11,6 +12,7 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -37,7 +39,8 @@ class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  HRESULT GatherOthers(ZEOBody*& gathered, ZEOKVXJournalList& journal, ZEOListPtrZEOGeometry& substitutes);
+  HRESULT GatherOthers(ZEOBody*& gathered, ZEOKVXJournalList& journal, ZEOListPtrZEOGeometry& substitutes,
+                       ZEOQDPolyWorkingObjects& working);
   template <class Operator>
   void Take(ZEOQDPolySubOperator<Operator>&& intersect, const ZEOListPtrZEOGeometry& substitutes);
   void TakeApart(ZEOKVXJournalList& journal);
@@ -66,7 +69,8 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
   ZEOListPtrZEOGeometry substitutes;
   if (_Others.Size() > 1) {
     other = working.Add(_PolyFactory.CreateBody());
-    if (GatherOthers(other, *_Journal, substitutes) < 0) return E_FAIL;
+    if (GatherOthers(other, *_Journal, substitutes, working) < 0) return E_FAIL;
+    if (ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal()) tracked->InsertCopy(*_Journal);
   }
   if (_Body.IsHomogeneous(1)) {
     Take(ZEOQDPolySubOperator(topData,
@@ -83,15 +87,27 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
   return HasBeenInterrupted() ? E_FAIL : S_OK;
 }
 
-// In place of an infinite plane stands a face that covers the body. The journal forgets it afterwards.
+// In place of an infinite plane stands a face that covers the body, and exact bodies among others are converted. The
+// journal forgets these substitutes afterwards.
 HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, ZEOKVXJournalList& journal,
-                                                            ZEOListPtrZEOGeometry& substitutes) {
+                                                            ZEOListPtrZEOGeometry& substitutes,
+                                                            ZEOQDPolyWorkingObjects& working) {
+  const bool areAllExact = std::ranges::none_of(_Others, [](const ZEOBody* other) {
+    return ZEOQDPolyArePolyhedral(other) || ZEOTopBodyTools::GetInfinitePlanarBodySurface(other);
+  });
   ZEOMathBox box;
   _Body.GetBoundingBox(box);
   for (ZEOBody* other : _Others) {
     const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(other);
     if (!plane) {
-      for (ZEODomain* domain : other->GetDomains()) gathered->AddDomain(*domain);
+      ZEOBody* added = areAllExact
+                           ? other
+                           : ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *other,
+                                                                  ZEOKVXJournal::Creation, &journal, working);
+      if (!added) return E_FAIL;
+      for (ZEODomain* domain : added->GetDomains()) gathered->AddDomain(*domain);
+      if (added == other) continue;
+      for (const int dimension : {2, 1, 0}) substitutes.Append(ZEOListPtrZEOGeometry(added->GetCells(dimension)));
       continue;
     }
     ZEOFace* face = nullptr;

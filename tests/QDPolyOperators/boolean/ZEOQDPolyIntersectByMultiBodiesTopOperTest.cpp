@@ -1,7 +1,10 @@
 #include "public/ZEOQDPolyIntersectByMultiBodiesTopOper.h"
 
+#include <algorithm>
+
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -20,6 +23,8 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
   ZEOBody *box = MakeBody(factory, tower), *skin = MakeBody(factory, tower, Kind::Skin);
   ZEOBody *cube = MakeBody(factory, MakeBox({0, 0, 0}, {2, 2, 2})),
           *top = MakeBody(factory, MakeSquare(8).Move(-3, -3, 2), Kind::Skin);
+  ZEOBody *exact = MakeExactBody(factory, MakeBox({1, -1, -1}, {1.5, 5, 1}), Kind::Skin),
+          *exactCube = MakeExactBody(factory, MakeBox({2, 1, -1}, {3, 3, 1}));
   const struct {
     const char* name;
     ZEOBody* body;
@@ -29,8 +34,11 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
     double length = 0;
   } cases[] = {
       {"shells", sheet, {MakePlane(0.5), box, MakePlane(7), MakePlane(1.5)}, 1, {1, 2, 0, 1}, 16},
+      {"exact body among them", sheet, {MakePlane(0.5), exact, skin}, 1, {1, 2, 2}, 20},
+      {"exact bodies", sheet, {exact, exactCube}, 1, {2, 4}, 14},
       {"one plane", sheet, {MakePlane(0.5)}, 1, {1}, 4},
       {"wire", wire, {MakePlane(0.5), skin}, 0, {1, 2}},
+      {"wire and exact body among others", wire, {MakePlane(0.5), exact}, 0, {1, 2}},
       {"along a face and through it", cube, {MakePlane(1), top}, 1, {4, 7}, 16},
       {"along two faces", cube, {MakePlane(0), top}, 1, {4, 4}, 14},
       {"nothing", sheet, {MakePlane(7), MakePlane(8)}, -1, {0, 0}},
@@ -43,7 +51,12 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
       if (isTakenApart) oper->EnableDisassembleResult();
       ZEOListPtrZEOBody bodies;
       ZEOListPtrZEOKVXJournalList journals;
-      ZEOBody* result = Run(oper, [&] { oper->GetAllSeparatedResults(bodies, journals); });
+      oper->EnableCellTracker();
+      ZEORef<ZEOKVXCellTracker> tracker;
+      ZEOBody* result = Run(oper, [&] {
+        oper->GetAllSeparatedResults(bodies, journals);
+        tracker.Reset(oper->CreateCellTracker());
+      });
       EXPECT_FALSE(error);
       EXPECT_EQ(result ? result->GetDimension() : -1, test.dimension);
       EXPECT_NEAR(result ? GetLength(*result) : 0, test.length, 1e-6);
@@ -55,6 +68,15 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
         if (bodies[i]) factory->Remove(bodies[i]);
       }
       EXPECT_EQ(nbCells, isTakenApart ? test.nbCells : std::vector<int>(test.nbCells.size()));
+      for (int i = 1; result && i <= test.others.Size(); ++i) {
+        const ZEOListPtrZEOCell cells = result->GetCells(test.dimension);
+        EXPECT_EQ(std::ranges::count_if(cells,
+                                        [&](ZEOCell* cell) {
+                                          ZEOListPtrZEOCell origins;
+                                          return tracker->GetOrigins(cell, test.others[i], result, origins) == S_OK;
+                                        }),
+                  test.nbCells[i - 1]);
+      }
       if (result) factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
