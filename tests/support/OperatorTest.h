@@ -120,7 +120,7 @@ class OperatorTest : public testing::Test {
         std::filesystem::remove(again);
       }
       if (!replaysInLargerUnit) continue;
-      ZEOKVXTQBScaleManager::SetReplayScale(1000);
+      ZEOKVXTQBScaleManager::SetReplayScale(1024);  // A power of two: nothing else is rounded.
       EXPECT_EQ(ZEOKVXReplayRecord(record.path().c_str(), report), S_OK) << "In a larger unit: " << text.CStr();
       ZEOKVXTQBScaleManager::SetReplayScale(1);
     }

@@ -20,6 +20,8 @@ const ZEOMathPlane Ground({0, 0, 0}, ZEOMathK);
 
 class DraftOffsetWire : public PlanarTest {
  protected:
+  DraftOffsetWire() { replaysInLargerUnit = true; }
+
   ZEOQDPolyDraftOffsetWireTopOper* CreateToPlane(ZEOBody* wires, double angle, short side = ZEOSideRight) {
     auto* oper = ZEOCreatePolyDraftOffsetWireTopOper(factory.Get(), NewTopData(), wires, Ground);
     oper->SetDraftAngle(angle);
