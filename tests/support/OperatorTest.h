@@ -28,6 +28,22 @@
 
 namespace support {
 
+// Empty when the operator has no journal, or one that tells where all of the result comes from.
+inline std::string FindJournalFaults(ZEOQDPolyTopOperator& oper, ZEOBody& result) {
+  if (!oper.GetTopData().GetJournal()) return "";
+  ZEOUnicodeString text;
+  ZEOKVXOutput report(text);
+  ZEOTopCheckJournal check(&result, oper.GetTopData(), report);
+  for (ZEOBody* input : oper.GetInputBodies()) check.AddInput(input, ZEOChangedInput);
+  try {
+    check.Run();
+    return "";
+  } catch (ZEOError* error) {
+    ZEOError::Flush(error);
+    return text.CStr();
+  }
+}
+
 // What tests of operators need: a factory, top data with a journal, and a run that also proves the record.
 class OperatorTest : public testing::Test {
  protected:
@@ -59,7 +75,9 @@ class OperatorTest : public testing::Test {
       EXPECT_THAT(error->GetNLSMessage().CStr(), testing::Not(testing::HasSubstr(error->GetMsgId().CStr())))
           << "The catalogue has no text for this error.";
     }
-    if (result && checksJournal) CheckJournal(*oper, *result);
+    if (result && checksJournal) {
+      EXPECT_EQ(FindJournalFaults(*oper, *result), "");
+    }
     if (read) read();
     return result;
   }
@@ -125,21 +143,6 @@ class OperatorTest : public testing::Test {
       ZEOKVXTQBScaleManager::SetReplayScale(1);
     }
     std::filesystem::remove_all(folder);
-  }
-
-  void CheckJournal(ZEOQDPolyTopOperator& oper, ZEOBody& result) const {
-    ZEOUnicodeString text;
-    ZEOKVXOutput report(text);
-    const ZEOTopData& own = oper.GetTopData();
-    if (!own.GetJournal()) return;
-    ZEOTopCheckJournal check(&result, own, report);
-    for (ZEOBody* input : oper.GetInputBodies()) check.AddInput(input, ZEOChangedInput);
-    try {
-      check.Run();
-    } catch (ZEOError* error) {
-      ZEOError::Flush(error);
-      ADD_FAILURE() << text.CStr();
-    }
   }
 
   // The fields of a record in which the operator tells its inputs and options.

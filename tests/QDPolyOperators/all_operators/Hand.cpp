@@ -45,17 +45,14 @@ ZEOMathDirection Hand::Direction() {
 
 void Hand::Add(ZEOBody& result) {
   constexpr int enough = 5000;  // triangles; else later steps take long
-  const ZEOListPtrZEODomain domains = result.GetDomains();
-  if (domains.Size() == 0) return;
-  int kind = domains[1]->GetDimension();
-  for (const ZEODomain* domain : domains)
-    if (domain->GetDimension() != kind) return;
+  int kind = 3;
+  while (kind >= 0 && !result.IsHomogeneous(kind)) --kind;
+  if (kind < 0) return;
   if (!ZEOTopTools::IsAKVXPolyhedralTopology(&result)) {
-    if (kind < 2) return;
-    kind = ExactKind;
+    if (kind >= 2) _bodies.emplace_back(&result, ExactKind);
+  } else if (GetTriangles(result).corners.size() <= enough) {
+    _bodies.emplace_back(&result, kind);
   }
-  if (kind != ExactKind && GetTriangles(result).corners.size() > enough) return;
-  _bodies.emplace_back(&result, kind);
 }
 
 bool Hand::HasTakenLatest() const {

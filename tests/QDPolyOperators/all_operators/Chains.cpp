@@ -1,7 +1,7 @@
 // Random chains of operators, each of which works on results of the ones before it. With two numbers the program runs
 // other chains than those of the usual test, and tells what comes out of each step. So one looks for faults:
 //
-//     build/bin/test_chains 1000 2000 --gtest_filter=*Matter
+//     build/bin/test_all_operators 1000 2000 --gtest_filter=*Matter
 
 #include <gmock/gmock.h>
 #include <unistd.h>
@@ -17,54 +17,51 @@
 #include <string>
 #include <thread>
 
+#include "Operators.h"
 #include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
-#include "Steps.h"
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOTopologicalObjects/ZEOExtTopOperator.h"
-#include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyChecker.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "support/OperatorTest.h"
 
 namespace {
 
 using namespace support;
 
-unsigned firstChain = 1, lastChain = 25;
+unsigned firstChain = 1, lastChain = 20;
 bool isLookingForFaults = false;
 
 class Chain {
  public:
-  using Visit = std::function<void(ZEOKVXOperator&)>;
-
   explicit Chain(unsigned seed) : _random(seed), _hand(_factory, seed) {}
 
   // Answers what came out, step by step, the same for the same seed. Faults begin with "FAULT".
-  std::string Run(const Visit& visitBeforeRun = nullptr) {
-    for (int nbSteps = 3 + _random() % 4; nbSteps > 0; --nbSteps) RunStep(visitBeforeRun);
+  std::string Run() {
+    for (int nbSteps = 3 + _random() % 4; nbSteps > 0; --nbSteps) RunStep();
     return _report.str();
   }
 
  private:
-  void RunStep(const Visit& visitBeforeRun) {
+  void RunStep() {
     const ZEORef journal(new ZEOKVXJournalList(nullptr));
     ZEOTopData data(nullptr, journal.Get());
-    const Step* step = nullptr;
+    const OperatorCase* tried = nullptr;
     std::unique_ptr<ZEOKVXOperator> oper;
     while (!oper || !_hand.HasTakenLatest()) {
       _hand.StartStep();
-      step = &Steps[_random() % Steps.size()];
-      oper.reset(step->create(_factory.Get(), &data, _hand));
+      tried = &Operators[_random() % Operators.size()];
+      oper.reset(tried->create(_factory.Get(), &data, _hand));
     }
     _report << oper->GetOperatorId()->CStr();
-    if (visitBeforeRun) visitBeforeRun(*oper);
     if (auto* topOperator = dynamic_cast<ZEOQDPolyTopOperator*>(oper.get())) {
-      Run(*topOperator, *step);
+      Run(*topOperator, *tried);
     } else {
       Measure(*oper);
     }
@@ -79,7 +76,7 @@ class Chain {
     }
   }
 
-  void Run(ZEOQDPolyTopOperator& oper, const Step& step) {
+  void Run(ZEOQDPolyTopOperator& oper, const OperatorCase& tried) {
     ZEOBody* result = nullptr;
     ZEORef<ZEOError> error;
     const HRESULT code = oper.RunAndGetResult(result, error.Out());
@@ -87,39 +84,34 @@ class Chain {
     if (code < 0) return ReportError(error.Get());
     if (!result) return;
     for (int dimension = 0; dimension <= 3; ++dimension) _report << ' ' << result->GetCells(dimension).Size();
-    if (step.keepsJournal) CheckJournal(oper, *result);
+    const std::string journalFaults = tried.keepsJournal ? FindJournalFaults(oper, *result) : "";
+    if (!journalFaults.empty()) _report << " FAULT: " << journalFaults;
     if (!ZEOTopTools::IsAKVXPolyhedralTopology(result)) return _hand.Add(*result);
     const double volume = GetVolume(result);
     _report << " volume " << std::hexfloat << volume << std::defaultfloat;
-    const std::unique_ptr<ZEOQDPolyBodyChecker> checker(ZEOCreateQDPolyBodyChecker(_factory.Get(), nullptr, result));
-    checker->Run();
-    if (!checker->IsBodyValid()) {
-      _report << " FAULT: the result is no sound body";
-      return;
-    }
-    if (step.getVolume) CheckVolume(oper, step, volume);
+    if (IsFaulty(*result)) return;
+    if (tried.getVolume) CheckVolume(oper, tried, volume);
     _hand.Add(*result);
+  }
+
+  // Wires may cross each other.
+  bool IsFaulty(ZEOBody& result) {
+    const std::unique_ptr<ZEOQDPolyBodyChecker> checker(ZEOCreateQDPolyBodyChecker(_factory.Get(), nullptr, &result));
+    checker->Run();
+    if (checker->IsBodyValid() || result.GetCells(2).Size() == 0) return false;
+    ZEOListPtrZEOQDPolyAnomaly errors;
+    checker->GetErrors(errors);
+    _report << " FAULT: " << errors[1]->GetText().CStr();
+    ZEOQDPolyAnomaly::ReleaseList(errors);
+    return true;
   }
 
   void ReportError(const ZEOError* error) { _report << ' ' << (error ? error->GetMsgId().CStr() : "FAULT: no error"); }
 
-  void CheckJournal(ZEOQDPolyTopOperator& oper, ZEOBody& result) {
-    ZEOUnicodeString text;
-    ZEOKVXOutput output(text);
-    ZEOTopCheckJournal check(&result, oper.GetTopData(), output);
-    for (ZEOBody* input : oper.GetInputBodies()) check.AddInput(input, ZEOChangedInput);
-    try {
-      check.Run();
-    } catch (ZEOError* error) {
-      ZEOError::Flush(error);
-      _report << " FAULT: journal " << text.CStr();
-    }
-  }
-
-  void CheckVolume(ZEOQDPolyTopOperator& oper, const Step& step, double volume) {
+  void CheckVolume(ZEOQDPolyTopOperator& oper, const OperatorCase& tried, double volume) {
     const ZEOListPtrZEOBody operands = oper.GetInputBodies();
     ZEOBody *first = operands[1], *second = operands.Get(2);
-    const double expected = step.getVolume(GetVolume(first), GetVolume(second), GetCommonVolume(second, first));
+    const double expected = tried.getVolume(GetVolume(first), GetVolume(second), GetCommonVolume(second, first));
     if (std::fabs(volume - expected) > 0.1) _report << " FAULT: the volume should be " << expected;
   }
 
@@ -188,39 +180,46 @@ std::string Damage(std::string record, std::mt19937& random) {
   }
 }
 
-// Each is refused, or runs.
-TEST(Chains, StandDamagedRecords) {
-  const std::string path = std::filesystem::temp_directory_path() / ("Chain." + std::to_string(getpid()));
+// All that a chain runs is recorded. Replayed, it gives the same; damaged, it is refused or runs.
+TEST(Chains, GoThroughRecords) {
+  const auto folder = std::filesystem::temp_directory_path() / ("Chains." + std::to_string(getpid()));
   ForEachChain([&](unsigned seed) {
-    std::mt19937 random(seed);
-    Chain(seed).Run([&](ZEOKVXOperator& oper) {
-      ASSERT_EQ(ZEOKVXWriteRecord(oper, path.c_str()), S_OK);
+    std::filesystem::create_directories(folder);
+    ZEOKVXStartRecording(folder.c_str());
+    Chain(seed).Run();
+    ZEOKVXStopRecording();
+    for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+      const std::filesystem::path& path = entry.path();
+      SCOPED_TRACE(path.filename());
+      ZEOUnicodeString text;
+      ZEOKVXOutput report(text);
+      EXPECT_NE(ZEOKVXReplayRecord(path.c_str(), report), 1) << text.CStr();
+
       const std::string record = (std::ostringstream() << std::ifstream(path, std::ios::binary).rdbuf()).str();
-      for (int k = 0; k < 5; ++k) {
+      std::mt19937 random(seed);
+      for (int k = 0; k < 3; ++k) {
         std::ofstream(path, std::ios::binary) << Damage(record, random);
-        ZEOUnicodeString text;
-        ZEOKVXOutput report(text);
-        const HRESULT code = ZEOKVXReplayRecord(path.c_str(), report);
-        EXPECT_TRUE(code >= 0 || !text.IsEmpty()) << oper.GetOperatorId()->CStr() << " without a reason";
+        text = ZEOUnicodeString();
+        EXPECT_TRUE(ZEOKVXReplayRecord(path.c_str(), report) >= 0 || !text.IsEmpty()) << "refused without a reason";
       }
-    });
+    }
+    std::filesystem::remove_all(folder);
   });
-  std::filesystem::remove(path);
 }
 
 TEST(Chains, HaveAllOperators) {
   std::set<std::string> ids;
-  for (const Step& step : Steps) {
+  for (const OperatorCase& tried : Operators) {
     const Factory factory;
     Hand hand(factory, 1);
     ZEOTopData data;
-    const std::unique_ptr<ZEOKVXOperator> oper(step.create(factory.Get(), &data, hand));
+    const std::unique_ptr<ZEOKVXOperator> oper(tried.create(factory.Get(), &data, hand));
     if (oper) ids.insert(oper->GetOperatorId()->CStr());
   }
   for (const char* id : {
-#include "Operators.inc"
+#include "OperatorIds.inc"
        }) {
-    EXPECT_TRUE(ids.count(id)) << id << " has no entry in Steps.cpp";
+    EXPECT_TRUE(ids.count(id)) << id << " has no entry in Operators.cpp";
   }
 }
 

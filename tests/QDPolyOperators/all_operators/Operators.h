@@ -10,8 +10,8 @@ class ZEOTopData;
 
 namespace support {
 
-// One operator in a chain.
-struct Step {
+// One operator, for the tests of all.
+struct OperatorCase {
   // Answers the operator with random options, on bodies at hand.
   std::function<ZEOKVXOperator*(ZEOGeoFactory*, ZEOTopData*, Hand&)> create;
   // The volume of the result where it's known: from those of the first two operands, and of what they have in common.
@@ -19,6 +19,6 @@ struct Step {
   bool keepsJournal = true;
 };
 
-extern const std::vector<Step> Steps;
+extern const std::vector<OperatorCase> Operators;
 
 }  // namespace support

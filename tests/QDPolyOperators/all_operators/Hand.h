@@ -12,8 +12,8 @@
 
 namespace support {
 
-// What the steps of a chain have at hand: bodies, mostly the results of earlier steps, and random numbers. No body is
-// given twice to one step.
+// What an operator in a test has at hand: random numbers, and bodies. In a chain these are mostly results of earlier
+// steps. No body is given twice to one operator.
 class Hand {
  public:
   Hand(ZEOGeoFactory& factory, unsigned seed) : _factory(factory), _random(seed) {}

@@ -1,11 +1,12 @@
-// The operators that chains are made of. A new one is one more entry, wherever it fits.
+// Every operator, with random options. A new one is one more entry, wherever it fits.
 
-#include "Steps.h"
+#include "Operators.h"
 
 #include "AllPublicHeaders.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "support/ExactBodies.h"
+#include "support/Tool.h"
 
 namespace support {
 
@@ -15,7 +16,7 @@ double KeepFirst(double first, double, double) { return first; }
 
 }  // namespace
 
-const std::vector<Step> Steps = {
+const std::vector<OperatorCase> Operators = {
     // ---- Matter ----
     {[](auto* factory, auto* data, Hand& hand) {
        return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolUnion, hand.Solid(), hand.Solid());
@@ -26,14 +27,23 @@ const std::vector<Step> Steps = {
      },
      [](double first, double, double common) { return first - common; }},
     {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolIntersection, hand.Exact(), hand.Solid());
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
        return ZEOCreatePolyRelimitBodyTopOper(factory, data, hand.Solid(), hand.Solid(), 1);
      },
      [](double, double, double common) { return common; }},
     {[](auto* factory, auto* data, Hand& hand) {
-      return ZEOCreatePolySplitVolumeTopOper(factory, data, hand.Solid(), hand.SkinOrSolid(), hand.Count(0, 2));
+      return ZEOCreatePolySplitVolumeTopOper(factory, data, hand.Solid(), hand.SkinOrSolid(), hand.Count(1, 2));
     }},
     {[](auto* factory, auto* data, Hand& hand) {
-       return ZEOCreatePolyPartitioningTopOper(factory, data, hand.Solid(), {hand.Skin(), hand.SkinOrSolid()});
+       return ZEOCreatePolySplitVolumeTopOper(factory, data, hand.Solid(), hand.SkinOrSolid(), ZEOSplitBothSides);
+     },
+     KeepFirst},
+    {[](auto* factory, auto* data, Hand& hand) {
+       auto* partitioning = ZEOCreatePolyPartitioningTopOper(factory, data, hand.Solid(), {hand.Skin(), hand.Skin()});
+       partitioning->EnableResultCellsFiliationInfoRequest();
+       return partitioning;
      },
      KeepFirst},
     {[](auto* factory, auto* data, Hand& hand) {
@@ -62,13 +72,28 @@ const std::vector<Step> Steps = {
       ZEOBody* const limits[2] = {};
       auto* pad = ZEOCreatePolyPadPocketTopOper(factory, data, hand.Solid(), hand.Outline(), limits, ZEOMathK);
       pad->SetLimitToOffsetValue(0, hand.Number(-3, 0), 0);
-      pad->SetLimitToOffsetValue(1, hand.Number(1, 9), 0);
+      if (hand.Flip()) {
+        pad->SetLimitToOffsetValue(1, hand.Number(1, 9), 0);
+      } else {
+        pad->SetLimitToNextAlongAxis(1, 0);
+      }
       pad->SetBooleanType(hand.Count(1, 3));
       return pad;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
-      auto* sculpting = ZEOCreatePolySculptingTopOper(factory, data, hand.Solid());
-      sculpting->AddBodyToImprint(hand.Solid(), hand.Side(), hand.Flip(), 0);
+       auto* sculpting = ZEOCreatePolySculptingTopOper(factory, data, hand.Solid());
+       sculpting->AddBodyToImprint(hand.Solid(), 1, 1, 0);
+       return sculpting;
+     },
+     [](double first, double second, double common) { return first + second - common; }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      const Tool tool = Tool::Make(hand.Number(7, 9), hand.Number(7, 11));
+      ZEOBody* block = MakeBody(*factory, MakeBox({0, 0, 0}, {10, 10, 10}));
+      auto* sculpting = ZEOCreatePolySculptingTopOper(factory, data, block);
+      sculpting->AddBodyToSew(*MakeBody(*factory, tool.MakeFloor(), Kind::Skin), 1,
+                              MakeBody(*factory, tool.MakeWalls(12), Kind::Skin),
+                              MakeBody(*factory, tool.MakeWalls(6), Kind::Skin));
+      sculpting->AddMatterBody(hand.OneOf({block, hand.Solid()}), nullptr, nullptr);
       return sculpting;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
@@ -86,12 +111,21 @@ const std::vector<Step> Steps = {
       cavities->SetExteriorWrap(hand.Flip());
       return cavities;
     }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* flow = ZEOCreatePolyCavityExtractTopOper(factory, data, {hand.Solid()});
+      flow->SetFlowBox(hand.Exact());
+      flow->SetFlowPartition({hand.Sheet()});
+      return flow;
+    }},
 
     // ---- Shells ----
     {[](auto* factory, auto* data, Hand& hand) {
       auto* split = ZEOCreatePolySplitShellTopOper(factory, data, hand.Skin(), hand.SkinOrSolid(), hand.Side());
       split->SetExtrapolationMode(hand.Flip());
       return split;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      return ZEOCreatePolyClippingTopOper(factory, data, hand.Side(), hand.Skin(), hand.Solid());
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       auto* trim = ZEOCreatePolyTrimShellsTopOper(factory, data, hand.Skin(), hand.Skin(), hand.Side(), hand.Side());
@@ -121,9 +155,15 @@ const std::vector<Step> Steps = {
      nullptr, false},
     {[](auto* factory, auto* data, Hand& hand) {
       auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, hand.SkinOrSolid());
-      offset->SetOffsetValue(hand.Number(-1, 1));
+      offset->SetOffsetValue(hand.Side() * hand.Number(0.5, 1));
       offset->SetMinimumAccuracyLevel(1);
-      if (hand.Flip()) offset->EnableThickSurfaceMode();
+      return offset;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, hand.Skin());
+      offset->SetOffsetValue(hand.Number(0.3, 1));
+      offset->SetMinimumAccuracyLevel(1);
+      offset->EnableThickSurfaceMode();
       return offset;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
@@ -132,16 +172,26 @@ const std::vector<Step> Steps = {
                                                  hand.Direction(), offsets);
     }},
     {[](auto* factory, auto* data, Hand& hand) {
+      const double offsets[] = {0, hand.Number(1, 3)};
+      ZEOBody* const targets[] = {nullptr, hand.OneOf({hand.Exact(), hand.Skin()})};
+      return ZEOCreatePolyLinearExtrusionUpToTopOper(factory, data, hand.Wire(), hand.Direction(), offsets, targets);
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
       const auto [guide, start, end] = hand.OpenWire();
       const ZEOMathDirection up = hand.Direction();
       return ZEOCreatePolyAdaptiveExtrusionTopOper(factory, data, guide, up, hand.WireFrom(*start, up),
                                                    hand.WireFrom(*end, up), 1, 1);
     }},
     {[](auto* factory, auto* data, Hand& hand) {
-      auto* sweep = ZEOCreatePolySweepDraftTopOper(factory, data, hand.OneOf({hand.Wire(), hand.Outline()}), ZEOMathK);
+      auto* sweep = ZEOCreatePolySweepDraftTopOper(factory, data, hand.Wire(), hand.Direction());
       sweep->SetGlobalProfile({hand.Number(-3, 3), hand.Number(-3, 3)}, {0.2, hand.Number(0.5, 2)});
       sweep->SetRoundedMode(hand.Flip());
-      if (hand.Flip()) sweep->EnableVolumeClosure();
+      return sweep;
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* sweep = ZEOCreatePolySweepDraftTopOper(factory, data, hand.Outline(), ZEOMathK);
+      sweep->SetGlobalProfile({hand.Number(-3, 3), 3}, {hand.Number(0.1, 1), 1});
+      sweep->EnableVolumeClosure();
       return sweep;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
@@ -218,8 +268,12 @@ const std::vector<Step> Steps = {
       return ZEOCreatePolyBoundaryTopOper(factory, data, hand.SkinOrSolid(), nullptr, nullptr, hand.Count(0, 2));
     }},
     {[](auto* factory, auto* data, Hand& hand) {
-      auto* parting = ZEOCreatePolyPartingLineTopOper(factory, data, hand.SkinOrSolid(), hand.Direction(), 0.0);
-      if (hand.Flip()) parting->EnableWireMode(hand.Flip(), hand.Flip());
+      return ZEOCreatePolyPartingLineTopOper(factory, data, hand.SkinOrSolid(), hand.Direction(), 0.0);
+    }},
+    {[](auto* factory, auto* data, Hand& hand) {
+      auto* parting = ZEOCreatePolyPartingLineTopOper(factory, data, hand.SkinOrSolid(), hand.Point(), 0.0);
+      parting->EnableWireMode(hand.Flip(), hand.Flip());
+      if (hand.Flip()) parting->EnableSuperfaceMode();
       return parting;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
@@ -278,12 +332,14 @@ const std::vector<Step> Steps = {
     {[](auto* factory, auto* data, Hand& hand) {
       auto* optimizer = ZEOCreatePolyWireOptimizerTopOper(factory, data, hand.Wire());
       optimizer->SetChordalDeviation(hand.Number(0.01, 1));
+      if (hand.Flip()) optimizer->SetConversionToExactResult(1);
       return optimizer;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       auto* smoother = ZEOCreatePolyWireSmootherTopOper(factory, data, hand.Wire(), 0);
       smoother->EnableInputSubdivision(hand.Number(0.2, 2));
       smoother->SetChordalDeviation(hand.Number(0.01, 0.5));
+      smoother->EnableGeometryMapping();
       return smoother;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
@@ -299,8 +355,11 @@ const std::vector<Step> Steps = {
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       ZEOBody* skin = hand.Skin();
-      return ZEOCreatePolyOffsetVtxOnShellTopOper(factory, data, hand.PointOn(*hand.OneCell(*skin, 2)), skin,
-                                                  hand.Number(0.1, 3), hand.Direction());
+      ZEOBody* point = hand.PointOn(*hand.OneCell(*skin, 2));
+      auto* offset =
+          ZEOCreatePolyOffsetVtxOnShellTopOper(factory, data, point, skin, hand.Number(0.1, 3), hand.Direction());
+      offset->SetLayDown(hand.Flip());
+      return offset;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       auto* wire = static_cast<ZEOWire*>(hand.Wire()->GetDomain(1));

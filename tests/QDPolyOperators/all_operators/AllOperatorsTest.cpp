@@ -1,0 +1,176 @@
+// What the framework promises for every operator, tried on real ones.
+
+#include <gmock/gmock.h>
+
+#include <functional>
+#include <memory>
+#include <new>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "Operators.h"
+#include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "public/ZEOQDPolySweepPadPartitionTopOper.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+// Counts the values that it is given, and acts at the one with that number.
+struct Bar : ZEOKVXProgressBar {
+  unsigned char SetProgress(double percent) override {
+    EXPECT_THAT(percent, testing::AllOf(testing::Ge(20.0), testing::Le(60.0))) << "outside the operator's share";
+    return ++nbValues == actAt ? act() : 1;
+  }
+  int nbValues = 0;
+  int actAt = 0;
+  std::function<unsigned char()> act;
+};
+
+// One operator on bodies of its own, with a journal and a progress bar.
+struct Trial {
+  Trial(const OperatorCase& tried, unsigned seed) : hand(factory, seed) {
+    oper.reset(dynamic_cast<ZEOQDPolyTopOperator*>(tried.create(factory.Get(), &topData, hand)));
+    if (oper) oper->SetProgressBarCB(&bar, 20, 60);
+    nbObjects = factory->GetNbObjects();
+  }
+
+  HRESULT Run() {
+    bar.nbValues = 0;
+    return oper->RunAndGetResult(result, error.Out(), 0, 1);
+  }
+  // Runs to the end, and answers the numbers of the result's cells and the types of the journal's items. Result and
+  // items are removed afterwards.
+  std::vector<int> RunAndSummarize() {
+    bar.actAt = 0;
+    EXPECT_EQ(Run(), S_OK);
+    if (!result) return {};
+    std::vector<int> summary;
+    for (int dimension = 0; dimension <= 3; ++dimension) summary.push_back(result->GetCells(dimension).Size());
+    for (ZEOKVXJournal* item = journal->Next(nullptr); item; item = journal->Next(nullptr)) {
+      summary.push_back(item->GetType());
+      journal->RemoveItem(item);
+    }
+    if (!oper->GetInputBodies().Locate(result)) factory->Remove(result);
+    // The layers of a pad are results too.
+    auto* pad = dynamic_cast<ZEOQDPolySweepPadPartitionTopOper*>(oper.get());
+    for (int layer = 1; pad && pad->GetLayerProfileResult(layer); ++layer) {
+      factory->Remove(pad->GetLayerProfileResult(layer));
+    }
+    return summary;
+  }
+  // Some operators keep objects for their getters until they are deleted.
+  int GetNbLeft() const { return factory->GetNbObjects() - nbObjects; }
+
+  Factory factory;
+  ZEORef<ZEOKVXJournalList> journal{new ZEOKVXJournalList(nullptr)};
+  ZEOTopData topData{nullptr, journal.Get()};
+  Bar bar;
+  Hand hand;
+  std::unique_ptr<ZEOQDPolyTopOperator> oper;
+  int nbObjects;
+  ZEOBody* result = nullptr;
+  ZEORef<ZEOError> error;
+};
+
+// On the first random bodies of which it makes something.
+std::unique_ptr<Trial> MakeTrial(const OperatorCase& tried) {
+  for (unsigned seed = 1;; ++seed) {
+    Trial trial(tried, seed);
+    if (trial.oper && trial.Run() == S_OK && trial.result) return std::make_unique<Trial>(tried, seed);
+  }
+}
+
+// Those that make bodies, with their names.
+struct Maker {
+  const OperatorCase* tried;
+  std::string name;
+};
+void PrintTo(const Maker& maker, std::ostream* out) { *out << maker.name; }
+
+std::vector<Maker> FindMakers() {
+  std::vector<Maker> makers;
+  for (const OperatorCase& tried : Operators) {
+    const Trial trial(tried, 1);
+    if (!trial.oper) continue;
+    ZEOKVXOperator& oper = *trial.oper;
+    makers.push_back({&tried, oper.GetOperatorId()->CStr() + ("_" + std::to_string(makers.size() + 1))});
+  }
+  return makers;
+}
+
+class EveryOperator : public testing::TestWithParam<Maker> {
+ protected:
+  const std::unique_ptr<Trial> _Trial = MakeTrial(*GetParam().tried);
+};
+INSTANTIATE_TEST_SUITE_P(, EveryOperator, testing::ValuesIn(FindMakers()), testing::PrintToStringParamName());
+
+TEST_P(EveryOperator, EndsCleanlyWhereverItIsStoppedAndServesAgain) {
+  Trial& trial = *_Trial;
+  const std::vector<int> expected = trial.RunAndSummarize();
+  const int nbValues = trial.bar.nbValues, nbHeld = trial.GetNbLeft();
+  EXPECT_GT(nbValues, 0);
+  const auto hasLeftNothing = [&] { return trial.GetNbLeft() <= nbHeld && !trial.journal->Next(nullptr); };
+
+  for (trial.bar.actAt = 1; trial.bar.actAt <= nbValues; ++trial.bar.actAt) {
+    SCOPED_TRACE("at progress value number " + std::to_string(trial.bar.actAt));
+    trial.bar.act = [] { return 0; };
+    EXPECT_EQ(trial.Run(), E_FAIL);
+    EXPECT_TRUE(ZEOKVXIsInterruptError(trial.error.Get()));
+    EXPECT_TRUE(hasLeftNothing()) << "interrupted";
+
+    trial.bar.act = []() -> unsigned char { ZEOKVXOutOfRange(); };
+    EXPECT_EQ(trial.Run(), E_FAIL);
+    EXPECT_TRUE(trial.error && trial.error->GetMsgId() == "KVXOutOfRange");
+    EXPECT_TRUE(hasLeftNothing()) << "after an error";
+
+    trial.bar.act = []() -> unsigned char { throw std::bad_alloc(); };
+    EXPECT_THROW(trial.Run(), std::bad_alloc);
+    EXPECT_TRUE(hasLeftNothing()) << "without memory";
+  }
+  EXPECT_EQ(trial.RunAndSummarize(), expected);
+  EXPECT_EQ(trial.GetNbLeft(), nbHeld);
+  trial.oper.reset();
+  EXPECT_LE(trial.GetNbLeft(), 0);
+}
+
+TEST_P(EveryOperator, TellsWhatItsResultComesFrom) {
+  ASSERT_EQ(_Trial->Run(), S_OK);
+  if (!GetParam().tried->keepsJournal) return;
+  EXPECT_EQ(FindJournalFaults(*_Trial->oper, *_Trial->result), "");
+}
+
+// Hosts close a factory at the end of a function, and the operators on the stack go afterwards.
+TEST_P(EveryOperator, MayGoAfterItsFactoryWasClosed) {
+  EXPECT_EQ(_Trial->Run(), S_OK);
+  ZEOGeoFactory* factory = _Trial->factory.Get();
+  factory->AddRef();  // The trial closes it again.
+  ZEOCloseKVXContainer(factory);
+  EXPECT_GT(factory->GetNbObjects(), 0);
+  _Trial->oper.reset();
+  EXPECT_EQ(factory->GetNbObjects(), 0);
+}
+
+// Each operator has a factory of its own. It is made and deleted on this thread, and run on another one.
+TEST(AllOperators, RunSideBySide) {
+  std::vector<std::unique_ptr<Trial>> trials;
+  std::vector<std::jthread> threads;
+  for (const Maker& maker : FindMakers()) {
+    const std::vector<int> expected = MakeTrial(*maker.tried)->RunAndSummarize();
+    for (int copy = 0; copy < 2; ++copy) {
+      Trial& trial = *trials.emplace_back(MakeTrial(*maker.tried));
+      threads.emplace_back([&trial, expected] {
+        for (int run = 0; run < 5; ++run) EXPECT_EQ(trial.RunAndSummarize(), expected);
+      });
+    }
+  }
+}
+
+}  // namespace
