@@ -169,24 +169,21 @@ TEST(ZEOPolyArrangement, TakesHardInput) {
   }
 }
 
-// A plate with one more corner on its top.
-Triangles MakePlate(const ZEOMathPoint& corner) {
-  Triangles plate = support::MakeBox({0, 0, 0}, {40, 40, 20});
-  const int added = plate.AddPoint(corner);
-  for (std::size_t i = 0; i < plate.corners.size(); ++i) {
-    const auto [a, b, c] = plate.corners[i];
-    const auto pointsUp = [&](int from, int to) {
-      return ((plate.points[to] - plate.points[from]) ^ (corner - plate.points[from])).GetZ() > 0;
+// Divides the triangle in which the corner lies.
+void AddCorner(Triangles& mesh, const ZEOMathPoint& corner) {
+  const int added = mesh.AddPoint(corner);
+  for (std::size_t i = 0; i < mesh.corners.size(); ++i) {
+    const auto [a, b, c] = mesh.corners[i];
+    const ZEOMathVector normal = (mesh.points[b] - mesh.points[a]) ^ (mesh.points[c] - mesh.points[a]);
+    const auto isLeft = [&](int from, int to) {
+      return ((mesh.points[to] - mesh.points[from]) ^ (corner - mesh.points[from])) * normal > 0;
     };
-    if (plate.points[a].GetZ() + plate.points[b].GetZ() + plate.points[c].GetZ() < 60 || !pointsUp(a, b) ||
-        !pointsUp(b, c) || !pointsUp(c, a))
-      continue;
-    plate.corners[i] = {a, b, added};
-    plate.AddTriangle(b, c, added, plate.groups[i]);
-    plate.AddTriangle(c, a, added, plate.groups[i]);
+    if ((corner - mesh.points[a]) * normal != 0 || !isLeft(a, b) || !isLeft(b, c) || !isLeft(c, a)) continue;
+    mesh.corners[i] = {a, b, added};
+    mesh.AddTriangle(b, c, added, mesh.groups[i]);
+    mesh.AddTriangle(c, a, added, mesh.groups[i]);
     break;
   }
-  return plate;
 }
 
 // Where near corners became one, triangles were turned over and lay folded on their neighbours.
@@ -201,13 +198,15 @@ TEST(ZEOPolyArrangement, FlatFacesHaveNoFolds) {
     options.SetOverlayTolerance(2);
     ZEOPolyArrangement arrangement(options);
     const ZEORef<ZEOPolyBody> block(support::MakePolyBody(support::MakeBox(test.low, test.high)));
-    const ZEORef<ZEOPolyBody> plate(support::MakePolyBody(MakePlate(test.corner)));
+    Triangles mesh = support::MakeBox({0, 0, 0}, {40, 40, 20});
+    AddCorner(mesh, test.corner);
+    const ZEORef<ZEOPolyBody> plate(support::MakePolyBody(mesh));
     arrangement.AddOperand(*block);
     arrangement.AddOperand(*plate);
     ASSERT_EQ(arrangement.MakeRegions(), S_OK);
     ZEORef<ZEOPolyBody> body;
     ASSERT_EQ(arrangement.BuildBody(CoverRule(1), body.Out(), nullptr), S_OK);
-    const Triangles mesh = support::GetTriangles(*body);
+    mesh = support::GetTriangles(*body);
     EXPECT_TRUE(mesh.IsClosed());
     int nbOnTop = 0;
     for (const auto& [a, b, c] : mesh.corners) {
@@ -218,6 +217,24 @@ TEST(ZEOPolyArrangement, FlatFacesHaveNoFolds) {
     }
     EXPECT_GT(nbOnTop, 0);
   }
+}
+
+// A fold goes only where the operand has no triangle already that would then be there twice.
+TEST(ZEOPolyArrangement, UnfoldsNothingOntoOtherTriangles) {
+  Triangles plate = support::MakeBox({1, 1, 1}, {3, 4, 2}), cube = support::MakeBox({2, 2, 2}, {6, 6, 6});
+  AddCorner(plate, {1.9, 2.05, 2});
+  AddCorner(cube, {2, 3.9, 3.92});
+  AddCorner(cube, {2, 3.3, 3.31});
+  const ZEORef<ZEOPolyBody> one(support::MakePolyBody(plate)), two(support::MakePolyBody(cube));
+  ZEOPolyBodyOverlayOptions options;
+  options.SetQDTolerance(ZEOTolerance(0.1));
+  ZEOPolyArrangement arrangement(options);
+  arrangement.AddOperand(*one);
+  arrangement.AddOperand(*two);
+  ASSERT_EQ(arrangement.MakeRegions(), S_OK);
+  ZEORef<ZEOPolyBody> body;
+  ASSERT_EQ(arrangement.BuildBody(CoverRule(1), body.Out(), nullptr), S_OK);
+  EXPECT_EQ(ZEOPolyIsZEOBodyReady(body.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
 }
 
 // Around their ends both sides are in one region, also where no edge tells of the end.

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
+#include "Directions.h"
 #include "Regions.h"
 
 namespace Arrangement {
@@ -16,8 +18,20 @@ class Flipper {
       : _mesh(mesh), _regions(regions), _band(mesh.band), _harmless(0.125 * resolution / _band.grid.GetStep()) {}
 
   bool Run() {
+    RawVector<int> open = Select(_band.element.size(), LongBlock / 2, [this](int i) { return IsToTurn(i); });
+    if (open.empty()) return false;
+    _elementsAt = ElementsAtVertices(_band);
+    _outside = FindBarsOutside();
     bool isAny = false;
-    while (RunOnce()) isAny = true;
+    for (bool isMore = true; isMore; isAny |= isMore) {
+      isMore = false;
+      for (std::size_t i = 0; i < open.size(); ++i)
+        for (int other = Flip(open[i]); other >= 0; other = Flip(open[i])) {
+          open.push_back(other);  // Either of the two may lie on the next triangle now.
+          isMore = true;
+        }
+      std::erase_if(open, [this](int i) { return !IsToTurn(i); });
+    }
     if (isAny) RemoveIf(_band.element, [this](int i) { return IsGone(_band.element[i]); });
     return isAny;
   }
@@ -28,50 +42,48 @@ class Flipper {
   // What two triangles become. Where there is one already that runs the other way, both vanish.
   struct Turn {
     int neighbour = -1;
-    std::array<Element, 2> made;
+    std::array<Element, 2> made;  // the last corner is new to each
     std::array<int, 2> reversed{-1, -1};
     double gain = 0;  // twice the area that no longer lies on others
   };
 
-  // Whether it turned any bar. Then more may lie on what was beside it.
-  bool RunOnce() {
-    RawVector<int> open = Select(_band.element.size(), LongBlock / 2, [&](int i) {
-      const Element& element = _band.element[i];
-      return element.GetNbCorners() == 3 && !IsGone(element) && (IsFlat(element) || IsTurnedOver(element));
+  RawVector<Bar> FindBarsOutside() const {
+    auto bars = _mesh.CollectFromTriangles<Bar>([this](int triangle, std::vector<Bar>& list) {
+      if (_mesh.IsInBand(triangle)) return;
+      const auto vertex = _mesh.GetVertices(triangle);
+      const auto isKnown = [&](int k) { return _mesh.FindInBand(vertex[k]) >= 0; };
+      for (int k = 0; k < 3; ++k)
+        if (isKnown(k) && isKnown((k + 1) % 3)) list.emplace_back(vertex[k], vertex[(k + 1) % 3]);
     });
-    FindSurroundings(open);
-    bool isAny = false;
-    for (; !open.empty() && Flip(open); isAny = true) {
-      // No others become flat.
-      RemoveIf(open, [&](int i) {
-        const Element& element = _band.element[open[i]];
-        return IsGone(element) || !(IsFlat(element) || IsTurnedOver(element));
-      });
-      RemoveIf(_surroundings, [&](int i) { return IsGone(_band.element[_surroundings[i]]); });
-    }
-    return isAny;
+    SortByKey(bars, [](Bar bar) { return bar.GetKey(); });
+    return bars;
   }
 
+  // The ways from each corner to the next.
+  std::array<Real3, 3> GetSides(const Element& element) const {
+    const Real3 a = _band.GetPlace(element.vertex[0]), b = _band.GetPlace(element.vertex[1]),
+                c = _band.GetPlace(element.vertex[2]);
+    return {b - a, c - b, a - c};
+  }
+  static int FindLongest(const std::array<Real3, 3>& sides) {
+    const auto getSquare = [](const Real3& side) { return Dot(side, side); };
+    return static_cast<int>(std::ranges::max_element(sides, {}, getSquare) - sides.begin());
+  }
   Real3 GetNormal(const Element& element) const {
-    const Real3 a = _band.GetPlace(element.vertex[0]);
-    return Cross(_band.GetPlace(element.vertex[1]) - a, _band.GetPlace(element.vertex[2]) - a);
+    const auto sides = GetSides(element);
+    return Cross(sides[0], sides[1]);
   }
-  static double GetLength(const Real3& way) { return std::sqrt(Dot(way, way)); }
   double GetArea(const Element& element) const { return GetLength(GetNormal(element)); }  // twice
-  // From its corner number `side` to the next.
-  double GetSquareLength(const Element& element, int side) const {
-    const Real3 way = _band.GetPlace(element.vertex[(side + 1) % 3]) - _band.GetPlace(element.vertex[side]);
-    return Dot(way, way);
-  }
-  int FindLongestSide(const Element& element) const {
-    int longest = 0;
-    for (int side : {1, 2})
-      if (GetSquareLength(element, side) > GetSquareLength(element, longest)) longest = side;
-    return longest;
+
+  static bool IsGone(const Element& element) { return element.vertex[0] == element.vertex[1]; }
+  bool IsToTurn(int number) const {
+    const Element& element = _band.element[number];
+    return element.GetNbCorners() == 3 && !IsGone(element) && (IsFlat(element) || IsTurnedOver(element));
   }
   bool IsFlat(const Element& element) const {
-    const Real3 normal = GetNormal(element);
-    return Dot(normal, normal) <= Rounding * Rounding * GetSquareLength(element, FindLongestSide(element));
+    const auto sides = GetSides(element);
+    const Real3 normal = Cross(sides[0], sides[1]), &longest = sides[FindLongest(sides)];
+    return Dot(normal, normal) <= Rounding * Rounding * Dot(longest, longest);
   }
   // Against its operand's triangle.
   bool IsTurnedOver(const Element& element) const {
@@ -80,49 +92,29 @@ class Flipper {
     const auto& [a, b, c] = operand.corner[source.triangle];
     const ZEOMathPoint& origin = operand.position[a];
     const ZEOMathVector normal = (operand.position[b] - origin) ^ (operand.position[c] - origin);
-    return source.sign * Dot(GetNormal(element), {normal.GetX(), normal.GetY(), normal.GetZ()}) < 0;
-  }
-  static bool IsGone(const Element& element) { return element.vertex[0] == element.vertex[1]; }
-
-  void FindSurroundings(std::span<const int> elements) {
-    _isCorner.assign(_band.GetNbVertices(), 0);
-    for (int own : elements)
-      for (int vertex : _band.element[own].vertex) _isCorner[vertex] = 1;
-    _surroundings = Select(elements.empty() ? 0 : _band.element.size(), LongBlock, [&](int i) {
-      return !IsGone(_band.element[i]) &&
-             std::ranges::any_of(_band.element[i].vertex, [&](int vertex) { return vertex >= 0 && _isCorner[vertex]; });
-    });
+    return source.sign * Dot(GetNormal(element), ToReal(normal)) < 0;
   }
 
-  bool Flip(std::span<const int> open) {
-    _elementsAt = ElementsAtVertices(_band, _surroundings);
-    // Each sees its surroundings as they were, so neighbours wait for the next round.
-    std::vector<unsigned char> isTouched(_band.GetNbVertices());
-    const auto isAnyTouched = [&](const Element& element) {
-      return std::ranges::any_of(element.vertex, [&](int vertex) { return isTouched[vertex] != 0; });
-    };
-    bool isAny = false;
-    for (const int own : open) {
-      if (isAnyTouched(_band.element[own])) continue;
-      const Turn turn = FindTurn(own);
-      if (turn.neighbour < 0 || isAnyTouched(_band.element[turn.neighbour])) continue;
-      for (const int number : {own, turn.neighbour})
-        for (int vertex : _band.element[number].vertex) isTouched[vertex] = 1;
-      const std::array<int, 2> number{own, turn.neighbour};
-      for (int k = 0; k < 2; ++k) {
-        _band.element[number[k]] = turn.made[k];
-        if (turn.reversed[k] >= 0)
-          for (const int gone : {number[k], turn.reversed[k]}) _band.element[gone].vertex.fill(turn.made[k].vertex[0]);
-      }
-      isAny = true;
+  // The neighbour with which the triangle was turned; -1 when it stays.
+  int Flip(int number) {
+    if (!IsToTurn(number)) return -1;
+    const Turn turn = FindTurn(number);
+    if (turn.neighbour < 0) return -1;
+    for (int k = 0; k < 2; ++k) {
+      const int changed = k == 0 ? number : turn.neighbour;
+      _band.element[changed] = turn.made[k];
+      if (turn.reversed[k] < 0)
+        AddAt(turn.made[k].vertex[2], changed);
+      else
+        for (const int gone : {changed, turn.reversed[k]}) _band.element[gone].vertex.fill(turn.made[k].vertex[0]);
     }
-    return isAny;
+    return turn.neighbour;
   }
 
   // A flat triangle gives way over its longest side, a folded one over that where most is won.
   Turn FindTurn(int number) const {
     const Element& element = _band.element[number];
-    if (IsFlat(element)) return MakeTurn(number, FindLongestSide(element), true);
+    if (IsFlat(element)) return MakeTurn(number, FindLongest(GetSides(element)), true);
     Turn best;
     for (int side = 0; side < 3; ++side)
       if (const Turn turn = MakeTurn(number, side, false); turn.gain > best.gain) best = turn;
@@ -137,29 +129,33 @@ class Flipper {
     const Element& neighbour = _band.element[other];
     const int apex = *std::find_if(neighbour.vertex.begin(), neighbour.vertex.end(),
                                    [&](int vertex) { return vertex != from && vertex != to; });
-    if ((!isFlat && !AreFolded(element, neighbour)) || !MaySwap(element, neighbour, {middle, from, to, apex}))
+    if (!isFlat && !AreFolded(element, neighbour)) return {};
+    // A sheet hangs together around its vertices without mark. Two triangles between marked ones must not share one:
+    // they may come apart.
+    const bool isMiddleMarked = IsMarked(middle), isApexMarked = IsMarked(apex);
+    if (!IsOnePatch(element, neighbour) || (element.sheet != neighbour.sheet && !isMiddleMarked && !isApexMarked))
       return {};
     Turn turn{.neighbour = other, .made = {neighbour, neighbour}};
     turn.made[0].vertex = {to, middle, apex};
-    turn.made[1].vertex = {middle, from, apex};
-    // Two triangles between marked vertices must not share a sheet: they may come apart.
-    turn.made[0].sheet = element.sheet;
+    turn.made[1].vertex = {from, apex, middle};
+    turn.made[0].sheet = isApexMarked ? element.sheet : neighbour.sheet;
+    turn.made[1].sheet = isMiddleMarked ? neighbour.sheet : element.sheet;
     turn.gain = GetArea(element) + GetArea(neighbour);
-    const bool areJoined = AreJoined(middle, apex);
     for (int k = 0; k < 2; ++k) {
       turn.made[k].changed = true;
-      turn.reversed[k] = areJoined ? FindReversed(turn.made[k]) : -1;
+      turn.reversed[k] = FindLike(turn.made[k]);
       if (turn.reversed[k] >= 0) {
         const Element& reversed = _band.element[turn.reversed[k]];
-        if (!MaySwap(element, reversed, {middle, from, to, apex}) || HasEdges(reversed)) return {};
+        if (IsSameSense(reversed.vertex, turn.made[k].vertex) || !IsOnePatch(element, reversed) || HasEdges(reversed))
+          return {};
         turn.gain += GetArea(reversed);
       } else {
         if (IsFlat(turn.made[k])) return {};
         turn.gain -= GetArea(turn.made[k]);
       }
     }
-    if (areJoined && turn.reversed[0] < 0 && turn.reversed[1] < 0) return {};
-    return isFlat || turn.gain > Rounding * std::sqrt(GetSquareLength(element, side)) ? turn : Turn();
+    if (turn.reversed == Turn().reversed && (AreJoined(middle, apex) || IsEdge(middle, apex))) return {};
+    return isFlat || turn.gain > Rounding * GetLength(GetSides(element)[side]) ? turn : Turn();
   }
 
   // Whether they lie on each other in one plane.
@@ -175,41 +171,46 @@ class Flipper {
     });
   }
 
-  static bool HasVertex(const Element& element, int vertex) {
-    return std::find(element.vertex.begin(), element.vertex.end(), vertex) != element.vertex.end();
+  void AddAt(int vertex, int element) {
+    const auto known = _elementsAt[vertex];
+    std::vector<int>& added = _addedAt[vertex];
+    if (std::ranges::find(known, element) == known.end() && std::ranges::find(added, element) == added.end())
+      added.push_back(element);
   }
-  // Calls `visit(element)` for all at both vertices; false when they aren't known.
+  // Calls `visit(element)` for all at both vertices.
   template <class Visit>
-  bool VisitBar(int one, int two, Visit&& visit) const {
-    if (!_isCorner[one]) std::swap(one, two);
-    if (!_isCorner[one]) return false;
-    for (int i : _elementsAt[one])
-      if (HasVertex(_band.element[i], two)) visit(i);
-    return true;
+  void VisitBar(int one, int two, Visit&& visit) const {
+    if (_elementsAt[one].size() > _elementsAt[two].size()) std::swap(one, two);
+    const auto visitAmong = [&](std::span<const int> elements) {
+      for (int i : elements)
+        if (HasVertex(_band.element[i], one) && HasVertex(_band.element[i], two)) visit(i);
+    };
+    visitAmong(_elementsAt[one]);
+    if (const auto added = _addedAt.find(one); added != _addedAt.end()) visitAmong(added->second);
+  }
+  static bool HasVertex(const Element& element, int vertex) {
+    return std::ranges::find(element.vertex, vertex) != element.vertex.end();
   }
   bool AreJoined(int one, int two) const {
     bool isAny = false;
-    return !VisitBar(one, two, [&](int) { isAny = true; }) || isAny;
+    VisitBar(one, two, [&](int) { isAny = true; });
+    return isAny;
   }
 
-  // The triangle with the same corners that runs the other way; -1 when there is none.
-  int FindReversed(const Element& element) const {
+  // The triangle with the same corners; -1 when there is none.
+  int FindLike(const Element& element) const {
     const auto& [a, b, c] = element.vertex;
-    int reversed = -1;
-    VisitBar(a, b, [&](int i) {
-      const auto& v = _band.element[i].vertex;
-      for (int k = 0; k < 3; ++k)
-        if (v[k] == b && v[(k + 1) % 3] == a && v[(k + 2) % 3] == c) reversed = i;
+    int like = -1;
+    VisitBar(a, b, [&, c = c](int i) {
+      if (HasVertex(_band.element[i], c)) like = i;
     });
-    return reversed;
+    return like;
   }
 
-  // Also where the operands' triangles outside the band end.
+  // Also where triangles outside the band are.
   bool IsEdge(int from, int to) const {
     const Bar bar(_mesh.GetBandVertex(from), _mesh.GetBandVertex(to));
-    const auto uses = std::ranges::equal_range(_regions.use, bar, {}, &BarUse::bar);
-    return std::ranges::binary_search(_regions.edgeBar, bar) ||
-           std::ranges::any_of(uses, [this](const BarUse& use) { return !_mesh.IsInBand(use.triangle); });
+    return std::ranges::binary_search(_regions.edgeBar, bar) || std::ranges::binary_search(_outside, bar);
   }
   bool HasEdges(const Element& element) const {
     const auto& [a, b, c] = element.vertex;
@@ -233,21 +234,20 @@ class Flipper {
     return -1;
   }
 
-  // Sheets hang together around vertices without mark, so there must be none of these between two sheets.
-  bool MaySwap(const Element& one, const Element& two, std::array<int, 4> vertices) const {
-    if (one.sheet == two.sheet) return true;
-    return _regions.patchOf[one.sheet] == _regions.patchOf[two.sheet] &&
-           std::all_of(vertices.begin(), vertices.end(),
-                       [this](int vertex) { return _regions.isSpecial[_mesh.GetBandVertex(vertex)] != 0; });
+  // Whether a cut, a fold or an edge runs through.
+  bool IsMarked(int vertex) const { return _regions.isSpecial[_mesh.GetBandVertex(vertex)] != 0; }
+  bool IsOnePatch(const Element& one, const Element& two) const {
+    return _regions.patchOf[one.sheet] == _regions.patchOf[two.sheet];
   }
 
   Mesh& _mesh;
   const Regions& _regions;
   Band& _band;
-  const double _harmless;                // a way too short to make a crossing that counts
-  std::vector<unsigned char> _isCorner;  // by vertex: of those that were to be turned at first
-  RawVector<int> _surroundings;          // all elements at such corners
+  const double _harmless;  // a way too short to make a crossing that counts
+  // By vertex: what was there at first, also if it no longer is, and what came later.
   ElementsAtVertices _elementsAt;
+  std::unordered_map<int, std::vector<int>> _addedAt;
+  RawVector<Bar> _outside;  // bars between vertices of the band that triangles outside it have, sorted
 };
 
 }  // namespace
