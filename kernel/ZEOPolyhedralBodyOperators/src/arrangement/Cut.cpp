@@ -105,6 +105,7 @@ class Cutter {
     if (lines.empty() && _flat.empty()) return;
     NamePoints(lines);
     EnterLines(lines);
+    JoinEnds();
     const auto getElement = [](const Segment& segment) { return segment.element; };
     SortByKey(_segments, getElement, [](const Segment& one, const Segment& two) {
       return std::tuple(one.element, one.line, one.from, one.to) < std::tuple(two.element, two.line, two.from, two.to);
@@ -405,6 +406,15 @@ class Cutter {
   }
 
   // ---- One number for each place ----
+
+  // Thousands of segments may begin in one place, where bars that overlap are cut: so they know that they do.
+  void JoinEnds() {
+    JoinPoints();
+    for (Segment& segment : _segments) {
+      segment.from = _band.Find(segment.from);
+      segment.to = _band.Find(segment.to);
+    }
+  }
 
   void JoinPoints() {
     const int first = static_cast<int>(_band.place.size()), count = _band.GetNbVertices();
