@@ -216,7 +216,7 @@ bool Collapser::KeepsDistance(int to) {
   for (std::size_t k = 0; k < _wings.size() && isNear; ++k) {
     const int t = _wings[k].triangle;
     for (int old = _shared.firstOld[t]; old >= 0 && isNear; old = _shared.nextOld[old]) {
-      Move move{old, -1, 0};
+      Move move{old, static_cast<int>(k), 0};
       isNear = FindNearest(old, _mesh.face[t], target, move);
       _shared.moveOf[old] = static_cast<int>(_moves.size());
       _moves.push_back(move);
@@ -228,9 +228,14 @@ bool Collapser::KeepsDistance(int to) {
 }
 
 bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Move& move) const {
+  const double limit = _mesh.allowance[vertex] * _shared.deviation, enough = 1e-12 * limit * limit;
   double best = HUGE_VAL;
   const ZEOMathPoint& place = PlaceOf(vertex);
-  for (const int k : _staying) {
+  // From its own triangle on: at a point with thousands of them most vertices lie on that one still, or on one beside
+  // it.
+  const std::size_t own = std::ranges::lower_bound(_staying, move.wing) - _staying.begin();
+  for (std::size_t i = 0; i < _staying.size() && best > enough; ++i) {
+    const int k = _staying[(own + i) % _staying.size()];
     const Wing& wing = _wings[k];
     if (_mesh.face[wing.triangle] != face) continue;
     // The distance to the plane alone may already be too large.
@@ -242,7 +247,6 @@ bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Mo
     move.wing = k;
   }
   move.distance = static_cast<float>(std::sqrt(best));
-  const double limit = _mesh.allowance[vertex] * _shared.deviation;
   return best <= limit * limit;
 }
 
