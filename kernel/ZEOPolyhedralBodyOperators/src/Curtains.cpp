@@ -185,7 +185,9 @@ class Part {
   }
 
  private:
-  static constexpr double DeepestStrip = 1.5;  // in sizes of gaps
+  // In sizes of gaps.
+  static constexpr double DeepestStrip = 1.5;
+  static constexpr double LeastStep = 0.01;  // along the bar, from one strip to the next; slivers could tear
 
   // The perpendiculars from a piece of the bar onto a plane of the part.
   struct Strip : Stretch {
@@ -298,12 +300,15 @@ class Part {
         HangLow(GetLow(*strip, after));
         return HangHigh(GetHigh(after));
       }
-      // Where the part turns towards the bar, the strips overlap.
-      HangHigh(GetHigh(std::clamp(next->from, place, strip->to)));
+      const bool isLast = next->isHung || Touches(*next);
+      // Where the part turns towards the bar the strips overlap, else there may be room between them.
+      double begin = std::max(next->from, place), end = std::min(begin, strip->to);
+      if (!isLast && begin - end < LeastStep * _gapSize) begin = end = (begin + end) / 2;
+      HangHigh(GetHigh(end));
       FollowPart(GetLow(*next, next->from));
-      close(*strip, std::max(next->from, place));
-      HangHigh(GetHigh(place));
-      if (next->isHung || Touches(*next)) return;
+      close(*strip, begin);
+      HangHigh(GetHigh(begin));
+      if (isLast) return;
       strip = next;
     }
   }
