@@ -29,29 +29,33 @@ ZEOMathBox GetBox(const Triangle& triangle) {
   return box;
 }
 
+// By bar of an edge, the ways across the triangles beside it.
+using WaysAcross = std::vector<std::vector<ZEOMathVector>>;
+
+void AddWaysAcross(const ZEOPolySurfaceVertexLine& line, WaysAcross& ways) {
+  const ZEOPolyMeshView view = line.GetMesh()->GetView();
+  ZEORawCollint sides[2];
+  line.GetTriangles(&sides[0], &sides[1]);
+  ways.resize(line.GetNbVertices() - 1);
+  for (int bar = 1; bar < line.GetNbVertices(); ++bar) {
+    const int start = line.GetVertexId(bar), end = line.GetVertexId(bar + 1);
+    const ZEOMathVector along = view.position[end] - view.position[start];
+    for (const ZEORawCollint& side : sides) {
+      if (side[bar] <= 0) continue;
+      for (const int corner : view.GetVertices(side[bar])) {
+        if (corner == start || corner == end) continue;
+        ways[bar - 1].push_back(along ^ (view.position[corner] - view.position[start]));
+      }
+    }
+  }
+}
+
 // Whether two faces go on in each other all along the edge. No gap ends there.
 bool IsInPlane(const ZEOPolyEdge& edge) {
-  std::vector<std::vector<ZEOMathVector>> ways;  // by bar, across the triangles beside it
+  WaysAcross ways;
   for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
     for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use) {
-      const ZEOPolySurfaceVertexLine* line = use.GetCurve()->CastToSurfaceVertexLine();
-      if (!line) continue;
-      const ZEOPolyMeshView view = line->GetMesh()->GetView();
-      ZEORawCollint sides[2];
-      line->GetTriangles(&sides[0], &sides[1]);
-      ways.resize(line->GetNbVertices() - 1);
-      for (int bar = 1; bar < line->GetNbVertices(); ++bar) {
-        const int start = line->GetVertexId(bar), end = line->GetVertexId(bar + 1);
-        const ZEOMathVector along = view.position[end] - view.position[start];
-        for (const ZEORawCollint& side : sides) {
-          if (side[bar] <= 0) continue;
-          for (const int corner : view.GetVertices(side[bar])) {
-            if (corner != start && corner != end) {
-              ways[bar - 1].push_back(along ^ (view.position[corner] - view.position[start]));
-            }
-          }
-        }
-      }
+      if (const auto* line = use.GetCurve()->CastToSurfaceVertexLine()) AddWaysAcross(*line, ways);
     }
   }
   return !ways.empty() && std::ranges::all_of(ways, [](const std::vector<ZEOMathVector>& way) {
@@ -135,6 +139,10 @@ struct Stretch {
 };
 
 // A part, and the curtains between it and others.
+//
+// A curtain hangs from a bar of another part: its high end runs along the bar, its low end over this part. Below each
+// plane of this part lies a strip of the bar, from which perpendiculars meet the plane. Where the part turns a little,
+// a curtain goes on from one strip to the next; where it turns sharply, each side has a curtain of its own.
 class Part {
  public:
   Part(const std::vector<Surface>& surfaces, double gapSize, double precision, Curtains& curtains)
@@ -155,20 +163,10 @@ class Part {
     _goesOn[0] = bars.GoesOn(start, -_way);
     _goesOn[1] = bars.GoesOn(end, _way);
     FindStrips();
-    for (Strip& near : _strips) {
-      if (std::min(near.GetDepth(near.from), near.GetDepth(near.to)) > _gapSize) continue;
-      for (Strip* strip = &near; strip && !strip->isInGap; strip = FindNext(*strip, -1)) strip->isInGap = true;
-    }
+    MarkGaps();
     _closed.clear();
     for (Strip& first : _strips) {
-      if (!first.isInGap || first.isHung || Touches(first) || IsClosed(first)) continue;
-      const double before = FindBorder(first, -1);
-      _high = GetHigh(before);
-      _low = GetLow(first, before);
-      HangLow(GetLow(first, first.from));
-      HangHigh(GetHigh(first.from));
-      if (first.from <= _precision) HangToNearest();
-      HangAlong(first);
+      if (first.isInGap && !IsDone(first) && !IsClosed(first)) HangFrom(first);
     }
   }
 
@@ -187,7 +185,7 @@ class Part {
  private:
   // In sizes of gaps.
   static constexpr double DeepestStrip = 1.5;
-  static constexpr double LeastStep = 0.01;  // along the bar, from one strip to the next; slivers could tear
+  static constexpr double LeastStep = 0.01;  // from strip to strip; slivers may tear when they are cut
 
   // The perpendiculars from a piece of the bar onto a plane of the part.
   struct Strip : Stretch {
@@ -205,8 +203,9 @@ class Part {
     ZEOMathVector down;
   };
 
-  bool Touches(const Strip& strip) const {
-    return strip.GetDepth(strip.from) <= _precision && strip.GetDepth(strip.to) <= _precision;
+  // Or needs no curtain, since the bar lies on the part.
+  bool IsDone(const Strip& strip) const {
+    return strip.isHung || std::max(strip.GetDepth(strip.from), strip.GetDepth(strip.to)) <= _precision;
   }
 
   ZEOMathPoint GetHigh(double place) const { return _start + place * _way; }
@@ -281,36 +280,58 @@ class Part {
     _strips.insert(side > 0 ? _strips.end() : _strips.begin(), {{place, place}, down, depth, 0.0});
   }
 
-  // From one strip to the next, as the part turns.
-  void HangAlong(Strip& first) {
+  // A curtain begins at a strip that is no deeper than gaps are wide. On its way there it passes deeper ones.
+  void MarkGaps() {
+    for (Strip& near : _strips) {
+      if (std::min(near.GetDepth(near.from), near.GetDepth(near.to)) > _gapSize) continue;
+      for (Strip* strip = &near; strip && !strip->isInGap; strip = FindNext(*strip, -1)) strip->isInGap = true;
+    }
+  }
+
+  // One curtain, from strip to strip.
+  void HangFrom(Strip& first) {
+    HangStart(first);
     double place = first.from;
-    const auto close = [&](const Strip& strip, double to) {
-      _closed.push_back({{place, to}, strip.down});
-      place = to;
-    };
-    for (Strip* strip = &first;;) {
+    for (Strip* strip = &first; strip;) {
       strip->isHung = true;
       HangLow(GetLow(*strip, strip->to));
       Strip* next = FindNext(*strip, 1);
-      if (!next) {
-        close(*strip, strip->to);
-        HangHigh(GetHigh(strip->to));
-        if (strip->to >= _length - _precision) HangToNearest();
-        const double after = FindBorder(*strip, 1);
-        HangLow(GetLow(*strip, after));
-        return HangHigh(GetHigh(after));
-      }
-      const bool isLast = next->isHung || Touches(*next);
-      // Where the part turns towards the bar the strips overlap, else there may be room between them.
-      double begin = std::max(next->from, place), end = std::min(begin, strip->to);
-      if (!isLast && begin - end < LeastStep * _gapSize) begin = end = (begin + end) / 2;
-      HangHigh(GetHigh(end));
-      FollowPart(GetLow(*next, next->from));
-      close(*strip, begin);
-      HangHigh(GetHigh(begin));
-      if (isLast) return;
-      strip = next;
+      const double end = next ? HangOver(*strip, *next, place) : HangEnd(*strip);
+      _closed.push_back({{place, end}, strip->down});
+      place = end;
+      strip = next && !IsDone(*next) ? next : nullptr;
     }
+  }
+
+  void HangStart(const Strip& first) {
+    const double before = FindBorder(first, -1);
+    _high = GetHigh(before);
+    _low = GetLow(first, before);
+    HangLow(GetLow(first, first.from));
+    HangHigh(GetHigh(first.from));
+    if (first.from <= _precision) HangToNearest();
+  }
+
+  // Answers where on the bar the next strip takes over, not before the place given.
+  double HangOver(const Strip& strip, const Strip& next, double place) {
+    // Where the part turns towards the bar the strips overlap, else there may be room between them.
+    double begin = std::max(next.from, place), end = std::min(begin, strip.to);
+    // What is hung already from there begins exactly there.
+    if (begin - end < LeastStep * _gapSize && !IsDone(next)) begin = end = (begin + end) / 2;
+    HangHigh(GetHigh(end));
+    FollowPart(GetLow(next, next.from));
+    HangHigh(GetHigh(begin));
+    return begin;
+  }
+
+  // Answers where on the bar the last strip ends.
+  double HangEnd(const Strip& last) {
+    HangHigh(GetHigh(last.to));
+    if (last.to >= _length - _precision) HangToNearest();
+    const double after = FindBorder(last, 1);
+    HangLow(GetLow(last, after));
+    HangHigh(GetHigh(after));
+    return last.to;
   }
 
   // Whether curtains hang already all along the strip, in about the same direction: two would have a sliver between
@@ -407,17 +428,22 @@ class Part {
     _tree.ForEach([&](const ZEOMathBox& near) { return box.SquareDistanceTo(near) <= reach * reach; },
                   [&](int place) {
                     const auto& [corners, up, isOneSided] = _surfaces[place];
-                    if (isOneSided && (_high - corners[0]) * up < 0) return;
-                    for (int k = 0; k < 3; ++k) {
-                      const ZEOMathPoint &start = corners[k], &end = corners[(k + 1) % 3];
-                      const double atStart = (start - _high) * normal / size, atEnd = (end - _high) * normal / size;
-                      if (std::abs(atStart) <= _precision)
-                        visit(start);
-                      else if (std::abs(atEnd) > _precision && (atStart < 0) != (atEnd < 0))
-                        visit(start + atStart / (atStart - atEnd) * (end - start));
-                    }
+                    if (!isOneSided || (_high - corners[0]) * up >= 0) VisitSection(corners, 1 / size * normal, visit);
                   });
     return turn;
+  }
+
+  // Where the sides of a triangle meet the plane through the high end.
+  template <class Visit>
+  void VisitSection(const Triangle& corners, const ZEOMathVector& normal, Visit visit) const {
+    for (int k = 0; k < 3; ++k) {
+      const ZEOMathPoint &start = corners[k], &end = corners[(k + 1) % 3];
+      const double atStart = (start - _high) * normal, atEnd = (end - _high) * normal;
+      if (std::abs(atStart) <= _precision)
+        visit(start);
+      else if (std::abs(atEnd) > _precision && (atStart < 0) != (atEnd < 0))
+        visit(start + atStart / (atStart - atEnd) * (end - start));
+    }
   }
 
   ZEOMathPoint FindNearest(const ZEOMathPoint& point) const {
@@ -512,6 +538,18 @@ class Part {
   ZEOMathPoint _high, _low;  // how far the curtain has come
 };
 
+// By face, how its triangles face the matter; 0 where both sides are alike.
+ZEOMapOfPtrToInt GetOrientations(std::span<const ZEOPolyBody* const> bodies) {
+  ZEOMapOfPtrToInt orientations;
+  for (const ZEOPolyBody* body : bodies) {
+    const Checks::FaceSides sides(*body);
+    for (int i = 1; i <= body->GetNbFaces(); ++i) {
+      orientations.Insert(body->GetFace(i), sides.GetOrientation(body->GetFace(i)->GetCellTag()));
+    }
+  }
+  return orientations;
+}
+
 }  // namespace
 
 Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize, double resolution) {
@@ -525,14 +563,8 @@ Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize
     }
     for (std::size_t k = 1; k < edge.points.size(); ++k) bars[edge.shell].Add(edge.points[k - 1], edge.points[k]);
   }
-  ZEOMapOfPtrToInt orientations;  // of faces
-  for (const ZEOPolyBody* body : bodies) {
-    const Checks::FaceSides sides(*body);
-    for (int i = 1; i <= body->GetNbFaces(); ++i) {
-      orientations.Insert(body->GetFace(i), sides.GetOrientation(body->GetFace(i)->GetCellTag()));
-    }
-  }
 
+  const ZEOMapOfPtrToInt orientations = GetOrientations(bodies);
   Curtains curtains;
   std::map<int, Part> parts;
   for (const auto& [number, faces] : finder.GetShells()) {
