@@ -321,25 +321,22 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   ZEOListPtrZEOBody folded =  // a floor with a flat ridge that runs aslant below a block
       MakeRoomWith({MakeBody(factory, MakeBox({-2, -2, 0.1}, {2, 2, 5}).Turn(ZEOMathK, 0.4).Move(5, 5, 0))});
   folded[3] = makeUpright({{-1, -1, 0}, {11, -1, 0}, {11, -0.3, 0}, {5, 0, 0}, {-1, -0.3, 0}}, -1, 11);
-  const auto makeHills = [](int nbTiles, const std::function<double(double, double)>& getHeight) {
-    Triangles hills = MakeTiledCube(1, nbTiles, 1);
+  const auto makeHills = [&](int nbTiles, int tile, const std::function<double(double, double)>& getHeight) {
+    Triangles hills = MakeTiledCube(1, nbTiles, tile);
     for (ZEOMathPoint& point : hills.points) {
       const double x = 12 * point.GetX() + 5, y = 12 * point.GetY() + 5;
       point = {x, y, point.GetZ() > 0.49 ? getHeight(x, y) : point.GetZ() - 1};
     }
-    return hills;
+    return MakeBody(factory, hills);
   };
   ZEOListPtrZEOBody hilly = MakeRoomWith({MakeBlock({3.3, 3.4, 0.1}, {7.3, 7.4, 5})});
-  hilly[3] =
-      MakeBody(factory, makeHills(12, [](double x, double y) { return -0.05 * (1 + std::sin(x) * std::cos(y)); }));
-  Triangles valleys =  // of one face; the middle of one is wide enough for a cavity
-      makeHills(30, [](double x, double y) { return -0.2 * (1 + std::sin(0.6 * x + 3.5) * std::cos(0.8 * y)); });
-  for (std::size_t k = 0; k < valleys.groups.size(); ++k) {
-    valleys.groups[k] =
-        std::ranges::all_of(valleys.corners[k], [&](int i) { return valleys.points[i].GetZ() > -0.45; });
-  }
+  hilly[3] = makeHills(12, 1, [](double x, double y) { return -0.05 * (1 + std::sin(x) * std::cos(y)); });
+  ZEOListPtrZEOBody gentle = MakeRoomWith({MakeBlock({2.9, 3.2, 0.1}, {6.9, 7.2, 5})});
+  gentle[3] = makeHills(16, 0, [](double x, double y) { return -0.05 * (1 + std::sin(0.5 * x) * std::cos(0.4 * y)); });
   ZEOListPtrZEOBody deep = MakeRoomWith({MakeBlock({3.9, 3.6, 0.4}, {7.9, 7.6, 5})});
-  deep[3] = MakeBody(factory, valleys);
+  deep[3] = makeHills(30, 0, [](double x, double y) {  // The middle of a valley is wide enough for a cavity.
+    return -0.2 * (1 + std::sin(0.6 * x + 3.5) * std::cos(0.8 * y));
+  });
   ZEOListPtrZEOBody slotted;
   for (const ZEOBody* plate : MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10}, {11, 11, 10.5}),
                                                     MakeBox({0.5, 1.5, -20}, {0.75, 4.75, 20})))) {
@@ -379,6 +376,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a deep groove", makeGroovedRoom(0.08, 0.68), 0, 0.8, 1000 - 8 * 8 * 5 + 0.68 * 2, 1e-6, 4},
       {"a ridge under a block", folded, 0, 0.5, 1000 + 12.5 - 4 * 4 * 5 - 0.8, 0.2, 20},
       {"hills under a block", hilly, 0, 0.5, 1000 + 4.95 - 4 * 4 * 5 - 0.71, 0.3, 100},
+      {"gentle hills under a block", gentle, 0, 0.8, 924.25, 0.1, 100},
       {"valleys under a block", deep, 0, 0.6, 942, 0.3, 100},
       {"a gap that widens", MakeRoomWith({makeUpright({{3, 0.1, 0}, {7, 1.3, 0}, {7, 5, 0}, {3, 5, 0}}, 3, 7)}), 0, 0.7,
        1000 - 4 * 17.2 - 4 * 0.8, 1e-6, 4},
