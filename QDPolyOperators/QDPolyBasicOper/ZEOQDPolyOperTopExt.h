@@ -162,6 +162,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   HRESULT TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);
   // What it reported becomes part of the working journal, and of the cell tracker's.
   void InsertJournalOf(const ZEOQDPolySubOperatorBase& child);
+  // The same for the journal of another step; nothing for null.
+  void InsertJournal(const ZEOKVXJournalList* journal);
 
   // Writes or loads the common block, for the operators whose record has one.
   void DescribePolyInputs(ZEOQDPolyRecord& record);

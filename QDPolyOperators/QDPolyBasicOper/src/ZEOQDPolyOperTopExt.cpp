@@ -282,6 +282,13 @@ void ZEOQDPolyOperTopExt::InsertJournalOf(const ZEOQDPolySubOperatorBase& child)
   if (tracked) _CellTrackerJournal->InsertCopy(*tracked);
 }
 
+void ZEOQDPolyOperTopExt::InsertJournal(const ZEOKVXJournalList* journal) {
+  if (!journal) return;
+  for (const auto& all : {_WorkingJournal, _CellTrackerJournal}) {
+    if (all) all->InsertCopy(*journal);
+  }
+}
+
 HRESULT ZEOQDPolyOperTopExt::RunOperAndGetResult(ZEOIPQDTopOperator& oper, ZEOBody*& body, ZEOError*& error,
                                                  ZEOBodyFreezeMode freezeMode) {
   body = nullptr;

@@ -1,6 +1,5 @@
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 
-#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
@@ -94,9 +93,7 @@ HRESULT ZEOQDPolyBodyIntersectTopExt::CutByPlane(int operand, ZEOPlane& plane, s
   const ZEOTopData topData = MakeChildTopData();
   section.SetJournal(topData.GetJournal());
   HRESULT code = section.Run();
-  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
-    if (journal) journal->InsertCopy(*topData.GetJournal());
-  }
+  InsertJournal(topData.GetJournal());
   ZEOQDPolyWorkingObjects working;
   ZEOBody* result = code >= 0 ? working.Add(section.TakeResult()) : nullptr;
   if (result) {

@@ -141,9 +141,7 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::IntersectExact(ZEOBody*& points) {
   }
   working.Add(exact);
   if (!exact || exact->GetDimension() != 0) return S_OK;
-  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
-    if (journal) journal->InsertCopy(*topData.GetJournal());
-  }
+  InsertJournal(topData.GetJournal());
   ZEOQDPolySubOperator convert(MakeChildTopData(), [&](ZEOTopData* data) {
     return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, data, exact);
   });

@@ -105,8 +105,10 @@ int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
 HRESULT ZEOQDPolyRelimitBodyTopExt::PrepareBody(ZEOQDPolyWorkingObjects& working) {
   _Body = _Operands[0];
   if (ZEOQDPolyArePolyhedral(_Body) || ZEOQDPolyArePolyhedral(_Operands[1]) || _Body->GetDimension() == 0) return S_OK;
+  const ZEOTopData topData = MakeChildTopData();
   _Body = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *_Body,
-                                               ZEOKVXJournal::Modification, GetWorkingJournal(), working);
+                                               ZEOKVXJournal::Modification, topData.GetJournal(), working);
+  InsertJournal(topData.GetJournal());
   return _Body ? S_OK : E_FAIL;
 }
 
@@ -169,11 +171,12 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::SplitByPlaneOf(const FlatShell& shell) {
   if (!split) return E_FAIL;
   split->SetSelectionMode(ZEODynPositionVsPlaneMode);
   if (!_SimplifMode) split->DisableSimplifMode();
-  ZEOKVXJournalList* journal = GetWorkingJournal();
   ZEOCell* planarFace = shell.plane->GetDomain(1)->GetCell(1);
-  if (journal) journal->ReportCreation({shell.face}, planarFace);
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
+    if (journal) journal->ReportCreation({shell.face}, planarFace);
+  }
   const HRESULT code = Take(split);
-  if (journal) journal->ReportDeletion(planarFace);
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportDeletion(planarFace);
   return code;
 }
 

@@ -91,8 +91,16 @@ TEST_F(RelimitBody, KeepsASide) {
       auto* oper = ZEOCreatePolyRelimitBodyTopOper(factory.Get(), NewTopData(), test.body, test.relimiter, side);
       ASSERT_TRUE(oper);
       oper->SetRelimitVolByShellMode(test.mode);
-      ZEOBody* result = Run(oper);
+      oper->EnableCellTracker();
+      ZEORef<ZEOKVXCellTracker> tracker;
+      ZEOBody* result = Run(oper, [&] { tracker.Reset(oper->CreateCellTracker()); });
       EXPECT_FALSE(error);
+      for (ZEOCell* cell :
+           result ? result->GetCells(std::min<short>(result->GetDimension(), 2)) : ZEOListPtrZEOCell()) {
+        ZEOListPtrZEOCell origins;
+        EXPECT_TRUE(tracker->GetOrigins(cell, test.body, result, origins) == S_OK ||
+                    tracker->GetOrigins(cell, test.relimiter, result, origins) == S_OK);
+      }
       EXPECT_NEAR(Measure(result), side == 1 ? test.inside : test.outside, 1e-9);
       factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);

@@ -301,7 +301,7 @@ ZEOBody* Ext::Combine(const ZEOKVXJournalList& intermediateJournal) {
   });
   if (RunStep(combine, 65.0, 100.0) != S_OK) return nullptr;
   if (options.complementaryJournal) combine.GetJournal()->Duplicate(*options.complementaryJournal);
-  ReportStep(intermediateJournal);
+  InsertJournal(&intermediateJournal);
   InsertJournalOf(combine);
   return combine.TakeResult();
 }
@@ -324,8 +324,8 @@ ZEOBody* Ext::Assemble(const ZEOVolumePartitionBodyToolKit& kit, const ZEOQDPoly
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   ReportAssembly(*result, extruded, division, lostFaces, *journal);
   if (options.complementaryJournal) journal->Duplicate(*options.complementaryJournal);
-  ReportStep(intermediateJournal);
-  ReportStep(*journal);
+  InsertJournal(&intermediateJournal);
+  InsertJournal(journal.Get());
   return result;
 }
 
@@ -358,10 +358,4 @@ void Ext::ReportAssembly(const ZEOBody& result, const ZEOQDPolyExtrudedProfile& 
     }
   }
   if (deleted.Size() > 0) journal.ReportDeletion(deleted);
-}
-
-void Ext::ReportStep(const ZEOKVXJournalList& step) {
-  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
-    if (journal) journal->InsertCopy(step);
-  }
 }

@@ -113,7 +113,6 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
                     const ZEOKVXJournalList& intermediateJournal);
   void ReportAssembly(const ZEOBody& result, const ZEOQDPolyExtrudedProfile& extruded, const Division& division,
                       const ZEOListPtrZEOFace& lostFaces, ZEOKVXJournalList& journal) const;
-  void ReportStep(const ZEOKVXJournalList& step);
 
   bool CheckJournal(const char* name, ZEOKVXJournalList* journal, ZEOBody* result, const ZEOListPtrZEOBody& inputs,
                     ZEOTopCheckJournalType type) const;

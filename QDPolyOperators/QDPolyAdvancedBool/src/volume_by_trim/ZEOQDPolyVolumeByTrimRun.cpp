@@ -25,7 +25,7 @@ int Ext::RunSteps() {
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   const HRESULT code = BuildVolume();
   if (code >= 0 && !GetPendingError()) {
-    ReportRun();
+    InsertJournal(_RunJournal.Get());
     SetResult(_Working.Release(_Volume));
   }
   return code < 0 || GetPendingError() ? 1 : 0;
@@ -75,12 +75,6 @@ HRESULT Ext::FillShells(ZEOBody& closed) {
   _RunJournal->Tass();
   _Volume = _Working.Add(close.TakeResult());  // It has the faces of the shell, and so their classes.
   return S_OK;
-}
-
-void Ext::ReportRun() {
-  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
-    if (journal) journal->InsertCopy(*_RunJournal);
-  }
 }
 
 void Ext::ReplaceResult(ZEOBody* body) {

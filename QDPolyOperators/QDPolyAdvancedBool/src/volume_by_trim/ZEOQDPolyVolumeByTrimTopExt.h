@@ -107,7 +107,6 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void KeepConnectedLumps(ZEOBody& body);
   void FillResultFaces(int category);
   void FillResultEdges(int request);
-  void ReportRun();
 
   // Where cells come from
   int LocateInMap(const ZEOCell& cell, int notFound) const;
