@@ -42,8 +42,9 @@ class ZEO_OPERATORS_API ZEOQDPolyRibbonWireWireTopOper : public ZEOQDPolyTopOper
   // Accepts a result that fails the check.
   void DisableFinalAutoCheck();
   // For ribbons that enclose a volume together, as a step of another operator: four points are cut along the same
-  // diagonal in all of them, whatever their shape, so that ribbons that share a wire don't cross. Not recorded.
-  void CutAlongCommonDiagonals();
+  // diagonal in all of them, whatever their shape, so that ribbons that share a wire don't cross. That from the end of
+  // the reference, or from its start. Not recorded.
+  void CutAlongCommonDiagonals(unsigned char fromStart);
   // For wires that another ribbon shares, as a step too: the ribbon's own vertices on them are theirs. Not recorded.
   void KeepToRefVertices();
   void KeepToTargetVertices();

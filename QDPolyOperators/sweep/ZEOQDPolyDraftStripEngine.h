@@ -37,6 +37,7 @@ struct ZEOQDPolyDraftStripOptions {
   bool offsetOnly = false;          // No faces.
   bool keepFinalAutoCheck = false;  // Of the faces.
   bool isOfVolume = false;          // Strips that enclose a volume together must not cross.
+  bool isCutFromStart = false;      // These are cut along the other diagonals.
 
   // At vertices of the input wire, in place of the values above. Lists of values run parallel or are empty.
   ZEOListPtrZEOVertex localVertices;

@@ -278,7 +278,8 @@ ZEOBody* Engine::FillBetween(const Chain& side, const Chain& rest) {
   if (endOfSide + 1 >= points.size()) return nullptr;
   const std::vector<ZEOMathPoint> first(points.begin(), points.begin() + endOfSide + 1),
       second(points.rbegin(), points.rend() - endOfSide - 1);
-  const ZEOQDPolyRibbonMesh strip = ZEOQDPolyCreateRibbonMesh(first, second, 1, _Tolerance.ResolutionForLengthTest());
+  const ZEOQDPolyRibbonMesh strip =
+      ZEOQDPolyCreateRibbonMesh(first, second, ZEOQDPolyRibbonCut::SmallerArea, _Tolerance.ResolutionForLengthTest());
   if (!strip.mesh) return nullptr;
 
   // The mesh has the points of the first line, and then the others from the last one on.

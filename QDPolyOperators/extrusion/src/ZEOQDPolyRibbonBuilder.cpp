@@ -158,8 +158,8 @@ ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Border, 2>& border
   if (!before.edge) lines[1].erase(lines[1].begin());
   const int sideWithoutEnd = lines[0].size() > 1 ? 0 : 1;
   if (!behind.edge && !lines[sideWithoutEnd].empty()) lines[sideWithoutEnd].pop_back();
-  const ZEOQDPolyRibbonMesh strip = ZEOQDPolyCreateRibbonMesh(lines[0], lines[1], _Options.minConvexityMode,
-                                                              _Factory.GetTolerance().ResolutionForLengthTest());
+  const ZEOQDPolyRibbonMesh strip =
+      ZEOQDPolyCreateRibbonMesh(lines[0], lines[1], _Options.cut, _Factory.GetTolerance().ResolutionForLengthTest());
   if (!strip.mesh) return nullptr;
 
   // The mesh has the points of the first line, then those of the second one.

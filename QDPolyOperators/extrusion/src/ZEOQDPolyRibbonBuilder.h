@@ -1,9 +1,11 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOQDPolyRibbonMesh.h"
 #include "extrusion/ZEOQDPolyFacingWires.h"
 
 class ZEOKVXJournalList;
@@ -15,8 +17,8 @@ struct ZEOQDPolyRibbonOptions {
   bool finalAutoCheck = true;
   std::array<bool, 2> keepsUntouched = {};  // On the reference wires, on the target wires.
   std::array<int, 4> journalInfos = {};     // Also for side edges and faces; 0 is none.
-  unsigned char minConvexityMode = 0;       // Of two ways to cut four points the one with the smaller area.
-  bool hasCommonDiagonals = false;          // Never that one.
+  ZEOQDPolyRibbonCut cut = ZEOQDPolyRibbonCut::FromEnd;
+  std::optional<ZEOQDPolyRibbonCut> commonCut = {};  // In place of that.
 };
 
 // Makes the ribbon between one reference and one target wire, whose coupling is complete: each pair of places becomes a

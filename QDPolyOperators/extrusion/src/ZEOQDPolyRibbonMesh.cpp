@@ -211,7 +211,7 @@ Triangles AreaStrip::CutFlatPart(int begin, int end) const {
 }
 
 // Corners a and b on the first line, d and c on the second one.
-Triangles CutFourPoints(const std::vector<ZEOMathPoint>& points, bool minConvexity, double tolerance) {
+Triangles CutFourPoints(const std::vector<ZEOMathPoint>& points, ZEOQDPolyRibbonCut cut, double tolerance) {
   const ZEOMathPoint &a = points[0], &b = points[1], &c = points[3], &d = points[2];
   const auto getNormal = [](const ZEOMathPoint& p, const ZEOMathPoint& q, const ZEOMathPoint& r) {
     return (q - p) ^ (r - q);
@@ -219,8 +219,9 @@ Triangles CutFourPoints(const std::vector<ZEOMathPoint>& points, bool minConvexi
   const ZEOMathVector abd = getNormal(a, b, d), dbc = getNormal(d, b, c);
   const ZEOMathVector dac = getNormal(d, a, c), abc = getNormal(a, b, c);
   const double alongBD = abd * dbc, alongAC = dac * abc;
-  bool takesAC = alongBD < 0 && alongAC > alongBD;
-  if (minConvexity) {
+  const bool foldsAlongBD = alongBD < 0 && alongAC > alongBD, foldsAlongAC = alongAC < 0 && alongBD > alongAC;
+  bool takesAC = cut == ZEOQDPolyRibbonCut::FromStart ? !foldsAlongAC : foldsAlongBD;
+  if (cut == ZEOQDPolyRibbonCut::SmallerArea) {
     takesAC =
         (alongBD < 0) != (alongAC < 0) ? alongBD < 0 : dac.Norm() + abc.Norm() - abd.Norm() - dbc.Norm() < -tolerance;
   }
@@ -251,8 +252,7 @@ void SetNormals(ZEOPolyCompactMeshConst& mesh, Line first, Line second, const st
 
 }  // namespace
 
-ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, unsigned char minConvexityMode,
-                                              double tolerance) {
+ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, ZEOQDPolyRibbonCut cut, double tolerance) {
   if (first.empty() || second.empty() || first.size() + second.size() < 3) {
     return {ZEORef<ZEOPolyCompactMeshConst>(), {}};
   }
@@ -260,7 +260,7 @@ ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, unsigned 
   std::optional<ZEOMathPlane> plane = FindPlane(outline, tolerance);
   Triangles triangles;
   if (first.size() == 2 && second.size() == 2) {
-    triangles = CutFourPoints(outline.points, minConvexityMode, tolerance);
+    triangles = CutFourPoints(outline.points, cut, tolerance);
   } else if (!plane || !CutFlatStrip(outline, *plane, triangles)) {
     triangles = AreaStrip(first, second, tolerance).CutWithoutFolds();
     if (triangles.empty()) return {ZEORef<ZEOPolyCompactMeshConst>(), {}};

@@ -9,6 +9,10 @@
 
 class ZEOPolyCompactMeshConst;
 
+// Of two ways to cut four points: along the diagonal from the end of the first line, or from its start, unless that
+// folds them; or the one with the smaller area.
+enum class ZEOQDPolyRibbonCut { FromEnd, FromStart, SmallerArea };
+
 // The mesh of one face of a ribbon.
 struct ZEOQDPolyRibbonMesh {
   ZEORef<ZEOPolyCompactMeshConst> mesh;
@@ -16,7 +20,6 @@ struct ZEOQDPolyRibbonMesh {
 };
 
 // Between two polylines that run side by side, the second one on the left of the first. The mesh has the points of the
-// first one, then those of the second. It is null when there is nothing between them. Of the two ways to cut four
-// points the one with the smaller area is taken in minimum convexity mode.
+// first one, then those of the second. It is null when there is nothing between them.
 ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(std::span<const ZEOMathPoint> first, std::span<const ZEOMathPoint> second,
-                                              unsigned char minConvexityMode, double tolerance);
+                                              ZEOQDPolyRibbonCut cut, double tolerance);

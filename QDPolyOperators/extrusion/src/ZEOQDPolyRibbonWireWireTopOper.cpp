@@ -137,9 +137,10 @@ void Ext::Clear() {
 
 void Ext::ManageVersioning() {
   ZEOQDPolyOperTopExt::ManageVersioning();
-  options.minConvexityMode =
+  const bool takesSmallerArea =
       CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyRibbon_MinConvexityMode, Variables::QDPolyRibbon_MinConvexityMode);
-  if (options.hasCommonDiagonals) options.minConvexityMode = 0;
+  options.cut =
+      options.commonCut.value_or(takesSmallerArea ? ZEOQDPolyRibbonCut::SmallerArea : ZEOQDPolyRibbonCut::FromEnd);
 }
 
 int Ext::FailWith(const char* messageId, const char* diagnostic, const char* advice, const char* trace) {
@@ -441,7 +442,9 @@ void Oper::EnableTopologicalCouplingMode() { GetExtension().options.coupling.top
 void Oper::EnableSkeletonMode() { GetExtension().options.skeletonMode = true; }
 void Oper::KeepToRefVertices() { GetExtension().options.coupling.verticesOnly[0] = true; }
 void Oper::KeepToTargetVertices() { GetExtension().options.coupling.verticesOnly[1] = true; }
-void Oper::CutAlongCommonDiagonals() { GetExtension().options.hasCommonDiagonals = true; }
+void Oper::CutAlongCommonDiagonals(unsigned char fromStart) {
+  GetExtension().options.commonCut = fromStart ? ZEOQDPolyRibbonCut::FromStart : ZEOQDPolyRibbonCut::FromEnd;
+}
 void Oper::DisableFinalAutoCheck() { GetExtension().options.finalAutoCheck = false; }
 void Oper::DoKeepUntouchedRefBoundaries() { GetExtension().options.keepsUntouched[0] = true; }
 void Oper::DoKeepUntouchedTargetBoundaries() { GetExtension().options.keepsUntouched[1] = true; }

@@ -200,7 +200,7 @@ HRESULT Engine::ComputeRibbon(double start, double end, ZEOQDPolySideEdges* side
   } else if (!options.keepFinalAutoCheck) {
     ribbon->DisableFinalAutoCheck();
   }
-  if (options.isOfVolume) ribbon->CutAlongCommonDiagonals();
+  if (options.isOfVolume) ribbon->CutAlongCommonDiagonals(options.isCutFromStart);
   if (strip.isFirst) {
     ribbon->AddInformationToBoundariesFromRef(1);
   } else {

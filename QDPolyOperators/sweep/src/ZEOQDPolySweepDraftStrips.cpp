@@ -138,6 +138,7 @@ void Ext::SetCommonOptions(Engine& engine, int ribbonRank) const {
   engine.options.coneEnvelope = options.coneEnvelope;
   engine.options.smoothBisectorMode = IsPlanar();
   engine.options.isOfVolume = options.volumeClosure;
+  engine.options.isCutFromStart = _IsCutFromStart;
   engine.strip.skeletonMode = options.skeletonMode;
   if (ribbonRank <= 0) return;
   if (_HasJournalInfoOnFaces) engine.strip.faceJournalInfo = ribbonRank;

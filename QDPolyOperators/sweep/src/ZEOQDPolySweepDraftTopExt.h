@@ -198,6 +198,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   std::vector<Extremity> _Extremities;
   std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // Of ends of wires: the vertex of the guide.
   bool _FollowsWires = true, _HasDividedWay = false;    // Of strips between wires that are there already.
+  bool _IsCutFromStart = false;                         // See ZEOQDPolyDraftStripOptions.
   int _ExtrapolationMode = 0, _ExtrapolationLevel = 0;  // See ZEOQDPolyDraftStripOptions.
   bool _HasJournalInfoOnFaces = false, _HasJournalInfoOnSideEdges = false;
   ZEOQDPolyWorkingObjects _DebugBodies;  // until the next run

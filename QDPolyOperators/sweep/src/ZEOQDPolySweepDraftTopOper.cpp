@@ -43,12 +43,19 @@ int Ext::RunOperator() {
   Clear();
   if (CountStrips() < options.ribbonStartingRank) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   _FollowsWires = true;
+  _IsCutFromStart = false;
   ZEOBody* result = Compute();
   // Where short bars are gone, or profiles change along the wires, a strip along the wires between may cross others
   // that the straight one passes.
   if (!result && _HasDividedWay && !HasBeenInterrupted()) {
     Clear();
     _FollowsWires = false;
+    result = Compute();
+  }
+  // Where profiles turn much along the wires, strips may cross that don't when they are cut along the other diagonals.
+  if (!result && options.volumeClosure && !options.localProfiles.empty() && !HasBeenInterrupted()) {
+    Clear();
+    _FollowsWires = _IsCutFromStart = true;
     result = Compute();
   }
   SetResult(result);

@@ -436,6 +436,21 @@ TEST_F(SweepDraft, EnclosesVolumesBetweenTurningProfiles) {
   }
 }
 
+// The profile turns so much that strips cut along the wrong diagonals would cross.
+TEST_F(SweepDraft, EnclosesVolumesAlongEitherDiagonal) {
+  for (const int steepEnd : {0, 1}) {
+    ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
+    auto* oper = Create(guide);
+    oper->SetLocalProfileAtVertex(&GetVertex(*guide, steepEnd), {2.004, 2.891, 3.1}, {0.583, 0.714, 0.689});
+    oper->SetLocalProfileAtVertex(&GetVertex(*guide, 1 - steepEnd), {1.926, 2.359, 2.47}, {0.429, 0.687, 0.768});
+    oper->EnableVolumeClosure();
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(GetBorder(*result).Size(), 0);
+    EXPECT_NEAR(GetVolume(*result), 3.3, 0.01);
+  }
+}
+
 // The profile comes back a little, where a short leg of the guide is gone already. So the first strip follows the wires
 // in two parts.
 TEST_F(SweepDraft, JoinsStripsInParts) {
