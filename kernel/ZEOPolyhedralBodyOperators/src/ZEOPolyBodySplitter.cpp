@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
+#include <vector>
 
 #include "CutterParts.h"
 #include "Stages.h"
@@ -51,15 +53,39 @@ class SplitRule : public ZEOPolyArrangementRule {
     const bool keepsPieces = _side == Splitter::AllPieces || arrangement.GetOptions().KeepsDividingFaces();
     std::map<std::vector<int>, int> numbers;  // by volumes and piece
     _matter.resize(arrangement.GetNbRegions() + 1);
+    const std::set<int> cutVolumes = FindCutVolumes(arrangement);
     for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
       if (arrangement.GetWindingNumber(region, 1) < 1) continue;
       const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfRegion(1, 2, region);
-      if (!IsKept(piece)) continue;
       std::vector<int> key{keepsPieces ? piece.number : 0};
-      for (const auto& source : arrangement.GetRegionSources(region))
-        if (source.operand == 1) key.push_back(source.cell->GetCellTag());
+      bool isOfCutVolume = false;
+      for (const int volume : GetVolumes(arrangement, region)) {
+        key.push_back(volume);
+        isOfCutVolume |= cutVolumes.contains(volume);
+      }
+      const bool isLeft = piece.cut != ZEOPolyArrangement::Divided && isOfCutVolume;
+      if (!isLeft && !IsKept(piece)) continue;
       _matter[region] = numbers.emplace(std::move(key), static_cast<int>(numbers.size()) + 1).first->second;
     }
+  }
+
+  static std::vector<int> GetVolumes(const ZEOPolyArrangement& arrangement, int region) {
+    std::vector<int> volumes;
+    for (const auto& source : arrangement.GetRegionSources(region))
+      if (source.operand == 1) volumes.push_back(source.cell->GetCellTag());
+    return volumes;
+  }
+
+  // Their matter may be in several parts, between which the skin lies on itself. Those that no cut divides stay, on
+  // either side, as whole volumes do.
+  static std::set<int> FindCutVolumes(const ZEOPolyArrangement& arrangement) {
+    std::set<int> volumes;
+    for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
+      if (arrangement.GetWindingNumber(region, 1) < 1) continue;
+      if (arrangement.GetPieceOfRegion(1, 2, region).cut != ZEOPolyArrangement::Divided) continue;
+      for (const int volume : GetVolumes(arrangement, region)) volumes.insert(volume);
+    }
+    return volumes;
   }
 
   // A face with one kept volume on both sides.

@@ -36,13 +36,15 @@ class SplitVolume : public OperatorTest {
 TEST_F(SplitVolume, BothSidesMakeTheWhole) {
   const Row row(factory);
   const Triangles hollow = MakeBox({0, 0, 0}, {4, 4, 4}).Append(MakeBox({1, 1, 1}, {3, 3, 3}).Invert()),
-                  apart = MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({5, 0, 0}, {6, 1, 1}));
-  // In the cube a wall ends, in the plane x = 3. The box goes along it, and past its end.
+                  apart = MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({5, 0, 0}, {6, 1, 1})),
+                  slabs = MakeBox({0, 0, 0}, {4, 4, 5}).Append(MakeBox({0, 0, 1}, {4, 4, 4}));
+  // A void parts the slabs. In the cube a wall ends, in the plane x = 3. The box goes along it, and past its end.
   Triangles wall = MakeSquare(6).Turn(ZEOMathVector(0, 1, 0), -std::numbers::pi / 2).Move(3, 2, -1);
   ZEOBody* walled = Run(ZEOCreatePolyPartitioningTopOper(factory.Get(), NewTopData(),
                                                          MakeBody(factory, MakeTiledCube(6, 6, 6).Move(3, 3, 3)),
                                                          {MakeBody(factory, wall, Kind::Skin)}));
-  ZEOBody* box = MakeBody(factory, MakeBox({3, 0, -1}, {8, 3, 4}));
+  ZEOBody *box = MakeBody(factory, MakeBox({3, 0, -1}, {8, 3, 4})),
+          *low = MakeBody(factory, MakeBox({-1, -1, -1}, {2, 5, 3}));
   const struct {
     const char* name;
     ZEOBody *volume, *splitter;
@@ -54,6 +56,7 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
       {"in a common wall", row.body, MakeWall(1), ZEODynKeepMode, 1, 2, 3, {1, 2, 3}},
       {"through one volume", row.body, MakeWall(0.5), ZEODynKeepMode, 0.5, 2.5, 3, {1, 3, 4}},
       {"a wall that ends inside", walled, box, ZEODynKeepMode, 36, 180, 216, {1, 1, 2}},
+      {"one of two slabs of a volume", MakeBody(factory, slabs), low, ZEODynKeepMode, 24, 24, 32, {2, 2, 3}},
       {"one of two lumps", MakeBody(factory, apart), MakeWall(0.25), ZEODynKeepMode, 1.25, 1.75, 2, {2, 2, 3}},
       {"one of two lumps alone", MakeBody(factory, apart), MakeWall(0.25), ZEODynRemoveMode, 0.25, 0.75, 1, {1, 1, 2}},
       {"plane through", MakeBody(factory, apart), MakePlane(0.25), ZEODynPositionVsPlaneMode, 0.25, 1.75, 2, {1, 2, 3}},
