@@ -17,6 +17,7 @@
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "public/ZEOQDPolySweepPadPartitionTopOper.h"
+#include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -95,13 +96,20 @@ struct Maker {
 };
 void PrintTo(const Maker& maker, std::ostream* out) { *out << maker.name; }
 
+// Records don't tell of the conversion, so the chains do without.
+const OperatorCase ConvertedWire{[](auto* factory, auto* data, Hand& hand) {
+  auto* optimizer = ZEOCreatePolyWireOptimizerTopOper(factory, data, hand.Wire());
+  optimizer->SetConversionToExactResult(1);
+  return optimizer;
+}};
+
 std::vector<Maker> FindMakers() {
-  std::vector<Maker> makers;
+  std::vector<Maker> makers{{&ConvertedWire, "ConvertedWire"}};
   for (const OperatorCase& tried : Operators) {
     const Trial trial(tried, 1);
     if (!trial.oper) continue;
     ZEOKVXOperator& oper = *trial.oper;
-    makers.push_back({&tried, oper.GetOperatorId()->CStr() + ("_" + std::to_string(makers.size() + 1))});
+    makers.push_back({&tried, oper.GetOperatorId()->CStr() + ("_" + std::to_string(makers.size()))});
   }
   return makers;
 }

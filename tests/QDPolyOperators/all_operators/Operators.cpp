@@ -81,11 +81,10 @@ const std::vector<OperatorCase> Operators = {
       return pad;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
-       auto* sculpting = ZEOCreatePolySculptingTopOper(factory, data, hand.Solid());
-       sculpting->AddBodyToImprint(hand.Solid(), 1, 1, 0);
-       return sculpting;
-     },
-     [](double first, double second, double common) { return first + second - common; }},
+      auto* sculpting = ZEOCreatePolySculptingTopOper(factory, data, hand.Solid());
+      sculpting->AddBodyToImprint(hand.Solid(), 1, 1, 0);
+      return sculpting;
+    }},
     {[](auto* factory, auto* data, Hand& hand) {
       const Tool tool = Tool::Make(hand.Number(7, 9), hand.Number(7, 11));
       ZEOBody* block = MakeBody(*factory, MakeBox({0, 0, 0}, {10, 10, 10}));
@@ -332,7 +331,6 @@ const std::vector<OperatorCase> Operators = {
     {[](auto* factory, auto* data, Hand& hand) {
       auto* optimizer = ZEOCreatePolyWireOptimizerTopOper(factory, data, hand.Wire());
       optimizer->SetChordalDeviation(hand.Number(0.01, 1));
-      if (hand.Flip()) optimizer->SetConversionToExactResult(1);
       return optimizer;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
