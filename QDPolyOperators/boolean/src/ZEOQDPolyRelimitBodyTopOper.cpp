@@ -101,10 +101,10 @@ int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
   return RelimitByVolume(dimension);
 }
 
-// The operators that do the work take one exact body at most.
+// The operators that do the work take one exact body at most, those for wires and points two.
 HRESULT ZEOQDPolyRelimitBodyTopExt::PrepareBody(ZEOQDPolyWorkingObjects& working) {
   _Body = _Operands[0];
-  if (ZEOQDPolyArePolyhedral(_Body) || ZEOQDPolyArePolyhedral(_Operands[1]) || _Body->GetDimension() == 0) return S_OK;
+  if (ZEOQDPolyArePolyhedral(_Body) || ZEOQDPolyArePolyhedral(_Operands[1]) || _Body->GetDimension() <= 1) return S_OK;
   const ZEOTopData topData = MakeChildTopData();
   _Body = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *_Body,
                                                ZEOKVXJournal::Modification, topData.GetJournal(), working);
