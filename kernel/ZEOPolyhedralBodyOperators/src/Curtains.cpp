@@ -50,14 +50,23 @@ void AddWaysAcross(const ZEOPolySurfaceVertexLine& line, WaysAcross& ways) {
   }
 }
 
-// Whether two faces go on in each other all along the edge. No gap ends there.
-bool IsInPlane(const ZEOPolyEdge& edge) {
+WaysAcross GetWaysAcross(const ZEOPolyEdge& edge) {
   WaysAcross ways;
   for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
     for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use) {
       if (const auto* line = use.GetCurve()->CastToSurfaceVertexLine()) AddWaysAcross(*line, ways);
     }
   }
+  return ways;
+}
+
+// Whether a surface ends somewhere along the edge.
+bool IsBorder(const WaysAcross& ways) {
+  return std::ranges::any_of(ways, [](const std::vector<ZEOMathVector>& way) { return way.size() == 1; });
+}
+
+// Whether two faces go on in each other all along the edge. No gap ends there.
+bool IsInPlane(const WaysAcross& ways) {
   return !ways.empty() && std::ranges::all_of(ways, [](const std::vector<ZEOMathVector>& way) {
     return way.size() == 2 && way[0] * way[1] < (1e-12 - 1) * way[0].Norm() * way[1].Norm();
   });
@@ -555,20 +564,25 @@ ZEOMapOfPtrToInt GetOrientations(std::span<const ZEOPolyBody* const> bodies) {
 Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize, double resolution) {
   const Arrangement::NearEdgeFinder finder(bodies);
   std::map<int, Bars> bars;  // by part
+  std::set<int> open;        // parts
   std::unordered_set<const void*> inPlane;
   for (const auto& edge : finder.GetEdges()) {
-    if (IsInPlane(*edge.cell)) {
+    const WaysAcross ways = GetWaysAcross(*edge.cell);
+    if (IsBorder(ways)) open.insert(edge.shell);
+    if (IsInPlane(ways)) {
       inPlane.insert(&edge);
       continue;
     }
     for (std::size_t k = 1; k < edge.points.size(); ++k) bars[edge.shell].Add(edge.points[k - 1], edge.points[k]);
   }
 
-  const ZEOMapOfPtrToInt orientations = GetOrientations(bodies);
+  // There is air on both sides of what is open, whichever way it faces.
+  const ZEOMapOfPtrToInt orientations = GetOrientations(bodies), none;
   Curtains curtains;
   std::map<int, Part> parts;
   for (const auto& [number, faces] : finder.GetShells()) {
-    parts.try_emplace(number, GetSurfaces(faces, orientations), gapSize, 0.001 * resolution, curtains);
+    const std::vector<Surface> surfaces = GetSurfaces(faces, open.contains(number) ? none : orientations);
+    parts.try_emplace(number, surfaces, gapSize, 0.001 * resolution, curtains);
   }
   std::set<std::pair<int, int>> gaps;  // between two parts
   for (auto& [number, part] : parts) {

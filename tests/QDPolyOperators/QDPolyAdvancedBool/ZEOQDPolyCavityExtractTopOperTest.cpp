@@ -343,6 +343,10 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     slotted.Append(MakeBody(factory, GetTriangles(*plate).Turn({1, 2, 3}, 0.7)));
   }
   ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
+  Triangles open = MakeBox({0, 0, 0}, {10, 10, 10});
+  open.corners.resize(10);
+  const Triangles sheet = MakeSquare(14).Turn(ZEOMathJ, std::numbers::pi / 2).Move(10.4, -2, 12);
+  const ZEOListPtrZEOBody sheets = {MakeBody(factory, open, Kind::Skin), MakeBody(factory, sheet, Kind::Skin)};
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -382,6 +386,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
        1000 - 4 * 17.2 - 4 * 0.8, 1e-6, 4},
       {"a sharp corner", MakeRoomWith({makeUpright({{0, 0, 0}, {10, 5, 0}, {10, 10, 0}, {0, 10, 0}}, 0, 10)}), 0, 0.7,
        250, 1e-6, 0},
+      {"a sheet that faces away from an open box", sheets, 0, 0.7, 10 * 10 * 10.4, 1e-6, 4},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, 400},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
   };
