@@ -85,23 +85,7 @@ ZEOBody* Hand::Make(int kind) {
     return GetResultOf(ZEOPQDTopCreateSolidCylinder(&_factory, nullptr, place, place + size * Direction(),
                                                     place + ZEOMathVector(0.1, 0.2, 0.3) * size));
   }
-  Triangles mesh;
-  switch (kind == ExactKind ? 0 : Count(0, 5)) {
-    case 0:
-      mesh = MakeBox({0, 0, 0}, {size, Number(1, 8), Number(1, 8)});
-      break;
-    case 1:
-      mesh = MakePrism({{0, 0, 0}, {size, 0, 0}, {size, 2, 0}, {1, 2, 0}, {1, size, 0}, {0, size, 0}}, Number(1, 8));
-      break;
-    case 2:
-      mesh = MakeCylinder(size / 2, Number(1, 8), Count(5, 20));
-      break;
-    case 3:
-      mesh = MakeSphere(size / 2, Count(20, 300));
-      break;
-    default:
-      mesh = kind == 2 ? MakeSquare(2 * size, 4, 2) : MakeTiledCube(size, 2, 1);
-  }
+  Triangles mesh = MakeMesh(kind, size);
   if (Flip()) mesh.Turn(Direction(), Number(0, 3));
   mesh.Move(place.GetX(), place.GetY(), place.GetZ());
   if (kind == ExactKind) return MakeExactBody(_factory, mesh);
@@ -110,6 +94,21 @@ ZEOBody* Hand::Make(int kind) {
     mesh.groups.resize(mesh.corners.size());
   }
   return MakeBody(_factory, mesh, kind == 3 ? Kind::Solid : Kind::Skin);
+}
+
+Triangles Hand::MakeMesh(int kind, double size) {
+  switch (kind == ExactKind ? 0 : Count(0, 5)) {
+    case 0:
+      return MakeBox({0, 0, 0}, {size, Number(1, 8), Number(1, 8)});
+    case 1:
+      return MakePrism({{0, 0, 0}, {size, 0, 0}, {size, 2, 0}, {1, 2, 0}, {1, size, 0}, {0, size, 0}}, Number(1, 8));
+    case 2:
+      return MakeCylinder(size / 2, Number(1, 8), Count(5, 20));
+    case 3:
+      return MakeSphere(size / 2, Count(20, 300));
+    default:
+      return kind == 2 ? MakeSquare(2 * size, 4, 2) : MakeTiledCube(size, 2, 1);
+  }
 }
 
 ZEOBody* Hand::Flawed() {

@@ -82,6 +82,7 @@ class Hand {
   static constexpr int ExactKind = 4;
   ZEOBody* Take(int kind);
   ZEOBody* Make(int kind);
+  Triangles MakeMesh(int kind, double size);
   ZEOListPtrZEOCell PickCells(const ZEOBody& body, int dimension, int number);
 
   ZEOGeoFactory& _factory;

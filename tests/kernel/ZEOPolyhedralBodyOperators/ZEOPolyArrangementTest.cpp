@@ -186,7 +186,7 @@ void AddCorner(Triangles& mesh, const ZEOMathPoint& corner) {
   }
 }
 
-// Where near corners became one, triangles were turned over and lay folded on their neighbours.
+// Where near corners become one, triangles may be turned over, and would lie folded on their neighbours.
 TEST(ZEOPolyArrangement, FlatFacesHaveNoFolds) {
   const struct {
     ZEOMathPoint corner, low, high;  // of the plate, and of the block on it
@@ -198,15 +198,15 @@ TEST(ZEOPolyArrangement, FlatFacesHaveNoFolds) {
     options.SetOverlayTolerance(2);
     ZEOPolyArrangement arrangement(options);
     const ZEORef<ZEOPolyBody> block(support::MakePolyBody(support::MakeBox(test.low, test.high)));
-    Triangles mesh = support::MakeBox({0, 0, 0}, {40, 40, 20});
-    AddCorner(mesh, test.corner);
-    const ZEORef<ZEOPolyBody> plate(support::MakePolyBody(mesh));
+    Triangles box = support::MakeBox({0, 0, 0}, {40, 40, 20});
+    AddCorner(box, test.corner);
+    const ZEORef<ZEOPolyBody> plate(support::MakePolyBody(box));
     arrangement.AddOperand(*block);
     arrangement.AddOperand(*plate);
     ASSERT_EQ(arrangement.MakeRegions(), S_OK);
     ZEORef<ZEOPolyBody> body;
     ASSERT_EQ(arrangement.BuildBody(CoverRule(1), body.Out(), nullptr), S_OK);
-    mesh = support::GetTriangles(*body);
+    const Triangles mesh = support::GetTriangles(*body);
     EXPECT_TRUE(mesh.IsClosed());
     int nbOnTop = 0;
     for (const auto& [a, b, c] : mesh.corners) {
