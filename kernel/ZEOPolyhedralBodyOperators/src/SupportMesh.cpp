@@ -181,33 +181,36 @@ std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, con
   places.front().position = from.place.triangle >= 0 ? from.place.position : from.point;
   places.back().position = to.place.triangle >= 0 ? to.place.position : to.point;
 
-  // The shortest way. Links hardly ever lead back, so one round is nearly always enough, and one more to see it.
-  const std::vector<Link> links = FindLinks(places, triangles);
-  std::vector<double> cost(places.size(), std::numeric_limits<double>::infinity());
-  std::vector<std::pair<int, int>> reachedFrom(places.size(), {0, -1});  // place and triangle
+  const std::vector<Origin> origins = FindOrigins(places.size(), FindLinks(places, triangles));
+  std::vector<Step> steps;
+  // A gap may pass the edges of thousands of sheets in one point.
+  const auto isPassed = [&](int triangle, const Place& place) {
+    return triangle < 0 && !steps.empty() && steps.back().triangle < 0 &&
+           place.position.DistanceTo(steps.back().to.position) <= _resolution;
+  };
+  for (int i = static_cast<int>(places.size()) - 1; i > 0; i = origins[i].place) {
+    if (!isPassed(origins[i].triangle, places[i])) steps.push_back({origins[i].triangle, places[i]});
+  }
+  std::reverse(steps.begin(), steps.end());
+  return steps;
+}
+
+// Links hardly ever lead back, so one round is nearly always enough, and one more to see it.
+std::vector<SupportMesh::Origin> SupportMesh::FindOrigins(std::size_t nbPlaces, const std::vector<Link>& links) {
+  std::vector<double> cost(nbPlaces, std::numeric_limits<double>::infinity());
+  std::vector<Origin> origins(nbPlaces);
   cost[0] = 0;
   const auto reach = [&](int start, int end, const Link& link) {
     if (!(cost[start] + link.cost < cost[end])) return false;  // A cost that is no number must end the rounds too.
     cost[end] = cost[start] + link.cost;
-    reachedFrom[end] = {start, link.triangle};
+    origins[end] = {start, link.triangle};
     return true;
   };
   for (bool isShorter = true; isShorter;) {
     isShorter = false;
     for (const Link& link : links) isShorter |= reach(link.from, link.to, link) | reach(link.to, link.from, link);
   }
-  std::vector<Step> steps;
-  const auto isPassed = [&](int triangle, const Place& place) {
-    return triangle < 0 && !steps.empty() && steps.back().triangle < 0 &&
-           place.position.DistanceTo(steps.back().to.position) <= _resolution;
-  };
-  for (int i = static_cast<int>(places.size()) - 1; i > 0; i = reachedFrom[i].first) {
-    const int triangle = reachedFrom[i].second;
-    // A gap may pass the edges of thousands of sheets in one point.
-    if (!isPassed(triangle, places[i])) steps.push_back({triangle, places[i]});
-  }
-  std::reverse(steps.begin(), steps.end());
-  return steps;
+  return origins;
 }
 
 // The places where the way crosses bars, along it.

@@ -68,11 +68,16 @@ class SupportMesh {
     int from, to, triangle;
     double cost;
   };
+  // From where the shortest way reaches a place, and in which triangle.
+  struct Origin {
+    int place = 0, triangle = -1;
+  };
 
   std::vector<Step> FindShortestWay(const End& from, const End& to) const;
   std::vector<int> FindTriangles(const ZEOMathPoint& from, const ZEOMathPoint& to) const;
   std::vector<Crossing> FindCrossings(const End& from, const End& to, const std::vector<int>& triangles) const;
   std::vector<Link> FindLinks(const std::vector<Place>& places, const std::vector<int>& triangles) const;
+  static std::vector<Origin> FindOrigins(std::size_t nbPlaces, const std::vector<Link>& links);
   bool FindOnBar(const ZEOMathPoint& from, const ZEOMathPoint& to, Bar bar, double reach, Crossing& crossing) const;
   const EdgeBar* FindEdge(Bar bar) const;
   bool IsCellVertex(int vertex) const;

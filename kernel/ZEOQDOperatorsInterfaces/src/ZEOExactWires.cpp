@@ -151,14 +151,17 @@ class TopSplit : public ZEOExactTopOperator<ZEOIPQDTopSplit> {
         AddWire(_Factory, *result, piece.chain);
       }
     }
-    if (GetJournal()) WriteJournal(cutter, pieces, *result, *GetJournal());
+    if (GetJournal()) {
+      ReportEdges(cutter, pieces, *GetJournal());
+      ReportEnds(cutter, *result, *GetJournal());
+    }
     return 0;
   }
 
   bool AppendPieces(ZEOWire& wire, const ZEOWireCutter& cutter, std::vector<Piece>& pieces) const;
   bool Select(const ZEOWireCutter& cutter, std::vector<Piece>& pieces) const;
-  void WriteJournal(const ZEOWireCutter& cutter, const std::vector<Piece>& pieces, const ZEOBody& result,
-                    ZEOKVXJournalList& journal) const;
+  void ReportEdges(const ZEOWireCutter& cutter, const std::vector<Piece>& pieces, ZEOKVXJournalList& journal) const;
+  void ReportEnds(const ZEOWireCutter& cutter, const ZEOBody& result, ZEOKVXJournalList& journal) const;
 
   ZEOBody& _Wire;
   const short _Side;
@@ -230,8 +233,8 @@ bool TopSplit::Select(const ZEOWireCutter& cutter, std::vector<Piece>& pieces) c
   return true;
 }
 
-void TopSplit::WriteJournal(const ZEOWireCutter& cutter, const std::vector<Piece>& pieces, const ZEOBody& result,
-                            ZEOKVXJournalList& journal) const {
+void TopSplit::ReportEdges(const ZEOWireCutter& cutter, const std::vector<Piece>& pieces,
+                           ZEOKVXJournalList& journal) const {
   ZEOSetOfPtr kept;
   for (const Piece& piece : pieces) {
     for (const auto& use : piece.chain) kept.Insert(use.first);
@@ -250,6 +253,10 @@ void TopSplit::WriteJournal(const ZEOWireCutter& cutter, const std::vector<Piece
       journal.Report(images.Size() == 1 ? ZEOKVXJournal::Modification : ZEOKVXJournal::Subdivision, {edge}, images);
     }
   }
+}
+
+// New ones come from vertices of the cutter.
+void TopSplit::ReportEnds(const ZEOWireCutter& cutter, const ZEOBody& result, ZEOKVXJournalList& journal) const {
   for (ZEOCell* vertex : _Wire.GetCells(0)) {
     if (vertex->IsOnBorder(_Wire) && !result.IsHolding(*vertex)) journal.ReportDeletion(vertex);
   }

@@ -407,7 +407,8 @@ class Cutter {
 
   // ---- One number for each place ----
 
-  // Thousands of segments may begin in one place, where bars that overlap are cut: so they know that they do.
+  // Where bars that overlap are cut, thousands of segments may begin in one place. Only when it has the same number in
+  // all of them, the tree need not pair them.
   void JoinEnds() {
     JoinPoints();
     for (Segment& segment : _segments) {

@@ -39,11 +39,11 @@ RawVector<int> SelectNearOtherLumps(const Operand& operand, double margin, std::
   ZEOMathBox common;
   ZEOBoxTree tree;
   const std::vector<int> order = tree.Build(boxes);
-  // Thousands of lumps may all meet around one line.
-  const auto doMeet = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
+  // Thousands of lumps may all meet around one line: most pairs of them add nothing.
+  const auto areToAdd = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
     return one.IsIntersecting(two, margin) && !common.IsContaining(GetCommonBox({one, two}, margin));
   };
-  tree.ForEachOwnPair(doMeet, [&](int one, int two) {
+  tree.ForEachOwnPair(areToAdd, [&](int one, int two) {
     common.Add(GetCommonBox({boxes[order[one]], boxes[order[two]]}, margin));
   });
   const GroupedElements elements{{operand.position, std::size_t(operand.nbVertices)},

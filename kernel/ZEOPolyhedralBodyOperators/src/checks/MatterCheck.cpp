@@ -36,6 +36,14 @@ class MatterChecker {
   }
 
  private:
+  // A side of a face that bounds matter, at an edge. The face's sides are numbered by twice its tag, and one more.
+  struct Use {
+    int edge;
+    const ZEOPolyVolume* volume;
+    int side;
+    int orientation;  // those of a closed skin add up to 0
+  };
+
   // Both lie on one side of a face.
   bool AreVolumesInEachOther() const {
     for (int i = 1; i <= _body.GetNbFaces(); ++i) {
@@ -44,14 +52,6 @@ class MatterChecker {
     }
     return false;
   }
-
-  // A side of a face that bounds matter, at an edge. The face's sides are numbered by twice its tag, and one more.
-  struct Use {
-    int edge;
-    const ZEOPolyVolume* volume;
-    int side;
-    int orientation;  // those of a closed skin add up to 0
-  };
 
   void CollectUses(const std::vector<BorderUse>& uses) {
     const auto isBefore = [](const Use& one, const Use& two) { return std::less<>()(one.volume, two.volume); };
