@@ -20,7 +20,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOffsetVtxOnWireTopOper : public ZEOQDPolyTopOpe
   void SetLayDown(unsigned char on, ZEOBody* wireBody);
 
   // After a run, as parallel lists, each of which may be null. Tangents run along the wire, beyond its ends away from
-  // it.
+  // it; at a corner along the edge by which the lengths reach it.
   void GetOffsetVtxInformation(ZEOListPtrZEOVertex* vertices, ZEOListValZEOMathPoint* points,
                                ZEOListValZEOMathVector* tangents) const;
   // Yes when a vertex lies beyond an end of the wire, with the length from there to the last of these.
@@ -28,8 +28,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOffsetVtxOnWireTopOper : public ZEOQDPolyTopOpe
 };
 
 // Null unless the wire is polyhedral. At all these lengths, or with `repeatLastOnly` at all multiples of the last one
-// that fit onto the wire. They run along the wire, or against it when the direction is reversed. By so
-// many resolutions as the factor says, they may lie beyond its ends.
+// that fit onto the wire. They run along the wire, or against it when the direction is reversed. By so many resolutions
+// as the factor says, they may lie beyond its ends.
 ZEO_OPERATORS_API ZEOQDPolyOffsetVtxOnWireTopOper* ZEOCreatePolyOffsetVtxOnWireTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOWire* wire, ZEOVertex* reference,
     const ZEORawColldouble& arcLengths, unsigned char repeatLastOnly, unsigned char reverseDirection,

@@ -18,7 +18,7 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   if (GetPendingError() || !operands[0]) return E_FAIL;
   if (!operands[1]) return _HalfSpaceMode ? ReportIfNothingStays(BuildResult(nullptr, side)) : S_FALSE;
   const bool isSelected = _Observer.HasKeepRemoveCellsSpecification(0);
-  // Unless the plane of a half space cuts nothing.
+  // A half space needs no side where its plane cuts nothing.
   const bool isUndecided = side != 1 && side != -1 && side != 0 && !isSelected;
   if (isUndecided && !_HalfSpaceMode) return E_FAIL;
 

@@ -39,8 +39,9 @@ class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  HRESULT GatherOthers(ZEOBody*& gathered, ZEOKVXJournalList& journal, ZEOListPtrZEOGeometry& substitutes,
-                       ZEOQDPolyWorkingObjects& working);
+  HRESULT GatherOthers(ZEOBody*& gathered, ZEOListPtrZEOGeometry& substitutes, ZEOQDPolyWorkingObjects& working);
+  HRESULT AddFaceOnPlane(const ZEOPlane& plane, const ZEOBody& other, ZEOBody*& gathered,
+                         ZEOListPtrZEOGeometry& substitutes);
   template <class Operator>
   void Take(ZEOQDPolySubOperator<Operator>&& intersect, const ZEOListPtrZEOGeometry& substitutes);
   void TakeApart(ZEOKVXJournalList& journal);
@@ -69,7 +70,7 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
   ZEOListPtrZEOGeometry substitutes;
   if (_Others.Size() > 1) {
     other = working.Add(_PolyFactory.CreateBody());
-    if (GatherOthers(other, *_Journal, substitutes, working) < 0) return E_FAIL;
+    if (GatherOthers(other, substitutes, working) < 0) return E_FAIL;
     if (ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal()) tracked->InsertCopy(*_Journal);
   }
   if (_Body.IsHomogeneous(1)) {
@@ -89,37 +90,42 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
 
 // In place of an infinite plane stands a face that covers the body, and exact bodies among others are converted. The
 // journal forgets these substitutes afterwards.
-HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, ZEOKVXJournalList& journal,
-                                                            ZEOListPtrZEOGeometry& substitutes,
+HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, ZEOListPtrZEOGeometry& substitutes,
                                                             ZEOQDPolyWorkingObjects& working) {
   const bool areAllExact = std::ranges::none_of(_Others, [](const ZEOBody* other) {
     return ZEOQDPolyArePolyhedral(other) || ZEOTopBodyTools::GetInfinitePlanarBodySurface(other);
   });
-  ZEOMathBox box;
-  _Body.GetBoundingBox(box);
   for (ZEOBody* other : _Others) {
-    const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(other);
-    if (!plane) {
-      ZEOBody* added = areAllExact
-                           ? other
-                           : ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *other,
-                                                                  ZEOKVXJournal::Creation, &journal, working);
-      if (!added) return E_FAIL;
-      for (ZEODomain* domain : added->GetDomains()) gathered->AddDomain(*domain);
-      if (added == other) continue;
-      for (const int dimension : {2, 1, 0}) substitutes.Append(ZEOListPtrZEOGeometry(added->GetCells(dimension)));
+    if (const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(other)) {
+      if (AddFaceOnPlane(*plane, *other, gathered, substitutes) < 0) return E_FAIL;
       continue;
     }
-    ZEOFace* face = nullptr;
-    ZEOQDPolyPlanarBodyBuilder builder(plane->GetPlane(), box, _PolyFactory, GetSoftwareConfiguration());
-    if (builder.Run(gathered, face, nullptr) < 0) return E_FAIL;
-    if (!face) continue;  // It misses the body.
-    journal.ReportCreation({other->GetCells(2)[1]}, face);
-    substitutes.Append(face);
-    for (ZEOCell* edge : face->GetCells(1)) {
-      journal.ReportCreation({}, edge);
-      substitutes.Append(edge);
-    }
+    ZEOBody* added = areAllExact
+                         ? other
+                         : ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *other,
+                                                                ZEOKVXJournal::Creation, _Journal.Get(), working);
+    if (!added) return E_FAIL;
+    for (ZEODomain* domain : added->GetDomains()) gathered->AddDomain(*domain);
+    if (added == other) continue;
+    for (const int dimension : {2, 1, 0}) substitutes.Append(ZEOListPtrZEOGeometry(added->GetCells(dimension)));
+  }
+  return S_OK;
+}
+
+// None where the plane misses the body.
+HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::AddFaceOnPlane(const ZEOPlane& plane, const ZEOBody& other,
+                                                              ZEOBody*& gathered, ZEOListPtrZEOGeometry& substitutes) {
+  ZEOMathBox box;
+  _Body.GetBoundingBox(box);
+  ZEOFace* face = nullptr;
+  ZEOQDPolyPlanarBodyBuilder builder(plane.GetPlane(), box, _PolyFactory, GetSoftwareConfiguration());
+  if (builder.Run(gathered, face, nullptr) < 0) return E_FAIL;
+  if (!face) return S_OK;
+  _Journal->ReportCreation({other.GetCells(2)[1]}, face);
+  substitutes.Append(face);
+  for (ZEOCell* edge : face->GetCells(1)) {
+    _Journal->ReportCreation({}, edge);
+    substitutes.Append(edge);
   }
   return S_OK;
 }

@@ -56,6 +56,8 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
   bool SelectPiecesByCells(const Disconnection& cut, Selection& selection) const;
   void SelectWires(const ZEOListPtrZEODomain& wires, const ZEOQDPolyCutterSide* sides, Selection& selection) const;
   HRESULT BuildResult(const ZEOBody& wires, const Selection& selection, const ZEOMapOfPtrToPtr& cutters);
+  void ReportNewEnds(const ZEOListPtrZEODomain& created, const ZEOMapOfPtrToPtr& cutters,
+                     ZEOKVXJournalList& journal) const;
 
   const Kind _Kind;
   ZEOBody &_Wire, &_Cutter;
@@ -306,7 +308,7 @@ void ZEOQDPolySplitWireTopExt::SelectWires(const ZEOListPtrZEODomain& wires, con
   }
 }
 
-// The selection is one of these wires.
+// From what was selected among the wires.
 HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const ZEOBody& wires, const Selection& selection,
                                               const ZEOMapOfPtrToPtr& cutters) {
   ZEOListPtrZEODomain created;
@@ -322,6 +324,17 @@ HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const ZEOBody& wires, const Select
 
   ZEOKVXJournalList* journal = GetWorkingJournal();
   if (!journal) return S_OK;
+  ReportNewEnds(created, cutters, *journal);
+  ZEOListPtrZEOGeometry deleted(selection.dropped);
+  for (ZEOCell* vertex : wires.GetCells(0)) {
+    if (vertex->IsOnBorder(wires) && !(result && result->IsHolding(*vertex))) deleted.Append(vertex);
+  }
+  if (deleted.Size() > 0) journal->ReportDeletion(deleted);
+  return S_OK;
+}
+
+void ZEOQDPolySplitWireTopExt::ReportNewEnds(const ZEOListPtrZEODomain& created, const ZEOMapOfPtrToPtr& cutters,
+                                             ZEOKVXJournalList& journal) const {
   for (const ZEODomain* domain : created) {
     const auto* wire = static_cast<const ZEOWire*>(domain);
     for (const int rank : {0, wire->GetNbEdges()}) {
@@ -329,20 +342,14 @@ HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const ZEOBody& wires, const Select
       auto* cutter = wire->IsClosed() ? nullptr : static_cast<ZEOVertex*>(cutters.Get(end));
       if (!cutter) continue;
       ZEOListPtrZEOGeometry sources;
-      if (journal->FindFirsts(cutter, sources) != S_OK) {
+      if (journal.FindFirsts(cutter, sources) != S_OK) {
         // A point of the caller, and the edge that it cuts.
-        journal->FindFirsts(domain->GetCell(std::max(rank, 1)), sources, 2);
+        journal.FindFirsts(domain->GetCell(std::max(rank, 1)), sources, 2);
         sources.Append(cutter);
       }
-      journal->ReportCreation(sources, end);
+      journal.ReportCreation(sources, end);
     }
   }
-  ZEOListPtrZEOGeometry deleted(selection.dropped);
-  for (ZEOCell* vertex : wires.GetCells(0)) {
-    if (vertex->IsOnBorder(wires) && !(result && result->IsHolding(*vertex))) deleted.Append(vertex);
-  }
-  if (deleted.Size() > 0) journal->ReportDeletion(deleted);
-  return S_OK;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -220,7 +220,8 @@ Triangles CutFourPoints(const std::vector<ZEOMathPoint>& points, ZEOQDPolyRibbon
   const ZEOMathVector dac = getNormal(d, a, c), abc = getNormal(a, b, c);
   const double alongBD = abd * dbc, alongAC = dac * abc;
   const bool foldsAlongBD = alongBD < 0 && alongAC > alongBD, foldsAlongAC = alongAC < 0 && alongBD > alongAC;
-  bool takesAC = cut == ZEOQDPolyRibbonCut::FromStart ? !foldsAlongAC : foldsAlongBD;
+  bool takesAC = foldsAlongBD;
+  if (cut == ZEOQDPolyRibbonCut::FromStart) takesAC = !foldsAlongAC;
   if (cut == ZEOQDPolyRibbonCut::SmallerArea) {
     takesAC =
         (alongBD < 0) != (alongAC < 0) ? alongBD < 0 : dac.Norm() + abc.Norm() - abd.Norm() - dbc.Norm() < -tolerance;

@@ -59,6 +59,7 @@ class ZEOQDPolyOffsetVtxOnWireTopExt : public ZEOQDPolyOperTopExt {
   void MeasureWire();
   std::vector<double> GetLengths() const;
   std::optional<double> LocateReference() const;
+  bool IsOnEdgeBefore(int vertex, int step, int heading) const;
   bool AddVertex(double place, int step, int heading, ZEOBody& body);
   bool AddVertexBeyond(double place, ZEOBody& body);
   ZEOVertex& CreateVertex(ZEOGeometry& point, const ZEOMathPoint& position, const ZEOMathVector& tangent,
@@ -162,8 +163,15 @@ std::optional<double> ZEOQDPolyOffsetVtxOnWireTopExt::LocateReference() const {
   return place;
 }
 
-// At a vertex of the wire it is on the edge that leads there, or, without a step, on the one that leads on. No when the
-// place is not on the wire.
+// What is placed at a vertex of the wire lies on the edge that leads there, or, without a step, on the one that leads
+// on.
+bool ZEOQDPolyOffsetVtxOnWireTopExt::IsOnEdgeBefore(int vertex, int step, int heading) const {
+  if (step > 0) return vertex > 0 || _IsClosed;
+  if (step == 0 && heading < 0) return vertex > 0;
+  return vertex == _Wire.GetNbEdges() && !_IsClosed;
+}
+
+// No when the place is not on the wire.
 bool ZEOQDPolyOffsetVtxOnWireTopExt::AddVertex(double place, int step, int heading, ZEOBody& body) {
   const double whole = _LengthAt.back(), tolerance = options.toleranceFactor * _Tolerance.ResolutionForLengthTest();
   if (whole <= tolerance) return false;
@@ -181,9 +189,7 @@ bool ZEOQDPolyOffsetVtxOnWireTopExt::AddVertex(double place, int step, int headi
   const bool isAtVertex = std::abs(_LengthAt[nearest] - place) <= tolerance;
   int edgeRank = std::max(next, 1);
   if (isAtVertex) {
-    const bool isAtEnd = step > 0                   ? nearest > 0 || _IsClosed
-                         : step == 0 && heading < 0 ? nearest > 0
-                                                    : nearest == count && !_IsClosed;
+    const bool isAtEnd = IsOnEdgeBefore(nearest, step, heading);
     edgeRank = isAtEnd ? (nearest > 0 ? nearest : count) : (nearest < count ? nearest + 1 : 1);
     place = _LengthAt[isAtEnd ? edgeRank : edgeRank - 1];
   }
