@@ -219,22 +219,28 @@ TEST(ZEOPolyArrangement, FlatFacesHaveNoFolds) {
   }
 }
 
-// A fold goes only where the operand has no triangle already that would then be there twice.
-TEST(ZEOPolyArrangement, UnfoldsNothingOntoOtherTriangles) {
+// Bars are turned only where the operand has no triangle already that would then be there twice.
+TEST(ZEOPolyArrangement, TurnsNothingOntoOtherTriangles) {
   Triangles plate = support::MakeBox({1, 1, 1}, {3, 4, 2}), cube = support::MakeBox({2, 2, 2}, {6, 6, 6});
   AddCorner(plate, {1.9, 2.05, 2});
   AddCorner(cube, {2, 3.9, 3.92});
   AddCorner(cube, {2, 3.3, 3.31});
-  const ZEORef<ZEOPolyBody> one(support::MakePolyBody(plate)), two(support::MakePolyBody(cube));
-  ZEOPolyBodyOverlayOptions options;
-  options.SetQDTolerance(ZEOTolerance(0.1));
-  ZEOPolyArrangement arrangement(options);
-  arrangement.AddOperand(*one);
-  arrangement.AddOperand(*two);
-  ASSERT_EQ(arrangement.MakeRegions(), S_OK);
-  ZEORef<ZEOPolyBody> body;
-  ASSERT_EQ(arrangement.BuildBody(CoverRule(1), body.Out(), nullptr), S_OK);
-  EXPECT_EQ(ZEOPolyIsZEOBodyReady(body.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
+  Triangles tilted = support::MakeBox({0, 0, 0}, {1, 1, 2}), floor = support::MakeBox({-1, 0, -2}, {1, 1, 0});
+  for (const auto& [x, z] : {std::pair(0.5, 0.25), {0.1, 0.1}, {0.57, 1.12}, {0.52, 1.03}, {0.83, 1.65}})
+    AddCorner(tilted, {x, 1, z});
+  tilted.Turn({-2, -1, 2}, 0.25).Move(0.1, -0.1, 0);
+  for (const auto& [first, second] : {std::pair(plate, cube), {tilted, floor}}) {
+    const ZEORef<ZEOPolyBody> one(support::MakePolyBody(first)), two(support::MakePolyBody(second));
+    ZEOPolyBodyOverlayOptions options;
+    options.SetQDTolerance(ZEOTolerance(0.1));
+    ZEOPolyArrangement arrangement(options);
+    arrangement.AddOperand(*one);
+    arrangement.AddOperand(*two);
+    ASSERT_EQ(arrangement.MakeRegions(), S_OK);
+    ZEORef<ZEOPolyBody> body;
+    ASSERT_EQ(arrangement.BuildBody(CoverRule(1), body.Out(), nullptr), S_OK);
+    EXPECT_EQ(ZEOPolyIsZEOBodyReady(body.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
+  }
 }
 
 // Around their ends both sides are in one region, also where no edge tells of the end.

@@ -313,7 +313,7 @@ class Straightener {
     const Quadrangle quadrangle = GetQuadrangle(bar, {one, two});
     if (!IsBetterTurned(quadrangle)) return;
     const int p = quadrangle.p, a = quadrangle.a, b = quadrangle.b, d = quadrangle.d;
-    bool isKnown = Has(pairs, Bar(p, d));
+    bool isKnown = Has(pairs, Bar(p, d)) || IsUsedOutside(p, d);
     ForEachNeighbour(p, [&](int other) { isKnown |= other == d; });
     if (isKnown) return;
     _band.element[one].vertex = {p, a, d};
@@ -327,6 +327,13 @@ class Straightener {
     move(Bar(b, p), one, two);
     for (const Bar side : {Bar(p, a), Bar(a, d), Bar(d, b), Bar(b, p)})
       if (Has(pairs, side)) open.push_back(side);
+  }
+
+  // Whether a triangle outside the band has this bar. Both ends lie on cuts or edges, so its use is known.
+  bool IsUsedOutside(int one, int two) const {
+    const Bar bar(_mesh.GetBandVertex(one), _mesh.GetBandVertex(two));
+    const auto uses = std::ranges::equal_range(_regions.use, bar, {}, &BarUse::bar);
+    return std::ranges::any_of(uses, [this](const BarUse& use) { return !_mesh.IsInBand(use.triangle); });
   }
 
   bool IsBetterTurned(const Quadrangle& quadrangle) const {
