@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "NearFinder.h"
 #include "WQ2CLAMP/ZEOSmallVector.h"
@@ -19,15 +20,31 @@ BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
   });
 }
 
+// A triangle as it stands on its bar k, with the points that divide this.
+struct Standing {
+  Standing(const Band& band, const Element& element, int k)
+      : bar(element.vertex[k], element.vertex[(k + 1) % 3]),
+        apex(element.vertex[(k + 2) % 3]),
+        points(band.snapped[bar]),
+        start(ToReal(band.place[bar.a])),
+        along(ToReal(band.place[bar.b]) - start),
+        square(Dot(along, along)) {
+    const Real3 toApex = ToReal(band.place[apex]) - start;
+    apexShare = Dot(toApex, along) / square;
+    up = toApex - apexShare * along;
+  }
+
+  Bar bar;
+  int apex;
+  std::span<const BarDivisions::Point> points;
+  Real3 start, along, up;  // the last one: from the bar to the apex, across the bar
+  double square, apexShare;
+};
+
 // Places inside a triangle above every fourth point on its bar k, every sixteenth and so on, each about as high as its
 // row is wide.
 std::vector<GridPoint> GetSparePlaces(const Band& band, const Element& element, int k) {
-  const Bar bar(element.vertex[k], element.vertex[(k + 1) % 3]);
-  const auto points = band.snapped[bar];
-  const Real3 start = ToReal(band.place[bar.a]), along = ToReal(band.place[bar.b]) - start;
-  const Real3 toApex = ToReal(band.place[element.vertex[(k + 2) % 3]]) - start;
-  const double square = Dot(along, along), apexShare = Dot(toApex, along) / square;
-  const Real3 up = toApex - apexShare * along;
+  const auto [bar, apex, points, start, along, up, square, apexShare] = Standing(band, element, k);
   std::vector<GridPoint> places;
   for (std::size_t stride = 4; 2 * stride < points.size(); stride *= 4)
     for (std::size_t i = stride; i < points.size(); i += stride) {
@@ -41,6 +58,26 @@ std::vector<GridPoint> GetSparePlaces(const Band& band, const Element& element, 
       const Real3 place = start + share * along + rise * up;
       places.push_back({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])});
     }
+  return places;
+}
+
+// A long triangle is too low for one of these rows. Its places are on the other two bars, unless these have as many
+// points already; they get their vertices later.
+std::vector<BarDivisions::Entry> GetSparePlacesBeside(const Band& band, const Element& element, int k) {
+  const Standing triangle(band, element, k);
+  const auto& points = triangle.points;
+  const double height = std::sqrt(Dot(triangle.up, triangle.up) / triangle.square) * double(points.size());
+  std::vector<BarDivisions::Entry> places;
+  std::size_t stride = 4;
+  while (double(stride) < height) stride *= 4;
+  for (std::size_t i = stride; i < points.size() && 4 * stride < points.size(); i += stride) {
+    const double share = std::midpoint(points[i - 1].share, points[i].share) / Whole, top = triangle.apexShare;
+    const int end = share < top ? triangle.bar.a : triangle.bar.b;
+    const double way = Whole * (share < top ? share / top : (1 - share) / (1 - top));
+    const Bar beside(end, triangle.apex);
+    if (stride * band.snapped[beside].size() < points.size())
+      places.push_back({beside, {-1, end == beside.a ? way : Whole - way}});
+  }
   return places;
 }
 
@@ -111,6 +148,21 @@ class Snapper {
       for (const GridPoint& place : GetSparePlaces(_band, _band.element[half / 3], half % 3))
         if (const int vertex = _band.AddVertex(place, GetGroup(half / 3)); !IsOnOthers(vertex, half / 3))
           _finder.FindNewVertex(vertex, half / 3, _inside);
+    AddSpareVerticesBeside(crowded);
+  }
+  // The two triangles of a long wall may both have a crowded bar, and the third one in common: one of them fills that.
+  void AddSpareVerticesBeside(std::span<const int> crowded) {
+    BarMap<int> filledBy;  // counted from 1
+    const std::size_t count = _entries.size();
+    for (const int half : crowded)
+      for (BarDivisions::Entry& entry : GetSparePlacesBeside(_band, _band.element[half / 3], half % 3)) {
+        int& filler = filledBy[entry.bar];
+        if (filler == 0) filler = half + 1;
+        if (filler != half + 1) continue;
+        entry.point.vertex = _band.AddVertex(GetPlace(entry.bar, entry.point.share), GetGroup(entry.bar));
+        if (!IsOnOthers(entry.point.vertex, half / 3)) _entries.push_back(entry);
+      }
+    if (_entries.size() > count) SetSnapped(_band, _entries);
   }
   bool IsOnOthers(int vertex, int own) const {
     return _tree.Find(GetBoxAround(vertex), [&](int element) {
