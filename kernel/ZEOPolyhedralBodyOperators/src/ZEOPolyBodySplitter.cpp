@@ -57,14 +57,11 @@ class SplitRule : public ZEOPolyArrangementRule {
     for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
       if (arrangement.GetWindingNumber(region, 1) < 1) continue;
       const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfRegion(1, 2, region);
-      std::vector<int> key{keepsPieces ? piece.number : 0};
-      bool isOfCutVolume = false;
-      for (const int volume : GetVolumes(arrangement, region)) {
-        key.push_back(volume);
-        isOfCutVolume |= cutVolumes.contains(volume);
-      }
-      const bool isLeft = piece.cut != ZEOPolyArrangement::Divided && isOfCutVolume;
-      if (!isLeft && !IsKept(piece)) continue;
+      std::vector<int> key = GetVolumes(arrangement, region);
+      const bool isWholePart = piece.cut != ZEOPolyArrangement::Divided &&
+                               std::ranges::any_of(key, [&](int volume) { return cutVolumes.contains(volume); });
+      if (!isWholePart && !IsKept(piece)) continue;
+      key.push_back(keepsPieces ? piece.number : 0);
       _matter[region] = numbers.emplace(std::move(key), static_cast<int>(numbers.size()) + 1).first->second;
     }
   }
