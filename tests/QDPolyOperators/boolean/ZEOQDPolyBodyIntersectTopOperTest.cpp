@@ -3,28 +3,23 @@
 #include <cmath>
 #include <numbers>
 
-#include "support/OperatorTest.h"
+#include "TrackerTest.h"
 
 namespace {
 
 using namespace support;
 
-class Intersection : public OperatorTest {
+class Intersection : public TrackerTest {
  protected:
   ZEOBody* Intersect(ZEOBody* first, ZEOBody* second, bool isDirect, short level = ZEOKVXDefaultLevel) {
     NewTopData()->SetSoftwareConfiguration(ZEORef(GetKVXSoftwareConfiguration(level)).Get());
     auto* oper = ZEOCreatePolyBodyIntersectTopOper(factory.Get(), &topData, first, second);
     if (!oper) return nullptr;
     oper->SetDirectAxisSystem(isDirect);
-    oper->EnableCellTracker();
-    ZEORef<ZEOKVXCellTracker> tracker;
-    ZEOBody* result = Run(oper, [&] { tracker.Reset(oper->CreateCellTracker()); });
+    ZEOBody* result = RunWithTracker(oper);
     if (!result) return nullptr;
     for (ZEOCell* cell : result->GetCells(result->GetDimension())) {
-      for (ZEOBody* operand : {first, second}) {
-        ZEOListPtrZEOCell origins;
-        EXPECT_EQ(tracker->GetOrigins(cell, operand, result, origins), S_OK);
-      }
+      for (ZEOBody* operand : {first, second}) EXPECT_TRUE(HasOrigin(cell, operand, result));
     }
     return result;
   }

@@ -1,18 +1,18 @@
 #include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "TrackerTest.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
-#include "support/OperatorTest.h"
 
 namespace {
 
 using namespace support;
 
-class WireIntersection : public OperatorTest {
+class WireIntersection : public TrackerTest {
  protected:
   ZEOQDPolyExpertToolKit kit{*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr};
 };
@@ -69,10 +69,8 @@ TEST_F(WireIntersection, FindsWhereWiresMeetOthers) {
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
     const int nbObjects = factory->GetNbObjects();
-    auto* oper = ZEOCreatePolyBodyIntersectWireTopOper(factory.Get(), NewTopData(), test.first, test.second);
-    oper->EnableCellTracker();
-    ZEORef<ZEOKVXCellTracker> tracker;
-    ZEOBody* result = Run(oper, [&] { tracker.Reset(oper->CreateCellTracker()); });
+    ZEOBody* result =
+        RunWithTracker(ZEOCreatePolyBodyIntersectWireTopOper(factory.Get(), NewTopData(), test.first, test.second));
     EXPECT_FALSE(error);
     ASSERT_EQ(result != nullptr, !test.points.empty());
     if (!result) continue;
@@ -84,10 +82,7 @@ TEST_F(WireIntersection, FindsWhereWiresMeetOthers) {
       ZEOListPtrZEOGeometry sources;
       EXPECT_EQ(journal->FindFirsts(vertex, sources), S_OK);
       EXPECT_GE(sources.Size(), 2);
-      for (ZEOBody* operand : {test.first, test.second}) {
-        ZEOListPtrZEOCell origins;
-        EXPECT_EQ(tracker->GetOrigins(vertex, operand, result, origins), S_OK);
-      }
+      for (ZEOBody* operand : {test.first, test.second}) EXPECT_TRUE(HasOrigin(vertex, operand, result));
     }
     factory->Remove(result);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);

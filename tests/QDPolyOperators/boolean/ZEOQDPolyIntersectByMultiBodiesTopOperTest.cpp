@@ -2,16 +2,16 @@
 
 #include <algorithm>
 
+#include "TrackerTest.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "support/ExactBodies.h"
-#include "support/OperatorTest.h"
 
 namespace {
 
 using namespace support;
 
-class IntersectByMultiBodies : public OperatorTest {
+class IntersectByMultiBodies : public TrackerTest {
  protected:
   ZEOBody* MakePlane(double x) { return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(1, 0, 0))); }
 };
@@ -51,12 +51,7 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
       if (isTakenApart) oper->EnableDisassembleResult();
       ZEOListPtrZEOBody bodies;
       ZEOListPtrZEOKVXJournalList journals;
-      oper->EnableCellTracker();
-      ZEORef<ZEOKVXCellTracker> tracker;
-      ZEOBody* result = Run(oper, [&] {
-        oper->GetAllSeparatedResults(bodies, journals);
-        tracker.Reset(oper->CreateCellTracker());
-      });
+      ZEOBody* result = RunWithTracker(oper, [&] { oper->GetAllSeparatedResults(bodies, journals); });
       EXPECT_FALSE(error);
       EXPECT_EQ(result ? result->GetDimension() : -1, test.dimension);
       EXPECT_NEAR(result ? GetLength(*result) : 0, test.length, 1e-6);
@@ -69,13 +64,8 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
       }
       EXPECT_EQ(nbCells, isTakenApart ? test.nbCells : std::vector<int>(test.nbCells.size()));
       for (int i = 1; result && i <= test.others.Size(); ++i) {
-        const ZEOListPtrZEOCell cells = result->GetCells(test.dimension);
-        EXPECT_EQ(std::ranges::count_if(cells,
-                                        [&](ZEOCell* cell) {
-                                          ZEOListPtrZEOCell origins;
-                                          return tracker->GetOrigins(cell, test.others[i], result, origins) == S_OK;
-                                        }),
-                  test.nbCells[i - 1]);
+        const auto comesFromOther = [&](ZEOCell* cell) { return HasOrigin(cell, test.others[i], result); };
+        EXPECT_EQ(std::ranges::count_if(result->GetCells(test.dimension), comesFromOther), test.nbCells[i - 1]);
       }
       if (result) factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);

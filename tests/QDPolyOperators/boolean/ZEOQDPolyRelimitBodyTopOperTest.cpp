@@ -3,17 +3,17 @@
 #include <numbers>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "TrackerTest.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
-#include "support/OperatorTest.h"
 
 namespace {
 
 using namespace support;
 
-class RelimitBody : public OperatorTest {
+class RelimitBody : public TrackerTest {
  protected:
   // Faces lower x.
   static Triangles MakeWall(double x, double size, double y = 2) {
@@ -92,15 +92,11 @@ TEST_F(RelimitBody, KeepsASide) {
       auto* oper = ZEOCreatePolyRelimitBodyTopOper(factory.Get(), NewTopData(), test.body, test.relimiter, side);
       ASSERT_TRUE(oper);
       oper->SetRelimitVolByShellMode(test.mode);
-      oper->EnableCellTracker();
-      ZEORef<ZEOKVXCellTracker> tracker;
-      ZEOBody* result = Run(oper, [&] { tracker.Reset(oper->CreateCellTracker()); });
+      ZEOBody* result = RunWithTracker(oper);
       EXPECT_FALSE(error);
       for (ZEOCell* cell :
            result ? result->GetCells(std::min<short>(result->GetDimension(), 2)) : ZEOListPtrZEOCell()) {
-        ZEOListPtrZEOCell origins;
-        EXPECT_TRUE(tracker->GetOrigins(cell, test.body, result, origins) == S_OK ||
-                    tracker->GetOrigins(cell, test.relimiter, result, origins) == S_OK);
+        EXPECT_TRUE(HasOrigin(cell, test.body, result) || HasOrigin(cell, test.relimiter, result));
       }
       EXPECT_NEAR(Measure(result), side == 1 ? test.inside : test.outside, 1e-9);
       factory->Remove(result);
