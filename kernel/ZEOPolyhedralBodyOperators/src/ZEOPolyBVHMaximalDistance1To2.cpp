@@ -1,7 +1,9 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMaximalDistance1To2.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <map>
 #include <queue>
 #include <utility>
 #include <vector>
@@ -65,7 +67,7 @@ class Search {
     for (int place = 0; place < _tree1.GetNbElements(); ++place)
       if (_tree1.GetElement(place).kind == ZEOBVHTree::Point) vertices.emplace_back(_tree1.GetRank(place), place);
     std::sort(vertices.begin(), vertices.end());
-    for (const auto& [rank, place] : vertices) Try(_tree1.GetElement(place).p[0], _best.nearest);
+    for (const auto& [rank, place] : vertices) TryCorner(_tree1.GetElement(place).p[0], _best.nearest);
   }
 
   void AddNode(int node) {
@@ -120,7 +122,7 @@ class Search {
       Corners corners;
       for (const ZEOMathPoint& point : _tree1.GetElement(place).p) {
         const Place& former = corners.empty() ? _best : corners.back();
-        if (corners.empty() || point != former.point) corners.push_back(Try(point, former.nearest));
+        if (corners.empty() || point != former.point) corners.push_back(TryCorner(point, former.nearest));
       }
       AddPiece(std::move(corners));
     }
@@ -171,6 +173,13 @@ class Search {
     return place;
   }
 
+  // Thousands of triangles may have a corner in common, and be equally near to it.
+  const Place& TryCorner(const ZEOMathPoint& point, int hint) {
+    const auto [known, isNew] = _corners.try_emplace({point.GetX(), point.GetY(), point.GetZ()});
+    if (isNew) known->second = Try(point, hint);
+    return known->second;
+  }
+
   // Begins with an element that may be near.
   Place FindNearest(const ZEOMathPoint& point, int hint) const {
     Place place{point, hint, 0};
@@ -198,6 +207,7 @@ class Search {
   const std::vector<ZEOBoxTree::Node>& _nodes;
   const double _resolution, _rounding;
   std::priority_queue<Part> _parts;
+  std::map<std::array<double, 3>, Place> _corners;  // Those of elements, by their coordinates.
   Place _best;
 };
 
