@@ -60,15 +60,15 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool
       while (const ZEOPolyBar2D* bar = bars.Next(start)) {
         steps.push_back({bar, start, ZEOQDPolyGetOffsetWireSource(bar)});
       }
-      ReadChains(std::move(steps));
+      ReadChains(std::move(steps), face->first != face->last);
       if (outerOnly) break;
     }
   }
 }
 
-// Only for an open wire that is alone. Loops that its offset fills don't count, but ways there and back do.
-bool ZEOQDPolyOffsetWireEngine::CrossesItself() {
-  if (_CrossesItself) return *_CrossesItself;
+// Only for an open wire that is alone. Most loops that its offset fills don't count.
+ZEOQDPolyOffsetWireEngine::Crossing ZEOQDPolyOffsetWireEngine::FindCrossing() {
+  if (_Crossing) return *_Crossing;
   ZEOPolyPolygon2D way;
   ZEOPolyVertex2D *last = nullptr, *next;
   ZEOPolyBar2D* copy;
@@ -84,8 +84,9 @@ bool ZEOQDPolyOffsetWireEngine::CrossesItself() {
   }
   ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
   way.RegisterObserver(&observer);
-  _CrossesItself = ZEOPolyArrangement2D({}).Run(way) < 0 || observer.HasChanges();
-  return *_CrossesItself;
+  const bool isArranged = ZEOPolyArrangement2D({}).Run(way) >= 0;
+  _Crossing = !isArranged || observer.HasMergedBars() ? ThereAndBack : observer.HasChanges() ? InLoops : Nowhere;
+  return *_Crossing;
 }
 
 // Of the stretches whose steps are all inside.
@@ -119,14 +120,16 @@ ZEOQDPolyOffsetWireEngine::Stretch ZEOQDPolyOffsetWireEngine::FindWayAround(cons
 }
 
 // The parallel of an open wire runs from the way around its start to the way around its end. Of a rough wire, what
-// belongs to one side may look out on the other one all the same. Only a wire that crosses itself in loops that the
-// offset doesn't fill has several parallels.
-void ZEOQDPolyOffsetWireEngine::KeepParallelWhole(std::vector<Step>& steps) {
+// belongs to one side may look out on the other one all the same. Only a wire that goes there and back, or crosses
+// itself in loops that the offset doesn't fill, has several parallels. Such loops leave holes.
+void ZEOQDPolyOffsetWireEngine::KeepParallelWhole(std::vector<Step>& steps, bool hasHoles) {
   const auto endsRun = [](const Step& a, const Step& b) { return a.source && !b.source; };
   const auto end = std::ranges::adjacent_find(steps, endsRun);
   if (end == steps.end()) return;
   std::ranges::rotate(steps, end + 1);
-  if (std::ranges::adjacent_find(steps, endsRun) == steps.end() || CrossesItself()) return;
+  if (std::ranges::adjacent_find(steps, endsRun) == steps.end()) return;
+  const Crossing crossing = FindCrossing();
+  if (crossing == ThereAndBack || (crossing == InLoops && hasHoles)) return;
 
   std::ranges::rotate(steps, steps.begin() + FindWayAround(steps, true).first);
   int first = 0, behind = FindWayAround(steps, false).behind;
@@ -162,10 +165,10 @@ bool ZEOQDPolyOffsetWireEngine::IsLeftOver(const std::vector<Step>& steps) const
       steps, [length](const Step& step) { return step.source && length < std::abs(step.source->start.offset); });
 }
 
-void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps) {
+void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps, bool hasHoles) {
   if (_Wires.Size() == 1 && !_Wires[1]->IsClosed()) {
     if (IsLeftOver(steps)) return;
-    KeepParallelWhole(steps);
+    KeepParallelWhole(steps, hasHoles);
   }
   const auto beginsPiece = [](const Step& a, const Step& b) { return BeginsPiece(a.source, b.source); };
   const auto endsGap = [](const Step& a, const Step& b) { return !a.source && b.source; };

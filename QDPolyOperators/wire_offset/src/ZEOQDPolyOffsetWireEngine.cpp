@@ -44,7 +44,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
     _Polygons.clear();
     _Sources.clear();
     _ShrinkingWires.reset();
-    _CrossesItself.reset();
+    _Crossing.reset();
     if (closed.Size() > 0 && DrawClosedWires(closed) < 0) return E_FAIL;
     for (ZEOWire* wire : open) DrawOpenWire(*wire);
     for (ZEOPolyPolygon2D& polygon : _Polygons) {

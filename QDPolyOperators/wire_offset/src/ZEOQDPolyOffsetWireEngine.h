@@ -120,6 +120,9 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
     const Source* source;  // Null where no wire is to be made.
   };
 
+  // Of an open wire with itself.
+  enum Crossing { Nowhere, InLoops, ThereAndBack };
+
   // Steps of a loop that follow each other: from the first one to that before the one behind.
   struct Stretch {
     int first = 0, behind = 0;
@@ -157,10 +160,10 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   template <class Predicate>
   static Stretch FindLongest(const std::vector<Step>& steps, const Predicate& isInside);
   static Stretch FindWayAround(const std::vector<Step>& steps, bool isStart);
-  bool CrossesItself();
-  void KeepParallelWhole(std::vector<Step>& steps);
+  Crossing FindCrossing();
+  void KeepParallelWhole(std::vector<Step>& steps, bool hasHoles);
   bool IsLeftOver(const std::vector<Step>& steps) const;
-  void ReadChains(std::vector<Step> steps);
+  void ReadChains(std::vector<Step> steps, bool hasHoles);
   static std::optional<ZEOMathPoint2D> FindCommonPlace(const Step& before, const Step& behind);
   ZEOMathPoint ComputeOffsetPoint(const Step& before, const Step& behind) const;
   Joint MakeJoint(const Step& before, const Step& behind) const;
@@ -187,7 +190,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   std::deque<Source> _Sources;
   std::deque<ZEOPolyPolygon2D> _Polygons;
   std::optional<ZEOPolyWindingNumbers2D> _ShrinkingWires;  // The closed ones, as soon as an open one asks for them.
-  std::optional<bool> _CrossesItself;                      // as soon as its parallels are read
+  std::optional<Crossing> _Crossing;                       // as soon as its parallels are read
   std::vector<Chain> _Chains;
   ZEOListPtrZEOWire _OffsetWires;
 };

@@ -90,7 +90,7 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, 
 // A vertex tells more than an edge.
 HRESULT
 ZEOQDPolyOffsetWireEngineObserver2D::PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) {
-  _HasChanges = true;
+  _HasChanges = _HasMergedBars = true;
   const Source *ofKept = ZEOQDPolyGetOffsetWireSource(kept), *ofMerged = ZEOQDPolyGetOffsetWireSource(merged);
   if (ofMerged && (!ofKept || ofMerged->cell->GetDimension() < ofKept->cell->GetDimension())) {
     Poly::SetAttribute(kept, Poly::GetAttribute(merged));

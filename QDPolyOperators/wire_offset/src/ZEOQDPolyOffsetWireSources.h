@@ -94,6 +94,8 @@ class ZEOQDPolyOffsetWireEngineObserver2D : public ZEOPolyOffsetObserver2D {
   explicit ZEOQDPolyOffsetWireEngineObserver2D(std::deque<ZEOQDPolyOffsetWireSource>& sources) : _Sources(sources) {}
   // Something was cut, joined or removed.
   bool HasChanges() const { return _HasChanges; }
+  // Bars lay on each other.
+  bool HasMergedBars() const { return _HasMergedBars; }
 
   HRESULT PrepareToRemoveBar(ZEOPolyBar2D* bar) override;
   HRESULT ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex, ZEOPolyBar2D* newBar) override;
@@ -111,5 +113,5 @@ class ZEOQDPolyOffsetWireEngineObserver2D : public ZEOPolyOffsetObserver2D {
   ZEOQDPolyOffsetWireSource* MakeEndSource(const ZEOPolyBar2D& bar, bool isBehind);
 
   std::deque<ZEOQDPolyOffsetWireSource>& _Sources;
-  bool _HasChanges = false;
+  bool _HasChanges = false, _HasMergedBars = false;
 };

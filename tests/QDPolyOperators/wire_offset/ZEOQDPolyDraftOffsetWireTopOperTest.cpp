@@ -390,18 +390,21 @@ TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
   }
 }
 
-// What lies between the ends is short, and goes.
+// What lies between the ends is short, and goes. The offset fills the bend, of whatever bars its legs are.
 TEST_F(DraftOffsetWire, RunsAroundABendWhoseEndsCross) {
-  Points bend = {{-3, -0.4, 1}};
-  for (int k = 0; k <= 20; ++k) {
-    const double angle = pi / 2 * (0.125 * k - 1);
-    bend.push_back({0.4 * std::cos(angle), 0.4 * std::sin(angle), 1});
+  for (const auto& [radius, side, length] : {std::tuple(0.4, ZEOSideRight, 6.59), {0.9, ZEOSideLeft, 13.03}}) {
+    SCOPED_TRACE(radius);
+    Points bend = {{-3, -radius, 1}, {-1.5, -radius, 1}};
+    for (int k = 0; k <= 20; ++k) {
+      const double angle = pi / 2 * (0.125 * k - 1);
+      bend.push_back({radius * std::cos(angle), radius * std::sin(angle), 1});
+    }
+    for (int k = 0; k < 2; ++k) bend.push_back(bend.back() + ZEOMathVector(-1.5, -1.5, 0));
+    const ZEOBody* result = Run(CreateToPlane(kit.CreateBodyFromListOfCells({Connect(bend)}), pi / 4, side));
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(support::GetLength(*result), length, 0.01);
   }
-  bend.push_back(bend.back() + ZEOMathVector(-3, -3, 0));
-  const ZEOBody* result = Run(CreateToPlane(kit.CreateBodyFromListOfCells({Connect(bend)}), pi / 4));
-  ASSERT_TRUE(result);
-  EXPECT_EQ(result->GetNbDomains(), 1);
-  EXPECT_NEAR(support::GetLength(*result), 6.59, 0.01);
 }
 
 // Ten of its points lie within the resolution. Nothing is left over between the ways of their bars.
