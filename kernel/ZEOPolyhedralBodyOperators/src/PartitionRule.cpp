@@ -79,11 +79,11 @@ short PartitionRule::KeepPatch(const ZEOPolyArrangement& arrangement, int patch)
   const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch);
   if (sources.empty()) return 0;
   if (_matter[behind] == 0) {
-    // Solids that are thinner than the tolerance leave borders around nothing, too.
+    // Solids that are thinner than the tolerance leave borders and walls around nothing, too.
     const bool isFree = std::ranges::any_of(sources, [&](const auto& source) {
       const int operand = source.operand;
       return !arrangement.IsSolid(operand) ||
-             (arrangement.GetOrientationOfLayers(patch, operand) != 0 &&
+             (!arrangement.IsOnWall(patch) && arrangement.GetOrientationOfLayers(patch, operand) != 0 &&
               arrangement.GetWindingNumber(front, operand) == arrangement.GetWindingNumber(behind, operand));
     });
     return _keepsExternal && isFree ? static_cast<short>(sources.front().orientation) : 0;

@@ -72,6 +72,18 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
   }
 }
 
+// Where the volumes beside it vanish in the tolerance, a wall is no surface.
+TEST_F(Compatible, ThinVolumesLeaveNoWall) {
+  const auto makePlate = [&](double low, double high) { return MakeBody(factory, MakeBox({0, 0, low}, {1, 1, high})); };
+  const auto create = [&](const ZEOListPtrZEOBody& bodies) {
+    return ZEOCreatePolyCompatibleTopOper(factory.Get(), NewTopData(), bodies, nullptr);
+  };
+  ZEOBody* plates = Run(create({makePlate(0, 0.01), makePlate(0.01, 0.02)}));
+  auto* oper = create({plates, makePlate(0, 0.021)});
+  oper->SetTolerance(0.05);
+  EXPECT_TRUE(Run(oper)->IsHomogeneous(3));
+}
+
 TEST_F(Compatible, RefusesOtherBodies) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   ZEOBody* plane = MakeInfinitePlane(ZEOMathPlane());
