@@ -8,6 +8,7 @@
 #include <string>
 #include <tuple>
 
+#include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyRoughOffsetTopOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
@@ -226,6 +227,17 @@ TEST_F(RoughOffset, EnclosesThickSurfacesWithBumpyBorders) {
     EXPECT_FALSE(IsFolded(triangles));
     EXPECT_NEAR(triangles.GetVolume(), 9 * sheet.GetArea(), 0.1 * 9 * sheet.GetArea());
   }
+}
+
+// The ribbon of few faces cuts a corner of the offset.
+TEST_F(RoughOffset, ThickSurfacesNeverPassThroughThemselves) {
+  Triangles cup = MakeBox({0, 0, 0}, {7, 2, 8}).Turn(ZEOMathJ, 0.7);
+  cup.corners.resize(10);
+  cup.groups.resize(10);
+  ZEOBody* result = Offset(MakeBody(factory, cup, Kind::Skin), 0.6,
+                           [](ZEOQDPolyRoughOffsetTopOper& oper) { oper.EnableThickSurfaceMode(); });
+  const ZEOQDPolyExpertToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  EXPECT_TRUE(kit.IsZEOBodyReady(*result));
 }
 
 // The healing that thinned offsets rarely need changes nothing when it is forced.

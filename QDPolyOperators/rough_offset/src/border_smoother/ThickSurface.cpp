@@ -438,7 +438,10 @@ HRESULT Smoother::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, 
   const ZEORef<ZEOKVXJournalList> journal(_Journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
   const ZEOTopData topData(_Configuration.Get(), journal.Get());
   const auto run = [&](auto& oper) -> HRESULT {
-    if (TrySubOperator(oper, 90, 95) != S_OK) return Miss(CrossingSurfaces);
+    // Neither operator looks for crossings in a skin that is closed.
+    if (TrySubOperator(oper, 90, 95) != S_OK || !_ToolKit.IsZEOBodyReady(*oper.GetResult())) {
+      return Miss(CrossingSurfaces);
+    }
     volume = oper.TakeResult();
     Capture(_Input.domainIndex > 0 ? "ResThickSurface.poly" : "resThickSurface.poly", volume);
     if (journal) ReportOriginsOf(*volume, *journal);
