@@ -238,10 +238,12 @@ TEST_F(CavityExtract, OpenRoomIsNoCavity) {
   const struct {
     ZEOListPtrZEOBody bodies;
     int nbFaces;
+    const char* error = "TopOpInCavityExtract_ERR_7418";
   } cases[] = {{open, 5 * 6},
                {{MakeBlock({0, 0, 0}, {1, 1, 1})}, 6},
                {{MakeBody(factory, MakeSquare(2), Kind::Skin)}, 1},
-               {{MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}, 0}};
+               {{MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}, 0},
+               {{MakeInfinitePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK))}, 0, "QDPolyInOutOfRange_Input_ERR_9248"}};
   for (const auto& test : cases) {
     ZEOQDPolyCavityExtractTopOper* oper = Create(test.bodies);
     EXPECT_FALSE(Run(oper, [&] {
@@ -249,7 +251,7 @@ TEST_F(CavityExtract, OpenRoomIsNoCavity) {
       EXPECT_EQ(oper->GetOutputListOfUnusedLids(lids, nullptr, nullptr), test.nbFaces);
     }));
     ASSERT_TRUE(error);
-    EXPECT_EQ(error->GetMsgId(), "TopOpInCavityExtract_ERR_7418");
+    EXPECT_EQ(error->GetMsgId(), test.error);
   }
   EXPECT_FALSE(ZEOCreatePolyCavityExtractTopOper(factory.Get(), nullptr, {}));
 }

@@ -140,6 +140,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEOBody* PrepareWorkingBody(ZEOBody& body, double start, double end);
   ZEOBody* Tessellate(ZEOBody& body, const ZEOListPtrZEOVolume& volumesToKeep, double start, double end);
   void TranslateTessellationError();
+  void FailOutOfRange();
   void FollowVolumes(const ZEOListPtrZEOVolume& volumes, const ZEOKVXJournalList& journal);
   void TrackCells(ZEOQDPolyTessBodyTopOper& tessellation, ZEOBody& body, ZEOBody& result);
   double GetStep() const;

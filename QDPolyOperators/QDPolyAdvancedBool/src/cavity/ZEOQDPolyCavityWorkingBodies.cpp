@@ -21,6 +21,12 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyTessBodyTopOper.h"
 
+namespace {
+
+constexpr char outOfRange[] = "QDPolyInOutOfRange_Input_ERR_9248";
+
+}  // namespace
+
 // Several bodies become one that shares their domains.
 HRESULT ZEOQDPolyCavityExtractTopExt::PrepareWorkingOperand() {
   if (PrepareWorkingBodies() < 0) return E_FAIL;
@@ -76,6 +82,10 @@ ZEOBody* ZEOQDPolyCavityExtractTopExt::PrepareWorkingBody(ZEOBody& body, double 
 
 ZEOBody* ZEOQDPolyCavityExtractTopExt::Tessellate(ZEOBody& body, const ZEOListPtrZEOVolume& volumesToKeep, double start,
                                                   double end) {
+  if (ZEOTopBodyTools::GetInfinitePlanarBodySurface(&body)) {  // The tessellation would make it as large as the model.
+    FailOutOfRange();
+    return nullptr;
+  }
   ZEOQDPolyTessBodyDriver driver;
   driver.DoAllowInvalidResult();
   ZEOQDPolySubOperator tessellation(MakeChildTopData(), [&](ZEOTopData* topData) {
@@ -117,9 +127,7 @@ double ZEOQDPolyCavityExtractTopExt::GetStep() const {
   return std::max({*_Step, 10.0 * _Sag, 0.001 * largest});
 }
 
-// A body outside the model size is the caller's fault, and told as one of the extraction.
 void ZEOQDPolyCavityExtractTopExt::TranslateTessellationError() {
-  constexpr char outOfRange[] = "QDPolyInOutOfRange_Input_ERR_9248";
   const auto* error = dynamic_cast<const ZEOTopOpInError*>(GetPendingError());
   if (!error) return;
   constexpr char function[] = "ZEOQDPolyCavityExtractTopExt::PrepareWorkingBodies";
@@ -131,10 +139,14 @@ void ZEOQDPolyCavityExtractTopExt::TranslateTessellationError() {
     out << function << " diag" << rank << " " << diagnoses[rank]->GetMsgId() << "\n";
     isOutOfRange |= diagnoses[rank]->GetMsgId() == outOfRange;
   }
-  if (!isOutOfRange) return;
-  auto* translated = new ZEOTopOpInError(outOfRange, "QDPolyOperators");
-  translated->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyCavityExtract_ERR_9292"));
-  SetPendingError(translated);
+  if (isOutOfRange) FailOutOfRange();
+}
+
+// A body outside the model size is the caller's fault, and told as one of the extraction.
+void ZEOQDPolyCavityExtractTopExt::FailOutOfRange() {
+  auto* error = new ZEOTopOpInError(outOfRange, "QDPolyOperators");
+  error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyCavityExtract_ERR_9292"));
+  SetPendingError(error);
 }
 
 void ZEOQDPolyCavityExtractTopExt::FollowVolumes(const ZEOListPtrZEOVolume& volumes, const ZEOKVXJournalList& journal) {
