@@ -17,7 +17,7 @@ class ZEO_OPERATORS_API ZEOQDPolyIntersectByMultiBodiesTopOper : public ZEOQDPol
   HRESULT GetAllSeparatedResults(ZEOListPtrZEOBody& bodies, ZEOListPtrZEOKVXJournalList& journals);
 };
 
-// Infinite planes and exact bodies may be among the others. When the body holds wires, all others have the same
-// dimension.
+// The bodies may also be exact, or infinite planes, but not planes alone. When the body holds wires, all others have
+// the same dimension.
 ZEO_OPERATORS_API ZEOQDPolyIntersectByMultiBodiesTopOper* ZEOCreatePolyIntersectByMultiBodiesTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, ZEOListPtrZEOBody& others);

@@ -12,11 +12,12 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
-#include "conversion/ZEOQDPolyOperUtil.h"
+#include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
 
@@ -42,6 +43,9 @@ class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
   HRESULT GatherOthers(ZEOBody*& gathered, ZEOListPtrZEOGeometry& substitutes, ZEOQDPolyWorkingObjects& working);
   HRESULT AddFaceOnPlane(const ZEOPlane& plane, const ZEOBody& other, ZEOBody*& gathered,
                          ZEOListPtrZEOGeometry& substitutes);
+  HRESULT ConvertWhereNeeded(ZEOBody*& body, ZEOBody*& other, ZEOListPtrZEOGeometry& substitutes,
+                             ZEOQDPolyWorkingObjects& working);
+  ZEOBody* Convert(ZEOBody& body, ZEOListPtrZEOGeometry& substitutes, ZEOQDPolyWorkingObjects& working);
   template <class Operator>
   void Take(ZEOQDPolySubOperator<Operator>&& intersect, const ZEOListPtrZEOGeometry& substitutes);
   void TakeApart(ZEOKVXJournalList& journal);
@@ -66,23 +70,23 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
   ZEOTopData topData = MakeChildTopData();
   topData.SetJournal(_Journal.Get());
   ZEOQDPolyWorkingObjects working;
-  ZEOBody* other = _Others[1];
+  ZEOBody *body = &_Body, *other = _Others[1];
   ZEOListPtrZEOGeometry substitutes;
   if (_Others.Size() > 1) {
     other = working.Add(_PolyFactory.CreateBody());
     if (GatherOthers(other, substitutes, working) < 0) return E_FAIL;
-    if (ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal()) tracked->InsertCopy(*_Journal);
   }
+  if (ConvertWhereNeeded(body, other, substitutes, working) < 0) return E_FAIL;
+  if (ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal()) tracked->InsertCopy(*_Journal);
   if (_Body.IsHomogeneous(1)) {
-    Take(ZEOQDPolySubOperator(topData,
-                              [&](ZEOTopData* data) {
-                                return ZEOCreatePolyBodyIntersectWireTopOper(&_PolyFactory, data, &_Body, other);
-                              }),
+    Take(ZEOQDPolySubOperator(
+             topData,
+             [&](ZEOTopData* data) { return ZEOCreatePolyBodyIntersectWireTopOper(&_PolyFactory, data, body, other); }),
          substitutes);
   } else {
     Take(ZEOQDPolySubOperator(
              topData,
-             [&](ZEOTopData* data) { return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, data, &_Body, other); }),
+             [&](ZEOTopData* data) { return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, data, body, other); }),
          substitutes);
   }
   return HasBeenInterrupted() ? E_FAIL : S_OK;
@@ -100,14 +104,9 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, 
       if (AddFaceOnPlane(*plane, *other, gathered, substitutes) < 0) return E_FAIL;
       continue;
     }
-    ZEOBody* added = areAllExact
-                         ? other
-                         : ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *other,
-                                                                ZEOKVXJournal::Creation, _Journal.Get(), working);
+    ZEOBody* added = areAllExact ? other : Convert(*other, substitutes, working);
     if (!added) return E_FAIL;
     for (ZEODomain* domain : added->GetDomains()) gathered->AddDomain(*domain);
-    if (added == other) continue;
-    for (const int dimension : {2, 1, 0}) substitutes.Append(ZEOListPtrZEOGeometry(added->GetCells(dimension)));
   }
   return S_OK;
 }
@@ -128,6 +127,40 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::AddFaceOnPlane(const ZEOPlane& pl
     substitutes.Append(edge);
   }
   return S_OK;
+}
+
+// Neither intersection takes two exact bodies, and that of faces no round ones.
+HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::ConvertWhereNeeded(ZEOBody*& body, ZEOBody*& other,
+                                                                  ZEOListPtrZEOGeometry& substitutes,
+                                                                  ZEOQDPolyWorkingObjects& working) {
+  const ZEOTopData topData(GetSoftwareConfiguration());
+  const auto areTaken = [&] {
+    return _Body.IsHomogeneous(1) ? ZEOQDPolyArePolyhedral(body) || ZEOQDPolyArePolyhedral(other)
+                                  : ZEOQDPolyBasicBooleanTopExt::AreOperands(&topData, body, other);
+  };
+  for (ZEOBody** operand : {&body, &other}) {
+    if (areTaken()) return S_OK;
+    if (ZEOTopBodyTools::GetInfinitePlanarBodySurface(*operand)) continue;
+    *operand = Convert(**operand, substitutes, working);
+    if (!*operand) return E_FAIL;
+  }
+  return areTaken() ? S_OK : Fail("QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
+}
+
+// The body itself when it is polyhedral. Bodies may meet along edges: the journal names these, too.
+ZEOBody* ZEOQDPolyIntersectByMultiBodiesTopExt::Convert(ZEOBody& body, ZEOListPtrZEOGeometry& substitutes,
+                                                        ZEOQDPolyWorkingObjects& working) {
+  if (ZEOQDPolyArePolyhedral(&body)) return &body;
+  ZEOQDPolySubOperator convert(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, &body);
+  });
+  if (!convert) return nullptr;
+  convert->EnableCellTracker();
+  if (RunSubOperator(convert, 0.0, 0.0) != S_OK) return nullptr;
+  if (const ZEOKVXJournalList* all = convert->GetJournalForCellTracker()) _Journal->InsertCopy(*all);
+  ZEOBody* converted = working.Add(convert.TakeResult());
+  for (const int dimension : {2, 1, 0}) substitutes.Append(ZEOListPtrZEOGeometry(converted->GetCells(dimension)));
+  return converted;
 }
 
 // An intersection that fails leaves no result, and no error.

@@ -5,6 +5,7 @@
 #include "TrackerTest.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "support/ExactBodies.h"
 
 namespace {
@@ -25,6 +26,7 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
           *top = MakeBody(factory, MakeSquare(8).Move(-3, -3, 2), Kind::Skin);
   ZEOBody *exact = MakeExactBody(factory, MakeBox({1, -1, -1}, {1.5, 5, 1}), Kind::Skin),
           *exactCube = MakeExactBody(factory, MakeBox({2, 1, -1}, {3, 3, 1}));
+  ZEOBody* round = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {1, 2, 0}, {3, 2, 0}, {1, 3, 0}));
   const struct {
     const char* name;
     ZEOBody* body;
@@ -37,6 +39,9 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
       {"exact body among them", sheet, {MakePlane(0.5), exact, skin}, 1, {1, 2, 2}, 20},
       {"exact bodies", sheet, {exact, exactCube}, 1, {2, 4}, 14},
       {"one plane", sheet, {MakePlane(0.5)}, 1, {1}, 4},
+      {"exact body and plane", exactCube, {MakePlane(2.5)}, 1, {4}, 8},
+      {"plane and exact body", MakePlane(2.5), {exactCube}, 1, {4}, 8},
+      {"one round body", sheet, {round}, 1, {4}, 8},
       {"wire", wire, {MakePlane(0.5), skin}, 0, {1, 2}},
       {"wire and exact body among others", wire, {MakePlane(0.5), exact}, 0, {1, 2}},
       {"along a face and through it", cube, {MakePlane(1), top}, 1, {4, 7}, 16},
