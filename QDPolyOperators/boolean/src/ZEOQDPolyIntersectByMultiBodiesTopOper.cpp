@@ -92,19 +92,24 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
   return HasBeenInterrupted() ? E_FAIL : S_OK;
 }
 
-// In place of an infinite plane stands a face that covers the body, and exact bodies among others are converted. The
-// journal forgets these substitutes afterwards.
+// In place of an infinite plane stands a face that covers the body, and exact bodies are converted one by one, as they
+// may overlap. The journal forgets these substitutes afterwards. Wires meet round bodies as they are.
 HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, ZEOListPtrZEOGeometry& substitutes,
                                                             ZEOQDPolyWorkingObjects& working) {
-  const bool areAllExact = std::ranges::none_of(_Others, [](const ZEOBody* other) {
-    return ZEOQDPolyArePolyhedral(other) || ZEOTopBodyTools::GetInfinitePlanarBodySurface(other);
-  });
+  const auto isExact = [](const ZEOBody* other) {
+    return !ZEOQDPolyArePolyhedral(other) && !ZEOTopBodyTools::GetInfinitePlanarBodySurface(other);
+  };
+  const auto isStraight = [&](const ZEOBody* other) {
+    return ZEOTopBodyTools::IsAStraightBody(GetSoftwareConfiguration(), other);
+  };
+  const bool stayExact =
+      _Body.IsHomogeneous(1) && std::ranges::all_of(_Others, isExact) && !std::ranges::all_of(_Others, isStraight);
   for (ZEOBody* other : _Others) {
     if (const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(other)) {
       if (AddFaceOnPlane(*plane, *other, gathered, substitutes) < 0) return E_FAIL;
       continue;
     }
-    ZEOBody* added = areAllExact ? other : Convert(*other, substitutes, working);
+    ZEOBody* added = stayExact ? other : Convert(*other, substitutes, working);
     if (!added) return E_FAIL;
     for (ZEODomain* domain : added->GetDomains()) gathered->AddDomain(*domain);
   }
@@ -156,6 +161,7 @@ ZEOBody* ZEOQDPolyIntersectByMultiBodiesTopExt::Convert(ZEOBody& body, ZEOListPt
   });
   if (!convert) return nullptr;
   convert->EnableCellTracker();
+  if (body.IsHomogeneous(1)) convert->SetSag(_Tolerance.GetResolution());  // Points on arcs lie on them.
   if (RunSubOperator(convert, 0.0, 0.0) != S_OK) return nullptr;
   if (const ZEOKVXJournalList* all = convert->GetJournalForCellTracker()) _Journal->InsertCopy(*all);
   ZEOBody* converted = working.Add(convert.TakeResult());

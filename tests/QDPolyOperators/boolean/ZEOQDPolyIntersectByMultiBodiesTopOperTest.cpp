@@ -25,7 +25,8 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
   ZEOBody *cube = MakeBody(factory, MakeBox({0, 0, 0}, {2, 2, 2})),
           *top = MakeBody(factory, MakeSquare(8).Move(-3, -3, 2), Kind::Skin);
   ZEOBody *exact = MakeExactBody(factory, MakeBox({1, -1, -1}, {1.5, 5, 1}), Kind::Skin),
-          *exactCube = MakeExactBody(factory, MakeBox({2, 1, -1}, {3, 3, 1}));
+          *exactCube = MakeExactBody(factory, MakeBox({2, 1, -1}, {3, 3, 1})),
+          *exactLump = MakeExactBody(factory, MakeBox({2.5, 2, -1}, {3.5, 3.5, 1}));
   ZEOBody* round = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {1, 2, 0}, {3, 2, 0}, {1, 3, 0}));
   const struct {
     const char* name;
@@ -37,7 +38,7 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
   } cases[] = {
       {"shells", sheet, {MakePlane(0.5), box, MakePlane(7), MakePlane(1.5)}, 1, {1, 2, 0, 1}, 16},
       {"exact body among them", sheet, {MakePlane(0.5), exact, skin}, 1, {1, 2, 2}, 20},
-      {"exact bodies", sheet, {exact, exactCube}, 1, {2, 4}, 14},
+      {"exact bodies that overlap", sheet, {exactCube, exactLump}, 1, {6, 6}, 11},
       {"one plane", sheet, {MakePlane(0.5)}, 1, {1}, 4},
       {"exact body and plane", exactCube, {MakePlane(2.5)}, 1, {4}, 8},
       {"plane and exact body", MakePlane(2.5), {exactCube}, 1, {4}, 8},
