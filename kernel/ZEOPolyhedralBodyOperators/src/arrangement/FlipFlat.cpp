@@ -140,22 +140,29 @@ class Flipper {
     turn.made[1].vertex = {from, apex, middle};
     turn.made[0].sheet = isApexMarked ? element.sheet : neighbour.sheet;
     turn.made[1].sheet = isMiddleMarked ? neighbour.sheet : element.sheet;
+    for (Element& made : turn.made) made.changed = true;
     turn.gain = GetArea(element) + GetArea(neighbour);
-    for (int k = 0; k < 2; ++k) {
-      turn.made[k].changed = true;
-      turn.reversed[k] = FindLike(turn.made[k]);
-      if (turn.reversed[k] >= 0) {
-        const Element& reversed = _band.element[turn.reversed[k]];
-        if (IsSameSense(reversed.vertex, turn.made[k].vertex) || !IsOnePatch(element, reversed) || HasEdges(reversed))
-          return {};
-        turn.gain += GetArea(reversed);
-      } else {
-        if (IsFlat(turn.made[k])) return {};
-        turn.gain -= GetArea(turn.made[k]);
-      }
-    }
-    if (turn.reversed == Turn().reversed && (AreJoined(middle, apex) || IsEdge(middle, apex))) return {};
+    if (!FindReversed(turn)) return {};
+    const bool areNew = turn.reversed[0] < 0 && turn.reversed[1] < 0;
+    if (areNew && (AreJoined(middle, apex) || IsEdge(middle, apex))) return {};
     return isFlat || turn.gain > Rounding * GetLength(GetSides(element)[side]) ? turn : Turn();
+  }
+
+  // No when a triangle would be flat, or there twice, or when what runs the other way must stay.
+  bool FindReversed(Turn& turn) const {
+    for (int k = 0; k < 2; ++k) {
+      const Element& made = turn.made[k];
+      turn.reversed[k] = FindLike(made);
+      if (turn.reversed[k] < 0) {
+        if (IsFlat(made)) return false;
+        turn.gain -= GetArea(made);
+        continue;
+      }
+      const Element& reversed = _band.element[turn.reversed[k]];
+      if (IsSameSense(reversed.vertex, made.vertex) || !IsOnePatch(made, reversed) || HasEdges(reversed)) return false;
+      turn.gain += GetArea(reversed);
+    }
+    return true;
   }
 
   // Whether they lie on each other in one plane.
