@@ -28,6 +28,17 @@ bool AreParallel(const ZEOMathVector& one, const ZEOMathVector& two) {
   return 2 * product * product >= one.SquareNorm() * two.SquareNorm();
 }
 
+// Calls `visit` with those of each surface, in their order. Only what is of one surface meets, and thousands may have
+// their borders in one place.
+template <class T, class GetSurface, class Visit>
+void ForEachSurface(std::vector<T> list, const GetSurface& getSurface, Visit&& visit) {
+  std::ranges::stable_sort(list, {}, getSurface);
+  for (auto first = list.begin(), last = first; first != list.end(); first = last) {
+    while (last != list.end() && getSurface(*last) == getSurface(*first)) ++last;
+    visit(std::span<const T>(first, last));
+  }
+}
+
 }  // namespace
 
 void DivideAtCorners(std::span<BorderBar> bars, const ZEOMathPoint* position, int offset) {
@@ -118,6 +129,32 @@ int Borders::Find(int vertex) const {
   return vertex;
 }
 
+bool Borders::Merge(int kept, int merged) {
+  std::vector<int>& groups = _vertex[kept].groups;
+  if (HaveCommon(_vertex[merged].groups, groups)) return false;
+  for (const int group : _vertex[merged].groups) Add(groups, group);
+  _vertex[merged].mergedInto = kept;
+  _vertex[kept].isShared = _vertex[merged].isShared = true;
+  return true;
+}
+
+// Thousands may lie in one place: each goes to the first one there that it can go to.
+void Borders::MergeCornersInPlace() {
+  const auto getPlace = [this](int i) {
+    const ZEOMathPoint& place = _vertex[i].place;
+    return std::tuple(_vertex[i].surface, place.GetX(), place.GetY(), place.GetZ());
+  };
+  std::vector<int> corners;
+  for (int i = 0; i < static_cast<int>(_vertex.size()); ++i)
+    if (_vertex[i].IsCorner()) corners.push_back(i);
+  std::ranges::stable_sort(corners, {}, getPlace);
+  std::vector<int> kept;  // in the place of the last one
+  for (const int corner : corners) {
+    if (!kept.empty() && getPlace(kept[0]) != getPlace(corner)) kept.clear();
+    if (std::ranges::none_of(kept, [&](int first) { return Merge(first, corner); })) kept.push_back(corner);
+  }
+}
+
 // The nearest ones first.
 void Borders::MergeVertices(Merging which) {
   struct Pair {
@@ -125,30 +162,37 @@ void Borders::MergeVertices(Merging which) {
     int one, two;
     auto operator<=>(const Pair&) const = default;
   };
-  BoxTree tree;
-  tree.Build(_vertex.size(), [&](int i) {
-    BoxTree::Item item{{}, _vertex[i].groups.size() == 1 ? _vertex[i].groups[0] : BoxTree::Everyone};
-    AddPoint(item.box, _vertex[i].place, 0.5 * _tolerance);
-    return item;
-  });
+  const bool ofCorners = which == Merging::Corners;
+  if (ofCorners) MergeCornersInPlace();
+  std::vector<int> open;
+  for (int i = 0; i < static_cast<int>(_vertex.size()); ++i)
+    if (!ofCorners || (_vertex[i].IsCorner() && _vertex[i].mergedInto == i)) open.push_back(i);
   const double square = _tolerance * _tolerance;
-  RawVector<Pair> pairs = tree.Collect<Pair>([&](int i, int j, std::vector<Pair>& list) {
-    const Vertex &one = _vertex[i], &two = _vertex[j];
-    const double distance = (one.place - two.place).SquareNorm();
-    if (distance > square || one.surface != two.surface || HaveCommon(one.groups, two.groups)) return;
-    const bool areCorners = one.IsCorner() && two.IsCorner();
-    if (areCorners != (which == Merging::Corners)) return;
-    if (areCorners || (DoRunAlong(one, two) && AreBeside(one, two))) list.push_back({distance, i, j});
-  });
+  std::vector<Pair> pairs;
+  const auto addPairs = [&](std::span<const int> own) {
+    constexpr int corners = -2;  // their group here, for they are no pairs any more
+    BoxTree tree;
+    tree.Build(own.size(), [&](int i) {
+      const Vertex& vertex = _vertex[own[i]];
+      BoxTree::Item item{{}, vertex.groups.size() == 1 ? vertex.groups[0] : BoxTree::Everyone};
+      if (!ofCorners && vertex.IsCorner()) item.group = corners;
+      AddPoint(item.box, vertex.place, 0.5 * _tolerance);
+      return item;
+    });
+    const auto found = tree.Collect<Pair>([&](int i, int j, std::vector<Pair>& list) {
+      const Vertex &one = _vertex[own[i]], &two = _vertex[own[j]];
+      const double distance = (one.place - two.place).SquareNorm();
+      if (distance > square || HaveCommon(one.groups, two.groups)) return;
+      if (ofCorners || (DoRunAlong(one, two) && AreBeside(one, two))) list.push_back({distance, own[i], own[j]});
+    });
+    pairs.insert(pairs.end(), found.begin(), found.end());
+  };
+  ForEachSurface(
+      std::move(open), [this](int i) { return _vertex[i].surface; }, addPairs);
   std::sort(pairs.begin(), pairs.end());
   for (const Pair& pair : pairs) {
     const auto [low, high] = std::minmax({Find(pair.one), Find(pair.two)});
-    Vertex &kept = _vertex[low], &merged = _vertex[high];
-    if (low == high || HaveCommon(kept.groups, merged.groups) || (kept.place - merged.place).SquareNorm() > 4 * square)
-      continue;
-    merged.mergedInto = low;
-    for (int group : merged.groups) Add(kept.groups, group);
-    kept.isShared = merged.isShared = true;
+    if (low != high && (_vertex[low].place - _vertex[high].place).SquareNorm() <= 4 * square) Merge(low, high);
   }
 }
 
@@ -224,29 +268,38 @@ Borders::Foot Borders::GetFoot(int vertex, const Stretch& piece, const ZEOMathVe
   return {vertex, piece, start < end ? share : 1 - share, (way - share * along).SquareNorm()};
 }
 
-// The vertices over the inside of pieces that run along theirs, if they don't lie on that border yet. The nearest
-// first.
-RawVector<Borders::Foot> Borders::FindFeet() const {
-  const std::vector<Stretch> pieces = GetPieces();
+// Of pieces of one surface.
+void Borders::AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) const {
   BoxTree tree;
   tree.Build(pieces.size(), [&](int i) {
     BoxTree::Item item{{}, GetGroup(pieces[i])};
     for (int k = 0; k < 2; ++k) AddPoint(item.box, _vertex[GetEnd(pieces[i], k)].place, 0.5 * _tolerance);
     return item;
   });
-  RawVector<Foot> feet = tree.Collect<Foot>([&](int i, int j, std::vector<Foot>& list) {
+  const auto found = tree.Collect<Foot>([&](int i, int j, std::vector<Foot>& list) {
     const ZEOMathVector &way = _line[pieces[i].line].way, &other = _line[pieces[j].line].way;
-    if (_line[pieces[i].line].surface != _line[pieces[j].line].surface || !AreParallel(way, other)) return;
+    if (!AreParallel(way, other)) return;
     // The same for both, so that the vertices of both get one order.
     const ZEOMathVector direction = way * other < 0 ? way - other : way + other;
     for (const auto& [from, to] : {std::pair(i, j), std::pair(j, i)})
       for (int k = 0; k < 2; ++k) {
         const int end = GetEnd(pieces[from], k);
-        if (Has(_vertex[end].groups, GetGroup(pieces[to]))) continue;
+        const bool isCommon = end == GetEnd(pieces[to], 0) || end == GetEnd(pieces[to], 1);
+        if (isCommon || Has(_vertex[end].groups, GetGroup(pieces[to]))) continue;
         const Foot foot = GetFoot(end, pieces[to], direction);
         if (foot.share > 0 && foot.share < 1 && foot.square <= _tolerance * _tolerance) list.push_back(foot);
       }
   });
+  feet.insert(feet.end(), found.begin(), found.end());
+}
+
+// The vertices over the inside of pieces that run along theirs, if they don't lie on that border yet. The nearest
+// first.
+std::vector<Borders::Foot> Borders::FindFeet() const {
+  std::vector<Foot> feet;
+  ForEachSurface(
+      GetPieces(), [this](const Stretch& piece) { return _line[piece.line].surface; },
+      [&](std::span<const Stretch> pieces) { AddFeet(pieces, feet); });
   const auto key = [](const Foot& foot) {
     return std::tuple(foot.square, foot.vertex, foot.piece.line, foot.piece.rank);
   };

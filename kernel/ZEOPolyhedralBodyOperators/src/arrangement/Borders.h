@@ -63,6 +63,9 @@ class Borders {
   void SetVertices(const std::vector<BorderBar>& bars, std::span<const Operand> operands);
   enum class Merging { Corners, Others };
   void MergeVertices(Merging which);
+  void MergeCornersInPlace();
+  // False when both lie on the border of one group.
+  bool Merge(int kept, int merged);
   void FollowCorners();
   bool AreBeside(const Vertex& one, const Vertex& two) const;
   bool DoRunAlong(const Vertex& one, const Vertex& two) const;
@@ -76,7 +79,8 @@ class Borders {
   bool MayMeet(const Stretch& one, const Stretch& two) const {
     return GetGroup(one) != GetGroup(two) && _line[one.line].surface == _line[two.line].surface;
   }
-  RawVector<Foot> FindFeet() const;
+  std::vector<Foot> FindFeet() const;
+  void AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) const;
   Foot GetFoot(int vertex, const Stretch& piece, const ZEOMathVector& direction = {0, 0, 0}) const;
   void Insert(std::vector<Foot>& feet);
 
