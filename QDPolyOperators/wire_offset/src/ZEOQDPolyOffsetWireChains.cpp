@@ -119,6 +119,19 @@ ZEOQDPolyOffsetWireEngine::Stretch ZEOQDPolyOffsetWireEngine::FindWayAround(cons
   return FindLongest(steps, [&](int k) { return getPlace(k) == nearest; });
 }
 
+// Of steps that begin with the way around the start of an open wire.
+ZEOQDPolyOffsetWireEngine::Stretch ZEOQDPolyOffsetWireEngine::FindParallel(const std::vector<Step>& steps) const {
+  int first = 0, behind = FindWayAround(steps, false).behind;
+  while (first < behind && !steps[first].source) ++first;
+  while (first < behind && !steps[behind - 1].source) --behind;
+  const auto isBetween = [&](int k) { return first <= k && k < behind; };
+  const Stretch between = FindLongest(steps, isBetween);
+  const Stretch around = FindLongest(steps, [&](int k) { return steps[k].source && !isBetween(k); });
+  // Of a bend whose ends cross, what lies between these is less than what runs around it. On bisectors, the other side
+  // of the outline is the wire itself.
+  return !_Options.SmoothBisectorMode && around.length > 2 * between.length ? around : between;
+}
+
 // The parallel of an open wire runs from the way around its start to the way around its end. Of a rough wire, what
 // belongs to one side may look out on the other one all the same. Only a wire that goes there and back, or crosses
 // itself in loops that the offset doesn't fill, has several parallels. Such loops leave holes.
@@ -132,20 +145,9 @@ void ZEOQDPolyOffsetWireEngine::KeepParallelWhole(std::vector<Step>& steps, bool
   if (crossing == ThereAndBack || (crossing == InLoops && hasHoles)) return;
 
   std::ranges::rotate(steps, steps.begin() + FindWayAround(steps, true).first);
-  int first = 0, behind = FindWayAround(steps, false).behind;
-  while (first < behind && !steps[first].source) ++first;
-  while (first < behind && !steps[behind - 1].source) --behind;
-  const auto isKept = [&](int k) { return first <= k && k < behind; };
-  const Stretch lost = FindLongest(steps, [&](int k) { return steps[k].source && !isKept(k); });
-  // Of a bend whose ends cross, what lies between these is less than what runs around it. On bisectors, the other side
-  // of the outline is the wire itself.
-  if (!_Options.SmoothBisectorMode && lost.length > 2 * FindLongest(steps, isKept).length) {
-    first = lost.first;
-    behind = lost.behind;
-  }
-
+  const Stretch parallel = FindParallel(steps);
   for (int k = 0; k < std::ssize(steps); ++k) {
-    if (!isKept(k)) {
+    if (k < parallel.first || k >= parallel.behind) {
       steps[k].source = nullptr;
     } else if (!steps[k].source) {
       Source& between = _Sources.emplace_back(*steps[k - 1].source);

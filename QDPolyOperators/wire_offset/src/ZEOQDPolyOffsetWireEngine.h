@@ -161,6 +161,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   static Stretch FindLongest(const std::vector<Step>& steps, const Predicate& isInside);
   static Stretch FindWayAround(const std::vector<Step>& steps, bool isStart);
   Crossing FindCrossing();
+  Stretch FindParallel(const std::vector<Step>& steps) const;
   void KeepParallelWhole(std::vector<Step>& steps, bool hasHoles);
   bool IsLeftOver(const std::vector<Step>& steps) const;
   void ReadChains(std::vector<Step> steps, bool hasHoles);
