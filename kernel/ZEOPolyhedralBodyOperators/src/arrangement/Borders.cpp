@@ -155,13 +155,29 @@ void Borders::MergeCornersInPlace() {
   }
 }
 
+// Of vertices of one surface.
+void Borders::AddPairs(std::span<const int> vertices, Merging which, std::vector<Pair>& pairs) const {
+  constexpr int corners = -2;  // the group of all of them where only others are merged
+  BoxTree tree;
+  tree.Build(vertices.size(), [&](int i) {
+    const Vertex& vertex = _vertex[vertices[i]];
+    BoxTree::Item item{{}, vertex.groups.size() == 1 ? vertex.groups[0] : BoxTree::Everyone};
+    if (which == Merging::Others && vertex.IsCorner()) item.group = corners;
+    AddPoint(item.box, vertex.place, 0.5 * _tolerance);
+    return item;
+  });
+  const auto found = tree.Collect<Pair>([&](int i, int j, std::vector<Pair>& list) {
+    const Vertex &one = _vertex[vertices[i]], &two = _vertex[vertices[j]];
+    const double distance = (one.place - two.place).SquareNorm();
+    if (distance > _tolerance * _tolerance || HaveCommon(one.groups, two.groups)) return;
+    if (which == Merging::Corners || (DoRunAlong(one, two) && AreBeside(one, two)))
+      list.push_back({distance, vertices[i], vertices[j]});
+  });
+  pairs.insert(pairs.end(), found.begin(), found.end());
+}
+
 // The nearest ones first.
 void Borders::MergeVertices(Merging which) {
-  struct Pair {
-    double square;
-    int one, two;
-    auto operator<=>(const Pair&) const = default;
-  };
   const bool ofCorners = which == Merging::Corners;
   if (ofCorners) MergeCornersInPlace();
   std::vector<int> open;
@@ -169,26 +185,9 @@ void Borders::MergeVertices(Merging which) {
     if (!ofCorners || (_vertex[i].IsCorner() && _vertex[i].mergedInto == i)) open.push_back(i);
   const double square = _tolerance * _tolerance;
   std::vector<Pair> pairs;
-  const auto addPairs = [&](std::span<const int> own) {
-    constexpr int corners = -2;  // their group here, for they are no pairs any more
-    BoxTree tree;
-    tree.Build(own.size(), [&](int i) {
-      const Vertex& vertex = _vertex[own[i]];
-      BoxTree::Item item{{}, vertex.groups.size() == 1 ? vertex.groups[0] : BoxTree::Everyone};
-      if (!ofCorners && vertex.IsCorner()) item.group = corners;
-      AddPoint(item.box, vertex.place, 0.5 * _tolerance);
-      return item;
-    });
-    const auto found = tree.Collect<Pair>([&](int i, int j, std::vector<Pair>& list) {
-      const Vertex &one = _vertex[own[i]], &two = _vertex[own[j]];
-      const double distance = (one.place - two.place).SquareNorm();
-      if (distance > square || HaveCommon(one.groups, two.groups)) return;
-      if (ofCorners || (DoRunAlong(one, two) && AreBeside(one, two))) list.push_back({distance, own[i], own[j]});
-    });
-    pairs.insert(pairs.end(), found.begin(), found.end());
-  };
   ForEachSurface(
-      std::move(open), [this](int i) { return _vertex[i].surface; }, addPairs);
+      std::move(open), [this](int i) { return _vertex[i].surface; },
+      [&](std::span<const int> vertices) { AddPairs(vertices, which, pairs); });
   std::sort(pairs.begin(), pairs.end());
   for (const Pair& pair : pairs) {
     const auto [low, high] = std::minmax({Find(pair.one), Find(pair.two)});

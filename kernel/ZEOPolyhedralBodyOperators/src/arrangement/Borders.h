@@ -62,6 +62,12 @@ class Borders {
 
   void SetVertices(const std::vector<BorderBar>& bars, std::span<const Operand> operands);
   enum class Merging { Corners, Others };
+  struct Pair {
+    double square;
+    int one, two;
+    auto operator<=>(const Pair&) const = default;
+  };
+  void AddPairs(std::span<const int> vertices, Merging which, std::vector<Pair>& pairs) const;
   void MergeVertices(Merging which);
   void MergeCornersInPlace();
   // False when both lie on the border of one group.
