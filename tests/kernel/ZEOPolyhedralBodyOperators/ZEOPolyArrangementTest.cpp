@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "Random.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
@@ -295,6 +296,35 @@ TEST(ZEOPolyArrangement, ThinSolidsLieFlatOnSurfaces) {
   double area = 0;
   for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) area += arrangement.GetArea(patch);
   EXPECT_NEAR(area, 25, 0.01);
+}
+
+// Next to the line that they share, sheets and a wall through it lie nearer to each other than the tolerance.
+TEST(ZEOPolyArrangement, SheetsAroundALineKeepFewTriangles) {
+  constexpr int NbSheets = 16;
+  Random random(1);
+  Triangles sheets, wall;
+  const auto add = [](Triangles& mesh, const ZEOMathPoint& low, const ZEOMathVector& along, const ZEOMathVector& up) {
+    const int first = mesh.AddPoint(low);
+    for (const ZEOMathPoint& corner : {low + along, low + along + up, low + up}) mesh.AddPoint(corner);
+    mesh.AddQuad(first, first + 1, first + 2, first + 3, 0);
+  };
+  for (int i = 0; i < NbSheets; ++i) {
+    const double angle = 2 * std::numbers::pi * i / NbSheets;
+    add(sheets, {0, 0, random.Real(-3, -1)}, {3 * std::cos(angle), 3 * std::sin(angle), 0}, {0, 0, 4});
+  }
+  add(wall, {-4, 0.005, -2.4}, {8, 0, 0}, {0, 0, 5});
+  const ZEOMathVector axis(1, 2, 3);
+  const ZEORef<ZEOPolyBody> one(support::MakePolyBody(sheets.Turn(axis, 1), support::Kind::Skin)),
+      two(support::MakePolyBody(wall.Turn(axis, 1), support::Kind::Skin));
+  ZEOPolyBodyOverlayOptions options;
+  options.SetOverlayTolerance(0.05);
+  ZEOPolyArrangement arrangement(options);
+  arrangement.AddOperand(*one);
+  arrangement.AddOperand(*two);
+  ASSERT_EQ(arrangement.MakeRegions(), S_OK);
+  int nbTriangles = 0;
+  arrangement.VisitTriangles([&](int, const ZEOPolyArrangement::Triangle&) { ++nbTriangles; });
+  EXPECT_LT(nbTriangles, 1000);
 }
 
 // All regions, and the surfaces that bound none.

@@ -390,7 +390,8 @@ class Snapper {
 };
 
 // Whether two sides of one operand lie on another one. Bars of both sides may pass each other there: only a second pass
-// finds that, once the other operand has those of one side.
+// finds that, once the other operand has those of one side. Sides that lie only on each other, as next to a line that
+// many sheets share, don't count: it would find nothing there but needles to divide.
 bool HasThinPlaces(const Band& band, std::span<const Operand> operands) {
   const auto areSides = [&](const SourceTriangle& one, const SourceTriangle& two) {
     if (one.operand != two.operand) return false;
@@ -399,7 +400,8 @@ bool HasThinPlaces(const Band& band, std::span<const Operand> operands) {
   };
   return std::ranges::any_of(band.element, [&](const Element& element) {
     const auto sources = band.sources[element.sources];
-    return std::ranges::adjacent_find(sources, areSides) != sources.end();
+    return sources.front().operand != sources.back().operand &&
+           std::ranges::adjacent_find(sources, areSides) != sources.end();
   });
 }
 
