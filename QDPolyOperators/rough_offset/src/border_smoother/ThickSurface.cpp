@@ -426,8 +426,6 @@ HRESULT Smoother::TryThickSurface(ZEOBody& offset, ZEOBody*& volume) {
     TraceRoughOffset("ERROR in the ribbon : it folds back on itself or on a surface.");
     return Miss(CrossingRibbon);
   }
-  // What comes from them comes from the input's border.
-  if (_Journal) _Journal->ReportDeletion(ZEOListPtrZEOGeometry(offset.GetCells(1)));
   Capture("ribbonBody.poly", ribbon);
 
   return CloseVolume(*input, offset, *ribbon, isUntouched, volume);
@@ -444,7 +442,7 @@ HRESULT Smoother::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, 
     }
     volume = oper.TakeResult();
     Capture(_Input.domainIndex > 0 ? "ResThickSurface.poly" : "resThickSurface.poly", volume);
-    if (journal) ReportOriginsOf(*volume, *journal);
+    if (journal) ReportOriginsOf(*volume, *journal, offset);
     return S_OK;
   };
   if (!isUntouched) {
@@ -474,7 +472,7 @@ HRESULT Smoother::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, 
 }
 
 // Edges between faces need no item: these tell more.
-void Smoother::ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& journal) {
+void Smoother::ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& journal, const ZEOBody& offset) {
   ZEOListPtrZEOCell cells = volume.GetCells(2);
   for (ZEOCell* edge : volume.GetCells(1)) {
     if (edge->IsOnBorder(volume)) cells.Append(edge);
@@ -485,4 +483,10 @@ void Smoother::ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& j
       _Journal->Report(ZEOKVXJournal::Modification, origins, {cell});
     }
   }
+  // What comes from the offset's border comes from the input's. Where the offset touches itself, its edges stay.
+  ZEOListPtrZEOGeometry passed;
+  for (ZEOCell* edge : offset.GetCells(1)) {
+    if (!edge->IsOnBorder(volume)) passed.Append(edge);
+  }
+  _Journal->ReportDeletion(passed);
 }

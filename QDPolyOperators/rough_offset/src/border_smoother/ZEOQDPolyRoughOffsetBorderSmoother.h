@@ -73,7 +73,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   // These answer 1 when the ribbon passes through itself or one of the surfaces.
   HRESULT TryThickSurface(ZEOBody& offset, ZEOBody*& volume);
   HRESULT CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, bool isUntouched, ZEOBody*& volume);
-  void ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& journal);
+  void ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& journal, const ZEOBody& offset);
   HRESULT CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched);
   HRESULT BuildRibbonsOfTouchingBorders(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon,
                                         bool& isUntouched);
