@@ -143,6 +143,7 @@ TEST_F(IsoSurface, PartsMatterFromVoid) {
       oper->SetVolumePartitionMode(partitions);
       ZEOBody* body = nullptr;
       ASSERT_EQ(oper->RunAndGetResult(body, error.Out()), S_OK);
+      EXPECT_EQ(FindJournalFaults(*oper, *body), "") << seed;
       for (ZEOCell* volume : body->GetCells(3)) {
         int type = 2;
         ZEOListPtrZEOCell origins;

@@ -68,7 +68,8 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SetCanonicalSurfaces(ZEOBody& result) {
   return S_OK;
 }
 
-// One item for each face: where it comes from, and the number of its type.
+// One item for each face: where it comes from, and the number of its type. Where a face touches itself, an edge lies in
+// it, which comes from nothing.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReportFaces(const ZEOBody& result) {
   static constexpr int numbers[] = {-1, 0, 1, 2, 3, 4, 1, 0, 0};
   ZEOKVXJournalList* journal = GetWorkingJournal();
@@ -86,6 +87,10 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReportFaces(const ZEOBody& result) {
       _Mesh->GetFacesOfGroup(key.group, origins);
       journal->Report(ZEOKVXJournal::Modification, origins, {face}, info);
     }
+  }
+  if (!journal) return S_OK;
+  for (ZEOCell* edge : result.GetCells(1)) {
+    if (edge->IsOnBorder(result)) journal->ReportCreation({}, edge);
   }
   return S_OK;
 }
