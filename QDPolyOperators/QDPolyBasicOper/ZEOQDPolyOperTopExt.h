@@ -212,7 +212,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
 
   bool IsToBeConverted(const ZEOBody& result);
   // When it answers 0 without an exact body, the result stays polyhedral.
-  int ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBody*& exactBody, ZEOKVXJournalList* journal);
+  int ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBody*& exactBody);
 
   void CheckPolyhedralInputs(ZEOKVXOutput& out);
 

@@ -190,7 +190,7 @@ int ZEOQDPolyOperTopExt::FinalizeOutputResult() {
   }
   if (IsToBeConverted(*result)) {
     ZEOBody* exactResult = nullptr;
-    if (ConvertPolyResultBodyIntoExact(*result, exactResult, _WorkingJournal.Get()) != 0) return 1;
+    if (ConvertPolyResultBodyIntoExact(*result, exactResult) != 0) return 1;
     if (exactResult) {
       RemoveResult();
       SetResult(exactResult);

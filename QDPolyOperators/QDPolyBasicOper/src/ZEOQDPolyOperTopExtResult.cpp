@@ -87,8 +87,7 @@ bool ZEOQDPolyOperTopExt::IsToBeConverted(const ZEOBody& result) {
 }
 
 // A body that cannot be converted stays as it is, unless the converter says that it failed.
-int ZEOQDPolyOperTopExt::ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBody*& exactBody,
-                                                        ZEOKVXJournalList* journal) {
+int ZEOQDPolyOperTopExt::ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBody*& exactBody) {
   exactBody = nullptr;
   ZEOSoftwareConfiguration* configuration = GetSoftwareConfiguration();
   const ZEORef items(new ZEOKVXJournalList(configuration));
@@ -112,7 +111,7 @@ int ZEOQDPolyOperTopExt::ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBo
   }
 
   ReactToConvertResultBody(conversion.mapping);
-  if (journal) journal->InsertCopy(*items);
+  InsertJournal(items.Get());
   exactBody = working.Release(conversion.mapping.GetImageBody());
   return 0;
 }

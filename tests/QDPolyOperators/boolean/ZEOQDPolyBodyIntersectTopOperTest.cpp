@@ -11,11 +11,13 @@ using namespace support;
 
 class Intersection : public TrackerTest {
  protected:
-  ZEOBody* Intersect(ZEOBody* first, ZEOBody* second, bool isDirect, short level = ZEOKVXDefaultLevel) {
+  ZEOBody* Intersect(ZEOBody* first, ZEOBody* second, bool isDirect, short level = ZEOKVXDefaultLevel,
+                     int maxExactDimension = -1) {
     NewTopData()->SetSoftwareConfiguration(ZEORef(GetKVXSoftwareConfiguration(level)).Get());
     auto* oper = ZEOCreatePolyBodyIntersectTopOper(factory.Get(), &topData, first, second);
     if (!oper) return nullptr;
     oper->SetDirectAxisSystem(isDirect);
+    oper->SetConversionToExactResult(maxExactDimension);
     ZEOBody* result = RunWithTracker(oper);
     if (!result) return nullptr;
     for (ZEOCell* cell : result->GetCells(result->GetDimension())) {
@@ -76,8 +78,10 @@ TEST_F(Intersection, OfWhatMayMeet) {
     const char* name;
     ZEOBody* second;
     double length;
+    int maxExactDimension = -1;
   } cases[] = {
       {"corners", MakeBody(factory, MakeCube(2).Move(1, 1, 1)), 6},
+      {"corners, as exact wires", MakeBody(factory, MakeCube(2).Move(1, 1, 1)), 6, 1},
       {"beside", MakeBody(factory, MakeCube(2).Move(3, 0, 0)), 0},
       {"inside", MakeBody(factory, MakeCube(1)), 0},
       {"a plane beside", MakePlane(ZEOMathK), 8},
@@ -85,7 +89,7 @@ TEST_F(Intersection, OfWhatMayMeet) {
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
-    ZEOBody* result = Intersect(cube, test.second, false);
+    ZEOBody* result = Intersect(cube, test.second, false, ZEOKVXDefaultLevel, test.maxExactDimension);
     EXPECT_FALSE(error);
     EXPECT_NEAR(result ? GetLength(*result) : 0, test.length, 2e-3);
   }
