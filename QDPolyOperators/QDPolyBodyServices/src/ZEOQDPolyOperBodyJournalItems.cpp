@@ -84,7 +84,8 @@ void ZEOQDPolyOperBodyJournal::NameableCells::AllowCellsOfSurfacesAndWires() {
 ZEOQDPolyOperBodyJournal::NameableCells ZEOQDPolyOperBodyJournal::GetNameableCells(const ZEOBody* body,
                                                                                    const ZEOPolyBody* polyBody,
                                                                                    unsigned char cellTracker) const {
-  const bool hasVolumes = polyBody && polyBody->GetNbVolumes() > 0;
+  // A result of untouched domains alone has no polyhedral body.
+  const bool hasVolumes = polyBody ? polyBody->GetNbVolumes() > 0 : body && body->GetDimension() == 3;
   return {body, hasVolumes && (cellTracker || _VolumeJournalMode), cellTracker || _EdgeJournalMode,
           cellTracker || _VtxJournalMode};
 }

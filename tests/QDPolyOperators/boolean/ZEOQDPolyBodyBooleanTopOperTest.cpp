@@ -125,11 +125,15 @@ TEST_F(Boolean, Clipping) {
   for (const auto& [name, body, clipping, area, inside] : cases) {
     for (const short side : {1, -1}) {
       SCOPED_TRACE(testing::Message() << name << ", side " << side);
-      const ZEOBody* result = Run(ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), side, body, clipping));
+      auto* oper = ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), side, body, clipping);
+      ASSERT_TRUE(oper);
+      oper->SetVolumeJournalMode(1);
+      const ZEOBody* result = Run(oper);
       const double expected = side == 1 ? inside : area - inside;
       EXPECT_EQ(result != nullptr, expected > 0);
       for (const ZEOCell* face : body->GetCells(2)) EXPECT_TRUE(expected > 0 || journal->IsDeleted(face));
       if (!result) continue;
+      for (const ZEOCell* volume : result->GetCells(3)) EXPECT_FALSE(journal->IsDeleted(volume));
       const support::Triangles triangles = support::GetTriangles(*result);
       EXPECT_NEAR(body->GetDimension() == 3 ? triangles.GetVolume() : triangles.GetArea(), expected, 1e-9);
     }
