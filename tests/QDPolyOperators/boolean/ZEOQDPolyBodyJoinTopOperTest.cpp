@@ -7,6 +7,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyPartingLineTopOper.h"
 #include "support/Forced.h"
 #include "support/OperatorTest.h"
 
@@ -104,6 +105,8 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   for (int k = 0; k < 2; ++k) {
     cutTwice.Append(Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, solid, corner)));
   }
+  ZEOBody* round = MakeBody(factory, MakeSphere(3, 100));
+  ZEOBody* parted = Run(ZEOCreatePolyPartingLineTopOper(factory.Get(), NewTopData(), round, ZEOMathK, 0));
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -138,6 +141,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"one solid", {solid}, true, true, 3, 1000},
       {"one solid twice", {solid, solid}, false, false, 3, 1000},
       {"solids in one place, which share some faces", cutTwice, false, false, 0, 0, 9203},
+      {"a solid in its own copy with parted faces", {round, parted}, false, false, 0, 0, 9203},
       {"a wire", {MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}, false, false, 0, 0},
   };
   for (const auto& test : cases) {

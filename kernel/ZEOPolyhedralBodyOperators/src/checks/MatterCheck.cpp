@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <span>
+#include <tuple>
 
 #include "FaceSides.h"
 #include "MeshMeasure.h"
@@ -153,11 +154,22 @@ class MatterChecker {
     return true;
   }
 
-  // Matter that fills a void lies in it, though their skins are the same faces.
+  // Two skins can be in one place. Then matter lies in the void that it fills, and copies lie in each other.
   bool IsInside(int skin, int other) {
     if (skin == other || _skins[other].sense == 0) return false;
     const HRESULT answer = _nesting.IsEnclosing({{other, 1}}, skin);
-    return answer < 0 ? _skins[other].sense < _skins[skin].sense : answer == S_OK;
+    if (answer >= 0) return answer == S_OK;
+    if (_skins[other].sense != _skins[skin].sense) return _skins[other].sense < _skins[skin].sense;
+    return !HaveSameTriangles(_skins[skin], _skins[other]) && _nesting.IsEnclosing({{skin, 1}}, other) < 0;
+  }
+
+  // As where two operands of a join hold the same volume, which stays one.
+  static bool HaveSameTriangles(const Skin& one, const Skin& other) {
+    const auto getTriangles = [](const auto& mesh) {
+      const ZEOPolyMeshView view = mesh.first->GetView();
+      return std::tuple(view.corner, view.GetTriangleId(0), view.count);
+    };
+    return std::ranges::equal(one.meshes, other.meshes, {}, getTriangles, getTriangles);
   }
 
   static bool IsRight(const Skin& skin, const Skin* around) {
