@@ -63,7 +63,6 @@ class ZEOHTableCore {
   // The entry of the key: the one that is there, or a new one with data 0.
   Entry& FindOrAdd(const Key& key, bool& added);
   HRESULT RemoveKey(const Key& key);
-  HRESULT MoveKey(const Key& from, const Key& to);
 
   class Walk {
    public:
@@ -141,12 +140,8 @@ class ZEOHTableKeys : public Base {
   unsigned char Contains(K key, More... more) const { return this->Find(ToKey(key, more...)) != nullptr; }
   // 1 when the key is absent.
   HRESULT Remove(K key, More... more) { return this->RemoveKey(ToKey(key, more...)); }
-  // Keeps data and place of the entry. 1 when the old key is absent, E_FAIL when another entry has the new one.
-  HRESULT ReplaceKey(K oldKey, More... moreOld, K newKey, More... moreNew) {
-    return IsKey(newKey) ? this->MoveKey(ToKey(oldKey, moreOld...), ToKey(newKey, moreNew...)) : E_FAIL;
-  }
 
-  // Gives the entries in insertion order. Meanwhile data may be set and keys removed or replaced, nothing inserted.
+  // Gives the entries in insertion order. Meanwhile data may be set and keys removed, nothing inserted.
   class Iterator : public Base::Walk {
    public:
     explicit Iterator(const ZEOHTableKeys& table) : Base::Walk(table) {}

@@ -32,21 +32,6 @@ HRESULT ZEOHTableCore<KEYS, DATA>::RemoveKey(const Key& key) {
 }
 
 template <int KEYS, int DATA>
-HRESULT ZEOHTableCore<KEYS, DATA>::MoveKey(const Key& from, const Key& to) {
-  const Entry* found = Find(from);
-  if (!found) return S_FALSE;
-  if (const Entry* other = Find(to)) return other == found ? S_OK : E_FAIL;
-
-  // The slot of the old key still leads to the entry; a search passes it because the key differs.
-  if (IsIndexFull()) RebuildIndex();
-  const std::size_t position = found - _entries.data();
-  _slots[FindSlot(to)] = static_cast<std::uint32_t>(position + 1);
-  ++_nbUsedSlots;
-  std::copy(to.begin(), to.end(), _entries[position].begin());
-  return S_OK;
-}
-
-template <int KEYS, int DATA>
 void ZEOHTableCore<KEYS, DATA>::RebuildIndex() {
   _slots.assign(std::bit_ceil(3 * static_cast<std::size_t>(_size) + 16), 0);
   for (std::size_t position = 0; position < _entries.size(); ++position) {

@@ -25,12 +25,11 @@ TEST(KernelConventions, InsertionOrder) {
   for (const int key : {30, 10, 20, 0}) EXPECT_EQ(table.Insert(key, key + 1), S_OK);
   EXPECT_EQ(table.Insert(10, 99), S_FALSE);  // The first data stays.
   table.Set(20, 5);
-  table.ReplaceKey(30, 31);
-  EXPECT_THAT(GetEntries(table), ElementsAre(Pair(31, 31), Pair(10, 11), Pair(20, 5), Pair(0, 1)));
+  EXPECT_THAT(GetEntries(table), ElementsAre(Pair(30, 31), Pair(10, 11), Pair(20, 5), Pair(0, 1)));
 
   table.Remove(10);
   table.Insert(10, 12);
-  EXPECT_THAT(GetEntries(table), ElementsAre(Pair(31, 31), Pair(20, 5), Pair(0, 1), Pair(10, 12)));
+  EXPECT_THAT(GetEntries(table), ElementsAre(Pair(30, 31), Pair(20, 5), Pair(0, 1), Pair(10, 12)));
 }
 
 TEST(ZEOHTable, NullDataIsFoundAndNullKeysAreRefused) {
@@ -59,18 +58,6 @@ TEST(ZEOHTable, PairsAreOrderedAndBothZerosAreOne) {
   EXPECT_FALSE(points.Contains(1e-300, 1.0, 2.0));
 }
 
-TEST(ZEOHTable, ReplacedKeysMustBeFree) {
-  ZEOMapOfIntToInt table;
-  table.Insert(1, 10);
-  table.Insert(2, 20);
-  EXPECT_EQ(table.ReplaceKey(1, 2), E_FAIL);
-  EXPECT_EQ(table.ReplaceKey(3, 4), S_FALSE);
-  for (int key = 1; key < 1000; ++key) {  // Without any insertion between.
-    ASSERT_EQ(table.ReplaceKey(key == 1 ? 1 : key + 1, key + 2), S_OK);
-  }
-  EXPECT_THAT(GetEntries(table), ElementsAre(Pair(1001, 10), Pair(2, 20)));
-}
-
 // Also when the next insertion will make the table grow.
 TEST(ZEOHTable, ChangesWhileAnIteratorStands) {
   ZEOMapOfIntToInt table;
@@ -83,12 +70,11 @@ TEST(ZEOHTable, ChangesWhileAnIteratorStands) {
       table.Remove(key);
     } else {
       table.Set(key, -key);
-      table.ReplaceKey(key, key + 1000);
     }
   }
   EXPECT_EQ(expected, 512);
   EXPECT_EQ(table.Size(), 341);
-  EXPECT_EQ(table.Get(1511), -511);
+  EXPECT_EQ(table.Get(511), -511);
 }
 
 // Many operations in any order give what a map gives.
@@ -97,8 +83,8 @@ TEST(ZEOHTable, AgreesWithAMap) {
   ZEOMapOfIntToInt table;
   std::map<int, int> expected;
   for (int step = 0; step < 100000; ++step) {
-    const int key = static_cast<int>(random() % 500), other = static_cast<int>(random() % 500);
-    switch (random() % 4) {
+    const int key = static_cast<int>(random() % 500);
+    switch (random() % 3) {
       case 0:
         ASSERT_EQ(table.Insert(key, step), expected.emplace(key, step).second ? S_OK : S_FALSE);
         break;
@@ -106,14 +92,8 @@ TEST(ZEOHTable, AgreesWithAMap) {
         table.Set(key, step);
         expected[key] = step;
         break;
-      case 2:
-        ASSERT_EQ(table.Remove(key), expected.erase(key) ? S_OK : S_FALSE);
-        break;
       default:
-        if (table.ReplaceKey(key, other) == S_OK && key != other) {
-          expected[other] = expected.at(key);
-          expected.erase(key);
-        }
+        ASSERT_EQ(table.Remove(key), expected.erase(key) ? S_OK : S_FALSE);
     }
   }
   auto entries = GetEntries(table);
