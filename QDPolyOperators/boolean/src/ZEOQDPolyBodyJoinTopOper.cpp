@@ -2,13 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <tuple>
 #include <vector>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -32,12 +36,18 @@ namespace {
 
 constexpr const char* JoinFailed = "QDPolyInPolyBodyJoin_ERR_9203";
 
-// Solids that share a face lie on its two sides, unless they are in one place.
+// Solids that share triangles lie on the two sides of these, unless they are in one place.
 bool AreSolidsInEachOther(const ZEOBody& body) {
+  std::set<std::tuple<const void*, const void*, int, int, int>> taken;
   return std::ranges::any_of(body.GetCells(2), [&](const ZEOCell* face) {
-    short sides[2] = {};
+    short sides[2] = {}, onSurface = 1;
     const int number = face->GetBoundedTopObjects(&body, nullptr, sides, 2);
-    return number > 2 || (number == 2 && sides[0] == sides[1]);
+    const ZEOPolyMeshView mesh = static_cast<const ZEOFace*>(face)->GetPolySurface(&onSurface)->GetMesh()->GetView();
+    const int sense = mesh.flipped ? -onSurface : onSurface;
+    const auto isTaken = [&](short side) {
+      return !taken.emplace(mesh.position, mesh.corner, mesh.GetTriangleId(0), mesh.count, side * sense).second;
+    };
+    return number > 2 || (number > 0 && isTaken(sides[0])) || (number > 1 && isTaken(sides[1]));
   });
 }
 

@@ -77,7 +77,12 @@ HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyCellsToExistingCells(const ZE
     const int dimension = polyCell->GetDimension();
     if (dimension == 3 || madeNew.Contains(polyCell)) continue;
     if (_UntouchedCells[dimension].Insert(polyCell, cells[i]) == S_OK) {
-      if (orientations[i] == 1 || orientations[i] == -1) _RelativeOrientations.Insert(cells[i], orientations[i]);
+      const bool isOriented = orientations[i] == 1 || orientations[i] == -1;
+      if (isOriented && _RelativeOrientations.Insert(cells[i], orientations[i]) != S_OK &&
+          _RelativeOrientations.Get(cells[i]) != orientations[i]) {
+        // Operands lie on both sides of the cell. The second gets one of its own.
+        _UntouchedCells[dimension].Set(polyCell, nullptr);
+      }
     } else if (_UntouchedCells[dimension].Get(polyCell) != cells[i]) {  // Operands may share the cell.
       _RelativeOrientations.Remove(cells[i]);
       Drop(dimension, polyCell);

@@ -106,7 +106,10 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     cutTwice.Append(Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, solid, corner)));
   }
   ZEOBody* round = MakeBody(factory, MakeSphere(3, 100));
-  ZEOBody* parted = Run(ZEOCreatePolyPartingLineTopOper(factory.Get(), NewTopData(), round, ZEOMathK, 0));
+  ZEOListPtrZEOBody parted;
+  for (int k = 0; k < 2; ++k) {
+    parted.Append(Run(ZEOCreatePolyPartingLineTopOper(factory.Get(), NewTopData(), round, ZEOMathK, 0)));
+  }
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -141,7 +144,9 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"one solid", {solid}, true, true, 3, 1000},
       {"one solid twice", {solid, solid}, false, false, 3, 1000},
       {"solids in one place, which share some faces", cutTwice, false, false, 0, 0, 9203},
-      {"a solid in its own copy with parted faces", {round, parted}, false, false, 0, 0, 9203},
+      {"a solid in its own copy with parted faces", {round, parted[1]}, false, false, 0, 0, 9203},
+      {"two copies with parted faces", parted, false, false, 0, 0, 9203},
+      {"a solid in the notch that it left", {cutTwice[1], corner}, false, false, 3, 1007},
       {"a wire", {MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}, false, false, 0, 0},
   };
   for (const auto& test : cases) {
