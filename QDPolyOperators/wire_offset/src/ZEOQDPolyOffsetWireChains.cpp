@@ -159,12 +159,13 @@ void ZEOQDPolyOffsetWireEngine::KeepParallelWhole(std::vector<Step>& steps, bool
   }
 }
 
-// On bisectors, crossings of a rough wire leave loops beside its parallel that are smaller than the distance.
+// On bisectors, crossings of a rough wire leave loops beside its parallel that are smaller than the distance anywhere
+// on them.
 bool ZEOQDPolyOffsetWireEngine::IsLeftOver(const std::vector<Step>& steps) const {
   if (!_Options.SmoothBisectorMode) return false;
   const double length = FindLongest(steps, [](int) { return true; }).length;
-  return std::ranges::any_of(
-      steps, [length](const Step& step) { return step.source && length < std::abs(step.source->start.offset); });
+  return std::ranges::all_of(
+      steps, [length](const Step& step) { return !step.source || length < std::abs(step.source->start.offset); });
 }
 
 void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps, bool hasHoles) {

@@ -172,6 +172,16 @@ TEST_F(DraftOffsetWire, PassesThroughThePlane) {
   EXPECT_LT(nearest, 0.02);
 }
 
+// Its trace is parted where it passes through the plane. One part is shorter than the largest distance on it.
+TEST_F(DraftOffsetWire, KeepsBothTracesOfASteepWireOnBisectors) {
+  auto* oper = CreateToPlane(MakeWires({{{0.73, 1, 18.9}, {5, 0.82, -26}, {10, -1, -1.8}}}), pi / 4);
+  oper->EnableSmoothBisectorMode();
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 2);
+  EXPECT_NEAR(support::GetLength(*result), 79.01, 0.01);
+}
+
 // Each vertex and each coupled point of an edge lies as far from its image as the draft is long.
 TEST_F(DraftOffsetWire, CouplesWhatItMoves) {
   const double length = 2, angle = pi / 6;
