@@ -29,7 +29,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyCellDividerTopOper : public ZEOQDPolyTopOpe
   void SetDirection(ZEOMathDirection& direction);
   void SetDirections(ZEOMathPlane& plane);
 
-  // The grid of the last run in preview mode, else null. It goes with the operator unless it is asked for.
+  // The grid of the last run, which is then the caller's; null when it had one cell.
   ZEOBody* GetChipCutter();
 };
 

@@ -86,8 +86,9 @@ class ZEOQDPolyBodyCellDividerTopExt : public ZEOQDPolyOperTopExt {
   };
   Options options;
   int settledBoxMode = AlongAxes;  // Of the last run: never Smaller.
-  ZEOBody* chipCutter = nullptr;
-  ZEOQDPolyWorkingObjects chipCutterHolder;
+
+  // The grid of the last run, which the caller then owns.
+  ZEOBody* TakeChipCutter();
 
   int RunOperator() override;
   void Clear() override;
@@ -102,7 +103,9 @@ class ZEOQDPolyBodyCellDividerTopExt : public ZEOQDPolyOperTopExt {
   struct Grid {
     ZEOMathBox box;
     std::optional<ZEOMathTransformation> placement;
-    std::array<int, 3> nbCells;
+    std::array<int, 3> nbCells = {1, 1, 1};
+
+    bool IsOneCell() const { return nbCells == std::array{1, 1, 1}; }
   };
   HRESULT ComputeGrid(Grid& grid);
   HRESULT GetBox(ZEOMathBox& box, std::optional<ZEOMathTransformation>& placement);
@@ -115,6 +118,11 @@ class ZEOQDPolyBodyCellDividerTopExt : public ZEOQDPolyOperTopExt {
   HRESULT Split(ZEOBody*& body, double start, Create&& create);
 
   ZEOBody& _Body;
+
+  // Of the last run.
+  Grid _Grid;
+  ZEOBody* _ChipCutter = nullptr;
+  ZEOQDPolyWorkingObjects _ChipCutterHolder;
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -122,34 +130,33 @@ class ZEOQDPolyBodyCellDividerTopExt : public ZEOQDPolyOperTopExt {
 
 void ZEOQDPolyBodyCellDividerTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();
-  chipCutterHolder.RemoveAll();
-  chipCutter = nullptr;
+  _Grid = {};
+  _ChipCutterHolder.RemoveAll();
+  _ChipCutter = nullptr;
 }
 
 int ZEOQDPolyBodyCellDividerTopExt::RunOperator() {
   constexpr const char* RunLabel = "ZEOQDPolyBodyCellDividerTopExt::RunOperator";
   Clear();
-  Grid grid;
-  if (ComputeGrid(grid) < 0) return E_FAIL;
-  const auto& [x, y, z] = grid.nbCells;
+  if (ComputeGrid(_Grid) < 0) return E_FAIL;
   QDPOLYTRA("%s _BBoxMode = %d\n", RunLabel, settledBoxMode);
-  for (int axis = 0; axis < 3; ++axis) QDPOLYTRA("_dirdata[%d].n_step = %d\n", axis, grid.nbCells[axis]);
-  if (x == 1 && y == 1 && z == 1) {
+  for (int axis = 0; axis < 3; ++axis) QDPOLYTRA("_dirdata[%d].n_step = %d\n", axis, _Grid.nbCells[axis]);
+  if (_Grid.IsOneCell()) {
     QDPOLYTRA("%s No chipcutter generated because no split necessary, all steps at 1\n", RunLabel);
     return S_OK;
   }
   if (options.isPreview) {
     QDPOLYTRA("%s Preview mode, not running split oper\n", RunLabel);
-    chipCutter = chipCutterHolder.Add(CreateCutter(grid));
-    return chipCutter ? S_OK : E_FAIL;
+    _ChipCutter = _ChipCutterHolder.Add(CreateCutter(_Grid));
+    return _ChipCutter ? S_OK : E_FAIL;
   }
 
   // The planes of one direction after the other: a cutter is cleaner where nothing in it crosses.
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = &_Body;
   for (int axis = 0; axis < 3; ++axis) {
-    if (grid.nbCells[axis] == 1) continue;
-    ZEOBody* planes = working.Add(CreatePlanesAcross(axis, grid));
+    if (_Grid.nbCells[axis] == 1) continue;
+    ZEOBody* planes = working.Add(CreatePlanesAcross(axis, _Grid));
     if (!planes) return E_FAIL;
     // For the journal walls that come from the planes come from nothing.
     ZEOKVXJournalList* journal = GetWorkingJournal();
@@ -164,6 +171,12 @@ int ZEOQDPolyBodyCellDividerTopExt::RunOperator() {
   }
   if (body != &_Body) SetResult(working.Release(body));
   return S_OK;
+}
+
+// Only previews have made it: the run cuts with planes of its own.
+ZEOBody* ZEOQDPolyBodyCellDividerTopExt::TakeChipCutter() {
+  if (!_ChipCutter && !_Grid.IsOneCell()) _ChipCutter = CreateCutter(_Grid);
+  return _ChipCutterHolder.Release(_ChipCutter);
 }
 
 HRESULT ZEOQDPolyBodyCellDividerTopExt::Split(ZEOBody*& body, ZEOBody& planes, double start) {
@@ -190,10 +203,10 @@ HRESULT ZEOQDPolyBodyCellDividerTopExt::Split(ZEOBody*& body, double start, Crea
     if (split) split->DisableOperandsPersistency();
   }
   if (TrySubOperator(split, start, start + 30) != S_OK) {
-    ZEORef error(split.TakeError());
-    if (error && error->GetMsgId() == "TopOpInHybOpBodyNotIntersecting_ERR_6601") return S_FALSE;
-    if (error) SetPendingError(error.Detach());
-    return E_FAIL;
+    const ZEORef error(split.TakeError());
+    const bool isBeside = error && (error->GetMsgId() == "TopOpInHybOpBodyNotIntersecting_ERR_6601" ||
+                                    error->GetMsgId() == "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
+    return isBeside ? S_FALSE : E_FAIL;
   }
   InsertJournalOf(split);
   body = split.TakeResult();
@@ -340,7 +353,7 @@ void Oper::SetNbStepInHighestDirection(int count, unsigned char adaptive) {
 }
 void Oper::SetDirection(ZEOMathDirection& direction) { GetExtension().options.direction = direction; }
 void Oper::SetDirections(ZEOMathPlane& plane) { GetExtension().options.plane = plane; }
-ZEOBody* Oper::GetChipCutter() { return GetExtension().chipCutterHolder.Release(GetExtension().chipCutter); }
+ZEOBody* Oper::GetChipCutter() { return GetExtension().TakeChipCutter(); }
 
 Oper* ZEOCreatePolyBodyCellDividerTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody& body) {
   const int dimension = body.GetDimension();

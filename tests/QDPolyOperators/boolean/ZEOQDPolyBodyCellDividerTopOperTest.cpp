@@ -81,19 +81,19 @@ TEST_F(BodyCellDivider, MayLieAlongTheBody) {
   }
 }
 
-// The box that a run chose is no option of the next one.
+// The box that a run chose is no option of the next one. Previews lay the grid that divides.
 TEST_F(BodyCellDivider, LaysTheSameGridAgain) {
   const std::unique_ptr<ZEOQDPolyBodyCellDividerTopOper> oper(
       ZEOCreatePolyBodyCellDividerTopOper(factory.Get(), NewTopData(), *MakeBody(factory, MakeSlab(60, 60, 60))));
   oper->SetStepLength(20);
   oper->SetBBoxMode(3);
-  oper->EnablePreviewMode();
   double sizes[2];
   for (double& size : sizes) {
     ASSERT_EQ(oper->Run(), 0);
     ZEOMathBox box;
     ASSERT_EQ(oper->GetChipCutter()->GetBoundingBox(box), S_OK);
     size = box.GetSize(0);
+    oper->EnablePreviewMode();
   }
   EXPECT_EQ(sizes[0], sizes[1]);
 }
@@ -103,6 +103,8 @@ TEST_F(BodyCellDivider, DividesBodies) {
   const double slant = std::numbers::pi / 4;
   const auto asVolumes = [](Oper& oper) { oper.EnableVolumeDivider(); };
   const auto asUsual = [](Oper&) {};
+  ZEOBody* twoWires = MakeWire(factory, {{0, 0, 0}, {0, 10, 0}});
+  twoWires->AddDomain(*MakeWire(factory, {{5, 0, 0}, {5, 10, 0}})->GetDomain(1));
   const struct {
     const char* name;
     ZEOBody* body;
@@ -119,6 +121,7 @@ TEST_F(BodyCellDivider, DividesBodies) {
        asVolumes, 2, 12},
       {"planes between sheets", MakeBody(factory, MakeSquare(1).Append(MakeSquare(1).Move(4, 0, 0)), Kind::Skin), 2.5,
        asUsual, 0, 0},
+      {"planes between wires", twoWires, 2.5, [](Oper& oper) { oper.SetNbHighestBoxDirections(2); }, 8, 0},
       {"small body", MakeBody(factory, MakeSquare(4), Kind::Skin), 5, asUsual, 0, 0},
   };
   for (const auto& test : cases) {
