@@ -172,7 +172,8 @@ bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, const ZEOQ
       next = end;
       continue;
     }
-    if (!sides && wire->IsClosed() && counts[i] % 2 == 1 && !options.stopsAtClosure) return false;
+    const bool stopsAtClosure = options.stopsAtClosure && _Kind != ByWire;
+    if (!sides && wire->IsClosed() && counts[i] % 2 == 1 && !stopsAtClosure) return false;
     const bool isCutAtClosure = indices[nextCut] == 0;
     bool startsAtCut = isCutAtClosure;
     int codeAtClosure = 0;
@@ -337,17 +338,26 @@ void ZEOQDPolySplitWireTopExt::ReportNewEnds(const ZEOListPtrZEODomain& created,
                                              ZEOKVXJournalList& journal) const {
   for (const ZEODomain* domain : created) {
     const auto* wire = static_cast<const ZEOWire*>(domain);
+    if (wire->IsClosed()) continue;
     for (const int rank : {0, wire->GetNbEdges()}) {
       ZEOVertex* end = wire->GetVertex(rank);
-      auto* cutter = wire->IsClosed() ? nullptr : static_cast<ZEOVertex*>(cutters.Get(end));
-      if (!cutter) continue;
-      ZEOListPtrZEOGeometry sources;
-      if (journal.FindFirsts(cutter, sources) != S_OK) {
-        // A point of the caller, and the edge that it cuts.
-        journal.FindFirsts(domain->GetCell(std::max(rank, 1)), sources, 2);
-        sources.Append(cutter);
+      ZEOListPtrZEOGeometry ownEdge, sources;
+      journal.FindFirsts(domain->GetCell(std::max(rank, 1)), ownEdge, 2);
+      if (auto* cutter = static_cast<ZEOVertex*>(cutters.Get(end))) {
+        if (journal.FindFirsts(cutter, sources) != S_OK) {
+          // A point of the caller, and the edge that it cuts.
+          sources = ownEdge;
+          sources.Append(cutter);
+        }
+      } else if (options.stopsAtClosure) {
+        // Where a ring closed, the edge beyond.
+        ZEOListPtrZEOCell edges;
+        end->GetBoundedCells(_Wire, edges, 1);
+        for (ZEOCell* edge : edges) {
+          if (ownEdge.Locate(edge) == 0) sources.Append(edge);
+        }
       }
-      journal.ReportCreation(sources, end);
+      if (sources.Size() > 0) journal.ReportCreation(sources, end);
     }
   }
 }

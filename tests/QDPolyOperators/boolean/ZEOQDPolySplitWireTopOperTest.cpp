@@ -157,12 +157,22 @@ TEST_F(SplitWire, CutsRingsWhereTheyCloseOnDemand) {
       const ZEOBody* result = Run(byVertices);
       EXPECT_EQ(!error, isOn);
       EXPECT_NEAR(result ? GetLength(*result) : 0, !isOn ? 0 : side == 1 ? 4 + 9 : 1 + 2, 1e-9);
+      ZEOListPtrZEOGeometry ends;
+      for (const Item& item : GetItems()) {
+        if (item.type == ZEOKVXJournal::Creation) ends.Append(item.lasts);
+      }
+      EXPECT_EQ(ends.Size(), isOn ? 4 : 0);
 
       auto* onSheet = ZEOCreatePolySplitWireOnSupportTopOper(factory.Get(), NewTopData(), ring, wire, sheet, side);
       onSheet->AuthorizeStopAtClosure(isOn);
       result = Run(onSheet);
       EXPECT_EQ(!error, isOn);
       EXPECT_NEAR(result ? GetLength(*result) : 0, !isOn ? 0 : side == 1 ? 15 : 1, 1e-9);
+
+      auto* byWire = ZEOCreatePolySplitWireByWireTopOper(factory.Get(), NewTopData(), ring, wire, side);
+      byWire->AuthorizeStopAtClosure(isOn);
+      EXPECT_FALSE(Run(byWire));
+      EXPECT_TRUE(error);
     }
   }
 }
