@@ -4,6 +4,7 @@
 #include <limits>
 #include <utility>
 
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
@@ -56,14 +57,17 @@ SupportMesh::SupportMesh(const OperandBody& body, const ZEOMathBox& wires, doubl
 
   std::vector<ZEOMathBox> boxes;
   std::vector<int> triangles;
+  ZEODisjointSets sheets(body.flat.nbVertices);
   for (int i = 0; i < body.flat.nbTriangles && GetCorners(i)[2] >= 0; ++i) {
     ZEOMathBox box;
     for (int vertex : GetCorners(i)) box.Add(GetPosition(vertex));
     if (!box.IsIntersecting(wires, tolerance)) continue;
     boxes.push_back(box);
     triangles.push_back(i);
+    for (int vertex : GetCorners(i)) sheets.Join(GetCorners(i)[0], vertex);
   }
   for (int number : _tree.Build(boxes)) _triangleAt.push_back(triangles[number]);
+  for (int vertex = 0; vertex < body.flat.nbVertices; ++vertex) _sheetOf.push_back(sheets.Find(vertex));
 }
 
 // Vertices of the body come first, then its edges, then bars and vertices of the mesh; of each kind the nearest.
@@ -149,14 +153,14 @@ bool SupportMesh::IsIn(int triangle, const Place& place) const {
 // ---- The way over the mesh ----
 
 // An end that was drawn to an edge of the body may lie beyond bars that the wire itself never comes near. The short gap
-// that this leaves is closed by the way between its own two places.
+// that this leaves is closed by the way between its own two places. Between two sheets there is none.
 std::vector<SupportMesh::Step> SupportMesh::FindWay(const End& from, const End& to) const {
   const auto isGap = [](const Step& step) { return step.triangle < 0; };
   std::vector<Step> steps;
   Place start = from.place;
   for (const Step& step : FindShortestWay(from, to)) {
     std::vector<Step> bridge;
-    if (isGap(step) && start.triangle >= 0 && step.to.triangle >= 0 &&
+    if (isGap(step) && start.triangle >= 0 && step.to.triangle >= 0 && GetSheet(start) == GetSheet(step.to) &&
         start.position.DistanceTo(step.to.position) <= 2 * _tolerance)
       bridge = FindShortestWay({start.position, start}, {step.to.position, step.to});
     if (bridge.empty() || std::any_of(bridge.begin(), bridge.end(), isGap))
@@ -168,13 +172,45 @@ std::vector<SupportMesh::Step> SupportMesh::FindWay(const End& from, const End& 
   return steps;
 }
 
+// Where thousands of sheets meet, the place of an end is on one of them, and the way perhaps on another. It has its own
+// place there, at the other side of a gap without length.
+std::vector<SupportMesh::Step> SupportMesh::FindWayInTriangle(const End& from, const End& to) const {
+  const ZEOMathPoint middle = from.place.position + 0.5 * (to.place.position - from.place.position);
+  const std::vector<int> triangles = FindTriangles(middle, middle);
+  for (int triangle : triangles)
+    if (IsIn(triangle, from.place) && IsIn(triangle, to.place)) return {{triangle, to.place}};
+  if (GetSheet(from.place) == GetSheet(to.place)) return {};
+  Place own;
+  for (int triangle : triangles)
+    if (IsIn(triangle, to.place) && FindOnBorder(triangle, from, to, from.place.position, own))
+      return {{-1, own}, {triangle, to.place}};
+  for (int triangle : triangles)
+    if (IsIn(triangle, from.place) && FindOnBorder(triangle, from, to, to.place.position, own))
+      return {{triangle, own}, {-1, to.place}};
+  return {};
+}
+
+// Where the way crosses the border of the triangle at this position.
+bool SupportMesh::FindOnBorder(int triangle, const End& from, const End& to, const ZEOMathPoint& position,
+                               Place& place) const {
+  Crossing found;
+  found.place.triangle = triangle;
+  for (int k = 0; k < 3; ++k) {
+    const Bar bar(GetCorners(triangle)[k], GetCorners(triangle)[(k + 1) % 3]);
+    if (!FindOnBar(from.point, to.point, bar, _tolerance, found)) continue;
+    if (found.place.position.DistanceTo(position) > _resolution) continue;
+    place = found.place;
+    return true;
+  }
+  return false;
+}
+
 std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, const End& to) const {
   if (from.place.IsSame(to.place)) return {};
-  const std::vector<int> triangles = FindTriangles(from.point, to.point);
   if (from.place.triangle >= 0 && to.place.triangle >= 0)
-    for (int triangle : triangles)
-      if (IsIn(triangle, from.place) && IsIn(triangle, to.place)) return {{triangle, to.place}};
+    if (std::vector<Step> way = FindWayInTriangle(from, to); !way.empty()) return way;
 
+  const std::vector<int> triangles = FindTriangles(from.point, to.point);
   std::vector<Place> places{from.place};
   for (const Crossing& crossing : FindCrossings(from, to, triangles)) places.push_back(crossing.place);
   places.push_back(to.place);

@@ -74,6 +74,7 @@ class SupportMesh {
   };
 
   std::vector<Step> FindShortestWay(const End& from, const End& to) const;
+  std::vector<Step> FindWayInTriangle(const End& from, const End& to) const;
   std::vector<int> FindTriangles(const ZEOMathPoint& from, const ZEOMathPoint& to) const;
   std::vector<Crossing> FindCrossings(const End& from, const End& to, const std::vector<int>& triangles) const;
   std::vector<Link> FindLinks(const std::vector<Place>& places, const std::vector<int>& triangles) const;
@@ -82,6 +83,8 @@ class SupportMesh {
   const EdgeBar* FindEdge(Bar bar) const;
   bool IsCellVertex(int vertex) const;
   bool IsIn(int triangle, const Place& place) const;
+  bool FindOnBorder(int triangle, const End& from, const End& to, const ZEOMathPoint& position, Place& place) const;
+  int GetSheet(const Place& place) const { return _sheetOf[GetCorners(place.triangle)[0]]; }
 
   const std::array<int, 3>& GetCorners(int triangle) const { return _body.flat.corner[triangle]; }
   const ZEOMathPoint& GetPosition(int vertex) const { return _body.flat.position[vertex]; }
@@ -91,6 +94,7 @@ class SupportMesh {
   std::vector<EdgeBar> _edgeBar;  // sorted
   ZEOBoxTree _tree;
   std::vector<int> _triangleAt;  // each place of the tree
+  std::vector<int> _sheetOf;     // each vertex; a sheet is what hangs together over these triangles
 };
 
 }  // namespace Arrangement

@@ -1,6 +1,8 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyEdgeOverlaying.h"
 
 #include <algorithm>
+#include <array>
+#include <map>
 #include <utility>
 
 #include "SupportMesh.h"
@@ -58,13 +60,20 @@ class Overlay {
 
   HRESULT Run() {
     for (const auto& [vertex, cell] : _wires.vertex)
-      if (TellVertex(_mesh.FindPlace(_wires.flat.position[vertex]), *cell) < 0) return E_FAIL;
+      if (TellVertex(FindPlace(_wires.flat.position[vertex]), *cell) < 0) return E_FAIL;
     for (const OperandBody::Edge& edge : _wires.edge)
       if (LayEdge(edge) < 0) return E_FAIL;
     return _isLaid ? S_OK : S_FALSE;
   }
 
  private:
+  // Thousands of wires may have an end in common, where thousands of sheets meet.
+  const Place& FindPlace(const ZEOMathPoint& point) {
+    const auto [known, isNew] = _placeOf.try_emplace({point.GetX(), point.GetY(), point.GetZ()});
+    if (isNew) known->second = _mesh.FindPlace(point);
+    return known->second;
+  }
+
   HRESULT TellVertex(const Place& place, ZEOPolyCell& cell) {
     if (place.triangle < 0) return S_OK;
     _isLaid = true;
@@ -88,12 +97,12 @@ class Overlay {
   HRESULT LayEdge(const OperandBody::Edge& edge) {
     const auto getPoint = [&](int rank) { return _wires.flat.position[edge.vertex[rank - 1]]; };
     const int count = static_cast<int>(edge.vertex.size());
-    const Spot first{_mesh.FindPlace(getPoint(1)), 1};
+    const Spot first{FindPlace(getPoint(1)), 1};
     Spot from = first;
     EdgePart piece;
     for (int rank = 2; rank <= count; ++rank) {
       const ZEOMathPoint former = getPoint(rank - 1), point = getPoint(rank);
-      const Spot to{_mesh.FindPlace(point), rank};
+      const Spot to{FindPlace(point), rank};
       if (rank < count && IsNear(from.place, to.place)) continue;
       const std::vector<SupportMesh::Step> steps = _mesh.FindWay({former, from.place}, {point, to.place});
       for (const SupportMesh::Step& step : steps) {
@@ -170,6 +179,7 @@ class Overlay {
   double _resolution;
   SupportMesh _mesh;
   Observer& _observer;
+  std::map<std::array<double, 3>, Place> _placeOf;  // by coordinates
   bool _isLaid = false;
 };
 
