@@ -9,8 +9,9 @@ class ZEOQDPolyPartitioningTopExt;
 // Where a cell of the result comes from, and what cut it off there.
 struct ZEOQDPolyPartitioningCellFiliation {
   ZEOCell* resultCell = nullptr;
-  ZEOCell* sourceCell = nullptr;     // null when it comes from none
-  ZEOListPtrZEOBody dividingBodies;  // each once
+  ZEOCell* sourceCell = nullptr;  // null when it comes from none
+  // Each once: of a volume those that bound it, of a face all that parted it from others, one body after the other.
+  ZEOListPtrZEOBody dividingBodies;
   // On which side of each of them the cell lies: 1 where its oriented normals point, -1 behind them, 2 on both sides, 0
   // unknown.
   ZEORawCollint sides;

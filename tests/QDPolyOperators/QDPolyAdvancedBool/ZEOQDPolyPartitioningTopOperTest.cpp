@@ -178,6 +178,26 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
   }
 }
 
+// Also of those that don't bound them.
+TEST_F(Partitioning, FacesKnowAllBodiesThatPartedThem) {
+  const ZEOListPtrZEOBody lines = {MakeWire(factory, {{1, 0, 0}, {1, 4, 0}}),
+                                   MakeWire(factory, {{3, 0, 0}, {3, 4, 0}})};
+  auto* oper = Create(MakeBody(factory, MakeSquare(4), Kind::Skin), lines);
+  Run(oper, [&] {
+    for (ZEOCell* face : oper->GetResult()->GetCells(2)) {
+      ZEOMathPoint inside;
+      face->GetInnerPoint(inside);
+      ZEOCell* source = nullptr;
+      ZEOListPtrZEOBody bodies;
+      ZEORawCollint sides;
+      oper->GetFiliationInfoFromResultCell(face, source, bodies, sides);
+      const double x = inside.GetX();
+      EXPECT_EQ(bodies, x < 1 ? ZEOListPtrZEOBody{lines[1]} : lines);
+      EXPECT_EQ(sides, x < 1 ? ZEORawCollint{-1} : x < 3 ? ZEORawCollint({1, -1}) : ZEORawCollint({1, 1}));
+    }
+  });
+}
+
 // They end in the matter, and lie on each other with a part of their borders.
 TEST_F(Partitioning, WallsThatOverlap) {
   const Triangles wall = MakeSquare(4);

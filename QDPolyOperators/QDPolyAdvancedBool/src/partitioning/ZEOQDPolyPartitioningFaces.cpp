@@ -1,6 +1,10 @@
 // Where faces come from that a partitioning has divided.
 
+#include <algorithm>
+#include <array>
+#include <functional>
 #include <memory>
+#include <vector>
 
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -44,6 +48,76 @@ int GetSide(ZEOQDPolyDividingCells& dividing, const DividingCell& origin, const 
   return (normal ^ way) * dividing.GetNormal(origin, place) > 0 ? 1 : -1;
 }
 
+// The pieces of faces, and what these were before they fell into pieces: one body after the other divides them. Parts
+// count from 0, pieces first.
+class DividedFaces {
+ public:
+  explicit DividedFaces(std::size_t nbPieces) : _parts(nbPieces) {}
+
+  // Between two pieces runs an edge of that body, the first one that has it. The first piece lies on that side.
+  void AddCut(int body, int first, int second, int side) { _cuts.push_back({body, {first, second}, side}); }
+
+  // From the last body to the first one, puts together again what it parted.
+  void Join() {
+    std::ranges::stable_sort(_cuts, std::ranges::greater(), &Cut::body);
+    std::size_t nbParts = 0;  // when the body is all that still divides them
+    for (std::size_t k = 0; k < _cuts.size(); ++k) {
+      const auto& [body, pieces, side] = _cuts[k];
+      if (k == 0 || body != _cuts[k - 1].body) nbParts = _parts.size();
+      const int first = GetPart(pieces[0], nbParts), second = GetPart(pieces[1], nbParts);
+      if (first == second) continue;  // The body ends inside.
+      SetSide(first, body, side);
+      SetSide(second, body, -side);
+      JoinParts(first, second);
+    }
+  }
+
+  // Calls back for each body that parted the piece from others, from the last one to the first.
+  template <class Call>
+  void VisitBodies(int piece, Call call) const {
+    for (int part = piece; part >= 0; part = _parts[part].whole) {
+      if (_parts[part].body != 0) call(_parts[part].body, _parts[part].side);
+    }
+  }
+
+ private:
+  struct Cut {
+    int body;
+    std::array<int, 2> pieces;
+    int side;
+  };
+  struct Part {
+    int whole = -1;          // the part from which it comes
+    int body = 0, side = 0;  // what parted it from the rest of that; 0 when nothing did
+  };
+
+  // The largest one of the first parts that has the piece.
+  int GetPart(int piece, std::size_t nbParts) const {
+    int part = piece;
+    while (_parts[part].whole >= 0 && _parts[part].whole < static_cast<int>(nbParts)) part = _parts[part].whole;
+    return part;
+  }
+  void SetSide(int part, int body, int side) {
+    constexpr int Both = 2;
+    _parts[part].side = _parts[part].body == body && _parts[part].side != side ? Both : side;
+    _parts[part].body = body;
+  }
+  void JoinParts(int first, int second) {
+    const int ofFirst = GetPart(first, _parts.size()), ofSecond = GetPart(second, _parts.size());
+    if (ofFirst == first && ofSecond == second) {
+      _parts[first].whole = _parts[second].whole = static_cast<int>(_parts.size());
+      _parts.emplace_back();
+    } else if (ofFirst == first) {
+      _parts[first].whole = ofSecond;
+    } else if (ofFirst != ofSecond) {
+      _parts[ofSecond].whole = ofFirst;
+    }
+  }
+
+  std::vector<Part> _parts;
+  std::vector<Cut> _cuts;
+};
+
 }  // namespace
 
 void ZEOQDPolyPartitioningTopExt::ComputeResultFacesFiliation(const ZEOBody& result, const ZEOKVXJournalList& journal) {
@@ -54,32 +128,51 @@ void ZEOQDPolyPartitioningTopExt::ComputeResultFacesFiliation(const ZEOBody& res
     return origins;
   };
   const std::unique_ptr<ZEOCellHashTable> sources(_Body.CreateCellTable(2));
-  ZEOMapOfPtrToInt nbPieces;
   for (ZEOCell* face : result.GetCells(2)) {
     ZEOQDPolyPartitioningCellFiliation& filiation = AddFiliation(*face);
     for (ZEOGeometry* origin : getOrigins(*face)) {
       auto* source = ZEOKVXCast<ZEOCell>(origin);
       if (source && sources->Locate(source)) filiation.sourceCell = source;
     }
-    nbPieces.Set(filiation.sourceCell, nbPieces.Get(filiation.sourceCell) + 1);
   }
 
   const ZEOListPtrZEOBody bodies = GetAllDividingBodies();
   ZEOQDPolyDividingCells dividing(bodies, GetSoftwareConfiguration());
-  for (ZEOQDPolyPartitioningCellFiliation& filiation : _Filiations) {
-    if (nbPieces.Get(filiation.sourceCell) < 2) continue;
-    const auto& face = static_cast<const ZEOFace&>(*filiation.resultCell);
+  const auto findDividingCell = [&](const ZEOEdge& edge) {
+    const DividingCell* found = nullptr;
+    for (const ZEOGeometry* geometry : getOrigins(edge)) {
+      const DividingCell* origin = dividing.Find(geometry);
+      if (origin && (!found || origin->body < found->body)) found = origin;
+    }
+    return found;
+  };
+  DividedFaces divided(_Filiations.size());
+  ZEOMapOfPtrToInt pieceAtEdge;
+  for (int piece = 0; piece < std::ssize(_Filiations); ++piece) {
+    const auto& face = static_cast<const ZEOFace&>(*_Filiations[piece].resultCell);
     short ofFace = 1;
     face.GetOrientationInBody(result, ofFace);
     for (const auto& [loop, location] : face.GetLocatedDomains()) {
       if (location == ZEOLocationInside) continue;
       for (const auto& [edge, orientation] : loop->GetOrientedCells<ZEOEdge>()) {
-        for (const ZEOGeometry* geometry : getOrigins(*edge)) {
-          const DividingCell* origin = dividing.Find(geometry);
-          if (!origin || !filiation.dividingBodies.AppendOnce(bodies[origin->body])) continue;
-          filiation.sides.Append(GetSide(dividing, *origin, face, ofFace, *edge, orientation));
-        }
+        if (pieceAtEdge.Insert(edge, piece) == S_OK) continue;
+        const int other = pieceAtEdge.Get(edge);
+        if (_Filiations[other].sourceCell != _Filiations[piece].sourceCell) continue;
+        const DividingCell* origin = findDividingCell(*edge);
+        if (!origin) continue;
+        divided.AddCut(origin->body, piece, other, GetSide(dividing, *origin, face, ofFace, *edge, orientation));
       }
     }
+  }
+
+  divided.Join();
+  for (int piece = 0; piece < std::ssize(_Filiations); ++piece) {
+    ZEOQDPolyPartitioningCellFiliation& filiation = _Filiations[piece];
+    divided.VisitBodies(piece, [&](int body, int side) {
+      filiation.dividingBodies.Append(bodies[body]);
+      filiation.sides.Append(side);
+    });
+    filiation.dividingBodies.Reverse();
+    filiation.sides.Reverse();
   }
 }
