@@ -442,6 +442,7 @@ TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
       {"block", MakeRoom(), {nullptr, {block}}, {8, 992}},
       {"above a plane", MakeRoom(), {nullptr, {}, {low}, {1}}, {700}},
       {"below a plane", MakeRoom(), {nullptr, {}, {low}, {-1}}, {300}},
+      {"below a plane without orientation", MakeRoom(), {nullptr, {}, {low}}, {300}},
       {"between planes", MakeRoom(), {nullptr, {}, {low, high}, {1, -1}}, {500}},
       {"between planes in a box", MakeRoom(), {MakeBody(factory, half), {}, {low, high}, {1, -1}}, {130, 250}},
       {"plane that misses", MakeRoom(), {nullptr, {}, {above}, {-1}}, {1000}},
@@ -509,6 +510,16 @@ TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
   }
+}
+
+TEST_F(CavityExtract, NullIsNoContainer) {
+  ZEOListPtrZEOBody bodies = MakeRoom();
+  bodies.Append(nullptr);
+  ZEOQDPolyCavityExtractTopOper* oper = Create(bodies);
+  oper->SetFlowBox(MakeBlock({-2, -2, -2}, {5, 12, 12}));
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), std::vector<double>{500, 508}));
 }
 
 // What is nowhere wider than the gaps that are closed goes to one of the containers beside it, or is nothing.

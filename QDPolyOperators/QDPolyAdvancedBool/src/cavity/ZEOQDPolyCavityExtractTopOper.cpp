@@ -117,24 +117,19 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyCavityExtract(ZEOKVXStream& stream, short level,
                                                                       short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
-  const ZEOListPtrZEOBody bodies = loader.Select<ZEOBody>(loader.GetChangedInputs());
+  const int nbBodies = loader.GetChangedInputs().Size();
   Ext::Record fields;
-  fields.nbContainersAndLids = loader.GetChangedInputs().Size();
+  fields.nbContainersAndLids = nbBodies;
   if (!loader.ReadFields(fields)) return nullptr;
-  if (fields.nbContainersAndLids < 0 || fields.nbContainersAndLids > loader.GetChangedInputs().Size()) return nullptr;
+  if (fields.nbContainersAndLids < 0 || fields.nbContainersAndLids > nbBodies) return nullptr;
 
-  // The containers, then the flow box, then what divides it.
+  // The containers, of which some may be null, then the flow box, then what divides it.
   ZEOListPtrZEOBody containers, partition;
-  ZEOBody* flowBox = nullptr;
-  for (ZEOBody* body : bodies) {
-    if (containers.Size() < fields.nbContainersAndLids) {
-      containers.Append(body);
-    } else if (fields.hasFlowBox && !flowBox) {
-      flowBox = body;
-    } else {
-      partition.Append(body);
-    }
-  }
+  int next = 1;
+  while (next <= fields.nbContainersAndLids) containers.Append(loader.GetChangedInput<ZEOBody>(next++));
+  ZEOBody* flowBox = fields.hasFlowBox ? loader.GetChangedInput<ZEOBody>(next++) : nullptr;
+  while (next <= nbBodies) partition.Append(loader.GetChangedInput<ZEOBody>(next++));
+
   Oper* loaded = ZEOCreatePolyCavityExtractTopOper(loader.GetFactory(), &loader.GetTopData(), containers);
   if (!loaded) return nullptr;
   const Ext::Options& options = fields.options;
@@ -142,14 +137,12 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyCavityExtract(ZEOKVXStre
   if (options.internalGapSize) loaded->SetInternalGapSize(*options.internalGapSize);
   loaded->SetExteriorWrap(options.exteriorWrap);
   loaded->SetKeepOnlyCavitiesTouchingLids(options.keepsOnlyLidCavities);
-  const ZEOListPtrZEOCell volumes = loader.Select<ZEOCell>(loader.GetFurtherInputs());
-  if (volumes.Size() > 0) loaded->SetContainerVolumesToKeep(volumes, options.priorities, options.keepsOnlyContainers);
+  loaded->SetContainerVolumesToKeep(loader.Select<ZEOVolume>(loader.GetFurtherInputs()), options.priorities,
+                                    options.keepsOnlyContainers);
   loaded->SetVolumeJournalMode(fields.volumeJournalMode);
   loaded->SetFlowBox(flowBox);
   loaded->SetFlowPartition(partition);
-  if (options.flowSideOrientations.Size() > 0) {
-    loaded->SetFlowSide(loader.Select<ZEOBody>(loader.GetReadInputs()), options.flowSideOrientations);
-  }
+  loaded->SetFlowSide(loader.Select<ZEOBody>(loader.GetReadInputs()), options.flowSideOrientations);
   return loader.Finish(loaded);
 }
 
