@@ -65,7 +65,7 @@ class Sculpting : public OperatorTest {
     inputs.Append(MakeBody(factory, mesh, kind));
     return inputs.Last();
   }
-  void AddTool(ZEOQDPolySculptingTopOper& oper, const Tool& tool, bool cuts = true, bool fills = true) {
+  void AddTool(ZEOPolyhedralSculptingOper& oper, const Tool& tool, bool cuts = true, bool fills = true) {
     ZEOBody *floor = MakeInput(tool.MakeFloor()), *up = cuts ? MakeInput(tool.MakeWalls(13)) : nullptr;
     oper.AddBodyToSew(*floor, 1, up, fills ? MakeInput(tool.MakeWalls(7)) : nullptr);
   }
@@ -392,6 +392,7 @@ TEST_F(Sculpting, ImprintsBodies) {
     auto* oper = Create(test.body);
     ASSERT_TRUE(oper);
     oper->AddBodyToImprint(MakeInput(test.imprint, test.kind), 1, test.isFilling, 0);
+    oper->SetCuttingBody(MakeBody(factory, floor.MakeWalls(13), Kind::Skin), 0);  // Of no tool: it plays no part.
     RunAndCheck(oper, GetTriangles(*inputs[1]).GetVolume() - test.cut + test.fill, test.cut, test.fill);
   }
 }
@@ -443,18 +444,22 @@ TEST_F(Sculpting, CutsNoMoreThanTheToolNeeds) {
   }
 }
 
-// Each shell of a tool finds the connecting bodies around it.
+// Each shell of a tool finds the connecting bodies around it, also beside another body to sew.
 TEST_F(Sculpting, TakesAToolOfSeveralShells) {
   const Tool first{{{1, 1, 9}, {3, 1, 9}, {3, 3, 9}, {1, 3, 9}}},
-      second{{{6, 6, 11}, {8, 6, 11}, {8, 8, 11}, {6, 8, 11}}};
-  inputs = {};
-  ZEOBody* body = MakeInput(block, Kind::Solid);
-  ZEOBody* tool = MakeInput(first.MakeFloor().Append(second.MakeFloor()));
-  auto* oper = ZEOCreatePolyhedralSculptingOper(factory.Get(), NewTopData(), body, tool, 1);
-  ASSERT_TRUE(oper);
-  oper->SetCuttingBody(MakeInput(second.MakeWalls(13).Append(first.MakeWalls(13))), 0);
-  oper->SetFillingBody(MakeInput(second.MakeWalls(7).Append(first.MakeWalls(7))), 0);
-  RunAndCheck(oper, 1000, 4, 4);
+      second{{{6, 6, 11}, {8, 6, 11}, {8, 8, 11}, {6, 8, 11}}}, other{{{1, 6, 9}, {3, 6, 9}, {3, 7, 9}, {1, 7, 9}}};
+  for (const bool hasOther : {false, true}) {
+    SCOPED_TRACE(hasOther);
+    inputs = {};
+    ZEOBody* body = MakeInput(block, Kind::Solid);
+    ZEOBody* tool = MakeInput(first.MakeFloor().Append(second.MakeFloor()));
+    auto* oper = ZEOCreatePolyhedralSculptingOper(factory.Get(), NewTopData(), body, tool, 1);
+    ASSERT_TRUE(oper);
+    oper->SetCuttingBody(MakeInput(second.MakeWalls(13).Append(first.MakeWalls(13))), 0);
+    oper->SetFillingBody(MakeInput(second.MakeWalls(7).Append(first.MakeWalls(7))), 0);
+    if (hasOther) AddTool(*oper, other);
+    RunAndCheck(oper, hasOther ? 998 : 1000, hasOther ? 6 : 4, 4);
+  }
 }
 
 TEST_F(Sculpting, TakesToolsThatTouch) {

@@ -189,15 +189,12 @@ ZEOBody* Ext::MakeOuterSkin(const ZEOVolumePartitionBodyToolKit& volumes) {
   return _Working.Add(CreateBodyFromListOfCells(ZEOListPtrZEOCell(faces), &orientations));
 }
 
-// The tool is one of them unless there are others. A tool of several shells becomes as many bodies.
+// A tool of several shells becomes as many bodies.
 void Ext::PrepareBodiesToSew() {
-  _BodiesToSew = options.bodiesToSew;
-  if (_BodiesToSew.size() < 2 && options.tool.body) {
-    if (options.tool.body->GetNbDomains() > 1) {
-      SplitTool();
-    } else if (_BodiesToSew.empty()) {
-      _BodiesToSew.push_back(options.tool);
-    }
+  _BodiesToSew = GetGivenBodiesToSew();
+  if (_BodiesToSew.size() > options.bodiesToSew.size() && options.tool.body->GetNbDomains() > 1) {
+    _BodiesToSew.pop_back();
+    SplitTool();
   }
   for (const BodyToSew& sewn : _BodiesToSew) {
     if (!IsSewnAsWhole(sewn)) continue;

@@ -63,7 +63,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
     int nbAngles = 0;
   };
   struct Options {
-    BodyToSew tool;  // given with the body to sculpt; a body to sew when there are no others
+    BodyToSew tool;  // given with the body to sculpt; see GetGivenBodiesToSew
     std::vector<BodyToSew> bodiesToSew;
     std::array<SideOptions, 2> sides;
     std::vector<StopperBody> stoppers;
@@ -130,6 +130,9 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   using Location = std::pair<ZEOListPtrZEOBody, ZEOListPtrZEOBody>;  // of what doesn't fit together
 
   // Options
+
+  // The tool is one of them when there is no other, and beside a single other one when it has several shells.
+  std::vector<BodyToSew> GetGivenBodiesToSew() const;
   short GetOutwardOrientation() const;
   static ZEOTopOpInError* MakeRestrictionError();
   void ReadFootprintVariable(const char* text);

@@ -30,10 +30,17 @@ short Ext::GetOutwardOrientation() const {
 // ---------------------------------------------------------------------------------------------------------------------
 // Inputs and record
 
+// The tool comes last.
+std::vector<Ext::BodyToSew> Ext::GetGivenBodiesToSew() const {
+  std::vector<BodyToSew> given = options.bodiesToSew;
+  const ZEOBody* tool = options.tool.body;
+  if (tool && (given.empty() || (given.size() == 1 && tool->GetNbDomains() > 1))) given.push_back(options.tool);
+  return given;
+}
+
 template <class Visit>
 void Ext::VisitSewnInputs(Visit visit) const {
-  const std::vector<BodyToSew> toolAlone = {options.tool};
-  for (const BodyToSew& sewn : options.bodiesToSew.empty() ? toolAlone : options.bodiesToSew) {
+  for (const BodyToSew& sewn : GetGivenBodiesToSew()) {
     for (ZEOBody* body : {sewn.body, sewn.connecting[Cut], sewn.connecting[Fill]}) {
       if (body) visit(body);
     }
@@ -109,26 +116,32 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
 // A tool that is the only body to sew counts as -1.
 void Ext::DescribeBodiesToSew(ZEOQDPolyRecord& record) {
   const short version = record.GetVersion();
-  int count = options.bodiesToSew.empty() ? -(options.tool.body != nullptr) : std::ssize(options.bodiesToSew);
+  std::vector<BodyToSew> given = GetGivenBodiesToSew();
+  int count = static_cast<int>(given.size());
+  if (options.bodiesToSew.empty()) count = -count;
   if (version < 7) count = 1;
   record.Long("NbOfBodiesToSew", count, 7);
   record.Require(count == -1 || record.GetStream().IsSoundCount(count));
   if (!record.IsSound()) return;
   const bool isTool = count == -1 || (count == 0 && version < 11);
-  if (!isTool) options.bodiesToSew.resize(count);
-  for (BodyToSew* sewn = isTool ? &options.tool : options.bodiesToSew.data(); count != 0; ++sewn) {
-    bool isGiven[] = {sewn->connecting[Cut] != nullptr, sewn->connecting[Fill] != nullptr};
-    record.Short("_OutwardOrientation", sewn->orientation);
+  given.resize(isTool ? 1 : count);
+  for (BodyToSew& sewn : given) {
+    bool isGiven[] = {sewn.connecting[Cut] != nullptr, sewn.connecting[Fill] != nullptr};
+    record.Short("_OutwardOrientation", sewn.orientation);
     record.Boolean("CuttingBody", isGiven[Cut]);
     record.Boolean("FillingBody", isGiven[Fill]);
-    if (record.IsReading()) {
-      sewn->body = TakeRecordedBody(record, recordedBodies);
-      for (const Side side : {Cut, Fill}) {
-        if (isGiven[side]) sewn->connecting[side] = TakeRecordedBody(record, recordedBodies);
-      }
+    if (!record.IsReading()) continue;
+    sewn.body = TakeRecordedBody(record, recordedBodies);
+    for (const Side side : {Cut, Fill}) {
+      if (isGiven[side]) sewn.connecting[side] = TakeRecordedBody(record, recordedBodies);
     }
-    if (isTool) record.Require(sewn->orientation != ZEOOrientationUnknown);
-    if (isTool || --count == 0) break;
+  }
+  if (!record.IsReading()) return;
+  if (isTool) {
+    options.tool = given[0];
+    record.Require(options.tool.orientation != ZEOOrientationUnknown);
+  } else {
+    options.bodiesToSew = given;
   }
 }
 
