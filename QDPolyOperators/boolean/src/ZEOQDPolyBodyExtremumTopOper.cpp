@@ -68,7 +68,7 @@ int ZEOQDPolyBodyExtremumTopExt::RunOperator() {
   if (_Direction.Norm() == 0 || FindPlace(place) < 0) return E_FAIL;
   const bool isWire = _Body.GetDimension() == 1;
   ZEOBody* result = nullptr;
-  if (ZEOQDPolyVars::qdpolyextremumboolean != 0 &&
+  if (_Body.GetDimension() > 0 && ZEOQDPolyVars::qdpolyextremumboolean != 0 &&
       CheckVersioningLevel(isWire ? ZEOKVXVersionLevel_QDPolyBodyExtremum_HighestDim_003
                                   : ZEOKVXVersionLevel_QDPolyBodyExtremum_HighestDim_002)) {
     result = CopyCells(ZEOMathPlane(place.point, ZEOMathDirection(_Direction)));

@@ -29,6 +29,7 @@ TEST_F(BodyExtremum, FindsTheHighestDimension) {
       {"line in a face", MakeBody(factory, MakeCylinder(2, 3, 32).Turn({1, 0, 0}, 2 * quarter)), 1, 1},
       {"corner", MakeBody(factory, MakeBox({0, 0, 0}, {1, 1, 1}).Turn({1, 1, 0}, 0.5), Kind::Skin), 0, 1},
       {"wire", MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 0, 3}, {4, 0, 3}}), 1, 1},
+      {"lone vertices", MakeLoneVertices(factory, {{0, 0, 0}, {1, 0, 3}, {4, 0, 3}}), 0, 1},
   };
   for (const auto& test : cases) {
     for (const ZEOMinMax type : {ZEOMinimum, ZEOMaximum}) {
