@@ -40,7 +40,6 @@ TEST_F(WireBodyReducer, LeavesLongWiresAlone) {
   EXPECT_EQ(Run(Create(h, 1)), h);
 }
 
-// A detour is short between its ends, but not along itself. Then it stays as a closed wire.
 // Records may hold such wires.
 TEST_F(WireBodyReducer, RefusesEdgesWithoutEnds) {
   ZEOBody* body = factory->CreateBody();
@@ -56,6 +55,7 @@ TEST_F(WireBodyReducer, RefusesEdgesWithoutEnds) {
   EXPECT_EQ(oper->RunAndGetResult(result, error.Out()), E_FAIL);
 }
 
+// A detour is short between its ends, but not along itself. Then it stays as a closed wire.
 TEST_F(WireBodyReducer, MeasuresAlongWires) {
   const Points detour = {{0, 4, 0}, {0, 4, 5}, {0.5, 4, 5}, {0.5, 4, 0}};
   ZEOBody* network = MakeWires({{{0, 0, 0}, {0, 4, 0}, {0, 8, 0}}, {{0.5, 0, 0}, {0.5, 4, 0}, {0.5, 8, 0}}, detour});
