@@ -160,15 +160,18 @@ unsigned char SKXEngine::AnaEXTRAPOL() {
   for (int edge = 0; edge < count; ++edge) _Edges[edge].isTwisted = IsTwisted(edge);
   Trace_LTransitionSKX_Intersections_Type();
   Visu_LTransitionSKX();
+  const auto goes = [&](int edge) { return GetEdge(edge).isTwisted || !GetEdge(edge)._OffsetEdgeCell; };
   int start = 0;
-  while (_WireBodyIsClosed && start < count && _Edges[start].isTwisted) ++start;
+  while (_WireBodyIsClosed && start < count && goes(start)) ++start;
   if (!SKX_HOLDS(start < count)) return 0;  // Nothing is left of the border.
 
-  // Twisted edges side by side are cut out together.
+  // Twisted edges side by side are cut out together, with those between them whose copies are points.
   for (int first = start, last; first < start + count; first = last + 1) {
     last = first;
     if (!GetEdge(first).isTwisted) continue;
-    while (last + 1 < start + count && IsOnBorder(last + 1) && GetEdge(last + 1).isTwisted) ++last;
+    for (int next = first + 1; next < start + count && IsOnBorder(next) && goes(next); ++next) {
+      if (GetEdge(next).isTwisted) last = next;
+    }
     if (!CutOutTwistedRow(first, last)) return 0;
   }
   if (std::ranges::any_of(_Edges, &EdgeInf::isCorrected)) Trace_LTransitionSKX_Intersections_Type();

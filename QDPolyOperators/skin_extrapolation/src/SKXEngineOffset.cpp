@@ -33,17 +33,20 @@ void SKXEngine::SetOffsetVI_VertexPerp(VertexInf& vertex, const ZEOMathPoint& pl
 void SKXEngine::Resolve_Confusion_LVertex_OffsetVertexPerp() {
   const double resolution = _Tolerance.ResolutionForLengthTest();
   for (int k = 0; k < GetNbEdges(); ++k) {
-    const bool isLast = k + 1 == static_cast<int>(_Vertices.size());
-    const VertexInf& kept = GetVertex(isLast ? 0 : k);
-    VertexInf& other = GetVertex(isLast ? k : k + 1);
-    const double distance = kept._PntOffsetVertexPerp.DistanceTo(other._PntOffsetVertexPerp);
+    const bool isLast = k + 1 == std::ssize(_Vertices);
+    const int first = isLast ? 0 : k, second = isLast ? k : k + 1;
+    const VertexInf& kept = _Vertices[first];
+    const ZEOVertex* const replaced = _Vertices[second]._OffsetVertexPerp;
+    const double distance = kept._PntOffsetVertexPerp.DistanceTo(_Vertices[second]._PntOffsetVertexPerp);
     if (distance > resolution) continue;
     ZEOKVXOutput::GetOut().Print(
         "=== SKXEngine::%s : idxI [%d] : idxJ [%d] : distEndPntIJ %+13.6f <= %+13.6f ______________________\n",
-        __func__, static_cast<int>(&kept - _Vertices.data()) + 1, static_cast<int>(&other - _Vertices.data()) + 1,
-        distance, resolution);
-    other._OffsetVertexPerp = kept._OffsetVertexPerp;
-    other._PntOffsetVertexPerp = kept._PntOffsetVertexPerp;
+        __func__, first + 1, second + 1, distance, resolution);
+    // The last vertex of a closed border may be one with those before it.
+    for (int other = second; other > 0 && _Vertices[other]._OffsetVertexPerp == replaced; --other) {
+      _Vertices[other]._OffsetVertexPerp = kept._OffsetVertexPerp;
+      _Vertices[other]._PntOffsetVertexPerp = kept._PntOffsetVertexPerp;
+    }
   }
 }
 
@@ -139,8 +142,10 @@ unsigned char SKXEngine::CutOutTwistedRow(int first, int last) {
   return 1;
 }
 
+// Or is no longer than the resolution.
 bool SKXEngine::RunsBack(int edge, const ZEOMathVector& copy) const {
-  return copy * (GetVertex(edge + 1)._PntVI - GetVertex(edge)._PntVI) <= 0;
+  return copy.Norm() <= _Tolerance.ResolutionForLengthTest() ||
+         copy * (GetVertex(edge + 1)._PntVI - GetVertex(edge)._PntVI) <= 0;
 }
 
 // Goes on from both neighbours of the row until their copies, drawn out, meet without running back. There each of them

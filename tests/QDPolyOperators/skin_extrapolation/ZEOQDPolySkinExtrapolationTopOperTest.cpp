@@ -232,24 +232,33 @@ TEST_F(SkinExtrapolation, OfARoughSkin) {
   }
 }
 
-// Where the border bends in, its copies would run back.
+// Where the border bends in, its copies would run back. Extended by the radius of the bend they end in its centre.
 TEST_F(SkinExtrapolation, CutsOutTwists) {
-  for (const int nbGroups : {1, 2, 3, 6, 12}) {
-    SCOPED_TRACE(nbGroups);
+  for (const auto& [nbBars, nbGroups] : {std::pair(12, 1), {12, 2}, {12, 3}, {12, 6}, {12, 12}, {60, 60}}) {
     std::vector<ZEOMathPoint> outline = {{-10, -10, 0}, {10, -10, 0}, {10, 0, 0}};
     std::vector<int> groups = {0, 1, 2};
-    for (int i = 0; i <= 12; ++i) {
-      const double angle = ZEOPI * (36 - i) / 24;
+    for (int i = 0; i <= nbBars; ++i) {
+      const double angle = ZEOPI * (1.5 - 0.5 * i / nbBars);
       outline.emplace_back(2 + 2 * std::cos(angle), 2 + 2 * std::sin(angle), 0);
-      groups.push_back(i < 12 ? 3 + i * nbGroups / 12 : 20);
+      groups.push_back(i < nbBars ? 3 + i * nbGroups / nbBars : 100);
     }
     outline.insert(outline.end(), {{0, 10, 0}, {-10, 10, 0}});
-    groups.insert(groups.end(), {21, 22});
+    groups.insert(groups.end(), {101, 102});
     ZEOBody* plate = MakePlate(outline, groups);
     const auto isInTheBend = [](const ZEOMathPoint& p) {
       return std::min(p.GetX(), p.GetY()) > -1e-9 && p.GetX() < 10;
     };
-    EXPECT_NEAR(Extend(*plate, GetBorder(*plate, isInTheBend), 3), 50.13, 0.01);
+    const auto isAtItsEnd = [](const ZEOMathPoint& p) {
+      return p.DistanceTo({2, 2, 0}) < 2.1 && p.GetY() > p.GetX() + 0.7;
+    };
+    ZEOListPtrZEOEdge around = GetBorder(*plate, isAtItsEnd);  // It starts there.
+    around.Append(GetBorder(*plate, All));
+    for (const double length : {2, 3}) {
+      SCOPED_TRACE(testing::Message() << nbGroups << " edges, length " << length);
+      const double inTheBend = length * (20 - length) - 4 + ZEOPI;
+      EXPECT_NEAR(Extend(*plate, GetBorder(*plate, isInTheBend), length), inTheBend, 0.01);
+      EXPECT_NEAR(Extend(*plate, around, length), inTheBend + 5 * length * (12 + length), 0.01);
+    }
   }
 }
 
