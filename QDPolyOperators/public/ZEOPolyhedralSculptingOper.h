@@ -10,6 +10,7 @@ class ZEOMathDirection;
 // a cutting body goes, and what is missing up to a filling body is added.
 //
 // Orientation 1 of a body to sew says that its oriented normals point out of the matter, -1 that they point into it.
+// Matter bodies, imprints and stoppers may also be exact with planar faces.
 class ZEO_OPERATORS_API ZEOPolyhedralSculptingOper : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralSculptingOper, ZEOQDPolyTopOperator)
 

@@ -376,6 +376,7 @@ TEST_F(Sculpting, ImprintsBodies) {
     bool isFilling;
     double cut, fill;
     Triangles body = block;
+    bool isExact = false;
   } cases[] = {
       {"volume that cuts", box, Kind::Solid, false, 8, 0},
       {"volume that fills", box, Kind::Solid, true, 0, 8},
@@ -386,12 +387,14 @@ TEST_F(Sculpting, ImprintsBodies) {
       {"open surface that opens it", floor.MakeCup(13), Kind::Skin, false, 6.564, 0, hollow},
       {"open surface that cuts", floor.MakeCup(13), Kind::Skin, false, 8, 0},
       {"open surface that fills", ceiling.MakeCup(7), Kind::Skin, true, 0, 8},
+      {"exact surface", ceiling.MakeCup(7), Kind::Skin, true, 0, 8, block, true},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
     auto* oper = Create(test.body);
     ASSERT_TRUE(oper);
-    oper->AddBodyToImprint(MakeInput(test.imprint, test.kind), 1, test.isFilling, 0);
+    inputs.Append((test.isExact ? MakeExactBody : MakeBody)(factory, test.imprint, test.kind));
+    oper->AddBodyToImprint(inputs.Last(), 1, test.isFilling, 0);
     oper->SetCuttingBody(MakeBody(factory, floor.MakeWalls(13), Kind::Skin), 0);  // Of no tool: it plays no part.
     RunAndCheck(oper, GetTriangles(*inputs[1]).GetVolume() - test.cut + test.fill, test.cut, test.fill);
   }
@@ -532,7 +535,8 @@ TEST_F(Sculpting, CutsOutStoppers) {
   ASSERT_TRUE(oper);
   AddTool(*oper, Tool::Make(9, 9));
   oper->AddStopperBody(MakeInput(MakeBox({4, 4, 8}, {6, 5, 12}), Kind::Solid), 0.5);
-  oper->AddBodyToImprint(MakeInput(MakeBox({2.5, 2.5, 8.5}, {3.5, 3.5, 11}), Kind::Solid), 1, 0, 1);
+  inputs.Append(MakeExactBody(factory, MakeBox({2.5, 2.5, 8.5}, {3.5, 3.5, 11})));
+  oper->AddBodyToImprint(inputs.Last(), 1, 0, 1);
   RunAndCheck(oper, 1000 - 36 - 2 - 0.5, 38.5, 0);
 }
 

@@ -15,6 +15,7 @@
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 
@@ -31,6 +32,7 @@ void Ext::Clear() {
   _ScarJournal.Reset();
   _SharingJournal.Reset();
   _Body = &_BodyToSculpt;
+  _Stoppers.RemoveAll();
   _StopperPieces.RemoveAll();
   _SewnFaces.RemoveAll();
   _UsedCells.RemoveAll();
@@ -117,7 +119,7 @@ HRESULT Ext::Sculpt() {
   }
   if (options.scar.journal) _ScarJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   PrepareBodiesToSew();
-  if (PrepareSkin() < 0 || PrepareStopper() < 0) return E_FAIL;
+  if (PrepareSkin() < 0 || PrepareImprints() < 0 || PrepareStopper() < 0) return E_FAIL;
   if (ComputeCutAndFillBodies() < 0 || ImprintBodies() < 0) return E_FAIL;
   for (const Side side : {Fill, Cut}) {
     if (BuildSideBody(side) < 0) return E_FAIL;
@@ -243,20 +245,41 @@ ZEOBody* Ext::TakePieceAround(const ZEOBody& border, ZEOListPtrZEOBody& pieces) 
   return nullptr;
 }
 
+// Most steps take no exact bodies. The journals of both sides then begin with the given one.
+HRESULT Ext::MakePolyhedral(ZEOBody*& body) {
+  if (!ZEOTopTools::IsAKVXExactTopology(body)) return S_OK;
+  ZEOTopData topData = MakeReportingTopData();
+  body = _Working.Add(
+      ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, body, ZEOKVXJournal::Modification));
+  if (!body) return E_FAIL;
+  for (const SideState& state : _Sides) state.journal->InsertCopy(*topData.GetJournal());
+  return S_OK;
+}
+
+HRESULT Ext::PrepareImprints() {
+  for (const Side side : {Cut, Fill}) {
+    _Sides[side].imprints = options.sides[side].imprints;
+    for (ImprintBody& imprint : _Sides[side].imprints) {
+      if (MakePolyhedral(imprint.body) < 0) return E_FAIL;
+    }
+  }
+  return S_OK;
+}
+
 // Several stoppers act as one.
 HRESULT Ext::PrepareStopper() {
-  ZEOListPtrZEOBody stoppers;
   _AnchoringLength = 0.0;
   for (const StopperBody& stopper : options.stoppers) {
-    stoppers.Append(stopper.body);
+    _Stoppers.Append(stopper.body);
     _AnchoringLength = std::max(_AnchoringLength, stopper.anchoringLength);
+    if (MakePolyhedral(_Stoppers.Last()) < 0) return E_FAIL;
   }
-  if (stoppers.Size() < 2) {
-    _Stopper = stoppers.Get(1);
+  if (_Stoppers.Size() < 2) {
+    _Stopper = _Stoppers.Get(1);
     return S_OK;
   }
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  _Stopper = MakeBodiesCompatible(stoppers, *journal);
+  _Stopper = MakeBodiesCompatible(_Stoppers, *journal);
   return _Stopper ? S_OK : E_FAIL;
 }
 

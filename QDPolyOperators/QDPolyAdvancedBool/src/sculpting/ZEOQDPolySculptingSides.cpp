@@ -78,7 +78,7 @@ ZEOListPtrZEOBody Ext::TrimVoids(ZEOBody& voids) {
   for (const BodyToSew& sewn : _BodiesToSew) {
     if (sewn.connecting[Cut]) trimBy(sewn.body, sewn.orientation, sewn.connecting[Cut]);
   }
-  for (const ImprintBody& imprint : options.sides[Cut].imprints) {
+  for (const ImprintBody& imprint : _Sides[Cut].imprints) {
     if (imprint.body->GetDimension() == 2) trimBy(imprint.body, imprint.orientation, nullptr);
   }
   return pieces;
@@ -136,12 +136,12 @@ void Ext::AddPiece(Side side, ZEOQDPolySubOperatorBase& step, ZEOListPtrZEOBody&
 // An imprint that has nothing in common with the body leaves no trace. What a stopper has in common with it is cut out.
 HRESULT Ext::ImprintBodies() {
   for (const Side side : {Cut, Fill}) {
-    for (const ImprintBody& imprint : options.sides[side].imprints) {
+    for (const ImprintBody& imprint : _Sides[side].imprints) {
       if (Imprint(side, imprint, _Sides[side].pieces) < 0) return E_FAIL;
     }
   }
-  for (const StopperBody& stopper : options.stoppers) {
-    if (Imprint(Cut, {stopper.body, ZEOOrientationUnknown}, _StopperPieces) < 0) return E_FAIL;
+  for (ZEOBody* stopper : _Stoppers) {
+    if (Imprint(Cut, {stopper, ZEOOrientationUnknown}, _StopperPieces) < 0) return E_FAIL;
   }
   return S_OK;
 }

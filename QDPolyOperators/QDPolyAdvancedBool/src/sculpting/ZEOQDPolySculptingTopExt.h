@@ -122,6 +122,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
     ZEOSetOfPtr touched;                // Faces of the input bodies of which the volume has a part.
     ZEOBody* scarPiece = nullptr;       // The faces of the volume that belong to the new skin.
 
+    std::vector<ImprintBody> imprints;  // polyhedral
     ZEOListPtrZEOBody imprintVolumes;
     ZEOListPtrZEOBody unusedImprints;  // Those of them that the skin doesn't cut.
   };
@@ -165,6 +166,8 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   bool IsSewnAsWhole(const BodyToSew& sewn) const;
   void SplitTool();
   ZEOBody* TakePieceAround(const ZEOBody& border, ZEOListPtrZEOBody& pieces) const;
+  HRESULT MakePolyhedral(ZEOBody*& body);
+  HRESULT PrepareImprints();
   HRESULT PrepareStopper();
   HRESULT Sculpt();
   void CompleteJournals();
@@ -253,9 +256,10 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOListPtrZEOFace _Walls;  // The common faces of its volumes. No sewing keeps them.
   ZEOBody* _Skin = nullptr;
   std::vector<BodyToSew> _BodiesToSew;
-  ZEOBody* _BodyToSew = nullptr;  // all that are sewn as a whole
-  ZEOSetOfPtr _SewnFaces;         // of these
-  ZEOBody* _Stopper = nullptr;
+  ZEOBody* _BodyToSew = nullptr;              // all that are sewn as a whole
+  ZEOSetOfPtr _SewnFaces;                     // of these
+  ZEOListPtrZEOBody _Stoppers;                // polyhedral
+  ZEOBody* _Stopper = nullptr;                // all in one
   bool _LiesOnSkin = false;                   // A tool meets the skin, but nothing lies between them.
   ZEOBody* _PlaceOfCut = nullptr;             // The volume that is cut out, with the voids in it.
   bool _IsCombined = false;                   // The result comes from the volumes, not from the skins.
