@@ -231,7 +231,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   NormalType_t _NormalType = STATIC_NormalType;
   double _CompDirextAngleMinDeg = STATIC_CompDirextAngleMinDeg;
   double _NormalAngleRotationDeg = STATIC_NormalAngleRotationDegCUR;
-  bool _korrTangEDNBAVE = STATIC_korrTangEDNBAVE == 1;
+  int _korrTangEDNBAVE = STATIC_korrTangEDNBAVE;
   bool _Build_niouBodyWireINP_ProblemXXX = false;  // Corrects what is only to be analysed.
   bool _Reject_TWI_Transitions = true;             // What twists is not cut by other twists.
   ZEOListPtrZEOEdge _ENG_EdgeListINP;

@@ -77,6 +77,7 @@ HRESULT SKXEngine::ENG_CheckSettings() const {
   const bool isGood =
       SKX_HOLDS(CompDirextType_UNK <= _ENG_CompDirextType && _ENG_CompDirextType <= CompDirextType_LINEPLUSEDGINC2) &&
       SKX_HOLDS(NormalType_UNK <= _NormalType && _NormalType <= NormalType_NVAV) &&
+      SKX_HOLDS(0 <= _korrTangEDNBAVE && _korrTangEDNBAVE <= 1) &&
       SKX_HOLDS(FoldEdgesType_NONE <= _ENG_FoldEdgesType && _ENG_FoldEdgesType <= FoldEdgesType_KORRECT) &&
       SKX_HOLDS(OffsetDispersionType_NONE <= _ENG_OffsetDispersionType &&
                 _ENG_OffsetDispersionType <= OffsetDispersionType_KORRECT);

@@ -25,6 +25,7 @@ unsigned char SKXEngine::MakeSides(int vertex) {
 }
 
 unsigned char SKXEngine::AverageSides(VertexInf& vertex) const {
+  if (!SKX_HOLDS(_NormalType != NormalType_UNK)) return 0;
   ZEOListValZEOMathDirection normals, perpendiculars;
   for (const Side& side : vertex.sides) normals.Append(side.normal);
   if (!SKX_HOLDS(_ToolKit.ComputeAverageOfNormals(normals, vertex._NormalAve) >= 0)) return 0;

@@ -57,8 +57,8 @@ bool SKXEngine::Eval_ProblemEdges(ProblemPnts& points) const {
   return isAny;
 }
 
-// All points that the copy brings to the inner side, and of the others that with the largest angle to the tangent plane
-// and that with the largest lack of length.
+// All points that the copy brings to the inner side, that with the largest angle to the tangent plane, and that with
+// the largest lack of length.
 ZEORawCollint SKXEngine::FindDispersion(const EdgeInf& edge) const {
   ZEORawCollint found;
   if (!edge._OffsetEdgeCell) return found;
@@ -80,16 +80,14 @@ ZEORawCollint SKXEngine::FindDispersion(const EdgeInf& edge) const {
     }
     const ZEOMathVector perpendicular = edge._orieEI * edge.faceOrientation * (tangent ^ normal);
     const double angle = std::fabs(ZEOPI / 2 - normal.GetAngleTo(move)), lack = _ENG_ExtrapolLength - move.Norm();
-    if (perpendicular * move <= 0) {
-      found.Append(rank);
-      continue;
-    }
+    if (perpendicular * move <= 0) found.Append(rank);
     if (angle > largestAngle) largestAngle = angle, offPlane = rank;
     if (lack > largestLack) largestLack = lack, tooNear = rank;
   }
   for (const int rank : {offPlane, tooNear}) {
     if (rank > 0) found.Append(rank);
   }
+  found.RemoveDuplicates();
   return found;
 }
 
