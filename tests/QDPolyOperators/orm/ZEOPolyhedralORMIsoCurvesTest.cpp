@@ -144,6 +144,19 @@ TEST_F(IsoCurves, CloseAroundHills) {
   }));
 }
 
+TEST_F(IsoCurves, SheetsThatCrossDivideEachOther) {
+  const ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));
+  const double xyz[] = {0, 0, 0, 4, 0, 0, 4, 4, 0, 0, 4, 0, 0, 1, -1, 4, 1, -1, 4, 1, 1, 0, 1, 1};
+  const float densities[] = {0, 1, 1, 0, 0, 1, 1, 0};
+  const int ids[] = {1, 2}, nodes[] = {1, 2, 3, 4, 5, 6, 7, 8};
+  model->AddNodes(8, 1, xyz, densities);
+  model->AddElements(2, 5, ids, nodes, nullptr);
+  const ZEOBody* body = Run(Create(model, {0.25}));
+  ASSERT_TRUE(body);
+  EXPECT_EQ(body->GetCells(2).Size(), 8);
+  EXPECT_NEAR(GetTriangles(*body).GetArea(), 16 + 8, 1e-5);
+}
+
 // A fan of triangles in the top of a cylinder of radius 5, whose rim is round.
 TEST_F(IsoCurves, EndOnTheOriginBody) {
   ZEOBody* cylinder =

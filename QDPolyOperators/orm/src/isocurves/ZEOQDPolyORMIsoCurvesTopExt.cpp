@@ -452,12 +452,10 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::UpdateMapsAfterOverlayHealing(const ZEOQDPo
   }
   const auto update = [&](const ZEOPolyCell* cell) {
     const ZEOQDPolyORMHealingObserver::Sources* sources = origins.GetSources(cell);
-    ZEOListPtrZEOGeometry list;
     for (const auto& source : sources ? *sources : ZEOQDPolyORMHealingObserver::Sources()) {
       const auto found = formerOrigins.find(source.cell);
-      if (found != formerOrigins.end()) list.Append(found->second);
+      if (found != formerOrigins.end()) _OriginsOf[cell].Append(found->second);  // Nothing, where bars have no tag.
     }
-    if (list.Size() > 0) _OriginsOf[cell] = list;
   };
   for (int i = 1; i <= _PolyBody->GetNbEdges(); ++i) update(_PolyBody->GetEdge(i));
   for (int i = 1; i <= _PolyBody->GetNbVertices(); ++i) update(_PolyBody->GetVertex(i));
