@@ -453,8 +453,11 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::AddWireEdge(ZEOEdge* edge, const std::vecto
     _AreaOfBorderEdge[edge] = above.area;
     if (journal) journal->ReportCreation(origins, edge);
   }
+  // Curves may end here. A vertex on the border of the model has its origins already.
   for (const ZEOVertex* vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-    _OriginsOf.try_emplace(vertex, origins);
+    if (vertex->IsOnBorder(*_FullAreas)) continue;
+    ZEOListPtrZEOGeometry& ofVertex = _OriginsOf[vertex];
+    for (ZEOGeometry* face : origins) ofVertex.AppendOnce(face);
   }
   return S_OK;
 }
