@@ -120,9 +120,10 @@ struct BlockOrigin {
     }
     return nullptr;
   }
+  // The upper one comes first.
   ZEOListPtrZEOFace GetFrontFaces(int half) const {
     const double x = half == 0 ? 2 : 7;
-    return {FindFace({x, 0, 4}), FindFace({x, 0, 9})};
+    return {FindFace({x, 0, 9}), FindFace({x, 0, 4})};
   }
 
   ZEOBody* body = nullptr;

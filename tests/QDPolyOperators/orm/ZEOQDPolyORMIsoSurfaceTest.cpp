@@ -195,7 +195,7 @@ TEST_F(Partition, TellsTypesAndOrigins) {
         EXPECT_EQ(oper->GetVolumeFiliation(static_cast<ZEOVolume*>(images[k]), type, origins), S_OK);
         EXPECT_EQ(type, types[k]);
         EXPECT_THAT(std::vector<ZEOCell*>(origins.begin(), origins.end()),
-                    testing::UnorderedElementsAre(origin.low[half], origin.high[half]));
+                    testing::ElementsAre(origin.high[half], origin.low[half]));
       }
     }
   });

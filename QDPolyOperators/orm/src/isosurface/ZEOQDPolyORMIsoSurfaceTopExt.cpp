@@ -198,22 +198,21 @@ void ZEOQDPolyORMIsoSurfaceTopExt::GroupOriginVolumes() {
     for (const ZEOCell* face : volumes[k]->GetCells(2)) volumeOfFace.Set(face, k);
   }
   ZEODisjointSets groups(volumes.Size() + 1);
+  ZEORawCollint order;  // Volumes at merged faces come first, in the order of these faces.
   for (const ZEOListPtrZEOFace& faces : _Common.mergedFaces) {
-    int first = 0;
-    bool joins = false;
+    ZEORawCollint around;
     for (const ZEOFace* face : faces) {
-      const int volume = volumeOfFace.Get(face);
-      if (first == 0) first = volume;
-      if (volume == 0 || volume == first) continue;
-      groups.Join(first, volume);
-      joins = true;
+      if (const int volume = volumeOfFace.Get(face)) around.AppendOnce(volume);
     }
-    if (joins && IsDebugging()) {
-      Trace() << "WARNING : need to merge volumes around merged faces\n";
-    }
+    if (around.Size() < 2) continue;
+    TraceDetail("WARNING : need to merge volumes around merged faces");
+    for (const int volume : around) groups.Join(around[1], volume);
+    order.Append(around);
   }
+  for (int k = 1; k <= volumes.Size(); ++k) order.Append(k);
+  order.RemoveDuplicates();
   ZEOMapOfIntToInt numberOf;
-  for (int k = 1; k <= volumes.Size(); ++k) {
+  for (const int k : order) {
     if (numberOf.Insert(groups.Find(k), static_cast<int>(_VolumeGroups.size()) + 1) == S_OK) {
       _VolumeGroups.emplace_back();
     }
