@@ -77,8 +77,9 @@ void ZEOQDPolyORMOptions::DescribeBlock(ZEOQDPolyRecord& record, ZEORef<ZEOKVXOr
 HRESULT ZEOQDPolyORMOptions::TakeInputs(const ZEOQDPolyTopLoader& loader, ZEOListPtrZEOIKVXObject& left) {
   const ZEOListPtrZEOIKVXObject& further = loader.GetFurtherInputs();
   int position = _version >= 4 ? 1 : 0;  // Behind the anchor point.
-  if (_nbBodies < 0 || _nbBodies > loader.GetReadInputs().Size() || position > further.Size()) return E_FAIL;
-  for (int k = 1; k <= _nbBodies; ++k) originBodies.Append(loader.GetReadInput<ZEOBody>(k));
+  if (_nbBodies < 0 || _nbBodies > 1 || position > further.Size()) return E_FAIL;
+  if (_nbBodies == 1) originBodies.Append(loader.GetReadInput<ZEOBody>(1));
+  if (originBodies.Locate(nullptr)) return E_FAIL;
   const auto take = [&]<class T>(int count, ZEOColl<T*>& objects) {
     if (count < 0 || count > further.Size() - position) return false;
     for (; count > 0; --count) objects.Append(ZEOKVXCast<T>(further[++position]));
