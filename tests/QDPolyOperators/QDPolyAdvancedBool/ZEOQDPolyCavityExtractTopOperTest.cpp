@@ -60,6 +60,17 @@ class CavityExtract : public OperatorTest {
     return ZEOCreatePolyCavityExtractTopOper(factory.Get(), NewTopData(), bodies);
   }
 
+  // The result has each face of the inputs, or the journal tells what became of it.
+  void ExpectImagesIn(const ZEOBody& result, const ZEOListPtrZEOBody& inputs) const {
+    for (const ZEOBody* body : inputs) {
+      for (const ZEOCell* face : body->GetCells(2)) {
+        ZEOListPtrZEOGeometry images;
+        journal->FindLasts(face, images, 0);
+        for (ZEOGeometry* image : images) EXPECT_TRUE(result.IsHolding(*static_cast<ZEOCell*>(image)));
+      }
+    }
+  }
+
   double GetVolumeOf(ZEOCell* volume) {
     ZEOBody* alone = kit.CreateBodyFromListOfCells({volume});
     const double size = std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper>(
@@ -133,13 +144,7 @@ TEST_F(CavityExtract, RoomBetweenParts) {
       return count;
     }());
     // The journal leads from the inputs into the result and back.
-    for (ZEOBody* body : test.bodies) {
-      for (const ZEOCell* face : body->GetCells(2)) {
-        ZEOListPtrZEOGeometry images;
-        journal->FindLasts(face, images, 0);
-        for (ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(*static_cast<ZEOCell*>(image)));
-      }
-    }
+    ExpectImagesIn(*result, test.bodies);
     for (const ZEOCell* face : result->GetCells(2)) {
       ZEOListPtrZEOGeometry sources;
       journal->FindFirsts(face, sources, 0);
@@ -181,6 +186,7 @@ TEST_F(CavityExtract, ContainerVolumesStandBesideCavitiesOrAlone) {
     ASSERT_TRUE(result);
     const std::vector<double> expected = alone ? std::vector<double>{8, 144} : std::vector<double>{8, 144, 992};
     EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), expected));
+    ExpectImagesIn(*result, bodies);
   }
 }
 
@@ -486,13 +492,7 @@ TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
         ZEOListPtrZEOBody inputs = test.bodies;
         inputs.Append(test.flow.partition);
         if (test.flow.box) inputs.Append(test.flow.box);
-        for (const ZEOBody* body : inputs) {
-          for (const ZEOCell* face : body->GetCells(2)) {
-            ZEOListPtrZEOGeometry last;
-            journal->FindLasts(face, last);
-            for (ZEOGeometry* image : last) EXPECT_TRUE(result->IsHolding(*static_cast<ZEOCell*>(image)));
-          }
-        }
+        ExpectImagesIn(*result, inputs);
         inputs.Append(test.flow.sides);
         for (const int dimension : {2, 3}) {
           for (const ZEOCell* cell : result->GetCells(dimension)) {

@@ -56,9 +56,13 @@ HRESULT Engine::Compute(ZEOKVXJournalList* journal, ZEOBody*& result) {
 // The flow bodies
 
 void Engine::PrepareFlowBodies(ZEOKVXJournalList* journal) {
+  const auto leaveOut = [&](const ZEOBody& body) {
+    if (journal) journal->ReportDeletion(ZEOListPtrZEOGeometry(body.GetCells(2)));
+  };
   if (_FlowBox) {
     ZEOBody* box = PrepareFlowBody(*_FlowBox, "CX_FlowBoxBody", "PH_FlowBoxBody", journal);
     if (box) _WorkingFlowBox = CloseFlowBox(*box, journal);
+    if (box && !_WorkingFlowBox) leaveOut(*box);
   }
   for (ZEOBody* body : _FlowPartition) {
     if (!body) continue;
@@ -66,8 +70,8 @@ void Engine::PrepareFlowBodies(ZEOKVXJournalList* journal) {
     if (!working) continue;
     if (_WorkingFlowBox || !_ExteriorWrap) {
       _WorkingFlowPartition.Append(working);
-    } else if (journal) {
-      journal->ReportDeletion(ZEOListPtrZEOGeometry(working->GetCells(2)));
+    } else {
+      leaveOut(*working);
     }
   }
   for (int rank = 1; rank <= _FlowSides.Size(); ++rank) {
@@ -195,10 +199,14 @@ ZEOBody* Engine::TakeFlow(const Overlay& overlay, const ZEOListPtrZEOBody& opera
 
   const ZEORef cells(flow->CreateCellTable());
   if (journal) {
+    ZEOListPtrZEOCell ofInputs(_LidFaces);
+    if (_VolumeJournalMode) ofInputs.Append(_SolidMatter);
+    if (_WorkingFlowBox) ofInputs.Append(_WorkingFlowBox->GetCells(2));
+    for (const ZEOBody* body : _WorkingFlowPartition) ofInputs.Append(body->GetCells(2));
     _LidFaces.Append(_BoxFaces);
     _LidFaces.Append(_DividingFaces);
     if (_VolumeJournalMode) ReportCavityCreations(flow->GetCells(3), *journal);
-    ReportLostCells(*cells, *journal);
+    ReportLostCells(*cells, ofInputs, *journal);
     journal->Tass();
   }
   RemoveDeletedFacesFromOutputLists(*cells);
@@ -392,10 +400,13 @@ void Engine::ForgetLostContainerVolumes(const ZEOBody& flow) {
 void Engine::ReportOverlay(const Overlay& overlay, const ZEOListPtrZEOBody& operands,
                            ZEOKVXJournalList& journal) const {
   ZEOListPtrZEOGeometry firsts, lasts;
+  ZEOSetOfPtr ofContainers;
+  for (const ZEOCell* volume : _SolidMatter) ofContainers.Insert(volume);
   for (const ZEOBody* body : operands) {
     if (!_VolumeJournalMode) break;
     for (ZEOCell* volume : body->GetCells(3)) {
-      if (journal.FindFirsts(volume, firsts) != S_OK) journal.ReportCreation({}, volume);
+      if (journal.FindFirsts(volume, firsts) == S_OK) continue;
+      ofContainers.Contains(volume) ? journal.ReportKeeping(volume) : journal.ReportCreation({}, volume);
     }
   }
   ZEOSetOfPtr sides;
@@ -414,17 +425,24 @@ void Engine::ReportOverlay(const Overlay& overlay, const ZEOListPtrZEOBody& oper
   }
 }
 
-// What the journal leads to and the result doesn't hold.
-void Engine::ReportLostCells(const ZEOCellHashTable& result, ZEOKVXJournalList& journal) const {
+// What the journal leads to, or leaves alone, and the result doesn't hold.
+void Engine::ReportLostCells(const ZEOCellHashTable& result, const ZEOListPtrZEOCell& ofInputs,
+                             ZEOKVXJournalList& journal) const {
   ZEOListPtrZEOGeometry lost, named, ends;
+  const auto addLost = [&](ZEOGeometry* object) {
+    const auto* cell = ZEOKVXCast<ZEOCell>(object);
+    if (!cell || result.Locate(cell) || journal.IsDeleted(cell)) return;
+    // Volumes are created from faces, which live on.
+    journal.FindLasts(cell, ends, 0);
+    const bool isReplaced = std::ranges::any_of(ends, [&](const ZEOGeometry* end) {
+      return end != object && static_cast<const ZEOCell*>(end)->GetDimension() == cell->GetDimension();
+    });
+    if (!isReplaced) lost.Append(object);
+  };
+  for (ZEOCell* cell : ofInputs) addLost(cell);
   for (const ZEOKVXJournal* item = journal.Next(nullptr); item; item = journal.Next(item)) {
     item->GetLastObjs(named);
-    for (ZEOGeometry* object : named) {
-      const auto* cell = ZEOKVXCast<ZEOCell>(object);
-      if (!cell || result.Locate(cell)) continue;
-      journal.FindLasts(cell, ends, 0);
-      if (ends.Locate(object)) lost.Append(object);
-    }
+    for (ZEOGeometry* object : named) addLost(object);
   }
   lost.RemoveDuplicates();
   if (lost.Size() > 0) journal.ReportDeletion(lost);

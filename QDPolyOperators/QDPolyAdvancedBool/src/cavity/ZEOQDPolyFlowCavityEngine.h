@@ -64,7 +64,8 @@ class ZEOQDPolyFlowCavityEngine : public ZEOQDPolyPartitionCavityEngine {
   void ForgetLostContainerVolumes(const ZEOBody& flow);
 
   void ReportOverlay(const Overlay& overlay, const ZEOListPtrZEOBody& operands, ZEOKVXJournalList& journal) const;
-  void ReportLostCells(const ZEOCellHashTable& result, ZEOKVXJournalList& journal) const;
+  void ReportLostCells(const ZEOCellHashTable& result, const ZEOListPtrZEOCell& ofInputs,
+                       ZEOKVXJournalList& journal) const;
 
   ZEOListPtrZEOBody _FlowPartition;
   ZEOListPtrZEOBody _FlowSides;

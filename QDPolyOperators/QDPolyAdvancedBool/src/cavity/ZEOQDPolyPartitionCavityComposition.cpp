@@ -229,15 +229,19 @@ void ZEOQDPolyPartitionCavityEngine::ReportCavityCreations(const ZEOListPtrZEOCe
   }
 }
 
-// What the journal names of the partition and the result doesn't hold.
+// What comes from the operands and is not in the result, and what else the journal names of the partition.
 void ZEOQDPolyPartitionCavityEngine::ReportDeletions(const ZEOCellHashTable& result, ZEOKVXJournalList& journal) const {
   ZEOListPtrZEOGeometry deleted, named;
+  const auto addLost = [&](ZEOCell* cell) {
+    if (cell && !result.Locate(cell) && GetInputBody().IsHolding(*cell)) deleted.Append(cell);
+  };
+  for (ZEOFace* face : _LidFaces) addLost(face);
+  for (ZEOCell* volume : _SolidMatter) {
+    if (_VolumeJournalMode) addLost(volume);
+  }
   for (const ZEOKVXJournal* item = journal.Next(nullptr); item; item = journal.Next(item)) {
     item->GetLastObjs(named);
-    for (ZEOGeometry* object : named) {
-      auto* cell = ZEOKVXCast<ZEOCell>(object);
-      if (cell && !result.Locate(cell) && GetInputBody().IsHolding(*cell)) deleted.Append(cell);
-    }
+    for (ZEOGeometry* object : named) addLost(ZEOKVXCast<ZEOCell>(object));
   }
   deleted.RemoveDuplicates();
   if (deleted.Size() > 0) journal.ReportDeletion(deleted);
