@@ -94,9 +94,7 @@ unsigned char SKXEngine::IsTwisted(int edge) const {
   ZEOMathPlane ways[2], levels[2];
   for (const int k : {0, 1}) {
     const VertexInf& end = *ends[k];
-    const bool isOpen = end.sides.size() == 1;
-    const ZEOMathVector normal = isOpen ? end.sides[0].normal : end._NormalAve;
-    const ZEOMathVector direction = isOpen ? end.sides[0].perpendicular : end._DirextFIELD;
+    const ZEOMathVector normal = end._NormalAve, direction = end._DirextFIELD;
     if (ways[k].Set(end._PntVI, normal, direction) < 0) return 0;
     levels[k] = ZEOMathPlane(end._PntVI, direction, normal ^ direction);
   }
