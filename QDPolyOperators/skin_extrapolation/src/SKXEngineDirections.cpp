@@ -13,7 +13,8 @@
 
 namespace {
 
-// Lines may lead along the border, as the rest of a round one does, or back into the skin: these tell no way.
+// The rest of a round border, and lines in which faces meet that others keep apart, may lead along the border or back
+// into the skin: these tell no way.
 constexpr double LeastAngleToBorder = 35;
 
 }  // namespace
@@ -118,6 +119,7 @@ bool SKXEngine::LeadsOut(const VertexInf& vertex, const ZEOMathDirection& line, 
 }
 
 HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead) {
+  const double least = nbFaces == 1 ? LeastAngleToBorder : _CompDirextAngleMinDeg;
   ZEOListPtrZEOCell edges;
   vertex._vtx->GetBoundedCells(*_ShellBody, edges, 1);
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
@@ -132,7 +134,7 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead) {
     if (evaluation.EvalTangentOnEdge(edge, *vertex._vtx, tangent) < 0) return E_FAIL;
     if (edge.GetEndVertex() == vertex._vtx) tangent.Reverse();
     if (!isAhead && tangent * vertex._PerpendsAVE < 0) tangent.Reverse();
-    if (LeadsOut(vertex, tangent, LeastAngleToBorder)) tangents.Append(tangent);
+    if (LeadsOut(vertex, tangent, least)) tangents.Append(tangent);
   }
   if (tangents.Size() == 0) return S_FALSE;
   // A border goes on in one way only.

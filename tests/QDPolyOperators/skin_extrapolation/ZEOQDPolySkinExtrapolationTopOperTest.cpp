@@ -184,6 +184,16 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
   const std::vector<ZEOMathPoint> points = GetTriangles(*result).points;
   EXPECT_TRUE(std::ranges::any_of(points, [](const ZEOMathPoint& p) { return p.DistanceTo({0, -3, 0}) < 1e-9; }));
 
+  // Those that spread lead on aslant, also at the ends.
+  std::vector<ZEOMathPoint> side;
+  for (int x = 3; x <= 20; ++x) side.emplace_back(x, 6, 0);
+  skin = MakeSkin(MakeFan(side, false));
+  EXPECT_GT(Extend(*skin, GetBorder(*skin, [](const ZEOMathPoint& p) { return p.GetY() == 6; }), 3), 0);
+  for (const ZEOMathPoint& point : GetTriangles(*result).points) {
+    const double height = point.GetY();
+    EXPECT_NEAR(height, height == 6 ? 6 : 6 + 3 * height / getVector(point).Norm(), 1e-9);
+  }
+
   // In the corners of a hole they lead along its border and back into the skin.
   Triangles frame = MakeSquare(12, 3);
   frame.corners.erase(frame.corners.begin() + 8, frame.corners.begin() + 10);
