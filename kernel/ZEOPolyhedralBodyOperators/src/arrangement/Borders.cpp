@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <tuple>
 
 #include "BoxTree.h"
 #include "UnionFind.h"
@@ -9,6 +11,8 @@
 namespace Arrangement {
 
 namespace {
+
+constexpr int Many = 100;  // borders in one place
 
 bool Has(const std::vector<int>& groups, int group) { return std::binary_search(groups.begin(), groups.end(), group); }
 bool HaveCommon(const std::vector<int>& one, const std::vector<int>& two) {
@@ -37,6 +41,17 @@ void ForEachSurface(std::vector<T> list, const GetSurface& getSurface, Visit&& v
     while (last != list.end() && getSurface(*last) == getSurface(*first)) ++last;
     visit(std::span<const T>(first, last));
   }
+}
+
+// Where thousands of lines meet, some of all their directions.
+void KeepFew(std::vector<ZEOMathVector>& ways) {
+  if (ways.size() <= Many) return;
+  const auto getKey = [](const ZEOMathVector& way) {
+    const auto round = [](double part) { return std::lround(8 * part); };
+    return std::tuple(round(way.GetX()), round(way.GetY()), round(way.GetZ()));
+  };
+  std::ranges::stable_sort(ways, {}, getKey);
+  ways.erase(std::ranges::unique(ways, {}, getKey).begin(), ways.end());
 }
 
 }  // namespace
@@ -138,20 +153,44 @@ bool Borders::Merge(int kept, int merged) {
   return true;
 }
 
-// Thousands may lie in one place: each goes to the first one there that it can go to.
-void Borders::MergeCornersInPlace() {
-  const auto getPlace = [this](int i) {
-    const ZEOMathPoint& place = _vertex[i].place;
-    return std::tuple(_vertex[i].surface, place.GetX(), place.GetY(), place.GetZ());
-  };
-  std::vector<int> corners;
-  for (int i = 0; i < static_cast<int>(_vertex.size()); ++i)
-    if (_vertex[i].IsCorner()) corners.push_back(i);
-  std::ranges::stable_sort(corners, {}, getPlace);
-  std::vector<int> kept;  // in the place of the last one
-  for (const int corner : corners) {
-    if (!kept.empty() && getPlace(kept[0]) != getPlace(corner)) kept.clear();
-    if (std::ranges::none_of(kept, [&](int first) { return Merge(first, corner); })) kept.push_back(corner);
+// Of vertices of one surface.
+bool Borders::MayMerge(int i, int j, Merging which) const {
+  const Vertex &one = _vertex[i], &two = _vertex[j];
+  if ((one.place - two.place).SquareNorm() > _tolerance * _tolerance || HaveCommon(one.groups, two.groups))
+    return false;
+  if (which == Merging::Corners) return true;
+  return !(one.IsCorner() && two.IsCorner()) && DoRunAlong(one, two) && AreBeside(one, two);
+}
+
+// Where thousands lie in one place, but for rounding, their pairs are too many. So each goes to the first one there
+// that it can go to, and is left out from then on.
+void Borders::MergeCrowds(Merging which) {
+  using Entry = std::pair<std::uint64_t, int>;  // hashed cell and vertex
+  auto entries = Arrangement::Collect<Entry>(_vertex.size(), LongBlock, [&](int i, std::vector<Entry>& list) {
+    const Vertex& vertex = _vertex[i];
+    if (vertex.isInCrowd || (which == Merging::Corners && !vertex.IsCorner())) return;
+    // So small that no two vertices of a line lie in one cell.
+    const double size = std::exp2(std::floor(std::log2(std::min(0.5 * _tolerance, 0.25 * vertex.shortestBar))));
+    std::uint64_t hash = Mix(vertex.surface);
+    for (int axis = 0; axis < 3; ++axis)
+      hash = Mix(hash + std::bit_cast<std::uint64_t>(std::floor(vertex.place.GetCoord(axis) / size) + 0.0));
+    list.emplace_back(hash, i);
+  });
+  SortByKey(entries, [](const Entry& entry) { return entry.first; });
+  const RawVector<int> run =
+      FindRuns(entries, [](const Entry& one, const Entry& two) { return one.first == two.first; });
+  for (std::size_t k = 1; k < run.size(); ++k) {
+    if (run[k] - run[k - 1] <= Many) continue;
+    std::vector<int> kept;
+    std::map<int, std::size_t> firstFree;  // by group: those before lie on its border
+    for (int i = run[k - 1]; i < run[k]; ++i) {
+      const int vertex = entries[i].second, group = _vertex[vertex].groups.front();
+      std::size_t& first = firstFree[group];
+      while (first < kept.size() && Has(_vertex[kept[first]].groups, group)) ++first;
+      const auto isTaken = [&](int other) { return MayMerge(vertex, other, which) && Merge(other, vertex); };
+      _vertex[vertex].isInCrowd = std::any_of(kept.begin() + first, kept.end(), isTaken);
+      if (!_vertex[vertex].isInCrowd) kept.push_back(vertex);
+    }
   }
 }
 
@@ -161,34 +200,29 @@ void Borders::AddPairs(std::span<const int> vertices, Merging which, std::vector
   BoxTree tree;
   tree.Build(vertices.size(), [&](int i) {
     const Vertex& vertex = _vertex[vertices[i]];
-    BoxTree::Item item{{}, vertex.groups.size() == 1 ? vertex.groups[0] : BoxTree::Everyone};
-    if (which == Merging::Others && vertex.IsCorner()) item.group = corners;
+    BoxTree::Item item{{}, which == Merging::Others && vertex.IsCorner() ? corners : vertex.groups.front()};
     AddPoint(item.box, vertex.place, 0.5 * _tolerance);
     return item;
   });
   const auto found = tree.Collect<Pair>([&](int i, int j, std::vector<Pair>& list) {
-    const Vertex &one = _vertex[vertices[i]], &two = _vertex[vertices[j]];
-    const double distance = (one.place - two.place).SquareNorm();
-    if (distance > _tolerance * _tolerance || HaveCommon(one.groups, two.groups)) return;
-    if (which == Merging::Corners || (DoRunAlong(one, two) && AreBeside(one, two)))
-      list.push_back({distance, vertices[i], vertices[j]});
+    const int one = vertices[i], two = vertices[j];
+    if (MayMerge(one, two, which)) list.push_back({(_vertex[one].place - _vertex[two].place).SquareNorm(), one, two});
   });
   pairs.insert(pairs.end(), found.begin(), found.end());
 }
 
 // The nearest ones first.
 void Borders::MergeVertices(Merging which) {
-  const bool ofCorners = which == Merging::Corners;
-  if (ofCorners) MergeCornersInPlace();
+  MergeCrowds(which);
   std::vector<int> open;
   for (int i = 0; i < static_cast<int>(_vertex.size()); ++i)
-    if (!ofCorners || (_vertex[i].IsCorner() && _vertex[i].mergedInto == i)) open.push_back(i);
-  const double square = _tolerance * _tolerance;
+    if (!_vertex[i].isInCrowd && (which == Merging::Others || _vertex[i].IsCorner())) open.push_back(i);
   std::vector<Pair> pairs;
   ForEachSurface(
       std::move(open), [this](int i) { return _vertex[i].surface; },
       [&](std::span<const int> vertices) { AddPairs(vertices, which, pairs); });
   std::sort(pairs.begin(), pairs.end());
+  const double square = _tolerance * _tolerance;
   for (const Pair& pair : pairs) {
     const auto [low, high] = std::minmax({Find(pair.one), Find(pair.two)});
     if (low != high && (_vertex[low].place - _vertex[high].place).SquareNorm() <= 4 * square) Merge(low, high);
@@ -269,25 +303,38 @@ Borders::Foot Borders::GetFoot(int vertex, const Stretch& piece, const ZEOMathVe
 
 // Of pieces of one surface.
 void Borders::AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) const {
+  const auto addEnd = [&](Box& box, int vertex) { AddPoint(box, _vertex[vertex].place, 0.5 * _tolerance); };
   BoxTree tree;
   tree.Build(pieces.size(), [&](int i) {
-    BoxTree::Item item{{}, GetGroup(pieces[i])};
-    for (int k = 0; k < 2; ++k) AddPoint(item.box, _vertex[GetEnd(pieces[i], k)].place, 0.5 * _tolerance);
+    BoxTree::Item item;
+    for (int k = 0; k < 2; ++k) addEnd(item.box, GetEnd(pieces[i], k));
     return item;
   });
-  const auto found = tree.Collect<Foot>([&](int i, int j, std::vector<Foot>& list) {
-    const ZEOMathVector &way = _line[pieces[i].line].way, &other = _line[pieces[j].line].way;
-    if (!AreParallel(way, other)) return;
-    // The same for both, so that the vertices of both get one order.
-    const ZEOMathVector direction = way * other < 0 ? way - other : way + other;
-    for (const auto& [from, to] : {std::pair(i, j), std::pair(j, i)})
-      for (int k = 0; k < 2; ++k) {
-        const int end = GetEnd(pieces[from], k);
-        const bool isCommon = end == GetEnd(pieces[to], 0) || end == GetEnd(pieces[to], 1);
-        if (isCommon || Has(_vertex[end].groups, GetGroup(pieces[to]))) continue;
-        const Foot foot = GetFoot(end, pieces[to], direction);
+  std::vector<std::pair<int, int>> ends;  // vertex and piece
+  for (int i = 0; i < static_cast<int>(pieces.size()); ++i)
+    for (int k = 0; k < 2; ++k) ends.emplace_back(GetEnd(pieces[i], k), i);
+  SortPairs(ends);
+  const auto run = FindRuns(ends, [](const auto& one, const auto& two) { return one.first == two.first; });
+  const auto found = Arrangement::Collect<Foot>(run.size() - 1, ShortBlock, [&](int k, std::vector<Foot>& list) {
+    const int vertex = ends[run[k]].first;
+    std::vector<ZEOMathVector> ways;
+    for (int i = run[k]; i < run[k + 1]; ++i) ways.push_back(_line[pieces[ends[i].second].line].way);
+    KeepFew(ways);
+    Box box;
+    addEnd(box, vertex);
+    tree.Find(box, [&](int i) {
+      const Stretch& piece = pieces[i];
+      if (vertex == GetEnd(piece, 0) || vertex == GetEnd(piece, 1)) return false;
+      if (Has(_vertex[vertex].groups, GetGroup(piece))) return false;
+      const ZEOMathVector& other = _line[piece.line].way;
+      for (const ZEOMathVector& way : ways) {
+        if (!AreParallel(way, other)) continue;
+        // The same for both lines, so that the vertices of both get one order.
+        const Foot foot = GetFoot(vertex, piece, way * other < 0 ? way - other : way + other);
         if (foot.share > 0 && foot.share < 1 && foot.square <= _tolerance * _tolerance) list.push_back(foot);
       }
+      return false;
+    });
   });
   feet.insert(feet.end(), found.begin(), found.end());
 }
@@ -377,7 +424,9 @@ bool Borders::CloseGaps() {
   std::vector<Foot> all, feet;
   std::vector<int> detour;
   for (int i = 0; i < static_cast<int>(pieces.size()); ++i) {
-    const int start = GetEnd(pieces[i], 0), end = GetEnd(pieces[i], 1);
+    int start = GetEnd(pieces[i], 0), end = GetEnd(pieces[i], 1);
+    const bool isReversed = getPiecesAt(start).size() > Many;
+    if (isReversed) std::swap(start, end);
     for (const auto& [unused, first] : getPiecesAt(start)) {
       feet.clear();
       detour.assign(1, i);
@@ -398,7 +447,10 @@ bool Borders::CloseGaps() {
           if (other != last && GetGroup(pieces[other]) == GetGroup(pieces[last])) next = other;
       }
       if (vertex != end || isClosed[i]) continue;
-      for (Foot& foot : feet) foot.share /= std::max(length, 1e-300);  // in the order of the detour
+      for (Foot& foot : feet) {  // in the order of the detour
+        foot.share /= std::max(length, 1e-300);
+        if (isReversed) foot.share = 1 - foot.share;
+      }
       for (int piece : detour) isClosed[piece] = 1;
       all.insert(all.end(), feet.begin(), feet.end());
     }

@@ -34,6 +34,7 @@ class Borders {
     int nbBars = 0;              // of its own
     bool isShared = false;       // took part in something
     bool isMoved = false;
+    bool isInCrowd = false;  // merged where thousands lie
 
     bool IsCorner() const { return nbBars != 2 || bend.Norm() > 0.5; }
   };
@@ -69,7 +70,8 @@ class Borders {
   };
   void AddPairs(std::span<const int> vertices, Merging which, std::vector<Pair>& pairs) const;
   void MergeVertices(Merging which);
-  void MergeCornersInPlace();
+  bool MayMerge(int i, int j, Merging which) const;
+  void MergeCrowds(Merging which);
   // False when both lie on the border of one group.
   bool Merge(int kept, int merged);
   void FollowCorners();
