@@ -157,6 +157,20 @@ TEST_F(IsoCurves, SheetsThatCrossDivideEachOther) {
   EXPECT_NEAR(GetTriangles(*body).GetArea(), 16 + 8, 1e-5);
 }
 
+// A side of the upper triangle has a node in its middle for the lower ones alone. A triangle without area joins them.
+TEST_F(IsoCurves, PassFlatElements) {
+  const ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));
+  const double xyz[] = {0, 0, 0, 4, 0, 0, 2, 3, 0, 2, 0, 0, 2, -3, 0};
+  const float densities[] = {0, 1, 0.5f, 0.5f, 0.5f};
+  const int ids[] = {1, 2, 3, 4}, nodes[] = {1, 2, 3, 1, 5, 4, 4, 5, 2, 1, 4, 2};
+  model->AddNodes(5, 1, xyz, densities);
+  model->AddElements(4, 6, ids, nodes, nullptr);
+  const ZEOBody* body = Run(Create(model, {0.25}));
+  ASSERT_TRUE(body);
+  EXPECT_EQ(body->GetCells(2).Size(), 2);
+  EXPECT_NEAR(GetTriangles(*body).GetArea(), 12, 1e-5);
+}
+
 // A fan of triangles in the top of a cylinder of radius 5, whose rim is round.
 TEST_F(IsoCurves, EndOnTheOriginBody) {
   ZEOBody* cylinder =

@@ -200,16 +200,8 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOLis
     }
     _Mesh->SetTagsToOptimize(tags);
   }
-  const auto isSound = [this] {
-    for (const ZEOQDPolyORMElement* element : _Mesh->GetElements()) {
-      if (element->GetMeasure() > 0.0) continue;
-      Trace() << "ERROR : an element has no extent. Element : " << element->GetId() << "\n";
-      return false;
-    }
-    return true;
-  };
   if ((!IsOriginContextSet() || _Mesh->SetOriginContext(_Common.originBodies, frozen) == S_OK) &&
-      _Mesh->InitializeFromOrmModel(*_Model, _Common.ignoresInvalidTags, _Common.convergesToOrigin) >= 0 && isSound()) {
+      _Mesh->InitializeFromOrmModel(*_Model, _Common.ignoresInvalidTags, _Common.convergesToOrigin) >= 0) {
     return S_OK;
   }
   Trace() << "FAILED to build a PolyOrmMesh in an ORMOperator.\n";

@@ -451,10 +451,11 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::UpdateMapsAfterOverlayHealing(const ZEOQDPo
     _KeyOfPolyFace.Set(face, key);
   }
   const auto update = [&](const ZEOPolyCell* cell) {
+    ZEOListPtrZEOGeometry& list = _OriginsOf[cell];  // Stays empty where nothing is linked to the origin body.
     const ZEOQDPolyORMHealingObserver::Sources* sources = origins.GetSources(cell);
     for (const auto& source : sources ? *sources : ZEOQDPolyORMHealingObserver::Sources()) {
       const auto found = formerOrigins.find(source.cell);
-      if (found != formerOrigins.end()) _OriginsOf[cell].Append(found->second);  // Nothing, where bars have no tag.
+      if (found != formerOrigins.end()) list.Append(found->second);
     }
   };
   for (int i = 1; i <= _PolyBody->GetNbEdges(); ++i) update(_PolyBody->GetEdge(i));
