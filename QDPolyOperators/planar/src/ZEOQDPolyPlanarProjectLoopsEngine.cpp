@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <ranges>
 
+#include "CoveredSquares.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
@@ -177,7 +178,11 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon
   constexpr int FewBars = 300;
   int nbBars = 0;
   for (const Group& group : groups) nbBars += group.nbBars;
-  if (groups.size() < 2 || nbBars <= FewBars) return AddGroups(polygon, groups);
+  if (nbBars <= FewBars) return AddGroups(polygon, groups);
+  if (groups.size() == 1) {
+    if (AddGroups(polygon, groups) < 0) return E_FAIL;
+    return ClearCoveredSquares(polygon);
+  }
 
   const std::size_t middle = groups.size() / 2;
   SortByPlace(groups);
@@ -191,6 +196,16 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon
     }
   }
   return S_OK;
+}
+
+// Faces that hang together may hide each other, like the walls of a comb.
+HRESULT ZEOQDPolyPlanarProjectLoopsEngine::ClearCoveredSquares(ZEOPolyPolygon2D& polygon) {
+  constexpr double Smallest = 4.0;
+  ZEOQDPolyPlanarProjectObserver2D observer(_Sources);
+  polygon.RegisterObserver(&observer);
+  const HRESULT result = CoveredSquares(polygon, Smallest * _Tolerance.ResolutionForLengthTest()).ClearPolygon();
+  polygon.UnregisterObserver(&observer);
+  return result;
 }
 
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::RunOverlay(ZEOPolyPolygon2D& polygon,

@@ -58,6 +58,7 @@ class ZEOQDPolyPlanarProjectLoopsEngine : public ZEOQDPolyPlanarProjectWiresEngi
   HRESULT AddEdges(ZEOPolyPolygon2D& polygon, const std::vector<int>& edges);
   HRESULT AddGroups(ZEOPolyPolygon2D& polygon, std::span<const Group> groups);
   HRESULT UniteGroups(ZEOPolyPolygon2D& polygon, std::span<Group> groups);
+  HRESULT ClearCoveredSquares(ZEOPolyPolygon2D& polygon);
 
   ZEOMapOfPtrToInt _NumberOf;                 // edge -> number of the source
   std::vector<std::pair<int, int>> _Fellows;  // edges of one face

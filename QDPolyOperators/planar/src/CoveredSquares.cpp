@@ -1,0 +1,210 @@
+#include "CoveredSquares.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <random>
+#include <utility>
+
+#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
+
+namespace {
+
+const ZEOPolyExactArithmetic exact(2);
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Finding
+
+// Quarters squares until they are covered or hold few bars, the largest first. Where bars lie on each other that would
+// never end, so it ends when it becomes as dear as the crossings.
+CoveredSquares::CoveredSquares(ZEOPolyPolygon2D& polygon, double smallest) : _polygon(polygon) {
+  for (ZEOPolyBar2D& bar : polygon.GetBars()) {
+    _bars.push_back({&bar, bar.GetStart()->position, bar.GetEnd()->position});
+  }
+  constexpr std::size_t FewCrossings = 20, FewBars = 8;
+  const std::size_t nbCrossings = CountCrossings();
+  if (nbCrossings < FewCrossings) return;
+  std::vector<Square> squares{MakeRoot()};
+  std::size_t effort = 0;
+  for (std::size_t k = 0; k < squares.size() && effort < nbCrossings * _bars.size(); ++k) {
+    Square square = std::move(squares[k]);
+    effort += square.bars.size();
+    int weight = 0;
+    for (const int number : square.bars) weight += std::abs(_bars[number].bar->weight);
+    if (std::abs(square.windingNumber) > weight) {
+      if (weight > 0) _squares.push_back(std::move(square));
+    } else if (square.bars.size() > FewBars && square.reach > smallest) {
+      AddQuarters(square, squares);
+    }
+  }
+}
+
+// How many others a bar crosses, on an average: about as many as pairs cross when each bar is in one.
+std::size_t CoveredSquares::CountCrossings() const {
+  std::minstd_rand random;
+  std::size_t nbCrossings = 0;
+  for (const auto& [bar, a, b] : _bars) {
+    const auto& [other, c, d] = _bars[random() % _bars.size()];
+    nbCrossings +=
+        exact.Orient2D(a, b, c) * exact.Orient2D(a, b, d) < 0 && exact.Orient2D(c, d, a) * exact.Orient2D(c, d, b) < 0;
+  }
+  return nbCrossings;
+}
+
+CoveredSquares::Square CoveredSquares::MakeRoot() const {
+  ZEOMathBox2D box;
+  for (const Bar& bar : _bars) {
+    box.Add(bar.start);
+    box.Add(bar.end);
+  }
+  const ZEOMathVector2D size = box.GetHigh() - box.GetLow();
+  Square root{box.GetLow() + 0.5 * size, std::max(size.GetX(), size.GetY()) / 2};
+  root.bars.resize(_bars.size());
+  std::iota(root.bars.begin(), root.bars.end(), 0);
+  const ZEOMathPoint2D outside = root.middle - 2 * ZEOMathVector2D(root.reach, root.reach);
+  root.windingNumber = GetChange(root.bars, outside, root.middle);
+  return root;
+}
+
+void CoveredSquares::AddQuarters(const Square& square, std::vector<Square>& squares) const {
+  const double reach = square.reach / 2;
+  for (const double x : {-reach, reach}) {
+    for (const double y : {-reach, reach}) {
+      Square& quarter = squares.emplace_back(Square{square.middle + ZEOMathVector2D(x, y), reach});
+      quarter.windingNumber = square.windingNumber + GetChange(square.bars, square.middle, quarter.middle);
+      for (const int number : square.bars) {
+        if (IsNear(_bars[number], quarter)) quarter.bars.push_back(number);
+      }
+    }
+  }
+}
+
+// A little outside, too: so no side of a covered square comes close to what the union shows.
+bool CoveredSquares::IsNear(const Bar& bar, const Square& square) {
+  const double reach = 1.25 * square.reach;
+  const ZEOMathVector2D half = 0.5 * (bar.end - bar.start), toBar = bar.start + half - square.middle;
+  const double width = std::abs(half.GetX()), height = std::abs(half.GetY());
+  return std::abs(toBar.GetX()) <= reach + width && std::abs(toBar.GetY()) <= reach + height &&
+         std::abs(half ^ toBar) <= reach * (width + height);
+}
+
+// Of the winding number, on a way that leads first along x, then along y. Places count as a little farther right than
+// they are, and still less farther up: so none lies on a bar or level with its end, and all ways to a place agree.
+int CoveredSquares::GetChange(const std::vector<int>& bars, const ZEOMathPoint2D& from,
+                              const ZEOMathPoint2D& to) const {
+  const ZEOMathPoint2D turn(to.GetX(), from.GetY());
+  int change = 0;
+  for (const int number : bars) {
+    const auto& [bar, start, end] = _bars[number];
+    const auto isLeft = [&](const ZEOMathPoint2D& place) {
+      const int side = exact.Orient2D(start, end, place);
+      if (side != 0) return side > 0;
+      return start.GetY() == end.GetY() ? start.GetX() < end.GetX() : start.GetY() > end.GetY();
+    };
+    if ((start.GetY() > from.GetY()) != (end.GetY() > from.GetY())) {
+      change += bar->weight * (isLeft(turn) - isLeft(from));
+    }
+    if ((start.GetX() > to.GetX()) != (end.GetX() > to.GetX())) change += bar->weight * (isLeft(to) - isLeft(turn));
+  }
+  return change;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Clearing
+
+// What a bar has in squares beside each other is one way from middle to middle.
+HRESULT CoveredSquares::ClearPolygon() {
+  if (_squares.empty()) return S_OK;
+  for (Square& square : _squares) _polygon.AddVertex(square.middle, square.vertex);
+  const std::vector<Passage> passages = FindPassages();
+  ZEOPolyBar2D* rest = nullptr;     // of the bar, from the last square on
+  ZEOPolyVertex2D* last = nullptr;  // of the way
+  for (std::size_t k = 0; k < passages.size(); ++k) {
+    const auto& [number, square, from, to] = passages[k];
+    const Bar& bar = _bars[number];
+    if (k == 0 || passages[k - 1].bar != number) rest = bar.bar;
+    if (k == 0 || !AreBeside(passages[k - 1], passages[k])) {
+      if (from > 0 && Divide(bar, from, rest) < 0) return E_FAIL;
+      last = rest->GetStart();
+    }
+    AddLink(*last, *_squares[square].vertex, bar.bar->weight);
+    last = _squares[square].vertex;
+    if (k + 1 < passages.size() && AreBeside(passages[k], passages[k + 1])) continue;
+    ZEOPolyBar2D& hidden = *rest;
+    if (to < 1 && Divide(bar, to, rest) < 0) return E_FAIL;
+    AddLink(*last, *hidden.GetEnd(), bar.bar->weight);
+    if (_polygon.RemoveBar(hidden) < 0) return E_FAIL;
+  }
+  if (MakeLinks() < 0) return E_FAIL;
+  for (ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
+    if (!vertex.first && _polygon.RemoveVertex(vertex) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
+// In the order of each bar.
+std::vector<CoveredSquares::Passage> CoveredSquares::FindPassages() const {
+  std::vector<Passage> passages;
+  for (int square = 0; square < std::ssize(_squares); ++square) {
+    const auto& [middle, reach, windingNumber, bars, vertex] = _squares[square];
+    for (const int bar : bars) {
+      double from = 0, to = 1;
+      for (int axis = 0; axis < 2; ++axis) {
+        const double way = _bars[bar].end.GetCoord(axis) - _bars[bar].start.GetCoord(axis);
+        const double toMiddle = middle.GetCoord(axis) - _bars[bar].start.GetCoord(axis);
+        if (way != 0) {
+          from = std::max(from, toMiddle / way - reach / std::abs(way));
+          to = std::min(to, toMiddle / way + reach / std::abs(way));
+        } else if (std::abs(toMiddle) > reach) {
+          to = 0;
+        }
+      }
+      if (from < to) passages.push_back({bar, square, from, to});
+    }
+  }
+  std::ranges::sort(passages, {}, [](const Passage& passage) { return std::pair(passage.bar, passage.from); });
+  return passages;
+}
+
+// Whether a bar goes over a common side from one square into the next. The line between their middles does, too.
+bool CoveredSquares::AreBeside(const Passage& passage, const Passage& next) const {
+  if (passage.bar != next.bar) return false;
+  const Square &square = _squares[passage.square], &other = _squares[next.square];
+  const ZEOMathVector2D way = other.middle - square.middle;
+  const auto [shorter, longer] = std::minmax({std::abs(way.GetX()), std::abs(way.GetY())});
+  const double reach = square.reach + other.reach, rounding = 1e-6 * std::min(square.reach, other.reach);
+  return shorter < reach - rounding && longer < reach + rounding;
+}
+
+// At a share of its length. The rest goes on from there.
+HRESULT CoveredSquares::Divide(const Bar& bar, double share, ZEOPolyBar2D*& rest) {
+  ZEOPolyVertex2D* vertex = nullptr;
+  _polygon.AddVertex(bar.start + share * (bar.end - bar.start), vertex);
+  return _polygon.SplitBar(*rest, *vertex, rest);
+}
+
+void CoveredSquares::AddLink(const ZEOPolyVertex2D& start, const ZEOPolyVertex2D& end, int weight) {
+  if (start.rank < end.rank) {
+    _links.push_back({start.rank, end.rank, weight});
+  } else {
+    _links.push_back({end.rank, start.rank, -weight});
+  }
+}
+
+// One bar for all links between two vertices, and none where they cancel.
+HRESULT CoveredSquares::MakeLinks() {
+  const auto getEnds = [](const Link& link) { return std::pair(link.start, link.end); };
+  std::ranges::sort(_links, {}, getEnds);
+  for (auto link = _links.begin(); link != _links.end();) {
+    const auto [start, end] = getEnds(*link);
+    int weight = 0;
+    for (; link != _links.end() && getEnds(*link) == std::pair(start, end); ++link) weight += link->weight;
+    if (weight == 0) continue;
+    ZEOPolyBar2D* bar = nullptr;
+    if (_polygon.AddBar(&_polygon.GetVertices()[start], &_polygon.GetVertices()[end], bar) < 0) return E_FAIL;
+    bar->weight = weight;
+  }
+  return S_OK;
+}
