@@ -33,11 +33,12 @@ HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
   }
   std::ranges::stable_sort(items, {}, [](const Patch* patch) { return std::pair(patch->from, patch->to); });
   const ZEOQDPolyWireLayout& layout = _Layouts[wire];
-  if (items.empty()) return S_OK;
-  if (!layout.IsClosed() && items[0]->from > layout.GetResolution()) return E_FAIL;
+  if (items.empty() || (!layout.IsClosed() && items[0]->from > layout.GetResolution())) return E_FAIL;
   const std::size_t nbGaps = items.size() - (layout.IsClosed() ? 0 : 1);
   bool areInContact = false;
-  for (std::size_t k = 0; k < nbGaps; ++k) {
+  for (std::size_t gap = 0; gap < nbGaps; ++gap) {
+    // Around a closed wire the gap before the first one comes first.
+    const std::size_t k = layout.IsClosed() ? (gap + items.size() - 1) % items.size() : gap;
     const Patch &before = *items[k], &behind = *items[(k + 1) % items.size()];
     if (before.end.GetNbEdges() == 0) continue;  // A closed band.
     const double to = behind.from + (k + 1 == items.size() ? layout.GetLength() : 0);
@@ -54,8 +55,8 @@ HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
     if (transition == sweeps[fill.next - 1].previousTransition) fill.transition = transition;
     if (to - before.to <= layout.GetResolution()) {
       areInContact = true;
-      if (RunTogether(before.end, fill.end)) continue;
       fill.to = fill.from;
+      fill.isEmpty = RunTogether(before.end, fill.end);
     }
     fills.push_back(fill);
   }
@@ -93,6 +94,7 @@ bool Ext::RunTogether(const Chain& first, const Chain& second) const {
 
 // Its steps may fail, and others are tried then. They run without progress bar: what that throws must end the run.
 HRESULT Ext::FillGap(Patch& fill, Work& work) {
+  if (fill.isEmpty) return S_OK;
   const Transition* transition = fill.transition > 0 ? &transitions[fill.transition - 1] : nullptr;
   if (transition && transition->shape && !transition->IsPlanar()) transition = nullptr;
   ZEOBody* guide = CopyGuide(fill, work);

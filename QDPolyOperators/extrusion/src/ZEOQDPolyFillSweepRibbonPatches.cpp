@@ -20,7 +20,7 @@ using Chain = ZEOQDPolyEdgeChain;
 
 HRESULT Ext::CutSweep(int number, Work& work) {
   const Sweep& sweep = sweeps[number - 1];
-  if (sweep.isProfile) return AddProfile(number, work);
+  if (sweep.isProfile) return sweep.isValid ? AddProfile(number, work) : S_OK;
   ZEOBody* body = sweep.body;
   if (sweep.removed.Size() > 0) {
     ZEOSetOfPtr removed;
@@ -182,14 +182,15 @@ void Ext::Turn(Patch& patch) {
 
 // All shells with the guide's side on their left.
 ZEOBody* Ext::JoinPatches(Work& work) {
-  ZEOListPtrZEOBody bodies;
   for (Patch& patch : _Patches) {
-    if (patch.shell) {
-      patch.body = work.made.Add(_PolyFactory.CreateBody());
-      auto* shell = static_cast<ZEOShell*>(patch.shell);
-      patch.body->AddDomain(patch.isTurned ? *_ToolKit.CreateShellWithReverseOrientation(*shell) : *shell);
-    }
-    bodies.Append(patch.body);
+    if (!patch.shell) continue;
+    patch.body = work.made.Add(_PolyFactory.CreateBody());
+    auto* shell = static_cast<ZEOShell*>(patch.shell);
+    patch.body->AddDomain(patch.isTurned ? *_ToolKit.CreateShellWithReverseOrientation(*shell) : *shell);
+  }
+  ZEOListPtrZEOBody bodies;
+  for (const Patch* patch : GetPatchesAlongGuide()) {
+    if (!patch->isEmpty) bodies.Append(patch->body);
   }
   if (bodies.Size() == 0) return nullptr;
   if (bodies.Size() == 1) {
@@ -241,6 +242,7 @@ void Ext::FindOutputCells(const ZEOKVXJournalList* joining) {
     return images;
   };
   for (Patch& patch : _Patches) {
+    if (patch.isEmpty) continue;
     for (ZEOCell* face : patch.body->GetCells(2)) patch.faces.Append(findImages(face));
     patch.onGuide = findChain(patch.guide);
     patch.onOpposite = findChain(patch.opposite);
@@ -257,5 +259,6 @@ bool Ext::IsOnPatch(const ZEOCell& guideCell, const Patch& patch) const {
     return covers(0) || (layout.IsClosed() && covers(layout.GetLength()));
   }
   const int rank = wire.LocateVertex(static_cast<const ZEOVertex&>(guideCell));
-  return rank >= 0 && patch.sweep == 0 && patch.from == patch.to && layout.GetVertexPlaces()[rank] == patch.from;
+  return rank >= 0 && patch.sweep == 0 && patch.from == patch.to &&
+         layout.GetVertexPlaces()[rank] == layout.GetInFirstTurn(patch.from);
 }

@@ -40,14 +40,14 @@ struct Ext::Extension {
 
 // Fills go on straight along the direction, until they are past the target. Where no strip leads there, they stay as
 // they are.
-ZEOBody* Ext::ExtendToTarget(ZEOBody& result, Work& work) {
+ZEOBody* Ext::ExtendToTarget(ZEOBody& result, int wire, Work& work) {
   Extension extension;
-  FindBorderOfFills(extension);
+  FindBorderOfFills(wire, extension);
   if (extension.sense == 0 || extension.border.GetNbEdges() == 0) return &result;
   ZEOBody* wires = MakeWire(extension.border, work);
   if (!wires || !FindLengths(*wires, extension)) return &result;
-  for (const ZEODomain* wire : wires->GetDomains(1)) {
-    ExtendWire(static_cast<const ZEOWire&>(*wire), result, extension, work);
+  for (const ZEODomain* part : wires->GetDomains(1)) {
+    ExtendWire(static_cast<const ZEOWire&>(*part), result, extension, work);
   }
   if (extension.faces.Size() == 0) return &result;
 
@@ -66,9 +66,9 @@ ZEOBody* Ext::ExtendToTarget(ZEOBody& result, Work& work) {
   return extended;
 }
 
-void Ext::FindBorderOfFills(Extension& extension) const {
+void Ext::FindBorderOfFills(int wire, Extension& extension) const {
   for (const Patch& patch : _Patches) {
-    if (patch.sweep > 0) continue;
+    if (patch.sweep > 0 || patch.wire != wire) continue;
     if (extension.sense == 0) extension.sense = GetSense(patch);
     const Chain opposite = patch.onOpposite.GetReversed();
     for (int k = 1; k <= opposite.GetNbEdges(); ++k) {

@@ -43,6 +43,7 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
     ZEOQDPolyEdgeChain guide = {}, end = {}, opposite = {}, start = {};
     int wire = 0;
     double from = 0, to = 0;  // On the guide; the end may lie in the next turn.
+    bool isEmpty = false;     // A fill between sides that lie on each other.
 
     ZEOBody* body = nullptr;
     ZEOListPtrZEOCell faces = {};  // Of the result, and its edges on both sides.
@@ -67,8 +68,10 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   int AddSweep(const Sweep& sweep);
   int AddTransition(const Transition& transition);
   const std::vector<Patch>& GetPatches() const { return _Patches; }
+  // Along the guide.
   ZEOQDPolyEdgeChain GetBoundaryOnGuide() const;
   ZEOQDPolyEdgeChain GetOppositeBoundary() const;
+  ZEOListPtrZEOCell GetFillFaces() const;
   bool IsOnPatch(const ZEOCell& guideCell, const Patch& patch) const;
 
   std::vector<Sweep> sweeps;
@@ -95,9 +98,10 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   bool AddRecordedInputs(const RecordedNumbers& numbers, bool hasRemovedFaces,
                          const ZEOListValZEOMathDirection& directions);
 
+  std::vector<const Patch*> GetPatchesAlongGuide() const;
   HRESULT CutSweep(int number, Work& work);
   HRESULT AddProfile(int number, Work& work);
-  void ReportProfiles(const ZEOBody& result);
+  void ReportLostBorders(const ZEOBody& result);
   HRESULT CutBorder(const ZEOWire& border, const Sweep& sweep, Patch& patch) const;
   HRESULT Locate(Patch& patch, Work& work);
   bool LocateVertex(const ZEOVertex& vertex, Work& work, int& wire, double& place) const;
@@ -119,8 +123,8 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* JoinPatches(Work& work);
   void FindOutputCells(const ZEOKVXJournalList* joining);
   struct Extension;
-  ZEOBody* ExtendToTarget(ZEOBody& result, Work& work);
-  void FindBorderOfFills(Extension& extension) const;
+  ZEOBody* ExtendToTarget(ZEOBody& result, int wire, Work& work);
+  void FindBorderOfFills(int wire, Extension& extension) const;
   bool FindLengths(const ZEOBody& wires, Extension& extension) const;
   void ExtendWire(const ZEOWire& part, const ZEOBody& result, Extension& extension, Work& work);
   void ReportCorner(ZEOVertex& corner, const ZEOBody& result);

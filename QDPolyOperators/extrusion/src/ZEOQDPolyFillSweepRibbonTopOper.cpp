@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <limits>
+#include <tuple>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
@@ -34,7 +35,7 @@ int Ext::RunOperator() {
   }
   Work work;
   for (int number = 1; number <= std::ssize(sweeps); ++number) {
-    if (sweeps[number - 1].isValid && CutSweep(number, work) < 0) return 1;
+    if (CutSweep(number, work) < 0) return 1;
   }
   std::vector<Patch> fills;
   for (int wire = 0; wire < std::ssize(_Wires); ++wire) {
@@ -53,20 +54,31 @@ int Ext::RunOperator() {
   if (!isFilled) return 1;
   _Patches.insert(_Patches.end(), fills.begin(), fills.end());
   ZEOBody* result = JoinPatches(work);
-  if (result && target && UsesDirection()) result = ExtendToTarget(*result, work);
+  for (int wire = 0; result && target && UsesDirection() && wire < std::ssize(_Wires); ++wire) {
+    result = ExtendToTarget(*result, wire, work);
+  }
   if (!result || !IsResultZEOBodyReady(*result)) return 1;
-  ReportProfiles(*result);
+  ReportLostBorders(*result);
   SetResult(work.made.Release(result));
   return 0;
 }
 
-// Their ends, where other vertices took their place.
-void Ext::ReportProfiles(const ZEOBody& result) {
-  if (!GetWorkingJournal()) return;
+// The ends of profiles, where other vertices took their place, and the free edges of faces that were left out.
+void Ext::ReportLostBorders(const ZEOBody& result) {
+  ZEOKVXJournalList* journal = GetWorkingJournal();
+  if (!journal) return;
+  const auto reportIfLost = [&](ZEOCell* cell) {
+    if (!result.IsHolding(*cell)) journal->ReportDeletion({cell});
+  };
   for (const Patch& profile : _Profiles) {
-    for (const int rank : {0, profile.end.GetNbEdges()}) {
-      ZEOVertex* end = profile.end.GetVertex(rank);
-      if (!result.IsHolding(*end)) GetWorkingJournal()->ReportDeletion({end});
+    for (const int rank : {0, profile.end.GetNbEdges()}) reportIfLost(profile.end.GetVertex(rank));
+  }
+  for (const Sweep& sweep : sweeps) {
+    if (sweep.removed.Size() == 0) continue;
+    for (ZEOCell* edge : sweep.body->GetCells(1)) {
+      ZEOTopObject* face = nullptr;
+      const bool isFree = edge->GetBoundedTopObjects(sweep.body, &face, nullptr, 1) == 1;
+      if (isFree && std::ranges::find(sweep.removed, face) != sweep.removed.end()) reportIfLost(edge);
     }
   }
 }
@@ -99,16 +111,33 @@ void Ext::DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) {
   }
 }
 
+std::vector<const Ext::Patch*> Ext::GetPatchesAlongGuide() const {
+  std::vector<const Patch*> patches;
+  for (const Patch& patch : _Patches) patches.push_back(&patch);
+  std::ranges::stable_sort(patches, {}, [this](const Patch* patch) {
+    return std::tuple(patch->wire, _Layouts[patch->wire].GetInFirstTurn(patch->from), patch->to - patch->from);
+  });
+  return patches;
+}
+
 ZEOQDPolyEdgeChain Ext::GetBoundaryOnGuide() const {
   Chain all;
-  for (const Patch& patch : _Patches) all.Append(patch.onGuide);
+  for (const Patch* patch : GetPatchesAlongGuide()) all.Append(patch->onGuide);
   return all;
 }
 
 ZEOQDPolyEdgeChain Ext::GetOppositeBoundary() const {
   Chain all;
-  for (const Patch& patch : _Patches) all.Append(patch.onOpposite.GetReversed());
+  for (const Patch* patch : GetPatchesAlongGuide()) all.Append(patch->onOpposite.GetReversed());
   return all;
+}
+
+ZEOListPtrZEOCell Ext::GetFillFaces() const {
+  ZEOListPtrZEOCell faces;
+  for (const Patch* patch : GetPatchesAlongGuide()) {
+    if (patch->sweep == 0) faces.Append(patch->faces);
+  }
+  return faces;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -356,7 +385,6 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
   out << "   -  Nb Input Sweep bodies = " << static_cast<int>(sweeps.size())
       << "\n\n   -  Nb Ouput patches = " << nbPatches << "\n\n   -  Nb Ouput Sweep patches = " << nbSweeps
       << "\n\n   -  Nb Ouput Fill patches = " << nbPatches - nbSweeps << "\n\n";
-  ZEOListPtrZEOCell fillFaces;
   int rank = 0;
   for (const Patch& patch : _Patches) {  // The fills stand last.
     out << "   - Output Patch number " << ++rank;
@@ -370,7 +398,6 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
         out << " from no spec Transition";
       }
       out << " - between input bodies number { " << patch.previous << ", " << patch.next << " }\n";
-      fillFaces.Append(patch.faces);
     }
     for (const auto& [cells, name] : {std::pair(&patch.faces, " faces"),
                                       {&patch.onGuide.edges, " edges on Guide"},
@@ -379,7 +406,7 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
       DumpTags(out, *cells);
     }
   }
-  DumpCells(out, fillFaces, " output Fill face");
+  DumpCells(out, GetFillFaces(), " output Fill face");
   out << "   - Output Boundary Edges On Guide with Ribbon on left side";
   GetBoundaryOnGuide().Dump(out);
   out << "   - Output Opposite Boundary Edges with Ribbon on right side";
@@ -446,12 +473,7 @@ void Oper::GetOutputOppositeBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollin
   orientations = all.orientations;
   if (side) *side = edges.Size() > 0 ? -1 : 2;
 }
-void Oper::GetAllOutputFillFaces(ZEOListPtrZEOCell& faces) {
-  faces.RemoveAll();
-  for (const Ext::Patch& patch : GetExtension().GetPatches()) {
-    if (patch.sweep == 0) faces.Append(patch.faces);
-  }
-}
+void Oper::GetAllOutputFillFaces(ZEOListPtrZEOCell& faces) { faces = GetExtension().GetFillFaces(); }
 int Oper::GetNbInputSweepBodies() { return static_cast<int>(GetExtension().sweeps.size()); }
 int Oper::GetNbOutputPatches() { return static_cast<int>(GetExtension().GetPatches().size()); }
 int Oper::GetOutputSweepPatches(ZEORawCollint& patches, ZEORawCollint* bodies) {

@@ -41,6 +41,17 @@ class FillSweepRibbon : public StripTest {
     return body;
   }
 
+  static bool FollowEachOther(const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations) {
+    const auto getEnd = [&](int k, bool atEnd) {
+      const auto& edge = static_cast<const ZEOEdge&>(*edges[k]);
+      return atEnd == (orientations[k] > 0) ? edge.GetEndVertex() : edge.GetStartVertex();
+    };
+    for (int k = 2; k <= edges.Size(); ++k) {
+      if (getEnd(k - 1, true) != getEnd(k, false)) return false;
+    }
+    return true;
+  }
+
   ZEOQDPolyFillSweepRibbonTopOper* Create(ZEOBody* guide, const std::vector<Sweep>& sweeps) {
     auto* oper = ZEOCreatePolyFillSweepRibbonTopOper(factory.Get(), NewTopData(), guide);
     int number = 0;
@@ -77,9 +88,11 @@ TEST_F(FillSweepRibbon, FillsGapsAlongTheGuide) {
     oper->GetOutputBoundaryEdgesOnGuide(onGuide, orientations, &side);
     EXPECT_NEAR(GetLength(onGuide), 10, 1e-9);
     EXPECT_EQ(side, 1);
+    EXPECT_TRUE(FollowEachOther(onGuide, orientations));
     oper->GetOutputOppositeBoundaryEdges(opposite, orientations, &side);
     EXPECT_NEAR(GetLength(opposite), 10, 1e-9);
     EXPECT_EQ(side, -1);
+    EXPECT_TRUE(FollowEachOther(opposite, orientations));
     EXPECT_EQ(oper->RetrievePatchesFromGuideCell(guide->GetCells(1)[1], patches, 0), 2);
     EXPECT_EQ(oper->RetrievePatchesFromGuideCell(guide->GetCells(1)[1], patches, 1), 1);
   });
@@ -195,13 +208,13 @@ TEST_F(FillSweepRibbon, JoinsSweepsInContact) {
   const struct {
     const char* name;
     Points next;
-    int nbPatches;
+    int nbFillFaces;
     double area;
   } cases[] = {
-      {"alike", {{5, 0, 0}, {10, 0, 0}, {10, 0, 2}, {5, 0, 2}}, 2, 20},
-      {"higher", {{5, 0, 0}, {10, 0, 0}, {10, 0, 4}, {5, 0, 4}}, 2, 30},
-      {"leaning", {{5, 0, 0}, {10, 0, 0}, {10, 1, 2}, {5, 1, 2}}, 3, 11 + 5 * std::sqrt(5)},
-      {"oblique", {{5, 0, 0}, {10, 0, 0}, {10, 0, 2}, {6, 0, 2}}, 3, 20},
+      {"alike", {{5, 0, 0}, {10, 0, 0}, {10, 0, 2}, {5, 0, 2}}, 0, 20},
+      {"higher", {{5, 0, 0}, {10, 0, 0}, {10, 0, 4}, {5, 0, 4}}, 0, 30},
+      {"leaning", {{5, 0, 0}, {10, 0, 0}, {10, 1, 2}, {5, 1, 2}}, 1, 11 + 5 * std::sqrt(5)},
+      {"oblique", {{5, 0, 0}, {10, 0, 0}, {10, 0, 2}, {6, 0, 2}}, 1, 20},
   };
   for (const auto& tried : cases) {
     for (const bool hasDirection : {false, true}) {
@@ -210,9 +223,12 @@ TEST_F(FillSweepRibbon, JoinsSweepsInContact) {
       auto* oper = Create(guide, {MakeUpright(0, 5), MakeSweep(tried.next)});
       if (hasDirection) oper->SetRefDraftDirection(ZEOMathDirection(ZEOMathK));
       ZEOBody* result = Run(oper, [&] {
-        EXPECT_EQ(oper->GetNbOutputPatches(), tried.nbPatches);
+        EXPECT_EQ(oper->GetNbOutputPatches(), 3);  // Also with nothing to fill.
         ZEORawCollint patches;
-        EXPECT_EQ(oper->RetrievePatchesFromGuideCell(&GetVertex(*guide, 1), patches, 1), tried.nbPatches - 2);
+        EXPECT_EQ(oper->RetrievePatchesFromGuideCell(&GetVertex(*guide, 1), patches, 1), 1);
+        ZEOListPtrZEOCell faces;
+        oper->GetAllOutputFillFaces(faces);
+        EXPECT_EQ(faces.Size(), tried.nbFillFaces);
       });
       EXPECT_TRUE(result) << error->GetNLSMessage().CStr();
       if (!result) continue;
@@ -254,6 +270,13 @@ TEST_F(FillSweepRibbon, RefusesWhatItCannotUse) {
     EXPECT_EQ(oper->AddSweepTransition(1, 2, ZEOMathDirection(ZEOMathK)), 0);
     EXPECT_EQ(oper->GetNbInputSweepBodies(), 2);
   }));
+  // One without opposite cells, and a wire of the guide along which there is nothing.
+  oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), {MakeUpright(0, 10)});
+  EXPECT_EQ(oper->AddSweepBody(late.body, late.onGuide, {}, nullptr), 0);
+  EXPECT_FALSE(Run(oper));
+  ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
+  guide->AddDomain(GetWire(*MakeLegs({{0, 9, 0}, {10, 9, 0}})));
+  EXPECT_FALSE(Run(Create(guide, {MakeUpright(0, 10)})));
 }
 
 TEST_F(FillSweepRibbon, LeavesFacesOut) {
@@ -267,6 +290,13 @@ TEST_F(FillSweepRibbon, LeavesFacesOut) {
   ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
   EXPECT_NEAR(GetArea(result), 20, 1e-6);
   EXPECT_EQ(result->GetCells(2).Size(), 3);
+  int nbDeletedEdges = 0;
+  for (const Item& item : GetItems()) {
+    if (item.type == ZEOKVXJournal::Deletion)
+      nbDeletedEdges +=
+          sweeps[1].body->IsHolding(static_cast<ZEOCell&>(*item.firsts[1])) && item.firsts[1] != removed[1];
+  }
+  EXPECT_EQ(nbDeletedEdges, 4);
   // Each face comes from the guide or from a sweep.
   for (const ZEOCell* face : result->GetCells(2)) {
     ZEOListPtrZEOGeometry origins;
@@ -353,12 +383,7 @@ TEST_F(FillSweepRibbon, ReachesToATarget) {
       const double rest = std::max(std::fabs(height) - 2, 0.);
       EXPECT_NEAR(GetArea(result), 16 + width * (2 + rest), 0.3);
       EXPECT_NEAR(GetLength(opposite), 8 + width + 2 * rest, 0.3);
-      // Those of the fill, behind the sweeps' own, follow each other.
-      const auto getEnd = [&](int k, bool atEnd) {
-        const auto& edge = static_cast<const ZEOEdge&>(*opposite[k]);
-        return atEnd == (orientations[k] > 0) ? edge.GetEndVertex() : edge.GetStartVertex();
-      };
-      for (int k = 4; k <= opposite.Size(); ++k) EXPECT_EQ(getEnd(k - 1, true), getEnd(k, false)) << k;
+      EXPECT_TRUE(FollowEachOther(opposite, orientations));
     }
   }
 }
@@ -376,7 +401,11 @@ TEST_F(FillSweepRibbon, ClosesAroundAGuide) {
       sweeps.push_back(MakeSweep({from, to, to + up, from + up}));
     }
     auto* oper = Create(MakeLegs(square), sweeps);
-    ZEOBody* result = Run(oper, [&] { EXPECT_EQ(oper->GetNbOutputPatches(), 8); });
+    ZEOBody* result = Run(oper, [&] {
+      ZEORawCollint patches, behind;
+      EXPECT_EQ(oper->GetOutputFillPatches(patches, nullptr, nullptr, &behind), 4);
+      EXPECT_EQ(behind[1], 1);
+    });
     ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
     EXPECT_EQ(result->GetDomains().Size(), 1);
     EXPECT_NEAR(GetArea(result), 83.2, 1e-6);
