@@ -203,7 +203,11 @@ struct Ext::DomainDistances {
   }
 };
 
-HRESULT Ext::GenerateSubsets(bool merges, std::vector<Subset>& subsets) {
+bool Ext::MergesSubsets() const {
+  return options.isEnvelope || (_Body.GetDomain(1)->GetDimension() == 3 && options.offset > 0);
+}
+
+HRESULT Ext::GenerateSubsets(std::vector<Subset>& subsets) {
   int rank = 0;
   for (const ZEODomain* domain : _Body.GetDomains()) {
     if (domain->GetDimension() == 3 && domain->GetNbCells() > 1) {
@@ -219,7 +223,7 @@ HRESULT Ext::GenerateSubsets(bool merges, std::vector<Subset>& subsets) {
     }
     subsets.push_back(subset);
   }
-  if (merges && MergeSubsets(subsets) < 0) return E_FAIL;
+  if (MergesSubsets() && MergeSubsets(subsets) < 0) return E_FAIL;
   for (Subset& subset : subsets) {
     if (CoarsenSubset(subset) < 0) return E_FAIL;
   }
@@ -340,30 +344,34 @@ bool Ext::ApproximateMinOffsetValue(int depth, bool isLastTry, double& value) {
   }
   if (subsets.empty()) return false;
 
-  const auto measureVoxels = [&] {
+  const auto measureVoxels = [&](std::vector<Subset>& measured) {
     double least = ZEOMathInfinite;
-    for (Subset& subset : subsets) {
+    for (Subset& subset : measured) {
       ComputeVoxelSize(subset.box, depth, offset, subset.voxelSize);
       least = std::min(least, subset.voxelSize);
     }
     return least;
   };
+  // A run that merges none has a grid for each domain, and the smallest one has the smallest voxels.
+  std::vector<Subset> domains = subsets;
+  std::vector<Subset>& grids = MergesSubsets() ? subsets : domains;
   DomainDistances distances(*this);
   for (;;) {
-    double least = measureVoxels();
+    measureVoxels(subsets);
     const int united = distances.UniteTwo(subsets, offset);
     if (united >= 0) {
       offset = std::max(offset, getLeastOffset(subsets[united].box));
       continue;
     }
+    double least = measureVoxels(grids);
     if (least < leastVoxel && isLastTry) {
       const double before = offset;
-      for (const Subset& subset : subsets) {
+      for (const Subset& subset : grids) {
         if (subset.voxelSize >= leastVoxel) continue;
         offset = std::max({offset, (safeVoxel * nbVoxels - GetExtent(subset.box)) / 2, MinVoxels * safeVoxel});
       }
       if (offset > before) continue;
-      least = measureVoxels();
+      least = measureVoxels(grids);
     }
     if (least < leastVoxel) return false;
     value = offset;

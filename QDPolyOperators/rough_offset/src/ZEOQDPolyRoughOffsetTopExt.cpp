@@ -67,8 +67,7 @@ int Ext::RunOperator() {
   if (CheckOptions() < 0 || CheckBody() < 0 || SetProgressionValue(2) == E_FAIL) return E_FAIL;
 
   std::vector<Subset> subsets;
-  const bool merges = options.isEnvelope || (!_IsSurface && options.offset > 0);
-  if (GenerateSubsets(merges, subsets) < 0) {
+  if (GenerateSubsets(subsets) < 0) {
     TraceRoughOffset("ERROR while generating the subsets");
     return E_FAIL;
   }

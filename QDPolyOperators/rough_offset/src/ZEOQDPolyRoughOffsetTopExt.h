@@ -65,7 +65,9 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   HRESULT ComputeDepthAndVoxelSize(const ZEOMathBox& box, int startDepth, double& voxelSize, int& depth) const;
   double GetLargestDomainBox(ZEOMathBox& box) const;
 
-  HRESULT GenerateSubsets(bool merges, std::vector<Subset>& subsets);
+  // Are domains whose offsets would meet offset together?
+  bool MergesSubsets() const;
+  HRESULT GenerateSubsets(std::vector<Subset>& subsets);
   HRESULT MergeSubsets(std::vector<Subset>& subsets);
   bool UniteTouchingShells(std::vector<Subset>& subsets) const;
   HRESULT CoarsenSubset(Subset& subset);

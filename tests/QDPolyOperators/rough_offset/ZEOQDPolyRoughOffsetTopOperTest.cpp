@@ -341,6 +341,10 @@ TEST_F(RoughOffset, TellsWhyItFails) {
     EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetOffsetValue_ERR_9225");
     EXPECT_EQ(maxDeviationCode, E_FAIL);
   }
+  // The smallest of lumps that shrink has the smallest voxels: also these must be large enough.
+  ZEOBody* lumps = MakeBody(factory, MakeCube(1).Append(MakeCube(0.2).Move(0.61, 0, 0)));
+  EXPECT_FALSE(Offset(lumps, -1e-5));
+  EXPECT_TRUE(Offset(lumps, -std::stod(error->GetNLSAdviceParams().CStr())));
 
   auto* unset = ZEOCreatePolyRoughOffsetTopOper(factory.Get(), NewTopData(), cube);
   EXPECT_FALSE(Run(unset));
