@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <memory>
 
 #include "RoughOffsetCapture.h"
@@ -288,18 +289,26 @@ void Ext::BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListP
     return *shell;
   };
 
-  std::vector<ZEOVolume*> volumes(pieces.GetNbSubMeshes(), nullptr);
+  std::vector<int> outermost;
+  std::vector<std::vector<int>> inside(pieces.GetNbSubMeshes());
   for (int piece = 0; piece < pieces.GetNbSubMeshes(); ++piece) {
-    if (isVoid(piece)) continue;
-    volumes[piece] = _PolyFactory.CreateVolume();
-    volumes[piece]->AddDomain(makeShell(piece), ZEOLocationOuter);
-    ZEOLump* lump = _PolyFactory.CreateLump();
-    lump->AddCell(*volumes[piece], 1);
-    result.AddDomain(*lump);
+    const int around = pieces.GetSubMeshAround(piece);
+    (around < 0 ? outermost : inside[around]).push_back(piece);
   }
-  for (int piece = 0; piece < pieces.GetNbSubMeshes(); ++piece) {
-    const int around = isVoid(piece) ? pieces.GetSubMeshAround(piece) : -1;
-    if (around >= 0 && volumes[around]) volumes[around]->AddDomain(makeShell(piece), ZEOLocationVoid);
+  // The volumes in its voids come before it.
+  const std::function<void(int)> buildVolume = [&](int piece) {
+    ZEOVolume* volume = _PolyFactory.CreateVolume();
+    volume->AddDomain(makeShell(piece), ZEOLocationOuter);
+    for (const int hollow : inside[piece]) {
+      volume->AddDomain(makeShell(hollow), ZEOLocationVoid);
+      for (const int island : inside[hollow]) buildVolume(island);
+    }
+    ZEOLump* lump = _PolyFactory.CreateLump();
+    lump->AddCell(*volume, 1);
+    result.AddDomain(*lump);
+  };
+  for (const int piece : outermost) {
+    if (!isVoid(piece)) buildVolume(piece);
   }
 }
 
