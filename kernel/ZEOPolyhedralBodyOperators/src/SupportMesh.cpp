@@ -1,7 +1,9 @@
 #include "SupportMesh.h"
 
 #include <algorithm>
+#include <iterator>
 #include <limits>
+#include <set>
 #include <utility>
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
@@ -207,10 +209,40 @@ bool SupportMesh::FindOnBorder(int triangle, const End& from, const End& to, con
 
 std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, const End& to) const {
   if (from.place.IsSame(to.place)) return {};
-  if (from.place.triangle >= 0 && to.place.triangle >= 0)
+  const bool areEndsOnMesh = from.place.triangle >= 0 && to.place.triangle >= 0;
+  if (areEndsOnMesh)
     if (std::vector<Step> way = FindWayInTriangle(from, to); !way.empty()) return way;
 
   const std::vector<int> triangles = FindTriangles(from.point, to.point);
+  if (areEndsOnMesh && (IsInCrowd(from.point, triangles) || IsInCrowd(to.point, triangles)))
+    if (std::vector<Step> way = FindWayInFaces(from, to, triangles); !way.empty()) return way;
+  return FindWayOver(from, to, triangles);
+}
+
+// Whether thousands of sheets meet there, which are among the given triangles.
+bool SupportMesh::IsInCrowd(const ZEOMathPoint& point, const std::vector<int>& triangles) const {
+  constexpr std::size_t Many = 100;
+  return triangles.size() > Many && FindTriangles(point, point).size() > Many;
+}
+
+// Over nothing but the faces of its ends; nothing where that leaves a gap.
+std::vector<SupportMesh::Step> SupportMesh::FindWayInFaces(const End& from, const End& to,
+                                                           const std::vector<int>& triangles) const {
+  const auto getFace = [this](int triangle) { return _body.flat.GetCell(triangle); };
+  std::vector<int> own;
+  for (const int face : std::set{getFace(from.place.triangle), getFace(to.place.triangle)})
+    std::ranges::copy(std::ranges::equal_range(triangles, face, {}, getFace), std::back_inserter(own));
+  const std::vector<Step> way = FindWayOver(from, to, own);
+  const Place* start = &from.place;
+  for (const Step& step : way) {
+    if (step.triangle < 0 && start->position.DistanceTo(step.to.position) > _resolution) return {};
+    start = &step.to;
+  }
+  return way;
+}
+
+std::vector<SupportMesh::Step> SupportMesh::FindWayOver(const End& from, const End& to,
+                                                        const std::vector<int>& triangles) const {
   std::vector<Place> places{from.place};
   for (const Crossing& crossing : FindCrossings(from, to, triangles)) places.push_back(crossing.place);
   places.push_back(to.place);

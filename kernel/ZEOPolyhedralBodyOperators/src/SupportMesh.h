@@ -75,6 +75,9 @@ class SupportMesh {
 
   std::vector<Step> FindShortestWay(const End& from, const End& to) const;
   std::vector<Step> FindWayInTriangle(const End& from, const End& to) const;
+  bool IsInCrowd(const ZEOMathPoint& point, const std::vector<int>& triangles) const;
+  std::vector<Step> FindWayInFaces(const End& from, const End& to, const std::vector<int>& triangles) const;
+  std::vector<Step> FindWayOver(const End& from, const End& to, const std::vector<int>& triangles) const;
   std::vector<int> FindTriangles(const ZEOMathPoint& from, const ZEOMathPoint& to) const;
   std::vector<Crossing> FindCrossings(const End& from, const End& to, const std::vector<int>& triangles) const;
   std::vector<Link> FindLinks(const std::vector<Place>& places, const std::vector<int>& triangles) const;
