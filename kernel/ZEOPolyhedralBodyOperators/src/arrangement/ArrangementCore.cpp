@@ -477,15 +477,20 @@ bool ZEOPolyArrangement::Core::IsOnWall(int patch) const {
 
 ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetBarSources(const BarRecord& record) const {
   Sources sources;
-  for (const BarMark& mark : GetMarks(record))
-    if (ZEOPolyEdge* edge = operand[mark.operand]->edge[mark.edge].edge; !HasCell(sources, mark.operand + 1, edge))
-      sources.push_back({mark.operand + 1, edge, mark.isReversed ? -1 : 1});
+  const BarMark* last = nullptr;
+  for (const BarMark& mark : GetMarks(record)) {
+    const bool isKnown = last && last->operand == mark.operand && last->edge == mark.edge;
+    if (!isKnown)
+      sources.push_back({mark.operand + 1, operand[mark.operand]->edge[mark.edge].edge, mark.isReversed ? -1 : 1});
+    last = &mark;
+  }
   if (!sources.empty() && barMark[record.beginMark].isWhole) return sources;
   // An operand without an edge there has a face, or several when it meets itself.
   const Sources edges = sources;
+  const auto hasEdge = [&](int own) { return std::ranges::binary_search(edges, own, {}, &Source::operand); };
   for (const BarUse& use : GetUses(record))
     for (const auto& source : GetPatchSources(GetPatch(use)))
-      if (!Has(edges, source.operand) && !HasCell(sources, source.operand, source.cell))
+      if (!hasEdge(source.operand) && !HasCell(sources, source.operand, source.cell))
         sources.push_back({source.operand, source.cell, 0});
   SortByOperand(sources);
   return sources;
@@ -498,6 +503,11 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexCells(int vertex)
   for (; mark != vertexMark.end() && mark->vertex == vertex; ++mark)
     sources.push_back({mark->operand + 1, mark->cell, 0});
   return sources;
+}
+
+bool ZEOPolyArrangement::Core::AreVerticesMerged(int vertex, int own) const {
+  const auto getKey = [](const VertexMark& mark) { return std::pair(mark.vertex, mark.operand); };
+  return std::ranges::equal_range(vertexMark, std::pair(vertex, own), {}, getKey).size() > 1;
 }
 
 ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int vertex) const {

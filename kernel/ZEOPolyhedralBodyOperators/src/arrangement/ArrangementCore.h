@@ -89,7 +89,8 @@ struct ZEOPolyArrangement::Core {
   bool IsOnWall(int patch) const;
   Sources GetBarSources(const BarRecord& record) const;
   Sources GetVertexSources(int vertex) const;
-  Sources GetVertexCells(int vertex) const;  // only the operands' vertices among them
+  Sources GetVertexCells(int vertex) const;               // only the operands' vertices among them
+  bool AreVerticesMerged(int vertex, int operand) const;  // several of the operand are one here
   // By region: the operands' volumes that hold it.
   const std::vector<Sources>& GetRegionSources() const { return _regionSources; }
   // Each once, in order.

@@ -1,6 +1,7 @@
 #include "BodyBuilder.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 
 #include "Dust.h"
@@ -330,16 +331,19 @@ BodyBuilder::SheetNeighbours BodyBuilder::GetNeighbours(std::span<const KeptBar>
 std::vector<std::pair<int, int>> BodyBuilder::FindBranches(std::span<const int> crowded, UnionFind& sets) const {
   std::vector<std::pair<int, int>> branches;
   std::set<int> isFound;
+  const auto getSheet = [this](const BarUse& use) { return _core.regions.GetSheet(_mesh, use.triangle); };
+  const auto getSet = [&](const BarUse& use) { return sets.Find(getSheet(use)); };
   for (int record : crowded) {
-    const Uses uses = GetKeptUses(_core.bar[record]);
-    for (std::size_t i = 0; i < uses.size(); ++i)
-      for (std::size_t k = 0; k < i; ++k) {
-        const int one = _core.regions.GetSheet(_mesh, uses[k].triangle),
-                  two = _core.regions.GetSheet(_mesh, uses[i].triangle);
-        if (one != two && RunsReversed(uses[i]) == RunsReversed(uses[k]) && sets.Find(one) == sets.Find(two) &&
-            isFound.insert(sets.Find(one)).second)
+    Uses uses = GetKeptUses(_core.bar[record]);
+    std::ranges::stable_sort(uses, {}, getSet);
+    for (std::size_t i = 0, first = 0; i < uses.size(); ++i) {
+      if (getSet(uses[i]) != getSet(uses[first])) first = i;
+      for (std::size_t k = first; k < i; ++k) {
+        const int one = getSheet(uses[k]), two = getSheet(uses[i]);
+        if (one != two && RunsReversed(uses[i]) == RunsReversed(uses[k]) && isFound.insert(getSet(uses[i])).second)
           branches.emplace_back(one, two);
       }
+    }
   }
   return branches;
 }
@@ -514,13 +518,17 @@ Bar BodyBuilder::GetEnds(const EdgeBar& bar) const {
 // In the operand, or in the first one that has the whole edge with all its points.
 BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const {
   int merged = -1;  // operand whose cells were
-  for (const auto& mark : _core.GetMarks(_core.bar[_edgeBar[edge.bar].record])) {
+  const std::span marks = _core.GetMarks(_core.bar[_edgeBar[edge.bar].record]);
+  const std::span own = std::ranges::equal_range(marks, operand, {}, &ZEOPolyArrangement::Core::BarMark::operand);
+  for (const auto& mark : operand < 0 ? marks : own) {
     const OperandBody& body = *_core.operand[mark.operand];
     const std::vector<int>& vertex = body.edge[mark.edge].vertex;
-    if (body.move || (operand >= 0 && mark.operand != operand) || vertex.size() != edge.vertex.size()) continue;
-    const auto isMerged = [&](int end) { return AreMerged(_core.GetVertexCells(end), mark.operand + 1); };
+    if (body.move || vertex.size() != edge.vertex.size()) continue;
+    const auto isMerged = [&](int end) { return _core.AreVerticesMerged(end, mark.operand); };
     if (mark.operand == merged) continue;
-    if (AreMerged(edge.sources, mark.operand + 1) || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back())) {
+    const auto sources =
+        std::ranges::equal_range(edge.sources, mark.operand + 1, {}, &ZEOPolyArrangement::Source::operand);
+    if (sources.size() > 1 || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back())) {
       merged = mark.operand;
       continue;
     }
@@ -549,7 +557,9 @@ void BodyBuilder::SeparateOpposedFaces() {
       const BarUse use = uses[k];
       const std::array<int, 2> volume = GetPiece(use).volume;
       const auto isAlike = [&](const BarUse& other) { return GetPiece(other).volume == volume; };
-      if (volume[0] != volume[1] || std::ranges::count_if(uses, isAlike) != 2) continue;
+      // Thousands may be alike.
+      auto alike = uses | std::views::filter(isAlike) | std::views::take(3);
+      if (volume[0] != volume[1] || std::ranges::distance(alike) != 2) continue;
       const BarUse first = *std::ranges::find_if(uses, isAlike);
       if (RunsReversed(first) != RunsReversed(use) || GetFace(first) == GetFace(use)) continue;
       uses.RemoveIf([&](const BarUse& other) { return other.triangle == use.triangle; });

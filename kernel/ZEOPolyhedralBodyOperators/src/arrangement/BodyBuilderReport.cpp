@@ -47,8 +47,8 @@ void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZE
     const OperandBody& operand = *_core.operand[source.operand - 1];
     ZEOPolyVertex* own = source.cell->CastToVertex();
     ZEOMathPoint place;
-    if (!own || operand.move || AreMerged(sources, source.operand) ||
-        ZEOPolyVertexPointIterator(own).GetPoint()->GetPosition(place) != S_OK || place != _mesh.GetPosition(vertex))
+    if (!own || operand.move || ZEOPolyVertexPointIterator(own).GetPoint()->GetPosition(place) != S_OK ||
+        place != _mesh.GetPosition(vertex) || AreMerged(sources, source.operand))
       continue;
     observer.UneditedPoints(*cell, *own, *operand.body, source.operand);
     break;
