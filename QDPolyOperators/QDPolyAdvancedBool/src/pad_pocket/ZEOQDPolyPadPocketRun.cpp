@@ -268,7 +268,8 @@ void Ext::ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Div
     findSources(*face);
     for (const ZEOGeometry* source : ofProfile) reported.Insert(source);
     if (ofProfile.Size() == 0) {
-      journal.ReportCreation(options.usesComplement ? ZEOListPtrZEOGeometry() : others, face);
+      const bool isNew = options.usesComplement && !_VolumeBody.IsHolding(*face);
+      journal.ReportCreation(isNew ? ZEOListPtrZEOGeometry() : others, face);
     } else if (ofProfile.Size() > 1) {
       journal.Report(ZEOKVXJournal::Absorption, ofProfile, {face});
     } else if (ofProfile[1] != face) {
