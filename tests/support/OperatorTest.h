@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "QDPolyBasicOper/ZEOQDPolyGeoOperator.h"
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "WQ2CLAMP/ZEOError.h"
@@ -28,7 +29,28 @@
 
 namespace support {
 
-// Empty when the operator has no journal, or one that tells where all of the result comes from.
+// The faces of its inputs that the operator took away without a word. A journal that tells of new cells only leaves the
+// inputs as they are.
+inline void FindLostFaces(ZEOQDPolyTopOperator& oper, ZEOBody& result, ZEOKVXOutput& report) {
+  const ZEOKVXJournalList& journal = *oper.GetTopData().GetJournal();
+  bool tellsOfInputs = false;
+  for (const ZEOKVXJournal* item = journal.Next(nullptr); item; item = journal.Next(item)) {
+    tellsOfInputs = tellsOfInputs || item->GetType() != ZEOKVXJournal::Creation;
+  }
+  if (!tellsOfInputs || result.GetDimension() < 2) return;
+  for (ZEOIKVXObject* input : oper.GetPolyOperExtension().GetDeclaredInputs().changed) {
+    const auto* body = ZEOKVXCast<ZEOBody>(input);
+    for (ZEOCell* face : body ? body->GetCells(2) : ZEOListPtrZEOCell()) {
+      ZEOListPtrZEOGeometry images;
+      journal.FindLasts(face, images, 0);
+      if (images.Locate(face) && !result.IsHolding(*face)) {
+        report << face->GetTypeName() << "#" << face->GetTag() << " is gone, but in no item\n";
+      }
+    }
+  }
+}
+
+// Empty when the operator has no journal, or one that tells where all of the result comes from, and which faces went.
 inline std::string FindJournalFaults(ZEOQDPolyTopOperator& oper, ZEOBody& result) {
   if (!oper.GetTopData().GetJournal()) return "";
   ZEOUnicodeString text;
@@ -37,11 +59,11 @@ inline std::string FindJournalFaults(ZEOQDPolyTopOperator& oper, ZEOBody& result
   for (ZEOBody* input : oper.GetInputBodies()) check.AddInput(input, ZEOChangedInput);
   try {
     check.Run();
-    return "";
   } catch (ZEOError* error) {
     ZEOError::Flush(error);
-    return text.CStr();
   }
+  FindLostFaces(oper, result, report);
+  return text.CStr();
 }
 
 // What tests of operators need: a factory, top data with a journal, and a run that also proves the record.
