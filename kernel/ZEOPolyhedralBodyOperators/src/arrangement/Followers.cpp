@@ -85,16 +85,17 @@ std::vector<Follower> GetFollowers(std::span<const Operand> operands, const Bord
   const Attraction attraction(operands, borders);
   std::vector<Follower> followers;
   if (attraction.IsNull()) return followers;
-  const auto byNumber = [](const Borders::Vertex& vertex, int number) { return vertex.number < number; };
-  const std::vector<Borders::Vertex>& known = borders.GetVertices();
+  auto known = borders.GetVertices().begin();
   int offset = 0;
   for (int k = 0; k < static_cast<int>(operands.size()); ++k) {
     const Operand& operand = operands[k];
+    std::vector<unsigned char> isOnBorder(operand.nbVertices);
+    for (; known != borders.GetVertices().end() && known->number < offset + operand.nbVertices; ++known)
+      isOnBorder[known->number - offset] = 1;
     const auto found = Collect<Follower>(operand.nbVertices, LongBlock, [&](int i, std::vector<Follower>& list) {
+      if (i < operand.firstVertex || isOnBorder[i]) return;
       const ZEOMathVector move = attraction.GetMove(k, operand.position[i]);
-      if (move.SquareNorm() == 0) return;
-      const auto same = std::lower_bound(known.begin(), known.end(), offset + i, byNumber);
-      if (same == known.end() || same->number != offset + i) list.push_back({offset + i, operand.position[i] + move});
+      if (move.SquareNorm() > 0) list.push_back({offset + i, operand.position[i] + move});
     });
     followers.insert(followers.end(), found.begin(), found.end());
     offset += operand.nbVertices;
