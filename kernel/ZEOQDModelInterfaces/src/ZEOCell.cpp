@@ -62,13 +62,13 @@ bool IsFirstInDomain(const ZEOCell& cell, const ZEOCellUse& use) {
   return false;
 }
 
-// Calls visit for each use of the cell by a cell of the body, in the order in which the uses were made: those one
-// dimension up first.
+// Calls visit for the uses of the cell by cells of the body until it answers yes, in the order in which the uses were
+// made: those one dimension up first.
 template <class F>
-void ForEachBounded(const ZEOCell& cell, const ZEOBody& body, F visit) {
+bool FindBounded(const ZEOCell& cell, const ZEOBody& body, F visit) {
   if (const auto* vertex = ZEOKVXCast<ZEOVertex>(&cell)) {
     for (const ZEOVertexUse& end : vertex->GetEdgeUses()) {
-      if (body.IsHolding(*end.edge)) visit(Bounded{end.edge, end.side, nullptr, nullptr});
+      if (body.IsHolding(*end.edge) && visit(Bounded{end.edge, end.side, nullptr, nullptr})) return true;
     }
   }
   for (const ZEOKVXKind kind : {ZEOKVXKind::Face, ZEOKVXKind::Volume}) {
@@ -78,10 +78,19 @@ void ForEachBounded(const ZEOCell& cell, const ZEOBody& body, F visit) {
         const bool isInside = holder.location == ZEOLocationInside;
         if (isInside && !IsFirstInDomain(cell, use)) continue;
         const short side = isInside ? ZEOSideUnknown : use.orientation;
-        visit(Bounded{holder.holder, side, use.domain, use.geometryOnFace.Get()});
+        if (visit(Bounded{holder.holder, side, use.domain, use.geometryOnFace.Get()})) return true;
       }
     }
   }
+  return false;
+}
+
+template <class F>
+void ForEachBounded(const ZEOCell& cell, const ZEOBody& body, F visit) {
+  FindBounded(cell, body, [&](const Bounded& bounded) {
+    visit(bounded);
+    return false;
+  });
 }
 
 }  // namespace
@@ -160,15 +169,13 @@ unsigned char ZEOCell::IsBounding(const ZEOTopObject& upper, short& side) const 
 unsigned char ZEOCell::IsOnBorder(const ZEOBody& body) const {
   if (!body.IsHolding(*this)) return 0;
   if (GetDimension() >= 2) return 1;
-  int faces = 0, faceEdges = 0, wireEdges = 0;
-  ForEachBounded(*this, body, [&](const Bounded& bounded) {
-    if (bounded.object->GetKind() == ZEOKVXKind::Face) ++faces;
-    if (const auto* edge = ZEOKVXCast<ZEOEdge>(bounded.object)) {
-      ZEOListPtrZEOCell around;
-      ++(edge->GetBoundedCells(body, around, 2) > 0 ? faceEdges : wireEdges);
-    }
+  int count = 0;  // of faces and of edges on no face
+  return !FindBounded(*this, body, [&](const Bounded& bounded) {
+    ZEOListPtrZEOCell around;
+    const auto* edge = ZEOKVXCast<ZEOEdge>(bounded.object);
+    if (edge && edge->GetBoundedCells(body, around, 2) > 0) return true;
+    return (edge || bounded.object->GetKind() == ZEOKVXKind::Face) && ++count > 1;
   });
-  return faceEdges == 0 && wireEdges + faces <= 1;
 }
 
 void ZEOCell::Touch(const ZEOBody& body) { body._touchedCells.Append(this); }
