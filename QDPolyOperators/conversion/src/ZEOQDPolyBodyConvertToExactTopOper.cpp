@@ -207,14 +207,14 @@ ZEOVertex& ZEOQDPolyBodyConvertToExactTopExt::ConvertVertex(ZEOVertex& source) {
 void ZEOQDPolyBodyConvertToExactTopExt::Report(ZEOCell& source, const ZEOListPtrZEOCell& images) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   if (!journal || images.Size() == 0) return;
-  if (images.Size() == 1) {
-    journal->Report(_JournalType, {&source}, {images[1]});
-  } else if (_JournalType == ZEOKVXJournal::Creation) {
-    for (int rank = images.Size(); rank > 0; --rank) journal->ReportCreation({&source}, images[rank]);
+  ZEOListPtrZEOGeometry reported(images);
+  if (_JournalType == ZEOKVXJournal::Creation) {
+    std::reverse(reported.begin(), reported.end());  // One by one, the last first.
+    for (ZEOGeometry* image : reported) journal->ReportCreation({&source}, image);
   } else {
-    journal->Report(ZEOKVXJournal::Subdivision, {&source}, ZEOListPtrZEOGeometry(images));
+    journal->Report(images.Size() == 1 ? _JournalType : ZEOKVXJournal::Subdivision, {&source}, reported);
   }
-  _CreatedGeometries.Append(ZEOListPtrZEOGeometry(images));
+  _CreatedGeometries.Append(reported);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -94,9 +94,11 @@ TEST_F(PolyToExact, TellsImages) {
   EXPECT_TRUE(result->IsHolding(*oper->GetCellImage(start)));
   EXPECT_EQ(oper->GetDomainImage(body->GetDomain(1)), result->GetDomain(1));
   EXPECT_EQ(oper->GetCellImage(result->GetCells(1)[1]), nullptr);
-  ZEOListPtrZEOGeometry created;
+  ZEOListPtrZEOGeometry created, reported;
   oper->GetCreatedGeometries(created);
+  for (const Item& item : GetItems()) reported.Append(item.lasts);
   EXPECT_EQ(created.Size(), 2 + 2);
+  EXPECT_EQ(created, reported);  // in the same order
 }
 
 // Faces are not converted, nor wires beside lone vertices.
