@@ -9,7 +9,7 @@ class ZEOMathDirection;
 class ZEOMathPoint;
 
 // Encloses wires, exact or polyhedral, in a chain of oriented boxes, each of which holds a stretch that is nearly
-// straight. With a direction all boxes stand upright on a plane across it.
+// straight. With a direction all boxes stand upright on a plane across it, and only there the stretches are straight.
 class ZEO_OPERATORS_API ZEOAdvancedBoundingBoxWireOper : public ZEOQDPolyGeoOperator {
   ZEO_META_CLASS(ZEOAdvancedBoundingBoxWireOper, ZEOQDPolyGeoOperator)
 

@@ -4,11 +4,13 @@
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathDebug.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBoxBodies.h"
 #include "ZEOQDPolyWireStretches.h"
 #include "boxes/ZEOQDPolyTopologyBox.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOQDPolyAdvancedBoxGeoOper.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
@@ -92,6 +94,7 @@ HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::AdvancedRun() {
   }
   if (_Traces.HasForBoxes() || ZEOQDPolyVariables::TQB_LOG_NAME) TraceSettings();
 
+  if (_Inputs.direction) _Plane = ZEOMathPlane(_Inputs.direction->origin, _Inputs.direction->direction);
   if (CutIntoStretches(bodies) < 0) return Complain("AdvancedRun");
   Range whole;
   if (_Inputs.direction && MeasureWhole(whole) < 0) {
@@ -136,32 +139,50 @@ double ZEOQDPolyAdvancedBoxWireGeoExt::ChooseDeviation() const {
   return deviation;
 }
 
-// The wire optimizer tells which points one straight bar could replace.
+// The wire optimizer tells which points one straight bar could replace: with a direction, on the plane across it.
 HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::CutIntoStretches(ZEOBody& body) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOListPtrZEOCell optimized;
+  for (const ZEODomain* wire : body.GetDomains(1)) {
+    for (ZEOEdge* edge : wire->GetOrientedCells<ZEOEdge>()) {
+      if (!edge->GetPolyCurve()) return E_FAIL;
+      optimized.Append(_Inputs.direction ? working.Add(ProjectEdge(*edge)) : edge);
+    }
+  }
+  ZEOBody* wires = _Inputs.direction ? working.Add(_ToolKit.CreateBodyFromListOfCells(optimized)) : &body;
   ZEOQDPolySubOperator optimizer(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, &body);
+    return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, wires);
   });
   if (!optimizer) return E_FAIL;
   optimizer->EnableGeometryMapping();
   if (const double deviation = ChooseDeviation(); deviation > 0) optimizer->SetChordalDeviation(deviation);
   if (optimizer.Run() != S_OK) return WriteBoxError("MakeWireOptimizerBody_WireOptimizerError");
+  int rank = 0;
   for (const ZEODomain* wire : body.GetDomains(1)) {
     ++_Results.nbWires;
-    for (const auto& [cell, orientation] : wire->GetOrientedCells()) {
-      const auto& edge = static_cast<const ZEOEdge&>(*cell);
-      if (!edge.GetPolyCurve()) return E_FAIL;
+    for (const ZEOEdge* edge : wire->GetOrientedCells<ZEOEdge>()) {
       ZEORawCollint inputRanks, outputRanks;
-      optimizer->ReadImage(*cell, &inputRanks, &outputRanks);
+      optimizer->ReadImage(*optimized[++rank], &inputRanks, &outputRanks);
       ++_Results.nbEdges;
-      CutEdge(edge, inputRanks, outputRanks);
+      CutEdge(*edge, inputRanks, outputRanks);
       while (_Results.edgeTags.Size() < std::ssize(_Stretches)) {
         _Results.wireTags.Append(static_cast<int>(wire->GetTag()));
-        _Results.edgeTags.Append(static_cast<int>(edge.GetTag()));
+        _Results.edgeTags.Append(static_cast<int>(edge->GetTag()));
         _Results.edgeRanks.Append(_Results.nbEdges);
       }
     }
   }
   return S_OK;
+}
+
+// With as many points.
+ZEOEdge* ZEOQDPolyAdvancedBoxWireGeoExt::ProjectEdge(const ZEOEdge& edge) const {
+  ZEOListValZEOMathPoint points;
+  edge.GetPolyCurve()->GetPoints(&points);
+  for (ZEOMathPoint& point : points) _Plane.Project(ZEOMathPoint(point), point);
+  ZEOGeoPolyCurve* curve = _PolyFactory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(points)));
+  return _ToolKit.CreateEdge(*_ToolKit.BuildPolyVertexInSpace(points[1]),
+                             *_ToolKit.BuildPolyVertexInSpace(points[points.Size()]), *curve, 1);
 }
 
 void ZEOQDPolyAdvancedBoxWireGeoExt::CutEdge(const ZEOEdge& edge, const ZEORawCollint& inputRanks,
@@ -211,7 +232,6 @@ ZEOBody* ZEOQDPolyAdvancedBoxWireGeoExt::GetProjectedBody(bool isThinned) {
 
 // How far everything reaches along the direction. Also makes the box around it, which has a volume.
 HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::MeasureWhole(Range& height) {
-  _Plane = ZEOMathPlane(_Inputs.direction->origin, _Inputs.direction->direction);
   Range along[3];
   for (const auto& stretch : _Stretches) {
     for (const ZEOMathPoint& point : stretch) {

@@ -134,6 +134,7 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
   HRESULT AdvancedRun();
   HRESULT CutIntoStretches(const ZEOQDPolyBoxBodies& bodies);
   HRESULT CutIntoStretches(ZEOBody& body);
+  ZEOEdge* ProjectEdge(const ZEOEdge& edge) const;
   double ChooseDeviation() const;
   void CutEdge(const ZEOEdge& edge, const ZEORawCollint& inputRanks, const ZEORawCollint& outputRanks);
 

@@ -226,7 +226,8 @@ TEST_F(WireBox, TellsWhatItDid) {
 }
 
 TEST_F(WireBox, TellsFromWhatBoxesWereMade) {
-  ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect({{0, 0, 1}, {50, 0.001, 2}, {100, 0, 3}, {100, 300, 3}})});
+  // Its first three points lie on a line as seen along the direction.
+  ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect({{0, 0, 1}, {50, 0.001, 40}, {100, 0, 3}, {100, 300, 3}})});
   const auto oper = Create(wire);
   oper->Set_OBBDefXXX(0);
   EXPECT_FALSE(oper->GetProjBodyInit());
@@ -240,7 +241,7 @@ TEST_F(WireBox, TellsFromWhatBoxesWereMade) {
   oper->Get_OBBDefPOS(0, states);
   oper->Get_OBB3DEdgeProjAncestor(edges);
   EXPECT_EQ(std::tuple(first.Size(), all.Size(), states.Size(), edges.Size()), std::tuple(8, 16, 2, 2));
-  for (int k = 1; k <= 8; ++k) EXPECT_NEAR(first[k].GetZ(), k <= 4 ? 1 : 3, 1e-9);
+  for (int k = 1; k <= 8; ++k) EXPECT_NEAR(first[k].GetZ(), k <= 4 ? 1 : 40, 1e-9);
   EXPECT_LT(middles[1].DistanceTo({100, 150, 3}), 1e-6);
   oper->Get_OBBDefP3D(3, all);
   EXPECT_EQ(all.Size(), 16);
