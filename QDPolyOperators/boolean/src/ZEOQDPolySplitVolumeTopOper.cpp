@@ -147,7 +147,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::BuildResult(ZEOPolyBody* polyResult) {
   return S_OK;
 }
 
-// What lies inside the matter goes, unless the volume itself holds it.
+// Walls inside the matter go, and what lies inside faces, unless the volume itself holds it there.
 void ZEOQDPolySplitVolumeTopExt::CleanFullCells() {
   ZEOBody *result = GetResult(), *cleaned = nullptr;
   ZEOQDPolyFullCellInBodyTools tools(*result, GetSoftwareConfiguration());
@@ -155,12 +155,20 @@ void ZEOQDPolySplitVolumeTopExt::CleanFullCells() {
   ZEOListPtrZEODomain removed;
   ZEOMapOfPtrToPtr originals;
   if (!tools.CleanFullCellsInBody(cleaned, removed, originals) || !cleaned || cleaned == result) return;
+  ZEOListPtrZEOGeometry gone;
+  for (const ZEODomain* domain : removed) {
+    for (ZEOCell* cell : domain->GetOrientedCells()) {
+      if (!cleaned->IsHolding(*cell)) gone.Append(cell);
+    }
+  }
   for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
     for (ZEOMapOfPtrToPtr::Iterator it(originals); journal && !it.End(); ++it) {
       journal->Report(ZEOKVXJournal::Modification, {static_cast<ZEOCell*>(it.GetData())},
                       {static_cast<ZEOCell*>(it.GetKey())});
     }
-    if (journal) ReportNewFreeEdges(*result, *cleaned, originals, *journal);
+    if (!journal) continue;
+    ReportNewFreeEdges(*result, *cleaned, originals, *journal);
+    if (gone.Size() > 0) journal->ReportDeletion(gone);
   }
   _PolyFactory.Remove(result);
   SetResult(cleaned);

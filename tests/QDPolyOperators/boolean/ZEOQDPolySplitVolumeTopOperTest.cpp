@@ -56,6 +56,7 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
       {"in a common wall", row.body, MakeWall(1), ZEODynKeepMode, 1, 2, 3, {1, 2, 3}},
       {"through one volume", row.body, MakeWall(0.5), ZEODynKeepMode, 0.5, 2.5, 3, {1, 3, 4}},
       {"a wall that ends inside", walled, box, ZEODynKeepMode, 36, 180, 216, {1, 1, 2}},
+      {"beside a wall that ends inside", walled, MakeWall(5), ZEODynKeepMode, 180, 36, 216, {1, 1, 2}},
       {"one of two slabs of a volume", MakeBody(factory, slabs), low, ZEODynKeepMode, 24, 24, 32, {2, 2, 3}},
       {"one of two lumps", MakeBody(factory, apart), MakeWall(0.25), ZEODynKeepMode, 1.25, 1.75, 2, {2, 2, 3}},
       {"one of two lumps alone", MakeBody(factory, apart), MakeWall(0.25), ZEODynRemoveMode, 0.25, 0.75, 1, {1, 1, 2}},
