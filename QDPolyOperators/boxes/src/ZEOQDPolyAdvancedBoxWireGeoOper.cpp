@@ -182,5 +182,6 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyAdvancedBoxWire(ZEOKVXSt
   if (inputs.inflation || inputs.inflationBelow || inputs.inflationAbove) {
     loaded->SetInflateValues(inputs.inflation.value_or(0), point(inputs.inflationBelow), point(inputs.inflationAbove));
   }
+  loaded->Set_ShowBox(1);  // Whoever replays it wants to see the boxes.
   return loader.Finish(loaded);
 }
