@@ -103,8 +103,8 @@ class ZEO_KERNEL_API ZEOKVXJournalList : public ZEOKVXUnknown {
   // Answers the item before it, to go on from.
   ZEOKVXJournal* RemoveItem(ZEOKVXJournal* item);
 
-  // Leaves no object between sources and results: what an item made and was then replaced, deleted, or removed from its
-  // factory while a later item goes on from it. The answers above stay the same for sources and results.
+  // Tells nothing twice, and of no object between sources and results: one that was made and then replaced, deleted, or
+  // removed from its factory while a later item goes on from it. The answers above stay for sources and results.
   void Tass();
 
   // One line an item, objects as type name and tag.

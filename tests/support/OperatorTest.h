@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <set>
+#include <sstream>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -50,6 +52,23 @@ inline void FindLostFaces(ZEOQDPolyTopOperator& oper, ZEOBody& result, ZEOKVXOut
   }
 }
 
+// What the journal tells twice, and the cells on the border of the result that it calls deleted. Edges and vertices
+// inside are gone to journals, also where they were on the border of an input.
+inline void FindContradictions(const ZEOKVXJournalList& journal, const ZEOBody& result, ZEOKVXOutput& report) {
+  for (const ZEOCell* cell : result.GetCells()) {
+    if (!cell->IsOnBorder(result) || !journal.IsDeleted(cell)) continue;
+    report << cell->GetTypeName() << "#" << cell->GetTag() << " was deleted, but is there\n";
+  }
+  ZEOUnicodeString text;
+  ZEOKVXOutput dump(text);
+  journal.Dump(dump);
+  std::istringstream items(text.CStr());
+  std::set<std::string> told;
+  for (std::string item; std::getline(items, item);) {
+    if (!told.insert(item).second) report << "twice: " << item.c_str() << "\n";
+  }
+}
+
 // Empty when the operator has no journal, or one that tells where all of the result comes from, and which faces went.
 inline std::string FindJournalFaults(ZEOQDPolyTopOperator& oper, ZEOBody& result) {
   if (!oper.GetTopData().GetJournal()) return "";
@@ -63,6 +82,7 @@ inline std::string FindJournalFaults(ZEOQDPolyTopOperator& oper, ZEOBody& result
     ZEOError::Flush(error);
   }
   FindLostFaces(oper, result, report);
+  FindContradictions(*oper.GetTopData().GetJournal(), result, report);
   return text.CStr();
 }
 

@@ -92,6 +92,10 @@ void TrimWires::Join(const Pieces& pieces) {
   if (TrySubOperator(join, 70.0, 100.0) != S_OK) return;
   InsertJournalOf(join);
   SetResult(join.TakeResult());
+  // Wires may share edges: what one of them lost may be left of the other one.
+  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
+    if (journal) journal->ForgetObjects(ZEOListPtrZEOGeometry(GetResult()->GetCells(1)));
+  }
 }
 
 int ZEOQDPolyTrimWiresTopExt::RunOperator() {

@@ -1,5 +1,9 @@
 #include <algorithm>
+#include <set>
+#include <span>
+#include <tuple>
 #include <utility>
+#include <vector>
 
 #include "ZEOGeometricObjects/ZEOGeometry.h"
 #include "ZEOGeometricObjects/src/ZEOKVXJournalGraph.h"
@@ -58,6 +62,7 @@ class ZEOKVXJournalList::Compactor {
  private:
   using Sources = ZEOKVXJournalGraph::Sources;
   using Info = std::shared_ptr<ZEOKVXJournalInfo>;
+  using Statement = std::tuple<int, std::vector<int>, std::vector<int>>;  // Type, sources and results.
 
   // Of any kind that replaces the sources.
   static bool IsModification(const ZEOKVXJournal& item) {
@@ -82,7 +87,19 @@ class ZEOKVXJournalList::Compactor {
       return false;
     }
     const bool isEmpty = item._Firsts.Size() == 0 && item._Lasts.Size() == 0;
-    return !isEmpty && !JoinModification(number, item);
+    const auto sources = _Graph.GetSources(number), results = _Graph.GetResults(number);
+    return !isEmpty && !IsRepeated(item._Type, sources, results, item._Info) && !JoinModification(number, item);
+  }
+
+  // An earlier item says the same. Those with an info stay: the last one on a chain counts.
+  bool IsRepeated(int type, std::span<const int> sources, std::span<const int> results, const Info& info) {
+    const auto isNamedOnce = [this](int life) {
+      return _Graph.GetLife(life).firstMaking == _Graph.GetLife(life).lastMaking;
+    };
+    if (info || std::ranges::any_of(results, isNamedOnce)) return false;
+    return !_Told
+                .emplace(type, std::vector(sources.begin(), sources.end()), std::vector(results.begin(), results.end()))
+                .second;
   }
 
   // Leaves in a deletion only what no item made and this one ended. No when nothing is left.
@@ -118,18 +135,17 @@ class ZEOKVXJournalList::Compactor {
   }
 
   void Report(const Sources& sources, int result, const Info& info) {
-    ZEOGeometry* object = _Graph.GetLife(result).object;
     const bool isSingle = sources.lives.size() == 1;
-    if (isSingle && _Graph.GetLife(sources.lives.front()).object == object) {
-      AppendItem(ZEOKVXJournal::Keeping, sources, object, info);
+    if (isSingle && _Graph.GetLife(sources.lives.front()).object == _Graph.GetLife(result).object) {
+      AppendItem(ZEOKVXJournal::Keeping, sources, result, info);
     } else if (sources.areParents || AnyLivesOn(sources)) {
-      AppendItem(ZEOKVXJournal::Creation, sources, object, info);
+      AppendItem(ZEOKVXJournal::Creation, sources, result, info);
     } else if (!isSingle) {
-      AppendItem(ZEOKVXJournal::Absorption, sources, object, info);
+      AppendItem(ZEOKVXJournal::Absorption, sources, result, info);
     } else if (const int source = sources.lives.front(); IsJoinable(source, info)) {
       AddToModification(source, result);
     } else {
-      _Modifications[source] = &AppendItem(ZEOKVXJournal::Modification, sources, object, info);
+      _Modifications[source] = AppendItem(ZEOKVXJournal::Modification, sources, result, info);
       _ModifiedFrom[result] = source;
     }
   }
@@ -138,8 +154,7 @@ class ZEOKVXJournalList::Compactor {
   void ReportReplacement(const Sources& replaced, int result, const Info& info) {
     if (replaced.lives.empty()) return;
     const bool isSingle = replaced.lives.size() == 1;
-    AppendItem(isSingle ? ZEOKVXJournal::Modification : ZEOKVXJournal::Absorption, replaced,
-               _Graph.GetLife(result).object, info);
+    AppendItem(isSingle ? ZEOKVXJournal::Modification : ZEOKVXJournal::Absorption, replaced, result, info);
   }
 
   // A source whose results all vanished was deleted.
@@ -160,11 +175,13 @@ class ZEOKVXJournalList::Compactor {
                        [this](int life) { return !_Graph.IsOver(_Graph.GetLatestLife(_Graph.GetLife(life).object)); });
   }
 
-  ZEOKVXJournal& AppendItem(int type, const Sources& sources, ZEOGeometry* result, const Info& info) {
+  // Null when an earlier item says the same.
+  ZEOKVXJournal* AppendItem(int type, const Sources& sources, int result, const Info& info) {
+    if (IsRepeated(type, sources.lives, {&result, 1}, info)) return nullptr;
     ZEOKVXJournal& item = _Journal.AppendNew(type, info);
     for (const int source : sources.lives) item._Firsts.Append(_Graph.GetLife(source).object);
-    item._Lasts.Append(result);
-    return item;
+    item._Lasts.Append(_Graph.GetLife(result).object);
+    return &item;
   }
 
   // Adds the results of a modification of one source to an earlier one of the same source. No when there is none.
@@ -200,6 +217,7 @@ class ZEOKVXJournalList::Compactor {
   std::vector<int> _ModifiedFrom;                        // By life: a source whose modification names it.
   std::vector<char> _IsReportedDeleted;                  // By life.
   std::vector<char> _IsFollowed;                         // By life: to see whether anything of it is left.
+  std::set<Statement> _Told;                             // By items that stay.
   std::vector<std::unique_ptr<ZEOKVXJournal>> _Dropped;  // The graph reads them to the end.
   bool _HasChanged = false;
 };
