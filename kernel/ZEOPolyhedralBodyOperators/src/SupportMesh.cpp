@@ -221,8 +221,12 @@ std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, con
 
 // Whether thousands of sheets meet there, which are among the given triangles.
 bool SupportMesh::IsInCrowd(const ZEOMathPoint& point, const std::vector<int>& triangles) const {
-  constexpr std::size_t Many = 100;
-  return triangles.size() > Many && FindTriangles(point, point).size() > Many;
+  constexpr int Many = 100;
+  if (triangles.size() <= Many) return false;
+  int count = 0;
+  _tree.ForEach([&](const ZEOMathBox& box) { return count <= Many && IsReaching(point, point, box, _tolerance); },
+                [&](int) { ++count; });
+  return count > Many;
 }
 
 // Over nothing but the faces of its ends; nothing where that leaves a gap.
