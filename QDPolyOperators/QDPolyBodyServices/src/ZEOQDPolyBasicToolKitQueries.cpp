@@ -29,6 +29,7 @@ short ZEOQDPolyBasicToolKit::RetrieveFaceSideInBody(const ZEOCell& face, const Z
 }
 
 unsigned char ZEOQDPolyBasicToolKit::IsEdgeBoundingSupport(const ZEOBody& body, const ZEOEdge& edge) {
+  if (!edge.IsOnBorder(body)) return 0;  // That tells at once where thousands of faces meet.
   ZEOTopObject* bounded = nullptr;
   short side = ZEOSideUnknown;  // as it stays for an edge inside a face
   return edge.GetBoundedTopObjects(&body, &bounded, &side, 1) == 1 && side != ZEOSideUnknown &&

@@ -240,6 +240,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::FindEndsInside(ZEOBody& cut, int operand, s
   ZEOListPtrZEOCell inside;
   ZEOListPtrZEODomain laidWires;
   layDown->IsResultDisconnectingTargetBody(inside, laidWires);
+  inside.RemoveDuplicates();  // Thousands of wires may end in one.
   for (const ZEOCell* vertex : inside) {
     ZEOListPtrZEOGeometry sources;
     journal->FindFirsts(vertex, sources);
