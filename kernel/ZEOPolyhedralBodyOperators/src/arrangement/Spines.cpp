@@ -29,7 +29,7 @@ std::vector<Spine> Spine::Find(std::span<const BookBar> books) {
   for (int i = 0; i < std::ssize(books); ++i) barsOf[rows.Find(i)].push_back(books[i]);
   std::vector<Spine> spines;
   for (const auto& [row, bars] : barsOf)
-    if (bars.size() > 2) spines.push_back(Spine(bars));
+    if (bars.size() > 1) spines.push_back(Spine(bars));
   return spines;
 }
 

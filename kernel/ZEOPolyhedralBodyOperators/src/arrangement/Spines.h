@@ -20,7 +20,7 @@ struct BookBar {
 // come near each other beside it only where they leave it in the same direction.
 class Spine {
  public:
-  // Those of three bars or more: elsewhere all have a common vertex.
+  // Those of two bars or more.
   static std::vector<Spine> Find(std::span<const BookBar> books);
 
   // In order.
