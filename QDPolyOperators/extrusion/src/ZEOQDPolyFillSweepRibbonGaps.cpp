@@ -55,7 +55,7 @@ HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
     if (transition == sweeps[fill.next - 1].previousTransition) fill.transition = transition;
     if (to - before.to <= layout.GetResolution()) {
       areInContact = true;
-      fill.to = fill.from;
+      fill.from = fill.to = behind.from;  // It comes before that one, also where both overlap a little.
       fill.isEmpty = RunTogether(before.end, fill.end);
     }
     fills.push_back(fill);

@@ -236,6 +236,17 @@ TEST_F(FillSweepRibbon, JoinsSweepsInContact) {
       EXPECT_NEAR(GetArea(result), tried.area, 1e-6);
     }
   }
+
+  // What fills the gap lies between them also where they overlap a little.
+  auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}),
+                      {MakeUpright(0, 5.0002), MakeSweep({{4.9998, 0, 0}, {10, 0, 0}, {10, 1, 2}, {4.9998, 1, 2}})});
+  EXPECT_TRUE(Run(oper, [&] {
+    ZEOListPtrZEOCell opposite;
+    ZEORawCollint orientations;
+    oper->GetOutputOppositeBoundaryEdges(opposite, orientations, nullptr);
+    EXPECT_EQ(opposite.Size(), 3);
+    EXPECT_TRUE(FollowEachOther(opposite, orientations));
+  }));
 }
 
 TEST_F(FillSweepRibbon, ReachesToProfiles) {
