@@ -40,6 +40,16 @@ class JoinTest : public testing::Test {
     for (const auto& operand : operands) bodies.push_back(operand.Get());
     ::CheckSources(*result, reports, bodies, 0.002);
   }
+  // With so many faces around.
+  int CountEdgesOf(int nbFaces) const {
+    int count = 0;
+    for (int i = 1; i <= result->GetNbEdges(); ++i) {
+      int faces = 0;
+      for (ZEOPolyEdgeCurveIterator it(result->GetEdge(i)); !it.End(); ++it) ++faces;
+      count += faces == nbFaces;
+    }
+    return count;
+  }
   bool IsClosed() const {
     ZEORef<ZEOPolyBodyAttributes> attributes;
     return result->GetAttributes(attributes.Out()) == S_OK && attributes->GetOpenness() == 0;
@@ -130,6 +140,19 @@ TEST_F(JoinTest, JoinsBordersThatTouchThemselves) {
   EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 1000, 10);
 }
 
+// They stand round one line, but for small gaps, and half of them are moved along it.
+TEST_F(JoinTest, JoinsHundredsOfSheetsAtOneLine) {
+  constexpr int count = 240;
+  for (int i = 0; i < count; ++i) {
+    const double angle = 2 * std::numbers::pi * i / count, gap = 1e-4 * (1 + std::sin(i));
+    Add(support::MakeSquare(10, 1 + i % 3).Turn(ZEOMathVector(1, 0, 0), angle).Move(i % 2, gap, gap));
+  }
+  Join();
+  EXPECT_TRUE(IsReady());
+  EXPECT_EQ(CountEdgesOf(count / 2), 2);
+  EXPECT_EQ(CountEdgesOf(count), 1);
+}
+
 // Four squares round one edge; a fifth one goes through the first. That all were sound does not vouch for the result.
 TEST_F(JoinTest, JoinsOnlyBorders) {
   for (int i = 0; i < 4; ++i) Add(support::MakeSquare(2).Turn(ZEOMathVector(1, 0, 0), i * std::numbers::pi / 2));
@@ -139,14 +162,7 @@ TEST_F(JoinTest, JoinsOnlyBorders) {
   CheckSources();
   EXPECT_FALSE(IsReady());
   EXPECT_EQ(result->GetNbFaces(), 5);
-  int common = 0;
-  for (int i = 1; i <= result->GetNbEdges(); ++i) {
-    int faces = 0;
-    for (ZEOPolyCellOrbit* orbit = result->GetEdge(i)->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())
-      for (ZEOPolyEdgeOrbitCurveIterator it(orbit); !it.End(); ++it) ++faces;
-    common += faces == 4;
-  }
-  EXPECT_GE(common, 1);
+  EXPECT_GE(CountEdgesOf(4), 1);
   EXPECT_FALSE(IsClosed());
 }
 
