@@ -90,6 +90,41 @@ TEST(ZEOPolyMeetingFinder, TellsNeighboursAroundAnAxis) {
   EXPECT_LT(contacts.size(), 5u * NbSheets);
 }
 
+// They have no vertices in common, and each touches something. Two walls pass through each other along the same axis.
+TEST(ZEOPolyMeetingFinder, TellsWallsThroughAnAxisWithSheetsOfManyHeights) {
+  constexpr int NbSheets = 300;
+  Triangles mesh;
+  const auto add = [&](double angle, double length, double low, double high, int group) {
+    const double x = length * std::cos(angle), y = length * std::sin(angle);
+    const int first = mesh.AddPoint({0, 0, low});
+    for (const ZEOMathPoint& p : {ZEOMathPoint(x, y, low), {x, y, high}, {0, 0, high}}) mesh.AddPoint(p);
+    mesh.AddQuad(first, first + 1, first + 2, first + 3, group);
+  };
+  for (int i = 0; i < NbSheets; ++i) add(2 * std::numbers::pi * i / NbSheets, 9, 0.003 * i, 5 + 0.01 * (i % 7), i);
+  for (const double angle : {0.507, 1.907}) {
+    const int group = angle < 1 ? NbSheets : NbSheets + 1, start = static_cast<int>(mesh.points.size());
+    add(angle, 5, 1, 4, group);
+    const double x = -5 * std::cos(angle), y = -5 * std::sin(angle);
+    const int low = mesh.AddPoint({x, y, 1}), high = mesh.AddPoint({x, y, 4});
+    mesh.AddQuad(low, start, start + 3, high, group);
+  }
+  const ZEORef<ZEOPolyBody> body = support::MakePolyBody(mesh.Turn(ZEOMathVector(1, 2, 3), 1), Kind::Skin);
+  ZEOPolyMeetingFinder finder{ZEOTolerance()};
+  finder.SetWithContacts(1);
+  ASSERT_EQ(finder.Run(*body), S_FALSE);
+  std::set<std::pair<int, int>> crossings;
+  std::set<int> touching;
+  for (const ZEOPolyMeeting& meeting : finder.GetMeetings()) {
+    const int one = meeting.cell[0]->GetCellTag(), two = meeting.cell[1]->GetCellTag();
+    if (meeting.kind == ZEOPolyMeeting::Crossing) crossings.emplace(one, two);
+    touching.insert({one, two});
+  }
+  const int first = body->GetFace(1)->GetCellTag();
+  EXPECT_THAT(crossings, testing::ElementsAre(std::pair(first + NbSheets, first + NbSheets + 1)));
+  EXPECT_EQ(touching.size(), NbSheets + 2u);
+  EXPECT_LT(finder.GetMeetings().size(), 10u * NbSheets);
+}
+
 // The end of a wire touches a bar over which it has run before.
 TEST(ZEOPolyMeetingFinder, TellsWhatEachRunOverABarTouches) {
   for (const int nbTurns : {3, 50}) {

@@ -4,12 +4,14 @@
 #include <tbb/parallel_reduce.h>
 
 #include <cmath>
+#include <unordered_map>
 
 #include "Band.h"
 #include "BoxTree.h"
 #include "CellGrid.h"
 #include "Charts.h"
 #include "GridGeometry.h"
+#include "Hinges.h"
 #include "Outlines.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -92,9 +94,11 @@ class MeetingFinder {
     BuildTree(groups);
     const RawVector<Meeting> found = _tree.Collect<Meeting>([&](int i, int j, std::vector<Meeting>& list) {
       Meeting meeting{{_inTree[i], _inTree[j]}, ZEOPolyMeeting::Contact, 0, 0};
+      if (!_hingeOf.empty() && !MayMeet(groups, _inTree[i], _inTree[j])) return;
       if (Test(meeting)) list.push_back(meeting);
     });
     std::vector<Meeting> meetings(found.begin(), found.end());
+    for (int k = 0; k < std::ssize(_hinges); ++k) AddMeetingsAtHinge(k, groups, meetings);
     AddMeetingsOfRepeats(groups, meetings);
     if (withContacts) AddContactsOfTouching(groups, meetings);
     const auto getElements = [](const Meeting& meeting) { return std::pair(meeting.element[0], meeting.element[1]); };
@@ -229,13 +233,103 @@ class MeetingFinder {
     }
   }
 
+  static bool MayMeet(std::span<const int> groups, int one, int two) {
+    return groups.empty() || groups[one] == BoxTree::Everyone || groups[one] != groups[two];
+  }
+
+  // ---- Elements around a hinge ----
+
+  void FindHinges() {
+    const auto bars = Arrangement::Collect<Hinge::Bar>(_inTree.size(), LongBlock, [&](int i, auto& list) {
+      const int e = _inTree[i];
+      const std::array<int, 3>& vertex = _elements.vertex[e];
+      const Corners corners = GetCorners(e);
+      for (int k = 0; k < 3 && corners.HasPlane(); ++k)
+        if (_bars.GetAround(3 * e + k) >= 3 * e + k)  // once for both triangles at it
+          list.push_back(
+              {{vertex[k], vertex[(k + 1) % 3]}, {corners.at[k], corners.GetEnd(k)}, corners.at[(k + 2) % 3]});
+    });
+    _hinges = Hinge::Find(bars, _resolution);
+    _hingeOf.clear();
+    if (_hinges.empty()) return;
+    RawVector<int> hingeAt = Arrangement::Repeat(_place.size(), -1);
+    for (int k = 0; k < std::ssize(_hinges); ++k)
+      for (const int vertex : _hinges[k].GetVertices()) hingeAt[vertex] = k;
+    _hingeOf = Arrangement::Repeat(_elements.GetNbElements(), -1);
+    for (const int e : _inTree)
+      for (const int vertex : _elements.vertex[e])
+        if (vertex >= 0) _hingeOf[e] = std::max(_hingeOf[e], hingeAt[vertex]);
+  }
+
+  // The tree leaves these out. As all of them touch, each part is only in contact with one that it finds there.
+  void AddMeetingsAtHinge(int number, std::span<const int> groups, std::vector<Meeting>& meetings) const {
+    const Hinge& hinge = _hinges[number];
+    std::vector<int> own;
+    for (const int e : _inTree)
+      if (_hingeOf[e] == number) own.push_back(e);
+    BoxTree tree;
+    tree.Build(own.size(), [&](int i) {
+      const WideOutline outline = Extend(own[i], GetCorners(own[i]));
+      return BoxTree::Item{hinge.GetBox(outline, GetSlack()), groups.empty() ? BoxTree::Everyone : groups[own[i]]};
+    });
+    const auto found = tree.Collect<Meeting>([&](int i, int j, std::vector<Meeting>& list) {
+      Meeting meeting{{own[i], own[j]}, ZEOPolyMeeting::Contact, 0, 0};
+      if (Test(meeting)) list.push_back(meeting);
+    });
+    meetings.insert(meetings.end(), found.begin(), found.end());
+    if (_withContacts) AddContactsAtHinge(hinge, own, groups, meetings);
+  }
+
+  struct Leaf {
+    Hinge::Stretch stretch;
+    int part, element;
+  };
+
+  void AddContactsAtHinge(const Hinge& hinge, std::span<const int> own, std::span<const int> groups,
+                          std::vector<Meeting>& meetings) const {
+    std::vector<Leaf> leaves;
+    const RawVector<int> parts = groups.empty() ? GetPartsAtHinge(hinge, own) : RawVector<int>();
+    for (int i = 0; i < std::ssize(own); ++i)
+      leaves.push_back({hinge.GetStretch(GetCorners(own[i])), groups.empty() ? parts[i] : groups[own[i]], own[i]});
+    AddContactsOnTheWay(leaves, meetings);
+    for (Leaf& leaf : leaves) leaf.stretch = {-leaf.stretch.to, -leaf.stretch.from};
+    AddContactsOnTheWay(leaves, meetings);
+  }
+  // Of each one with what reaches farthest so far. Of that, two parts are known, as none touches itself.
+  void AddContactsOnTheWay(std::vector<Leaf>& leaves, std::vector<Meeting>& meetings) const {
+    std::ranges::stable_sort(leaves, {}, [](const Leaf& leaf) { return leaf.stretch.from; });
+    const Leaf *farthest = nullptr, *second = nullptr;
+    for (const Leaf& leaf : leaves) {
+      const bool isFarthest = farthest && farthest->part == leaf.part;
+      if (const Leaf* other = isFarthest ? second : farthest) {
+        const auto [one, two] = std::minmax(leaf.element, other->element);
+        Meeting meeting{{one, two}, ZEOPolyMeeting::Contact, 0, 0};
+        if (Test(meeting)) meetings.push_back(meeting);
+      }
+      const Leaf*& last = isFarthest ? farthest : second;
+      if (!last || leaf.stretch.to > last->stretch.to) last = &leaf;
+      if (!farthest || (second && second->stretch.to > farthest->stretch.to)) std::swap(farthest, second);
+    }
+  }
+  // Those with a common vertex there are one.
+  RawVector<int> GetPartsAtHinge(const Hinge& hinge, std::span<const int> own) const {
+    Arrangement::UnionFind joined(static_cast<int>(own.size()));
+    std::unordered_map<int, int> firstAt;
+    for (int i = 0; i < std::ssize(own); ++i)
+      for (const int vertex : _elements.vertex[own[i]])
+        if (vertex >= 0 && hinge.IsOn(_place[vertex])) joined.Join(firstAt.try_emplace(vertex, i).first->second, i);
+    return Tabulate(own.size(), LongBlock, [&](int i) { return joined.Find(i); });
+  }
+
   void BuildTree(std::span<const int> groups) {
     _inTree = SelectForTree(groups);
     FindTouching();
     TakeOutRepeats(groups);
+    FindHinges();
     if (_withContacts) _reach.resize(_elements.GetNbElements());
     for (const int e : _repeat)
       if (_withContacts && e >= 0) _reach[e] = GetReach(GetCorners(e));
+    const int firstOfHinges = groups.empty() ? 0 : *std::ranges::max_element(groups) + 1;
     const auto getItem = [&](int i) {
       const int e = _inTree[i];
       const Corners corners = GetCorners(e);
@@ -244,18 +338,19 @@ class MeetingFinder {
       if (_withContacts) margin = _reach[e] = GetReach(corners);
       const WideOutline outline = Extend(e, corners);
       BoxTree::Item item{{}, groups.empty() ? BoxTree::Everyone : groups[e]};
+      if (!_hingeOf.empty() && _hingeOf[e] >= 0) item.group = firstOfHinges + _hingeOf[e];
       for (int k = 0; k < outline.count; ++k)
         for (int axis = 0; axis < 3; ++axis)
           item.box.Add(axis, outline.at[k].GetCoord(axis) - margin, outline.at[k].GetCoord(axis) + margin);
       return item;
     };
     const double gap = (_withContacts ? _resolution : 0) + 2 * _rounding;
-    // Neighbours that overlap may leave their common vertex in slightly different directions.
-    const double slack = _withContacts ? 2 * std::sqrt(Parallel) : 0;
     _tree.Build(
         _inTree.size(), getItem, [&](int i) { return GetCorners(_inTree[i]); }, gap,
-        [&](int i) { return GetVerticesForTree(_inTree[i]); }, slack);
+        [&](int i) { return GetVerticesForTree(_inTree[i]); }, GetSlack());
   }
+  // Neighbours that overlap may leave what they have in common in slightly different directions.
+  double GetSlack() const { return _withContacts ? 2 * std::sqrt(Parallel) : 0; }
 
   // Elements are in contact when they come nearer than both reach: half the resolution, but no more than half their
   // width. Else all triangles of a very fine mesh would be in contact with those around them.
@@ -412,6 +507,8 @@ class MeetingFinder {
   RawVector<int> _elementAt, _firstAt;
   std::vector<std::pair<int, int>> _touching;  // vertices in one place, each with the next
   RawVector<int> _repeat;                      // by element: the next bar over the same places, or -1; mostly empty
+  std::vector<Hinge> _hinges;
+  RawVector<int> _hingeOf;  // by element: where it stands, or -1; empty without hinges
   BoxTree _tree;
 };
 

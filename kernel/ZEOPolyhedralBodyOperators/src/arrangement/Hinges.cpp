@@ -1,0 +1,135 @@
+#include "Hinges.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Band.h"
+#include "Directions.h"
+
+namespace Checks {
+
+namespace {
+
+using namespace Arrangement;
+
+constexpr int Many = 100;  // leaves
+
+Real3 ToPlace(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), point.GetZ()}; }
+
+// The same for bars on one line: its direction, and where it is nearest to the origin, in large cells. These end where
+// lines seldom run.
+std::uint64_t GetKey(const Hinge::Bar& bar) {
+  constexpr double size = 0x1p28, perUnit = 512, shift = 0.3719;
+  Real3 way = GetUnit(ToReal(bar.place[1] - bar.place[0]));
+  if (Dot(way, {0.83, 0.47, 0.29}) < 0) way = -1 * way;
+  const Real3 start = ToPlace(bar.place[0]), nearest = start - Dot(start, way) * way;
+  std::uint64_t key = 0;
+  for (int axis = 0; axis < 3; ++axis)
+    for (const double value : {perUnit * way[axis], nearest[axis] / size})
+      key = Mix(key + static_cast<std::int64_t>(std::floor(value + shift)));
+  return key;
+}
+
+double GetSquareLength(const Hinge::Bar& bar) { return bar.place[0].SquareDistanceTo(bar.place[1]); }
+
+}  // namespace
+
+std::vector<Hinge> Hinge::Find(std::span<const Bar> bars, double resolution) {
+  using Entry = std::pair<std::uint64_t, int>;  // key and bar
+  RawVector<Entry> entries = Tabulate(bars.size(), ShortBlock, [&](int i) { return Entry(GetKey(bars[i]), i); });
+  SortByKey(entries, [](const Entry& entry) { return entry.first; });
+  const RawVector<int> run = FindRuns(entries, [](const Entry& a, const Entry& b) { return a.first == b.first; });
+  std::vector<Hinge> hinges;
+  for (std::size_t k = 1; k < run.size(); ++k) {
+    if (run[k] - run[k - 1] <= Many) continue;
+    std::vector<Bar> own;
+    for (int i = run[k - 1]; i < run[k]; ++i) own.push_back(bars[entries[i].second]);
+    Hinge hinge(*std::ranges::max_element(own, {}, GetSquareLength), resolution);
+    std::erase_if(own, [&](const Bar& bar) { return !hinge.IsOn(bar.place[0]) || !hinge.IsOn(bar.place[1]); });
+    if (std::ssize(own) > Many && hinge.TakeBars(own)) hinges.push_back(std::move(hinge));
+  }
+  return hinges;
+}
+
+// Elements that are moved by no more than twice the width don't pass through each other by the resolution.
+Hinge::Hinge(const Bar& longest, double resolution) : _start(ToPlace(longest.place[0])), _width(0.125 * resolution) {
+  const Real3 along = GetUnit(ToReal(longest.place[1] - longest.place[0]));
+  Real3 other{};
+  other[std::ranges::min_element(along, {}, [](double x) { return std::fabs(x); }) - along.begin()] = 1;
+  _axis[0] = GetUnit(Cross(along, other));
+  _axis[1] = Cross(along, _axis[0]);
+  _axis[2] = along;
+}
+
+// No unless they overlap, and belong to many leaves with few bars each. Where bars are the same, or divide a leaf into
+// many triangles, these have common vertices, and the tree knows what to do.
+bool Hinge::TakeBars(std::span<const Bar> bars) {
+  constexpr double apart = 1e-4;  // in radians
+  std::vector<Stretch> stretches;
+  std::vector<double> directions;
+  double end = 0;
+  for (const Bar& bar : bars) {
+    stretches.push_back(GetStretch({2, {bar.place[0], bar.place[1], bar.place[0]}}));
+    end = std::max(end, stretches.back().to);
+    const Real3 apex = GetPlace(bar.apex);
+    directions.push_back(std::atan2(apex[1], apex[0]));
+    _vertex.insert(_vertex.end(), bar.vertex.begin(), bar.vertex.end());
+  }
+  std::ranges::sort(directions);
+  std::ranges::sort(stretches, {}, &Stretch::from);
+  _length = end - stretches[0].from;
+  int nbLeaves = 1;
+  bool doOverlap = false;
+  for (std::size_t i = 1; i < bars.size(); ++i) {
+    nbLeaves += directions[i] - directions[i - 1] > apart;
+    const Stretch &own = stretches[i], &last = stretches[i - 1];
+    const bool isSame = std::max(own.from - last.from, std::fabs(own.to - last.to)) <= 2 * _width;
+    doOverlap |= !isSame && last.to - own.from > 2 * _width;
+  }
+  return doOverlap && nbLeaves > Many && std::ssize(bars) < 8 * nbLeaves;
+}
+
+Real3 Hinge::GetPlace(const ZEOMathPoint& point) const {
+  const Real3 way = ToPlace(point) - _start;
+  return {Dot(way, _axis[0]), Dot(way, _axis[1]), Dot(way, _axis[2])};
+}
+
+bool Hinge::IsOn(const ZEOMathPoint& point) const {
+  const auto [x, y, along] = GetPlace(point);
+  return std::hypot(x, y) <= _width;
+}
+
+auto Hinge::GetStretch(const Corners& corners) const -> Stretch {
+  Stretch stretch{INFINITY, -INFINITY};
+  for (int k = 0; k < corners.count; ++k) {
+    if (!IsOn(corners.at[k])) continue;
+    const double along = GetPlace(corners.at[k])[2];
+    stretch = {std::min(stretch.from, along), std::max(stretch.to, along)};
+  }
+  return stretch;
+}
+
+Box Hinge::GetBox(const WideOutline& outline, double slack) const {
+  constexpr double all = 2;
+  std::vector<Real3> ways;
+  double margin = 0;
+  Box box;
+  for (int k = 0; k < outline.count; ++k) {
+    const auto [x, y, along] = GetPlace(outline.at[k]);
+    box.Add(2, (along - 8 * _width) / _length, (along + 8 * _width) / _length);
+    const double distance = std::hypot(x, y);
+    if (distance <= _width) continue;
+    ways.push_back({x / distance, y / distance, 0});
+    margin = std::max(margin, 0.5 * slack + 2 * _width / distance);
+  }
+  // Between two directions an arc rises above its chord. What reaches to both sides of the line may meet all others.
+  double rise = ways.empty() ? all : 0;
+  for (const Real3& one : ways)
+    for (const Real3& two : ways) rise = std::max(rise, GetLength(one + two) > 0.1 ? GetRise(one, two) : all);
+  if (ways.empty()) ways.push_back({});
+  for (const Real3& way : ways)
+    for (const int axis : {0, 1}) box.Add(axis, way[axis] - margin - rise, way[axis] + margin + rise);
+  return box;
+}
+
+}  // namespace Checks

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+#include "BoxTree.h"
+#include "GridGeometry.h"
+
+namespace Checks {
+
+// A straight line around which many elements stand like the leaves of a book. Their bars there overlap, but end in
+// different places, so that few have a vertex in common. The boxes of all meet; but leaves that stand in different
+// directions only touch, and only on the line. All lengths are in steps of a grid.
+class Hinge {
+ public:
+  struct Bar {
+    std::array<int, 2> vertex;
+    std::array<ZEOMathPoint, 2> place;
+    ZEOMathPoint apex;  // of its triangle
+  };
+  static std::vector<Hinge> Find(std::span<const Bar> bars, double resolution);
+
+  // The ends of the bars on it.
+  const std::vector<int>& GetVertices() const { return _vertex; }
+
+  struct Stretch {
+    double from, to;
+  };
+  // The part of the line on which an element lies.
+  Stretch GetStretch(const Corners& corners) const;
+  bool IsOn(const ZEOMathPoint& point) const;
+  // The directions in which an element with a vertex on the line leaves it, and how far it reaches along it. Two such
+  // elements pass through each other only where these boxes meet; and only there their directions differ by less than
+  // the slack.
+  Arrangement::Box GetBox(const WideOutline& outline, double slack) const;
+
+ private:
+  Hinge(const Bar& longest, double resolution);
+  bool TakeBars(std::span<const Bar> bars);
+  // Across the line, and along it.
+  Arrangement::Real3 GetPlace(const ZEOMathPoint& point) const;
+
+  std::vector<int> _vertex;
+  Arrangement::Real3 _start, _axis[3];  // the last one runs along the line
+  double _length = 0;
+  double _width;  // what is nearer to the line lies on it
+};
+
+}  // namespace Checks
