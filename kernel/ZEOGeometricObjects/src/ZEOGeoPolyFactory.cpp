@@ -82,13 +82,16 @@ ZEOGeoPolyCurve* ZEOGeoPolyFactory::CreateCurveBetween(ZEOGeoPolyCurve& curve, c
   ZEOMathPoint start, end;
   if (!(from < to) || curve.EvalPoint(from, start) < 0 || curve.EvalPoint(to, end) < 0) return nullptr;
 
+  // A point in the place of an end would leave a bar without length.
+  const double resolution = GetTolerance().ResolutionForLengthTest();
   ZEOListValZEOMathPoint points{start};
   const int last = to.GetLocalParam() > 0 ? to.GetArcNumber() : to.GetArcNumber() - 1;
   for (int rank = from.GetArcNumber() + 1; rank <= last; ++rank) {
     ZEOMathPoint point;
     curve.GetPolyCurve()->GetVertexPosition(rank, point);
-    points.Append(point);
+    if (points.Size() > 1 || point.DistanceTo(start) > resolution) points.Append(point);
   }
+  while (points.Size() > 1 && points.Last().DistanceTo(end) <= resolution) points.RemoveAt(points.Size());
   points.Append(end);
   const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(points));
   return CreateCurve(*line, curve.GetReferenceCurve());

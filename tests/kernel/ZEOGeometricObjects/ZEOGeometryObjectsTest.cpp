@@ -179,6 +179,10 @@ TEST(ZEOGeoPolyCurve, TangentsAndPieces) {
   ZEOListValZEOMathPoint points;
   EXPECT_EQ(piece->GetPoints(&points), 4);
   EXPECT_EQ(points, (ZEOListValZEOMathPoint{{1.5, 0, 0}, {2, 0, 0}, {2, 0, 0}, {2, 4, 0}}));
+  // Without bars that have no length.
+  piece =
+      Poly(*factory.Get()).CreateCurveBetween(*corner, ZEOCrvParam(corner, 1, 2 - 1e-12), ZEOCrvParam(corner, 3, 1));
+  EXPECT_EQ(piece->GetPoints(&points), 2);
 }
 
 TEST(ZEOGeoPolyCurve, ConvertedParameters) {
