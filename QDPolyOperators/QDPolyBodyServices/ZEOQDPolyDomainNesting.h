@@ -9,8 +9,9 @@ class ZEOQDPolyDomainNesting : public ZEOPolySkinNesting {
  public:
   using ZEOPolySkinNesting::ZEOPolySkinNesting;
 
-  // Both answer the number of the new skin, from 0.
+  // They answer the number of the new skin, from 0.
   int AddDomain(const ZEODomain& domain);
+  int AddVolume(const ZEOCell& volume);  // all its shells
   int AddFaces(const ZEOListPtrZEOCell& faces, const ZEORawCollint& orientations);
 
  private:

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralMathematics/ZEOSlantBox.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 // Tells which of many skins lie inside which. A skin is a surface of triangles, or just some points. Skins may touch,
@@ -38,6 +40,9 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
   HRESULT IsEnclosing(const Surface& surface, int skin) { return IsEnclosing(surface, skin, _resolution); }
   // The same for a skin that is nowhere farther away than the resolution: it touches only where it lies on the surface.
   HRESULT IsEnclosingExactly(const Surface& surface, int skin) { return IsEnclosing(surface, skin, 0); }
+  // Whether both closed skins enclose the same matter somewhere, or all over. Many places on them tell, so that a small
+  // part in common may be missed.
+  bool AreOverlapping(int one, int other);
 
  private:
   // The triangles of one mesh. Within the skin they count on from `first`.
@@ -63,12 +68,14 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
     int nbQuestions = 0;
     ZEOBoxTree tree;
     std::vector<int> triangleAt;  // by place in the tree
+    std::optional<ZEOSlantBox> slantBox;
 
     Triangle GetTriangle(int triangle) const;
     // Points on the skin.
     int GetNbPlaces() const { return nbTriangles > 0 ? nbTriangles : static_cast<int>(points.size()); }
     ZEOMathPoint GetPlace(int k) const;
     void BuildTree();
+    const ZEOSlantBox& GetSlantBox();
   };
 
   HRESULT IsEnclosing(const Surface& surface, int skin, double resolution);

@@ -11,6 +11,14 @@ int ZEOQDPolyDomainNesting::AddDomain(const ZEODomain& domain) {
   return skin;
 }
 
+int ZEOQDPolyDomainNesting::AddVolume(const ZEOCell& volume) {
+  const int skin = AddSkin();
+  for (const ZEODomain* shell : volume.GetDomains()) {
+    for (const auto& [cell, orientation] : shell->GetOrientedCells()) AddCell(*cell, orientation);
+  }
+  return skin;
+}
+
 int ZEOQDPolyDomainNesting::AddFaces(const ZEOListPtrZEOCell& faces, const ZEORawCollint& orientations) {
   const int skin = AddSkin();
   for (int rank = 1; rank <= faces.Size(); ++rank) AddCell(*faces[rank], orientations[rank]);

@@ -6,6 +6,7 @@
 #include <tuple>
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyDomainNesting.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -13,6 +14,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -49,6 +51,27 @@ bool AreSolidsInEachOther(const ZEOBody& body) {
     };
     return number > 2 || (number > 0 && isTaken(sides[0])) || (number > 1 && isTaken(sides[1]));
   });
+}
+
+// Where the sides of solids run a little beside each other, no face tells that the solids overlap.
+bool DoSolidsOverlap(const ZEOBody& body, double tolerance) {
+  constexpr double Beside = 3;  // in tolerances
+  ZEOQDPolyDomainNesting nesting(Beside * tolerance);
+  std::vector<ZEOMathBox> boxes;
+  for (const ZEOCell* volume : body.GetCells(3)) {
+    boxes.push_back(nesting.GetBox(nesting.AddVolume(*volume)));
+  }
+  bool isFound = false;
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(boxes);
+  const auto doMeet = [&](const ZEOMathBox& one, const ZEOMathBox& other) {
+    return !isFound && one.IsIntersecting(other, -Beside * tolerance);
+  };
+  tree.ForEachOwnPair(doMeet, [&](int one, int other) {
+    isFound =
+        isFound || (doMeet(boxes[order[one]], boxes[order[other]]) && nesting.AreOverlapping(order[one], order[other]));
+  });
+  return isFound;
 }
 
 }  // namespace
@@ -149,7 +172,11 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   if (GetVolumicMode() && DoShellsMeet(*result) && (!HasMatter(*result) || HasOverlappingShells(*result))) {
     return Fail(JoinFailed);
   }
-  if (result->GetCells(3).Size() > 1 && AreSolidsInEachOther(*result)) return Fail(JoinFailed);
+  if (result->GetCells(3).Size() > 1 &&
+      (AreSolidsInEachOther(*result) ||
+       DoSolidsOverlap(*result, std::max(options.joinTolerance, _Tolerance.GetResolution())))) {
+    return Fail(JoinFailed);
+  }
   if (ManageJournaling(*result) < 0) return E_FAIL;
   SetResult(working.Release(result));
   return S_OK;

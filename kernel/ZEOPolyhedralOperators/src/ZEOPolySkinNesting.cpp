@@ -75,6 +75,23 @@ HRESULT ZEOPolySkinNesting::IsEnclosing(const Surface& surface, int skin, double
   return E_FAIL;
 }
 
+bool ZEOPolySkinNesting::AreOverlapping(int one, int other) {
+  constexpr int MaxPlaces = 1000;
+  if (_skins[one].GetSlantBox().IsApartFrom(_skins[other].GetSlantBox(), 0)) return false;
+  bool isApart = false;
+  for (const auto& [skin, around] : {std::pair(one, other), std::pair(other, one)}) {
+    for (int k = 0; k < std::min(_skins[skin].GetNbPlaces(), MaxPlaces); ++k) {
+      int nbWindings = 0;
+      if (!CountWindings(_skins[skin].GetPlace(k), _resolution, _skins[around], nbWindings)) continue;
+      if (nbWindings != 0) return true;
+      isApart = true;
+    }
+  }
+  // Thin layers beside each other also touch all over.
+  const auto isThick = [this](int skin) { return _skins[skin].volume > _resolution * _skins[skin].area; };
+  return !isApart && isThick(one) && isThick(other);
+}
+
 bool ZEOPolySkinNesting::CountWindings(const ZEOMathPoint& point, double resolution, Skin& skin, int& nbWindings) {
   const auto isNearRay = [&](const ZEOMathBox& box) {
     const ZEOMathPoint &low = box.GetLow(), &high = box.GetHigh();
@@ -131,4 +148,13 @@ void ZEOPolySkinNesting::Skin::BuildTree() {
   boxes.reserve(nbTriangles);
   for (int triangle = 0; triangle < nbTriangles; ++triangle) boxes.push_back(GetBoxOf(GetTriangle(triangle).corners));
   triangleAt = tree.Build(boxes);
+}
+
+const ZEOSlantBox& ZEOPolySkinNesting::Skin::GetSlantBox() {
+  if (slantBox) return *slantBox;
+  std::vector<ZEOMathPoint> corners;
+  for (int triangle = 0; triangle < nbTriangles; ++triangle) {
+    for (const ZEOMathPoint& corner : GetTriangle(triangle).corners) corners.push_back(corner);
+  }
+  return slantBox.emplace(ZEOSlantBox::Around(corners, 0));
 }

@@ -146,6 +146,13 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"solids in one place, which share some faces", cutTwice, false, false, 0, 0, 9203},
       {"a solid in its own copy with parted faces", {round, parted[1]}, false, false, 0, 0, 9203},
       {"two copies with parted faces", parted, false, false, 0, 0, 9203},
+      {"solids that overlap, whose sides run a little beside each other",
+       {solid, MakeBody(factory, MakeCube(10).Move(0.0005, 5, 0.0005))},
+       false,
+       false,
+       0,
+       0,
+       9203},
       {"a solid in the notch that it left", {cutTwice[1], corner}, false, false, 3, 1007},
       {"a wire", {MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})}, false, false, 0, 0},
   };
