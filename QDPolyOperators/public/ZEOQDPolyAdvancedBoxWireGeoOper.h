@@ -62,7 +62,7 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedBoxWireGeoOper : public ZEOAdvancedBoun
   const ZEORawCollint& Get_ListTagWire() const;
   const ZEORawCollint& Get_ListTagEdge() const;
   const ZEORawCollint& Get_ListIdxEdge() const;
-  // The same as the last, with a direction and edge matching.
+  // With a direction and edge matching: the same on the plane, where edges along the direction don't count and give 0.
   void Get_OBB3DEdgeProjAncestor(ZEORawCollint& edgeRanks) const;
   void Get_NWire_NEdge_NBars(int& nbWires, int& nbEdges, int& nbBars) const;
   // The least deviation, and the one that is used.

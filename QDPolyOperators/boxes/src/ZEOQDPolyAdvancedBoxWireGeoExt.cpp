@@ -164,6 +164,8 @@ HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::CutIntoStretches(ZEOBody& body) {
       ZEORawCollint inputRanks, outputRanks;
       optimizer->ReadImage(*optimized[++rank], &inputRanks, &outputRanks);
       ++_Results.nbEdges;
+      const bool isPoint = static_cast<ZEOEdge&>(*optimized[rank]).GetLength() <= _Tolerance.ResolutionForLengthTest();
+      _Results.ranksOnPlane.Append(isPoint ? 0 : ++_Results.nbOnPlane);
       CutEdge(*edge, inputRanks, outputRanks);
       while (_Results.edgeTags.Size() < std::ssize(_Stretches)) {
         _Results.wireTags.Append(static_cast<int>(wire->GetTag()));

@@ -60,6 +60,8 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
     std::vector<Definition> definitions;
     double leastHeight = ZEOMathInfinite, greatestHeight = -ZEOMathInfinite;
     ZEORawCollint wireTags, edgeTags, edgeRanks;
+    ZEORawCollint ranksOnPlane;  // Of each edge; 0 for those along the direction, which are points there.
+    int nbOnPlane = 0;
     int nbWires = 0, nbEdges = 0, nbBars = 0, nbStretches = 0, nbMerged = 0, nbDeleted = 0;
     double sag = 0;  // Of the tessellation of exact wires.
   };

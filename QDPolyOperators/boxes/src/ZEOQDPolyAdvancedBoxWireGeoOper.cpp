@@ -111,8 +111,8 @@ void Oper::Get_OBBDefPOS(int rank, ZEORawCollint& states) const {
 }
 void Oper::Get_OBB3DEdgeProjAncestor(ZEORawCollint& edgeRanks) const {
   edgeRanks.RemoveAll();
-  const bool hasRanges = GetExtension().GetInputs().direction && GetExtension().GetTuning().hasOwnRanges;
-  if (hasRanges) edgeRanks.Append(Get_ListIdxEdge());
+  if (!GetExtension().GetInputs().direction || !GetExtension().GetTuning().hasOwnRanges) return;
+  for (const int rank : Get_ListIdxEdge()) edgeRanks.Append(GetExtension().GetResults().ranksOnPlane[rank]);
 }
 
 const ZEORawCollint& Oper::Get_ListTagWire() const { return GetExtension().GetResults().wireTags; }

@@ -249,6 +249,13 @@ TEST_F(WireBox, TellsFromWhatBoxesWereMade) {
   const ZEOBody *projected = oper->GetProjBodyInit(), *thinned = oper->GetProjBodyOpti();
   ASSERT_TRUE(projected && thinned);
   EXPECT_NEAR(GetLength(*projected), 400, 1e-3);
+
+  // The second of three edges is a point there.
+  const auto stair = Create(MakeWire(factory, {{0, 0, 0}, {100, 0, 0}, {100, 0, 50}, {100, 300, 50}}));
+  EXPECT_EQ(stair->SetDirectionWithLimits(ZEOMathK, {}, nullptr, nullptr), S_OK);
+  EXPECT_EQ(stair->Run(), 0);
+  stair->Get_OBB3DEdgeProjAncestor(edges);
+  EXPECT_EQ(edges, ZEORawCollint({1, 0, 2}));
 }
 
 TEST_F(WireBox, CutsKnownEdges) {
