@@ -112,6 +112,14 @@ class Sculpting : public OperatorTest {
       ZEOListPtrZEOGeometry sources;
       EXPECT_TRUE(told->FindFirsts(face, sources, 0) == S_OK || told->TrackObjectCreation(face)) << name;
     }
+    // No face leads to one that was made on the way.
+    for (const ZEOBody* input : inputs) {
+      for (const ZEOCell* face : body->GetDimension() == 3 ? input->GetCells(2) : ZEOListPtrZEOCell()) {
+        ZEOListPtrZEOGeometry images;
+        told->FindLasts(face, images);
+        for (ZEOGeometry* image : images) EXPECT_TRUE(body->IsHolding(static_cast<ZEOCell&>(*image))) << name;
+      }
+    }
   }
 
   ZEOListPtrZEOBody inputs;
@@ -591,6 +599,8 @@ TEST_F(Sculpting, SplitsWithoutSewing) {
     const Triangles mesh = GetTriangles(*result);
     EXPECT_NEAR(test.kind == Kind::Solid ? mesh.GetVolume() : mesh.GetArea(), test.size, 1e-6);
     Check(result, journal.Get(), "result");
+    const ZEOCell* wall = inputs[3]->GetCells(2)[1];
+    EXPECT_EQ(journal->IsDeleted(wall), test.kind == Kind::Skin && test.mode == BodyAlone);
   }
 }
 

@@ -335,15 +335,18 @@ void Ext::HandOverJournals() {
   options.scar.journal->Tass();
 }
 
-// Whatever of the inputs is not in the volume is deleted there.
+// Whatever of the inputs is not in the volume is deleted there, and what it became on the way.
 void Ext::ReportCellsApart(const SideState& state) {
   ZEOSetOfPtr sources;
   const ZEOListPtrZEOCell faces = state.volume ? state.volume->GetCells(2) : ZEOListPtrZEOCell();
   for (const ZEOGeometry* source : FindSources(faces, *state.journal)) sources.Insert(source);
-  ZEOListPtrZEOGeometry unused;
+  ZEOListPtrZEOGeometry unused, images;
   for (ZEOBody* body : GetInputs()) {
     for (ZEOGeometry* cell : CollectCells(*body)) {
-      if (!sources.Contains(cell)) unused.Append(cell);
+      if (sources.Contains(cell)) continue;
+      unused.Append(cell);
+      state.journal->FindLasts(cell, images);
+      unused.Append(images);
     }
   }
   if (unused.Size() > 0) state.journal->ReportDeletion(unused);

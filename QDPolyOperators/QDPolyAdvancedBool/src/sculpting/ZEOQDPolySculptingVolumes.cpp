@@ -215,24 +215,27 @@ void Ext::ReportScarEdges(Side side) {
   }
 }
 
-// Nothing of these cells is in the result.
+// Nothing of these cells is in the result. What a surface leaves outside the seam has nothing of the new skin either.
 void Ext::ReportUnusedInputs() {
   ZEOSetOfPtr inResult;
   if (!options.isSplitMode || options.splitsBodyToSculpt || _IsVolumic) inResult.Insert(_Body);
   for (const BodyToSew& sewn : _BodiesToSew) {
     if (IsSewnAsWhole(sewn) && !SplitsSkin()) inResult.Insert(sewn.body);
   }
-  ZEOListPtrZEOGeometry unused;
+  ZEOListPtrZEOGeometry unused, ofNewSkin;
   for (ZEOBody* body : GetInputs()) {
     if (inResult.Contains(body)) continue;
     for (ZEOGeometry* cell : CollectCells(*body)) {
       const auto isHolding = [&](const ZEOBody* piece) {
         return piece && piece->IsHolding(static_cast<const ZEOCell&>(*cell));
       };
-      if (_UsedCells.Contains(cell) || isHolding(_Sides[Cut].scarPiece) || isHolding(_Sides[Fill].scarPiece)) continue;
-      unused.Append(cell);
+      const bool isUsed =
+          _UsedCells.Contains(cell) || isHolding(_Sides[Cut].scarPiece) || isHolding(_Sides[Fill].scarPiece);
+      (isUsed ? ofNewSkin : unused).Append(cell);
     }
   }
-  if (unused.Size() == 0) return;
-  for (ZEOKVXJournalList* journal : GetJournals(true)) journal->ReportDeletion(unused);
+  if (unused.Size() > 0) {
+    for (ZEOKVXJournalList* journal : GetJournals(true)) journal->ReportDeletion(unused);
+  }
+  if (SplitsSkin() && !_IsVolumic && ofNewSkin.Size() > 0) _RunJournal->ReportDeletion(ofNewSkin);
 }
