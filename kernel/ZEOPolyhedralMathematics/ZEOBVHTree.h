@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cmath>
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
@@ -44,22 +43,13 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
   int GetRank(int place) const { return _ranks[place]; }
   const ZEOBoxTree& GetBoxes() const { return _boxes; }
 
-  // Holds the elements below a node of the boxes. Where a surface lies aslant, its plates are much thinner than its
-  // boxes.
-  struct Plate {
-    ZEOMathPoint centre;
-    ZEOMathDirection normal;
-    double radius = 0;     // how far the elements reach from the centre
-    double thickness = 0;  // and along the normal, to either side
+  // What stands below a node of the boxes: a box that is much smaller where surfaces lie aslant, and its lowest rank.
+  struct Bundle {
+    ZEOSlantBox box;
     int lowestRank = 0;
-
-    // How far they reach from the centre in a direction.
-    double GetReach(const ZEOMathVector& direction) const {
-      return std::abs(direction * normal) * thickness + (direction ^ normal).Norm() * radius;
-    }
   };
   // By the number of the node. Made when first asked for.
-  const std::vector<Plate>& GetPlates() const;
+  const std::vector<Bundle>& GetBundles() const;
 
   // The cell that carries an element, with a reference for the caller; never null.
   virtual ZEOCellId* MakeCellId(int place) const;
@@ -71,6 +61,6 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
   std::vector<Element> _elements;
   std::vector<int> _ranks;
   ZEOBoxTree _boxes;
-  ZEOPolyLazy<std::vector<Plate>> _plates;
+  ZEOPolyLazy<std::vector<Bundle>> _bundles;
   std::vector<ZEORef<const ZEOPolyRefCounted>> _kept;
 };

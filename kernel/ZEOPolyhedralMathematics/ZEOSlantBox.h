@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <span>
 
@@ -19,18 +20,20 @@ struct ZEOSlantBox {
   // Whether there is a gap wider than that along the axes of both boxes, or square to both first ones. So now and then
   // it misses a yes.
   bool IsApartFrom(const ZEOSlantBox& other, double gap) const {
-    return FindGap(other, [gap](double own, const ZEOMathVector&) { return own > gap; });
+    return FindGap(other, [gap](double own, double) { return own > gap; });
   }
-  // Nothing in the boxes is nearer.
+  // Nothing in the boxes is nearer. The gaps along the axes of one box are square to each other, so their squares add
+  // up.
   double GetSquareBound(const ZEOSlantBox& other) const {
-    double square = 0;
-    FindGap(other, [&square](double gap, const ZEOMathVector& way) {
+    double squares[3] = {};  // along the own axes, those of the other one, and square to both first ones
+    int number = 0;
+    FindGap(other, [&](double gap, double squareLength) {
       constexpr double Parallel = 1e-12;
-      if (const double length = way.SquareNorm(); gap > 0 && length > Parallel)
-        square = std::max(square, gap * gap / length);
+      double& square = squares[number++ / 3];
+      if (gap > 0 && squareLength > Parallel) square += gap * gap / squareLength;
       return false;
     });
-    return square;
+    return std::max({squares[0], squares[1], squares[2]});
   }
   double GetSquareBound(const ZEOMathPoint& point) const {
     double square = 0;
@@ -42,7 +45,8 @@ struct ZEOSlantBox {
   }
 
  private:
-  // Separating axes. Calls visit(gap, way) until it answers true: the gap is as many times too wide as the way is long.
+  // Separating axes. Calls visit(gap, squareLength) until it answers true: the gap is as many times too wide as the
+  // axis is long.
   template <class Visit>
   bool FindGap(const ZEOSlantBox& other, Visit&& visit) const {
     const ZEOMathVector way = other.middle - middle;
@@ -50,15 +54,15 @@ struct ZEOSlantBox {
     for (int i = 0; i < 3; ++i) {
       for (int k = 0; k < 3; ++k) cosine[i][k] = std::fabs(axis[i] * other.axis[k]);
       const double reach = other.half[0] * cosine[i][0] + other.half[1] * cosine[i][1] + other.half[2] * cosine[i][2];
-      if (visit(std::fabs(way * axis[i]) - half[i] - reach, axis[i])) return true;
+      if (visit(std::fabs(way * axis[i]) - half[i] - reach, 1)) return true;
     }
     for (int k = 0; k < 3; ++k) {
       const double reach = half[0] * cosine[0][k] + half[1] * cosine[1][k] + half[2] * cosine[2][k];
-      if (visit(std::fabs(way * other.axis[k]) - other.half[k] - reach, other.axis[k])) return true;
+      if (visit(std::fabs(way * other.axis[k]) - other.half[k] - reach, 1)) return true;
     }
     const ZEOMathVector both = axis[0] ^ other.axis[0];
     const double reach =
         half[1] * cosine[2][0] + half[2] * cosine[1][0] + other.half[1] * cosine[0][2] + other.half[2] * cosine[0][1];
-    return visit(std::fabs(way * both) - reach, both);
+    return visit(std::fabs(way * both) - reach, both.SquareNorm());
   }
 };

@@ -61,19 +61,20 @@ class PairSearch {
         _tree2(tree2),
         _nodes1(tree1.GetBoxes().GetNodes()),
         _nodes2(tree2.GetBoxes().GetNodes()),
-        _plates1(tree1.GetPlates()),
-        _plates2(tree2.GetPlates()),
+        _bundles1(tree1.GetBundles()),
+        _bundles2(tree2.GetBundles()),
         _metric(metric) {}
 
-  // The most promising pair of branches goes first, alone. Then there are twice as many each time, side by side, which
-  // all know what was found before.
+  // Many pairs of branches may be nearly equally near. So one leaf of each is looked at first. Then the most promising
+  // pair goes on alone, and there are twice as many each time, side by side, which all know what was found before.
   ClosestPair Run() const {
     ZEOMathBox box = _tree1.GetBoxes().GetBox();
     box.Add(_tree2.GetBoxes().GetBox());
-    constexpr double Rounding = 1e-15;
+    constexpr double Rounding = 5e-15;
     ClosestPair closest(Rounding * std::max(box.GetLow().GetMagnitude(), box.GetHigh().GetMagnitude()));
 
     const std::vector<Branches> branches = Divide();
+    for (const Branches& at : branches) Dive(at, closest);
     std::size_t size = 1;
     for (std::size_t begin = 0; begin < branches.size(); begin += size, size *= 2) {
       std::vector<ClosestPair> found(std::min(size, branches.size() - begin), closest);
@@ -89,14 +90,18 @@ class PairSearch {
     double bound;
     ClosestPair::Ranks ranks;  // The lowest below the nodes.
 
+    // Bounds that only rounding makes different are equal.
     bool operator<(const Branches& other) const {
-      return bound < other.bound || (bound == other.bound && ranks < other.ranks);
+      const auto round = [](double value) { return static_cast<float>(value); };
+      return std::pair(round(bound), ranks) < std::pair(round(other.bound), other.ranks);
     }
   };
 
   Branches MakeBranches(int node1, int node2, double limit) const {
-    return {
-        node1, node2, _metric.GetBound(node1, node2, limit), {_plates1[node1].lowestRank, _plates2[node2].lowestRank}};
+    return {node1,
+            node2,
+            _metric.GetBound(node1, node2, limit),
+            {_bundles1[node1].lowestRank, _bundles2[node2].lowestRank}};
   }
   bool AreLeaves(const Branches& at) const { return !_nodes1[at.node1].child && !_nodes2[at.node2].child; }
   // The two pairs below, the better one first. The larger node is opened.
@@ -131,26 +136,37 @@ class PairSearch {
     return branches;
   }
 
+  // To the most promising pair of leaves.
+  void Dive(Branches at, ClosestPair& closest) const {
+    while (at.bound < closest.GetLimit(at.ranks)) {
+      if (AreLeaves(at)) return Compare(at, closest);
+      at = Open(at, closest.GetLimit(at.ranks)).first;
+    }
+  }
+
   void Descend(const Branches& at, ClosestPair& closest) const {
     const double limit = closest.GetLimit(at.ranks);
     if (at.bound >= limit) return;
-    if (AreLeaves(at)) return Compare(_nodes1[at.node1], _nodes2[at.node2], closest);
+    if (AreLeaves(at)) return Compare(at, closest);
     const auto [first, second] = Open(at, limit);
     Descend(first, closest);
     Descend(second, closest);
   }
 
-  void Compare(const ZEOBoxTree::Node& leaf1, const ZEOBoxTree::Node& leaf2, ClosestPair& closest) const {
+  void Compare(const Branches& leaves, ClosestPair& closest) const {
+    const ZEOBoxTree::Node &leaf1 = _nodes1[leaves.node1], &leaf2 = _nodes2[leaves.node2];
     for (int i = leaf1.first; i < leaf1.first + leaf1.count; ++i)
       for (int j = leaf2.first; j < leaf2.first + leaf2.count; ++j) {
         const ClosestPair::Ranks ranks(_tree1.GetRank(i), _tree2.GetRank(j));
-        const double limit = closest.GetLimit(ranks), square = _metric.Measure(i, j, limit);
+        const double limit = closest.GetLimit(ranks);
+        if (leaves.bound >= limit) continue;
+        const double square = _metric.Measure(i, j, limit);
         if (square < limit) closest.Set(square, ranks, i, j);
       }
   }
 
   const ZEOBVHTree &_tree1, &_tree2;
   const std::vector<ZEOBoxTree::Node>&_nodes1, &_nodes2;
-  const std::vector<ZEOBVHTree::Plate>&_plates1, &_plates2;
+  const std::vector<ZEOBVHTree::Bundle>&_bundles1, &_bundles2;
   const Metric& _metric;
 };

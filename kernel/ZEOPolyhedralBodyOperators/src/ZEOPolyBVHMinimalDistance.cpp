@@ -29,21 +29,15 @@ class Metric {
   Metric(const ZEOBVHTree& tree1, const ZEOBVHTree& tree2, const ZEOTolerance& tolerance)
       : _tree1(tree1),
         _tree2(tree2),
-        _plates1(tree1.GetPlates()),
-        _plates2(tree2.GetPlates()),
+        _bundles1(tree1.GetBundles()),
+        _bundles2(tree2.GetBundles()),
         _contact(tolerance.EpsilonForLengthTest() * tolerance.EpsilonForLengthTest()) {}
 
   double GetBound(int node1, int node2, double limit) const {
     const ZEOBoxTree &boxes1 = _tree1.GetBoxes(), &boxes2 = _tree2.GetBoxes();
-    const double square = boxes1.GetSquareBound(boxes1.GetNodes()[node1], boxes2, boxes2.GetNodes()[node2]);
+    const double square = boxes1.GetNodes()[node1].box.SquareDistanceTo(boxes2.GetNodes()[node2].box);
     if (square >= limit) return square;
-    const ZEOBVHTree::Plate &plate1 = _plates1[node1], &plate2 = _plates2[node2];
-    const ZEOMathVector offset = plate2.centre - plate1.centre;
-    const auto getGap = [&](const ZEOMathDirection& direction) {
-      const double gap = std::abs(offset * direction) - plate1.GetReach(direction) - plate2.GetReach(direction);
-      return gap > 0 ? gap * gap : 0;
-    };
-    return std::max({square, getGap(ZEOMathDirection(offset)), getGap(plate1.normal), getGap(plate2.normal)});
+    return std::max(square, _bundles1[node1].box.GetSquareBound(_bundles2[node2].box));
   }
 
   double Measure(int place1, int place2, double limit) const {
@@ -68,7 +62,7 @@ class Metric {
   }
 
   const ZEOBVHTree &_tree1, &_tree2;
-  const std::vector<ZEOBVHTree::Plate>&_plates1, &_plates2;
+  const std::vector<ZEOBVHTree::Bundle>&_bundles1, &_bundles2;
   const double _contact;
 };
 

@@ -3,86 +3,45 @@
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 namespace {
 
-class PlateMaker {
+class BundleMaker {
  public:
-  explicit PlateMaker(const ZEOBVHTree& tree) : _tree(tree), _nodes(tree.GetBoxes().GetNodes()) {}
+  explicit BundleMaker(const ZEOBVHTree& tree) : _tree(tree), _nodes(tree.GetBoxes().GetNodes()) {}
 
-  std::vector<ZEOBVHTree::Plate> Run() {
-    _plates.resize(_nodes.size());
+  std::vector<ZEOBVHTree::Bundle> Run() {
+    _bundles.resize(_nodes.size());
     if (!_nodes.empty()) Make(0);
-    return std::move(_plates);
+    return std::move(_bundles);
   }
 
  private:
-  // Answers the sum of the triangles' normals, turned to one side.
-  ZEOMathVector Make(int number) {
+  const ZEOBVHTree::Bundle& Make(int number) {
     const ZEOBoxTree::Node& node = _nodes[number];
-    const ZEOMathVector normal = node.child ? Add(Make(node.child), Make(node.child + 1)) : AddNormals(node);
-    _plates[number] =
-        node.child ? HoldPlates(node, ZEOMathDirection(normal)) : HoldElements(node, ZEOMathDirection(normal));
-    return normal;
+    return _bundles[number] = node.child ? Join(Make(node.child), Make(node.child + 1)) : HoldElements(node);
   }
 
-  ZEOMathVector AddNormals(const ZEOBoxTree::Node& leaf) const {
-    ZEOMathVector sum;
+  static ZEOBVHTree::Bundle Join(const ZEOBVHTree::Bundle& one, const ZEOBVHTree::Bundle& two) {
+    const ZEOSlantBox boxes[] = {one.box, two.box};
+    return {ZEOSlantBox::Around(boxes), std::min(one.lowestRank, two.lowestRank)};
+  }
+
+  ZEOBVHTree::Bundle HoldElements(const ZEOBoxTree::Node& leaf) const {
+    ZEOMathPoint points[3 * ZEOBoxTree::LeafSize];
+    int count = 0, lowestRank = _tree.GetRank(leaf.first);
     for (int place = leaf.first; place < leaf.first + leaf.count; ++place) {
-      const ZEOMathPoint(&p)[3] = _tree.GetElement(place).p;
-      sum = Add(sum, (p[1] - p[0]) ^ (p[2] - p[0]));
+      lowestRank = std::min(lowestRank, _tree.GetRank(place));
+      for (const ZEOMathPoint& point : _tree.GetElement(place).p) points[count++] = point;
     }
-    return sum;
-  }
-  static ZEOMathVector Add(const ZEOMathVector& a, const ZEOMathVector& b) { return a * b < 0 ? a - b : a + b; }
-
-  // An empty plate amid what lies between two heights over the middle of the box.
-  static ZEOBVHTree::Plate PlaceBetween(double low, double high, const ZEOMathBox& box,
-                                        const ZEOMathDirection& normal) {
-    ZEOBVHTree::Plate plate;
-    plate.centre = 0.5 * (box.GetLow() + box.GetHigh()) + 0.5 * (low + high) * normal;
-    plate.normal = normal;
-    plate.thickness = 0.5 * (high - low);
-    return plate;
-  }
-
-  ZEOBVHTree::Plate HoldPlates(const ZEOBoxTree::Node& node, const ZEOMathDirection& normal) const {
-    const ZEOMathPoint middle = 0.5 * (node.box.GetLow() + node.box.GetHigh());
-    const ZEOBVHTree::Plate &one = _plates[node.child], &two = _plates[node.child + 1];
-    const double height1 = (one.centre - middle) * normal, height2 = (two.centre - middle) * normal;
-    const double reach1 = one.GetReach(normal), reach2 = two.GetReach(normal);
-    ZEOBVHTree::Plate plate = PlaceBetween(std::min(height1 - reach1, height2 - reach2),
-                                           std::max(height1 + reach1, height2 + reach2), node.box, normal);
-    plate.radius =
-        std::max(plate.centre.DistanceTo(one.centre) + one.radius, plate.centre.DistanceTo(two.centre) + two.radius);
-    plate.lowestRank = std::min(one.lowestRank, two.lowestRank);
-    return plate;
-  }
-
-  ZEOBVHTree::Plate HoldElements(const ZEOBoxTree::Node& leaf, const ZEOMathDirection& normal) const {
-    const ZEOMathPoint middle = 0.5 * (leaf.box.GetLow() + leaf.box.GetHigh());
-    double low = HUGE_VAL, high = -HUGE_VAL;
-    for (int place = leaf.first; place < leaf.first + leaf.count; ++place) {
-      for (const ZEOMathPoint& point : _tree.GetElement(place).p) {
-        low = std::min(low, (point - middle) * normal);
-        high = std::max(high, (point - middle) * normal);
-      }
-    }
-    ZEOBVHTree::Plate plate = PlaceBetween(low, high, leaf.box, normal);
-    plate.lowestRank = _tree.GetRank(leaf.first);
-    for (int place = leaf.first; place < leaf.first + leaf.count; ++place) {
-      plate.lowestRank = std::min(plate.lowestRank, _tree.GetRank(place));
-      for (const ZEOMathPoint& point : _tree.GetElement(place).p) {
-        plate.radius = std::max(plate.radius, plate.centre.DistanceTo(point));
-      }
-    }
-    return plate;
+    return {ZEOSlantBox::Around(std::span(points, count), 0), lowestRank};
   }
 
   const ZEOBVHTree& _tree;
   const std::vector<ZEOBoxTree::Node>& _nodes;
-  std::vector<ZEOBVHTree::Plate> _plates;
+  std::vector<ZEOBVHTree::Bundle> _bundles;
 };
 
 }  // namespace
@@ -106,8 +65,8 @@ ZEOBVHTree::ZEOBVHTree(std::vector<Element> elements, std::vector<ZEORef<const Z
 
 ZEOBVHTree::~ZEOBVHTree() = default;
 
-const std::vector<ZEOBVHTree::Plate>& ZEOBVHTree::GetPlates() const {
-  return _plates.Get([this] { return PlateMaker(*this).Run(); });
+const std::vector<ZEOBVHTree::Bundle>& ZEOBVHTree::GetBundles() const {
+  return _bundles.Get([this] { return BundleMaker(*this).Run(); });
 }
 
 ZEOCellId* ZEOBVHTree::MakeCellId(int) const { return new ZEOCellId; }
