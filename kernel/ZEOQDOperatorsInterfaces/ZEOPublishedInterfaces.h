@@ -137,6 +137,8 @@ class ZEO_KERNEL_API ZEOIPQDPolyhedralPlanarProjection : public ZEOIPQDPolyTopOp
   virtual void EnableModificationJournalType() = 0;
   virtual void EnablePlanarModeling() = 0;
   virtual void SetLyingOnMode(unsigned char on) = 0;
+  virtual void RetrieveSourceEdgesFromImage(ZEOEdge* image, ZEOListPtrZEOEdge& sources,
+                                            ZEORawCollint& orientations) = 0;
 };
 
 // Ribbons and volumes.

@@ -403,6 +403,9 @@ class ZEOIPQDPolyhedralPlanarProjectionImpl
   void EnableModificationJournalType() override { GetOperator().EnableModificationJournalType(); }
   void EnablePlanarModeling() override { GetOperator().EnablePlanarModeling(); }
   void SetLyingOnMode(unsigned char on) override { GetOperator().SetLyingOnMode(on); }
+  void RetrieveSourceEdgesFromImage(ZEOEdge* image, ZEOListPtrZEOEdge& sources, ZEORawCollint& orientations) override {
+    GetOperator().RetrieveSourceEdgesFromImage(image, sources, orientations);
+  }
 };
 
 class ZEOIPQDTopBasicEnclosureOperImpl
