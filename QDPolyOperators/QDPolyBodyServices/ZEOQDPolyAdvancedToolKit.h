@@ -70,6 +70,11 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   HRESULT ComputeBodyAABBVsPlane(const ZEOBody& body, const ZEOMathPlane& plane, ZEOMathBox& box,
                                  ZEOMathTransformation& transformation, int& axis) const;
 
+  // The cells of the body on which the cell lies, with its geometry on each, which may be null. A cell of the body lies
+  // on itself.
+  static unsigned char FindSupports(const ZEOCell& cell, const ZEOBody& body, ZEOListPtrZEOCell& supports,
+                                    ZEOListPtrZEOGeometry* geometries = nullptr);
+
   // Normals and tangents of a body at an edge or vertex that lies on it. Modes and lists are those of the evaluations
   // on the body's own cells. E_FAIL and empty lists when the cell lies on nothing.
 

@@ -57,7 +57,7 @@ HRESULT GatherFromSupports(const ZEOVertex& vertex, const ZEOBody& body, ZEOColl
   directions.RemoveAll();
   ZEOListPtrZEOCell supports;
   ZEOListPtrZEOGeometry geometries;
-  HRESULT result = vertex.IsLyingOn(body, &supports, &geometries) ? S_FALSE : E_FAIL;
+  HRESULT result = ZEOQDPolyAdvancedToolKit::FindSupports(vertex, body, supports, &geometries) ? S_FALSE : E_FAIL;
   for (int i = 1; i <= supports.Size() && result >= 0; ++i) {
     ZEOColl<Cell*> cellsOfSupport;
     ZEOListValZEOMathDirection directionsOfSupport;
@@ -74,6 +74,15 @@ HRESULT GatherFromSupports(const ZEOVertex& vertex, const ZEOBody& body, ZEOColl
 
 }  // namespace
 
+unsigned char ZEOQDPolyAdvancedToolKit::FindSupports(const ZEOCell& cell, const ZEOBody& body,
+                                                     ZEOListPtrZEOCell& supports, ZEOListPtrZEOGeometry* geometries) {
+  if (cell.IsLyingOn(body, &supports, geometries)) return 1;
+  if (!body.IsHolding(cell)) return 0;
+  supports.Append(const_cast<ZEOCell*>(&cell));
+  if (geometries) geometries->Append(nullptr);
+  return 1;
+}
+
 HRESULT ZEOQDPolyAdvancedToolKit::RetrieveNormalsAlongEdgeLyingOn(const ZEOEdge& edge, const ZEOBody& body,
                                                                   ZEOListValZEOCrvParam* params,
                                                                   ZEOListPtrZEOFace& faces,
@@ -83,7 +92,7 @@ HRESULT ZEOQDPolyAdvancedToolKit::RetrieveNormalsAlongEdgeLyingOn(const ZEOEdge&
   normals.clear();
   ZEOListPtrZEOCell supports;
   ZEOListPtrZEOGeometry geometries;
-  if (!edge.IsLyingOn(body, &supports, &geometries)) return E_FAIL;
+  if (!FindSupports(edge, body, supports, &geometries)) return E_FAIL;
   ZEOListValZEOCrvParam paramsOfEdge;
   if (!params) params = &paramsOfEdge;
   if (params->Size() == 0) GetParamsAlongEdge(edge, *params);

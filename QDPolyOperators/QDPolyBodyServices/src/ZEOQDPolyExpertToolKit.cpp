@@ -157,7 +157,7 @@ namespace {
 // No when the cell lies on anything of the support but its free border. Also tells whether it lies on it at all.
 bool LiesOnFreeBorder(const ZEOCell& cell, const ZEOBody& support, bool& isTouching) {
   ZEOListPtrZEOCell cells;
-  isTouching = cell.IsLyingOn(support, &cells);
+  isTouching = ZEOQDPolyAdvancedToolKit::FindSupports(cell, support, cells);
   for (const ZEOCell* below : cells) {
     const auto* vertex = ZEOKVXCast<ZEOVertex>(below);
     const auto* edge = ZEOKVXCast<ZEOEdge>(below);

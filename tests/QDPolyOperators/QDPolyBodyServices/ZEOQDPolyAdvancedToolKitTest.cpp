@@ -329,7 +329,7 @@ TEST_F(LyingOn, Vertex) {
   const struct {
     const ZEOVertex& vertex;
     int nbTangents;
-  } cases[] = {{*inside, 0}, {*onEdge, 1}, {*onVertex, 2}};
+  } cases[] = {{*inside, 0}, {*onEdge, 1}, {*onVertex, 2}, {*support.GetStartVertex(), 2}};
   for (const auto& [vertex, nbTangents] : cases) {
     ASSERT_GE(kit.RetrieveNormalsAtVertexLyingOn(vertex, square, faces, normals, 2), 0);
     EXPECT_THAT(faces, ElementsAre(&face));
