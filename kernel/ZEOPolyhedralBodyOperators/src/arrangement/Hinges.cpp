@@ -30,6 +30,8 @@ std::uint64_t GetKey(const Hinge::Bar& bar) {
   return key;
 }
 
+bool AreSame(const Hinge::Bar& one, const Hinge::Bar& two) { return std::ranges::is_permutation(one.place, two.place); }
+
 double GetSquareLength(const Hinge::Bar& bar) { return bar.place[0].SquareDistanceTo(bar.place[1]); }
 
 }  // namespace
@@ -65,26 +67,29 @@ Hinge::Hinge(const Bar& longest, double resolution) : _start(ToPlace(longest.pla
 // many triangles, these have common vertices, and the tree knows what to do.
 bool Hinge::TakeBars(std::span<const Bar> bars) {
   constexpr double apart = 1e-4;  // in radians
-  std::vector<Stretch> stretches;
+  struct Own {
+    const Bar* bar;
+    Stretch stretch;
+  };
+  std::vector<Own> sorted;
   std::vector<double> directions;
   double end = 0;
   for (const Bar& bar : bars) {
-    stretches.push_back(GetStretch({2, {bar.place[0], bar.place[1], bar.place[0]}}));
-    end = std::max(end, stretches.back().to);
+    sorted.push_back({&bar, GetStretch({2, {bar.place[0], bar.place[1], bar.place[0]}})});
+    end = std::max(end, sorted.back().stretch.to);
     const Real3 apex = GetPlace(bar.apex);
     directions.push_back(std::atan2(apex[1], apex[0]));
     _vertex.insert(_vertex.end(), bar.vertex.begin(), bar.vertex.end());
   }
   std::ranges::sort(directions);
-  std::ranges::sort(stretches, {}, &Stretch::from);
-  _length = end - stretches[0].from;
+  std::ranges::sort(sorted, {}, [](const Own& own) { return own.stretch.from; });
+  _length = end - sorted[0].stretch.from;
   int nbLeaves = 1;
   bool doOverlap = false;
   for (std::size_t i = 1; i < bars.size(); ++i) {
     nbLeaves += directions[i] - directions[i - 1] > apart;
-    const Stretch &own = stretches[i], &last = stretches[i - 1];
-    const bool isSame = std::max(own.from - last.from, std::fabs(own.to - last.to)) <= 2 * _width;
-    doOverlap |= !isSame && last.to - own.from > 2 * _width;
+    const Own &own = sorted[i], &last = sorted[i - 1];
+    doOverlap |= !AreSame(*own.bar, *last.bar) && last.stretch.to - own.stretch.from > 2 * _width;
   }
   return doOverlap && nbLeaves > Many && std::ssize(bars) < 8 * nbLeaves;
 }
