@@ -47,14 +47,17 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, CastsShadows) {
   Triangles notched;
   notched.points = {{-2, 0, 1}, {-0.005, 0, 1}, {0.0005, 0.001, 1}, {0.005, 0, 1}, {2, 0, 1}, {0, 3, 1}};
   for (int k = 0; k < 4; ++k) notched.AddTriangle(5, k, k + 1, 0);
-  // Leans so far that the walls of its 201 teeth hide all gaps, but for a corner at the tip of each.
+  // The walls of a comb. They lean so far that those of its 201 teeth hide all gaps, but for a corner at each tip.
   std::vector<ZEOMathPoint> outline{{0, 0, 0}, {401, 0, 0}};
   for (double x = 401; x > 0; x -= 2) {
     outline.insert(outline.end(), {{x, 80, 0}, {x - 1, 80, 0}, {x - 1, 9, 0}, {x - 2, 9, 0}});
   }
   outline.resize(outline.size() - 2);
   Triangles comb = support::MakePrism(outline, 10);
-  for (ZEOMathPoint& point : comb.points) point = point + point.GetZ() * ZEOMathVector(4, 2, 0);
+  const std::size_t ends = 2 * (outline.size() - 2);
+  comb.corners.erase(comb.corners.begin(), comb.corners.begin() + ends);
+  comb.groups.erase(comb.groups.begin(), comb.groups.begin() + ends);
+  for (ZEOMathPoint& point : comb.points) point = point + point.GetZ() * ZEOMathVector(8, 2, 0);
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -87,7 +90,7 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, CastsShadows) {
       {"a very narrow hole",
        {MakeBody(factory, notched, Kind::Skin), Make(support::MakeBox({-2, -2, 0}, {2, 0, 0.5}))},
        14},
-      {"comb", {Make(comb)}, 401 * 80 + 401 * 20 + 80 * 40 - 200 * 0.25},
+      {"comb", {MakeBody(factory, comb, Kind::Skin)}, 401 * 80 + 401 * 20 + 80 * 80 - 200 * 0.125},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
