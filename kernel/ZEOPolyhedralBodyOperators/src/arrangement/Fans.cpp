@@ -264,7 +264,7 @@ void AddSpareVertices(Band& band, Fan& fan) {
                   toLast = ToReal(band.place[fan.rim[i - stride]]) - start;
       // An odd ratio keeps the places off the faces of regular bodies.
       const double depth = 0.8293 * std::sqrt(Dot(toLast, toLast)), length = std::sqrt(Dot(toHub, toHub));
-      if (depth < 100 * band.tolerance || depth > 0.5 * length) continue;
+      if (depth < 10 * band.tolerance || depth > 0.5 * length) continue;
       const Real3 place = start + depth / length * toHub;
       fan.spare.push_back(
           band.AddVertex({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])}, fan.group));

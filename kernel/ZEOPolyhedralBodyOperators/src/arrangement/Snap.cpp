@@ -52,8 +52,7 @@ std::vector<GridPoint> GetSparePlaces(const Band& band, const Element& element, 
       const double from = points[i - stride].share / Whole, width = points[i].share / Whole - from;
       const double share = from + 0.41245 * width, height = 0.8381 * width * std::sqrt(square);
       const double rise = height / std::sqrt(Dot(up, up)), room = 1.25 * rise;
-      if (height < 100 * band.tolerance ||
-          !(share > room * apexShare && 1 - share > room * (1 - apexShare) && room < 1))
+      if (height < 10 * band.tolerance || !(share > room * apexShare && 1 - share > room * (1 - apexShare) && room < 1))
         continue;
       const Real3 place = start + share * along + rise * up;
       places.push_back({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])});
@@ -164,11 +163,23 @@ class Snapper {
       }
     if (_entries.size() > count) SetSnapped(_band, _entries);
   }
+  // What only passes through the triangle there doesn't count: between thin walls every vertex is near to one.
   bool IsOnOthers(int vertex, int own) const {
     return _tree.Find(GetBoxAround(vertex), [&](int element) {
       return element != own && (GetGroup(element) != GetGroup(own) || _operands[GetOperand(element)].inside) &&
-             _finder.IsNear(vertex, element);
+             !IsPassing(element, own) && _finder.IsNear(vertex, element);
     });
+  }
+  bool IsPassing(int element, int triangle) const {
+    if (_band.element[element].GetNbCorners() < 3) return false;
+    const Real3 one = GetNormal(element), two = GetNormal(triangle);
+    const double product = Dot(one, two);
+    return product * product < 0.75 * Dot(one, one) * Dot(two, two);
+  }
+  Real3 GetNormal(int triangle) const {
+    const auto& corner = _band.element[triangle].vertex;
+    return Cross(ToReal(_band.place[corner[1]] - _band.place[corner[0]]),
+                 ToReal(_band.place[corner[2]] - _band.place[corner[0]]));
   }
 
   // Wide enough to find in the tree what lies nearer than the tolerance.
