@@ -20,13 +20,16 @@ double GetSquareHeight(const ZEOMathVector& ab, const ZEOMathVector& ac) {
 }  // namespace
 
 // The cheaper half of the points has its turn in each round. Who was refused waits until something changes beside it.
+// A point onto which many others went waits for the next round: else it would go on along an edge with thousands of
+// triangles, gathering more at each step.
 void Collapser::Run(std::vector<int> active) {
-  constexpr int MaxRefusals = 3;
+  constexpr int MaxRefusals = 3, ManyJoined = 256;
   std::vector<Candidate> round;
   while (!active.empty()) {
     round.clear();
     for (const int point : active) {
       _shared.hadTurn[point] = FindCandidates(point);
+      _shared.nbJoined[point] = 0;
       if (_shared.hadTurn[point] && !_candidates.empty()) round.push_back(_candidates.front());
     }
     const auto half = round.begin() + (round.size() + 1) / 2;
@@ -34,6 +37,10 @@ void Collapser::Run(std::vector<int> active) {
     std::sort(round.begin(), half);
     active.clear();
     for (auto turn = round.begin(); turn != half; ++turn) {
+      if (_shared.nbJoined[turn->from] >= ManyJoined) {
+        active.push_back(turn->from);
+        continue;
+      }
       if (!TryToCollapse(turn->from)) {
         ++_shared.refusals[turn->from];
         continue;
@@ -345,6 +352,7 @@ void Collapser::Commit(int from, int to) {
   _shared.next[last] = _shared.first[to];
   _shared.first[to] = std::exchange(_shared.first[from], -1);
   _shared.quadric[to].Add(_shared.quadric[from]);
+  _shared.nbJoined[to] += _shared.nbJoined[from] + 1;
 
   if (_shared.before[from] < 0) return;
   for (const int point : {_shared.before[from], _shared.behind[from]}) {

@@ -18,6 +18,7 @@ SharedState::SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, doubl
   for (std::size_t p = 0; p < nbPoints; ++p) canGo[p] = !mesh.isFixed[p] && !isKept[p];
   hadTurn.resize(nbPoints);
   refusals.resize(nbPoints);
+  nbJoined.resize(nbPoints);
   moveOf.assign(mesh.pointOf.size(), -1);
   // Each fills arrays of its own.
   tbb::parallel_invoke([this] { LinkCorners(); }, [this] { LinkEdges(); }, [this] { LinkOldBars(); },
