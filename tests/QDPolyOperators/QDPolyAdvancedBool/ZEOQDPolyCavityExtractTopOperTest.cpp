@@ -60,12 +60,12 @@ class CavityExtract : public OperatorTest {
     return ZEOCreatePolyCavityExtractTopOper(factory.Get(), NewTopData(), bodies);
   }
 
-  // The result has each face of the inputs, or the journal tells what became of it.
-  void ExpectImagesIn(const ZEOBody& result, const ZEOListPtrZEOBody& inputs) const {
+  // The result has each face of the inputs, or each volume, or the journal tells what became of it.
+  void ExpectImagesIn(const ZEOBody& result, const ZEOListPtrZEOBody& inputs, int dimension = 2) const {
     for (const ZEOBody* body : inputs) {
-      for (const ZEOCell* face : body->GetCells(2)) {
+      for (const ZEOCell* cell : body->GetCells(dimension)) {
         ZEOListPtrZEOGeometry images;
-        journal->FindLasts(face, images, 0);
+        journal->FindLasts(cell, images, 0);
         for (ZEOGeometry* image : images) EXPECT_TRUE(result.IsHolding(*static_cast<ZEOCell*>(image)));
       }
     }
@@ -438,6 +438,10 @@ TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
     Mode mode = Cavities;
   } cases[] = {
       {"box around all", MakeRoom(), {MakeBody(factory, around)}, {1000, 8000 - 1728}},
+      {"box around a room and a part beside it",
+       MakeRoomWith({MakeBlock({13, 0, 0}, {14, 1, 1})}),
+       {MakeBody(factory, around)},
+       {1000, 8000 - 1728 - 1}},
       {"box around an open room", open, {MakeBody(factory, around)}, {8000 - 584}},
       {"half a box", MakeRoom(), {MakeBody(factory, half)}, {500, 508}},
       {"exact box", MakeRoom(), {MakeExactBody(factory, half)}, {500, 508}},
@@ -493,6 +497,7 @@ TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
         inputs.Append(test.flow.partition);
         if (test.flow.box) inputs.Append(test.flow.box);
         ExpectImagesIn(*result, inputs);
+        if (namesVolumes) ExpectImagesIn(*result, test.bodies, 3);
         inputs.Append(test.flow.sides);
         for (const int dimension : {2, 3}) {
           for (const ZEOCell* cell : result->GetCells(dimension)) {

@@ -396,7 +396,7 @@ void Engine::ForgetLostContainerVolumes(const ZEOBody& flow) {
 // The journal
 
 // Flow sides live on. Volumes are named only where that is asked for; those that come from no container come from
-// nothing.
+// nothing. A container that stays whole comes from nothing else, also when it lies in the flow box.
 void Engine::ReportOverlay(const Overlay& overlay, const ZEOListPtrZEOBody& operands,
                            ZEOKVXJournalList& journal) const {
   ZEOListPtrZEOGeometry firsts, lasts;
@@ -419,6 +419,9 @@ void Engine::ReportOverlay(const Overlay& overlay, const ZEOListPtrZEOBody& oper
     const auto isVolume = [](ZEOGeometry* object) { return ZEOKVXCast<ZEOVolume>(object) != nullptr; };
     if (!_VolumeJournalMode && (std::ranges::any_of(firsts, isVolume) || std::ranges::any_of(lasts, isVolume)))
       continue;
+    for (int rank = lasts.Size(); rank > 0; --rank) {
+      if (ofContainers.Contains(lasts[rank])) lasts.RemoveAt(rank);
+    }
     const bool isFromSide = HoldsAny(sides, firsts);
     if (isFromSide && lasts.Size() == 0) continue;
     journal.Report(isFromSide ? ZEOKVXJournal::Creation : item->GetType(), firsts, lasts);
