@@ -157,8 +157,10 @@ void ZEOQDPolySplitVolumeTopExt::CleanFullCells() {
   if (!tools.CleanFullCellsInBody(cleaned, removed, originals) || !cleaned || cleaned == result) return;
   ZEOListPtrZEOGeometry gone;
   for (const ZEODomain* domain : removed) {
-    for (ZEOCell* cell : domain->GetOrientedCells()) {
-      if (!cleaned->IsHolding(*cell)) gone.Append(cell);
+    for (ZEOCell* cell : domain->GetCells()) {
+      const int dimension = cell->GetDimension();
+      const bool isTold = dimension == 2 || (dimension == 1 && cell->IsOnBorder(*result));
+      if (isTold && !cleaned->IsHolding(*cell)) gone.Append(cell);
     }
   }
   for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {

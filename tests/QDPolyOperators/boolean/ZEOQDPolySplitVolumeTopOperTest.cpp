@@ -77,6 +77,11 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
       if (!result) continue;
       EXPECT_NEAR(GetVolume(result), side ? volumes[side - 1] : test.whole, 1e-9);
       EXPECT_EQ(result->GetCells(3).Size(), nbVolumes);
+      for (const ZEOCell* edge : test.volume->GetCells(1)) {
+        ZEOListPtrZEOGeometry images;
+        journal->FindLasts(edge, images);
+        for (ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*image)));
+      }
       factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
