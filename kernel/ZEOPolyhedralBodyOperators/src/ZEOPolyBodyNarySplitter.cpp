@@ -39,7 +39,8 @@ class NarySplitRule : public ZEOPolyArrangementRule {
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     if (!_cutsFaces) return 0;
     return std::ranges::any_of(arrangement.GetBarSources(bar), [&](const auto& source) {
-      return source.operand != 1 && MayCutFaces(arrangement, bar, source.operand);
+      return source.operand != 1 && MayCutFaces(arrangement, bar, source.operand) &&
+             !IsInCommonArea(arrangement, bar, source.operand);
     });
   }
   unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override { return arrangement.IsSolid(1); }
@@ -55,6 +56,13 @@ class NarySplitRule : public ZEOPolyArrangementRule {
     return std::ranges::any_of(arrangement.GetPatchSources(patch), [&](const auto& source) {
       return source.operand == 1 || (!_cutsFaces && MayCutOneOf(volumes, source.operand));
     });
+  }
+  // Where a cutter lies on faces, its triangles don't cut them.
+  static bool IsInCommonArea(const ZEOPolyArrangement& arrangement, int bar, int cutter) {
+    return std::ranges::count_if(arrangement.GetPatchesAtBar(bar), [&](const auto& at) {
+             return arrangement.GetOrientationOn(at.patch, 1) != 0 &&
+                    arrangement.GetOrientationOn(at.patch, cutter) != 0;
+           }) > 1;
   }
   bool MayCutFaces(const ZEOPolyArrangement& arrangement, int bar, int cutter) const {
     return std::ranges::any_of(arrangement.GetPatchesAtBar(bar), [&](const auto& at) {

@@ -133,6 +133,7 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
       {"by lines that cross", tiles, {line, exactLine}, nullptr, 2, 9},
       {"off a corner", tiles, {corner}, nullptr, 2, 5},
       {"by planes", tiles, {wall, infinite}, nullptr, 2, 6},
+      {"by the plane in which they lie", tiles, {MakePlane({0, 0, 0})}, nullptr, 2, 4},
       {"one face", tiles, {line}, divide({tiles->GetCells(2)[4]}), 2, 5},
       {"all faces of volumes", row.body, {flat}, divide(row.body->GetCells(2)), 2, 26},
       {"the wall between two volumes", row.body, {flat}, divide({row.faces[1]}), 2, 17},
