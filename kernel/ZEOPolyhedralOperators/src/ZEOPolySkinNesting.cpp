@@ -76,11 +76,13 @@ HRESULT ZEOPolySkinNesting::IsEnclosing(const Surface& surface, int skin, double
 }
 
 bool ZEOPolySkinNesting::AreOverlapping(int one, int other) {
-  constexpr int MaxPlaces = 1000;
+  constexpr int Enough = 1000;  // places, unless the skins may lie on each other all over
   if (_skins[one].GetSlantBox().IsApartFrom(_skins[other].GetSlantBox(), 0)) return false;
-  bool isApart = false;
+  const ZEOMathBox &box = _skins[one].box, &otherBox = _skins[other].box;
+  bool isApart = std::max(box.GetLow().DistanceTo(otherBox.GetLow()), box.GetHigh().DistanceTo(otherBox.GetHigh())) >
+                 2 * _resolution;
   for (const auto& [skin, around] : {std::pair(one, other), std::pair(other, one)}) {
-    for (int k = 0; k < std::min(_skins[skin].GetNbPlaces(), MaxPlaces); ++k) {
+    for (int k = 0; k < _skins[skin].GetNbPlaces() && !(isApart && k >= Enough); ++k) {
       int nbWindings = 0;
       if (!CountWindings(_skins[skin].GetPlace(k), _resolution, _skins[around], nbWindings)) continue;
       if (nbWindings != 0) return true;

@@ -42,6 +42,17 @@ TEST_F(SkinNesting, ClosedSkins) {
   }
 }
 
+TEST_F(SkinNesting, MatterInMatter) {
+  const int cube = Add(MakeCube(4)), ball = Add(support::MakeSphere(1, 100000));
+  const int pierced = Add(MakeCube(4));
+  nesting.AddMesh(*meshes[ball], -1);
+  EXPECT_FALSE(nesting.AreOverlapping(ball, pierced)) << "Few places of the cube don't touch the ball.";
+  EXPECT_TRUE(nesting.AreOverlapping(ball, cube));
+  EXPECT_TRUE(nesting.AreOverlapping(cube, Add(MakeCube(4).Move(0, 0, 0.0005)))) << "a copy";
+  EXPECT_TRUE(nesting.AreOverlapping(cube, Add(MakeCube(4).Move(0.0005, 0, 2)))) << "with sides beside each other";
+  EXPECT_FALSE(nesting.AreOverlapping(cube, Add(MakeCube(4).Move(0, 0, 3.9995)))) << "one on the other";
+}
+
 TEST_F(SkinNesting, OpenSkinsThatCloseTogether) {
   // The top of a cube, turned round, and the rest.
   support::Triangles top = MakeCube(4), rest = top;
