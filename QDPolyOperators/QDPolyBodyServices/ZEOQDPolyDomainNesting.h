@@ -11,7 +11,7 @@ class ZEOQDPolyDomainNesting : public ZEOPolySkinNesting {
 
   // They answer the number of the new skin, from 0.
   int AddDomain(const ZEODomain& domain);
-  int AddVolume(const ZEOCell& volume);  // all its shells
+  int AddVolume(const ZEOCell& volume);  // all shells around its matter
   int AddFaces(const ZEOListPtrZEOCell& faces, const ZEORawCollint& orientations);
 
  private:

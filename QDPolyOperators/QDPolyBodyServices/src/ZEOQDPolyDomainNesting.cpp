@@ -14,6 +14,7 @@ int ZEOQDPolyDomainNesting::AddDomain(const ZEODomain& domain) {
 int ZEOQDPolyDomainNesting::AddVolume(const ZEOCell& volume) {
   const int skin = AddSkin();
   for (const ZEODomain* shell : volume.GetDomains()) {
+    if (shell->GetLocation() == ZEOLocationInside) continue;  // matter on both sides
     for (const auto& [cell, orientation] : shell->GetOrientedCells()) AddCell(*cell, orientation);
   }
   return skin;
