@@ -1,6 +1,7 @@
 #include "SupportMesh.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <limits>
 #include <set>
@@ -184,27 +185,26 @@ std::vector<SupportMesh::Step> SupportMesh::FindWayInTriangle(const End& from, c
   if (GetSheet(from.place) == GetSheet(to.place)) return {};
   Place own;
   for (int triangle : triangles)
-    if (IsIn(triangle, to.place) && FindOnBorder(triangle, from, to, from.place.position, own))
+    if (IsIn(triangle, to.place) && FindOnBorder(triangle, from.place.position, own))
       return {{-1, own}, {triangle, to.place}};
   for (int triangle : triangles)
-    if (IsIn(triangle, from.place) && FindOnBorder(triangle, from, to, to.place.position, own))
+    if (IsIn(triangle, from.place) && FindOnBorder(triangle, to.place.position, own))
       return {{triangle, own}, {-1, to.place}};
   return {};
 }
 
-// Where the way crosses the border of the triangle at this position.
-bool SupportMesh::FindOnBorder(int triangle, const End& from, const End& to, const ZEOMathPoint& position,
-                               Place& place) const {
-  Crossing found;
-  found.place.triangle = triangle;
+// The place on the border of the triangle that can't be told from the position, the nearest one.
+bool SupportMesh::FindOnBorder(int triangle, const ZEOMathPoint& position, Place& place) const {
+  double nearest = std::numeric_limits<double>::infinity();
   for (int k = 0; k < 3; ++k) {
     const Bar bar(GetCorners(triangle)[k], GetCorners(triangle)[(k + 1) % 3]);
-    if (!FindOnBar(from.point, to.point, bar, _tolerance, found)) continue;
-    if (found.place.position.DistanceTo(position) > _resolution) continue;
+    Crossing found;
+    if (!FindOnBar(position, position, bar, _resolution, found) || found.squareDistance >= nearest) continue;
+    nearest = found.squareDistance;
     place = found.place;
-    return true;
+    place.triangle = triangle;
   }
-  return false;
+  return std::isfinite(nearest);
 }
 
 std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, const End& to) const {

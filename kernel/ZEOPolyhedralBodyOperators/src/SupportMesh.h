@@ -86,7 +86,7 @@ class SupportMesh {
   const EdgeBar* FindEdge(Bar bar) const;
   bool IsCellVertex(int vertex) const;
   bool IsIn(int triangle, const Place& place) const;
-  bool FindOnBorder(int triangle, const End& from, const End& to, const ZEOMathPoint& position, Place& place) const;
+  bool FindOnBorder(int triangle, const ZEOMathPoint& position, Place& place) const;
   int GetSheet(const Place& place) const { return _sheetOf[GetCorners(place.triangle)[0]]; }
 
   const std::array<int, 3>& GetCorners(int triangle) const { return _body.flat.corner[triangle]; }

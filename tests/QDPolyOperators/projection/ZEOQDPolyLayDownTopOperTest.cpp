@@ -193,6 +193,16 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnSolids) {
   EXPECT_EQ(Lay(wire, cylinder, {.tolerance = 0.05}), "303 403 covers: 0.265");
 }
 
+// Two sheets of different heights end along one line. The ends of the wire lie on different ones.
+TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresWhereSheetsMeet) {
+  support::Triangles sheets;
+  sheets.points = {{0, 0, 0}, {3, 0, 0}, {3, 0, 5}, {0, 0, 5}, {0, 0, 0}, {0, 3, 0}, {0, 3, 7}, {0, 0, 7}};
+  sheets.AddQuad(0, 1, 2, 3, 0);
+  sheets.AddQuad(4, 5, 6, 7, 1);
+  ZEOBody* wire = support::MakeWire(factory, {{0, 0, 6}, {0, 0, 1}});
+  EXPECT_EQ(Lay(wire, support::MakeBody(factory, sheets, Kind::Skin), {}), "303 403 covers: 5");
+}
+
 // From point to point: the plane knows no bars.
 TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnPlanes) {
   const struct {
