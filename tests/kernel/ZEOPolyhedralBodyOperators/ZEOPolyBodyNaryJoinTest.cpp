@@ -140,17 +140,23 @@ TEST_F(JoinTest, JoinsBordersThatTouchThemselves) {
   EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 1000, 10);
 }
 
-// They stand round one line, but for small gaps, and half of them are moved along it.
+// They stand round one line, but for small gaps, and half of them are moved along it. The first one touches the line
+// only in a point where others begin.
 TEST_F(JoinTest, JoinsHundredsOfSheetsAtOneLine) {
   constexpr int count = 240;
+  Triangles tip;
+  tip.points = {{5, 0, 0}, {4, 0, -9}, {6, 0, -9}};
+  tip.AddTriangle(0, 1, 2, 0);
+  Add(tip);
   for (int i = 0; i < count; ++i) {
-    const double angle = 2 * std::numbers::pi * i / count, gap = 1e-4 * (1 + std::sin(i));
-    Add(support::MakeSquare(10, 1 + i % 3).Turn(ZEOMathVector(1, 0, 0), angle).Move(i % 2, gap, gap));
+    const double angle = 2 * std::numbers::pi * (i + 0.5) / count, gap = 1e-4 * (1 + std::sin(i));
+    Add(support::MakeSquare(10, 1 + i % 3).Turn(ZEOMathVector(1, 0, 0), angle).Move(i % 2 * 5, gap, gap));
   }
   Join();
   EXPECT_TRUE(IsReady());
   EXPECT_EQ(CountEdgesOf(count / 2), 2);
   EXPECT_EQ(CountEdgesOf(count), 1);
+  EXPECT_EQ(result->GetNbEdges() - CountEdgesOf(1), 3);
 }
 
 // Four squares round one edge; a fifth one goes through the first. That all were sound does not vouch for the result.

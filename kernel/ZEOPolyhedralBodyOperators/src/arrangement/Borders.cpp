@@ -144,7 +144,10 @@ int Borders::Find(int vertex) const {
   return vertex;
 }
 
-bool Borders::Merge(int kept, int merged) {
+bool Borders::Merge(int one, int two) {
+  const auto [kept, merged] = std::minmax({Find(one), Find(two)});
+  if (kept == merged) return true;
+  if ((_vertex[kept].place - _vertex[merged].place).SquareNorm() > 4 * _tolerance * _tolerance) return false;
   std::vector<int>& groups = _vertex[kept].groups;
   if (HaveCommon(_vertex[merged].groups, groups)) return false;
   for (const int group : _vertex[merged].groups) Add(groups, group);
@@ -163,7 +166,7 @@ bool Borders::MayMerge(int i, int j, Merging which) const {
 }
 
 // Where thousands lie in one place, but for rounding, their pairs are too many. So each goes to the first one there
-// that it can go to, and is left out from then on.
+// that it can go to and that runs along it. That one stands for both from then on.
 void Borders::MergeCrowds(Merging which) {
   using Entry = std::pair<std::uint64_t, int>;  // hashed cell and vertex
   auto entries = Arrangement::Collect<Entry>(_vertex.size(), LongBlock, [&](int i, std::vector<Entry>& list) {
@@ -186,8 +189,10 @@ void Borders::MergeCrowds(Merging which) {
     for (int i = run[k - 1]; i < run[k]; ++i) {
       const int vertex = entries[i].second, group = _vertex[vertex].groups.front();
       std::size_t& first = firstFree[group];
-      while (first < kept.size() && Has(_vertex[kept[first]].groups, group)) ++first;
-      const auto isTaken = [&](int other) { return MayMerge(vertex, other, which) && Merge(other, vertex); };
+      while (first < kept.size() && Has(_vertex[Find(kept[first])].groups, group)) ++first;
+      const auto isTaken = [&](int other) {
+        return MayMerge(vertex, other, which) && Merge(other, vertex) && DoRunAlong(_vertex[vertex], _vertex[other]);
+      };
       _vertex[vertex].isInCrowd = std::any_of(kept.begin() + first, kept.end(), isTaken);
       if (!_vertex[vertex].isInCrowd) kept.push_back(vertex);
     }
@@ -222,11 +227,7 @@ void Borders::MergeVertices(Merging which) {
       std::move(open), [this](int i) { return _vertex[i].surface; },
       [&](std::span<const int> vertices) { AddPairs(vertices, which, pairs); });
   std::sort(pairs.begin(), pairs.end());
-  const double square = _tolerance * _tolerance;
-  for (const Pair& pair : pairs) {
-    const auto [low, high] = std::minmax({Find(pair.one), Find(pair.two)});
-    if (low != high && (_vertex[low].place - _vertex[high].place).SquareNorm() <= 4 * square) Merge(low, high);
-  }
+  for (const Pair& pair : pairs) Merge(pair.one, pair.two);
 }
 
 // What lies beside a corner that moved goes part of its way, so that it is not passed. The parts get smaller up to the

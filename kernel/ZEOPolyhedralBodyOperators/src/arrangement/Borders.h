@@ -34,7 +34,7 @@ class Borders {
     int nbBars = 0;              // of its own
     bool isShared = false;       // took part in something
     bool isMoved = false;
-    bool isInCrowd = false;  // merged where thousands lie
+    bool isInCrowd = false;  // where thousands lie another one stands for it
 
     bool IsCorner() const { return nbBars != 2 || bend.Norm() > 0.5; }
   };
@@ -72,8 +72,8 @@ class Borders {
   void MergeVertices(Merging which);
   bool MayMerge(int i, int j, Merging which) const;
   void MergeCrowds(Merging which);
-  // False when both lie on the border of one group.
-  bool Merge(int kept, int merged);
+  // With all that they were merged with. False when both lie on the border of one group, or too far from each other.
+  bool Merge(int one, int two);
   void FollowCorners();
   bool AreBeside(const Vertex& one, const Vertex& two) const;
   bool DoRunAlong(const Vertex& one, const Vertex& two) const;
