@@ -327,6 +327,33 @@ TEST(ZEOPolyArrangement, SheetsAroundALineKeepFewTriangles) {
   EXPECT_LT(nbTriangles, 1000);
 }
 
+// Sheets of many heights around a line, cut where a bar of the other operand passes through it: they stay apart there,
+// and each becomes two.
+TEST(ZEOPolyArrangement, SheetsOfManyHeightsAreCutInTwo) {
+  constexpr int NbSheets = 150;
+  Random random(1);
+  Triangles sheets;
+  for (int i = 0; i < NbSheets; ++i) {
+    const double angle = 2 * std::numbers::pi * (i + 0.13) / NbSheets, x = 9 * std::cos(angle), y = 9 * std::sin(angle),
+                 low = random.Real(-3, -1), high = random.Real(1, 3);
+    const int first = sheets.AddPoint({0, 0, low});
+    for (const ZEOMathPoint& corner : {ZEOMathPoint(x, y, low), {x, y, high}, {0, 0, high}}) sheets.AddPoint(corner);
+    sheets.AddQuad(first, first + 1, first + 2, first + 3, i);
+  }
+  Triangles square = support::MakeSquare(20, 1).Move(-10, -10, 0);
+  const ZEOMathVector axis(1, 2, 3);
+  const ZEORef<ZEOPolyBody> one(support::MakePolyBody(sheets.Turn(axis, 1), support::Kind::Skin)),
+      two(support::MakePolyBody(square.Turn(axis, 1), support::Kind::Skin));
+  ZEOPolyArrangement arrangement{ZEOPolyBodyOverlayOptions()};
+  arrangement.AddOperand(*one);
+  arrangement.AddOperand(*two);
+  ASSERT_EQ(arrangement.MakeRegions(), S_OK);
+  int nbPieces = 0;
+  for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch)
+    nbPieces += arrangement.GetPatchSources(patch)[0].operand == 1;
+  EXPECT_EQ(nbPieces, 2 * NbSheets);
+}
+
 // All regions, and the surfaces that bound none.
 class SpaceRule : public ZEOPolyArrangementRule {
  public:

@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "BoxTree.h"
+#include "Hinges.h"
 #include "PairTest.h"
 #include "Pieces.h"
 
@@ -161,23 +163,85 @@ class Cutter {
   }
 
   RawVector<FoundLine> FindLines() const {
+    const std::vector<Book> books = FindBooks();
+    std::vector<int> bookOf(books.empty() ? 0 : _band.element.size(), -1);
+    for (int k = 0; k < std::ssize(books); ++k)
+      for (const int i : books[k].element) bookOf[i] = k;
     const BoxTree tree = _band.MakeTree(0, [&](const Element& element) {
-      const int operand = _band.sources[element.sources][0].operand;
-      return element.changed || _operands[operand].isCutByItself ? BoxTree::Everyone
-                                                                 : _band.GetGroup(element, _operands);
+      constexpr int firstBook = 1 << 30;  // behind all other groups
+      const int book = books.empty() ? -1 : bookOf[&element - _band.element.data()];
+      if (book >= 0) return firstBook + book;
+      return element.changed ? BoxTree::Everyone : GetGroup(element);
     });
-    return tree.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
-      const Element &one = _band.element[i], &two = _band.element[j];
-      const auto isCommon = [&](int vertex) { return vertex >= 0 && std::ranges::count(two.vertex, vertex) > 0; };
-      const auto nbCommon = std::ranges::count_if(one.vertex, isCommon);
-      if (nbCommon == 0 ? _band.AreApart(one, two, 0) : nbCommon == 1 && _band.DoOnlyShareVertex(one, two)) return;
-      const Meeting meeting = FindMeeting(_band.place, one.vertex, two.vertex, {i, j});
-      if (meeting.kind == Meeting::Crossing) list.push_back({{i, j}, -1, -1, meeting.crossing});
-      if (meeting.kind != Meeting::Coplanar) return;
-      for (int e = 0; e < 2; ++e)
-        for (int k = 0; k < 3; ++k)
-          if (meeting.bar[e][k].nbPoints > 0) list.push_back({{i, j}, e, k, meeting.bar[e][k]});
+    auto lines = tree.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
+      if (books.empty() || MayMeet(i, j)) FindLines(i, j, list);
     });
+    for (const auto& [element, directions] : books) {
+      const auto found = directions.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
+        if (MayMeet(element[i], element[j])) FindLines(element[i], element[j], list);
+      });
+      lines.insert(lines.end(), found.begin(), found.end());
+    }
+    return lines;
+  }
+
+  void FindLines(int i, int j, std::vector<FoundLine>& list) const {
+    const Element &one = _band.element[i], &two = _band.element[j];
+    const auto isCommon = [&](int vertex) { return vertex >= 0 && std::ranges::count(two.vertex, vertex) > 0; };
+    const auto nbCommon = std::ranges::count_if(one.vertex, isCommon);
+    if (nbCommon == 0 ? _band.AreApart(one, two, 0) : nbCommon == 1 && _band.DoOnlyShareVertex(one, two)) return;
+    const Meeting meeting = FindMeeting(_band.place, one.vertex, two.vertex, {i, j});
+    if (meeting.kind == Meeting::Crossing) list.push_back({{i, j}, -1, -1, meeting.crossing});
+    if (meeting.kind != Meeting::Coplanar) return;
+    for (int e = 0; e < 2; ++e)
+      for (int k = 0; k < 3; ++k)
+        if (meeting.bar[e][k].nbPoints > 0) list.push_back({{i, j}, e, k, meeting.bar[e][k]});
+  }
+
+  int GetGroup(const Element& element) const {
+    return _operands[_band.sources[element.sources][0].operand].isCutByItself ? BoxTree::Everyone
+                                                                              : _band.GetGroup(element, _operands);
+  }
+  bool MayMeet(int i, int j) const {
+    const Element &one = _band.element[i], &two = _band.element[j];
+    const int group = GetGroup(one);
+    return one.changed || two.changed || group == BoxTree::Everyone || group != GetGroup(two);
+  }
+
+  // The elements of one group around a hinge. Unchanged ones don't meet; those that were changed still only touch,
+  // where they stand in different directions. If that counted, each bar there would be divided by the ends of all
+  // others.
+  struct Book {
+    std::vector<int> element;
+    BoxTree directions;
+  };
+  std::vector<Book> FindBooks() const {
+    constexpr int many = 100;
+    if (std::ranges::count_if(_band.element, &Element::changed) <= many) return {};
+    const auto bars = Collect<Checks::Hinge::Bar>(_band.element.size(), LongBlock, [&](int i, auto& list) {
+      const Element& element = _band.element[i];
+      for (int k = 0; k < 3 && element.changed && element.GetNbCorners() == 3; ++k)
+        list.emplace_back(element.vertex, _band.GetCorners(element), k);
+    });
+    const std::vector<Checks::Hinge> hinges = Checks::Hinge::Find(bars, _band.tolerance);
+    if (hinges.empty()) return {};
+    const auto vertices = Tabulate(_band.element.size(), LongBlock, [&](int i) { return _band.element[i].vertex; });
+    const RawVector<int> hingeOf = Checks::Hinge::FindHingeOf(hinges, vertices);
+    std::map<std::pair<int, int>, Book> books;  // by hinge and group
+    for (int i = 0; i < std::ssize(hingeOf); ++i)
+      if (const int group = GetGroup(_band.element[i]); hingeOf[i] >= 0 && group != BoxTree::Everyone)
+        books[{hingeOf[i], group}].element.push_back(i);
+    std::vector<Book> list;
+    for (auto& [key, book] : books) {
+      book.directions.Build(book.element.size(), [&, &hinge = hinges[key.first], &element = book.element](int i) {
+        Checks::WideOutline outline;
+        const Checks::Corners corners = _band.GetCorners(_band.element[element[i]]);
+        for (int k = 0; k < corners.count; ++k) outline.Add(corners.at[k]);
+        return BoxTree::Item{hinge.GetBox(outline, 0)};
+      });
+      list.push_back(std::move(book));
+    }
+    return list;
   }
 
   // ---- Points ----

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "Band.h"
 #include "Directions.h"
@@ -12,7 +13,7 @@ namespace {
 
 using namespace Arrangement;
 
-constexpr int Many = 100;  // leaves
+constexpr int Many = 100;  // pages
 
 Real3 ToPlace(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), point.GetZ()}; }
 
@@ -53,6 +54,18 @@ std::vector<Hinge> Hinge::Find(std::span<const Bar> bars, double resolution) {
   return hinges;
 }
 
+RawVector<int> Hinge::FindHingeOf(std::span<const Hinge> hinges, std::span<const std::array<int, 3>> elements) {
+  std::unordered_map<int, int> hingeAt;  // by vertex
+  for (int k = 0; k < std::ssize(hinges); ++k)
+    for (const int vertex : hinges[k]._vertex) hingeAt[vertex] = k;
+  return Tabulate(elements.size(), ShortBlock, [&](int i) {
+    int hinge = -1;
+    for (const int vertex : elements[i])
+      if (const auto found = hingeAt.find(vertex); found != hingeAt.end()) hinge = std::max(hinge, found->second);
+    return hinge;
+  });
+}
+
 // Elements that are moved by no more than twice the width don't pass through each other by the resolution.
 Hinge::Hinge(const Bar& longest, double resolution) : _start(ToPlace(longest.place[0])), _width(0.125 * resolution) {
   const Real3 along = GetUnit(ToReal(longest.place[1] - longest.place[0]));
@@ -63,7 +76,7 @@ Hinge::Hinge(const Bar& longest, double resolution) : _start(ToPlace(longest.pla
   _axis[2] = along;
 }
 
-// No unless they overlap, and belong to many leaves with few bars each. Where bars are the same, or divide a leaf into
+// No unless they overlap, and belong to many pages with few bars each. Where bars are the same, or divide a page into
 // many triangles, these have common vertices, and the tree knows what to do.
 bool Hinge::TakeBars(std::span<const Bar> bars) {
   constexpr double apart = 1e-4;  // in radians
@@ -84,14 +97,14 @@ bool Hinge::TakeBars(std::span<const Bar> bars) {
   std::ranges::sort(directions);
   std::ranges::sort(sorted, {}, [](const Own& own) { return own.stretch.from; });
   _length = end - sorted[0].stretch.from;
-  int nbLeaves = 1;
+  int nbPages = 1;
   bool doOverlap = false;
   for (std::size_t i = 1; i < bars.size(); ++i) {
-    nbLeaves += directions[i] - directions[i - 1] > apart;
+    nbPages += directions[i] - directions[i - 1] > apart;
     const Own &own = sorted[i], &last = sorted[i - 1];
     doOverlap |= !AreSame(*own.bar, *last.bar) && last.stretch.to - own.stretch.from > 2 * _width;
   }
-  return doOverlap && nbLeaves > Many && std::ssize(bars) < 8 * nbLeaves;
+  return doOverlap && nbPages > Many && std::ssize(bars) < 8 * nbPages;
 }
 
 Real3 Hinge::GetPlace(const ZEOMathPoint& point) const {

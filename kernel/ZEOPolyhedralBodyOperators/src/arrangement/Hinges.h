@@ -9,20 +9,26 @@
 
 namespace Checks {
 
-// A straight line around which many elements stand like the leaves of a book. Their bars there overlap, but end in
-// different places, so that few have a vertex in common. The boxes of all meet; but leaves that stand in different
+// A straight line around which many elements stand like the pages of a book. Their bars there overlap, but end in
+// different places, so that few have a vertex in common. The boxes of all meet; but pages that stand in different
 // directions only touch, and only on the line. All lengths are in steps of a grid.
 class Hinge {
  public:
   struct Bar {
+    // From corner k of a triangle to the next one.
+    Bar(const std::array<int, 3>& vertices, const Corners& corners, int k)
+        : vertex{vertices[k], vertices[(k + 1) % 3]},
+          place{corners.at[k], corners.GetEnd(k)},
+          apex(corners.at[(k + 2) % 3]) {}
+
     std::array<int, 2> vertex;
     std::array<ZEOMathPoint, 2> place;
-    ZEOMathPoint apex;  // of its triangle
+    ZEOMathPoint apex;
   };
   static std::vector<Hinge> Find(std::span<const Bar> bars, double resolution);
-
-  // The ends of the bars on it.
-  const std::vector<int>& GetVertices() const { return _vertex; }
+  // By element: the number of a hinge on which it has a vertex, or -1.
+  static Arrangement::RawVector<int> FindHingeOf(std::span<const Hinge> hinges,
+                                                 std::span<const std::array<int, 3>> elements);
 
   struct Stretch {
     double from, to;
@@ -41,7 +47,7 @@ class Hinge {
   // Across the line, and along it.
   Arrangement::Real3 GetPlace(const ZEOMathPoint& point) const;
 
-  std::vector<int> _vertex;
+  std::vector<int> _vertex;             // ends of the bars on it
   Arrangement::Real3 _start, _axis[3];  // the last one runs along the line
   double _length = 0;
   double _width;  // what is nearer to the line lies on it

@@ -242,23 +242,14 @@ class MeetingFinder {
   void FindHinges() {
     const auto bars = Arrangement::Collect<Hinge::Bar>(_inTree.size(), LongBlock, [&](int i, auto& list) {
       const int e = _inTree[i];
-      const std::array<int, 3>& vertex = _elements.vertex[e];
       const Corners corners = GetCorners(e);
       for (int k = 0; k < 3 && corners.HasPlane(); ++k)
         if (_bars.GetAround(3 * e + k) >= 3 * e + k)  // once for both triangles at it
-          list.push_back(
-              {{vertex[k], vertex[(k + 1) % 3]}, {corners.at[k], corners.GetEnd(k)}, corners.at[(k + 2) % 3]});
+          list.emplace_back(_elements.vertex[e], corners, k);
     });
     _hinges = Hinge::Find(bars, _resolution);
     _hingeOf.clear();
-    if (_hinges.empty()) return;
-    RawVector<int> hingeAt = Arrangement::Repeat(_place.size(), -1);
-    for (int k = 0; k < std::ssize(_hinges); ++k)
-      for (const int vertex : _hinges[k].GetVertices()) hingeAt[vertex] = k;
-    _hingeOf = Arrangement::Repeat(_elements.GetNbElements(), -1);
-    for (const int e : _inTree)
-      for (const int vertex : _elements.vertex[e])
-        if (vertex >= 0) _hingeOf[e] = std::max(_hingeOf[e], hingeAt[vertex]);
+    if (!_hinges.empty()) _hingeOf = Hinge::FindHingeOf(_hinges, _elements.vertex);
   }
 
   // The tree leaves these out. As all of them touch, each part is only in contact with one that it finds there.
@@ -280,34 +271,34 @@ class MeetingFinder {
     if (_withContacts) AddContactsAtHinge(hinge, own, groups, meetings);
   }
 
-  struct Leaf {
+  struct Page {
     Hinge::Stretch stretch;
     int part, element;
   };
 
   void AddContactsAtHinge(const Hinge& hinge, std::span<const int> own, std::span<const int> groups,
                           std::vector<Meeting>& meetings) const {
-    std::vector<Leaf> leaves;
+    std::vector<Page> pages;
     const RawVector<int> parts = groups.empty() ? GetPartsAtHinge(hinge, own) : RawVector<int>();
     for (int i = 0; i < std::ssize(own); ++i)
-      leaves.push_back({hinge.GetStretch(GetCorners(own[i])), groups.empty() ? parts[i] : groups[own[i]], own[i]});
-    AddContactsOnTheWay(leaves, meetings);
-    for (Leaf& leaf : leaves) leaf.stretch = {-leaf.stretch.to, -leaf.stretch.from};
-    AddContactsOnTheWay(leaves, meetings);
+      pages.push_back({hinge.GetStretch(GetCorners(own[i])), groups.empty() ? parts[i] : groups[own[i]], own[i]});
+    AddContactsOnTheWay(pages, meetings);
+    for (Page& page : pages) page.stretch = {-page.stretch.to, -page.stretch.from};
+    AddContactsOnTheWay(pages, meetings);
   }
   // Of each one with what reaches farthest so far. Of that, two parts are known, as none touches itself.
-  void AddContactsOnTheWay(std::vector<Leaf>& leaves, std::vector<Meeting>& meetings) const {
-    std::ranges::stable_sort(leaves, {}, [](const Leaf& leaf) { return leaf.stretch.from; });
-    const Leaf *farthest = nullptr, *second = nullptr;
-    for (const Leaf& leaf : leaves) {
-      const bool isFarthest = farthest && farthest->part == leaf.part;
-      if (const Leaf* other = isFarthest ? second : farthest) {
-        const auto [one, two] = std::minmax(leaf.element, other->element);
+  void AddContactsOnTheWay(std::vector<Page>& pages, std::vector<Meeting>& meetings) const {
+    std::ranges::stable_sort(pages, {}, [](const Page& page) { return page.stretch.from; });
+    const Page *farthest = nullptr, *second = nullptr;
+    for (const Page& page : pages) {
+      const bool isFarthest = farthest && farthest->part == page.part;
+      if (const Page* other = isFarthest ? second : farthest) {
+        const auto [one, two] = std::minmax(page.element, other->element);
         Meeting meeting{{one, two}, ZEOPolyMeeting::Contact, 0, 0};
         if (Test(meeting)) meetings.push_back(meeting);
       }
-      const Leaf*& last = isFarthest ? farthest : second;
-      if (!last || leaf.stretch.to > last->stretch.to) last = &leaf;
+      const Page*& last = isFarthest ? farthest : second;
+      if (!last || page.stretch.to > last->stretch.to) last = &page;
       if (!farthest || (second && second->stretch.to > farthest->stretch.to)) std::swap(farthest, second);
     }
   }
