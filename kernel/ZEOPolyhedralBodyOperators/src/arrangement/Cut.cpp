@@ -216,11 +216,10 @@ class Cutter {
     BoxTree directions;
   };
   std::vector<Book> FindBooks() const {
-    constexpr int many = 100;
-    if (std::ranges::count_if(_band.element, &Element::changed) <= many) return {};
+    if (std::ranges::none_of(_band.element, &Element::changed)) return {};
     const auto bars = Collect<Checks::Hinge::Bar>(_band.element.size(), LongBlock, [&](int i, auto& list) {
       const Element& element = _band.element[i];
-      for (int k = 0; k < 3 && element.changed && element.GetNbCorners() == 3; ++k)
+      for (int k = 0; k < 3 && element.GetNbCorners() == 3; ++k)
         list.emplace_back(element.vertex, _band.GetCorners(element), k);
     });
     const std::vector<Checks::Hinge> hinges = Checks::Hinge::Find(bars, _band.tolerance);
