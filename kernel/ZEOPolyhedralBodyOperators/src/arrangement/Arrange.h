@@ -26,7 +26,8 @@
 //  - a patch consists of sheets with the same faces below, up to the next cut, fold or edge;
 //  - a region is a part of space between patches; region 0 is the unbounded one;
 //  - a piece of an operand consists of patches or regions between which a cutter does not pass;
-//  - a leaf is what a cutter is divided into where more than two of its faces meet: each cuts by itself.
+//  - a leaf is what a cutter is divided into where more than two of its faces meet: each cuts by itself;
+//  - a hinge is a line on which many sheets end that have no vertices in common there.
 namespace Arrangement {
 
 // Makes the operands conforming. What lies nearer than the tolerance becomes common.

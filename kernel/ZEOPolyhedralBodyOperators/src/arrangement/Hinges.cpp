@@ -57,7 +57,7 @@ std::vector<Hinge> Hinge::Find(std::span<const Bar> bars, double resolution) {
 RawVector<int> Hinge::FindHingeOf(std::span<const Hinge> hinges, std::span<const std::array<int, 3>> elements) {
   std::unordered_map<int, int> hingeAt;  // by vertex
   for (int k = 0; k < std::ssize(hinges); ++k)
-    for (const int vertex : hinges[k]._vertex) hingeAt[vertex] = k;
+    for (const auto& [from, to] : hinges[k]._bar) hingeAt[from] = hingeAt[to] = k;
   return Tabulate(elements.size(), ShortBlock, [&](int i) {
     int hinge = -1;
     for (const int vertex : elements[i])
@@ -92,7 +92,7 @@ bool Hinge::TakeBars(std::span<const Bar> bars) {
     end = std::max(end, sorted.back().stretch.to);
     const Real3 apex = GetPlace(bar.apex);
     directions.push_back(std::atan2(apex[1], apex[0]));
-    _vertex.insert(_vertex.end(), bar.vertex.begin(), bar.vertex.end());
+    _bar.push_back(bar.vertex);
   }
   std::ranges::sort(directions);
   std::ranges::sort(sorted, {}, [](const Own& own) { return own.stretch.from; });
@@ -110,6 +110,23 @@ bool Hinge::TakeBars(std::span<const Bar> bars) {
 Real3 Hinge::GetPlace(const ZEOMathPoint& point) const {
   const Real3 way = ToPlace(point) - _start;
   return {Dot(way, _axis[0]), Dot(way, _axis[1]), Dot(way, _axis[2])};
+}
+
+bool Hinge::IsThrough(const Corners& triangle, double& along, Real3& place) const {
+  const Real3 corner[3] = {GetPlace(triangle.at[0]), GetPlace(triangle.at[1]), GetPlace(triangle.at[2])};
+  double sum = 0, sizes = 0;
+  along = 0;
+  for (int k = 0; k < 3; ++k) {
+    const Real3 &one = corner[(k + 1) % 3], &two = corner[(k + 2) % 3];
+    const double part = one[0] * two[1] - one[1] * two[0];
+    along += part * corner[k][2];
+    sum += part;
+    sizes += std::fabs(part);
+  }
+  if (!triangle.HasPlane() || sum == 0 || std::fabs(sum) < sizes) return false;
+  along /= sum;
+  place = _start + along * _axis[2];
+  return true;
 }
 
 bool Hinge::IsOn(const ZEOMathPoint& point) const {

@@ -30,6 +30,13 @@ class Hinge {
   static Arrangement::RawVector<int> FindHingeOf(std::span<const Hinge> hinges,
                                                  std::span<const std::array<int, 3>> elements);
 
+  // Both ends of each bar on it.
+  std::span<const std::array<int, 2>> GetBars() const { return _bar; }
+  // Across the line, and along it.
+  Arrangement::Real3 GetPlace(const ZEOMathPoint& point) const;
+  // Whether it passes through the inside of a triangle, and where.
+  bool IsThrough(const Corners& triangle, double& along, Arrangement::Real3& place) const;
+
   struct Stretch {
     double from, to;
   };
@@ -44,10 +51,8 @@ class Hinge {
  private:
   Hinge(const Bar& longest, double resolution);
   bool TakeBars(std::span<const Bar> bars);
-  // Across the line, and along it.
-  Arrangement::Real3 GetPlace(const ZEOMathPoint& point) const;
 
-  std::vector<int> _vertex;             // ends of the bars on it
+  std::vector<std::array<int, 2>> _bar;
   Arrangement::Real3 _start, _axis[3];  // the last one runs along the line
   double _length = 0;
   double _width;  // what is nearer to the line lies on it

@@ -249,15 +249,17 @@ class MeetingFinder {
     });
     _hinges = Hinge::Find(bars, _resolution);
     _hingeOf.clear();
-    if (!_hinges.empty()) _hingeOf = Hinge::FindHingeOf(_hinges, _elements.vertex);
+    if (_hinges.empty()) return;
+    _hingeOf = Hinge::FindHingeOf(_hinges, _elements.vertex);
+    _atHinge.assign(_hinges.size(), {});
+    for (const int e : _inTree)
+      if (_hingeOf[e] >= 0) _atHinge[_hingeOf[e]].push_back(e);
   }
 
   // The tree leaves these out. As all of them touch, each part is only in contact with one that it finds there.
   void AddMeetingsAtHinge(int number, std::span<const int> groups, std::vector<Meeting>& meetings) const {
     const Hinge& hinge = _hinges[number];
-    std::vector<int> own;
-    for (const int e : _inTree)
-      if (_hingeOf[e] == number) own.push_back(e);
+    const std::vector<int>& own = _atHinge[number];
     BoxTree tree;
     tree.Build(own.size(), [&](int i) {
       const WideOutline outline = Extend(own[i], GetCorners(own[i]));
@@ -499,7 +501,8 @@ class MeetingFinder {
   std::vector<std::pair<int, int>> _touching;  // vertices in one place, each with the next
   RawVector<int> _repeat;                      // by element: the next bar over the same places, or -1; mostly empty
   std::vector<Hinge> _hinges;
-  RawVector<int> _hingeOf;  // by element: where it stands, or -1; empty without hinges
+  RawVector<int> _hingeOf;                 // by element: where it stands, or -1; empty without hinges
+  std::vector<std::vector<int>> _atHinge;  // the elements there, ascending
   BoxTree _tree;
 };
 

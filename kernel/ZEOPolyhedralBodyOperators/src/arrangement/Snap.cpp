@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "Hinges.h"
 #include "NearFinder.h"
 #include "WQ2CLAMP/ZEOSmallVector.h"
 
@@ -88,9 +89,10 @@ class Snapper {
 
   void Run() {
     const RawVector<Near> near = _tree.Collect<Near>(_finder);
-    if (near.empty()) return;
     _firstNew = static_cast<int>(_band.place.size());
     MakeVertices(near);
+    AddVerticesOnHinges();
+    if (near.empty() && _onHinges.empty()) return;
     DivideBars(near);
     FindNewVerticesInside();
     AddSpareVertices();
@@ -131,6 +133,53 @@ class Snapper {
       _entries.push_back({found.bar, {vertex, found.share}});
       _entries.push_back({found.other, {vertex, found.otherShare}});
       _passing.push_back({found.element, found.partner});
+    }
+  }
+
+  // Where many bars on one line pass through a triangle, they get one vertex there. Else each would cut it by itself,
+  // all in nearly one place, which takes long and leaves slivers.
+  void AddVerticesOnHinges() {
+    const auto bars = Collect<Checks::Hinge::Bar>(_band.element.size(), LongBlock, [&](int i, auto& list) {
+      const Element& element = _band.element[i];
+      for (int k = 0; k < 3 && element.GetNbCorners() == 3; ++k)
+        list.emplace_back(element.vertex, _band.GetCorners(element), k);
+    });
+    for (const Checks::Hinge& hinge : Checks::Hinge::Find(bars, _band.tolerance)) {
+      std::vector<Bar> own;
+      Box box;
+      for (const auto& [from, to] : hinge.GetBars()) {
+        own.emplace_back(from, to);
+        for (const int vertex : {from, to}) box.Add(GetBoxAround(vertex));
+      }
+      SortBars(own);
+      own.erase(std::ranges::unique(own).begin(), own.end());
+      _tree.Find(box, [&](int element) {
+        DivideAt(hinge, own, element);
+        return false;
+      });
+    }
+  }
+  void DivideAt(const Checks::Hinge& hinge, std::span<const Bar> bars, int element) {
+    double at = 0;
+    Real3 place;
+    if (!hinge.IsThrough(_band.GetCorners(_band.element[element]), at, place)) return;
+    const auto getPlaceAlong = [&](int vertex) {
+      const GridPoint& own = _band.place[vertex];
+      return hinge.GetPlace({double(own[0]), double(own[1]), double(own[2])})[2];
+    };
+    int vertex = -1;
+    for (const Bar& bar : bars) {
+      const double from = getPlaceAlong(bar.a), to = getPlaceAlong(bar.b);
+      if (std::min(std::fabs(at - from), std::fabs(at - to)) <= _band.tolerance || (from < at) == (to < at)) continue;
+      if (GetGroup(bar) == GetGroup(element)) continue;
+      if (vertex < 0) {
+        vertex = _band.AddVertex({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])},
+                                 std::min(GetGroup(bar), GetGroup(element)));
+        const std::size_t count = _onHinges.size();
+        _finder.FindNewVertex(vertex, element, _onHinges);
+        if (_onHinges.size() == count) return;
+      }
+      _entries.push_back({bar, {vertex, std::rint((at - from) / (to - from) * Whole)}});
     }
   }
 
@@ -202,6 +251,8 @@ class Snapper {
       });
     });
     _inside.insert(_inside.end(), found.begin(), found.end());
+    for (const Near& own : _onHinges)
+      if (_band.mergedInto[own.vertex] == own.vertex) _inside.push_back(own);
   }
 
   GridPoint GetPlace(Bar bar, double share) const {
@@ -396,6 +447,7 @@ class Snapper {
   std::vector<std::array<int, 2>> _passing;  // the elements whose bars made each new vertex
   std::vector<BarDivisions::Entry> _entries;
   std::vector<Near> _inside;                     // by element
+  std::vector<Near> _onHinges;                   // new vertices there, each in a triangle
   std::vector<std::pair<int, int>> _partners;    // both ways
   RawVector<std::pair<int, int>> _placesOnBars;  // vertex, and place among all points that divide bars
 };
