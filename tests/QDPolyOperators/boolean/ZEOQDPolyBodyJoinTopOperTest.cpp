@@ -8,6 +8,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
+#include "public/ZEOQDPolyPartitioningTopOper.h"
 #include "support/Forced.h"
 #include "support/OperatorTest.h"
 
@@ -169,6 +170,15 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     const Triangles mesh = GetTriangles(*result);
     EXPECT_NEAR(test.dimension == 3 ? mesh.GetVolume() : mesh.GetArea(), test.size, 1e-6);
   }
+}
+
+// A wall inside matter bounds nothing, also where it hangs over what is joined.
+TEST_F(Join, TakesWhatLiesUnderAWall) {
+  ZEOBody *cube = MakeBody(factory, MakeCube(10)), *notch = MakeBody(factory, MakeBox({0, -1, -3}, {6, 1, -1}));
+  ZEOBody* cut = Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, cube, notch));
+  ZEOBody* wall = MakeBody(factory, MakeSquare(4), Kind::Skin);
+  ZEOBody* walled = Run(ZEOCreatePolyPartitioningTopOper(factory.Get(), NewTopData(), cut, {wall}));
+  EXPECT_TRUE(JoinBodies({walled, MakeBody(factory, MakeBox({0, -1, -3}, {3, 1, -1}))}, 0.01, false, false));
 }
 
 // A wall stands just over the edges between the two halves of a sheet, which it divides when it is joined there. Only
