@@ -57,12 +57,15 @@ class NarySplitRule : public ZEOPolyArrangementRule {
       return source.operand == 1 || (!_cutsFaces && MayCutOneOf(volumes, source.operand));
     });
   }
-  // Where a cutter lies on faces, its triangles don't cut them.
+  // Where a cutter lies on faces, its triangles don't cut them; what else of it stands there does.
   static bool IsInCommonArea(const ZEOPolyArrangement& arrangement, int bar, int cutter) {
-    return std::ranges::count_if(arrangement.GetPatchesAtBar(bar), [&](const auto& at) {
-             return arrangement.GetOrientationOn(at.patch, 1) != 0 &&
-                    arrangement.GetOrientationOn(at.patch, cutter) != 0;
-           }) > 1;
+    int nbCommon = 0;
+    for (const auto& at : arrangement.GetPatchesAtBar(bar)) {
+      if (arrangement.GetOrientationOn(at.patch, cutter) == 0) continue;
+      if (arrangement.GetOrientationOn(at.patch, 1) == 0) return false;
+      ++nbCommon;
+    }
+    return nbCommon > 1;
   }
   bool MayCutFaces(const ZEOPolyArrangement& arrangement, int bar, int cutter) const {
     return std::ranges::any_of(arrangement.GetPatchesAtBar(bar), [&](const auto& at) {

@@ -77,6 +77,11 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
   const Plane flat = MakePlane({0, 0, 0.5}), low = MakePlane({0, 0, 0.25}),
               wall = MakePlane({1, 0, 0}, {0, 1, 0}, quarter), turned = MakePlane({0, 0, 0.5}, {1, 0, 0}, 2 * quarter);
   const Plane infinite{{0, 0, 0.5}, up, MakePlane(0.5)}, beside{{0, 0, 5}, up, MakePlane(5)};
+  const Triangles floor = MakeSquare(6).Move(-1, -1, 0);
+  const Plane wallAndFloor{
+      {1, 0, 0},
+      {1, 0, 0},
+      MakeBody(factory, Triangles(floor).Append(Triangles(floor).Turn({0, 1, 0}, -quarter).Move(1, 0, 0)), Kind::Skin)};
   // Across each axis, a little aslant.
   std::vector<Plane> planes;
   for (const ZEOMathVector& axis : {ZEOMathVector(1, 0, 0), ZEOMathVector(0, 1, 0), ZEOMathVector(1, 1, 1)}) {
@@ -134,6 +139,7 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
       {"off a corner", tiles, {corner}, nullptr, 2, 5},
       {"by planes", tiles, {wall, infinite}, nullptr, 2, 6},
       {"by the plane in which they lie", tiles, {MakePlane({0, 0, 0})}, nullptr, 2, 4},
+      {"by a wall through that plane", tiles, {wallAndFloor}, nullptr, 2, 6},
       {"one face", tiles, {line}, divide({tiles->GetCells(2)[4]}), 2, 5},
       {"all faces of volumes", row.body, {flat}, divide(row.body->GetCells(2)), 2, 26},
       {"the wall between two volumes", row.body, {flat}, divide({row.faces[1]}), 2, 17},
