@@ -43,7 +43,7 @@ void ForEachSurface(std::vector<T> list, const GetSurface& getSurface, Visit&& v
   }
 }
 
-// Where thousands of lines meet, some of all their directions.
+// Where thousands of lines meet, one of those that run nearly the same way stands for all.
 void KeepFew(std::vector<ZEOMathVector>& ways) {
   if (ways.size() <= Many) return;
   const auto getKey = [](const ZEOMathVector& way) {
@@ -165,8 +165,7 @@ bool Borders::MayMerge(int i, int j, Merging which) const {
   return !(one.IsCorner() && two.IsCorner()) && DoRunAlong(one, two) && AreBeside(one, two);
 }
 
-// Where thousands lie in one place, but for rounding, their pairs are too many. So each goes to the first one there
-// that it can go to and that runs along it. That one stands for both from then on.
+// Where thousands lie in one place, but for rounding, their pairs are too many.
 void Borders::MergeCrowds(Merging which) {
   using Entry = std::pair<std::uint64_t, int>;  // hashed cell and vertex
   auto entries = Arrangement::Collect<Entry>(_vertex.size(), LongBlock, [&](int i, std::vector<Entry>& list) {
@@ -184,18 +183,25 @@ void Borders::MergeCrowds(Merging which) {
       FindRuns(entries, [](const Entry& one, const Entry& two) { return one.first == two.first; });
   for (std::size_t k = 1; k < run.size(); ++k) {
     if (run[k] - run[k - 1] <= Many) continue;
-    std::vector<int> kept;
-    std::map<int, std::size_t> firstFree;  // by group: those before lie on its border
-    for (int i = run[k - 1]; i < run[k]; ++i) {
-      const int vertex = entries[i].second, group = _vertex[vertex].groups.front();
-      std::size_t& first = firstFree[group];
-      while (first < kept.size() && Has(_vertex[Find(kept[first])].groups, group)) ++first;
-      const auto isTaken = [&](int other) {
-        return MayMerge(vertex, other, which) && Merge(other, vertex) && DoRunAlong(_vertex[vertex], _vertex[other]);
-      };
-      _vertex[vertex].isInCrowd = std::any_of(kept.begin() + first, kept.end(), isTaken);
-      if (!_vertex[vertex].isInCrowd) kept.push_back(vertex);
-    }
+    std::vector<int> crowd;
+    for (int i = run[k - 1]; i < run[k]; ++i) crowd.push_back(entries[i].second);
+    MergeCrowd(crowd, which);
+  }
+}
+
+// Each goes to the first one that it can go to and that runs along it. That one stands for both from then on.
+void Borders::MergeCrowd(std::span<const int> vertices, Merging which) {
+  std::vector<int> kept;
+  std::map<int, std::size_t> firstFree;  // by group: those kept before lie on its border already
+  for (const int vertex : vertices) {
+    const int group = _vertex[vertex].groups.front();
+    std::size_t& first = firstFree[group];
+    while (first < kept.size() && Has(_vertex[Find(kept[first])].groups, group)) ++first;
+    const auto isTaken = [&](int other) {
+      return MayMerge(vertex, other, which) && Merge(other, vertex) && DoRunAlong(_vertex[vertex], _vertex[other]);
+    };
+    _vertex[vertex].isInCrowd = std::any_of(kept.begin() + first, kept.end(), isTaken);
+    if (!_vertex[vertex].isInCrowd) kept.push_back(vertex);
   }
 }
 
@@ -324,20 +330,25 @@ void Borders::AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) 
     Box box;
     addEnd(box, vertex);
     tree.Find(box, [&](int i) {
-      const Stretch& piece = pieces[i];
-      if (vertex == GetEnd(piece, 0) || vertex == GetEnd(piece, 1)) return false;
-      if (Has(_vertex[vertex].groups, GetGroup(piece))) return false;
-      const ZEOMathVector& other = _line[piece.line].way;
-      for (const ZEOMathVector& way : ways) {
-        if (!AreParallel(way, other)) continue;
-        // The same for both lines, so that the vertices of both get one order.
-        const Foot foot = GetFoot(vertex, piece, way * other < 0 ? way - other : way + other);
-        if (foot.share > 0 && foot.share < 1 && foot.square <= _tolerance * _tolerance) list.push_back(foot);
-      }
+      AddFeetOnPiece(vertex, ways, pieces[i], list);
       return false;
     });
   });
   feet.insert(feet.end(), found.begin(), found.end());
+}
+
+// The ways are those of the lines with the vertex.
+void Borders::AddFeetOnPiece(int vertex, std::span<const ZEOMathVector> ways, const Stretch& piece,
+                             std::vector<Foot>& feet) const {
+  if (vertex == GetEnd(piece, 0) || vertex == GetEnd(piece, 1)) return;
+  if (Has(_vertex[vertex].groups, GetGroup(piece))) return;
+  const ZEOMathVector& other = _line[piece.line].way;
+  for (const ZEOMathVector& way : ways) {
+    if (!AreParallel(way, other)) continue;
+    // The same for both lines, so that the vertices of both get one order.
+    const Foot foot = GetFoot(vertex, piece, way * other < 0 ? way - other : way + other);
+    if (foot.share > 0 && foot.share < 1 && foot.square <= _tolerance * _tolerance) feet.push_back(foot);
+  }
 }
 
 // The vertices over the inside of pieces that run along theirs, if they don't lie on that border yet. The nearest
@@ -426,7 +437,7 @@ bool Borders::CloseGaps() {
   std::vector<int> detour;
   for (int i = 0; i < static_cast<int>(pieces.size()); ++i) {
     int start = GetEnd(pieces[i], 0), end = GetEnd(pieces[i], 1);
-    const bool isReversed = getPiecesAt(start).size() > Many;
+    const bool isReversed = getPiecesAt(start).size() > Many;  // Detours from there would be as many.
     if (isReversed) std::swap(start, end);
     for (const auto& [unused, first] : getPiecesAt(start)) {
       feet.clear();

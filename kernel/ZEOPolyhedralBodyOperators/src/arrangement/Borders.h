@@ -72,6 +72,7 @@ class Borders {
   void MergeVertices(Merging which);
   bool MayMerge(int i, int j, Merging which) const;
   void MergeCrowds(Merging which);
+  void MergeCrowd(std::span<const int> vertices, Merging which);
   // With all that they were merged with. False when both lie on the border of one group, or too far from each other.
   bool Merge(int one, int two);
   void FollowCorners();
@@ -89,6 +90,8 @@ class Borders {
   }
   std::vector<Foot> FindFeet() const;
   void AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) const;
+  void AddFeetOnPiece(int vertex, std::span<const ZEOMathVector> ways, const Stretch& piece,
+                      std::vector<Foot>& feet) const;
   Foot GetFoot(int vertex, const Stretch& piece, const ZEOMathVector& direction = {0, 0, 0}) const;
   void Insert(std::vector<Foot>& feet);
 
