@@ -526,9 +526,7 @@ BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const
     if (body.move || vertex.size() != edge.vertex.size()) continue;
     const auto isMerged = [&](int end) { return _core.AreVerticesMerged(end, mark.operand); };
     if (mark.operand == merged) continue;
-    const auto sources =
-        std::ranges::equal_range(edge.sources, mark.operand + 1, {}, &ZEOPolyArrangement::Source::operand);
-    if (sources.size() > 1 || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back())) {
+    if (AreMerged(edge.sources, mark.operand + 1) || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back())) {
       merged = mark.operand;
       continue;
     }

@@ -158,7 +158,7 @@ class BodyBuilder {
 
   // What was merged from several cells of one operand is no copy of any of them.
   static bool AreMerged(const Sources& sources, int operand) {
-    return std::ranges::count(sources, operand, &ZEOPolyArrangement::Source::operand) > 1;
+    return std::ranges::equal_range(sources, operand, {}, &ZEOPolyArrangement::Source::operand).size() > 1;
   }
   Uses GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
   Uses GetKeptUses(const Edge& edge) const;
