@@ -91,15 +91,16 @@ class ZEOKVXJournalList::Compactor {
     return !isEmpty && !IsRepeated(item._Type, sources, results, item._Info) && !JoinModification(number, item);
   }
 
-  // An earlier item says the same. Those with an info stay: the last one on a chain counts.
+  // An earlier item says the same; else this one is remembered. Those with an info stay: the last one on a chain
+  // counts.
   bool IsRepeated(int type, std::span<const int> sources, std::span<const int> results, const Info& info) {
+    // What has a result that no other item names is new.
     const auto isNamedOnce = [this](int life) {
       return _Graph.GetLife(life).firstMaking == _Graph.GetLife(life).lastMaking;
     };
     if (info || std::ranges::any_of(results, isNamedOnce)) return false;
-    return !_Told
-                .emplace(type, std::vector(sources.begin(), sources.end()), std::vector(results.begin(), results.end()))
-                .second;
+    const Statement statement(type, {sources.begin(), sources.end()}, {results.begin(), results.end()});
+    return !_Told.insert(statement).second;
   }
 
   // Leaves in a deletion only what no item made and this one ended. No when nothing is left.
@@ -217,7 +218,7 @@ class ZEOKVXJournalList::Compactor {
   std::vector<int> _ModifiedFrom;                        // By life: a source whose modification names it.
   std::vector<char> _IsReportedDeleted;                  // By life.
   std::vector<char> _IsFollowed;                         // By life: to see whether anything of it is left.
-  std::set<Statement> _Told;                             // By items that stay.
+  std::set<Statement> _Told;                             // By the items so far, where they could be repeated.
   std::vector<std::unique_ptr<ZEOKVXJournal>> _Dropped;  // The graph reads them to the end.
   bool _HasChanged = false;
 };
