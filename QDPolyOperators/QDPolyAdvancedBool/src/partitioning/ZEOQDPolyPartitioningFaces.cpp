@@ -52,18 +52,18 @@ int GetSide(ZEOQDPolyDividingCells& dividing, const DividingCell& origin, const 
 // count from 0, pieces first.
 class DividedFaces {
  public:
-  explicit DividedFaces(std::size_t nbPieces) : _parts(nbPieces) {}
+  explicit DividedFaces(std::size_t nbPieces) : _Parts(nbPieces) {}
 
   // Between two pieces runs an edge of that body, the first one that has it. The first piece lies on that side.
-  void AddCut(int body, int first, int second, int side) { _cuts.push_back({body, {first, second}, side}); }
+  void AddCut(int body, int first, int second, int side) { _Cuts.push_back({body, {first, second}, side}); }
 
   // From the last body to the first one, puts together again what it parted.
   void Join() {
-    std::ranges::stable_sort(_cuts, std::ranges::greater(), &Cut::body);
+    std::ranges::stable_sort(_Cuts, std::ranges::greater(), &Cut::body);
     std::size_t nbParts = 0;  // when the body is all that still divides them
-    for (std::size_t k = 0; k < _cuts.size(); ++k) {
-      const auto& [body, pieces, side] = _cuts[k];
-      if (k == 0 || body != _cuts[k - 1].body) nbParts = _parts.size();
+    for (std::size_t k = 0; k < _Cuts.size(); ++k) {
+      const auto& [body, pieces, side] = _Cuts[k];
+      if (k == 0 || body != _Cuts[k - 1].body) nbParts = _Parts.size();
       const int first = GetPart(pieces[0], nbParts), second = GetPart(pieces[1], nbParts);
       if (first == second) continue;  // The body ends inside.
       SetSide(first, body, side);
@@ -75,8 +75,8 @@ class DividedFaces {
   // Calls back for each body that parted the piece from others, from the last one to the first.
   template <class Call>
   void VisitBodies(int piece, Call call) const {
-    for (int part = piece; part >= 0; part = _parts[part].whole) {
-      if (_parts[part].body != 0) call(_parts[part].body, _parts[part].side);
+    for (int part = piece; part >= 0; part = _Parts[part].whole) {
+      if (_Parts[part].body != 0) call(_Parts[part].body, _Parts[part].side);
     }
   }
 
@@ -94,53 +94,57 @@ class DividedFaces {
   // The largest one of the first parts that has the piece.
   int GetPart(int piece, std::size_t nbParts) const {
     int part = piece;
-    while (_parts[part].whole >= 0 && _parts[part].whole < static_cast<int>(nbParts)) part = _parts[part].whole;
+    while (_Parts[part].whole >= 0 && _Parts[part].whole < static_cast<int>(nbParts)) part = _Parts[part].whole;
     return part;
   }
   void SetSide(int part, int body, int side) {
     constexpr int Both = 2;
-    _parts[part].side = _parts[part].body == body && _parts[part].side != side ? Both : side;
-    _parts[part].body = body;
+    _Parts[part].side = _Parts[part].body == body && _Parts[part].side != side ? Both : side;
+    _Parts[part].body = body;
   }
   void JoinParts(int first, int second) {
-    const int ofFirst = GetPart(first, _parts.size()), ofSecond = GetPart(second, _parts.size());
+    const int ofFirst = GetPart(first, _Parts.size()), ofSecond = GetPart(second, _Parts.size());
     if (ofFirst == first && ofSecond == second) {
-      _parts[first].whole = _parts[second].whole = static_cast<int>(_parts.size());
-      _parts.emplace_back();
+      _Parts[first].whole = _Parts[second].whole = static_cast<int>(_Parts.size());
+      _Parts.emplace_back();
     } else if (ofFirst == first) {
-      _parts[first].whole = ofSecond;
+      _Parts[first].whole = ofSecond;
     } else if (ofFirst != ofSecond) {
-      _parts[ofSecond].whole = ofFirst;
+      _Parts[ofSecond].whole = ofFirst;
     }
   }
 
-  std::vector<Part> _parts;
-  std::vector<Cut> _cuts;
+  std::vector<Part> _Parts;
+  std::vector<Cut> _Cuts;
 };
+
+ZEOListPtrZEOGeometry GetOrigins(const ZEOCell& cell, const ZEOKVXJournalList& journal) {
+  constexpr int ItselfWithoutOrigin = 5;
+  ZEOListPtrZEOGeometry origins;
+  journal.FindFirsts(&cell, origins, ItselfWithoutOrigin);
+  return origins;
+}
 
 }  // namespace
 
 void ZEOQDPolyPartitioningTopExt::ComputeResultFacesFiliation(const ZEOBody& result, const ZEOKVXJournalList& journal) {
-  const auto getOrigins = [&](const ZEOCell& cell) {
-    constexpr int ItselfWithoutOrigin = 5;
-    ZEOListPtrZEOGeometry origins;
-    journal.FindFirsts(&cell, origins, ItselfWithoutOrigin);
-    return origins;
-  };
   const std::unique_ptr<ZEOCellHashTable> sources(_Body.CreateCellTable(2));
   for (ZEOCell* face : result.GetCells(2)) {
     ZEOQDPolyPartitioningCellFiliation& filiation = AddFiliation(*face);
-    for (ZEOGeometry* origin : getOrigins(*face)) {
+    for (ZEOGeometry* origin : GetOrigins(*face, journal)) {
       auto* source = ZEOKVXCast<ZEOCell>(origin);
       if (source && sources->Locate(source)) filiation.sourceCell = source;
     }
   }
+  FindDividingBodiesOfFaces(result, journal);
+}
 
+void ZEOQDPolyPartitioningTopExt::FindDividingBodiesOfFaces(const ZEOBody& result, const ZEOKVXJournalList& journal) {
   const ZEOListPtrZEOBody bodies = GetAllDividingBodies();
   ZEOQDPolyDividingCells dividing(bodies, GetSoftwareConfiguration());
   const auto findDividingCell = [&](const ZEOEdge& edge) {
     const DividingCell* found = nullptr;
-    for (const ZEOGeometry* geometry : getOrigins(edge)) {
+    for (const ZEOGeometry* geometry : GetOrigins(edge, journal)) {
       const DividingCell* origin = dividing.Find(geometry);
       if (origin && (!found || origin->body < found->body)) found = origin;
     }

@@ -63,6 +63,7 @@ class ZEOQDPolyPartitioningTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEOQDPolyPartitioningCellFiliation& AddFiliation(ZEOCell& resultCell);
   void ComputeResultVolumesFiliation(ZEOBody& result, ZEOKVXJournalList& journal);
   void ComputeResultFacesFiliation(const ZEOBody& result, const ZEOKVXJournalList& journal);
+  void FindDividingBodiesOfFaces(const ZEOBody& result, const ZEOKVXJournalList& journal);
 
   // How many cells lie on the positive, on the negative and on an unknown side of a dividing body.
   using SideCounts = std::array<int, 3>;
