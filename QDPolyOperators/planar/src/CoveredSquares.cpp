@@ -19,22 +19,22 @@ const ZEOPolyExactArithmetic exact(2);
 
 // Quarters squares until they are covered or hold few bars, the largest first. Where bars lie on each other that would
 // never end, so it ends when it becomes as dear as the crossings.
-CoveredSquares::CoveredSquares(ZEOPolyPolygon2D& polygon, double smallest) : _polygon(polygon) {
+CoveredSquares::CoveredSquares(ZEOPolyPolygon2D& polygon, double smallest) : _Polygon(polygon) {
   for (ZEOPolyBar2D& bar : polygon.GetBars()) {
-    _bars.push_back({&bar, bar.GetStart()->position, bar.GetEnd()->position});
+    _Bars.push_back({&bar, bar.GetStart()->position, bar.GetEnd()->position});
   }
   constexpr std::size_t FewCrossings = 20, FewBars = 8;
   const std::size_t nbCrossings = CountCrossings();
   if (nbCrossings < FewCrossings) return;
   std::vector<Square> squares{MakeRoot()};
   std::size_t effort = 0;
-  for (std::size_t k = 0; k < squares.size() && effort < nbCrossings * _bars.size(); ++k) {
+  for (std::size_t k = 0; k < squares.size() && effort < nbCrossings * _Bars.size(); ++k) {
     Square square = std::move(squares[k]);
     effort += square.bars.size();
     int weight = 0;
-    for (const int number : square.bars) weight += std::abs(_bars[number].bar->weight);
+    for (const int number : square.bars) weight += std::abs(_Bars[number].bar->weight);
     if (std::abs(square.windingNumber) > weight) {
-      if (weight > 0) _squares.push_back(std::move(square));
+      if (weight > 0) _Squares.push_back(std::move(square));
     } else if (square.bars.size() > FewBars && square.reach > smallest) {
       AddQuarters(square, squares);
     }
@@ -45,8 +45,8 @@ CoveredSquares::CoveredSquares(ZEOPolyPolygon2D& polygon, double smallest) : _po
 std::size_t CoveredSquares::CountCrossings() const {
   std::minstd_rand random;
   std::size_t nbCrossings = 0;
-  for (const auto& [bar, a, b] : _bars) {
-    const auto& [other, c, d] = _bars[random() % _bars.size()];
+  for (const auto& [bar, a, b] : _Bars) {
+    const auto& [other, c, d] = _Bars[random() % _Bars.size()];
     nbCrossings +=
         exact.Orient2D(a, b, c) * exact.Orient2D(a, b, d) < 0 && exact.Orient2D(c, d, a) * exact.Orient2D(c, d, b) < 0;
   }
@@ -55,13 +55,13 @@ std::size_t CoveredSquares::CountCrossings() const {
 
 CoveredSquares::Square CoveredSquares::MakeRoot() const {
   ZEOMathBox2D box;
-  for (const Bar& bar : _bars) {
+  for (const Bar& bar : _Bars) {
     box.Add(bar.start);
     box.Add(bar.end);
   }
   const ZEOMathVector2D size = box.GetHigh() - box.GetLow();
   Square root{box.GetLow() + 0.5 * size, std::max(size.GetX(), size.GetY()) / 2};
-  root.bars.resize(_bars.size());
+  root.bars.resize(_Bars.size());
   std::iota(root.bars.begin(), root.bars.end(), 0);
   const ZEOMathPoint2D outside = root.middle - 2 * ZEOMathVector2D(root.reach, root.reach);
   root.windingNumber = GetChange(root.bars, outside, root.middle);
@@ -75,7 +75,7 @@ void CoveredSquares::AddQuarters(const Square& square, std::vector<Square>& squa
       Square& quarter = squares.emplace_back(Square{square.middle + ZEOMathVector2D(x, y), reach});
       quarter.windingNumber = square.windingNumber + GetChange(square.bars, square.middle, quarter.middle);
       for (const int number : square.bars) {
-        if (IsNear(_bars[number], quarter)) quarter.bars.push_back(number);
+        if (IsNear(_Bars[number], quarter)) quarter.bars.push_back(number);
       }
     }
   }
@@ -97,7 +97,7 @@ int CoveredSquares::GetChange(const std::vector<int>& bars, const ZEOMathPoint2D
   const ZEOMathPoint2D turn(to.GetX(), from.GetY());
   int change = 0;
   for (const int number : bars) {
-    const auto& [bar, start, end] = _bars[number];
+    const auto& [bar, start, end] = _Bars[number];
     const auto isLeft = [&](const ZEOMathPoint2D& place) {
       const int side = exact.Orient2D(start, end, place);
       if (side != 0) return side > 0;
@@ -116,30 +116,30 @@ int CoveredSquares::GetChange(const std::vector<int>& bars, const ZEOMathPoint2D
 
 // What a bar has in squares beside each other is one way from middle to middle.
 HRESULT CoveredSquares::ClearPolygon() {
-  if (_squares.empty()) return S_OK;
-  for (Square& square : _squares) _polygon.AddVertex(square.middle, square.vertex);
+  if (_Squares.empty()) return S_OK;
+  for (Square& square : _Squares) _Polygon.AddVertex(square.middle, square.vertex);
   const std::vector<Passage> passages = FindPassages();
   ZEOPolyBar2D* rest = nullptr;     // of the bar, from the last square on
   ZEOPolyVertex2D* last = nullptr;  // of the way
   for (std::size_t k = 0; k < passages.size(); ++k) {
     const auto& [number, square, from, to] = passages[k];
-    const Bar& bar = _bars[number];
+    const Bar& bar = _Bars[number];
     if (k == 0 || passages[k - 1].bar != number) rest = bar.bar;
     if (k == 0 || !AreBeside(passages[k - 1], passages[k])) {
       if (from > 0 && Divide(bar, from, rest) < 0) return E_FAIL;
       last = rest->GetStart();
     }
-    AddLink(*last, *_squares[square].vertex, bar.bar->weight);
-    last = _squares[square].vertex;
+    AddLink(*last, *_Squares[square].vertex, bar.bar->weight);
+    last = _Squares[square].vertex;
     if (k + 1 < passages.size() && AreBeside(passages[k], passages[k + 1])) continue;
     ZEOPolyBar2D& hidden = *rest;
     if (to < 1 && Divide(bar, to, rest) < 0) return E_FAIL;
     AddLink(*last, *hidden.GetEnd(), bar.bar->weight);
-    if (_polygon.RemoveBar(hidden) < 0) return E_FAIL;
+    if (_Polygon.RemoveBar(hidden) < 0) return E_FAIL;
   }
   if (MakeLinks() < 0) return E_FAIL;
-  for (ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
-    if (!vertex.first && _polygon.RemoveVertex(vertex) < 0) return E_FAIL;
+  for (ZEOPolyVertex2D& vertex : _Polygon.GetVertices()) {
+    if (!vertex.first && _Polygon.RemoveVertex(vertex) < 0) return E_FAIL;
   }
   return S_OK;
 }
@@ -147,13 +147,13 @@ HRESULT CoveredSquares::ClearPolygon() {
 // In the order of each bar.
 std::vector<CoveredSquares::Passage> CoveredSquares::FindPassages() const {
   std::vector<Passage> passages;
-  for (int square = 0; square < std::ssize(_squares); ++square) {
-    const auto& [middle, reach, windingNumber, bars, vertex] = _squares[square];
+  for (int square = 0; square < std::ssize(_Squares); ++square) {
+    const auto& [middle, reach, windingNumber, bars, vertex] = _Squares[square];
     for (const int bar : bars) {
       double from = 0, to = 1;
       for (int axis = 0; axis < 2; ++axis) {
-        const double way = _bars[bar].end.GetCoord(axis) - _bars[bar].start.GetCoord(axis);
-        const double toMiddle = middle.GetCoord(axis) - _bars[bar].start.GetCoord(axis);
+        const double way = _Bars[bar].end.GetCoord(axis) - _Bars[bar].start.GetCoord(axis);
+        const double toMiddle = middle.GetCoord(axis) - _Bars[bar].start.GetCoord(axis);
         if (way != 0) {
           from = std::max(from, toMiddle / way - reach / std::abs(way));
           to = std::min(to, toMiddle / way + reach / std::abs(way));
@@ -171,7 +171,7 @@ std::vector<CoveredSquares::Passage> CoveredSquares::FindPassages() const {
 // Whether a bar goes over a common side from one square into the next. The line between their middles does, too.
 bool CoveredSquares::AreBeside(const Passage& passage, const Passage& next) const {
   if (passage.bar != next.bar) return false;
-  const Square &square = _squares[passage.square], &other = _squares[next.square];
+  const Square &square = _Squares[passage.square], &other = _Squares[next.square];
   const ZEOMathVector2D way = other.middle - square.middle;
   const auto [shorter, longer] = std::minmax({std::abs(way.GetX()), std::abs(way.GetY())});
   const double reach = square.reach + other.reach, rounding = 1e-6 * std::min(square.reach, other.reach);
@@ -181,29 +181,29 @@ bool CoveredSquares::AreBeside(const Passage& passage, const Passage& next) cons
 // At a share of its length. The rest goes on from there.
 HRESULT CoveredSquares::Divide(const Bar& bar, double share, ZEOPolyBar2D*& rest) {
   ZEOPolyVertex2D* vertex = nullptr;
-  _polygon.AddVertex(bar.start + share * (bar.end - bar.start), vertex);
-  return _polygon.SplitBar(*rest, *vertex, rest);
+  _Polygon.AddVertex(bar.start + share * (bar.end - bar.start), vertex);
+  return _Polygon.SplitBar(*rest, *vertex, rest);
 }
 
 void CoveredSquares::AddLink(const ZEOPolyVertex2D& start, const ZEOPolyVertex2D& end, int weight) {
   if (start.rank < end.rank) {
-    _links.push_back({start.rank, end.rank, weight});
+    _Links.push_back({start.rank, end.rank, weight});
   } else {
-    _links.push_back({end.rank, start.rank, -weight});
+    _Links.push_back({end.rank, start.rank, -weight});
   }
 }
 
 // One bar for all links between two vertices, and none where they cancel.
 HRESULT CoveredSquares::MakeLinks() {
   const auto getEnds = [](const Link& link) { return std::pair(link.start, link.end); };
-  std::ranges::sort(_links, {}, getEnds);
-  for (auto link = _links.begin(); link != _links.end();) {
+  std::ranges::sort(_Links, {}, getEnds);
+  for (auto link = _Links.begin(); link != _Links.end();) {
     const auto [start, end] = getEnds(*link);
     int weight = 0;
-    for (; link != _links.end() && getEnds(*link) == std::pair(start, end); ++link) weight += link->weight;
+    for (; link != _Links.end() && getEnds(*link) == std::pair(start, end); ++link) weight += link->weight;
     if (weight == 0) continue;
     ZEOPolyBar2D* bar = nullptr;
-    if (_polygon.AddBar(&_polygon.GetVertices()[start], &_polygon.GetVertices()[end], bar) < 0) return E_FAIL;
+    if (_Polygon.AddBar(&_Polygon.GetVertices()[start], &_Polygon.GetVertices()[end], bar) < 0) return E_FAIL;
     bar->weight = weight;
   }
   return S_OK;

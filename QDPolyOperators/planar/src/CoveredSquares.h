@@ -48,8 +48,8 @@ class CoveredSquares {
   void AddLink(const ZEOPolyVertex2D& start, const ZEOPolyVertex2D& end, int weight);
   HRESULT MakeLinks();
 
-  ZEOPolyPolygon2D& _polygon;
-  std::vector<Bar> _bars;
-  std::vector<Square> _squares;
-  std::vector<Link> _links;
+  ZEOPolyPolygon2D& _Polygon;
+  std::vector<Bar> _Bars;
+  std::vector<Square> _Squares;
+  std::vector<Link> _Links;
 };
