@@ -68,8 +68,7 @@ bool DoSolidsOverlap(const ZEOBody& body, double tolerance) {
     return !isFound && one.IsIntersecting(other, -Beside * tolerance);
   };
   tree.ForEachOwnPair(doMeet, [&](int one, int other) {
-    isFound =
-        isFound || (doMeet(boxes[order[one]], boxes[order[other]]) && nesting.AreOverlapping(order[one], order[other]));
+    if (doMeet(boxes[order[one]], boxes[order[other]])) isFound = nesting.AreOverlapping(order[one], order[other]);
   });
   return isFound;
 }

@@ -209,7 +209,7 @@ void ZEOQDPolyBodyConvertToExactTopExt::Report(ZEOCell& source, const ZEOListPtr
   if (!journal || images.Size() == 0) return;
   ZEOListPtrZEOGeometry reported(images);
   if (_JournalType == ZEOKVXJournal::Creation) {
-    std::reverse(reported.begin(), reported.end());  // One by one, the last first.
+    reported.Reverse();  // One by one, the last first.
     for (ZEOGeometry* image : reported) journal->ReportCreation({&source}, image);
   } else {
     journal->Report(images.Size() == 1 ? _JournalType : ZEOKVXJournal::Subdivision, {&source}, reported);

@@ -301,13 +301,7 @@ TEST_F(FillSweepRibbon, LeavesFacesOut) {
   ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
   EXPECT_NEAR(GetArea(result), 20, 1e-6);
   EXPECT_EQ(result->GetCells(2).Size(), 3);
-  int nbDeletedEdges = 0;
-  for (const Item& item : GetItems()) {
-    if (item.type == ZEOKVXJournal::Deletion)
-      nbDeletedEdges +=
-          sweeps[1].body->IsHolding(static_cast<ZEOCell&>(*item.firsts[1])) && item.firsts[1] != removed[1];
-  }
-  EXPECT_EQ(nbDeletedEdges, 4);
+  for (const ZEOCell* edge : sweeps[1].body->GetCells(1)) EXPECT_TRUE(journal->IsDeleted(edge));
   // Each face comes from the guide or from a sweep.
   for (const ZEOCell* face : result->GetCells(2)) {
     ZEOListPtrZEOGeometry origins;
