@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <limits>
+#include <queue>
 #include <span>
 #include <type_traits>
 #include <utility>
@@ -34,6 +35,8 @@ class ZEO_KERNEL_API ZEOBoxTree {
   // box, in directions of its own, around the points of what stands at its places. Elsewhere nothing happens.
   using GetPoints = std::function<std::span<const ZEOMathPoint>(int place)>;
   void AddSlantBoxes(const GetPoints& getPoints);
+  // The boxes of the leaves have many times the area of the whole, so that most places lie in many of them.
+  bool DoLeavesOverlap() const;
 
   // Nothing below the node is nearer.
   double GetSquareBound(const Node& node, const ZEOMathPoint& point) const {
@@ -78,7 +81,29 @@ class ZEO_KERNEL_API ZEOBoxTree {
     if (!IsEmpty() && Ask(bound, _nodes[0]) <= best) SmallestBelow(_nodes[0], best, bound, visit);
   }
 
+  // Finds one smallest. The nearest box of the whole tree is always the next one. That costs more for each box, and
+  // pays where thousands of them are nearly equally near.
+  template <class Bound, class Visit>
+  void FindOneSmallest(double& best, Bound&& bound, Visit&& visit) const {
+    std::priority_queue<std::pair<double, int>, std::vector<std::pair<double, int>>, std::greater<>> open;
+    const auto add = [&](int number) {
+      if (const double square = Ask(bound, _nodes[number]); square < best) open.emplace(square, number);
+    };
+    if (!IsEmpty()) add(0);
+    while (!open.empty() && open.top().first < best) {
+      const Node& node = _nodes[open.top().second];
+      open.pop();
+      if (!node.child) {
+        VisitLeaf(node, visit);
+        continue;
+      }
+      add(node.child);
+      add(node.child + 1);
+    }
+  }
+
  private:
+  double GetAreaOfLeaves() const;
   ZEOSlantBox AddSlantBoxesBelow(const Node& node, const GetPoints& getPoints, double margin);
   // The node's own box turns into one where there are no others.
   ZEOSlantBox GetSlantBox(const Node& node) const;

@@ -27,6 +27,7 @@ class Search {
       : _tree1(tree1),
         _tree2(tree2),
         _nodes(tree1.GetBoxes().GetNodes()),
+        _doLeavesOverlap(tree2.GetBoxes().DoLeavesOverlap()),
         _resolution(tolerance.GetResolution()),
         _rounding(tolerance.EpsilonForLengthTest()) {
     _best.distance = -HUGE_VAL;
@@ -184,14 +185,23 @@ class Search {
   Place FindNearest(const ZEOMathPoint& point, int hint) const {
     Place place{point, hint, 0};
     double best = GetSquareDistance(point, hint);
-    _tree2.GetBoxes().FindSmallest(
-        best, [&](const ZEOBoxTree::Node& node) { return _tree2.GetBoxes().GetSquareBound(node, point); },
-        [&](int element) {
-          const double square = GetSquareDistance(point, element);
-          if (square >= best) return;
-          best = square;
-          place.nearest = element;
-        });
+    const ZEOBoxTree& boxes = _tree2.GetBoxes();
+    const auto tryElement = [&](int element) {
+      const double square = GetSquareDistance(point, element);
+      if (square >= best) return;
+      best = square;
+      place.nearest = element;
+    };
+    const auto getBound = [&](const ZEOBoxTree::Node& node) { return node.box.SquareDistanceTo(point); };
+    const auto getCloseBound = [&](const ZEOBoxTree::Node& node) {
+      const ZEOBVHTree::Bundle& bundle = _tree2.GetBundles()[&node - boxes.GetNodes().data()];
+      return std::max(getBound(node), bundle.box.GetSquareBound(point));
+    };
+    // Thousands of slivers or sheets may be nearly equally near.
+    if (_doLeavesOverlap)
+      boxes.FindOneSmallest(best, getCloseBound, tryElement);
+    else
+      boxes.FindSmallest(best, getBound, tryElement);
     place.distance = std::sqrt(best);
     return place;
   }
@@ -205,6 +215,7 @@ class Search {
 
   const ZEOBVHTree &_tree1, &_tree2;
   const std::vector<ZEOBoxTree::Node>& _nodes;
+  const bool _doLeavesOverlap;  // of tree 2
   const double _resolution, _rounding;
   std::priority_queue<Part> _parts;
   std::map<std::array<double, 3>, Place> _corners;  // Those of elements, by their coordinates.

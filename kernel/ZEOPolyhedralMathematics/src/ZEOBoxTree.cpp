@@ -170,12 +170,20 @@ std::vector<int> ZEOBoxTree::Build(const std::vector<ZEOMathBox>& boxes) {
   return Builder(boxes, _nodes).Run();
 }
 
-// Where the boxes of the leaves have many times the area of the whole, most places lie in many of them.
-void ZEOBoxTree::AddSlantBoxes(const GetPoints& getPoints) {
-  constexpr double ManyTimes = 16, MuchLess = 0.25;
+bool ZEOBoxTree::DoLeavesOverlap() const {
+  constexpr double ManyTimes = 16;
+  return !IsEmpty() && GetAreaOfLeaves() > ManyTimes * GetHalfArea(GetBox());
+}
+
+double ZEOBoxTree::GetAreaOfLeaves() const {
   double area = 0;
   for (const Node& node : _nodes) area += node.child ? 0 : GetHalfArea(node.box);
-  if (_nodes.empty() || !(area > ManyTimes * GetHalfArea(GetBox()))) return;
+  return area;
+}
+
+void ZEOBoxTree::AddSlantBoxes(const GetPoints& getPoints) {
+  constexpr double MuchLess = 0.25;
+  if (!DoLeavesOverlap()) return;
 
   const double margin = 1e-14 * std::max(GetBox().GetLow().GetMagnitude(), GetBox().GetHigh().GetMagnitude());
   _slantBoxes.resize(_nodes.size());
@@ -184,7 +192,7 @@ void ZEOBoxTree::AddSlantBoxes(const GetPoints& getPoints) {
   for (std::size_t i = 0; i < _nodes.size(); ++i)
     if (const double* half = _slantBoxes[i].half; !_nodes[i].child)
       slantArea += 4 * GetHalfArea(half[0], half[1], half[2]);
-  if (slantArea > MuchLess * area) _slantBoxes.clear();
+  if (slantArea > MuchLess * GetAreaOfLeaves()) _slantBoxes.clear();
 }
 
 // Answers that of the node.
