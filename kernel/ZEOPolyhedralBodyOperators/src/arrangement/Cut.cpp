@@ -217,12 +217,7 @@ class Cutter {
   };
   std::vector<Book> FindBooks() const {
     if (std::ranges::none_of(_band.element, &Element::changed)) return {};
-    const auto bars = Collect<Checks::Hinge::Bar>(_band.element.size(), LongBlock, [&](int i, auto& list) {
-      const Element& element = _band.element[i];
-      for (int k = 0; k < 3 && element.GetNbCorners() == 3; ++k)
-        list.emplace_back(element.vertex, _band.GetCorners(element), k);
-    });
-    const std::vector<Checks::Hinge> hinges = Checks::Hinge::Find(bars, _band.tolerance);
+    const std::vector<Checks::Hinge> hinges = Checks::Hinge::Find(_band);
     if (hinges.empty()) return {};
     const auto vertices = Tabulate(_band.element.size(), LongBlock, [&](int i) { return _band.element[i].vertex; });
     const RawVector<int> hingeOf = Checks::Hinge::FindHingeOf(hinges, vertices);

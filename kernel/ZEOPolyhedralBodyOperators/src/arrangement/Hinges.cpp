@@ -54,6 +54,15 @@ std::vector<Hinge> Hinge::Find(std::span<const Bar> bars, double resolution) {
   return hinges;
 }
 
+std::vector<Hinge> Hinge::Find(const Band& band) {
+  const auto bars = Collect<Bar>(band.element.size(), LongBlock, [&](int i, std::vector<Bar>& list) {
+    const Element& element = band.element[i];
+    for (int k = 0; k < 3 && element.GetNbCorners() == 3; ++k)
+      list.emplace_back(element.vertex, band.GetCorners(element), k);
+  });
+  return Find(bars, band.tolerance);
+}
+
 RawVector<int> Hinge::FindHingeOf(std::span<const Hinge> hinges, std::span<const std::array<int, 3>> elements) {
   std::unordered_map<int, int> hingeAt;  // by vertex
   for (int k = 0; k < std::ssize(hinges); ++k)

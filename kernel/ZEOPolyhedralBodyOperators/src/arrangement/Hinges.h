@@ -7,6 +7,10 @@
 #include "BoxTree.h"
 #include "GridGeometry.h"
 
+namespace Arrangement {
+struct Band;
+}
+
 namespace Checks {
 
 // A straight line around which many elements stand like the pages of a book. Their bars there overlap, but end in
@@ -26,6 +30,7 @@ class Hinge {
     ZEOMathPoint apex;
   };
   static std::vector<Hinge> Find(std::span<const Bar> bars, double resolution);
+  static std::vector<Hinge> Find(const Arrangement::Band& band);  // among the bars of its triangles
   // By element: the number of a hinge on which it has a vertex, or -1.
   static Arrangement::RawVector<int> FindHingeOf(std::span<const Hinge> hinges,
                                                  std::span<const std::array<int, 3>> elements);

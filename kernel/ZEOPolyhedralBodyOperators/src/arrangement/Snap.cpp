@@ -139,12 +139,7 @@ class Snapper {
   // Where many bars on one line pass through a triangle, they get one vertex there. Else each would cut it by itself,
   // all in nearly one place, which takes long and leaves slivers.
   void AddVerticesOnHinges() {
-    const auto bars = Collect<Checks::Hinge::Bar>(_band.element.size(), LongBlock, [&](int i, auto& list) {
-      const Element& element = _band.element[i];
-      for (int k = 0; k < 3 && element.GetNbCorners() == 3; ++k)
-        list.emplace_back(element.vertex, _band.GetCorners(element), k);
-    });
-    for (const Checks::Hinge& hinge : Checks::Hinge::Find(bars, _band.tolerance)) {
+    for (const Checks::Hinge& hinge : Checks::Hinge::Find(_band)) {
       std::vector<Bar> own;
       Box box;
       for (const auto& [from, to] : hinge.GetBars()) {
