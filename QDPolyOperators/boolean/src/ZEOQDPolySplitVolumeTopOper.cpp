@@ -164,11 +164,13 @@ void ZEOQDPolySplitVolumeTopExt::CleanFullCells() {
     }
   }
   for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
-    for (ZEOMapOfPtrToPtr::Iterator it(originals); journal && !it.End(); ++it) {
-      journal->Report(ZEOKVXJournal::Modification, {static_cast<ZEOCell*>(it.GetData())},
-                      {static_cast<ZEOCell*>(it.GetKey())});
-    }
     if (!journal) continue;
+    for (ZEOMapOfPtrToPtr::Iterator it(originals); !it.End(); ++it) {
+      auto* original = static_cast<ZEOCell*>(it.GetData());
+      // Only the cell tracker knows where volumes come from.
+      if (original->GetDimension() == 3 && journal != GetCellTrackerWorkingJournal()) continue;
+      journal->Report(ZEOKVXJournal::Modification, {original}, {static_cast<ZEOCell*>(it.GetKey())});
+    }
     ReportNewFreeEdges(*result, *cleaned, originals, *journal);
     if (gone.Size() > 0) journal->ReportDeletion(gone);
   }

@@ -82,6 +82,9 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
         journal->FindLasts(edge, images);
         for (ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*image)));
       }
+      for (const Item& item : GetItems()) {
+        for (const ZEOGeometry* source : item.firsts) EXPECT_FALSE(source->IsRemoved());
+      }
       factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
