@@ -350,11 +350,13 @@ void ZEOQDPolySplitWireTopExt::ReportNewEnds(const ZEOListPtrZEODomain& created,
           sources.Append(cutter);
         }
       } else if (options.stopsAtClosure) {
-        // Where a ring closed, the edge beyond.
+        // Where a ring closed, its edge beyond. Other wires may end there, too.
         ZEOListPtrZEOCell edges;
         end->GetBoundedCells(_Wire, edges, 1);
+        const ZEODomain* ring =
+            ownEdge.Size() > 0 ? _Wire.GetSingleDomain(static_cast<const ZEOCell&>(*ownEdge[1])) : nullptr;
         for (ZEOCell* edge : edges) {
-          if (ownEdge.Locate(edge) == 0) sources.Append(edge);
+          if (ownEdge.Locate(edge) == 0 && _Wire.GetSingleDomain(*edge) == ring) sources.Append(edge);
         }
       }
       if (sources.Size() > 0) journal.ReportCreation(sources, end);

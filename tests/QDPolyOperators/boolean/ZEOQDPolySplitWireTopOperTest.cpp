@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolySplitWireTopOper.h"
 
+#include <algorithm>
 #include <numbers>
 
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
@@ -175,6 +176,20 @@ TEST_F(SplitWire, CutsRingsWhereTheyCloseOnDemand) {
       EXPECT_TRUE(error);
     }
   }
+}
+
+TEST_F(SplitWire, WiresThatMeetCloseNoRing) {
+  const ZEOBody* tiles = MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin);  // four of them
+  ZEOListPtrZEOCell cross;
+  for (ZEOCell* edge : tiles->GetCells(1)) {
+    if (!edge->IsOnBorder(*tiles)) cross.Append(edge);
+  }
+  const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  auto* oper = ZEOCreatePolySplitWireByVtxTopOper(factory.Get(), NewTopData(), kit.CreateBodyFromListOfCells(cross),
+                                                  MakeLoneVertices(factory, {{2, 1, 0}}), 1);
+  oper->AuthorizeStopAtClosure(1);
+  ASSERT_TRUE(Run(oper));
+  EXPECT_EQ(std::ranges::count(GetItems(), ZEOKVXJournal::Creation, &Item::type), 1);
 }
 
 }  // namespace
