@@ -28,9 +28,8 @@ struct ZEOSlantBox {
     double squares[3] = {};  // along the own axes, those of the other one, and square to both first ones
     int number = 0;
     FindGap(other, [&](double gap, double squareLength) {
-      constexpr double Parallel = 1e-12;
       double& square = squares[number++ / 3];
-      if (gap > 0 && squareLength > Parallel) square += gap * gap / squareLength;
+      if (gap > 0) square += gap * gap / squareLength;
       return false;
     });
     return std::max({squares[0], squares[1], squares[2]});
@@ -45,6 +44,8 @@ struct ZEOSlantBox {
   }
 
  private:
+  double GetSize() const { return half[0] + half[1] + half[2]; }
+
   // Separating axes. Calls visit(gap, squareLength) until it answers true: the gap is as many times too wide as the
   // axis is long.
   template <class Visit>
@@ -63,6 +64,8 @@ struct ZEOSlantBox {
     const ZEOMathVector both = axis[0] ^ other.axis[0];
     const double reach =
         half[1] * cosine[2][0] + half[2] * cosine[1][0] + other.half[1] * cosine[0][2] + other.half[2] * cosine[0][1];
-    return visit(std::fabs(way * both) - reach, both.SquareNorm());
+    // Where they are nearly parallel, little but rounding may be left.
+    const double rounding = 1e-15 * (way.Norm() + GetSize() + other.GetSize());
+    return visit(std::fabs(way * both) - reach - rounding, both.SquareNorm());
   }
 };
