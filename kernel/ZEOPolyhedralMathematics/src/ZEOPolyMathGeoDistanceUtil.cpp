@@ -8,6 +8,9 @@
 
 namespace {
 
+// Of bars at a smaller angle, rounding may decide where they cross and where their plane lies.
+constexpr double SureSine = 1e-6;
+
 int Next(int k) { return k == 2 ? 0 : k + 1; }
 
 // Share of the way from s0 to s1 at which the segment is nearest to p.
@@ -41,7 +44,6 @@ Shares GetNearestShares(const ZEOMathPoint& a0, const ZEOMathPoint& a1, const ZE
   Shares lines{-1.0, -1.0};
   if (square > 0.0) lines = {(between ^ alongB) * normal / square, (between ^ alongA) * normal / square};
   const bool areInside = lines.a >= 0.0 && lines.a <= 1.0 && lines.b >= 0.0 && lines.b <= 1.0;
-  constexpr double SureSine = 1e-6;
   if (areInside && square > SureSine * SureSine * alongA.SquareNorm() * alongB.SquareNorm()) return lines;
 
   // Otherwise an end is nearest, or as near as any place when the segments are parallel. Near to parallel both are
@@ -114,23 +116,25 @@ double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointPlane(const ZEOMathPoint& 
 
 double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(const ZEOMathPoint& p, const ZEOMathPoint corners[3],
                                                                double weights[3]) {
-  const ZEOMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
-  const double square = normal.SquareNorm();
+  const ZEOMathVector bar1 = corners[1] - corners[0], bar2 = corners[2] - corners[0], normal = bar1 ^ bar2;
+  const double square = normal.SquareNorm(), longest = std::max(bar1.SquareNorm(), bar2.SquareNorm());
+  const bool isNeedle = square <= SureSine * SureSine * longest * longest;
   double inside[3];  // twice the area between the point and the bar opposite corner k, below 0 outside that bar
   for (int k = 0; k < 3; ++k) {
     inside[k] = ((corners[Next(k)] - p) ^ (corners[Next(Next(k))] - p)) * normal;
   }
+  double best = HUGE_VAL;
   if (square > 0.0 && inside[0] > 0.0 && inside[1] > 0.0 && inside[2] > 0.0) {
     const double sum = inside[0] + inside[1] + inside[2];
     for (int k = 0; k < 3; ++k) weights[k] = inside[k] / sum;
     const double height = (p - corners[0]) * normal;
-    return height * height / square;
+    best = height * height / square;
+    if (!isNeedle) return best;
   }
 
-  // The nearest place lies on a bar beyond which the point lies.
-  double best = HUGE_VAL;
+  // The nearest place lies on a bar beyond which the point lies. Of needles all bars are tried.
   for (int k = 0; k < 3; ++k) {
-    if (square > 0.0 && inside[k] > 0.0) continue;
+    if (!isNeedle && inside[k] > 0.0) continue;
     const int start = Next(k), end = Next(start);
     const double share = GetNearestShare(p, corners[start], corners[end]);
     const double distance = p.SquareDistanceTo(GetPlace(corners[start], corners[end], share));

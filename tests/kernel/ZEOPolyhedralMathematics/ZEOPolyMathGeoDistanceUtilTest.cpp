@@ -75,6 +75,19 @@ TEST(ZEOPolyMathGeoDistanceUtil, TrianglesGiveTheirNearestPlace) {
   }
 }
 
+// Where rounding decides in which plane they lie, and on which side of a bar the point is.
+TEST(ZEOPolyMathGeoDistanceUtil, PointsOnNeedlesTouchThem) {
+  std::mt19937 engine(1);
+  std::uniform_real_distribution<double> coordinate(-9, 9);
+  const auto next = [&] { return ZEOMathPoint(coordinate(engine), coordinate(engine), coordinate(engine)); };
+  for (int run = 0; run < 200; ++run) {
+    const ZEOMathPoint start = next(), end = next();
+    const ZEOMathPoint needle[3] = {start, end, start + 0.3 * (end - start)};
+    double weights[3];
+    EXPECT_LT(Distances::SqDistanceMin_PointTriangle(start + 0.6 * (end - start), needle, weights), 1e-24);
+  }
+}
+
 // No places of fine grids are nearer, and those told lie as far apart as told.
 TEST(ZEOPolyMathGeoDistanceUtil, TwoTrianglesGiveTheirNearestPlaces) {
   std::mt19937 engine(1);
