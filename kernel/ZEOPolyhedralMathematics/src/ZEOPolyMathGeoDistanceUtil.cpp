@@ -199,7 +199,10 @@ double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_TriangleTriangle(const ZEOMathP
     for (const auto& [bars, corners] : {std::pair(a, b), std::pair(b, a)}) {
       if (!IsCrossing(bars[k], bars[Next(k)], corners)) continue;
       const ZEOMathPoint place = GetCrossing(bars[k], bars[Next(k)], corners);
-      compare(0.0, place, place);
+      // Where they lie flush, rounding decides where they cross: then the places found before are the better ones.
+      double weights[3];
+      if (SqDistanceMin_PointTriangle(place, corners, weights) < best) nearestA = nearestB = place;
+      best = 0.0;
     }
   }
   if (onA) *onA = nearestA;

@@ -114,6 +114,25 @@ TEST(ZEOPolyMathGeoDistanceUtil, TwoTrianglesGiveTheirNearestPlaces) {
   EXPECT_GT(nbCrossings, 30);
 }
 
+// Where rounding decides whether they cross, and at which place.
+TEST(ZEOPolyMathGeoDistanceUtil, FlushTrianglesGivePlacesOnBoth) {
+  std::mt19937 engine(1);
+  std::uniform_real_distribution<double> coordinate(-2, 2);
+  const auto next = [&] {
+    const double x = coordinate(engine), y = coordinate(engine);
+    return ZEOMathPoint(x, y, 0.3 * x + 0.7 * y);
+  };
+  for (int run = 0; run < 300; ++run) {
+    const ZEOMathPoint a[3] = {next(), next(), next()}, b[3] = {next(), next(), next()};
+    ZEOMathPoint onA, onB;
+    const double distance = std::sqrt(Distances::SqDistanceMin_TriangleTriangle(a, b, &onA, &onB));
+    EXPECT_NEAR(onA.DistanceTo(onB), distance, 1e-12);
+    double weights[3];
+    EXPECT_LT(Distances::SqDistanceMin_PointTriangle(onA, a, weights), 1e-24);
+    EXPECT_LT(Distances::SqDistanceMin_PointTriangle(onB, b, weights), 1e-24);
+  }
+}
+
 TEST(ZEOPolyMathGeoDistanceUtil, LinesPlanesAndTriangles) {
   const ZEOMathPoint o(0, 0, 0), x(2, 0, 0), y(0, 2, 0);
   EXPECT_DOUBLE_EQ(Distances::SqDistanceMin_PointLine({9, 3, 0}, o, x, 1e-5), 9);
