@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "support/StripTest.h"
 
 namespace {
@@ -74,6 +75,20 @@ TEST_F(Ribbon, LiesBetweenOpenWires) {
     EXPECT_NEAR(area, tried.area, 1e-6);
     EXPECT_NEAR(GetLength(edges[0]), GetLength(tried.reference->GetCells(1)), 1e-6);
     EXPECT_NEAR(GetLength(edges[1]), GetLength(tried.target->GetCells(1)), 1e-6);
+    for (const ZEOCell* face : result->GetCells(2)) {  // Each comes from two edges, between which it lies.
+      ZEOListPtrZEOGeometry sources;
+      journal->FindFirsts(face, sources);
+      ASSERT_EQ(sources.Size(), 2);
+      ZEOMathPoint inside;
+      face->GetInnerPoint(inside);
+      for (const int k : {1, 2}) {
+        const auto& edge = static_cast<const ZEOCell&>(*sources[k]);
+        EXPECT_TRUE((k == 1 ? tried.reference : tried.target)->IsHolding(edge));
+        ZEOMathBox box;
+        edge.GetBoundingBox(box);
+        EXPECT_TRUE(box.GetLow().GetX() < inside.GetX() && inside.GetX() < box.GetHigh().GetX());
+      }
+    }
   }
 }
 
