@@ -10,6 +10,7 @@
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
+#include "support/Origins.h"
 #include "support/Row.h"
 
 namespace {
@@ -178,6 +179,9 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
     });
     ASSERT_TRUE(result);
     EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+    ZEOListPtrZEOBody operands{test.body};
+    for (const Plane& plane : all) operands.Append(plane.body);
+    ExpectOrigins(*journal, operands, *result);
     EXPECT_NEAR(GetSize(result), test.body == row.body ? 3 : test.body == cube ? 64 : 16, 1e-6);
     EXPECT_EQ(result->GetCells(test.dimension).Size(), test.nbPieces);
     EXPECT_EQ(cells.Size(), test.nbPieces);

@@ -4,11 +4,11 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
-#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "public/ZEOQDPolyPartitioningTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
+#include "support/Origins.h"
 #include "support/Row.h"
 
 namespace {
@@ -22,24 +22,6 @@ class Boolean : public support::OperatorTest {
   }
 
   static double GetVolume(const ZEOBody* body) { return body ? support::GetTriangles(*body).GetVolume() : 0.0; }
-
-  // Every face of the result comes from faces of the operands, and lies where they are.
-  void ExpectFacesLeadToOperands(const ZEOBody& result, const ZEOBody& first, const ZEOBody& second) const {
-    for (const ZEOCell* face : result.GetCells(2)) {
-      ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(face, sources, 2);
-      EXPECT_GT(sources.Size(), 0);
-      ZEOMathBox box;
-      face->GetBoundingBox(box);
-      for (const ZEOGeometry* source : sources) {
-        const auto* cell = ZEOKVXCast<ZEOFace>(source);
-        ASSERT_TRUE(cell && (first.IsHolding(*cell) || second.IsHolding(*cell)));
-        ZEOMathBox boxOfSource;
-        cell->GetBoundingBox(boxOfSource);
-        EXPECT_TRUE(boxOfSource.IsContaining(box, 0.002));
-      }
-    }
-  }
 };
 
 TEST_F(Boolean, OfTwoVolumes) {
@@ -88,7 +70,7 @@ TEST_F(Boolean, OfTwoVolumes) {
         EXPECT_NEAR(GetVolume(result), volume, 1e-9);
         if (!result) continue;
         EXPECT_TRUE(support::GetTriangles(*result).IsClosed());
-        ExpectFacesLeadToOperands(*result, *bodies[0], *bodies[1]);
+        support::ExpectOrigins(*journal, {bodies[0], bodies[1]}, *result);
       }
     }
   }
@@ -221,7 +203,7 @@ TEST_F(Boolean, DividedOperand) {
       for (const ZEOGeometry* source : sources) EXPECT_TRUE(ZEOKVXCast<ZEOVolume>(source));
     }
     EXPECT_THAT(volumes, testing::UnorderedPointwise(testing::DoubleNear(1e-9), expected));
-    ExpectFacesLeadToOperands(*result, *row.body, *box);
+    support::ExpectOrigins(*journal, {row.body, box}, *result);
     EXPECT_EQ(journal->IsDeleted(row.faces[1]), isSimplified || type == ZEOBoolUnion);
   }
 }

@@ -4,6 +4,7 @@
 
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "support/OperatorTest.h"
+#include "support/Origins.h"
 #include "support/Row.h"
 
 namespace {
@@ -114,7 +115,7 @@ TEST_F(BodyCellDivider, DividesBodies) {
     double area;
   } cases[] = {
       {"wire", MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 0.1, 0}}), 0.25, asUsual, 5, 0},
-      {"sheet", MakeBody(factory, MakeSquare(4), Kind::Skin), 0.5, asUsual, 64, 16},
+      {"sheet of four faces", MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin), 0.5, asUsual, 64, 16},
       {"slanting sheet", MakeBody(factory, MakeSquare(1).Turn({0, 1, 0}, slant), Kind::Skin), 0.25, asUsual, 12, 1},
       {"volumes with common faces", row.body, 0.5, asVolumes, 32, 27},
       {"planes between volumes", MakeBody(factory, MakeSlab(1, 1, 1).Append(MakeSlab(1, 1, 1).Move(4, 0, 0))), 2.5,
@@ -136,6 +137,7 @@ TEST_F(BodyCellDivider, DividesBodies) {
     if (result) {
       EXPECT_EQ(result->GetCells(test.body->GetDimension()).Size(), test.nbCells);
       EXPECT_NEAR(GetTriangles(*result).GetArea(), test.area, 1e-6);
+      if (result->GetDimension() < 3) ExpectOrigins(*journal, {test.body}, *result);
       factory->Remove(result);
     }
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);

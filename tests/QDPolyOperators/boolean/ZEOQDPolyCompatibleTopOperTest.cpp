@@ -4,6 +4,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "support/OperatorTest.h"
+#include "support/Origins.h"
 
 namespace {
 
@@ -60,6 +61,7 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
       factory->Remove(alone);
     }
     EXPECT_NEAR(test.nbVolumes > 0 ? size : GetTriangles(*result).GetArea(), test.size, 1e-9);
+    ExpectOrigins(*journal, test.bodies, *result);
     for (ZEOBody* body : test.bodies) {
       for (const ZEOCell* face : body->GetCells(2)) {
         ZEOListPtrZEOGeometry images;

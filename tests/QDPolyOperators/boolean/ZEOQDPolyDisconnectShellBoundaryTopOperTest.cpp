@@ -5,6 +5,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "support/InnerCells.h"
 #include "support/OperatorTest.h"
+#include "support/Origins.h"
 
 namespace {
 
@@ -55,6 +56,7 @@ TEST_F(DisconnectShellBoundary, VerticesCutTheBorder) {
       EXPECT_EQ(result == shell, test.nbNewEdges == 0);
       EXPECT_EQ(result->GetCells(1).Size(), shell->GetCells(1).Size() + test.nbNewEdges);
       EXPECT_NEAR(GetTriangles(*result).GetArea(), 4, 1e-12);
+      ExpectOrigins(*journal, {shell}, *result);
       EXPECT_TRUE(kit.IsZEOBodyReady(*result));
       const ZEOListPtrZEOCell inputs = vertices->GetCells(0);
       for (int k = 1; k <= inputs.Size(); ++k) {

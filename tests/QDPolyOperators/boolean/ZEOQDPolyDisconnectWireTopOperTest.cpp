@@ -2,6 +2,7 @@
 
 #include "support/InnerCells.h"
 #include "support/OperatorTest.h"
+#include "support/Origins.h"
 
 namespace {
 
@@ -42,6 +43,7 @@ TEST_F(DisconnectWire, NumbersThePieces) {
     });
     ASSERT_TRUE(result);
     EXPECT_NEAR(GetLength(*result), GetLength(*wire), 1e-9);
+    ExpectOrigins(*journal, {wire}, *result);
     EXPECT_THAT(std::vector(counts.begin(), counts.end()), ElementsAre(test.cuts.size()));
     EXPECT_EQ(std::vector(indices.begin(), indices.end()), test.cuts);
     EXPECT_EQ(std::vector(pieces.begin(), pieces.end()), test.pieces);

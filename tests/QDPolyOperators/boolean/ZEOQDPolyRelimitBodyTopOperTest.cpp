@@ -8,6 +8,7 @@
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
+#include "support/Origins.h"
 
 namespace {
 
@@ -94,6 +95,10 @@ TEST_F(RelimitBody, KeepsASide) {
       oper->SetRelimitVolByShellMode(test.mode);
       ZEOBody* result = RunWithTracker(oper);
       EXPECT_FALSE(error);
+      // In the other modes the plane of a face cuts, which goes on beyond the face.
+      if (result && result->GetDimension() > 0 && test.mode == Keep) {
+        ExpectOrigins(*journal, {test.body, test.relimiter}, *result);
+      }
       for (ZEOCell* cell :
            result ? result->GetCells(std::min<short>(result->GetDimension(), 2)) : ZEOListPtrZEOCell()) {
         EXPECT_TRUE(HasOrigin(cell, test.body, result) || HasOrigin(cell, test.relimiter, result));

@@ -6,6 +6,7 @@
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolyPartitioningTopOper.h"
 #include "support/OperatorTest.h"
+#include "support/Origins.h"
 #include "support/Row.h"
 
 namespace {
@@ -77,6 +78,7 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
       if (!result) continue;
       EXPECT_NEAR(GetVolume(result), side ? volumes[side - 1] : test.whole, 1e-9);
       EXPECT_EQ(result->GetCells(3).Size(), nbVolumes);
+      ExpectOrigins(*journal, {test.volume, test.splitter}, *result);
       for (const ZEOCell* edge : test.volume->GetCells(1)) {
         ZEOListPtrZEOGeometry images;
         journal->FindLasts(edge, images);

@@ -5,6 +5,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "support/OperatorTest.h"
+#include "support/Origins.h"
 
 namespace {
 
@@ -31,6 +32,7 @@ class TrimShells : public OperatorTest {
       const Triangles mesh = GetTriangles(*result);
       area = mesh.GetArea();
       EXPECT_EQ(result->GetNbDomains(), 1);
+      ExpectOrigins(*journal, {sheet, second}, *result);
       for (const auto& [a, b, c] : mesh.corners) {  // It faces as the sheet does.
         EXPECT_GT(((mesh.points[b] - mesh.points[a]) ^ (mesh.points[c] - mesh.points[a])).GetZ(), -1e-9);
       }

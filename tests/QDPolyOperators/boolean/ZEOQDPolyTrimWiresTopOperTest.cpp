@@ -4,6 +4,7 @@
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
+#include "support/Origins.h"
 
 namespace {
 
@@ -48,6 +49,7 @@ TEST_F(TrimWires, KeepsASideOfEach) {
     EXPECT_NEAR(length, test.highX - test.lowX + test.highY - test.lowY, 1e-6);
     EXPECT_LT(low.DistanceTo({test.lowX, test.lowY, 0}), 1e-2);
     EXPECT_LT(high.DistanceTo({test.highX, test.highY, 0}), 1e-2);
+    ExpectOrigins(*journal, {first, test.second}, *result);
     factory->Remove(result);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+namespace support {
+
+// Asks the journal of a cut: every face of the result comes from faces of the operands, and lies where they are. Of
+// wires, every edge.
+inline void ExpectOrigins(const ZEOKVXJournalList& journal, const ZEOListPtrZEOBody& operands, const ZEOBody& result) {
+  const int dimension = std::min<int>(result.GetDimension(), 2);
+  for (const ZEOCell* cell : result.GetCells(dimension)) {
+    ZEOListPtrZEOGeometry sources;
+    journal.FindFirsts(cell, sources, 2);
+    EXPECT_GT(sources.Size(), 0);
+    ZEOMathBox box;
+    cell->GetBoundingBox(box);
+    for (const ZEOGeometry* source : sources) {
+      const auto* origin = ZEOKVXCast<ZEOCell>(source);
+      ASSERT_TRUE(origin && origin->GetDimension() == dimension);
+      EXPECT_TRUE(std::ranges::any_of(operands, [&](const ZEOBody* body) { return body->IsHolding(*origin); }));
+      ZEOMathBox boxOfOrigin;
+      if (origin->GetBoundingBox(boxOfOrigin) < 0) continue;  // An infinite plane is everywhere.
+      EXPECT_TRUE(boxOfOrigin.IsContaining(box, 0.002));
+    }
+  }
+}
+
+}  // namespace support
