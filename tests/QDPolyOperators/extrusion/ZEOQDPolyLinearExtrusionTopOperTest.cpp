@@ -6,6 +6,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyExtractCellsTopOper.h"
@@ -116,6 +117,15 @@ TEST_F(LinearExtrusion, WiresBecomeShells) {
         EXPECT_EQ(result->GetCells(2).Size(), static_cast<int>(test.points.size()) - 1);
         EXPECT_TRUE(IsReady(*result));
         EXPECT_EQ(GetItems().size(), test.nbItems);
+        for (const ZEOCell* face : result->GetCells(2)) {  // Each runs through the edge that it comes from.
+          ZEOListPtrZEOGeometry sources;
+          journal->FindFirsts(face, sources);
+          ASSERT_EQ(sources.Size(), 1);
+          ZEOMathBox ofFace, ofEdge;
+          face->GetBoundingBox(ofFace);
+          static_cast<ZEOCell*>(sources[1])->GetBoundingBox(ofEdge);
+          EXPECT_TRUE(wire->IsHolding(static_cast<ZEOCell&>(*sources[1])) && ofFace.IsContaining(ofEdge, 2e-3));
+        }
       }
     }
   }
