@@ -7,8 +7,10 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "public/ZEOQDPolyBodyChecker.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
+#include "support/Origins.h"
 #include "support/Row.h"
 
 using namespace testing;
@@ -48,6 +50,10 @@ TEST_F(CheckerCleaner, HealsCrossingFaces) {
   ZEOBody* result = Run(Create(body));
   ASSERT_TRUE(result);
   EXPECT_TRUE(IsValid(result));
+  const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> mass(
+      ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, result));
+  EXPECT_NEAR(mass->GetVolume(), 8 + 8 - 1, 1e-9);
+  ExpectOrigins(*journal, {body}, *result);
   for (const ZEOCell* face : body->GetCells(2)) {
     ZEOListPtrZEOGeometry images;
     journal->FindLasts(face, images, 0);
