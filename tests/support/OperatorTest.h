@@ -31,8 +31,8 @@
 
 namespace support {
 
-// The faces of its inputs that the operator took away without a word. A journal that tells of new cells only leaves the
-// inputs as they are.
+// The faces of its inputs that the operator took away without a word, also after it had made others of them. A journal
+// that tells of new cells only leaves the inputs as they are.
 inline void FindLostFaces(ZEOQDPolyTopOperator& oper, ZEOBody& result, ZEOKVXOutput& report) {
   const ZEOKVXJournalList& journal = *oper.GetTopData().GetJournal();
   bool tellsOfInputs = false;
@@ -45,8 +45,11 @@ inline void FindLostFaces(ZEOQDPolyTopOperator& oper, ZEOBody& result, ZEOKVXOut
     for (ZEOCell* face : body ? body->GetCells(2) : ZEOListPtrZEOCell()) {
       ZEOListPtrZEOGeometry images;
       journal.FindLasts(face, images, 0);
-      if (images.Locate(face) && !result.IsHolding(*face)) {
-        report << face->GetTypeName() << "#" << face->GetTag() << " is gone, but in no item\n";
+      for (const ZEOGeometry* image : images) {
+        const auto* cell = ZEOKVXCast<ZEOCell>(image);
+        if (!cell || cell->GetDimension() < 2 || result.IsHolding(*cell)) continue;
+        report << face->GetTypeName() << "#" << face->GetTag() << " leads to " << cell->GetTypeName() << "#"
+               << cell->GetTag() << ", which is gone\n";
       }
     }
   }
@@ -69,7 +72,8 @@ inline void FindContradictions(const ZEOKVXJournalList& journal, const ZEOBody& 
   }
 }
 
-// Empty when the operator has no journal, or one that tells where all of the result comes from, and which faces went.
+// Empty when the operator has no journal, or one that tells where all of the result comes from and what became of the
+// inputs' faces, and nothing twice.
 inline std::string FindJournalFaults(ZEOQDPolyTopOperator& oper, ZEOBody& result) {
   if (!oper.GetTopData().GetJournal()) return "";
   ZEOUnicodeString text;
@@ -105,8 +109,8 @@ class OperatorTest : public testing::Test {
   }
 
   // Runs the operator, then replays the record of the run, which must give the same, and deletes the operator. The
-  // journal must tell where all of the result comes from. Answers the result, null without one; `code` and `error` tell
-  // more, and so does the operator when `read` is called.
+  // journal must have no faults. Answers the result, null without one; `code` and `error` tell more, and so does the
+  // operator when `read` is called.
   ZEOBody* Run(ZEOQDPolyTopOperator* created, const std::function<void()>& read = nullptr) {
     ZEOBody* result = nullptr;
     const std::unique_ptr<ZEOQDPolyTopOperator> oper(created);

@@ -60,17 +60,6 @@ class CavityExtract : public OperatorTest {
     return ZEOCreatePolyCavityExtractTopOper(factory.Get(), NewTopData(), bodies);
   }
 
-  // The result has each face of the inputs, or each volume, or the journal tells what became of it.
-  void ExpectImagesIn(const ZEOBody& result, const ZEOListPtrZEOBody& inputs, int dimension = 2) const {
-    for (const ZEOBody* body : inputs) {
-      for (const ZEOCell* cell : body->GetCells(dimension)) {
-        ZEOListPtrZEOGeometry images;
-        journal->FindLasts(cell, images, 0);
-        for (ZEOGeometry* image : images) EXPECT_TRUE(result.IsHolding(*static_cast<ZEOCell*>(image)));
-      }
-    }
-  }
-
   double GetVolumeOf(ZEOCell* volume) {
     ZEOBody* alone = kit.CreateBodyFromListOfCells({volume});
     const double size = std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper>(
@@ -143,8 +132,7 @@ TEST_F(CavityExtract, RoomBetweenParts) {
       for (const ZEOCell* volume : result->GetCells(3)) count += volume->GetCells(2).Size();
       return count;
     }());
-    // The journal leads from the inputs into the result and back.
-    ExpectImagesIn(*result, test.bodies);
+    // The journal leads back from the result to the inputs.
     for (const ZEOCell* face : result->GetCells(2)) {
       ZEOListPtrZEOGeometry sources;
       journal->FindFirsts(face, sources, 0);
@@ -186,7 +174,6 @@ TEST_F(CavityExtract, ContainerVolumesStandBesideCavitiesOrAlone) {
     ASSERT_TRUE(result);
     const std::vector<double> expected = alone ? std::vector<double>{8, 144} : std::vector<double>{8, 144, 992};
     EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), expected));
-    ExpectImagesIn(*result, bodies);
   }
 }
 
@@ -492,12 +479,17 @@ TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
         EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), test.volumes));
         EXPECT_EQ(images.Size(), test.mode >= LidVolume);
         for (const ZEOVolume* image : images) EXPECT_TRUE(result->IsHolding(*image));
-        // The journal leads from the inputs into the result and back.
+        // The journal leads from the containers into the result, and from there back to the inputs.
+        for (const ZEOBody* body : test.bodies) {
+          for (const ZEOCell* volume : namesVolumes ? body->GetCells(3) : ZEOListPtrZEOCell()) {
+            ZEOListPtrZEOGeometry lasts;
+            journal->FindLasts(volume, lasts, 0);
+            for (ZEOGeometry* last : lasts) EXPECT_TRUE(result->IsHolding(*static_cast<ZEOCell*>(last)));
+          }
+        }
         ZEOListPtrZEOBody inputs = test.bodies;
         inputs.Append(test.flow.partition);
         if (test.flow.box) inputs.Append(test.flow.box);
-        ExpectImagesIn(*result, inputs);
-        if (namesVolumes) ExpectImagesIn(*result, test.bodies, 3);
         inputs.Append(test.flow.sides);
         for (const int dimension : {2, 3}) {
           for (const ZEOCell* cell : result->GetCells(dimension)) {

@@ -62,13 +62,6 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
     }
     EXPECT_NEAR(test.nbVolumes > 0 ? size : GetTriangles(*result).GetArea(), test.size, 1e-9);
     ExpectOrigins(*journal, test.bodies, *result);
-    for (ZEOBody* body : test.bodies) {
-      for (const ZEOCell* face : body->GetCells(2)) {
-        ZEOListPtrZEOGeometry images;
-        journal->FindLasts(face, images, 0);
-        for (ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(*static_cast<ZEOCell*>(image)));
-      }
-    }
     factory->Remove(result);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
