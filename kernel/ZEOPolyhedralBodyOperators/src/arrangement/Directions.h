@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "GridGeometry.h"
@@ -13,6 +14,14 @@ inline double GetLength(const Real3& way) { return std::sqrt(Dot(way, way)); }
 inline Real3 GetUnit(const Real3& way) {
   const double length = GetLength(way);
   return length > 0 ? (1 / length) * way : way;
+}
+
+// Two units that are square to a unit and to each other.
+inline std::array<Real3, 2> GetAxesAcross(const Real3& along) {
+  Real3 axis{};
+  axis[std::ranges::min_element(along, {}, [](double x) { return std::fabs(x); }) - along.begin()] = 1;
+  const Real3 first = GetUnit(Cross(along, axis));
+  return {first, Cross(along, first)};
 }
 
 // Of the origin.

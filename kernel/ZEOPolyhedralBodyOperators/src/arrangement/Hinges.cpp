@@ -78,11 +78,8 @@ RawVector<int> Hinge::FindHingeOf(std::span<const Hinge> hinges, std::span<const
 // Elements that are moved by no more than twice the width don't pass through each other by the resolution.
 Hinge::Hinge(const Bar& longest, double resolution) : _start(ToPlace(longest.place[0])), _width(0.125 * resolution) {
   const Real3 along = GetUnit(ToReal(longest.place[1] - longest.place[0]));
-  Real3 other{};
-  other[std::ranges::min_element(along, {}, [](double x) { return std::fabs(x); }) - along.begin()] = 1;
-  _axis[0] = GetUnit(Cross(along, other));
-  _axis[1] = Cross(along, _axis[0]);
-  _axis[2] = along;
+  const auto [first, second] = GetAxesAcross(along);
+  _axis = {first, second, along};
 }
 
 // No unless they overlap, and belong to many pages with few bars each. Where bars are the same, or divide a page into

@@ -58,7 +58,8 @@ class Hinge {
   bool TakeBars(std::span<const Bar> bars);
 
   std::vector<std::array<int, 2>> _bar;
-  Arrangement::Real3 _start, _axis[3];  // the last one runs along the line
+  Arrangement::Real3 _start;
+  std::array<Arrangement::Real3, 3> _axis;  // the last one runs along the line
   double _length = 0;
   double _width;  // what is nearer to the line lies on it
 };

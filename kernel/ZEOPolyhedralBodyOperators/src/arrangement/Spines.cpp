@@ -43,11 +43,7 @@ Spine::Spine(std::span<const BookBar> bars) : _start(bars[0].place[0]) {
   };
   _start = getFarthest(_start);
   _along = GetUnit(getFarthest(_start) - _start);
-  const auto lowest = std::ranges::min_element(_along, {}, [](double x) { return std::fabs(x); }) - _along.begin();
-  Real3 axis{};
-  axis[lowest] = 1;
-  _across[0] = GetUnit(Cross(_along, axis));
-  _across[1] = Cross(_along, _across[0]);
+  _across = GetAxesAcross(_along);
 
   std::vector<std::pair<double, int>> order;
   for (const auto& [vertex, place] : places) {

@@ -39,7 +39,8 @@ class Spine {
   std::vector<int> _vertex;  // sorted
   std::vector<int> _stop;    // by rank among them: which one it is on the way along the spine
   std::vector<double> _at;   // by stop: how far on that way
-  Real3 _start, _along, _across[2];
+  Real3 _start, _along;
+  std::array<Real3, 2> _across;
   double _bend = 0;  // how far vertices lie beside the line
 };
 
