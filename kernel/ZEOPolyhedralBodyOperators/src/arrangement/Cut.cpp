@@ -217,10 +217,10 @@ class Cutter {
   };
   std::vector<Book> FindBooks() const {
     if (std::ranges::none_of(_band.element, &Element::changed)) return {};
-    const std::vector<Checks::Hinge> hinges = Checks::Hinge::Find(_band);
+    const std::vector<Hinge> hinges = Hinge::Find(_band);
     if (hinges.empty()) return {};
     const auto vertices = Tabulate(_band.element.size(), LongBlock, [&](int i) { return _band.element[i].vertex; });
-    const RawVector<int> hingeOf = Checks::Hinge::FindHingeOf(hinges, vertices);
+    const RawVector<int> hingeOf = Hinge::FindHingeOf(hinges, vertices);
     std::map<std::pair<int, int>, Book> books;  // by hinge and group
     for (int i = 0; i < std::ssize(hingeOf); ++i)
       if (const int group = GetGroup(_band.element[i]); hingeOf[i] >= 0 && group != BoxTree::Everyone)

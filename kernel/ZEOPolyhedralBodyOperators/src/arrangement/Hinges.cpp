@@ -7,11 +7,9 @@
 #include "Band.h"
 #include "Directions.h"
 
-namespace Checks {
+namespace Arrangement {
 
 namespace {
-
-using namespace Arrangement;
 
 constexpr int Many = 100;  // pages
 
@@ -118,7 +116,7 @@ Real3 Hinge::GetPlace(const ZEOMathPoint& point) const {
   return {Dot(way, _axis[0]), Dot(way, _axis[1]), Dot(way, _axis[2])};
 }
 
-bool Hinge::IsThrough(const Corners& triangle, double& along, Real3& place) const {
+bool Hinge::IsThrough(const Checks::Corners& triangle, double& along, Real3& place) const {
   const Real3 corner[3] = {GetPlace(triangle.at[0]), GetPlace(triangle.at[1]), GetPlace(triangle.at[2])};
   double sum = 0, sizes = 0;
   along = 0;
@@ -140,7 +138,7 @@ bool Hinge::IsOn(const ZEOMathPoint& point) const {
   return std::hypot(x, y) <= _width;
 }
 
-auto Hinge::GetStretch(const Corners& corners) const -> Stretch {
+auto Hinge::GetStretch(const Checks::Corners& corners) const -> Stretch {
   Stretch stretch{INFINITY, -INFINITY};
   for (int k = 0; k < corners.count; ++k) {
     if (!IsOn(corners.at[k])) continue;
@@ -150,7 +148,7 @@ auto Hinge::GetStretch(const Corners& corners) const -> Stretch {
   return stretch;
 }
 
-Box Hinge::GetBox(const WideOutline& outline, double slack) const {
+Box Hinge::GetBox(const Checks::WideOutline& outline, double slack) const {
   constexpr double all = 2;
   std::vector<Real3> ways;
   double margin = 0;
@@ -173,4 +171,4 @@ Box Hinge::GetBox(const WideOutline& outline, double slack) const {
   return box;
 }
 
-}  // namespace Checks
+}  // namespace Arrangement

@@ -8,10 +8,8 @@
 #include "GridGeometry.h"
 
 namespace Arrangement {
-struct Band;
-}
 
-namespace Checks {
+struct Band;
 
 // A straight line around which many elements stand like the pages of a book. Their bars there overlap, but end in
 // different places, so that few have a vertex in common. The boxes of all meet; but pages that stand in different
@@ -20,7 +18,7 @@ class Hinge {
  public:
   struct Bar {
     // From corner k of a triangle to the next one.
-    Bar(const std::array<int, 3>& vertices, const Corners& corners, int k)
+    Bar(const std::array<int, 3>& vertices, const Checks::Corners& corners, int k)
         : vertex{vertices[k], vertices[(k + 1) % 3]},
           place{corners.at[k], corners.GetEnd(k)},
           apex(corners.at[(k + 2) % 3]) {}
@@ -30,38 +28,37 @@ class Hinge {
     ZEOMathPoint apex;
   };
   static std::vector<Hinge> Find(std::span<const Bar> bars, double resolution);
-  static std::vector<Hinge> Find(const Arrangement::Band& band);  // among the bars of its triangles
+  static std::vector<Hinge> Find(const Band& band);  // among the bars of its triangles
   // By element: the number of a hinge on which it has a vertex, or -1.
-  static Arrangement::RawVector<int> FindHingeOf(std::span<const Hinge> hinges,
-                                                 std::span<const std::array<int, 3>> elements);
+  static RawVector<int> FindHingeOf(std::span<const Hinge> hinges, std::span<const std::array<int, 3>> elements);
 
   // Both ends of each bar on it.
   std::span<const std::array<int, 2>> GetBars() const { return _bar; }
   // Across the line, and along it.
-  Arrangement::Real3 GetPlace(const ZEOMathPoint& point) const;
+  Real3 GetPlace(const ZEOMathPoint& point) const;
   // Whether it passes through the inside of a triangle, and where.
-  bool IsThrough(const Corners& triangle, double& along, Arrangement::Real3& place) const;
+  bool IsThrough(const Checks::Corners& triangle, double& along, Real3& place) const;
 
   struct Stretch {
     double from, to;
   };
   // The part of the line on which an element lies.
-  Stretch GetStretch(const Corners& corners) const;
+  Stretch GetStretch(const Checks::Corners& corners) const;
   bool IsOn(const ZEOMathPoint& point) const;
   // The directions in which an element with a vertex on the line leaves it, and how far it reaches along it. Two such
   // elements pass through each other only where these boxes meet; and only there their directions differ by less than
   // the slack.
-  Arrangement::Box GetBox(const WideOutline& outline, double slack) const;
+  Box GetBox(const Checks::WideOutline& outline, double slack) const;
 
  private:
   Hinge(const Bar& longest, double resolution);
   bool TakeBars(std::span<const Bar> bars);
 
   std::vector<std::array<int, 2>> _bar;
-  Arrangement::Real3 _start;
-  std::array<Arrangement::Real3, 3> _axis;  // the last one runs along the line
+  Real3 _start;
+  std::array<Real3, 3> _axis;  // the last one runs along the line
   double _length = 0;
   double _width;  // what is nearer to the line lies on it
 };
 
-}  // namespace Checks
+}  // namespace Arrangement

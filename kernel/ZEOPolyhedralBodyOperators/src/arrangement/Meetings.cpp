@@ -24,6 +24,7 @@ namespace {
 
 using Arrangement::BoxTree;
 using Arrangement::ForEach;
+using Arrangement::Hinge;
 using Arrangement::LongBlock;
 using Arrangement::RawVector;
 using Arrangement::Tabulate;

@@ -139,7 +139,7 @@ class Snapper {
   // Where many bars on one line pass through a triangle, they get one vertex there. Else each would cut it by itself,
   // all in nearly one place, which takes long and leaves slivers.
   void AddVerticesOnHinges() {
-    for (const Checks::Hinge& hinge : Checks::Hinge::Find(_band)) {
+    for (const Hinge& hinge : Hinge::Find(_band)) {
       std::vector<Bar> own;
       Box box;
       for (const auto& [from, to] : hinge.GetBars()) {
@@ -154,7 +154,7 @@ class Snapper {
       });
     }
   }
-  void DivideAt(const Checks::Hinge& hinge, std::span<const Bar> bars, int element) {
+  void DivideAt(const Hinge& hinge, std::span<const Bar> bars, int element) {
     double at = 0;
     Real3 place;
     if (!hinge.IsThrough(_band.GetCorners(_band.element[element]), at, place)) return;
