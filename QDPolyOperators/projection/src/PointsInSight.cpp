@@ -21,13 +21,17 @@ PointsInSight::PointsInSight(const std::vector<ZEOMathPoint>& points) {
 
 std::vector<int> PointsInSight::Find(const std::vector<SightRegion>& regions) const {
   std::vector<int> found;
+  std::vector<bool> isFound(_points.size());
   for (const SightRegion& region : regions) {
+    if (found.size() == _points.size()) break;
     _tree.ForEach([&](const ZEOMathBox& box) { return region.Meets(box); },
                   [&](int place) {
-                    if (region.Meets(_points[_numbers[place]])) found.push_back(_numbers[place]);
+                    const int number = _numbers[place];
+                    if (isFound[number] || !region.Meets(_points[number])) return;
+                    isFound[number] = true;
+                    found.push_back(number);
                   });
   }
   std::ranges::sort(found);
-  found.erase(std::ranges::unique(found).begin(), found.end());
   return found;
 }

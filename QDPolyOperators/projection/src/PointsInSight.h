@@ -16,6 +16,7 @@ class SightRegion {
   // Two planes across the unit vector, at this distance from the centre.
   void AddPlanes(const ZEOMathVector& across, double distance) { _planes.push_back({across, distance}); }
 
+  double GetShare() const { return _share; }
   bool Meets(const ZEOMathBox& box) const;
 
  private:

@@ -1,8 +1,11 @@
 #include "public/ZEOQDPolyNormalProjectionTopOper.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <map>
 #include <memory>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -88,7 +91,8 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
   Sights GetSights(const ZEOQDPolyBodyVertexNeighborhood& neighborhood);
   // From where cells may be seen so: much quicker to tell than what a point really sees.
   std::vector<SightRegion> GetRegions(const ZEOMathPoint& vertex, const Sights& sights) const;
-  std::vector<SightRegion> GetRegions(const ZEOCell& cell, const ZEOBVHTree& tree) const;
+  std::vector<SightRegion> GetRegions(const ZEOCell& cell, const ZEOBVHTree& tree, const Sources& sources) const;
+  SightRegion GetRegion(const ZEOCell& cell, const ZEOBVHTree& tree, const std::vector<ZEOMathPoint>& part) const;
   std::vector<SightRegion> GetRegions(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood, const ZEOBVHTree& tree);
   bool SeesAlongNormal(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood, const ZEOMathPoint& point,
                        const ZEOMathDirection& direction);
@@ -113,9 +117,9 @@ bool ArePerpendicular(const ZEOMathVector& one, const ZEOMathVector& other) {
 }
 
 // The normals of a face's triangles as long as their areas, or the bars of an edge.
-std::vector<ZEOMathVector> GetDirections(const ZEOCell& cell, const ZEOBVHTree& tree) {
+std::vector<ZEOMathVector> GetDirections(const ZEOCell& cell, const ZEOBVHTree& tree, const std::vector<int>& places) {
   std::vector<ZEOMathVector> found;
-  for (int place = 0; place < tree.GetNbElements(); ++place) {
+  for (const int place : places) {
     const auto& [kind, index, owner, support, p] = tree.GetElement(place);
     if (cell.GetDimension() == 1 && kind == ZEOBVHTree::Bar) found.push_back(p[1] - p[0]);
     if (cell.GetDimension() == 2 && kind == ZEOBVHTree::Triangle) found.push_back((p[1] - p[0]) ^ (p[2] - p[0]));
@@ -138,6 +142,29 @@ struct Neighborhoods {
   ZEOListPtrZEOCell cells;
   ZEORawCollPV vertices, edges;
 };
+
+ZEOMathBox GetBox(std::span<const ZEOMathPoint> points) {
+  ZEOMathBox box;
+  for (const ZEOMathPoint& point : points) box.Add(point);
+  return box;
+}
+
+// What lies around each corner of a face's triangles or an edge's bars: points that hold it between them. Together
+// these parts cover the cell.
+std::map<std::array<double, 3>, std::vector<ZEOMathPoint>> GetParts(const ZEOCell& cell, const ZEOBVHTree& tree) {
+  std::map<std::array<double, 3>, std::vector<ZEOMathPoint>> parts;
+  for (int place = 0; place < tree.GetNbElements(); ++place) {
+    const auto& [kind, index, owner, support, p] = tree.GetElement(place);
+    if (kind != cell.GetDimension()) continue;
+    const ZEOMathPoint middle = p[0] + ((p[1] - p[0]) + (p[2] - p[0])) / 3;
+    for (const ZEOMathPoint& corner : p) {
+      std::vector<ZEOMathPoint>& part = parts[{corner.GetX(), corner.GetY(), corner.GetZ()}];
+      part.push_back(middle);
+      for (const ZEOMathPoint& other : p) part.push_back(corner + 0.5 * (other - corner));
+    }
+  }
+  return parts;
+}
 
 }  // namespace
 
@@ -238,7 +265,7 @@ HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImagesOn(ZEOCell& cell, const ZEOQD
   ImagesOfCell images(_Tolerance.ResolutionForLengthTest());
   const ZEOBVHTree& places = *tree->GetBVHTree();
   for (const int number :
-       sources.points->Find(neighborhood ? GetRegions(*neighborhood, places) : GetRegions(cell, places))) {
+       sources.points->Find(neighborhood ? GetRegions(*neighborhood, places) : GetRegions(cell, places, sources))) {
     const Source& source = sources.all[number];
     ZEOPolyBVHMinimalDistance measure(_Tolerance);
     measure.SetOperands(source.tree->GetBVHTree(), tree->GetBVHTree());
@@ -299,35 +326,61 @@ std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOMa
   return found;
 }
 
+// Nearly all points may see a cell that turns much, but few of them see what lies around any one of its corners. While
+// there are not too many of these, to ask for each costs less than to measure the points.
+std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOCell& cell, const ZEOBVHTree& tree,
+                                                                     const Sources& sources) const {
+  constexpr double SmallShare = 0.1;
+  constexpr int MaxNbElements = 200;
+  std::vector<ZEOMathPoint> all;
+  for (int place = 0; place < tree.GetNbElements(); ++place) {
+    for (const ZEOMathPoint& point : tree.GetElement(place).p) all.push_back(point);
+  }
+  const SightRegion whole = GetRegion(cell, tree, all);
+  const int limit = std::min(MaxNbElements, static_cast<int>(sources.all.size()));
+  if (whole.GetShare() < SmallShare || tree.GetNbElements() > limit) return {whole};
+  std::vector<SightRegion> found;
+  for (const auto& [corner, part] : GetParts(cell, tree)) found.push_back(GetRegion(cell, tree, part));
+  return found;
+}
+
 // A point beside a flat cell is nearest to its border. A place further inside than the resolution r is nearest only to
 // points that are beside the cell by less than a share of their distance: 4 e / r where the cell is uneven by e, and
-// the sine of the largest angle between its directions and their mean.
-std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOCell& cell,
-                                                                     const ZEOBVHTree& tree) const {
-  const std::vector<ZEOMathVector> directions = GetDirections(cell, tree);
+// the sine of the largest angle between its directions and their mean. For a part of the cell only what lies within r
+// of it counts.
+SightRegion ZEOQDPolyNormalProjectVtxTopExt::GetRegion(const ZEOCell& cell, const ZEOBVHTree& tree,
+                                                       const std::vector<ZEOMathPoint>& part) const {
+  const ZEOMathBox box = GetBox(part);
+  std::vector<int> around;
+  for (int place = 0; place < tree.GetNbElements(); ++place) {
+    if (box.IsIntersecting(GetBox(tree.GetElement(place).p), _Tolerance.GetResolution())) around.push_back(place);
+  }
+
+  const std::vector<ZEOMathVector> directions = GetDirections(cell, tree, around);
   ZEOMathVector sum;
   for (const ZEOMathVector& direction : directions) sum = sum + direction;
-  const ZEOMathPoint centre = tree.GetElement(0).p[0];
+  const ZEOMathPoint centre = part[0];
   const ZEOMathPlane plane(centre, sum.SquareNorm() > 0 ? sum : ZEOMathVector(0, 0, 1));
   double bend = 0;
   for (const ZEOMathVector& direction : directions) {
-    const double length = direction.Norm();
-    bend = std::max(bend, length > 0 ? (direction / length - plane.GetNormal()).Norm() : 1.0);
+    const bool isAlong = direction * plane.GetNormal() > 0;
+    bend = std::max(bend, isAlong ? (direction ^ plane.GetNormal()).Norm() / direction.Norm() : 1.0);
   }
 
   std::vector<ZEOMathVector> extent{plane.GetNormal()};
   if (cell.GetDimension() == 2) extent = {plane.GetFirstDirection(), plane.GetSecondDirection()};
   std::vector<double> reach(extent.size());
   double radius = 0, unevenness = 0;
-  for (int place = 0; place < tree.GetNbElements(); ++place) {
+  for (const ZEOMathPoint& point : part) {
+    radius = std::max(radius, (point - centre).Norm());
+    for (std::size_t k = 0; k < extent.size(); ++k) {
+      reach[k] = std::max(reach[k], std::abs((point - centre) * extent[k]));
+    }
+  }
+  for (const int place : around) {
     for (const ZEOMathPoint& point : tree.GetElement(place).p) {
       ZEOMathVector rest = point - centre;
-      radius = std::max(radius, rest.Norm());
-      for (std::size_t k = 0; k < extent.size(); ++k) {
-        const double along = rest * extent[k];
-        reach[k] = std::max(reach[k], std::abs(along));
-        rest = rest - along * extent[k];
-      }
+      for (const ZEOMathVector& direction : extent) rest = rest - (rest * direction) * direction;
       unevenness = std::max(unevenness, rest.Norm());
     }
   }
@@ -336,7 +389,7 @@ std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOCe
   SightRegion region(centre, radius, 2 * _Tolerance.GetResolution(),
                      getShare(_Tolerance.EpsilonForLengthTest()) + std::min(getShare(unevenness), bend));
   for (std::size_t k = 0; k < extent.size(); ++k) region.AddPlanes(extent[k], reach[k]);
-  return {region};
+  return region;
 }
 
 // Normals may turn along a bar, or jump at its ends.
