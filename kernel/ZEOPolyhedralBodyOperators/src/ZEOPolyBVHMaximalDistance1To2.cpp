@@ -182,11 +182,13 @@ class Search {
   }
 
   // Begins with an element that may be near.
-  Place FindNearest(const ZEOMathPoint& point, int hint) const {
+  Place FindNearest(const ZEOMathPoint& point, int hint) {
+    ++_nbSearches;
     Place place{point, hint, 0};
     double best = GetSquareDistance(point, hint);
     const ZEOBoxTree& boxes = _tree2.GetBoxes();
     const auto tryElement = [&](int element) {
+      ++_nbTried;
       const double square = GetSquareDistance(point, element);
       if (square >= best) return;
       best = square;
@@ -197,13 +199,27 @@ class Search {
       const ZEOBVHTree::Bundle& bundle = _tree2.GetBundles()[&node - boxes.GetNodes().data()];
       return std::max(getBound(node), bundle.box.GetSquareBound(point));
     };
+    // Keeps the order of the boxes, so that of several nearest elements the same one is found.
+    const auto getBoundUnlessFar = [&](const ZEOBoxTree::Node& node) {
+      constexpr double Rounding = 1e-12;
+      const double square = getBound(node);
+      return square > best || (1 - Rounding) * getCloseBound(node) <= best ? square : HUGE_VAL;
+    };
     // Thousands of slivers or sheets may be nearly equally near.
     if (_doLeavesOverlap)
       boxes.FindOneSmallest(best, getCloseBound, tryElement);
+    else if (DoCloseBoundsPay())
+      boxes.FindSmallest(best, getBoundUnlessFar, tryElement);
     else
       boxes.FindSmallest(best, getBound, tryElement);
     place.distance = std::sqrt(best);
     return place;
+  }
+  // They take time to make and to ask. So they wait until the searches have tried many elements each, as they do from
+  // the middle of a sphere, and in all many times more than there are.
+  bool DoCloseBoundsPay() const {
+    constexpr long long Many = 48;
+    return _nbTried > Many * (_nbSearches + _tree2.GetNbElements());
   }
   double GetDistance(const ZEOMathPoint& point, int element) const {
     return std::sqrt(GetSquareDistance(point, element));
@@ -220,6 +236,7 @@ class Search {
   std::priority_queue<Part> _parts;
   std::map<std::array<double, 3>, Place> _corners;  // Those of elements, by their coordinates.
   Place _best;
+  long long _nbSearches = 0, _nbTried = 0;  // How often an element was looked for, and how many were tried for it.
 };
 
 }  // namespace
