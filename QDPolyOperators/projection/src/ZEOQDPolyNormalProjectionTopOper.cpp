@@ -331,7 +331,7 @@ std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOMa
 std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOCell& cell, const ZEOBVHTree& tree,
                                                                      const Sources& sources) const {
   constexpr double SmallShare = 0.1;
-  constexpr int MaxNbElements = 200;
+  constexpr int MaxNbElements = 1000;
   std::vector<ZEOMathPoint> all;
   for (int place = 0; place < tree.GetNbElements(); ++place) {
     for (const ZEOMathPoint& point : tree.GetElement(place).p) all.push_back(point);
