@@ -169,6 +169,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   void SetOffsetVI_VertexPerp(VertexInf& vertex, const ZEOMathPoint& place);
   double GetLength(const VertexInf& vertex) const;
   void Resolve_Confusion_LVertex_OffsetVertexPerp();
+  bool MovePoints(const EdgeInf& edge, ZEOListValZEOMathPoint& points, const ZEOMathPoint to[2]) const;
   unsigned char MakeOffsetEdge(int edge);
   ZEOBody* BuildWireBody(ZEOEdge* EdgeInf::*member);
 

@@ -66,8 +66,9 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   enum Kind { AsTyped, Solid, Skin };
   // Gives the operand's number. The body must stay as it is while the arrangement lives.
   int AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation = nullptr, Kind kind = AsTyped);
-  // Whether more than two faces of the operand meet along an edge, as those of joined surfaces do.
-  unsigned char HasBranches(int operand) const;
+  // The operand only tells where others end: its parts meet within the tolerance, as those of different operands do.
+  // Parts of others meet where they have common places.
+  void SetTool(int operand);
   // The operand may meet itself.
   void SetInside(int operand, unsigned char on);
   // Takes the operand as a skin whose faces may touch each other: they become common there.

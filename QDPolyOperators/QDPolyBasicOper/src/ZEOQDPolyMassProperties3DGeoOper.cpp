@@ -102,8 +102,7 @@ int GetDimension(const ZEOTopology& object) {
   for (const ZEODomain* domain : domains) {
     const int dimension = domain->GetDimension();
     if (dimension == 0) continue;  // A lone vertex.
-    if (common > 0 && common != dimension) return 0;
-    common = dimension;
+    common = std::max(common, dimension);
   }
   return common;
 }
@@ -213,8 +212,24 @@ void ZEOQDPolyMassProperties3DGeoExt::MeasureArea() {
     double area = 0;
     if (image) ZEOPolyBodyArea().ComputeBodyArea(*image, centre, area);
     _Properties.area += area;
-    _Properties.centreOfGravity = _Properties.centreOfGravity + 1.0 / static_cast<double>(images.size()) * centre;
+    _Properties.centreOfGravity = _Properties.centreOfGravity + area * centre;
   }
+  // Walls between volumes stand in two shells.
+  if (const auto* body = ZEOKVXCast<ZEOBody>(_Inputs.object)) {
+    for (ZEOCell* face : body->GetCells(2)) {
+      ZEOListPtrZEOCell volumes;
+      face->GetBoundedCells(*body, volumes, 3);
+      if (volumes.Size() < 2) continue;
+      const ZEOQDPolyTemporaryBody alone({face}, nullptr, _Configuration.Get());
+      ZEORef<ZEOPolyBody> image;
+      ZEOMathPoint centre;
+      double area = 0;
+      if (MakeImage(alone.Get(), _Configuration.Get(), image) >= 0 && image)
+        ZEOPolyBodyArea().ComputeBodyArea(*image, centre, area);
+      _Properties.area -= 2 * area;
+    }
+  }
+  if (_Properties.area > 0) _Properties.centreOfGravity = 1 / _Properties.area * _Properties.centreOfGravity;
 }
 
 void ZEOQDPolyMassProperties3DGeoExt::MeasureLength() {

@@ -84,6 +84,8 @@ ZEOPolyBody* ZEOQDPolyBasicBooleanTopExt::PrepareOperand(int operand, unsigned c
   for (const ZEOCell* cell : _FullCells[operand]) {
     if (cell->GetDimension() == 2) _KeepDividingSet = 1;
   }
+  // Solids that touch have a wall of two faces, neither of which lies inside the matter.
+  if (!_SimplifMode && body.GetNbDomains() > 1 && body.IsHomogeneous(3)) _KeepDividingSet = 1;
   if (_KeepDividingSet) _OverlayOptions.SetKeepDividing(2, true);
   return polyBody;
 }

@@ -3,11 +3,30 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
+
+namespace {
+
+// Whether its solids may grow together, also far from the other operand.
+bool MaySolidsTouch(const ZEOBody& body, double tolerance) {
+  std::vector<ZEOMathBox> boxes;
+  for (const ZEODomain* lump : body.GetDomains()) lump->GetBoundingBox(boxes.emplace_back());
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(boxes);
+  bool doTouch = false;
+  const auto meet = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
+    return !doTouch && one.IsIntersecting(two, tolerance);
+  };
+  tree.ForEachOwnPair(meet, [&](int i, int j) { doTouch = doTouch || meet(boxes[order[i]], boxes[order[j]]); });
+  return doTouch;
+}
+
+}  // namespace
 
 ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
                                                        ZEOBody& first, ZEOBody& second, unsigned char volumicMode,
@@ -31,7 +50,9 @@ int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
 // Not where somebody asks for inner walls or certain cells.
 bool ZEOQDPolyBodyBooleanTopExt::MayLeaveOutFaces() const {
   return _VolumicMode && _SimplifMode && !_ForcePartitioning && _FirstSelectedCells.Size() == 0 &&
-         _SecondSelectedCells.Size() == 0;
+         _SecondSelectedCells.Size() == 0 && std::ranges::none_of(_Operands, [this](const ZEOBody* body) {
+           return MaySolidsTouch(*body, _OverlayOptions.GetEffectiveTolerance());
+         });
 }
 
 int ZEOQDPolyBodyBooleanTopExt::Combine() {

@@ -38,7 +38,7 @@ void Divide(Direction& direction, double step, const ZEOTolerance& tolerance) {
   const double ratio = direction.length / step, rounding = tolerance.LargeEpsgForRelativeTest();
   if (direction.nbCells != 1) direction.nbCells = std::max(1.0, std::ceil(ratio - rounding));
   const bool isLonger = direction.nbCells != 1 && direction.nbCells - ratio > rounding;
-  direction.margin = isLonger ? (direction.nbCells - ratio) * step : 2 * tolerance.LargeResolutionForLengthTest();
+  direction.margin = isLonger ? (direction.nbCells - ratio) * step : 0;
 }
 
 // Makes the cells longer where there would be more than the limit. They become about as long in all directions.

@@ -103,7 +103,7 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::Intersect(ZEOBody& wires, ZEOBody*& po
   ZEOBody* met = intersect.GetResult();
   if (!met) return S_OK;
   const bool hasStretches = met->GetDimension() > 0;
-  if (hasStretches && !HasPointsOfStretches()) return S_OK;
+  if (hasStretches && !HasPointsOfStretches() && met->GetDomains(0).Size() == 0) return S_OK;
   InsertJournalOf(intersect);
   points = hasStretches ? MakePoints(*met) : intersect.TakeResult();
   return S_OK;
@@ -115,7 +115,7 @@ ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::MakePoints(ZEOBody& met) {
   for (const ZEODomain* domain : met.GetDomains()) {
     if (domain->GetDimension() == 0) {
       vertices.Append(domain->GetCell(1));
-    } else {
+    } else if (HasPointsOfStretches()) {
       const auto* wire = static_cast<const ZEOWire*>(domain);
       for (const int rank : {0, wire->GetNbEdges()}) vertices.AppendOnce(wire->GetVertex(rank));
     }

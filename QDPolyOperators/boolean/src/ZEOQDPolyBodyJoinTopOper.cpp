@@ -33,6 +33,7 @@
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 
 using Ext = ZEOQDPolyBodyJoinTopExt;
+static thread_local bool _HasLooseSheets = false;
 
 namespace {
 
@@ -83,7 +84,18 @@ int Ext::RunOperator() {
   _IsResultClosed = false;
   _ConnexionCells.RemoveAll();
   _ConnexionSources.RemoveAll();
-  const bool isSingle = _Operands.Size() == 1 && !ZEOQDPolyVariables::ZEOQDPolyBodyNaryJoin_ComputeEvenIfSingleOperand;
+  // trial: loose sheets of one body are joined, too
+  const auto hasLooseSheets = [](const ZEOBody* body) {
+    int nbOpen = 0;
+    for (const ZEODomain* domain : body->GetDomains(2)) {
+      const auto* shell = ZEOKVXCast<ZEOShell>(domain);
+      nbOpen += shell && !shell->IsClosed();
+    }
+    return nbOpen > 1;
+  };
+  _HasLooseSheets = _Operands.Size() == 1 && hasLooseSheets(_Operands[1]);
+  const bool isSingle = _Operands.Size() == 1 && !_HasLooseSheets &&
+                        !ZEOQDPolyVariables::ZEOQDPolyBodyNaryJoin_ComputeEvenIfSingleOperand;
   return isSingle ? TakeSingleOperand(*_Operands[1]) : JoinOperands();
 }
 
@@ -95,6 +107,7 @@ HRESULT Ext::JoinOperands() {
   if (options.joinsInternalEdges) joinOptions.SetJoinInternalEdges(1);
   ZEOPolyBodyNaryJoin join;
   join.SetOptions(joinOptions);
+  join.SetInside(_HasLooseSheets);
   for (int rank = 1; rank <= _Operands.Size(); ++rank) {
     ZEOPolyBody* polyBody = nullptr;
     ZEOQDPolyOperBodyJournal* journal = nullptr;
@@ -190,13 +203,14 @@ HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
     return shell && !shell->IsClosed();
   };
   if (std::ranges::none_of(domains, [](const ZEODomain* domain) { return domain->GetDimension() >= 2; })) return E_FAIL;
-  if (!options.createsVolumes) {
+  const bool isOpen = std::ranges::any_of(domains, isOpenShell);
+  if (isOpen && options.createsVolumes && options.isVolumeMandatory) return E_FAIL;
+  if (isOpen || !options.createsVolumes) {
     ZEOBody* result = _PolyFactory.CreateBody();
     for (ZEODomain* domain : domains) result->AddDomain(*domain);
     SetResult(result);
     return S_OK;
   }
-  if (std::ranges::any_of(domains, isOpenShell)) return E_FAIL;
   if (std::ranges::none_of(domains, isShell)) {
     SetResult(&operand);
     return S_OK;

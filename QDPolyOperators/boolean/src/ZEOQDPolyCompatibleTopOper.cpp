@@ -89,6 +89,7 @@ HRESULT ZEOQDPolyCompatibleTopExt::PrepareOperands(std::vector<ZEOPolyBody*>& po
       PreparePolyBodyOperand(*body, ReportsDeletions, ReportsModifications, polyBody, journal);
     } else if (body->IsHomogeneous(2)) {
       PrepareInfinitePolyBodyOperand(*body, *_ContextBody, ReportsDeletions, ReportsModifications, polyBody, journal);
+      if (!polyBody) continue;  // It misses the context.
       _InfiniteOperandJournals.Append(journal);
     } else {
       continue;
@@ -128,24 +129,50 @@ HRESULT ZEOQDPolyCompatibleTopExt::Combine(const std::vector<ZEOPolyBody*>& poly
   return S_OK;
 }
 
-// A piece of an infinite plane that reaches the place where it was cut off would go on for ever.
+// A piece of an infinite plane with a free edge reaches the place where it was cut off: it would go on for ever.
 void ZEOQDPolyCompatibleTopExt::RemoveOuterPieces(ZEOBody& result) {
-  ZEOListPtrZEODomain shells;
+  ZEOSetOfPtr outer;
   for (void* entry : _InfiniteOperandJournals) {
     auto& journal = *static_cast<ZEOQDPolyOperBodyJournal*>(entry);
-    ZEOMapOfPtrToPtr& cutOff = journal.GetMapOfTransientOutputPolyCellsToCells();
-    for (ZEOMapOfPtrToPtr::Iterator it(cutOff); !it.End(); ++it) {
-      const auto* edge = ZEOKVXCast<ZEOEdge>(static_cast<ZEOCell*>(it.GetData()));
-      if (!edge) continue;
-      ZEOListPtrZEOCell faces;
-      edge->GetBoundedCells(result, faces, 2);
-      ZEODomain* domain = faces.Size() == 1 ? result.GetSingleDomain(*faces[1]) : nullptr;
-      if (domain && domain->GetDimension() == 2 && !shells.Locate(domain)) shells.Append(domain);
+    for (ZEOQDPolyOperCellJournalIterator it(journal); !it.IsEnd(); it.Next()) {
+      ZEOListPtrZEOCell pieces;
+      it.GetCellJournal().GetImageCells(pieces, 1, 1);
+      for (ZEOCell* piece : pieces) {
+        if (piece->GetDimension() != 2) continue;
+        ZEOListPtrZEOCell border;
+        piece->GetCells(border, 1);
+        for (const ZEOCell* edge : border) {
+          ZEOListPtrZEOCell faces;
+          edge->GetBoundedCells(result, faces, 2);
+          if (faces.Size() == 1) outer.Insert(piece);
+        }
+      }
     }
-    cutOff.RemoveAll();
+    journal.GetMapOfTransientOutputPolyCellsToCells().RemoveAll();
   }
-  if (shells.Size() == 0) return;
-  for (ZEODomain* shell : shells) result.RemoveDomain(*shell, 1);
+  bool isChanged = false;
+  for (ZEODomain* shell : result.GetDomains(2)) {
+    ZEOListPtrZEOCell kept;
+    ZEORawCollint orientations;
+    for (int i = 1; i <= shell->GetNbCells(); ++i) {
+      short orientation = 1;
+      ZEOCell* face = shell->GetCell(i, &orientation);
+      if (outer.Contains(face)) continue;
+      kept.Append(face);
+      orientations.Append(orientation);
+    }
+    if (kept.Size() == shell->GetNbCells()) continue;
+    isChanged = true;
+    if (kept.Size() > 0) {
+      ZEOListPtrZEODomain domains;
+      ZEOBody* rest = CreateBodyFromListOfCells(kept, &orientations, &domains);
+      if (!rest) continue;
+      for (ZEODomain* domain : domains) result.AddDomain(*domain);
+      _PolyFactory.Remove(rest, 0);
+    }
+    result.RemoveDomain(*shell, 1);
+  }
+  if (!isChanged) return;
   const std::unique_ptr<ZEOCellHashTable> cells(result.CreateCellTable());
   for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
     it.GetJournal()->UpdateImageBody(&result, cells.get());
@@ -205,16 +232,17 @@ unsigned char Oper::GetVolumeJournalMode() const { return GetExtension().GetVolu
 ZEOQDPolyCompatibleTopOper* ZEOCreatePolyCompatibleTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                            const ZEOListPtrZEOBody& bodies, ZEOBody* context) {
   // Planes cut whatever the others are: shells, or volumes when there are no shells.
-  short lowest = 4;
+  short lowest = 4, highest = 0;
   for (const ZEOBody* body : bodies) {
     if (ZEOQDPolyArePolyhedral(body)) {
       lowest = std::min(lowest, body->GetDimension());
+      highest = std::max(highest, body->GetDimension());
     } else if (!body || !context || !body->IsInfinite() || body->GetDimension() != 2) {
       return nullptr;
     }
   }
   if (lowest != 2 && lowest != 3) return nullptr;
-  return ZEOQDPolyCreateTopOperator<ZEOQDPolyCompatibleTopOper>(factory, topData, bodies, context, lowest == 2);
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolyCompatibleTopOper>(factory, topData, bodies, context, highest == 2);
 }
 
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyCompatible(ZEOKVXStream& stream, short level, short version) {

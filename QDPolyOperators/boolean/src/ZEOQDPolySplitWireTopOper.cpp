@@ -147,6 +147,7 @@ HRESULT ZEOQDPolySplitWireTopExt::MakeSides(std::unique_ptr<ZEOQDPolyCutterSide>
     ZEOQDPolySubOperator convert(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
       return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, &_Cutter);
     });
+    if (convert) convert->SetSag(0.5 * _Tolerance.GetResolution());
     if (RunSubOperator(convert, 80.0, 85.0) != S_OK) return E_FAIL;
     cutter = working.Add(convert.TakeResult());
   }
@@ -289,7 +290,7 @@ bool ZEOQDPolySplitWireTopExt::SelectPiecesByCells(const Disconnection& cut, Sel
 void ZEOQDPolySplitWireTopExt::SelectWires(const ZEOListPtrZEODomain& wires, const ZEOQDPolyCutterSide* sides,
                                            Selection& selection) const {
   const bool hasSide = options.side == 1 || options.side == -1;
-  const bool isBySide = _Kind == Clip || (_Kind == ByShell && options.keepsHalfSpace && hasSide);
+  const bool isBySide = hasSide && (_Kind == Clip || (_Kind == ByShell && options.keepsHalfSpace));
   for (ZEODomain* wire : wires) {
     short side = options.side;
     if (isBySide) {

@@ -165,9 +165,7 @@ int ZEOQDPolyTrimWiresOnSupportTopExt::RunOperator() {
       return ZEOCreatePolySplitWireOnSupportTopOper(&_PolyFactory, topData, _Wires[wire], _Wires[1 - wire], _Support,
                                                     _Sides[wire]);
     });
-    if (TrySubOperator(split, 30.0 * wire, 30.0 + 30 * wire) != S_OK) continue;
-    InsertJournalOf(split);
-    pieces.Append(split.TakeResult());
+    if (TakePiece(split, wire, pieces) < 0) return E_FAIL;
   }
   Join(pieces);
   return HasBeenInterrupted() ? E_FAIL : S_OK;

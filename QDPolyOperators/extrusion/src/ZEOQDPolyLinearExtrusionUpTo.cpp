@@ -151,7 +151,7 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEO
   if (!topData.GetJournal()) topData.SetJournal(ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get());
   ZEOQDPolySubOperator split(topData, create);
   ZEOListPtrZEOCell none;
-  if (split) split->SetSelectedCells(ends[side], none);
+  if (split) split->SetSelectedCells(none, ends[1 - side]);
   const HRESULT code = RunSubOperator(split, 40.0 + 30 * side, 70.0 + 30 * side);
   if (code < 0) return E_FAIL;
   if constexpr (requires { split->GetCutVolumeDiagnosis(); }) {
@@ -164,6 +164,13 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEO
   const ZEOListPtrZEOCell left = split.GetResult()->GetCells(dimension);
   ZEOSetOfPtr isLeft;
   for (ZEOCell* cell : left) isLeft.Insert(cell);
+  for (ZEOCell* cell : ends[side]) {
+    ZEOListPtrZEOGeometry images;
+    split.GetJournal()->FindLasts(cell, images, 0);
+    for (ZEOGeometry* image : images) {
+      if (isLeft.Contains(image)) return Fail(incomplete, catalogue);
+    }
+  }
   ZEOListPtrZEOCell other;
   for (ZEOCell* cell : ends[1 - side]) {
     ZEOListPtrZEOGeometry images;

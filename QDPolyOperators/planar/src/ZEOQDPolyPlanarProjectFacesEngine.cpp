@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr int Heavy = 10000;
+
 template <class Visit>
 void ForEachTriangle(const ZEOFace& face, Visit visit) {
   const ZEOGeoPolySurface* surface = face.GetPolySurface();
@@ -50,6 +52,7 @@ ZEOQDPolyPlanarProjectFacesEngine::ZEOQDPolyPlanarProjectFacesEngine(ZEOGeoPolyF
   _KeepsInnerEdges = !simplifies;
   // The winding number counts the bodies that cover a region; of a removal the others count below 0.
   if (operation != Operation::Union) _Rule.SetRule(operation == Operation::Intersection ? bodies.Size() : 1, false);
+  if (operation == Operation::Removal) _Rule.SetRule(Heavy, false);
 }
 
 HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
@@ -80,6 +83,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::AddFace(ZEOFace& face, int body) {
   _OperandFaces[number - 1].bodies.Append(body);
 
   const int sense = GetSense(face);
+  const bool isTakenAway = _Operation == Operation::Removal && body > 1;
   ZEOListPtrZEOEdge edges;
   ZEORawCollint orientations;
   for (const auto& [loop, location] : face.GetLocatedDomains()) {
@@ -87,13 +91,12 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::AddFace(ZEOFace& face, int body) {
     for (const auto& [edge, inLoop] : loop->GetOrientedCells<ZEOEdge>()) {
       const int orientation = location == ZEOLocationInside ? 0 : inLoop;
       edges.Append(edge);
-      orientations.Append(orientation);
+      orientations.Append(isTakenAway ? Heavy * orientation : orientation);
       OperandEdge& operand = GetOperandEdge(*edge);
       if (orientation * sense >= 0) operand.left.AppendOnce(number);
       if (orientation * sense <= 0) operand.right.AppendOnce(number);
     }
   }
-  const bool isTakenAway = _Operation == Operation::Removal && body > 1;
   return AddOperandFace(edges, orientations, (sense == 1) != isTakenAway);
 }
 
@@ -164,7 +167,14 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::BuildFaces() {
     faces.Append(builder.BuildFace(*region));
     if (!faces.Last()) break;
   }
-  if (faces.Last()) SetResult(_ToolKit.CreateBodyFromListOfCells(faces, nullptr, &_ResultDomains, 0));
+  // They look where the first body does.
+  int look = 0;
+  for (const ZEODomain* shell : _Bodies[1]->GetDomains(2)) {
+    for (const auto& [face, inShell] : shell->GetOrientedCells<ZEOFace>()) look += inShell * GetSense(*face);
+  }
+  ZEORawCollint orientations;
+  while (orientations.Size() < faces.Size()) orientations.Append(look < 0 ? -1 : 1);
+  if (faces.Last()) SetResult(_ToolKit.CreateBodyFromListOfCells(faces, &orientations, &_ResultDomains, 0));
   if (_Result) return S_OK;
   for (ZEOCell* face : faces) _PolyFactory.Remove(face);
   for (const ResultEdge& edge : _Edges) _PolyFactory.Remove(edge.edge);
@@ -183,10 +193,29 @@ void ZEOQDPolyPlanarProjectFacesEngine::FillJournal(const std::vector<const Resu
   if (deleted.Size() > 0) _Journal->ReportDeletion(deleted);
 
   const ZEORawCollint known = GetKnownSources();
+  std::vector<std::pair<ZEOFace*, ZEORawCollint>> sources;
+  std::vector<bool> isKnown(_OperandFaces.size());
   for (ZEOCell* cell : _Result->GetCells(2)) {
     auto& face = static_cast<ZEOFace&>(*cell);
-    ReportFace(face, known.Size() > 0 ? known : GetSources(face));
+    sources.emplace_back(&face, known.Size() > 0 ? known : GetSources(face));
+    for (const int number : sources.back().second) isKnown[number - 1] = true;
   }
+  // Faces that became one may leave some inside it that have no part in its border.
+  for (int number = 1; !_KeepsInnerEdges && number <= std::ssize(_OperandFaces); ++number) {
+    if (isKnown[number - 1]) continue;
+    const ZEOMathPoint point = GetInnerPoint(*_OperandFaces[number - 1].face);
+    for (auto& [face, numbers] : sources) {
+      bool isInside = false;
+      ForEachTriangle(*face, [&](const std::array<ZEOMathPoint, 3>& corners) {
+        int nbLeft = 0;
+        for (int k = 0; k < 3; ++k)
+          nbLeft += ((corners[(k + 1) % 3] - corners[k]) ^ (point - corners[k])) * _Plane.GetNormal() >= 0;
+        isInside = isInside || nbLeft % 3 == 0;
+      });
+      if (isInside) numbers.Append(number);
+    }
+  }
+  for (const auto& [face, numbers] : sources) ReportFace(*face, numbers);
   deleted.RemoveAll();
   for (const OperandFace& face : _OperandFaces) {
     if (!face.isUsed) deleted.Append(face.face);
@@ -279,7 +308,8 @@ ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetSources(const ZEOFace& face)
       }
     }
   }
-  return numbers.Size() > 0 ? numbers : GetFacesAt(GetInnerPoint(face));
+  for (const int number : GetFacesAt(GetInnerPoint(face))) numbers.AppendOnce(number);
+  return numbers;
 }
 
 ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetFacesAt(const ZEOMathPoint& point) {

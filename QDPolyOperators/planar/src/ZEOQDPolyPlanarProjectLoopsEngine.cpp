@@ -24,6 +24,7 @@ unsigned char ZEOQDPolyPlanarWindingRule::Keep(ZEOPolyFace2D* region, int windin
     }
     _WidthFromBehind = std::max(_WidthFromBehind, 2 * ZEOPolyPolygonTools2D::GetArea(region) / border);
   }
+  if (_Target == 10000) return windingNumber > 0;
   return (windingNumber == _Target) != _IsExcluded;
 }
 

@@ -15,7 +15,7 @@
 HRESULT ZEOQDPolyPlanarProjectWiresEngine::Run() {
   if (FillPolygon() < 0 || Overlay(_Polygon) < 0 || SetProgressValue(50.0) < 0) return E_FAIL;
   BuildWires();
-  if (!_Result) return E_FAIL;
+  if (!_Result) return _Options.hasMaxDistance ? S_OK : E_FAIL;
   if (_Options.computesDistances) ComputeDistances();
   if (_Journal) FillJournal();
   if (_Options.countsEvents) RefineEvents();

@@ -63,6 +63,7 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
     ZEOEdge* source;
     ZEOListValZEOMathPoint points;
     int ends[2] = {-1, -1};
+    short orientation = 1;  // of the source in its wire
   };
   // Where pieces meet at a vertex of the wire. Behind a cut, a vertex has several places.
   struct Place {
@@ -125,7 +126,13 @@ int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
     if (pairs.size() > 1) _WayOver.AddBar(chord.p[0], chord.p[1], pairs);
   }
   std::vector<Piece> pieces;
-  for (ZEOCell* edge : _Wire.GetCells(1)) UnfoldEdge(static_cast<ZEOEdge&>(*edge), pieces);
+  for (const ZEODomain* domain : _Wire.GetDomains(1)) {
+    for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
+      const std::size_t first = pieces.size();
+      UnfoldEdge(*edge, pieces);
+      for (std::size_t k = first; k < pieces.size(); ++k) pieces[k].orientation = orientation;
+    }
+  }
   _NearestCell.reset();
 
   ZEOBody* wire = working.Add(BuildWire(pieces));
@@ -337,6 +344,7 @@ ZEOBody* ZEOQDPolyUnfoldWireTopExt::BuildWire(std::vector<Piece>& pieces) {
   }
   ZEOKVXJournalList* journal = GetWorkingJournal();
   ZEOListPtrZEOCell edges;
+  ZEORawCollint orientations;
   for (Piece& piece : pieces) {
     ZEOVertex* vertices[2];
     for (const int side : {0, 1}) {
@@ -351,10 +359,11 @@ ZEOBody* ZEOQDPolyUnfoldWireTopExt::BuildWire(std::vector<Piece>& pieces) {
     }
     ZEOGeoPolyCurve* curve = _PolyFactory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(piece.points)));
     edges.Append(_ToolKit.CreateEdge(*vertices[0], *vertices[1], *curve, 1));
+    orientations.Append(piece.orientation);
     if (journal) journal->ReportCreation({piece.source}, edges.Last());
   }
   if (journal) ReportVertices(places, *journal);
-  return CreateBodyFromListOfCells(edges);
+  return CreateBodyFromListOfCells(edges, &orientations);
 }
 
 // Free ends come from their vertex, or from the edges that it joined before.

@@ -100,7 +100,8 @@ HRESULT Ext::Project(ZEOBody& body, ZEOBody& target, double start, double end, Z
       .plane = _Plane,
       .liesOnTarget = options.liesOnTarget,
       .isPlanarModeling = _PlanarModelingRequest != 0,
-      .computesDistances = options.computesDistances || (keepsNearestOnly && _Body.GetNbDomains() > 1),
+      .computesDistances =
+          options.computesDistances || options.hasMaxDistance || (keepsNearestOnly && _Body.GetNbDomains() > 1),
       .keepsNearestOnly = keepsNearestOnly,
       .keepsOriginalOrientation = keepsOriginalOrientation};
   ZEOQDPolyDirProjectTopElement element(_PolyFactory, GetSoftwareConfiguration(), body, target, _Direction, ofElement);
@@ -111,6 +112,17 @@ HRESULT Ext::Project(ZEOBody& body, ZEOBody& target, double start, double end, Z
   if (element.HasBeenInterrupted()) Interrupt();
   if (ZEOError* error = element.TakeError()) SetPendingError(error);
   if (code != S_OK) return code;
+  ZEOListPtrZEODomain domains;
+  ZEORawColldouble distances;
+  element.CopyResultDomainsAndDistances(domains, distances);
+  for (int i = domains.Size(); options.hasMaxDistance && i > 0; --i) {
+    if (distances[i] <= options.maxDistance + _Tolerance.GetResolution()) continue;
+    image.journal->ReportDeletion(ZEOListPtrZEOGeometry(domains[i]->GetCells(domains[i]->GetDimension())));
+    image.body->RemoveDomain(*domains[i], 1);
+    domains.RemoveAt(i);
+    distances.RemoveAt(i);
+  }
+  if (domains.Size() == 0 && options.hasMaxDistance) return S_OK;
 
   image.distance = element.GetNearestDomain();
   const double resolution = _Tolerance.GetResolution();
@@ -119,7 +131,7 @@ HRESULT Ext::Project(ZEOBody& body, ZEOBody& target, double start, double end, Z
     return S_OK;
   }
   best = std::move(image);
-  if (options.computesDistances) element.CopyResultDomainsAndDistances(_ResultDomains, _Distances);
+  if (options.computesDistances) _ResultDomains = domains, _Distances = distances;
   return S_OK;
 }
 

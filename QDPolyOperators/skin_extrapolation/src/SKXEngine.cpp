@@ -1,8 +1,10 @@
 #include "skin_extrapolation/SKXEngine.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
+#include <map>
 
 #include "SKXUtilities.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -22,7 +24,7 @@ CompDirextType_t STATIC_CompDirextTypeCUR = CompDirextType_AVERAGELPERPEND;
 FoldEdgesType_t STATIC_FoldEdgesTypeCUR = FoldEdgesType_NONE;
 OffsetDispersionType_t STATIC_OffsetDispersionTypeCUR = OffsetDispersionType_NONE;
 NormalType_t STATIC_NormalType = NormalType_NVEF;
-double STATIC_CompDirextAngleMinDeg = 1.0;
+double STATIC_CompDirextAngleMinDeg = 15.0;
 double STATIC_NormalAngleRotationDegCUR = 0.0;
 int STATIC_korrTangEDNBAVE = 0;
 int STATIC_WWR_IsoTopoCoupling = 1;
@@ -209,14 +211,33 @@ unsigned char SKXEngine::RunEXTRAPOL() {
 bool SKXEngine::IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell& edges) const {
   ZEOMapOfPtrToInt positionOf;
   for (int edge = 0; edge < GetNbEdges(); ++edge) positionOf.Insert(_Edges[edge]._BordurEdgeCell, edge);
+  ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   for (int k = 1; k <= faces.Size(); ++k) {
-    const int edge = positionOf.Get(edges[k]);
-    const ZEOMathVector normal = GetVertex(edge)._NormalAve + GetVertex(edge + 1)._NormalAve;
+    const EdgeInf& edge = _Edges[positionOf.Get(edges[k])];
+    ZEOListValZEOMathPoint points;
+    ZEOListValZEOCrvParam params;
+    edge._BordurEdgeCell->GetPolyCurve()->GetPoints(&points, &params);
+    std::map<std::array<double, 3>, int> rankOf;
+    for (int r = 1; r <= points.Size(); ++r) rankOf[{points[r].GetX(), points[r].GetY(), points[r].GetZ()}] = r;
     const ZEOPolyMeshView mesh = faces[k]->GetPolySurface()->GetMesh()->GetView();
     for (int t = 0; t < mesh.count; ++t) {
       const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(t));
       const ZEOMathVector ab = mesh.position[b] - mesh.position[a], ac = mesh.position[c] - mesh.position[a];
       const double longest = std::sqrt(std::max(ab.SquareNorm(), ac.SquareNorm()));
+      int rank = 0;
+      for (const int corner : {a, b, c}) {
+        const ZEOMathPoint& p = mesh.position[corner];
+        const auto found = rankOf.find({p.GetX(), p.GetY(), p.GetZ()});
+        if (found != rankOf.end()) rank = found->second;
+      }
+      if (rank == 0) continue;
+      ZEOMathDirection normal;
+      if ((edge._BordurEdgeCell == edge.rootEdge
+               ? evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, params[rank], normal)
+               : evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, points[rank], normal)) < 0) {
+        continue;
+      }
+      if (edge.faceOrientation == -1) normal.Reverse();
       if ((ab ^ ac) * normal < -_Tolerance.GetResolution() * longest) return true;
     }
   }

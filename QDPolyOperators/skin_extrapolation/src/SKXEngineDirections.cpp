@@ -144,9 +144,8 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead) {
 
 // At a corner farther, so that the edges on both sides move by the length.
 double SKXEngine::GetLength(const VertexInf& vertex) const {
-  if (vertex.sides.size() == 1) return _ENG_ExtrapolLength;
-  const double angle = vertex.sides[0].perpendicular.GetAngleTo(vertex.sides[1].perpendicular);
-  const double epsilon = _Tolerance.LargeEpsgForAngleTest();
-  if (angle < epsilon || angle > ZEOPI - epsilon) return _ENG_ExtrapolLength;
-  return std::min(1 / std::cos(angle / 2), LongestCorner) * _ENG_ExtrapolLength;
+  double most = 0;  // by how much the way leads straight out
+  for (const Side& side : vertex.sides) most = std::max(most, side.perpendicular * vertex._DirextFIELD);
+  if (most < _Tolerance.LargeEpsgForAngleTest()) return _ENG_ExtrapolLength;
+  return std::min(1 / most, LongestCorner) * _ENG_ExtrapolLength;
 }

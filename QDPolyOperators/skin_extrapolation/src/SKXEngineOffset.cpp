@@ -50,6 +50,68 @@ void SKXEngine::Resolve_Confusion_LVertex_OffsetVertexPerp() {
   }
 }
 
+// Each point of the edge moves straight outwards, and a share of what the ends do beside that.
+bool SKXEngine::MovePoints(const EdgeInf& edge, ZEOListValZEOMathPoint& points, const ZEOMathPoint to[2]) const {
+  const int size = points.Size();
+  if (size <= 2) return false;
+  ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
+  std::vector<ZEOMathVector> move(size + 1), along(size + 1);
+  std::vector<double> length(size + 1, 0.0);
+  short onCurve = 1;
+  ZEOListValZEOMathPoint unused;
+  ZEOListValZEOCrvParam params;
+  edge._BordurEdgeCell->GetPolyCurve(&onCurve)->GetPoints(&unused, &params);
+  for (int k = 1; k <= size; ++k) {
+    ZEOMathDirection normal;
+    if ((edge._BordurEdgeCell == edge.rootEdge
+             ? evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, params[k], normal)
+             : evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, points[k], normal)) < 0) {
+      return false;
+    }
+    const double sign = edge.faceOrientation * edge._orieEI * onCurve;
+    ZEOMathVector sides[2], bars[2];
+    int count = 0;
+    if (k > 1) bars[count++] = ZEOMathDirection(points[k] - points[k - 1]);
+    if (k < size) bars[count++] = ZEOMathDirection(points[k + 1] - points[k]);
+    for (int i = 0; i < count; ++i) sides[i] = ZEOMathDirection(sign * (bars[i] ^ normal));
+    const ZEOMathVector sum = count == 2 ? sides[0] + sides[1] : sides[0];
+    const double half = count == 2 ? sum.Norm() / 2 : 1;  // the cosine of half the corner
+    if (half < 1 / LongestCorner) return false;
+    along[k] = count == 2 ? ZEOMathVector(ZEOMathDirection(bars[0] + bars[1])) : bars[0];
+    move[k] = _ENG_ExtrapolLength / half * ZEOMathVector(ZEOMathDirection(sum));
+    if (k > 1) length[k] = length[k - 1] + points[k].DistanceTo(points[k - 1]);
+  }
+  // What the ends do beside that is left to the last bars where they run along it, and shared out otherwise.
+  ZEOMathVector beside[2] = {to[0] - points[1] - move[1], to[1] - points[size] - move[size]};
+  double shift[2];
+  for (const int end : {0, 1}) {
+    const ZEOMathVector& direction = along[end == 0 ? 1 : size];
+    shift[end] = beside[end] * direction;
+    beside[end] = beside[end] - shift[end] * direction;
+  }
+  for (const bool isShared : {false, true}) {
+    for (const int end : {0, 1}) {
+      if (isShared && (end == 0) == (shift[end] < 0)) shift[end] = 0;
+    }
+    ZEOListValZEOMathPoint moved = points;
+    for (int k = 1; k <= size; ++k) {
+      const double share = length[k] / length[size];
+      moved[k] = points[k] + move[k] + (1 - share) * beside[0] + share * beside[1];
+      if (isShared) moved[k] = moved[k] + ((1 - share) * shift[0] + share * shift[1]) * along[k];
+    }
+    moved[1] = to[0];
+    moved[size] = to[1];
+    bool runsBack = false;
+    for (int k = 1; k < size; ++k) {
+      runsBack = runsBack || (moved[k + 1] - moved[k]) * (points[k + 1] - points[k]) <= 0;
+    }
+    if (runsBack) continue;
+    points = moved;
+    return true;
+  }
+  return false;
+}
+
 // The edge, turned and scaled as a whole so that its ends come to the new vertices.
 unsigned char SKXEngine::MakeOffsetEdge(int edge) {
   EdgeInf& inf = GetEdge(edge);
@@ -66,7 +128,9 @@ unsigned char SKXEngine::MakeOffsetEdge(int edge) {
 
   ZEOListValZEOMathPoint points;
   curve.GetPoints(&points);
-  for (ZEOMathPoint& point : points) point = move * point;
+  if (_NormalAngleRotationDeg != 0 || !MovePoints(inf, points, to)) {
+    for (ZEOMathPoint& point : points) point = move * point;
+  }
   points[1] = to[0];
   points.Last() = to[1];
   const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(points));

@@ -231,7 +231,6 @@ ZEOBody* Ext::CutGuide(ZEOBody& guide, std::vector<Profile>& profiles) {
 // Options
 
 int Ext::AddStrip(const Options::Strip& strip) {
-  options.strips.push_back(strip);
   const double least = _Tolerance.EpsgForAngleTest(), fromPlane = _Tolerance.LargeEpsgForAngleTest();
   bool isValid = (strip.side == ZEOSideLeft || strip.side == ZEOSideRight) && strip.angle >= -least &&
                  strip.angle <= std::numbers::pi + least;
@@ -240,7 +239,9 @@ int Ext::AddStrip(const Options::Strip& strip) {
   } else {
     isValid = isValid && strip.value >= _Tolerance.LargeResolutionForLengthTest();
   }
-  return isValid ? static_cast<int>(options.strips.size()) : 0;
+  if (!isValid) return 0;
+  options.strips.push_back(strip);
+  return static_cast<int>(options.strips.size());
 }
 
 HRESULT Ext::AddConstraint(ZEOWire* wire, int extremity, ZEOBody* planarBody, double deviationAngle) {

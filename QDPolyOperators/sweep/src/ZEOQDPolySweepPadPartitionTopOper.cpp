@@ -202,7 +202,7 @@ void Oper::SetTranslationValues(const ZEORawColldouble& values) {
 }
 void Oper::SetGlobalSketch(const ZEOListValZEOMathPoint2D& dots) {
   std::optional<Sketch>& sketch = GetExtension().options.globalSketch;
-  if (!sketch) sketch = Sketch{{}, {dots.begin(), dots.end()}};
+  sketch = Sketch{{}, {dots.begin(), dots.end()}};
 }
 void Oper::SetBodyOfVerticesWithLocalSketches(ZEOBody* body) { GetExtension().options.bodyOfVertices = body; }
 int Oper::AddLocalSketchAtVertex(ZEOVertex* vertex, const ZEOListValZEOMathPoint2D& dots) {

@@ -111,6 +111,16 @@ ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
     boolean.SetOrientation(0, turn * orientation);
     if (boolean.Run(3) < 0) return E_FAIL;
     if (!observer.HasChanges()) break;
+    // Loops that the distance fills have no parallel.
+    if (turn == -1) {
+      double area = 0;
+      for (const ZEOPolyBar2D& bar : polygon.GetBars()) {
+        const ZEOMathPoint2D& start = bar.GetStart()->position;
+        const ZEOMathPoint2D& end = bar.GetEnd()->position;
+        area += 0.5 * (start.GetX() * end.GetY() - end.GetX() * start.GetY());
+      }
+      if (std::abs(area) < _OffsetValue * _OffsetValue) _Polygons.pop_back();
+    }
   }
   return S_OK;
 }
@@ -314,6 +324,6 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   const HRESULT result = oper.Run(sign * value, rule, offset);
   const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
   if (result < 0) return result;
-  ReadChains(*offset, _Options.InnerLoopsRemoval);
+  ReadChains(*offset, _Options.InnerLoopsRemoval && !isOpen);
   return S_OK;
 }

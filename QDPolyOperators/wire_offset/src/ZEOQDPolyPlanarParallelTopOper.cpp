@@ -9,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
@@ -230,6 +231,38 @@ std::vector<ZEOQDPolyPlanarParallelTopExt::Parallel> ZEOQDPolyPlanarParallelTopE
     for (const ZEOPolyHalfBar2D* half = vertex.first; half;
          half = half->after == vertex.first ? nullptr : half->after) {
       common.Join(*vertex.first->bar, *half->bar);
+    }
+  }
+
+  const auto getBox = [&](const auto& wires, double* area) {
+    ZEOMathBox box;
+    if (area) *area = 0;
+    for (const ZEOWire* wire : wires) {
+      ZEOMathBox own;
+      wire->GetBoundingBox(own);
+      box.Add(own.GetLow());
+      box.Add(own.GetHigh());
+      if (!area) continue;
+      for (const auto& [edge, orientation] : wire->template GetOrientedCells<ZEOEdge>()) {
+        const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
+        for (int k = 1; k < points.Size(); ++k)
+          *area += _ScreenPlane.Project(points[k]).GetX() * _ScreenPlane.Project(points[k + 1]).GetY() -
+                   _ScreenPlane.Project(points[k]).GetY() * _ScreenPlane.Project(points[k + 1]).GetX();
+      }
+    }
+    return box;
+  };
+  for (int i = 0; i < count; ++i) {
+    for (int k = 0; k < count; ++k) {
+      if (i == k || !parallels[k].body || !parallels[i].sources[1]->IsClosed() || !parallels[k].sources[1]->IsClosed())
+        continue;
+      double outer, hole;
+      const ZEOMathBox ofOuter = getBox(parallels[i].sources, &outer), ofHole = getBox(parallels[k].sources, &hole);
+      if (outer * hole >= 0 || !ofOuter.IsContaining(ofHole, 0.0)) continue;
+      if (parallels[i].body && getBox(GetWires(*parallels[i].body), nullptr)
+                                   .IsContaining(getBox(GetWires(*parallels[k].body), nullptr), 0.0))
+        continue;
+      groups.Join(i, k);
     }
   }
 

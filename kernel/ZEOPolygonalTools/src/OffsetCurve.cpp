@@ -338,7 +338,7 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetInnerCorner(const Side& before, cons
   if (_returnsToSource) return {before.to, side.place, side.from};
   const double overlap = std::abs(side.offset * std::tan(turn / 2));
   const bool isFlat = overlap * std::abs(turn) < _tolerance.GetResolution() / 4;
-  if (!isFlat && 2 * overlap > std::min(before.length, side.length)) return {before.to, side.from};
+  if (!isFlat && 2 * overlap > std::min(before.length, side.length)) return {before.to, side.place, side.from};
   return {side.place + side.offset / (1 + before.move * side.move) * (before.move + side.move)};
 }
 

@@ -66,9 +66,8 @@ ZEORef<ZEOPolyBody> GetPartInBox(ZEOPolyBody& surface, const ZEOMathBox& box, co
                                  FirstStage& stage) {
   const ZEORef<ZEOPolyBody> solid = MakeSolid(box);
   ZEOPolyArrangement arrangement(options);
-  arrangement.AddOperand(surface, nullptr, ZEOPolyArrangement::Skin);
+  arrangement.SetTool(arrangement.AddOperand(surface, nullptr, ZEOPolyArrangement::Skin));
   arrangement.AddOperand(*solid);
-  arrangement.SetInside(1, arrangement.HasBranches(1));
   ZEORef<ZEOPolyBody> part;
   if (arrangement.MakeRegions() != S_OK || arrangement.BuildBody(InsideRule(), part.Out(), &stage) < 0) return part;
   if (!part) part.Reset(ZEOPolyBody::NewNative(0));

@@ -195,14 +195,11 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
     return surface >= 0 && MarkToHalve(surface, place, _radius) ? Unclear : Closed;
   }
 
-  const double step = to > narrowest ? _radius : -_radius;
-  const int nbSteps = static_cast<int>(std::min(std::ceil(std::abs(to - narrowest) / _radius), 1e6));
-  for (int k = 0; k <= nbSteps; ++k) {
-    const ZEOMathPoint place = middle + (k == nbSteps ? to : narrowest + k * step) * axis;
-    if (_room.SquareDistanceTo(place) > _radius * _radius) {
-      if (k > 0) break;  // The way has left the room.
-      continue;
-    }
+  const double step = to > from ? _radius : -_radius;
+  const int nbSteps = static_cast<int>(std::min(std::ceil(std::abs(to - from) / _radius), 1e6));
+  for (int k = -1; k <= nbSteps; ++k) {
+    const ZEOMathPoint place = middle + (k < 0 ? narrowest : k == nbSteps ? to : from + k * step) * axis;
+    if (_room.SquareDistanceTo(place) > _radius * _radius) continue;
     const int surface = FindSurface(place, 0.99 * _radius);
     if (surface >= 0) return MarkToHalve(surface, place, _radius / 2) ? Unclear : Closed;
   }
@@ -354,6 +351,26 @@ bool SurfaceClosure::HalvePieces() {
   return !middles.empty();
 }
 
+bool SurfaceClosure::IsInMouth(const Triangle& side) const {
+  const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
+  const double size = std::sqrt(normal * normal);
+  if (size == 0.0) return false;
+  for (const ZEOMathPoint& corner : side) {
+    bool isFound = false;
+    _tree.ForEach(
+        [&](const ZEOMathBox& box) { return !isFound && box.SquareDistanceTo(corner) <= _resolution * _resolution; },
+        [&](int surface) {
+          const Triangle& corners = _pieces[surface].corners;
+          isFound |= GetSquareDistance(corner, corners) <= _resolution * _resolution &&
+                     std::ranges::all_of(corners, [&](const ZEOMathPoint& other) {
+                       return std::abs((other - side[0]) * normal) <= _resolution * size;
+                     });
+        });
+    if (!isFound) return false;
+  }
+  return true;
+}
+
 void SurfaceClosure::CollectCaps() {
   const auto& cells = _cells.GetCells();
   for (int cell = 1; cell < std::ssize(cells); ++cell) {
@@ -364,7 +381,14 @@ void SurfaceClosure::CollectCaps() {
       if (next == 0 || _isReached[next]) continue;
       const Triangle corners = GetSide(cell, side);
       _enclosed.area += GetArea({corners.begin(), corners.end()});
-      if (!IsCovered(corners)) _caps.push_back(corners);
+      if (!IsCovered(corners)) (IsInMouth(corners) ? _mouths : _caps).push_back(corners);
+    }
+    // Mouths behind which the ball doesn't get either.
+    for (int side = 0; side < 4 && !_isReached[cell]; ++side) {
+      const int next = cells[cell].neighbour[side];
+      if (next < cell || _isReached[next]) continue;
+      const Triangle corners = GetSide(cell, side);
+      if (IsInMouth(corners) && !IsCovered(corners)) _mouths.push_back(corners);
     }
   }
 }

@@ -24,6 +24,7 @@ class SurfaceClosure {
   // No when it would take too many points.
   bool Run();
   const std::vector<Triangle>& GetCaps() const { return _caps; }
+  const std::vector<Triangle>& GetMouths() const { return _mouths; }
   // The room that the ball can't reach, matter and cavities.
   struct Enclosed {
     double volume = 0.0, area = 0.0;
@@ -60,6 +61,7 @@ class SurfaceClosure {
   int FindSurface(const ZEOMathPoint& point, double limit) const;
   bool IsOnSurface(const Triangle& side) const;
   bool IsCovered(const Triangle& side) const;
+  bool IsInMouth(const Triangle& side) const;
   bool MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint& end);
   bool MarkToHalve(int surface, const ZEOMathPoint& point, double length);
   bool HalvePieces();
@@ -77,6 +79,6 @@ class SurfaceClosure {
   std::vector<char> _isReached;                 // by cell
   std::vector<char> _isMarked;                  // by piece
   std::vector<int> _toHalve;
-  std::vector<Triangle> _caps;
+  std::vector<Triangle> _caps, _mouths;
   Enclosed _enclosed;
 };

@@ -7,7 +7,10 @@
 namespace Arrangement {
 
 WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options)
-    : PartitionRule(arrangement, false, options.caps > 0 ? options.caps : options.ends),
+    : PartitionRule(arrangement, false,
+                    options.caps > 0   ? options.caps
+                    : options.ends > 0 ? options.ends
+                                       : options.mouths),
       _arrangement(arrangement),
       _options(options),
       _number(arrangement.GetNbRegions() + 1),
@@ -21,8 +24,9 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
   }
   FindKinds();
   const auto always = [](int, int) { return true; };
+  DropNooks(true);
   Join(Cap, always, false);
-  DropNooks();
+  DropNooks(false);
   const std::vector<char> isGap = FindGaps();
   const auto hasNoGap = [&](int front, int behind) { return !isGap[front] && !isGap[behind]; };
   Join(Cap, hasNoGap);
@@ -42,14 +46,16 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
 // Where several things lie on each other, bodies come first, then the ends of gaps.
 void WrapRule::FindKinds() {
   const auto getKind = [&](const ZEOPolyArrangement::Source& source) {
-    return source.operand == _options.caps        ? Cap
-           : source.operand == _options.ends      ? End
-           : source.operand == _options.widenings ? Widening
-                                                  : Surface;
+    return source.operand == _options.caps || source.operand == _options.mouths ? Cap
+           : source.operand == _options.ends                                    ? End
+           : source.operand == _options.widenings                               ? Widening
+                                                                                : Surface;
   };
+  _isMouth.assign(_arrangement.GetNbPatches() + 1, 0);
   _kind.assign(_arrangement.GetNbPatches() + 1, Surface);
   for (int patch = 1; patch <= _arrangement.GetNbPatches(); ++patch) {
     const auto sources = _arrangement.GetPatchSources(patch);
+    for (const auto& source : sources) _isMouth[patch] |= _options.mouths > 0 && source.operand == _options.mouths;
     for (const Kind kind : {Cap, Widening, End, Surface}) {
       if (std::ranges::find(sources, kind, getKind) != sources.end()) _kind[patch] = kind;
     }
@@ -74,15 +80,18 @@ void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed, b
 }
 
 // One may lie behind another.
-void WrapRule::DropNooks() {
+void WrapRule::DropNooks(bool once) {
   for (bool isOneLess = true; isOneLess;) {
     isOneLess = false;
-    const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true);
+    const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true, !once);
     for (int region = 1; region < std::ssize(_number); ++region) {
       const int room = GetRoom(region);
-      if (room == Outside || _isMatter[room] || volume[room] >= _options.radius / 2 * opening[room]) continue;
+      if (room == Outside || _isMatter[room] ||
+          (once ? opening[room] == 0 || volume[room] >= _options.radius / 2 * opening[room]
+                : volume[room] >= _options.radius / 2 * opening[room]))
+        continue;
       _number[region] = Outside;
-      isOneLess = true;
+      isOneLess = !once;
     }
   }
 }
@@ -95,10 +104,10 @@ std::vector<double> WrapRule::GetVolumes() {
   return volume;
 }
 
-std::vector<double> WrapRule::GetOpenings(bool onlyOutside) {
+std::vector<double> WrapRule::GetOpenings(bool onlyOutside, bool withMouths) {
   std::vector<double> opening(_number.size());
   for (int patch = 1; patch < std::ssize(_kind); ++patch) {
-    if (_kind[patch] == Surface) continue;
+    if (_kind[patch] == Surface || (_isMouth[patch] && !withMouths)) continue;
     const int front = GetRoom(_arrangement.GetRegionInFront(patch));
     const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
     if (front == behind || (onlyOutside && front != Outside && behind != Outside)) continue;

@@ -18,11 +18,11 @@ namespace Arrangement {
 class WrapRule : public PartitionRule {
  public:
   struct Options {
-    int caps = 0, ends = 0, widenings = 0;  // numbers of operands; 0 none
-    double radius = 0.0;                    // of the ball that closes openings
-    double gapSize = 0.0;                   // what was open and is nowhere wider is a gap
-    double minVolume = 0.0;                 // of cavities
-    const ZEOSetOfPtr* lidFaces = nullptr;  // a cavity has one of them; null: or none
+    int caps = 0, ends = 0, widenings = 0, mouths = 0;  // numbers of operands; 0 none
+    double radius = 0.0;                                // of the ball that closes openings
+    double gapSize = 0.0;                               // what was open and is nowhere wider is a gap
+    double minVolume = 0.0;                             // of cavities
+    const ZEOSetOfPtr* lidFaces = nullptr;              // a cavity has one of them; null: or none
     bool keepsMatter = true, keepsGaps = true;
   };
   WrapRule(const ZEOPolyArrangement& arrangement, const Options& options);
@@ -41,10 +41,10 @@ class WrapRule : public PartitionRule {
   void FindKinds();
   // Over patches of the kind, air with air where the rule allows that, and matter with matter.
   void Join(Kind kind, const std::function<bool(int, int)>& isAllowed, bool goesThroughSmall = true);
-  void DropNooks();
+  void DropNooks(bool once);
   std::vector<double> GetVolumes();
   // The area of what no body has around each room; only towards the outside, or towards other rooms too.
-  std::vector<double> GetOpenings(bool onlyOutside);
+  std::vector<double> GetOpenings(bool onlyOutside, bool withMouths = true);
   std::vector<char> FindGaps();
   std::vector<char> FindNarrowRooms();
   void TakeOutCorners(std::vector<char>& isNarrow);
@@ -55,6 +55,7 @@ class WrapRule : public PartitionRule {
   std::vector<int> _number;     // by region
   std::vector<char> _isMatter;  // by region
   std::vector<char> _isGap;     // by region
+  std::vector<char> _isMouth;   // by patch
   std::vector<Kind> _kind;      // by patch
   ZEODisjointSets _rooms;
 };

@@ -63,6 +63,8 @@ ZEORef<ZEOPolyBody> MakeSkin(const std::vector<Triangle>& triangles, bool meetIn
   return body;
 }
 
+thread_local ZEORef<ZEOPolyBody> theMouths;  // prototype only
+
 }  // namespace
 
 ZEOMshRWTPolyPreciseWrap::ZEOMshRWTPolyPreciseWrap() = default;
@@ -87,6 +89,7 @@ double ZEOMshRWTPolyPreciseWrap::GetLargestSize() const {
 HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   _arrangement.reset();
   _caps.Reset();
+  theMouths.Reset();
   _ends.Reset();
   _widenings.Reset();
   // What is hardly wider than the error of the surfaces counts as touching: a ball would need too many points.
@@ -96,7 +99,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   double enclosed = 0.0;
   if (!isSmall && CloseOpenings(diameter, _caps, enclosed) < 0) return E_FAIL;
   if (!isSmall && _internalGapSize > _chordalError) HangCurtains();
-  if (!_caps && !_ends) {
+  if (!_caps && !_ends && !theMouths) {
     _arrangement = Arrange(std::max(isSmall ? diameter : 0.0, _chordalError));
     return _arrangement ? S_OK : E_FAIL;
   }
@@ -133,9 +136,12 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
   arrangement->SetProgressCallback(_callback);
   for (void* body : _polyBodies) {
     arrangement->SetInside(
-        arrangement->AddOperand(*static_cast<ZEOPolyBody*>(body), nullptr, ZEOPolyArrangement::Solid), 1);
+        arrangement->AddOperand(
+            *static_cast<ZEOPolyBody*>(body), nullptr,
+            static_cast<ZEOPolyBody*>(body)->GetNbVolumes() > 0 ? ZEOPolyArrangement::Solid : ZEOPolyArrangement::Skin),
+        1);
   }
-  for (const ZEORef<ZEOPolyBody>& closing : {_caps, _ends, _widenings}) {
+  for (const ZEORef<ZEOPolyBody>& closing : {_caps, _ends, _widenings, theMouths}) {
     if (closing) arrangement->SetInside(arrangement->AddOperand(*closing, nullptr, ZEOPolyArrangement::Skin), 1);
   }
   return arrangement->MakeRegions() < 0 ? nullptr : std::move(arrangement);
@@ -158,9 +164,10 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyB
   SurfaceClosure closure(surfaces, diameter, _resolution);
   if (!closure.Run()) return E_FAIL;
   enclosed = closure.GetEnclosed().volume - _chordalError * closure.GetEnclosed().area;
-  if (closure.GetCaps().empty()) return S_FALSE;
+  if (closure.GetCaps().empty() && closure.GetMouths().empty()) return S_FALSE;
 
-  caps = MakeSkin(closure.GetCaps(), false);
+  if (!closure.GetCaps().empty()) caps = MakeSkin(closure.GetCaps(), false);
+  if (!closure.GetMouths().empty()) theMouths = MakeSkin(closure.GetMouths(), false);
   return S_OK;
 }
 
@@ -182,6 +189,7 @@ ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* obse
   if (_caps) options.caps = ++nbOperands;
   if (_ends) options.ends = ++nbOperands;
   if (_widenings) options.widenings = ++nbOperands;
+  if (theMouths) options.mouths = ++nbOperands;
   options.radius = diameter / 2;
   options.gapSize = _internalGapSize;
   options.minVolume = _minVolume;
@@ -195,7 +203,7 @@ ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* obse
   // The observer doesn't know what closes openings.
   const Arrangement::FirstStage none;
   const std::unordered_map<int, const Arrangement::FirstStage*> unknown = {
-      {options.caps, &none}, {options.ends, &none}, {options.widenings, &none}};
+      {options.caps, &none}, {options.ends, &none}, {options.widenings, &none}, {options.mouths, &none}};
   std::optional<Arrangement::SecondStage> told;
   if (observer) told.emplace(unknown, *observer);
   ZEOPolyBody* result = nullptr;

@@ -66,7 +66,8 @@ class UnionRule : public BooleanRule {
       : BooleanRule(arrangement, Union), _volumes(arrangement.GetNbRegions() + 1) {
     for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) {
       const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
-      if (IsMatter(arrangement, front) && IsMatter(arrangement, behind) && !arrangement.IsOnWall(patch))
+      if (IsMatter(arrangement, front) && IsMatter(arrangement, behind) && !arrangement.IsOnWall(patch) &&
+          !IsContact(arrangement, patch))
         _volumes.Join(front, behind);
     }
   }
@@ -78,6 +79,14 @@ class UnionRule : public BooleanRule {
   short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
 
  private:
+  // Whether two solids of one operand touch there.
+  static bool IsContact(const ZEOPolyArrangement& arrangement, int patch) {
+    for (const int operand : {1, 2})
+      if (arrangement.GetOrientationOn(patch, operand) != 0 && arrangement.GetOrientationOfLayers(patch, operand) == 0)
+        return true;
+    return false;
+  }
+
   mutable ZEODisjointSets _volumes;
 };
 
@@ -88,6 +97,7 @@ HRESULT ZEOPolyBodyBoolean::Run(int operation, ZEOPolyBody*& result, ZEOPolyBody
   if (operation < Union || operation > Removal || GetNbOperands() != 2) return E_FAIL;
   const std::unique_ptr<ZEOPolyArrangement> arrangement = MakeArrangement();
   if (!arrangement || (operation == Union && arrangement->IsSolid(1) != arrangement->IsSolid(2))) return E_FAIL;
+  arrangement->SetTool(2);
   if (arrangement->MakeRegions() != S_OK) return E_FAIL;
   if (operation == Union && _keepsOnlyWalls && arrangement->IsSolid(1))
     return arrangement->BuildBody(UnionRule(*arrangement), result, observer);

@@ -137,7 +137,9 @@ HRESULT ZEOPolyBodyHealingWithOverlay::Run(ZEOPolyBody* body, const ZEOMathTrans
   auto arrangement = std::make_unique<ZEOPolyArrangement>(options);
   arrangement->SetProgressCallback(_callback);
   arrangement->AddOperand(*body, transformation,
-                          _options.IsVolumic() ? ZEOPolyArrangement::Solid : ZEOPolyArrangement::Skin);
+                          _options.IsVolumic() && !(_options.GetVolumePartition() && body->GetNbVolumes() == 0)
+                              ? ZEOPolyArrangement::Solid
+                              : ZEOPolyArrangement::Skin);
   arrangement->SetInside(1, 1);
   const HRESULT code = arrangement->MakeRegions();
   const bool mustBeClosed = _options.IsVolumic() && !_options.GetVolumePartition();

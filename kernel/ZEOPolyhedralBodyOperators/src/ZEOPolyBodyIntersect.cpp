@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
 namespace {
 
@@ -17,6 +19,20 @@ short GetSenseBetweenAreas(const ZEOPolyArrangement& arrangement, int bar) {
   const auto getSide = [&](const ZEOPolyArrangement::PatchAtBar& at, int operand) {
     return (at.isLeft ? 1 : -1) * arrangement.GetOrientationOn(at.patch, operand);
   };
+  // A wall stands there. Those between two volumes of a solid don't count.
+  const auto isWall = [&](const ZEOPolyArrangement::PatchAtBar& at) {
+    int nbVolumes = 0;
+    const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(at.patch);
+    if (sources.size() == 1) {
+      for (ZEOPolyFaceVolumeIterator it(static_cast<const ZEOPolyFace*>(sources.front().cell)); !it.End(); ++it) {
+        ++nbVolumes;
+      }
+    }
+    return !isCommon(at) && nbVolumes < 2;
+  };
+  if (std::ranges::any_of(around, isWall)) {
+    return static_cast<short>(getSide(*std::ranges::find_if(around, isCommon), 1));
+  }
   for (auto one = around.begin(); one != around.end(); ++one)
     for (const ZEOPolyArrangement::Source& face : arrangement.GetPatchSources(one->patch))
       for (auto two = one + 1; two != around.end(); ++two) {
@@ -44,7 +60,10 @@ class MeetingRule : public ZEOPolyArrangementRule {
   }
 
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
-    const int sense = arrangement.GetMeetingSense(1, 2, bar);
+    // Where an area is common, a sheet tells the sense: a solid's face there may look to either side of it.
+    const bool isSheetSecond =
+        arrangement.GetOperand(2).GetNbFaces() == 1 && arrangement.GetOperand(1).GetNbFaces() > 1;
+    const int sense = isSheetSecond ? -arrangement.GetMeetingSense(2, 1, bar) : arrangement.GetMeetingSense(1, 2, bar);
     if (sense != 0) return static_cast<short>(sense);
     int start, end;
     arrangement.GetBarVertices(bar, start, end);

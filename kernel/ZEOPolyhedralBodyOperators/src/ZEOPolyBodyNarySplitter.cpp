@@ -117,8 +117,7 @@ HRESULT ZEOPolyBodyNarySplitter::Run() {
   if (!_cutsFaces) LimitCutters();
   for (ZEOPolyBody* cutter : _splitters) {
     const auto part = _parts.find(_arrangement->GetNbOperands() + 1);
-    const int number = _arrangement->AddOperand(part != _parts.end() ? *part->second.body : *cutter);
-    _arrangement->SetInside(number, _arrangement->HasBranches(number));
+    _arrangement->SetTool(_arrangement->AddOperand(part != _parts.end() ? *part->second.body : *cutter));
   }
   if (_arrangement->MakeRegions() != S_OK) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;

@@ -17,7 +17,8 @@ using Splitter = ZEOPolyBodySplitter;
 // Operand 1 is cut by operand 2.
 class SplitRule : public ZEOPolyArrangementRule {
  public:
-  SplitRule(const ZEOPolyArrangement& arrangement, int side) : _side(side), _isSolid(arrangement.IsSolid(1)) {
+  SplitRule(const ZEOPolyArrangement& arrangement, int side, bool hasChosen)
+      : _side(side), _isSolid(arrangement.IsSolid(1)), _hasChosen(hasChosen) {
     if (_isSolid) NumberMatter(arrangement);
   }
 
@@ -58,14 +59,27 @@ class SplitRule : public ZEOPolyArrangementRule {
       if (arrangement.GetWindingNumber(region, 1) < 1) continue;
       const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfRegion(1, 2, region);
       std::vector<int> key = GetVolumes(arrangement, region);
-      const bool isWholePart = piece.cut != ZEOPolyArrangement::Divided &&
-                               std::ranges::any_of(key, [&](int volume) { return cutVolumes.contains(volume); });
+      // Neighbours of chosen volumes count to one of their pieces, but the cutter ends on their skin.
+      const bool isNeighbour = _hasChosen && !cutVolumes.empty() &&
+                               std::ranges::none_of(key, [&](int volume) { return IsDivided(arrangement, volume); });
+      const bool isWholePart =
+          isNeighbour || (piece.cut != ZEOPolyArrangement::Divided &&
+                          std::ranges::any_of(key, [&](int volume) { return cutVolumes.contains(volume); }));
       if (!isWholePart && !IsKept(piece)) continue;
       key.push_back(keepsPieces ? piece.number : 0);
       _matter[region] = numbers.emplace(std::move(key), static_cast<int>(numbers.size()) + 1).first->second;
     }
   }
 
+  // Whether it lies in several pieces.
+  static bool IsDivided(const ZEOPolyArrangement& arrangement, int volume) {
+    std::set<int> pieces;
+    for (int region = 1; region <= arrangement.GetNbRegions(); ++region)
+      if (arrangement.GetWindingNumber(region, 1) > 0 &&
+          std::ranges::count(GetVolumes(arrangement, region), volume) > 0)
+        pieces.insert(arrangement.GetPieceOfRegion(1, 2, region).number);
+    return pieces.size() > 1;
+  }
   static std::vector<int> GetVolumes(const ZEOPolyArrangement& arrangement, int region) {
     std::vector<int> volumes;
     for (const auto& source : arrangement.GetRegionSources(region))
@@ -93,7 +107,7 @@ class SplitRule : public ZEOPolyArrangementRule {
   }
 
   int _side;
-  bool _isSolid;
+  bool _isSolid, _hasChosen;
   std::vector<int> _matter;  // by region
 };
 
@@ -121,7 +135,7 @@ HRESULT ZEOPolyBodySplitter::Run() {
   _parts.reset();
   _arrangement = GetNbOperands() == 2 ? MakeArrangement() : nullptr;
   if (!_arrangement) return E_FAIL;
-  _arrangement->SetInside(2, _arrangement->HasBranches(2));
+  _arrangement->SetTool(2);
   // Only of the body to cut it matters whether a solid is open.
   HRESULT code = _arrangement->MakeRegions();
   if (code >= 0 && _test) code = LeaveAllowedParts();
@@ -137,8 +151,7 @@ HRESULT ZEOPolyBodySplitter::LeaveAllowedParts() {
     return E_FAIL;
   if (!cutter) cutter = ZEORef<ZEOPolyBody>(ZEOPolyBody::NewNative(0));
   _arrangement = MakeArrangement(1);
-  _arrangement->AddOperand(*cutter);
-  _arrangement->SetInside(2, _arrangement->HasBranches(2));
+  _arrangement->SetTool(_arrangement->AddOperand(*cutter));
   return _arrangement->MakeRegions();
 }
 
@@ -151,7 +164,7 @@ HRESULT ZEOPolyBodySplitter::GetResult(ZEOPolyBody*& result, int& status, ZEOPol
   const ZEOPolyArrangement::Cut cut = GetLargestCut(*_arrangement);
   std::optional<Arrangement::SecondStage> translated;
   if (_parts && observer) observer = &translated.emplace(*_parts, 2, *observer);
-  const HRESULT code = _arrangement->BuildBody(SplitRule(*_arrangement, side), result, observer);
+  const HRESULT code = _arrangement->BuildBody(SplitRule(*_arrangement, side, _parts != nullptr), result, observer);
   if (code < 0) return code;
   if (!result && cut != ZEOPolyArrangement::Divided)
     status = cut == ZEOPolyArrangement::Uncut ? StaysOutside : DividesNothing;

@@ -244,6 +244,8 @@ using Oper = ZEOQDPolyPadPocketTopOper;
 void Oper::SetLimitToOffsetValue(int limit, double value, unsigned char isReferenceForNext) {
   if (limit != 0 && limit != 1) return;
   Ext::Limit& changed = GetExtension().options.limits[limit];
+  changed.upTo = 0;
+  changed.target = nullptr;
   changed.offset = value;
   changed.isReferenceForNext = isReferenceForNext;
 }

@@ -23,6 +23,7 @@ void Ext::Clear() {
 
 void Ext::ManageVersioning() {
   ZEOQDPolyWrappingOperTopExt::ManageVersioning();
+  _PolyVolumeMode = 1;
   _UsesOwnBodies = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyPartitioning_DOCOByNarySplitter,
                                         ZEOQDPolyVariables::ZEOQDPolyPartitioning_NarySplit);
 }
@@ -139,6 +140,12 @@ void Ext::AddSplitterInfos(ZEOPolyBodyNarySplitter& splitter, const ZEOMapOfPtrT
     if (_UsesOwnBodies) add(*cell, dividingBodies);
   }
   for (const ZEOCell* cell : options.cellsToDivide) add(*cell, _DividingBodies);
+  if (_UsesOwnBodies && options.cellsToDivide.Size() == 0 && !options.cellsWithOwnBodies.empty()) {
+    for (const ZEOCell* volume : _Body.GetCells(3)) {
+      const auto isOwn = [&](const ZEOQDPolyCellToDivide& own) { return own.cell == volume; };
+      if (std::ranges::none_of(options.cellsWithOwnBodies, isOwn)) add(*volume, _DividingBodies);
+    }
+  }
 }
 
 HRESULT Ext::BuildResult(ZEOPolyBody& polyResult, bool dividesFaces) {

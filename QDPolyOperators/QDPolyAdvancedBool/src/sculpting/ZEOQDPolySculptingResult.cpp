@@ -58,7 +58,7 @@ HRESULT Ext::BuildResultBody() {
 HRESULT Ext::JoinSkins(ZEOBody& seam, ZEOBody& sewn) {
   ZEOBody* rest = HasWalls() ? nullptr : TakeRestOfSkin(seam, sewn);
   ZEOBody* whole = rest ? JoinBodies({rest, &sewn}, _IsVolumic, GetJournals(true)) : nullptr;
-  const bool isSound = whole && (_IsVolumic || IsTight(*whole));
+  const bool isSound = whole && (_IsVolumic ? whole->IsHomogeneous(3) : IsTight(*whole));
   if (!isSound && CombineVolumes() < 0) return E_FAIL;
   if (!_SculptedBody) _SculptedBody = whole;
   const bool hasOwnSeam = _IsCombined && (_Sides[Cut].volume || _Sides[Fill].volume);

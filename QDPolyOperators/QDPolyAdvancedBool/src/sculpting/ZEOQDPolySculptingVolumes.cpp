@@ -229,6 +229,7 @@ void Ext::ReportUnusedInputs() {
       const auto isHolding = [&](const ZEOBody* piece) {
         return piece && piece->IsHolding(static_cast<const ZEOCell&>(*cell));
       };
+      if (isHolding(_SculptedBody)) continue;
       const bool isUsed =
           _UsedCells.Contains(cell) || isHolding(_Sides[Cut].scarPiece) || isHolding(_Sides[Fill].scarPiece);
       (isUsed ? ofNewSkin : unused).Append(cell);

@@ -115,7 +115,24 @@ void Ext::MinimizeAgainstStopper() {
   for (ZEOCell* face : _Classes[Joined].faces) {
     if (!newFaces.Contains(face)) toMinimize.Append(face);
   }
-  ZEOQDPolyTrimVolumeMinimization engine(_PolyFactory, GetSoftwareConfiguration(), *_Volume, options.draftDirection,
+  ZEOMathDirection direction = options.draftDirection;
+  if (options.minimizationLevel == -1) {
+    ZEOTopMathEvalToolKit evaluation(_Tolerance, GetSoftwareConfiguration());
+    ZEOListValZEOMathDirection normals;
+    for (int i = 1; i <= _Classes[Shell].faces.Size(); ++i) {
+      ZEOMathPoint point;
+      ZEOMathDirection normal;
+      if (!evaluation.EstimateCenterPointAndNormalOnFaceSupport(static_cast<ZEOFace&>(*_Classes[Shell].faces[i]), point,
+                                                                normal))
+        continue;
+      if ((_Classes[Shell].orientations[i] == 1) == (_SidesToKeep[0] == 1)) normal.Reverse();
+      normals.Append(normal);
+    }
+    ZEOMathDirection average;
+    if (normals.Size() > 0 && ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, average) >= 0)
+      direction = average;
+  }
+  ZEOQDPolyTrimVolumeMinimization engine(_PolyFactory, GetSoftwareConfiguration(), *_Volume, direction,
                                          options.isDraftPositive);
   engine.SetSpecFaces(_Classes[Extension].faces, toMinimize, &stopped.faces, &lengths);
   engine.SetMinimFaces(_NewFaces);

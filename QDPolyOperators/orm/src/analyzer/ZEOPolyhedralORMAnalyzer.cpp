@@ -113,12 +113,8 @@ void ZEOQDPolyORMAnalyzerExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
 }
 
 void ZEOQDPolyORMAnalyzerExt::SetIsoSurfaceOptions(const IsoSurface& surface) {
-  if (_Inputs.surface) {
-    _Inputs.surface->iso = surface.iso;
-  } else {
-    _Inputs.surface = surface;
-    _Mesh.reset();  // The working mesh knows nothing of these cells.
-  }
+  _Inputs.surface = surface;
+  _Mesh.reset();  // The working mesh knows nothing of these cells.
 }
 
 bool ZEOQDPolyORMAnalyzerExt::GetElementEdgeLengthData(double* smallest, double* largest, double* mean) const {

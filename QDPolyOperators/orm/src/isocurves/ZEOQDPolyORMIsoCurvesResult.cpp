@@ -228,7 +228,10 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportInnerEdge(ZEOEdge* edge, const std::v
   const FaceKey first = GetKey(around[0].face), second = GetKey(around[1].face);
   if (around.size() > 2) {
     Trace() << "WARNING : non-manifold edge in the result.\n";
-    if (nbValues < 2 || first.area == second.area) return S_OK;
+    std::set<int> areas;
+    for (const FaceAtEdge& use : around) areas.insert(GetKey(use.face).area);
+    areas.erase(FrozenArea);
+    if (nbValues < 2 || areas.size() < 2) return S_OK;
     Trace() << "ERROR : there is a non-manifold edge in the result that is linked to an iso-curves.\n";
     return E_FAIL;
   }
@@ -403,6 +406,10 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildWireResult() {
   for (ZEOEdge* edge : _Edges) {
     if (AddWireEdge(edge, _FacesOfEdge[edge]) < 0) return E_FAIL;
   }
+  if (_WireCells.Size() == 0) {
+    Trace() << "WARNING : empty result, the result will be NULL.\n";
+    return ChainIsoCurveEdges();
+  }
   ZEOBody* result = CreateBodyFromListOfCells(_WireCells, &_WireOrientations);
   if (!result) return E_FAIL;
   SetResult(result);
@@ -426,6 +433,18 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::AddWireEdge(ZEOEdge* edge, const std::vecto
     add(around[0]);
     _AreaOfBorderEdge[edge] = area;
     return ReportBorderEdge(edge);
+  }
+  // Where more faces meet, all that are not frozen lie in one area: no curve runs there, but some may end.
+  std::set<int> areas;
+  for (const FaceAtEdge& use : around) areas.insert(GetKey(use.face).area);
+  const bool hasFrozen = areas.erase(FrozenArea) > 0;
+  if (around.size() > 2 && areas.size() < 2) {
+    for (const ZEOVertex* vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (!hasFrozen || vertex->IsOnBorder(*_FullAreas)) continue;
+      ZEOListPtrZEOGeometry& ofVertex = _OriginsOf[vertex];
+      for (ZEOGeometry* face : GetOriginFaces(around)) ofVertex.AppendOnce(face);
+    }
+    return S_OK;
   }
   if (around.size() != 2) {
     Trace() << "ERROR : an edge has " << static_cast<int>(around.size())

@@ -120,10 +120,10 @@ int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& eleme
 // Cuts off the corner with the shortest diagonal, again and again. Three points on one side of the triangle make none.
 void ZEOQDPolyORMIsoLineMesher::AddPolygon(Polygon polygon, int area, const ZEOQDPolyORMElement& element) {
   const auto add = [&](const Point& a, const Point& b, const Point& c) {
-    _Triangles.push_back(
-        {{GetOrCreateMeshVertex(a.vertex), GetOrCreateMeshVertex(b.vertex), GetOrCreateMeshVertex(c.vertex)},
-         area,
-         &element});
+    const bool isTurned = element.GetSense() < 0;
+    const int second = GetOrCreateMeshVertex((isTurned ? c : b).vertex);
+    const int third = GetOrCreateMeshVertex((isTurned ? b : c).vertex);
+    _Triangles.push_back({{GetOrCreateMeshVertex(a.vertex), second, third}, area, &element});
   };
   while (polygon.size() > 3) {
     const std::size_t count = polygon.size();

@@ -131,7 +131,7 @@ int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
   Trace() << "\nBeginning of ZEOQDPolyORMIsoSurfaceTopExt\n\n";
   if (OldTagUsed()) {
     Trace() << "ERROR : old tags used in the OrmModel. Should not happen with the current code.\n";
-    return 0;
+    return 1;
   }
   if (ReconcileOptions() < 0) return 1;
 

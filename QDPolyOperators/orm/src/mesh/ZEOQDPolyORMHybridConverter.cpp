@@ -117,6 +117,7 @@ void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element
     for (int k = 0; k < 4; ++k) corner[k] = facet.corners[k] > 0 ? element.GetNodes()[facet.corners[k] - 1] : nullptr;
     const auto makePart = [&](int a, int b, int c) {
       ZEOQDPolyORMNode* const own[] = {corner[a], corner[b], corner[c], centre};
+      if (own[0] == own[1] || own[1] == own[2] || own[0] == own[2]) return;
       TakeOverFacetTags(element, *MakePart(element, ZEOORMTetrahedron, own), {facet.number, -1, -1, -1});
     };
     if (!corner[3]) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <set>
 
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyORMHybridConverter.h"
@@ -103,10 +104,15 @@ HRESULT ZEOQDPolyORMMesh::CreateElement(const ZEOKVXOrmModel& model, int rank, Z
   if (type < 0) return E_FAIL;
   ZEOQDPolyORMNode* nodes[8];
   for (int k = 0; k < nbNodes; ++k) {
-    if (GetNode(nodeIds[k + 1], nodes[k]) < 0 || std::find(nodes, nodes + k, nodes[k]) != nodes + k) {
-      Trace() << "ERROR : an element has an unknown node, or one twice. Element : " << id << "\n";
+    if (GetNode(nodeIds[k + 1], nodes[k]) < 0) {
+      Trace() << "ERROR : an element has an unknown node. Element : " << id << "\n";
       return E_FAIL;
     }
+  }
+  // Some may name a node twice, as wedges written as hexahedra do.
+  if (static_cast<int>(std::set(nodes, nodes + nbNodes).size()) <= GetDimension()) {
+    Trace() << "ERROR : an element has too few different nodes. Element : " << id << "\n";
+    return E_FAIL;
   }
   ZEOQDPolyORMElement* element = _Memory.MakeElement(id, type, density, std::span(nodes, nbNodes));
   if (!element) return E_FAIL;
@@ -141,8 +147,13 @@ void ZEOQDPolyORMMesh::PutElement(ZEOQDPolyORMElement* element, int position) {
 // Elements may be numbered either way round, and some may be folded. Neighbours of one sense name the nodes of their
 // common facet in opposite orders; what hangs together has the sense in which its volumes add up to more than 0.
 void ZEOQDPolyORMMesh::SetSenses() {
-  if (GetDimension() != 3) return;
-  const auto runsLike = [](const ZEOQDPolyORMElement& element, int facet, const ZEOQDPolyORMElement& other) {
+  const bool isSurface = GetDimension() == 2;
+  const auto runsLike = [isSurface](const ZEOQDPolyORMElement& element, int facet, const ZEOQDPolyORMElement& other) {
+    if (isSurface) {
+      const int otherBar = other.FindBar(element.GetBars()[facet]);
+      const bool isAgainst = element.IsBarReversed(facet) != other.IsBarReversed(otherBar);
+      return isAgainst == (element.GetSense() != other.GetSense());
+    }
     // The position of the first two nodes of the facet among those of the same facet in the other element.
     std::array<int, 3> places;
     const std::array<int, 3> nodes = element.GetOutwardFacet(facet);
@@ -158,14 +169,15 @@ void ZEOQDPolyORMMesh::SetSenses() {
   std::vector<char> isReached(_Elements.size() + 1);
   std::vector<ZEOQDPolyORMElement*> part;
   for (ZEOQDPolyORMElement* seed : _Elements) {
-    if (isReached[seed->GetPositionInMesh()] || seed->GetType() != ZEOORMTetrahedron) continue;
+    if (isReached[seed->GetPositionInMesh()] || (!isSurface && seed->GetType() != ZEOORMTetrahedron)) continue;
     part.assign(1, seed);
     isReached[seed->GetPositionInMesh()] = 1;
     double volume = 0.0;
     for (std::size_t i = 0; i < part.size(); ++i) {
       ZEOQDPolyORMElement& element = *part[i];
-      volume += element.GetSense() * element.GetSignedVolume();
-      for (int facet = 0; facet < 4; ++facet) {
+      volume += element.GetSense() * (isSurface ? element.GetMeasure() : element.GetSignedVolume());
+      for (int facet = 0; facet < (isSurface ? 3 : 4); ++facet) {
+        if (isSurface && element.GetBars()[facet]->GetElements().size() != 2) continue;
         ZEOQDPolyORMElement* next = element.GetNeighbour(facet);
         if (!next || isReached[next->GetPositionInMesh()]) continue;
         isReached[next->GetPositionInMesh()] = 1;

@@ -112,17 +112,9 @@ void KeepElements(const ZEORawCollint& ids, std::vector<ZEOQDPolyORMElement*>& e
 
 }  // namespace
 
-// The ids of the mesh must have no gap, and every element the nodes of its kind. Models take only finite numbers.
+// Every element must have the nodes of its kind. Models take only finite numbers.
 HRESULT ZEOQDPolyORMMesh::CheckForWriting(const std::vector<ZEOQDPolyORMNode*>& nodes,
                                           const std::vector<ZEOQDPolyORMElement*>& elements) const {
-  for (std::size_t k = 1; k < nodes.size(); ++k) {
-    const int expected = nodes[k - 1]->GetId() + 1;
-    if (nodes[k]->GetId() == expected) continue;
-    if (IsDebugging()) {
-      Trace() << "ERROR : the node id " << expected << " is not in the map of nodes.\n";
-    }
-    return E_FAIL;
-  }
   const auto isFinite = [](const ZEOQDPolyORMNode* node) {
     const ZEOMathPoint& place = node->GetReferencePosition();
     return std::isfinite(place.GetX() + place.GetY() + place.GetZ()) && std::isfinite(node->GetDensity());

@@ -23,6 +23,12 @@ namespace {
 // The cosine up to which a triangle counts as seen edgewise.
 constexpr double PartitionThreshold = 0.0001;
 
+int CountUses(const ZEODomain& domain, const ZEOEdge* edge) {
+  int nb = 0;
+  for (const auto& [other, orientation] : domain.GetOrientedCells<ZEOEdge>()) nb += other == edge;
+  return nb;
+}
+
 ZEOMathPoint GetPosition(const ZEOIPolyMesh& mesh, int vertex) {
   ZEOMathPoint position;
   mesh.GetVertexPosition(vertex, position);
@@ -118,7 +124,13 @@ void ZEOQDPolyPartedFaces::BuildFaceBorderMaps(Border& border) const {
       continue;
     }
     for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
-      if (location == ZEOLocationInside) {
+      // Some bodies hold an edge inside the face as a border there and back.
+      const bool isSlit = location != ZEOLocationInside &&
+                          ZEOQDPolyGetMeshVerticesOnFace(*edge, *parted.face, 1) ==
+                              ZEOQDPolyGetMeshVerticesOnFace(*edge, *parted.face, -1) &&
+                          CountUses(*domain, edge) == 2;
+      if (isSlit && orientation == -1) continue;
+      if (location == ZEOLocationInside || isSlit) {
         AddInnerEdge(border, *edge, orientation);
         continue;
       }

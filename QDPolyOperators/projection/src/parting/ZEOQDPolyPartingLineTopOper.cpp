@@ -567,8 +567,8 @@ ZEOQDPolyPartingLineTopOper* ZEOCreatePolyPartingLineTopOper(ZEOGeoFactory* fact
 }
 
 ZEOQDPolyPartingLineTopOper* ZEOCreatePolyPartingLineTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body,
-                                                             const ZEOMathPlane&) {
-  return Create(factory, topData, body, {});
+                                                             const ZEOMathPlane& plane) {
+  return Create(factory, topData, body, {.viewDirection = plane.GetNormal()});
 }
 
 // The wire mode decides in which list the body stands.

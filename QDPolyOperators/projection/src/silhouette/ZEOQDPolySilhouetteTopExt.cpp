@@ -18,6 +18,7 @@
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
+static thread_local bool castsShadow;
 ZEOQDPolySilhouetteTopExt::ZEOQDPolySilhouetteTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
                                                      const ZEOListPtrZEOBody& bodies)
     : ZEOQDPolyOperTopExt(factory, topData), _Bodies(bodies) {}
@@ -77,7 +78,9 @@ HRESULT ZEOQDPolySilhouetteTopExt::RunSteps(ZEOQDPolyWorkingObjects& working) {
   if (!projection) return FailStep("Make_ProjOper");
   ZEOQDPolyPlanarProjectionTopOper& projector = *projection.operator->();
   SetProjectionOptions(projector);
+  castsShadow = _SuperfaceLevel < 2;
   if (Make_PartingBodies(projector, working) < 0) return FailStep("Make_PartingBodies");
+  if (!castsShadow && options._SpecDimension == 2) return FailStep("Make_PartingBodies");
   if (Make_ProjectBody(projection, projector) < 0) return FailStep("ProjOper");
   Hold(projection.TakeResult(), "ProjectionBody", working);
   return Process_ProjectBody(projector, working);
@@ -235,6 +238,7 @@ void ZEOQDPolySilhouetteTopExt::DefineFaceLoops(ZEOQDPolyPlanarProjectionTopOper
   parting.GetOutputListOfSuperfaces(signs);
   for (int superface = 1; superface <= signs.Size(); ++superface) {
     if (signs[superface] == 0) continue;
+    castsShadow = true;
     parting.GetOutputEdgesBoundingSuperface(superface, edges, &orientations, &firstEdges);
     projector.DefineFaceLoopsToProject(body, signs[superface] > 0, edges, orientations, firstEdges);
   }

@@ -128,13 +128,19 @@ CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurv
   // Curves pass each other by a few offsets at most, and a curve doesn't pass itself by more than a quarter of it.
   const double reach = 6 * std::abs(_Curves.offsetValue);
   const double endReach = std::min(reach, GetLength(curve) / 4), startReach = std::min(reach, GetLength(next) / 4);
-  double least = joint.end.position.SquareDistanceTo(joint.start.position);
+  // Where they don't meet, each goes on to its end.
+  const double most = 2 * _Curves.voxelSize;
+  double least = std::min(joint.end.position.SquareDistanceTo(joint.start.position), most * most);
   double passed = 0;
-  for (int bar = nbBars - 1; bar >= 0 && passed < endReach; --bar) {
+  for (int bar = nbBars - 1; bar >= 0; --bar) {
     const ZEOMathPoint &a = GetPoint(curve[bar]).position, &b = GetPoint(curve[bar + 1]).position;
+    passed += a.DistanceTo(b);
+    if (passed > endReach) break;
     double nextPassed = 0;
-    for (int nextBar = 0; nextBar < nbNextBars && nextPassed < startReach; ++nextBar) {
+    for (int nextBar = 0; nextBar < nbNextBars; ++nextBar) {
       const ZEOMathPoint &c = GetPoint(next[nextBar]).position, &d = GetPoint(next[nextBar + 1]).position;
+      nextPassed += c.DistanceTo(d);
+      if (nextPassed > startReach) break;
       ZEOMathPoint onCurve, onNext;
       const double distance = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(
           a, b, c, d, _Curves.tolerance.EpsgForLengthTest(), &onCurve, &onNext);
@@ -143,9 +149,7 @@ CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurv
         joint.end = {bar, onCurve};
         joint.start = {nextBar, onNext};
       }
-      nextPassed += c.DistanceTo(d);
     }
-    passed += a.DistanceTo(b);
   }
   return joint;
 }

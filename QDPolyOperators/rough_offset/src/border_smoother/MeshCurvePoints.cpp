@@ -259,6 +259,16 @@ void StripCutter::Store(std::vector<StripPoint> points, bool isClosed, BorderCur
 
 }  // namespace
 
+// Beside a hollow corner, that of a short bar may run back.
+static bool IsTwisted(const MeshCurves& curves, int border, const ZEOQDPolyRoughOffsetQuadBox& quad) {
+  const auto getPlace = [&](double along) {
+    const double length = curves.borders[border].along.back();
+    return curves.GetPlaceOnBorder({{}, {}, border, along < length ? along : 0});
+  };
+  const auto &start = quad.GetStart(), &end = quad.GetEnd();
+  return start.along != end.along && (end.high - start.high) * (getPlace(end.along) - getPlace(start.along)) < 0;
+}
+
 std::vector<BorderCurves> ComputeMeshCurvePoints(MeshCurves& curves) {
   struct Half {
     int border, quad, half;
@@ -270,6 +280,7 @@ std::vector<BorderCurves> ComputeMeshCurvePoints(MeshCurves& curves) {
     strips.emplace_back(curves, border);
     const auto& quads = curves.borders[border].quads;
     for (int quad = 0; quad < std::ssize(quads); ++quad) {
+      if (IsTwisted(curves, border, quads[quad])) continue;
       const auto triangles = quads[quad].GetTriangles();
       for (int half = 0; half < 2; ++half) {
         halves.push_back({border, quad, half});

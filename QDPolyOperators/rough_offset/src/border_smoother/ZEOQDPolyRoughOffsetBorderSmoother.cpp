@@ -182,9 +182,23 @@ HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, Z
     return Fail("ERROR : split of the surface by the wire FAILED in ZEOQDPolyRoughOffsetBorderSmoother");
   }
   splitted = RemoveSplinters(split.TakeResult());
-  if (!splitted) return E_FAIL;
+  if (!splitted || IsNextToNothing(*splitted)) return E_FAIL;
   ReportOffset(*splitted);
   return S_OK;
+}
+
+// Where a wire has corners as small as the resolution, the split may keep nothing but a splinter beside it.
+bool Smoother::IsNextToNothing(ZEOBody& body) const {
+  constexpr double LeastWidth = 0.01;  // In voxels.
+  double length = 0;
+  for (const MeshCurve& curve : _Curves.curves) {
+    for (std::size_t k = 1; k < curve.size(); ++k) {
+      length += _Curves.points[curve[k - 1]].position.DistanceTo(_Curves.points[curve[k]].position);
+    }
+  }
+  const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+      ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, _Configuration.Get(), &body));
+  return measure && measure->GetWetArea() < LeastWidth * _Input.voxelSize * length;
 }
 
 // Where wires nearly touch, the split leaves splinters, alone or beside the surface.

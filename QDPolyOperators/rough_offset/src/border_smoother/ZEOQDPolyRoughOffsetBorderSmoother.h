@@ -66,6 +66,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   HRESULT SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, ZEOBody*& splitted);
   ZEOBody* RemoveSplinters(ZEOBody* body) const;
   bool IsThin(ZEOFace& face, const ZEOMathBox& box) const;
+  bool IsNextToNothing(ZEOBody& body) const;
   void ReportOffset(const ZEOBody& result) const;
 
   // The volume between the input and its offset.

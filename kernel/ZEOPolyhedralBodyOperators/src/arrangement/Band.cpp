@@ -177,9 +177,11 @@ bool DoCancel(const std::vector<SourceTriangle>& sources, std::span<const Operan
   };
   return std::ranges::all_of(sources, [&](const SourceTriangle& source) {
     const auto [volume, beyond] = getVolumes(source);
+    const int lump = operands[source.operand].GetLump(source.triangle);
     int sum = 0;
     for (const SourceTriangle& other : sources)
-      if (const auto [front, behind] = getVolumes(other); other.operand == source.operand)
+      if (const auto [front, behind] = getVolumes(other);
+          other.operand == source.operand && operands[other.operand].GetLump(other.triangle) == lump)
         sum += (front == volume) - (behind == volume);
     return volume != beyond && sum == 0;
   });

@@ -36,8 +36,12 @@ struct Operand {
   const std::array<int, 3>* node = nullptr;  // by triangle
   const int* nodeOf = nullptr;               // by vertex; one on an edge has a node for itself, which no triangle holds
   int nbVertices = 0, nbTriangles = 0, nbNodes = 0;
-  int nbLumps = 1, firstGroup = 0;         // groups: see Band
-  bool doLumpsMeet = false;                // wherever they touch, not only where they lie on each other as solids do
+  int nbLumps = 1, firstGroup = 0;  // groups: see Band
+  bool doLumpsMeet = false;         // wherever they touch, not only where they lie on each other as solids do
+  bool isSurface = false;           // its lumps meet where they cross, or something else comes near to both
+  // In tolerances: how near lumps come to meet. Those of solids keep small gaps and overlaps; what they share lies in
+  // common places but for rounding.
+  double reachOfLumps = 1e-3;
   int firstVertex = 0;                     // the places before it are empty
   bool inside = false;                     // may meet itself
   bool isCutByItself = false;              // where it passes through itself; with `inside` it snaps to itself as well
@@ -200,9 +204,6 @@ struct Band {
   // Lumps that lie on each other meet as different operands do. A group is an operand, or one lump of such an operand;
   // their numbers rise with those of the operands.
   std::vector<unsigned char> hasContacts;  // by operand: between its own lumps
-  // In tolerances. Lumps of one operand keep small gaps and overlaps; what they share lies in common places but for
-  // rounding.
-  static constexpr double ReachOfLumps = 1e-3;
 
   // Vertices: those of the operands, then those of the snapping, then points of the cut, whose numbers in `name` and
   // `fine` count from `place.size()`.

@@ -281,6 +281,7 @@ bool Borders::AreBeside(const Vertex& one, const Vertex& two) const {
 
 // Whether a bar at one of them is about parallel to a bar at the other. Most have two bars.
 bool Borders::DoRunAlong(const Vertex& one, const Vertex& two) const {
+  if (one.nbBars > 2 || two.nbBars > 2) return true;  // Where more meet, any of them may.
   for (const ZEOMathVector& way : {one.way, one.bend - one.way})
     for (const ZEOMathVector& other : {two.way, two.bend - two.way})
       if (AreParallel(way, other)) return true;

@@ -35,16 +35,18 @@ double GetSquareLength(const Hinge::Bar& bar) { return bar.place[0].SquareDistan
 
 }  // namespace
 
-std::vector<Hinge> Hinge::Find(std::span<const Bar> bars, double resolution) {
-  using Entry = std::pair<std::uint64_t, int>;  // key and bar
-  RawVector<Entry> entries = Tabulate(bars.size(), ShortBlock, [&](int i) { return Entry(GetKey(bars[i]), i); });
+// Entries are keys and numbers of bars. Of most bars nothing else is needed, so they are made again for the few others.
+template <class GetBar>
+std::vector<Hinge> Hinge::FindAmong(RawVector<std::pair<std::uint64_t, int>>& entries, GetBar getBar,
+                                    double resolution) {
+  using Entry = std::pair<std::uint64_t, int>;
   SortByKey(entries, [](const Entry& entry) { return entry.first; });
   const RawVector<int> run = FindRuns(entries, [](const Entry& a, const Entry& b) { return a.first == b.first; });
   std::vector<Hinge> hinges;
   for (std::size_t k = 1; k < run.size(); ++k) {
     if (run[k] - run[k - 1] <= Many) continue;
     std::vector<Bar> own;
-    for (int i = run[k - 1]; i < run[k]; ++i) own.push_back(bars[entries[i].second]);
+    for (int i = run[k - 1]; i < run[k]; ++i) own.push_back(getBar(entries[i].second));
     Hinge hinge(*std::ranges::max_element(own, {}, GetSquareLength), resolution);
     std::erase_if(own, [&](const Bar& bar) { return !hinge.IsOn(bar.place[0]) || !hinge.IsOn(bar.place[1]); });
     if (std::ssize(own) > Many && hinge.TakeBars(own)) hinges.push_back(std::move(hinge));
@@ -52,13 +54,24 @@ std::vector<Hinge> Hinge::Find(std::span<const Bar> bars, double resolution) {
   return hinges;
 }
 
+std::vector<Hinge> Hinge::Find(std::span<const Bar> bars, double resolution) {
+  using Entry = std::pair<std::uint64_t, int>;
+  RawVector<Entry> entries = Tabulate(bars.size(), ShortBlock, [&](int i) { return Entry(GetKey(bars[i]), i); });
+  return FindAmong(
+      entries, [&](int i) { return bars[i]; }, resolution);
+}
+
 std::vector<Hinge> Hinge::Find(const Band& band) {
-  const auto bars = Collect<Bar>(band.element.size(), LongBlock, [&](int i, std::vector<Bar>& list) {
-    const Element& element = band.element[i];
-    for (int k = 0; k < 3 && element.GetNbCorners() == 3; ++k)
-      list.emplace_back(element.vertex, band.GetCorners(element), k);
+  using Entry = std::pair<std::uint64_t, int>;
+  const auto getBar = [&](int i) {
+    const Element& element = band.element[i / 3];
+    return Bar(element.vertex, band.GetCorners(element), i % 3);
+  };
+  RawVector<Entry> entries = Collect<Entry>(band.element.size(), LongBlock, [&](int i, std::vector<Entry>& list) {
+    for (int k = 0; k < 3 && band.element[i].GetNbCorners() == 3; ++k)
+      list.emplace_back(GetKey(getBar(3 * i + k)), 3 * i + k);
   });
-  return Find(bars, band.tolerance);
+  return FindAmong(entries, getBar, band.tolerance);
 }
 
 RawVector<int> Hinge::FindHingeOf(std::span<const Hinge> hinges, std::span<const std::array<int, 3>> elements) {

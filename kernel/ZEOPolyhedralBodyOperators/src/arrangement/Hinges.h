@@ -29,6 +29,9 @@ class Hinge {
   };
   static std::vector<Hinge> Find(std::span<const Bar> bars, double resolution);
   static std::vector<Hinge> Find(const Band& band);  // among the bars of its triangles
+  template <class GetBar>
+  static std::vector<Hinge> FindAmong(RawVector<std::pair<std::uint64_t, int>>& entries, GetBar getBar,
+                                      double resolution);
   // By element: the number of a hinge on which it has a vertex, or -1.
   static RawVector<int> FindHingeOf(std::span<const Hinge> hinges, std::span<const std::array<int, 3>> elements);
 

@@ -85,7 +85,6 @@ std::vector<Bar> GetOwnBars(const Band& band, std::span<const Operand> operands)
 void JoinVertices(Band& band, std::span<const Operand> operands, double tolerance) {
   const int count = static_cast<int>(band.place.size());
   const std::vector<Bar> ownBars = tolerance > 0 ? GetOwnBars(band, operands) : std::vector<Bar>();
-  const double squareOfLumps = Band::ReachOfLumps * tolerance * Band::ReachOfLumps * tolerance;
   const VertexGrid grid(band, tolerance);
   const RawVector<int> target = Tabulate(count, ShortBlock, [&](int vertex) {
     if (band.mergedInto[vertex] != vertex) return -1;
@@ -94,7 +93,8 @@ void JoinVertices(Band& band, std::span<const Operand> operands, double toleranc
       if (band.mergedInto[other] != other) return false;
       if (square == 0 || band.group[other] < operand.firstGroup) return true;
       if (operand.inside) return !std::binary_search(ownBars.begin(), ownBars.end(), Bar(other, vertex));
-      return band.group[other] < band.group[vertex] && square <= squareOfLumps;
+      const double reach = operand.reachOfLumps * tolerance;
+      return band.group[other] < band.group[vertex] && square <= reach * reach;
     });
   });
   for (int vertex = 0; vertex < count; ++vertex) {

@@ -94,6 +94,7 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
 
 // On which side of its triangles each face has matter.
 void OperandBody::SetVolumes() {
+  FindLumps();
   if (!isSolid) return;
   nbVolumes = std::max(1, body->GetNbVolumes());
   CellNumbers number;
@@ -111,20 +112,30 @@ void OperandBody::SetVolumes() {
         else
           volume[it.GetFaceOrientation() > 0 ? 1 : 0] = i;
       }
-  FindLumps();
 }
 
+// Faces that hang together over edges.
 void OperandBody::FindLumps() {
-  UnionFind joined(nbVolumes + 1);
-  for (const auto& [begin, volume, lump] : flat.cell)
-    if (volume[0] != 0 && volume[1] != 0) joined.Join(volume[0], volume[1]);
-  std::vector<int> lumpOf(nbVolumes + 1, -1);
-  flat.nbLumps = 0;
-  for (Operand::Cell& cell : flat.cell) {
-    int& lump = lumpOf[joined.Find(std::max(cell.volume[0], cell.volume[1]))];
-    if (lump < 0) lump = flat.nbLumps++;
-    cell.lump = lump;
+  if (face.size() < 2) return;
+  CellNumbers number;
+  for (std::size_t i = 0; i < face.size(); ++i) number[face[i].face] = static_cast<int>(i);
+  UnionFind joined(static_cast<int>(face.size()));
+  for (const Edge& own : edge) {
+    const ZEOPolyFace* first = nullptr;
+    for (ZEOPolyEdgeCurveIterator it(own.edge); !it.End(); ++it) {
+      if (!it.GetFace()) continue;
+      if (first) joined.Join(number[first], number[it.GetFace()]);
+      first = it.GetFace();
+    }
   }
+  std::vector<int> lumpOf(face.size(), -1);
+  flat.nbLumps = 0;
+  for (std::size_t i = 0; i < face.size(); ++i) {
+    int& lump = lumpOf[joined.Find(static_cast<int>(i))];
+    if (lump < 0) lump = flat.nbLumps++;
+    flat.cell[i].lump = lump;
+  }
+  flat.isSurface = !isSolid;
 }
 
 void OperandBody::LetFacesMeet() {

@@ -25,15 +25,13 @@ ZEOMathBox GetCommonBox(const std::vector<ZEOMathBox>& boxes, double margin) {
   return common;
 }
 
-// The triangles of a solid that may lie on another lump, where both lumps are in the band.
-RawVector<int> SelectNearOtherLumps(const Operand& operand, double margin, std::span<const int> selected) {
+// The triangles that may lie on another lump, of the lumps that are asked for.
+RawVector<int> SelectNearOtherLumps(const Operand& operand, double margin, std::span<const unsigned char> isAsked) {
   const RawVector<int> lumpOf = Tabulate(operand.nbTriangles, LongBlock, [&](int i) { return operand.GetLump(i); });
-  std::vector<unsigned char> isInBand(operand.nbLumps);
-  for (const int triangle : selected) isInBand[lumpOf[triangle]] = 1;
   std::vector<ZEOMathBox> boxes(operand.nbLumps);
   for (int i = 0; i < operand.nbTriangles; ++i)
     for (const int vertex : operand.corner[i])
-      if (vertex >= 0 && isInBand[lumpOf[i]]) boxes[lumpOf[i]].Add(operand.position[vertex]);
+      if (vertex >= 0 && isAsked[lumpOf[i]]) boxes[lumpOf[i]].Add(operand.position[vertex]);
   std::erase_if(boxes, [](const ZEOMathBox& box) { return box.IsEmpty(); });
 
   ZEOMathBox common;
@@ -51,7 +49,7 @@ RawVector<int> SelectNearOtherLumps(const Operand& operand, double margin, std::
                                  0,
                                  lumpOf};
   RawVector<int> near = SelectNearOthers({&elements, 1}, common, margin)[0];
-  RemoveIf(near, [&](int i) { return operand.corner[near[i]][2] < 0 || !isInBand[lumpOf[near[i]]]; });
+  RemoveIf(near, [&](int i) { return operand.corner[near[i]][2] < 0 || !isAsked[lumpOf[near[i]]]; });
   return near;
 }
 
@@ -63,6 +61,13 @@ bool AreInContact(const Checks::Corners& one, const Checks::Corners& two, double
   return normal * other < 0 && (normal ^ other).SquareNorm() <= Parallel * normal.SquareNorm() * other.SquareNorm() &&
          std::fabs((two.at[0] - one.at[0]) * normal) <= reach * normal.Norm() &&
          Checks::GetDepth(one, two).inPlanes > reach;
+}
+
+// Whether they pass through each other.
+bool DoCross(const Checks::Corners& one, const Checks::Corners& two, double reach) {
+  if (Checks::AreApart(one, two, -reach)) return false;
+  const Checks::Depth depth = Checks::GetDepth(one, two);
+  return std::min(depth.across, depth.inPlanes) > reach;
 }
 
 // Numbers for the corners of some triangles, the same ones for all in one place.
@@ -86,9 +91,9 @@ std::vector<std::array<int, 3>> NumberPlaces(const Operand& operand, std::span<c
   return numbers;
 }
 
-// Whether some of the triangles near other lumps lie on each other.
+// Whether some of the triangles near other lumps lie on each other, as solids do, or cross, as surfaces do.
 bool HaveContacts(const Operand& operand, double margin, std::span<const int> near) {
-  const double reach = Band::ReachOfLumps * margin;
+  const double reach = operand.reachOfLumps * margin;
   const ZEOMathPoint origin = operand.position[operand.corner[near[0]][0]];
   const auto getCorners = [&](int i) {
     Checks::Corners corners;
@@ -108,19 +113,28 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
   BoxTree tree;
   tree.Build(near.size(), getItem, getCorners, 2 * reach, getVertices, 2 * std::sqrt(Parallel));
   const RawVector<int> contacts = tree.Collect<int>([&](int i, int j, std::vector<int>& list) {
-    if (AreInContact(getCorners(i), getCorners(j), reach)) list.push_back(i);
+    if ((operand.isSurface ? DoCross : AreInContact)(getCorners(i), getCorners(j), reach)) list.push_back(i);
   });
   return !contacts.empty();
 }
 
-// Lumps of a solid that lie on each other grow together where both are in the band. So it gets all that they have in
-// common: else they would hang together in one triangle, and lie beside each other in the next. What lies beside it is
-// near as well, and gets the same points on common bars. Lumps that may also meet along lines need no contact for that.
+// Lumps meet as different operands do, in all that they have in common or not at all: else they would hang together in
+// one triangle, and lie beside each other in the next. What lies beside it is near as well, and gets the same points on
+// common bars. Solids that lie on each other, surfaces that cross and tools always meet: space is divided there, too,
+// however far the other operands are. Surfaces that only touch do where something comes near to both.
 // Answers whether there is something.
 bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected) {
-  if (operand.nbLumps < 2 || selected.empty()) return false;
-  const RawVector<int> near = SelectNearOtherLumps(operand, margin, selected);
-  if (near.empty() || (!operand.doLumpsMeet && !HaveContacts(operand, margin, near))) return false;
+  if (operand.nbLumps < 2) return false;
+  std::vector<unsigned char> isAsked(operand.nbLumps, 1);
+  RawVector<int> near = SelectNearOtherLumps(operand, margin, isAsked);
+  if (near.empty()) return false;
+  if (!operand.doLumpsMeet && !HaveContacts(operand, margin, near)) {
+    if (!operand.isSurface) return false;
+    std::ranges::fill(isAsked, 0);
+    for (const int triangle : selected) isAsked[operand.GetLump(triangle)] = 1;
+    near = SelectNearOtherLumps(operand, margin, isAsked);
+    if (near.empty()) return false;
+  }
   selected.insert(selected.end(), near.begin(), near.end());
   std::ranges::sort(selected);
   RemoveRepeats(selected);
@@ -138,7 +152,9 @@ void SelectTriangles(std::span<const Operand> operands, double margin, Band& ban
   }
   selection.triangles = SelectNearOthers(lists, GetCommonBox(boxes, margin), margin);
   for (int k = 0; k < count; ++k) {
-    if (operands[k].isCutByItself) selection.triangles[k] = CountUpTo(operands[k].nbTriangles);
+    // Trial: parts of a skin that touch must be divided alike. They should count as lumps, and only those that touch.
+    const bool isSkin = operands[k].cell[0].volume == std::array{0, 0};
+    if (operands[k].isCutByItself || isSkin) selection.triangles[k] = CountUpTo(operands[k].nbTriangles);
     band.hasContacts.push_back(!operands[k].isCutByItself && AddContacts(operands[k], margin, selection.triangles[k]));
   }
 }

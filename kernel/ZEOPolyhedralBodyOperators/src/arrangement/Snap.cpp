@@ -127,13 +127,36 @@ class Snapper {
     for (const int number : passing) {
       const Near& found = near[number];
       const bool isOnOther = GetGroup(found.other) < GetGroup(found.bar);
-      const int vertex =
-          _band.AddVertex(isOnOther ? GetPlace(found.other, found.otherShare) : GetPlace(found.bar, found.share),
-                          std::min(GetGroup(found.bar), GetGroup(found.other)));
+      double share = found.share, otherShare = found.otherShare;
+      const bool goesThrough = FindWayThrough(found.bar, found, share),
+                 otherGoes = FindWayThrough(found.other, found, otherShare);
+      const bool onOther = goesThrough == otherGoes ? isOnOther : otherGoes;
+      const int vertex = _band.AddVertex(onOther ? GetPlace(found.other, otherShare) : GetPlace(found.bar, share),
+                                         std::min(GetGroup(found.bar), GetGroup(found.other)));
       _entries.push_back({found.bar, {vertex, found.share}});
       _entries.push_back({found.other, {vertex, found.otherShare}});
       _passing.push_back({found.element, found.partner});
     }
+  }
+
+  // Where the bar goes through the plane of the triangle with the other bar, if that is near: there both surfaces are.
+  bool FindWayThrough(Bar bar, const Near& found, double& share) const {
+    const auto holds = [&](int element) {
+      const auto& corner = _band.element[element].vertex;
+      return std::ranges::find(corner, bar.a) != corner.end() && std::ranges::find(corner, bar.b) != corner.end();
+    };
+    const int triangle = holds(found.element) ? found.partner : found.element;
+    if (_band.element[triangle].GetNbCorners() < 3) return false;
+    const auto& corner = _band.element[triangle].vertex;
+    const Real3 normal = GetNormal(triangle), along = ToReal(_band.place[bar.b] - _band.place[bar.a]);
+    const double rise = Dot(normal, along), height = Dot(normal, ToReal(_band.place[corner[0]] - _band.place[bar.a]));
+    // Between nearly parallel ones the place is no better than any other.
+    if (rise * rise <= 0.01 * Dot(normal, normal) * Dot(along, along)) return false;
+    const double own = std::rint(height / rise * Whole);
+    if (!(own >= 1 && own <= Whole - 1)) return false;
+    if (std::fabs(own - share) / Whole * std::sqrt(Dot(along, along)) > _band.tolerance) return false;
+    share = own;
+    return true;
   }
 
   // Where many bars on one line pass through a triangle, they get one vertex there. Else each would cut it by itself,

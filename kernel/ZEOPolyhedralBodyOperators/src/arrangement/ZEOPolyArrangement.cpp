@@ -30,8 +30,10 @@ int ZEOPolyArrangement::AddOperand(ZEOPolyBody& body, const ZEOMathTransformatio
   _core->operand.push_back(std::make_unique<Arrangement::OperandBody>(body, transformation, kind));
   return GetNbOperands();
 }
-unsigned char ZEOPolyArrangement::HasBranches(int operand) const {
-  return std::ranges::any_of(_core->operand[operand - 1]->edge, [](const auto& edge) { return edge.nbBorders > 2; });
+void ZEOPolyArrangement::SetTool(int operand) {
+  Arrangement::Operand& flat = _core->operand[operand - 1]->flat;
+  flat.reachOfLumps = 1;
+  flat.doLumpsMeet = flat.isSurface;
 }
 void ZEOPolyArrangement::SetInside(int operand, unsigned char on) {
   Arrangement::Operand& flat = _core->operand[operand - 1]->flat;
