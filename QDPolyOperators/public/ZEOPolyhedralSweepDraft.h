@@ -29,7 +29,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepDraft : public ZEOQDPolyTopOperator {
   virtual HRESULT SetLocalProfileAtVertices(const ZEOListPtrZEOVertex& vertices, const ZEORawColldouble& angles,
                                             const ZEORawColldouble& lengths) = 0;
 
-  // Strips that follow those of the profiles. They answer their number; 0 for one that cannot be built.
+  // Strips that follow those of the profiles. They answer their number; 0 for one that cannot be built, which is left
+  // out.
   virtual int AddStripWithLength(short side, double angle, double length) = 0;
   // To the reference plane, moved by the offset along its normal. Only for operators made with a plane.
   virtual int AddStripUpToPlane(short side, double angle, double offset) = 0;

@@ -60,7 +60,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   using ZEOQDPolyOperTopExt::DumpOutputExt;
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
-  // Answers its number; 0 for one that cannot be built, which is kept all the same.
+  // Answers its number; 0 for one that cannot be built, which is left out.
   int AddStrip(const ZEOQDPolySweepDraftOptions::Strip& strip);
   HRESULT AddConstraint(ZEOWire* wire, int extremity, ZEOBody* planarBody, double deviationAngle);
 

@@ -554,6 +554,7 @@ TEST_F(SweepDraft, TellsWhichStripsItCannotBuild) {
     const int rank =
         isUpToPlane ? oper->AddStripUpToPlane(side, angle, value) : oper->AddStripWithLength(side, angle, value);
     EXPECT_EQ(rank, isGood ? 2 : 0) << side << " " << angle << " " << value;
+    EXPECT_EQ(oper->AddStripWithLength(ZEOSideLeft, 1, 1), isGood ? 3 : 2);
     EXPECT_EQ(oper->SetGlobalProfile({1, 2, 3}, {1, 2}), E_FAIL);
   }
 }
