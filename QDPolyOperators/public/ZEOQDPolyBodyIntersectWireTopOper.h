@@ -19,7 +19,7 @@ ZEO_OPERATORS_API ZEOQDPolyBodyIntersectWireTopOper* ZEOCreatePolyBodyIntersectW
                                                                                            ZEOTopData* topData,
                                                                                            ZEOBody* wires,
                                                                                            ZEOBody* second);
-// Wires that run along each other have no result.
+// Where wires run along each other there are no points.
 ZEO_OPERATORS_API ZEOQDPolyBodyIntersectWireTopOper* ZEOCreatePolyBodyIntersectWireWireTopOper(ZEOGeoFactory* factory,
                                                                                                ZEOTopData* topData,
                                                                                                ZEOBody* wires,

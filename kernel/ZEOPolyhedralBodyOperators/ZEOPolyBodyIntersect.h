@@ -3,8 +3,10 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOperator.h"
 
 // Where two polyhedral bodies meet: edges along which their skins cross or touch and around the areas that they have in
-// common, vertices where they touch in a point. An edge runs along the cross product of the normals of operands 1 and
-// 2, and with the common area on its left on operand 1's triangles. It ends where it passes to another cell.
+// common, vertices where they touch in a point. Inside common areas there are edges where walls stand on them, but for
+// those between the volumes of a solid. An edge runs along the cross product of the normals of operands 1 and 2, and
+// one way round a common area, if no normals tell, with it on its left on operand 1's triangles. It ends where it
+// passes to another cell.
 class ZEO_KERNEL_API ZEOPolyBodyIntersect : public ZEOPolyBodyOverlayOperator {
  public:
   explicit ZEOPolyBodyIntersect(double tolerance);

@@ -101,15 +101,13 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::Intersect(ZEOBody& wires, ZEOBody*& po
   }
   if (RunSubOperator(intersect, 10.0, 80.0) < 0) return E_FAIL;
   ZEOBody* met = intersect.GetResult();
-  if (!met) return S_OK;
-  const bool hasStretches = met->GetDimension() > 0;
-  if (hasStretches && !HasPointsOfStretches() && met->GetDomains(0).Size() == 0) return S_OK;
+  if (!met || (!HasPointsOfStretches() && met->GetDomains(0).Size() == 0)) return S_OK;
   InsertJournalOf(intersect);
-  points = hasStretches ? MakePoints(*met) : intersect.TakeResult();
+  points = met->GetDimension() > 0 ? MakePoints(*met) : intersect.TakeResult();
   return S_OK;
 }
 
-// Lone vertices stay; of wires come the ends.
+// Lone vertices stay; of wires come the ends, or nothing.
 ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::MakePoints(ZEOBody& met) {
   ZEOListPtrZEOCell vertices;
   for (const ZEODomain* domain : met.GetDomains()) {

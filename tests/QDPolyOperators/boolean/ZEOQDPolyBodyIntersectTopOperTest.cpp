@@ -25,16 +25,15 @@ class Intersection : public TrackerTest {
     }
     return result;
   }
-  // In z = 0.2.
-  ZEOBody* MakePlane(const ZEOMathVector& normal) {
-    return MakeInfinitePlane(ZEOMathPlane({0, 0, 0.2}, ZEOMathDirection(normal)));
+  ZEOBody* MakePlane(const ZEOMathVector& normal, double height = 0.2) {
+    return MakeInfinitePlane(ZEOMathPlane({0, 0, height}, ZEOMathDirection(normal)));
   }
 };
 
 }  // namespace
 
 // By a plane, a sheet in it, or a solid with a side in it; as section or by the arrangement. The oriented normals of
-// the cube point inwards.
+// the cube point inwards. Where a side of it lies in the cutter the wires run as beside that place.
 TEST_F(Intersection, WiresRunByTheNormals) {
   ZEOBody *skin = MakeBody(factory, MakeCube(2), Kind::Skin), *solid = MakeBody(factory, MakeCube(2));
   ZEOBody* sheet = MakeBody(factory, MakeSquare(6).Move(-3, -3, 0.2), Kind::Skin);
@@ -49,6 +48,10 @@ TEST_F(Intersection, WiresRunByTheNormals) {
       {"formerly", skin, MakePlane(ZEOMathK), 8000, 1},
       {"formerly by the other side", skin, MakePlane(-ZEOMathK), 8000, -1},
       {"solid and plane", solid, MakePlane(ZEOMathK), ZEOKVXDefaultLevel, 1},
+      {"solid and plane in its roof", solid, MakePlane(ZEOMathK, 1), ZEOKVXDefaultLevel, 1},
+      {"solid and plane in its floor", solid, MakePlane(ZEOMathK, -1), ZEOKVXDefaultLevel, 1},
+      {"solid and block flush with its roof", solid, MakeBody(factory, MakeBox({-3, -3, -3}, {3, 3, 1})),
+       ZEOKVXDefaultLevel, -1},
       {"skin and sheet", skin, sheet, ZEOKVXDefaultLevel, -1},
   };
   for (const auto& test : cases) {

@@ -68,6 +68,10 @@ TEST_F(SplitShell, KeepsTheSideOfEachSplitter) {
     double other[2];  // what stays of the second sheet on side 1 and on the other one
   } cases[] = {{"wall", wall, [](auto&) {}, {16, 16}},
                {"wall alone", wall, WithoutOthers, {0, 0}},
+               {"wall, and one at the border",
+                MakeBody(factory, MakeWall(1).Append(MakeWall(4)), Kind::Skin),
+                [](auto&) {},
+                {16, 16}},
                {"its line", line, [](auto&) {}, {16, 16}},
                {"exact wall", MakeExactBody(factory, MakeWall(1), Kind::Skin), [](auto&) {}, {16, 16}},
                {"plane", MakePlane(1), [](auto&) {}, {16, 16}},

@@ -91,14 +91,22 @@ TEST(ZEOPolyBodyIntersect, FindsWhereBodiesMeet) {
   }
 }
 
-// Two boxes lie on each other in a part of a face, and a strip ends on itself. Turned, their places are rounded, and no
-// face lies quite on another.
+// Two boxes lie on each other in a part of a face, a strip ends on itself, and two rooms have a common wall. Turned,
+// their places are rounded, and no face lies quite on another.
 TEST(ZEOPolyBodyIntersect, FindsEachLineOnceWhereFacesTouch) {
   const Triangles boxes = MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({1, 0.5, 0.2}, {2, 2, 1}));
   Triangles strip;
   for (const auto& [x, z] : {std::pair(0.0, 0.0), {4.0, 0.0}, {4.0, 2.0}, {1.0, 2.0}, {1.0, 0.0}})
     for (const double y : {0, 1}) strip.AddPoint({x, y, z});
   for (int i = 0; i < 8; i += 2) strip.AddQuad(i, i + 2, i + 3, i + 1, i);
+  Triangles rooms;
+  for (const double x : {0, 1, 3})
+    for (const auto& [y, z] : {std::pair(0.0, 0.0), {2.0, 0.0}, {2.0, 2.0}, {0.0, 2.0}}) rooms.AddPoint({x, y, z});
+  for (int i = 0; i < 12; i += 4) {
+    rooms.AddQuad(i, i + 1, i + 2, i + 3, i);
+    for (int k = 0; k < 4 && i < 8; ++k)
+      rooms.AddQuad(i + k, i + 4 + k, i + 4 + (k + 1) % 4, i + (k + 1) % 4, 20 + i + k);
+  }
   const auto makeSheet = [](const ZEOMathPoint& start, const ZEOMathVector& u, const ZEOMathVector& v) {
     Triangles sheet;
     for (const ZEOMathPoint& corner : {start, start + u, start + u + v, start + v}) sheet.AddPoint(corner);
@@ -119,26 +127,29 @@ TEST(ZEOPolyBodyIntersect, FindsEachLineOnceWhereFacesTouch) {
       {"through one, along the other's face", makeSheet({-3, 0.5, -3}, {8, 0, 0}, {0, 0, 8}), 6.8},
       {"along faces of both", makeSheet({-3, -3, 1}, {8, 0, 0}, {0, 8, 0}), 8},
       {"along the strip's end", makeSheet({1, -3, -3}, {0, 8, 0}, {0, 0, 8}), 6, strip},
+      {"under the rooms", makeSheet({-3, -3, 0}, {8, 0, 0}, {0, 8, 0}), 10 + 2, rooms},
   };
   for (const auto& test : cases)
     for (int place = 0; place < GetNbCases(6, 200); ++place)
       for (const Kind kind : {Kind::Solid, Kind::Skin}) {
         SCOPED_TRACE(testing::Message() << test.name << ", place " << place << (kind == Kind::Skin ? ", skin" : ""));
         Random random(place);
-        const bool isStrip = !test.skin.points.empty();
-        if (isStrip && kind == Kind::Solid) continue;
-        Triangles body = isStrip ? test.skin : boxes, sheet = test.sheet;
+        const bool areBoxes = test.skin.points.empty();
+        if (!areBoxes && kind == Kind::Solid) continue;
+        Triangles body = areBoxes ? boxes : test.skin, sheet = test.sheet;
         const ZEOMathVector axis = random.Direction();
         const double angle = random.Real(0, 6), far = place % 2 == 0 ? 1 : 1e5;
         for (Triangles* mesh : {&body, &sheet}) mesh->Turn(axis, angle).Move(far, -far, 0.3 * far);
         const ZEORef<ZEOPolyBody> one = MakePolyBody(body, kind), two = MakePolyBody(sheet, Kind::Skin);
-        ZEOPolyBodyIntersect intersect(0.001);
-        intersect.AddOperand(one.Get());
-        intersect.AddOperand(two.Get());
-        ASSERT_EQ(intersect.Run(), S_OK);
-        ZEORef<ZEOPolyBody> result;
-        ASSERT_EQ(intersect.GetResult(result.Out(), nullptr), S_OK);
-        EXPECT_NEAR(GetLength(*result), test.length, 1e-3);
+        for (const auto& [first, second] : {std::pair(one.Get(), two.Get()), {two.Get(), one.Get()}}) {
+          ZEOPolyBodyIntersect intersect(0.001);
+          intersect.AddOperand(first);
+          intersect.AddOperand(second);
+          ASSERT_EQ(intersect.Run(), S_OK);
+          ZEORef<ZEOPolyBody> result;
+          ASSERT_EQ(intersect.GetResult(result.Out(), nullptr), S_OK);
+          EXPECT_NEAR(GetLength(*result), test.length, 1e-3);
+        }
       }
 }
 

@@ -201,7 +201,8 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, int leaf, std::vector<i
     if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.own[0].patch);
     for (const BarCut::Side& own : cut.own) {
       if (own.side == 0 || lines.IsPatchPassed(own.patch)) continue;  // It lies on the cutter, and so on no side of it.
-      const double weight = own.goesOn || cut.own.size() == 1 ? Hint * length : length;
+      const bool isCut = cut.own.size() > 1 && !own.goesOn;           // else a free border that only touches the cutter
+      const double weight = isCut ? length : Hint * length;
       _vote.push_back({bar, own.patch, own.side > 0 ? weight : 0, own.side > 0 ? 0 : weight});
     }
   }
