@@ -6,6 +6,7 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOffsetOper2D.h"
@@ -218,8 +219,20 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
       DrawMouth(rank, next, end, pen);
     }
   }
+  if (!_Options.RoundedMode) MarkSharpPoints(pen.bars);
   SetBarAngles(pen.bars);
   return std::move(pen.bars);
+}
+
+// Corners count wherever they are. Points at which an edge turns less belong to a curve.
+void ZEOQDPolyOffsetWireEngine::MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars) {
+  constexpr double LeastTurn = ZEOPI / 6;
+  const auto getWay = [](const ZEOPolyBar2D& bar) { return bar.GetEnd()->position - bar.GetStart()->position; };
+  for (std::size_t k = 1; k < bars.size(); ++k) {
+    auto& source = *static_cast<Source*>(Poly::GetAttribute(bars[k]->GetStart()));
+    if (source.cell->GetDimension() != 1) continue;
+    source.isSharp = std::abs(getWay(*bars[k - 1]).GetAngleTo(getWay(*bars[k]))) > LeastTurn;
+  }
 }
 
 // In place of the filled edges up to that rank. Without an end it gets a new one.

@@ -143,6 +143,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOPolyPolygon2D& FindPolygon(const ZEOWire& wire);
   int GetSign(const ZEOPolyPolygon2D& polygon) const;
   std::vector<ZEOPolyBar2D*> DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon);
+  static void MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars);
   struct Pen;
   void DrawEdge(int rank, ZEOPolyVertex2D* end, Pen& pen);
   void DrawMouth(int rank, int nextRank, ZEOPolyVertex2D* end, Pen& pen);

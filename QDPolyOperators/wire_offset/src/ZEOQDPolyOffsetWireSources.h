@@ -25,7 +25,7 @@ struct ZEOQDPolyOffsetWireSource {
   int rank = 0;               // Of the cell: edges from 1, vertices by the number of edges before them.
   short orientation = 1;      // Of the wire against the polyline of its edge.
   int from = 0, to = 0;       // The edge's points between which a bar runs, in the wire's order. Equal at a point.
-  unsigned char isSharp = 0;  // The wire has a corner at this vertex.
+  unsigned char isSharp = 0;  // The wire has a corner at this point.
   unsigned char isEnd = 0;    // An open wire ends at this vertex.
   ZEOQDPolyOffsetWirePoint start = {}, end = {};   // Of a bar; the same at a point.
   unsigned char couplesStart = 1, couplesEnd = 1;  // No where a bar was cut.

@@ -65,14 +65,17 @@ TEST_F(SweepDraft, BuildsStripAfterStrip) {
   }
 }
 
-// It begins at its inner corner.
+// It begins at its inner corner. The others lie inside the edge.
 TEST_F(SweepDraft, FollowsAClosedEdge) {
-  ZEOBody* guide = MakeWire({{{4, 6, 0}, {4, 10, 0}, {0, 10, 0}, {0, 0, 0}, {10, 0, 0}, {10, 6, 0}, {4, 6, 0}}});
-  auto* oper = Create(guide);
-  oper->SetGlobalProfile({-pi / 2}, {1});
-  ZEOBody* result = Run(oper);
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(GetArea(result), 40 - 1 + 5 * pi / 4, 0.1);
+  for (const bool isRounded : {true, false}) {
+    ZEOBody* guide = MakeWire({{{4, 6, 0}, {4, 10, 0}, {0, 10, 0}, {0, 0, 0}, {10, 0, 0}, {10, 6, 0}, {4, 6, 0}}});
+    auto* oper = Create(guide);
+    oper->SetGlobalProfile({-pi / 2}, {1});
+    oper->SetRoundedMode(isRounded);
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetArea(result), 40 - 1 + 5 * (isRounded ? pi / 4 : 1), isRounded ? 0.1 : 1e-6);
+  }
 }
 
 // The corner at its start is rounded so little that the arc there goes.
