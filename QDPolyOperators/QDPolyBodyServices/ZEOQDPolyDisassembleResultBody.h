@@ -35,7 +35,8 @@ class ZEO_OPERATORS_API ZEOQDPolyDisassembleResultBody {
   // Modification tells what was kept, modified and merged; with every other type all cells are creations.
   void EnableJournalMode(int type);
 
-  // Once. E_FAIL for a result without domains, or with some of different dimensions.
+  // Once. E_FAIL for a result without domains, or with some of different dimensions; beside others only vertices may
+  // lie.
   HRESULT Compute();
 
   // One entry an operand, null for those that left nothing. They belong to the caller, the journals with one reference;
@@ -78,6 +79,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDisassembleResultBody {
 
   int _Dimension = -1;                                   // Of the result.
   ZEOMapOfPtrToInt _ImageCells;                          // With their orientations.
+  ZEOSetOfPtr _LoneVertices;                             // Domains of the result.
   ZEOMapOfPtrToInt _OperandOfCell, _OtherOperandOfCell;  // Count from 1.
   std::vector<Footprint> _Footprints;
   std::unordered_map<const ZEOCell*, std::unique_ptr<ZEOQDPolyCellsUVPartition>> _Borders;  // Of sources.

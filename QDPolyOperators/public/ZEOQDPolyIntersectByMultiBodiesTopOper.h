@@ -5,8 +5,8 @@
 
 class ZEOQDPolyIntersectByMultiBodiesTopExt;
 
-// Finds where a body meets several others, in one run: as wires and vertices, or as vertices alone when it holds wires.
-// Bodies that don't meet give no result.
+// Finds where a body meets several others, each by itself but in one run: as wires and vertices, or as vertices alone
+// when it holds wires. Bodies that don't meet give no result.
 class ZEO_OPERATORS_API ZEOQDPolyIntersectByMultiBodiesTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyIntersectByMultiBodiesTopOper, ZEOQDPolyTopOperator, ZEOQDPolyIntersectByMultiBodiesTopExt)
 
@@ -17,7 +17,6 @@ class ZEO_OPERATORS_API ZEOQDPolyIntersectByMultiBodiesTopOper : public ZEOQDPol
   HRESULT GetAllSeparatedResults(ZEOListPtrZEOBody& bodies, ZEOListPtrZEOKVXJournalList& journals);
 };
 
-// The bodies may also be exact, or infinite planes, but not planes alone. When the body holds wires, all others have
-// the same dimension.
+// The bodies may also be exact, or infinite planes, but not planes alone.
 ZEO_OPERATORS_API ZEOQDPolyIntersectByMultiBodiesTopOper* ZEOCreatePolyIntersectByMultiBodiesTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, ZEOListPtrZEOBody& others);

@@ -1,5 +1,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyDisassembleResultBody.h"
 
+#include <algorithm>
+
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
 #include "QDPolyBodyServices/ZEOQDPolyCellsUVPartition.h"
@@ -110,11 +112,14 @@ HRESULT ZEOQDPolyDisassembleResultBody::Compute() {
 // The cells of the domains with their orientations, and those around open ones.
 HRESULT ZEOQDPolyDisassembleResultBody::PrepareImageBody() {
   _Dimension = _Result.GetDimension();
-  if (!_Result.IsHomogeneous(_Dimension)) return E_FAIL;
+  const auto isLone = [](const ZEODomain* domain) { return domain->GetDimension() == 0; };
+  const ZEOListPtrZEODomain highest = _Result.GetDomains(_Dimension), all = _Result.GetDomains();
+  if (all.Size() == 0 || highest.Size() + std::ranges::count_if(all, isLone) < all.Size()) return E_FAIL;
   for (const int dimension : {3, 2, 1, 0}) {
     for (const ZEODomain* domain : _Result.GetDomains(dimension)) {
       for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
         _ImageCells.Insert(cell, orientation);
+        if (dimension == 0) _LoneVertices.Insert(cell);
       }
       if (dimension != 1 && dimension != 2) continue;
       const bool isOpen = IsOpen(*domain);
@@ -186,7 +191,7 @@ ZEOBody* ZEOQDPolyDisassembleResultBody::BuildResultBody(Footprint& footprint) {
   ZEOListPtrZEOCell cells;
   ZEORawCollint orientations;
   for (const Image& image : footprint.images) {
-    if (image.cell->GetDimension() != _Dimension) continue;
+    if (image.cell->GetDimension() != _Dimension && !_LoneVertices.Contains(image.cell)) continue;
     cells.Append(image.cell);
     orientations.Append(_ImageCells.Get(image.cell));
   }

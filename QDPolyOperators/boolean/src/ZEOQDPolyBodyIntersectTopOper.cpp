@@ -1,49 +1,21 @@
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyBodyIntersectTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
-#include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "planar/ZEOQDPolyPlaneSectionEngine.h"
-
-class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
-  ZEO_POLY_EXTENSION(ZEOQDPolyBodyIntersectTopExt, "PolyBodyIntersect")
-
-  ZEOQDPolyBodyIntersectTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second)
-      : ZEOQDPolyBasicBooleanTopExt(factory, topData, first, second, 0) {}
-
-  void SetDirectAxisSystem(unsigned char on) { _IsADirectAxisSystem = on; }
-  void SetLyingOnOperand(unsigned char on, int operand) {
-    if (operand == 1 || operand == 2) _LyingOnOperand[operand - 1] = on;
-  }
-  void SetExtrapolOnOperand(unsigned char on, int operand) {
-    if (operand == 1 || operand == 2) _ExtrapolOperand[operand - 1] = on;
-  }
-  void EnablePolyPlanarSection() { _PolyPlanarSection = 1; }
-
-  int RunOperator() override;
-  void ManageVersioning() override;
-  short GetSpecWireOriVsPolyEdge() override { return _IsADirectAxisSystem ? 1 : -1; }
-  void RequireDefinitionOfInputAndOutputObjects() override;
-  void DescribeRecord(ZEOQDPolyRecord& record) override;
-  void DumpExt(ZEOKVXOutput& out) override;
-
- private:
-  HRESULT IntersectPolyBodies();
-  // The operand, from 0, is the plane, with the orientation of its body on it.
-  HRESULT CutByPlane(int operand, ZEOPlane& plane, short orientation);
-
-  unsigned char _IsADirectAxisSystem = 0;
-  unsigned char _PolyPlanarSection = 0;
-};
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The run
@@ -70,12 +42,17 @@ int ZEOQDPolyBodyIntersectTopExt::RunOperator() {
 }
 
 HRESULT ZEOQDPolyBodyIntersectTopExt::IntersectPolyBodies() {
-  ZEOPolyBody* operands[2];
-  for (const int operand : {0, 1}) operands[operand] = PrepareOperand(operand, 0, 0);
-  if (!operands[0] || !operands[1]) return GetPendingError() ? E_FAIL : S_OK;
+  std::vector<ZEOPolyBody*> operands{PrepareOperand(0, 0, 0)};
+  if (_Parts.Size() == 0) operands.push_back(PrepareOperand(1, 0, 0));
+  for (ZEOBody* part : _Parts) {
+    ZEOQDPolyOperBodyJournal* journal = nullptr;
+    PreparePolyBodyOperand(*part, 0, 0, operands.emplace_back(), journal);
+  }
+  if (std::ranges::count(operands, nullptr) > 0) return GetPendingError() ? E_FAIL : S_OK;
 
   ZEOPolyBodyIntersect intersect(GetOverlayTolerance());
   intersect.SetOptions(_OverlayOptions);
+  if (_HasPointsAlone) intersect.FindPoints(_HasEndsAlongWires);
   for (ZEOPolyBody* operand : operands) intersect.AddOperand(operand);
   if (RunAlgorithm(intersect) < 0) return E_FAIL;
   ZEORef<ZEOPolyBody> polyResult;

@@ -5,6 +5,7 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactWires.h"
+#include "ZEOQDPolyBodyIntersectTopExt.h"
 #include "ZEOQDPolyWireCut.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
@@ -27,6 +28,8 @@ class ZEOQDPolyBodyIntersectWireTopExt : public ZEOQDPolyOperTopExt {
     if (operand == 1 || operand == 2) _LyingOnOperand[operand - 1] = on;
   }
 
+  void SetParts(const ZEOListPtrZEOBody& parts) { _Parts = parts; }
+
   int RunOperator() override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void DescribeRecord(ZEOQDPolyRecord& record) override;
@@ -35,16 +38,16 @@ class ZEOQDPolyBodyIntersectWireTopExt : public ZEOQDPolyOperTopExt {
   unsigned char GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double& tolerance) override;
 
  protected:
-  virtual bool HasPointsOfStretches() const { return true; }
+  virtual bool HasEndsAlongWires() const { return true; }
 
  private:
   ZEOBody* ConvertWires();
   HRESULT Intersect(ZEOBody& wires, ZEOBody*& points);
   HRESULT IntersectExact(ZEOBody*& points);
-  ZEOBody* MakePoints(ZEOBody& met);
   HRESULT LayDown(ZEOBody& points);
 
   ZEOBody* const _Operands[2];
+  ZEOListPtrZEOBody _Parts;  // of the second one, each of which meets the wires by itself
   unsigned char _LyingOnOperand[2] = {1, 1};
 };
 
@@ -53,7 +56,7 @@ class ZEOQDPolyBodyIntersectWireWireTopExt : public ZEOQDPolyBodyIntersectWireTo
   using ZEOQDPolyBodyIntersectWireTopExt::ZEOQDPolyBodyIntersectWireTopExt;
 
  protected:
-  bool HasPointsOfStretches() const override { return false; }
+  bool HasEndsAlongWires() const override { return false; }
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -97,33 +100,16 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::Intersect(ZEOBody& wires, ZEOBody*& po
     return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, &wires, _Operands[1]);
   });
   if (intersect) {
-    static_cast<ZEOQDPolyWrappingOperTopExt&>(intersect->GetPolyOperExtension()).SetCellsJournalExpected(0, 1, 1);
+    auto& extension = static_cast<ZEOQDPolyBodyIntersectTopExt&>(intersect->GetPolyOperExtension());
+    extension.SetCellsJournalExpected(0, 1, 1);
+    extension.FindPoints(HasEndsAlongWires());
+    extension.SetParts(_Parts);
   }
   if (RunSubOperator(intersect, 10.0, 80.0) < 0) return E_FAIL;
-  ZEOBody* met = intersect.GetResult();
-  if (!met || (!HasPointsOfStretches() && met->GetDomains(0).Size() == 0)) return S_OK;
+  if (!intersect.GetResult()) return S_OK;
   InsertJournalOf(intersect);
-  points = met->GetDimension() > 0 ? MakePoints(*met) : intersect.TakeResult();
+  points = intersect.TakeResult();
   return S_OK;
-}
-
-// Lone vertices stay; of wires come the ends, or nothing.
-ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::MakePoints(ZEOBody& met) {
-  ZEOListPtrZEOCell vertices;
-  for (const ZEODomain* domain : met.GetDomains()) {
-    if (domain->GetDimension() == 0) {
-      vertices.Append(domain->GetCell(1));
-    } else if (HasPointsOfStretches()) {
-      const auto* wire = static_cast<const ZEOWire*>(domain);
-      for (const int rank : {0, wire->GetNbEdges()}) vertices.AppendOnce(wire->GetVertex(rank));
-    }
-  }
-  ZEOBody* points = _PolyFactory.CreateBody();
-  for (ZEOCell* vertex : vertices) {
-    points->AddDomain(*_PolyFactory.CreateVertexInVolume(static_cast<ZEOVertex&>(*vertex)));
-  }
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportDeletion(ZEOListPtrZEOGeometry(met.GetCells(1)));
-  return points;
 }
 
 // For planes, and for curved wires, shells and volumes.
@@ -229,6 +215,9 @@ Oper* ZEOCreatePolyBodyIntersectWiresByShellTopOper(ZEOGeoFactory* factory, ZEOT
 }
 Oper* ZEOQDPolyCreateWireIntersection(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires, ZEOBody* shell) {
   return ZEOQDPolyCreateTopOperator<Oper, ZEOQDPolyBodyIntersectWireTopExt>(factory, topData, *wires, *shell);
+}
+void ZEOQDPolySetParts(Oper& intersection, const ZEOListPtrZEOBody& parts) {
+  static_cast<ZEOQDPolyBodyIntersectWireTopExt&>(intersection.GetPolyOperExtension()).SetParts(parts);
 }
 
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyIntersectWiresByShell(ZEOKVXStream& stream, short level,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyDisassembleResultBody.h"
 #include "QDPolyBodyServices/ZEOQDPolyPlanarBodyBuilder.h"
@@ -11,6 +12,8 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyBodyIntersectTopExt.h"
+#include "ZEOQDPolyWireCut.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -41,17 +44,25 @@ class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   HRESULT GatherOthers(ZEOBody*& gathered, ZEOListPtrZEOGeometry& substitutes, ZEOQDPolyWorkingObjects& working);
+  void AddToParts(const ZEOListPtrZEODomain& domains, ZEOQDPolyWorkingObjects& working);
   HRESULT AddFaceOnPlane(const ZEOPlane& plane, const ZEOBody& other, ZEOBody*& gathered,
                          ZEOListPtrZEOGeometry& substitutes);
   HRESULT ConvertWhereNeeded(ZEOBody*& body, ZEOBody*& other, ZEOListPtrZEOGeometry& substitutes,
                              ZEOQDPolyWorkingObjects& working);
   ZEOBody* Convert(ZEOBody& body, ZEOListPtrZEOGeometry& substitutes, ZEOQDPolyWorkingObjects& working);
   template <class Operator>
-  void Take(ZEOQDPolySubOperator<Operator>&& intersect, const ZEOListPtrZEOGeometry& substitutes);
+  HRESULT Take(ZEOQDPolySubOperator<Operator>& intersect, const ZEOListPtrZEOGeometry& substitutes);
   void TakeApart(ZEOKVXJournalList& journal);
 
   ZEOBody& _Body;
   const ZEOListPtrZEOBody _Others;
+
+  // Of the latest run.
+  struct Part {
+    ZEOBody* body;
+    std::vector<ZEOMathBox> boxes;
+  };
+  std::vector<Part> _Parts;            // of the others: what lies in one doesn't touch
   ZEORef<ZEOKVXJournalList> _Journal;  // from the operands to the result
 };
 
@@ -61,6 +72,7 @@ class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
 void ZEOQDPolyIntersectByMultiBodiesTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   separator.reset();
+  _Parts.clear();
 }
 
 int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
@@ -75,21 +87,29 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
   if (_Others.Size() > 1) {
     other = working.Add(_PolyFactory.CreateBody());
     if (GatherOthers(other, substitutes, working) < 0) return E_FAIL;
+    if (other->GetNbDomains() == 0) return S_OK;  // planes that all miss the body
   }
   if (ConvertWhereNeeded(body, other, substitutes, working) < 0) return E_FAIL;
   if (ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal()) tracked->InsertCopy(*_Journal);
-  if (_Body.IsHomogeneous(1)) {
-    Take(ZEOQDPolySubOperator(
-             topData,
-             [&](ZEOTopData* data) { return ZEOCreatePolyBodyIntersectWireTopOper(&_PolyFactory, data, body, other); }),
-         substitutes);
-  } else {
-    Take(ZEOQDPolySubOperator(
-             topData,
-             [&](ZEOTopData* data) { return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, data, body, other); }),
-         substitutes);
+  ZEOListPtrZEOBody parts;
+  if (_Parts.size() > 1) {
+    for (const Part& part : _Parts) parts.Append(part.body);
   }
-  return HasBeenInterrupted() ? E_FAIL : S_OK;
+  if (_Body.IsHomogeneous(1)) {
+    ZEOQDPolySubOperator intersect(topData, [&](ZEOTopData* data) {
+      return ZEOCreatePolyBodyIntersectWireWireTopOper(&_PolyFactory, data, body, other);  // takes faces, too
+    });
+    if (intersect) ZEOQDPolySetParts(*intersect.operator->(), parts);
+    return Take(intersect, substitutes);
+  }
+  ZEOQDPolySubOperator intersect(
+      topData, [&](ZEOTopData* data) { return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, data, body, other); });
+  if (intersect) {
+    intersect->AuthorizeNotReadyBody();
+    if (_Others.Size() == 1) intersect->EnablePolyPlanarSection();
+    static_cast<ZEOQDPolyBodyIntersectTopExt&>(intersect->GetPolyOperExtension()).SetParts(parts);
+  }
+  return Take(intersect, substitutes);
 }
 
 // In place of an infinite plane stands a face that covers the body, and exact bodies are converted one by one, as they
@@ -106,14 +126,36 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, 
       _Body.IsHomogeneous(1) && std::ranges::all_of(_Others, isExact) && !std::ranges::all_of(_Others, isStraight);
   for (ZEOBody* other : _Others) {
     if (const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(other)) {
+      const int nbDomains = gathered->GetNbDomains();
       if (AddFaceOnPlane(*plane, *other, gathered, substitutes) < 0) return E_FAIL;
+      if (gathered->GetNbDomains() > nbDomains) AddToParts({gathered->GetDomain(nbDomains + 1)}, working);
       continue;
     }
     ZEOBody* added = stayExact ? other : Convert(*other, substitutes, working);
     if (!added) return E_FAIL;
     for (ZEODomain* domain : added->GetDomains()) gathered->AddDomain(*domain);
+    if (!stayExact) AddToParts(added->GetDomains(), working);
   }
   return S_OK;
+}
+
+// Each of the others meets the body by itself. Those that are apart from each other may do so together.
+void ZEOQDPolyIntersectByMultiBodiesTopExt::AddToParts(const ZEOListPtrZEODomain& domains,
+                                                       ZEOQDPolyWorkingObjects& working) {
+  ZEOMathBox box;
+  for (const ZEODomain* domain : domains) {
+    ZEOMathBox own;
+    domain->GetBoundingBox(own);
+    box.Add(own);
+  }
+  box.Inflate(10 * _Tolerance.GetResolution());
+  const auto isApart = [&](const Part& part) {
+    return std::ranges::none_of(part.boxes, [&](const ZEOMathBox& other) { return box.IsIntersecting(other); });
+  };
+  auto part = std::ranges::find_if(_Parts, isApart);
+  if (part == _Parts.end()) part = _Parts.insert(part, {working.Add(_PolyFactory.CreateBody()), {}});
+  part->boxes.push_back(box);
+  for (ZEODomain* domain : domains) part->body->AddDomain(*domain);
 }
 
 // None where the plane misses the body.
@@ -169,21 +211,17 @@ ZEOBody* ZEOQDPolyIntersectByMultiBodiesTopExt::Convert(ZEOBody& body, ZEOListPt
   return converted;
 }
 
-// An intersection that fails leaves no result, and no error.
 template <class Operator>
-void ZEOQDPolyIntersectByMultiBodiesTopExt::Take(ZEOQDPolySubOperator<Operator>&& intersect,
-                                                 const ZEOListPtrZEOGeometry& substitutes) {
-  if (!intersect) return;
-  intersect->SetLyingOnOperand(0, 1);
-  if constexpr (requires { intersect->AuthorizeNotReadyBody(); }) {
-    intersect->AuthorizeNotReadyBody();
-    if (_Others.Size() == 1) intersect->EnablePolyPlanarSection();
-  }
-  if (TrySubOperator(intersect, 0.0, 90.0) != S_OK) return;
+HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::Take(ZEOQDPolySubOperator<Operator>& intersect,
+                                                    const ZEOListPtrZEOGeometry& substitutes) {
+  if (intersect) intersect->SetLyingOnOperand(0, 1);
+  if (RunSubOperator(intersect, 0.0, 90.0) < 0) return E_FAIL;
+  if (!intersect.GetResult()) return S_OK;
   _Journal->ReportDeletion(substitutes);
   InsertJournalOf(intersect);
   SetResult(intersect.TakeResult());
   if (isTakenApart) TakeApart(*_Journal);
+  return S_OK;
 }
 
 void ZEOQDPolyIntersectByMultiBodiesTopExt::TakeApart(ZEOKVXJournalList& journal) {

@@ -1,6 +1,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
 
 #include <algorithm>
+#include <span>
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -11,22 +12,24 @@ namespace {
 
 using PatchAtBar = ZEOPolyArrangement::PatchAtBar;
 
-// Where the operands lie on each other. They meet along the border of such an area, and inside it where a wall of one
-// of them stands on it.
+// Where operand 1 and another one lie on each other. They meet along the border of such an area, and inside it where a
+// wall of one of them stands on it.
 class CommonAreas {
  public:
   // The bars are those at which both operands are, in order.
-  CommonAreas(const ZEOPolyArrangement& arrangement, const std::vector<int>& bars) : _arrangement(arrangement) {
+  CommonAreas(const ZEOPolyArrangement& arrangement, int other, const std::vector<int>& bars)
+      : _arrangement(arrangement), _other(other) {
     const int count = arrangement.GetNbPatches() + 1;
     _isCommon.resize(count);
     for (int patch = 1; patch < count; ++patch)
-      _isCommon[patch] = arrangement.GetOrientationOn(patch, 1) != 0 && arrangement.GetOrientationOn(patch, 2) != 0;
+      _isCommon[patch] = arrangement.GetOrientationOn(patch, 1) != 0 && arrangement.GetOrientationOn(patch, other) != 0;
     if (std::ranges::count(_isCommon, 1) == 0) return;
     Arrangement::UnionFind areas(count);
     for (const int bar : bars) LookAt(bar, areas);
     SetSenses(areas);
   }
 
+  bool IsCommon(int patch) const { return _isCommon[patch] != 0; }
   // 1 or -1 as for other lines, 0 for none. Null for a bar that lies at no common area.
   const short* FindSense(int bar) const {
     const auto found = std::ranges::lower_bound(_line, bar, {}, &Line::bar);
@@ -77,14 +80,15 @@ class CommonAreas {
 
   // A wall is what goes off from a common area that goes on.
   short GetSenseOfWall(const std::vector<PatchAtBar>& around) const {
-    for (const int operand : {1, 2}) {
+    for (const int operand : {1, _other}) {
       const auto isOnSkin = [&](const PatchAtBar& at) { return IsOnSkin(at.patch, operand); };
       if (std::ranges::count_if(around, isOnSkin) < 3) continue;
       const auto isWall = [&](const PatchAtBar& at) { return !_isCommon[at.patch] && isOnSkin(at); };
       const auto wall = std::ranges::find_if(around, isWall);
       if (wall == around.end()) continue;
       const auto next = std::find_if(wall, around.end(), [this](const auto& at) { return _isCommon[at.patch] != 0; });
-      const int sense = GetSide(*wall, operand) * GetSide(next == around.end() ? around[0] : *next, 3 - operand);
+      const int sense =
+          GetSide(*wall, operand) * GetSide(next == around.end() ? around[0] : *next, 1 + _other - operand);
       return static_cast<short>(operand == 1 ? sense : -sense);
     }
     return 0;
@@ -97,7 +101,7 @@ class CommonAreas {
     for (auto one = around.begin() + 1; one != around.end(); ++one) {
       if (!IsOnSkin(one->patch, 1)) continue;
       for (auto two = around.begin() + 1; two != around.end(); ++two)
-        if (IsOnSkin(two->patch, 2)) sum += (one < two ? 1 : -1) * GetSide(*one, 1) * GetSide(*two, 2);
+        if (IsOnSkin(two->patch, _other)) sum += (one < two ? 1 : -1) * GetSide(*one, 1) * GetSide(*two, _other);
     }
     return GetSide(around[0], 1) * ((sum > 0) - (sum < 0));
   }
@@ -128,47 +132,180 @@ class CommonAreas {
   }
 
   const ZEOPolyArrangement& _arrangement;
+  int _other;
   std::vector<unsigned char> _isCommon;  // by patch
   std::vector<Line> _line;               // by bar
 };
 
-class MeetingRule : public ZEOPolyArrangementRule {
- public:
-  explicit MeetingRule(const ZEOPolyArrangement& arrangement)
-      : _isOnLine(arrangement.GetNbVertices() + 1), _areas(arrangement, FindCommonBars(arrangement)) {}
+bool Has(const ZEOPolyArrangement::Sources& sources, int operand) {
+  return std::ranges::find(sources, operand, &ZEOPolyArrangement::Source::operand) != sources.end();
+}
 
-  short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
-    const short* sense = _areas.FindSense(bar);
-    return sense ? *sense : static_cast<short>(arrangement.GetMeetingSense(1, 2, bar));
+// Where operand 1 meets another one.
+class Meeting {
+ public:
+  // The bars are those at which both are, in order.
+  Meeting(const ZEOPolyArrangement& arrangement, int other, const std::vector<int>& bars)
+      : _arrangement(arrangement),
+        _other(other),
+        _isAtCommonBar(arrangement.GetNbVertices() + 1),
+        _sense(arrangement.GetNbBars() + 1),
+        _areas(arrangement, other, bars) {
+    for (const int bar : bars) {
+      int start, end;
+      arrangement.GetBarVertices(bar, start, end);
+      _isAtCommonBar[start] = _isAtCommonBar[end] = 1;
+    }
+    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+      const short* sense = _areas.FindSense(bar);
+      _sense[bar] = static_cast<signed char>(sense ? *sense : arrangement.GetMeetingSense(1, other, bar));
+    }
   }
 
-  unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
-    if (_isOnLine[vertex]) return 0;
-    const auto isCommon = [&](int patch) {
-      return arrangement.GetOrientationOn(patch, 1) != 0 && arrangement.GetOrientationOn(patch, 2) != 0;
-    };
-    const ZEOPolyArrangement::Sources sources = arrangement.GetVertexSources(vertex);
-    if (sources.empty() || sources.front().operand == sources.back().operand) return 0;
-    const std::vector<int> patches = arrangement.GetPatchesAtVertex(vertex);
-    return std::none_of(patches.begin(), patches.end(), isCommon);
+  int GetOther() const { return _other; }
+  // 1 or -1 when they meet along the bar, or against it.
+  short GetSense(int bar) const { return _sense[bar]; }
+  bool IsAtCommonBar(int vertex) const { return _isAtCommonBar[vertex] != 0; }
+  // Whether they only touch there.
+  bool IsPoint(int vertex, const ZEOPolyArrangement::Sources& sources) const {
+    return !IsAtCommonBar(vertex) && Has(sources, 1) && Has(sources, _other) &&
+           std::ranges::none_of(_arrangement.GetPatchesAtVertex(vertex),
+                                [this](int patch) { return _areas.IsCommon(patch); });
   }
 
  private:
-  std::vector<int> FindCommonBars(const ZEOPolyArrangement& arrangement) {
-    std::vector<int> bars;
-    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
-      const ZEOPolyArrangement::Sources sources = arrangement.GetBarSources(bar);
-      if (sources.empty() || sources.front().operand == sources.back().operand) continue;
-      int start, end;
-      arrangement.GetBarVertices(bar, start, end);
-      _isOnLine[start] = _isOnLine[end] = 1;
-      bars.push_back(bar);
-    }
-    return bars;
+  const ZEOPolyArrangement& _arrangement;
+  int _other;
+  std::vector<unsigned char> _isAtCommonBar;  // by vertex
+  std::vector<signed char> _sense;            // by bar
+  CommonAreas _areas;
+};
+
+std::vector<Meeting> FindMeetings(const ZEOPolyArrangement& arrangement) {
+  std::vector<std::vector<int>> common(arrangement.GetNbOperands() + 1);  // bars, by operand
+  for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+    const ZEOPolyArrangement::Sources sources = arrangement.GetBarSources(bar);
+    if (sources.empty() || sources.front().operand != 1) continue;
+    for (const ZEOPolyArrangement::Source& source : sources)
+      if (common[source.operand].empty() || common[source.operand].back() != bar) common[source.operand].push_back(bar);
+  }
+  std::vector<Meeting> meetings;
+  for (int other = 2; other <= arrangement.GetNbOperands(); ++other)
+    meetings.emplace_back(arrangement, other, common[other]);
+  return meetings;
+}
+
+bool IsAnyPoint(const std::vector<Meeting>& meetings, const ZEOPolyArrangement& arrangement, int vertex) {
+  if (std::ranges::all_of(meetings, [&](const Meeting& meeting) { return meeting.IsAtCommonBar(vertex); }))
+    return false;
+  const ZEOPolyArrangement::Sources sources = arrangement.GetVertexSources(vertex);
+  return std::ranges::any_of(meetings, [&](const Meeting& meeting) { return meeting.IsPoint(vertex, sources); });
+}
+
+class MeetingRule : public ZEOPolyArrangementRule {
+ public:
+  explicit MeetingRule(const ZEOPolyArrangement& arrangement) : _meetings(FindMeetings(arrangement)) {}
+
+  short KeepBar(const ZEOPolyArrangement&, int bar) const override {
+    for (const Meeting& meeting : _meetings)
+      if (const short sense = meeting.GetSense(bar)) return sense;
+    return 0;
+  }
+  unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
+    return IsAnyPoint(_meetings, arrangement, vertex);
+  }
+  bool IsSourceOfEdge(int bar, int operand) const override {
+    return operand == 1 || _meetings[operand - 2].GetSense(bar) != 0;
   }
 
-  std::vector<unsigned char> _isOnLine;  // by vertex: the operands have a bar in common there
-  const CommonAreas _areas;
+ private:
+  std::vector<Meeting> _meetings;
+};
+
+// The points at which wires of operand 1 run along another one. Each of their edges meets it as if it were alone: where
+// one lies on the other operand, those that cross it there have their points all the same.
+class PointsAtStretches {
+ public:
+  // With ends: also where wires begin or cease to run along it.
+  PointsAtStretches(const ZEOPolyArrangement& arrangement, const Meeting& meeting, bool hasEnds) {
+    std::vector<Arrival> arrivals;
+    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+      const bool isLying = meeting.GetSense(bar) != 0;
+      int start, end;
+      arrangement.GetBarVertices(bar, start, end);
+      bool isOwn = false;
+      for (const ZEOPolyArrangement::Source& source : arrangement.GetBarSources(bar)) {
+        if (source.operand != 1 && (hasEnds || source.operand != meeting.GetOther())) continue;
+        isOwn |= source.operand == 1;
+        for (const int vertex : {start, end}) arrivals.push_back({vertex, source.operand, source.cell, isLying});
+      }
+      if (isLying && !isOwn)
+        for (const int vertex : {start, end}) arrivals.push_back({vertex, 1, nullptr, true});
+    }
+    std::ranges::sort(arrivals);
+    for (auto begin = arrivals.begin(), end = begin; begin != arrivals.end(); begin = end) {
+      end = std::find_if(begin, arrivals.end(), [&](const Arrival& other) { return other.vertex != begin->vertex; });
+      if (IsPoint({begin, end}, hasEnds)) _point.push_back(begin->vertex);
+    }
+  }
+
+  bool Contains(int vertex) const { return std::ranges::binary_search(_point, vertex); }
+
+ private:
+  // A bar that comes to a vertex. Without an edge it is a short cut of a wire that leaves the other operand for a
+  // moment.
+  struct Arrival {
+    int vertex, operand;
+    const ZEOPolyCell* edge;
+    bool isLying;
+    friend auto operator<=>(const Arrival&, const Arrival&) = default;
+  };
+
+  static bool IsPoint(std::span<const Arrival> arrivals, bool hasEnds) {
+    if (std::ranges::none_of(arrivals, &Arrival::isLying)) return false;
+    int nbStretches = 0, nbLeaving = 0;
+    bool isCrossed = false;
+    for (auto begin = arrivals.begin(), end = begin; begin != arrivals.end(); begin = end) {
+      end = std::find_if(begin, arrivals.end(), [&](const Arrival& other) { return other.edge != begin->edge; });
+      const auto nbLying = std::count_if(begin, end, [](const Arrival& own) { return own.isLying; });
+      const auto nbOthers = end - begin - nbLying;
+      if (begin->operand == 1) nbStretches += static_cast<int>(nbLying);
+      isCrossed |= nbLying == 0;
+      if (!begin->edge)
+        nbLeaving -= static_cast<int>(nbLying);
+      else
+        nbLeaving += nbLying % 2 != 0 && nbOthers % 2 != 0;
+    }
+    const bool isEnd = nbStretches % 2 != 0;
+    return hasEnds ? isEnd || isCrossed || nbLeaving > 0 : isCrossed && !isEnd;
+  }
+
+  std::vector<int> _point;  // vertices, in order
+};
+
+class PointRule : public ZEOPolyArrangementRule {
+ public:
+  PointRule(const ZEOPolyArrangement& arrangement, bool hasEndsAlongWires)
+      : _arrangement(arrangement), _meetings(FindMeetings(arrangement)) {
+    for (const Meeting& meeting : _meetings) {
+      const bool hasEnds = hasEndsAlongWires || arrangement.GetOperand(meeting.GetOther()).GetNbFaces() > 0;
+      _atStretches.emplace_back(arrangement, meeting, hasEnds);
+    }
+  }
+
+  unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
+    if (std::ranges::any_of(_atStretches, [&](const auto& points) { return points.Contains(vertex); })) return 1;
+    return IsAnyPoint(_meetings, arrangement, vertex);
+  }
+  bool IsSourceOfVertex(int vertex, int operand) const override {
+    return operand == 1 || _atStretches[operand - 2].Contains(vertex) ||
+           _meetings[operand - 2].IsPoint(vertex, _arrangement.GetVertexSources(vertex));
+  }
+
+ private:
+  const ZEOPolyArrangement& _arrangement;
+  std::vector<Meeting> _meetings;
+  std::vector<PointsAtStretches> _atStretches;  // by meeting
 };
 
 }  // namespace
@@ -177,7 +314,7 @@ ZEOPolyBodyIntersect::ZEOPolyBodyIntersect(double tolerance) : ZEOPolyBodyOverla
 ZEOPolyBodyIntersect::~ZEOPolyBodyIntersect() = default;
 
 HRESULT ZEOPolyBodyIntersect::Run(int) {
-  _arrangement = GetNbOperands() == 2 ? MakeArrangement() : nullptr;
+  _arrangement = GetNbOperands() > 1 ? MakeArrangement() : nullptr;
   for (int i = 1; _arrangement && i <= GetNbOperands(); ++i) _arrangement->LetFacesMeet(i);
   if (_arrangement && _arrangement->MakeRegions() < 0) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;
@@ -185,5 +322,7 @@ HRESULT ZEOPolyBodyIntersect::Run(int) {
 
 HRESULT ZEOPolyBodyIntersect::GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
   result = nullptr;
-  return _arrangement ? _arrangement->BuildBody(MeetingRule(*_arrangement), result, observer) : E_FAIL;
+  if (!_arrangement) return E_FAIL;
+  return _hasPointsAlone ? _arrangement->BuildBody(PointRule(*_arrangement, _hasEndsAlongWires), result, observer)
+                         : _arrangement->BuildBody(MeetingRule(*_arrangement), result, observer);
 }

@@ -370,11 +370,17 @@ void BodyBuilder::NumberFaces(UnionFind& sheets) {
 
 void BodyBuilder::AddEdgeBar(int record, short sense, bool isInside) { _edgeBar.push_back({record, sense, isInside}); }
 
+BodyBuilder::Sources BodyBuilder::GetSources(int record) const {
+  Sources sources = _core.GetBarSources(_core.bar[record]);
+  std::erase_if(sources, [&](const auto& source) { return !_rule.IsSourceOfEdge(record + 1, source.operand); });
+  return sources;
+}
+
 // Equal for the bars of one edge: same sources, same faces around.
 std::vector<int> BodyBuilder::GetSignature(const EdgeBar& bar) const {
   const auto& record = _core.bar[bar.record];
   std::vector<int> signature{bar.isInside, bar.sense != 0};
-  for (const auto& source : _core.GetBarSources(record))
+  for (const auto& source : GetSources(bar.record))
     signature.insert(signature.end(), {source.operand, source.cell->GetDimension(), source.cell->GetCellTag()});
   const std::size_t sources = signature.size();
   for (const BarUse& use : GetKeptUses(record)) signature.push_back(-1 - GetFace(use));
@@ -479,7 +485,7 @@ int BodyBuilder::AddEdge(const std::vector<int>& bars, int start) {
   const int end = edge.vertex.back();
   const EdgeBar& first = _edgeBar[bars[0]];
   edge.bar = bars[0];
-  edge.sources = _core.GetBarSources(_core.bar[first.record]);
+  edge.sources = GetSources(first.record);
   const int sense = edge.vertex[0] == _core.bar[first.record].bar.a ? 1 : -1;
   int wished = first.sense;
   for (const auto& source : edge.sources)
@@ -501,7 +507,7 @@ void BodyBuilder::AddWholeEdge(int bar) {
   for (int& vertex : edge.vertex) vertex += _mesh.selection.vertexOffset[whole.operand];
   edge.bar = bar;
   edge.isReversed = whole.isReversed;
-  edge.sources = _core.GetBarSources(_core.bar[_edgeBar[bar].record]);
+  edge.sources = GetSources(_edgeBar[bar].record);
   for (auto& source : edge.sources) source.orientation *= whole.isReversed ? -1 : 1;
   if (!_core.operand[whole.operand]->move) edge.copy = {whole.operand, whole.edge, 1};
   _edge.push_back(std::move(edge));
@@ -518,14 +524,15 @@ Bar BodyBuilder::GetEnds(const EdgeBar& bar) const {
 // In the operand, or in the first one that has the whole edge with all its points.
 BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const {
   int merged = -1;  // operand whose cells were
-  const std::span marks = _core.GetMarks(_core.bar[_edgeBar[edge.bar].record]);
+  const int record = _edgeBar[edge.bar].record;
+  const std::span marks = _core.GetMarks(_core.bar[record]);
   const std::span own = std::ranges::equal_range(marks, operand, {}, &ZEOPolyArrangement::Core::BarMark::operand);
   for (const auto& mark : operand < 0 ? marks : own) {
     const OperandBody& body = *_core.operand[mark.operand];
     const std::vector<int>& vertex = body.edge[mark.edge].vertex;
     if (body.move || vertex.size() != edge.vertex.size()) continue;
     const auto isMerged = [&](int end) { return _core.AreVerticesMerged(end, mark.operand); };
-    if (mark.operand == merged) continue;
+    if (mark.operand == merged || !_rule.IsSourceOfEdge(record + 1, mark.operand + 1)) continue;
     if (AreMerged(edge.sources, mark.operand + 1) || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back())) {
       merged = mark.operand;
       continue;

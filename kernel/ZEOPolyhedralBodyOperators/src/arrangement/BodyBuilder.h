@@ -108,6 +108,7 @@ class BodyBuilder {
   void AddEdgeBar(int record, short sense, bool isInside);
   class Chains;
   void MakeEdges();
+  Sources GetSources(int record) const;
   std::vector<int> GetSignature(const EdgeBar& bar) const;
   int AddEdge(const std::vector<int>& bars, int start);
   EdgeCopy FindCopy(const Edge& edge, int operand) const;

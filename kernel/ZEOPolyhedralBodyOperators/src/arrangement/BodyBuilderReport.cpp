@@ -42,7 +42,8 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
 }
 
 void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell) const {
-  const auto sources = _core.GetVertexSources(vertex);
+  Sources sources = _core.GetVertexSources(vertex);
+  std::erase_if(sources, [&](const auto& source) { return !_rule.IsSourceOfVertex(vertex + 1, source.operand); });
   for (const auto& source : sources) {
     const OperandBody& operand = *_core.operand[source.operand - 1];
     ZEOPolyVertex* own = source.cell->CastToVertex();

@@ -13,6 +13,8 @@
 ZEOPolyArrangementRule::~ZEOPolyArrangementRule() = default;
 int ZEOPolyArrangementRule::GetMatter(const ZEOPolyArrangement&, int) const { return 0; }
 bool ZEOPolyArrangementRule::IsSourceOfVolume(int) const { return true; }
+bool ZEOPolyArrangementRule::IsSourceOfEdge(int, int) const { return true; }
+bool ZEOPolyArrangementRule::IsSourceOfVertex(int, int) const { return true; }
 short ZEOPolyArrangementRule::KeepPatch(const ZEOPolyArrangement&, int) const { return 0; }
 short ZEOPolyArrangementRule::KeepBar(const ZEOPolyArrangement&, int) const { return 0; }
 unsigned char ZEOPolyArrangementRule::KeepVertex(const ZEOPolyArrangement&, int) const { return 0; }
