@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryCombine.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
@@ -46,12 +47,12 @@ class ZEOQDPolyCompatibleTopExt : public ZEOQDPolyWrappingOperTopExt {
  private:
   HRESULT PrepareOperands(std::vector<ZEOPolyBody*>& polyBodies);
   HRESULT Combine(const std::vector<ZEOPolyBody*>& polyBodies, ZEORef<ZEOPolyBody>& polyResult);
+  ZEOListPtrZEOCell GetPieces(bool ofPlanes) const;
   void RemoveOuterPieces(ZEOBody& result);
 
   const ZEOListPtrZEOBody _Operands;
   ZEOBody* const _ContextBody;
   const bool _SurfacicMode;
-  ZEORawCollPV _InfiniteOperandJournals;
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -81,7 +82,6 @@ int ZEOQDPolyCompatibleTopExt::RunOperator() {
 }
 
 HRESULT ZEOQDPolyCompatibleTopExt::PrepareOperands(std::vector<ZEOPolyBody*>& polyBodies) {
-  _InfiniteOperandJournals.RemoveAll();
   for (ZEOBody* body : _Operands) {
     ZEOPolyBody* polyBody = nullptr;
     ZEOQDPolyOperBodyJournal* journal = nullptr;
@@ -89,8 +89,11 @@ HRESULT ZEOQDPolyCompatibleTopExt::PrepareOperands(std::vector<ZEOPolyBody*>& po
       PreparePolyBodyOperand(*body, ReportsDeletions, ReportsModifications, polyBody, journal);
     } else if (body->IsHomogeneous(2)) {
       PrepareInfinitePolyBodyOperand(*body, *_ContextBody, ReportsDeletions, ReportsModifications, polyBody, journal);
-      if (!polyBody) continue;  // It misses the context.
-      _InfiniteOperandJournals.Append(journal);
+      if (!polyBody) {  // It misses the context.
+        if (ZEOKVXJournalList* working = GetWorkingJournal())
+          working->ReportDeletion(ZEOListPtrZEOGeometry(body->GetCells(2)));
+        continue;
+      }
     } else {
       continue;
     }
@@ -129,53 +132,53 @@ HRESULT ZEOQDPolyCompatibleTopExt::Combine(const std::vector<ZEOPolyBody*>& poly
   return S_OK;
 }
 
-// A piece of an infinite plane with a free edge reaches the place where it was cut off: it would go on for ever.
+// The faces of the result that come from infinite planes, or from the other operands.
+ZEOListPtrZEOCell ZEOQDPolyCompatibleTopExt::GetPieces(bool ofPlanes) const {
+  ZEOListPtrZEOCell pieces;
+  for (ZEOQDPolyWrappingOperandJournalIterator operand(*this); !operand.IsEnd(); operand.Next()) {
+    const ZEOQDPolyOperBodyJournal& journal = *operand.GetJournal();
+    if (ZEOQDPolyArePolyhedral(&journal.GetInitialBody()) == ofPlanes) continue;
+    for (ZEOQDPolyOperCellJournalIterator it(journal); !it.IsEnd(); it.Next()) {
+      if (it.GetCellJournal().GetInitialCell().GetDimension() != 2) continue;
+      ZEOListPtrZEOCell images;
+      it.GetCellJournal().GetImageCells(images, 1, 0);
+      pieces.Append(images);
+    }
+  }
+  return pieces;
+}
+
+// A piece that comes from planes alone and has a free edge reaches the place where they were cut off: it would go on
+// for ever.
 void ZEOQDPolyCompatibleTopExt::RemoveOuterPieces(ZEOBody& result) {
   ZEOSetOfPtr outer;
-  for (void* entry : _InfiniteOperandJournals) {
-    auto& journal = *static_cast<ZEOQDPolyOperBodyJournal*>(entry);
-    for (ZEOQDPolyOperCellJournalIterator it(journal); !it.IsEnd(); it.Next()) {
-      ZEOListPtrZEOCell pieces;
-      it.GetCellJournal().GetImageCells(pieces, 1, 1);
-      for (ZEOCell* piece : pieces) {
-        if (piece->GetDimension() != 2) continue;
-        ZEOListPtrZEOCell border;
-        piece->GetCells(border, 1);
-        for (const ZEOCell* edge : border) {
-          ZEOListPtrZEOCell faces;
-          edge->GetBoundedCells(result, faces, 2);
-          if (faces.Size() == 1) outer.Insert(piece);
-        }
-      }
-    }
-    journal.GetMapOfTransientOutputPolyCellsToCells().RemoveAll();
+  const auto isFree = [&](const ZEOCell* edge) { return edge->IsOnBorder(result); };
+  for (const ZEOCell* piece : GetPieces(true)) {
+    if (std::ranges::any_of(piece->GetCells(1), isFree)) outer.Insert(piece);
   }
-  bool isChanged = false;
-  for (ZEODomain* shell : result.GetDomains(2)) {
-    ZEOListPtrZEOCell kept;
+  if (outer.Size() == 0) return;
+  for (const ZEOCell* piece : GetPieces(false)) outer.Remove(piece);
+  for (ZEODomain* shell : result.GetDomains()) {
+    ZEOListPtrZEOCell others;
     ZEORawCollint orientations;
-    for (int i = 1; i <= shell->GetNbCells(); ++i) {
-      short orientation = 1;
-      ZEOCell* face = shell->GetCell(i, &orientation);
-      if (outer.Contains(face)) continue;
-      kept.Append(face);
+    for (const auto& [cell, orientation] : shell->GetOrientedCells()) {
+      if (outer.Contains(cell)) continue;
+      others.Append(cell);
       orientations.Append(orientation);
     }
-    if (kept.Size() == shell->GetNbCells()) continue;
-    isChanged = true;
-    if (kept.Size() > 0) {
-      ZEOListPtrZEODomain domains;
-      ZEOBody* rest = CreateBodyFromListOfCells(kept, &orientations, &domains);
-      if (!rest) continue;
-      for (ZEODomain* domain : domains) result.AddDomain(*domain);
-      _PolyFactory.Remove(rest, 0);
+    if (others.Size() == shell->GetNbCells()) continue;
+    if (others.Size() > 0) {
+      ZEOQDPolyWorkingObjects working;
+      ZEOListPtrZEODomain parts;
+      working.Add(CreateBodyFromListOfCells(others, &orientations, &parts));
+      for (ZEODomain* part : parts) result.AddDomain(*part);
     }
     result.RemoveDomain(*shell, 1);
   }
-  if (!isChanged) return;
   const std::unique_ptr<ZEOCellHashTable> cells(result.CreateCellTable());
   for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
     it.GetJournal()->UpdateImageBody(&result, cells.get());
+    it.GetJournal()->GetMapOfTransientOutputPolyCellsToCells().RemoveAll();  // The border went with the pieces.
   }
 }
 
@@ -231,17 +234,16 @@ unsigned char Oper::GetVolumeJournalMode() const { return GetExtension().GetVolu
 
 ZEOQDPolyCompatibleTopOper* ZEOCreatePolyCompatibleTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                            const ZEOListPtrZEOBody& bodies, ZEOBody* context) {
-  // Planes cut whatever the others are: shells, or volumes when there are no shells.
-  short lowest = 4, highest = 0;
+  short highest = 0;  // of those that are no planes
   for (const ZEOBody* body : bodies) {
     if (ZEOQDPolyArePolyhedral(body)) {
-      lowest = std::min(lowest, body->GetDimension());
+      if (body->GetDimension() < 2) return nullptr;
       highest = std::max(highest, body->GetDimension());
     } else if (!body || !context || !body->IsInfinite() || body->GetDimension() != 2) {
       return nullptr;
     }
   }
-  if (lowest != 2 && lowest != 3) return nullptr;
+  if (highest == 0) return nullptr;
   return ZEOQDPolyCreateTopOperator<ZEOQDPolyCompatibleTopOper>(factory, topData, bodies, context, highest == 2);
 }
 

@@ -5,10 +5,12 @@
 #include <numeric>
 #include <unordered_map>
 
+#include "SurfaceSenses.h"
+
 namespace Arrangement {
 
 PartitionRule::PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsExternal, int firstClosing)
-    : _keepsExternal(keepsExternal), _joinedTo(arrangement.GetNbRegions() + 1), _matter(_joinedTo.size()) {
+    : _joinedTo(arrangement.GetNbRegions() + 1), _matter(_joinedTo.size()) {
   const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
   for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
     if (options.GetAllSpacePartitionAsVolume() || arrangement.IsCovered(region))
@@ -17,6 +19,35 @@ PartitionRule::PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsEx
   std::iota(_joinedTo.begin(), _joinedTo.end(), 0);
   if (options.GetMinSpacePartitionValue() > 0 || options.GetMinSpacePartitionThickness() > 0)
     JoinSmallRegions(arrangement, firstClosing);
+  if (keepsExternal) OrientFreeFaces(arrangement);
+}
+
+// A face on the skin of a volume is free, too, if that is so thin that it goes. It has no neighbours to agree with.
+void PartitionRule::OrientFreeFaces(const ZEOPolyArrangement& arrangement) {
+  _senseOfFree.resize(arrangement.GetNbPatches() + 1);
+  std::vector<short> outside(_senseOfFree.size());
+  for (int patch = 1; patch < std::ssize(outside); ++patch) {
+    if (_matter[arrangement.GetRegionBehind(patch)] != 0) continue;
+    _senseOfFree[patch] = GetSenseOfFree(arrangement, patch);
+    if (_matter[arrangement.GetRegionInFront(patch)] == 0) outside[patch] = _senseOfFree[patch];
+  }
+  outside = GetAgreeingSenses(arrangement, std::move(outside));
+  for (int patch = 1; patch < std::ssize(outside); ++patch)
+    if (outside[patch] != 0) _senseOfFree[patch] = outside[patch];
+}
+
+// 0 for what only bounded matter.
+short PartitionRule::GetSenseOfFree(const ZEOPolyArrangement& arrangement, int patch) {
+  const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
+  // Solids that are thinner than the tolerance leave borders and walls around nothing, too.
+  const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch);
+  const bool isFree = std::ranges::any_of(sources, [&](const auto& source) {
+    const int operand = source.operand;
+    return !arrangement.IsSolid(operand) ||
+           (!arrangement.IsOnWall(patch) && arrangement.GetOrientationOfLayers(patch, operand) != 0 &&
+            arrangement.GetWindingNumber(front, operand) == arrangement.GetWindingNumber(behind, operand));
+  });
+  return isFree ? static_cast<short>(sources.front().orientation) : 0;
 }
 
 int PartitionRule::Find(int region) const {
@@ -76,20 +107,10 @@ void PartitionRule::JoinSmallRegions(const ZEOPolyArrangement& arrangement, int 
 
 short PartitionRule::KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const {
   const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
-  const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch);
-  if (sources.empty()) return 0;
-  if (_matter[behind] == 0) {
-    // Solids that are thinner than the tolerance leave borders and walls around nothing, too.
-    const bool isFree = std::ranges::any_of(sources, [&](const auto& source) {
-      const int operand = source.operand;
-      return !arrangement.IsSolid(operand) ||
-             (!arrangement.IsOnWall(patch) && arrangement.GetOrientationOfLayers(patch, operand) != 0 &&
-              arrangement.GetWindingNumber(front, operand) == arrangement.GetWindingNumber(behind, operand));
-    });
-    return _keepsExternal && isFree ? static_cast<short>(sources.front().orientation) : 0;
-  }
+  if (_matter[behind] == 0) return _senseOfFree.empty() ? 0 : _senseOfFree[patch];
   // Between regions that were merged nothing stays; what ends inside one does when it is wanted.
-  return front == behind && arrangement.GetOptions().KeepsFullFaces() ? 2 : 0;
+  const bool isInside = front == behind && !arrangement.GetPatchSources(patch).empty();
+  return isInside && arrangement.GetOptions().KeepsFullFaces() ? 2 : 0;
 }
 
 unsigned char PartitionRule::HasVolumes(const ZEOPolyArrangement& arrangement) const {

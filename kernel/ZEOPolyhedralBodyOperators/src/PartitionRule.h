@@ -20,10 +20,12 @@ class PartitionRule : public ZEOPolyArrangementRule {
  private:
   void JoinSmallRegions(const ZEOPolyArrangement& arrangement, int firstClosing);
   int Find(int region) const;
+  void OrientFreeFaces(const ZEOPolyArrangement& arrangement);
+  static short GetSenseOfFree(const ZEOPolyArrangement& arrangement, int patch);
 
-  bool _keepsExternal;
   std::vector<int> _joinedTo;  // by region: itself, or the one that took it in
   std::vector<int> _matter;
+  std::vector<short> _senseOfFree;  // by patch, of faces without matter on both sides; empty when none stays
 };
 
 }  // namespace Arrangement

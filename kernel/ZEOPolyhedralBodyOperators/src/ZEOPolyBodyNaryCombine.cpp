@@ -3,36 +3,17 @@
 #include <vector>
 
 #include "PartitionRule.h"
+#include "SurfaceSenses.h"
 
 namespace {
 
-// All faces, each as its first operand has it whose layers there don't cancel, unless it must be turned to share edges.
+// All faces, turned to agree with their neighbours. Where several lie on each other, the first operand tells how they
+// face whose layers there don't cancel.
 class SurfaceRule : public ZEOPolyArrangementRule {
  public:
   explicit SurfaceRule(const ZEOPolyArrangement& arrangement) : _sense(arrangement.GetNbPatches() + 1) {
-    std::vector<std::vector<std::pair<int, bool>>> neighbours(_sense.size());
-    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
-      const std::vector<ZEOPolyArrangement::PatchAtBar> patches = arrangement.GetPatchesAtBar(bar);
-      if (patches.size() != 2) continue;
-      const bool isTurned = patches[0].isLeft == patches[1].isLeft;
-      neighbours[patches[0].patch].push_back({patches[1].patch, isTurned});
-      neighbours[patches[1].patch].push_back({patches[0].patch, isTurned});
-    }
-    for (int first = 1; first <= arrangement.GetNbPatches(); ++first) {
-      if (_sense[first] != 0) continue;
-      _sense[first] = GetOwnSense(arrangement, first);
-      if (_sense[first] == 0) continue;
-      std::vector<int> open{first};
-      while (!open.empty()) {
-        const int patch = open.back();
-        open.pop_back();
-        for (const auto& [other, isTurned] : neighbours[patch]) {
-          if (_sense[other] != 0) continue;
-          _sense[other] = static_cast<short>(isTurned ? -_sense[patch] : _sense[patch]);
-          open.push_back(other);
-        }
-      }
-    }
+    for (int patch = 1; patch < std::ssize(_sense); ++patch) _sense[patch] = GetOwnSense(arrangement, patch);
+    _sense = Arrangement::GetAgreeingSenses(arrangement, std::move(_sense));
   }
   short KeepPatch(const ZEOPolyArrangement&, int patch) const override { return _sense[patch]; }
   unsigned char HasVolumes(const ZEOPolyArrangement&) const override { return 0; }
@@ -46,6 +27,7 @@ class SurfaceRule : public ZEOPolyArrangementRule {
     }
     return sources.empty() ? 0 : static_cast<short>(sources.front().orientation);
   }
+
   std::vector<short> _sense;  // by patch
 };
 

@@ -1,7 +1,8 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
 
-#include <algorithm>
+#include <vector>
 
+#include "SurfaceSenses.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 
 namespace {
@@ -10,14 +11,13 @@ namespace {
 class JoinRule : public ZEOPolyArrangementRule {
  public:
   explicit JoinRule(const ZEOPolyArrangement& arrangement) : _sense(arrangement.GetNbPatches() + 1) {
-    FindNeighbours(arrangement);
-    std::vector<std::pair<int, int>> order;  // by lowest operand
-    for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch)
-      if (const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch); !sources.empty())
-        order.emplace_back(sources.front().operand, patch);
-    std::sort(order.begin(), order.end());
-    for (const auto& [operand, patch] : order)
-      if (_sense[patch] == 0) Orient(patch, static_cast<short>(arrangement.GetOrientationOn(patch, operand)));
+    for (int patch = 1; patch < std::ssize(_sense); ++patch) {
+      if (arrangement.GetRegionInFront(patch) != 0 || arrangement.GetRegionBehind(patch) != 0) continue;
+      const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch);
+      if (sources.empty()) continue;
+      _sense[patch] = static_cast<short>(arrangement.GetOrientationOn(patch, sources.front().operand));
+    }
+    _sense = Arrangement::GetAgreeingSenses(arrangement, std::move(_sense));
   }
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return region; }
@@ -33,39 +33,7 @@ class JoinRule : public ZEOPolyArrangementRule {
   }
 
  private:
-  struct Neighbour {
-    int patch;
-    bool isTurned;  // wound against this one
-  };
-
-  void FindNeighbours(const ZEOPolyArrangement& arrangement) {
-    _neighbours.resize(_sense.size());
-    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
-      const std::vector<ZEOPolyArrangement::PatchAtBar> patches = arrangement.GetPatchesAtBar(bar);
-      if (patches.size() != 2) continue;
-      const bool isTurned = patches[0].isLeft == patches[1].isLeft;
-      _neighbours[patches[0].patch].push_back({patches[1].patch, isTurned});
-      _neighbours[patches[1].patch].push_back({patches[0].patch, isTurned});
-    }
-  }
-
-  void Orient(int first, short sense) {
-    _sense[first] = sense;
-    std::vector<int> open{first};
-    while (!open.empty()) {
-      const int patch = open.back();
-      open.pop_back();
-      for (const Neighbour& neighbour : _neighbours[patch]) {
-        short& other = _sense[neighbour.patch];
-        if (other != 0) continue;
-        other = static_cast<short>(neighbour.isTurned ? -_sense[patch] : _sense[patch]);
-        open.push_back(neighbour.patch);
-      }
-    }
-  }
-
-  std::vector<short> _sense;  // by patch
-  std::vector<std::vector<Neighbour>> _neighbours;
+  std::vector<short> _sense;  // by patch, of surfaces
 };
 
 }  // namespace

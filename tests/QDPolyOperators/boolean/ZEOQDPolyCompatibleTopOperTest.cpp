@@ -22,6 +22,9 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
   ZEOBody *sheet = MakeBody(factory, MakeSquare(2).Move(-1, -1, 0), Kind::Skin),
           *wall = MakeBody(factory, MakeSquare(2).Move(-1, -1, 0).Turn(ZEOMathI, std::acos(0.0)), Kind::Skin);
   ZEOBody* plane = MakeInfinitePlane(ZEOMathPlane({0.5, 0.5, 0.5}, ZEOMathDirection(1, -1, 0)));
+  ZEOBody *level = MakeInfinitePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK)),
+          *upright = MakeInfinitePlane(ZEOMathPlane({0, 0, 0}, ZEOMathI)),
+          *far = MakeInfinitePlane(ZEOMathPlane({0, 0, 99}, ZEOMathK));
   ZEOBody* context = MakeBody(factory, MakeCube(8));
   const struct {
     const char* name;
@@ -34,6 +37,9 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
       {"merged", {cube, other}, true, false, 1, 0, 15},
       {"two sheets", {sheet, wall}, false, false, 0, 4, 8},
       {"cut by a plane", {cube, other, plane}, false, false, 6, 0, 15},
+      {"cut by planes, of which one misses", {cube, level, upright, far}, false, false, 4, 0, 8},
+      {"cut by a sheet", {cube, sheet}, false, false, 2, 0, 8},
+      {"a sheet with a wall, and the planes in which they lie", {sheet, wall, level}, false, false, 0, 4, 8},
       {"cut by a sheet, filled", {cube, sheet}, false, true, 2, 0, 8},
       {"two sheets, filled", {sheet, wall}, false, true, 0, 4, 8},
   };

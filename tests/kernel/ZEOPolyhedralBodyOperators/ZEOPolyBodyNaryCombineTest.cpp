@@ -98,19 +98,20 @@ TEST(ZEOPolyBodyNaryCombine, KeepsEverything) {
   }
 }
 
-// Squares side by side share an edge. Wound against each other they cannot be one shell, and only touch.
-TEST(ZEOPolyBodyNaryCombine, KeepsOpposedFacesApart) {
-  for (const bool isTurned : {false, true}) {
+// Squares side by side share an edge. To be one shell they are wound alike.
+TEST(ZEOPolyBodyNaryCombine, TurnsFacesToAgree) {
+  for (const auto& [isTurned, isSurfacic] : {std::pair(false, false), {true, false}, {true, true}}) {
     Triangles beside = support::MakeSquare(2).Move(1, -1, 0);
     const ZEORef<ZEOPolyBody> one = MakeFlat(2), two = MakePolyBody(isTurned ? beside.Invert() : beside, Kind::Skin);
     ZEOPolyBodyNaryCombine combine;
+    combine.SetSurfacicMode(isSurfacic);
     combine.AddOperand(one.Get());
     combine.AddOperand(two.Get());
     ZEORef<ZEOPolyBody> result;
     ASSERT_EQ(combine.Run(), S_OK);
     ASSERT_EQ(combine.GetResult(result.Out()), S_OK);
     EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
-    EXPECT_EQ(result->GetNbEdges(), isTurned ? 6 : 5);
+    EXPECT_EQ(result->GetNbEdges(), 5);
   }
 }
 

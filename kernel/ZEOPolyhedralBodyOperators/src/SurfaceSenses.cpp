@@ -1,0 +1,59 @@
+#include "SurfaceSenses.h"
+
+#include <algorithm>
+
+#include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+
+namespace Arrangement {
+
+namespace {
+
+struct Link {
+  int from, to;
+  bool isTurned;  // wound against each other
+};
+
+std::vector<Link> FindLinks(const ZEOPolyArrangement& arrangement, const std::vector<short>& wished) {
+  std::vector<Link> links;
+  for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+    std::vector<ZEOPolyArrangement::PatchAtBar> patches = arrangement.GetPatchesAtBar(bar);
+    std::erase_if(patches, [&](const auto& at) { return wished[at.patch] == 0; });
+    if (patches.size() != 2 || patches[0].patch == patches[1].patch) continue;
+    links.push_back({patches[0].patch, patches[1].patch, patches[0].isLeft == patches[1].isLeft});
+  }
+  return links;
+}
+
+}  // namespace
+
+std::vector<short> GetAgreeingSenses(const ZEOPolyArrangement& arrangement, std::vector<short> wished) {
+  if (std::ranges::count(wished, 0) == std::ssize(wished)) return wished;
+  const std::vector<Link> links = FindLinks(arrangement, wished);
+  const auto agree = [&](const Link& link) { return (wished[link.from] == wished[link.to]) != link.isTurned; };
+  if (std::ranges::all_of(links, agree)) return wished;
+
+  std::vector<std::vector<Link>> linksOf(wished.size());
+  for (const Link& link : links) {
+    linksOf[link.from].push_back(link);
+    linksOf[link.to].push_back({link.to, link.from, link.isTurned});
+  }
+  std::vector<std::pair<int, int>> order;  // operand and patch
+  for (int patch = 1; patch < std::ssize(wished); ++patch)
+    if (wished[patch] != 0) order.emplace_back(arrangement.GetPatchSources(patch).front().operand, patch);
+  std::ranges::sort(order);
+  std::vector<short> sense(wished.size());
+  for (const auto& [operand, first] : order) {
+    if (sense[first] != 0) continue;
+    sense[first] = wished[first];
+    std::vector<int> reached{first};
+    for (std::size_t i = 0; i < reached.size(); ++i)
+      for (const Link& link : linksOf[reached[i]]) {
+        if (sense[link.to] != 0) continue;
+        sense[link.to] = static_cast<short>(link.isTurned ? -sense[link.from] : sense[link.from]);
+        reached.push_back(link.to);
+      }
+  }
+  return sense;
+}
+
+}  // namespace Arrangement
