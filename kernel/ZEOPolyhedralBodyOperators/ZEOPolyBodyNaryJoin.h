@@ -12,7 +12,7 @@ class ZEO_KERNEL_API ZEOPolyBodyNaryJoin : public ZEOPolyBodyOverlayOperator {
   ~ZEOPolyBodyNaryJoin();
 
   void SetOptions(const ZEOPolyBodyJoinOptions& options);
-  // Borders of one body may meet each other too. They are told apart at their corners.
+  // A surface may meet itself too. Its borders are told apart at their corners.
   void SetInside(unsigned char on) { _isInside = on; }
   // Hears everything when the result is fetched.
   void SetObserver(ZEOPolyBodyNaryObserver* observer) { _observer = observer; }

@@ -33,11 +33,17 @@
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 
 using Ext = ZEOQDPolyBodyJoinTopExt;
-static thread_local bool _HasLooseSheets = false;
 
 namespace {
 
 constexpr const char* JoinFailed = "QDPolyInPolyBodyJoin_ERR_9203";
+
+int CountOpenShells(const ZEOBody& body) {
+  return static_cast<int>(std::ranges::count_if(body.GetDomains(), [](const ZEODomain* domain) {
+    const auto* shell = ZEOKVXCast<ZEOShell>(domain);
+    return shell && !shell->IsClosed();
+  }));
+}
 
 // Solids that share triangles lie on the two sides of these, unless they are in one place.
 bool AreSolidsInEachOther(const ZEOBody& body) {
@@ -84,17 +90,8 @@ int Ext::RunOperator() {
   _IsResultClosed = false;
   _ConnexionCells.RemoveAll();
   _ConnexionSources.RemoveAll();
-  // trial: loose sheets of one body are joined, too
-  const auto hasLooseSheets = [](const ZEOBody* body) {
-    int nbOpen = 0;
-    for (const ZEODomain* domain : body->GetDomains(2)) {
-      const auto* shell = ZEOKVXCast<ZEOShell>(domain);
-      nbOpen += shell && !shell->IsClosed();
-    }
-    return nbOpen > 1;
-  };
-  _HasLooseSheets = _Operands.Size() == 1 && hasLooseSheets(_Operands[1]);
-  const bool isSingle = _Operands.Size() == 1 && !_HasLooseSheets &&
+  // The loose sheets of one body are joined as if each were a body.
+  const bool isSingle = _Operands.Size() == 1 && CountOpenShells(*_Operands[1]) < 2 &&
                         !ZEOQDPolyVariables::ZEOQDPolyBodyNaryJoin_ComputeEvenIfSingleOperand;
   return isSingle ? TakeSingleOperand(*_Operands[1]) : JoinOperands();
 }
@@ -107,7 +104,6 @@ HRESULT Ext::JoinOperands() {
   if (options.joinsInternalEdges) joinOptions.SetJoinInternalEdges(1);
   ZEOPolyBodyNaryJoin join;
   join.SetOptions(joinOptions);
-  join.SetInside(_HasLooseSheets);
   for (int rank = 1; rank <= _Operands.Size(); ++rank) {
     ZEOPolyBody* polyBody = nullptr;
     ZEOQDPolyOperBodyJournal* journal = nullptr;
@@ -194,16 +190,12 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   return S_OK;
 }
 
-// There is nothing to join; only shells may have to become a solid.
+// There is nothing to join; only closed shells may have to become a solid.
 HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
   const ZEOListPtrZEODomain domains = operand.GetDomains();
   const auto isShell = [](const ZEODomain* domain) { return domain->GetDimension() == 2; };
-  const auto isOpenShell = [](const ZEODomain* domain) {
-    const auto* shell = ZEOKVXCast<ZEOShell>(domain);
-    return shell && !shell->IsClosed();
-  };
-  if (std::ranges::none_of(domains, [](const ZEODomain* domain) { return domain->GetDimension() >= 2; })) return E_FAIL;
-  const bool isOpen = std::ranges::any_of(domains, isOpenShell);
+  if (operand.GetDimension() < 2) return E_FAIL;
+  const bool isOpen = CountOpenShells(operand) > 0;
   if (isOpen && options.createsVolumes && options.isVolumeMandatory) return E_FAIL;
   if (isOpen || !options.createsVolumes) {
     ZEOBody* result = _PolyFactory.CreateBody();

@@ -101,6 +101,11 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   ZEOListPtrZEOBody mixed, sidesAndCup = sides;
   sidesAndCup.Append(cup(50));
   for (const int position : {1, 7, 3, 4, 11, 9, 12, 2, 6, 10, 8, 5}) mixed.Append(sides[position]);
+  const auto makeLoose = [&](const ZEOListPtrZEOBody& bodies) {
+    Triangles mesh;
+    for (const ZEOBody* body : bodies) mesh.Append(GetTriangles(*body));
+    return MakeBody(factory, mesh, Kind::Skin);
+  };
   ZEOBody *solid = MakeBody(factory, MakeCube(10)), *corner = MakeBody(factory, MakeCube(2).Move(5, 5, 5));
   ZEOListPtrZEOBody cutTwice;
   for (int k = 0; k < 2; ++k) {
@@ -140,7 +145,10 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"sides beside something open", sidesAndCup, true, false, 2, 1700},
       {"one skin", {skin(10)}, true, true, 3, 1000},
       {"one shell", {skin(10)}, false, false, 2, 600},
-      {"one open shell", {open[1]}, true, false, 0, 0},
+      {"one open shell", {open[1]}, true, false, 2, 100},
+      {"one open shell, but a solid is wanted", {open[1]}, true, true, 0, 0},
+      {"loose sides in one body", {makeLoose(MakeSides(0, 1, 2))}, true, true, 3, 1000},
+      {"loose sides and their lid", {makeLoose(open), MakeSides(0, 1, 0)[6]}, true, true, 3, 1000},
       {"one skin twice", {MakeBody(factory, MakeCube(10).Append(MakeCube(10)), Kind::Skin)}, true, true, 0, 0, 9203},
       {"one solid", {solid}, true, true, 3, 1000},
       {"one solid twice", {solid, solid}, false, false, 3, 1000},

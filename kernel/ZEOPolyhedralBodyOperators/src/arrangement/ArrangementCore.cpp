@@ -110,14 +110,20 @@ HRESULT ZEOPolyArrangement::Core::JoinBorders(bool alsoInside) {
   return MayGoOn(0.8) ? S_OK : E_FAIL;
 }
 
+// The bars of a lump are a group, unless the operand may meet itself.
 std::vector<BorderBar> ZEOPolyArrangement::Core::GetBorders(bool alsoInside) const {
   std::vector<BorderBar> borders;
   int offset = 0;
   for (int k = 0; k < static_cast<int>(operand.size()); ++k) {
     const int first = static_cast<int>(borders.size());
-    for (const OperandBody::Edge& edge : operand[k]->edge)
-      for (std::size_t i = 1; i < edge.vertex.size() && (edge.nbBorders == 1 || (alsoInside && !edge.isFree)); ++i)
-        borders.push_back({offset + edge.vertex[i - 1], offset + edge.vertex[i], first});
+    std::vector<int> groupOf(flat[k].nbLumps, -1);
+    for (const OperandBody::Edge& edge : operand[k]->edge) {
+      if (edge.nbBorders != 1 && (!alsoInside || edge.isFree)) continue;
+      int& group = groupOf[flat[k].inside ? 0 : edge.lump];
+      if (group < 0) group = static_cast<int>(borders.size());
+      for (std::size_t i = 1; i < edge.vertex.size(); ++i)
+        borders.push_back({offset + edge.vertex[i - 1], offset + edge.vertex[i], group});
+    }
     if (flat[k].inside) DivideAtCorners(std::span(borders).subspan(first), flat[k].position, offset);
     offset += flat[k].nbVertices;
   }

@@ -99,6 +99,10 @@ Borders::Borders(const std::vector<BorderBar>& bars, std::span<const Operand> op
     from.bend = from.bend + from.way;
     to.bend = to.bend + to.way;
   }
+  for (const Line& line : _line)
+    for (const int end : line.ends)
+      if (_vertex[end].nbBars > 2) _vertex[end].ways.push_back(line.way);
+  for (Vertex& vertex : _vertex) KeepFew(vertex.ways);
 }
 
 void Borders::SetVertices(const std::vector<BorderBar>& bars, std::span<const Operand> operands) {
@@ -281,9 +285,12 @@ bool Borders::AreBeside(const Vertex& one, const Vertex& two) const {
 
 // Whether a bar at one of them is about parallel to a bar at the other. Most have two bars.
 bool Borders::DoRunAlong(const Vertex& one, const Vertex& two) const {
-  if (one.nbBars > 2 || two.nbBars > 2) return true;  // Where more meet, any of them may.
-  for (const ZEOMathVector& way : {one.way, one.bend - one.way})
-    for (const ZEOMathVector& other : {two.way, two.bend - two.way})
+  const std::array ofOne{one.way, one.bend - one.way}, ofTwo{two.way, two.bend - two.way};
+  const auto getWays = [](const Vertex& vertex, std::span<const ZEOMathVector> both) {
+    return vertex.ways.empty() ? both : vertex.ways;
+  };
+  for (const ZEOMathVector& way : getWays(one, ofOne))
+    for (const ZEOMathVector& other : getWays(two, ofTwo))
       if (AreParallel(way, other)) return true;
   return false;
 }

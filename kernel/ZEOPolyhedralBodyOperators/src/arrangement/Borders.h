@@ -24,15 +24,16 @@ class Borders {
   std::vector<int> FindClosedSurfaces(std::span<const Operand> operands) const;
 
   struct Vertex {
-    int number;                  // among all vertices of all operands
-    ZEOMathPoint origin, place;  // before and now
-    int mergedInto;              // position in the list: its own, or that of an earlier vertex
-    int surface;                 // that of its own bars
-    std::vector<int> groups;     // on whose borders it lies, sorted
-    ZEOMathVector way, bend;     // direction of a bar of its own; sum of all such directions, long at corners
-    double shortestBar;          // of its own
-    int nbBars = 0;              // of its own
-    bool isShared = false;       // took part in something
+    int number;                         // among all vertices of all operands
+    ZEOMathPoint origin, place;         // before and now
+    int mergedInto;                     // position in the list: its own, or that of an earlier vertex
+    int surface;                        // that of its own bars
+    std::vector<int> groups;            // on whose borders it lies, sorted
+    ZEOMathVector way, bend;            // direction of a bar of its own; sum of all such directions, long at corners
+    double shortestBar;                 // of its own
+    int nbBars = 0;                     // of its own
+    std::vector<ZEOMathVector> ways{};  // of these bars, where more than two meet
+    bool isShared = false;              // took part in something
     bool isMoved = false;
     bool isInCrowd = false;  // where thousands lie another one stands for it
 

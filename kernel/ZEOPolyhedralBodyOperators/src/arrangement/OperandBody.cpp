@@ -120,12 +120,13 @@ void OperandBody::FindLumps() {
   CellNumbers number;
   for (std::size_t i = 0; i < face.size(); ++i) number[face[i].face] = static_cast<int>(i);
   UnionFind joined(static_cast<int>(face.size()));
-  for (const Edge& own : edge) {
+  for (Edge& own : edge) {
     const ZEOPolyFace* first = nullptr;
     for (ZEOPolyEdgeCurveIterator it(own.edge); !it.End(); ++it) {
       if (!it.GetFace()) continue;
       if (first) joined.Join(number[first], number[it.GetFace()]);
       first = it.GetFace();
+      own.lump = number[first];
     }
   }
   std::vector<int> lumpOf(face.size(), -1);
@@ -135,6 +136,7 @@ void OperandBody::FindLumps() {
     if (lump < 0) lump = flat.nbLumps++;
     flat.cell[i].lump = lump;
   }
+  for (Edge& own : edge) own.lump = flat.cell[own.lump].lump;
   flat.isSurface = !isSolid;
 }
 

@@ -39,6 +39,7 @@ class OperandBody {
     std::vector<int> vertex;  // flat vertices along it
     bool isFree = true;       // lies on no face
     int nbBorders = 0;        // of faces on which it lies; without any it is free or lies inside them
+    int lump = 0;             // of these faces
   };
 
   // It is a skin from now on, and each face a lump by itself.
