@@ -19,7 +19,10 @@ class ZEOQDPolyORMEdge {
   double GetLength() const { return _Nodes[0]->GetPosition().DistanceTo(_Nodes[1]->GetPosition()); }
 
   std::span<ZEOQDPolyORMElement* const> GetElements() const { return {_Elements.begin(), _Elements.size()}; }
-  void AddElement(ZEOQDPolyORMElement* element) { _Elements.push_back(element); }
+  // Once, also when two of the element's bars are this one.
+  void AddElement(ZEOQDPolyORMElement* element) {
+    if (_Elements.empty() || _Elements[_Elements.size() - 1] != element) _Elements.push_back(element);
+  }
   void RemoveElement(ZEOQDPolyORMElement* element) { _Elements.Remove(element); }
 
   // Of edges of the origin body; usually none or one.

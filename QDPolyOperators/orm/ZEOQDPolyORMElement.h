@@ -77,10 +77,14 @@ class ZEOQDPolyORMElement {
   // Appends the facets that hold the bar. E_FAIL when it is no bar of the element.
   HRESULT GetFacetsOfBar(const ZEOQDPolyORMEdge* bar, ZEORawCollint& facets) const;
 
-  // Tetrahedra alone. The sense is -1 when the order of the nodes, and so the tables of the facets, are mirrored. The
-  // mesh decides that for all elements that hang together, so that a folded one doesn't tear what passes through it.
+  // Of tetrahedra and triangles: -1 when the order of the nodes, and so the tables of the facets, are mirrored. The
+  // mesh decides that for all elements that hang together, so that a folded one doesn't tear what passes through it,
+  // and all faces of a shell look one way.
   int GetSense() const { return _Sense; }
   void SetSense(int sense) { _Sense = static_cast<signed char>(sense); }
+
+  // Tetrahedra alone.
+
   // The positions of the nodes of a facet, from 0, turning counter-clockwise seen from outside. The facet has the
   // number of the table.
   std::array<int, 3> GetOutwardFacet(int facet) const;

@@ -42,7 +42,10 @@ class ZEOQDPolyORMNode : public ZEOQDPolyORMVertex {
   std::span<ZEOQDPolyORMEdge* const> GetEdges() const { return {_Edges.begin(), _Edges.size()}; }
   std::span<ZEOQDPolyORMElement* const> GetElements() const { return {_Elements.begin(), _Elements.size()}; }
   void AddEdge(ZEOQDPolyORMEdge* edge) { _Edges.push_back(edge); }
-  void AddElement(ZEOQDPolyORMElement* element) { _Elements.push_back(element); }
+  // Once, also when the element names the node twice.
+  void AddElement(ZEOQDPolyORMElement* element) {
+    if (_Elements.empty() || _Elements[_Elements.size() - 1] != element) _Elements.push_back(element);
+  }
   void RemoveElement(ZEOQDPolyORMElement* element) { _Elements.Remove(element); }
   // Null when they aren't joined.
   ZEOQDPolyORMEdge* FindEdgeTo(const ZEOQDPolyORMNode* other) const;

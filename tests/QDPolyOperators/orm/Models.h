@@ -17,7 +17,8 @@ namespace support {
 
 // Density-field models of a block of side 10 with its lowest corner at the origin.
 
-enum class Filling { Tetrahedra, Pyramids, Prisms, Hexahedra, Mixed };
+// The last ones are prisms that name two of their nodes twice.
+enum class Filling { Tetrahedra, Pyramids, Prisms, Hexahedra, Mixed, FlatHexahedra };
 using Density = std::function<double(const ZEOMathPoint&)>;
 using Move = std::function<double()>;
 
@@ -61,6 +62,9 @@ inline ZEORef<ZEOKVXOrmModel> MakeBlockModel(int nbNodesASide, Filling filling, 
         } else if (own == Filling::Prisms) {
           add(2, {c[0], c[1], c[2], c[4], c[5], c[6]});
           add(2, {c[0], c[2], c[3], c[4], c[6], c[7]});
+        } else if (own == Filling::FlatHexahedra) {
+          add(3, {c[0], c[1], c[2], c[2], c[4], c[5], c[6], c[6]});
+          add(3, {c[0], c[0], c[2], c[3], c[4], c[4], c[6], c[7]});
         } else if (own == Filling::Pyramids) {
           const int centre = addNode((i + 0.5) * size, (j + 0.5) * size, (k + 0.5) * size);
           for (const auto& [a, b, d, e] :

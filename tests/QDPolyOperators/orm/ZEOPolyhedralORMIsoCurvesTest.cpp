@@ -157,6 +157,52 @@ TEST_F(IsoCurves, SheetsThatCrossDivideEachOther) {
   EXPECT_NEAR(GetTriangles(*body).GetArea(), 16 + 8, 1e-5);
 }
 
+// A plate of 6 x 2 with a rib of 6 x 1 along its middle. One half of the plate looks the other way, and its first
+// quadrangle is written as two, each of which names a node twice.
+TEST_F(IsoCurves, PassJointsOfPanels) {
+  const auto along = [](const ZEOMathPoint& p) { return p.GetX() / 6; };
+  const auto across = [](const ZEOMathPoint& p) { return p.GetY() / 2; };
+  const struct {
+    const char* name;
+    double (*density)(const ZEOMathPoint&);
+    ZEORawColldouble values;
+    ZEORawCollint frozen;
+    double length;
+  } cases[] = {{"across the joint", along, {0.3, 0.6}, {}, 6},
+               {"half of the plate frozen", along, {0.3, 0.6}, {1, 2, 3, 4, 5, 6}, 4},
+               {"all of the plate frozen", along, {0.3, 0.6}, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13}, 2},
+               {"along the joint", across, {0.25, 0.5}, {}, 12},
+               {"above all densities", along, {2}, {}, 0}};
+  for (const auto& [name, density, values, frozen, length] : cases) {
+    SCOPED_TRACE(name);
+    const ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));
+    int nodeId = 0, id = 0;
+    for (const auto& [y, z] : {std::pair(0, 0), {1, 0}, {2, 0}, {1, 1}}) {
+      for (int x = 0; x <= 6; ++x) {
+        const double place[] = {double(x), double(y), double(z)};
+        const float value = static_cast<float>(density({place[0], place[1], place[2]}));
+        model->AddNodes(1, ++nodeId, place, &value);
+      }
+    }
+    const auto add = [&](std::vector<int> nodes) { model->AddElements(1, 5, &++id, nodes.data(), nullptr); };
+    for (int x = 1; x <= 6; ++x) add({x, x + 1, x + 8, x + 7});
+    add({8, 15, 16, 16});
+    add({8, 8, 16, 9});
+    for (int x = 9; x <= 13; ++x) add({x, x + 7, x + 8, x + 1});
+    for (int x = 8; x <= 13; ++x) add({x, x + 1, x + 15, x + 14});
+    model->SetFrozenElements(frozen);
+
+    const ZEOBody* areas = Run(Create(model, values));
+    ASSERT_TRUE(areas);
+    EXPECT_NEAR(GetTriangles(*areas).GetArea(), 18, 1e-5);
+    ZEOPolyhedralORMIsoCurves* curves = Create(model, values);
+    curves->EnableWireMode();
+    const ZEOBody* wires = Run(curves);
+    EXPECT_NEAR(wires ? support::GetLength(*wires) : 0, length, 1e-5);
+    EXPECT_FALSE(error);
+  }
+}
+
 // A side of the upper triangle has a node in its middle for the lower ones alone. A triangle without area joins them.
 TEST_F(IsoCurves, PassFlatElements) {
   const ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));

@@ -185,25 +185,17 @@ TEST_F(ModelEditor, WritesEditsIntoTheModelOrIntoANewOne) {
 
 TEST_F(ModelEditor, LeavesTheModelAloneWhenItCannotWrite) {
   const ZEORef<ZEOKVXOrmModel> model = MakeRoof();
-  const double xyz[] = {9, 9, 9};
-  const float density = 0.5f;
-  model->AddNodes(1, 8, xyz, &density);  // 6 and 7 are missing.
   const Editor editor = Open(model);
-  EXPECT_EQ(editor->SetNodeDensity(1, 0.25f), S_OK);
+  EXPECT_EQ(editor->SetNodeDensity(2, 0.25f), S_OK);
+  editor->SetNodePosition(1, {std::nan(""), 0, 0});
   EXPECT_EQ(Run(*editor), 1);
   float kept = 1;
   unsigned char isStored = 0;
-  EXPECT_EQ(model->GetNodeDensityById(1, kept, isStored), S_OK);
+  EXPECT_EQ(model->GetNodeDensityById(2, kept, isStored), S_OK);
   EXPECT_EQ(kept, 0);
-  EXPECT_EQ(model->GetNbNodes(), 6);
+  EXPECT_EQ(model->GetNbNodes(), 5);
   EXPECT_EQ(model->GetNbElements(), 4);
   EXPECT_FALSE(model->IsLocked());
-
-  const ZEORef<ZEOKVXOrmModel> whole = MakeRoof();
-  const Editor other = Open(whole);
-  other->SetNodePosition(1, {std::nan(""), 0, 0});
-  EXPECT_EQ(Run(*other), 1);
-  EXPECT_EQ(whole->GetNbNodes(), 5);
 
   // Nor does it when no mesh can be made of the model.
   const int id = 5, nodes[] = {1, 2, 77};
@@ -223,11 +215,14 @@ TEST_F(ModelEditor, KeepsOnlyWhatIsAskedFor) {
   EXPECT_EQ(Run(*editor), 0);
   EXPECT_EQ(model->GetNbElements(), 3);
   EXPECT_EQ(model->GetNbNodes(), 12 + 8);
-  // The next run keeps all.
-  float density = 0;
-  EXPECT_EQ(editor->GetNodeDensity(1, density, 1, 1), S_OK);
+  // The next run keeps all. The ids of the nodes have gaps now.
+  EXPECT_EQ(editor->SetNodeDensity(64, 0.25f), S_OK);
   EXPECT_EQ(Run(*editor), 0);
   EXPECT_EQ(model->GetNbElements(), 3);
+  float density = 0;
+  unsigned char isStored = 0;
+  EXPECT_EQ(model->GetNodeDensityById(64, density, isStored), S_OK);
+  EXPECT_EQ(density, 0.25f);
 }
 
 TEST_F(ModelEditor, SelectsByIsoValue) {

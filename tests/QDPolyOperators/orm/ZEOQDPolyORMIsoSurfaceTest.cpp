@@ -49,8 +49,8 @@ TEST_F(IsoSurface, ABallComesNearerToItsVolume) {
 }
 
 TEST_F(IsoSurface, AllKindsOfElementsGiveTheSameHalfSpace) {
-  for (const Filling filling :
-       {Filling::Tetrahedra, Filling::Pyramids, Filling::Prisms, Filling::Hexahedra, Filling::Mixed}) {
+  for (const Filling filling : {Filling::Tetrahedra, Filling::Pyramids, Filling::Prisms, Filling::Hexahedra,
+                                Filling::Mixed, Filling::FlatHexahedra}) {
     const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(11, filling, Rising);
     EXPECT_NEAR(GetVolumeAt(model, 0.37), 630, 1e-3);
     EXPECT_NEAR(GetVolumeAt(model, -0.1), 1000, 1e-6);

@@ -1,6 +1,7 @@
 #include "public/ZEOPolyhedralORMAnalyzer.h"
 
 #include <cmath>
+#include <tuple>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -113,8 +114,12 @@ void ZEOQDPolyORMAnalyzerExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
 }
 
 void ZEOQDPolyORMAnalyzerExt::SetIsoSurfaceOptions(const IsoSurface& surface) {
+  const auto getOrigin = [](const IsoSurface& options) {
+    return std::tie(options.originBody, options.frozenCells, options.volumesToOptimize);
+  };
+  // The working mesh knows what it comes from.
+  if (!_Inputs.surface || getOrigin(*_Inputs.surface) != getOrigin(surface)) _Mesh.reset();
   _Inputs.surface = surface;
-  _Mesh.reset();  // The working mesh knows nothing of these cells.
 }
 
 bool ZEOQDPolyORMAnalyzerExt::GetElementEdgeLengthData(double* smallest, double* largest, double* mean) const {

@@ -208,6 +208,18 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportFace(ZEOFace* face) {
   return AddCanonicityToFace(face, origins);
 }
 
+// The lowest and the highest of the faces around an edge: a curve runs between them. Frozen ones only count where fewer
+// than two others meet.
+std::array<ZEOQDPolyORMIsoCurvesTopExt::FaceAtEdge, 2> ZEOQDPolyORMIsoCurvesTopExt::GetSides(
+    const std::vector<FaceAtEdge>& around) const {
+  const auto getArea = [this](const FaceAtEdge& use) { return GetKey(use.face).area; };
+  std::vector<FaceAtEdge> sides;
+  std::ranges::copy_if(around, std::back_inserter(sides),
+                       [&](const FaceAtEdge& use) { return getArea(use) != FrozenArea; });
+  const auto [lower, higher] = std::ranges::minmax_element(sides.size() < 2 ? around : sides, {}, getArea);
+  return {*lower, *higher};
+}
+
 // Notes edges of iso-curves between kept and removed areas, and reports what is new on the border of the result.
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportInnerEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
@@ -225,21 +237,13 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportInnerEdge(ZEOEdge* edge, const std::v
     }
     return S_OK;
   }
-  const FaceKey first = GetKey(around[0].face), second = GetKey(around[1].face);
-  if (around.size() > 2) {
-    Trace() << "WARNING : non-manifold edge in the result.\n";
-    std::set<int> areas;
-    for (const FaceAtEdge& use : around) areas.insert(GetKey(use.face).area);
-    areas.erase(FrozenArea);
-    if (nbValues < 2 || areas.size() < 2) return S_OK;
-    Trace() << "ERROR : there is a non-manifold edge in the result that is linked to an iso-curves.\n";
-    return E_FAIL;
-  }
-  const int area = std::min(first.area, second.area), other = std::max(first.area, second.area);
+  if (around.size() > 2) Trace() << "WARNING : non-manifold edge in the result.\n";
+  const auto [lower, higher] = GetSides(around);
+  const int area = GetKey(lower.face).area, other = GetKey(higher.face).area;
   if (area == other) return S_OK;
   bool isNew = false;
   if (area != FrozenArea) {
-    if (first.group != second.group || IsKept(area) == IsKept(area + 1)) return S_OK;
+    if (GetKey(lower.face).group != GetKey(higher.face).group || IsKept(area) == IsKept(area + 1)) return S_OK;
     _EdgesOfCurve[area - 1].Append(edge);
     isNew = true;
   } else if (_Common.ignoresFrozenElements) {
@@ -434,25 +438,12 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::AddWireEdge(ZEOEdge* edge, const std::vecto
     _AreaOfBorderEdge[edge] = area;
     return ReportBorderEdge(edge);
   }
-  // Where more faces meet, all that are not frozen lie in one area: no curve runs there, but some may end.
-  std::set<int> areas;
-  for (const FaceAtEdge& use : around) areas.insert(GetKey(use.face).area);
-  const bool hasFrozen = areas.erase(FrozenArea) > 0;
-  if (around.size() > 2 && areas.size() < 2) {
-    for (const ZEOVertex* vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (!hasFrozen || vertex->IsOnBorder(*_FullAreas)) continue;
-      ZEOListPtrZEOGeometry& ofVertex = _OriginsOf[vertex];
-      for (ZEOGeometry* face : GetOriginFaces(around)) ofVertex.AppendOnce(face);
-    }
-    return S_OK;
-  }
-  if (around.size() != 2) {
+  if (around.size() < 2) {
     Trace() << "ERROR : an edge has " << static_cast<int>(around.size())
             << " face(s) around it. NOT IMPLEMENTED FOR NOW\n";
     return E_FAIL;
   }
-  const bool isFirstHigher = GetKey(around[0].face).area > GetKey(around[1].face).area;
-  const FaceAtEdge &higher = around[isFirstHigher ? 0 : 1], &lower = around[isFirstHigher ? 1 : 0];
+  const auto [lower, higher] = GetSides(around);
   const FaceKey above = GetKey(higher.face), below = GetKey(lower.face);
   if (above.area == below.area) return S_OK;
   if (below.area != FrozenArea) {

@@ -81,6 +81,7 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
   void CollectFacesOfEdges();
   HRESULT BuildAreasResult();
   HRESULT ReportFace(ZEOFace* face);
+  std::array<FaceAtEdge, 2> GetSides(const std::vector<FaceAtEdge>& around) const;
   HRESULT ReportInnerEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around);
   HRESULT ReportBorderEdge(ZEOEdge* edge);
   HRESULT ReportBorderCell(ZEOCell* cell, const ZEOListPtrZEOGeometry& origins);

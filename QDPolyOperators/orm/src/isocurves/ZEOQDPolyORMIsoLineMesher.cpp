@@ -119,11 +119,13 @@ int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& eleme
 
 // Cuts off the corner with the shortest diagonal, again and again. Three points on one side of the triangle make none.
 void ZEOQDPolyORMIsoLineMesher::AddPolygon(Polygon polygon, int area, const ZEOQDPolyORMElement& element) {
+  // So that all triangles of a shell look one way.
+  if (element.GetSense() < 0) std::ranges::reverse(polygon);
   const auto add = [&](const Point& a, const Point& b, const Point& c) {
-    const bool isTurned = element.GetSense() < 0;
-    const int second = GetOrCreateMeshVertex((isTurned ? c : b).vertex);
-    const int third = GetOrCreateMeshVertex((isTurned ? b : c).vertex);
-    _Triangles.push_back({{GetOrCreateMeshVertex(a.vertex), second, third}, area, &element});
+    _Triangles.push_back(
+        {{GetOrCreateMeshVertex(a.vertex), GetOrCreateMeshVertex(b.vertex), GetOrCreateMeshVertex(c.vertex)},
+         area,
+         &element});
   };
   while (polygon.size() > 3) {
     const std::size_t count = polygon.size();

@@ -35,40 +35,43 @@ HRESULT ZEOQDPolyORMHybridConverter::ConvertElements() {
 }
 
 HRESULT ZEOQDPolyORMHybridConverter::Divide(ZEOQDPolyORMElement& element) {
+  const std::size_t nbFormer = _Parts.size();
   ++_NbOfType[element.GetType()];
   if (_NewIds) _NewIds->push_back({element.GetId(), {}});
   switch (element.GetType()) {
     case ZEOORMPyramid:
       SplitPyramid(element);
-      return S_OK;
+      break;
     case ZEOORMPentahedron:
     case ZEOORMHexahedron:
       SplitAroundCentre(element);
-      return S_OK;
+      break;
     case ZEOORMQuadrangle:
       SplitQuadrangle(element);
-      return S_OK;
+      break;
+    default:
+      Trace() << "ERROR : an element has a wrong number of nodes. Element : " << element.GetId() << "\n";
+      return E_FAIL;
   }
-  Trace() << "ERROR : an element has a wrong number of nodes. Element : " << element.GetId() << "\n";
+  if (_Parts.size() > nbFormer) return S_OK;
+  Trace() << "ERROR : an element names so many nodes twice that nothing is left of it. Element : " << element.GetId()
+          << "\n";
   return E_FAIL;
 }
 
-ZEOQDPolyORMElement* ZEOQDPolyORMHybridConverter::MakePart(const ZEOQDPolyORMElement& element, int type,
-                                                           std::span<ZEOQDPolyORMNode* const> nodes) {
+void ZEOQDPolyORMHybridConverter::MakePart(const ZEOQDPolyORMElement& element, int type,
+                                           std::span<ZEOQDPolyORMNode* const> nodes, const Corners& facets) {
+  for (auto node = nodes.begin(); node != nodes.end(); ++node) {
+    if (std::find(nodes.begin(), node, *node) != node) return;
+  }
   ZEOQDPolyORMElement* part = _Mesh._Memory.MakeElement(++_LastElementId, type, element.GetDensity(), nodes);
   part->SetFrozen(element.IsFrozen());
   part->SetOptimizable(element.IsOptimizable());
   part->SetTag(element.GetTag());
   _Parts.push_back(part);
   if (_NewIds) _NewIds->back().second.Append(part->GetId());
-  return part;
-}
-
-void ZEOQDPolyORMHybridConverter::TakeOverFacetTags(const ZEOQDPolyORMElement& element, ZEOQDPolyORMElement& part,
-                                                    const Corners& facets) const {
-  if (!_TakesOverFacetTags) return;
-  for (int k = 0; k < 4; ++k) {
-    if (facets[k] >= 0) part.SetFacetTag(k, element.GetFacetTag(facets[k]), true);
+  for (int k = 0; k < 4 && _TakesOverFacetTags; ++k) {
+    if (facets[k] >= 0) part->SetFacetTag(k, element.GetFacetTag(facets[k]), true);
   }
 }
 
@@ -78,7 +81,7 @@ void ZEOQDPolyORMHybridConverter::SplitPyramid(ZEOQDPolyORMElement& element) {
   const auto makePart = [&](const Corners& corners, const Corners& facets) {
     ZEOQDPolyORMNode* own[4];
     for (int k = 0; k < 4; ++k) own[k] = nodes[corners[k] - 1];
-    TakeOverFacetTags(element, *MakePart(element, ZEOORMTetrahedron, own), facets);
+    MakePart(element, ZEOORMTetrahedron, own, facets);
   };
   if (HasEdge(nodes[1], nodes[3])) {
     makePart({1, 4, 2, 5}, {0, 4, -1, 1});
@@ -117,8 +120,7 @@ void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element
     for (int k = 0; k < 4; ++k) corner[k] = facet.corners[k] > 0 ? element.GetNodes()[facet.corners[k] - 1] : nullptr;
     const auto makePart = [&](int a, int b, int c) {
       ZEOQDPolyORMNode* const own[] = {corner[a], corner[b], corner[c], centre};
-      if (own[0] == own[1] || own[1] == own[2] || own[0] == own[2]) return;
-      TakeOverFacetTags(element, *MakePart(element, ZEOORMTetrahedron, own), {facet.number, -1, -1, -1});
+      MakePart(element, ZEOORMTetrahedron, own, {facet.number, -1, -1, -1});
     };
     if (!corner[3]) {
       makePart(0, 1, 2);
@@ -145,5 +147,5 @@ void ZEOQDPolyORMHybridConverter::SplitQuadrangle(ZEOQDPolyORMElement& element) 
   }
   ZEOQDPolyORMNode* const parts[2][2][3] = {{{nodes[0], nodes[1], nodes[2]}, {nodes[0], nodes[2], nodes[3]}},
                                             {{nodes[0], nodes[1], nodes[3]}, {nodes[1], nodes[2], nodes[3]}}};
-  for (const auto& part : parts[isSecond]) MakePart(element, ZEOORMTriangle, part);
+  for (const auto& part : parts[isSecond]) MakePart(element, ZEOORMTriangle, part, {-1, -1, -1, -1});
 }

@@ -25,9 +25,10 @@ class ZEOQDPolyORMHybridConverter {
 
   bool HasEdge(const ZEOQDPolyORMNode* a, const ZEOQDPolyORMNode* b) const { return a->FindEdgeTo(b) != nullptr; }
   ZEOQDPolyORMNode* MakeCentre(const ZEOQDPolyORMElement& element);
-  ZEOQDPolyORMElement* MakePart(const ZEOQDPolyORMElement& element, int type, std::span<ZEOQDPolyORMNode* const> nodes);
-  // The facets of the element on which those of the part lie, -1 for none.
-  void TakeOverFacetTags(const ZEOQDPolyORMElement& element, ZEOQDPolyORMElement& part, const Corners& facets) const;
+  // None of nodes that the element names twice. The facets are those of the element on which the part's own ones lie,
+  // -1 for none.
+  void MakePart(const ZEOQDPolyORMElement& element, int type, std::span<ZEOQDPolyORMNode* const> nodes,
+                const Corners& facets);
 
   ZEOQDPolyORMMesh& _Mesh;
   NewIds* _NewIds;

@@ -21,8 +21,10 @@ ZEOQDPolyORMEdge* ZEOQDPolyORMMemory::GetOrMakeEdge(ZEOQDPolyORMNode* a, ZEOQDPo
   if (ZEOQDPolyORMEdge* known = a->FindEdgeTo(b)) return known;
   const int id = static_cast<int>(_Edges.size()) + 1;
   _Edges.push_back(new (_Arena.Allocate(sizeof(ZEOQDPolyORMEdge))) ZEOQDPolyORMEdge(a, b, id));
-  a->AddEdge(_Edges.back());
-  b->AddEdge(_Edges.back());
+  if (a != b) {  // An element that names a node twice has bars that join nothing.
+    a->AddEdge(_Edges.back());
+    b->AddEdge(_Edges.back());
+  }
   return _Edges.back();
 }
 

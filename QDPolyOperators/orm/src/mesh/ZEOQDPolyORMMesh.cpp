@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <set>
 
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyORMHybridConverter.h"
@@ -103,14 +102,15 @@ HRESULT ZEOQDPolyORMMesh::CreateElement(const ZEOKVXOrmModel& model, int rank, Z
   const int nbNodes = nodeIds.Size(), type = GetTypeOfElement(nbNodes);
   if (type < 0) return E_FAIL;
   ZEOQDPolyORMNode* nodes[8];
+  int nbDifferent = 0;  // Wedges may be written as hexahedra that name two nodes twice.
   for (int k = 0; k < nbNodes; ++k) {
     if (GetNode(nodeIds[k + 1], nodes[k]) < 0) {
       Trace() << "ERROR : an element has an unknown node. Element : " << id << "\n";
       return E_FAIL;
     }
+    nbDifferent += std::find(nodes, nodes + k, nodes[k]) == nodes + k;
   }
-  // Some may name a node twice, as wedges written as hexahedra do.
-  if (static_cast<int>(std::set(nodes, nodes + nbNodes).size()) <= GetDimension()) {
+  if (nbDifferent <= GetDimension()) {
     Trace() << "ERROR : an element has too few different nodes. Element : " << id << "\n";
     return E_FAIL;
   }
@@ -144,48 +144,60 @@ void ZEOQDPolyORMMesh::PutElement(ZEOQDPolyORMElement* element, int position) {
   _PositionOfElement.Set(element->GetId(), position);
 }
 
-// Elements may be numbered either way round, and some may be folded. Neighbours of one sense name the nodes of their
-// common facet in opposite orders; what hangs together has the sense in which its volumes add up to more than 0.
+namespace {
+
+// Triangles of one sense run along their common bar in opposite ways.
+bool RunsLikeOverBar(const ZEOQDPolyORMElement& element, int bar, const ZEOQDPolyORMElement& other) {
+  const int otherBar = other.FindBar(element.GetBars()[bar]);
+  const bool runsAlong = element.IsBarReversed(bar) == other.IsBarReversed(otherBar);
+  return runsAlong == (element.GetSense() == other.GetSense());
+}
+
+// Tetrahedra of one sense name the nodes of their common facet in opposite orders.
+bool RunsLikeOverFacet(const ZEOQDPolyORMElement& element, int facet, const ZEOQDPolyORMElement& other) {
+  // The position of the first two nodes of the facet among those of the same facet in the other element.
+  std::array<int, 3> places;
+  const std::array<int, 3> nodes = element.GetOutwardFacet(facet);
+  for (int k = 0; k < 3; ++k) places[k] = other.FindNode(element.GetNodes()[nodes[k]]);
+  for (int otherFacet = 0; otherFacet < 4; ++otherFacet) {
+    const std::array<int, 3> own = other.GetOutwardFacet(otherFacet);
+    const auto first = std::ranges::find(own, places[0]);
+    if (std::ranges::find(own, places[1]) == own.end() || std::ranges::find(own, places[2]) == own.end()) continue;
+    if (first != own.end()) return own[(first - own.begin() + 1) % 3] == places[1];
+  }
+  return false;
+}
+
+}  // namespace
+
+// Elements may be numbered either way round, and some may be folded. What hangs together has the sense in which its
+// volumes add up to more than 0, that of triangles the one in which most of their area is numbered. Where more than two
+// triangles meet, none tells the others.
 void ZEOQDPolyORMMesh::SetSenses() {
   const bool isSurface = GetDimension() == 2;
-  const auto runsLike = [isSurface](const ZEOQDPolyORMElement& element, int facet, const ZEOQDPolyORMElement& other) {
-    if (isSurface) {
-      const int otherBar = other.FindBar(element.GetBars()[facet]);
-      const bool isAgainst = element.IsBarReversed(facet) != other.IsBarReversed(otherBar);
-      return isAgainst == (element.GetSense() != other.GetSense());
-    }
-    // The position of the first two nodes of the facet among those of the same facet in the other element.
-    std::array<int, 3> places;
-    const std::array<int, 3> nodes = element.GetOutwardFacet(facet);
-    for (int k = 0; k < 3; ++k) places[k] = other.FindNode(element.GetNodes()[nodes[k]]);
-    for (int otherFacet = 0; otherFacet < 4; ++otherFacet) {
-      const std::array<int, 3> own = other.GetOutwardFacet(otherFacet);
-      const auto first = std::ranges::find(own, places[0]);
-      if (std::ranges::find(own, places[1]) == own.end() || std::ranges::find(own, places[2]) == own.end()) continue;
-      if (first != own.end()) return own[(first - own.begin() + 1) % 3] == places[1];
-    }
-    return false;
-  };
+  const int type = isSurface ? ZEOORMTriangle : ZEOORMTetrahedron, nbSides = isSurface ? 3 : 4;
   std::vector<char> isReached(_Elements.size() + 1);
   std::vector<ZEOQDPolyORMElement*> part;
   for (ZEOQDPolyORMElement* seed : _Elements) {
-    if (isReached[seed->GetPositionInMesh()] || (!isSurface && seed->GetType() != ZEOORMTetrahedron)) continue;
+    if (isReached[seed->GetPositionInMesh()] || seed->GetType() != type) continue;
     part.assign(1, seed);
     isReached[seed->GetPositionInMesh()] = 1;
-    double volume = 0.0;
+    double measure = 0.0;
     for (std::size_t i = 0; i < part.size(); ++i) {
       ZEOQDPolyORMElement& element = *part[i];
-      volume += element.GetSense() * (isSurface ? element.GetMeasure() : element.GetSignedVolume());
-      for (int facet = 0; facet < (isSurface ? 3 : 4); ++facet) {
-        if (isSurface && element.GetBars()[facet]->GetElements().size() != 2) continue;
-        ZEOQDPolyORMElement* next = element.GetNeighbour(facet);
+      measure += element.GetSense() * (isSurface ? element.GetMeasure() : element.GetSignedVolume());
+      for (int side = 0; side < nbSides; ++side) {
+        if (isSurface && element.GetBars()[side]->GetElements().size() != 2) continue;
+        ZEOQDPolyORMElement* next = element.GetNeighbour(side);
         if (!next || isReached[next->GetPositionInMesh()]) continue;
         isReached[next->GetPositionInMesh()] = 1;
-        if (runsLike(element, facet, *next)) next->SetSense(-next->GetSense());
+        const bool runsLike =
+            isSurface ? RunsLikeOverBar(element, side, *next) : RunsLikeOverFacet(element, side, *next);
+        if (runsLike) next->SetSense(-next->GetSense());
         part.push_back(next);
       }
     }
-    if (volume >= 0.0) continue;
+    if (measure >= 0.0) continue;
     for (ZEOQDPolyORMElement* element : part) element->SetSense(-element->GetSense());
   }
 }
@@ -262,7 +274,7 @@ double ZEOQDPolyORMMesh::ComputeEdgeLengthStatistics(bool force, double* smalles
     EdgeLengths lengths = {0.0, std::numeric_limits<double>::infinity(), -1.0};
     int count = 0;
     for (const ZEOQDPolyORMEdge* edge : _Memory.GetEdges()) {
-      if (edge->GetElements().empty()) continue;
+      if (edge->GetElements().empty() || edge->GetNode(1) == edge->GetNode(2)) continue;
       const double length = edge->GetLength();
       lengths.mean += length;
       lengths.smallest = std::min(lengths.smallest, length);
