@@ -240,6 +240,19 @@ TEST_F(RoughOffset, ThickSurfacesNeverPassThroughThemselves) {
   EXPECT_TRUE(kit.IsZEOBodyReady(*result));
 }
 
+// On the hollow side of a bend nothing is left above a flange that is shorter than the distance, but all of the wall.
+TEST_F(RoughOffset, PassesShortFlanges) {
+  Triangles bend;
+  for (const double y : {0, 80}) {
+    for (const ZEOMathPoint& corner : {ZEOMathPoint(10, y, 0), {0, y, 0}, {0, y, 60}}) bend.AddPoint(corner);
+  }
+  bend.AddQuad(0, 1, 4, 3, 0);
+  bend.AddQuad(1, 2, 5, 4, 1);
+  const ZEOBody* result = Offset(MakeBody(factory, bend, Kind::Skin), 12);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 80 * (60 - std::sqrt(12 * 12 - 2 * 2)), 150);
+}
+
 // The healing that thinned offsets rarely need changes nothing when it is forced.
 TEST_F(RoughOffset, StaysTheSameWhenItIsHealed) {
   const Forced<int> healing(ZEOQDPolyVariables::PolyRoughOffset_ForceHealingWithOverlay, 1);

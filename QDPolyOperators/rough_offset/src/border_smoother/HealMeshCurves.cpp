@@ -128,9 +128,9 @@ CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurv
   // Curves pass each other by a few offsets at most, and a curve doesn't pass itself by more than a quarter of it.
   const double reach = 6 * std::abs(_Curves.offsetValue);
   const double endReach = std::min(reach, GetLength(curve) / 4), startReach = std::min(reach, GetLength(next) / 4);
-  // Where they don't meet, each goes on to its end.
-  const double most = 2 * _Curves.voxelSize;
-  double least = std::min(joint.end.position.SquareDistanceTo(joint.start.position), most * most);
+  // Those that stay apart by more than the offset deviates don't meet at all: each goes on to its end.
+  const double farthest = 2 * _Curves.voxelSize;
+  double least = std::min(joint.end.position.SquareDistanceTo(joint.start.position), farthest * farthest);
   double passed = 0;
   for (int bar = nbBars - 1; bar >= 0; --bar) {
     const ZEOMathPoint &a = GetPoint(curve[bar]).position, &b = GetPoint(curve[bar + 1]).position;

@@ -257,17 +257,17 @@ void StripCutter::Store(std::vector<StripPoint> points, bool isClosed, BorderCur
   if (isClosed) curve.push_back(curve.front());
 }
 
-}  // namespace
-
-// Beside a hollow corner, that of a short bar may run back.
-static bool IsTwisted(const MeshCurves& curves, int border, const ZEOQDPolyRoughOffsetQuadBox& quad) {
-  const auto getPlace = [&](double along) {
-    const double length = curves.borders[border].along.back();
-    return curves.GetPlaceOnBorder({{}, {}, border, along < length ? along : 0});
-  };
+// Beside a hollow corner the offset of a bar that is shorter than the distance runs back. No curve follows it.
+bool IsTwisted(const MeshCurves& curves, int border, const ZEOQDPolyRoughOffsetQuadBox& quad) {
   const auto &start = quad.GetStart(), &end = quad.GetEnd();
-  return start.along != end.along && (end.high - start.high) * (getPlace(end.along) - getPlace(start.along)) < 0;
+  if (start.along == end.along) return false;  // It turns around a corner.
+  const auto getPlace = [&](double along) {
+    return curves.GetPlaceOnBorder({{}, {}, border, along < curves.borders[border].along.back() ? along : 0});
+  };
+  return (end.high - start.high) * (getPlace(end.along) - getPlace(start.along)) < 0;
 }
+
+}  // namespace
 
 std::vector<BorderCurves> ComputeMeshCurvePoints(MeshCurves& curves) {
   struct Half {

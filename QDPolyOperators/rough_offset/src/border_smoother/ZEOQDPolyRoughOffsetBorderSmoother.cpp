@@ -181,8 +181,10 @@ HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, Z
   if (TrySubOperator(split, 25, end) != S_OK) {
     return Fail("ERROR : split of the surface by the wire FAILED in ZEOQDPolyRoughOffsetBorderSmoother");
   }
-  splitted = RemoveSplinters(split.TakeResult());
-  if (!splitted || IsNextToNothing(*splitted)) return E_FAIL;
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* kept = working.Add(RemoveSplinters(split.TakeResult()));
+  if (!kept || IsNextToNothing(*kept)) return E_FAIL;
+  splitted = working.Release(kept);
   ReportOffset(*splitted);
   return S_OK;
 }
