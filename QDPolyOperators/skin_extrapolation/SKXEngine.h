@@ -155,6 +155,10 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   // Directions
   unsigned char MakeSides(int vertex);
   unsigned char AverageSides(VertexInf& vertex) const;
+  // At the points of an edge, along it and out of the skin; no normals when one cannot be told.
+  static std::vector<ZEOMathDirection> GetTangents(const EdgeInf& edge);
+  std::vector<ZEOMathDirection> GetNormals(const EdgeInf& edge) const;
+  void TurnNormal(const ZEOMathDirection& tangent, ZEOMathDirection& normal) const;
   unsigned char AddSide(const EdgeInf& edge, short end, VertexInf& vertex);
   unsigned char Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex);
   unsigned char Eval_DIN(VertexInf& vertex) const;
@@ -169,7 +173,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   void SetOffsetVI_VertexPerp(VertexInf& vertex, const ZEOMathPoint& place);
   double GetLength(const VertexInf& vertex) const;
   void Resolve_Confusion_LVertex_OffsetVertexPerp();
-  bool MovePoints(const EdgeInf& edge, ZEOListValZEOMathPoint& points, const ZEOMathPoint to[2]) const;
+  bool MovePoints(const EdgeInf& edge, const ZEOMathPoint ends[2], ZEOListValZEOMathPoint& points) const;
   unsigned char MakeOffsetEdge(int edge);
   ZEOBody* BuildWireBody(ZEOEdge* EdgeInf::*member);
 

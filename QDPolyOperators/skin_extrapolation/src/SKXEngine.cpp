@@ -207,38 +207,30 @@ unsigned char SKXEngine::RunEXTRAPOL() {
          SKX_HOLDS(!_ToolKit.IsSelfIntersecting(*_ENG_ResultBody, 2));
 }
 
-// Whether one of the new faces turns over, seen along the skin's normals at its edge of the border.
+// Whether one of the new faces turns over, seen along the skin's normals where its triangles start.
 bool SKXEngine::IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell& edges) const {
   ZEOMapOfPtrToInt positionOf;
   for (int edge = 0; edge < GetNbEdges(); ++edge) positionOf.Insert(_Edges[edge]._BordurEdgeCell, edge);
-  ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
+  const auto getKey = [](const ZEOMathPoint& point) { return std::array{point.GetX(), point.GetY(), point.GetZ()}; };
   for (int k = 1; k <= faces.Size(); ++k) {
     const EdgeInf& edge = _Edges[positionOf.Get(edges[k])];
+    const std::vector<ZEOMathDirection> normals = GetNormals(edge);
     ZEOListValZEOMathPoint points;
-    ZEOListValZEOCrvParam params;
-    edge._BordurEdgeCell->GetPolyCurve()->GetPoints(&points, &params);
-    std::map<std::array<double, 3>, int> rankOf;
-    for (int r = 1; r <= points.Size(); ++r) rankOf[{points[r].GetX(), points[r].GetY(), points[r].GetZ()}] = r;
+    edge._BordurEdgeCell->GetPolyCurve()->GetPoints(&points);
+    std::map<std::array<double, 3>, ZEOMathDirection> normalAt;
+    for (std::size_t rank = 0; rank < normals.size(); ++rank) {
+      normalAt[getKey(points[static_cast<int>(rank) + 1])] = normals[rank];
+    }
     const ZEOPolyMeshView mesh = faces[k]->GetPolySurface()->GetMesh()->GetView();
     for (int t = 0; t < mesh.count; ++t) {
       const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(t));
       const ZEOMathVector ab = mesh.position[b] - mesh.position[a], ac = mesh.position[c] - mesh.position[a];
       const double longest = std::sqrt(std::max(ab.SquareNorm(), ac.SquareNorm()));
-      int rank = 0;
       for (const int corner : {a, b, c}) {
-        const ZEOMathPoint& p = mesh.position[corner];
-        const auto found = rankOf.find({p.GetX(), p.GetY(), p.GetZ()});
-        if (found != rankOf.end()) rank = found->second;
+        const auto start = normalAt.find(getKey(mesh.position[corner]));
+        if (start == normalAt.end()) continue;
+        if ((ab ^ ac) * start->second < -_Tolerance.GetResolution() * longest) return true;
       }
-      if (rank == 0) continue;
-      ZEOMathDirection normal;
-      if ((edge._BordurEdgeCell == edge.rootEdge
-               ? evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, params[rank], normal)
-               : evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, points[rank], normal)) < 0) {
-        continue;
-      }
-      if (edge.faceOrientation == -1) normal.Reverse();
-      if ((ab ^ ac) * normal < -_Tolerance.GetResolution() * longest) return true;
     }
   }
   return false;

@@ -58,11 +58,48 @@ unsigned char SKXEngine::AddSide(const EdgeInf& edge, short end, VertexInf& vert
     hasNormal = evaluation.EvalNormalOnFace(*edge._faceEI, root, vertex._PntVI, side.normal);
   }
   if (edge.faceOrientation == -1) side.normal.Reverse();
-  if (_NormalAngleRotationDeg != 0) {
-    const ZEOMath3x3Matrix rotation(side.tangent, _NormalAngleRotationDeg * ZEODegreeToRadian);
-    side.normal = ZEOMathDirection(rotation * side.normal);
-  }
+  TurnNormal(side.tangent, side.normal);
   return SKX_HOLDS(hasTangent >= 0 && hasNormal >= 0);
+}
+
+// Around the border.
+void SKXEngine::TurnNormal(const ZEOMathDirection& tangent, ZEOMathDirection& normal) const {
+  if (_NormalAngleRotationDeg == 0) return;
+  const ZEOMath3x3Matrix rotation(tangent, _NormalAngleRotationDeg * ZEODegreeToRadian);
+  normal = ZEOMathDirection(rotation * normal);
+}
+
+std::vector<ZEOMathDirection> SKXEngine::GetTangents(const EdgeInf& edge) {
+  ZEOListValZEOMathPoint points;
+  edge._BordurEdgeCell->GetPolyCurve()->GetPoints(&points);
+  const int size = points.Size();
+  std::vector<ZEOMathDirection> tangents;
+  for (int k = 1; k <= size; ++k) {
+    const ZEOMathDirection arriving(points[std::max(k, 2)] - points[std::max(k - 1, 1)]);
+    const ZEOMathDirection leaving(points[std::min(k + 1, size)] - points[std::min(k, size - 1)]);
+    tangents.emplace_back(arriving + leaving);
+  }
+  return tangents;
+}
+
+std::vector<ZEOMathDirection> SKXEngine::GetNormals(const EdgeInf& edge) const {
+  short onCurve = 1;
+  ZEOListValZEOMathPoint points;
+  ZEOListValZEOCrvParam params;
+  edge._BordurEdgeCell->GetPolyCurve(&onCurve)->GetPoints(&points, &params);
+  const bool isWhole = edge._BordurEdgeCell == edge.rootEdge;
+  ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
+  std::vector<ZEOMathDirection> normals = GetTangents(edge);
+  for (std::size_t k = 0; k < normals.size(); ++k) {
+    const int rank = static_cast<int>(k) + 1;
+    const ZEOMathDirection tangent(edge._orieEI * onCurve * normals[k]);
+    const HRESULT code = isWhole ? evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, params[rank], normals[k])
+                                 : evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, points[rank], normals[k]);
+    if (code < 0) return {};
+    if (edge.faceOrientation == -1) normals[k].Reverse();
+    TurnNormal(tangent, normals[k]);
+  }
+  return normals;
 }
 
 unsigned char SKXEngine::Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex) {

@@ -50,69 +50,61 @@ void SKXEngine::Resolve_Confusion_LVertex_OffsetVertexPerp() {
   }
 }
 
-// Each point of the edge moves straight outwards, and a share of what the ends do beside that.
-bool SKXEngine::MovePoints(const EdgeInf& edge, ZEOListValZEOMathPoint& points, const ZEOMathPoint to[2]) const {
-  const int size = points.Size();
-  if (size <= 2) return false;
-  ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
-  std::vector<ZEOMathVector> move(size + 1), along(size + 1);
-  std::vector<double> length(size + 1, 0.0);
+// Each point inside the edge moves straight out of the skin by the length, at a corner farther. What the ends do beside
+// that is shared out along the edge, but for their way along it: that is left to the first and the last bar as long as
+// these don't run back. Answers no, and leaves the points alone, where something runs back all the same.
+bool SKXEngine::MovePoints(const EdgeInf& edge, const ZEOMathPoint ends[2], ZEOListValZEOMathPoint& points) const {
+  const std::vector<ZEOMathPoint> from(points.begin(), points.end());
+  const std::vector<ZEOMathDirection> tangents = GetTangents(edge), normals = GetNormals(edge);
+  if (normals.empty()) return false;
   short onCurve = 1;
-  ZEOListValZEOMathPoint unused;
-  ZEOListValZEOCrvParam params;
-  edge._BordurEdgeCell->GetPolyCurve(&onCurve)->GetPoints(&unused, &params);
-  for (int k = 1; k <= size; ++k) {
-    ZEOMathDirection normal;
-    if ((edge._BordurEdgeCell == edge.rootEdge
-             ? evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, params[k], normal)
-             : evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, points[k], normal)) < 0) {
-      return false;
-    }
-    const double sign = edge.faceOrientation * edge._orieEI * onCurve;
-    ZEOMathVector sides[2], bars[2];
-    int count = 0;
-    if (k > 1) bars[count++] = ZEOMathDirection(points[k] - points[k - 1]);
-    if (k < size) bars[count++] = ZEOMathDirection(points[k + 1] - points[k]);
-    for (int i = 0; i < count; ++i) sides[i] = ZEOMathDirection(sign * (bars[i] ^ normal));
-    const ZEOMathVector sum = count == 2 ? sides[0] + sides[1] : sides[0];
-    const double half = count == 2 ? sum.Norm() / 2 : 1;  // the cosine of half the corner
-    if (half < 1 / LongestCorner) return false;
-    along[k] = count == 2 ? ZEOMathVector(ZEOMathDirection(bars[0] + bars[1])) : bars[0];
-    move[k] = _ENG_ExtrapolLength / half * ZEOMathVector(ZEOMathDirection(sum));
-    if (k > 1) length[k] = length[k - 1] + points[k].DistanceTo(points[k - 1]);
+  edge._BordurEdgeCell->GetPolyCurve(&onCurve);
+  const double sense = edge._orieEI * onCurve;
+  const std::size_t last = from.size() - 1;
+  std::vector<ZEOMathPoint> moved(last + 1);
+  std::vector<double> passed(last + 1);
+  for (std::size_t k = 0; k <= last; ++k) {
+    const ZEOMathVector arriving = from[k > 0 ? k : 1] - from[k > 0 ? k - 1 : 0];
+    const ZEOMathVector leaving = from[k < last ? k + 1 : last] - from[k < last ? k : last - 1];
+    const ZEOMathVector out =
+        ZEOMathDirection(sense * arriving ^ normals[k]) + ZEOMathDirection(sense * leaving ^ normals[k]);
+    if (out.Norm() < 2 / LongestCorner) return false;
+    moved[k] = from[k] + 2 * _ENG_ExtrapolLength / out.SquareNorm() * out;
+    if (k > 0) passed[k] = passed[k - 1] + arriving.Norm();
   }
-  // What the ends do beside that is left to the last bars where they run along it, and shared out otherwise.
-  ZEOMathVector beside[2] = {to[0] - points[1] - move[1], to[1] - points[size] - move[size]};
-  double shift[2];
+
+  double shifts[2];
+  ZEOMathVector rests[2];
   for (const int end : {0, 1}) {
-    const ZEOMathVector& direction = along[end == 0 ? 1 : size];
-    shift[end] = beside[end] * direction;
-    beside[end] = beside[end] - shift[end] * direction;
+    const std::size_t k = end == 0 ? 0 : last;
+    const ZEOMathVector beside = ends[end] - moved[k];
+    shifts[end] = beside * tangents[k];
+    rests[end] = beside - shifts[end] * tangents[k];
   }
-  for (const bool isShared : {false, true}) {
-    for (const int end : {0, 1}) {
-      if (isShared && (end == 0) == (shift[end] < 0)) shift[end] = 0;
+  // Only what makes the edge shorter needs sharing.
+  const double shared[2] = {std::max(shifts[0], 0.0), std::min(shifts[1], 0.0)};
+  for (const bool sharesShifts : {false, true}) {
+    std::vector<ZEOMathPoint> copy = moved;
+    for (std::size_t k = 1; k < last; ++k) {
+      const double ratio = passed[k] / passed[last];
+      copy[k] = copy[k] + (1 - ratio) * rests[0] + ratio * rests[1];
+      if (sharesShifts) copy[k] = copy[k] + ((1 - ratio) * shared[0] + ratio * shared[1]) * tangents[k];
     }
-    ZEOListValZEOMathPoint moved = points;
-    for (int k = 1; k <= size; ++k) {
-      const double share = length[k] / length[size];
-      moved[k] = points[k] + move[k] + (1 - share) * beside[0] + share * beside[1];
-      if (isShared) moved[k] = moved[k] + ((1 - share) * shift[0] + share * shift[1]) * along[k];
-    }
-    moved[1] = to[0];
-    moved[size] = to[1];
+    copy.front() = ends[0];
+    copy.back() = ends[1];
     bool runsBack = false;
-    for (int k = 1; k < size; ++k) {
-      runsBack = runsBack || (moved[k + 1] - moved[k]) * (points[k + 1] - points[k]) <= 0;
+    for (std::size_t k = 0; k < last; ++k) {
+      runsBack = runsBack || (copy[k + 1] - copy[k]) * (from[k + 1] - from[k]) <= 0;
     }
     if (runsBack) continue;
-    points = moved;
+    for (std::size_t k = 0; k <= last; ++k) points[static_cast<int>(k) + 1] = copy[k];
     return true;
   }
   return false;
 }
 
-// The edge, turned and scaled as a whole so that its ends come to the new vertices.
+// The edge, so that its ends come to the new vertices. In a bend that is narrower than the length its points would run
+// into each other: there it is turned and scaled as a whole.
 unsigned char SKXEngine::MakeOffsetEdge(int edge) {
   EdgeInf& inf = GetEdge(edge);
   inf._OffsetEdgeCell = nullptr;
@@ -128,7 +120,7 @@ unsigned char SKXEngine::MakeOffsetEdge(int edge) {
 
   ZEOListValZEOMathPoint points;
   curve.GetPoints(&points);
-  if (_NormalAngleRotationDeg != 0 || !MovePoints(inf, points, to)) {
+  if (points.Size() > 2 && !MovePoints(inf, to, points)) {
     for (ZEOMathPoint& point : points) point = move * point;
   }
   points[1] = to[0];

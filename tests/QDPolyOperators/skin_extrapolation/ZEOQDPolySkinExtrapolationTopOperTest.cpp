@@ -190,8 +190,9 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
   skin = MakeSkin(MakeFan(side, false));
   EXPECT_GT(Extend(*skin, GetBorder(*skin, [](const ZEOMathPoint& p) { return p.GetY() == 6; }), 3), 0);
   for (const ZEOMathPoint& point : GetTriangles(*result).points) {
-    const double height = point.GetY();
-    EXPECT_NEAR(height, height == 6 ? 6 : 6 + 3 * height / getVector(point).Norm(), 1e-9);
+    const double height = point.GetY(), start = 6 * point.GetX() / height;
+    EXPECT_NEAR(height, height == 6 ? 6 : 9, 1e-9);
+    EXPECT_NEAR(start, std::round(start), 1e-9);
   }
 
   // In the corners of a hole they lead along its border and back into the skin.
@@ -295,10 +296,10 @@ TEST_F(SkinExtrapolation, GoesOnInEachDirection) {
 
   const double root2 = std::sqrt(2.0);
   const ZEOMathPoint acrossStart(0, -root2, 0), acrossMiddle(10, -root2, 0), acrossEnd(20, -root2, 0);
-  const ZEOMathPoint alongStart(-1, -1, 0), alongMiddle(9, -1, 0), alongEnd(19, -1, 0);
+  const ZEOMathPoint alongStart(-root2, -root2, 0), alongMiddle(10 - root2, -root2, 0), alongEnd(20 - root2, -root2, 0);
   // At the pyramid's corner both sides move by that length.
   const ZEOMathPoint acrossEdge(10 + 2.0 / 3, 10 + 2.0 / 3, -4.0 / 3);
-  const ZEOMathPoint alongEdge(10 + 2 * root2 / 3, 10 + 2 * root2 / 3, -2 * root2 / 3);
+  const ZEOMathPoint alongEdge(11, 11, -1);
   const struct {
     CompDirextType_t type;
     ZEOMathPoint start, middle, end, corner;
@@ -396,7 +397,8 @@ TEST_F(SkinExtrapolation, KeepsTheDistance) {
   }
 }
 
-// Each of two tiles has one edge on the border, around three of its sides.
+// Each of two tiles has one edge on the border, around three of its sides. The corners inside move as vertices do, and
+// may become some.
 TEST_F(SkinExtrapolation, CornersInsideEdges) {
   Triangles tiles;
   for (const double y : {0, 10}) {
@@ -411,13 +413,15 @@ TEST_F(SkinExtrapolation, CornersInsideEdges) {
     ASSERT_EQ(GetBorder(*skin, All).Size(), 2);
     const struct {
       const char *treatment, *corrects;
-      double area;
-    } cases[] = {{"0", "1", 312}, {"1", "0", 312}, {"1", "1", 216}, {"2", "0", 216}, {"3", "1", 312}};
-    for (const auto& [treatment, corrects, area] : cases) {
+      int nbFaces;
+    } cases[] = {{"0", "1", 2}, {"1", "0", 2}, {"1", "1", 6}, {"2", "0", 6}, {"3", "1", 2}};
+    for (const auto& [treatment, corrects, nbFaces] : cases) {
       SCOPED_TRACE(testing::Message() << treatment << corrects);
       const Forced fold(ZEOQDPolyVariables::SKXfold, treatment), build(ZEOQDPolyVariables::SKXniou, corrects);
-      EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 3), area, 1e-9);
-      if (result) factory->Remove(result);
+      EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 3), 216, 1e-9);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetCells(2).Size(), nbFaces);
+      factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
   }
@@ -434,7 +438,7 @@ TEST_F(SkinExtrapolation, CornersInsideEdges) {
   EXPECT_NEAR(GetTriangles(*engine.TakeResultBody()).GetArea(), 216, 1e-9);
 }
 
-// The copy of a flat arch comes to lie too near in the middle.
+// A flat arch moves by the length in its middle, too, however it is treated.
 TEST_F(SkinExtrapolation, OffsetDispersion) {
   std::vector<ZEOMathPoint> outline;
   for (int i = 0; i <= 24; ++i) outline.emplace_back(10 * std::cos(ZEOPI * i / 24), 2 * std::sin(ZEOPI * i / 24), 0);
@@ -442,13 +446,13 @@ TEST_F(SkinExtrapolation, OffsetDispersion) {
   groups.push_back(1);
   ZEOBody* arch = MakePlate(outline, groups);
   ZEOBody* tube = MakeWall(5, 5, 4, 4);
-  for (const auto& [treatment, height] : {std::pair("0", 2.2), {"1", 2.2}, {"2", 3.0}}) {
+  for (const char* treatment : {"0", "1", "2"}) {
     SCOPED_TRACE(treatment);
     const Forced dispersion(ZEOQDPolyVariables::SKXdisp, treatment);
     EXPECT_GT(Extend(*arch, GetBorder(*arch, [](const ZEOMathPoint& p) { return p.GetY() > 1; }), 1), 0);
     double highest = 0;
     for (const ZEOMathPoint& point : GetTriangles(*result).points) highest = std::max(highest, point.GetY());
-    EXPECT_NEAR(highest, height, 0.01);
+    EXPECT_NEAR(highest, 3, 0.01);
     EXPECT_NEAR(Extend(*tube, GetBorder(*tube, High), 3), 94.21, 0.01);
     EXPECT_EQ(result->GetCells(2).Size(), 4);
   }
