@@ -13,6 +13,8 @@ class ZEOPolyPolygon2D;
 class ZEO_KERNEL_API ZEOPolyWindingNumbers2D {
  public:
   explicit ZEOPolyWindingNumbers2D(const ZEOPolyPolygon2D& polygon);
+  // Of one loop, whose last point leads to its first one.
+  explicit ZEOPolyWindingNumbers2D(const std::vector<ZEOMathPoint2D>& loop);
 
   int Get(const ZEOMathPoint2D& place) const;
 
@@ -20,6 +22,8 @@ class ZEO_KERNEL_API ZEOPolyWindingNumbers2D {
   struct Bar {
     ZEOMathPoint2D from, to;
   };
+  void Build(const std::vector<Bar>& bars);
+
   ZEOBoxTree _boxes;
   std::vector<Bar> _bars;  // in the order of the tree
 };

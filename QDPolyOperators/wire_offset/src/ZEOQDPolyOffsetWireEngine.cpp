@@ -9,6 +9,7 @@
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
+#include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOffsetOper2D.h"
 #include "ZEOQDPolyOffsetWireSources.h"
 
@@ -112,18 +113,29 @@ ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
     boolean.SetOrientation(0, turn * orientation);
     if (boolean.Run(3) < 0) return E_FAIL;
     if (!observer.HasChanges()) break;
-    // Loops that the distance fills have no parallel.
-    if (turn == -1) {
-      double area = 0;
-      for (const ZEOPolyBar2D& bar : polygon.GetBars()) {
-        const ZEOMathPoint2D& start = bar.GetStart()->position;
-        const ZEOMathPoint2D& end = bar.GetEnd()->position;
-        area += 0.5 * (start.GetX() * end.GetY() - end.GetX() * start.GetY());
-      }
-      if (std::abs(area) < _OffsetValue * _OffsetValue) _Polygons.pop_back();
-    }
   }
+  if (_Polygons.size() > 1) RemoveFilledLoops(_Polygons.front(), _Polygons.back());
   return S_OK;
+}
+
+// Where a wire crosses itself, also by a hair, what it encloses the other way round has no parallel when the offset
+// fills it: the strips along its bars have more area than it.
+void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPolyPolygon2D& second) const {
+  ZEOSetOfPtr wires;
+  for (const ZEOPolyBar2D& bar : first.GetBars()) wires.Insert(GetSource(bar).wire);
+  for (ZEOPolyFace2D& face : second.GetFaces()) {
+    double excess = 0;
+    bool isPart = true;
+    ZEOPolyLoopBarIter2D bars(face.first);
+    ZEOPolyVertex2D* start;
+    while (const ZEOPolyBar2D* bar = bars.Next(start)) {
+      const Source& source = GetSource(*bar);
+      const double width = std::abs(source.start.offset + source.end.offset) / 2 - _Tolerance.ResolutionForLengthTest();
+      excess += width * bar->GetStart()->position.DistanceTo(bar->GetEnd()->position);
+      isPart = isPart && wires.Contains(source.wire);
+    }
+    if (isPart && excess > 2 * std::abs(ZEOPolyPolygonTools2D::GetArea(&face))) second.DropFace(face);
+  }
 }
 
 // There and back. The way back moves alike but comes from no cell.
@@ -337,6 +349,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   const HRESULT result = oper.Run(sign * value, rule, offset);
   const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
   if (result < 0) return result;
+  // Around an open wire whose ends are near each other, the longest loop may be an inner one.
   ReadChains(*offset, _Options.InnerLoopsRemoval && !isOpen);
   return S_OK;
 }

@@ -139,6 +139,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   bool IsInModel(const ZEOMathPoint& point) const;
   void FindSharpVertices(const ZEOWire& wire);
   HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
+  void RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPolyPolygon2D& second) const;
   void DrawOpenWire(ZEOWire& wire);
   ZEOPolyPolygon2D& FindPolygon(const ZEOWire& wire);
   int GetSign(const ZEOPolyPolygon2D& polygon) const;

@@ -1,6 +1,8 @@
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
 
 #include <algorithm>
+#include <iterator>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -15,6 +17,8 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonObserver2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
+#include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyOffsetWireEngine.h"
 #include "ZEOQDPolySideDump.h"
@@ -26,7 +30,8 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
-// The implementation object. Each wire is moved by itself first; those whose parallels meet are then moved together.
+// The implementation object. Each wire is moved by itself first; those whose parallels meet, or
+// have passed each other, are then moved together.
 class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyPlanarParallelTopExt, "PolyPlanarParallel")
 
@@ -66,6 +71,7 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
   HRESULT MakeCommonParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working);
   void TurnAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const;
   std::vector<Parallel> JoinThoseThatMeet(const std::vector<Parallel>& parallels) const;
+  void JoinThoseThatPassed(const std::vector<Parallel>& parallels, ZEODisjointSets& groups) const;
   bool DoCross(const ZEOListPtrZEOWire& wires) const;
   void DrawWire(const ZEOWire& wire, int& number, ZEOPolyPolygon2D& polygon) const;
   HRESULT Optimize(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
@@ -159,6 +165,54 @@ class CommonBars : public ZEOPolyPolygonObserver2D {
   ZEODisjointSets& _groups;
 };
 
+// Tells which closed wires run around others.
+class ClosedWires {
+ public:
+  explicit ClosedWires(const ZEOMathPlane& plane) : _plane(plane) {}
+
+  void Add(const ZEOListPtrZEOWire& wires, int number) {
+    for (const ZEOWire* wire : wires) {
+      if (!wire->IsClosed()) continue;
+      std::vector<ZEOMathPoint2D> loop;
+      ZEOMathBox& box = _boxes.emplace_back();
+      for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+        for (const ZEOMathPoint& point : edge->GetPolyPoints(orientation)) {
+          const ZEOMathPoint2D& place = loop.emplace_back(_plane.Project(point));
+          box.Add({place.GetX(), place.GetY(), 0});
+        }
+      }
+      _loops.push_back({ZEOPolyWindingNumbers2D(loop), number});
+    }
+  }
+  void Build() { _loopAt = _tree.Build(_boxes); }
+
+  // The numbers of those around the wire, but for its own.
+  std::set<int> FindAround(const ZEOWire& wire, int own) const {
+    ZEOMathPoint inner;
+    wire.GetEdge(1)->GetInnerPoint(inner);
+    const ZEOMathPoint2D place = _plane.Project(inner);
+    const ZEOMathPoint flat(place.GetX(), place.GetY(), 0);
+    std::set<int> numbers;
+    _tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(flat, 0.0); },
+                  [&](int k) {
+                    const Loop& loop = _loops[_loopAt[k]];
+                    if (loop.number != own && loop.around.Get(place) != 0) numbers.insert(loop.number);
+                  });
+    return numbers;
+  }
+
+ private:
+  struct Loop {
+    ZEOPolyWindingNumbers2D around;
+    int number;
+  };
+  const ZEOMathPlane& _plane;
+  std::vector<Loop> _loops;
+  std::vector<ZEOMathBox> _boxes;
+  ZEOBoxTree _tree;
+  std::vector<int> _loopAt;  // by place in the tree
+};
+
 }  // namespace
 
 // A far sharp corner may reach through the parallel of a wire that runs the other way. Then all corners become round.
@@ -210,6 +264,29 @@ bool ZEOQDPolyPlanarParallelTopExt::DoCross(const ZEOListPtrZEOWire& wires) cons
   return false;
 }
 
+// What lies inside another wire must do so as a parallel, too, and nothing else may: the parallel of a hole has passed
+// that of its border, or all that is left of the wire around it, where these don't meet and lie wrongly to each other.
+void ZEOQDPolyPlanarParallelTopExt::JoinThoseThatPassed(const std::vector<Parallel>& parallels,
+                                                        ZEODisjointSets& groups) const {
+  ClosedWires before(_ScreenPlane), behind(_ScreenPlane);
+  const int count = static_cast<int>(parallels.size());
+  for (int k = 0; k < count; ++k) {
+    before.Add(parallels[k].sources, k);
+    if (parallels[k].body) behind.Add(GetWires(*parallels[k].body), k);
+  }
+  before.Build();
+  behind.Build();
+  for (int k = 0; k < count; ++k) {
+    if (!parallels[k].body) continue;
+    const std::set<int> around = before.FindAround(*parallels[k].sources[1], k);
+    for (const ZEOWire* wire : GetWires(*parallels[k].body)) {
+      std::vector<int> passed;
+      std::ranges::set_symmetric_difference(around, behind.FindAround(*wire, k), std::back_inserter(passed));
+      for (const int other : passed) groups.Join(k, other);
+    }
+  }
+}
+
 // Those that meet none keep what they have.
 std::vector<ZEOQDPolyPlanarParallelTopExt::Parallel> ZEOQDPolyPlanarParallelTopExt::JoinThoseThatMeet(
     const std::vector<Parallel>& parallels) const {
@@ -234,37 +311,7 @@ std::vector<ZEOQDPolyPlanarParallelTopExt::Parallel> ZEOQDPolyPlanarParallelTopE
     }
   }
 
-  const auto getBox = [&](const auto& wires, double* area) {
-    ZEOMathBox box;
-    if (area) *area = 0;
-    for (const ZEOWire* wire : wires) {
-      ZEOMathBox own;
-      wire->GetBoundingBox(own);
-      box.Add(own.GetLow());
-      box.Add(own.GetHigh());
-      if (!area) continue;
-      for (const auto& [edge, orientation] : wire->template GetOrientedCells<ZEOEdge>()) {
-        const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
-        for (int k = 1; k < points.Size(); ++k)
-          *area += _ScreenPlane.Project(points[k]).GetX() * _ScreenPlane.Project(points[k + 1]).GetY() -
-                   _ScreenPlane.Project(points[k]).GetY() * _ScreenPlane.Project(points[k + 1]).GetX();
-      }
-    }
-    return box;
-  };
-  for (int i = 0; i < count; ++i) {
-    for (int k = 0; k < count; ++k) {
-      if (i == k || !parallels[k].body || !parallels[i].sources[1]->IsClosed() || !parallels[k].sources[1]->IsClosed())
-        continue;
-      double outer, hole;
-      const ZEOMathBox ofOuter = getBox(parallels[i].sources, &outer), ofHole = getBox(parallels[k].sources, &hole);
-      if (outer * hole >= 0 || !ofOuter.IsContaining(ofHole, 0.0)) continue;
-      if (parallels[i].body && getBox(GetWires(*parallels[i].body), nullptr)
-                                   .IsContaining(getBox(GetWires(*parallels[k].body), nullptr), 0.0))
-        continue;
-      groups.Join(i, k);
-    }
-  }
+  JoinThoseThatPassed(parallels, groups);
 
   std::vector<Parallel> joined = parallels;
   for (int k = 0; k < count; ++k) {

@@ -333,12 +333,13 @@ ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side,
   return side.place + onBisector;
 }
 
-// Moved bars end where they meet, if they are long enough or the corner is so flat that it makes no difference.
+// Moved bars end where they meet, if they are long enough or the corner is so flat that it makes no difference. Else
+// the curve returns to the vertex: straight from one to the other it could run back on itself.
 std::vector<ZEOMathPoint2D> OffsetCurve::GetInnerCorner(const Side& before, const Side& side, double turn) const {
-  if (_returnsToSource) return {before.to, side.place, side.from};
   const double overlap = std::abs(side.offset * std::tan(turn / 2));
   const bool isFlat = overlap * std::abs(turn) < _tolerance.GetResolution() / 4;
-  if (!isFlat && 2 * overlap > std::min(before.length, side.length)) return {before.to, side.place, side.from};
+  const bool areTooShort = !isFlat && 2 * overlap > std::min(before.length, side.length);
+  if (_returnsToSource || areTooShort) return {before.to, side.place, side.from};
   return {side.place + side.offset / (1 + before.move * side.move) * (before.move + side.move)};
 }
 

@@ -5,17 +5,29 @@
 
 ZEOPolyWindingNumbers2D::ZEOPolyWindingNumbers2D(const ZEOPolyPolygon2D& polygon) {
   std::vector<Bar> bars;
-  std::vector<ZEOMathBox> boxes;
   ZEOPolyFaceIter2D faces(polygon, 1);
   while (const ZEOPolyFace2D* face = faces.Next()) {
     for (const ZEOPolyLoop2D* loop = face->first; loop; loop = loop->next) {
       const ZEOPolyHalfBar2D* half = loop->first;
       do {
-        const auto& [from, to] = bars.emplace_back(Bar{half->start->position, half->GetEnd()->position});
-        boxes.emplace_back(ZEOMathPoint(from.GetX(), from.GetY(), 0), ZEOMathPoint(to.GetX(), to.GetY(), 0));
+        bars.push_back({half->start->position, half->GetEnd()->position});
         half = half->next;
       } while (half != loop->first);
     }
+  }
+  Build(bars);
+}
+
+ZEOPolyWindingNumbers2D::ZEOPolyWindingNumbers2D(const std::vector<ZEOMathPoint2D>& loop) {
+  std::vector<Bar> bars;
+  for (std::size_t k = 0; k < loop.size(); ++k) bars.push_back({loop[k], loop[(k + 1) % loop.size()]});
+  Build(bars);
+}
+
+void ZEOPolyWindingNumbers2D::Build(const std::vector<Bar>& bars) {
+  std::vector<ZEOMathBox> boxes;
+  for (const auto& [from, to] : bars) {
+    boxes.emplace_back(ZEOMathPoint(from.GetX(), from.GetY(), 0), ZEOMathPoint(to.GetX(), to.GetY(), 0));
   }
   for (const int number : _boxes.Build(boxes)) _bars.push_back(bars[number]);
 }

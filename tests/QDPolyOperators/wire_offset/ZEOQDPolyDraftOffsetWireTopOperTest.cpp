@@ -268,6 +268,14 @@ TEST_F(DraftOffsetWire, KeepsTheLongestLoopAlone) {
       EXPECT_TRUE(item->GetInfo() && item->GetInfo()->GetNumber() == 7);
     }
   }
+
+  // The parallel of a frame whose ends are nearly together lies inside the outline of both sides.
+  const Points frame = {{0, 1, 1}, {0, 10, 1}, {-20, 10, 1}, {-20, 0, 1}, {0, 0, 1}};
+  ZEOQDPolyDraftOffsetWireTopOper* oper = CreateToPlane(MakeWires({frame}), pi / 4, ZEOSideLeft);
+  oper->EnableInnerLoopsRemoval();
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(support::GetLength(*result), 52.5, 1);
 }
 
 TEST_F(DraftOffsetWire, VariesAlongTheWire) {

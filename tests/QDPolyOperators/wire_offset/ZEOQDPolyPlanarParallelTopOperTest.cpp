@@ -88,6 +88,16 @@ TEST_F(PlanarParallel, MovesWires) {
       {"one swallowed", {Rectangle(20, 0, 1, 1), square}, 1, ZEOSideLeft, {64}},
       {"square in a square", {square, Rectangle(4, 4, 3, 3)}, 1, ZEOSideLeft, {64, 1}},
       {"hole in a square", {square, Reversed(Rectangle(4, 4, 3, 3))}, 1, ZEOSideLeft, {64, -21 - pi}},
+      {"hole that passes the border",
+       {Rectangle(0, 0, 70, 50), Reversed(Rectangle(30, 20, 10, 10))},
+       16,
+       ZEOSideLeft,
+       {}},
+      {"step that leans by a hair",
+       {{{0, 0, 0}, {50, 0, 0}, {49.99, -0.01, 5}, {49.99, 40, 5}, {0, 40, 5}, {0, 0, 5}, {0, 0, 0}}},
+       2,
+       ZEOSideLeft,
+       {45.99 * 36}},
       {"hole that meets the border", {square, Reversed(Rectangle(1, 4, 8, 2))}, 1.5, ZEOSideLeft, {7, 7}},
       {"a needle whose far corner would reach into a square",
        {Rectangle(0, 0, 20, 20), {{-1, 10, 0}, {-11, 9, 0}, {-11, 11, 0}, {-1, 10, 0}}},
@@ -132,6 +142,16 @@ TEST_F(PlanarParallel, MovesWires) {
       continue;
     }
     for (const ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(ComesFrom(*edge, wires->GetCells(1)));
+  }
+}
+
+TEST_F(PlanarParallel, PassesTinyEdgesBesideCorners) {
+  for (const double size : {1e-5, 1e-3}) {
+    const double x = 10 - 0.17 * size, y = 0.98 * size;
+    ZEOBody* result = Offset(MakeWire(factory, {{0, 0, 0}, {10, 0, 0}, {x, y, 0}, {x, 10, 0}, {0, 10, 0}, {0, 0, 0}}),
+                             3, ZEOSideRight);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(support::GetLength(*result), 40 + 6 * pi, 0.05);  // It doesn't run back.
   }
 }
 
