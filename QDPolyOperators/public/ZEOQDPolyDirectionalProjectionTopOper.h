@@ -15,6 +15,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDirectionalProjectionTopOper : public ZEOQDPoly
   // The cells of the result lie on those of the target.
   void SetLyingOnMode(unsigned char on);
   // Keeps of each domain the nearest image, and of all these the nearest one. Two that are equally near make an error.
+  // Pieces of one image that lie side by side, equally near, all stay; where they lie over each other, none does.
   void SetNearestMode(unsigned char on);
   // Wires run like their sources.
   void SetOriginalOriMode(unsigned char on);
@@ -24,7 +25,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDirectionalProjectionTopOper : public ZEOQDPoly
   void SetCoveredFaces(const ZEOListPtrZEOFace& faces);
   // The curves of a result in an infinite plane know their places in it.
   void EnablePlanarModeling();
-  // Recorded, without effect on this projection.
+  // Domains of the result that are farther from their source anywhere are left out.
   void SetMaxDistanceValue(double distance);
 
   // The run measures distances, for the call below.

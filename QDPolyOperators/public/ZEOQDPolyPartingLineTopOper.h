@@ -50,7 +50,7 @@ ZEO_OPERATORS_API ZEOQDPolyPartingLineTopOper* ZEOCreatePolyPartingLineTopOper(Z
                                                                                ZEOTopData* topData, ZEOBody* body,
                                                                                const ZEOMathPoint& viewPoint,
                                                                                double angle);
-// The viewer stands at the far end of the x axis, whatever the plane is.
+// The direction leads along the normal of the plane.
 ZEO_OPERATORS_API ZEOQDPolyPartingLineTopOper* ZEOCreatePolyPartingLineTopOper(ZEOGeoFactory* factory,
                                                                                ZEOTopData* topData, ZEOBody* body,
                                                                                const ZEOMathPlane& plane);

@@ -6,8 +6,8 @@
 
 class ZEOQDPolyPlanarBooleanTopExt;
 
-// Combines planar surfaces that lie in one plane, whichever way they look; the result looks as the first one's plane
-// does. An empty union is a failure, any other empty result is none.
+// Combines planar surfaces that lie in one plane, whichever way they look; the result looks as the first body does.
+// What a body covers twice counts once. An empty union is a failure, any other empty result is none.
 class ZEO_OPERATORS_API ZEOQDPolyPlanarBooleanTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPlanarBooleanTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPlanarBooleanTopExt)
 

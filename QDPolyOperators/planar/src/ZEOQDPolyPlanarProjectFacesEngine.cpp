@@ -1,18 +1,20 @@
 #include "ZEOQDPolyPlanarProjectFacesEngine.h"
 
 #include <algorithm>
+#include <array>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "planar/ZEOQDPolyWiresPolyFace2D.h"
 
 namespace {
 
-constexpr int Heavy = 10000;
+using Triangle = std::array<ZEOMathPoint, 3>;
 
 template <class Visit>
 void ForEachTriangle(const ZEOFace& face, Visit visit) {
@@ -21,7 +23,7 @@ void ForEachTriangle(const ZEOFace& face, Visit visit) {
   const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
   for (int k = 0; k < mesh.count; ++k) {
     const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
-    visit(std::array<ZEOMathPoint, 3>{mesh.position[a], mesh.position[b], mesh.position[c]});
+    visit(Triangle{mesh.position[a], mesh.position[b], mesh.position[c]});
   }
 }
 
@@ -29,7 +31,7 @@ void ForEachTriangle(const ZEOFace& face, Visit visit) {
 ZEOMathPoint GetInnerPoint(const ZEOFace& face) {
   ZEOMathPoint middle;
   double largest = -1;
-  ForEachTriangle(face, [&](const std::array<ZEOMathPoint, 3>& corners) {
+  ForEachTriangle(face, [&](const Triangle& corners) {
     const double size = ((corners[1] - corners[0]) ^ (corners[2] - corners[0])).SquareNorm();
     if (size <= largest) return;
     largest = size;
@@ -37,6 +39,51 @@ ZEOMathPoint GetInnerPoint(const ZEOFace& face) {
   });
   return middle;
 }
+
+// Finds the faces that cover a point. They lie in one plane, and have numbers from 1.
+class FaceFinder {
+ public:
+  FaceFinder(const ZEOListPtrZEOCell& faces, const ZEOMathVector& normal, double tolerance)
+      : _normal(normal), _tolerance(tolerance) {
+    std::vector<Entry> entries;
+    std::vector<ZEOMathBox> boxes;
+    for (int number = 1; number <= faces.Size(); ++number) {
+      ForEachTriangle(static_cast<const ZEOFace&>(*faces[number]), [&](const Triangle& corners) {
+        entries.push_back({number, corners});
+        boxes.emplace_back(corners[0], corners[1]).Add(corners[2]);
+      });
+    }
+    for (const int rank : _tree.Build(boxes)) _entries.push_back(entries[rank]);
+  }
+
+  ZEORawCollint FindAt(const ZEOMathPoint& point) const {
+    ZEORawCollint numbers;
+    _tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(point, _tolerance); },
+                  [&](int place) {
+                    const auto& [number, corners] = _entries[place];
+                    bool isLeft = false, isRight = false;  // of any side
+                    for (int k = 0; k < 3; ++k) {
+                      const ZEOMathVector side = corners[(k + 1) % 3] - corners[k];
+                      const double height = (side ^ (point - corners[k])) * _normal / side.Norm();
+                      isLeft = isLeft || height > _tolerance;
+                      isRight = isRight || height < -_tolerance;
+                    }
+                    if (!isLeft || !isRight) numbers.AppendOnce(number);
+                  });
+    numbers.Sort();
+    return numbers;
+  }
+
+ private:
+  struct Entry {
+    int number;
+    Triangle corners;
+  };
+  const ZEOMathVector _normal;
+  const double _tolerance;
+  std::vector<Entry> _entries;
+  ZEOBoxTree _tree;  // over them, in their order
+};
 
 }  // namespace
 
@@ -50,9 +97,7 @@ ZEOQDPolyPlanarProjectFacesEngine::ZEOQDPolyPlanarProjectFacesEngine(ZEOGeoPolyF
       _Operation(operation) {
   _OrientsWires = false;
   _KeepsInnerEdges = !simplifies;
-  // The winding number counts the bodies that cover a region; of a removal the others count below 0.
-  if (operation != Operation::Union) _Rule.SetRule(operation == Operation::Intersection ? bodies.Size() : 1, false);
-  if (operation == Operation::Removal) _Rule.SetRule(Heavy, false);
+  if (operation != Operation::Union) _Selection = &_BySelection;
 }
 
 HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
@@ -82,8 +127,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::AddFace(ZEOFace& face, int body) {
   }
   _OperandFaces[number - 1].bodies.Append(body);
 
-  const int sense = GetSense(face);
-  const bool isTakenAway = _Operation == Operation::Removal && body > 1;
+  const int sense = GetArea(face) < 0 ? -1 : 1;
   ZEOListPtrZEOEdge edges;
   ZEORawCollint orientations;
   for (const auto& [loop, location] : face.GetLocatedDomains()) {
@@ -91,24 +135,25 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::AddFace(ZEOFace& face, int body) {
     for (const auto& [edge, inLoop] : loop->GetOrientedCells<ZEOEdge>()) {
       const int orientation = location == ZEOLocationInside ? 0 : inLoop;
       edges.Append(edge);
-      orientations.Append(isTakenAway ? Heavy * orientation : orientation);
+      orientations.Append(orientation);
       OperandEdge& operand = GetOperandEdge(*edge);
       if (orientation * sense >= 0) operand.left.AppendOnce(number);
       if (orientation * sense <= 0) operand.right.AppendOnce(number);
     }
   }
+  const bool isTakenAway = _Operation == Operation::Removal && body > 1;
   return AddOperandFace(edges, orientations, (sense == 1) != isTakenAway);
 }
 
-// 1 when the face looks where the plane's normal points.
-int ZEOQDPolyPlanarProjectFacesEngine::GetSense(const ZEOFace& face) const {
+// Below 0 when the face looks away from where the plane's normal points.
+double ZEOQDPolyPlanarProjectFacesEngine::GetArea(const ZEOFace& face) const {
   double area = 0;
-  ForEachTriangle(face, [&](const std::array<ZEOMathPoint, 3>& corners) {
-    area += ((corners[1] - corners[0]) ^ (corners[2] - corners[0])) * _Plane.GetNormal();
+  ForEachTriangle(face, [&](const Triangle& corners) {
+    area += ((corners[1] - corners[0]) ^ (corners[2] - corners[0])) * _Plane.GetNormal() / 2;
   });
   short onSurface = 1;
   face.GetPolySurface(&onSurface);
-  return area * onSurface >= 0 ? 1 : -1;
+  return area * onSurface;
 }
 
 ZEOQDPolyPlanarProjectFacesEngine::OperandEdge& ZEOQDPolyPlanarProjectFacesEngine::GetOperandEdge(ZEOEdge& edge) {
@@ -119,6 +164,62 @@ ZEOQDPolyPlanarProjectFacesEngine::OperandEdge& ZEOQDPolyPlanarProjectFacesEngin
     _NumberOfEdge.Insert(&edge, number);
   }
   return _OperandEdges[number - 1];
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What covers what
+
+bool ZEOQDPolyPlanarProjectFacesEngine::IsBorder(int edge) const {
+  if (_Operation == Operation::Union) return ZEOQDPolyPlanarProjectLoopsEngine::IsBorder(edge);
+  Cover cover;
+  AddBorder(_OperandEdges[_NumberOfEdge.Get(_Sources.GetEdge(edge)) - 1], 1, cover);
+  return !cover.empty();
+}
+
+// Adds, so many times, what the left side of the edge has more of than its right side.
+void ZEOQDPolyPlanarProjectFacesEngine::AddBorder(const OperandEdge& edge, int nbTimes, Cover& cover) const {
+  for (const auto& [faces, sign] : {std::pair(&edge.left, nbTimes), std::pair(&edge.right, -nbTimes)}) {
+    for (const int face : *faces) {
+      for (const int body : _OperandFaces[face - 1].bodies) {
+        if ((cover[body] += sign) == 0) cover.erase(body);
+      }
+    }
+  }
+}
+
+bool ZEOQDPolyPlanarProjectFacesEngine::IsSelected(const ZEOPolyFace2D& region) {
+  if (_CoverOf.empty()) FindCovers();
+  const Cover& cover = _CoverOf[&region];
+  if (_Operation == Operation::Intersection) return std::ssize(cover) == _Bodies.Size();
+  return cover.size() == 1 && (_Operation == Operation::Delta || cover.begin()->first == 1);
+}
+
+// Goes from region to region over the bars between them. It begins outside, where nothing is covered.
+void ZEOQDPolyPlanarProjectFacesEngine::FindCovers() {
+  std::vector<const ZEOPolyFace2D*> reached{ZEOPolyFaceIter2D(_Polygon).Next()};
+  _CoverOf[reached[0]] = {};
+  for (std::size_t k = 0; k < reached.size(); ++k) {
+    ZEOPolyFaceLoopIter2D loops(reached[k]);
+    while (const ZEOPolyLoop2D* loop = loops.Next()) {
+      ZEOPolyLoopBarIter2D bars(loop);
+      ZEOPolyVertex2D* start;
+      while (const ZEOPolyBar2D* bar = bars.Next(start)) {
+        ZEOPolyLoop2D *left, *right;
+        ZEOPolyPolygonTools2D::GetLoops(bar, left, right);
+        const bool isOnLeft = loop == left;
+        const ZEOPolyFace2D* next = ZEOPolyPolygonTools2D::GetFace(isOnLeft ? right : left);
+        const auto [place, isNew] = _CoverOf.try_emplace(next);
+        if (!isNew) continue;
+        place->second = _CoverOf[reached[k]];
+        for (const auto& [edge, count] : *_Sources.GetSet(bar)) {
+          // The bars of an edge began with the sense and the weight of its sum.
+          const int sum = _Sources.GetMultiplicity(edge), nbTimes = sum == 0 ? count : count / sum;
+          AddBorder(GetOperandEdge(*_Sources.GetEdge(edge)), isOnLeft ? -nbTimes : nbTimes, place->second);
+        }
+        reached.push_back(next);
+      }
+    }
+  }
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -167,18 +268,23 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::BuildFaces() {
     faces.Append(builder.BuildFace(*region));
     if (!faces.Last()) break;
   }
-  // They look where the first body does.
-  int look = 0;
-  for (const ZEODomain* shell : _Bodies[1]->GetDomains(2)) {
-    for (const auto& [face, inShell] : shell->GetOrientedCells<ZEOFace>()) look += inShell * GetSense(*face);
-  }
   ZEORawCollint orientations;
-  while (orientations.Size() < faces.Size()) orientations.Append(look < 0 ? -1 : 1);
+  orientations.SetSize(faces.Size());
+  std::ranges::fill(orientations, LooksDown(*_Bodies[1]) ? -1 : 1);
   if (faces.Last()) SetResult(_ToolKit.CreateBodyFromListOfCells(faces, &orientations, &_ResultDomains, 0));
   if (_Result) return S_OK;
   for (ZEOCell* face : faces) _PolyFactory.Remove(face);
   for (const ResultEdge& edge : _Edges) _PolyFactory.Remove(edge.edge);
   return E_FAIL;
+}
+
+// Where most of the body looks away from the plane's normal.
+bool ZEOQDPolyPlanarProjectFacesEngine::LooksDown(const ZEOBody& body) const {
+  double area = 0;
+  for (const ZEODomain* shell : body.GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) area += orientation * GetArea(*face);
+  }
+  return area < 0;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -193,29 +299,9 @@ void ZEOQDPolyPlanarProjectFacesEngine::FillJournal(const std::vector<const Resu
   if (deleted.Size() > 0) _Journal->ReportDeletion(deleted);
 
   const ZEORawCollint known = GetKnownSources();
-  std::vector<std::pair<ZEOFace*, ZEORawCollint>> sources;
-  std::vector<bool> isKnown(_OperandFaces.size());
-  for (ZEOCell* cell : _Result->GetCells(2)) {
-    auto& face = static_cast<ZEOFace&>(*cell);
-    sources.emplace_back(&face, known.Size() > 0 ? known : GetSources(face));
-    for (const int number : sources.back().second) isKnown[number - 1] = true;
-  }
-  // Faces that became one may leave some inside it that have no part in its border.
-  for (int number = 1; !_KeepsInnerEdges && number <= std::ssize(_OperandFaces); ++number) {
-    if (isKnown[number - 1]) continue;
-    const ZEOMathPoint point = GetInnerPoint(*_OperandFaces[number - 1].face);
-    for (auto& [face, numbers] : sources) {
-      bool isInside = false;
-      ForEachTriangle(*face, [&](const std::array<ZEOMathPoint, 3>& corners) {
-        int nbLeft = 0;
-        for (int k = 0; k < 3; ++k)
-          nbLeft += ((corners[(k + 1) % 3] - corners[k]) ^ (point - corners[k])) * _Plane.GetNormal() >= 0;
-        isInside = isInside || nbLeft % 3 == 0;
-      });
-      if (isInside) numbers.Append(number);
-    }
-  }
-  for (const auto& [face, numbers] : sources) ReportFace(*face, numbers);
+  const ZEOListPtrZEOCell faces = _Result->GetCells(2);
+  const std::vector<ZEORawCollint> sources = known.Size() > 0 ? std::vector(faces.Size(), known) : FindSources();
+  for (int k = 1; k <= faces.Size(); ++k) ReportFace(static_cast<ZEOFace&>(*faces[k]), sources[k - 1]);
   deleted.RemoveAll();
   for (const OperandFace& face : _OperandFaces) {
     if (!face.isUsed) deleted.Append(face.face);
@@ -229,13 +315,11 @@ ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetFacesBeside(const OperandEdg
   return faces;
 }
 
-// Each body has several faces there, or none: the edge is no border of any.
+// Between faces that lie side by side in their bodies.
 bool ZEOQDPolyPlanarProjectFacesEngine::IsInnerEdge(const OperandEdge& edge) const {
-  ZEORawCollint bodies;
-  const ZEORawCollint faces = GetFacesBeside(edge);
-  for (const int face : faces) bodies.Append(_OperandFaces[face - 1].bodies);
-  const auto isSingle = [&](int body) { return std::ranges::count(bodies, body) == 1; };
-  return faces.Size() >= 2 && std::ranges::none_of(bodies, isSingle);
+  Cover cover;
+  AddBorder(edge, 1, cover);
+  return cover.empty() && GetFacesBeside(edge).Size() >= 2;
 }
 
 void ZEOQDPolyPlanarProjectFacesEngine::ReportEdge(const ResultEdge& edge) {
@@ -288,53 +372,33 @@ ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetKnownSources() const {
   return single;
 }
 
-// The faces that the sources of its border have on the same side. There are none where only a face from inside another
-// one has cut it out; then those that cover it.
-ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetSources(const ZEOFace& face) {
-  ZEORawCollint numbers;
-  for (const auto& [loop, location] : face.GetLocatedDomains()) {
-    for (const auto& [edge, inLoop] : loop->GetOrientedCells<ZEOEdge>()) {
-      const ZEOQDPolyPlanarImages::Image* image = images.Find(edge);
-      for (int i = 1; image && i <= image->sources.Size(); ++i) {
-        const int relative = image->orientations[i];
-        const int side = location == ZEOLocationInside || relative == 2 ? 0 : relative * inLoop;
-        const OperandEdge& operand = GetOperandEdge(*image->sources[i]);
-        for (const int number : operand.left) {
-          if (side >= 0) numbers.AppendOnce(number);
-        }
-        for (const int number : operand.right) {
-          if (side <= 0) numbers.AppendOnce(number);
-        }
-      }
-    }
-  }
-  for (const int number : GetFacesAt(GetInnerPoint(face))) numbers.AppendOnce(number);
-  return numbers;
-}
-
-ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetFacesAt(const ZEOMathPoint& point) {
-  if (_Triangles.empty()) {
-    std::vector<Triangle> triangles;
-    std::vector<ZEOMathBox> boxes;
-    for (int number = 1; number <= std::ssize(_OperandFaces); ++number) {
-      ForEachTriangle(*_OperandFaces[number - 1].face, [&](const auto& corners) {
-        triangles.push_back({number, corners});
-        boxes.emplace_back(corners[0], corners[1]).Add(corners[2]);
-      });
-    }
-    for (const int rank : _Tree.Build(boxes)) _Triangles.push_back(triangles[rank]);
-  }
+// The faces from which each face of the result comes: those that cover it. Where faces become one, they may cover a
+// part alone: then each part is asked, as there is one without simplification.
+std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() const {
+  ZEOListPtrZEOCell operands;
+  for (const OperandFace& operand : _OperandFaces) operands.Append(operand.face);
   const double tolerance = _Tolerance.ResolutionForLengthTest();
-  const ZEOMathVector& up = _Plane.GetNormal();
-  ZEORawCollint numbers;
-  _Tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(point, tolerance); },
-                [&](int place) {
-                  const auto& [face, corners] = _Triangles[place];
-                  int nbLeft = 0;
-                  for (int k = 0; k < 3; ++k) {
-                    nbLeft += ((corners[(k + 1) % 3] - corners[k]) ^ (point - corners[k])) * up >= 0;
-                  }
-                  if (nbLeft % 3 == 0) numbers.AppendOnce(face);
-                });
-  return numbers;
+  const FaceFinder ofOperands(operands, _Plane.GetNormal(), tolerance);
+  const ZEOListPtrZEOCell faces = _Result->GetCells(2);
+  std::vector<ZEORawCollint> sources(faces.Size());
+  const auto addSourcesAt = [&](const ZEOMathPoint& point, int face) {
+    for (const int source : ofOperands.FindAt(point)) sources[face - 1].AppendOnce(source);
+  };
+  if (_KeepsInnerEdges) {
+    for (int k = 1; k <= faces.Size(); ++k) addSourcesAt(GetInnerPoint(static_cast<ZEOFace&>(*faces[k])), k);
+    return sources;
+  }
+
+  ZEOListPtrZEOCell parts = operands;  // A union has all of them whole.
+  ZEOQDPolyPlanarProjectFacesEngine apart(_PolyFactory, _Bodies, _Configuration.Get(), _Plane, _Operation, false);
+  if (_Operation != Operation::Union) {
+    if (apart.Run() != S_OK) return sources;
+    parts = apart._Result->GetCells(2);
+  }
+  const FaceFinder ofResult(faces, _Plane.GetNormal(), tolerance);
+  for (const ZEOCell* part : parts) {
+    const ZEOMathPoint point = GetInnerPoint(static_cast<const ZEOFace&>(*part));
+    for (const int face : ofResult.FindAt(point)) addSourcesAt(point, face);
+  }
+  return sources;
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <array>
+#include <map>
+#include <unordered_map>
 
-#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDPolyPlanarProjectLoopsEngine.h"
 
 // The Boolean operations on planar faces. All bodies lie in the plane; their faces may look to either side.
@@ -31,13 +31,28 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
     bool isUsed = false;
   };
 
+  // Bodies, each with how many of its faces lie there. There are no others.
+  using Cover = std::map<int, int>;
+  // Chooses regions by the bodies that cover them, however often each of them does.
+  struct Selection : ZEOPolyPolygonWNBuilder2D::WindingRule {
+    explicit Selection(ZEOQDPolyPlanarProjectFacesEngine& engine) : engine(engine) {}
+    unsigned char Keep(ZEOPolyFace2D* region, int) override { return engine.IsSelected(*region); }
+    ZEOQDPolyPlanarProjectFacesEngine& engine;
+  };
+
   HRESULT AddFace(ZEOFace& face, int body);
-  int GetSense(const ZEOFace& face) const;
+  double GetArea(const ZEOFace& face) const;
   OperandEdge& GetOperandEdge(ZEOEdge& edge);
+  bool IsBorder(int edge) const override;
+  void AddBorder(const OperandEdge& edge, int nbTimes, Cover& cover) const;
+
+  bool IsSelected(const ZEOPolyFace2D& region);
+  void FindCovers();
 
   void SetAttributes() const;
   std::vector<const ResultEdge*> FindFreeEdges() const;
   HRESULT BuildFaces();
+  bool LooksDown(const ZEOBody& body) const;
 
   void FillJournal(const std::vector<const ResultEdge*>& freeEdges);
   void ReportEdge(const ResultEdge& edge);
@@ -45,19 +60,14 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
   ZEORawCollint GetFacesBeside(const OperandEdge& edge) const;
   bool IsInnerEdge(const OperandEdge& edge) const;
   ZEORawCollint GetKnownSources() const;
-  ZEORawCollint GetSources(const ZEOFace& face);
-  ZEORawCollint GetFacesAt(const ZEOMathPoint& point);
+  std::vector<ZEORawCollint> FindSources() const;
 
   const ZEOListPtrZEOBody _Bodies;
   const Operation _Operation;
   std::vector<OperandFace> _OperandFaces;  // numbers count from 1
   ZEOMapOfPtrToInt _NumberOfFace;
   std::vector<OperandEdge> _OperandEdges;
-  struct Triangle {
-    int face;
-    std::array<ZEOMathPoint, 3> corners;
-  };
-  std::vector<Triangle> _Triangles;  // of the operand faces, once somebody asks what lies at a point
-  ZEOBoxTree _Tree;                  // over them, in their order
   ZEOMapOfPtrToInt _NumberOfEdge;
+  Selection _BySelection{*this};
+  std::unordered_map<const ZEOPolyFace2D*, Cover> _CoverOf;  // regions, before any is merged or removed
 };

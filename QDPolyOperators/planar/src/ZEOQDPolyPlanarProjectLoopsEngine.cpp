@@ -24,8 +24,7 @@ unsigned char ZEOQDPolyPlanarWindingRule::Keep(ZEOPolyFace2D* region, int windin
     }
     _WidthFromBehind = std::max(_WidthFromBehind, 2 * ZEOPolyPolygonTools2D::GetArea(region) / border);
   }
-  if (_Target == 10000) return windingNumber > 0;
-  return (windingNumber == _Target) != _IsExcluded;
+  return windingNumber != 0;
 }
 
 // Only the sum over each edge counts: where two faces share one and lie on different sides, it is no border.
@@ -64,7 +63,7 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::FillPolygon() {
   constexpr int ManyBars = 1000;
   int nbBars = 0;
   const std::vector<int> borders = FindBorders(nbBars);
-  if (nbBars < ManyBars || !_Rule.IsUnion() || _KeepsInnerEdges) return AddEdges(_Polygon, borders);
+  if (nbBars < ManyBars || _Selection || _KeepsInnerEdges) return AddEdges(_Polygon, borders);
   std::vector<Group> groups = FindGroups(borders);
   return UniteGroups(_Polygon, groups);
 }
@@ -73,7 +72,7 @@ std::vector<int> ZEOQDPolyPlanarProjectLoopsEngine::FindBorders(int& nbBars) con
   std::vector<int> borders;
   for (int number = 1; number <= _NumberOf.Size(); ++number) {
     const ZEOGeoPolyCurve* curve = _Sources.GetEdge(number)->GetPolyCurve();
-    if (!curve || (_Sources.GetMultiplicity(number) == 0 && !_KeepsInnerEdges)) continue;
+    if (!curve || !(IsBorder(number) || _KeepsInnerEdges)) continue;
     borders.push_back(number);
     nbBars += curve->GetNbPoints() - 1;
   }
@@ -190,7 +189,7 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon
   for (const std::span<Group> half : {groups.first(middle), groups.subspan(middle)}) {
     ZEOPolyPolygon2D outline;
     if (UniteGroups(outline, half) < 0 || Overlay(outline) < 0) return E_FAIL;
-    if (_Rule.TakeWidthFromBehind() <= _Tolerance.ResolutionForLengthTest()) {
+    if (_Union.TakeWidthFromBehind() <= _Tolerance.ResolutionForLengthTest()) {
       MoveBars(outline, polygon);
     } else if (AddGroups(polygon, half) < 0) {
       return E_FAIL;
@@ -213,5 +212,6 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::RunOverlay(ZEOPolyPolygon2D& polygon,
                                                       const ZEOPolyPolygonOverlayOptions2D& options,
                                                       ZEOPolyPolygonObserver2D& observer) {
   polygon.SetKeepHoles(1);  // The regions beside the wires need holes, too.
-  return ZEOPolyPolygonWNBuilder2D(options, &polygon, &observer, _KeepsInnerEdges ? 3 : 0).Run(_Rule);
+  return ZEOPolyPolygonWNBuilder2D(options, &polygon, &observer, _KeepsInnerEdges ? 3 : 0)
+      .Run(_Selection ? *_Selection : _Union);
 }

@@ -7,23 +7,15 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygonWNBuilder2D.h"
 #include "ZEOQDPolyPlanarProjectWiresEngine.h"
 
-// Keeps the regions with one winding number, or all others.
+// Keeps whatever any face covers.
 class ZEOQDPolyPlanarWindingRule : public ZEOPolyPolygonWNBuilder2D::WindingRule {
  public:
-  void SetRule(int target, bool isExcluded) {
-    _Target = target;
-    _IsExcluded = isExcluded;
-  }
-  // Whatever any face covers.
-  bool IsUnion() const { return _Target == 0 && _IsExcluded; }
   unsigned char Keep(ZEOPolyFace2D* region, int windingNumber) override;
 
   // Since the last call: the mean width of the widest region that faces cover from behind.
   double TakeWidthFromBehind() { return std::exchange(_WidthFromBehind, 0.0); }
 
  private:
-  int _Target = 0;
-  bool _IsExcluded = true;
   double _WidthFromBehind = 0;
 };
 
@@ -42,8 +34,11 @@ class ZEOQDPolyPlanarProjectLoopsEngine : public ZEOQDPolyPlanarProjectWiresEngi
   HRESULT RunOverlay(ZEOPolyPolygon2D& polygon, const ZEOPolyPolygonOverlayOptions2D& options,
                      ZEOPolyPolygonObserver2D& observer) override;
 
-  ZEOQDPolyPlanarWindingRule _Rule;
-  bool _KeepsInnerEdges = false;  // between two kept regions and inside them
+  // Whether faces end at the edge, so that it takes part; here where the sum over it is not 0.
+  virtual bool IsBorder(int edge) const { return _Sources.GetMultiplicity(edge) != 0; }
+
+  ZEOPolyPolygonWNBuilder2D::WindingRule* _Selection = nullptr;  // Without one, whatever any face covers stays.
+  bool _KeepsInnerEdges = false;                                 // between two kept regions and inside them
 
  private:
   // Faces that hang together. Their place is that of one of their vertices.
@@ -60,6 +55,7 @@ class ZEOQDPolyPlanarProjectLoopsEngine : public ZEOQDPolyPlanarProjectWiresEngi
   HRESULT UniteGroups(ZEOPolyPolygon2D& polygon, std::span<Group> groups);
   HRESULT ClearCoveredSquares(ZEOPolyPolygon2D& polygon);
 
+  ZEOQDPolyPlanarWindingRule _Union;
   ZEOMapOfPtrToInt _NumberOf;                 // edge -> number of the source
   std::vector<std::pair<int, int>> _Fellows;  // edges of one face
 };

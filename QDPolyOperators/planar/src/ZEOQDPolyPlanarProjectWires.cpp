@@ -72,7 +72,10 @@ void ZEOQDPolyPlanarProjectWiresEngine::BuildEdge(const ZEOQDPolyBarChain2D& cha
       image.distance = std::max(image.distance, set->GetMaxAbsoluteDepth());
     }
   }
-  if (_Options.hasMaxDistance && image.distance > _Options.maxDistance + _Tolerance.ResolutionForLengthTest()) return;
+  if (_Options.hasMaxDistance && image.distance > _Options.maxDistance + _Tolerance.ResolutionForLengthTest()) {
+    _IsAnyTooFar = true;
+    return;
+  }
 
   image.edge = _PolyFactory.CreateEdge();
   image.edge->SetVertex(GetResultVertex(image.vertices.front()), 1);

@@ -15,7 +15,7 @@
 HRESULT ZEOQDPolyPlanarProjectWiresEngine::Run() {
   if (FillPolygon() < 0 || Overlay(_Polygon) < 0 || SetProgressValue(50.0) < 0) return E_FAIL;
   BuildWires();
-  if (!_Result) return _Options.hasMaxDistance ? S_OK : E_FAIL;
+  if (!_Result) return _IsAnyTooFar ? S_OK : E_FAIL;
   if (_Options.computesDistances) ComputeDistances();
   if (_Journal) FillJournal();
   if (_Options.countsEvents) RefineEvents();
@@ -41,6 +41,7 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillPolygon() {
 
   ZEOSetOfPtr farEdges;
   if (ApplyMaxDistanceFilterOnInput(farEdges) < 0) return E_FAIL;
+  _IsAnyTooFar = !farEdges.IsEmpty();
   for (const ZEODomain* domain : GetInputBody().GetDomains(1)) {
     const auto& wire = static_cast<const ZEOWire&>(*domain);
     const bool isClosed = wire.IsClosed();

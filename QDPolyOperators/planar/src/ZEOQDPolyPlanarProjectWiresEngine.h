@@ -44,6 +44,7 @@ class ZEOQDPolyPlanarProjectWiresEngine : public ZEOQDPolyPlanarProjectEngine {
                                     const ZEOMathPlane& plane, const ZEOQDPolyPlanarProjectOptions& options)
       : ZEOQDPolyPlanarProjectEngine(factory, body, configuration, plane, options) {}
 
+  // 0 also when all edges are too far away; then there is no result.
   HRESULT Run() override;
 
   // After the run.
@@ -83,6 +84,7 @@ class ZEOQDPolyPlanarProjectWiresEngine : public ZEOQDPolyPlanarProjectEngine {
   std::vector<ResultEdge> _Edges;
   ZEOMapOfPtrToInt _RankOfEdge;  // in this list, from 1
   bool _OrientsWires = true;     // as their sources run
+  bool _IsAnyTooFar = false;     // so that it was left out
 
  private:
   using Set = ZEOQDPolyCompactIntCountSet;

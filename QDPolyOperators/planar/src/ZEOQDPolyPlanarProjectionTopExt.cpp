@@ -117,7 +117,7 @@ HRESULT ZEOQDPolyPlanarProjectionTopExt::ProjectWires(ZEOBody& body) {
   images = std::move(engine->images);
   ZEOBody* result = engine->TakeResult(options.computesDistances || makesPartition ? &domains : nullptr);
   SetResult(result);
-  return regions.nbFaces > 0 ? CheckPartition(*result) : S_OK;
+  return result && regions.nbFaces > 0 ? CheckPartition(*result) : S_OK;
 }
 
 // For debugging: whether a partition finds the same regions. It stays in the factory, unless the variable is 1; then

@@ -61,9 +61,9 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   // A stretch of the wire in the flat body. Its ends are numbers of places in the list below, -1 inside an edge.
   struct Piece {
     ZEOEdge* source;
+    short orientation;  // in its wire
     ZEOListValZEOMathPoint points;
     int ends[2] = {-1, -1};
-    short orientation = 1;  // of the source in its wire
   };
   // Where pieces meet at a vertex of the wire. Behind a cut, a vertex has several places.
   struct Place {
@@ -80,7 +80,7 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
 
   double GetTolerance() const { return std::max(tolerance.value_or(0), _Tolerance.LargeResolutionForLengthTest()); }
   HRESULT FindPlane(ZEOMathPlane& found) const;
-  void UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pieces);
+  void UnfoldEdge(ZEOEdge& edge, short orientation, std::vector<Piece>& pieces);
   std::vector<Point> FindPointsOnShell(const ZEOListValZEOMathPoint& points);
   void AppendCrossings(const Point& start, const Point& end, std::vector<Point>& onShell);
   std::vector<Point> FindMeetings(const Bar& bar) const;
@@ -127,11 +127,7 @@ int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
   }
   std::vector<Piece> pieces;
   for (const ZEODomain* domain : _Wire.GetDomains(1)) {
-    for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
-      const std::size_t first = pieces.size();
-      UnfoldEdge(*edge, pieces);
-      for (std::size_t k = first; k < pieces.size(); ++k) pieces[k].orientation = orientation;
-    }
+    for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) UnfoldEdge(*edge, orientation, pieces);
   }
   _NearestCell.reset();
 
@@ -158,7 +154,7 @@ HRESULT ZEOQDPolyUnfoldWireTopExt::FindPlane(ZEOMathPlane& found) const {
 
 // A piece ends where the next bar goes on elsewhere, or cannot be unfolded. Where it goes on nearly at the same place,
 // the middle holds.
-void ZEOQDPolyUnfoldWireTopExt::UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pieces) {
+void ZEOQDPolyUnfoldWireTopExt::UnfoldEdge(ZEOEdge& edge, short orientation, std::vector<Piece>& pieces) {
   const std::vector<Point> onShell = FindPointsOnShell(edge.GetPolyPoints());
   bool goesOn = false;
   for (std::size_t k = 1; k < onShell.size(); ++k) {
@@ -167,7 +163,7 @@ void ZEOQDPolyUnfoldWireTopExt::UnfoldEdge(ZEOEdge& edge, std::vector<Piece>& pi
       ZEOMathPoint& joint = pieces.back().points.Last();
       joint = 0.5 * joint + 0.5 * bar->start;
     } else if (bar) {
-      pieces.push_back({&edge, {bar->start}});
+      pieces.push_back({&edge, orientation, {bar->start}});
       if (k == 1) pieces.back().ends[0] = 0;
     }
     if (bar) pieces.back().points.Append(bar->end);

@@ -56,9 +56,10 @@ HRESULT Element::Run(ZEOBody*& result, ZEOKVXJournalList* journal) {
   _Distances = ZEORawColldouble();
   for (int rank = 1; rank <= _Domains.Size(); ++rank) _Distances.Append(0.0);
   const bool isToChoose = _Options.keepsNearestOnly && _Domains.Size() > 1;
-  if (_Options.computesDistances || isToChoose) ComputeDistDomain();
-  if (isToChoose) KeepNearestDomain();
-  if (!_Result) return S_FALSE;
+  if (_Options.computesDistances || _Options.maxDistance || isToChoose) ComputeDistDomain();
+  if (_Options.maxDistance) KeepDomainsWithin(*_Options.maxDistance);
+  if (isToChoose) KeepDomainsWithin(_MinimumDistance);
+  if (_Domains.Size() == 0 || (isToChoose && LieOverEachOther())) return S_FALSE;
   ForgetInnerVertices();
 
   if (journal) {
@@ -201,7 +202,6 @@ void Element::ForgetInnerVertices() {
 // Distances
 
 void Element::ComputeDistDomain() {
-  const double resolution = _Tolerance.GetResolution();
   for (int rank = 1; rank <= _Domains.Size(); ++rank) {
     double& distance = _Distances[rank];
     for (const auto& [cell, orientation] : _Domains[rank]->GetOrientedCells()) {
@@ -212,12 +212,7 @@ void Element::ComputeDistDomain() {
         if (source && _Sources->IsHolding(*source)) distance = std::max(distance, GetDistance(*source, *cell));
       }
     }
-    if (rank == 1 || distance < _MinimumDistance - resolution) {
-      _MinimumDistance = distance;
-      _NearestIndex = rank;
-    } else if (distance < _MinimumDistance + resolution) {
-      _NearestIndex = 0;
-    }
+    _MinimumDistance = rank == 1 ? distance : std::min(distance, _MinimumDistance);
   }
 }
 
@@ -266,29 +261,32 @@ ZEOListValZEOCrvParam Element::FindPassages(const ZEOEdge& edge, const ZEOMathPo
   return params;
 }
 
-void Element::KeepNearestDomain() {
-  if (_NearestIndex == 0) {
-    _Result = nullptr;
-    return;
-  }
+void Element::KeepDomainsWithin(double distance) {
   const ZEOListPtrZEOCell all = _Result->GetCells();
-  ZEODomain* nearest = _Domains[_NearestIndex];
-  for (ZEODomain* domain : _Domains) {
-    if (domain != nearest) _Result->RemoveDomain(*domain, 1);
+  for (int rank = _Domains.Size(); rank > 0; --rank) {
+    if (_Distances[rank] <= distance + _Tolerance.GetResolution()) continue;
+    _Result->RemoveDomain(*_Domains[rank], 1);
+    _Domains.RemoveAt(rank);
+    _Distances.RemoveAt(rank);
   }
   ZEOListPtrZEOGeometry deleted;
   for (ZEOCell* cell : all) {
     if (!_Result->IsHolding(*cell)) deleted.Append(cell);
   }
-  _Journal->ReportDeletion(deleted);
-  _Domains = {nearest};
-  _Distances = {_MinimumDistance};
-  _NearestIndex = 1;
+  if (deleted.Size() > 0) _Journal->ReportDeletion(deleted);
 }
 
-double Element::GetNearestDomain(ZEODomain** domain) const {
-  if (domain) *domain = _Domains.Get(_NearestIndex);
-  return _MinimumDistance;
+// Pieces beside each other meet in single points at most, seen along the direction.
+bool Element::LieOverEachOther() {
+  if (_Domains.Size() < 2) return false;
+  ZEOQDPolySubOperator flatten(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, _Result, _Plane);
+  });
+  if (!flatten) return false;
+  flatten->SetProjectionDirection(_Direction);
+  flatten->EnableEventsCounter();
+  if (TrySubOperator(flatten, 90.0, 95.0) != S_OK) return false;
+  return (_Result->GetDimension() == 0 ? flatten->GetNbMergedVertices() : flatten->GetNbMergedEdges()) > 0;
 }
 
 void Element::CopyResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORawColldouble& distances) const {

@@ -18,7 +18,8 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
     bool liesOnTarget = false;
     bool isPlanarModeling = false;
     bool computesDistances = true;
-    bool keepsNearestOnly = false;          // of the domains of the result; none when two are equally near
+    std::optional<double> maxDistance;      // Domains that reach farther are left out.
+    bool keepsNearestOnly = false;          // of the domains of the result; none when two of them lie over each other
     bool keepsOriginalOrientation = false;  // wires run like their sources, else as they do on the target
   };
 
@@ -33,9 +34,8 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   HRESULT Run(ZEOBody*& result, ZEOKVXJournalList* journal);
   ZEOError* TakeError() { return _Error.Detach(); }
 
-  // The smallest distance of a domain, and that domain; null when two are equally near. 0 and null when distances were
-  // not computed.
-  double GetNearestDomain(ZEODomain** domain = nullptr) const;
+  // The smallest distance of a domain; 0 when distances were not computed.
+  double GetMinimumDistance() const { return _MinimumDistance; }
   void CopyResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORawColldouble& distances) const;
 
  private:
@@ -52,7 +52,8 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
 
   void ComputeDistDomain();
   double GetDistance(ZEOCell& source, ZEOCell& image) const;
-  void KeepNearestDomain();
+  void KeepDomainsWithin(double distance);
+  bool LieOverEachOther();
   void UpdateXWireOrientations();
   double GetAgreement(const ZEOEdge& image) const;
   // Where the edge passes over or under the place, with the heights above the plane.
@@ -77,6 +78,5 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
 
   ZEOListPtrZEODomain _Domains;  // of the result
   ZEORawColldouble _Distances;
-  int _NearestIndex = 0;  // from 1
   double _MinimumDistance = 0;
 };

@@ -100,8 +100,8 @@ HRESULT Ext::Project(ZEOBody& body, ZEOBody& target, double start, double end, Z
       .plane = _Plane,
       .liesOnTarget = options.liesOnTarget,
       .isPlanarModeling = _PlanarModelingRequest != 0,
-      .computesDistances =
-          options.computesDistances || options.hasMaxDistance || (keepsNearestOnly && _Body.GetNbDomains() > 1),
+      .computesDistances = options.computesDistances || (keepsNearestOnly && _Body.GetNbDomains() > 1),
+      .maxDistance = options.hasMaxDistance ? std::optional(options.maxDistance) : std::nullopt,
       .keepsNearestOnly = keepsNearestOnly,
       .keepsOriginalOrientation = keepsOriginalOrientation};
   ZEOQDPolyDirProjectTopElement element(_PolyFactory, GetSoftwareConfiguration(), body, target, _Direction, ofElement);
@@ -112,26 +112,15 @@ HRESULT Ext::Project(ZEOBody& body, ZEOBody& target, double start, double end, Z
   if (element.HasBeenInterrupted()) Interrupt();
   if (ZEOError* error = element.TakeError()) SetPendingError(error);
   if (code != S_OK) return code;
-  ZEOListPtrZEODomain domains;
-  ZEORawColldouble distances;
-  element.CopyResultDomainsAndDistances(domains, distances);
-  for (int i = domains.Size(); options.hasMaxDistance && i > 0; --i) {
-    if (distances[i] <= options.maxDistance + _Tolerance.GetResolution()) continue;
-    image.journal->ReportDeletion(ZEOListPtrZEOGeometry(domains[i]->GetCells(domains[i]->GetDimension())));
-    image.body->RemoveDomain(*domains[i], 1);
-    domains.RemoveAt(i);
-    distances.RemoveAt(i);
-  }
-  if (domains.Size() == 0 && options.hasMaxDistance) return S_OK;
 
-  image.distance = element.GetNearestDomain();
+  image.distance = element.GetMinimumDistance();
   const double resolution = _Tolerance.GetResolution();
   if (best.body && image.distance > best.distance - resolution) {
     if (image.distance < best.distance + resolution) best.isTied = true;
     return S_OK;
   }
   best = std::move(image);
-  if (options.computesDistances) _ResultDomains = domains, _Distances = distances;
+  if (options.computesDistances) element.CopyResultDomainsAndDistances(_ResultDomains, _Distances);
   return S_OK;
 }
 
@@ -160,7 +149,7 @@ HRESULT Ext::ExtrapolateResultOnTarget(ZEOBody& target, ZEOQDPolyWorkingObjects&
 // Record and dumps
 
 void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
-  record.Version("iVersion", 8);
+  record.Version("iVersion", 9);
   if (record.GetVersion() >= 5) DescribePolyInputs(record);
   if (record.Optional("InputBodyIsPlanar", _Plane)) {
     record.Plane("InputBodyPlane", *_Plane);
@@ -185,6 +174,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 7);
   record.Boolean("_MaxDistanceMode", options.hasMaxDistance, 8);
   record.Length("_MaxDistanceValue", options.maxDistance, 8);
+  if (record.IsReading() && record.GetVersion() < 9) options.hasMaxDistance = false;  // It had no effect.
 }
 
 void Ext::DumpExt(ZEOKVXOutput& out) {

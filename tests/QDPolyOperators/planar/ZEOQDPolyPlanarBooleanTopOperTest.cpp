@@ -40,7 +40,7 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, CombinesFacesHoweverTheyLook) {
       EXPECT_EQ(DescribeFaces(Combine({first, second}, Delta)), "12 12");
       const ZEOBody* parts = Combine({first, second}, Union, false);
       EXPECT_EQ(DescribeFaces(parts), "12 12 4");
-      EXPECT_NE(GetSense(*parts, ZEOMathK), 0);
+      EXPECT_EQ(GetSense(*parts, ZEOMathK), GetSense(*first, ZEOMathK));
     }
   }
 }
@@ -51,6 +51,8 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, TakesAnyNumberOfBodiesAndFaces) {
   ZEOBody* core = MakeSquare(2, 1, 1);
   ZEOBody* corner = MakeSquare(3, 2, 2);
   ZEOBody* away = MakeSquare(1, 9, 9);
+  ZEOBody* twice = MakeSquare(4, 0, 0);  // with 8 under two faces
+  twice->AddDomain(*MakeSquare(4, 2, 0, 0, true)->GetDomain(1));
   ZEOBody* ring = Combine({MakeSquare(1, 0.5, 0.5), MakeSquare(0.5, 0.75, 0.75)}, Removal);
   const struct {
     const char* name;
@@ -70,6 +72,12 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, TakesAnyNumberOfBodiesAndFaces) {
       {"itself", {tiles, tiles}, Removal, "nothing", "nothing"},
       {"nothing in common", {plate, away}, Intersection, "nothing", "nothing"},
       {"the same", {plate, plate}, Delta, "nothing", "nothing"},
+      {"what lies double", {twice, away}, Removal, "24", "8 8 8"},
+      {"from what lies double", {twice, corner}, Removal, "18", "8 6 4"},
+      {"less what lies double", {MakeSquare(8, 0, 0), twice}, Removal, "40", "40"},
+      {"in common with what lies double", {twice, corner}, Intersection, "6", "4 2"},
+      {"in common beside what lies double", {twice, away}, Intersection, "nothing", "nothing"},
+      {"covered once by what lies double", {twice, corner}, Delta, "18 3", "8 6 4 3"},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
@@ -100,6 +108,37 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, ReportsWhatBecameOfFacesAndEdges) {
     const ZEOListPtrZEOCell border = result->GetCells(1);
     const bool isUsed = std::ranges::any_of(border, [&](ZEOCell* image) { return ComesFrom(*image, {edge}); });
     EXPECT_NE(journal->IsDeleted(edge), isUsed);
+  }
+}
+
+// Also from those that end inside the new face, or have a hole in their middle.
+TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, LeadsToAllThatCoversAFace) {
+  ZEOBody* tiles = MakeSquare(5, 0, 0, 0, false, 5);
+  const struct {
+    const char* name;
+    ZEOBody* other;
+    int mode, nbDeleted;
+  } cases[] = {{"with a hole in the middle tile", MakeSquare(0.6, 2.2, 2.2), Removal, 1},
+               {"without most of three tiles", MakeSquare(1.9, 2.05, 2.05), Removal, 1},
+               {"without a tile", MakeSquare(1.2, 0.9, 0.9), Removal, 2},
+               {"in common with a plate", MakeSquare(3, 1, 1), Intersection, 16},
+               {"in common with a plate across the tiles", MakeSquare(3.2, 0.9, 0.9), Intersection, 0},
+               {"united with a plate in them", MakeSquare(1, 2, 2), Union, 0}};
+  for (const auto& each : cases) {
+    for (const bool simplifies : {true, false}) {
+      SCOPED_TRACE(std::string(each.name) + (simplifies ? ", as one face" : ""));
+      const ZEOBody* result = Combine({tiles, each.other}, each.mode, simplifies);
+      ASSERT_TRUE(result);
+      int nbDeleted = 0;
+      for (const ZEOBody* body : {tiles, each.other}) {
+        for (const ZEOCell* face : body->GetCells(2)) nbDeleted += journal->IsDeleted(face);
+      }
+      EXPECT_EQ(nbDeleted, each.nbDeleted);
+      for (const ZEOCell* face : result->GetCells(2)) {
+        EXPECT_TRUE(ComesFrom(*face, tiles->GetCells(2)));
+        EXPECT_TRUE(each.mode != Intersection || ComesFrom(*face, each.other->GetCells(2)));
+      }
+    }
   }
 }
 

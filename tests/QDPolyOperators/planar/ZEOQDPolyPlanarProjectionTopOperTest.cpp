@@ -117,6 +117,7 @@ TEST_F(ZEOQDPolyPlanarProjectionTopOperTest, MakesAPlanarGraphOfWires) {
       events << oper->GetNbSplitEdges() << " " << oper->GetNbMergedVertices() << " " << oper->GetNbMergedEdges();
     });
     EXPECT_EQ(Describe(result), each.result);
+    EXPECT_EQ(code == S_FALSE, each.name == std::string("all too far"));
     if (!result) {
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
       continue;

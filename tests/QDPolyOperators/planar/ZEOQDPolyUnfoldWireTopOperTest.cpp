@@ -95,6 +95,20 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CarriesWiresOntoTheSheet) {
   }
 }
 
+TEST_F(ZEOQDPolyUnfoldWireTopOperTest, LetsWiresRunAsTheyDo) {
+  ZEOBody* wire = MakeWires({MakeHelix(0.5, 5.5, 0.5, 2.5)});
+  for (const double start : {1, 11}) {
+    auto* oper = Create(wire);
+    oper->SetUnfoldMappingOfFaces(faces, flatFaces, table);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    ZEOMathPoint point;
+    static_cast<ZEOWire*>(result->GetDomain(1))->GetVertex(0)->GetPoint(point);
+    EXPECT_NEAR(point.GetX(), start, 1e-3);
+    static_cast<ZEOWire*>(wire->GetDomain(1))->Invert();
+  }
+}
+
 // A plate of 4 x 4 tiles with their faces. These lie apart from each other in the flat body. Over a bent plate the bar
 // leaves the shell, and comes near to the border, too: unfolded, it is as long as over the flat one.
 TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CutsABarAtEveryEdge) {

@@ -153,6 +153,9 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, KeepsTheNearest) {
       {"of one wire", {{{1, 1, 5}, {3, 1, 5}}}, "2 at 2"},
       {"of one wire in the middle", {{{1, 1, 1.5}, {3, 1, 1.5}}}, "none"},
       {"of one wire over itself", {{{0.5, 2, 2}, {3.5, 2, 5}, {3.5, 3.5, 6}, {2, 3.5, 6}, {2, 0.5, 7}}}, "1.5 at 1"},
+      {"of one wire that crosses itself",
+       {{{1, 1, 5}, {3, 3, 5}, {3, 1, 5}, {1, 3, 5}}},
+       "1.414 at 2, 4.828 at 2, 1.414 at 2"},
       {"of two wires", {{{1, 1, 5}, {3, 1, 5}}, {{1, 2, 4}, {4, 2, 4}}}, "3 at 1"},
       {"of two wires, one beside", {{{9, 1, 1}, {9, 3, 1}}, {{1, 2, 4}, {4, 2, 4}}}, "3 at 1"},
       {"of equal ones", {{{1, 1, 5}, {3, 1, 5}}, {{1, 2, 5}, {4, 2, 5}}}, "TopObInSmartProjEqualSolution_ERR_4520"},
@@ -202,6 +205,9 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, HeedsOptions) {
   for (ZEOCell* cell : result->GetCells()) EXPECT_TRUE(cell->IsLyingOn(*sheets));
 
   ZEOBody* wire = support::MakeWire(factory, {{1, 1, 5}, {3, 1, 5}});
+  for (const auto& [largest, outcome] : {std::pair(5, "2 at 5, 2 at 2"), {4, "2 at 2"}, {1, "none"}}) {
+    EXPECT_EQ(Project(wire, sheets, {0, 0, -1}, [&](Oper& oper) { oper.SetMaxDistanceValue(largest); }), outcome);
+  }
   const ZEOListPtrZEOFace covered{static_cast<ZEOFace*>(sheets->GetCells(2)[1])};
   EXPECT_EQ(Project(wire, sheets, {0, 0, -1}, [&](Oper& oper) { oper.SetCoveredFaces(covered); }), "1 at 5");
   ExpectSources(*wire, *sheets);

@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolyPartingLineTopOper.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -166,6 +167,27 @@ const Shape Shapes[] = {
        const ZEOListPtrZEOBody walls{MakeBody(factory, wall, Kind::Skin)};
        return GetResult(ZEOCreatePolyPartitioningTopOper(&factory, nullptr, ball, walls));
      }},
+    // The foot of the rib ends inside the pipe's face, which has it as a border there and back.
+    {"PipeWithRib",
+     [](auto& factory) {
+       constexpr int NbSides = 12, Top = 4;
+       support::Triangles pipe;
+       for (int z = 0; z <= Top; ++z) {
+         for (int k = 0; k < NbSides; ++k) {
+           const double angle = 2 * std::numbers::pi * k / NbSides;
+           pipe.AddPoint({2 * std::cos(angle), 2 * std::sin(angle), double(z)});
+         }
+         pipe.AddPoint({4, 0, double(z)});
+       }
+       for (int z = 0; z < Top; ++z) {
+         const int first = (NbSides + 1) * z, above = first + NbSides + 1;
+         for (int k = 0; k < NbSides; ++k) {
+           pipe.AddQuad(first + k, first + (k + 1) % NbSides, above + (k + 1) % NbSides, above + k, 0);
+         }
+         if (z < Top / 2) pipe.AddQuad(first, first + NbSides, above + NbSides, above, 1);
+       }
+       return MakeBody(factory, pipe, Kind::Skin);
+     }},
     {"BallWithPoints",
      [](auto& factory) {
        ZEOBody* ball = MakeBody(factory, support::MakeSphere(2, 12, 16));
@@ -242,6 +264,17 @@ TEST_F(ZEOQDPolyPartingLineTopOperTest, PartsFacesWhereTheyTurnAway) {
   }
 }
 
+TEST_F(ZEOQDPolyPartingLineTopOperTest, SeesAlongTheNormalOfAPlane) {
+  ZEOBody* box = MakeBody(factory, support::MakeBox({0, 0, 0}, {3, 5, 7}));
+  for (const auto& [normal, length] : {std::pair(ZEOMathI, 48), {ZEOMathJ, 40}, {ZEOMathK, 32}}) {
+    auto* oper = ZEOCreatePolyPartingLineTopOper(factory.Get(), NewTopData(), box, ZEOMathPlane({1, 1, 1}, normal));
+    oper->EnableWireMode(0, 0);
+    const ZEOBody* wires = Run(oper);
+    ASSERT_TRUE(wires);
+    EXPECT_NEAR(support::GetLength(*wires), length, 1e-9);
+  }
+}
+
 // Seen by the viewer, the borders of a superface enclose as much as its triangles cover.
 TEST_F(ZEOQDPolyPartingLineTopOperTest, BordersSuperfaces) {
   for (const Shape& shape : Shapes) {
@@ -299,8 +332,11 @@ TEST_F(ZEOQDPolyPartingLineTopOperTest, AnswersWiresOfTheirOwn) {
         EXPECT_TRUE(edge->IsLyingOn(*body, &supports));
         ZEOListPtrZEOGeometry sources;
         EXPECT_EQ(journal->FindFirsts(edge, sources), S_OK);
-        EXPECT_TRUE(supports.Size() == 1 &&
-                    (supports[1] == sources[1] || supports[1]->GetBoundedCells(*body, supports, 2) == sources.Size()));
+        ASSERT_EQ(supports.Size(), 1);
+        ZEOListPtrZEOCell around;
+        supports[1]->GetBoundedCells(*body, around, 2);
+        around.RemoveDuplicates();
+        EXPECT_TRUE(supports[1] == sources[1] || around.Size() == sources.Size());
       }
       EXPECT_TRUE(IsValid(*wires));
     }

@@ -90,6 +90,10 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, CastsShadows) {
       {"a very narrow hole",
        {MakeBody(factory, notched, Kind::Skin), Make(support::MakeBox({-2, -2, 0}, {2, 0, 0.5}))},
        14},
+      {"cube beside a wire and a point",
+       {support::MakeWire(factory, {{5, 0, 0}, {6, 0, 0}}), Make(cube),
+        support::MakeLoneVertices(factory, {{5, 5, 5}})},
+       16},
       {"comb", {MakeBody(factory, comb, Kind::Skin)}, 401 * 80 + 401 * 20 + 80 * 80 - 200 * 0.125},
   };
   for (const auto& tried : cases) {
@@ -197,6 +201,12 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, GivesTheSameInFormerConfigurations) {
 TEST_F(ZEOQDPolySilhouetteTopOperTest, RefusesViewsWithoutShadow) {
   ZEOBody* cube = Make(support::MakeCube(2));
   ZEOBody* sheet = MakeBody(factory, support::MakeSquare(2), Kind::Skin);
+  Triangles walls;  // around a room without floor and roof
+  for (const double z : {0, 3}) {
+    for (const auto& [x, y] : {std::pair(0, 0), {4, 0}, {4, 4}, {0, 4}}) walls.AddPoint({double(x), double(y), z});
+  }
+  for (int k = 0; k < 4; ++k) walls.AddQuad(k, (k + 1) % 4, 4 + (k + 1) % 4, 4 + k, k);
+  ZEOBody* room = MakeBody(factory, walls, Kind::Skin);
   const ZEOMathPlane screen({0, 0, -3}, ZEOMathK);
   const struct {
     const char* name;
@@ -232,6 +242,7 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, RefusesViewsWithoutShadow) {
        [&](auto& oper) {
          oper.SetProjectionScreenForShadows(ZEOMathPlane({-3, 0, 0}, ZEOMathI), 1);
        }},
+      {"edgewise all round", room, [&](auto& oper) { oper.SetProjectionScreenForShadows(screen, 1); }},
       {"without dimension", cube,
        [&](auto& oper) {
          oper.SetProjectionScreenForShadows(screen, 1);

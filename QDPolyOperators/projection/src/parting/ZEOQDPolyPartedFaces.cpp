@@ -23,12 +23,6 @@ namespace {
 // The cosine up to which a triangle counts as seen edgewise.
 constexpr double PartitionThreshold = 0.0001;
 
-int CountUses(const ZEODomain& domain, const ZEOEdge* edge) {
-  int nb = 0;
-  for (const auto& [other, orientation] : domain.GetOrientedCells<ZEOEdge>()) nb += other == edge;
-  return nb;
-}
-
 ZEOMathPoint GetPosition(const ZEOIPolyMesh& mesh, int vertex) {
   ZEOMathPoint position;
   mesh.GetVertexPosition(vertex, position);
@@ -123,14 +117,15 @@ void ZEOQDPolyPartedFaces::BuildFaceBorderMaps(Border& border) const {
       AddLoneVertices(border, *parted.face, *domain);
       continue;
     }
-    for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
-      // Some bodies hold an edge inside the face as a border there and back.
-      const bool isSlit = location != ZEOLocationInside &&
-                          ZEOQDPolyGetMeshVerticesOnFace(*edge, *parted.face, 1) ==
-                              ZEOQDPolyGetMeshVerticesOnFace(*edge, *parted.face, -1) &&
-                          CountUses(*domain, edge) == 2;
+    const auto edges = domain->GetOrientedCells<ZEOEdge>();
+    ZEOMapOfPtrToInt nbPasses;
+    for (const auto& [edge, orientation] : edges) nbPasses.Set(edge, nbPasses.Get(edge) + 1);
+    for (const auto& [edge, orientation] : edges) {
+      // Some bodies hold an edge inside the face as a border there and back. A seam has other vertices on its way back.
+      const bool isSlit = nbPasses.Get(edge) == 2 && ZEOQDPolyGetMeshVerticesOnFace(*edge, *parted.face, 1) ==
+                                                         ZEOQDPolyGetMeshVerticesOnFace(*edge, *parted.face, -1);
       if (isSlit && orientation == -1) continue;
-      if (location == ZEOLocationInside || isSlit) {
+      if (isSlit || location == ZEOLocationInside) {
         AddInnerEdge(border, *edge, orientation);
         continue;
       }

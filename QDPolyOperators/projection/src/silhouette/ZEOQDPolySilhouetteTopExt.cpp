@@ -18,7 +18,6 @@
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
-static thread_local bool castsShadow;
 ZEOQDPolySilhouetteTopExt::ZEOQDPolySilhouetteTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
                                                      const ZEOListPtrZEOBody& bodies)
     : ZEOQDPolyOperTopExt(factory, topData), _Bodies(bodies) {}
@@ -78,9 +77,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::RunSteps(ZEOQDPolyWorkingObjects& working) {
   if (!projection) return FailStep("Make_ProjOper");
   ZEOQDPolyPlanarProjectionTopOper& projector = *projection.operator->();
   SetProjectionOptions(projector);
-  castsShadow = _SuperfaceLevel < 2;
   if (Make_PartingBodies(projector, working) < 0) return FailStep("Make_PartingBodies");
-  if (!castsShadow && options._SpecDimension == 2) return FailStep("Make_PartingBodies");
   if (Make_ProjectBody(projection, projector) < 0) return FailStep("ProjOper");
   Hold(projection.TakeResult(), "ProjectionBody", working);
   return Process_ProjectBody(projector, working);
@@ -210,7 +207,9 @@ HRESULT ZEOQDPolySilhouetteTopExt::Make_PartingBodies(ZEOQDPolyPlanarProjectionT
                                                       ZEOQDPolyWorkingObjects& working) {
   constexpr double Share = 30.0;
   const ZEOMathDirection toViewer(-1.0 * _WorkingViewDir);
+  bool isShadowExpected = _SuperfaceLevel < 2;
   for (int k = 1; k <= _Bodies.Size(); ++k) {
+    if (_Bodies[k]->GetCells(2).Size() == 0) continue;  // Wires and points cast none.
     ZEOQDPolySubOperator parting(MakeChildTopData(), [&](ZEOTopData* topData) {
       return options._Is_ClientViewPoint
                  ? ZEOCreatePolyPartingLineTopOper(&_PolyFactory, topData, _Bodies[k], options._InputViewPoint,
@@ -224,24 +223,27 @@ HRESULT ZEOQDPolySilhouetteTopExt::Make_PartingBodies(ZEOQDPolyPlanarProjectionT
       return FailStep("PartingOper");
     }
     const int body = projector.AddBody(Hold(parting.TakeResult(), "PartingBodies", working));
-    if (_SuperfaceLevel >= 2) DefineFaceLoops(projector, body, *parting.operator->());
+    if (_SuperfaceLevel >= 2 && DefineFaceLoops(projector, body, *parting.operator->())) isShadowExpected = true;
     if (StorePartingEdges(*parting.operator->(), parting.GetJournal()) < 0) return E_FAIL;
   }
-  return S_OK;
+  // Where all is seen edgewise, the projection gives the wires, and these may run around nothing.
+  return isShadowExpected || options._SpecDimension == 1 ? S_OK : E_FAIL;
 }
 
-// Faces that are seen edgewise cover nothing.
-void ZEOQDPolySilhouetteTopExt::DefineFaceLoops(ZEOQDPolyPlanarProjectionTopOper& projector, int body,
+// Faces that are seen edgewise cover nothing: without others the answer is no.
+bool ZEOQDPolySilhouetteTopExt::DefineFaceLoops(ZEOQDPolyPlanarProjectionTopOper& projector, int body,
                                                 const ZEOQDPolyPartingLineTopOper& parting) const {
   ZEORawCollint signs, orientations, firstEdges;
   ZEOListPtrZEOEdge edges;
+  bool isAnyDefined = false;
   parting.GetOutputListOfSuperfaces(signs);
   for (int superface = 1; superface <= signs.Size(); ++superface) {
     if (signs[superface] == 0) continue;
-    castsShadow = true;
     parting.GetOutputEdgesBoundingSuperface(superface, edges, &orientations, &firstEdges);
     projector.DefineFaceLoopsToProject(body, signs[superface] > 0, edges, orientations, firstEdges);
+    isAnyDefined = true;
   }
+  return isAnyDefined;
 }
 
 HRESULT ZEOQDPolySilhouetteTopExt::StorePartingEdges(const ZEOQDPolyPartingLineTopOper& parting,

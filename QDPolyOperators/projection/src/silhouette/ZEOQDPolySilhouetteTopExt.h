@@ -116,7 +116,7 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
 
   void SetProjectionOptions(ZEOQDPolyPlanarProjectionTopOper& projector);
   HRESULT Make_PartingBodies(ZEOQDPolyPlanarProjectionTopOper& projector, ZEOQDPolyWorkingObjects& working);
-  void DefineFaceLoops(ZEOQDPolyPlanarProjectionTopOper& projector, int body,
+  bool DefineFaceLoops(ZEOQDPolyPlanarProjectionTopOper& projector, int body,
                        const ZEOQDPolyPartingLineTopOper& parting) const;
   HRESULT StorePartingEdges(const ZEOQDPolyPartingLineTopOper& parting, const ZEOKVXJournalList* journal);
   HRESULT Make_ProjectBody(ZEOQDPolySubOperatorBase& projection, ZEOQDPolyPlanarProjectionTopOper& projector);
