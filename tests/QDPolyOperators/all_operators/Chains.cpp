@@ -1,7 +1,4 @@
-// Random chains of operators, each of which works on results of the ones before it. With two numbers the program runs
-// other chains than those of the usual test, and tells what comes out of each step. So one looks for faults:
-//
-//     build/bin/test_all_operators 1000 2000 --gtest_filter=*Matter
+// Random chains of operators, each of which works on results of the ones before it.
 
 #include <gmock/gmock.h>
 #include <unistd.h>
@@ -19,6 +16,7 @@
 
 #include "Operators.h"
 #include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+#include "Seeds.h"
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
@@ -31,12 +29,11 @@
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/OperatorTest.h"
 
+support::Seeds support::seeds;
+
 namespace {
 
 using namespace support;
-
-unsigned firstChain = 1, lastChain = 20;
-bool isLookingForFaults = false;
 
 class Chain {
  public:
@@ -139,9 +136,9 @@ class Chain {
 // Calls with the seed of each chain, and ends the program when one takes too long.
 template <class Call>
 void ForEachChain(Call call) {
-  for (unsigned seed = firstChain; seed <= lastChain; ++seed) {
+  for (unsigned seed = seeds.first; seed <= seeds.last; ++seed) {
     SCOPED_TRACE("chain " + std::to_string(seed));
-    if (isLookingForFaults) std::cout << "chain " << seed << std::endl;
+    if (seeds.areGiven) std::cout << "chain " << seed << std::endl;
     alarm(100);
     call(seed);
   }
@@ -151,7 +148,7 @@ void ForEachChain(Call call) {
 TEST(Chains, LoseNoMatter) {
   ForEachChain([](unsigned seed) {
     const std::string report = Chain(seed).Run();
-    if (isLookingForFaults) std::cout << report;
+    if (seeds.areGiven) std::cout << report;
     EXPECT_THAT(report, testing::Not(testing::HasSubstr("FAULT")));
   });
 }
@@ -228,9 +225,7 @@ TEST(Chains, HaveAllOperators) {
 int main(int count, char** arguments) {
   testing::InitGoogleMock(&count, arguments);
   if (count == 3) {
-    firstChain = std::atoi(arguments[1]);
-    lastChain = std::atoi(arguments[2]);
-    isLookingForFaults = true;
+    seeds = {static_cast<unsigned>(std::atoi(arguments[1])), static_cast<unsigned>(std::atoi(arguments[2])), true};
   }
   return RUN_ALL_TESTS();
 }

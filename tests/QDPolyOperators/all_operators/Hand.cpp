@@ -5,12 +5,14 @@
 #include <memory>
 #include <numbers>
 
+#include "Blocks.h"
 #include "QDPolyOperators/orm/Models.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
+#include "support/Bars.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
 
@@ -31,15 +33,23 @@ ZEOBody* GetResult(ZEOQDPolyTopOperator& oper) {
   return result;
 }
 
+void DropLastFace(Triangles& mesh) {
+  while (mesh.groups[mesh.corners.size() - 1] == mesh.groups.back()) mesh.corners.pop_back();
+  mesh.groups.resize(mesh.corners.size());
+}
+
 }  // namespace
 
 double Hand::Number(double low, double high) {
   const double number = std::uniform_real_distribution(low, high)(_random);
+  if (_isAligned) return std::clamp(std::round(2 * number) / 2, low, high);
   return Flip() ? std::clamp(std::round(number), low, high) : number;
 }
 
 ZEOMathDirection Hand::Direction() {
-  if (Flip()) return OneOf<ZEOMathDirection>({ZEOMathI, ZEOMathJ, ZEOMathK});
+  if (_isAligned || Flip()) {
+    return ZEOMathDirection(_description.place * ZEOMathVector(OneOf({ZEOMathI, ZEOMathJ, ZEOMathK})));
+  }
   return {Number(-1, 1), Number(-1, 1), Number(0.1, 1)};
 }
 
@@ -74,11 +84,19 @@ ZEOBody* Hand::Make(int kind) {
   if (kind == 0) return MakeLoneVertices(_factory, {Point(), Point()});
   if (kind == 1) {
     std::vector<ZEOMathPoint> points;
-    for (int k = Count(2, 5); k > 0; --k) points.push_back(Point());
+    for (int k = Count(2, 5); k > 0; --k) {
+      points.push_back(_isAligned && !points.empty() ? points.back() + Count(1, 4) * Direction() : Point());
+    }
     if (points.size() > 2 && Flip()) points.push_back(points[0]);
     return MakeWire(_factory, points);
   }
 
+  if (_isAligned) {
+    Triangles blocks = MakeBlocks(kind == ExactKind ? 1 : Count(1, 3));
+    if (kind == ExactKind) return MakeExactBody(_factory, blocks.Move(_description.place));
+    while (kind == 2 && blocks.groups.front() != blocks.groups.back() && Count(0, 2) > 0) DropLastFace(blocks);
+    return Make(blocks, kind == 3 ? Kind::Solid : Kind::Skin);
+  }
   const double size = Number(3, 8);
   const ZEOMathPoint place(Number(0, 6), Number(0, 6), Number(0, 6));
   if (kind == ExactKind && Flip()) {
@@ -89,11 +107,34 @@ ZEOBody* Hand::Make(int kind) {
   if (Flip()) mesh.Turn(Direction(), Number(0, 3));
   mesh.Move(place.GetX(), place.GetY(), place.GetZ());
   if (kind == ExactKind) return MakeExactBody(_factory, mesh);
-  if (kind == 2 && mesh.groups.front() != mesh.groups.back() && Flip()) {  // without its last face
-    while (mesh.groups[mesh.corners.size() - 1] == mesh.groups.back()) mesh.corners.pop_back();
-    mesh.groups.resize(mesh.corners.size());
-  }
+  if (kind == 2 && mesh.groups.front() != mesh.groups.back() && Flip()) DropLastFace(mesh);
   return MakeBody(_factory, mesh, kind == 3 ? Kind::Solid : Kind::Skin);
+}
+
+// Again and again, until no edge has more than two sides: else they aren't one solid.
+Triangles Hand::MakeBlocks(int nbBlocks) {
+  while (true) {
+    Blocks blocks;
+    for (int block = 0; block < nbBlocks; ++block) {
+      Blocks::Corner low, high;
+      for (int axis = 0; axis < 3; ++axis) {
+        low[axis] = Count(Blocks::Low, Blocks::High - 2);
+        high[axis] = Count(low[axis] + 1, Blocks::High);
+      }
+      blocks.Put(low, high, block == 0 || Flip());
+    }
+    const Triangles skin = blocks.MakeSkin(_description);
+    const Bars bars(skin);
+    int nbGood = 0;
+    while (nbGood < bars.GetCount() && bars.CountHalves(nbGood) == 2) ++nbGood;
+    if (nbGood > 0 && nbGood == bars.GetCount()) return skin;
+  }
+}
+
+ZEOBody* Hand::Make(Triangles mesh, Kind kind) {
+  mesh.Move(_description.place);
+  for (std::size_t t = 0; _description.isTiled && t < mesh.groups.size(); ++t) mesh.groups[t] = static_cast<int>(t / 2);
+  return MakeBody(_factory, mesh, kind);
 }
 
 Triangles Hand::MakeMesh(int kind, double size) {
@@ -111,20 +152,15 @@ Triangles Hand::MakeMesh(int kind, double size) {
   }
 }
 
-ZEOBody* Hand::Flawed() {
-  return MakeBody(_factory, MakeCube(Number(2, 5)).Append(MakeCube(4).Move(Number(1, 3), 1, 1)));
-}
+ZEOBody* Hand::Flawed() { return Make(MakeCube(Number(2, 5)).Append(MakeCube(4).Move(Number(1, 3), 1, 1))); }
 
 ZEOBody* Hand::Sheet() {
   ZEOBody* skin = Skin();
   const auto* shell = static_cast<ZEOShell*>(skin->GetDomain(1));
-  return skin->GetDomains().Size() == 1 && !shell->IsClosed() ? skin
-                                                              : MakeBody(_factory, MakeSquare(8, 4, 2), Kind::Skin);
+  return skin->GetDomains().Size() == 1 && !shell->IsClosed() ? skin : Make(MakeSquare(8, 4, 2), Kind::Skin);
 }
 
-ZEOBody* Hand::Plate() {
-  return MakeBody(_factory, MakeSquare(Number(2, 8), 4, 2).Move(Number(0, 4), Number(0, 4), 0), Kind::Skin);
-}
+ZEOBody* Hand::Plate() { return Make(MakeSquare(Number(2, 8), 4, 2).Move(Number(0, 4), Number(0, 4), 0), Kind::Skin); }
 
 ZEOBody* Hand::Outline() {
   std::vector<ZEOMathPoint> points;
@@ -134,6 +170,11 @@ ZEOBody* Hand::Outline() {
     const double angle = 2 * std::numbers::pi * k / nbCorners;
     points.emplace_back(5 + radius * std::cos(angle), 5 + radius * std::sin(angle), 0);
   }
+  if (_isAligned) {
+    const double x = Count(2, 6), y = Count(2, 6);
+    points = {{0, 0, 0}, {x + 1, 0, 0}, {x + 1, 1, 0}, {x, 1, 0}, {x, y, 0}, {0, y, 0}};
+  }
+  for (ZEOMathPoint& point : points) point = At(point);
   points.push_back(points[0]);
   return MakeWire(_factory, points);
 }
@@ -184,7 +225,8 @@ ZEOBody* Hand::WireAcross(const ZEOCell& cell) {
 }
 
 ZEORef<ZEOKVXOrmModel> Hand::Solids() {
-  const ZEOMathPlane slope = Plane();
+  const ZEOMathPlane slope({Number(0, 8), Number(0, 8), Number(0, 8)},
+                           ZEOMathDirection(Number(-1, 1), Number(-1, 1), 1));
   return MakeBlockModel(Count(2, 4), OneOf({Filling::Tetrahedra, Filling::Prisms, Filling::Hexahedra, Filling::Mixed}),
                         [&](const ZEOMathPoint& point) { return 0.5 + 0.1 * slope.GetSignedDistance(point); });
 }
@@ -202,6 +244,7 @@ ZEORef<ZEOKVXOrmModel> Hand::Plates() {
 
 ZEOListPtrZEOCell Hand::PickCells(const ZEOBody& body, int dimension, int number) {
   const ZEOListPtrZEOCell all = body.GetCells(dimension);
+  _hasNamedCells = true;
   ZEOListPtrZEOCell picked;
   while (all.Size() > 0 && number-- > 0) picked.AppendOnce(all[Count(1, all.Size())]);
   return picked;

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "Description.h"
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
@@ -16,7 +17,9 @@ namespace support {
 // steps. No body is given twice to one operator.
 class Hand {
  public:
-  Hand(ZEOGeoFactory& factory, unsigned seed) : _factory(factory), _random(seed) {}
+  // Every second hand deals whole numbers alone, as people type them; descriptions are for these.
+  Hand(ZEOGeoFactory& factory, unsigned seed, const Description& description = {})
+      : _factory(factory), _random(seed), _description(description), _isAligned(seed % 2 == 0) {}
 
   ZEOBody* Solid() { return Take(3); }
   ZEOBody* Skin() { return Take(2); }
@@ -68,9 +71,16 @@ class Hand {
   T OneOf(std::initializer_list<T> choices) {
     return choices.begin()[Count(0, static_cast<int>(choices.size()) - 1)];
   }
-  ZEOMathPoint Point() { return {Number(0, 10), Number(0, 10), Number(0, 10)}; }
+  ZEOMathPoint At(const ZEOMathPoint& point) const { return _description.place * point; }
+  ZEOMathPoint Point() { return At({Number(0, 8), Number(0, 8), Number(0, 8)}); }
+  ZEOMathDirection Up() const { return ZEOMathDirection(_description.place * ZEOMathVector(0, 0, 1)); }
+  ZEOMathPlane Ground() const { return {At({0, 0, 0}), Up()}; }
+  int Sense() const { return _description.place.GetMatrix().GetDeterminant() < 0 ? -1 : 1; }  // of left and right
   ZEOMathDirection Direction();
   ZEOMathPlane Plane() { return {Point(), Direction()}; }
+
+  ZEOBody* Make(Triangles mesh, Kind kind = Kind::Solid);
+  bool HasNamedCells() const { return _hasNamedCells; }  // then other cells are other operands
 
   // For the chain itself.
   void Add(ZEOBody& result);
@@ -83,10 +93,14 @@ class Hand {
   ZEOBody* Take(int kind);
   ZEOBody* Make(int kind);
   Triangles MakeMesh(int kind, double size);
+  Triangles MakeBlocks(int nbBlocks);
   ZEOListPtrZEOCell PickCells(const ZEOBody& body, int dimension, int number);
 
   ZEOGeoFactory& _factory;
   std::mt19937 _random;
+  const Description _description;
+  const bool _isAligned;
+  bool _hasNamedCells = false;
   std::vector<std::pair<ZEOBody*, int>> _bodies;  // with their kinds
   std::vector<ZEOBody*> _taken;
 };

@@ -1,4 +1,7 @@
 // Every operator, with random options. A new one is one more entry, wherever it fits.
+//
+// Bodies, places and directions come from the hand, which may have turned everything: `Up` is z then. Options that
+// count to the left or right are multiplied by its `Sense`, which is -1 in a mirror.
 
 #include "Operators.h"
 
@@ -70,7 +73,7 @@ const std::vector<OperatorCase> Operators = {
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       ZEOBody* const limits[2] = {};
-      auto* pad = ZEOCreatePolyPadPocketTopOper(factory, data, hand.Solid(), hand.Outline(), limits, ZEOMathK);
+      auto* pad = ZEOCreatePolyPadPocketTopOper(factory, data, hand.Solid(), hand.Outline(), limits, hand.Up());
       pad->SetLimitToOffsetValue(0, hand.Number(-3, 0), 0);
       if (hand.Flip()) {
         pad->SetLimitToOffsetValue(1, hand.Number(1, 9), 0);
@@ -87,11 +90,10 @@ const std::vector<OperatorCase> Operators = {
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       const Tool tool = Tool::Make(hand.Number(7, 9), hand.Number(7, 11));
-      ZEOBody* block = MakeBody(*factory, MakeBox({0, 0, 0}, {10, 10, 10}));
+      ZEOBody* block = hand.Make(MakeBox({0, 0, 0}, {10, 10, 10}));
       auto* sculpting = ZEOCreatePolySculptingTopOper(factory, data, block);
-      sculpting->AddBodyToSew(*MakeBody(*factory, tool.MakeFloor(), Kind::Skin), 1,
-                              MakeBody(*factory, tool.MakeWalls(12), Kind::Skin),
-                              MakeBody(*factory, tool.MakeWalls(6), Kind::Skin));
+      sculpting->AddBodyToSew(*hand.Make(tool.MakeFloor(), Kind::Skin), 1, hand.Make(tool.MakeWalls(12), Kind::Skin),
+                              hand.Make(tool.MakeWalls(6), Kind::Skin));
       sculpting->AddMatterBody(hand.OneOf({block, hand.Solid()}), nullptr, nullptr);
       return sculpting;
     }},
@@ -153,18 +155,20 @@ const std::vector<OperatorCase> Operators = {
      },
      nullptr, false},
     {[](auto* factory, auto* data, Hand& hand) {
-      auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, hand.SkinOrSolid());
-      offset->SetOffsetValue(hand.Side() * hand.Number(0.5, 1));
-      offset->SetMinimumAccuracyLevel(1);
-      return offset;
-    }},
+       auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, hand.SkinOrSolid());
+       offset->SetOffsetValue(hand.Side() * hand.Number(0.5, 1));
+       offset->SetMinimumAccuracyLevel(1);
+       return offset;
+     },
+     nullptr, true, true},
     {[](auto* factory, auto* data, Hand& hand) {
-      auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, hand.Skin());
-      offset->SetOffsetValue(hand.Number(0.3, 1));
-      offset->SetMinimumAccuracyLevel(1);
-      offset->EnableThickSurfaceMode();
-      return offset;
-    }},
+       auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, hand.Skin());
+       offset->SetOffsetValue(hand.Number(0.3, 1));
+       offset->SetMinimumAccuracyLevel(1);
+       offset->EnableThickSurfaceMode();
+       return offset;
+     },
+     nullptr, true, true},
     {[](auto* factory, auto* data, Hand& hand) {
       const double offsets[] = {hand.Number(-5, 0), hand.Number(0.5, 5)};
       return ZEOCreatePolyLinearExtrusionTopOper(factory, data, hand.OneOf({hand.Wire(), hand.Skin()}),
@@ -183,13 +187,14 @@ const std::vector<OperatorCase> Operators = {
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       auto* sweep = ZEOCreatePolySweepDraftTopOper(factory, data, hand.Wire(), hand.Direction());
-      sweep->SetGlobalProfile({hand.Number(-3, 3), hand.Number(-3, 3)}, {0.2, hand.Number(0.5, 2)});
+      sweep->SetGlobalProfile({hand.Sense() * hand.Number(-3, 3), hand.Sense() * hand.Number(-3, 3)},
+                              {0.2, hand.Number(0.5, 2)});
       sweep->SetRoundedMode(hand.Flip());
       return sweep;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
-      auto* sweep = ZEOCreatePolySweepDraftTopOper(factory, data, hand.Outline(), ZEOMathK);
-      sweep->SetGlobalProfile({hand.Number(-3, 3), 3}, {hand.Number(0.1, 1), 1});
+      auto* sweep = ZEOCreatePolySweepDraftTopOper(factory, data, hand.Outline(), hand.Up());
+      sweep->SetGlobalProfile({hand.Sense() * hand.Number(-3, 3), hand.Sense() * 3.0}, {hand.Number(0.1, 1), 1});
       sweep->EnableVolumeClosure();
       return sweep;
     }},
@@ -210,7 +215,7 @@ const std::vector<OperatorCase> Operators = {
       return ZEOCreatePolyFillWireTopOper(factory, data, hand.OneOf({hand.Wire(), hand.Outline()}));
     }},
     {[](auto* factory, auto* data, Hand& hand) {
-      auto* plane = factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK));
+      auto* plane = factory->CreatePlane(hand.Ground());
       auto* shell = ZEOCreatePolyShellFromClosedWireTopOper(factory, data, {hand.Outline(), hand.Outline()}, *plane);
       shell->SetInputClashMode(hand.Count(0, 3));
       return shell;
@@ -221,7 +226,7 @@ const std::vector<OperatorCase> Operators = {
       return faces;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
-      return ZEOCreatePolyPlanarPartitionTopOper(factory, data, hand.Outline(), ZEOMathPlane({0, 0, 0}, ZEOMathK));
+      return ZEOCreatePolyPlanarPartitionTopOper(factory, data, hand.Outline(), hand.Ground());
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       ZEOBody* body = hand.SkinOrSolid();
@@ -277,7 +282,7 @@ const std::vector<OperatorCase> Operators = {
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       auto* silhouette = ZEOCreatePolySilhouetteTopOper(factory, data, hand.Several(3));
-      silhouette->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, hand.Direction()), hand.Flip());
+      silhouette->SetProjectionScreenForShadows(ZEOMathPlane(hand.At({0, 0, -20}), hand.Direction()), hand.Flip());
       return silhouette;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
@@ -309,22 +314,22 @@ const std::vector<OperatorCase> Operators = {
       return unfold;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
-      const ZEOMathPlane ground({0, 0, 0}, ZEOMathK);
+      const ZEOMathPlane ground = hand.Ground();
       auto* parallel = ZEOCreatePolyPlanarParallelTopOper(factory, data, hand.Outline(), ground);
-      parallel->SetOffsetValue(hand.Number(-3, 3));
+      parallel->SetOffsetValue(hand.Sense() * hand.Number(-3, 3));
       parallel->SetRoundedMode(hand.Flip());
       return parallel;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       ZEOBody *skin = hand.Skin(), *wire = hand.WireOn(*skin);
-      auto* parallel = ZEOCreatePolyDirectionalParallelTopOper(factory, data, wire, skin, ZEOMathK);
+      auto* parallel = ZEOCreatePolyDirectionalParallelTopOper(factory, data, wire, skin, hand.Up());
       parallel->SetOffsetValue(hand.Number(-2, 2));
       parallel->SetRoundedMode(hand.Flip());
       return parallel;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       auto* draft = ZEOCreatePolyDraftOffsetWireTopOper(factory, data, hand.Wire(), hand.Direction());
-      draft->SetDraftAngle(hand.Number(0.1, 3));
+      draft->SetDraftAngle(hand.Sense() * hand.Number(0.1, 3));
       draft->SetOffsetValue(hand.Number(-2, 2));
       return draft;
     }},

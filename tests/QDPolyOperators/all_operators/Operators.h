@@ -17,6 +17,7 @@ struct OperatorCase {
   // The volume of the result where it's known: from those of the first two operands, and of what they have in common.
   double (*getVolume)(double first, double second, double common) = nullptr;
   bool keepsJournal = true;
+  bool isRough = false;  // Its results are only near to what they should be.
 };
 
 extern const std::vector<OperatorCase> Operators;

@@ -1,0 +1,120 @@
+// What an operator makes of bodies doesn't depend on how they are described.
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <sstream>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Operators.h"
+#include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
+#include "Seeds.h"
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+
+namespace {
+
+using namespace support;
+
+ZEOMathTransformation MoveAxes(const ZEOMathVector& x, const ZEOMathVector& y, const ZEOMathVector& z) {
+  ZEOMath3x3Matrix matrix;
+  matrix.SetFirstColumn(x);
+  matrix.SetSecondColumn(y);
+  matrix.SetThirdColumn(z);
+  return {matrix, {100, -37, 12}};
+}
+
+const struct {
+  const char* name;
+  Description description;
+} Others[] = {
+    {"turned and moved", {.place = MoveAxes(ZEOMathJ, ZEOMathK, ZEOMathI)}},
+    {"mirrored", {.place = MoveAxes(-1 * ZEOMathI, ZEOMathJ, ZEOMathK)}},
+    {"in finer triangles", {.isFine = true}},
+    {"in tiles", {.isFine = true, .isTiled = true}},
+    {"with other diagonals", {.hasOtherDiagonals = true}},
+};
+
+// These differ, and are left out until they are mended: the list is to become empty. Given seeds try them, too.
+constexpr std::string_view Faulty[] = {"PolyCavityExtract"};
+
+// One run of an operator, told by what everybody would measure on it.
+class Trial {
+ public:
+  Trial(const OperatorCase& tried, unsigned seed, const Description& description = {})
+      : _tried(tried), _hand(_factory, seed, description), _oper(tried.create(_factory.Get(), &_topData, _hand)) {}
+
+  std::string GetId() const { return _oper ? _oper->GetOperatorId()->CStr() : ""; }
+  // Other cells are other operands, and they have the same numbers in other descriptions.
+  bool HasNamedCells() const { return _hand.HasNamedCells(); }
+
+  std::string Run() {
+    auto* oper = dynamic_cast<ZEOQDPolyTopOperator*>(_oper.get());
+    if (!oper) return "";
+    ZEOBody* result = nullptr;
+    ZEORef<ZEOError> error;
+    if (oper->RunAndGetResult(result, error.Out()) < 0) return "failed";
+    if (!result) return "nothing";
+    const auto all = Measure(result);
+    std::ostringstream text;
+    if (!all) return "a body";
+    text << "volume " << Round(all->GetVolume()) << ", area " << Round(all->GetWetArea()) << ", length "
+         << Round(all->GetLength());
+    for (ZEOBody* operand : _tried.keepsJournal ? oper->GetInputBodies() : ZEOListPtrZEOBody()) {
+      text << ", area from an operand " << Round(GetAreaFrom(*operand, *result));
+    }
+    return text.str();
+  }
+
+ private:
+  static double Round(double size) { return std::round(100 * size) / 100 + 0.0; }
+
+  template <class Object>
+  std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> Measure(Object* object) {
+    return std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper>(
+        ZEOCreatePolyMassProperties3DGeoOper(_factory.Get(), nullptr, object));
+  }
+
+  // Of the faces that the journal leads to the operand, and of those that stayed as they were.
+  double GetAreaFrom(const ZEOBody& operand, const ZEOBody& result) {
+    double area = 0;
+    for (ZEOCell* face : result.GetCells(2)) {
+      ZEOListPtrZEOGeometry sources;
+      _journal->FindFirsts(face, sources, 2);
+      sources.Append(face);
+      const auto isOfOperand = [&](ZEOGeometry* source) { return operand.IsHolding(*ZEOKVXCast<ZEOCell>(source)); };
+      if (std::ranges::any_of(sources, isOfOperand)) area += Measure(static_cast<ZEOFace*>(face))->GetWetArea();
+    }
+    return area;
+  }
+
+  const OperatorCase& _tried;
+  const Factory _factory;
+  const ZEORef<ZEOKVXJournalList> _journal{new ZEOKVXJournalList(nullptr)};
+  ZEOTopData _topData{nullptr, _journal.Get()};
+  Hand _hand;
+  const std::unique_ptr<ZEOKVXOperator> _oper;
+};
+
+TEST(AllOperators, GiveTheSameForWhatIsDescribedOtherwise) {
+  for (const OperatorCase& tried : Operators) {
+    for (unsigned seed = seeds.first + seeds.first % 2; seed <= seeds.last; seed += 2) {
+      Trial trial(tried, seed);
+      const std::string id = trial.GetId();
+      if (tried.isRough || trial.HasNamedCells() || (!seeds.areGiven && std::ranges::count(Faulty, id))) continue;
+      const std::string expected = trial.Run();
+      for (const auto& [name, description] : Others) {
+        EXPECT_EQ(Trial(tried, seed, description).Run(), expected)
+            << id << " (number " << &tried - Operators.data() << "), seed " << seed << ", " << name;
+      }
+    }
+  }
+}
+
+}  // namespace
