@@ -8,8 +8,9 @@ class ZEOEdge;
 class ZEOFace;
 class ZEOQDPolyMassProperties3DGeoExt;
 
-// Measures a polyhedral body, face or edge: of solids the volume and the area of their outer shells, of shells the
-// area, of wires the length. A body of mixed domains has none of them. The getters run the operator when it wasn't.
+// Measures a polyhedral body, face or edge: of solids the volume and the area of their outer shells, without walls
+// between volumes; of shells the area, of wires the length. What lies loose beside solids doesn't count, nor do wires
+// beside shells. The getters run the operator when it wasn't.
 class ZEO_OPERATORS_API ZEOQDPolyMassProperties3DGeoOper : public ZEOQDPolyGeoOperator {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyMassProperties3DGeoOper, ZEOQDPolyGeoOperator, ZEOQDPolyMassProperties3DGeoExt)
 
@@ -27,7 +28,7 @@ class ZEO_OPERATORS_API ZEOQDPolyMassProperties3DGeoOper : public ZEOQDPolyGeoOp
   double GetVolume() const;
   double GetWetArea() const;
   double GetLength() const;
-  // Of the volume, else of area or length. That of several shells is the mean of theirs, whatever their areas.
+  // Of the volume, else of area or length.
   ZEOMathPoint GetCenterOfGravity() const;
   // About the centre, for density 1.
   ZEOMath3x3Matrix GetInertiaMatrix() const;

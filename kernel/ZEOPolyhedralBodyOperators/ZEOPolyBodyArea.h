@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOSysTS/ZEOExport.h"
 
@@ -12,6 +14,8 @@ class ZEO_KERNEL_API ZEOPolyBodyArea {
  public:
   // 1 and zeros without area.
   HRESULT ComputeBodyArea(const ZEOPolyBody& body, ZEOMathPoint& centre, double& area) const;
+  // The same of some faces.
+  HRESULT ComputeFacesArea(const std::vector<const ZEOPolyFace*>& faces, ZEOMathPoint& centre, double& area) const;
   // 0 for null.
   static double ComputeFaceArea(const ZEOPolyFace* face);
 };

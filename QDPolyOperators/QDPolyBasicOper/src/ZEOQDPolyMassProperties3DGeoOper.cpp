@@ -1,7 +1,9 @@
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperGeoExt.h"
@@ -9,6 +11,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXOperator.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
@@ -72,8 +75,7 @@ class ZEOQDPolyMassProperties3DGeoExt : public ZEOQDPolyOperGeoExt {
   ~ZEOQDPolyMassProperties3DGeoExt() override;
 
  private:
-  HRESULT MakeImages();
-  HRESULT MakeShellImages(const ZEOBody& body);
+  HRESULT MakeImage();
   void MeasureVolume();
   void MeasureArea();
   void MeasureLength();
@@ -82,9 +84,9 @@ class ZEOQDPolyMassProperties3DGeoExt : public ZEOQDPolyOperGeoExt {
   const int _Dimension;  // What is measured: 3 volume, 2 area, 1 length, 0 nothing.
 
   // Made by the first run.
-  bool _HasImages = false;
+  bool _HasImage = false;
   ZEORef<ZEOPolyBody> _Image;
-  std::vector<ZEORef<ZEOPolyBody>> _ShellImages;
+  std::vector<const ZEOPolyFace*> _WetFaces;  // Of the image.
 
   unsigned char _Computed = 0;  // Sum of queries.
   Properties _Properties;
@@ -94,24 +96,37 @@ using Oper = ZEOQDPolyMassProperties3DGeoOper;
 
 namespace {
 
+// The highest one counts: what is loose beside a solid has no volume, a wire beside a sheet no area.
 int GetDimension(const ZEOTopology& object) {
   const auto* body = ZEOKVXCast<ZEOBody>(&object);
   if (!body) return object.GetDimension();
   const ZEOListPtrZEODomain domains = body->GetDomains();
-  int common = domains.Size() == 0 ? 3 : 0;
-  for (const ZEODomain* domain : domains) {
-    const int dimension = domain->GetDimension();
-    if (dimension == 0) continue;  // A lone vertex.
-    common = std::max(common, dimension);
-  }
-  return common;
+  if (domains.Size() == 0) return 3;
+  int highest = 0;
+  for (const ZEODomain* domain : domains) highest = std::max<int>(highest, domain->GetDimension());
+  return highest;
 }
 
-// No image, and 1, of what is empty.
-template <class T>
-HRESULT MakeImage(T* source, ZEOSoftwareConfiguration* configuration, ZEORef<ZEOPolyBody>& image) {
-  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(source, configuration));
-  return adapter ? adapter->Run(image.Out(), 0) : E_FAIL;
+template <class Visit>
+void ForEachSkinFace(const ZEOBody& solids, Visit&& visit) {
+  for (const ZEOCell* volume : solids.GetCells(3)) {
+    for (const auto& [shell, location] : volume->GetLocatedDomains()) {
+      if (shell->GetDimension() != 2 || location == ZEOLocationInside) continue;
+      for (ZEOCell* face : shell->GetOrientedCells()) visit(*face, location == ZEOLocationOuter);
+    }
+  }
+}
+
+// The outside of solids, but for walls with matter on both sides; without solids all faces.
+ZEOListPtrZEOCell GetWetFaces(const ZEOBody& body) {
+  if (body.GetCells(3).Size() == 0) return body.GetCells(2);
+  ZEOObjectNumbers nbSides;
+  ForEachSkinFace(body, [&](const ZEOCell& face, bool) { ++nbSides[face]; });
+  ZEOListPtrZEOCell faces;
+  ForEachSkinFace(body, [&](ZEOCell& face, bool isOuter) {
+    if (isOuter && nbSides[face] == 1) faces.Append(&face);
+  });
+  return faces;
 }
 
 }  // namespace
@@ -127,9 +142,9 @@ ZEOQDPolyMassProperties3DGeoExt::ZEOQDPolyMassProperties3DGeoExt(ZEOGeoPolyFacto
 ZEOQDPolyMassProperties3DGeoExt::~ZEOQDPolyMassProperties3DGeoExt() = default;
 
 void ZEOQDPolyMassProperties3DGeoExt::Clear() {
-  _HasImages = false;
+  _HasImage = false;
   _Image.Reset();
-  _ShellImages.clear();
+  _WetFaces.clear();
   _Computed = 0;
   _Properties = Properties();
   _Inputs.query = Oper::Compute_All;
@@ -155,8 +170,8 @@ ZEOMathPoint ZEOQDPolyMassProperties3DGeoExt::GetCenterOfGravity() {
 int ZEOQDPolyMassProperties3DGeoExt::RunOperator() {
   _Computed = 0;
   _Properties = Properties();
-  if (!_HasImages && MakeImages() < 0) return 1;
-  _HasImages = true;
+  if (!_HasImage && MakeImage() < 0) return 1;
+  _HasImage = true;
   if (_Dimension == 3) MeasureVolume();
   if (_Dimension >= 2) MeasureArea();
   if (_Dimension == 1) MeasureLength();
@@ -164,35 +179,20 @@ int ZEOQDPolyMassProperties3DGeoExt::RunOperator() {
   return 0;
 }
 
-HRESULT ZEOQDPolyMassProperties3DGeoExt::MakeImages() {
-  _ShellImages.clear();
+// None of an empty body.
+HRESULT ZEOQDPolyMassProperties3DGeoExt::MakeImage() {
+  _WetFaces.clear();
+  std::optional<ZEOQDPolyTemporaryBody> alone;
+  auto* body = ZEOKVXCast<ZEOBody>(_Inputs.object);
   if (auto* cell = ZEOKVXCast<ZEOCell>(_Inputs.object)) {
-    const ZEOQDPolyTemporaryBody body({cell}, nullptr, _Configuration.Get());
-    return MakeImage(body.Get(), _Configuration.Get(), _Image);
+    body = alone.emplace(ZEOListPtrZEOCell{cell}, nullptr, _Configuration.Get()).Get();
   }
-  auto* body = static_cast<ZEOBody*>(_Inputs.object);
-  const HRESULT result = MakeImage(body, _Configuration.Get(), _Image);
-  return result < 0 ? result : MakeShellImages(*body);
-}
-
-// Of the outer shells of solids, and of free shells.
-HRESULT ZEOQDPolyMassProperties3DGeoExt::MakeShellImages(const ZEOBody& body) {
-  ZEOListPtrZEODomain domains, shells;
-  ZEOListPtrZEOCell volumes;
-  body.GetDomains(domains);
-  body.GetCells(volumes, 3);
-  for (const ZEOCell* volume : volumes) {
-    for (const auto& [domain, location] : volume->GetLocatedDomains()) {
-      if (location == ZEOLocationOuter) shells.Append(domain);
-    }
-  }
-  for (ZEODomain* domain : domains) {
-    if (ZEOKVXCast<ZEOShell>(domain)) shells.Append(domain);
-  }
-  for (ZEODomain* shell : shells) {
-    const HRESULT result = MakeImage(shell, _Configuration.Get(), _ShellImages.emplace_back());
-    if (result < 0) return result;
-  }
+  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(body, _Configuration.Get()));
+  if (!adapter) return E_FAIL;
+  adapter->EnablePolyVolumeMode();  // Else loose sheets would count as skins of solids.
+  const HRESULT code = adapter->Run(_Image.Out(), 0);
+  if (code != S_OK) return code;
+  for (ZEOCell* face : GetWetFaces(*body)) _WetFaces.push_back(adapter->GetImage(static_cast<ZEOFace&>(*face)));
   return S_OK;
 }
 
@@ -205,31 +205,7 @@ void ZEOQDPolyMassProperties3DGeoExt::MeasureVolume() {
 }
 
 void ZEOQDPolyMassProperties3DGeoExt::MeasureArea() {
-  const std::vector<ZEORef<ZEOPolyBody>> alone = {_Image};
-  const std::vector<ZEORef<ZEOPolyBody>>& images = _ShellImages.empty() ? alone : _ShellImages;
-  for (const ZEORef<ZEOPolyBody>& image : images) {
-    ZEOMathPoint centre;
-    double area = 0;
-    if (image) ZEOPolyBodyArea().ComputeBodyArea(*image, centre, area);
-    _Properties.area += area;
-    _Properties.centreOfGravity = _Properties.centreOfGravity + area * centre;
-  }
-  // Walls between volumes stand in two shells.
-  if (const auto* body = ZEOKVXCast<ZEOBody>(_Inputs.object)) {
-    for (ZEOCell* face : body->GetCells(2)) {
-      ZEOListPtrZEOCell volumes;
-      face->GetBoundedCells(*body, volumes, 3);
-      if (volumes.Size() < 2) continue;
-      const ZEOQDPolyTemporaryBody alone({face}, nullptr, _Configuration.Get());
-      ZEORef<ZEOPolyBody> image;
-      ZEOMathPoint centre;
-      double area = 0;
-      if (MakeImage(alone.Get(), _Configuration.Get(), image) >= 0 && image)
-        ZEOPolyBodyArea().ComputeBodyArea(*image, centre, area);
-      _Properties.area -= 2 * area;
-    }
-  }
-  if (_Properties.area > 0) _Properties.centreOfGravity = 1 / _Properties.area * _Properties.centreOfGravity;
+  ZEOPolyBodyArea().ComputeFacesArea(_WetFaces, _Properties.centreOfGravity, _Properties.area);
 }
 
 void ZEOQDPolyMassProperties3DGeoExt::MeasureLength() {

@@ -27,8 +27,15 @@ Moments Measure(const ZEOPolyFace& face) {
 }  // namespace
 
 HRESULT ZEOPolyBodyArea::ComputeBodyArea(const ZEOPolyBody& body, ZEOMathPoint& centre, double& area) const {
+  std::vector<const ZEOPolyFace*> faces;
+  for (int i = 1; i <= body.GetNbFaces(); ++i) faces.push_back(body.GetFace(i));
+  return ComputeFacesArea(faces, centre, area);
+}
+
+HRESULT ZEOPolyBodyArea::ComputeFacesArea(const std::vector<const ZEOPolyFace*>& faces, ZEOMathPoint& centre,
+                                          double& area) const {
   Moments moments;
-  for (int i = 1; i <= body.GetNbFaces(); ++i) moments += Measure(*body.GetFace(i));
+  for (const ZEOPolyFace* face : faces) moments += Measure(*face);
   area = moments.area;
   centre = area > 0 ? ZEOMathPoint() + moments.first / area : ZEOMathPoint();
   return area > 0 ? S_OK : S_FALSE;

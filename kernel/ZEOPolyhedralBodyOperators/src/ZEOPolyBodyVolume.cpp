@@ -59,10 +59,13 @@ struct Moments {
   }
 };
 
-ZEOMathBox GetBox(const ZEOPolyBody& body) {
+// With sides only of the faces that bound matter.
+ZEOMathBox GetBox(const ZEOPolyBody& body, const Checks::FaceSides* sides = nullptr) {
   ZEOMathBox all, box;
   for (int i = 1; i <= body.GetNbFaces(); ++i)
-    if (body.GetFace(i)->GetSurface()->GetMesh()->GetBoundingBox(box) == S_OK) all.Add(box);
+    if ((!sides || sides->GetOrientation(body.GetFace(i)->GetCellTag()) != 0) &&
+        body.GetFace(i)->GetSurface()->GetMesh()->GetBoundingBox(box) == S_OK)
+      all.Add(box);
   return all;
 }
 
@@ -73,11 +76,11 @@ HRESULT ZEOPolyBodyVolume::ComputeBodyVolumeAndInertia(const ZEOPolyBody& body, 
   _hasInertia = false;
   centre = ZEOMathPoint();
   volume = 0;
-  const ZEOMathBox box = GetBox(body);
+  const Checks::FaceSides sides(body);
+  const ZEOMathBox box = GetBox(body, &sides);
   ZEOMathPoint origin;  // Near the body, so that little is lost to rounding.
   if (box.GetBoxCenter(origin) < 0) return S_FALSE;
 
-  const Checks::FaceSides sides(body);
   Moments moments;
   for (int i = 1; i <= body.GetNbFaces(); ++i) {
     const ZEOPolyFace& face = *body.GetFace(i);

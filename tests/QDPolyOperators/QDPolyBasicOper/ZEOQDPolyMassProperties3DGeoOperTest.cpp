@@ -22,9 +22,10 @@ class MassProperties3D : public OperatorTest {
   std::unique_ptr<Oper> Create(T* object) {
     return std::unique_ptr<Oper>(ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, object));
   }
-  ZEOBody* MakeMixedBody() {
-    ZEOBody* body = MakeBody(factory, MakeCube(2));
+  // The body with a wire and a closed shell beside it.
+  ZEOBody* AddLooseParts(ZEOBody* body) {
     body->AddDomain(*MakeWire(factory, {{5, 0, 0}, {7, 0, 0}})->GetDomain(1));
+    body->AddDomain(*MakeBody(factory, MakeCube(3).Move(20, 0, 0), Kind::Skin)->GetDomain(1));
     return body;
   }
 };
@@ -49,12 +50,13 @@ TEST_F(MassProperties3D, OfBodies) {
        102,
        0,
        {1, 0, 0}},
-      {"volumes with common walls", Row(factory).body, 3, 18, 0, {1.5, 0.5, 0.5}},
+      {"volumes with common walls", Row(factory).body, 3, 14, 0, {1.5, 0.5, 0.5}},
       {"wall and wire in the matter", MakeFilledCube(factory), 1000, 600, 0, {}},
       {"closed shell", MakeBody(factory, MakeCube(2), Kind::Skin), 0, 24, 0, {}},
-      {"shells count alike", MakeBody(factory, shells, Kind::Skin), 0, 10, 0, {6, 1, 0}},
+      {"shells count by area", MakeBody(factory, shells, Kind::Skin), 0, 10, 0, {10.4, 1.4, 0}},
       {"wire", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}), 0, 0, 8, {3, 1, 0}},
-      {"mixed", MakeMixedBody(), 0, 0, 0, {}},
+      {"solid with loose parts", AddLooseParts(MakeBody(factory, MakeCube(2))), 8, 24, 0, {}},
+      {"wire with a shell", AddLooseParts(MakeWire(factory, {{5, 0, 0}, {0, 0, 0}})), 0, 54, 0, {20, 0, 0}},
       {"empty", ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody(), 0, 0, 0, {}},
   };
   for (const auto& c : cases) {
