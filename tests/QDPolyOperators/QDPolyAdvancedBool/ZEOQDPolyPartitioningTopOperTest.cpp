@@ -134,6 +134,14 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
        },
        3,
        5},
+      {"own planes, and a common one for the others",
+       row.body,
+       {flat},
+       [&](Oper& oper) {
+         oper.AddCellToDivide(row.volumes[1], {flat.body, low.body});
+       },
+       3,
+       7},
       {"faces by a line", tiles, {line}, nullptr, 2, 6},
       {"by a line that ends inside", tiles, {shortLine}, nullptr, 2, 4},
       {"by lines that cross", tiles, {line, exactLine}, nullptr, 2, 9},
@@ -273,6 +281,9 @@ TEST_F(Partitioning, RefusesWhatItCannotDivide) {
   former->AddCellToDivide(cube->GetCells(3)[1], {MakePlane({0, 0, 0}).body});
   EXPECT_FALSE(Run(former));
   EXPECT_EQ(code, S_FALSE);
+  const ZEOBody* halves = Run(ZEOCreatePolyPartitioningTopOper(factory.Get(), &topData, cube, {MakePlane(0)}));
+  ASSERT_TRUE(halves);
+  EXPECT_EQ(halves->GetCells(3).Size(), 2);
   // An edge is not to be divided.
   auto* oper = Create(cube, {skin});
   oper->SetListOfSpecCellsToDivide({cube->GetCells(1)[1]});

@@ -23,7 +23,7 @@ void Ext::Clear() {
 
 void Ext::ManageVersioning() {
   ZEOQDPolyWrappingOperTopExt::ManageVersioning();
-  _PolyVolumeMode = 1;
+  _PolyVolumeMode = 1;  // The splitter cuts volumes, at all levels.
   _UsesOwnBodies = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyPartitioning_DOCOByNarySplitter,
                                         ZEOQDPolyVariables::ZEOQDPolyPartitioning_NarySplit);
 }
@@ -139,13 +139,21 @@ void Ext::AddSplitterInfos(ZEOPolyBodyNarySplitter& splitter, const ZEOMapOfPtrT
   for (const auto& [cell, dividingBodies] : options.cellsWithOwnBodies) {
     if (_UsesOwnBodies) add(*cell, dividingBodies);
   }
-  for (const ZEOCell* cell : options.cellsToDivide) add(*cell, _DividingBodies);
-  if (_UsesOwnBodies && options.cellsToDivide.Size() == 0 && !options.cellsWithOwnBodies.empty()) {
-    for (const ZEOCell* volume : _Body.GetCells(3)) {
-      const auto isOwn = [&](const ZEOQDPolyCellToDivide& own) { return own.cell == volume; };
-      if (std::ranges::none_of(options.cellsWithOwnBodies, isOwn)) add(*volume, _DividingBodies);
-    }
+  for (const ZEOCell* cell : GetCellsWithCommonBodies()) add(*cell, _DividingBodies);
+}
+
+// Those that the caller names. When he only gives some volumes bodies of their own, the common ones divide the others.
+ZEOListPtrZEOCell Ext::GetCellsWithCommonBodies() const {
+  if (options.cellsToDivide.Size() > 0 || !_UsesOwnBodies || options.cellsWithOwnBodies.empty()) {
+    return options.cellsToDivide;
   }
+  ZEOSetOfPtr hasOwnBodies;
+  for (const ZEOQDPolyCellToDivide& own : options.cellsWithOwnBodies) hasOwnBodies.Insert(own.cell);
+  ZEOListPtrZEOCell others;
+  for (ZEOCell* volume : _Body.GetCells(3)) {
+    if (!hasOwnBodies.Contains(volume)) others.Append(volume);
+  }
+  return others;
 }
 
 HRESULT Ext::BuildResult(ZEOPolyBody& polyResult, bool dividesFaces) {

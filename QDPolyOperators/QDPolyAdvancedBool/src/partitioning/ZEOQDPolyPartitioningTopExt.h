@@ -59,6 +59,7 @@ class ZEOQDPolyPartitioningTopExt : public ZEOQDPolyWrappingOperTopExt {
   HRESULT RunNarySplit(bool dividesFaces);
   HRESULT PrepareDividingBody(ZEOBody& body, ZEOPolyBody*& polyBody);
   void AddSplitterInfos(ZEOPolyBodyNarySplitter& splitter, const ZEOMapOfPtrToInt& numbers) const;
+  ZEOListPtrZEOCell GetCellsWithCommonBodies() const;
   HRESULT BuildResult(ZEOPolyBody& polyResult, bool dividesFaces);
   ZEOQDPolyPartitioningCellFiliation& AddFiliation(ZEOCell& resultCell);
   void ComputeResultVolumesFiliation(ZEOBody& result, ZEOKVXJournalList& journal);
