@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <map>
+#include <numbers>
 #include <random>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
@@ -166,6 +167,31 @@ TEST_F(Sculpting, GivesABodyTheShapeOfATool) {
     AddTool(*oper, test.tool, test.cuts, test.fills);
     RunAndCheck(oper, test.body.GetVolume() - test.cut + test.fill, test.cut, test.fill);
   }
+}
+
+// In a wavy top the seam is never quite common to the new skin and the old one.
+TEST_F(Sculpting, LeavesNothingButASolid) {
+  Triangles hill = MakeTiledCube(10, 4, 0).Move(5, 5, 5);
+  for (ZEOMathPoint& at : hill.points) {
+    if (at.GetZ() > 9.9) at.SetCoord(2, 10 + 0.5 * std::sin(0.4 * at.GetX()) * std::cos(0.8 * at.GetY()));
+  }
+  std::vector<ZEOMathPoint> outline;
+  for (int k = 0; k < 13; ++k) {
+    const double angle = 2.9 + 2 * std::numbers::pi * k / 13;
+    outline.emplace_back(4.9 + 2.7 * std::cos(angle), 5.4 + 2.7 * std::sin(angle), 0);
+  }
+  const Triangles drill = MakePrism(outline, 4.5).Move(0, 0, 8.5);
+  Triangles floor, walls;
+  floor.points = walls.points = drill.points;
+  for (const auto& [a, b, c] : drill.corners) {
+    const double height = drill.points[a].GetZ() + drill.points[b].GetZ() + drill.points[c].GetZ();
+    if (height < 3 * 12.9) (height < 3 * 8.6 ? floor : walls).AddTriangle(a, b, c, 1);
+  }
+  auto* oper = Create(hill);
+  oper->AddBodyToSew(*MakeInput(floor), 1, MakeInput(walls), nullptr);
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(result->IsHomogeneous(3));
 }
 
 // A body of columns, 5 x 5, of which some are higher than others. The walls of the tool often lie in theirs.
@@ -390,6 +416,9 @@ TEST_F(Sculpting, ImprintsBodies) {
       {"volume that fills", box, Kind::Solid, true, 0, 8},
       {"volume that ends in the surface", MakeBox({4, 4, 8}, {6, 6, 10}), Kind::Solid, false, 8, 0},
       {"volume that stands on the surface", MakeBox({4, 4, 10}, {6, 6, 12}), Kind::Solid, true, 0, 8},
+      {"hollow volume that fills",
+       MakeBox({4, 4, 8}, {6, 6, 14}).Append(MakeBox({4.5, 4.5, 11}, {5.5, 5.5, 13}).Invert()), Kind::Solid, true, 0,
+       14},
       {"closed surface", box, Kind::Skin, false, 8, 0},
       {"volume that opens a void with a lump", box, Kind::Solid, false, 6.564, 0, hollow},
       {"open surface that opens it", floor.MakeCup(13), Kind::Skin, false, 6.564, 0, hollow},

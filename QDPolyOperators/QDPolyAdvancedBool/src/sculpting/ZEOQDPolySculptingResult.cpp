@@ -54,7 +54,8 @@ HRESULT Ext::BuildResultBody() {
   return seam ? JoinSkins(*seam, *sewn) : CombineVolumes();
 }
 
-// Where the new skin and the rest of the old one make no sound body, the volumes do.
+// Where the new skin and the rest of the old one make no sound body, the volumes do: along the seam the join may leave
+// thin faces as a shell of their own, or a slit.
 HRESULT Ext::JoinSkins(ZEOBody& seam, ZEOBody& sewn) {
   ZEOBody* rest = HasWalls() ? nullptr : TakeRestOfSkin(seam, sewn);
   ZEOBody* whole = rest ? JoinBodies({rest, &sewn}, _IsVolumic, GetJournals(true)) : nullptr;
