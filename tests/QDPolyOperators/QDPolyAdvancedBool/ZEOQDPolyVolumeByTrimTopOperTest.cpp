@@ -1,5 +1,7 @@
 #include "public/ZEOQDPolyVolumeByTrimTopOper.h"
 
+#include <numbers>
+
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
@@ -267,18 +269,21 @@ struct Pocket {
   Triangles wall, others;
 };
 
-// What lies behind the stopper, seen from the wall, goes with it.
+// What lies behind the stopper, seen from the wall, goes with it, whichever way the pocket opens.
 TEST_F(VolumeByTrim, EndsInFrontOfTheStopper) {
-  const Pocket pocket(0, 10);
-  auto* oper =
-      ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(), MakeBody(factory, pocket.block, Kind::Skin),
-                                       MakeBody(factory, pocket.wall, Kind::Skin), 1, 1);
-  ASSERT_TRUE(oper);
-  oper->SetBodyToJoin(MakeBody(factory, pocket.others, Kind::Skin), 0, 0);
-  oper->AddStopperBody(MakeBody(factory, MakeBox({3, 2, -2}, {7, 5, 2})), 0, {}, {});
-  const ZEOBody* result = Run(oper);
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(GetTriangles(*result).GetVolume(), 56, 1e-6);
+  for (const double angle : {0.0, std::numbers::pi / 3, std::numbers::pi / 2, std::numbers::pi}) {
+    SCOPED_TRACE(angle);
+    const auto make = [&](Triangles mesh, Kind kind) { return MakeBody(factory, mesh.Turn(ZEOMathI, angle), kind); };
+    const Pocket pocket(0, 10);
+    auto* oper = ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(), make(pocket.block, Kind::Skin),
+                                                  make(pocket.wall, Kind::Skin), 1, 1);
+    ASSERT_TRUE(oper);
+    oper->SetBodyToJoin(make(pocket.others, Kind::Skin), 0, 0);
+    oper->AddStopperBody(make(MakeBox({3, 2, -2}, {7, 5, 2}), Kind::Solid), 0, {}, {});
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetVolume(), 56, 1e-6);
+  }
 }
 
 TEST_F(VolumeByTrim, IsNoLargerThanTheExtensionNeeds) {

@@ -2,6 +2,8 @@
 
 #include "QDPolyAdvancedBool/ZEOQDPolyTrimVolumeMinimization.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
@@ -115,28 +117,18 @@ void Ext::MinimizeAgainstStopper() {
   for (ZEOCell* face : _Classes[Joined].faces) {
     if (!newFaces.Contains(face)) toMinimize.Append(face);
   }
-  ZEOMathDirection direction = options.draftDirection;
-  if (options.minimizationLevel == -1) {
-    ZEOTopMathEvalToolKit evaluation(_Tolerance, GetSoftwareConfiguration());
-    ZEOListValZEOMathDirection normals;
-    for (int i = 1; i <= _Classes[Shell].faces.Size(); ++i) {
-      ZEOMathPoint point;
-      ZEOMathDirection normal;
-      if (!evaluation.EstimateCenterPointAndNormalOnFaceSupport(static_cast<ZEOFace&>(*_Classes[Shell].faces[i]), point,
-                                                                normal))
-        continue;
-      if ((_Classes[Shell].orientations[i] == 1) == (_SidesToKeep[0] == 1)) normal.Reverse();
-      normals.Append(normal);
-    }
-    ZEOMathDirection average;
-    if (normals.Size() > 0 && ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, average) >= 0)
-      direction = average;
-  }
-  ZEOQDPolyTrimVolumeMinimization engine(_PolyFactory, GetSoftwareConfiguration(), *_Volume, direction,
+  ZEOQDPolyTrimVolumeMinimization engine(_PolyFactory, GetSoftwareConfiguration(), *_Volume, GetDraftBesideStopper(),
                                          options.isDraftPositive);
   engine.SetSpecFaces(_Classes[Extension].faces, toMinimize, &stopped.faces, &lengths);
   engine.SetMinimFaces(_NewFaces);
   Minimize(engine, 85.0, 95.0);
+}
+
+// Without a connecting shape the way through the opening, however the part lies.
+ZEOMathDirection Ext::GetDraftBesideStopper() const {
+  const ZEOMathVector intoVolume = _Classes[Shell].GetAreaVector();
+  if (options.hasDraft || intoVolume.Norm() <= _Tolerance.ResolutionForLengthTest()) return options.draftDirection;
+  return ZEOMathDirection(options.isDraftPositive ? intoVolume : -1 * intoVolume);
 }
 
 void Ext::Minimize(ZEOQDPolyTrimVolumeMinimization& engine, double start, double end) {
@@ -235,6 +227,22 @@ void Ext::CategoryFaces::Append(ZEOCell& face, ZEOCell* origin, int orientation)
 
 void Ext::CategoryFaces::Append(const CategoryFaces& others) {
   for (int i = 1; i <= others.faces.Size(); ++i) Append(*others.faces[i], others.origins[i], others.orientations[i]);
+}
+
+// The oriented normals, each as long as the area that has it.
+ZEOMathVector Ext::CategoryFaces::GetAreaVector() const {
+  ZEOMathVector sum;
+  for (int i = 1; i <= faces.Size(); ++i) {
+    short onSurface = 1;
+    const ZEOPolyMeshView mesh =
+        static_cast<const ZEOFace*>(faces[i])->GetPolySurface(&onSurface)->GetMesh()->GetView();
+    for (int k = 0; k < mesh.count; ++k) {
+      const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
+      const ZEOMathPoint& corner = mesh.position[a];
+      sum = sum + 0.5 * orientations[i] * onSurface * ((mesh.position[b] - corner) ^ (mesh.position[c] - corner));
+    }
+  }
+  return sum;
 }
 
 // Of the volume when no body is given. Once classified, faces stay so until another volume takes its place.

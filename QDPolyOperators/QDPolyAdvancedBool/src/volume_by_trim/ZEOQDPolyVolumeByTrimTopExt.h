@@ -26,6 +26,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
     bool ignoresUnconnectedLumps = false;
 
     int minimizationLevel;  // see SetConnectingShape
+    bool hasDraft = false;  // given with the connecting shape
     bool isDraftPositive;
     ZEOMathDirection draftDirection;
     std::array<double, 2> draftAngles{};
@@ -63,7 +64,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void Clear() override;
   void ManageVersioning() override;
   void RequireDefinitionOfInputAndOutputObjects() override;
-  short GetRecordVersion() const override { return 6; }
+  short GetRecordVersion() const override { return 7; }
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;
   void DumpOutputExt(ZEOKVXOutput& out) override;
@@ -77,6 +78,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
 
     void Append(ZEOCell& face, ZEOCell* origin, int orientation);
     void Append(const CategoryFaces& others);
+    ZEOMathVector GetAreaVector() const;
   };
   using Classes = std::array<CategoryFaces, 4>;
   // Where the domains of a trimmed shell belong that can't become volumes.
@@ -103,6 +105,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void Minimize(ZEOQDPolyTrimVolumeMinimization& engine, double start, double end);
   void MinimizeAlongDraft();
   void MinimizeAgainstStopper();
+  ZEOMathDirection GetDraftBesideStopper() const;
   HRESULT RemoveStopper();
   void KeepConnectedLumps(ZEOBody& body);
   void FillResultFaces(int category);

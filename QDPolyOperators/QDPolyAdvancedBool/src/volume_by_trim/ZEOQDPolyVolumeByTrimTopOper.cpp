@@ -96,6 +96,8 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
     record.Double("_DraftAngles[1]", options.draftAngles[1], 5);
     record.Length("_MinLength", minLength, 4);
     record.Direction("_DraftDirection", options.draftDirection, 4);
+    if (record.IsReading()) options.hasDraft = options.minimizationLevel != -1;
+    record.Boolean("_HasDraft", options.hasDraft, 7);
     if (hasMinLength) options.minLength = minLength;
   }
   record.Length("GlobalAnchoringLength", options.anchoringLength, 6);
@@ -209,6 +211,7 @@ void Oper::SetConnectingShape(ZEOBody& body, const ZEOMathDirection& draftDirect
   Ext::Options& options = GetExtension().options;
   options.minimizationLevel = minimizationLevel;
   options.draftDirection = draftDirection;
+  options.hasDraft = true;
   options.isDraftPositive = positiveDraft;
   options.draftAngles = {draftAngles[0], draftAngles[1]};
   options.minLength.reset();
