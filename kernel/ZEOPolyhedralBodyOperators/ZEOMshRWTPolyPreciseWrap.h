@@ -54,7 +54,7 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
  private:
   double GetLargestSize() const;
   void HangCurtains();
-  HRESULT CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps, double& enclosed) const;
+  HRESULT CloseOpenings(double diameter, double& enclosed);
   std::unique_ptr<ZEOPolyArrangement> Arrange(double tolerance) const;
 
   ZEORawCollPV _polyBodies;
@@ -68,7 +68,7 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   ZEOProgressCallbackAdapter* _callback = nullptr;
 
   // Operands of the arrangement behind the bodies, where there is something to close, or a gap to divide.
-  ZEORef<ZEOPolyBody> _caps, _ends, _widenings;
+  ZEORef<ZEOPolyBody> _caps, _mouths, _ends, _widenings;
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
   ZEOSetOfPtr _gapFills;
 };

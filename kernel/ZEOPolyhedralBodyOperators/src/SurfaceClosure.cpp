@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
@@ -9,6 +10,7 @@
 namespace {
 
 using Triangle = SurfaceClosure::Triangle;
+using Stretch = SurfaceClosure::Stretch;
 
 constexpr int NbFarVertices = 4;
 constexpr std::size_t MaxNbPieces = 4'000'000;
@@ -49,6 +51,10 @@ int FindLongestBar(const Triangle& triangle) {
   return longest;
 }
 
+double GetArea(const Triangle& triangle) {
+  return ((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0])).Norm() / 2;
+}
+
 double GetArea(const std::vector<ZEOMathPoint>& polygon) {
   ZEOMathVector sum;
   for (std::size_t k = 2; k < polygon.size(); ++k) {
@@ -75,17 +81,6 @@ std::vector<ZEOMathPoint> Clip(const Triangle& clipped, const Triangle& by) {
   return polygon;
 }
 
-// A stretch of a straight line.
-struct Stretch {
-  double from, to;
-
-  // Keeps the places with at least 0 of what changes steadily along the line.
-  void Clip(double atStart, double change) {
-    if (atStart + change * from < 0) from = change > 0 ? -atStart / change : to;
-    if (atStart + change * to < 0) to = change < 0 ? -atStart / change : from;
-  }
-};
-
 // Where a bar runs on a triangle.
 Stretch GetCommon(const ZEOMathPoint& start, const ZEOMathVector& way, double length, const Triangle& triangle,
                   double tolerance) {
@@ -99,6 +94,31 @@ Stretch GetCommon(const ZEOMathPoint& start, const ZEOMathVector& way, double le
     stretch.Clip((start - triangle[k]) * inwards, way * inwards);
   }
   return stretch;
+}
+
+// Whether one triangle passes through the inside of another one.
+bool PassesThrough(const Triangle& triangle, const Triangle& other, double tolerance) {
+  const ZEOMathVector normal = (other[1] - other[0]) ^ (other[2] - other[0]);
+  const double size = normal.Norm();
+  double height[3];
+  for (int k = 0; k < 3; ++k) height[k] = (triangle[k] - other[0]) * normal / size;
+  const auto [lowest, highest] = std::ranges::minmax(height);
+  if (lowest > -tolerance || highest < tolerance) return false;
+  ZEOMathPoint ends[2];  // of the common line
+  for (int k = 0, nbEnds = 0; k < 3; ++k) {
+    const int next = (k + 1) % 3;
+    if ((height[k] < 0) == (height[next] < 0)) continue;
+    ends[nbEnds++] = triangle[k] + height[k] / (height[k] - height[next]) * (triangle[next] - triangle[k]);
+  }
+  const double length = ends[0].DistanceTo(ends[1]);
+  if (length <= tolerance) return false;
+  const ZEOMathVector way = 1 / length * (ends[1] - ends[0]);
+  Stretch inside = {0.0, length};
+  for (int k = 0; k < 3; ++k) {
+    const ZEOMathDirection inwards(normal ^ (other[(k + 1) % 3] - other[k]));
+    inside.Clip((ends[0] - other[k]) * inwards - tolerance, way * inwards);
+  }
+  return inside.to - inside.from > tolerance;
 }
 
 }  // namespace
@@ -195,24 +215,39 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
     return surface >= 0 && MarkToHalve(surface, place, _radius) ? Unclear : Closed;
   }
 
-  const double step = to > from ? _radius : -_radius;
-  const int nbSteps = static_cast<int>(std::min(std::ceil(std::abs(to - from) / _radius), 1e6));
-  for (int k = -1; k <= nbSteps; ++k) {
-    const ZEOMathPoint place = middle + (k < 0 ? narrowest : k == nbSteps ? to : from + k * step) * axis;
-    if (_room.SquareDistanceTo(place) > _radius * _radius) continue;
+  const Stretch way = GetStretchInRoom(middle, axis, {std::min(from, to), std::max(from, to)});
+  const int nbSteps = static_cast<int>(std::min(std::ceil((way.to - way.from) / _radius), 1e6));
+  for (int k = -1; k <= nbSteps; ++k) {  // The narrowest place first.
+    const double at = k < 0 ? narrowest : std::min(way.from + k * _radius, way.to);
+    const ZEOMathPoint place = middle + at * axis;
     const int surface = FindSurface(place, 0.99 * _radius);
     if (surface >= 0) return MarkToHalve(surface, place, _radius / 2) ? Unclear : Closed;
   }
   return Free;
 }
 
-Triangle SurfaceClosure::GetSide(int cell, int side) const {
-  Triangle corners;
-  for (int k = 0, corner = 0; k < 4; ++k) {
-    if (k != side) corners[corner++] = _cells.GetPosition(_cells.GetCells()[cell].vertex[k]);
+// Elsewhere no surface is in the way of the ball.
+Stretch SurfaceClosure::GetStretchInRoom(const ZEOMathPoint& origin, const ZEOMathVector& axis, Stretch stretch) const {
+  for (int i = 0; i < 3; ++i) {
+    const double start = origin.GetCoord(i), change = axis.GetCoord(i);
+    stretch.Clip(start - _room.GetLow().GetCoord(i) + _radius, change);
+    stretch.Clip(_room.GetHigh().GetCoord(i) + _radius - start, -change);
   }
-  if (side % 2 == 1) std::swap(corners[1], corners[2]);
-  return corners;
+  return stretch;
+}
+
+std::array<int, 3> SurfaceClosure::GetVertices(int cell, int side) const {
+  std::array<int, 3> vertices;
+  for (int k = 0, corner = 0; k < 4; ++k) {
+    if (k != side) vertices[corner++] = _cells.GetCells()[cell].vertex[k];
+  }
+  if (side % 2 == 1) std::swap(vertices[1], vertices[2]);
+  return vertices;
+}
+
+Triangle SurfaceClosure::GetSide(int cell, int side) const {
+  const auto [a, b, c] = GetVertices(cell, side);
+  return {_cells.GetPosition(a), _cells.GetPosition(b), _cells.GetPosition(c)};
 }
 
 const ZEOMathPoint& SurfaceClosure::GetCentre(int cell) {
@@ -351,44 +386,124 @@ bool SurfaceClosure::HalvePieces() {
   return !middles.empty();
 }
 
+// What closes an opening flush with flat surfaces around it is a mouth: such sides count also where the ball gets to
+// neither of their cells, since what lies in front of the mouth is no part of the room behind it.
+void SurfaceClosure::CollectCaps() {
+  const auto& cells = _cells.GetCells();
+  PassFlatCells();
+  std::vector<Mouth> mouths;
+  for (int cell = 1; cell < std::ssize(cells); ++cell) {
+    if (cells[cell].vertex[0] == 0) continue;
+    if (!_isReached[cell]) _enclosed.volume += GetVolume(cell);
+    for (int side = 0; side < 4; ++side) {
+      const int next = cells[cell].neighbour[side];
+      if (next == 0 || _isReached[next]) continue;
+      const Triangle corners = GetSide(cell, side);
+      const bool isCap = _isReached[cell];
+      if (isCap) _enclosed.area += GetArea(corners);
+      const bool isInMouth = (isCap || IsAbove(cell, corners)) && IsInMouth(corners);
+      if ((!isCap && !isInMouth) || IsCovered(corners)) continue;
+      if (isInMouth) {
+        mouths.push_back({corners, GetVertices(cell, side), isCap});
+      } else {
+        _caps.push_back(corners);
+      }
+    }
+  }
+  LeaveWholeMouths(mouths);
+}
+
+// Where many vertices lie in a plane there are cells without height. The ball is in them when it is beside them.
+void SurfaceClosure::PassFlatCells() {
+  const auto& cells = _cells.GetCells();
+  std::vector<int> stack;
+  for (int cell = 1; cell < std::ssize(cells); ++cell) {
+    if (cells[cell].vertex[0] != 0 && _isReached[cell]) stack.push_back(cell);
+  }
+  while (!stack.empty()) {
+    const int cell = stack.back();
+    stack.pop_back();
+    for (const int next : cells[cell].neighbour) {
+      if (next == 0 || _isReached[next] || !IsFlat(next)) continue;
+      _isReached[next] = 1;
+      stack.push_back(next);
+    }
+  }
+}
+
+bool SurfaceClosure::IsFlat(int cell) const {
+  double largest = 0.0;
+  for (int side = 0; side < 4; ++side) largest = std::max(largest, GetArea(GetSide(cell, side)));
+  return 3 * GetVolume(cell) <= _resolution * largest;
+}
+
+// Of the two cells at a side one is; but where flat ones lie between others, only their upmost sides have one.
+bool SurfaceClosure::IsAbove(int cell, const Triangle& side) const {
+  const ZEOMathVector up(0.41, 0.73, 0.54);  // In hardly any plane.
+  const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
+  double height = 0.0;
+  for (const int vertex : _cells.GetCells()[cell].vertex) height += (_cells.GetPosition(vertex) - side[0]) * normal;
+  return height * (normal * up) > 0 && !IsFlat(cell);
+}
+
+// Whether flat surfaces go on in the side, and nothing stands in it.
 bool SurfaceClosure::IsInMouth(const Triangle& side) const {
   const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
-  const double size = std::sqrt(normal * normal);
-  if (size == 0.0) return false;
-  for (const ZEOMathPoint& corner : side) {
+  const double highest = _resolution * normal.Norm();
+  if (highest == 0.0) return false;
+  const auto isInPlane = [&](const ZEOMathPoint& point) { return std::abs((point - side[0]) * normal) <= highest; };
+  const bool isAmongSurfaces = std::ranges::all_of(side, [&](const ZEOMathPoint& corner) {
     bool isFound = false;
     _tree.ForEach(
         [&](const ZEOMathBox& box) { return !isFound && box.SquareDistanceTo(corner) <= _resolution * _resolution; },
         [&](int surface) {
           const Triangle& corners = _pieces[surface].corners;
-          isFound |= GetSquareDistance(corner, corners) <= _resolution * _resolution &&
-                     std::ranges::all_of(corners, [&](const ZEOMathPoint& other) {
-                       return std::abs((other - side[0]) * normal) <= _resolution * size;
-                     });
+          isFound = isFound || (std::ranges::all_of(corners, isInPlane) &&
+                                GetSquareDistance(corner, corners) <= _resolution * _resolution);
         });
-    if (!isFound) return false;
-  }
-  return true;
+    return isFound;
+  });
+  if (!isAmongSurfaces) return false;
+  const ZEOMathBox place = GetBox(side);
+  bool isFree = true;
+  _tree.ForEach([&](const ZEOMathBox& box) { return isFree && box.IsIntersecting(place, _resolution); },
+                [&](int surface) { isFree = isFree && !PassesThrough(_pieces[surface].corners, side, _resolution); });
+  return isFree;
 }
 
-void SurfaceClosure::CollectCaps() {
-  const auto& cells = _cells.GetCells();
-  for (int cell = 1; cell < std::ssize(cells); ++cell) {
-    if (cells[cell].vertex[0] == 0) continue;
-    if (!_isReached[cell]) _enclosed.volume += GetVolume(cell);
-    for (int side = 0; side < 4 && _isReached[cell]; ++side) {
-      const int next = cells[cell].neighbour[side];
-      if (next == 0 || _isReached[next]) continue;
-      const Triangle corners = GetSide(cell, side);
-      _enclosed.area += GetArea({corners.begin(), corners.end()});
-      if (!IsCovered(corners)) (IsInMouth(corners) ? _mouths : _caps).push_back(corners);
+// Sides make a mouth when all their bars lie on surfaces or go on in other ones. The rest of them are caps, or nothing.
+void SurfaceClosure::LeaveWholeMouths(const std::vector<Mouth>& sides) {
+  std::map<std::pair<int, int>, std::vector<int>> sidesAt;
+  const auto getBar = [&](int side, int k) {
+    return std::pair<int, int>(std::minmax(sides[side].vertex[k], sides[side].vertex[(k + 1) % 3]));
+  };
+  std::vector<int> toLookAt;
+  for (int side = 0; side < std::ssize(sides); ++side) {
+    for (int k = 0; k < 3; ++k) sidesAt[getBar(side, k)].push_back(side);
+    toLookAt.push_back(side);
+  }
+  std::vector<char> isLeft(sides.size(), 1);
+  const auto isOpenAt = [&](int side, int k) {
+    const Triangle& corners = sides[side].corners;
+    return sidesAt[getBar(side, k)].size() == 1 &&
+           FindSurface(GetMiddle(corners[k], corners[(k + 1) % 3]), _resolution) < 0;
+  };
+  while (!toLookAt.empty()) {
+    const int side = toLookAt.back();
+    toLookAt.pop_back();
+    if (!isLeft[side] || !(isOpenAt(side, 0) || isOpenAt(side, 1) || isOpenAt(side, 2))) continue;
+    isLeft[side] = 0;
+    for (int k = 0; k < 3; ++k) {
+      std::vector<int>& others = sidesAt[getBar(side, k)];
+      std::erase(others, side);
+      toLookAt.insert(toLookAt.end(), others.begin(), others.end());
     }
-    // Mouths behind which the ball doesn't get either.
-    for (int side = 0; side < 4 && !_isReached[cell]; ++side) {
-      const int next = cells[cell].neighbour[side];
-      if (next < cell || _isReached[next]) continue;
-      const Triangle corners = GetSide(cell, side);
-      if (IsInMouth(corners) && !IsCovered(corners)) _mouths.push_back(corners);
+  }
+  for (int side = 0; side < std::ssize(sides); ++side) {
+    if (isLeft[side]) {
+      _mouths.push_back(sides[side].corners);
+    } else if (sides[side].isCap) {
+      _caps.push_back(sides[side].corners);
     }
   }
 }

@@ -17,6 +17,16 @@
 class SurfaceClosure {
  public:
   using Triangle = std::array<ZEOMathPoint, 3>;
+  // Of a straight line.
+  struct Stretch {
+    double from, to;
+
+    // Keeps the places with at least 0 of what changes steadily along the line.
+    void Clip(double atStart, double change) {
+      if (atStart + change * from < 0) from = change > 0 ? -atStart / change : to;
+      if (atStart + change * to < 0) to = change < 0 ? -atStart / change : from;
+    }
+  };
 
   // What lies nearer than the resolution to a surface is on it.
   SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution);
@@ -49,23 +59,37 @@ class SurfaceClosure {
     ZEOMathPoint place;
   };
 
+  // A side of a cell that may be a part of one.
+  struct Mouth {
+    Triangle corners;
+    std::array<int, 3> vertex;
+    bool isCap;  // The ball gets to it.
+  };
+
   static ZEOMathBox GetRoom(const std::vector<Triangle>& surfaces);
 
   void Flood();
   bool Passes(int cell, int side);
   Way TryWay(int cell, int side);
+  Stretch GetStretchInRoom(const ZEOMathPoint& origin, const ZEOMathVector& axis, Stretch stretch) const;
   // All sides of a cell are wound alike, seen from within.
+  std::array<int, 3> GetVertices(int cell, int side) const;
   Triangle GetSide(int cell, int side) const;
   const ZEOMathPoint& GetCentre(int cell);
 
   int FindSurface(const ZEOMathPoint& point, double limit) const;
   bool IsOnSurface(const Triangle& side) const;
   bool IsCovered(const Triangle& side) const;
-  bool IsInMouth(const Triangle& side) const;
   bool MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint& end);
   bool MarkToHalve(int surface, const ZEOMathPoint& point, double length);
   bool HalvePieces();
+
   void CollectCaps();
+  void PassFlatCells();
+  bool IsFlat(int cell) const;
+  bool IsAbove(int cell, const Triangle& side) const;
+  bool IsInMouth(const Triangle& side) const;
+  void LeaveWholeMouths(const std::vector<Mouth>& sides);
   double GetVolume(int cell) const;
 
   const ZEOMathBox _room;

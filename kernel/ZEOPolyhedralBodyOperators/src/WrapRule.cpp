@@ -6,11 +6,14 @@
 
 namespace Arrangement {
 
+// 0 when there is none.
+static int GetFirst(std::initializer_list<int> operands) {
+  const auto* first = std::ranges::find_if(operands, [](int operand) { return operand > 0; });
+  return first == operands.end() ? 0 : *first;
+}
+
 WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options)
-    : PartitionRule(arrangement, false,
-                    options.caps > 0   ? options.caps
-                    : options.ends > 0 ? options.ends
-                                       : options.mouths),
+    : PartitionRule(arrangement, false, GetFirst({options.caps, options.mouths, options.ends})),
       _arrangement(arrangement),
       _options(options),
       _number(arrangement.GetNbRegions() + 1),
@@ -24,13 +27,12 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
   }
   FindKinds();
   const auto always = [](int, int) { return true; };
-  DropNooks(true);
-  Join(Cap, always, false);
-  DropNooks(false);
+  DropNooksAtMouths();
+  for (const Kind closing : {Cap, Mouth}) Join(closing, always, false);
+  DropNooks();
   const std::vector<char> isGap = FindGaps();
   const auto hasNoGap = [&](int front, int behind) { return !isGap[front] && !isGap[behind]; };
-  Join(Cap, hasNoGap);
-  for (const Kind curtain : {End, Widening}) Join(curtain, hasNoGap);
+  for (const Kind closing : {Cap, Mouth, End, Widening}) Join(closing, hasNoGap);
   const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true);
   const std::vector<char> isAtLid = FindRoomsAtLids();
   for (int region = 0; region < std::ssize(_number); ++region) {
@@ -46,17 +48,16 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
 // Where several things lie on each other, bodies come first, then the ends of gaps.
 void WrapRule::FindKinds() {
   const auto getKind = [&](const ZEOPolyArrangement::Source& source) {
-    return source.operand == _options.caps || source.operand == _options.mouths ? Cap
-           : source.operand == _options.ends                                    ? End
-           : source.operand == _options.widenings                               ? Widening
-                                                                                : Surface;
+    return source.operand == _options.caps        ? Cap
+           : source.operand == _options.mouths    ? Mouth
+           : source.operand == _options.ends      ? End
+           : source.operand == _options.widenings ? Widening
+                                                  : Surface;
   };
-  _isMouth.assign(_arrangement.GetNbPatches() + 1, 0);
   _kind.assign(_arrangement.GetNbPatches() + 1, Surface);
   for (int patch = 1; patch <= _arrangement.GetNbPatches(); ++patch) {
     const auto sources = _arrangement.GetPatchSources(patch);
-    for (const auto& source : sources) _isMouth[patch] |= _options.mouths > 0 && source.operand == _options.mouths;
-    for (const Kind kind : {Cap, Widening, End, Surface}) {
+    for (const Kind kind : {Cap, Mouth, Widening, End, Surface}) {
       if (std::ranges::find(sources, kind, getKind) != sources.end()) _kind[patch] = kind;
     }
   }
@@ -79,19 +80,26 @@ void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed, b
   }
 }
 
+// A nook may reach over the mouth of a room, and would be a part of it. A room is open outwards only at its mouth.
+void WrapRule::DropNooksAtMouths() {
+  if (_options.mouths == 0) return;
+  const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true, false);
+  for (int region = 1; region < std::ssize(_number); ++region) {
+    const int room = GetRoom(region);
+    if (!_isMatter[room] && volume[room] < _options.radius / 2 * opening[room]) _number[region] = Outside;
+  }
+}
+
 // One may lie behind another.
-void WrapRule::DropNooks(bool once) {
+void WrapRule::DropNooks() {
   for (bool isOneLess = true; isOneLess;) {
     isOneLess = false;
-    const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true, !once);
+    const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true);
     for (int region = 1; region < std::ssize(_number); ++region) {
       const int room = GetRoom(region);
-      if (room == Outside || _isMatter[room] ||
-          (once ? opening[room] == 0 || volume[room] >= _options.radius / 2 * opening[room]
-                : volume[room] >= _options.radius / 2 * opening[room]))
-        continue;
+      if (room == Outside || _isMatter[room] || volume[room] >= _options.radius / 2 * opening[room]) continue;
       _number[region] = Outside;
-      isOneLess = !once;
+      isOneLess = true;
     }
   }
 }
@@ -107,7 +115,7 @@ std::vector<double> WrapRule::GetVolumes() {
 std::vector<double> WrapRule::GetOpenings(bool onlyOutside, bool withMouths) {
   std::vector<double> opening(_number.size());
   for (int patch = 1; patch < std::ssize(_kind); ++patch) {
-    if (_kind[patch] == Surface || (_isMouth[patch] && !withMouths)) continue;
+    if (_kind[patch] == Surface || (_kind[patch] == Mouth && !withMouths)) continue;
     const int front = GetRoom(_arrangement.GetRegionInFront(patch));
     const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
     if (front == behind || (onlyOutside && front != Outside && behind != Outside)) continue;

@@ -11,14 +11,15 @@ namespace Arrangement {
 
 // The volumes of the precise wrap: matter, cavities and gaps.
 //
-// Some operands of the arrangement belong to no body. Caps close openings towards the outside. Curtains hang where a
-// gap between bodies may end at a room, and where it widens. Regions between which there are only caps are one room.
-// Where it holds no matter it is a cavity, a gap, or a nook in an outer corner that is only closed off because the ball
-// was too large for it: that has much cap for little volume, and belongs to the outside.
+// Some operands of the arrangement belong to no body. Caps close openings towards the outside, and so do mouths, flush
+// with the surface around. Curtains hang where a gap between bodies may end at a room, and where it widens. Regions
+// between which there are only caps are one room. Where it holds no matter it is a cavity, a gap, or a nook in an outer
+// corner that is only closed off because the ball was too large for it: that has much cap for little volume, and
+// belongs to the outside.
 class WrapRule : public PartitionRule {
  public:
   struct Options {
-    int caps = 0, ends = 0, widenings = 0, mouths = 0;  // numbers of operands; 0 none
+    int caps = 0, mouths = 0, ends = 0, widenings = 0;  // numbers of operands; 0 none
     double radius = 0.0;                                // of the ball that closes openings
     double gapSize = 0.0;                               // what was open and is nowhere wider is a gap
     double minVolume = 0.0;                             // of cavities
@@ -33,7 +34,7 @@ class WrapRule : public PartitionRule {
   short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
 
  private:
-  enum Kind : char { Surface, Cap, End, Widening };
+  enum Kind : char { Surface, Cap, Mouth, End, Widening };
   static constexpr int Outside = 0;
 
   // Sets of regions have the number of one of them.
@@ -41,7 +42,8 @@ class WrapRule : public PartitionRule {
   void FindKinds();
   // Over patches of the kind, air with air where the rule allows that, and matter with matter.
   void Join(Kind kind, const std::function<bool(int, int)>& isAllowed, bool goesThroughSmall = true);
-  void DropNooks(bool once);
+  void DropNooksAtMouths();
+  void DropNooks();
   std::vector<double> GetVolumes();
   // The area of what no body has around each room; only towards the outside, or towards other rooms too.
   std::vector<double> GetOpenings(bool onlyOutside, bool withMouths = true);
@@ -55,7 +57,6 @@ class WrapRule : public PartitionRule {
   std::vector<int> _number;     // by region
   std::vector<char> _isMatter;  // by region
   std::vector<char> _isGap;     // by region
-  std::vector<char> _isMouth;   // by patch
   std::vector<Kind> _kind;      // by patch
   ZEODisjointSets _rooms;
 };

@@ -63,8 +63,6 @@ ZEORef<ZEOPolyBody> MakeSkin(const std::vector<Triangle>& triangles, bool meetIn
   return body;
 }
 
-thread_local ZEORef<ZEOPolyBody> theMouths;  // prototype only
-
 }  // namespace
 
 ZEOMshRWTPolyPreciseWrap::ZEOMshRWTPolyPreciseWrap() = default;
@@ -89,7 +87,7 @@ double ZEOMshRWTPolyPreciseWrap::GetLargestSize() const {
 HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   _arrangement.reset();
   _caps.Reset();
-  theMouths.Reset();
+  _mouths.Reset();
   _ends.Reset();
   _widenings.Reset();
   // What is hardly wider than the error of the surfaces counts as touching: a ball would need too many points.
@@ -97,9 +95,9 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   const double diameter = GetLargestSize();
   const bool isSmall = diameter <= SmallSize * _chordalError;
   double enclosed = 0.0;
-  if (!isSmall && CloseOpenings(diameter, _caps, enclosed) < 0) return E_FAIL;
+  if (!isSmall && CloseOpenings(diameter, enclosed) < 0) return E_FAIL;
   if (!isSmall && _internalGapSize > _chordalError) HangCurtains();
-  if (!_caps && !_ends && !theMouths) {
+  if (!_caps && !_mouths && !_ends) {
     _arrangement = Arrange(std::max(isSmall ? diameter : 0.0, _chordalError));
     return _arrangement ? S_OK : E_FAIL;
   }
@@ -135,20 +133,19 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
   auto arrangement = std::make_unique<ZEOPolyArrangement>(options);
   arrangement->SetProgressCallback(_callback);
   for (void* body : _polyBodies) {
-    arrangement->SetInside(
-        arrangement->AddOperand(
-            *static_cast<ZEOPolyBody*>(body), nullptr,
-            static_cast<ZEOPolyBody*>(body)->GetNbVolumes() > 0 ? ZEOPolyArrangement::Solid : ZEOPolyArrangement::Skin),
-        1);
+    auto& operand = *static_cast<ZEOPolyBody*>(body);
+    // Skins that lie on each other and face opposite ways are a wall between rooms.
+    const auto kind = operand.GetNbVolumes() > 0 ? ZEOPolyArrangement::Solid : ZEOPolyArrangement::Skin;
+    arrangement->SetInside(arrangement->AddOperand(operand, nullptr, kind), 1);
   }
-  for (const ZEORef<ZEOPolyBody>& closing : {_caps, _ends, _widenings, theMouths}) {
+  for (const ZEORef<ZEOPolyBody>& closing : {_caps, _mouths, _ends, _widenings}) {
     if (closing) arrangement->SetInside(arrangement->AddOperand(*closing, nullptr, ZEOPolyArrangement::Skin), 1);
   }
   return arrangement->MakeRegions() < 0 ? nullptr : std::move(arrangement);
 }
 
-// Answers no caps when nothing is open, and what they and the surfaces enclose at least.
-HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyBody>& caps, double& enclosed) const {
+// Makes nothing when nothing is open. Answers what the caps and the surfaces enclose at least.
+HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclosed) {
   std::vector<SurfaceClosure::Triangle> surfaces;
   for (void* entry : _polyBodies) {
     const auto& body = *static_cast<ZEOPolyBody*>(entry);
@@ -164,10 +161,8 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, ZEORef<ZEOPolyB
   SurfaceClosure closure(surfaces, diameter, _resolution);
   if (!closure.Run()) return E_FAIL;
   enclosed = closure.GetEnclosed().volume - _chordalError * closure.GetEnclosed().area;
-  if (closure.GetCaps().empty() && closure.GetMouths().empty()) return S_FALSE;
-
-  if (!closure.GetCaps().empty()) caps = MakeSkin(closure.GetCaps(), false);
-  if (!closure.GetMouths().empty()) theMouths = MakeSkin(closure.GetMouths(), false);
+  if (!closure.GetCaps().empty()) _caps = MakeSkin(closure.GetCaps(), false);
+  if (!closure.GetMouths().empty()) _mouths = MakeSkin(closure.GetMouths(), false);
   return S_OK;
 }
 
@@ -187,9 +182,9 @@ ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* obse
   Arrangement::WrapRule::Options options;
   int nbOperands = _polyBodies.Size();
   if (_caps) options.caps = ++nbOperands;
+  if (_mouths) options.mouths = ++nbOperands;
   if (_ends) options.ends = ++nbOperands;
   if (_widenings) options.widenings = ++nbOperands;
-  if (theMouths) options.mouths = ++nbOperands;
   options.radius = diameter / 2;
   options.gapSize = _internalGapSize;
   options.minVolume = _minVolume;
@@ -203,7 +198,7 @@ ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* obse
   // The observer doesn't know what closes openings.
   const Arrangement::FirstStage none;
   const std::unordered_map<int, const Arrangement::FirstStage*> unknown = {
-      {options.caps, &none}, {options.ends, &none}, {options.widenings, &none}, {options.mouths, &none}};
+      {options.caps, &none}, {options.mouths, &none}, {options.ends, &none}, {options.widenings, &none}};
   std::optional<Arrangement::SecondStage> told;
   if (observer) told.emplace(unknown, *observer);
   ZEOPolyBody* result = nullptr;

@@ -118,6 +118,10 @@ TEST_F(CavityExtract, RoomBetweenParts) {
       {"foil", MakeRoomWith({MakeBlock({1, 1, 5}, {3, 3, 5.005})}), {1000}},
       {"hollow part", {MakeBody(factory, MakeCube(4).Append(MakeCube(2)))}, {8}},
       {"closed skin", {MakeBody(factory, MakeCube(3), Kind::Skin)}, {27}},
+      {"closed skin with a patch on it that faces the other way",
+       {MakeBody(factory, MakeCube(3), Kind::Skin),
+        MakeBody(factory, MakeSquare(1).Move(0, 0, 1.5).Invert(), Kind::Skin)},
+       {27}},
       {"lid that is a skin", MakeRoomUnder(MakeBody(factory, MakeSquare(14).Move(-2, -2, 10), Kind::Skin)), {1000}},
   };
   for (const auto& test : cases) {
@@ -342,6 +346,11 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   open.corners.resize(10);
   const Triangles sheet = MakeSquare(14).Turn(ZEOMathJ, std::numbers::pi / 2).Move(10.4, -2, 12);
   const ZEOListPtrZEOBody sheets = {MakeBody(factory, open, Kind::Skin), MakeBody(factory, sheet, Kind::Skin)};
+  ZEOListPtrZEOBody ribbed = makeRoom(10, 3);
+  ribbed.Append(MakeBlock({6.8, 0, 11}, {8, 10, 13}));
+  const ZEOListPtrZEOBody roofed = {
+      MakeBody(factory, open, Kind::Skin),
+      MakeBody(factory, MakeSquare(10.6).Turn(ZEOMathJ, std::numbers::pi / 2).Move(10.3, -0.3, 10.3), Kind::Skin)};
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -351,6 +360,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     int mostFaces;  // that close something; 0 when the parts touch within the size
   } cases[] = {
       {"hole", makeRoom(10, 3), 3.2, 0, 1000 + 7, 0.5, 2},
+      {"hole beside a rib", ribbed, 4, 0, 1000 + 7, 0.5, 2},
       {"wider hole", makeRoom(10, 3), 2.5, 0, 0, 0, 0},
       {"slot longer than wide",
        MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10}, {11, 11, 11}), MakeBox({4, 2, 9}, {6, 7.5, 12}))), 3,
@@ -382,6 +392,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a sharp corner", MakeRoomWith({makeUpright({{0, 0, 0}, {10, 5, 0}, {10, 10, 0}, {0, 10, 0}}, 0, 10)}), 0, 0.7,
        250, 1e-6, 0},
       {"a sheet that faces away from an open box", sheets, 0, 0.7, 10 * 10 * 10.4, 1e-6, 4},
+      {"a sheet that reaches out over an open box", roofed, 0.45, 0, 1032, 2, 40},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, 400},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
   };
