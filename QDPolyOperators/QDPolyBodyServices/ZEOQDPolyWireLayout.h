@@ -36,6 +36,8 @@ class ZEO_OPERATORS_API ZEOQDPolyWireLayout {
     ZEOCrvParam from, to;
   };
   Stretch GetStretch(double from, double to) const;
+  // One for each edge between two places; none where they are the same.
+  std::vector<Stretch> GetStretches(double from, double to) const;
 
   // The same place of a closed wire.
   double GetInFirstTurn(double place) const;

@@ -104,3 +104,13 @@ ZEOQDPolyWireLayout::Stretch ZEOQDPolyWireLayout::GetStretch(double from, double
   const bool isWhole = from == _Places[position] && to == _Places[position + 1];
   return {step.edge, step.orientation, step.rank, isWhole, GetParam(position, from), GetParam(position, to)};
 }
+
+std::vector<ZEOQDPolyWireLayout::Stretch> ZEOQDPolyWireLayout::GetStretches(double from, double to) const {
+  std::vector<Stretch> stretches;
+  while (from < to) {
+    const double end = std::min(to, _Places[FindStep(from) + 1]);
+    stretches.push_back(GetStretch(from, end));
+    from = end;
+  }
+  return stretches;
+}

@@ -1,6 +1,7 @@
 #include "ZEOQDPolyRibbonBuilder.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 #include "QDPolyBodyServices/ZEOQDPolyMeshFace.h"
@@ -11,6 +12,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDPolyRibbonMesh.h"
+#include "ZEOQDPolyRibbonRungs.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
@@ -22,74 +24,77 @@ using Builder = ZEOQDPolyRibbonBuilder;
 HRESULT Builder::ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made, ZEOListPtrZEOCell& cells) {
   _Journal = journal;
   _Made = &made;
-  const std::size_t last = _Wires.GetPairs().size() - 1;
+  _Pairs = ZEOQDPolyFindRibbonRungs(_Wires);
+  const std::size_t last = _Pairs.size() - 1;
   HRESULT code = S_OK;
-  for (std::size_t pair = 0; pair <= last && code >= 0; ++pair) {
-    const bool isClosing = pair == last && _Wires.IsClosed();
+  for (std::size_t rung = 0; rung <= last && code >= 0; ++rung) {
+    const bool isClosing = rung == last && _Wires.IsClosed();
     if (isClosing) {
       _Rungs.push_back(_Rungs.front());
     } else {
-      code = MakeRung(pair);
+      code = MakeRung(rung);
     }
     ZEOEdge* sideEdge = _Rungs.back().edge;
     if (_Options.skeletonMode && sideEdge && !isClosing) cells.Append(sideEdge);
-    if (pair > 0 && code >= 0) {
-      const std::array<Border, 2> borders{MakeBorder(pair - 1, 0), MakeBorder(pair - 1, 1)};
-      _Borders.push_back(borders);
+    if (rung > 0 && code >= 0) {
+      _Borders.push_back({MakeBorders(rung - 1, 0), MakeBorders(rung - 1, 1)});
+      const std::array<Borders, 2>& borders = _Borders.back();
       ZEOCell* face = nullptr;
-      if (!_Options.skeletonMode && !(face = MakeFace(pair - 1, borders))) {
+      if (!_Options.skeletonMode && !(face = MakeFace(rung - 1, borders))) {
         TraceMissingFace(borders);
         code = E_FAIL;
       }
       if (face) cells.Append(face);
-      for (const Border& border : borders) {
-        if (_Options.skeletonMode && border.edge) cells.Append(border.edge);
+      for (const Borders& onWire : borders) {
+        for (const Border& border : onWire) {
+          if (_Options.skeletonMode) cells.Append(border.edge);
+        }
       }
     }
-    const bool isEnd = !_Wires.IsClosed() && (pair == 0 || pair == last);
+    const bool isEnd = !_Wires.IsClosed() && (rung == 0 || rung == last);
     if (sideEdge && !isClosing && (_Options.skeletonMode || isEnd)) {
-      ZEOListPtrZEOCell origins = FindOrigins(pair, 0, nullptr);
-      origins.Append(FindOrigins(pair, 1, nullptr));
+      ZEOListPtrZEOCell origins = FindOrigins(rung, 0, {});
+      origins.Append(FindOrigins(rung, 1, {}));
       Report(origins, *sideEdge, _Options.journalInfos[2]);
     }
   }
   return code;
 }
 
-void Builder::TraceMissingFace(const std::array<Border, 2>& borders) {
+void Builder::TraceMissingFace(const std::array<Borders, 2>& borders) {
   if (!ZEOQDPolyVariables::RibbonWireWire_DebugCoupling) return;
   ZEOKVXOutput::GetOut() << "FAIL while generating a "
-                         << (!borders[0].edge   ? "triangular face [Case 1]"
-                             : !borders[1].edge ? "triangular face [Case 2]"
-                                                : "quadrangular face")
+                         << (borders[0].empty()   ? "triangular face [Case 1]"
+                             : borders[1].empty() ? "triangular face [Case 2]"
+                                                  : "quadrangular face")
                          << "\n";
 }
 
-HRESULT Builder::MakeRung(std::size_t pair) {
-  Rung rung{{MakeVertex(pair, 0), MakeVertex(pair, 1)}, nullptr};
+HRESULT Builder::MakeRung(std::size_t rung) {
+  Rung made{{MakeVertex(rung, 0), MakeVertex(rung, 1)}, nullptr};
   ZEOListValZEOMathPoint points;
   points.SetSize(2);
   for (const int side : {0, 1}) {
-    if (!rung.vertices[side] || rung.vertices[side]->GetPoint(points[side + 1]) < 0) return E_FAIL;
+    if (!made.vertices[side] || made.vertices[side]->GetPoint(points[side + 1]) < 0) return E_FAIL;
   }
   // At one place both wires get the vertex of the reference.
-  if (points[1].DistanceTo(points[2]) < _Wires.GetLayout(0).GetResolution()) rung.vertices[1] = rung.vertices[0];
-  if (rung.vertices[0] != rung.vertices[1]) {
+  if (points[1].DistanceTo(points[2]) < _Wires.GetLayout(0).GetResolution()) made.vertices[1] = made.vertices[0];
+  if (made.vertices[0] != made.vertices[1]) {
     const ZEORef line(ZEOPolyCreatePolyLine(points));
     const ZEOMathDirection tangent(points[2] - points[1]);
     ZEOGeometry* curve = _Factory.CreateCurve(*line, tangent, tangent);
-    rung.edge = _Made->Add(_ToolKit.CreateEdge(*rung.vertices[0], *rung.vertices[1], *curve, 1));
+    made.edge = _Made->Add(_ToolKit.CreateEdge(*made.vertices[0], *made.vertices[1], *curve, 1));
   }
-  _Rungs.push_back(rung);
+  _Rungs.push_back(made);
   return S_OK;
 }
 
 // That of the wire, or a new one inside an edge; the one before when the wire stands still.
-ZEOVertex* Builder::MakeVertex(std::size_t pair, int side) {
-  const double place = _Wires.GetPlace(pair, side);
-  if (pair > 0 && place == _Wires.GetPlace(pair - 1, side)) return _Rungs.back().vertices[side];
+ZEOVertex* Builder::MakeVertex(std::size_t rung, int side) {
+  const double place = GetPlace(rung, side);
+  if (rung > 0 && place == GetPlace(rung - 1, side)) return _Rungs.back().vertices[side];
   // The wire may come back to a new vertex with which it began.
-  if (_Wires.GetLayout(side).IsClosed() && place == _Wires.GetPlace(0, side) + _Wires.GetLayout(side).GetLength()) {
+  if (_Wires.GetLayout(side).IsClosed() && place == GetPlace(0, side) + _Wires.GetLayout(side).GetLength()) {
     return _Rungs.front().vertices[side];
   }
   if (ZEOVertex* vertex = _Wires.GetLayout(side).GetVertexAt(place)) return vertex;
@@ -101,15 +106,30 @@ ZEOVertex* Builder::MakeVertex(std::size_t pair, int side) {
   return _Made->Add(_ToolKit.BuildPolyVertexInSpace(point));
 }
 
-// The wire's own edge, or a new one that runs from rung to rung.
-Builder::Border Builder::MakeBorder(std::size_t step, int side) {
-  const double from = _Wires.GetPlace(step, side), to = _Wires.GetPlace(step + 1, side);
-  if (from == to) return {};
-  const ZEOQDPolyWireLayout::Stretch stretch = _Wires.GetLayout(side).GetStretch(from, to);
-  Border border{stretch.edge, stretch.orientation, stretch.edge};
-  ZEOVertex &start = *_Rungs[step].vertices[side], &end = *_Rungs[step + 1].vertices[side];
-  const bool hasOwnEnds =
-      _Wires.GetLayout(side).GetVertexAt(from) == &start && _Wires.GetLayout(side).GetVertexAt(to) == &end;
+Builder::Borders Builder::MakeBorders(std::size_t step, int side) {
+  Borders borders;
+  double place = GetPlace(step, side);
+  const auto stretches = _Wires.GetLayout(side).GetStretches(place, GetPlace(step + 1, side));
+  for (const ZEOQDPolyWireLayout::Stretch& stretch : stretches) {
+    const auto getEnd = [&](bool isStart) {
+      return isStart == (stretch.orientation > 0) ? stretch.edge->GetStartVertex() : stretch.edge->GetEndVertex();
+    };
+    ZEOVertex* start = &stretch == &stretches.front() ? _Rungs[step].vertices[side] : getEnd(true);
+    ZEOVertex* end = &stretch == &stretches.back() ? _Rungs[step + 1].vertices[side] : getEnd(false);
+    borders.push_back(MakeBorder(stretch, *start, *end, side));
+    borders.back().place = place;
+    place += std::fabs(stretch.to.GetParam() - stretch.from.GetParam());
+  }
+  return borders;
+}
+
+// The wire's own edge, or a new one that runs from vertex to vertex.
+Builder::Border Builder::MakeBorder(const ZEOQDPolyWireLayout::Stretch& stretch, ZEOVertex& start, ZEOVertex& end,
+                                    int side) {
+  Border border{stretch.edge, stretch.orientation, stretch.edge, 0};
+  const bool isForwards = stretch.orientation > 0;
+  const bool hasOwnEnds = stretch.edge->GetStartVertex() == (isForwards ? &start : &end) &&
+                          stretch.edge->GetEndVertex() == (isForwards ? &end : &start);
   if (stretch.isWhole && _Options.keepsUntouched[side] && hasOwnEnds) {
     if (_Journal) _Journal->ReportKeeping(stretch.edge);
     return border;
@@ -132,28 +152,21 @@ Builder::Border Builder::MakeBorder(std::size_t step, int side) {
   return border;
 }
 
-namespace {
-
-// Along the way from rung to rung.
-std::vector<ZEOMathPoint> GetPoints(const ZEOEdge* edge, short orientation, const ZEOVertex& vertex) {
-  if (edge) {
-    const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
-    return {points.begin(), points.end()};
-  }
-  ZEOMathPoint point;
-  vertex.GetPoint(point);
-  return {point};
-}
-
-}  // namespace
-
 // The border runs along the reference, up the next rung, back along the target, and down the rung before. Where the
 // wires meet there is no rung, and their common point belongs to one of the lines alone.
-ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Border, 2>& borders) {
+ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Borders, 2>& borders) {
   const Rung &before = _Rungs[step], &behind = _Rungs[step + 1];
   std::vector<ZEOMathPoint> lines[2];
+  std::vector<std::size_t> ends[2];  // of the borders: their points in the line
   for (const int side : {0, 1}) {
-    lines[side] = GetPoints(borders[side].edge, borders[side].orientation, *before.vertices[side]);
+    before.vertices[side]->GetPoint(lines[side].emplace_back());
+    ends[side].push_back(0);
+    for (const Border& border : borders[side]) {
+      const ZEOListValZEOMathPoint points = border.edge->GetPolyPoints(border.orientation);
+      lines[side].back() = points[1];
+      lines[side].insert(lines[side].end(), points.begin() + 1, points.end());
+      ends[side].push_back(lines[side].size() - 1);
+    }
   }
   if (!before.edge) lines[1].erase(lines[1].begin());
   const int sideWithoutEnd = lines[0].size() > 1 ? 0 : 1;
@@ -172,11 +185,19 @@ ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Border, 2>& border
   if (!behind.edge) vertices[sideWithoutEnd].push_back(vertices[1 - sideWithoutEnd].back());
 
   std::vector<ZEOQDPolyFaceSide> loop;
-  if (borders[0].edge) loop.push_back({borders[0].edge, borders[0].orientation, vertices[0]});
+  const auto addBorder = [&](int side, std::size_t k) {
+    const auto from = vertices[side].begin();
+    loop.push_back({borders[side][k].edge,
+                    borders[side][k].orientation,
+                    {from + static_cast<std::ptrdiff_t>(ends[side][k]),
+                     from + static_cast<std::ptrdiff_t>(ends[side][k + 1]) + 1}});
+  };
+  for (std::size_t k = 0; k < borders[0].size(); ++k) addBorder(0, k);
   if (behind.edge) loop.push_back({behind.edge, 1, {vertices[0].back(), vertices[1].back()}});
-  if (borders[1].edge) {
-    loop.push_back(
-        {borders[1].edge, static_cast<short>(-borders[1].orientation), {vertices[1].rbegin(), vertices[1].rend()}});
+  for (std::size_t k = borders[1].size(); k-- > 0;) {
+    addBorder(1, k);
+    loop.back().orientation = static_cast<short>(-loop.back().orientation);
+    std::ranges::reverse(loop.back().vertices);
   }
   if (before.edge) loop.push_back({before.edge, -1, {vertices[1].front(), vertices[0].front()}});
   ZEOSurface* plane = strip.plane ? _Factory.CreatePlane(*strip.plane) : nullptr;
@@ -184,7 +205,7 @@ ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Border, 2>& border
 
   ZEOListPtrZEOCell all;
   for (const int side : {0, 1}) {
-    const ZEOListPtrZEOCell origins = FindOrigins(step + 1, side, &borders[side]);
+    const ZEOListPtrZEOCell origins = FindOrigins(step + 1, side, borders[side]);
     _Origins[side].Append(origins.Size() == 1 ? origins[1] : nullptr);
     all.Append(origins);
   }
@@ -196,24 +217,23 @@ ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Border, 2>& border
 // ---------------------------------------------------------------------------------------------------------------------
 // Where it comes from
 
-// The edge along which a wire went, or the cells around the place at which it stands: at the end of an open wire its
+// The edges along which a wire went, or the cells around the place at which it stands: at the end of an open wire its
 // vertex, else the edges beside it, each unless the other wire goes on facing this place on that side.
-ZEOListPtrZEOCell Builder::FindOrigins(std::size_t pair, int side, const Border* border) const {
-  if (border && border->edge) return {border->origin};
+ZEOListPtrZEOCell Builder::FindOrigins(std::size_t rung, int side, const Borders& borders) const {
+  ZEOListPtrZEOCell origins;
+  for (const Border& border : borders) origins.Append(border.origin);
+  if (!borders.empty()) return origins;
   const ZEOQDPolyWireLayout& layout = _Wires.GetLayout(side);
-  const std::size_t last = _Wires.GetPairs().size() - 1;
-  const double place = _Wires.GetPlace(pair, side);
+  const std::size_t last = _Pairs.size() - 1;
+  const double place = GetPlace(rung, side);
   if (!layout.IsClosed() && (place == 0 || place == layout.GetLength())) return {layout.GetVertexAt(place)};
 
   // The last pair of closed wires is the first one.
-  const std::size_t before = pair > 0 ? pair : last, behind = pair < last ? pair : 0;
-  ZEOListPtrZEOCell origins;
-  const auto addStep = [&](std::size_t step) {
-    const double from = _Wires.GetPlace(step, side), to = _Wires.GetPlace(step + 1, side);
-    if (from < to) origins.AppendOnce(layout.GetStretch(from, to).edge);
-  };
-  addStep(before - 1);
-  addStep(behind);
+  const std::size_t before = rung > 0 ? rung : last, behind = rung < last ? rung : 0;
+  const auto stretchesBefore = layout.GetStretches(GetPlace(before - 1, side), GetPlace(before, side));
+  const auto stretchesBehind = layout.GetStretches(GetPlace(behind, side), GetPlace(behind + 1, side));
+  if (!stretchesBefore.empty()) origins.Append(stretchesBefore.back().edge);
+  if (!stretchesBehind.empty()) origins.AppendOnce(stretchesBehind.front().edge);
   return origins;
 }
 
@@ -237,10 +257,12 @@ void Builder::GetRibbonBoundaryEdges(int side, ZEOListPtrZEOCell& edges, ZEORawC
   const ZEOQDPolyWireLayout& layout = _Wires.GetLayout(side);
   const bool isReversed = side == 1 && _Options.coupling.relativeOrientation != 1;
   std::vector<std::pair<double, const Border*>> borders;
-  for (std::size_t step = 0; step < _Borders.size(); ++step) {
-    const double place = _Wires.GetPlace(step, side);
-    const double inTurn = layout.IsClosed() && place >= layout.GetLength() ? place - layout.GetLength() : place;
-    if (_Borders[step][side].edge) borders.push_back({isReversed ? -inTurn : inTurn, &_Borders[step][side]});
+  for (const std::array<Borders, 2>& ofStep : _Borders) {
+    for (const Border& border : ofStep[side]) {
+      const double inTurn =
+          layout.IsClosed() && border.place >= layout.GetLength() ? border.place - layout.GetLength() : border.place;
+      borders.push_back({isReversed ? -inTurn : inTurn, &border});
+    }
   }
   std::ranges::sort(borders);
   for (const auto& [place, border] : borders) {

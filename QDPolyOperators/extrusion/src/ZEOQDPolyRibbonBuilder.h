@@ -21,9 +21,9 @@ struct ZEOQDPolyRibbonOptions {
   std::optional<ZEOQDPolyRibbonCut> commonCut = {};  // In place of that.
 };
 
-// Makes the ribbon between one reference and one target wire, whose coupling is complete: each pair of places becomes a
-// rung from wire to wire, and each step to the next pair a face. The reference wire has the faces on its left, seen
-// from the tip of their normals.
+// Makes the ribbon between one reference and one target wire, whose coupling is complete: pairs of places become rungs
+// from wire to wire, and each step to the next rung a face. The reference wire has the faces on its left, seen from the
+// tip of their normals.
 class ZEOQDPolyRibbonBuilder {
  public:
   ZEOQDPolyRibbonBuilder(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
@@ -52,19 +52,24 @@ class ZEOQDPolyRibbonBuilder {
     std::array<ZEOVertex*, 2> vertices;
     ZEOEdge* edge;  // From the first to the second; null where they are the same.
   };
-  // An edge of the ribbon on a wire, between two rungs.
+  // An edge of the ribbon on a wire.
   struct Border {
-    ZEOEdge* edge = nullptr;  // Null where the wire stands still.
-    short orientation = 1;    // Of the way from rung to rung against the edge.
-    ZEOEdge* origin = nullptr;
+    ZEOEdge* edge;
+    short orientation;  // Of the way from rung to rung against the edge.
+    ZEOEdge* origin;
+    double place;  // where it begins
   };
+  // Those between two rungs; none where the wire stands still.
+  using Borders = std::vector<Border>;
 
-  static void TraceMissingFace(const std::array<Border, 2>& borders);
-  HRESULT MakeRung(std::size_t pair);
-  ZEOVertex* MakeVertex(std::size_t pair, int side);
-  Border MakeBorder(std::size_t step, int side);
-  ZEOFace* MakeFace(std::size_t step, const std::array<Border, 2>& borders);
-  ZEOListPtrZEOCell FindOrigins(std::size_t pair, int side, const Border* border) const;
+  static void TraceMissingFace(const std::array<Borders, 2>& borders);
+  double GetPlace(std::size_t rung, int side) const { return side == 0 ? _Pairs[rung].reference : _Pairs[rung].target; }
+  HRESULT MakeRung(std::size_t rung);
+  ZEOVertex* MakeVertex(std::size_t rung, int side);
+  Borders MakeBorders(std::size_t step, int side);
+  Border MakeBorder(const ZEOQDPolyWireLayout::Stretch& stretch, ZEOVertex& start, ZEOVertex& end, int side);
+  ZEOFace* MakeFace(std::size_t step, const std::array<Borders, 2>& borders);
+  ZEOListPtrZEOCell FindOrigins(std::size_t rung, int side, const Borders& borders) const;
   void Report(const ZEOListPtrZEOCell& origins, ZEOGeometry& created, int info) const;
 
   ZEOGeoPolyFactory& _Factory;
@@ -75,8 +80,9 @@ class ZEOQDPolyRibbonBuilder {
   ZEOKVXJournalList* _Journal = nullptr;  // These two during the computation alone.
   ZEOQDPolyWorkingObjects* _Made = nullptr;
 
-  std::vector<Rung> _Rungs;                     // one a pair
-  std::vector<std::array<Border, 2>> _Borders;  // step k leads from rung k to the next one
+  std::vector<ZEOQDPolyWirePairs::Pair> _Pairs;
+  std::vector<Rung> _Rungs;                      // one a pair
+  std::vector<std::array<Borders, 2>> _Borders;  // step k leads from rung k to the next one
   std::array<bool, 2> _IsTouched = {};
   ZEOListPtrZEOFace _Faces;
   std::array<ZEOListPtrZEOCell, 2> _Origins;  // of the faces

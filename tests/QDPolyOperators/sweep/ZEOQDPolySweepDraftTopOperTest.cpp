@@ -87,6 +87,37 @@ TEST_F(SweepDraft, FollowsAClosedEdgeInManyStrips) {
   EXPECT_NEAR(GetArea(result), 40 * 0.062 + 0.8 * 4 * (10 - 0.8) + 0.4 * 4 * (10 - 1.6 - 0.4 * std::sin(1.8)), 0.1);
 }
 
+// The strips are wider than some details of the outlines: their corners don't see the opposite border, or only along a
+// leg.
+TEST_F(SweepDraft, PassesOverNarrowDetails) {
+  const struct {
+    const char* name;
+    Points guide;
+    double area, volume;
+  } cases[] = {{"step", {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {30, 2, 0}, {30, 25, 0}, {0, 25, 0}, {0, 0, 0}}, 286, 411},
+               {"notch beside a corner",
+                {{0, 0, 0}, {17, 0, 0}, {17, 24, 0}, {0, 24, 0}, {0, 6, 0}, {1, 6, 0}, {1, 3, 0}, {0, 3, 0}, {0, 0, 0}},
+                17 * 24 - 3 - 11 * 18 + 6,
+                301.5}};
+  for (const auto& [name, guide, area, volume] : cases) {
+    for (const bool isOneEdge : {false, true}) {
+      SCOPED_TRACE(name);
+      auto* flat = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));
+      flat->SetGlobalProfile({pi / 2}, {3});
+      flat->SetRoundedMode(0);
+      EXPECT_NEAR(GetArea(Run(flat)), area, 1e-6);
+      auto* solid = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));
+      solid->SetGlobalProfile({pi / 2, pi}, {3, 3});
+      solid->SetRoundedMode(0);
+      solid->EnableVolumeClosure();
+      const ZEOBody* result = Run(solid);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(GetVolume(*result), volume, 6);
+      EXPECT_FALSE(IsJournalWrong(*result));
+    }
+  }
+}
+
 TEST_F(SweepDraft, ClosesVolumes) {
   for (const bool isByPlane : {false, true}) {
     for (const auto& [angle, volume] : {std::pair(pi / 2, 88.0), std::pair(-pi / 2, 120 + 8 * pi)}) {

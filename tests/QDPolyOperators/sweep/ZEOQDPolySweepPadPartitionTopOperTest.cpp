@@ -176,6 +176,36 @@ TEST_F(SweepPadPartition, GoesPastInnerCorners) {
   EXPECT_NEAR(GetVolume(*result), 389.54, 0.01);
 }
 
+// The first dot is level with the surface. Around it the layer fills the slot.
+TEST_F(SweepPadPartition, FillsASlotThatIsWiderInside) {
+  ZEOBody* border = MakeLegs({{0, 0, 0},
+                              {12, 0, 0},
+                              {12, 2, 0},
+                              {10, 2, 0},
+                              {10, 4, 0},
+                              {18, 4, 0},
+                              {18, 2, 0},
+                              {16, 2, 0},
+                              {16, 0, 0},
+                              {30, 0, 0},
+                              {30, 25, 0},
+                              {0, 25, 0},
+                              {0, 0, 0}});
+  auto* fill = ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, border);
+  const std::unique_ptr<ZEOQDPolyTopOperator> owner(fill);
+  fill->EnableKeepEdges();
+  fill->Run();
+  auto* oper = Create(fill->GetResult(), ZEOMathDirection(ZEOMathK));
+  oper->SetTranslationValues({0, 5});
+  oper->SetGlobalSketch({{3, 0}, {3, 5}});
+  oper->SetRoundedMode(0);
+  oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(*result), 36 * 31 * 5, 1e-6);
+  EXPECT_NEAR(GetArea(result), 2 * 36 * 31 + 2 * (36 + 31) * 5, 1e-6);
+}
+
 // Each sheet has one closed edge, which begins where both touch.
 TEST_F(SweepPadPartition, TakesSheetsThatTouchInACorner) {
   support::Triangles mesh;
