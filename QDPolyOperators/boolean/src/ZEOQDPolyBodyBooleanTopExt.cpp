@@ -12,18 +12,19 @@
 
 namespace {
 
-// Whether its solids may grow together, also far from the other operand.
+// Solids of one body that touch grow together, however far the other operand is.
 bool MaySolidsTouch(const ZEOBody& body, double tolerance) {
+  if (body.GetNbDomains() < 2) return false;
   std::vector<ZEOMathBox> boxes;
-  for (const ZEODomain* lump : body.GetDomains()) lump->GetBoundingBox(boxes.emplace_back());
+  for (const ZEODomain* solid : body.GetDomains()) solid->GetBoundingBox(boxes.emplace_back());
   ZEOBoxTree tree;
   const std::vector<int> order = tree.Build(boxes);
-  bool doTouch = false;
-  const auto meet = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
-    return !doTouch && one.IsIntersecting(two, tolerance);
+  bool mayTouch = false;
+  const auto areNear = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
+    return !mayTouch && one.IsIntersecting(two, tolerance);
   };
-  tree.ForEachOwnPair(meet, [&](int i, int j) { doTouch = doTouch || meet(boxes[order[i]], boxes[order[j]]); });
-  return doTouch;
+  tree.ForEachOwnPair(areNear, [&](int i, int j) { mayTouch |= areNear(boxes[order[i]], boxes[order[j]]); });
+  return mayTouch;
 }
 
 }  // namespace
@@ -47,7 +48,7 @@ int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   return Combine();
 }
 
-// Not where somebody asks for inner walls or certain cells.
+// Not where somebody asks for inner walls or certain cells, or where the rest of a body may change.
 bool ZEOQDPolyBodyBooleanTopExt::MayLeaveOutFaces() const {
   return _VolumicMode && _SimplifMode && !_ForcePartitioning && _FirstSelectedCells.Size() == 0 &&
          _SecondSelectedCells.Size() == 0 && std::ranges::none_of(_Operands, [this](const ZEOBody* body) {

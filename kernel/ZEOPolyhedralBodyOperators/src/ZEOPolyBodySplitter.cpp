@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <span>
 #include <vector>
 
 #include "CutterParts.h"
@@ -17,8 +18,9 @@ using Splitter = ZEOPolyBodySplitter;
 // Operand 1 is cut by operand 2.
 class SplitRule : public ZEOPolyArrangementRule {
  public:
-  SplitRule(const ZEOPolyArrangement& arrangement, int side, bool hasChosen)
-      : _side(side), _isSolid(arrangement.IsSolid(1)), _hasChosen(hasChosen) {
+  // Cut in part: the cutter has been left in some of the volumes only.
+  SplitRule(const ZEOPolyArrangement& arrangement, int side, bool isCutInPart)
+      : _side(side), _isSolid(arrangement.IsSolid(1)), _isCutInPart(isCutInPart) {
     if (_isSolid) NumberMatter(arrangement);
   }
 
@@ -54,31 +56,33 @@ class SplitRule : public ZEOPolyArrangementRule {
     const bool keepsPieces = _side == Splitter::AllPieces || arrangement.GetOptions().KeepsDividingFaces();
     std::map<std::vector<int>, int> numbers;  // by volumes and piece
     _matter.resize(arrangement.GetNbRegions() + 1);
-    const std::set<int> cutVolumes = FindCutVolumes(arrangement);
+    const std::map<int, Volume> volumes = FindVolumes(arrangement);
     for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
       if (arrangement.GetWindingNumber(region, 1) < 1) continue;
       const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfRegion(1, 2, region);
       std::vector<int> key = GetVolumes(arrangement, region);
-      // Neighbours of chosen volumes count to one of their pieces, but the cutter ends on their skin.
-      const bool isNeighbour = _hasChosen && !cutVolumes.empty() &&
-                               std::ranges::none_of(key, [&](int volume) { return IsDivided(arrangement, volume); });
-      const bool isWholePart =
-          isNeighbour || (piece.cut != ZEOPolyArrangement::Divided &&
-                          std::ranges::any_of(key, [&](int volume) { return cutVolumes.contains(volume); }));
-      if (!isWholePart && !IsKept(piece)) continue;
+      if (!IsKept(piece) && !StaysWhole(piece, key, volumes)) continue;
       key.push_back(keepsPieces ? piece.number : 0);
       _matter[region] = numbers.emplace(std::move(key), static_cast<int>(numbers.size()) + 1).first->second;
     }
   }
 
-  // Whether it lies in several pieces.
-  static bool IsDivided(const ZEOPolyArrangement& arrangement, int volume) {
+  // How the cutter leaves a volume of the solid.
+  struct Volume {
+    bool isCut = false;
     std::set<int> pieces;
-    for (int region = 1; region <= arrangement.GetNbRegions(); ++region)
-      if (arrangement.GetWindingNumber(region, 1) > 0 &&
-          std::ranges::count(GetVolumes(arrangement, region), volume) > 0)
-        pieces.insert(arrangement.GetPieceOfRegion(1, 2, region).number);
-    return pieces.size() > 1;
+  };
+  static std::map<int, Volume> FindVolumes(const ZEOPolyArrangement& arrangement) {
+    std::map<int, Volume> volumes;  // by tag
+    for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
+      if (arrangement.GetWindingNumber(region, 1) < 1) continue;
+      const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfRegion(1, 2, region);
+      for (const int tag : GetVolumes(arrangement, region)) {
+        volumes[tag].isCut |= piece.cut == ZEOPolyArrangement::Divided;
+        volumes[tag].pieces.insert(piece.number);
+      }
+    }
+    return volumes;
   }
   static std::vector<int> GetVolumes(const ZEOPolyArrangement& arrangement, int region) {
     std::vector<int> volumes;
@@ -87,16 +91,14 @@ class SplitRule : public ZEOPolyArrangementRule {
     return volumes;
   }
 
-  // Their matter may be in several parts, between which the skin lies on itself. Those that no cut divides stay, on
-  // either side, as whole volumes do.
-  static std::set<int> FindCutVolumes(const ZEOPolyArrangement& arrangement) {
-    std::set<int> volumes;
-    for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
-      if (arrangement.GetWindingNumber(region, 1) < 1) continue;
-      if (arrangement.GetPieceOfRegion(1, 2, region).cut != ZEOPolyArrangement::Divided) continue;
-      for (const int volume : GetVolumes(arrangement, region)) volumes.insert(volume);
-    }
-    return volumes;
+  // Matter of a volume may be in several parts, between which the skin lies on itself. Those that no cut divides stay,
+  // on either side, as whole volumes do. So do neighbours of the volumes that may be cut: where the cutter ends on
+  // their skin, they only count to one of its sides.
+  bool StaysWhole(const ZEOPolyArrangement::Piece& piece, std::span<const int> own,
+                  const std::map<int, Volume>& volumes) const {
+    if (piece.cut != ZEOPolyArrangement::Divided)
+      return std::ranges::any_of(own, [&](int tag) { return volumes.at(tag).isCut; });
+    return _isCutInPart && std::ranges::all_of(own, [&](int tag) { return volumes.at(tag).pieces.size() == 1; });
   }
 
   // A face with one kept volume on both sides.
@@ -107,7 +109,7 @@ class SplitRule : public ZEOPolyArrangementRule {
   }
 
   int _side;
-  bool _isSolid, _hasChosen;
+  bool _isSolid, _isCutInPart;
   std::vector<int> _matter;  // by region
 };
 

@@ -46,6 +46,10 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
                                                          {MakeBody(factory, wall, Kind::Skin)}));
   ZEOBody *box = MakeBody(factory, MakeBox({3, 0, -1}, {8, 3, 4})),
           *low = MakeBody(factory, MakeBox({-1, -1, -1}, {2, 5, 3}));
+  // Two sheets around a corner that share no edge.
+  const Triangles corner = MakeSquare(6).Move(-4, -1, 2).Append(
+      MakeSquare(6).Turn(ZEOMathVector(0, 1, 0), -std::numbers::pi / 2).Move(2, -1, 2));
+  ZEOBody *cube = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})), *sheets = MakeBody(factory, corner, Kind::Skin);
   const struct {
     const char* name;
     ZEOBody *volume, *splitter;
@@ -61,6 +65,7 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
       {"one of two slabs of a volume", MakeBody(factory, slabs), low, ZEODynKeepMode, 24, 24, 32, {2, 2, 3}},
       {"one of two lumps", MakeBody(factory, apart), MakeWall(0.25), ZEODynKeepMode, 1.25, 1.75, 2, {2, 2, 3}},
       {"one of two lumps alone", MakeBody(factory, apart), MakeWall(0.25), ZEODynRemoveMode, 0.25, 0.75, 1, {1, 1, 2}},
+      {"sheets that touch", cube, sheets, ZEODynKeepMode, 48, 16, 64, {1, 1, 2}},
       {"plane through", MakeBody(factory, apart), MakePlane(0.25), ZEODynPositionVsPlaneMode, 0.25, 1.75, 2, {1, 2, 3}},
       {"plane between", MakeBody(factory, apart), MakePlane(3), ZEODynPositionVsPlaneMode, 1, 1, 2, {1, 1, 2}},
       {"plane that touches", MakeBody(factory, apart), MakePlane(6), ZEODynPositionVsPlaneMode, 2, 0, 2, {2, 0, 2}},
@@ -120,6 +125,17 @@ TEST_F(SplitVolume, CutsTheCellsThatAreGiven) {
   const ZEOBody* result = Run(oper);
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetCells(3).Size(), 4);
+}
+
+// Its neighbour stays as it is, on whatever side it lies.
+TEST_F(SplitVolume, CutsOneOfTwoThatTouch) {
+  ZEOBody* boards = MakeBody(factory, MakeBox({0, 0, 0}, {4, 2, 2}).Append(MakeBox({0, 0, 2}, {4, 2, 3})));
+  ZEOBody* wall = MakeWall(1);
+  for (const ZEODynSplitType side : {ZEOSplitPositiveSideOnly, ZEOSplitNegativeSideOnly}) {
+    auto* oper = ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), boards, wall, side);
+    oper->SetListOfSpecCellsToDivide({boards->GetCells(3)[1]});
+    EXPECT_NEAR(GetVolume(Run(oper)), 8 + (side == ZEOSplitPositiveSideOnly ? 4 : 12), 1e-9);
+  }
 }
 
 // A row of three boxes cuts out pieces with common walls.

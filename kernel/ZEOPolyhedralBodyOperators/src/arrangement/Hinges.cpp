@@ -35,11 +35,10 @@ double GetSquareLength(const Hinge::Bar& bar) { return bar.place[0].SquareDistan
 
 }  // namespace
 
-// Entries are keys and numbers of bars. Of most bars nothing else is needed, so they are made again for the few others.
-template <class GetBar>
-std::vector<Hinge> Hinge::FindAmong(RawVector<std::pair<std::uint64_t, int>>& entries, GetBar getBar,
-                                    double resolution) {
-  using Entry = std::pair<std::uint64_t, int>;
+std::vector<Hinge> Hinge::Find(std::span<const int> numbers, const std::function<Bar(int)>& getBar, double resolution) {
+  using Entry = std::pair<std::uint64_t, int>;  // key and number
+  RawVector<Entry> entries =
+      Tabulate(numbers.size(), ShortBlock, [&](int i) { return Entry(GetKey(getBar(numbers[i])), numbers[i]); });
   SortByKey(entries, [](const Entry& entry) { return entry.first; });
   const RawVector<int> run = FindRuns(entries, [](const Entry& a, const Entry& b) { return a.first == b.first; });
   std::vector<Hinge> hinges;
@@ -54,24 +53,14 @@ std::vector<Hinge> Hinge::FindAmong(RawVector<std::pair<std::uint64_t, int>>& en
   return hinges;
 }
 
-std::vector<Hinge> Hinge::Find(std::span<const Bar> bars, double resolution) {
-  using Entry = std::pair<std::uint64_t, int>;
-  RawVector<Entry> entries = Tabulate(bars.size(), ShortBlock, [&](int i) { return Entry(GetKey(bars[i]), i); });
-  return FindAmong(
-      entries, [&](int i) { return bars[i]; }, resolution);
-}
-
 std::vector<Hinge> Hinge::Find(const Band& band) {
-  using Entry = std::pair<std::uint64_t, int>;
-  const auto getBar = [&](int i) {
-    const Element& element = band.element[i / 3];
-    return Bar(element.vertex, band.GetCorners(element), i % 3);
+  const RawVector<int> sides =
+      Select(3 * band.element.size(), LongBlock, [&](int side) { return band.element[side / 3].GetNbCorners() == 3; });
+  const auto getBar = [&](int side) {
+    const Element& element = band.element[side / 3];
+    return Bar(element.vertex, band.GetCorners(element), side % 3);
   };
-  RawVector<Entry> entries = Collect<Entry>(band.element.size(), LongBlock, [&](int i, std::vector<Entry>& list) {
-    for (int k = 0; k < 3 && band.element[i].GetNbCorners() == 3; ++k)
-      list.emplace_back(GetKey(getBar(3 * i + k)), 3 * i + k);
-  });
-  return FindAmong(entries, getBar, band.tolerance);
+  return Find(sides, getBar, band.tolerance);
 }
 
 RawVector<int> Hinge::FindHingeOf(std::span<const Hinge> hinges, std::span<const std::array<int, 3>> elements) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -27,11 +28,10 @@ class Hinge {
     std::array<ZEOMathPoint, 2> place;
     ZEOMathPoint apex;
   };
-  static std::vector<Hinge> Find(std::span<const Bar> bars, double resolution);
+  // Among bars that have numbers. Nearly all of them are looked at once, so none is stored.
+  static std::vector<Hinge> Find(std::span<const int> numbers, const std::function<Bar(int)>& getBar,
+                                 double resolution);
   static std::vector<Hinge> Find(const Band& band);  // among the bars of its triangles
-  template <class GetBar>
-  static std::vector<Hinge> FindAmong(RawVector<std::pair<std::uint64_t, int>>& entries, GetBar getBar,
-                                      double resolution);
   // By element: the number of a hinge on which it has a vertex, or -1.
   static RawVector<int> FindHingeOf(std::span<const Hinge> hinges, std::span<const std::array<int, 3>> elements);
 

@@ -241,14 +241,15 @@ class MeetingFinder {
   // ---- Elements around a hinge ----
 
   void FindHinges() {
-    const auto bars = Arrangement::Collect<Hinge::Bar>(_inTree.size(), LongBlock, [&](int i, auto& list) {
+    const auto sides = Arrangement::Collect<int>(_inTree.size(), LongBlock, [&](int i, std::vector<int>& list) {
       const int e = _inTree[i];
-      const Corners corners = GetCorners(e);
-      for (int k = 0; k < 3 && corners.HasPlane(); ++k)
-        if (_bars.GetAround(3 * e + k) >= 3 * e + k)  // once for both triangles at it
-          list.emplace_back(_elements.vertex[e], corners, k);
+      for (int side = 3 * e; side < 3 * e + 3 && GetCorners(e).HasPlane(); ++side)
+        if (_bars.GetAround(side) >= side) list.push_back(side);  // once for both triangles at it
     });
-    _hinges = Hinge::Find(bars, _resolution);
+    const auto getBar = [&](int side) {
+      return Hinge::Bar(_elements.vertex[side / 3], GetCorners(side / 3), side % 3);
+    };
+    _hinges = Hinge::Find(sides, getBar, _resolution);
     _hingeOf.clear();
     if (_hinges.empty()) return;
     _hingeOf = Hinge::FindHingeOf(_hinges, _elements.vertex);

@@ -152,9 +152,7 @@ void SelectTriangles(std::span<const Operand> operands, double margin, Band& ban
   }
   selection.triangles = SelectNearOthers(lists, GetCommonBox(boxes, margin), margin);
   for (int k = 0; k < count; ++k) {
-    // Trial: parts of a skin that touch must be divided alike. They should count as lumps, and only those that touch.
-    const bool isSkin = operands[k].cell[0].volume == std::array{0, 0};
-    if (operands[k].isCutByItself || isSkin) selection.triangles[k] = CountUpTo(operands[k].nbTriangles);
+    if (operands[k].isCutByItself) selection.triangles[k] = CountUpTo(operands[k].nbTriangles);
     band.hasContacts.push_back(!operands[k].isCutByItself && AddContacts(operands[k], margin, selection.triangles[k]));
   }
 }

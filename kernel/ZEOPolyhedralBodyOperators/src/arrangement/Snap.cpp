@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "Directions.h"
 #include "Hinges.h"
 #include "NearFinder.h"
 #include "WQ2CLAMP/ZEOSmallVector.h"
@@ -116,47 +117,59 @@ class Snapper {
   int GetGroup(Bar bar) const { return std::max(_band.group[bar.a], _band.group[bar.b]); }
   int GetGroup(int element) const { return _band.GetGroup(_band.element[element], _operands); }
 
-  // Bars that pass each other get one vertex, on the lower operand's.
+  // Bars that pass each other get one vertex: on the lower operand's, unless only the other one goes through the faces
+  // around it.
   void MakeVertices(std::span<const Near> near) {
     RawVector<int> passing = Select(near.size(), LongBlock, [&](int i) { return near[i].kind == Near::BarsPass; });
     const auto bars = [&](int i) { return std::pair(near[i].bar, near[i].other); };
     SortByKey(
         passing, [&](int i) { return near[i].bar.GetKey(); },
         [&](int i, int j) { return std::pair(bars(i), i) < std::pair(bars(j), j); });
-    RemoveIf(passing, [&](int k) { return k > 0 && bars(passing[k]) == bars(passing[k - 1]); });
-    for (const int number : passing) {
-      const Near& found = near[number];
-      const bool isOnOther = GetGroup(found.other) < GetGroup(found.bar);
-      double share = found.share, otherShare = found.otherShare;
-      const bool goesThrough = FindWayThrough(found.bar, found, share),
-                 otherGoes = FindWayThrough(found.other, found, otherShare);
-      const bool onOther = goesThrough == otherGoes ? isOnOther : otherGoes;
-      const int vertex = _band.AddVertex(onOther ? GetPlace(found.other, otherShare) : GetPlace(found.bar, share),
-                                         std::min(GetGroup(found.bar), GetGroup(found.other)));
+    const RawVector<int> run = FindRuns(passing, [&](int i, int j) { return bars(i) == bars(j); });
+    for (std::size_t k = 1; k < run.size(); ++k) {
+      const Near& found = near[passing[run[k - 1]]];
+      const auto pairs = std::span(passing).subspan(run[k - 1], run[k] - run[k - 1]);
+      Way lower = GetWayThrough(found.bar, found.share, near, pairs),
+          upper = GetWayThrough(found.other, found.otherShare, near, pairs);
+      if (GetGroup(found.other) < GetGroup(found.bar)) std::swap(lower, upper);
+      const Way& way = upper.isThrough && !lower.isThrough ? upper : lower;
+      const int vertex =
+          _band.AddVertex(GetPlace(way.bar, way.share), std::min(GetGroup(found.bar), GetGroup(found.other)));
       _entries.push_back({found.bar, {vertex, found.share}});
       _entries.push_back({found.other, {vertex, found.otherShare}});
       _passing.push_back({found.element, found.partner});
     }
   }
 
-  // Where the bar goes through the plane of the triangle with the other bar, if that is near: there both surfaces are.
-  bool FindWayThrough(Bar bar, const Near& found, double& share) const {
-    const auto holds = [&](int element) {
-      const auto& corner = _band.element[element].vertex;
-      return std::ranges::find(corner, bar.a) != corner.end() && std::ranges::find(corner, bar.b) != corner.end();
-    };
-    const int triangle = holds(found.element) ? found.partner : found.element;
-    if (_band.element[triangle].GetNbCorners() < 3) return false;
-    const auto& corner = _band.element[triangle].vertex;
-    const Real3 normal = GetNormal(triangle), along = ToReal(_band.place[bar.b] - _band.place[bar.a]);
-    const double rise = Dot(normal, along), height = Dot(normal, ToReal(_band.place[corner[0]] - _band.place[bar.a]));
-    // Between nearly parallel ones the place is no better than any other.
-    if (rise * rise <= 0.01 * Dot(normal, normal) * Dot(along, along)) return false;
-    const double own = std::rint(height / rise * Whole);
-    if (!(own >= 1 && own <= Whole - 1)) return false;
-    if (std::fabs(own - share) / Whole * std::sqrt(Dot(along, along)) > _band.tolerance) return false;
-    share = own;
-    return true;
+  struct Way {
+    Bar bar;
+    double share;
+    bool isThrough;
+  };
+  // Where a bar goes through the faces around another one that it passes. The place where the two are nearest may lie
+  // beside these faces, and a vertex there would bend them.
+  Way GetWayThrough(Bar bar, double nearest, std::span<const Near> near, std::span<const int> pairs) const {
+    const Real3 along = ToReal(_band.place[bar.b] - _band.place[bar.a]),
+                start = ToReal(_band.place[bar.a]) + nearest / Whole * along;
+    double rises = 0, heights = 0;
+    for (const int pair : pairs) {
+      const Near& found = near[pair];
+      const int triangle = HasBar(found.element, bar) ? found.partner : found.element;
+      if (_band.element[triangle].GetNbCorners() < 3) continue;
+      const Real3 normal = GetUnit(GetNormal(triangle));
+      const double rise = Dot(normal, along);
+      rises += rise * rise;
+      heights += rise * Dot(normal, ToReal(_band.place[_band.element[triangle].vertex[0]]) - start);
+    }
+    // Along faces that run with the bar no place is better than another.
+    const double length = GetLength(along), share = std::rint(nearest + heights / rises * Whole);
+    const bool isThrough = rises > 0.01 * length * length && share >= 1 && share <= Whole - 1 &&
+                           std::fabs(share - nearest) / Whole * length <= _band.tolerance;
+    return {bar, isThrough ? share : nearest, isThrough};
+  }
+  bool HasBar(int element, Bar bar) const {
+    const auto& corner = _band.element[element].vertex;
+    return std::ranges::find(corner, bar.a) != corner.end() && std::ranges::find(corner, bar.b) != corner.end();
   }
 
   // Where many bars on one line pass through a triangle, they get one vertex there. Else each would cut it by itself,
