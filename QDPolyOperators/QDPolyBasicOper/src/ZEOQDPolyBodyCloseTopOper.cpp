@@ -4,19 +4,23 @@
 #include <cstdlib>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 #include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "ZEOTopologicalObjects/ZEOLowerUses.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -24,7 +28,6 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyBodyChecker.h"
-#include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 
 namespace {
@@ -78,13 +81,24 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
     int number;  // from 1
   };
   static void TraceOpening(const char* step, const Opening& opening);
+  // It has its shell on the left.
+  struct BorderEdge {
+    ZEOEdge* edge;
+    short orientation;
+    bool hasOneFace;  // else parts of the shell touch there
+
+    ZEOVertex* GetStart() const { return orientation > 0 ? edge->GetStartVertex() : edge->GetEndVertex(); }
+    ZEOVertex* GetEnd() const { return orientation > 0 ? edge->GetEndVertex() : edge->GetStartVertex(); }
+    ZEOMathVector GetWayFrom(bool isStart) const;
+  };
 
   double GetTolerance() const { return options.tolerance.value_or(_Tolerance.ResolutionForLengthTest()); }
 
   HRESULT CloseShells(const ZEOListPtrZEODomain& open, ZEOListPtrZEODomain& closed, ZEOQDPolyWorkingObjects& working);
-  ZEOBody* ComputeBorders();
-  ZEOBody* JoinWires(const ZEOBody& borders) const;
-  ZEOWire* FindNextWire(const ZEOWire& wire, const ZEOListPtrZEOWire& following) const;
+  HRESULT FindBorders(ZEODomain& shell, ZEOBody& borders);
+  static std::vector<BorderEdge> FindBorderEdges(const ZEODomain& shell);
+  const BorderEdge* FindNext(const BorderEdge& edge, const std::vector<const BorderEdge*>& following,
+                             ZEODomain& shell) const;
   HRESULT FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings);
   bool FindPlane(ZEOWire& border, ZEOMathPlane& plane, ZEOPlane*& surface) const;
   bool IsInPlane(const ZEOWire& border, const ZEOMathPlane& plane) const;
@@ -144,9 +158,10 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   Trace() << "_STC_closure_level_positive " << std::abs(level) << "\n";
   if (level == 0) return E_FAIL;
   Trace() << "nSTC " << open.Size() << "\n";
-  const ZEOBody* wires = working.Add(ComputeBorders());
-  if (!wires) return E_FAIL;
-  ZEOBody* borders = working.Add(JoinWires(*wires));
+  ZEOBody* borders = working.Add(_PolyFactory.CreateBody());
+  for (ZEODomain* shell : open) {
+    if (FindBorders(*shell, *borders) < 0) return E_FAIL;
+  }
 
   Capture({&_Body, borders}, "PolyCloseOperator_InputFreeBoundaries");
   PutName(borders, "Boundary");
@@ -182,60 +197,69 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   return S_OK;
 }
 
-ZEOBody* ZEOQDPolyBodyCloseTopExt::ComputeBorders() {
-  ZEOQDPolySubOperator compute(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &_Body, nullptr, nullptr, ZEOPropagateNone);
-  });
-  const HRESULT code = RunSubOperator(compute, 0.0, 10.0);
-  if (code == S_FALSE) FailAtOpening();  // No border at all: the shells are open where three faces or more meet.
-  return code == S_OK ? compute.TakeResult() : nullptr;
-}
-
-// Wires end where several openings touch. Here each goes on, to one border around each opening.
-ZEOBody* ZEOQDPolyBodyCloseTopExt::JoinWires(const ZEOBody& borders) const {
-  std::unordered_map<const ZEOVertex*, ZEOListPtrZEOWire> startingAt;  // those that end elsewhere
-  for (ZEODomain* domain : borders.GetDomains(1)) {
-    auto* wire = static_cast<ZEOWire*>(domain);
-    if (!wire->IsClosed()) startingAt[wire->GetVertex(0)].Append(wire);
-  }
-  ZEOBody* joined = _PolyFactory.CreateBody();
-  ZEOSetOfPtr used;
-  for (ZEODomain* domain : borders.GetDomains(1)) {
+// One wire around each opening, also where several of them touch.
+HRESULT ZEOQDPolyBodyCloseTopExt::FindBorders(ZEODomain& shell, ZEOBody& borders) {
+  const std::vector<BorderEdge> edges = FindBorderEdges(shell);
+  std::unordered_map<const ZEOVertex*, std::vector<const BorderEdge*>> startingAt;
+  for (const BorderEdge& edge : edges) startingAt[edge.GetStart()].push_back(&edge);
+  std::unordered_set<const BorderEdge*> used;
+  for (const BorderEdge& first : edges) {
+    if (used.contains(&first)) continue;
     ZEOWire* border = _PolyFactory.CreateWire();
-    for (auto* wire = static_cast<ZEOWire*>(domain); wire && used.Insert(wire) == S_OK;) {
-      for (const auto& [edge, orientation] : wire->GetOrientedCells()) border->AddCell(*edge, orientation);
-      wire = wire->IsClosed() ? nullptr : FindNextWire(*wire, startingAt[wire->GetVertex(wire->GetNbEdges())]);
+    borders.AddDomain(*border);
+    bool isOpening = false;
+    for (const BorderEdge* edge = &first; edge && used.insert(edge).second;) {
+      border->AddCell(*edge->edge, edge->orientation);
+      isOpening |= edge->hasOneFace;
+      edge = FindNext(*edge, startingAt[edge->GetEnd()], shell);
     }
-    if (border->GetNbCells() > 0) joined->AddDomain(*border);
-    if (border->GetNbCells() == 0) _PolyFactory.Remove(border);
+    if (!isOpening) return FailAtOpening();  // A wall stands inside the shell.
   }
-  return joined;
+  return edges.empty() ? FailAtOpening() : S_OK;
 }
 
-// The shell is on the left of all wires, so their opening on the right: seen from the vertex, the next wire is the
+// Where parts of the shell touch along an edge, more than one face may be left beside an opening: the edge belongs to
+// its border when they don't all follow each other.
+std::vector<ZEOQDPolyBodyCloseTopExt::BorderEdge> ZEOQDPolyBodyCloseTopExt::FindBorderEdges(const ZEODomain& shell) {
+  std::vector<BorderEdge> edges;
+  ZEOObjectNumbers nbFaces, sumOfSides;
+  ZEOForEachLowerUse(shell, [&](const ZEOCell& edge, int side, const ZEOCell&) {
+    ++nbFaces[edge];
+    sumOfSides[edge] += side;
+  });
+  ZEOForEachLowerUse(shell, [&](ZEOCell& edge, int side, const ZEOCell&) {
+    int& sum = sumOfSides[edge];
+    if (side * sum <= 0) return;
+    sum -= side;
+    edges.push_back({static_cast<ZEOEdge*>(&edge), static_cast<short>(side), nbFaces.Get(edge) == 1});
+  });
+  return edges;
+}
+
+ZEOMathVector ZEOQDPolyBodyCloseTopExt::BorderEdge::GetWayFrom(bool isStart) const {
+  const bool isAtStartOfEdge = isStart == (orientation > 0);
+  ZEOCrvParam start, end;
+  ZEOMathVector tangent;
+  edge->GetParams(start, end);
+  edge->EvalTangent(isAtStartOfEdge ? start : end, tangent);
+  return isAtStartOfEdge ? tangent : -1 * tangent;
+}
+
+// The shell is on the left of all edges, so their opening on the right: seen from the vertex, the next edge is the
 // first one counter-clockwise.
-ZEOWire* ZEOQDPolyBodyCloseTopExt::FindNextWire(const ZEOWire& wire, const ZEOListPtrZEOWire& following) const {
-  ZEOVertex *start, *end;
-  ZEOMathDirection tangents[2], up;
-  wire.GetExtremities(start, end, tangents);
+const ZEOQDPolyBodyCloseTopExt::BorderEdge* ZEOQDPolyBodyCloseTopExt::FindNext(
+    const BorderEdge& edge, const std::vector<const BorderEdge*>& following, ZEODomain& shell) const {
+  if (following.size() < 2) return following.empty() ? nullptr : following.front();
+  const ZEOQDPolyTemporaryBody alone(shell);
+  ZEOMathDirection up;
   ZEOListPtrZEOFace faces;
   ZEOListValZEOMathDirection normals;
-  if (following.Size() > 1) {
-    _ToolKit.EvalNormalsAtVertex(*end, _Body, faces, normals, 2);
-    ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, up);
-  }
-  ZEOWire* next = nullptr;
-  double least = 0;
-  for (ZEOWire* other : following) {
-    ZEOVertex* unused;
-    ZEOMathDirection ofOther[2];
-    other->GetExtremities(unused, unused, ofOther);
-    const double angle = (-tangents[1]).GetAngleTo(ofOther[0], up);
-    if (next && angle >= least) continue;
-    next = other;
-    least = angle;
-  }
-  return next;
+  _ToolKit.EvalNormalsAtVertex(*edge.GetEnd(), *alone.Get(), faces, normals, 2);
+  ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, up);
+  const ZEOMathDirection back(edge.GetWayFrom(false));
+  return *std::ranges::min_element(following, {}, [&](const BorderEdge* next) {
+    return back.GetAngleTo(ZEOMathDirection(next->GetWayFrom(true)), up);
+  });
 }
 
 // E_FAIL when one of them is not planar.

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -106,6 +108,22 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
       EXPECT_TRUE(faces.Locate(face) > 0 || ZEOKVXCast<ZEOEdge>(origins.Get(1)))
           << "Filled faces come from the edges around them.";
     }
+  }
+}
+
+// Five cubes in a bend, of which the first and the last one touch along an edge.
+TEST_F(ZEOQDPolyBodyCloseTopOperTest, ClosesShellsThatTouchThemselves) {
+  ZEOBody* bend = nullptr;
+  for (const ZEOMathPoint& low : {ZEOMathPoint(0, 0, 0), {0, 1, 0}, {0, 1, 1}, {1, 1, 1}, {1, 0, 1}}) {
+    ZEOBody* cube = support::MakeBody(factory, MakeBox(low, low + ZEOMathVector(1, 1, 1)));
+    bend = bend ? Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolUnion, bend, cube)) : cube;
+    ASSERT_TRUE(bend);
+  }
+  for (ZEOCell* face : bend->GetCells(2)) {
+    const ZEOListPtrZEOFace removed = {static_cast<ZEOFace*>(face)};
+    const ZEOBody* result = Close(Run(ZEOCreatePolyShellBodyTopOper(factory.Get(), NewTopData(), bend, removed, 0)));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 5, 1e-9);
   }
 }
 
