@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 
 #include <algorithm>
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
@@ -9,6 +10,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOQDModelInterfaces/ZEOCellIterators.h"
 #include "ZEOQDModelInterfaces/ZEONonManifold.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -48,6 +50,11 @@ class ZEOQDPolyBoundaryTopExt : public ZEOQDPolyOperTopExt {
   // There are no chains when there is no border.
   HRESULT ComputeChains(int dimension, std::vector<Chain>& chains) const;
   HRESULT ComputeBoundingCells(int dimension, ZEOListPtrZEOCell& cells, ZEOMapOfPtrToInt& orientations) const;
+  std::vector<Chain> JoinOpenChains(const std::vector<Chain>& chains) const;
+  // The other border edge of the faces that hang together with it around the vertex; null without one.
+  const ZEOCell* GetNextBorderEdge(const ZEOCell& edge, const ZEOVertex& vertex) const;
+  static const ZEOVertex* GetStart(const Chain& chain);
+  static const ZEOVertex* GetEnd(const Chain& chain);
   static EdgesAtVertex GetEdgesAtVertices(const std::vector<Chain>& chains);
   ZEOBody* BuildBoundaryBody(const std::vector<Chain>& chains, const EdgesAtVertex& edgesAt) const;
   // The piece of the chain that goes on without a corner on both sides of the edge at that position.
@@ -118,7 +125,70 @@ HRESULT ZEOQDPolyBoundaryTopExt::ComputeChains(int dimension, std::vector<Chain>
       chains.back().push_back({cell, static_cast<short>(signs[position]), static_cast<short>(orientations.Get(cell))});
     }
   }
+  if (dimension == 1) chains = JoinOpenChains(chains);
   return S_OK;
+}
+
+const ZEOVertex* ZEOQDPolyBoundaryTopExt::GetStart(const Chain& chain) {
+  return GetVertex(*chain.front().cell, chain.front().sign > 0);
+}
+const ZEOVertex* ZEOQDPolyBoundaryTopExt::GetEnd(const Chain& chain) {
+  return GetVertex(*chain.back().cell, chain.back().sign < 0);
+}
+
+// Chains end where borders touch. There each goes on along the same faces, to a closed one that passes no vertex twice.
+std::vector<ZEOQDPolyBoundaryTopExt::Chain> ZEOQDPolyBoundaryTopExt::JoinOpenChains(
+    const std::vector<Chain>& chains) const {
+  std::vector<Chain> joined;
+  std::vector<Chain> open;  // with the shell on the left
+  for (const Chain& chain : chains) {
+    if (GetStart(chain) == GetEnd(chain)) {
+      joined.push_back(chain);
+      continue;
+    }
+    open.push_back(chain);
+    if (chain.front().sign * chain.front().orientation == 1) continue;
+    std::ranges::reverse(open.back());
+    for (Link& link : open.back()) link.sign = static_cast<short>(-link.sign);
+  }
+  std::unordered_map<const ZEOCell*, int> chainOfFirstEdge;
+  for (int chain = 0; chain < std::ssize(open); ++chain) chainOfFirstEdge[open[chain].front().cell] = chain;
+  const auto getNext = [&](int chain) {
+    const ZEOCell* edge = GetNextBorderEdge(*open[chain].back().cell, *GetEnd(open[chain]));
+    const auto next = chainOfFirstEdge.find(edge);
+    return next != chainOfFirstEdge.end() && GetStart(open[next->second]) == GetEnd(open[chain]) ? next->second : -1;
+  };
+
+  std::vector<char> isUsed(open.size());
+  for (int first = 0; first < std::ssize(open); ++first) {
+    std::vector<int> way;
+    for (int chain = first; chain >= 0 && !isUsed[chain]; chain = getNext(chain)) {
+      isUsed[chain] = 1;
+      way.push_back(chain);
+      const auto loop = std::ranges::find(way, GetEnd(open[chain]), [&](int passed) { return GetStart(open[passed]); });
+      if (loop == way.end()) continue;
+      joined.emplace_back();
+      for (auto part = loop; part != way.end(); ++part) {
+        joined.back().insert(joined.back().end(), open[*part].begin(), open[*part].end());
+      }
+      way.erase(loop, way.end());
+    }
+    for (const int left : way) joined.push_back(open[left]);
+  }
+  return joined;
+}
+
+const ZEOCell* ZEOQDPolyBoundaryTopExt::GetNextBorderEdge(const ZEOCell& edge, const ZEOVertex& vertex) const {
+  std::vector<const ZEOCell*> around;  // edges and faces in turns, from border edge to border edge
+  const std::unique_ptr<ZEOVertexNeighborhood> cells(ZEOVertexNeighborhood::New(vertex, _Body, nullptr));
+  for (; !cells->IsEnd(); cells->Next()) around.push_back(cells->GetCell());
+  const auto goesOn = [&](std::ptrdiff_t from, std::ptrdiff_t to) {
+    return to >= 0 && to < std::ssize(around) && around[from]->GetDimension() != around[to]->GetDimension();
+  };
+  std::ptrdiff_t at = std::ranges::find(around, &edge) - around.begin();
+  if (at == std::ssize(around)) return nullptr;
+  for (const int step = goesOn(at, at + 1) ? 1 : -1; goesOn(at, at + step);) at += step;
+  return around[at];
 }
 
 HRESULT ZEOQDPolyBoundaryTopExt::ComputeBoundingCells(int dimension, ZEOListPtrZEOCell& cells,
@@ -166,8 +236,8 @@ ZEOQDPolyBoundaryTopExt::Chain ZEOQDPolyBoundaryTopExt::CutAtCorners(const Chain
   while (first > 0 && isSmoothAfter(first - 1)) --first;
   while (last < size - 1 && isSmoothAfter(last)) ++last;
   // Both walks go on across the vertex where the chain closes, unless further border edges meet there.
-  const ZEOVertex* start = GetVertex(*chain.front().cell, chain.front().sign > 0);
-  if (start == getEnd(size - 1) && edgesAt.at(start).Size() == 2) {
+  const ZEOVertex* start = GetStart(chain);
+  if (start == GetEnd(chain) && edgesAt.at(start).Size() == 2) {
     while (last - first < size - 1 && isSmoothAfter(first - 1)) --first;
     while (last - first < size - 1 && isSmoothAfter(last)) ++last;
   }

@@ -128,6 +128,29 @@ TEST_F(Boundary, OfShellsThatTouch) {
   EXPECT_THAT(LengthsOf(*border), testing::UnorderedElementsAre(12, 24));
 }
 
+// Each border is closed, also where several of them touch.
+TEST_F(Boundary, OfTilesThatTouchInCorners) {
+  const struct {
+    const char* name;
+    std::vector<int> missing;  // of 4 x 4 tiles
+    std::vector<double> lengths;
+  } cases[] = {{"holes", {5, 10}, {16, 4, 4}},
+               {"a ring of tiles", {0, 2, 3, 5, 7, 8, 10, 11, 12, 13, 14, 15}, {4, 4, 4, 4}}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    support::Triangles tiles = support::MakeSquare(4, 4, 1), left;
+    left.points = tiles.points;
+    for (int t = 0; t < std::ssize(tiles.corners); ++t) {
+      const auto& [a, b, c] = tiles.corners[t];
+      if (std::ranges::find(test.missing, t / 2) == test.missing.end()) left.AddTriangle(a, b, c, tiles.groups[t]);
+    }
+    const ZEOBody* border = Run(support::MakeBody(factory, left, support::Kind::Skin));
+    ASSERT_TRUE(border);
+    EXPECT_THAT(LengthsOf(*border), testing::UnorderedElementsAreArray(test.lengths));
+    for (const ZEODomain* wire : border->GetDomains()) EXPECT_TRUE(static_cast<const ZEOWire*>(wire)->IsClosed());
+  }
+}
+
 TEST_F(Boundary, WiresEndInTheirFreeVertices) {
   ZEOBody* wire = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
   const ZEOBody* ends = Run(wire);
