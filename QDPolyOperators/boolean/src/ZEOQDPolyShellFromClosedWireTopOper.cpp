@@ -50,6 +50,7 @@ class ZEOQDPolyShellFromClosedWireTopExt : public ZEOQDPolyOperTopExt {
  private:
   bool AreWiresOnPlane() const;
   HRESULT ProjectWires(bool areOnPlane, ZEOBody*& projected, ZEOQDPolyWorkingObjects& working);
+  static void RemoveCommonPieces(ZEOBody& wires, ZEOKVXJournalList& journal);
   ZEOBody* GatherWires(ZEOQDPolyWorkingObjects& working);
   HRESULT FillWires(ZEOBody& wires, bool keepsEdges);
 
@@ -88,7 +89,8 @@ bool Ext::AreWiresOnPlane() const {
 
 // Gives no wires where the given ones are good as they are.
 HRESULT Ext::ProjectWires(bool areOnPlane, ZEOBody*& projected, ZEOQDPolyWorkingObjects& working) {
-  ZEOQDPolySubOperator projection(MakeChildTopData(), [&](ZEOTopData* topData) {
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  ZEOQDPolySubOperator projection(ZEOTopData(GetSoftwareConfiguration(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, _Wires, &_Plane);
   });
   if (!projection) return E_FAIL;
@@ -113,9 +115,23 @@ HRESULT Ext::ProjectWires(bool areOnPlane, ZEOBody*& projected, ZEOQDPolyWorking
   }
   const bool isBetter = !areOnPlane || options.clashMode == 3 || (options.clashMode == 2 && nbCrossings > 0);
   if (!isBetter) return S_OK;
+  if (projection->GetNbMergedEdges() > 0 && !options.keepsAllFaces) {
+    RemoveCommonPieces(*projection.GetResult(), *journal);
+  }
   InsertJournalOf(projection);
   projected = working.Add(projection.TakeResult());
   return S_OK;
+}
+
+// Where two wires run along each other, a face or hole on one side of both goes on behind them.
+void Ext::RemoveCommonPieces(ZEOBody& wires, ZEOKVXJournalList& journal) {
+  for (ZEODomain* piece : wires.GetDomains(1)) {
+    ZEOListPtrZEOGeometry sources;
+    journal.FindFirsts(piece->GetCell(1), sources);
+    if (sources.Size() % 2 == 1) continue;
+    journal.ReportDeletion(ZEOListPtrZEOGeometry(piece->GetCells(1)));
+    wires.RemoveDomain(*piece, 1);
+  }
 }
 
 ZEOBody* Ext::GatherWires(ZEOQDPolyWorkingObjects& working) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <numeric>
 #include <optional>
 #include <vector>
@@ -22,7 +23,9 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOQDPolyBodyJoinWiresTopOper.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
+#include "public/ZEOQDPolyShellFromClosedWireTopOper.h"
 
 class ZEOQDPolyFillWireTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyFillWireTopExt, "PolyFillWire")
@@ -73,6 +76,9 @@ class ZEOQDPolyFillWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOMathOBB GetWeightedBox(const ZEOWire& wire);
   ZEOBody* FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane, bool isLast,
                        ZEOQDPolyWorkingObjects& working);
+  ZEOBody* FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire, const Plane& plane,
+                                    ZEOQDPolyWorkingObjects& working);
+  static double GetArea(const ZEOWire& wire, const ZEOMathPlane& plane);
 
   const ZEOListPtrZEOBody _OuterBodies;
 };
@@ -271,12 +277,63 @@ ZEOBody* Ext::FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane
   if (!fill) return nullptr;
   fill->SetFaceSelectionMode(1);
   if (options.keepsEdges) fill->EnableKeepEdges();
-  if ((isLast ? RunSubOperator(fill, 30.0, 100.0) : TrySubOperator(fill, 30.0, 100.0)) != S_OK) return nullptr;
+  if ((isLast ? RunSubOperator(fill, 30.0, 90.0) : TrySubOperator(fill, 30.0, 90.0)) != S_OK) {
+    const bool hasHoles = wires.GetNbDomains() > 1 && !HasBeenInterrupted();
+    return hasHoles ? FillBetweenTouchingWires(wires, outerWire, plane, working) : nullptr;
+  }
   ZEOFace *left = nullptr, *right = nullptr;
   fill->RetrieveFinalFacesFromInputWire(outerWire, left, right);
   if (!left == !right) return nullptr;
   InsertJournalOf(fill);
   return working.Add(left ? fill.TakeResult() : _ToolKit.CreateShellBodyWithReverseOrientation(*fill.GetResult()));
+}
+
+// Wires that meet elsewhere than in common vertices have to be divided there. What lies in an odd number of them is
+// filled then, which is right as long as all holes lie inside the outer wire and apart from each other.
+ZEOBody* Ext::FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire, const Plane& plane,
+                                       ZEOQDPolyWorkingObjects& working) {
+  // A plane that nothing else uses has gone with the failure before.
+  const bool isThere = plane.surface && !plane.surface->IsRemoved();
+  ZEOPlane* surface = isThere ? plane.surface : working.Add(_PolyFactory.CreatePlane(plane.plane));
+  ZEOQDPolySubOperator fill(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyShellFromClosedWireTopOper(&_PolyFactory, topData, wires, *surface);
+  });
+  if (!fill) return nullptr;
+  constexpr int dividesWires = 2;
+  fill->SetInputClashMode(dividesWires);
+  fill->SetWiresCreationMode(!options.keepsEdges);
+  if (TrySubOperator(fill, 90.0, 100.0) != S_OK) return nullptr;
+
+  const double ofOuterWire = GetArea(outerWire, plane.plane);
+  double area = 2 * std::abs(ofOuterWire), tolerance = 0.0;
+  for (const ZEODomain* wire : wires.GetDomains(1)) {
+    double length = 0.0;
+    for (const ZEOCell* edge : wire->GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+    const double ofWire = std::abs(GetArea(static_cast<const ZEOWire&>(*wire), plane.plane));
+    if (ofWire <= _Tolerance.GetResolution() * length) return nullptr;  // It bounds nothing.
+    area -= ofWire;
+    tolerance += _Tolerance.GetResolution() * length;
+  }
+  const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
+      ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, GetSoftwareConfiguration(), fill.GetResult()));
+  if (std::abs(measure->GetWetArea() - area) > tolerance) return nullptr;
+
+  SetPendingError(nullptr);
+  InsertJournalOf(fill);
+  return working.Add(ofOuterWire > 0 ? fill.TakeResult()
+                                     : _ToolKit.CreateShellBodyWithReverseOrientation(*fill.GetResult()));
+}
+
+// Above 0 when the wire turns to the left, seen from the tip of the normal.
+double Ext::GetArea(const ZEOWire& wire, const ZEOMathPlane& plane) {
+  double area = 0.0;
+  for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
+    const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
+    for (int k = 2; k <= points.Size(); ++k) {
+      area += ((points[k - 1] - plane.GetOrigin()) ^ (points[k] - plane.GetOrigin())) * plane.GetNormal() / 2;
+    }
+  }
+  return area;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -32,6 +32,7 @@ TEST_F(ShellFromClosedWire, FillsWhatTheWiresBound) {
       {"farther off", {{Rectangle(0, 0, 6, 6, far)}}, "QDPolyInternalError"},
       {"a figure of eight", {{eight}}, crossing, {0, 1}, false, true},
       {"a figure of eight, divided", {{eight}}, "4 4", {2, 3}, true, true},
+      {"a hole at the border, divided", {{outer}, {Rectangle(0, 1, 2, 2)}}, "32", {2, 3}, false, true},
       {"open", {{{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}}}, "QDPolyInternalError"},
   };
   for (const auto& each : cases) {

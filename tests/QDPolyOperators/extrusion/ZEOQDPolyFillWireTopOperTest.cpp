@@ -58,6 +58,38 @@ TEST_F(FillWire, KeepsOutTheHoles) {
   }
 }
 
+TEST_F(FillWire, HolesMayTouchWhatIsAroundThem) {
+  const struct {
+    const char* name;
+    std::vector<Points> holes;
+    double area;
+  } cases[] = {{"in a corner", {Rectangle(0, 0, 2, 2)}, 12},
+               {"with a corner on the border", {{{0, 2, 0}, {1, 1, 0}, {2, 2, 0}, {1, 3, 0}, {0, 2, 0}}}, 14},
+               {"side by side", {Rectangle(1, 1, 1, 1), Rectangle(2, 1, 1, 2)}, 13},
+               {"across the border", {Rectangle(3, 1, 2, 2)}, 0}};
+  for (const auto& test : cases) {
+    for (const bool isTurned : {false, true}) {
+      SCOPED_TRACE(testing::Message() << test.name << isTurned);
+      const Points outer = Rectangle(0, 0, 4, 4);
+      ZEOBody *wire = MakeWires({isTurned ? Reversed(outer) : outer}), *holes = MakeWires(test.holes);
+      ZEOListPtrZEOCell sources = wire->GetCells(1);
+      sources.Append(holes->GetCells(1));
+      const int nbObjects = factory->GetNbObjects();
+      ZEOQDPolyFillWireTopOper* fill = Create({wire});
+      fill->AddInnerWireBodies({holes});
+      ZEOBody* result = Run(fill);
+      ASSERT_EQ(result != nullptr, test.area > 0);
+      if (result) {
+        for (const int dimension : {1, 2}) EXPECT_TRUE(ComesFrom(*result->GetCells(dimension)[1], sources));
+        EXPECT_EQ(GetSense(*result, Up), isTurned ? -1 : 1);
+        EXPECT_NEAR(support::GetTriangles(*result).GetArea(), test.area, 1e-9);
+        factory->Remove(result);
+      }
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+  }
+}
+
 TEST_F(FillWire, ClosesOpenWires) {
   ZEOBody* open = MakeWires({{{0, 0, 1}, {3, 0, 1}, {3, 4, 1}}});
   ZEOBody* result = Fill({open});
