@@ -414,6 +414,8 @@ TEST_F(Sculpting, ImprintsBodies) {
   } cases[] = {
       {"volume that cuts", box, Kind::Solid, false, 8, 0},
       {"volume that fills", box, Kind::Solid, true, 0, 8},
+      {"volumes of which one lies in the matter", Triangles(box).Append(MakeBox({4, 4, 4}, {6, 6, 6})), Kind::Solid,
+       false, 16, 0},
       {"volume that ends in the surface", MakeBox({4, 4, 8}, {6, 6, 10}), Kind::Solid, false, 8, 0},
       {"volume that stands on the surface", MakeBox({4, 4, 10}, {6, 6, 12}), Kind::Solid, true, 0, 8},
       {"hollow volume that fills",

@@ -4,6 +4,7 @@
 #include <memory>
 #include <utility>
 
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
@@ -152,7 +153,10 @@ HRESULT Ext::Imprint(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& p
   if (!volume) volume = FillWithMatter(*imprint.body);
   if (!volume) return ImprintSurface(side, imprint, pieces);
   const int nbPieces = pieces.Size();
-  if (ImprintVolume(side, *volume, pieces) < 0) return E_FAIL;
+  for (ZEODomain* lump : volume->GetDomains(3)) {  // Some may lie inside the matter, others in its skin.
+    const ZEOQDPolyTemporaryBody alone(*lump);
+    if (ImprintVolume(side, *alone.Get(), pieces) < 0) return E_FAIL;
+  }
   if (&pieces != &_Sides[side].pieces) return S_OK;
   _Sides[side].imprintVolumes.Append(volume);
   if (pieces.Size() == nbPieces) _Sides[side].unusedImprints.Append(volume);
@@ -190,7 +194,8 @@ HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces
   return HasBeenInterrupted() ? E_FAIL : S_OK;
 }
 
-// The skin doesn't cut an imprint that ends in it, but bounds it. Walls between volumes must not cut it either.
+// The skin doesn't cut an imprint that ends in it, but bounds it, and one inside the matter becomes a void. Walls between
+// volumes must not cut it either.
 HRESULT Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
   ZEOQDPolySubOperator choose(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolIntersection : ZEOBoolRemoval,
@@ -203,7 +208,7 @@ HRESULT Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody
     return std::ranges::any_of(
         origins, [&](const ZEOGeometry* origin) { return _Body->IsHolding(static_cast<const ZEOCell&>(*origin)); });
   };
-  if (std::ranges::any_of(choose.GetResult()->GetCells(2), isOnSkin)) AddPiece(side, choose, pieces);
+  if (side == Cut || std::ranges::any_of(choose.GetResult()->GetCells(2), isOnSkin)) AddPiece(side, choose, pieces);
   return S_OK;
 }
 
