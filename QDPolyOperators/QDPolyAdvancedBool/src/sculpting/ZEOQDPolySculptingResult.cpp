@@ -60,7 +60,12 @@ HRESULT Ext::JoinSkins(ZEOBody& seam, ZEOBody& sewn) {
   ZEOBody* rest = HasWalls() ? nullptr : TakeRestOfSkin(seam, sewn);
   ZEOBody* whole = rest ? JoinBodies({rest, &sewn}, _IsVolumic, GetJournals(true)) : nullptr;
   const bool isSound = whole && (_IsVolumic ? whole->IsHomogeneous(3) : IsTight(*whole));
-  if (!isSound && CombineVolumes() < 0) return E_FAIL;
+  const ZEORef<ZEOKVXJournalList> journal = _RunJournal;
+  if (!isSound && CombineVolumes() < 0) {
+    if (!whole || _IsVolumic || HasBeenInterrupted()) return E_FAIL;
+    _RunJournal = journal;  // A surface with a slit is still one.
+    _IsCombined = false;
+  }
   if (!_SculptedBody) _SculptedBody = whole;
   const bool hasOwnSeam = _IsCombined && (_Sides[Cut].volume || _Sides[Fill].volume);
   if (options.scar.isMade && !hasOwnSeam) TakeScar(seam, false);
@@ -247,22 +252,22 @@ bool Ext::HasFilm(const std::vector<SurfacePiece>& pieces, const ZEOKVXJournalLi
   });
 }
 
-// What nearly coincides may become common at one tolerance, and not at another.
+// What nearly coincides may become common at one tolerance, and not at another. Null when it never does.
 ZEOBody* Ext::SculptSurface() {
   ZEOListPtrZEOBody bodies = {_Skin, _Sides[Cut].volume, _Sides[Fill].volume};
   bodies.RemoveNulls();
-  ZEORef<ZEOKVXJournalList> journal;
-  ZEOBody* sculpted = nullptr;
   for (const double width : {1.0, 0.5, 2.0, 4.0}) {
-    journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+    const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
     const ZEOBody* combined = MakeBodiesCompatible(bodies, *journal, true, width * _Tolerance.GetResolution());
     if (!combined) return nullptr;
     const std::vector<SurfacePiece> pieces = ChoosePieces(*combined, *journal);
-    sculpted = BuildSurface(pieces);
-    if (!sculpted || (!HasFilm(pieces, *journal) && IsTight(*sculpted))) break;
+    ZEOBody* sculpted = BuildSurface(pieces);
+    if (!sculpted) return nullptr;
+    if (HasFilm(pieces, *journal) || !IsTight(*sculpted)) continue;
+    ReportCombination(*_Skin, *sculpted, *journal);
+    return sculpted;
   }
-  if (sculpted) ReportCombination(*_Skin, *sculpted, *journal);
-  return sculpted;
+  return nullptr;
 }
 
 ZEOBody* Ext::BuildSurface(const std::vector<SurfacePiece>& pieces) {
