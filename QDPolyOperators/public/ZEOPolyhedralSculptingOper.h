@@ -30,13 +30,14 @@ class ZEO_OPERATORS_API ZEOPolyhedralSculptingOper : public ZEOQDPolyTopOperator
   // in this way may a cut go across a face that two volumes share.
   virtual void EnableSplitMode(unsigned char splitBodyToSculpt) = 0;
 
-  // A volume that the sculpting divides, too. The journals, which may be null, tell of what stays and of what goes.
-  // Answers the number of such bodies, 0 for none.
+  // A volume that the sculpting divides, too. The journals, which may be null, tell of what stays and of what goes. An
+  // exact one comes back exact when nothing cuts it, else polyhedral. Answers the number of such bodies, 0 for none.
   virtual int AddMatterBody(ZEOBody* body, ZEOKVXJournalList* journalToKeep, ZEOKVXJournalList* journalToRemove) = 0;
   // A volume or surface that cuts out, or fills in, what it has in common with the body, without a body to sew. Answers
   // the number of such bodies, or of stoppers; 0 for null.
   virtual int AddBodyToImprint(ZEOBody* body, short orientation, unsigned char isFilling, unsigned char isStopper) = 0;
-  // What is cut out or filled in ends at the stopper. Answers their number, 0 for null.
+  // What is cut out or filled in ends at the stopper; what that has in common with the body is cut out, too. Answers
+  // their number, 0 for null.
   virtual int AddStopperBody(ZEOBody* body, double anchoringLength) = 0;
 
   // Raises the walls of what is cut out or filled in where the bodies to sew need them, at angles to the direction, in

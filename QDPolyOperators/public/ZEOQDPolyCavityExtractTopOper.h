@@ -6,6 +6,9 @@ class ZEOQDPolyCavityExtractTopExt;
 
 // Finds the free room inside an assembly: the result has a volume for each cavity that containers and lids enclose.
 // Openings and gaps up to the sizes given are closed; without sizes, what touches is closed.
+//
+// Slots outside that are narrower than the opening size count as cavities, too, and so does a hole through a plate that
+// is at least half as thick as that.
 class ZEO_OPERATORS_API ZEOQDPolyCavityExtractTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyCavityExtractTopOper, ZEOQDPolyTopOperator, ZEOQDPolyCavityExtractTopExt)
 
@@ -22,7 +25,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCavityExtractTopOper : public ZEOQDPolyTopOpera
   void SetKeepOnlyCavitiesTouchingLids(unsigned char on);
 
   // These ask for the room in which something flows: a box around it, bodies that divide it, and surfaces on whose side
-  // it lies, one orientation for each.
+  // it lies, one orientation for each. These are infinite planes: with any other surface no cavity is found.
   void SetFlowBox(ZEOBody* box);
   void SetFlowPartition(const ZEOListPtrZEOBody& bodies);
   void SetFlowSide(const ZEOListPtrZEOBody& bodies, const ZEORawCollint& orientations);
