@@ -94,6 +94,14 @@ TEST_F(VolumeByTrim, HoldsWhatLiesBetweenBodyAndTool) {
   }
 }
 
+TEST_F(VolumeByTrim, TellsThatASheetEndsInABall) {
+  ZEOBody *sheet = MakeBody(factory, MakeSquare(20), Kind::Skin),
+          *ball = MakeBody(factory, MakeSphere(3, 12, 18).Move(19, 10, 0.1), Kind::Skin);
+  EXPECT_FALSE(Run(ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(), sheet, ball, 1, 1)));
+  ASSERT_TRUE(error);
+  EXPECT_EQ(error->GetId(), 9217);
+}
+
 // Beside the pocket there is a cup, 1 x 1 x 1, of the extension or of the body to join alone.
 TEST_F(VolumeByTrim, ChoosesVolumesByTheirFaces) {
   const Tool tool = Tool::Make(9, 9), cup{{{0.5, 0.5, 9}, {1.5, 0.5, 9}, {1.5, 1.5, 9}, {0.5, 1.5, 9}}};

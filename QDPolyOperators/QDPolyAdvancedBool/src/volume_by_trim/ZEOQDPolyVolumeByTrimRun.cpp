@@ -46,7 +46,7 @@ HRESULT Ext::BuildVolume() {
     if (CombineVolume(*source, *journalOfSource)) {
       code = S_OK;
     } else if (IsWrong(*source)) {
-      return E_FAIL;
+      return FailWhereShellEnds(*source);
     }
   }
   if (code < 0 || HasBeenInterrupted()) return E_FAIL;

@@ -248,6 +248,23 @@ ZEOBody* Ext::CheckSplitDomains(ZEOBody& split) {
   return all;
 }
 
+// One of the bodies ends inside the other one. The error shows the border of the first shell there.
+HRESULT Ext::FailWhereShellEnds(const ZEOBody& source) {
+  if (GetPendingError() || HasBeenInterrupted()) return E_FAIL;
+  ZEOQDPolyWorkingObjects working;
+  const ZEOBody* border = working.Add(ComputeBoundary(_ShellBody1));
+  ZEOMathBox place, box;
+  source.GetBoundingBox(place);
+  ZEOListPtrZEOCell ends;
+  for (ZEOCell* edge : border ? border->GetCells(1) : ZEOListPtrZEOCell()) {
+    edge->GetBoundingBox(box);
+    if (box.IsIntersecting(place)) ends.Append(edge);
+  }
+  if (ends.Size() == 0) return Fail(TooShort);
+  FailWithDiagnosis(TooShort, {CreateBodyFromListOfCells(ends)}, {});
+  return E_FAIL;
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // What can become a volume
 

@@ -129,6 +129,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOBody* CheckSplitDomains(ZEOBody& split);
   void ExplainSplitError();
   HRESULT CheckClosedShells(ZEOBody& shell);
+  HRESULT FailWhereShellEnds(const ZEOBody& source);
   HRESULT FailWithOpenShells(ZEOBody& shell, const ZEOListPtrZEODomain& open);
   // Where shell and source nearly coincide
   bool IsDoubtful(const ZEOBody& source);
