@@ -27,6 +27,8 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
   }
   FindKinds();
   const auto always = [](int, int) { return true; };
+  // Nooks go before rooms are joined over caps, those at mouths before all others: they would count as parts of rooms.
+  // Gaps are found in whole rooms, and stay apart from them.
   DropNooksAtMouths();
   for (const Kind closing : {Cap, Mouth}) Join(closing, always, false);
   DropNooks();

@@ -1,3 +1,12 @@
+// How the steps follow each other:
+//
+// - `SurfaceClosure` rolls a ball around the bodies, and finds caps and mouths where it can't pass;
+// - `Curtains` hang where a gap between bodies may end at a room;
+// - the arrangement divides space by the bodies and by all of these;
+// - `WrapRule` joins what they divide needlessly, and tells matter, cavities and gaps apart. `BallInRoom` tells it what
+// is
+//   wide enough for a cavity.
+
 #include "ZEOPolyhedralBodyOperators/ZEOMshRWTPolyPreciseWrap.h"
 
 #include <algorithm>

@@ -1,4 +1,13 @@
-// Sculpting: the new skin takes the place of a part of the old one.
+// Sculpting: the new skin takes the place of a part of the old one. There are three roads, and each checks its result
+// before it counts:
+//
+// 1. JoinSkins: the old skin is split along the seam, and what stays is joined with the new one. The volumes of both
+//    sides must make the difference (IsBalanced), and no slit or loose sheet may stay along the seam (IsTight).
+// 2. CombineVolumes: where that fails, a solid gets these volumes by Boolean operations. No common face of two of its
+//    volumes may be cut (KeepsWalls), nor may they become one (KeepsVolumesApart). A surface gets the faces on the
+//    other side of the volumes: thin ones that are missing or too many are put right (CloseSlits), and none may stay on
+//    the old surface (HasFilm).
+// 3. A surface for which that fails, too, has the slit of the first road.
 
 #include <algorithm>
 #include <cmath>

@@ -194,8 +194,8 @@ HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces
   return HasBeenInterrupted() ? E_FAIL : S_OK;
 }
 
-// The skin doesn't cut an imprint that ends in it, but bounds it, and one inside the matter becomes a void. Walls between
-// volumes must not cut it either.
+// The skin doesn't cut an imprint that ends in it, but bounds it, and one inside the matter becomes a void. Walls
+// between volumes must not cut it either.
 HRESULT Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
   ZEOQDPolySubOperator choose(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolIntersection : ZEOBoolRemoval,

@@ -33,7 +33,10 @@ int Ext::RunSteps() {
   return code < 0 || GetPendingError() ? 1 : 0;
 }
 
-// Without a volume shell and extension enclose none, which is no failure.
+// Shell and extension are trimmed by each other, at first only the faces that lie near (TakeShortWay), and split one
+// after the other where that gives nothing (TrimWithFallback). What they enclose then is the volume. Where they nearly
+// coincide that is doubtful, and the extension becomes a solid that is cut by the shell (CombineVolume). Without a
+// volume they enclose none, which is no failure.
 HRESULT Ext::BuildVolume() {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* source = &_ShellBody2;
