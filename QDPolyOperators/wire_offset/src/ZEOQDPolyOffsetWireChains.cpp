@@ -182,6 +182,7 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps, bool hasHole
   if (!steps.front().source) return;
 
   const bool isClosed = steps.back().source;
+  if (std::ranges::any_of(_Risers, [](const auto& ofWire) { return !ofWire.second.empty(); })) steps = AddRisers(steps);
   const std::size_t firstChain = _Chains.size();
   Chain* chain = nullptr;
   for (std::size_t k = 0; k < steps.size(); ++k) {
@@ -204,9 +205,65 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps, bool hasHole
   }
 }
 
+std::vector<ZEOQDPolyOffsetWireEngine::Step> ZEOQDPolyOffsetWireEngine::AddRisers(const std::vector<Step>& steps) {
+  std::vector<Step> all;
+  for (std::size_t k = 0; k < steps.size(); ++k) {
+    if (k > 0 || !steps.back().source) AddRisersBetween(k > 0 ? steps[k - 1] : steps.back(), steps[k], all);
+    all.push_back(steps[k]);
+  }
+  if (steps.back().source) AddRisersBetween(steps.back(), steps.front(), all);
+  return all;
+}
+
+// Those that the wire has between what both steps come from, as far as they lead from one level to the other. At its
+// ends the wire has them alone on one side.
+void ZEOQDPolyOffsetWireEngine::AddRisersBetween(const Step& before, const Step& behind, std::vector<Step>& steps) {
+  if (!before.source && !behind.source) return;
+  const Source& known = before.source ? *before.source : *behind.source;
+  const std::vector<const Source*>& risers = _Risers[known.wire];
+  const int count = static_cast<int>(risers.size());
+  int first = before.source ? before.source->nbRisers : 0, end = behind.source ? behind.source->nbRisers : count;
+  if (!before.source || !behind.source) {
+    const Source* vertex = ZEOQDPolyGetOffsetWireSource(behind.start);
+    if (!vertex || !vertex->isEnd || (vertex->rank == 0) != !before.source) return;
+  } else if (before.source->wire != behind.source->wire) {
+    return;
+  } else if (known.wire->IsClosed()) {
+    // It runs on over its start. More than half of the way would be a step back.
+    if (end < first) end += count;
+    if (2 * (end - first) > count + 1) return;
+  }
+  if (end <= first) return;
+
+  const ZEOMathPoint2D& place = behind.start->position;
+  const auto get = [&](int k) { return risers[k % count]; };
+  const Point from = before.source ? before.source->GetPoint(place) : get(first)->start;
+  const Point to = behind.source ? behind.source->GetPoint(place) : get(end - 1)->end;
+  const double sense = to.height < from.height ? -1 : 1, least = _Tolerance.ResolutionForLengthTest();
+  const double offset = before.source ? from.offset : to.offset;
+  const bool isEnd = !before.source || !behind.source;
+  const auto raise = [&](const Point& point, double height) {
+    // At the ends of a wire the offset may change on the way.
+    const double ratio = isEnd && std::abs(offset) > least ? point.offset / offset : 1;
+    return Raise(point.place + ratio * (place - point.place), height);
+  };
+  ZEOMathPoint last = before.source ? Raise(place, from.height) : raise(from, from.height);
+  double height = from.height;
+  for (int k = first; k < end; ++k) {
+    const Point& next = get(k)->end;
+    const double level = k + 1 == end ? to.height : sense * std::min(sense * next.height, sense * to.height);
+    const ZEOMathPoint point = behind.source && k + 1 == end ? Raise(place, level) : raise(next, level);
+    if (sense * (level - height) < 0 || point.DistanceTo(last) < least) continue;
+    steps.push_back({nullptr, behind.start, get(k), std::pair(last, point)});
+    last = point;
+    height = level;
+  }
+}
+
 // Where what was between two edges is gone, and their parallels overlap: the middle of the overlap faces it best.
 std::optional<ZEOMathPoint2D> ZEOQDPolyOffsetWireEngine::FindCommonPlace(const Step& before, const Step& behind) {
   if (!before.source || !behind.source || before.source->cell == behind.source->cell) return {};
+  if (before.riser || behind.riser) return {};
   for (const auto& [step, other] : {std::pair(&behind, before.source), {&before, behind.source}}) {
     if (step->source->second != other->cell) continue;
     return step->bar->GetStart()->position + 0.5 * (step->bar->GetEnd()->position - step->bar->GetStart()->position);
@@ -218,6 +275,7 @@ std::optional<ZEOMathPoint2D> ZEOQDPolyOffsetWireEngine::FindCommonPlace(const S
 // corner, and where parallels meet, as high as both bars go on. But a corner rises as far as its own vertex does,
 // however the movement changes along the bars.
 ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, const Step& behind) const {
+  if (before.riser || behind.riser) return behind.riser ? behind.riser->first : before.riser->second;
   const std::optional<ZEOMathPoint2D> common = FindCommonPlace(before, behind);
   const ZEOMathPoint2D place = common.value_or(behind.start->position);
   const Source* own = common ? nullptr : ZEOQDPolyGetOffsetWireSource(behind.start);
@@ -237,7 +295,8 @@ ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, c
 ZEOQDPolyOffsetWireEngine::Joint ZEOQDPolyOffsetWireEngine::MakeJoint(const Step& before, const Step& behind) const {
   Joint joint{ComputeOffsetPoint(before, behind), {}};
   const std::optional<ZEOMathPoint2D> common = FindCommonPlace(before, behind);
-  const Source* own = common ? nullptr : ZEOQDPolyGetOffsetWireSource(behind.start);
+  const bool isAtRiser = before.riser || behind.riser;
+  const Source* own = common || isAtRiser ? nullptr : ZEOQDPolyGetOffsetWireSource(behind.start);
   auto* vertex = own ? ZEOKVXCast<ZEOVertex>(own->cell) : nullptr;
   if (vertex) joint.vertices.Append(vertex);
   if (BeginsPiece(before.source, behind.source)) {

@@ -85,16 +85,39 @@ void ZEOQDPolyOffsetWireEngine::FindSharpVertices(const ZEOWire& wire) {
     const ZEOEdge& before = *wire.GetEdge(rank > 0 ? rank : count, &arriving);
     const ZEOEdge& behind = *wire.GetEdge(rank + 1, &leaving);
     if (vertex->GetContinuity(before, behind, SharpAngle) != ZEOSharp) continue;
-    ZEOTopMathEvalToolKit evaluate(_Tolerance, _Configuration.Get());
-    ZEOMathDirection from, to;
-    const bool hasTangents = evaluate.EvalTangentOnEdge(before, static_cast<short>(-arriving), from) == S_OK &&
-                             evaluate.EvalTangentOnEdge(behind, leaving, to) == S_OK;
-    const auto project = [this](const ZEOMathVector& vector) {
-      return ZEOMathVector2D(vector * _Plane.GetFirstDirection(), vector * _Plane.GetSecondDirection());
-    };
-    const double angle = project(arriving * from).GetAngleTo(project(leaving * to));
-    if (!hasTangents || std::abs(angle) >= _Tolerance.EpsgForAngleTest()) _SharpVertices.Insert(vertex);
+    const double angle = FindWayBeside(wire, rank, -1).GetAngleTo(FindWayBeside(wire, rank, 1));
+    if (std::abs(angle) >= _Tolerance.EpsgForAngleTest()) _SharpVertices.Insert(vertex);
   }
+}
+
+// How the plane shows the wire where it leaves the vertex with that rank, or with step -1 where it comes there. What
+// stands along the normal doesn't count.
+ZEOMathVector2D ZEOQDPolyOffsetWireEngine::FindWayBeside(const ZEOWire& wire, int rank, int step) const {
+  const int count = wire.GetNbEdges();
+  const auto getEdge = [&](int number, short& orientation) -> const ZEOEdge& {
+    const int edge = step == 1 ? rank + number : rank + 1 - number;
+    return *wire.GetEdge((edge - 1 + count) % count + 1, &orientation);
+  };
+  short orientation = 1;
+  const ZEOEdge& next = getEdge(1, orientation);
+  ZEOMathDirection tangent;
+  if (ZEOTopMathEvalToolKit(_Tolerance, _Configuration.Get())
+          .EvalTangentOnEdge(next, static_cast<short>(step * orientation), tangent) == S_OK) {
+    const ZEOMathVector2D way(tangent * _Plane.GetFirstDirection(), tangent * _Plane.GetSecondDirection());
+    if (way.Norm() > 0.1) return orientation * way;
+  }
+  ZEOMathPoint vertex;
+  wire.GetVertex(rank)->GetPoint(vertex);
+  const int nbReached = wire.IsClosed() ? count : step == 1 ? count - rank : rank;
+  for (int number = 1; number <= nbReached; ++number) {
+    ZEOListValZEOMathPoint points = getEdge(number, orientation).GetPolyPoints(orientation);
+    if (step == -1) points.Reverse();
+    for (const ZEOMathPoint& point : points) {
+      const ZEOMathVector2D way = Project(point) - Project(vertex);
+      if (way.Norm() > _Tolerance.ResolutionForLengthTest()) return step * way;
+    }
+  }
+  return {};
 }
 
 // What a wire encloses counter-clockwise and clockwise are moved each by itself: both occur where wires cross. Without
@@ -104,7 +127,7 @@ ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
   int orientation = 0, unused;
   for (const int turn : {1, -1}) {
     ZEOPolyPolygon2D& polygon = _Polygons.emplace_back();
-    for (ZEOWire* wire : wires) DrawBars(*wire, polygon);
+    for (ZEOWire* wire : wires) DrawBars(*wire, polygon, false);
     ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
     ZEOPolyBooleanOper2D boolean{ZEOPolyPolygonOverlayOptions2D()};
     boolean.Set(polygon, 0, &observer);
@@ -112,10 +135,42 @@ ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
     if (_Side != 1 && _Side != -1) _Side = static_cast<short>(-orientation);
     boolean.SetOrientation(0, turn * orientation);
     if (boolean.Run(3) < 0) return E_FAIL;
-    if (!observer.HasChanges()) break;
+    if (observer.HasChanges()) continue;
+    if (HasJumps()) DrawJumps(wires);
+    break;
   }
   if (_Polygons.size() > 1) RemoveFilledLoops(_Polygons.front(), _Polygons.back());
   return S_OK;
+}
+
+bool ZEOQDPolyOffsetWireEngine::HasJumps() const {
+  const auto isJump = [this](const Source* riser) { return !HasOneOffset(*riser); };
+  return std::ranges::any_of(_Risers, [&](const auto& ofWire) { return std::ranges::any_of(ofWire.second, isJump); });
+}
+
+bool ZEOQDPolyOffsetWireEngine::HasOneOffset(const Source& bar) const {
+  return std::abs(bar.end.offset - bar.start.offset) < _Tolerance.ResolutionForLengthTest();
+}
+
+// Draws the last polygon once more, with all risers on which the offset changes: there the parallel jumps. What cleans
+// polygons would take them for nothing.
+void ZEOQDPolyOffsetWireEngine::DrawJumps(const ZEOListPtrZEOWire& wires) {
+  const int mark = _Polygons.back().GetOrientationMark();
+  _Polygons.pop_back();
+  ZEOPolyPolygon2D& polygon = _Polygons.emplace_back();
+  polygon.SetOrientationMark(mark);
+  for (ZEOWire* wire : wires) AddLoop(DrawBars(*wire, polygon, true), polygon);
+}
+
+void ZEOQDPolyOffsetWireEngine::AddLoop(const std::vector<ZEOPolyBar2D*>& bars, ZEOPolyPolygon2D& polygon) {
+  if (bars.empty()) return;
+  ZEOPolyLoop2D* loop;
+  polygon.AddLoop(bars.front()->GetStart(), bars.front(), loop);
+  for (std::size_t k = 0; k < bars.size(); ++k) {
+    polygon.GrowLoop(loop, bars[k], bars[k]->GetEnd(), bars[(k + 1) % bars.size()]);
+  }
+  ZEOPolyFace2D* face;
+  polygon.AddFace(loop, face);
 }
 
 // Where a wire crosses itself, also by a hair, what it encloses the other way round has no parallel when the offset
@@ -141,7 +196,8 @@ void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPo
 // There and back. The way back moves alike but comes from no cell.
 void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
   ZEOPolyPolygon2D& polygon = FindPolygon(wire);
-  std::vector<ZEOPolyBar2D*> bars = DrawBars(wire, polygon);
+  std::vector<ZEOPolyBar2D*> bars = DrawBars(wire, polygon, true);
+  if (bars.empty()) return;
   ZEOPolyVertex2D* const first = bars.front()->GetStart();
   ZEOPolyVertex2D* last = bars.back()->GetEnd();
   for (int k = 0; k < std::ssize(bars); ++k) {
@@ -160,13 +216,7 @@ void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
     last = next;
   }
 
-  ZEOPolyLoop2D* loop;
-  polygon.AddLoop(first, bars.front(), loop);
-  for (std::size_t k = 0; k < bars.size(); ++k) {
-    polygon.GrowLoop(loop, bars[k], bars[k]->GetEnd(), bars[(k + 1) % bars.size()]);
-  }
-  ZEOPolyFace2D* face;
-  polygon.AddFace(loop, face);
+  AddLoop(bars, polygon);
 }
 
 // Its parallel ends where it meets those of closed wires: inside one that shrinks, or around those that grow. Where it
@@ -204,24 +254,30 @@ int ZEOQDPolyOffsetWireEngine::GetSign(const ZEOPolyPolygon2D& polygon) const {
 struct ZEOQDPolyOffsetWireEngine::Pen {
   ZEOWire& wire;
   ZEOPolyPolygon2D& polygon;
+  const bool drawsJumps;
   ZEOPolyVertex2D* start;  // of the next bar
-  ZEOMathPoint place;      // on the wire, of that vertex
-  std::vector<ZEOPolyBar2D*> bars;
+  ZEOMathPoint place;      // on the wire, from which it goes on
+  Point point;             // in the plane, of that place
+  std::vector<const Source*>& risers;
+  std::vector<ZEOPolyBar2D*> bars = {};
 
   void Draw(ZEOPolyVertex2D* end, Source& source) {
     polygon.AddBar(start, end, bars.emplace_back());
     Poly::SetAttribute(bars.back(), &source);
     start = end;
+    point = source.end;
   }
 };
 
-std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
+std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon,
+                                                               bool drawsJumps) {
   const int nbEdges = wire.GetNbEdges(), firstRank = FindFirstRank(wire);
   ZEOMathPoint place;
   wire.GetVertex(firstRank - 1)->GetPoint(place);
-  ZEOPolyVertex2D* const first =
-      AddVertex(polygon, MakeVertexSource(wire, firstRank - 1), EvalPoint(firstRank - 1, place));
-  Pen pen{wire, polygon, first, place, {}};
+  const Point point = EvalPoint(firstRank - 1, place);
+  ZEOPolyVertex2D* const first = AddVertex(polygon, MakeVertexSource(wire, firstRank - 1), point);
+  _Risers[&wire].clear();
+  Pen pen{wire, polygon, drawsJumps, first, place, point, _Risers[&wire]};
   for (int number = 1; number <= nbEdges; ++number) {
     const int rank = (firstRank + number - 2) % nbEdges + 1, next = rank % nbEdges + 1;
     ZEOPolyVertex2D* end = number == nbEdges && wire.IsClosed() ? first : nullptr;
@@ -231,6 +287,7 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
       DrawMouth(rank, next, end, pen);
     }
   }
+  FinishRisers(first, pen);
   if (!_Options.RoundedMode) MarkSharpPoints(pen.bars);
   SetBarAngles(pen.bars);
   return std::move(pen.bars);
@@ -239,11 +296,17 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
 // Corners count wherever they are. Points at which an edge turns less belong to a curve.
 void ZEOQDPolyOffsetWireEngine::MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars) {
   constexpr double LeastTurn = ZEOPI / 6;
-  const auto getWay = [](const ZEOPolyBar2D& bar) { return bar.GetEnd()->position - bar.GetStart()->position; };
-  for (std::size_t k = 1; k < bars.size(); ++k) {
-    auto& source = *static_cast<Source*>(Poly::GetAttribute(bars[k]->GetStart()));
-    if (source.cell->GetDimension() != 1) continue;
-    source.isSharp = std::abs(getWay(*bars[k - 1]).GetAngleTo(getWay(*bars[k]))) > LeastTurn;
+  ZEOMathVector2D before;
+  std::size_t next = 0;
+  for (std::size_t k = 0; k < bars.size(); ++k) {
+    const ZEOMathVector2D way = bars[k]->GetEnd()->position - bars[k]->GetStart()->position;
+    if (way.Norm() == 0) continue;  // a riser
+    const bool isSharp = std::abs(before.GetAngleTo(way)) > LeastTurn;
+    for (; next <= k; ++next) {
+      auto& source = *static_cast<Source*>(Poly::GetAttribute(bars[next]->GetStart()));
+      if (source.cell->GetDimension() == 1) source.isSharp = isSharp;
+    }
+    before = way;
   }
 }
 
@@ -276,8 +339,21 @@ void ZEOQDPolyOffsetWireEngine::DrawEdge(int rank, ZEOPolyVertex2D* end, Pen& pe
     if (!isVertex && way.Norm() < least) continue;
     const auto getPlace = [&](double share) { return rank - 1 + (length + share * way.Norm()) / curve->GetLength(); };
     Source* bar = &_Sources.emplace_back(Source{edge, &pen.wire, rank, along, from, to});
-    bar->start = static_cast<const Source*>(Poly::GetAttribute(pen.start))->start;
+    bar->nbRisers = static_cast<int>(pen.risers.size());
+    bar->start = pen.point;
     bar->end = EvalPoint(isVertex ? rank : getPlace(1), points[to]);
+    if (IsRiser(*bar, way.Norm(), pen)) {
+      pen.risers.push_back(bar);
+      pen.point = bar->end;
+      if (pen.bars.empty() && !pen.wire.IsClosed()) {
+        auto* start = static_cast<Source*>(Poly::GetAttribute(pen.start));
+        start->start = start->end = pen.point;
+      }
+      length += way.Norm();
+      pen.place = points[to];
+      from = to;
+      continue;
+    }
     if (const double share = FindBend(pen.place, points[to]); share > 0) {
       Source* rest = &_Sources.emplace_back(*bar);
       bar->couplesEnd = rest->couplesStart = 0;
@@ -286,12 +362,47 @@ void ZEOQDPolyOffsetWireEngine::DrawEdge(int rank, ZEOPolyVertex2D* end, Pen& pe
       pen.Draw(AddVertex(pen.polygon, bend, EvalPoint(getPlace(share), pen.place + share * way)), *bar);
       bar = rest;
     }
-    const Source source = isVertex ? MakeVertexSource(pen.wire, rank) : Source{edge, &pen.wire, rank, along, to, to};
+    Source source = isVertex ? MakeVertexSource(pen.wire, rank) : Source{edge, &pen.wire, rank, along, to, to};
+    source.nbRisers = bar->nbRisers;
     pen.Draw(isVertex && end ? end : AddVertex(pen.polygon, source, bar->end), *bar);
     length += way.Norm();
     pen.place = points[to];
     from = to;
   }
+}
+
+// It stands where the last bar ended, and is at least ten times as high as it leans. At the ends of an open wire none
+// is drawn.
+bool ZEOQDPolyOffsetWireEngine::IsRiser(const Source& bar, double length, const Pen& pen) const {
+  const double aside = bar.end.place.DistanceTo(pen.start->position);
+  if (aside >= std::min(_Tolerance.ResolutionForLengthTest(), length / 10)) return false;
+  return !pen.drawsJumps || HasOneOffset(bar) || (pen.bars.empty() && !pen.wire.IsClosed());
+}
+
+// A closed wire ends where it began, and an open one at its last vertex, also when a riser leads there.
+void ZEOQDPolyOffsetWireEngine::FinishRisers(ZEOPolyVertex2D* first, Pen& pen) {
+  if (pen.wire.IsClosed()) {
+    if (pen.start != first) pen.polygon.MergeVertices(*first, *pen.start);
+    return;
+  }
+  while (!pen.bars.empty()) {
+    ZEOPolyBar2D& bar = *pen.bars.back();
+    ZEOPolyVertex2D &start = *bar.GetStart(), &end = *bar.GetEnd();
+    const Source& source = GetSource(bar);
+    if (source.start.place.DistanceTo(source.end.place) > _Tolerance.EpsgForLengthTest()) break;
+    pen.risers.insert(pen.risers.begin() + source.nbRisers, &source);
+    pen.polygon.RemoveBar(bar);
+    pen.polygon.RemoveVertex(end);
+    pen.bars.pop_back();
+    pen.start = &start;
+  }
+  if (pen.risers.empty() || pen.risers.back()->rank < pen.wire.GetNbEdges()) return;
+  auto& last = *static_cast<Source*>(Poly::GetAttribute(pen.start));
+  Source end = MakeVertexSource(pen.wire, pen.wire.GetNbEdges());
+  end.start = last.start;
+  end.end = last.end;
+  end.nbRisers = last.nbRisers;
+  last = end;
 }
 
 ZEOPolyVertex2D* ZEOQDPolyOffsetWireEngine::AddVertex(ZEOPolyPolygon2D& polygon, const Source& source,

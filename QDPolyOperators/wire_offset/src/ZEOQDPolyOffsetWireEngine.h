@@ -118,6 +118,8 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
     const ZEOPolyBar2D* bar;
     const ZEOPolyVertex2D* start;
     const Source* source;  // Null where no wire is to be made.
+    // Of a riser, which has no bar: where it ends in space.
+    std::optional<std::pair<ZEOMathPoint, ZEOMathPoint>> riser = {};
   };
 
   // Of an open wire with itself.
@@ -138,15 +140,22 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
   bool IsInModel(const ZEOMathPoint& point) const;
   void FindSharpVertices(const ZEOWire& wire);
+  ZEOMathVector2D FindWayBeside(const ZEOWire& wire, int rank, int step) const;
   HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
   void RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPolyPolygon2D& second) const;
   void DrawOpenWire(ZEOWire& wire);
   ZEOPolyPolygon2D& FindPolygon(const ZEOWire& wire);
   int GetSign(const ZEOPolyPolygon2D& polygon) const;
-  std::vector<ZEOPolyBar2D*> DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon);
+  std::vector<ZEOPolyBar2D*> DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon, bool drawsJumps);
+  bool HasJumps() const;
+  bool HasOneOffset(const Source& bar) const;
+  void DrawJumps(const ZEOListPtrZEOWire& wires);
+  static void AddLoop(const std::vector<ZEOPolyBar2D*>& bars, ZEOPolyPolygon2D& polygon);
   static void MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars);
   struct Pen;
   void DrawEdge(int rank, ZEOPolyVertex2D* end, Pen& pen);
+  bool IsRiser(const Source& bar, double length, const Pen& pen) const;
+  void FinishRisers(ZEOPolyVertex2D* first, Pen& pen);
   void DrawMouth(int rank, int nextRank, ZEOPolyVertex2D* end, Pen& pen);
   int FindFirstRank(const ZEOWire& wire) const;
   std::array<Source*, 3> MakeMouth(const Source& last, ZEOWire& wire, int nextRank, const Point& end);
@@ -167,6 +176,8 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   void KeepParallelWhole(std::vector<Step>& steps, bool hasHoles);
   bool IsLeftOver(const std::vector<Step>& steps) const;
   void ReadChains(std::vector<Step> steps, bool hasHoles);
+  std::vector<Step> AddRisers(const std::vector<Step>& steps);
+  void AddRisersBetween(const Step& before, const Step& behind, std::vector<Step>& steps);
   static std::optional<ZEOMathPoint2D> FindCommonPlace(const Step& before, const Step& behind);
   ZEOMathPoint ComputeOffsetPoint(const Step& before, const Step& behind) const;
   Joint MakeJoint(const Step& before, const Step& behind) const;
@@ -191,6 +202,9 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOSetOfPtr _FilledEdges;  // Of bays over which the wires lead straight.
   bool _HasVertexOffsets = false;
   std::deque<Source> _Sources;
+  // Bars that stand along the plane's normal, as the risers of stairs do, by their wires. They aren't drawn: the
+  // parallel gets them back where it changes from one level to another.
+  std::unordered_map<const ZEOWire*, std::vector<const Source*>> _Risers;
   std::deque<ZEOPolyPolygon2D> _Polygons;
   std::optional<ZEOPolyWindingNumbers2D> _ShrinkingWires;  // The closed ones, as soon as an open one asks for them.
   std::optional<Crossing> _Crossing;                       // as soon as its parallels are read

@@ -30,6 +30,7 @@ struct ZEOQDPolyOffsetWireSource {
   ZEOQDPolyOffsetWirePoint start = {}, end = {};   // Of a bar; the same at a point.
   unsigned char couplesStart = 1, couplesEnd = 1;  // No where a bar was cut.
   int place = 0;                                   // Along an open wire, there and back.
+  int nbRisers = 0;                                // Bars of the wire before it that the plane doesn't show.
   double angle = 0;                                // Of a bar: how far its ends move beside its normal.
   ZEOQDPolyOffsetWireSource* crossed = nullptr;    // Where wires cross: one of the bars.
   const ZEOCell* second = nullptr;                 // Another edge whose bar lies there too.
