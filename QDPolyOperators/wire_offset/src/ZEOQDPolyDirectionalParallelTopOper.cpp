@@ -1,10 +1,13 @@
 #include "public/ZEOQDPolyDirectionalParallelTopOper.h"
 
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySideDump.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -46,14 +49,23 @@ class ZEOQDPolyDirectionalParallelTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   HRESULT FindSupportSide(short& side);
-  short GetSideAlong(const ZEOBody& laid) const;
+  short GetSideAlong(const ZEOListPtrZEOCell& edges) const;
+  void FindSheet(const ZEOBody& laid, short side);
+  struct Views {
+    bool toSide = false, away = false;
+  };
+  Views GetViews(const ZEOFace& face, short side) const;
   template <class Create>
   HRESULT MakeParallel(Create create, double progress, ZEOBody*& parallel);
-  HRESULT Project(ZEOBody& parallel, const ZEOMathPlane& plane);
+  HRESULT Project(ZEOBody& parallel, const ZEOMathPlane& plane, short side);
+  HRESULT RemoveOtherSide(ZEOBody& result, short side);
 
   ZEOBody& _WireBody;
   ZEOBody& _SupportBody;
   ZEOMathDirection _Direction;
+  // On which the wires lie, as far as it goes on as seen along the direction.
+  ZEOListPtrZEOFace _Sheet;
+  bool _HasFacesAroundCorners = false;  // Some of its faces look away, too.
 };
 
 int ZEOQDPolyDirectionalParallelTopExt::RunOperator() {
@@ -79,7 +91,7 @@ int ZEOQDPolyDirectionalParallelTopExt::RunOperator() {
   if (MakeParallel(create, 60, parallel) != S_OK) return E_FAIL;
   ZEOQDPolyWorkingObjects working;
   working.Add(parallel);
-  return Project(*parallel, plane);
+  return Project(*parallel, plane, side);
 }
 
 // 1 when the normals of the support along the wires point where the direction does, -1 when they point against it, else
@@ -94,13 +106,16 @@ HRESULT ZEOQDPolyDirectionalParallelTopExt::FindSupportSide(short& side) {
     layDown->SetTolerance(2 * _Tolerance.ResolutionForLengthTest());
   }
   if (RunSubOperator(layDown, 0, 20) != S_OK || !layDown->IsResultFullyCoveringInitialBody()) return E_FAIL;
-  if (!options.isInSupport) side = GetSideAlong(*layDown.GetResult());
+  if (options.isInSupport) return S_OK;
+  const ZEOBody& laid = *layDown.GetResult();
+  side = GetSideAlong(laid.GetCells(1));
+  if (side != 0 && !_ReferencePlanarSurface) FindSheet(laid, side);
   return S_OK;
 }
 
-short ZEOQDPolyDirectionalParallelTopExt::GetSideAlong(const ZEOBody& laid) const {
+short ZEOQDPolyDirectionalParallelTopExt::GetSideAlong(const ZEOListPtrZEOCell& edges) const {
   short common = 0;
-  for (const ZEOCell* edge : laid.GetCells(1)) {
+  for (const ZEOCell* edge : edges) {
     ZEOListValZEOMathDirection normals;
     _ToolKit.AverageNormalsOnShellAlongEdgeLyingOn(static_cast<const ZEOEdge&>(*edge), _SupportBody, nullptr, normals);
     if (normals.Size() == 0) return 0;
@@ -113,6 +128,52 @@ short ZEOQDPolyDirectionalParallelTopExt::GetSideAlong(const ZEOBody& laid) cons
     }
   }
   return common;
+}
+
+// From the faces under the wires over all that look to the same side somewhere.
+void ZEOQDPolyDirectionalParallelTopExt::FindSheet(const ZEOBody& laid, short side) {
+  _Sheet.RemoveAll();
+  _HasFacesAroundCorners = false;
+  ZEOSetOfPtr seen;
+  const auto add = [&](ZEOCell* cell) {
+    auto* face = ZEOKVXCast<ZEOFace>(cell);
+    if (!face || seen.Insert(face) != S_OK) return;
+    const auto [toSide, away] = GetViews(*face, side);
+    if (!toSide) return;
+    _Sheet.Append(face);
+    _HasFacesAroundCorners = _HasFacesAroundCorners || away;
+  };
+  const auto addAround = [&](const ZEOCell& cell) {
+    ZEOListPtrZEOCell faces;
+    cell.GetBoundedCells(_SupportBody, faces, 2);
+    for (ZEOCell* face : faces) add(face);
+  };
+  for (const ZEOCell* edge : laid.GetCells(1)) {
+    ZEOListPtrZEOCell supports;
+    ZEOListPtrZEOGeometry geometries;
+    edge->GetSupports(supports, geometries);
+    for (ZEOCell* support : supports) support->GetDimension() == 2 ? add(support) : addAround(*support);
+  }
+  for (int k = 1; k <= _Sheet.Size(); ++k) {
+    for (const ZEOCell* edge : _Sheet[k]->GetCells(1)) addAround(*edge);
+  }
+}
+
+ZEOQDPolyDirectionalParallelTopExt::Views ZEOQDPolyDirectionalParallelTopExt::GetViews(const ZEOFace& face,
+                                                                                       short side) const {
+  short orientation = 1;
+  face.GetOrientationInBody(_SupportBody, orientation);
+  const ZEOMathVector direction = side * orientation * _Direction;
+  const ZEOPolyMeshView mesh = face.GetPolySurface()->GetMesh()->GetView();
+  Views views;
+  for (int t = 0; t < mesh.count; ++t) {
+    const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(t));
+    const ZEOMathVector normal = (mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a]);
+    const double along = normal * direction, least = _Tolerance.EpsgForRelativeTest() * normal.Norm();
+    views.toSide = views.toSide || along > least;
+    views.away = views.away || along < -least;
+  }
+  return views;
 }
 
 template <class Create>
@@ -132,19 +193,35 @@ HRESULT ZEOQDPolyDirectionalParallelTopExt::MakeParallel(Create create, double p
   return S_OK;
 }
 
-HRESULT ZEOQDPolyDirectionalParallelTopExt::Project(ZEOBody& parallel, const ZEOMathPlane& plane) {
+HRESULT ZEOQDPolyDirectionalParallelTopExt::Project(ZEOBody& parallel, const ZEOMathPlane& plane, short side) {
   ZEOQDPolySubOperator project(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyDirectionalProjectionTopOper(&_PolyFactory, topData, &parallel, &_SupportBody, plane);
   });
   if (!project) return E_FAIL;
   project->SetLyingOnMode(options.lyingOnMode);
+  if (_Sheet.Size() > 0 && _Sheet.Size() < _SupportBody.GetCells(2).Size()) project->SetCoveredFaces(_Sheet);
   if (_PlanarModelingRequest) project->EnablePlanarModeling();
-  if (RunSubOperator(project, 60, 100) != S_OK) return E_FAIL;
+  if (RunSubOperator(project, 60, 95) != S_OK) return E_FAIL;
   InsertJournalOf(project);
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(parallel, *journal, 0, 0);
   }
+  if (_HasFacesAroundCorners && RemoveOtherSide(*project.GetResult(), side) < 0) return E_FAIL;
   SetResult(project.TakeResult());
+  return S_OK;
+}
+
+// What lies on the far side of a face that runs around the support.
+HRESULT ZEOQDPolyDirectionalParallelTopExt::RemoveOtherSide(ZEOBody& result, short side) {
+  for (ZEODomain* wire : result.GetDomains(1)) {
+    const ZEOQDPolyTemporaryBody body(*wire);
+    ZEOQDPolySubOperator layDown(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, body.Get(), &_SupportBody);
+    });
+    if (layDown) layDown->SetDuplicationMode(1);
+    if (RunSubOperator(layDown, 95, 100) != S_OK) return E_FAIL;
+    if (GetSideAlong(layDown.GetResult()->GetCells(1)) == -side) result.RemoveDomain(*wire, 1);
+  }
   return S_OK;
 }
 

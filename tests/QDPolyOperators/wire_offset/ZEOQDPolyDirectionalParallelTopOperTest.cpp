@@ -62,6 +62,34 @@ TEST_F(DirectionalParallel, MovesWiresOnAShell) {
             "none");
 }
 
+// Nothing appears on the far side, also when one face runs all around, nor on other sheets over or under them.
+TEST_F(DirectionalParallel, StaysOnTheSheetUnderTheWires) {
+  support::Triangles tube;
+  for (int k = 0; k < 48; ++k) {
+    const double angle = ZEOPI * k / 24;
+    for (const double x : {0, 30}) tube.AddPoint({x, 10 * std::cos(angle), 10 * std::sin(angle)});
+    tube.AddQuad(2 * k, 2 * k + 1, (2 * k + 3) % 96, (2 * k + 2) % 96, 0);
+  }
+  const support::Triangles room =
+      support::MakeBox({0, -9, -9}, {30, 9, 10}).Append(support::MakeBox({1, -8, -8}, {29, 8, 8}));
+  const struct {
+    const char* name;
+    support::Triangles support;
+    support::Kind kind;
+    double height;
+  } cases[] = {{"tube", tube, support::Kind::Skin, 10},
+               {"roof", room, support::Kind::Solid, 10},
+               {"floor", room, support::Kind::Solid, -8}};
+  for (const auto& [name, mesh, kind, height] : cases) {
+    SCOPED_TRACE(name);
+    ZEOBody* wire = MakeWires({{{5, 0, height}, {25, 0, height}}});
+    Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, MakeBody(factory, mesh, kind),
+                                                     ZEOMathK));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(support::GetLength(*result), 20, 1e-6);
+  }
+}
+
 TEST_F(DirectionalParallel, MovesWiresInAPlane) {
   ZEOBody* plane = MakeInfinitePlane(ZEOMathPlane({0, 0, 5}, ZEOMathK));
   ZEOBody* wire = MakeWires({{{5, 2, 5}, {5, 8, 5}}});
