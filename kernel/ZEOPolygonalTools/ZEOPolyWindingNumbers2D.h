@@ -18,6 +18,12 @@ class ZEO_KERNEL_API ZEOPolyWindingNumbers2D {
 
   int Get(const ZEOMathPoint2D& place) const;
 
+  // Whether the way between both places leads through what loops run around, and whether it leads through other places.
+  struct Sides {
+    bool inside = false, outside = false;
+  };
+  Sides GetSides(const ZEOMathPoint2D& from, const ZEOMathPoint2D& to) const;
+
  private:
   struct Bar {
     ZEOMathPoint2D from, to;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
@@ -10,7 +9,6 @@
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
-#include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDPolyOffsetWireEngine.h"
@@ -49,7 +47,7 @@ double ZEOQDPolyOffsetWireEngine::Chain::GetLength() const {
 // ---------------------------------------------------------------------------------------------------------------------
 // From loops to chains
 
-void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly) {
+void ZEOQDPolyOffsetWireEngine::ReadLoops(const ZEOPolyPolygon2D& polygon, bool outerOnly) {
   ZEOPolyFaceIter2D faces(polygon, 1);
   while (const ZEOPolyFace2D* face = faces.Next()) {
     ZEOPolyFaceLoopIter2D loops(face);
@@ -60,119 +58,14 @@ void ZEOQDPolyOffsetWireEngine::ReadChains(const ZEOPolyPolygon2D& polygon, bool
       while (const ZEOPolyBar2D* bar = bars.Next(start)) {
         steps.push_back({bar, start, ZEOQDPolyGetOffsetWireSource(bar)});
       }
-      ReadChains(std::move(steps), face->first != face->last);
+      AddChains(std::move(steps), face->first != face->last);
       if (outerOnly) break;
     }
   }
 }
 
-// Only for an open wire that is alone. Most loops that its offset fills don't count.
-ZEOQDPolyOffsetWireEngine::Crossing ZEOQDPolyOffsetWireEngine::FindCrossing() {
-  if (_Crossing) return *_Crossing;
-  ZEOPolyPolygon2D way;
-  ZEOPolyVertex2D *last = nullptr, *next;
-  ZEOPolyBar2D* copy;
-  for (const ZEOPolyBar2D& bar : _Polygons.front().GetBars()) {
-    const Source& source = GetSource(bar);
-    if (!source.cell) break;  // the way back
-    if (!last) way.AddVertex(source.start.place, last);
-    const Source* end = ZEOQDPolyGetOffsetWireSource(bar.GetEnd());
-    if (!(end && end->isEnd) && source.end.place.DistanceTo(last->position) < 2 * std::abs(source.end.offset)) continue;
-    way.AddVertex(source.end.place, next);
-    way.AddBar(last, next, copy);
-    last = next;
-  }
-  ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
-  way.RegisterObserver(&observer);
-  const bool isArranged = ZEOPolyArrangement2D({}).Run(way) >= 0;
-  _Crossing = !isArranged || observer.HasMergedBars() ? ThereAndBack : observer.HasChanges() ? InLoops : Nowhere;
-  return *_Crossing;
-}
-
-// Of the stretches whose steps are all inside.
-template <class Predicate>
-ZEOQDPolyOffsetWireEngine::Stretch ZEOQDPolyOffsetWireEngine::FindLongest(const std::vector<Step>& steps,
-                                                                          const Predicate& isInside) {
-  const int count = static_cast<int>(steps.size());
-  Stretch longest, stretch;
-  for (int k = 0; k < count; ++k) {
-    if (!isInside(k)) {
-      stretch = {k + 1, k + 1, 0};
-      continue;
-    }
-    stretch.behind = k + 1;
-    stretch.length += steps[k].start->position.DistanceTo(steps[(k + 1) % count].start->position);
-    if (longest.behind == 0 || stretch.length > longest.length) longest = stretch;
-  }
-  return longest;
-}
-
-// Where the outline runs around the start of an open wire, or around its end, or around what is left nearest to that.
-ZEOQDPolyOffsetWireEngine::Stretch ZEOQDPolyOffsetWireEngine::FindWayAround(const std::vector<Step>& steps,
-                                                                            bool isStart) {
-  const auto getPlace = [&](int k) {
-    const auto* source = static_cast<const Source*>(Poly::GetAttribute(steps[k].bar));
-    return !source ? std::numeric_limits<int>::max() : isStart ? source->place : -source->place;
-  };
-  int nearest = std::numeric_limits<int>::max();
-  for (int k = 0; k < std::ssize(steps); ++k) nearest = std::min(nearest, getPlace(k));
-  return FindLongest(steps, [&](int k) { return getPlace(k) == nearest; });
-}
-
-// Of steps that begin with the way around the start of an open wire.
-ZEOQDPolyOffsetWireEngine::Stretch ZEOQDPolyOffsetWireEngine::FindParallel(const std::vector<Step>& steps) const {
-  int first = 0, behind = FindWayAround(steps, false).behind;
-  while (first < behind && !steps[first].source) ++first;
-  while (first < behind && !steps[behind - 1].source) --behind;
-  const auto isBetween = [&](int k) { return first <= k && k < behind; };
-  const Stretch between = FindLongest(steps, isBetween);
-  const Stretch around = FindLongest(steps, [&](int k) { return steps[k].source && !isBetween(k); });
-  // Of a bend whose ends cross, what lies between these is less than what runs around it. On bisectors, the other side
-  // of the outline is the wire itself.
-  return !_Options.SmoothBisectorMode && around.length > 2 * between.length ? around : between;
-}
-
-// The parallel of an open wire runs from the way around its start to the way around its end. Of a rough wire, what
-// belongs to one side may look out on the other one all the same. Only a wire that goes there and back, or crosses
-// itself in loops that the offset doesn't fill, has several parallels. Such loops leave holes.
-void ZEOQDPolyOffsetWireEngine::KeepParallelWhole(std::vector<Step>& steps, bool hasHoles) {
-  const auto endsRun = [](const Step& a, const Step& b) { return a.source && !b.source; };
-  const auto end = std::ranges::adjacent_find(steps, endsRun);
-  if (end == steps.end()) return;
-  std::ranges::rotate(steps, end + 1);
-  if (std::ranges::adjacent_find(steps, endsRun) == steps.end()) return;
-  const Crossing crossing = FindCrossing();
-  if (crossing == ThereAndBack || (crossing == InLoops && hasHoles)) return;
-
-  std::ranges::rotate(steps, steps.begin() + FindWayAround(steps, true).first);
-  const Stretch parallel = FindParallel(steps);
-  for (int k = 0; k < std::ssize(steps); ++k) {
-    if (k < parallel.first || k >= parallel.behind) {
-      steps[k].source = nullptr;
-    } else if (!steps[k].source) {
-      Source& between = _Sources.emplace_back(*steps[k - 1].source);
-      between.from = between.to;
-      between.start = between.end;
-      between.couplesStart = between.couplesEnd = 0;
-      steps[k].source = &between;
-    }
-  }
-}
-
-// On bisectors, crossings of a rough wire leave loops beside its parallel that are smaller than the distance anywhere
-// on them.
-bool ZEOQDPolyOffsetWireEngine::IsLeftOver(const std::vector<Step>& steps) const {
-  if (!_Options.SmoothBisectorMode) return false;
-  const double length = FindLongest(steps, [](int) { return true; }).length;
-  return std::ranges::all_of(
-      steps, [length](const Step& step) { return !step.source || length < std::abs(step.source->start.offset); });
-}
-
-void ZEOQDPolyOffsetWireEngine::ReadChains(std::vector<Step> steps, bool hasHoles) {
-  if (_Wires.Size() == 1 && !_Wires[1]->IsClosed()) {
-    if (IsLeftOver(steps)) return;
-    KeepParallelWhole(steps, hasHoles);
-  }
+void ZEOQDPolyOffsetWireEngine::AddChains(std::vector<Step> steps, bool hasHoles) {
+  if (_OpenWire) _OpenWire->Choose(steps, hasHoles);
   const auto beginsPiece = [](const Step& a, const Step& b) { return BeginsPiece(a.source, b.source); };
   const auto endsGap = [](const Step& a, const Step& b) { return !a.source && b.source; };
   // Behind a gap, so that an open chain stays whole; else where an edge begins.

@@ -41,19 +41,9 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   ZEOListPtrZEOWire closed, open;
   for (ZEOWire* wire : _Wires) (wire->IsClosed() ? closed : open).Append(wire);
   for (const ZEOWire* wire : _Wires) FindSharpVertices(*wire);
-  do {
-    _Chains.clear();
-    _Polygons.clear();
-    _Sources.clear();
-    _ShrinkingWires.reset();
-    _Crossing.reset();
-    if (closed.Size() > 0 && DrawClosedWires(closed) < 0) return E_FAIL;
-    for (ZEOWire* wire : open) DrawOpenWire(*wire);
-    for (ZEOPolyPolygon2D& polygon : _Polygons) {
-      if (OffsetPolygon(polygon) < 0) return E_FAIL;
-    }
-    if (_Chains.empty()) return S_FALSE;
-  } while (PassOverFilledBays());
+  HRESULT result = MoveWires(closed, open);
+  if (result == S_OK && PassOverFilledBays()) result = MoveWires(closed, open);  // straight over their mouths
+  if (result != S_OK) return result;
   if (_Options.InnerLoopsRemoval) RemoveInnerLoops();
   if (RemoveSmallPieces() < 0) return E_FAIL;
   for (Chain& chain : _Chains) {
@@ -64,6 +54,31 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   }
   BuildWires();
   return S_OK;
+}
+
+// 1 when the offset leaves nothing.
+HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, const ZEOListPtrZEOWire& open) {
+  _Chains.clear();
+  _Polygons.clear();
+  _Sources.clear();
+  _Regions.clear();
+  _OpenWires = nullptr;
+  _OpenWire.reset();
+  if (closed.Size() > 0 && DrawClosedWires(closed) < 0) return E_FAIL;
+  if (closed.Size() > 0 && open.Size() > 0) {
+    for (ZEOPolyPolygon2D& polygon : _Polygons)
+      _Regions.emplace_back(Region{polygon, ZEOPolyWindingNumbers2D(polygon)});
+  }
+  for (ZEOWire* wire : open) {
+    for (ZEOPolyPolygon2D* polygon : FindPolygons(*wire)) DrawOpenWire(*wire, *polygon);
+  }
+  if (_Wires.Size() == 1 && open.Size() == 1) {
+    _OpenWire.emplace(_Polygons.front(), _Sources, _Options.SmoothBisectorMode != 0);
+  }
+  for (ZEOPolyPolygon2D& polygon : _Polygons) {
+    if (OffsetPolygon(polygon) < 0) return E_FAIL;
+  }
+  return _Chains.empty() ? S_FALSE : S_OK;
 }
 
 // No for what is no number, too.
@@ -194,8 +209,7 @@ void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPo
 }
 
 // There and back. The way back moves alike but comes from no cell.
-void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
-  ZEOPolyPolygon2D& polygon = FindPolygon(wire);
+void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
   std::vector<ZEOPolyBar2D*> bars = DrawBars(wire, polygon, true);
   if (bars.empty()) return;
   ZEOPolyVertex2D* const first = bars.front()->GetStart();
@@ -220,29 +234,66 @@ void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire) {
 }
 
 // Its parallel ends where it meets those of closed wires: inside one that shrinks, or around those that grow. Where it
-// crosses such wires, it goes with the first polygon.
-ZEOPolyPolygon2D& ZEOQDPolyOffsetWireEngine::FindPolygon(const ZEOWire& wire) {
-  const auto isShrinking = [this](const ZEOPolyPolygon2D& polygon) {
-    return polygon.GetOrientationMark() != 0 && GetSign(polygon) * _OffsetValue < 0;
-  };
-  const auto shrinking = std::ranges::find_if(_Polygons, isShrinking);
-  if (shrinking != _Polygons.end()) {
-    if (!_ShrinkingWires) _ShrinkingWires.emplace(*shrinking);
-    constexpr int NbSamples = 100;
-    ZEOListValZEOMathPoint points;
-    for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
-      ZEOListValZEOMathPoint own;
-      edge->GetPolyCurve()->GetPoints(&own);
-      points.Append(own);
-    }
-    bool isInside = false, isOutside = false;
-    for (int k = 1; k <= points.Size(); k += 1 + points.Size() / NbSamples) {
-      (_ShrinkingWires->Get(Project(points[k])) != 0 ? isInside : isOutside) = true;
-    }
-    if (isInside && (!isOutside || shrinking == _Polygons.begin())) return *shrinking;
+// crosses these wires, it goes on beyond them as far as it keeps the distance from them there, too.
+std::vector<ZEOPolyPolygon2D*> ZEOQDPolyOffsetWireEngine::FindPolygons(const ZEOWire& wire) {
+  const auto isShrinking = [this](const Region& region) { return GetSign(region.polygon) * _OffsetValue < 0; };
+  const auto growing = std::ranges::find_if_not(_Regions, isShrinking);
+  const auto shrinking = std::ranges::find_if(_Regions, isShrinking);
+  for (const auto region : {shrinking, growing}) {
+    if (region == _Regions.end()) continue;
+    const auto [inside, outside] = GetSides(wire, region->around);
+    const bool isAcross = inside && outside;
+    if (region == shrinking && !(inside && (!outside || region == _Regions.begin()))) continue;
+    if (!isAcross) return {&region->polygon};
+    if (!region->otherSide) region->otherSide = &DrawOtherSide(region->polygon);
+    return {&region->polygon, region->otherSide};
   }
-  const auto growing = std::ranges::find_if_not(_Polygons, isShrinking);
-  return growing != _Polygons.end() ? *growing : _Polygons.emplace_back();
+  if (!_OpenWires) _OpenWires = &_Polygons.emplace_back();
+  return {_OpenWires};
+}
+
+ZEOPolyWindingNumbers2D::Sides ZEOQDPolyOffsetWireEngine::GetSides(const ZEOWire& wire,
+                                                                   const ZEOPolyWindingNumbers2D& around) const {
+  ZEOPolyWindingNumbers2D::Sides sides;
+  for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
+    const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
+    for (int k = 1; k < points.Size(); ++k) {
+      const auto [inside, outside] = around.GetSides(Project(points[k]), Project(points[k + 1]));
+      sides.inside = sides.inside || inside;
+      sides.outside = sides.outside || outside;
+    }
+  }
+  return sides;
+}
+
+// Copies closed wires as they look from their other side. No parallel comes from them there.
+ZEOPolyPolygon2D& ZEOQDPolyOffsetWireEngine::DrawOtherSide(const ZEOPolyPolygon2D& polygon) {
+  ZEOPolyPolygon2D& copy = _Polygons.emplace_back();
+  copy.SetOrientationMark(polygon.GetOrientationMark() == 1 ? 2 : 1);
+  ZEOPolyFaceIter2D faces(polygon, 1);
+  while (const ZEOPolyFace2D* face = faces.Next()) {
+    ZEOPolyFaceLoopIter2D loops(face);
+    while (const ZEOPolyLoop2D* loop = loops.Next()) {
+      std::vector<ZEOPolyVertex2D*> vertices;
+      ZEOPolyLoopBarIter2D bars(loop);
+      ZEOPolyVertex2D* start;
+      while (bars.Next(start)) {
+        const Point& point = static_cast<const Source*>(Poly::GetAttribute(start))->start;
+        vertices.push_back(AddVertex(copy, {}, {start->position, point.offset, point.height, point.rise}));
+      }
+      std::vector<ZEOPolyBar2D*> turned;
+      const std::size_t count = vertices.size();
+      for (std::size_t k = count; k-- > 0;) {
+        copy.AddBar(vertices[(k + 1) % count], vertices[k], turned.emplace_back());
+        Source& source = _Sources.emplace_back();
+        source.start = static_cast<const Source*>(Poly::GetAttribute(vertices[(k + 1) % count]))->start;
+        source.end = static_cast<const Source*>(Poly::GetAttribute(vertices[k]))->start;
+        Poly::SetAttribute(turned.back(), &source);
+      }
+      AddLoop(turned, copy);
+    }
+  }
+  return copy;
 }
 
 // A positive distance moves the outlines of faces away from these.
@@ -294,13 +345,13 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
 }
 
 // Corners count wherever they are. Points at which an edge turns less belong to a curve.
-void ZEOQDPolyOffsetWireEngine::MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars) {
+void ZEOQDPolyOffsetWireEngine::MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars) const {
   constexpr double LeastTurn = ZEOPI / 6;
   ZEOMathVector2D before;
   std::size_t next = 0;
   for (std::size_t k = 0; k < bars.size(); ++k) {
     const ZEOMathVector2D way = bars[k]->GetEnd()->position - bars[k]->GetStart()->position;
-    if (way.Norm() == 0) continue;  // a riser
+    if (way.Norm() <= _Tolerance.EpsgForLengthTest()) continue;  // a riser
     const bool isSharp = std::abs(before.GetAngleTo(way)) > LeastTurn;
     for (; next <= k; ++next) {
       auto& source = *static_cast<Source*>(Poly::GetAttribute(bars[next]->GetStart()));
@@ -438,7 +489,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   }
   const double value = std::abs(least) > std::abs(most) ? least : most;
   if (least > most || std::abs(value) <= resolution) {
-    ReadChains(polygon, false);
+    ReadLoops(polygon, false);
     return S_OK;
   }
   if (std::abs(value) > _Tolerance.ModelSize()) return E_FAIL;
@@ -461,6 +512,6 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
   if (result < 0) return result;
   // Around an open wire whose ends are near each other, the longest loop may be an inner one.
-  ReadChains(*offset, _Options.InnerLoopsRemoval && !isOpen);
+  ReadLoops(*offset, _Options.InnerLoopsRemoval && !isOpen);
   return S_OK;
 }

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "OpenWireParallel.h"
 #include "QDPolyBodyServices/ZEOQDPolyPointOnWire.h"
 #include "QDPolyBodyServices/ZEOQDPolySetOfEdgePoints.h"
 #include "WQ2CLAMP/ZEOColl.h"
@@ -14,7 +15,6 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
 #include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
-#include "ZEOQDPolyOffsetWireSources.h"
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
 
 class ZEOFace;
@@ -64,6 +64,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
  protected:
   using Point = ZEOQDPolyOffsetWirePoint;
   using Source = ZEOQDPolyOffsetWireSource;
+  using Step = ZEOQDPolyOffsetWireStep;
 
   // Where an offset edge begins or ends.
   struct Joint {
@@ -113,22 +114,11 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   const ZEOQDPolyOffsetWireOptions _Options;
 
  private:
-  // A bar of a loop, and the vertex at which the loop enters it.
-  struct Step {
-    const ZEOPolyBar2D* bar;
-    const ZEOPolyVertex2D* start;
-    const Source* source;  // Null where no wire is to be made.
-    // Of a riser, which has no bar: where it ends in space.
-    std::optional<std::pair<ZEOMathPoint, ZEOMathPoint>> riser = {};
-  };
-
-  // Of an open wire with itself.
-  enum Crossing { Nowhere, InLoops, ThereAndBack };
-
-  // Steps of a loop that follow each other: from the first one to that before the one behind.
-  struct Stretch {
-    int first = 0, behind = 0;
-    double length = 0;
+  // What closed wires enclose, as open ones find it.
+  struct Region {
+    ZEOPolyPolygon2D& polygon;
+    ZEOPolyWindingNumbers2D around;
+    ZEOPolyPolygon2D* otherSide = nullptr;  // for open wires that cross it
   };
 
   // What is left of a bar in the offset.
@@ -138,20 +128,23 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   };
   using Traces = std::unordered_map<const ZEOCell*, std::vector<Trace>>;
 
+  HRESULT MoveWires(const ZEOListPtrZEOWire& closed, const ZEOListPtrZEOWire& open);
   bool IsInModel(const ZEOMathPoint& point) const;
   void FindSharpVertices(const ZEOWire& wire);
   ZEOMathVector2D FindWayBeside(const ZEOWire& wire, int rank, int step) const;
   HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
   void RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPolyPolygon2D& second) const;
-  void DrawOpenWire(ZEOWire& wire);
-  ZEOPolyPolygon2D& FindPolygon(const ZEOWire& wire);
+  void DrawOpenWire(ZEOWire& wire, ZEOPolyPolygon2D& polygon);
+  std::vector<ZEOPolyPolygon2D*> FindPolygons(const ZEOWire& wire);
+  ZEOPolyWindingNumbers2D::Sides GetSides(const ZEOWire& wire, const ZEOPolyWindingNumbers2D& around) const;
+  ZEOPolyPolygon2D& DrawOtherSide(const ZEOPolyPolygon2D& polygon);
   int GetSign(const ZEOPolyPolygon2D& polygon) const;
   std::vector<ZEOPolyBar2D*> DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon, bool drawsJumps);
   bool HasJumps() const;
   bool HasOneOffset(const Source& bar) const;
   void DrawJumps(const ZEOListPtrZEOWire& wires);
   static void AddLoop(const std::vector<ZEOPolyBar2D*>& bars, ZEOPolyPolygon2D& polygon);
-  static void MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars);
+  void MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars) const;
   struct Pen;
   void DrawEdge(int rank, ZEOPolyVertex2D* end, Pen& pen);
   bool IsRiser(const Source& bar, double length, const Pen& pen) const;
@@ -167,15 +160,8 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   Source MakeVertexSource(ZEOWire& wire, int rank) const;
 
   HRESULT OffsetPolygon(ZEOPolyPolygon2D& polygon);
-  void ReadChains(const ZEOPolyPolygon2D& polygon, bool outerOnly);
-  template <class Predicate>
-  static Stretch FindLongest(const std::vector<Step>& steps, const Predicate& isInside);
-  static Stretch FindWayAround(const std::vector<Step>& steps, bool isStart);
-  Crossing FindCrossing();
-  Stretch FindParallel(const std::vector<Step>& steps) const;
-  void KeepParallelWhole(std::vector<Step>& steps, bool hasHoles);
-  bool IsLeftOver(const std::vector<Step>& steps) const;
-  void ReadChains(std::vector<Step> steps, bool hasHoles);
+  void ReadLoops(const ZEOPolyPolygon2D& polygon, bool outerOnly);
+  void AddChains(std::vector<Step> steps, bool hasHoles);
   std::vector<Step> AddRisers(const std::vector<Step>& steps);
   void AddRisersBetween(const Step& before, const Step& behind, std::vector<Step>& steps);
   static std::optional<ZEOMathPoint2D> FindCommonPlace(const Step& before, const Step& behind);
@@ -206,8 +192,9 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   // parallel gets them back where it changes from one level to another.
   std::unordered_map<const ZEOWire*, std::vector<const Source*>> _Risers;
   std::deque<ZEOPolyPolygon2D> _Polygons;
-  std::optional<ZEOPolyWindingNumbers2D> _ShrinkingWires;  // The closed ones, as soon as an open one asks for them.
-  std::optional<Crossing> _Crossing;                       // as soon as its parallels are read
+  std::vector<Region> _Regions;               // when there are open wires, too
+  ZEOPolyPolygon2D* _OpenWires = nullptr;     // that lie apart from closed ones
+  std::optional<OpenWireParallel> _OpenWire;  // when it is alone
   std::vector<Chain> _Chains;
   ZEOListPtrZEOWire _OffsetWires;
 };

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <deque>
+#include <optional>
+#include <utility>
 
+#include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOffsetObserver2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOffsetRule2D.h"
@@ -55,6 +58,15 @@ const ZEOQDPolyOffsetWireSource* ZEOQDPolyGetOffsetWireSource(const Element* ele
   const auto* source = static_cast<const ZEOQDPolyOffsetWireSource*>(Poly::GetAttribute(element));
   return source && source->cell ? source : nullptr;
 }
+
+// A bar of a loop in the offset, and the vertex at which the loop enters it.
+struct ZEOQDPolyOffsetWireStep {
+  const ZEOPolyBar2D* bar;
+  const ZEOPolyVertex2D* start;
+  const ZEOQDPolyOffsetWireSource* source;  // Null where no wire is to be made.
+  // Of a riser, which has no bar: its ends in space.
+  std::optional<std::pair<ZEOMathPoint, ZEOMathPoint>> riser = {};
+};
 
 // Which corners of a wire become round, and where it moves differently.
 class ZEOQDPolyOffsetWireEngineRule2D : public ZEOPolyOffsetRule2D {

@@ -1,5 +1,7 @@
 #include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 
+#include <algorithm>
+
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
@@ -48,4 +50,28 @@ int ZEOPolyWindingNumbers2D::Get(const ZEOMathPoint2D& place) const {
     }
   });
   return number;
+}
+
+ZEOPolyWindingNumbers2D::Sides ZEOPolyWindingNumbers2D::GetSides(const ZEOMathPoint2D& from,
+                                                                 const ZEOMathPoint2D& to) const {
+  const ZEOPolyExactArithmetic exact(2);
+  ZEOMathBox way;
+  for (const ZEOMathPoint2D& end : {from, to}) way.Add({end.GetX(), end.GetY(), 0});
+  std::vector<double> places = {0, 1};  // of bars on the way
+  _boxes.ForEach([&](const ZEOMathBox& box) { return box.IsIntersecting(way); },
+                 [&](int k) {
+                   const auto& [start, end] = _bars[k];
+                   const int before = exact.Orient2D(from, to, start), behind = exact.Orient2D(from, to, end);
+                   if (before * behind > 0 || before == behind) return;
+                   const double toStart = (to - from) ^ (start - from), toEnd = (to - from) ^ (end - from);
+                   const ZEOMathPoint2D place = start + toStart / (toStart - toEnd) * (end - start);
+                   places.push_back((place - from) * (to - from) / (to - from).SquareNorm());
+                 });
+  std::ranges::sort(places);
+  Sides sides;
+  for (std::size_t k = 1; k < places.size(); ++k) {
+    if (places[k - 1] < 0 || places[k] > 1 || places[k] - places[k - 1] < 1e-9) continue;
+    (Get(from + (places[k - 1] + places[k]) / 2 * (to - from)) != 0 ? sides.inside : sides.outside) = true;
+  }
+  return sides;
 }

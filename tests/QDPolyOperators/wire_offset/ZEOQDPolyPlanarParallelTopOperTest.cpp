@@ -123,6 +123,8 @@ TEST_F(PlanarParallel, MovesWires) {
        1,
        ZEOSideLeft,
        {24, -18 - pi, -18 - pi, -18 - pi}},
+      {"a line into a rectangle", {Rectangle(0, 0, 20, 10), {{-10, 5, 0}, {10, 5, 0}}}, 1, ZEOSideLeft, {59, 9}},
+      {"a line out of a rectangle", {Rectangle(0, 0, 20, 10), {{10, 5, 0}, {30, 5, 0}}}, 1, ZEOSideRight, {73.27, 9}},
       {"a line that meets one half of an eight",
        {eight, {{11.5, -5, 0}, {11.5, 15, 0}}},
        1,
