@@ -52,8 +52,8 @@ OpenWireParallel::Crossing OpenWireParallel::FindCrossing() {
     const Source& source = *static_cast<const Source*>(Poly::GetAttribute(&bar));
     if (!source.cell) break;  // the way back
     if (!last) way.AddVertex(source.start.place, last);
-    const Source* end = ZEOQDPolyGetOffsetWireSource(bar.GetEnd());
-    if (!(end && end->isEnd) && source.end.place.DistanceTo(last->position) < 2 * std::abs(source.end.offset)) continue;
+    const auto* end = static_cast<const Source*>(Poly::GetAttribute(bar.GetEnd()));
+    if (!end->isEnd && source.end.place.DistanceTo(last->position) < 2 * std::abs(source.end.offset)) continue;
     way.AddVertex(source.end.place, next);
     way.AddBar(last, next, copy);
     last = next;

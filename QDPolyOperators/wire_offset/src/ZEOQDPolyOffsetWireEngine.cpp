@@ -72,12 +72,12 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, co
   for (ZEOWire* wire : open) {
     for (ZEOPolyPolygon2D* polygon : FindPolygons(*wire)) DrawOpenWire(*wire, *polygon);
   }
-  if (_Wires.Size() == 1 && open.Size() == 1) {
-    _OpenWire.emplace(_Polygons.front(), _Sources, _Options.SmoothBisectorMode != 0);
-  }
+  const bool isAlone = _Wires.Size() == 1 && open.Size() == 1;
   for (ZEOPolyPolygon2D& polygon : _Polygons) {
+    if (isAlone) _OpenWire.emplace(polygon, _Sources, _Options.SmoothBisectorMode != 0);
     if (OffsetPolygon(polygon) < 0) return E_FAIL;
   }
+  if (isAlone && _Polygons.size() > 1) JoinStretches();
   return _Chains.empty() ? S_FALSE : S_OK;
 }
 
@@ -208,10 +208,18 @@ void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPo
   }
 }
 
-// There and back. The way back moves alike but comes from no cell.
 void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
-  std::vector<ZEOPolyBar2D*> bars = DrawBars(wire, polygon, true);
+  const std::vector<ZEOPolyBar2D*> bars = DrawBars(wire, polygon, true);
   if (bars.empty()) return;
+  if (_Wires.Size() > 1 || !DrawStretches(bars)) {
+    AddWayBack(bars, polygon);
+  } else {
+    _Polygons.pop_front();
+  }
+}
+
+// It moves alike but comes from no cell.
+void ZEOQDPolyOffsetWireEngine::AddWayBack(std::vector<ZEOPolyBar2D*> bars, ZEOPolyPolygon2D& polygon) {
   ZEOPolyVertex2D* const first = bars.front()->GetStart();
   ZEOPolyVertex2D* last = bars.back()->GetEnd();
   for (int k = 0; k < std::ssize(bars); ++k) {
@@ -482,10 +490,10 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   bool isOpen = false;
   for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
     const auto* source = static_cast<const Source*>(Poly::GetAttribute(&vertex));
+    isOpen = isOpen || (source && source->isEnd);
     if (!source || (!source->cell && !source->crossed)) continue;
     least = std::min(least, source->start.offset);
     most = std::max(most, source->start.offset);
-    isOpen = isOpen || source->isEnd;
   }
   const double value = std::abs(least) > std::abs(most) ? least : most;
   if (least > most || std::abs(value) <= resolution) {

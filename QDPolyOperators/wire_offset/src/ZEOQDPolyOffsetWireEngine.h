@@ -135,6 +135,11 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
   void RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPolyPolygon2D& second) const;
   void DrawOpenWire(ZEOWire& wire, ZEOPolyPolygon2D& polygon);
+  void AddWayBack(std::vector<ZEOPolyBar2D*> bars, ZEOPolyPolygon2D& polygon);
+  bool DrawStretches(const std::vector<ZEOPolyBar2D*>& bars);
+  std::vector<std::size_t> FindCuts(const std::vector<ZEOPolyBar2D*>& bars) const;
+  static bool LieOverEachOther(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b, double least);
+  void JoinStretches();
   std::vector<ZEOPolyPolygon2D*> FindPolygons(const ZEOWire& wire);
   ZEOPolyWindingNumbers2D::Sides GetSides(const ZEOWire& wire, const ZEOPolyWindingNumbers2D& around) const;
   ZEOPolyPolygon2D& DrawOtherSide(const ZEOPolyPolygon2D& polygon);

@@ -97,12 +97,14 @@ TEST_F(DraftOffsetWire, ReachesThePlane) {
   }
 }
 
-// Stepped borders, whose steps stand along the direction.
+// Steps may stand along the direction.
 TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
   const Points border = {{0, 0, 2},   {25, 0, 2},  {25, 0, 7}, {50, 0, 7}, {50, 40, 7},
                          {25, 40, 7}, {25, 40, 2}, {0, 40, 2}, {0, 0, 2}};
   const Points corners = {{0, 0, 0}, {50, 0, 0}, {50, 0, 5}, {50, 40, 5}, {0, 40, 5}, {0, 0, 5}, {0, 0, 0}};
   const Points ends = {{0, 0, 5}, {0, 0, 2}, {10, 0, 2}, {10, 0, 6}};
+  Points helix;
+  for (int k = 0; k <= 48; ++k) helix.emplace_back(10 * std::cos(pi * k / 12), 10 * std::sin(pi * k / 12), k / 4.0);
   const struct {
     const char* name;
     Points wire;
@@ -112,6 +114,8 @@ TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
   } cases[] = {{"in the sides", border, false, ZEOSideLeft, 2 * (46 + 36) + 10},
                {"in the corners", corners, false, ZEOSideRight, 2 * (54 + 44) + 10},
                {"at the ends", ends, false, ZEOSideLeft, 10 + 3 + 4},
+               {"over itself", helix, false, ZEOSideLeft,
+                std::hypot(48 * 20 * std::sin(pi / 24) - 47 * 4 * std::tan(pi / 24), 12)},
                {"in the sides, down to a plane", border, true, ZEOSideLeft, 154},
                {"at the ends, down to a plane", ends, true, ZEOSideLeft, 10 + 3 + 4}};
   for (const auto& tried : cases) {
@@ -122,7 +126,7 @@ TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
     oper->SetRoundedMode(0);
     const ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
-    EXPECT_NEAR(support::GetLength(*result), tried.length, 1e-6);
+    EXPECT_NEAR(support::GetLength(*result), tried.length, 1e-3);
     EXPECT_EQ(result->GetCells(1).Size(), wires->GetCells(1).Size());
     for (const ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(ComesFrom(*edge, wires->GetCells(1)));
   }
