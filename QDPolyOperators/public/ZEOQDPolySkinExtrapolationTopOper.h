@@ -10,12 +10,14 @@ class ZEOQDPolySkinExtrapolationTopExt;
 enum BorderModeType_t {
   BorderModeType_UNK = 0,
   BorderModeType_TANGEN = 1,  // Corners and edges of the skin go on into the new faces. The default.
-  BorderModeType_NORMAL = 2   // Straight across the border.
+  // Straight across the border. At corners between slanting faces midway between both, so that the new faces may lean
+  // against the skin.
+  BorderModeType_NORMAL = 2
 };
 
-// Extends a skin beyond its border, or beyond a part of it, by a length. The result holds the new faces alone, which
-// start at the border's own vertices, and where they would fold otherwise, at corners inside its edges, too. The run
-// fails where an extension by that length folds all the same.
+// Extends a skin beyond its border, or beyond a part of it, by a length. The result holds the new faces alone, one for
+// each edge of the border. Notches that are narrower than twice the length are filled. The run fails where the new
+// faces would pass over each other all the same, as in a hole that closes.
 class ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolySkinExtrapolationTopOper, ZEOQDPolyTopOperator, ZEOQDPolySkinExtrapolationTopExt)
 
@@ -39,8 +41,9 @@ class ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper : public ZEOQDPolyTopO
   void DoKeepUntouchedTargetBoundaries() {}
 };
 
-// The skin is a body of one shell. Its border is given as a body of one wire, or as edges in any order. Both factories
-// answer null for what is missing, not polyhedral, or a body with other domains.
+// The skin is a body of one shell. Its border is given as a body of one wire, or as edges in any order: in both cases
+// the skin's own edges, no copies of them. Both factories answer null for what is missing, not polyhedral, or a body
+// with other domains.
 ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper* ZEOCreatePolySkinExtrapolationTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* shell, double length, ZEOBody* wire);
 ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper* ZEOCreatePolySkinExtrapolationTopOper(

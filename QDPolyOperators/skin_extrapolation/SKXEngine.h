@@ -59,7 +59,7 @@ extern ZEO_OPERATORS_API int STATIC_WWR_SkeletonMode;
 
 // Extends a skin beyond its border, or beyond a part of it, by a length.
 //
-// The border's vertices move outwards, its edges follow as scaled copies, and a strip of faces joins both. Where the
+// The border's vertices move outwards, its edges follow point by point, and a strip of faces joins both. Where the
 // copies would run backwards, as in a bay that is narrower than the extension, the strip is twisted: these copies are
 // cut out, and their neighbours meet.
 //
@@ -78,16 +78,14 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   HRESULT ENG_CheckSettings() const;
 
   HRESULT ENG_SetShellBody(ZEOBody* shell);
-  // E_FAIL unless it exceeds the resolution.
+  // E_FAIL unless it exceeds the resolution. After PreEXTRAPOL it counts for the next one.
   HRESULT ENG_SetLength(double length);
   void Set_ENG_CompDirextType(CompDirextType_t type) { _ENG_CompDirextType = type; }
   CompDirextType_t Get_ENG_CompDirextType() const { return _ENG_CompDirextType; }
   void Set_CompDirextAngleMinDeg(double angle) { _CompDirextAngleMinDeg = angle; }
-  // Corners inside edges. Without a treatment such an edge's copy is dented.
+  // Corners inside edges.
   void Set_ENG_FoldEdgesType(FoldEdgesType_t type) { _ENG_FoldEdgesType = type; }
   FoldEdgesType_t Get_ENG_FoldEdgesType() const { return _ENG_FoldEdgesType; }
-  // Whether the border has such edges, as far as the run got to know it.
-  bool HasFoldEdges() const;
   // Points whose copies come to lie too near, or off the way on which the skin goes on.
   void Set_ENG_OffsetDispersionType(OffsetDispersionType_t type) { _ENG_OffsetDispersionType = type; }
   OffsetDispersionType_t Get_ENG_OffsetDispersionType() const { return _ENG_OffsetDispersionType; }
@@ -120,10 +118,12 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
     ZEOEdge* rootEdge;  // of the skin, when this one is a piece of it
     short _orieEI;      // in the border
     ZEOFace* _faceEI;
-    short faceOrientation;               // in the skin
-    ZEOEdge* _OffsetEdgeCell = nullptr;  // its copy; null when both ends of that are one vertex
-    bool isTwisted = false;              // The copy runs backwards.
-    bool isCorrected = false;            // It was twisted.
+    short faceOrientation;                       // in the skin
+    ZEOEdge* _OffsetEdgeCell = nullptr;          // its copy; null when both ends of that are one vertex
+    bool isTwisted = false;                      // The copy runs backwards.
+    bool isCorrected = false;                    // It was twisted.
+    int firstRank = 1;                           // on the root edge's polyline, of the first point of a piece
+    ZEORawCollint ranks = {}, ranksOfCopy = {};  // of points that face each other where several have one copy
   };
   // What the skin is like at a vertex, on the side of one edge of the border. All directions have length 1.
   struct Side {
@@ -175,6 +175,9 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   void Resolve_Confusion_LVertex_OffsetVertexPerp();
   bool MovePoints(const EdgeInf& edge, const ZEOMathPoint ends[2], ZEOListValZEOMathPoint& points) const;
   unsigned char MakeOffsetEdge(int edge);
+  unsigned char MoveEachPoint();
+  unsigned char DivideEdges();
+  unsigned char JoinPieces();
   ZEOBody* BuildWireBody(ZEOEdge* EdgeInf::*member);
 
   // Points that do not move as they should, by their ranks on the polylines of the edges
@@ -186,6 +189,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   unsigned char Disconnect_ProblemEdges(const ProblemPnts& points);
 
   // Twists
+  unsigned char CutOutTwists();
   unsigned char IsTwisted(int edge) const;
   unsigned char CutOutTwistedRow(int first, int last);
   bool RunsBack(int edge, const ZEOMathVector& copy) const;
@@ -218,6 +222,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   void Visu_LProblemPnt(const ProblemPnts& folds, const ProblemPnts& dispersion) const;
 
   // The new faces, each with its edge of the border
+  unsigned char MakeFaces();
   bool IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell& edges) const;
 
   // Edge i of the border runs from vertex i to vertex i + 1. On a closed border positions go on over the start.
@@ -245,6 +250,8 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   std::vector<EdgeInf> _Edges;
   std::vector<VertexInf> _Vertices;
   bool _WireBodyIsClosed = false;
+  bool _HasDents = false;  // A copy has points that could not move as they should.
+  bool _MovesEachPoint = false;
 
   ZEOBody* _WWR_WireBodyWirIni = nullptr;
   ZEOBody* _WWR_WireBodyOffEnd = nullptr;

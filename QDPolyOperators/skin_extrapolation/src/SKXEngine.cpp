@@ -128,6 +128,7 @@ HRESULT SKXEngine::ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wireBody) {
 unsigned char SKXEngine::PreEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
   _WWR_WireBodyOffEnd = nullptr;
+  _HasDents = _MovesEachPoint = false;
   if (ENG_CheckSettings() < 0 || !SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() || !MoveBorder() ||
       !CorrectProblemEdges()) {
     _Edges.clear();
@@ -159,6 +160,25 @@ unsigned char SKXEngine::MoveBorder() {
 unsigned char SKXEngine::AnaEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
   if (_Edges.empty() && !PreEXTRAPOL()) return 0;
+  if ((!CutOutTwists() || _HasDents) && !MoveEachPoint()) return 0;
+  if (std::ranges::any_of(_Edges, &EdgeInf::isCorrected)) Trace_LTransitionSKX_Intersections_Type();
+  _WWR_WireBodyOffEnd = BuildWireBody(&EdgeInf::_OffsetEdgeCell);
+  Visu_WireBody(_VisuAdapter->GetSwitches().SeeOffEnd, _WWR_WireBodyOffEnd, "WireBodyOffEnd", STATICOLOR_blue);
+  return SKX_HOLDS(_WWR_WireBodyOffEnd) && SetProgressValue(60) >= 0;
+}
+
+// Where points inside edges run into each other, each of them has to be treated as a vertex. No when there are none, or
+// when that was done.
+unsigned char SKXEngine::MoveEachPoint() {
+  if (_MovesEachPoint) return 0;
+  _MovesEachPoint = true;
+  if (!DivideEdges() || !MoveBorder() || !CutOutTwists() || !JoinPieces()) return 0;
+  _WWR_WireBodyWirIni = BuildWireBody(&EdgeInf::_BordurEdgeCell);
+  _WWR_WireBodyOffEnd = BuildWireBody(&EdgeInf::_OffsetEdgeCell);
+  return SKX_HOLDS(_WWR_WireBodyOffEnd);
+}
+
+unsigned char SKXEngine::CutOutTwists() {
   const int count = GetNbEdges();
   for (int edge = 0; edge < count; ++edge) _Edges[edge].isTwisted = IsTwisted(edge);
   Trace_LTransitionSKX_Intersections_Type();
@@ -177,21 +197,27 @@ unsigned char SKXEngine::AnaEXTRAPOL() {
     }
     if (!CutOutTwistedRow(first, last)) return 0;
   }
-  if (std::ranges::any_of(_Edges, &EdgeInf::isCorrected)) Trace_LTransitionSKX_Intersections_Type();
-  _WWR_WireBodyOffEnd = BuildWireBody(&EdgeInf::_OffsetEdgeCell);
-  Visu_WireBody(_VisuAdapter->GetSwitches().SeeOffEnd, _WWR_WireBodyOffEnd, "WireBodyOffEnd", STATICOLOR_blue);
-  return SKX_HOLDS(_WWR_WireBodyOffEnd) && SetProgressValue(60) >= 0;
+  return 1;
 }
 
 unsigned char SKXEngine::RunEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
   if (!_WWR_WireBodyOffEnd && !AnaEXTRAPOL()) return 0;
+  const bool isDone = MakeFaces() || (!HasBeenInterrupted() && MoveEachPoint() && MakeFaces());
+  return isDone && SetProgressValue(80) >= 0;
+}
+
+unsigned char SKXEngine::MakeFaces() {
   // The new faces lie on the left of the moved border.
   ZEOQDPolySubOperator ribbon(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, topData, _WWR_WireBodyOffEnd, _WWR_WireBodyWirIni, 1);
   });
   if (!SKX_HOLDS(ribbon)) return 0;
   for (const VertexInf& vertex : _Vertices) ribbon->SetCouplingPoints(*vertex._OffsetVertexPerp, *vertex._vtx);
+  for (const EdgeInf& edge : _Edges) {
+    if (edge.ranks.Size() == 0) continue;
+    ribbon->SetCouplingCurves(*edge._OffsetEdgeCell, *edge._BordurEdgeCell, edge.ranksOfCopy, edge.ranks);
+  }
   if (STATIC_WWR_IsoTopoCoupling != 0) ribbon->EnableTopologicalCouplingMode();
   if (STATIC_WWR_SkeletonMode != 0) ribbon->EnableSkeletonMode();
   ribbon->DisableFinalAutoCheck();
@@ -203,7 +229,7 @@ unsigned char SKXEngine::RunEXTRAPOL() {
   if (!SKX_HOLDS(!IsFolded(faces, edges))) return 0;
   ZEOQDPolyCheckUp::CheckTopo(_ENG_ResultBody, 0, _Configuration.Get(), 1);
   // Sides of a bay may just meet, but not pass over each other.
-  return SetProgressValue(80) >= 0 && SKX_HOLDS(_ToolKit.IsZEOBodyReady(*_ENG_ResultBody)) &&
+  return SKX_HOLDS(_ToolKit.IsZEOBodyReady(*_ENG_ResultBody)) &&
          SKX_HOLDS(!_ToolKit.IsSelfIntersecting(*_ENG_ResultBody, 2));
 }
 

@@ -16,6 +16,7 @@ namespace {
 // The rest of a round border, and lines in which faces meet that others keep apart, may lead along the border or back
 // into the skin: these tell no way.
 constexpr double LeastAngleToBorder = 35;
+constexpr double LeastCorner = 2;
 
 }  // namespace
 
@@ -55,7 +56,9 @@ unsigned char SKXEngine::AddSide(const EdgeInf& edge, short end, VertexInf& vert
     const bool isFirst = vertex._PntVI.SquareDistanceTo(points[1]) < vertex._PntVI.SquareDistanceTo(points.Last());
     const int next = isFirst ? 2 : points.Size() - 1;
     side.tangent = ZEOMathDirection(end * (points[next] - vertex._PntVI));
-    hasNormal = evaluation.EvalNormalOnFace(*edge._faceEI, root, vertex._PntVI, side.normal);
+    ZEOCrvParam param;
+    root.GetPolyCurve()->GetPointParam(edge.firstRank + (isFirst ? 0 : points.Size() - 1), param);
+    hasNormal = evaluation.EvalNormalOnFace(*edge._faceEI, root, param, side.normal);
   }
   if (edge.faceOrientation == -1) side.normal.Reverse();
   TurnNormal(side.tangent, side.normal);
@@ -84,17 +87,14 @@ std::vector<ZEOMathDirection> SKXEngine::GetTangents(const EdgeInf& edge) {
 
 std::vector<ZEOMathDirection> SKXEngine::GetNormals(const EdgeInf& edge) const {
   short onCurve = 1;
-  ZEOListValZEOMathPoint points;
-  ZEOListValZEOCrvParam params;
-  edge._BordurEdgeCell->GetPolyCurve(&onCurve)->GetPoints(&points, &params);
-  const bool isWhole = edge._BordurEdgeCell == edge.rootEdge;
+  edge._BordurEdgeCell->GetPolyCurve(&onCurve);
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   std::vector<ZEOMathDirection> normals = GetTangents(edge);
   for (std::size_t k = 0; k < normals.size(); ++k) {
-    const int rank = static_cast<int>(k) + 1;
     const ZEOMathDirection tangent(edge._orieEI * onCurve * normals[k]);
-    const HRESULT code = isWhole ? evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, params[rank], normals[k])
-                                 : evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, points[rank], normals[k]);
+    ZEOCrvParam param;
+    edge.rootEdge->GetPolyCurve()->GetPointParam(edge.firstRank + static_cast<int>(k), param);
+    const HRESULT code = evaluation.EvalNormalOnFace(*edge._faceEI, *edge.rootEdge, param, normals[k]);
     if (code < 0) return {};
     if (edge.faceOrientation == -1) normals[k].Reverse();
     TurnNormal(tangent, normals[k]);
@@ -114,6 +114,9 @@ unsigned char SKXEngine::Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex) {
     return SKX_HOLDS(inside >= 0) && (inside == S_OK || SKX_HOLDS(FollowEdges(vertex, 1) >= 0));
   }
   if (Eval_DIN(vertex) || type == CompDirextType_LINEINTERNORMAL) return 1;
+  // At a corner of the border only the way between its sides moves both by the length.
+  const double turn = vertex.sides[0].tangent.GetAngleTo(vertex.sides[1].tangent);
+  if (turn > LeastCorner * ZEODegreeToRadian) return 1;
   const HRESULT inside = FollowEdges(vertex, 2);
   return SKX_HOLDS(inside >= 0) && (inside != S_OK || !_korrTangEDNBAVE || StraightenDirection(vertex));
 }
@@ -179,10 +182,12 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead) {
   return _ToolKit.ComputeAverageOfNormals(tangents, vertex._DirextFIELD);
 }
 
-// At a corner farther, so that the edges on both sides move by the length.
+// At a corner farther, so that the edges on both sides move by the length. Needles that point outwards would go on
+// without end, but a hollow corner has its sides around it.
 double SKXEngine::GetLength(const VertexInf& vertex) const {
   double most = 0;  // by how much the way leads straight out
   for (const Side& side : vertex.sides) most = std::max(most, side.perpendicular * vertex._DirextFIELD);
   if (most < _Tolerance.LargeEpsgForAngleTest()) return _ENG_ExtrapolLength;
-  return std::min(1 / most, LongestCorner) * _ENG_ExtrapolLength;
+  const bool isHollow = vertex.sides.size() == 2 && vertex.sides[0].perpendicular * vertex.sides[1].tangent > 0;
+  return (isHollow ? 1 / most : std::min(1 / most, LongestCorner)) * _ENG_ExtrapolLength;
 }

@@ -51,8 +51,8 @@ void SKXEngine::Resolve_Confusion_LVertex_OffsetVertexPerp() {
 }
 
 // Each point inside the edge moves straight out of the skin by the length, at a corner farther. What the ends do beside
-// that is shared out along the edge, but for their way along it: that is left to the first and the last bar as long as
-// these don't run back. Answers no, and leaves the points alone, where something runs back all the same.
+// that is shared out along the edge, but for their way along it: that is left to the first and the last bar. Answers
+// no, and leaves the points alone, where the copy would run back.
 bool SKXEngine::MovePoints(const EdgeInf& edge, const ZEOMathPoint ends[2], ZEOListValZEOMathPoint& points) const {
   const std::vector<ZEOMathPoint> from(points.begin(), points.end());
   const std::vector<ZEOMathDirection> tangents = GetTangents(edge), normals = GetNormals(edge);
@@ -73,34 +73,23 @@ bool SKXEngine::MovePoints(const EdgeInf& edge, const ZEOMathPoint ends[2], ZEOL
     if (k > 0) passed[k] = passed[k - 1] + arriving.Norm();
   }
 
-  double shifts[2];
-  ZEOMathVector rests[2];
+  ZEOMathVector besides[2];
   for (const int end : {0, 1}) {
     const std::size_t k = end == 0 ? 0 : last;
     const ZEOMathVector beside = ends[end] - moved[k];
-    shifts[end] = beside * tangents[k];
-    rests[end] = beside - shifts[end] * tangents[k];
+    besides[end] = beside - (beside * tangents[k]) * tangents[k];
   }
-  // Only what makes the edge shorter needs sharing.
-  const double shared[2] = {std::max(shifts[0], 0.0), std::min(shifts[1], 0.0)};
-  for (const bool sharesShifts : {false, true}) {
-    std::vector<ZEOMathPoint> copy = moved;
-    for (std::size_t k = 1; k < last; ++k) {
-      const double ratio = passed[k] / passed[last];
-      copy[k] = copy[k] + (1 - ratio) * rests[0] + ratio * rests[1];
-      if (sharesShifts) copy[k] = copy[k] + ((1 - ratio) * shared[0] + ratio * shared[1]) * tangents[k];
-    }
-    copy.front() = ends[0];
-    copy.back() = ends[1];
-    bool runsBack = false;
-    for (std::size_t k = 0; k < last; ++k) {
-      runsBack = runsBack || (copy[k + 1] - copy[k]) * (from[k + 1] - from[k]) <= 0;
-    }
-    if (runsBack) continue;
-    for (std::size_t k = 0; k <= last; ++k) points[static_cast<int>(k) + 1] = copy[k];
-    return true;
+  for (std::size_t k = 1; k < last; ++k) {
+    const double ratio = passed[k] / passed[last];
+    moved[k] = moved[k] + (1 - ratio) * besides[0] + ratio * besides[1];
   }
-  return false;
+  moved.front() = ends[0];
+  moved.back() = ends[1];
+  for (std::size_t k = 0; k < last; ++k) {
+    if ((moved[k + 1] - moved[k]) * (from[k + 1] - from[k]) <= 0) return false;
+  }
+  for (std::size_t k = 0; k <= last; ++k) points[static_cast<int>(k) + 1] = moved[k];
+  return true;
 }
 
 // The edge, so that its ends come to the new vertices. In a bend that is narrower than the length its points would run
@@ -121,6 +110,7 @@ unsigned char SKXEngine::MakeOffsetEdge(int edge) {
   ZEOListValZEOMathPoint points;
   curve.GetPoints(&points);
   if (points.Size() > 2 && !MovePoints(inf, to, points)) {
+    _HasDents = true;
     for (ZEOMathPoint& point : points) point = move * point;
   }
   points[1] = to[0];
@@ -134,6 +124,71 @@ unsigned char SKXEngine::MakeOffsetEdge(int edge) {
   if (onCurve == -1) std::swap(ends[0], ends[1]);
   inf._OffsetEdgeCell =
       _Working.Add(_ToolKit.CreateEdge(*ends[0]->_OffsetVertexPerp, *ends[1]->_OffsetVertexPerp, *moved, onCurve));
+  return 1;
+}
+
+unsigned char SKXEngine::DivideEdges() {
+  ProblemPnts points(_Edges.size());
+  bool isAny = false;
+  for (std::size_t k = 0; k < _Edges.size(); ++k) {
+    EdgeInf& edge = _Edges[k];
+    edge.isTwisted = edge.isCorrected = false;
+    const int size = edge._BordurEdgeCell->GetPolyCurve()->GetNbPoints();
+    for (int rank = 2; rank < size; ++rank) points[k].Append(rank);
+    isAny = isAny || size > 2;
+  }
+  return isAny && Disconnect_ProblemEdges(points);
+}
+
+// Each edge of the skin gets one copy again. It has fewer points where some were cut out.
+unsigned char SKXEngine::JoinPieces() {
+  std::vector<EdgeInf> edges;
+  std::vector<VertexInf> vertices;
+  const int count = GetNbEdges();
+  for (int first = 0, behind; first < count; first = behind) {
+    EdgeInf& joined = edges.emplace_back(_Edges[first]);
+    ZEOEdge& root = *joined.rootEdge;
+    vertices.push_back(GetVertex(first));
+    joined._BordurEdgeCell = &root;
+    joined._OffsetEdgeCell = nullptr;
+    // Along the border.
+    ZEOListValZEOMathPoint copy = {GetVertex(first)._PntOffsetVertexPerp};
+    int passed = 1;
+    for (behind = first; behind < count && _Edges[behind].rootEdge == &root; ++behind) {
+      const EdgeInf& piece = _Edges[behind];
+      passed += piece._BordurEdgeCell->GetPolyCurve()->GetNbPoints() - 1;
+      if (piece._OffsetEdgeCell) {
+        const ZEOListValZEOMathPoint points = piece._OffsetEdgeCell->GetPolyPoints(piece._orieEI);
+        for (int k = 2; k <= points.Size(); ++k) copy.Append(points[k]);
+      }
+      joined.ranks.Append(passed);
+      joined.ranksOfCopy.Append(copy.Size());
+    }
+    if (copy.Size() == 1) {
+      joined.ranks.RemoveAll();
+      continue;
+    }
+    // As the edge and its polyline run.
+    short onCurve = 1;
+    const int size = root.GetPolyCurve(&onCurve)->GetNbPoints();
+    const VertexInf* ends[2] = {&GetVertex(first), &GetVertex(behind)};
+    joined.ranks.RemoveAt(joined.ranks.Size());
+    joined.ranksOfCopy.RemoveAt(joined.ranksOfCopy.Size());
+    if (joined._orieEI == -1) {
+      std::swap(ends[0], ends[1]);
+      copy.Reverse();
+      for (int& rank : joined.ranksOfCopy) rank = copy.Size() + 1 - rank;
+    }
+    if (joined._orieEI * onCurve == -1) {
+      for (int& rank : joined.ranks) rank = size + 1 - rank;
+    }
+    const ZEORef<ZEOPolyLine> line(ZEOPolyCreatePolyLine(copy));
+    joined._OffsetEdgeCell = _Working.Add(_ToolKit.CreateEdge(*ends[0]->_OffsetVertexPerp, *ends[1]->_OffsetVertexPerp,
+                                                              *_PolyFactory.CreateCurve(*line), 1));
+  }
+  if (!_WireBodyIsClosed) vertices.push_back(_Vertices.back());
+  _Edges = std::move(edges);
+  _Vertices = std::move(vertices);
   return 1;
 }
 
@@ -219,13 +274,25 @@ bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
     ZEOMathPoint arriving[2], leaving[2];
     GetEndOfCopy(GetEdge(before), 1, arriving);
     GetEndOfCopy(GetEdge(after), -1, leaving);
-    if (!MeetLines(arriving, leaving, place)) return false;
+    const ZEOMathDirection in(arriving[1] - arriving[0]), out(leaving[1] - leaving[0]);
+    if (!MeetLines(arriving, leaving, place)) {
+      const double resolution = _Tolerance.ResolutionForLengthTest();
+      if (in * out < 0) {
+        // The sides of a notch have passed each other. The one that reaches farther out stays.
+        const double rise = (GetVertex(before)._PntOffsetVertexPerp - GetVertex(after + 1)._PntOffsetVertexPerp) * out;
+        if (rise < resolution) --before;
+        if (rise > -resolution) ++after;
+        continue;
+      }
+      // Over a notch that is filled both go on into each other.
+      place = arriving[1] + 0.5 * (leaving[0] - arriving[1]);
+      if (((leaving[0] - arriving[1]) ^ in).Norm() > resolution) return false;
+    }
     if (RunsBack(before, place - GetVertex(before)._PntOffsetVertexPerp)) {
       --before;
     } else if (RunsBack(after, GetVertex(after + 1)._PntOffsetVertexPerp - place)) {
       ++after;
     } else {
-      const ZEOMathDirection in(arriving[1] - arriving[0]), out(leaving[1] - leaving[0]);
       const double farthest = LongestCorner * _ENG_ExtrapolLength;
       if ((place - GetVertex(before + 1)._PntVI) * in > farthest) return false;
       if ((GetVertex(after)._PntVI - place) * out > farthest) return false;

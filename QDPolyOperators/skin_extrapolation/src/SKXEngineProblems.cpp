@@ -9,7 +9,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "skin_extrapolation/SKXEngine.h"
 
-// An edge of the border is copied as a whole, which is wrong for corners and strong bends inside it.
+// Callers may want vertices at corners and strong bends inside edges, or know of them.
 
 namespace {
 
@@ -27,10 +27,6 @@ ZEORawCollint SKXEngine::FindFolds(const EdgeInf& edge) const {
   ZEORawCollint unused, folds;
   tool.DetectFoldPointsOnCurve(edge._BordurEdgeCell->GetPolyCurve()->GetPolyCurve(), unused, folds);
   return folds;
-}
-
-bool SKXEngine::HasFoldEdges() const {
-  return std::ranges::any_of(_Edges, [this](const EdgeInf& edge) { return FindFolds(edge).Size() > 0; });
 }
 
 // Answers whether there is something to correct.
@@ -108,11 +104,19 @@ unsigned char SKXEngine::Disconnect_ProblemEdges(const ProblemPnts& points) {
     }
     ZEOListPtrZEOEdge pieces;
     if (!SKX_HOLDS(_ToolKit.DisconnectPolyEdgeByPoints(*whole._BordurEdgeCell, list, pieces) >= 0)) return 0;
-    if (whole._orieEI == -1) pieces.Reverse();
+    short onCurve = 1;
+    const int size = whole._BordurEdgeCell->GetPolyCurve(&onCurve)->GetNbPoints();
+    std::vector<EdgeInf> parts;
+    int passed = 0;
     for (ZEOEdge* piece : pieces) {
-      edges.push_back(whole);
-      edges.back()._BordurEdgeCell = _Working.Add(piece);
+      EdgeInf& part = parts.emplace_back(whole);
+      part._BordurEdgeCell = _Working.Add(piece);
+      const int nbBars = piece->GetPolyCurve()->GetNbPoints() - 1;
+      part.firstRank = whole.firstRank + (onCurve == 1 ? passed : size - 1 - passed - nbBars);
+      passed += nbBars;
     }
+    if (whole._orieEI == -1) std::ranges::reverse(parts);
+    edges.insert(edges.end(), parts.begin(), parts.end());
   }
   _Edges = std::move(edges);
   return 1;

@@ -44,7 +44,6 @@ class ZEOQDPolySkinExtrapolationTopExt : public ZEOQDPolyOperTopExt {
   const char* GetTypeOfInput() const { return _OPE_WireBody_INP ? "TypeInput_WIRE" : "TypeInput_EDGES"; }
   bool Prepare(SKXEngine& engine) const;
   void TraceSettings(const SKXEngine& engine) const;
-  int RunOwnEngine(SKXEngine& engine, double start, double end);
   int RunEngine(SKXEngine& engine, bool isPrepared);
   int Stop(const char* step);
   void Save(const char* name, const ZEOListPtrZEOIKVXObject& objects, const ZEOUnicodeString& suffix = {}) const;
@@ -71,22 +70,9 @@ HRESULT ZEOQDPolySkinExtrapolationTopExt::SetBorderMode(int mode) {
 int ZEOQDPolySkinExtrapolationTopExt::RunOperator() {
   Clear();
   if (_ExternalEngine) return RunEngine(*_ExternalEngine, true);
-  constexpr double EndOfFirst = 90, End = 95;
   SKXEngine engine(_PolyFactory, GetSoftwareConfiguration());
-  const int code = RunOwnEngine(engine, 0, EndOfFirst);
-  if (code == S_OK || HasBeenInterrupted() || engine.Get_ENG_FoldEdgesType() != FoldEdgesType_NONE ||
-      !engine.HasFoldEdges()) {
-    return code;
-  }
-  // Copies of edges with corners inside are dented. Where these dents fold, the corners have to be vertices.
-  SKXEngine withCorners(_PolyFactory, GetSoftwareConfiguration());
-  withCorners.Set_ENG_FoldEdgesType(FoldEdgesType_KORRECT);
-  return RunOwnEngine(withCorners, EndOfFirst, End);
-}
-
-int ZEOQDPolySkinExtrapolationTopExt::RunOwnEngine(SKXEngine& engine, double start, double end) {
   if (engine.ENG_CheckSettings() < 0) return Stop("SKXEngine.ENG_CheckSettings");
-  engine.RecordKVXProgressBar(CreateChildProgressBar(start, end));
+  engine.RecordKVXProgressBar(CreateChildProgressBar(0, 95));
   const int code = RunEngine(engine, Prepare(engine));
   if (engine.HasBeenInterrupted()) Interrupt();
   return code;
