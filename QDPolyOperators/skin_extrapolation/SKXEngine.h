@@ -223,6 +223,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
 
   // The new faces, each with its edge of the border
   unsigned char MakeFaces();
+  bool AreInSkin() const;
   bool IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell& edges) const;
 
   // Edge i of the border runs from vertex i to vertex i + 1. On a closed border positions go on over the start.

@@ -10,9 +10,14 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -230,7 +235,62 @@ unsigned char SKXEngine::MakeFaces() {
   ZEOQDPolyCheckUp::CheckTopo(_ENG_ResultBody, 0, _Configuration.Get(), 1);
   // Sides of a bay may just meet, but not pass over each other.
   return SKX_HOLDS(_ToolKit.IsZEOBodyReady(*_ENG_ResultBody)) &&
-         SKX_HOLDS(!_ToolKit.IsSelfIntersecting(*_ENG_ResultBody, 2));
+         SKX_HOLDS(!_ToolKit.IsSelfIntersecting(*_ENG_ResultBody, 2)) && SKX_HOLDS(!AreInSkin());
+}
+
+// Whether new faces pass through the skin or lie on it: nobody could join them. Of the skin only the triangles around
+// them count.
+bool SKXEngine::AreInSkin() const {
+  const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
+  std::map<std::array<double, 3>, int> vertexAt;
+  const auto add = [&](const std::array<ZEOMathPoint, 3>& triangle) {
+    int corners[3];
+    for (int k = 0; k < 3; ++k) {
+      const ZEOMathPoint& place = triangle[k];
+      const auto [known, isNew] = vertexAt.insert({{place.GetX(), place.GetY(), place.GetZ()}, 0});
+      if (isNew) known->second = mesh->AddVertex(place);
+      corners[k] = known->second;
+    }
+    mesh->AddTriangle(corners[0], corners[1], corners[2]);
+  };
+  const auto forEach = [](const ZEOBody& body, const auto& visit) {
+    for (const ZEOCell* face : body.GetCells(2)) {
+      const ZEOPolyMeshView view = static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh()->GetView();
+      for (int t = 0; t < view.count; ++t) {
+        const auto [a, b, c] = view.GetVertices(view.GetTriangleId(t));
+        visit(std::array{view.position[a], view.position[b], view.position[c]});
+      }
+    }
+  };
+  const auto getBox = [](const std::array<ZEOMathPoint, 3>& triangle) {
+    ZEOMathBox box;
+    for (const ZEOMathPoint& corner : triangle) box.Add(corner);
+    return box;
+  };
+  std::vector<ZEOMathBox> boxes;
+  forEach(*_ENG_ResultBody, [&](const auto& triangle) {
+    boxes.push_back(getBox(triangle));
+    add(triangle);
+  });
+  const int nbNew = mesh->GetNbTriangles();
+  ZEOBoxTree tree;
+  tree.Build(boxes);
+  forEach(*_ShellBody, [&](const auto& triangle) {
+    const ZEOMathBox box = getBox(triangle);
+    bool isNear = false;
+    tree.ForEach([&](const ZEOMathBox& other) { return !isNear && box.IsIntersecting(other); },
+                 [&](int) { isNear = true; });
+    if (isNear) add(triangle);
+  });
+
+  const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
+  body->MakeFace(mesh.Get());
+  ZEOPolyMeetingFinder finder(_Tolerance);
+  finder.SetWithContacts(1);
+  finder.Run(*body);
+  return std::ranges::any_of(finder.GetMeetings(), [nbNew](const ZEOPolyMeeting& meeting) {
+    return meeting.kind != ZEOPolyMeeting::Contact && (meeting.element[0] <= nbNew) != (meeting.element[1] <= nbNew);
+  });
 }
 
 // Whether one of the new faces turns over, seen along the skin's normals where its triangles start.

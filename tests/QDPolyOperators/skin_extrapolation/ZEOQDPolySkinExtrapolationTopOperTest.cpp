@@ -141,6 +141,43 @@ TEST_F(SkinExtrapolation, OfAPlate) {
   }
 }
 
+// However the sheet is divided into faces, and its border into edges.
+TEST_F(SkinExtrapolation, GoesOnAroundAnyOutline) {
+  const struct {
+    const char* name;
+    std::vector<std::string> tiles;  // squares of side 10, the lowest row first
+    double length, area;
+  } cases[] = {{"notch that becomes narrower", {"###.##", "######", "######"}, 4, 68 * 38 - 2 * 10 - 1700},
+               {"notch that is filled", {"###.##", "######", "######"}, 6, 72 * 42 - 1700},
+               {"notch in a corner", {"..##", "####"}, 12, 64 * 44 - 20 * 10 - 600},
+               {"notch in a notch", {"#...##", "##.###", "######"}, 6, 72 * 42 - 18 * 10 - 1400}};
+  for (const auto& [name, tiles, length, area] : cases) {
+    for (const int nbFaces : {1, 2, 100}) {
+      SCOPED_TRACE(testing::Message() << name << ", " << nbFaces);
+      Triangles sheet;
+      const int width = static_cast<int>(tiles[0].size()), height = static_cast<int>(tiles.size());
+      for (int k = 0; k < (width + 1) * (height + 1); ++k) {
+        sheet.AddPoint({10.0 * (k % (width + 1)), 10.0 * (k / (width + 1)), 0});
+      }
+      for (int k = 0; k < width * height; ++k) {
+        const int x = k % width, y = k / width, corner = y * (width + 1) + x;
+        if (tiles[y][x] != '#') continue;
+        sheet.AddQuad(corner, corner + 1, corner + width + 2, corner + width + 1,
+                      nbFaces < 3 ? x * nbFaces / width : k);
+      }
+      ZEOBody* skin = MakeSkin(sheet);
+      EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), length), area, 1e-6);
+    }
+  }
+  // Two triangles, whose common edge leads aslant into two corners.
+  Triangles halves;
+  halves.points = {{0, 0, 0}, {10, 0, 0}, {10, 5, 0}, {0, 5, 0}};
+  halves.AddTriangle(0, 1, 2, 0);
+  halves.AddTriangle(0, 2, 3, 1);
+  ZEOBody* skin = MakeSkin(halves);
+  EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 2), 14 * 9 - 50, 1e-9);
+}
+
 TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
   const double slant = 3 / std::sqrt(2.0);
   for (const int nbGroups : {2, 4, 16}) {
@@ -478,6 +515,19 @@ TEST_F(SkinExtrapolation, ClosesSlots) {
     SCOPED_TRACE(length);
     EXPECT_NEAR(Extend(*skin, slot, length), area, 1e-9);
   }
+}
+
+// A hook whose end comes down to the floor.
+TEST_F(SkinExtrapolation, StaysOutOfTheSkin) {
+  Triangles hook;
+  for (const auto& [x, z] : {std::pair(0, 0), {10, 0}, {10, 4}, {5, 4}, {5, 1}}) {
+    for (const double y : {0, 10}) hook.AddPoint({double(x), y, double(z)});
+  }
+  for (int k = 0; k < 4; ++k) hook.AddQuad(2 * k, 2 * k + 2, 2 * k + 3, 2 * k + 1, k);
+  ZEOBody* skin = MakeSkin(hook);
+  const ZEOListPtrZEOEdge end = GetBorder(*skin, [](const ZEOMathPoint& p) { return p.GetZ() == 1; });
+  EXPECT_NEAR(Extend(*skin, end, 0.5), 8.5, 1e-9);  // around three sides of the last face
+  EXPECT_EQ(Extend(*skin, end, 3), 0);
 }
 
 TEST_F(SkinExtrapolation, Failures) {
