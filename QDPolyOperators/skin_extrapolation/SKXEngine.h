@@ -118,11 +118,12 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
     ZEOEdge* rootEdge;  // of the skin, when this one is a piece of it
     short _orieEI;      // in the border
     ZEOFace* _faceEI;
-    short faceOrientation;                       // in the skin
-    ZEOEdge* _OffsetEdgeCell = nullptr;          // its copy; null when both ends of that are one vertex
-    bool isTwisted = false;                      // The copy runs backwards.
-    bool isCorrected = false;                    // It was twisted.
-    int firstRank = 1;                           // on the root edge's polyline, of the first point of a piece
+    short faceOrientation;               // in the skin
+    ZEOEdge* _OffsetEdgeCell = nullptr;  // its copy; null when both ends of that are one vertex
+    bool isTwisted = false;              // The copy runs backwards.
+    bool isCorrected = false;            // It was twisted.
+    ZEOEdge* whole = nullptr;            // with which it goes together again, when this one is a piece for a while
+    int firstRank = 1;                   // on the root edge's polyline, of the first point of a piece
     ZEORawCollint ranks = {}, ranksOfCopy = {};  // of points that face each other where several have one copy
   };
   // What the skin is like at a vertex, on the side of one edge of the border. All directions have length 1.
@@ -148,6 +149,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   // The border
   unsigned char MakeBorder();
   unsigned char TakeEdges(const ZEOWire& ring);
+  unsigned char HalveClosedEdge();
   unsigned char MakeEdgeInf(ZEOEdge& edge, short orientation);
   unsigned char MakeVertexInfs();
   unsigned char MoveBorder();

@@ -134,8 +134,8 @@ unsigned char SKXEngine::PreEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
   _WWR_WireBodyOffEnd = nullptr;
   _HasDents = _MovesEachPoint = false;
-  if (ENG_CheckSettings() < 0 || !SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() || !MoveBorder() ||
-      !CorrectProblemEdges()) {
+  if (ENG_CheckSettings() < 0 || !SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() ||
+      !HalveClosedEdge() || !MoveBorder() || !CorrectProblemEdges()) {
     _Edges.clear();
     return 0;
   }
@@ -371,6 +371,13 @@ unsigned char SKXEngine::TakeEdges(const ZEOWire& ring) {
   return 1;
 }
 
+// A border of one edge gets two, so that each has two ends.
+unsigned char SKXEngine::HalveClosedEdge() {
+  const ZEOEdge& edge = *_Edges.front()._BordurEdgeCell;
+  if (edge.GetStartVertex() != edge.GetEndVertex()) return 1;
+  return Disconnect_ProblemEdges({{(edge.GetPolyCurve()->GetNbPoints() + 1) / 2}});
+}
+
 unsigned char SKXEngine::MakeEdgeInf(ZEOEdge& edge, short orientation) {
   ZEOTopObject* bounded = nullptr;
   const int nbFaces = edge.GetBoundedTopObjects(_ShellBody, &bounded, nullptr, 1);
@@ -379,7 +386,7 @@ unsigned char SKXEngine::MakeEdgeInf(ZEOEdge& edge, short orientation) {
   if (!SKX_HOLDS(nbFaces == 1 && face)) return 0;
   face->GetOrientationInBody(*_ShellBody, faceOrientation);
   _Edges.push_back({&edge, &edge, orientation, face, faceOrientation});
-  return SKX_HOLDS(edge.GetPolyCurve() && edge.GetStartVertex() != edge.GetEndVertex());
+  return SKX_HOLDS(edge.GetPolyCurve());
 }
 
 // The border may not pass a vertex twice.

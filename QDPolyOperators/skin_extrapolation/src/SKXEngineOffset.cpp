@@ -133,6 +133,7 @@ unsigned char SKXEngine::DivideEdges() {
   for (std::size_t k = 0; k < _Edges.size(); ++k) {
     EdgeInf& edge = _Edges[k];
     edge.isTwisted = edge.isCorrected = false;
+    edge.whole = edge._BordurEdgeCell;
     const int size = edge._BordurEdgeCell->GetPolyCurve()->GetNbPoints();
     for (int rank = 2; rank < size; ++rank) points[k].Append(rank);
     isAny = isAny || size > 2;
@@ -147,15 +148,16 @@ unsigned char SKXEngine::JoinPieces() {
   const int count = GetNbEdges();
   for (int first = 0, behind; first < count; first = behind) {
     EdgeInf& joined = edges.emplace_back(_Edges[first]);
-    ZEOEdge& root = *joined.rootEdge;
+    ZEOEdge& whole = *joined.whole;
     vertices.push_back(GetVertex(first));
-    joined._BordurEdgeCell = &root;
+    joined._BordurEdgeCell = &whole;
     joined._OffsetEdgeCell = nullptr;
     // Along the border.
     ZEOListValZEOMathPoint copy = {GetVertex(first)._PntOffsetVertexPerp};
     int passed = 1;
-    for (behind = first; behind < count && _Edges[behind].rootEdge == &root; ++behind) {
+    for (behind = first; behind < count && _Edges[behind].whole == &whole; ++behind) {
       const EdgeInf& piece = _Edges[behind];
+      joined.firstRank = std::min(joined.firstRank, piece.firstRank);
       passed += piece._BordurEdgeCell->GetPolyCurve()->GetNbPoints() - 1;
       if (piece._OffsetEdgeCell) {
         const ZEOListValZEOMathPoint points = piece._OffsetEdgeCell->GetPolyPoints(piece._orieEI);
@@ -170,7 +172,7 @@ unsigned char SKXEngine::JoinPieces() {
     }
     // As the edge and its polyline run.
     short onCurve = 1;
-    const int size = root.GetPolyCurve(&onCurve)->GetNbPoints();
+    const int size = whole.GetPolyCurve(&onCurve)->GetNbPoints();
     const VertexInf* ends[2] = {&GetVertex(first), &GetVertex(behind)};
     joined.ranks.RemoveAt(joined.ranks.Size());
     joined.ranksOfCopy.RemoveAt(joined.ranksOfCopy.Size());

@@ -9,9 +9,12 @@
 #include <sstream>
 
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOQDPolyFillWireTopOper.h"
 #include "skin_extrapolation/SKXEngine.h"
 #include "support/Forced.h"
 #include "support/OperatorTest.h"
@@ -176,6 +179,17 @@ TEST_F(SkinExtrapolation, GoesOnAroundAnyOutline) {
   halves.AddTriangle(0, 2, 3, 1);
   ZEOBody* skin = MakeSkin(halves);
   EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 2), 14 * 9 - 50, 1e-9);
+
+  // One edge all around, as faces get it that fill a wire of one edge.
+  const ZEOListValZEOMathPoint corners = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
+  ZEOVertex* vertex = kit.BuildPolyVertexInSpace(corners[1]);
+  ZEOGeoPolyCurve* curve =
+      ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(corners)));
+  ZEOBody* wire = kit.CreateBodyFromListOfCells({kit.CreateEdge(*vertex, *vertex, *curve, 1)});
+  const std::unique_ptr<ZEOQDPolyFillWireTopOper> fill(ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, wire));
+  ASSERT_EQ(fill->RunAndGetResult(skin, error.Out()), S_OK);
+  ASSERT_EQ(GetBorder(*skin, All).Size(), 1);
+  EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 3), 156, 1e-9);
 }
 
 TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
