@@ -25,8 +25,8 @@ class ZEO_OPERATORS_API ZEOQDPolyNormalProjectionTopOper : public ZEOQDPolyTopOp
   void GetResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORawColldouble& distances) const;
 };
 
-// Null for wires on anything but an infinite plane, and for a target that is neither polyhedral nor made of planes and
-// lines.
+// Null for wires on anything but an infinite plane, for a target that is neither polyhedral nor made of planes and
+// lines, and unless one of both is polyhedral: an infinite plane isn't.
 ZEO_OPERATORS_API ZEOQDPolyNormalProjectionTopOper* ZEOCreatePolyNormalProjectionTopOper(ZEOGeoFactory* factory,
                                                                                          ZEOTopData* topData,
                                                                                          ZEOBody* body,

@@ -50,9 +50,6 @@ class ZEOQDPolyNormalProjectOnPlaneTopExt : public ZEOQDPolyNormalProjectionTopE
   int RunOperator() override;
 };
 
-// The images of one cell, by the places of their points.
-using ImagesOfCell = ZEOPointGrid<ZEOMathPoint, int>;
-
 class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
  public:
   ZEOQDPolyNormalProjectVtxTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, ZEOBody& target)
@@ -67,8 +64,8 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
   };
   // One place of the target, and the vertices that it sees.
   struct Image {
-    ZEOCell* target;
-    ZEOListPtrZEOGeometry origins = {};  // the cells that the journal names for the target, then the vertices
+    ZEOCell* target;                     // the first one there
+    ZEOListPtrZEOGeometry origins = {};  // the cells that the journal names for the target, and the vertices
     ZEOListValZEOMathPoint points = {};  // one for each vertex, nearly the same
     double maxSquareDistance = 0;
   };
@@ -81,8 +78,8 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
   HRESULT FindImages(const Sources& sources, ZEOBody& target);
   void FindImagesAt(const ZEOQDPolyBodyVertexNeighborhood& neighborhood, const Sources& sources);
   HRESULT FindImagesOn(ZEOCell& cell, const ZEOQDPolyBodyEdgeNeighborhood* neighborhood, const Sources& sources);
-  void AddImage(ZEOCell& cell, const ZEOQDPolyBodyCellNeighborhood* neighborhood, ImagesOfCell& images,
-                const Source& source, const ZEOMathPoint& point, double squareDistance);
+  void AddImage(ZEOCell& cell, const ZEOQDPolyBodyCellNeighborhood* neighborhood, const Source& source,
+                const ZEOMathPoint& point, double squareDistance);
   // The directions in which a vertex is seen: along the normals of its faces, and across the wires that end there.
   struct Sights {
     std::vector<ZEOMathDirection> normals, tangents;
@@ -102,7 +99,8 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
   ZEOVertex* BuildVertex(const Image& image, bool isPolyhedral);
   HRESULT LayDown(ZEOBody& result, ZEOBody& target);
 
-  std::vector<Image> _Images;  // Those of one cell of the target follow each other.
+  std::vector<Image> _Images;
+  std::unique_ptr<ZEOPointGrid<ZEOMathPoint, int>> _ImageAt;  // numbers in this list, by the places of their points
 };
 
 namespace {
@@ -222,6 +220,7 @@ HRESULT ZEOQDPolyNormalProjectVtxTopExt::PrepareSources(Sources& sources) {
 // At the vertices of the target, then on its faces and wires, then on the edges of faces.
 HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImages(const Sources& sources, ZEOBody& target) {
   _Images.clear();
+  _ImageAt = std::make_unique<ZEOPointGrid<ZEOMathPoint, int>>(_Tolerance.ResolutionForLengthTest());
   const Neighborhoods around(target);
   for (const void* vertex : around.vertices) {
     FindImagesAt(*static_cast<const ZEOQDPolyBodyVertexNeighborhood*>(vertex), sources);
@@ -244,7 +243,6 @@ void ZEOQDPolyNormalProjectVtxTopExt::FindImagesAt(const ZEOQDPolyBodyVertexNeig
                                                    const Sources& sources) {
   ZEOMathPoint point;
   neighborhood.GetVertex()->GetPoint(point);
-  ImagesOfCell images(_Tolerance.ResolutionForLengthTest());
   const Sights sights = GetSights(neighborhood);
   for (const int number : sources.points->Find(GetRegions(point, sights))) {
     const Source& source = sources.all[number];
@@ -253,7 +251,7 @@ void ZEOQDPolyNormalProjectVtxTopExt::FindImagesAt(const ZEOQDPolyBodyVertexNeig
     if (!isThere && (IsTooFar(square) || !sights.Hold(ZEOMathDirection(point - source.point)))) {
       continue;
     }
-    AddImage(*neighborhood.GetVertex(), &neighborhood, images, source, point, square);
+    AddImage(*neighborhood.GetVertex(), &neighborhood, source, point, square);
   }
 }
 
@@ -262,7 +260,6 @@ HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImagesOn(ZEOCell& cell, const ZEOQD
                                                       const Sources& sources) {
   const std::unique_ptr<ZEOQDPolyCellBVHTree> tree(ZEOQDPolyCellBVHTree::New(GetSoftwareConfiguration(), cell));
   if (!tree) return E_FAIL;
-  ImagesOfCell images(_Tolerance.ResolutionForLengthTest());
   const ZEOBVHTree& places = *tree->GetBVHTree();
   for (const int number :
        sources.points->Find(neighborhood ? GetRegions(*neighborhood, places) : GetRegions(cell, places, sources))) {
@@ -281,7 +278,7 @@ HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImagesOn(ZEOCell& cell, const ZEOQD
     if (neighborhood && !isThere && !SeesAlongNormal(*neighborhood, point, ZEOMathDirection(point - source.point))) {
       continue;
     }
-    AddImage(cell, neighborhood, images, source, point, square);
+    AddImage(cell, neighborhood, source, point, square);
   }
   return S_OK;
 }
@@ -434,23 +431,24 @@ bool ZEOQDPolyNormalProjectVtxTopExt::SeesAlongNormal(const ZEOQDPolyBodyEdgeNei
   });
 }
 
-// Where the cell has an image nearby already, the vertex joins that.
+// Where there is an image nearby already, the vertex joins that. Cells of several sheets may lie in one place.
 void ZEOQDPolyNormalProjectVtxTopExt::AddImage(ZEOCell& cell, const ZEOQDPolyBodyCellNeighborhood* neighborhood,
-                                               ImagesOfCell& images, const Source& source, const ZEOMathPoint& point,
-                                               double squareDistance) {
+                                               const Source& source, const ZEOMathPoint& point, double squareDistance) {
   int number = -1;
-  images.ForEachNear(point, [&](int image) { number = number < 0 ? image : std::min(number, image); });
+  _ImageAt->ForEachNear(point, [&](int image) { number = number < 0 ? image : std::min(number, image); });
   if (number < 0) {
     number = static_cast<int>(_Images.size());
-    Image& created = _Images.emplace_back(Image{.target = &cell});
-    if (neighborhood) {
-      neighborhood->GetParentsForReporting(created.origins);
-    } else {
-      created.origins.Append(&cell);
-    }
+    _Images.emplace_back(Image{.target = &cell});
   }
-  images.Add(point, number);
+  _ImageAt->Add(point, number);
   Image& image = _Images[number];
+  ZEOListPtrZEOGeometry origins;
+  if (neighborhood) {
+    neighborhood->GetParentsForReporting(origins);
+  } else {
+    origins.Append(&cell);
+  }
+  image.origins.Append(origins);
   image.origins.Append(source.vertex);
   image.points.Append(point);
   image.maxSquareDistance = std::max(image.maxSquareDistance, squareDistance);
@@ -460,7 +458,8 @@ ZEOBody* ZEOQDPolyNormalProjectVtxTopExt::BuildResult(ZEOBody& target) {
   if (_Images.empty()) return nullptr;
   const bool isPolyhedral = ZEOTopTools::IsAKVXPolyhedralTopology(&target);
   ZEOBody* result = ZEOTopTools::CreateBodyWithTheSameTypeOf(target, &_PolyFactory);
-  for (const Image& image : _Images) {
+  for (Image& image : _Images) {
+    image.origins.RemoveDuplicates();
     ZEOVertex* vertex = BuildVertex(image, isPolyhedral);
     ZEOVertexInVolume* domain = isPolyhedral ? _PolyFactory.CreateVertexInVolume(*vertex)
                                              : _PolyFactory.GetGeoFactory()->CreateVertexInVolume(*vertex);

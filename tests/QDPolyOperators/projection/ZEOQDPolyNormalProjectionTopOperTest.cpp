@@ -47,6 +47,8 @@ TEST_F(ZEOQDPolyNormalProjectionTopOperTest, FindsWherePointsAreSeenAlongTheNorm
   ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2));
   ZEOBody* exactCube = support::MakeExactBody(factory, support::MakeCube(2));
   ZEOBody* wire = support::MakeWire(factory, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}});
+  ZEOBody* seam =
+      support::MakeBody(factory, support::MakeSquare(2).Append(support::MakeSquare(2).Move(2, 0, 0)), Kind::Skin);
   const struct {
     const char* name;
     ZEOBody* target;
@@ -63,6 +65,8 @@ TEST_F(ZEOQDPolyNormalProjectionTopOperTest, FindsWherePointsAreSeenAlongTheNorm
       {"at a vertex", cube, {{1, 1, 1}}, "0 2 2 2"},
       {"inside", cube, {{0.1, 0, 0}}, "0.9 1 1 1 1 1.1"},
       {"two over one place", cube, {{0.3, 0.4, 5}, {0.3, 0.4, 3}}, "4 6"},
+      {"over a seam of sheets that share no edge", seam, {{2, 1, 3}}, "3"},
+      {"over the end of the seam, from both sides", seam, {{2, 2, 3}, {2, 2, -1}}, "3"},
       {"over a wire, and across its other leg", wire, {{1, 0, 3}}, "3 3.162"},
       {"over the corner of a wire", wire, {{2, 0, 3}}, "3"},
   };
