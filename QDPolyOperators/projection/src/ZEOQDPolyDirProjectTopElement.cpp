@@ -21,6 +21,8 @@
 #include "projection/ZEOQDPolyDirProjectEdgeMatching.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
+#include "public/ZEOQDPolyDisconnectWireTopOper.h"
+#include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 
@@ -49,6 +51,7 @@ HRESULT Element::Run(ZEOBody*& result, ZEOKVXJournalList* journal) {
   HRESULT code = FlattenBody();
   if (code == S_OK) code = ExtrudeAlongDirection();
   if (code == S_OK) code = EnsureShellBody();
+  if (code == S_OK && _Options.keepsNearestOnly && _Result->GetDimension() == 1) code = SeparateFolds();
   if (code != S_OK) return code;
 
   if (_Options.keepsOriginalOrientation) UpdateXWireOrientations();
@@ -187,6 +190,96 @@ HRESULT Element::EnsureShellBody() {
   return S_OK;
 }
 
+// The image runs around a solid: on the near side, back on the far one, and between them down the walls that lie along
+// the direction. To have a distance each, both sides become wires of their own. The walls go.
+HRESULT Element::SeparateFolds() {
+  ZEOBody* folds = _Working.Add(_PolyFactory.CreateBody());
+  ZEOMapOfPtrToPtr edgeAt;  // by their vertices
+  const auto addFold = [&](const ZEOMathPoint& place, ZEOEdge* edge) {
+    ZEOVertex* vertex = _ToolKit.BuildPolyVertexInSpace(place);
+    folds->AddDomain(*_PolyFactory.CreateVertexInVolume(*vertex));
+    edgeAt.Insert(vertex, edge);
+  };
+  for (const ZEODomain* wire : _Result->GetDomains(1)) {
+    const std::vector<Bar> bars = GetBars(*wire);
+    const std::size_t nbJoints = bars.size() - !static_cast<const ZEOWire*>(wire)->IsClosed();
+    for (std::size_t k = 0; bars.size() > 1 && k < nbJoints; ++k) {
+      const Bar &bar = bars[k], &next = bars[(k + 1) % bars.size()];
+      if (!IsFold(bar, next)) continue;
+      addFold(bar.end, bar.edge);
+      if (bar.end.DistanceTo(next.start) > _Tolerance.GetResolution()) addFold(next.start, next.edge);
+    }
+  }
+  if (edgeAt.Size() == 0) return S_OK;
+
+  ZEOQDPolySubOperator disconnect(MakeTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyDisconnectWireByVtx(&_PolyFactory, topData, _Result, folds);
+  });
+  ZEOBody* cut = nullptr;
+  if (RunStep(disconnect, 90.0, 95.0, cut) != S_OK) return E_FAIL;
+  ZEOMapOfPtrToPtr foldAt;
+  disconnect->GetMapOfNewVertices(foldAt);
+  _Result = _Working.Add(_PolyFactory.CreateBody());
+  for (const ZEODomain* wire : cut->GetDomains(1)) AddPieces(static_cast<const ZEOWire&>(*wire), foldAt, *_Result);
+  for (ZEOMapOfPtrToPtr::Iterator it(foldAt); !it.End(); ++it) {
+    auto* vertex = static_cast<ZEOVertex*>(it.GetKey());
+    ZEOListPtrZEOGeometry sources;
+    if (_Journal->FindFirsts(vertex, sources) == S_OK) continue;
+    _Journal->FindFirsts(static_cast<ZEOEdge*>(edgeAt.Get(it.GetData())), sources);
+    _Journal->ReportCreation(sources, vertex);
+  }
+  ReportDeletion(cut->GetCells());
+  if (!_Options.liesOnTarget) return S_OK;
+
+  // Edges that were cut don't know any more where they lie.
+  ZEOQDPolySubOperator layDown(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, _Result, &_Target);
+  });
+  if (!layDown) return E_FAIL;
+  layDown->SetDuplicationMode(0);
+  return TrySubOperator(layDown, 95.0, 100.0);
+}
+
+// A closed wire may begin inside a piece.
+void Element::AddPieces(const ZEOWire& wire, const ZEOMapOfPtrToPtr& cuts, ZEOBody& body) {
+  const int nbEdges = wire.GetNbEdges();
+  int first = 0;
+  while (wire.IsClosed() && first < nbEdges && !cuts.Contains(wire.GetVertex(first))) ++first;
+  ZEOListPtrZEOCell edges;
+  ZEORawCollint orientations;
+  for (int k = first; k < first + nbEdges; ++k) {
+    short orientation = 1;
+    edges.Append(wire.GetEdge(k % nbEdges + 1, &orientation));
+    orientations.Append(orientation);
+    if (k + 1 < first + nbEdges && !cuts.Contains(wire.GetVertex((k + 1) % nbEdges))) continue;
+    const ZEOBody* piece = _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges, &orientations));
+    if (piece && !GetBars(*piece->GetDomain(1)).empty()) body.AddDomain(*piece->GetDomain(1));
+    edges.RemoveAll();
+    orientations.RemoveAll();
+  }
+}
+
+// Those that the viewer sees as points are left out.
+std::vector<Element::Bar> Element::GetBars(const ZEODomain& wire) const {
+  std::vector<Bar> bars;
+  for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
+    const ZEOListValZEOMathPoint points = edge->GetPolyPoints(static_cast<short>(orientation));
+    for (int rank = 2; rank <= points.Size(); ++rank) {
+      if (Flatten(points[rank] - points[rank - 1]).Norm() <= _Tolerance.GetResolution()) continue;
+      bars.push_back({edge, points[rank - 1], points[rank]});
+    }
+  }
+  return bars;
+}
+
+// Where the image turns back, and not its source.
+bool Element::IsFold(const Bar& bar, const Bar& next) const {
+  const ZEOMathVector way = bar.end - bar.start, nextWay = next.end - next.start;
+  if (bar.edge == next.edge && Flatten(way) * Flatten(nextWay) >= 0) return false;
+  const double agreement = GetAgreement(*bar.edge, bar.start + 0.5 * way, way);
+  return agreement * GetAgreement(*next.edge, next.start + 0.5 * nextWay, nextWay) < 0;
+}
+
 // Journals don't tell of vertices between the edges of a wire.
 void Element::ForgetInnerVertices() {
   for (ZEOKVXJournal* item = _Journal->Next(nullptr); item; item = _Journal->Next(item)) {
@@ -269,8 +362,13 @@ void Element::KeepDomainsWithin(double distance) {
     _Domains.RemoveAt(rank);
     _Distances.RemoveAt(rank);
   }
+  ReportDeletion(all);
+}
+
+// Of those that are no longer in the result.
+void Element::ReportDeletion(const ZEOListPtrZEOCell& former) {
   ZEOListPtrZEOGeometry deleted;
-  for (ZEOCell* cell : all) {
+  for (ZEOCell* cell : former) {
     if (!_Result->IsHolding(*cell)) deleted.Append(cell);
   }
   if (deleted.Size() > 0) _Journal->ReportDeletion(deleted);
@@ -320,6 +418,13 @@ double Element::GetAgreement(const ZEOEdge& image) const {
   ZEOMathPoint place;
   ZEOMathDirection tangent;
   if (evaluation.EvalPointAndTangentOnEdge(image, 0.5, place, tangent) < 0) return 0;
+  const double cosine = GetAgreement(image, place, tangent);
+  return cosine == 0 ? 0 : std::copysign(image.GetLength(), cosine);
+}
+
+// Above 0 where a way along the edge leads as its sources do, seen along the projection. 0 when they can't tell.
+double Element::GetAgreement(const ZEOEdge& image, const ZEOMathPoint& place, const ZEOMathVector& way) const {
+  ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   ZEOMathVector sum;
   ZEOListPtrZEOGeometry firsts;
   _Journal->FindFirsts(&image, firsts);
@@ -329,11 +434,9 @@ double Element::GetAgreement(const ZEOEdge& image) const {
     if (!source || !_Sources->IsHolding(*source) || source->GetOrientationInBody(*_Sources, orientation) != 0) continue;
     for (const ZEOCrvParam& param : FindPassages(*source, place)) {
       ZEOMathDirection along;
-      if (evaluation.EvalTangentOnEdge(*source, param, along) < 0) continue;
-      sum = sum + orientation * (along - (along * _Direction) * _Direction);
+      if (evaluation.EvalTangentOnEdge(*source, param, along) >= 0) sum = sum + orientation * Flatten(along);
     }
   }
-  const double cosine = sum * (tangent - (tangent * _Direction) * _Direction);
-  if (std::fabs(cosine) < _Tolerance.EpsgForAngleTest()) return 0;
-  return std::copysign(image.GetLength(), cosine);
+  const double cosine = sum * Flatten(way) / way.Norm();
+  return std::fabs(cosine) < _Tolerance.EpsgForAngleTest() ? 0 : cosine;
 }

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
@@ -45,17 +47,30 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   HRESULT ExtrudeAlongDirection();
   void ReportInnerEdges();
   HRESULT EnsureShellBody();
+  HRESULT SeparateFolds();
   void ForgetInnerVertices();
 
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end, ZEOBody*& made);
   ZEOTopData MakeTopData() const { return {_Configuration.Get(), _Journal.Get()}; }
 
+  // Between two points of an image.
+  struct Bar {
+    ZEOEdge* edge;
+    ZEOMathPoint start, end;
+  };
+  std::vector<Bar> GetBars(const ZEODomain& wire) const;
+  bool IsFold(const Bar& bar, const Bar& next) const;
+  void AddPieces(const ZEOWire& wire, const ZEOMapOfPtrToPtr& cuts, ZEOBody& body);
+  ZEOMathVector Flatten(const ZEOMathVector& way) const { return way - (way * _Direction) * _Direction; }
+
   void ComputeDistDomain();
   double GetDistance(ZEOCell& source, ZEOCell& image) const;
   void KeepDomainsWithin(double distance);
+  void ReportDeletion(const ZEOListPtrZEOCell& former);
   bool LieOverEachOther();
   void UpdateXWireOrientations();
   double GetAgreement(const ZEOEdge& image) const;
+  double GetAgreement(const ZEOEdge& image, const ZEOMathPoint& place, const ZEOMathVector& way) const;
   // Where the edge passes over or under the place, with the heights above the plane.
   ZEOListValZEOCrvParam FindPassages(const ZEOEdge& edge, const ZEOMathPoint& place,
                                      ZEORawColldouble* heights = nullptr) const;

@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolyDirectionalProjectionTopOper.h"
 
 #include <cmath>
+#include <numbers>
 #include <sstream>
 
 #include "ZEOMathematics/ZEOMathPlane.h"
@@ -181,6 +182,43 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, KeepsTheNearest) {
       oper.SetDistComputation(0);
     });
     EXPECT_EQ(result ? result->GetNbDomains() : 0, error ? 0 : 1);
+  }
+}
+
+// Not what lies behind it, nor on walls between both.
+TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, KeepsTheNearSideOfSolids) {
+  ZEOBody* blocks =
+      support::MakeBody(factory, support::MakeBox({0, 0, 0}, {4, 9, 2}).Append(support::MakeBox({6, 0, 0}, {9, 9, 2})));
+  const struct {
+    const char* name;
+    ZEOBody* target;
+    Points wire;
+    const char* outcome;
+  } cases[] = {
+      {"within a side", blocks, {{1, 1, 5}, {3, 1, 5}}, "2 at 3"},
+      {"beyond the sides", blocks, {{-1, 1, 5}, {11, 1, 5}}, "4 at 3, 3 at 3"},
+      {"from below", blocks, {{8, 3, -5}, {1, 3, -5}}, "3 at 5, 2 at 5"},
+      {"with a sharp corner", blocks, {{-1, 1, 5}, {2, 5, 5}, {-1, 9, 5}}, "6.667 at 3"},
+      {"on steps",
+       support::MakeBody(factory,
+                         support::MakePrism({{0, 0, 0}, {9, 0, 0}, {9, 1, 0}, {5, 1, 0}, {5, 3, 0}, {0, 3, 0}}, 2)
+                             .Turn(ZEOMathI, std::numbers::pi / 2)),
+       {{1, -1, 5}, {11, -1, 5}},
+       "10 at 4"},
+      {"on a ball", support::MakeBody(factory, support::MakeSphere(3, 4, 4)), {{-9, 0, 5}, {9, 0, 5}}, "9.184 at 5"},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    ZEOBody* wire = support::MakeWire(factory, each.wire);
+    EXPECT_EQ(Project(wire, each.target, {0, 0, -1},
+                      [](Oper& oper) {
+                        oper.SetNearestMode(1);
+                        oper.SetLyingOnMode(1);
+                      }),
+              each.outcome);
+    if (!result) continue;
+    ExpectSources(*wire, *each.target);
+    for (ZEOCell* cell : result->GetCells()) EXPECT_TRUE(cell->IsLyingOn(*each.target));
   }
 }
 
