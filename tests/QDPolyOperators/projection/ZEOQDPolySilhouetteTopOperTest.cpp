@@ -58,6 +58,8 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, CastsShadows) {
   comb.corners.erase(comb.corners.begin(), comb.corners.begin() + ends);
   comb.groups.erase(comb.groups.begin(), comb.groups.begin() + ends);
   for (ZEOMathPoint& point : comb.points) point = point + point.GetZ() * ZEOMathVector(8, 2, 0);
+  Triangles rod = support::MakeBox({0, 0, 0}, {0.5, 0.5, 1e4});  // leans a little
+  for (ZEOMathPoint& point : rod.points) point = point + point.GetZ() * ZEOMathVector(0.9e-4, 0, 0);
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -94,6 +96,7 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, CastsShadows) {
        {support::MakeWire(factory, {{5, 0, 0}, {6, 0, 0}}), Make(cube),
         support::MakeLoneVertices(factory, {{5, 5, 5}})},
        16},
+      {"rod", {Make(rod)}, 0.5 * (0.5 + 0.9)},
       {"comb", {MakeBody(factory, comb, Kind::Skin)}, 401 * 80 + 401 * 20 + 80 * 80 - 200 * 0.125},
   };
   for (const auto& tried : cases) {

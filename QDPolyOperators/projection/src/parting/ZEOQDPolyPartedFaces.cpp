@@ -84,7 +84,10 @@ HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
 
   const int nbParts = subdividor.GetNbSubMeshes();
   _faces.push_back({&face, orientation, onSurface, static_cast<short>(subdividor.GetSubMeshValue(1)), {}});
-  if (nbParts < 2) return S_OK;
+  if (nbParts < 2) {
+    if (_faces.back().value == 0) _faces.back().value = GetValueOfWhole(mesh->GetView());
+    return S_OK;
+  }
 
   for (int k = 1; k <= nbParts; ++k) {
     const short sign = static_cast<short>(subdividor.GetSubMeshValue(k) * onSurface * orientation);
@@ -103,6 +106,25 @@ HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
     }
   }
   return S_OK;
+}
+
+// A face may be so long that the viewer sees it all the same, wider than the resolution, though each triangle counts as
+// seen edgewise.
+short ZEOQDPolyPartedFaces::GetValueOfWhole(const ZEOPolyMeshView& mesh) const {
+  const ZEOMathPoint& place = mesh.position[mesh.GetVertices(mesh.GetTriangleId(0))[0]];
+  const ZEOMathDirection toViewer(_options.conical ? _options.reference - ZEOMathVector(place) : _options.reference);
+  double area = 0, length = 0;
+  for (int k = 0; k < mesh.count; ++k) {
+    ZEOMathVector sides[3];
+    const std::array<int, 3> corners = mesh.GetVertices(mesh.GetTriangleId(k));
+    for (int i = 0; i < 3; ++i) {
+      sides[i] = mesh.position[corners[i]] - place;
+      length = std::max(length, (sides[i] ^ toViewer).Norm());
+    }
+    area += ((sides[1] - sides[0]) ^ (sides[2] - sides[0])) * toViewer / 2;
+  }
+  if (std::abs(area) <= _factory.GetTolerance().GetResolution() * length) return 0;
+  return area > 0 ? 1 : -1;
 }
 
 void ZEOQDPolyPartedFaces::AddBar(Border& border, int from, int to, const Bar& bar) const {

@@ -130,6 +130,7 @@ class ZEOQDPolyPartedFaces {
     std::vector<LoneVertex> loneVertices;
   };
 
+  short GetValueOfWhole(const ZEOPolyMeshView& mesh) const;
   void BuildFaceBorderMaps(Border& border) const;
   static void AddPlaces(Border& border, const ZEOEdge& edge, int number, const std::vector<int>& line);
   void AddInnerEdge(Border& border, const ZEOEdge& edge, short orientation) const;
