@@ -40,7 +40,16 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarEngineObserver2D : public ZEOPolyPolygonO
 };
 
 // Base of the engines that work in a plane: they bring topology into a polygon, change that, and build topology in the
-// plane from what it has become.
+// plane from what it has become. Each replaces steps of the one above it:
+//
+//   ...BasicEngine               the polygon, the journal, the result
+//     ...PartitionEngine         wires in the plane become the faces between them
+//     ...PlaneSectionEngine      a body becomes the wires where the plane cuts it
+//     ...ProjectEngine           how points travel to the plane
+//       ...ProjectPointsEngine   lone vertices
+//       ...ProjectWiresEngine    FillPolygon, Overlay, BuildWires (in ZEOQDPolyPlanarProjectWires.cpp)
+//         ...ProjectLoopsEngine  the outline of what faces cover: fills and overlays otherwise
+//           ...ProjectFacesEngine  Booleans of planar faces: chooses regions, and builds faces in place of wires
 class ZEO_OPERATORS_API ZEOQDPolyPlanarBasicEngine : public ZEOQDPolyBodyBasicEngine {
  public:
   ~ZEOQDPolyPlanarBasicEngine() override;

@@ -26,7 +26,8 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarProjectionTopOper : public ZEOPolyhedralP
                                const ZEORawCollint& orientations, const ZEORawCollint& loopStarts);
 
   void SetDistComputation(unsigned char on);
-  // What lies farther from the plane, on its way there, is left out. Distances are computed, too.
+  // What lies farther from the plane, on its way there, is left out; an edge that reaches farther anywhere is left out
+  // whole. Distances are computed, too.
   void SetMaxDistanceValue(double distance);
   // A first, quick overlay joins what is nearer than so many resolutions.
   void EnableBentleyOttmannMode(double factor);

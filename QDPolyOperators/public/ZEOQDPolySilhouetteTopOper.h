@@ -14,8 +14,8 @@ class ZEOWire;
 // shadow, which look at the viewer, or in wire mode their borders.
 //
 // The viewer stands in the view point when there is one; else he looks along the view direction; else straight at the
-// screen, from the side that was given with it. The run fails without a screen, for a view along it, and when no body
-// casts a shadow.
+// screen, from the side that was given with it. The run fails without a screen, for a view along it, when no body
+// casts a shadow, and when one lies behind the view point. Bodies without faces cast none.
 class ZEO_OPERATORS_API ZEOQDPolySilhouetteTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolySilhouetteTopOper, ZEOQDPolyTopOperator, ZEOQDPolySilhouetteTopExt)
 

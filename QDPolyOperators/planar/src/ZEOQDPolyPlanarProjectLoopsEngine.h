@@ -7,7 +7,7 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygonWNBuilder2D.h"
 #include "ZEOQDPolyPlanarProjectWiresEngine.h"
 
-// Keeps whatever any face covers.
+// Keeps whatever any face covers. As it sees each region before some are merged, it also finds how wide they are.
 class ZEOQDPolyPlanarWindingRule : public ZEOPolyPolygonWNBuilder2D::WindingRule {
  public:
   unsigned char Keep(ZEOPolyFace2D* region, int windingNumber) override;

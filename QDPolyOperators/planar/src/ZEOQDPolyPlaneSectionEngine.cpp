@@ -125,17 +125,14 @@ void ZEOQDPolyPlaneSectionEngine::BuildEdge(const std::vector<ZEOPolyBar2D*>& ba
                                             const std::vector<ZEOPolyVertex2D*>& vertices) {
   ZEOVertex &start = GetVertex(vertices.front()), &end = GetVertex(vertices.back());
   ZEOListValZEOMathPoint points;
-  ZEOListValZEOMathPoint2D places;
   for (const ZEOPolyVertex2D* vertex : vertices) {
     ZEOMathPoint point;
     _Plane.EvalPoint(vertex->position.GetX(), vertex->position.GetY(), point);
     points.Append(point);
-    places.Append(vertex->position);
   }
   start.GetPoint(points[1]);
   end.GetPoint(points.Last());
   ZEOGeoPolyCurve* curve = _PolyFactory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(points)));
-  if (_ReferenceSurface) curve = _PolyFactory.CreateCurveOnPlane(*curve, *_ReferenceSurface, places);
 
   const int along = bars[0]->GetStart() == vertices[0] ? Poly::GetWeight(bars[0]) : -Poly::GetWeight(bars[0]);
   ZEOEdge* edge = _ToolKit.CreateEdge(start, end, *curve, 1);
