@@ -21,7 +21,8 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarProjectionTopOper : public ZEOPolyhedralP
   int AddBody(ZEOBody* body);
   // Borders of a face of that body, to be projected in place of its wires: the result is the outline of the area that
   // all such faces cover together. The loops keep the image of the face on their left, or on their right when it is not
-  // counter-clockwise. Each loop starts at a position in the lists. Faces whose loops don't close are left out.
+  // counter-clockwise. Each loop starts at a position in the lists. Faces whose loops don't close are left out. With
+  // orientation 0 edges are lines, which show where no face covers them.
   int DefineFaceLoopsToProject(int body, unsigned char isCounterClockwise, const ZEOListPtrZEOEdge& edges,
                                const ZEORawCollint& orientations, const ZEORawCollint& loopStarts);
 

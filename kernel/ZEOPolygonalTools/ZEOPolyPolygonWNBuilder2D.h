@@ -11,6 +11,8 @@ class ZEO_KERNEL_API ZEOPolyPolygonWNBuilder2D {
     virtual ~WindingRule();
     // Asked once for each bounded region between the bars, before regions are merged. The base keeps all but number 0.
     virtual unsigned char Keep(ZEOPolyFace2D* region, int windingNumber);
+    // Asked for each bar between two regions that are not kept, or inside one. The base keeps none.
+    virtual unsigned char KeepOutside(const ZEOPolyBar2D* bar);
   };
 
   // Without a polygon it works on one of its own. Mode 0: of the bars only the outline of the kept area stays. Mode 3:

@@ -134,8 +134,10 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::AddFace(ZEOFace& face, int body) {
     if (loop->GetDimension() != 1) continue;
     for (const auto& [edge, inLoop] : loop->GetOrientedCells<ZEOEdge>()) {
       const int orientation = location == ZEOLocationInside ? 0 : inLoop;
-      edges.Append(edge);
-      orientations.Append(orientation);
+      if (orientation != 0 || _KeepsInnerEdges) {
+        edges.Append(edge);
+        orientations.Append(orientation);
+      }
       OperandEdge& operand = GetOperandEdge(*edge);
       if (orientation * sense >= 0) operand.left.AppendOnce(number);
       if (orientation * sense <= 0) operand.right.AppendOnce(number);

@@ -27,6 +27,12 @@ unsigned char ZEOQDPolyPlanarWindingRule::Keep(ZEOPolyFace2D* region, int windin
   return windingNumber != 0;
 }
 
+unsigned char ZEOQDPolyPlanarWindingRule::KeepOutside(const ZEOPolyBar2D* bar) {
+  const auto* sources = ZEOQDPolyPlanarSources::GetSet(bar);
+  return sources && std::any_of(sources->begin(), sources->end(),
+                                [&](const auto& source) { return lines.contains(source.member); });
+}
+
 // Only the sum over each edge counts: where two faces share one and lie on different sides, it is no border.
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddOperandFace(const ZEOListPtrZEOEdge& edges,
                                                           const ZEORawCollint& orientations, bool isCounterClockwise) {
@@ -49,6 +55,7 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddOperandFace(const ZEOListPtrZEOEdg
       _NumberOf.Insert(edges[i], number);
     }
     _Sources.GetMultiplicity(number) += isCounterClockwise ? orientations[i] : -orientations[i];
+    if (orientations[i] == 0) _Union.lines.insert(number);
     if (i > 1) _Fellows.emplace_back(_NumberOf.Get(edges[1]), number);
   }
   return S_OK;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <span>
 #include <utility>
 #include <vector>
@@ -7,10 +8,14 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygonWNBuilder2D.h"
 #include "ZEOQDPolyPlanarProjectWiresEngine.h"
 
-// Keeps whatever any face covers. As it sees each region before some are merged, it also finds how wide they are.
+// Keeps whatever any face covers, and lines beside that. As it sees each region before some are merged, it also finds
+// how wide they are.
 class ZEOQDPolyPlanarWindingRule : public ZEOPolyPolygonWNBuilder2D::WindingRule {
  public:
+  std::set<int> lines;  // numbers of edges
+
   unsigned char Keep(ZEOPolyFace2D* region, int windingNumber) override;
+  unsigned char KeepOutside(const ZEOPolyBar2D* bar) override;
 
   // Since the last call: the mean width of the widest region that faces cover from behind.
   double TakeWidthFromBehind() { return std::exchange(_WidthFromBehind, 0.0); }
@@ -25,7 +30,8 @@ class ZEOQDPolyPlanarProjectLoopsEngine : public ZEOQDPolyPlanarProjectWiresEngi
   using ZEOQDPolyPlanarProjectWiresEngine::ZEOQDPolyPlanarProjectWiresEngine;
 
   // To be called for each face before the run. The loops must keep its image on their left, or on their right when it
-  // is not counter-clockwise. Orientation 0 stands for inner edges. E_FAIL when the edges are no closed loops; then
+  // is not counter-clockwise. Orientation 0 stands for lines, which show where no face
+  // covers them. E_FAIL when the edges are no closed loops; then
   // none of them counts.
   HRESULT AddOperandFace(const ZEOListPtrZEOEdge& edges, const ZEORawCollint& orientations, bool isCounterClockwise);
 
@@ -34,8 +40,8 @@ class ZEOQDPolyPlanarProjectLoopsEngine : public ZEOQDPolyPlanarProjectWiresEngi
   HRESULT RunOverlay(ZEOPolyPolygon2D& polygon, const ZEOPolyPolygonOverlayOptions2D& options,
                      ZEOPolyPolygonObserver2D& observer) override;
 
-  // Whether faces end at the edge, so that it takes part; here where the sum over it is not 0.
-  virtual bool IsBorder(int edge) const { return _Sources.GetMultiplicity(edge) != 0; }
+  // Whether the edge takes part: lines do, and those at which faces end, here where the sum is not 0.
+  virtual bool IsBorder(int edge) const { return _Sources.GetMultiplicity(edge) != 0 || _Union.lines.contains(edge); }
 
   ZEOPolyPolygonWNBuilder2D::WindingRule* _Selection = nullptr;  // Without one, whatever any face covers stays.
   bool _KeepsInnerEdges = false;                                 // between two kept regions and inside them

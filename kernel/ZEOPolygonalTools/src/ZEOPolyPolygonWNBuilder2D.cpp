@@ -10,6 +10,7 @@ ZEOPolyPolygonWNBuilder2D::WindingRule::~WindingRule() = default;
 unsigned char ZEOPolyPolygonWNBuilder2D::WindingRule::Keep(ZEOPolyFace2D*, int windingNumber) {
   return windingNumber != 0;
 }
+unsigned char ZEOPolyPolygonWNBuilder2D::WindingRule::KeepOutside(const ZEOPolyBar2D*) { return 0; }
 
 HRESULT ZEOPolyPolygonWNBuilder2D::AddBar(ZEOPolyVertex2D* start, ZEOPolyVertex2D* end, ZEOPolyBar2D*& bar,
                                           int weight) {
@@ -78,7 +79,7 @@ HRESULT ZEOPolyPolygonWNBuilder2D::Run(WindingRule& rule) {
   std::vector<ZEOPolyHalfBar2D*> borders;  // with a kept region on their left
   for (ZEOPolyBar2D& bar : _polygon.GetBars()) {
     const bool left = choice.IsKept(bar.half[0]), right = choice.IsKept(bar.half[1]);
-    if (left == right && !(left && _mode == 3)) {
+    if (left == right && !(left ? _mode == 3 : rule.KeepOutside(&bar))) {
       if (const HRESULT result = _polygon.RemoveBar(bar); result < 0) return result;
       continue;
     }

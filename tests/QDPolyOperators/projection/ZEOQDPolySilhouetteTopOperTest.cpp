@@ -171,14 +171,27 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, SeesFromAPoint) {
   }
 }
 
-// It casts no shadow, but the line is there.
+// It casts no shadow, but the line is there, as far as it isn't in the shadow of others.
 TEST_F(ZEOQDPolySilhouetteTopOperTest, ShowsTheWiresOfASheetSeenEdgewise) {
-  ZEOQDPolySilhouetteTopOper* oper = Create({MakeBody(factory, support::MakeSquare(2), Kind::Skin)});
-  oper->SetProjectionScreenForShadows(ZEOMathPlane({-9, 0, 0}, ZEOMathI), 1);
-  oper->EnableWireMode();
-  const ZEOBody* wire = Run(oper);
-  ASSERT_TRUE(wire);
-  EXPECT_NEAR(support::GetLength(*wire), 2, 1e-9);
+  ZEOBody* sheet = MakeBody(factory, support::MakeSquare(2), Kind::Skin);
+  const struct {
+    const char* name;
+    ZEOListPtrZEOBody bodies;
+    double length;
+  } cases[] = {{"alone", {sheet}, 2},
+               {"beside a cube", {sheet, Make(support::MakeCube(2).Move(0, 5, 0))}, 2 + 8},
+               {"beside a cube that comes first", {Make(support::MakeCube(2).Move(0, 5, 0)), sheet}, 2 + 8},
+               {"half behind a cube", {sheet, Make(support::MakeCube(2))}, 1 + 8},
+               {"behind a cube", {sheet, Make(support::MakeCube(6))}, 24}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    ZEOQDPolySilhouetteTopOper* oper = Create(each.bodies);
+    oper->SetProjectionScreenForShadows(ZEOMathPlane({-9, 0, 0}, ZEOMathI), 1);
+    oper->EnableWireMode();
+    const ZEOBody* wire = Run(oper);
+    ASSERT_TRUE(wire);
+    EXPECT_NEAR(support::GetLength(*wire), each.length, 1e-9);
+  }
 }
 
 // Former configurations tell the faces of the partition apart: by rays cast on them all, or picked one by one.

@@ -1,5 +1,6 @@
 #include "ZEOQDPolySilhouetteTopExt.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -227,23 +228,25 @@ HRESULT ZEOQDPolySilhouetteTopExt::Make_PartingBodies(ZEOQDPolyPlanarProjectionT
     if (StorePartingEdges(*parting.operator->(), parting.GetJournal()) < 0) return E_FAIL;
   }
   // Where all is seen edgewise, the projection gives the wires, and these may run around nothing.
-  return isShadowExpected || options._SpecDimension == 1 ? S_OK : E_FAIL;
+  return isShadowExpected ? S_OK : E_FAIL;
 }
 
-// Faces that are seen edgewise cover nothing: without others the answer is no.
+// Faces that are seen edgewise cover nothing: without others the answer is no. Of such a body the wire mode shows
+// lines.
 bool ZEOQDPolySilhouetteTopExt::DefineFaceLoops(ZEOQDPolyPlanarProjectionTopOper& projector, int body,
                                                 const ZEOQDPolyPartingLineTopOper& parting) const {
   ZEORawCollint signs, orientations, firstEdges;
   ZEOListPtrZEOEdge edges;
-  bool isAnyDefined = false;
   parting.GetOutputListOfSuperfaces(signs);
+  const bool coversAny = std::ranges::any_of(signs, [](int sign) { return sign != 0; });
+  if (!coversAny && options._SpecDimension != 1) return false;
   for (int superface = 1; superface <= signs.Size(); ++superface) {
-    if (signs[superface] == 0) continue;
+    if (coversAny && signs[superface] == 0) continue;
     parting.GetOutputEdgesBoundingSuperface(superface, edges, &orientations, &firstEdges);
+    if (!coversAny) std::ranges::fill(orientations, 0);
     projector.DefineFaceLoopsToProject(body, signs[superface] > 0, edges, orientations, firstEdges);
-    isAnyDefined = true;
   }
-  return isAnyDefined;
+  return true;
 }
 
 HRESULT ZEOQDPolySilhouetteTopExt::StorePartingEdges(const ZEOQDPolyPartingLineTopOper& parting,
