@@ -112,7 +112,10 @@ HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
 // seen edgewise.
 short ZEOQDPolyPartedFaces::GetValueOfWhole(const ZEOPolyMeshView& mesh) const {
   const ZEOMathPoint& place = mesh.position[mesh.GetVertices(mesh.GetTriangleId(0))[0]];
-  const ZEOMathDirection toViewer(_options.conical ? _options.reference - ZEOMathVector(place) : _options.reference);
+  const ZEOMathVector way = _options.conical ? _options.reference - ZEOMathVector(place) : _options.reference;
+  const double resolution = _factory.GetTolerance().GetResolution();
+  if (way.Norm() <= resolution) return 0;  // He stands there.
+  const ZEOMathDirection toViewer(way);
   double area = 0, length = 0;
   for (int k = 0; k < mesh.count; ++k) {
     ZEOMathVector sides[3];
@@ -123,7 +126,7 @@ short ZEOQDPolyPartedFaces::GetValueOfWhole(const ZEOPolyMeshView& mesh) const {
     }
     area += ((sides[1] - sides[0]) ^ (sides[2] - sides[0])) * toViewer / 2;
   }
-  if (std::abs(area) <= _factory.GetTolerance().GetResolution() * length) return 0;
+  if (std::abs(area) <= resolution * length) return 0;
   return area > 0 ? 1 : -1;
 }
 
