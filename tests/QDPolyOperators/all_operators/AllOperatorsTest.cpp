@@ -89,13 +89,6 @@ std::unique_ptr<Trial> MakeTrial(const OperatorCase& tried) {
   }
 }
 
-// Those that make bodies, with their names.
-struct Maker {
-  const OperatorCase* tried;
-  std::string name;
-};
-void PrintTo(const Maker& maker, std::ostream* out) { *out << maker.name; }
-
 // Records don't tell of the conversion, so the chains do without.
 const OperatorCase ConvertedWire{[](auto* factory, auto* data, Hand& hand) {
   auto* optimizer = ZEOCreatePolyWireOptimizerTopOper(factory, data, hand.Wire());
@@ -103,14 +96,9 @@ const OperatorCase ConvertedWire{[](auto* factory, auto* data, Hand& hand) {
   return optimizer;
 }};
 
-std::vector<Maker> FindMakers() {
-  std::vector<Maker> makers{{&ConvertedWire, "ConvertedWire"}};
-  for (const OperatorCase& tried : Operators) {
-    const Trial trial(tried, 1);
-    if (!trial.oper) continue;
-    ZEOKVXOperator& oper = *trial.oper;
-    makers.push_back({&tried, oper.GetOperatorId()->CStr() + ("_" + std::to_string(makers.size()))});
-  }
+std::vector<Maker> GetAll() {
+  std::vector<Maker> makers = FindMakers();
+  makers.push_back({&ConvertedWire, "ConvertedWire"});
   return makers;
 }
 
@@ -118,7 +106,7 @@ class EveryOperator : public testing::TestWithParam<Maker> {
  protected:
   const std::unique_ptr<Trial> _Trial = MakeTrial(*GetParam().tried);
 };
-INSTANTIATE_TEST_SUITE_P(, EveryOperator, testing::ValuesIn(FindMakers()), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, EveryOperator, testing::ValuesIn(GetAll()), testing::PrintToStringParamName());
 
 TEST_P(EveryOperator, EndsCleanlyWhereverItIsStoppedAndServesAgain) {
   Trial& trial = *_Trial;
@@ -170,7 +158,7 @@ TEST_P(EveryOperator, MayGoAfterItsFactoryWasClosed) {
 TEST(AllOperators, RunSideBySide) {
   std::vector<std::unique_ptr<Trial>> trials;
   std::vector<std::jthread> threads;
-  for (const Maker& maker : FindMakers()) {
+  for (const Maker& maker : GetAll()) {
     const std::vector<int> expected = MakeTrial(*maker.tried)->RunAndSummarize();
     for (int copy = 0; copy < 2; ++copy) {
       Trial& trial = *trials.emplace_back(MakeTrial(*maker.tried));

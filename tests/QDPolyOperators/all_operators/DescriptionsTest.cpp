@@ -42,7 +42,7 @@ const struct {
 };
 
 // These differ, and are left out until they are mended: the list is to become empty. Given seeds try them, too.
-constexpr std::string_view Faulty[] = {"PolyCavityExtract"};
+constexpr std::string_view Faulty[] = {"PolyCavityExtract_16"};
 
 // One run of an operator, told by what everybody would measure on it.
 class Trial {
@@ -50,7 +50,6 @@ class Trial {
   Trial(const OperatorCase& tried, unsigned seed, const Description& description = {})
       : _tried(tried), _hand(_factory, seed, description), _oper(tried.create(_factory.Get(), &_topData, _hand)) {}
 
-  std::string GetId() const { return _oper ? _oper->GetOperatorId()->CStr() : ""; }
   // Other cells are other operands, and they have the same numbers in other descriptions.
   bool HasNamedCells() const { return _hand.HasNamedCells(); }
 
@@ -102,17 +101,18 @@ class Trial {
   const std::unique_ptr<ZEOKVXOperator> _oper;
 };
 
-TEST(AllOperators, GiveTheSameForWhatIsDescribedOtherwise) {
-  for (const OperatorCase& tried : Operators) {
-    for (unsigned seed = seeds.first + seeds.first % 2; seed <= seeds.last; seed += 2) {
-      Trial trial(tried, seed);
-      const std::string id = trial.GetId();
-      if (tried.isRough || trial.HasNamedCells() || (!seeds.areGiven && std::ranges::count(Faulty, id))) continue;
-      const std::string expected = trial.Run();
-      for (const auto& [name, description] : Others) {
-        EXPECT_EQ(Trial(tried, seed, description).Run(), expected)
-            << id << " (number " << &tried - Operators.data() << "), seed " << seed << ", " << name;
-      }
+class Descriptions : public testing::TestWithParam<Maker> {};
+INSTANTIATE_TEST_SUITE_P(, Descriptions, testing::ValuesIn(FindMakers()), testing::PrintToStringParamName());
+
+TEST_P(Descriptions, ChangeNoResult) {
+  const auto& [tried, name] = GetParam();
+  if (tried->isRough || (!seeds.areGiven && std::ranges::count(Faulty, name) > 0)) return;
+  for (unsigned seed = seeds.first + seeds.first % 2; seed <= seeds.last; seed += 2) {
+    Trial trial(*tried, seed);
+    if (trial.HasNamedCells()) continue;
+    const std::string expected = trial.Run();
+    for (const auto& [other, description] : Others) {
+      EXPECT_EQ(Trial(*tried, seed, description).Run(), expected) << name << " " << other << ", seed " << seed;
     }
   }
 }

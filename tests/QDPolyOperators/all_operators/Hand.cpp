@@ -34,8 +34,15 @@ ZEOBody* GetResult(ZEOQDPolyTopOperator& oper) {
 }
 
 void DropLastFace(Triangles& mesh) {
-  while (mesh.groups[mesh.corners.size() - 1] == mesh.groups.back()) mesh.corners.pop_back();
-  mesh.groups.resize(mesh.corners.size());
+  const int last = mesh.groups.back();
+  std::size_t nbLeft = 0;
+  for (std::size_t t = 0; t < mesh.corners.size(); ++t) {
+    if (mesh.groups[t] == last) continue;
+    mesh.corners[nbLeft] = mesh.corners[t];
+    mesh.groups[nbLeft++] = mesh.groups[t];
+  }
+  mesh.corners.resize(nbLeft);
+  mesh.groups.resize(nbLeft);
 }
 
 }  // namespace

@@ -5,6 +5,8 @@
 
 #include "Operators.h"
 
+#include <memory>
+
 #include "AllPublicHeaders.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -223,6 +225,8 @@ const std::vector<OperatorCase> Operators = {
     {[](auto* factory, auto* data, Hand& hand) {
       auto* faces = ZEOCreatePolyPlanarBooleanTopOper(factory, data, hand.Plate(), hand.Plate());
       faces->SetBooleanType(hand.Count(1, 3));
+      if (hand.Count(0, 3) == 0) faces->EnableDeltaMode();
+      if (hand.Flip()) faces->EnableSimplificationMode();
       return faces;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
@@ -283,6 +287,7 @@ const std::vector<OperatorCase> Operators = {
     {[](auto* factory, auto* data, Hand& hand) {
       auto* silhouette = ZEOCreatePolySilhouetteTopOper(factory, data, hand.Several(3));
       silhouette->SetProjectionScreenForShadows(ZEOMathPlane(hand.At({0, 0, -20}), hand.Direction()), hand.Flip());
+      if (hand.Flip()) silhouette->EnableWireMode();
       return silhouette;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
@@ -290,8 +295,12 @@ const std::vector<OperatorCase> Operators = {
       return ZEOCreatePolyPlanarProjectionTopOper(factory, data, hand.Several(1), plane);
     }},
     {[](auto* factory, auto* data, Hand& hand) {
-      return ZEOCreatePolyDirectionalProjectionTopOper(factory, data, hand.Wire(), hand.SkinOrSolid(),
-                                                       hand.Direction());
+      auto* projection =
+          ZEOCreatePolyDirectionalProjectionTopOper(factory, data, hand.Wire(), hand.SkinOrSolid(), hand.Direction());
+      projection->SetNearestMode(hand.Flip());
+      projection->SetLyingOnMode(hand.Flip());
+      if (hand.Flip()) projection->SetMaxDistanceValue(hand.Number(1, 9));
+      return projection;
     }},
     {[](auto* factory, auto* data, Hand& hand) {
       return ZEOCreatePolyNormalProjectionTopOper(factory, data, hand.OneOf({hand.Wire(), hand.Points()}),
@@ -444,5 +453,18 @@ const std::vector<OperatorCase> Operators = {
       return tessellation;
     }},
 };
+
+std::vector<Maker> FindMakers() {
+  std::vector<Maker> makers;
+  for (const OperatorCase& tried : Operators) {
+    const Factory factory;
+    ZEOTopData data;
+    Hand hand(factory, 1);
+    const std::unique_ptr<ZEOKVXOperator> oper(tried.create(factory.Get(), &data, hand));
+    if (!dynamic_cast<ZEOQDPolyTopOperator*>(oper.get())) continue;
+    makers.push_back({&tried, oper->GetOperatorId()->CStr() + ("_" + std::to_string(makers.size() + 1))});
+  }
+  return makers;
+}
 
 }  // namespace support

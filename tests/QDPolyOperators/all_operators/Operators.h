@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <ostream>
+#include <string>
 #include <vector>
 
 #include "Hand.h"
@@ -21,5 +23,13 @@ struct OperatorCase {
 };
 
 extern const std::vector<OperatorCase> Operators;
+
+// Those that make bodies, with names for tests.
+struct Maker {
+  const OperatorCase* tried;
+  std::string name;
+};
+inline void PrintTo(const Maker& maker, std::ostream* out) { *out << maker.name; }
+std::vector<Maker> FindMakers();
 
 }  // namespace support
