@@ -1,21 +1,18 @@
 #include "public/ZEOQDPolyNormalProjectionTopOper.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <map>
 #include <memory>
-#include <span>
 #include <utility>
 #include <vector>
 
 #include "PointsInSight.h"
 #include "QDPolyBodyServices/ZEOQDPolyBodyCellNeighborhood.h"
 #include "QDPolyBodyServices/ZEOQDPolyCellBVHTree.h"
+#include "SightRegions.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMinimalDistance.h"
 #include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
@@ -80,17 +77,7 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
   HRESULT FindImagesOn(ZEOCell& cell, const ZEOQDPolyBodyEdgeNeighborhood* neighborhood, const Sources& sources);
   void AddImage(ZEOCell& cell, const ZEOQDPolyBodyCellNeighborhood* neighborhood, const Source& source,
                 const ZEOMathPoint& point, double squareDistance);
-  // The directions in which a vertex is seen: along the normals of its faces, and across the wires that end there.
-  struct Sights {
-    std::vector<ZEOMathDirection> normals, tangents;
-    bool Hold(const ZEOMathDirection& direction) const;
-  };
   Sights GetSights(const ZEOQDPolyBodyVertexNeighborhood& neighborhood);
-  // From where cells may be seen so: much quicker to tell than what a point really sees.
-  std::vector<SightRegion> GetRegions(const ZEOMathPoint& vertex, const Sights& sights) const;
-  std::vector<SightRegion> GetRegions(const ZEOCell& cell, const ZEOBVHTree& tree, const Sources& sources) const;
-  SightRegion GetRegion(const ZEOCell& cell, const ZEOBVHTree& tree, const std::vector<ZEOMathPoint>& part) const;
-  std::vector<SightRegion> GetRegions(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood, const ZEOBVHTree& tree);
   bool SeesAlongNormal(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood, const ZEOMathPoint& point,
                        const ZEOMathDirection& direction);
   bool IsTooFar(double squareDistance) const;
@@ -99,31 +86,12 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
   ZEOVertex* BuildVertex(const Image& image, bool isPolyhedral);
   HRESULT LayDown(ZEOBody& result, ZEOBody& target);
 
+  SightRegions _Regions{_Tolerance, _EvalToolKit};
   std::vector<Image> _Images;
   std::unique_ptr<ZEOPointGrid<ZEOMathPoint, int>> _ImageAt;  // numbers in this list, by the places of their points
 };
 
 namespace {
-
-constexpr double MaxAngle = 0.0087266463;  // Half a degree: as near as a mesh knows its normals.
-
-bool AreParallel(const ZEOMathVector& one, const ZEOMathVector& other) {
-  return std::fabs(one * other) >= std::cos(MaxAngle);
-}
-bool ArePerpendicular(const ZEOMathVector& one, const ZEOMathVector& other) {
-  return std::fabs(one * other) <= std::sin(MaxAngle);
-}
-
-// The normals of a face's triangles as long as their areas, or the bars of an edge.
-std::vector<ZEOMathVector> GetDirections(const ZEOCell& cell, const ZEOBVHTree& tree, const std::vector<int>& places) {
-  std::vector<ZEOMathVector> found;
-  for (const int place : places) {
-    const auto& [kind, index, owner, support, p] = tree.GetElement(place);
-    if (cell.GetDimension() == 1 && kind == ZEOBVHTree::Bar) found.push_back(p[1] - p[0]);
-    if (cell.GetDimension() == 2 && kind == ZEOBVHTree::Triangle) found.push_back((p[1] - p[0]) ^ (p[2] - p[0]));
-  }
-  return found;
-}
 
 // What the cells of a body bound there.
 struct Neighborhoods {
@@ -140,29 +108,6 @@ struct Neighborhoods {
   ZEOListPtrZEOCell cells;
   ZEORawCollPV vertices, edges;
 };
-
-ZEOMathBox GetBox(std::span<const ZEOMathPoint> points) {
-  ZEOMathBox box;
-  for (const ZEOMathPoint& point : points) box.Add(point);
-  return box;
-}
-
-// What lies around each corner of a face's triangles or an edge's bars: points that hold it between them. Together
-// these parts cover the cell.
-std::map<std::array<double, 3>, std::vector<ZEOMathPoint>> GetParts(const ZEOCell& cell, const ZEOBVHTree& tree) {
-  std::map<std::array<double, 3>, std::vector<ZEOMathPoint>> parts;
-  for (int place = 0; place < tree.GetNbElements(); ++place) {
-    const auto& [kind, index, owner, support, p] = tree.GetElement(place);
-    if (kind != cell.GetDimension()) continue;
-    const ZEOMathPoint middle = p[0] + ((p[1] - p[0]) + (p[2] - p[0])) / 3;
-    for (const ZEOMathPoint& corner : p) {
-      std::vector<ZEOMathPoint>& part = parts[{corner.GetX(), corner.GetY(), corner.GetZ()}];
-      part.push_back(middle);
-      for (const ZEOMathPoint& other : p) part.push_back(corner + 0.5 * (other - corner));
-    }
-  }
-  return parts;
-}
 
 }  // namespace
 
@@ -244,7 +189,7 @@ void ZEOQDPolyNormalProjectVtxTopExt::FindImagesAt(const ZEOQDPolyBodyVertexNeig
   ZEOMathPoint point;
   neighborhood.GetVertex()->GetPoint(point);
   const Sights sights = GetSights(neighborhood);
-  for (const int number : sources.points->Find(GetRegions(point, sights))) {
+  for (const int number : sources.points->Find(_Regions.GetOfVertex(point, sights))) {
     const Source& source = sources.all[number];
     const double square = point.SquareDistanceTo(source.point);
     const bool isThere = square <= _Tolerance.SquareResolutionForLengthTest();
@@ -262,7 +207,8 @@ HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImagesOn(ZEOCell& cell, const ZEOQD
   if (!tree) return E_FAIL;
   const ZEOBVHTree& places = *tree->GetBVHTree();
   for (const int number :
-       sources.points->Find(neighborhood ? GetRegions(*neighborhood, places) : GetRegions(cell, places, sources))) {
+       sources.points->Find(neighborhood ? _Regions.GetOfEdge(*neighborhood, places)
+                                         : _Regions.GetOfCell(cell, places, static_cast<int>(sources.all.size())))) {
     const Source& source = sources.all[number];
     ZEOPolyBVHMinimalDistance measure(_Tolerance);
     measure.SetOperands(source.tree->GetBVHTree(), tree->GetBVHTree());
@@ -288,8 +234,7 @@ bool ZEOQDPolyNormalProjectVtxTopExt::IsTooFar(double squareDistance) const {
   return options.hasMaxDistance && squareDistance > limit * limit;
 }
 
-ZEOQDPolyNormalProjectVtxTopExt::Sights ZEOQDPolyNormalProjectVtxTopExt::GetSights(
-    const ZEOQDPolyBodyVertexNeighborhood& neighborhood) {
+Sights ZEOQDPolyNormalProjectVtxTopExt::GetSights(const ZEOQDPolyBodyVertexNeighborhood& neighborhood) {
   const ZEOVertex& vertex = *neighborhood.GetVertex();
   Sights sights;
   ZEOListPtrZEOFace faces;
@@ -305,129 +250,12 @@ ZEOQDPolyNormalProjectVtxTopExt::Sights ZEOQDPolyNormalProjectVtxTopExt::GetSigh
   return sights;
 }
 
-std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOMathPoint& vertex,
-                                                                     const Sights& sights) const {
-  const double margin = 2 * _Tolerance.GetResolution();
-  std::vector<SightRegion> found{SightRegion(vertex, 0, margin, 0)};  // A point at the vertex needs no direction.
-  for (const ZEOMathVector& axis : {ZEOMathI, ZEOMathJ, ZEOMathK}) found.back().AddPlanes(axis, 0);
-  for (const ZEOMathDirection& normal : sights.normals) {
-    const ZEOMathPlane plane(vertex, normal);
-    found.emplace_back(vertex, 0, margin, std::sin(MaxAngle));
-    found.back().AddPlanes(plane.GetFirstDirection(), 0);
-    found.back().AddPlanes(plane.GetSecondDirection(), 0);
-  }
-  for (const ZEOMathDirection& tangent : sights.tangents) {
-    found.emplace_back(vertex, 0, margin, std::sin(MaxAngle));
-    found.back().AddPlanes(tangent, 0);
-  }
-  return found;
-}
-
-// Nearly all points may see a cell that turns much, but few of them see what lies around any one of its corners. While
-// there are not too many of these, to ask for each costs less than to measure the points.
-std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOCell& cell, const ZEOBVHTree& tree,
-                                                                     const Sources& sources) const {
-  constexpr double SmallShare = 0.1;
-  constexpr int MaxNbElements = 1000;
-  std::vector<ZEOMathPoint> all;
-  for (int place = 0; place < tree.GetNbElements(); ++place) {
-    for (const ZEOMathPoint& point : tree.GetElement(place).p) all.push_back(point);
-  }
-  const SightRegion whole = GetRegion(cell, tree, all);
-  const int limit = std::min(MaxNbElements, static_cast<int>(sources.all.size()));
-  if (whole.GetShare() < SmallShare || tree.GetNbElements() > limit) return {whole};
-  std::vector<SightRegion> found;
-  for (const auto& [corner, part] : GetParts(cell, tree)) found.push_back(GetRegion(cell, tree, part));
-  return found;
-}
-
-// A point beside a flat cell is nearest to its border. A place further inside than the resolution r is nearest only to
-// points that are beside the cell by less than a share of their distance: 4 e / r where the cell is uneven by e, and
-// the sine of the largest angle between its directions and their mean. For a part of the cell only what lies within r
-// of it counts.
-SightRegion ZEOQDPolyNormalProjectVtxTopExt::GetRegion(const ZEOCell& cell, const ZEOBVHTree& tree,
-                                                       const std::vector<ZEOMathPoint>& part) const {
-  const ZEOMathBox box = GetBox(part);
-  std::vector<int> around;
-  for (int place = 0; place < tree.GetNbElements(); ++place) {
-    if (box.IsIntersecting(GetBox(tree.GetElement(place).p), _Tolerance.GetResolution())) around.push_back(place);
-  }
-
-  const std::vector<ZEOMathVector> directions = GetDirections(cell, tree, around);
-  ZEOMathVector sum;
-  for (const ZEOMathVector& direction : directions) sum = sum + direction;
-  const ZEOMathPoint centre = part[0];
-  const ZEOMathPlane plane(centre, sum.SquareNorm() > 0 ? sum : ZEOMathVector(0, 0, 1));
-  double bend = 0;
-  for (const ZEOMathVector& direction : directions) {
-    const bool isAlong = direction * plane.GetNormal() > 0;
-    bend = std::max(bend, isAlong ? (direction ^ plane.GetNormal()).Norm() / direction.Norm() : 1.0);
-  }
-
-  std::vector<ZEOMathVector> extent{plane.GetNormal()};
-  if (cell.GetDimension() == 2) extent = {plane.GetFirstDirection(), plane.GetSecondDirection()};
-  std::vector<double> reach(extent.size());
-  double radius = 0, unevenness = 0;
-  for (const ZEOMathPoint& point : part) {
-    radius = std::max(radius, (point - centre).Norm());
-    for (std::size_t k = 0; k < extent.size(); ++k) {
-      reach[k] = std::max(reach[k], std::abs((point - centre) * extent[k]));
-    }
-  }
-  for (const int place : around) {
-    for (const ZEOMathPoint& point : tree.GetElement(place).p) {
-      ZEOMathVector rest = point - centre;
-      for (const ZEOMathVector& direction : extent) rest = rest - (rest * direction) * direction;
-      unevenness = std::max(unevenness, rest.Norm());
-    }
-  }
-
-  const auto getShare = [&](double e) { return 2 * (4 * e / _Tolerance.GetResolution()); };  // twice, to be safe
-  SightRegion region(centre, radius, 2 * _Tolerance.GetResolution(),
-                     getShare(_Tolerance.EpsilonForLengthTest()) + std::min(getShare(unevenness), bend));
-  for (std::size_t k = 0; k < extent.size(); ++k) region.AddPlanes(extent[k], reach[k]);
-  return region;
-}
-
-// Normals may turn along a bar, or jump at its ends.
-std::vector<SightRegion> ZEOQDPolyNormalProjectVtxTopExt::GetRegions(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood,
-                                                                     const ZEOBVHTree& tree) {
-  std::vector<SightRegion> found;
-  for (int place = 0; place < tree.GetNbElements(); ++place) {
-    const ZEOBVHTree::Element& bar = tree.GetElement(place);
-    if (bar.kind != ZEOBVHTree::Bar) continue;
-    const ZEOMathVector half = 0.5 * (bar.p[1] - bar.p[0]);
-    const ZEOMathPoint centre = bar.p[0] + half;
-    for (const ZEOFace* face : neighborhood.GetBoundedFaces()) {
-      ZEOMathDirection normal, atEnd;
-      double share = std::sin(MaxAngle);
-      bool isKnown = _EvalToolKit.EvalNormalOnFace(*face, *neighborhood.GetEdge(), centre, normal) >= 0;
-      for (const ZEOMathPoint& end : {bar.p[0], bar.p[1]}) {
-        isKnown = isKnown && _EvalToolKit.EvalNormalOnFace(*face, *neighborhood.GetEdge(), end, atEnd) >= 0;
-        share = std::max(share, std::sin(MaxAngle) + (atEnd - normal).Norm());
-      }
-      found.emplace_back(centre, half.Norm(), 2 * _Tolerance.GetResolution(), share);
-      if (!isKnown) continue;  // Without planes it holds all points.
-      const ZEOMathPlane plane(centre, normal);
-      for (const ZEOMathVector& across : {plane.GetFirstDirection(), plane.GetSecondDirection()}) {
-        found.back().AddPlanes(across, std::abs(half * across));
-      }
-    }
-  }
-  return found;
-}
-
-bool ZEOQDPolyNormalProjectVtxTopExt::Sights::Hold(const ZEOMathDirection& direction) const {
-  return std::ranges::any_of(normals, [&](const auto& normal) { return AreParallel(normal, direction); }) ||
-         std::ranges::any_of(tangents, [&](const auto& tangent) { return ArePerpendicular(tangent, direction); });
-}
-
 bool ZEOQDPolyNormalProjectVtxTopExt::SeesAlongNormal(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood,
                                                       const ZEOMathPoint& point, const ZEOMathDirection& direction) {
   return std::ranges::any_of(neighborhood.GetBoundedFaces(), [&](const ZEOFace* face) {
     ZEOMathDirection normal;
     return _EvalToolKit.EvalNormalOnFace(*face, *neighborhood.GetEdge(), point, normal) >= 0 &&
-           AreParallel(normal, direction);
+           Sights{.normals = {normal}}.Hold(direction);
   });
 }
 
