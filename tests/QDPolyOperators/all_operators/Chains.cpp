@@ -88,6 +88,7 @@ class Chain {
     _report << " volume " << std::hexfloat << volume << std::defaultfloat;
     if (IsFaulty(*result)) return;
     if (tried.getVolume) CheckVolume(oper, tried, volume);
+    if (tried.keepsArea) CheckArea(*oper.GetInputBodies()[1], *result);
     _hand.Add(*result);
   }
 
@@ -110,6 +111,11 @@ class Chain {
     ZEOBody *first = operands[1], *second = operands.Get(2);
     const double expected = tried.getVolume(GetVolume(first), GetVolume(second), GetCommonVolume(second, first));
     if (std::fabs(volume - expected) > 0.1) _report << " FAULT: the volume should be " << expected;
+  }
+
+  void CheckArea(ZEOBody& operand, ZEOBody& result) {
+    const double expected = GetTriangles(operand).GetArea(), area = GetTriangles(result).GetArea();
+    if (std::fabs(area - expected) > 0.1) _report << " FAULT: the area is " << area << ", and should be " << expected;
   }
 
   double GetCommonVolume(ZEOBody* first, ZEOBody* second) {

@@ -127,6 +127,11 @@ const std::vector<OperatorCase> Operators = {
       split->SetExtrapolationMode(hand.Flip());
       return split;
     }},
+    {.create =
+         [](auto* factory, auto* data, Hand& hand) {
+           return ZEOCreatePolySplitShellTopOper(factory, data, hand.Skin(), hand.SkinOrSolid(), 0);
+         },
+     .keepsArea = true},
     {[](auto* factory, auto* data, Hand& hand) {
       return ZEOCreatePolyClippingTopOper(factory, data, hand.Side(), hand.Skin(), hand.Solid());
     }},
@@ -140,37 +145,42 @@ const std::vector<OperatorCase> Operators = {
       join->SetVolumeCreationMode(hand.Flip(), 0);
       return join;
     }},
-    {[](auto* factory, auto* data, Hand& hand) {
-      ZEOBody* skin = hand.SkinOrSolid();
-      return ZEOCreatePolyDisconnectShellTopOper(factory, data, skin, hand.WireOn(*skin));
-    }},
+    {.create =
+         [](auto* factory, auto* data, Hand& hand) {
+           ZEOBody* skin = hand.Skin();
+           return ZEOCreatePolyDisconnectShellTopOper(factory, data, skin, hand.WireOn(*skin));
+         },
+     .keepsArea = true},
     {[](auto* factory, auto* data, Hand& hand) {
       ZEOBody* sheet = hand.Sheet();
       return ZEOCreatePolyDisconnectShellBoundaryTopOper(factory, data, sheet, hand.PointOn(*hand.OneCell(*sheet, 1)));
     }},
-    {[](auto* factory, auto* data, Hand& hand) {
-       ZEOBody* sheet = hand.Sheet();
-       auto* longer = ZEOCreatePolySkinExtrapolationTopOper(factory, data, sheet, hand.Number(0.1, 3),
-                                                            hand.Cells<ZEOEdge>(*sheet, 1));
-       longer->SetBorderMode(hand.Count(1, 2));
-       return longer;
-     },
-     nullptr, false},
-    {[](auto* factory, auto* data, Hand& hand) {
-       auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, hand.SkinOrSolid());
-       offset->SetOffsetValue(hand.Side() * hand.Number(0.5, 1));
-       offset->SetMinimumAccuracyLevel(1);
-       return offset;
-     },
-     nullptr, true, true},
-    {[](auto* factory, auto* data, Hand& hand) {
-       auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, hand.Skin());
-       offset->SetOffsetValue(hand.Number(0.3, 1));
-       offset->SetMinimumAccuracyLevel(1);
-       offset->EnableThickSurfaceMode();
-       return offset;
-     },
-     nullptr, true, true},
+    {.create =
+         [](auto* factory, auto* data, Hand& hand) {
+           ZEOBody* sheet = hand.Sheet();
+           auto* longer = ZEOCreatePolySkinExtrapolationTopOper(factory, data, sheet, hand.Number(0.1, 3),
+                                                                hand.Cells<ZEOEdge>(*sheet, 1));
+           longer->SetBorderMode(hand.Count(1, 2));
+           return longer;
+         },
+     .keepsJournal = false},
+    {.create =
+         [](auto* factory, auto* data, Hand& hand) {
+           auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, hand.SkinOrSolid());
+           offset->SetOffsetValue(hand.Side() * hand.Number(0.5, 1));
+           offset->SetMinimumAccuracyLevel(1);
+           return offset;
+         },
+     .isRough = true},
+    {.create =
+         [](auto* factory, auto* data, Hand& hand) {
+           auto* offset = ZEOCreatePolyRoughOffsetTopOper(factory, data, hand.Skin());
+           offset->SetOffsetValue(hand.Number(0.3, 1));
+           offset->SetMinimumAccuracyLevel(1);
+           offset->EnableThickSurfaceMode();
+           return offset;
+         },
+     .isRough = true},
     {[](auto* factory, auto* data, Hand& hand) {
       const double offsets[] = {hand.Number(-5, 0), hand.Number(0.5, 5)};
       return ZEOCreatePolyLinearExtrusionTopOper(factory, data, hand.OneOf({hand.Wire(), hand.Skin()}),

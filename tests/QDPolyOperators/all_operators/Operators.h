@@ -18,6 +18,7 @@ struct OperatorCase {
   std::function<ZEOKVXOperator*(ZEOGeoFactory*, ZEOTopData*, Hand&)> create;
   // The volume of the result where it's known: from those of the first two operands, and of what they have in common.
   double (*getVolume)(double first, double second, double common) = nullptr;
+  bool keepsArea = false;  // of the first operand
   bool keepsJournal = true;
   bool isRough = false;  // Its results are only near to what they should be.
 };
