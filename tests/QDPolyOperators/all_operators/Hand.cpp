@@ -100,6 +100,7 @@ ZEOBody* Hand::Make(int kind) {
 
   if (_isAligned) {
     Triangles blocks = MakeBlocks(kind == ExactKind ? 1 : Count(1, 3));
+    if (kind == 3 && Count(0, 2) == 0) blocks = MakeTouchingBlocks();
     if (kind == ExactKind) return MakeExactBody(_factory, blocks.Move(_description.place));
     while (kind == 2 && blocks.groups.front() != blocks.groups.back() && Count(0, 2) > 0) DropLastFace(blocks);
     return Make(blocks, kind == 3 ? Kind::Solid : Kind::Skin);
@@ -136,6 +137,26 @@ Triangles Hand::MakeBlocks(int nbBlocks) {
     while (nbGood < bars.GetCount() && bars.CountHalves(nbGood) == 2) ++nbGood;
     if (nbGood > 0 && nbGood == bars.GetCount()) return skin;
   }
+}
+
+// Two solids of one block each that share a side or a part of it.
+Triangles Hand::MakeTouchingBlocks() {
+  const int axis = Count(0, 2);
+  Blocks::Corner low, high;
+  for (int k = 0; k < 3; ++k) {
+    low[k] = Count(Blocks::Low, Blocks::High - 2);
+    high[k] = Count(low[k] + 1, Blocks::High - (k == axis));
+  }
+  Blocks one, other;
+  one.Put(low, high, true);
+  for (int k = 0; k < 3; ++k) {
+    low[k] = k == axis ? high[k] : Count(low[k], high[k] - 1);
+    high[k] = Count(low[k] + 1, Blocks::High);
+  }
+  other.Put(low, high, true);
+  Triangles second = other.MakeSkin(_description);
+  for (int& group : second.groups) group += 1000;
+  return one.MakeSkin(_description).Append(second);
 }
 
 ZEOBody* Hand::Make(Triangles mesh, Kind kind) {

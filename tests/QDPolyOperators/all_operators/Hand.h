@@ -94,6 +94,7 @@ class Hand {
   ZEOBody* Make(int kind);
   Triangles MakeMesh(int kind, double size);
   Triangles MakeBlocks(int nbBlocks);
+  Triangles MakeTouchingBlocks();
   ZEOListPtrZEOCell PickCells(const ZEOBody& body, int dimension, int number);
 
   ZEOGeoFactory& _factory;
