@@ -248,7 +248,9 @@ std::vector<SupportMesh::Step> SupportMesh::FindWayInFaces(const End& from, cons
 std::vector<SupportMesh::Step> SupportMesh::FindWayOver(const End& from, const End& to,
                                                         const std::vector<int>& triangles) const {
   std::vector<Place> places{from.place};
+  AddPlacesOnOtherSheets(from, triangles, places);
   for (const Crossing& crossing : FindCrossings(from, to, triangles)) places.push_back(crossing.place);
+  AddPlacesOnOtherSheets(to, triangles, places);
   places.push_back(to.place);
   places.front().position = from.place.triangle >= 0 ? from.place.position : from.point;
   places.back().position = to.place.triangle >= 0 ? to.place.position : to.point;
@@ -265,6 +267,23 @@ std::vector<SupportMesh::Step> SupportMesh::FindWayOver(const End& from, const E
   }
   std::reverse(steps.begin(), steps.end());
   return steps;
+}
+
+// Where sheets touch, an end may be drawn to a vertex of one, while the way lies in the middle of a triangle of
+// another. A gap without length leads over. Bars that the other sheet has there are crossed anyway.
+void SupportMesh::AddPlacesOnOtherSheets(const End& end, const std::vector<int>& triangles,
+                                         std::vector<Place>& places) const {
+  if (end.place.triangle < 0) return;
+  for (const int triangle : triangles) {
+    const std::array<int, 3>& corner = GetCorners(triangle);
+    if (_sheetOf[corner[0]] == GetSheet(end.place)) continue;
+    const ZEOMathPoint position[3] = {GetPosition(corner[0]), GetPosition(corner[1]), GetPosition(corner[2])};
+    double weights[3];
+    const double square = Distance::SqDistanceMin_PointTriangle(end.place.position, position, weights);
+    Place onBorder;
+    if (square > _resolution * _resolution || FindOnBorder(triangle, end.place.position, onBorder)) continue;
+    places.push_back({triangle, {}, end.place.position});
+  }
 }
 
 // Links hardly ever lead back, so one round is nearly always enough, and one more to see it.
@@ -329,19 +348,22 @@ std::vector<SupportMesh::Link> SupportMesh::FindLinks(const std::vector<Place>& 
   constexpr double Beside = 100;  // times as long
   std::vector<Link> links;
   std::vector<std::pair<Bar, int>> numberOf;
+  std::vector<std::pair<int, int>> numberIn;  // by the triangle that holds the place inside
   const int last = static_cast<int>(places.size()) - 1;
   for (int i = 0; i <= last; ++i) {
     if (places[i].on.a >= 0) numberOf.emplace_back(places[i].on, i);
+    if (places[i].on.a < 0) numberIn.emplace_back(places[i].triangle, i);
     if (i == last) break;
     const double length = places[i].position.DistanceTo(places[i + 1].position);
     links.push_back({i, i + 1, -1, Beside * length + _resolution});
   }
   std::sort(numberOf.begin(), numberOf.end());
+  std::sort(numberIn.begin(), numberIn.end());
   std::vector<int> inside;
   for (int triangle : triangles) {
     inside.clear();
-    for (int end : {0, last})
-      if (places[end].on.a < 0 && places[end].triangle == triangle) inside.push_back(end);
+    for (const auto& [holder, number] : std::ranges::equal_range(numberIn, triangle, {}, &std::pair<int, int>::first))
+      inside.push_back(number);
     const std::array<int, 3>& corner = GetCorners(triangle);
     for (int i = 0; i < 3; ++i)
       for (int j = i; j < 3; ++j) {

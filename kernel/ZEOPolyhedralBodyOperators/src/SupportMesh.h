@@ -79,6 +79,7 @@ class SupportMesh {
   std::vector<Step> FindWayInFaces(const End& from, const End& to, const std::vector<int>& triangles) const;
   std::vector<Step> FindWayOver(const End& from, const End& to, const std::vector<int>& triangles) const;
   std::vector<int> FindTriangles(const ZEOMathPoint& from, const ZEOMathPoint& to) const;
+  void AddPlacesOnOtherSheets(const End& end, const std::vector<int>& triangles, std::vector<Place>& places) const;
   std::vector<Crossing> FindCrossings(const End& from, const End& to, const std::vector<int>& triangles) const;
   std::vector<Link> FindLinks(const std::vector<Place>& places, const std::vector<int>& triangles) const;
   static std::vector<Origin> FindOrigins(std::size_t nbPlaces, const std::vector<Link>& links);

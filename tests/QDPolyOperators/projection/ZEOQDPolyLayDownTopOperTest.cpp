@@ -142,6 +142,28 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnMeshes) {
   }
 }
 
+// The wire touches corners and edges of posts, and the floor under them has nothing there.
+TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnAFloorBetweenPosts) {
+  support::Triangles mesh = support::MakeSquare(9);
+  for (const double x : {2, 5}) mesh.Append(support::MakeBox({x, 2, 0}, {x + 1, 3, 4}));
+  ZEOBody* body = support::MakeBody(factory, mesh, Kind::Skin);
+  const struct {
+    const char* name;
+    Points wire;
+    const char* outcome;
+  } cases[] = {{"from corner to corner", {{3, 3, 0}, {5, 3, 0}}, "303 403 covers: 2"},
+               {"from a corner to the floor", {{3, 3, 0}, {4, 5, 0}}, "303 403 covers: 2.236"},
+               {"from edge to edge", {{3, 2.5, 0}, {5, 2.3, 0}}, "303 403 covers: 2.01"},
+               {"past a corner", {{1, 4, 0}, {4, 1, 0}}, "303 403 covers: 4.243"},
+               {"from a corner over the rim", {{6, 3, 0}, {6, 12, 0}}, "304 406: 6"},
+               {"up a post", {{4, 2, 0}, {5, 2, 0}, {5, 2, 3}}, "303 403 covers: 4"}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    EXPECT_EQ(Lay(support::MakeWire(factory, each.wire), body, {}), each.outcome);
+    ExpectLinks(*body, 0);
+  }
+}
+
 // From beside the plate over the left face, along the edge between the faces, and into the right face.
 TEST_F(ZEOQDPolyLayDownTopOperTest, PiecesLieOnTheCellsUnderThem) {
   ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
