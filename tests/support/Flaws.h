@@ -227,7 +227,7 @@ inline const Flaw Flaws[] = {
      [] {
        return MakePolyWire({{0, 0, 0}, {Near, 0, 0}});
      }},
-    {"eBadEdge_SelfIntersecting", S_FALSE,
+    {"eBadEdge_SelfContact", S_OK,
      [] {
        Sketch s;
        s.AddWire({{0, 0, 0}, {2, 2, 0}, {2, 0, 0}, {0, 2, 0}});
@@ -302,7 +302,7 @@ inline const Flaw Flaws[] = {
        Poly::MakeVertex(s.body.Get(), {1, 1, Near});
        return s.body;
      }},
-    {"eBadEdgeEdgeIntersection", S_FALSE,
+    {"eBadEdgeEdgeContact", S_OK,
      [] {
        Sketch s;
        s.AddWire({{0, 0, 0}, {2, 2, 2}});

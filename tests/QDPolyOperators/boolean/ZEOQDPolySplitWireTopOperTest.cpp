@@ -79,6 +79,8 @@ TEST_F(SplitWire, KeepsASide) {
       {"wire along it on a sheet", onSheet, MakeWire(factory, {{3, 0, 0}, {3, 4, 0}, {5, 4, 0}, {5, 8, 0}}), sheet,
        false, 4, 2},
       {"exact wire and volume", MakeExactWire(factory, {{-1, 1, 1}, {2, 1, 1}, {2, 6, 1}}), cube, nullptr, false, 5, 3},
+      {"exact wire that crosses itself and volume",
+       MakeExactWire(factory, {{-1, 1, 1}, {5, 1, 1}, {5, 3, 1}, {2, 3, 1}, {2, -1, 1}}), cube, nullptr, false, 9, 6},
       {"exact wire and shell", MakeExactWire(factory, {{-1, 1, 1}, {2, 1, 1}, {2, 6, 1}}), MakeWall(1.5), nullptr,
        false, 2.5, 5.5},
       {"exact wire and curved volume", MakeExactWire(factory, {{0, 0, 0}, {6, 0, 0}}), cylinder, nullptr, false, 2, 4},
