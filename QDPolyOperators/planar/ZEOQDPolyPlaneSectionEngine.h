@@ -4,27 +4,29 @@
 #include "planar/ZEOQDPolyPlanarBasicEngine.h"
 
 class ZEOEdge;
+class ZEOQDPolyBarChain2D;
 class ZEOVertex;
 
-// Cuts the shells of a polyhedral body with a plane. Where vertices of the body lie in the plane, the wires end their
-// edges at them. Edges of the body that lie in the plane belong to the section, too, as copies; where shells touch each
-// other there, each line of them once.
+// Cuts the shells or solids of a polyhedral body with a plane. Where vertices of the body lie in the plane, the wires
+// end their edges at them. Edges of the body that lie in the plane belong to the section, too, as copies; where shells
+// touch each other there, each line of them once.
 class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasicEngine {
  public:
   // Orientation 1: the wires run where the product of the plane's normal and the oriented normal of the faces points;
   // -1: the other way.
   ZEOQDPolyPlaneSectionEngine(ZEOGeoPolyFactory& factory, ZEOBody& body, ZEOSoftwareConfiguration* configuration,
-                              const ZEOMathPlane& plane, short orientation)
-      : ZEOQDPolyPlanarBasicEngine(factory, body, configuration, plane), _Orientation(orientation) {}
+                              const ZEOMathPlane& plane, short orientation);
 
-  // 0 also when the plane misses the body; then there is no result.
+  // 0 also when the plane misses the body; then there is no result. 1 when a solid has faces in the plane, or touches
+  // it in points: what they give only the arrangement tells.
   HRESULT Run() override;
 
  private:
   HRESULT CutFaces();
   void FindEdgesInPlane();
   void BuildWires();
-  void BuildEdge(const std::vector<ZEOPolyBar2D*>& bars, const std::vector<ZEOPolyVertex2D*>& vertices);
+  short GetSense(const ZEOQDPolyBarChain2D& chain) const;
+  void BuildEdge(const std::vector<ZEOPolyBar2D*>& bars, const std::vector<ZEOPolyVertex2D*>& vertices, short sense);
   ZEOVertex& GetVertex(const ZEOPolyVertex2D* place);
   void CopyEdgesInPlane();
   short OrientEdgeInPlane(const ZEOEdge& edge, const ZEOListPtrZEOCell& faces) const;
@@ -36,6 +38,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
   ZEOCell* GetSource(const Element* element) const;
 
   const short _Orientation;
+  const bool _IsSolid;
   ZEOMapOfPtrToPtr _SourceOf;   // cell of the polyhedral body -> cell of the input
   ZEOSetOfPtr _MeetingCells;    // of the input, in the plane: others lie on them or end there
   ZEOSetOfPtr _EdgesInPlane;    // to be copied

@@ -19,8 +19,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyIntersectTopOper : public ZEOQDPolyTopOpera
   void EnablePlanarModeling();
   // Accepts a result that fails the check.
   void AuthorizeNotReadyBody();
-  // Shells are cut by an infinite plane without an arrangement: exactly in the plane. All but old configurations do so
-  // by themselves.
+  // Shells and solids are cut by an infinite plane without an arrangement: exactly in the plane. All but old
+  // configurations do so by themselves.
   void EnablePolyPlanarSection();
 };
 

@@ -35,7 +35,7 @@ class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
  private:
   HRESULT IntersectPolyBodies();
-  // The operand, from 0, is the plane, with the orientation of its body on it.
+  // The operand, from 0, is the plane, with the orientation of its body on it. 1 when it takes the arrangement.
   HRESULT CutByPlane(int operand, ZEOPlane& plane, short orientation);
 
   unsigned char _IsADirectAxisSystem = 0;

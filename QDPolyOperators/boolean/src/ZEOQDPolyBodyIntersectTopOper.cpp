@@ -34,9 +34,10 @@ int ZEOQDPolyBodyIntersectTopExt::RunOperator() {
     if (!plane) continue;
     SetReferencePlanarSurface(*plane);
     const ZEOBody& other = *_Operands[1 - operand];
-    const bool isSection =
-        _PolyPlanarSection && other.IsHomogeneous(2) && ZEOTopTools::IsAKVXPolyhedralTopology(&other);
-    return isSection ? CutByPlane(operand, *plane, orientation) : IntersectPolyBodies();
+    const bool isSection = _PolyPlanarSection && (other.IsHomogeneous(2) || other.IsHomogeneous(3)) &&
+                           ZEOTopTools::IsAKVXPolyhedralTopology(&other);
+    const HRESULT code = isSection ? CutByPlane(operand, *plane, orientation) : S_FALSE;
+    return code == S_FALSE ? IntersectPolyBodies() : code;
   }
   return IntersectPolyBodies();
 }
@@ -70,6 +71,7 @@ HRESULT ZEOQDPolyBodyIntersectTopExt::CutByPlane(int operand, ZEOPlane& plane, s
   const ZEOTopData topData = MakeChildTopData();
   section.SetJournal(topData.GetJournal());
   HRESULT code = section.Run();
+  if (code == S_FALSE) return S_FALSE;
   InsertJournal(topData.GetJournal());
   ZEOQDPolyWorkingObjects working;
   ZEOBody* result = code >= 0 ? working.Add(section.TakeResult()) : nullptr;

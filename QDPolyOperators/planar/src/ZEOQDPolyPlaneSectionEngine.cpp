@@ -48,6 +48,13 @@ class MeetingObserver : public ZEOPolyPolygonObserver2D {
 
 }  // namespace
 
+ZEOQDPolyPlaneSectionEngine::ZEOQDPolyPlaneSectionEngine(ZEOGeoPolyFactory& factory, ZEOBody& body,
+                                                         ZEOSoftwareConfiguration* configuration,
+                                                         const ZEOMathPlane& plane, short orientation)
+    : ZEOQDPolyPlanarBasicEngine(factory, body, configuration, plane),
+      _Orientation(orientation),
+      _IsSolid(body.GetDimension() == 3) {}
+
 // Where the polygon was cut out of a cell.
 template <class Element>
 ZEOCell* ZEOQDPolyPlaneSectionEngine::GetSource(const Element* element) const {
@@ -55,7 +62,8 @@ ZEOCell* ZEOQDPolyPlaneSectionEngine::GetSource(const Element* element) const {
 }
 
 HRESULT ZEOQDPolyPlaneSectionEngine::Run() {
-  if (CutFaces() < 0) return E_FAIL;
+  const HRESULT code = CutFaces();
+  if (code != S_OK) return code;
   FindEdgesInPlane();
   BuildWires();
   CopyEdgesInPlane();
@@ -80,7 +88,7 @@ HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
   _Polygon.RegisterObserver(&observer);
   const HRESULT code = section.Run(_Plane, _Polygon);
   _Polygon.UnregisterObserver(&observer);
-  return code;
+  return code < 0 ? code : _IsSolid && section.HasMoreThanLines() ? S_FALSE : S_OK;
 }
 
 void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane() {
@@ -111,18 +119,32 @@ void ZEOQDPolyPlaneSectionEngine::BuildWires() {
   while (const ZEOPolyWire2D* wire = wires.Next()) {
     ZEOQDPolyBarChain2D chain(*wire);
     int from = 0;
-    for (const int to : chain.FindEndsOfEdges(isCut)) {
+    const std::vector<int> ends = chain.FindEndsOfEdges(isCut);
+    const short sense = GetSense(chain);
+    for (const int to : ends) {
       if (!_EdgesInPlane.Contains(GetSource(chain.bars[from]))) {
         BuildEdge({chain.bars.begin() + from, chain.bars.begin() + to},
-                  {chain.vertices.begin() + from, chain.vertices.begin() + to + 1});
+                  {chain.vertices.begin() + from, chain.vertices.begin() + to + 1}, sense);
       }
       from = to;
     }
   }
 }
 
+// 1 or -1: the section runs along the chain, or against it; 0 when nothing tells. Faces may make its parts run against
+// each other: then the longer one tells.
+short ZEOQDPolyPlaneSectionEngine::GetSense(const ZEOQDPolyBarChain2D& chain) const {
+  double along = 0.0;
+  for (int i = 0; i < chain.GetNbBars(); ++i) {
+    const double length = chain.vertices[i]->position.DistanceTo(chain.vertices[i + 1]->position);
+    along += (chain.RunsAlong(i) ? length : -length) * Poly::GetWeight(chain.bars[i]);
+  }
+  // The triangles of solids look against the oriented normals.
+  return static_cast<short>(((along > 0.0) - (along < 0.0)) * (_IsSolid ? -_Orientation : _Orientation));
+}
+
 void ZEOQDPolyPlaneSectionEngine::BuildEdge(const std::vector<ZEOPolyBar2D*>& bars,
-                                            const std::vector<ZEOPolyVertex2D*>& vertices) {
+                                            const std::vector<ZEOPolyVertex2D*>& vertices, short sense) {
   ZEOVertex &start = GetVertex(vertices.front()), &end = GetVertex(vertices.back());
   ZEOListValZEOMathPoint points;
   for (const ZEOPolyVertex2D* vertex : vertices) {
@@ -134,10 +156,9 @@ void ZEOQDPolyPlaneSectionEngine::BuildEdge(const std::vector<ZEOPolyBar2D*>& ba
   end.GetPoint(points.Last());
   ZEOGeoPolyCurve* curve = _PolyFactory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(points)));
 
-  const int along = bars[0]->GetStart() == vertices[0] ? Poly::GetWeight(bars[0]) : -Poly::GetWeight(bars[0]);
   ZEOEdge* edge = _ToolKit.CreateEdge(start, end, *curve, 1);
   _Edges.Append(edge);
-  _Orientations.Append(along * _Orientation);
+  _Orientations.Append(sense);
   ZEOCell& source = *GetSource(bars[0]);
   if (_Journal) Report(ChooseSources(source, GetFacesAt(source)), *edge);
 }

@@ -1,7 +1,9 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyIntersect.h"
 
 #include <algorithm>
+#include <array>
 #include <span>
+#include <utility>
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -202,15 +204,54 @@ bool IsAnyPoint(const std::vector<Meeting>& meetings, const ZEOPolyArrangement& 
   return std::ranges::any_of(meetings, [&](const Meeting& meeting) { return meeting.IsPoint(vertex, sources); });
 }
 
+// Lines that go on in one another become one wire. Where faces make them run against each other, the longer part tells.
+void AlignLines(const ZEOPolyArrangement& arrangement, std::vector<signed char>& sense) {
+  std::vector<std::pair<int, int>> at;  // vertex and bar
+  const auto getEnds = [&](int bar) {
+    std::array<int, 2> ends;
+    arrangement.GetBarVertices(bar, ends[0], ends[1]);
+    return ends;
+  };
+  for (int bar = 1; bar < std::ssize(sense); ++bar)
+    if (sense[bar] != 0)
+      for (const int vertex : getEnds(bar)) at.emplace_back(vertex, bar);
+  std::ranges::sort(at);
+
+  std::vector<unsigned char> isDone(sense.size());
+  for (const auto& [from, first] : at) {
+    if (std::exchange(isDone[first], 1)) continue;
+    std::vector<std::pair<int, signed char>> line{{first, 1}};  // with the way in which it leads over each bar
+    double along = 0;
+    bool isTorn = false;
+    for (std::size_t i = 0; i < line.size(); ++i) {
+      const auto [bar, way] = line[i];
+      const std::array<int, 2> ends = getEnds(bar);
+      along += way * sense[bar] * arrangement.GetPosition(ends[0]).DistanceTo(arrangement.GetPosition(ends[1]));
+      isTorn |= way * sense[bar] != sense[first];
+      for (const int end : {0, 1}) {
+        const auto bars = std::ranges::equal_range(at, ends[end], {}, &std::pair<int, int>::first);
+        if (bars.size() != 2) continue;
+        const int next = bars[0].second == bar ? bars[1].second : bars[0].second;
+        const bool isTurned = getEnds(next)[end] == ends[end];
+        if (!std::exchange(isDone[next], 1)) line.emplace_back(next, isTurned ? -way : way);
+      }
+    }
+    if (!isTorn) continue;
+    for (const auto& [bar, way] : line) sense[bar] = along < 0 ? -way : way;
+  }
+}
+
 class MeetingRule : public ZEOPolyArrangementRule {
  public:
-  explicit MeetingRule(const ZEOPolyArrangement& arrangement) : _meetings(FindMeetings(arrangement)) {}
-
-  short KeepBar(const ZEOPolyArrangement&, int bar) const override {
+  explicit MeetingRule(const ZEOPolyArrangement& arrangement)
+      : _meetings(FindMeetings(arrangement)), _sense(arrangement.GetNbBars() + 1) {
     for (const Meeting& meeting : _meetings)
-      if (const short sense = meeting.GetSense(bar)) return sense;
-    return 0;
+      for (int bar = 1; bar < std::ssize(_sense); ++bar)
+        if (_sense[bar] == 0) _sense[bar] = static_cast<signed char>(meeting.GetSense(bar));
+    AlignLines(arrangement, _sense);
   }
+
+  short KeepBar(const ZEOPolyArrangement&, int bar) const override { return _sense[bar]; }
   unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
     return IsAnyPoint(_meetings, arrangement, vertex);
   }
@@ -220,6 +261,7 @@ class MeetingRule : public ZEOPolyArrangementRule {
 
  private:
   std::vector<Meeting> _meetings;
+  std::vector<signed char> _sense;  // by bar
 };
 
 // The points at which wires of operand 1 run along another one. Each of their edges meets it as if it were alone: where

@@ -13,6 +13,7 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
@@ -51,21 +52,31 @@ class Cutter {
   Cutter(const ZEOMathPlane& plane, double tolerance, ZEOPolyPolygon2D& polygon)
       : _plane(plane), _tolerance(tolerance), _polygon(polygon) {}
 
+  // Beside the polygon.
+  bool HasAreasOrPoints() const {
+    if (_hasAreas || _touched.empty()) return _hasAreas;
+    ZEOPointGrid<ZEOMathPoint2D, bool> places(_tolerance);
+    for (const ZEOPolyVertex2D& vertex : _polygon.GetVertices()) places.Add(vertex.position, true);
+    return std::ranges::any_of(_touched, [&](const ZEOMathPoint2D& point) { return !places.FindNearest(point); });
+  }
   void CutFace(ZEOPolyFace& face) {
     const ZEOPolyMeshView mesh = face.GetSurface()->GetMesh()->GetView();
     std::vector<std::array<int, 3>> cut, flat;
     for (int k = 0; k < mesh.count; ++k) {
       const std::array<int, 3> corners = mesh.GetVertices(mesh.GetTriangleId(k));
-      int nbBelow = 0, nbAbove = 0;
+      int nbBelow = 0, nbAbove = 0, inPlane = 0;
       for (const int corner : corners) {
         const double height = GetHeight(mesh.position[corner]);
         nbBelow += height < -_tolerance;
         nbAbove += height > _tolerance;
+        if (std::abs(height) <= _tolerance) inPlane = corner;
       }
+      if (std::max(nbBelow, nbAbove) == 2 && inPlane > 0) _touched.push_back(GetPlaceInPlane(mesh.position[inPlane]));
       if (nbBelow + nbAbove == 0) flat.push_back(corners);
       if ((nbBelow > 0 && nbAbove > 0) || nbBelow + nbAbove == 1) cut.push_back(corners);
     }
     if (cut.empty() && flat.empty()) return;
+    _hasAreas |= !flat.empty();
     _face = &face;
     _positions = mesh.position;
     ReadEdges();
@@ -74,6 +85,11 @@ class Cutter {
   }
 
  private:
+  ZEOMathPoint2D GetPlaceInPlane(const ZEOMathPoint& point) const {
+    double u, v;
+    _plane.Project(point, u, v);
+    return ZEOMathPoint2D(u, v);
+  }
   double GetHeight(const ZEOMathPoint& point) const { return _plane.GetSignedDistance(point); }
   double GetHeight(int vertex) const { return GetHeight(_positions[vertex]); }
   bool IsBelow(int vertex) const { return GetHeight(vertex) < -_tolerance; }
@@ -170,10 +186,8 @@ class Cutter {
     return place;
   }
   ZEOPolyVertex2D* AddPlace(const ZEOMathPoint& point, ZEOPolyCell& cell) {
-    double u, v;
-    _plane.Project(point, u, v);
     ZEOPolyVertex2D* vertex = nullptr;
-    _polygon.AddVertex(ZEOMathPoint2D(u, v), vertex);
+    _polygon.AddVertex(GetPlaceInPlane(point), vertex);
     Poly::SetAttribute(vertex, &cell);
     return vertex;
   }
@@ -182,6 +196,8 @@ class Cutter {
   const double _tolerance;
   ZEOPolyPolygon2D& _polygon;
   ZEOMapOfIntIntToPtr _onCell;  // the places on edges and vertices
+  bool _hasAreas = false;
+  std::vector<ZEOMathPoint2D> _touched;  // corners in the plane of triangles that lie on one side of it
 
   // Of the face that is cut.
   ZEOPolyFace* _face = nullptr;
@@ -193,9 +209,10 @@ class Cutter {
 
 }  // namespace
 
-HRESULT ZEOPolyBodyPlanarSectionOper::Run(const ZEOMathPlane& plane, ZEOPolyPolygon2D& polygon) const {
+HRESULT ZEOPolyBodyPlanarSectionOper::Run(const ZEOMathPlane& plane, ZEOPolyPolygon2D& polygon) {
   Cutter cutter(plane, _tolerance, polygon);
   for (int rank = 1; rank <= _body.GetNbFaces(); ++rank) cutter.CutFace(*_body.GetFace(rank));
+  _hasMoreThanLines = cutter.HasAreasOrPoints();
 
   ZEOPolyPolygonOverlayOptions2D options;
   options.SetOverlayingTolerance(_tolerance);

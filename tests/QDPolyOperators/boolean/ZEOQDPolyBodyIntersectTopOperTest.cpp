@@ -48,6 +48,7 @@ TEST_F(Intersection, WiresRunByTheNormals) {
       {"formerly", skin, MakePlane(ZEOMathK), 8000, 1},
       {"formerly by the other side", skin, MakePlane(-ZEOMathK), 8000, -1},
       {"solid and plane", solid, MakePlane(ZEOMathK), ZEOKVXDefaultLevel, 1},
+      {"solid and plane, formerly", solid, MakePlane(ZEOMathK), 8000, 1},
       {"solid and plane in its roof", solid, MakePlane(ZEOMathK, 1), ZEOKVXDefaultLevel, 1},
       {"solid and plane in its floor", solid, MakePlane(ZEOMathK, -1), ZEOKVXDefaultLevel, 1},
       {"solid and block flush with its roof", solid, MakeBody(factory, MakeBox({-3, -3, -3}, {3, 3, 1})),

@@ -60,7 +60,15 @@ void MakeLonger(ZEOQDPolySplitShellTopOper& oper) { oper.SetExtrapolationMode(1)
 TEST_F(SplitShell, KeepsTheSideOfEachSplitter) {
   ZEOBody* wall = MakeBody(factory, MakeWall(1), Kind::Skin);
   ZEOBody* line = Run(ZEOCreatePolyBodyIntersectTopOper(factory.Get(), NewTopData(), sheets, wall));
-  ASSERT_TRUE(line);
+  Triangles torn;  // a wall that faces the other way before y = 1 and beyond 3.2
+  for (const double y : {-9.0, 1.0, 3.2, 9.0})
+    for (const double z : {-9, 9}) torn.AddPoint({1, y, z});
+  torn.AddQuad(0, 1, 3, 2, 1);
+  torn.AddQuad(2, 4, 5, 3, 2);
+  torn.AddQuad(4, 5, 7, 6, 3);
+  ZEOBody* lineOfTorn =
+      Run(ZEOCreatePolyBodyIntersectTopOper(factory.Get(), NewTopData(), sheets, MakeBody(factory, torn, Kind::Skin)));
+  ASSERT_TRUE(line && lineOfTorn);
   const struct {
     const char* name;
     ZEOBody* splitter;
@@ -73,6 +81,7 @@ TEST_F(SplitShell, KeepsTheSideOfEachSplitter) {
                 [](auto&) {},
                 {16, 16}},
                {"its line", line, [](auto&) {}, {16, 16}},
+               {"line of a wall that turns round", lineOfTorn, [](auto&) {}, {16, 16}},
                {"exact wall", MakeExactBody(factory, MakeWall(1), Kind::Skin), [](auto&) {}, {16, 16}},
                {"plane", MakePlane(1), [](auto&) {}, {16, 16}},
                {"half space", MakePlane(1), HalfSpace, {0, 16}}};
