@@ -17,6 +17,8 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
   ZEOQDPolyPlaneSectionEngine(ZEOGeoPolyFactory& factory, ZEOBody& body, ZEOSoftwareConfiguration* configuration,
                               const ZEOMathPlane& plane, short orientation);
 
+  // Takes shells for solids where they have faces in the plane, or touch it in points.
+  void RequireLinesAlone() { _HasLinesAlone = true; }
   // 0 also when the plane misses the body; then there is no result. 1 when a solid has faces in the plane, or touches
   // it in points: what they give only the arrangement tells.
   HRESULT Run() override;
@@ -39,6 +41,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
 
   const short _Orientation;
   const bool _IsSolid;
+  bool _HasLinesAlone;
   ZEOMapOfPtrToPtr _SourceOf;   // cell of the polyhedral body -> cell of the input
   ZEOSetOfPtr _MeetingCells;    // of the input, in the plane: others lie on them or end there
   ZEOSetOfPtr _EdgesInPlane;    // to be copied

@@ -17,6 +17,8 @@ class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
     if (operand == 1 || operand == 2) _ExtrapolOperand[operand - 1] = on;
   }
   void EnablePolyPlanarSection() { _PolyPlanarSection = 1; }
+  // Fails where an infinite plane takes the arrangement after all.
+  void RequireSection() { _IsSectionRequired = true; }
   // The second body is all of these together, each of which meets the first one by itself.
   void SetParts(const ZEOListPtrZEOBody& parts) { _Parts = parts; }
   // Of the wires in the first body: the points in which they meet the other one, and those in which they begin or cease
@@ -40,6 +42,7 @@ class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
   unsigned char _IsADirectAxisSystem = 0;
   unsigned char _PolyPlanarSection = 0;
+  bool _IsSectionRequired = false;
   ZEOListPtrZEOBody _Parts;
   bool _HasPointsAlone = false, _HasEndsAlongWires = false;
 };

@@ -37,7 +37,7 @@ int ZEOQDPolyBodyIntersectTopExt::RunOperator() {
     const bool isSection = _PolyPlanarSection && (other.IsHomogeneous(2) || other.IsHomogeneous(3)) &&
                            ZEOTopTools::IsAKVXPolyhedralTopology(&other);
     const HRESULT code = isSection ? CutByPlane(operand, *plane, orientation) : S_FALSE;
-    return code == S_FALSE ? IntersectPolyBodies() : code;
+    return code != S_FALSE ? code : _IsSectionRequired ? E_FAIL : IntersectPolyBodies();
   }
   return IntersectPolyBodies();
 }
@@ -68,6 +68,7 @@ HRESULT ZEOQDPolyBodyIntersectTopExt::CutByPlane(int operand, ZEOPlane& plane, s
   ZEOQDPolyPlaneSectionEngine section(_PolyFactory, *_Operands[1 - operand], GetSoftwareConfiguration(),
                                       plane.GetPlane(), static_cast<short>(isAlong ? orientation : -orientation));
   section.SetReferenceFace(ZEOKVXCast<ZEOFace>(_Operands[operand]->GetDomain(1)->GetCell(1)));
+  if (_IsSectionRequired) section.RequireLinesAlone();
   const ZEOTopData topData = MakeChildTopData();
   section.SetJournal(topData.GetJournal());
   HRESULT code = section.Run();

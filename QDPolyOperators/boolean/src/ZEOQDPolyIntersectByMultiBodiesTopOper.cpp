@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolyIntersectByMultiBodiesTopOper.h"
 
 #include <algorithm>
+#include <deque>
 #include <memory>
 #include <vector>
 
@@ -43,6 +44,8 @@ class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
+  bool ArePlanesApart() const;
+  HRESULT CutIntoSlices();
   HRESULT GatherOthers(ZEOBody*& gathered, ZEOListPtrZEOGeometry& substitutes, ZEOQDPolyWorkingObjects& working);
   void AddToParts(const ZEOListPtrZEODomain& domains, ZEOQDPolyWorkingObjects& working);
   HRESULT AddFaceOnPlane(const ZEOPlane& plane, const ZEOBody& other, ZEOBody*& gathered,
@@ -79,6 +82,7 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
   Clear();
   if (_Others.Size() == 0) return E_FAIL;
   _Journal = ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  if (const HRESULT code = ArePlanesApart() ? CutIntoSlices() : S_FALSE; code != S_FALSE) return code;
   ZEOTopData topData = MakeChildTopData();
   topData.SetJournal(_Journal.Get());
   ZEOQDPolyWorkingObjects working;
@@ -110,6 +114,60 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
     static_cast<ZEOQDPolyBodyIntersectTopExt&>(intersect->GetPolyOperExtension()).SetParts(parts);
   }
   return Take(intersect, substitutes);
+}
+
+// Whether all others are planes that don't meet in the body.
+bool ZEOQDPolyIntersectByMultiBodiesTopExt::ArePlanesApart() const {
+  if (_Others.Size() < 2 || _Body.GetDimension() < 2 || !ZEOTopTools::IsAKVXPolyhedralTopology(&_Body)) return false;
+  ZEOMathBox box;
+  _Body.GetBoundingBox(box);
+  const double size = box.GetLow().DistanceTo(box.GetHigh()), resolution = _Tolerance.GetResolution();
+  ZEOMathPlane first;
+  std::vector<double> heights;
+  for (const ZEOBody* other : _Others) {
+    const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(other);
+    if (!plane) return false;
+    const ZEOMathPlane& own = plane->GetPlane();
+    if (heights.empty()) first = own;
+    if (size * (own.GetNormal() ^ first.GetNormal()).Norm() > resolution) return false;
+    ZEOMathPoint middle;
+    box.GetBoxCenter(middle);
+    heights.push_back(own.GetSignedDistance(middle) * (own.GetNormal() * first.GetNormal()));
+  }
+  std::ranges::sort(heights);
+  const auto isNear = [&](double one, double next) { return next - one < 10 * resolution; };
+  return std::ranges::adjacent_find(heights, isNear) == heights.end();
+}
+
+// One after the other, without an arrangement. 1 when some plane takes one.
+HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::CutIntoSlices() {
+  std::deque<ZEOQDPolySubOperator<ZEOQDPolyBodyIntersectTopOper>> cuts;
+  for (ZEOBody* plane : _Others) {
+    ZEOTopData topData = MakeChildTopData();
+    topData.SetJournal(ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get());
+    auto& cut = cuts.emplace_back(topData, [&](ZEOTopData* data) {
+      return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, data, &_Body, plane);
+    });
+    if (!cut) return S_FALSE;
+    cut->AuthorizeNotReadyBody();
+    cut->EnablePolyPlanarSection();
+    static_cast<ZEOQDPolyBodyIntersectTopExt&>(cut->GetPolyOperExtension()).RequireSection();
+    const double share = 90.0 / _Others.Size(), done = share * static_cast<double>(cuts.size());
+    if (TrySubOperator(cut, done - share, done) < 0) return HasBeenInterrupted() ? E_FAIL : S_FALSE;
+  }
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* result = nullptr;
+  for (auto& cut : cuts) {
+    if (!cut.GetResult()) continue;
+    if (!result) result = working.Add(_PolyFactory.CreateBody());
+    for (ZEODomain* wire : cut.GetResult()->GetDomains()) result->AddDomain(*wire);
+    _Journal->InsertCopy(*cut.GetJournal());
+    InsertJournalOf(cut);
+  }
+  if (!result) return S_OK;
+  SetResult(working.Release(result));
+  if (isTakenApart) TakeApart(*_Journal);
+  return S_OK;
 }
 
 // In place of an infinite plane stands a face that covers the body, and exact bodies are converted one by one, as they

@@ -53,7 +53,8 @@ ZEOQDPolyPlaneSectionEngine::ZEOQDPolyPlaneSectionEngine(ZEOGeoPolyFactory& fact
                                                          const ZEOMathPlane& plane, short orientation)
     : ZEOQDPolyPlanarBasicEngine(factory, body, configuration, plane),
       _Orientation(orientation),
-      _IsSolid(body.GetDimension() == 3) {}
+      _IsSolid(body.GetDimension() == 3),
+      _HasLinesAlone(_IsSolid) {}
 
 // Where the polygon was cut out of a cell.
 template <class Element>
@@ -88,7 +89,7 @@ HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
   _Polygon.RegisterObserver(&observer);
   const HRESULT code = section.Run(_Plane, _Polygon);
   _Polygon.UnregisterObserver(&observer);
-  return code < 0 ? code : _IsSolid && section.HasMoreThanLines() ? S_FALSE : S_OK;
+  return code < 0 ? code : _HasLinesAlone && section.HasMoreThanLines() ? S_FALSE : S_OK;
 }
 
 void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane() {

@@ -61,6 +61,8 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
       {"wire and exact body among others", wire, {MakePlane(0.5), exact}, 0, {1, 2}},
       {"along a face and through it", cube, {MakePlane(1), top}, 1, {4, 6}, 16},
       {"along two faces", cube, {MakePlane(0), top}, 1, {4, 4}, 14},
+      {"planes side by side", cube, {MakePlane(0.5), MakePlane(7), MakePlane(1.5)}, 1, {4, 0, 4}, 16},
+      {"planes side by side, one along a face", cube, {MakePlane(0.5), MakePlane(2)}, 1, {4, 4}, 16},
       {"nothing", sheet, {MakePlane(7), MakePlane(8)}, -1, {0, 0}},
   };
   for (auto test : cases) {
