@@ -7,6 +7,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyFaceExcerpt.h"
 #include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOSysTS/ZEOExport.h"
 
@@ -20,6 +21,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   static std::unique_ptr<ZEOQDPolyBodyPart> New(ZEOBody& body);
   ZEOMathBox GetBox();  // of all faces
   void SetPlace(const ZEOMathBox& place);
+  // Where a plane meets the boxes of faces, which are taken whole.
+  void SetPlace(const ZEOMathPlane& plane, double margin);
   // Whether the missing faces stand in the result.
   void SetRestKept(bool isKept) { _IsRestKept = isKept; }
   bool IsRestKept() const { return _IsRestKept; }
@@ -53,6 +56,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
  private:
   explicit ZEOQDPolyBodyPart(ZEOBody& body) : _Body(body) {}
   bool IsNear(const ZEOFace& face, const ZEOMathBox& box, const ZEOMathBox& place);
+  template <class Test>
+  void SelectFaces(Test isNear);
 
   ZEOBody& _Body;
   std::vector<Shell> _Shells;

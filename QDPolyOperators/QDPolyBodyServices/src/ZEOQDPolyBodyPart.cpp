@@ -1,5 +1,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 
+#include <cmath>
+
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
@@ -40,11 +42,26 @@ ZEOMathBox ZEOQDPolyBodyPart::GetBox() {
 }
 
 void ZEOQDPolyBodyPart::SetPlace(const ZEOMathBox& place) {
+  SelectFaces([&](const ZEOFace& face, const ZEOMathBox& box) { return IsNear(face, box, place); });
+}
+
+void ZEOQDPolyBodyPart::SetPlace(const ZEOMathPlane& plane, double margin) {
+  const ZEOMathVector normal = plane.GetNormal();
+  SelectFaces([&](const ZEOFace&, const ZEOMathBox& box) {
+    double reach = margin;
+    for (int axis = 0; axis < 3; ++axis) reach += std::abs(normal.GetCoord(axis)) * box.GetSize(axis) / 2;
+    ZEOMathPoint centre;
+    return box.GetBoxCenter(centre) >= 0 && std::abs(plane.GetSignedDistance(centre)) <= reach;
+  });
+}
+
+template <class Test>
+void ZEOQDPolyBodyPart::SelectFaces(Test isNear) {
   for (Shell& shell : _Shells) {
     int rank = 0;
     for (const ZEOFace* face : shell.shell->GetOrientedCells<ZEOFace>()) {
       ++rank;
-      if (!IsNear(*face, _Boxes[shell.nbFacesBefore + rank - 1], place)) continue;
+      if (!isNear(*face, _Boxes[shell.nbFacesBefore + rank - 1])) continue;
       shell.near.push_back(rank);
       int& known = _Numbers[*face];
       if (known == 0) known = shell.nbFacesBefore + rank;

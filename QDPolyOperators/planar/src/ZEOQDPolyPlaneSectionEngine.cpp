@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -14,7 +15,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBarChain2D.h"
-#include "conversion/ZEOQDPolyBodyAdapter.h"
+#include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
 #include "framework/ZEOQDPolyDump.h"
 
 namespace {
@@ -76,8 +77,15 @@ HRESULT ZEOQDPolyPlaneSectionEngine::Run() {
 }
 
 HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
-  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(
-      ZEOCreateQDPolyBodyAdapter(&GetInputBody(), _Configuration.Get()));
+  const std::unique_ptr<ZEOQDPolyBodyPrivateAdapter> adapter(
+      ZEOQDPolyBodyPrivateAdapter::New(&GetInputBody(), _Configuration.Get()));
+  const std::unique_ptr<ZEOQDPolyBodyPart> part = _IsSolid ? ZEOQDPolyBodyPart::New(GetInputBody()) : nullptr;
+  if (part) {  // Of thousands of faces the plane cuts few.
+    part->GetBox();
+    part->SetPlace(_Plane, 10 * _Tolerance.ResolutionForLengthTest());
+    if (part->GetNbNearFaces() == 0) return S_OK;
+    adapter->SetPart(part.get());
+  }
   adapter->SetMeshOrientationVsSurfacicShell(1);
   ZEORef<ZEOPolyBody> body;
   if (adapter->Run(body.Out(), 0) != S_OK) return E_FAIL;
@@ -94,16 +102,18 @@ HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
 
 void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane() {
   const double resolution = _Tolerance.ResolutionForLengthTest();
+  const auto isNear = [&](const ZEOMathPoint& point) {
+    return std::abs(_Plane.GetSignedDistance(point)) <= resolution;
+  };
   for (const ZEOCell* cell : GetInputBody().GetCells(1)) {
     const auto* edge = static_cast<const ZEOEdge*>(cell);
+    ZEOMathPoint start;
+    if (edge->GetStartVertex()->GetPoint(start) < 0 || !isNear(start)) continue;  // Most are far away.
     if (_MeetingCells.Contains(edge) || _MeetingCells.Contains(edge->GetStartVertex()) ||
         _MeetingCells.Contains(edge->GetEndVertex())) {
       continue;
     }
     const ZEOListValZEOMathPoint points = edge->GetPolyPoints();
-    const auto isNear = [&](const ZEOMathPoint& point) {
-      return std::abs(_Plane.GetSignedDistance(point)) <= resolution;
-    };
     if (points.Size() > 0 && std::ranges::all_of(points, isNear)) _EdgesInPlane.Insert(edge);
   }
 }
