@@ -4,8 +4,8 @@
 
 class ZEOQDPolyBodyIntersectWireTopExt;
 
-// Finds the points in which wires meet other wires, shells, volumes or an infinite plane, as vertices. The journal
-// names the cells that meet there.
+// Finds the points in which wires meet other wires, shells, volumes or an infinite plane, as vertices, which are exact
+// where exact wires meet faces. The journal names the cells that meet there.
 class ZEO_OPERATORS_API ZEOQDPolyBodyIntersectWireTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyIntersectWireTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyIntersectWireTopExt)
 

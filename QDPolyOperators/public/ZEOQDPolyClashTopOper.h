@@ -11,7 +11,7 @@ class ZEO_OPERATORS_API ZEOQDPolyClashTopOper : public ZEOQDPolyTopOperator {
 
   // 1 unless this is called: there is no result, only the answer below. Nor is there one of two exact bodies.
   void SetOnlyDiagnosticRequired(unsigned char on);
-  // A body deep inside a volume clashes with it, too.
+  // A body deep inside a volume clashes with it, too. Without it such a body counts only when a result is asked for.
   void SetTestVolumeInclusion(unsigned char on);
 
   // Of the last run.

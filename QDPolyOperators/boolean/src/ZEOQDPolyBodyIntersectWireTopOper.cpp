@@ -13,6 +13,7 @@
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOConverterPolyToExactBody.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
@@ -44,6 +45,8 @@ class ZEOQDPolyBodyIntersectWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* ConvertWires();
   HRESULT Intersect(ZEOBody& wires, ZEOBody*& points);
   HRESULT IntersectExact(ZEOBody*& points);
+  bool StaysExact() const;
+  HRESULT SetExactResult(ZEOBody& points);
   HRESULT LayDown(ZEOBody& points);
 
   ZEOBody* const _Operands[2];
@@ -77,8 +80,32 @@ int ZEOQDPolyBodyIntersectWireTopExt::RunOperator() {
   ZEOKVXJournalList* journal = wires != _Operands[0] ? GetWorkingJournal() : nullptr;
   if (journal) _ToolKit.DeleteReportingBodyCellsFromJournal(*wires, *journal);
   if (!points) return S_OK;
+  if (StaysExact()) return SetExactResult(*points);
   SetResult(points);
   return LayDown(*points);
+}
+
+// Exact wires have exact points on faces.
+bool ZEOQDPolyBodyIntersectWireTopExt::StaysExact() const {
+  return ZEOTopTools::IsAKVXExactTopology(_Operands[0]) && !_Operands[0]->IsInfinite() &&
+         _Operands[1]->GetDimension() > 1;
+}
+
+HRESULT ZEOQDPolyBodyIntersectWireTopExt::SetExactResult(ZEOBody& points) {
+  if (ZEOTopTools::IsAKVXExactTopology(&points)) {
+    SetResult(&points);
+    return S_OK;
+  }
+  ZEOQDPolyWorkingObjects working;
+  working.Add(&points);
+  ZEOQDPolySubOperator convert(MakeChildTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreateConverterPolyToExactBody(&_PolyFactory, topData, &points);
+  });
+  if (convert) convert->SetJournalType(ZEOKVXJournal::Modification);
+  if (RunSubOperator(convert, 80.0, 100.0) != S_OK) return E_FAIL;
+  InsertJournalOf(convert);
+  SetResult(convert.TakeResult());
+  return S_OK;
 }
 
 // Arcs into polylines that stay within a resolution of them.
@@ -126,6 +153,10 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::IntersectExact(ZEOBody*& points) {
   working.Add(exact);
   if (!exact || exact->GetDimension() != 0) return S_OK;
   InsertJournal(topData.GetJournal());
+  if (StaysExact()) {
+    points = working.Release(exact);
+    return S_OK;
+  }
   ZEOQDPolySubOperator convert(MakeChildTopData(), [&](ZEOTopData* data) {
     return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, data, exact);
   });

@@ -5,6 +5,7 @@
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
 
@@ -79,6 +80,7 @@ TEST_F(WireIntersection, FindsWhereWiresMeetOthers) {
     ASSERT_EQ(result != nullptr, !test.points.empty());
     if (!result) continue;
     EXPECT_EQ(result->GetNbDomains(), static_cast<int>(test.points.size()));
+    EXPECT_EQ(ZEOTopTools::IsAKVXExactTopology(result), ZEOTopTools::IsAKVXExactTopology(test.first));
     for (ZEOCell* vertex : result->GetCells(0)) {
       ZEOMathPoint place;
       static_cast<ZEOVertex*>(vertex)->GetPoint(place);
