@@ -152,6 +152,18 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEORef<ZEOProgressCallbackAdapter> StartChildProgressCallback(double start, double end);
   HRESULT EndChildProgressCallBack(ZEORef<ZEOProgressCallbackAdapter>& callback);
 
+  // What the run did, for all journals that there are: the working one and the cell tracker's. Deleting nothing is no
+  // item.
+  void Report(int type, const ZEOListPtrZEOGeometry& sources, const ZEOListPtrZEOGeometry& results);
+  void ReportCreation(const ZEOListPtrZEOGeometry& sources, ZEOGeometry* created);
+  void ReportKeeping(ZEOGeometry* kept);
+  void ReportDeletion(ZEOGeometry* deleted) { ReportDeletion(ZEOListPtrZEOGeometry{deleted}); }
+  void ReportDeletion(const ZEOListPtrZEOGeometry& deleted);
+  template <class Cell>
+  void ReportDeletion(const ZEOColl<Cell*>& deleted) {
+    ReportDeletion(ZEOListPtrZEOGeometry(deleted));
+  }
+
   // Another operator as a step of this one, see ZEOQDPolySubOperator. Top data for it: the configuration, and a new
   // journal when this run reports.
   ZEOTopData MakeChildTopData() const;

@@ -33,6 +33,14 @@ class ZEO_KERNEL_API ZEOKVXJournal {
     Deletion = 26       // has first objects only
   };
 
+  // What a question answers for an object of which no item says where it comes from, or what it became.
+  enum Request {
+    OrItself = 0,            // the object itself, unless it was created from nothing; 2 is the same
+    OnlyTold = 1,            // nothing
+    WithInfos = 4,           // nothing; the one for infos, which come parallel to the last objects
+    ItselfWithoutOrigin = 5  // the object itself, also when it was created from nothing
+  };
+
   // The writer's type, whatever the numbers of objects are.
   int GetType() const { return _Type; }
   void SetType(int type);
@@ -81,14 +89,15 @@ class ZEO_KERNEL_API ZEOKVXJournalList : public ZEOKVXUnknown {
 
   // Where an object comes from and what became of it, over chains of any length: their ends, each once.
   // Nothing that was deleted is a last object, nothing that was created from nothing a first one. The object itself is
-  // an answer when it was kept; otherwise the request decides:
-  //                                             0, 2        1         4         5
-  //   no item says anything                     itself      nothing   nothing   itself
-  //   created from nothing (first objects)      nothing     nothing   nothing   itself
-  // Request 4 is the one for infos: parallel to the last objects, the last info on each one's chain or null.
-  // 1 when there is no answer.
-  HRESULT FindFirsts(const ZEOGeometry* object, ZEOListPtrZEOGeometry& firsts, int request = 1) const;
-  HRESULT FindLasts(const ZEOGeometry* object, ZEOListPtrZEOGeometry& lasts, int request = 1,
+  // an answer when it was kept; otherwise the request decides.
+  ZEOListPtrZEOGeometry GetFirsts(const ZEOGeometry& object, int request = ZEOKVXJournal::OnlyTold) const;
+  ZEOListPtrZEOGeometry GetLasts(const ZEOGeometry& object, int request = ZEOKVXJournal::OnlyTold) const;
+
+  // The same for callers who ask whether there is an answer: 1 when there is none, or no object.
+  // Infos: the last one on the chain to each last object, or null.
+  HRESULT FindFirsts(const ZEOGeometry* object, ZEOListPtrZEOGeometry& firsts,
+                     int request = ZEOKVXJournal::OnlyTold) const;
+  HRESULT FindLasts(const ZEOGeometry* object, ZEOListPtrZEOGeometry& lasts, int request = ZEOKVXJournal::OnlyTold,
                     ZEORawCollPV* infos = nullptr) const;
 
   // It was deleted, or all that it became was. Deleting what was created from it does not count.

@@ -43,9 +43,7 @@ inline void FindLostFaces(ZEOQDPolyTopOperator& oper, ZEOBody& result, ZEOKVXOut
   for (ZEOIKVXObject* input : oper.GetPolyOperExtension().GetDeclaredInputs().changed) {
     const auto* body = ZEOKVXCast<ZEOBody>(input);
     for (ZEOCell* face : body ? body->GetCells(2) : ZEOListPtrZEOCell()) {
-      ZEOListPtrZEOGeometry images;
-      journal.FindLasts(face, images, 0);
-      for (const ZEOGeometry* image : images) {
+      for (const ZEOGeometry* image : journal.GetLasts(*face, ZEOKVXJournal::OrItself)) {
         const auto* cell = ZEOKVXCast<ZEOCell>(image);
         if (!cell || cell->GetDimension() < 2 || result.IsHolding(*cell)) continue;
         report << face->GetTypeName() << "#" << face->GetTag() << " leads to " << cell->GetTypeName() << "#"

@@ -15,8 +15,7 @@ namespace support {
 inline void ExpectOrigins(const ZEOKVXJournalList& journal, const ZEOListPtrZEOBody& operands, const ZEOBody& result) {
   const int dimension = std::min<int>(result.GetDimension(), 2);
   for (const ZEOCell* cell : result.GetCells(dimension)) {
-    ZEOListPtrZEOGeometry sources;
-    journal.FindFirsts(cell, sources, 2);
+    const ZEOListPtrZEOGeometry sources = journal.GetFirsts(*cell, ZEOKVXJournal::OrItself);
     EXPECT_GT(sources.Size(), 0);
     ZEOMathBox box;
     cell->GetBoundingBox(box);

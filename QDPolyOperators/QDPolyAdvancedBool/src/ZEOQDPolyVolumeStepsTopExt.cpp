@@ -85,9 +85,7 @@ ZEOBody* Ext::CloseShells(ZEOBody& shells, int& sideOfMatter) {
 ZEOListPtrZEOGeometry Ext::FindSources(const ZEOListPtrZEOCell& faces, const ZEOKVXJournalList& journal) {
   ZEOListPtrZEOGeometry all;
   for (const ZEOCell* face : faces) {
-    ZEOListPtrZEOGeometry sources;
-    journal.FindFirsts(face, sources, 0);
-    all.Append(sources);
+    all.Append(journal.GetFirsts(*face, ZEOKVXJournal::OrItself));
   }
   return all;
 }

@@ -191,9 +191,7 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
     if (!static_cast<const ZEOShell&>(*shell).IsClosed()) return FailAtOpening();
     closed.Append(shell);
   }
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-    journal->ReportDeletion(ZEOListPtrZEOGeometry(borders->GetCells(1)));
-  }
+  ReportDeletion(borders->GetCells(1));
   return S_OK;
 }
 

@@ -87,7 +87,7 @@ int Ext::RunOperator() {
   ZEOBody* result = BuildResult(extensions);
   SetResult(result);
   if (!result) return E_FAIL;
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportDeletion(ZEOListPtrZEOGeometry(_Vertices));
+  ReportDeletion(_Vertices);
   return S_OK;
 }
 

@@ -311,6 +311,22 @@ ZEOKVXJournalList* ZEOQDPolyOperTopExt::GetWorkingJournal(unsigned char create) 
   return _WorkingJournal.Get();
 }
 
+void ZEOQDPolyOperTopExt::Report(int type, const ZEOListPtrZEOGeometry& sources, const ZEOListPtrZEOGeometry& results) {
+  for (const auto& journal : {_WorkingJournal, _CellTrackerJournal}) {
+    if (journal) journal->Report(type, sources, results);
+  }
+}
+
+void ZEOQDPolyOperTopExt::ReportCreation(const ZEOListPtrZEOGeometry& sources, ZEOGeometry* created) {
+  Report(ZEOKVXJournal::Creation, sources, {created});
+}
+
+void ZEOQDPolyOperTopExt::ReportKeeping(ZEOGeometry* kept) { Report(ZEOKVXJournal::Keeping, {kept}, {kept}); }
+
+void ZEOQDPolyOperTopExt::ReportDeletion(const ZEOListPtrZEOGeometry& deleted) {
+  if (deleted.Size() > 0) Report(ZEOKVXJournal::Deletion, deleted, {});
+}
+
 void ZEOQDPolyOperTopExt::PrepareJournaling() {
   GetWorkingJournal(GetJournal() != nullptr);
   const ZEOTopOperator* owner = GetTopOperator();

@@ -58,8 +58,7 @@ HRESULT ZEOQDPolyBodiesMapping::UpdateMappingFromJournal(const ZEOKVXJournalList
 }
 
 HRESULT ZEOQDPolyBodiesMapping::UpdateCellMappingFromJournal(ZEOCell& cell, const ZEOKVXJournalList& journal) {
-  ZEOListPtrZEOGeometry lasts;
-  journal.FindLasts(&cell, lasts, 1);
+  const ZEOListPtrZEOGeometry lasts = journal.GetLasts(cell);
   ZEOListPtrZEOCell images;
   for (ZEOGeometry* last : lasts) {
     auto* image = ZEOKVXCast<ZEOCell>(last);

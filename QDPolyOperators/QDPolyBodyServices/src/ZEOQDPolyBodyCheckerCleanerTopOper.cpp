@@ -233,9 +233,7 @@ void ZEOQDPolyBodyCheckerCleanerTopExt::ReportCellsWithoutImage() {
     if (!known.Contains(cell)) lost.Append(cell);
   }
   if (lost.Size() == 0) return;
-  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
-    if (journal) journal->ReportDeletion(lost);
-  }
+  ReportDeletion(lost);
 }
 
 void ZEOQDPolyBodyCheckerCleanerTopExt::GetMapsOfCellsToListOfCells(ZEOMapOfPtrToPtr& cells,

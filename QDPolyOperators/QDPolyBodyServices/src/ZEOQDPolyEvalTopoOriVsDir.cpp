@@ -143,8 +143,7 @@ HRESULT ZEOQDPolyEvalTopoOriVsDir::UpdateListOfEdgesWithMultiplicity(std::vector
   if (tessellation.Run() != S_OK) return E_FAIL;
   working.Add(tessellation.TakeResult());
   for (BorderEdge& entry : border) {
-    ZEOListPtrZEOGeometry images;
-    journal->FindLasts(entry.edge, images, 1);
+    const ZEOListPtrZEOGeometry images = journal->GetLasts(*entry.edge);
     entry.edge = images.Size() == 1 ? ZEOKVXCast<ZEOEdge>(images[1]) : nullptr;
     if (!entry.edge) return E_FAIL;
   }

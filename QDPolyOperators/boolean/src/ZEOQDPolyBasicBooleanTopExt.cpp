@@ -244,8 +244,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::FindEndsInside(ZEOBody& cut, int operand, s
   layDown->IsResultDisconnectingTargetBody(inside, laidWires);
   inside.RemoveDuplicates();  // Thousands of wires may end in one.
   for (const ZEOCell* vertex : inside) {
-    ZEOListPtrZEOGeometry sources;
-    journal->FindFirsts(vertex, sources);
+    const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*vertex);
     auto* source = ZEOKVXCast<ZEOCell>(sources.Get(1));
     ends.push_back({{}, source ? cut.GetSingleDomain(*source) : nullptr});
     static_cast<const ZEOVertex*>(vertex)->GetPoint(ends.back().place);

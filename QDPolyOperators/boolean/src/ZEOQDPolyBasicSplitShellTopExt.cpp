@@ -50,10 +50,8 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::BuildResult(ZEOPolyBody* polyResult, sho
 }
 
 HRESULT ZEOQDPolyBasicSplitShellTopExt::ReportIfNothingStays(HRESULT code) {
-  ZEOKVXJournalList* journal = code < 0 || GetResult() ? nullptr : GetWorkingJournal();
-  for (const short dimension : {2, 1}) {
-    if (journal) journal->ReportDeletion(ZEOListPtrZEOGeometry(_Operands[0]->GetCells(dimension)));
-  }
+  if (code < 0 || GetResult()) return code;
+  for (const short dimension : {2, 1}) ReportDeletion(_Operands[0]->GetCells(dimension));
   return code;
 }
 

@@ -102,17 +102,9 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::ReportEmptyResult() {
   if (_Kind._BooleanType == ZEOBoolUnion || ZEOQDPolyVariables::ZEOQDPolyBoolean_ForceErrorIfNullResult) return E_FAIL;
   const int nbReported = _Kind._ClippingContext ? 1 : 2;
   for (int operand = 0; operand < nbReported; ++operand) {
-    const ZEOListPtrZEOCell faces = _Operands[operand]->GetCells(2);
-    ReportDeletion(faces);
+    ReportDeletion(_Operands[operand]->GetCells(2));
   }
   return S_OK;
-}
-
-void ZEOQDPolyBodyBooleanTopExt::ReportDeletion(const ZEOListPtrZEOCell& cells) {
-  if (cells.Size() == 0) return;
-  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
-    if (journal) journal->ReportDeletion(ZEOListPtrZEOGeometry(cells));
-  }
 }
 
 void ZEOQDPolyBodyBooleanTopExt::RequireDefinitionOfInputAndOutputObjects() {

@@ -32,7 +32,6 @@ class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
   int Combine();
   HRESULT RunPolyhedralBoolean(ZEOPolyBody* first, ZEOPolyBody* second, ZEORef<ZEOPolyBody>& result);
   HRESULT ReportEmptyResult();
-  void ReportDeletion(const ZEOListPtrZEOCell& cells);
 
   Kind _Kind;
   // Faces between two pieces of the result stay.

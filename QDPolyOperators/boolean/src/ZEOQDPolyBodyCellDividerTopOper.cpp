@@ -159,14 +159,11 @@ int ZEOQDPolyBodyCellDividerTopExt::RunOperator() {
     ZEOBody* planes = working.Add(CreatePlanesAcross(axis, _Grid));
     if (!planes) return E_FAIL;
     // For the journal walls that come from the planes come from nothing.
-    ZEOKVXJournalList* journal = GetWorkingJournal();
-    const ZEOListPtrZEOGeometry faces(planes->GetCells(2));
-    for (ZEOGeometry* face : faces) {
-      if (journal) journal->ReportCreation({}, face);
-    }
+    const ZEOListPtrZEOCell faces = planes->GetCells(2);
+    for (ZEOCell* face : faces) ReportCreation({}, face);
     const HRESULT code = Split(body, *planes, 30.0 * axis);
     if (code < 0) return E_FAIL;
-    if (journal) journal->ReportDeletion(faces);
+    ReportDeletion(faces);
     if (code == S_OK) working.Add(body);
   }
   if (body != &_Body) SetResult(working.Release(body));

@@ -160,10 +160,9 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::FindLine(const Place& place) {
   }
   if (TrySubOperator(intersect, 30.0, 90.0) != S_OK || !intersect.GetResult()->IsHomogeneous(1)) return nullptr;
   // For the journal the line comes from the body alone.
-  ZEOKVXJournalList* journal = GetWorkingJournal();
-  if (journal) journal->ReportCreation({}, plane->GetCells(2)[1]);
+  ReportCreation({}, plane->GetCells(2)[1]);
   InsertJournalOf(intersect);
-  if (journal) journal->ReportDeletion(plane->GetCells(2)[1]);
+  ReportDeletion(plane->GetCells(2)[1]);
   return intersect.TakeResult();
 }
 

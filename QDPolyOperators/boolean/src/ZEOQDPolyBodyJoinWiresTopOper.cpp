@@ -157,9 +157,7 @@ ZEOBody* ZEOQDPolyBodyJoinWiresTopExt::BuildResult(ZEOQDPolyWorkingObjects& work
       }
     }
   }
-  if (ZEOKVXJournalList* journal = GetWorkingJournal(); journal && vanished.Size() > 0) {
-    journal->ReportDeletion(vanished);
-  }
+  ReportDeletion(vanished);
   return working.Add(CreateBodyFromListOfCells(edges, &orientations));
 }
 
@@ -176,8 +174,7 @@ ZEOEdge* ZEOQDPolyBodyJoinWiresTopExt::MoveEdge(ZEOEdge& edge) {
   if (!isMoved) return &edge;
   if (vertices[0] == vertices[1] && edge.GetLength() <= options.joinTolerance) return nullptr;
   ZEOEdge* moved = _ToolKit.DuplicateEdgeBetweenPolyVertices(edge, vertices);
-  ZEOKVXJournalList* journal = GetWorkingJournal();
-  if (moved && journal) journal->Report(ZEOKVXJournal::Modification, {&edge}, {moved});
+  if (moved) Report(ZEOKVXJournal::Modification, {&edge}, {moved});
   return moved;
 }
 
@@ -193,13 +190,12 @@ ZEOBody* ZEOQDPolyBodyJoinWiresTopExt::DuplicateResult(ZEOBody& result, ZEOQDPol
 
 // Journals name the ends of wires, as long as they are ends.
 void ZEOQDPolyBodyJoinWiresTopExt::ReportVanishedEnds(const ZEOBody& result) {
-  ZEOKVXJournalList* journal = GetWorkingJournal();
   ZEOListPtrZEOGeometry vanished;
   for (const auto& [vertex, operand] : _Ends) {
     const bool isEnd = result.IsHolding(*vertex) && vertex->IsOnBorder(result);
     if (!isEnd && vertex->IsOnBorder(*operand)) vanished.Append(vertex);
   }
-  if (journal && vanished.Size() > 0) journal->ReportDeletion(vanished);
+  ReportDeletion(vanished);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -108,7 +108,7 @@ int ZEOQDPolyDisconnectShellBoundaryTopExt::RunOperator() {
 
   ZEOBody* result = border == boundary.GetResult() ? &_ShellBody : BuildResult(CollectCutFaces(*cuts), working);
   if (!result) return E_FAIL;
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*cuts);
+  InsertJournal(cuts.Get());
   for (ZEOVertex*& image : _VertexImages) {
     if (image && !result->IsHolding(*image)) image = nullptr;
   }
@@ -136,7 +136,6 @@ auto ZEOQDPolyDisconnectShellBoundaryTopExt::CollectCutFaces(const ZEOKVXJournal
 
 ZEOBody* ZEOQDPolyDisconnectShellBoundaryTopExt::BuildResult(const CutFaces& cutFaces,
                                                              ZEOQDPolyWorkingObjects& working) {
-  ZEOKVXJournalList* journal = GetWorkingJournal();
   ZEOBody* result = working.Add(_PolyFactory.CreateBody());
   for (ZEODomain* domain : _ShellBody.GetDomains()) {
     ZEOShell* shell = _PolyFactory.CreateShell();
@@ -149,7 +148,7 @@ ZEOBody* ZEOQDPolyDisconnectShellBoundaryTopExt::BuildResult(const CutFaces& cut
         for (const auto& [edge, pieces] : found->second) isCut = isCut && boundary.AddChain(*edge, pieces) == S_OK;
         image = isCut ? working.Add(boundary.Run()) : nullptr;
         isChanged = true;
-        if (image && journal) journal->Report(ZEOKVXJournal::Modification, {face}, {image});
+        if (image) Report(ZEOKVXJournal::Modification, {face}, {image});
       }
       if (!image) {
         _PolyFactory.Remove(shell);

@@ -190,9 +190,7 @@ ZEOListPtrZEODomain ZEOQDPolyDisconnectVolumeTopExt::FindFullDomains(const ZEOBo
                                                                      const ZEOKVXJournalList& journal) const {
   ZEOSetOfPtr images;
   for (const ZEOCell* face : fullFaces) {
-    ZEOListPtrZEOGeometry lasts;
-    journal.FindLasts(face, lasts, 0);
-    for (ZEOGeometry* last : lasts) images.Insert(last);
+    for (ZEOGeometry* last : journal.GetLasts(*face, ZEOKVXJournal::OrItself)) images.Insert(last);
   }
   ZEOListPtrZEODomain domains;
   for (ZEODomain* shell : skin.GetDomains(2)) {

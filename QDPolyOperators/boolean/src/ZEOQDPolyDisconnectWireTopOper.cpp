@@ -44,7 +44,6 @@ class ZEOQDPolyDisconnectWireByVtxTopExt : public ZEOQDPolyOperTopExt {
  private:
   ZEOBody* Cut(ZEOQDPolyWorkingObjects& working);
   ZEOBody* SeparateVertices(ZEOBody& cut, const ZEOListPtrZEOCell& vertices);
-  void Report(ZEOCell& cell, const ZEOListPtrZEOGeometry& images);
   void NumberPieces(const ZEOWire& wire);
 
   ZEOBody &_Wires, &_Vertices;
@@ -93,7 +92,7 @@ ZEOBody* ZEOQDPolyDisconnectWireByVtxTopExt::Cut(ZEOQDPolyWorkingObjects& workin
     ZEOListPtrZEOGeometry edges, images;
     item->GetFirstObjs(edges);
     item->GetLastObjs(images);
-    if (edges.Size() == 1) Report(static_cast<ZEOCell&>(*edges[1]), images);
+    if (edges.Size() == 1) Report(ZEOKVXJournal::Modification, {edges[1]}, images);
   }
   return shared.Size() > 0 ? working.Add(SeparateVertices(*cut, shared)) : cut;
 }
@@ -110,17 +109,11 @@ ZEOBody* ZEOQDPolyDisconnectWireByVtxTopExt::SeparateVertices(ZEOBody& cut, cons
       auto* image = ZEOKVXCast<ZEOCell>(duplicator->GetImage(*cell));
       if (!image) continue;
       if (void* cutter = dimension == 0 ? pieces.cutters.Get(cell) : nullptr) cutters.Insert(image, cutter);
-      if (image != cell) Report(*cell, {image});
+      if (image != cell) Report(ZEOKVXJournal::Modification, {cell}, {image});
     }
   }
   pieces.cutters = cutters;
   return copy;
-}
-
-void ZEOQDPolyDisconnectWireByVtxTopExt::Report(ZEOCell& cell, const ZEOListPtrZEOGeometry& images) {
-  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
-    if (journal) journal->Report(ZEOKVXJournal::Modification, {&cell}, images);
-  }
 }
 
 void ZEOQDPolyDisconnectWireByVtxTopExt::NumberPieces(const ZEOWire& wire) {

@@ -172,11 +172,9 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::SplitByPlaneOf(const FlatShell& shell) {
   split->SetSelectionMode(ZEODynPositionVsPlaneMode);
   if (!_SimplifMode) split->DisableSimplifMode();
   ZEOCell* planarFace = shell.plane->GetDomain(1)->GetCell(1);
-  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
-    if (journal) journal->ReportCreation({shell.face}, planarFace);
-  }
+  ReportCreation({shell.face}, planarFace);
   const HRESULT code = Take(split);
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportDeletion(planarFace);
+  ReportDeletion(planarFace);
   return code;
 }
 
@@ -219,7 +217,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVertices() {
       deleted.Append(ZEOListPtrZEOGeometry(domain->GetCells()));
     }
   }
-  if (ZEOKVXJournalList* journal = deleted.Size() > 0 ? GetWorkingJournal() : nullptr) journal->ReportDeletion(deleted);
+  ReportDeletion(deleted);
   return kept.Size() > 0 ? KeepDomains(kept) : S_OK;
 }
 
@@ -227,9 +225,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVertices() {
 HRESULT ZEOQDPolyRelimitBodyTopExt::KeepAllOutside() {
   const ZEOBody& body = *_Body;
   if (_Side == -1) return KeepDomains(body.GetDomains());
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-    journal->ReportDeletion(ZEOListPtrZEOGeometry(body.GetCells(std::min<short>(body.GetDimension(), 2))));
-  }
+  ReportDeletion(body.GetCells(std::min<short>(body.GetDimension(), 2)));
   return S_OK;
 }
 

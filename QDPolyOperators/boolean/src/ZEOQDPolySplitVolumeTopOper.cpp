@@ -191,7 +191,7 @@ void ZEOQDPolySplitVolumeTopExt::ReportNewFreeEdges(const ZEOBody& former, const
     ZEOListPtrZEOCell faces;
     ZEOListPtrZEOGeometry sources;
     edge->GetBoundedCells(cleaned, faces, 2);
-    if (faces.Size() > 0) journal.FindFirsts(faces[1], sources, 0);
+    if (faces.Size() > 0) journal.FindFirsts(faces[1], sources, ZEOKVXJournal::OrItself);
     journal.ReportCreation(sources, edge);
   }
 }

@@ -86,8 +86,7 @@ int ZEOQDPolySplitWireTopExt::RunOperator() {
   } else {
     code = Split(*points);
   }
-  ZEOKVXJournalList* journal = points && points != &_Cutter ? GetWorkingJournal() : nullptr;
-  if (journal) journal->ReportDeletion(ZEOListPtrZEOGeometry(points->GetCells(0)));
+  if (points && points != &_Cutter) ReportDeletion(points->GetCells(0));
   return code < 0 ? E_FAIL : S_OK;
 }
 
@@ -216,8 +215,7 @@ namespace {
 // What the selected cells have become in the cut wires. No when one of them is in several pieces.
 bool FindImages(const ZEOListPtrZEOCell& cells, const ZEOKVXJournalList& journal, ZEOSetOfPtr& images) {
   for (ZEOCell* cell : cells) {
-    ZEOListPtrZEOGeometry lasts;
-    journal.FindLasts(cell, lasts);
+    const ZEOListPtrZEOGeometry lasts = journal.GetLasts(*cell);
     if (lasts.Size() > 1) return false;
     ZEOCell* image = lasts.Size() == 1 ? ZEOKVXCast<ZEOCell>(lasts[1]) : cell;
     images.Insert(image);
@@ -343,7 +341,7 @@ void ZEOQDPolySplitWireTopExt::ReportNewEnds(const ZEOListPtrZEODomain& created,
     for (const int rank : {0, wire->GetNbEdges()}) {
       ZEOVertex* end = wire->GetVertex(rank);
       ZEOListPtrZEOGeometry ownEdge, sources;
-      journal.FindFirsts(domain->GetCell(std::max(rank, 1)), ownEdge, 2);
+      journal.FindFirsts(domain->GetCell(std::max(rank, 1)), ownEdge, ZEOKVXJournal::OrItself);
       if (auto* cutter = static_cast<ZEOVertex*>(cutters.Get(end))) {
         if (journal.FindFirsts(cutter, sources) != S_OK) {
           // A point of the caller, and the edge that it cuts.

@@ -119,9 +119,7 @@ int ZEOQDPolyTrimWiresTopExt::RunOperator() {
     if (code >= 0) code = Split(wire, points, pieces);
   }
   if (code >= 0) Join(pieces);
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-    journal->ReportDeletion(ZEOListPtrZEOGeometry(points.GetCells(0)));
-  }
+  ReportDeletion(points.GetCells(0));
   return code < 0 || HasBeenInterrupted() ? E_FAIL : S_OK;
 }
 
@@ -151,7 +149,7 @@ HRESULT ZEOQDPolyTrimWiresTopExt::SplitExactWire(ZEOBody& wire, ZEOBody& points,
   ZEOBody* piece = nullptr;
   ZEORef<ZEOError> error;
   if (RunOperAndGetResult(*split, piece, error.Out(), 0) != S_OK) return S_FALSE;
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*topData.GetJournal());
+  InsertJournal(topData.GetJournal());
   pieces.Append(piece);
   return S_OK;
 }

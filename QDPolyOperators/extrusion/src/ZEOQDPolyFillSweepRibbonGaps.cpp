@@ -128,7 +128,7 @@ ZEOBody* Ext::CopyGuide(const Patch& fill, Work& work) {
     const ZEOCrvParam params[] = {isForward ? stretch.from : stretch.to, isForward ? stretch.to : stretch.from};
     ZEOEdge* edge = work.made.Add(_ToolKit.CreateEdgeOfPiece(*stretch.edge, vertices, params));
     if (!edge) return nullptr;
-    if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportCreation({stretch.edge}, edge);
+    ReportCreation({stretch.edge}, edge);
     wire->AddCell(*edge, stretch.orientation);
     before = behind;
     place = next;
@@ -230,9 +230,7 @@ void Ext::FailWithMisfits(const Work& work) {
 
 // What fills a gap comes from the guide there.
 void Ext::ReportFill(const Chain& guide, const ZEOListPtrZEOCell& cells) {
-  ZEOKVXJournalList* journal = GetWorkingJournal();
-  if (!journal) return;
-  for (ZEOCell* cell : cells) journal->ReportCreation(ZEOListPtrZEOGeometry(guide.edges), cell);
+  for (ZEOCell* cell : cells) ReportCreation(ZEOListPtrZEOGeometry(guide.edges), cell);
 }
 
 bool Ext::IsOnPlane(const Chain& border, ZEOBody& planarBody) const {

@@ -29,7 +29,7 @@ HRESULT Ext::CutSweep(int number, Work& work) {
     for (ZEOCell* face : sweep.body->GetCells(2)) {
       if (!removed.Contains(face)) kept.Append(face);
     }
-    if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportDeletion(ZEOListPtrZEOGeometry(sweep.removed));
+    ReportDeletion(sweep.removed);
     if (kept.Size() == 0) return S_OK;
     body = work.made.Add(CreateBodyFromListOfBodyCells(*sweep.body, kept));
     if (!body) return E_FAIL;
@@ -68,7 +68,7 @@ HRESULT Ext::AddProfile(int number, Work& work) {
     ZEOListPtrZEOGeometry images;
     if (journal->FindLasts(foot, images) < 0 || images.Size() != 1) return E_FAIL;
     foot = images[1];
-    if (ZEOKVXJournalList* all = GetWorkingJournal()) all->InsertCopy(*journal);
+    InsertJournal(journal.Get());
   }
   const auto& wire = static_cast<const ZEOWire&>(*body->GetDomains()[1]);
   Patch profile;
@@ -204,7 +204,7 @@ ZEOBody* Ext::JoinPatches(Work& work) {
   join->SetVolumeCreationMode(0, 0);
   if (RunSubOperator(join, 70, 95) != S_OK) return nullptr;
   FindOutputCells(join.GetJournal());
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*join.GetJournal());
+  InsertJournal(join.GetJournal());
   return work.made.Add(join.TakeResult());
 }
 
@@ -212,7 +212,7 @@ void Ext::FindOutputCells(const ZEOKVXJournalList* joining) {
   const auto findImages = [&](ZEOCell* cell) {
     ZEOListPtrZEOGeometry lasts;
     if (joining) {
-      joining->FindLasts(cell, lasts, 0);
+      joining->FindLasts(cell, lasts, ZEOKVXJournal::OrItself);
     } else {
       lasts.Append(cell);
     }

@@ -65,10 +65,9 @@ int Ext::RunOperator() {
 
 // The ends of profiles, where other vertices took their place, and the free edges of faces that were left out.
 void Ext::ReportLostBorders(const ZEOBody& result) {
-  ZEOKVXJournalList* journal = GetWorkingJournal();
-  if (!journal) return;
+  if (!GetWorkingJournal()) return;
   const auto reportIfLost = [&](ZEOCell* cell) {
-    if (!result.IsHolding(*cell)) journal->ReportDeletion({cell});
+    if (!result.IsHolding(*cell)) ReportDeletion(cell);
   };
   for (const Patch& profile : _Profiles) {
     for (const int rank : {0, profile.end.GetNbEdges()}) reportIfLost(profile.end.GetVertex(rank));

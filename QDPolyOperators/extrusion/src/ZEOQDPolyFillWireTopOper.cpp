@@ -160,8 +160,7 @@ ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, double start, double e
 // The bodies stay as they are, so the edges in between come from theirs.
 void Ext::ReportJoinedEdges(const ZEOBody& joined, const ZEOKVXJournalList& joining, ZEOKVXJournalList& journal) {
   for (ZEOCell* edge : joined.GetCells(1)) {
-    ZEOListPtrZEOGeometry sources;
-    joining.FindFirsts(edge, sources);
+    const ZEOListPtrZEOGeometry sources = joining.GetFirsts(*edge);
     ZEOGeometry* origin = nullptr;
     for (ZEOGeometry* source : sources) {
       if (source != edge && ZEOKVXCast<ZEOEdge>(source)) origin = source;
@@ -191,7 +190,7 @@ ZEOBody* Ext::CloseWires(ZEOBody& body, ZEOQDPolyWorkingObjects& working) {
     if (!closing) return nullptr;
     edges.Append(closing);
     orientations.Append(1);
-    if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportCreation({last, first}, closing);
+    ReportCreation({last, first}, closing);
   }
   if (edges.Size() == 0) return &body;
   ZEOBody* closed = working.Add(CreateBodyFromListOfCells(edges, &orientations));

@@ -165,17 +165,13 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEO
   ZEOSetOfPtr isLeft;
   for (ZEOCell* cell : left) isLeft.Insert(cell);
   for (ZEOCell* cell : ends[side]) {
-    ZEOListPtrZEOGeometry images;
-    split.GetJournal()->FindLasts(cell, images, 0);
-    for (ZEOGeometry* image : images) {
+    for (ZEOGeometry* image : split.GetJournal()->GetLasts(*cell, ZEOKVXJournal::OrItself)) {
       if (isLeft.Contains(image)) return Fail(incomplete, catalogue);
     }
   }
   ZEOListPtrZEOCell other;
   for (ZEOCell* cell : ends[1 - side]) {
-    ZEOListPtrZEOGeometry images;
-    split.GetJournal()->FindLasts(cell, images, 0);
-    for (ZEOGeometry* image : images) {
+    for (ZEOGeometry* image : split.GetJournal()->GetLasts(*cell, ZEOKVXJournal::OrItself)) {
       if (isLeft.Contains(image)) other.AppendOnce(static_cast<ZEOCell*>(image));
     }
   }
@@ -188,8 +184,7 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEO
   for (ZEOCell* cell : body->GetCells(dimension)) isOld.Insert(cell);
   ends[side].RemoveAll();
   for (ZEOCell* cell : left) {
-    ZEOListPtrZEOGeometry sources;
-    split.GetJournal()->FindFirsts(cell, sources, 0);
+    const ZEOListPtrZEOGeometry sources = split.GetJournal()->GetFirsts(*cell, ZEOKVXJournal::OrItself);
     if (std::ranges::none_of(sources, [&](ZEOGeometry* source) { return isOld.Contains(source); })) {
       ends[side].Append(cell);
     }

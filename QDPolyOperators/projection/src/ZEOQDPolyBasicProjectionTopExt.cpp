@@ -22,24 +22,21 @@ ZEOBody* ZEOQDPolyBasicProjectionTopExt::GetTargetBody(ZEOQDPolyWorkingObjects& 
   if (!extract) return &_TargetBody;  // Infinite planes have no other face.
   if (RunSubOperator(extract, 0.0, 5.0) != S_OK) return nullptr;
 
-  ZEOKVXJournalList *journal = GetWorkingJournal(), *ofExtraction = extract.GetJournal();
-  ZEOKVXJournal* item = journal && ofExtraction ? ofExtraction->Next(nullptr) : nullptr;
+  const ZEOKVXJournalList* ofExtraction = extract.GetJournal();
+  ZEOKVXJournal* item = ofExtraction ? ofExtraction->Next(nullptr) : nullptr;
   for (; item; item = ofExtraction->Next(item)) {
     if (item->GetType() != ZEOKVXJournal::Creation) continue;
     ZEOListPtrZEOGeometry sources, created;
     item->GetFirstObjs(sources);
     item->GetLastObjs(created);
     if (created.Size() != 1) continue;
-    journal->ReportCreation(sources, created[1]);
+    ReportCreation(sources, created[1]);
     _ExtractedCells.Append(created[1]);
   }
   return working.Add(extract.TakeResult());
 }
 
-void ZEOQDPolyBasicProjectionTopExt::ReportExtractedCellsDeletion() {
-  ZEOKVXJournalList* journal = GetWorkingJournal();
-  if (journal && _ExtractedCells.Size() > 0) journal->ReportDeletion(_ExtractedCells);
-}
+void ZEOQDPolyBasicProjectionTopExt::ReportExtractedCellsDeletion() { ReportDeletion(_ExtractedCells); }
 
 void ZEOQDPolyBasicProjectionTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();

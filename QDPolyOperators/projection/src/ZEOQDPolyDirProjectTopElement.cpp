@@ -298,9 +298,7 @@ void Element::ComputeDistDomain() {
   for (int rank = 1; rank <= _Domains.Size(); ++rank) {
     double& distance = _Distances[rank];
     for (const auto& [cell, orientation] : _Domains[rank]->GetOrientedCells()) {
-      ZEOListPtrZEOGeometry firsts;
-      _Journal->FindFirsts(cell, firsts);
-      for (ZEOGeometry* first : firsts) {
+      for (ZEOGeometry* first : _Journal->GetFirsts(*cell)) {
         auto* source = ZEOKVXCast<ZEOCell>(first);
         if (source && _Sources->IsHolding(*source)) distance = std::max(distance, GetDistance(*source, *cell));
       }
@@ -426,9 +424,7 @@ double Element::GetAgreement(const ZEOEdge& image) const {
 double Element::GetAgreement(const ZEOEdge& image, const ZEOMathPoint& place, const ZEOMathVector& way) const {
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   ZEOMathVector sum;
-  ZEOListPtrZEOGeometry firsts;
-  _Journal->FindFirsts(&image, firsts);
-  for (const ZEOGeometry* first : firsts) {
+  for (const ZEOGeometry* first : _Journal->GetFirsts(image)) {
     const auto* source = ZEOKVXCast<ZEOEdge>(first);
     short orientation = 1;
     if (!source || !_Sources->IsHolding(*source) || source->GetOrientationInBody(*_Sources, orientation) != 0) continue;

@@ -135,8 +135,8 @@ ZEOBody* ZEOQDPolyLayDownTopExt::DuplicateBody(const ZEOListPtrZEOCell& cells, b
 
 // The cells that journals name: lone vertices, the edges of wires, and the ends of open wires. The journal for cell
 // trackers names all vertices.
-template <class Report>
-void ZEOQDPolyLayDownTopExt::ReportCells(Report&& report) {
+template <class Function>
+void ZEOQDPolyLayDownTopExt::ReportCells(Function&& report) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal();
   const auto reportIn = [&](ZEOKVXJournalList* to, ZEOCell* cell) {
@@ -177,9 +177,7 @@ ZEOBody* ZEOQDPolyLayDownTopExt::LayDownPoints(ZEOBody& prepared) {
   }
   ZEOBody* result = _PolyFactory.CreateBody();
   for (ZEODomain* point : laid) result->AddDomain(*point);
-  for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
-    if (journal) journal->ReportDeletion(lost);
-  }
+  ReportDeletion(lost);
   SetOutcome(BodyPartiallyLaid, NotEnoughResultDomain, false);
   return result;
 }

@@ -67,8 +67,8 @@ class ZEOQDPolyLayDownTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* ConvertBody();
   ZEOBody* DuplicateBody(const ZEOListPtrZEOCell& cells, bool isLyingOn);
   ZEOBody* LayDownPoints(ZEOBody& prepared);
-  template <class Report>
-  void ReportCells(Report&& report);
+  template <class Function>
+  void ReportCells(Function&& report);
 
   bool _IsFullyCovering = false;
   ZEOLayDownDiagnostic _Diagnostic = NoLayDown;

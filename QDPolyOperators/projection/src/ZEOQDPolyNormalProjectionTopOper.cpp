@@ -296,7 +296,7 @@ ZEOBody* ZEOQDPolyNormalProjectVtxTopExt::BuildResult(ZEOBody& target) {
       _ResultDomains.Append(domain);
       _Distances.Append(std::sqrt(image.maxSquareDistance));
     }
-    if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportCreation(image.origins, vertex);
+    ReportCreation(image.origins, vertex);
   }
   return result;
 }

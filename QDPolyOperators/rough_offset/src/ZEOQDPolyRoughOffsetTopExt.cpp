@@ -270,7 +270,6 @@ HRESULT Ext::AddShells(const Subset& subset, ZEOPolySubMeshInclusionTree& pieces
 // Each piece that faces outwards bounds a volume, and the voids right in it are its voids. A face comes from the shells
 // from which it was offset: those on the side where there is matter, or, of a body that shrinks, on the other one.
 void Ext::BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListPtrZEODomain& shells, ZEOBody& result) {
-  ZEOKVXJournalList* journal = GetWorkingJournal();
   const bool grows = options.offset > 0;
   const auto isVoid = [&](int piece) { return pieces.GetSubMeshVolume(piece) < 0; };
   const auto makeShell = [&](int piece) -> ZEOShell& {
@@ -279,12 +278,12 @@ void Ext::BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListP
     face->SetGeometry(_PolyFactory.CreateSurface(*mesh, nullptr, 0));
     ZEOShell* shell = _PolyFactory.CreateShell();
     shell->AddCell(*face, -1);
-    if (journal) {
+    if (GetWorkingJournal()) {
       ZEOListPtrZEOGeometry parents;
       for (const int source : pieces.GetReferencesBeside(piece, grows != isVoid(piece))) {
         for (ZEOCell* parent : shells[source + 1]->GetCells(2)) parents.Append(parent);
       }
-      journal->ReportCreation(parents, face);
+      ReportCreation(parents, face);
     }
     return *shell;
   };

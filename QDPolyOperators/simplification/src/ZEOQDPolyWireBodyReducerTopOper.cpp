@@ -239,8 +239,7 @@ HRESULT ZEOQDPolyWireBodyReducerTopExt::Reduce(ZEOBody& body, ZEOBody*& reduced,
     const auto isLeft = [&](int node) { return network.nodes[node].joint < 0; };
     nbUnresolved += wire.isShort && isLeft(wire.ends[0]) && isLeft(wire.ends[1]);
   }
-  ZEOKVXJournalList* journal = GetWorkingJournal();
-  if (journal && deleted.Size() > 0) journal->ReportDeletion(deleted);
+  ReportDeletion(deleted);
   working.Release(reduced);
   return S_OK;
 }
@@ -291,9 +290,8 @@ HRESULT ZEOQDPolyWireBodyReducerTopExt::RebuildWire(const ZEOWire& wire, ZEOVert
   if (!isBent && _ToolKit.BuildWireBodyBetweenPolyVertices(edges, orientations, ends, nullptr, 0, reduced, &made) < 0) {
     return E_FAIL;
   }
-  ZEOKVXJournalList* journal = GetWorkingJournal();
-  for (int k = 1; journal && made.Size() == edges.Size() && k <= edges.Size(); ++k) {
-    if (made[k] != edges[k]) journal->Report(ZEOKVXJournal::Modification, {edges[k]}, {made[k]});
+  for (int k = 1; made.Size() == edges.Size() && k <= edges.Size(); ++k) {
+    if (made[k] != edges[k]) Report(ZEOKVXJournal::Modification, {edges[k]}, {made[k]});
   }
   return S_OK;
 }

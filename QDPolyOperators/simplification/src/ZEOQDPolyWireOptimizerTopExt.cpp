@@ -62,11 +62,7 @@ ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
   }
   RestoreCrossingEdges();
   for (ZEOWire* wire : wires) BuildNewWire(*wire);
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-    for (const EdgeData& data : _EdgeData) {
-      journal->Report(ZEOKVXJournal::Modification, {data.inputEdge}, {data.newEdge});
-    }
-  }
+  for (const EdgeData& data : _EdgeData) Report(ZEOKVXJournal::Modification, {data.inputEdge}, {data.newEdge});
   _LargestDegenGroup = reducer.GetLargestDegenGroup();
   _LargestColinGroup = reducer.GetLargestColinGroup();
   if (_NewWires.IsEmpty()) {

@@ -377,26 +377,25 @@ bool ZEOQDPolyWireSmootherTopExt::SmoothLess(const std::vector<int>& crossing) {
 // What became of the edges
 
 void ZEOQDPolyWireSmootherTopExt::ReportEdges() {
-  ZEOKVXJournalList* journal = GetWorkingJournal();
-  if (!journal) return;
+  if (!GetWorkingJournal()) return;
   ZEOMapOfPtrToInt nbEdgesAt;
   for (const SmoothedEdge& edge : _Edges) {
     if (edge.keptEdge >= 0) continue;
     for (const ZEOVertex* end : {edge.edge->GetStartVertex(), edge.edge->GetEndVertex()}) {
       nbEdgesAt.Set(end, nbEdgesAt.Get(end) + 1);
     }
-    if (edge.image != edge.edge) journal->Report(ZEOKVXJournal::Modification, {edge.edge}, {edge.image});
+    if (edge.image != edge.edge) Report(ZEOKVXJournal::Modification, {edge.edge}, {edge.image});
   }
   // Where an edge goes, its neighbour may have a free end.
   ZEOListPtrZEOGeometry removed;
   for (const SmoothedEdge& edge : _Edges) {
     if (edge.keptEdge < 0) continue;
     for (ZEOVertex* end : {edge.edge->GetStartVertex(), edge.edge->GetEndVertex()}) {
-      if (nbEdgesAt.Get(end) == 1) journal->Report(ZEOKVXJournal::Creation, {edge.edge}, {end});
+      if (nbEdgesAt.Get(end) == 1) Report(ZEOKVXJournal::Creation, {edge.edge}, {end});
     }
     removed.Append(edge.edge);
   }
-  if (removed.Size() > 0) journal->ReportDeletion(removed);
+  ReportDeletion(removed);
 }
 
 // For developers, when two variables ask for it. Long lists are left out.

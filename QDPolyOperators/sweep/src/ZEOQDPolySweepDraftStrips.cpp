@@ -409,7 +409,7 @@ HRESULT Ext::FillClosureFaces() {
     const ZEOListPtrZEOCell faces = filled->GetCells(2);
     if (faces.Size() == 1) extremity.closureFace = static_cast<ZEOFace*>(faces[1]);
     for (ZEOCell* face : faces) {
-      if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->ReportCreation({extremity.guideVertex}, face);
+      ReportCreation({extremity.guideVertex}, face);
     }
     DeleteFromJournal(*border);
     _StripBodies.Append(filled);

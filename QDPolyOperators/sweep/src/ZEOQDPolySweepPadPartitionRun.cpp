@@ -64,7 +64,7 @@ void Ext::DeleteWorkingCells(const Pad& pad, ZEOKVXJournalList& journal) {
 
 // What a step tells goes to the operator's journal, and to that of each layer.
 void Ext::KeepJournal(const Pad& pad, const ZEOKVXJournalList& journal) {
-  if (ZEOKVXJournalList* all = GetWorkingJournal()) all->InsertCopy(journal);
+  InsertJournal(&journal);
   for (const auto& ofLayer : pad.journals) {
     if (ofLayer) ofLayer->InsertCopy(journal);
   }
@@ -218,7 +218,7 @@ HRESULT Ext::CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling) {
     }
     copy.coupling = coupling.RecordCopy(*pad.border, *copy.border, copier);
     if (copy.coupling == 0) return E_FAIL;
-    if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*copy.journal);
+    InsertJournal(copy.journal.Get());
     pad.copies.push_back(copy);
   }
   return S_OK;
@@ -401,7 +401,7 @@ HRESULT Ext::BuildRibbon(const ZEORawCollint& steps, std::pair<int, int> ends, P
   Ribbon ribbon{nullptr, ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()))};
   if (engine.ComputeStrip(ribbon.journal.Get(), nullptr) < 0) return TakeFailure(engine);
   ribbon.body = pad.made.Add(engine.TakeStrip());
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*ribbon.journal);
+  InsertJournal(ribbon.journal.Get());
   pad.ribbons.emplace(ends, ribbon);
   return S_OK;
 }

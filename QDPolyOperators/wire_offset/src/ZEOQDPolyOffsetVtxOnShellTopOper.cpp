@@ -103,14 +103,12 @@ int ZEOQDPolyOffsetVtxOnShellTopExt::RunOperator() {
 
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = working.Add(_PolyFactory.CreateBody());
-  ZEOKVXJournalList* journal = GetWorkingJournal();
   const PlacedFaces faces(_ShellBody);
   for (ZEOCell* vertex : start.GetResult()->GetCells(0)) {
     ZEOVertex* moved = nullptr;
     if (MoveVertex(static_cast<ZEOVertex&>(*vertex), faces, *body, moved) < 0) return E_FAIL;
-    ZEOListPtrZEOGeometry sources;
-    if (journal && start.GetJournal()->FindFirsts(vertex, sources, 5) == S_OK) {
-      journal->Report(ZEOKVXJournal::Creation, sources, {moved});
+    if (const ZEOKVXJournalList* journal = start.GetJournal()) {
+      ReportCreation(journal->GetFirsts(*vertex, ZEOKVXJournal::ItselfWithoutOrigin), moved);
     }
   }
   if (_LyingOnMode) {

@@ -91,9 +91,7 @@ int ZEOQDPolyOffsetVtxOnWireTopExt::RunOperator() {
     }
   }
   if (_Results.vertices.Size() == 0) return E_FAIL;
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-    for (ZEOVertex* vertex : _Results.vertices) journal->ReportCreation({}, vertex);
-  }
+  for (ZEOVertex* vertex : _Results.vertices) ReportCreation({}, vertex);
   SetResult(working.Release(body));
   return S_OK;
 }

@@ -104,7 +104,7 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
   for (const Parallel& parallel : parallels) {
     if (!parallel.body) continue;
     for (ZEODomain* wire : parallel.body->GetDomains(1)) body->AddDomain(*wire);
-    if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->InsertCopy(*parallel.journal);
+    InsertJournal(parallel.journal.Get());
   }
   if (body->GetNbDomains() == 0 || Optimize(body, working) < 0) return E_FAIL;
   SetResult(working.Release(body));

@@ -98,6 +98,24 @@ ZEOKVXJournalGraph& ZEOKVXJournalList::GetGraph() const {
   return *_Graph;
 }
 
+namespace {
+
+bool AnswersItself(int request) { return request == ZEOKVXJournal::OrItself || request == 2; }
+
+}  // namespace
+
+ZEOListPtrZEOGeometry ZEOKVXJournalList::GetFirsts(const ZEOGeometry& object, int request) const {
+  ZEOListPtrZEOGeometry firsts;
+  FindFirsts(&object, firsts, request);
+  return firsts;
+}
+
+ZEOListPtrZEOGeometry ZEOKVXJournalList::GetLasts(const ZEOGeometry& object, int request) const {
+  ZEOListPtrZEOGeometry lasts;
+  FindLasts(&object, lasts, request);
+  return lasts;
+}
+
 HRESULT ZEOKVXJournalList::FindFirsts(const ZEOGeometry* object, ZEOListPtrZEOGeometry& firsts, int request) const {
   firsts.RemoveAll();
   if (!object) return S_FALSE;
@@ -107,7 +125,7 @@ HRESULT ZEOKVXJournalList::FindFirsts(const ZEOGeometry* object, ZEOListPtrZEOGe
   if (isMade || (life != ZEOKVXJournalGraph::None && graph.GetLife(life).keptBy != ZEOKVXJournalGraph::None)) {
     for (const int first : graph.FindFirsts(life).lives) firsts.Append(graph.GetLife(first).object);
   }
-  const bool answersItself = request == 5 || (!isMade && (request == 0 || request == 2));
+  const bool answersItself = request == ZEOKVXJournal::ItselfWithoutOrigin || (!isMade && AnswersItself(request));
   if (firsts.Size() == 0 && answersItself) firsts.Append(const_cast<ZEOGeometry*>(object));
   return firsts.Size() > 0 ? S_OK : S_FALSE;
 }
@@ -127,7 +145,7 @@ HRESULT ZEOKVXJournalList::FindLasts(const ZEOGeometry* object, ZEOListPtrZEOGeo
     for (const auto& end : graph.FindLasts(life)) answer(graph.GetLife(end.life).object, end.informed);
   }
   const bool livesOn = life == ZEOKVXJournalGraph::None || !graph.IsOver(graph.GetLatestLife(object));
-  const bool answersItself = livesOn && (request == 0 || request == 2 || request == 5);
+  const bool answersItself = livesOn && (request == ZEOKVXJournal::ItselfWithoutOrigin || AnswersItself(request));
   if (lasts.Size() == 0 && answersItself) answer(const_cast<ZEOGeometry*>(object), nullptr);
   return lasts.Size() > 0 ? S_OK : S_FALSE;
 }

@@ -57,18 +57,14 @@ HRESULT ZEOKVXCellTracker::GetOrigins(ZEOCell* resultCell, ZEOBody* source, ZEOB
                                       ZEOListPtrZEOCell& origins) const {
   origins.RemoveAll();
   if (!resultCell || !source || !result) return E_FAIL;
-  ZEOListPtrZEOGeometry firsts;
-  _Journal->FindFirsts(resultCell, firsts, 0);
-  return SelectCells(firsts, *source, origins);
+  return SelectCells(_Journal->GetFirsts(*resultCell, ZEOKVXJournal::OrItself), *source, origins);
 }
 
 HRESULT ZEOKVXCellTracker::GetImages(ZEOCell* sourceCell, ZEOBody* source, ZEOBody* result, ZEOListPtrZEOCell& images,
                                      int, int) const {
   images.RemoveAll();
   if (!sourceCell || !source || !result) return E_FAIL;
-  ZEOListPtrZEOGeometry lasts;
-  _Journal->FindLasts(sourceCell, lasts, 0);
-  return SelectCells(lasts, *result, images);
+  return SelectCells(_Journal->GetLasts(*sourceCell, ZEOKVXJournal::OrItself), *result, images);
 }
 
 ZEOPQDTopJournalTools::ZEOPQDTopJournalTools(ZEOKVXJournalList& journal, ZEOBody* result)
@@ -136,9 +132,7 @@ void ZEOTopCheckJournal::Run() {
   };
   for (const ZEOCell* cell : GetCellsToExplain(*_Result)) {
     if (!IsExplained(*journal, cell) && !IsInOneOf(_Inputs, *cell)) reportFault(*cell, " of the result is in no item");
-    ZEOListPtrZEOGeometry firsts;
-    journal->FindFirsts(cell, firsts);
-    for (const ZEOGeometry* first : firsts) {
+    for (const ZEOGeometry* first : journal->GetFirsts(*cell)) {
       const ZEOTopology* source = ZEOKVXCast<ZEOTopology>(first);
       if (source && !IsInOneOf(_Inputs, *source)) reportFault(*source, " is a source, but in no input");
     }

@@ -84,8 +84,7 @@ class CavityExtract : public OperatorTest {
     for (ZEOCell* face : oper.GetResult()->GetCells(2)) {
       ZEOListPtrZEOCell sources;
       oper.RetrieveSourceCellsFromImageCell(face, sources);
-      ZEOListPtrZEOGeometry reported;
-      journal->FindFirsts(face, reported, 0);
+      const ZEOListPtrZEOGeometry reported = journal->GetFirsts(*face, ZEOKVXJournal::OrItself);
       const bool isNew = additional.Locate(static_cast<ZEOFace*>(face)) != 0;
       EXPECT_TRUE(isNew || (sources.Size() > 0 && reported.Size() > 0));
       for (ZEOCell* source : sources) {
@@ -138,8 +137,7 @@ TEST_F(CavityExtract, RoomBetweenParts) {
     }());
     // The journal leads back from the result to the inputs.
     for (const ZEOCell* face : result->GetCells(2)) {
-      ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(face, sources, 0);
+      const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*face, ZEOKVXJournal::OrItself);
       EXPECT_GT(sources.Size(), 0);
     }
     factory->Remove(result);
@@ -166,8 +164,7 @@ TEST_F(CavityExtract, ContainerVolumesStandBesideCavitiesOrAlone) {
         ASSERT_EQ(images.Size(), 1);
         EXPECT_NEAR(GetVolumeOf(images[1]), rank == 1 ? 8 : 144, 1e-6);
         EXPECT_EQ(trimmed, rank == 1);
-        ZEOListPtrZEOGeometry last;
-        journal->FindLasts(volumes[rank], last, 0);
+        const ZEOListPtrZEOGeometry last = journal->GetLasts(*volumes[rank], ZEOKVXJournal::OrItself);
         EXPECT_TRUE(last.Locate(images[1]));
       }
       ZEOListPtrZEOVolume none;
@@ -493,9 +490,8 @@ TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
         // The journal leads from the containers into the result, and from there back to the inputs.
         for (const ZEOBody* body : test.bodies) {
           for (const ZEOCell* volume : namesVolumes ? body->GetCells(3) : ZEOListPtrZEOCell()) {
-            ZEOListPtrZEOGeometry lasts;
-            journal->FindLasts(volume, lasts, 0);
-            for (ZEOGeometry* last : lasts) EXPECT_TRUE(result->IsHolding(*static_cast<ZEOCell*>(last)));
+            for (ZEOGeometry* last : journal->GetLasts(*volume, ZEOKVXJournal::OrItself))
+              EXPECT_TRUE(result->IsHolding(*static_cast<ZEOCell*>(last)));
           }
         }
         ZEOListPtrZEOBody inputs = test.bodies;

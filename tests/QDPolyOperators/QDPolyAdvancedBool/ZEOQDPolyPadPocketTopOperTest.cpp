@@ -150,9 +150,7 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
     if (result) {
       EXPECT_NEAR(GetTriangles(*result).GetVolume(), test.volume, 1e-6);
       for (ZEOCell* face : result->GetCells(2)) {
-        ZEOListPtrZEOGeometry sources;
-        journal->FindFirsts(face, sources, 0);
-        for (const ZEOGeometry* source : sources) {
+        for (const ZEOGeometry* source : journal->GetFirsts(*face, ZEOKVXJournal::OrItself)) {
           const auto& cell = static_cast<const ZEOCell&>(*source);
           EXPECT_TRUE(test.body->IsHolding(cell) || test.profile->IsHolding(cell) ||
                       (test.start && test.start->IsHolding(cell)) || (test.end && test.end->IsHolding(cell)));
@@ -209,9 +207,8 @@ TEST_F(PadPocket, PutsPiecesTogetherOnDemand) {
         ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, result));
     EXPECT_NEAR(measure->GetVolume(), volumes[type - 1], 1e-6);
     for (const ZEOCell* face : plates->GetCells(2)) {
-      ZEOListPtrZEOGeometry images;
-      journal->FindLasts(face, images, 0);
-      for (const ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(static_cast<const ZEOCell&>(*image)));
+      for (const ZEOGeometry* image : journal->GetLasts(*face, ZEOKVXJournal::OrItself))
+        EXPECT_TRUE(result->IsHolding(static_cast<const ZEOCell&>(*image)));
     }
   }
 }

@@ -111,14 +111,14 @@ class Sculpting : public OperatorTest {
     // Without a source a face is new.
     for (ZEOCell* face : body->GetCells(2)) {
       ZEOListPtrZEOGeometry sources;
-      EXPECT_TRUE(told->FindFirsts(face, sources, 0) == S_OK || told->TrackObjectCreation(face)) << name;
+      EXPECT_TRUE(told->FindFirsts(face, sources, ZEOKVXJournal::OrItself) == S_OK || told->TrackObjectCreation(face))
+          << name;
     }
     // No face leads to one that was made on the way.
     for (const ZEOBody* input : inputs) {
       for (const ZEOCell* face : body->GetDimension() == 3 ? input->GetCells(2) : ZEOListPtrZEOCell()) {
-        ZEOListPtrZEOGeometry images;
-        told->FindLasts(face, images);
-        for (ZEOGeometry* image : images) EXPECT_TRUE(body->IsHolding(static_cast<ZEOCell&>(*image))) << name;
+        for (ZEOGeometry* image : told->GetLasts(*face))
+          EXPECT_TRUE(body->IsHolding(static_cast<ZEOCell&>(*image))) << name;
       }
     }
   }

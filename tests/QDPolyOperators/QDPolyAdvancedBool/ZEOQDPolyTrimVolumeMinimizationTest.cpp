@@ -111,16 +111,14 @@ class TrimVolumeMinimization : public OperatorTest {
   void CheckJournal(const ZEOBody& before, const ZEOBody& result) const {
     int nbNew = 0;
     for (const ZEOCell* face : result.GetCells(2)) {
-      ZEOListPtrZEOGeometry firsts;
-      journal->FindFirsts(face, firsts, 0);
+      const ZEOListPtrZEOGeometry firsts = journal->GetFirsts(*face, ZEOKVXJournal::OrItself);
       if (firsts.Size() == 0) nbNew += journal->TrackObjectCreation(face);
       EXPECT_TRUE(firsts.Size() > 0 || journal->TrackObjectCreation(face));
       for (const ZEOGeometry* first : firsts) EXPECT_TRUE(before.IsHolding(*ZEOKVXCast<ZEOCell>(first)));
     }
     EXPECT_GT(nbNew, 0);
     for (const ZEOCell* face : before.GetCells(2)) {
-      ZEOListPtrZEOGeometry lasts;
-      journal->FindLasts(face, lasts, 0);
+      const ZEOListPtrZEOGeometry lasts = journal->GetLasts(*face, ZEOKVXJournal::OrItself);
       EXPECT_TRUE(lasts.Size() > 0 || journal->IsDeleted(face));
       for (const ZEOGeometry* last : lasts) EXPECT_TRUE(result.IsHolding(*ZEOKVXCast<ZEOCell>(last)));
     }

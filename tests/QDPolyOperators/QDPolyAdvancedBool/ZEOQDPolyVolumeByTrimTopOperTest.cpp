@@ -70,8 +70,7 @@ TEST_F(VolumeByTrim, HoldsWhatLiesBetweenBodyAndTool) {
       EXPECT_TRUE(GetTriangles(*result).IsClosed());
       EXPECT_EQ(result->GetDomains(3).Size(), test.nbLumps);
       for (ZEOCell* face : result->GetCells(2)) {
-        ZEOListPtrZEOGeometry origins;
-        journal->FindFirsts(face, origins);
+        const ZEOListPtrZEOGeometry origins = journal->GetFirsts(*face);
         ASSERT_GE(origins.Size(), 1);
         const auto& origin = static_cast<const ZEOCell&>(*origins[1]);
         EXPECT_TRUE(shell->IsHolding(origin) || floor->IsHolding(origin) || walls->IsHolding(origin));
@@ -145,7 +144,7 @@ TEST_F(VolumeByTrim, HoldsAlsoWhatLiesFarFromTheTool) {
     EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, 1e-6);
     for (const ZEOCell* face : shell->GetCells(2)) {
       ZEOListPtrZEOGeometry images;
-      EXPECT_EQ(journal->FindLasts(face, images, 0) != S_OK, journal->IsDeleted(face));
+      EXPECT_EQ(journal->FindLasts(face, images, ZEOKVXJournal::OrItself) != S_OK, journal->IsDeleted(face));
       for (const ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(static_cast<const ZEOCell&>(*image)));
     }
   }
@@ -174,9 +173,8 @@ TEST_F(VolumeByTrim, TellsWhatBecameOfAnOpenShell) {
   ASSERT_TRUE(result);
   EXPECT_NEAR(GetTriangles(*result).GetVolume(), 32, 1e-6);
   for (const ZEOCell* face : sheet->GetCells(2)) {
-    ZEOListPtrZEOGeometry images;
-    journal->FindLasts(face, images, 0);
-    for (const ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(static_cast<const ZEOCell&>(*image)));
+    for (const ZEOGeometry* image : journal->GetLasts(*face, ZEOKVXJournal::OrItself))
+      EXPECT_TRUE(result->IsHolding(static_cast<const ZEOCell&>(*image)));
   }
 }
 

@@ -103,8 +103,7 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
     EXPECT_EQ(result->GetCells(3).Size(), each.nbVolumes);
     EXPECT_EQ(result->GetCells(2).Size(), each.nbFaces);
     for (ZEOCell* face : result->GetCells(2)) {
-      ZEOListPtrZEOGeometry origins;
-      journal->FindFirsts(face, origins);
+      const ZEOListPtrZEOGeometry origins = journal->GetFirsts(*face);
       EXPECT_TRUE(faces.Locate(face) > 0 || ZEOKVXCast<ZEOEdge>(origins.Get(1)))
           << "Filled faces come from the edges around them.";
     }

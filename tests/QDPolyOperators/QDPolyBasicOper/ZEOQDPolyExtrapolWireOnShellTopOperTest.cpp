@@ -68,8 +68,7 @@ TEST_F(ZEOQDPolyExtrapolWireOnShellTopOperTest, LeadsWiresStraightToTheBorder) {
     }
     for (ZEOCell* edge : result->GetCells(1)) {
       if (body->IsHolding(*edge)) continue;
-      ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(edge, sources);
+      const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*edge);
       EXPECT_GE(sources.Size(), 2);
     }
     factory->Remove(result);

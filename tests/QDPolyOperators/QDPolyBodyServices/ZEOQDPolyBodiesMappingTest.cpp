@@ -59,8 +59,7 @@ TEST(ZEOQDPolyBodiesMapping, FromJournalAndBack) {
   EXPECT_EQ(mapping.UpdateJournalFromMapping(*journal, ZEOKVXJournal::Creation), E_FAIL);
   EXPECT_FALSE(journal->Next(nullptr));
   ASSERT_EQ(mapping.UpdateJournalFromMapping(*journal, ZEOKVXJournal::Modification), S_OK);
-  ZEOListPtrZEOGeometry lasts;
-  journal->FindLasts(steps.Edge(&input, 1, 1), lasts);
+  const ZEOListPtrZEOGeometry lasts = journal->GetLasts(*steps.Edge(&input, 1, 1));
   EXPECT_EQ(lasts.Size(), 2);
 }
 

@@ -55,8 +55,7 @@ TEST_F(CheckerCleaner, HealsCrossingFaces) {
   EXPECT_NEAR(mass->GetVolume(), 8 + 8 - 1, 1e-9);
   ExpectOrigins(*journal, {body}, *result);
   for (const ZEOCell* face : body->GetCells(2)) {
-    ZEOListPtrZEOGeometry images;
-    journal->FindLasts(face, images, 0);
+    const ZEOListPtrZEOGeometry images = journal->GetLasts(*face, ZEOKVXJournal::OrItself);
     EXPECT_GE(images.Size(), 1);
     for (ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(static_cast<ZEOTopology&>(*image)));
   }

@@ -70,8 +70,7 @@ class BooleanLaws : public OperatorTest {
     for (const ZEOBody* operand : {&first, &second})
       for (const ZEOCell* face : operand->GetCells(2)) ofOperands.insert(face);
     for (const ZEOCell* face : result->GetCells(2)) {
-      ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(face, sources, 2);
+      const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*face, ZEOKVXJournal::OrItself);
       EXPECT_TRUE(sources.Size() > 0 || ofOperands.contains(face));
       for (const ZEOGeometry* source : sources) EXPECT_TRUE(ofOperands.contains(source));
     }

@@ -140,8 +140,7 @@ TEST_F(BasicBoolean, WiresLieOnTheirOperands) {
     EXPECT_EQ(edge.GetPolyCurve()->GetNbPoints(), 2);
     EXPECT_TRUE(edge.IsLyingOn(*sheets));
     EXPECT_TRUE(edge.IsLyingOn(*cube));
-    ZEOListPtrZEOGeometry origins;
-    journal->FindFirsts(&edge, origins);
+    const ZEOListPtrZEOGeometry origins = journal->GetFirsts(edge);
     EXPECT_GE(origins.Size(), 2);
   }
   EXPECT_NEAR(length, 8, 1e-9);

@@ -199,8 +199,7 @@ TEST_F(Boolean, OptionsKeepDivisionsAndReportVolumes) {
     const ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetCells(3).Size(), isDivided ? 3 : 1);
-    ZEOListPtrZEOGeometry pieces;
-    journal->FindLasts(cube->GetCells(3)[1], pieces);
+    const ZEOListPtrZEOGeometry pieces = journal->GetLasts(*cube->GetCells(3)[1]);
     EXPECT_EQ(pieces.Size(), isDivided ? 2 : 0);
   }
 }
@@ -228,8 +227,7 @@ TEST_F(Boolean, DividedOperand) {
     std::vector<double> volumes;
     for (ZEOCell* volume : result->GetCells(3)) {
       volumes.push_back(GetVolume(kit.CreateBodyFromListOfCells({volume})));
-      ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(volume, sources, 2);
+      const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*volume, ZEOKVXJournal::OrItself);
       EXPECT_GT(sources.Size(), 0);
       for (const ZEOGeometry* source : sources) EXPECT_TRUE(ZEOKVXCast<ZEOVolume>(source));
     }

@@ -104,8 +104,7 @@ TEST_F(Intersection, OfWhatMayMeet) {
     ASSERT_TRUE(points);
     EXPECT_EQ(points->GetCells(0).Size(), 2);
     for (ZEOCell* point : points->GetCells(0)) {
-      ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(point, sources, 0);
+      const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*point, ZEOKVXJournal::OrItself);
       EXPECT_EQ(sources.Size(), 2);
     }
   }

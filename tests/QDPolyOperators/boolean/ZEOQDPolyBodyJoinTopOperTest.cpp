@@ -58,8 +58,7 @@ TEST_F(Join, SidesBecomeASolid) {
         EXPECT_TRUE(kit.IsZEOBodyReady(*solid));
         EXPECT_NEAR(GetTriangles(*solid).GetVolume(), 1010, 11);
         for (const ZEOBody* side : sides) {
-          ZEOListPtrZEOGeometry images;
-          journal->FindLasts(side->GetCells(2)[1], images);
+          const ZEOListPtrZEOGeometry images = journal->GetLasts(*side->GetCells(2)[1]);
           ASSERT_EQ(images.Size(), 1);
           EXPECT_TRUE(solid->IsHolding(*static_cast<ZEOCell*>(images[1])));
         }

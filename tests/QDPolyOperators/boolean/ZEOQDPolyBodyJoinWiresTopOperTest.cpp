@@ -60,9 +60,8 @@ TEST_F(JoinWires, EndsMeetAtTheirMean) {
       EXPECT_NEAR(GetLength(*result), test.length, 1e-4);
       for (const ZEOBody* body : test.bodies) {
         for (const ZEOCell* edge : body->GetCells(1)) {
-          ZEOListPtrZEOGeometry images;
-          journal->FindLasts(edge, images, 0);
-          for (ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(*static_cast<ZEOCell*>(image)));
+          for (ZEOGeometry* image : journal->GetLasts(*edge, ZEOKVXJournal::OrItself))
+            EXPECT_TRUE(result->IsHolding(*static_cast<ZEOCell*>(image)));
         }
         for (const ZEOCell* vertex : body->GetCells(0))
           EXPECT_FALSE(isDuplicated && result->IsHolding(*vertex) && vertex->IsOnBorder(*body));

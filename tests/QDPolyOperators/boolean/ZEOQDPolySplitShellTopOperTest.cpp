@@ -228,8 +228,7 @@ TEST_F(SplitShell, MakesSplittersLongerThatEndInside) {
       EXPECT_NEAR(GetArea(result, 1, 5), side == 1 ? 0 : 12, 5e-3);
       EXPECT_NEAR(GetArea(result, 9, 15), 16, 1e-9);
       for (ZEOCell* face : result->GetCells(2)) {
-        ZEOListPtrZEOGeometry sources;
-        journal->FindFirsts(face, sources, 0);
+        const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*face, ZEOKVXJournal::OrItself);
         ASSERT_EQ(sources.Size(), 1);
         EXPECT_TRUE(sheets->IsHolding(static_cast<ZEOCell&>(*sources[1])));
       }

@@ -85,9 +85,8 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
       EXPECT_EQ(result->GetCells(3).Size(), nbVolumes);
       ExpectOrigins(*journal, {test.volume, test.splitter}, *result);
       for (const ZEOCell* edge : test.volume->GetCells(1)) {
-        ZEOListPtrZEOGeometry images;
-        journal->FindLasts(edge, images);
-        for (ZEOGeometry* image : images) EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*image)));
+        for (ZEOGeometry* image : journal->GetLasts(*edge))
+          EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*image)));
       }
       for (const Item& item : GetItems()) {
         for (const ZEOGeometry* source : item.firsts) EXPECT_FALSE(source->IsRemoved());
@@ -171,8 +170,7 @@ TEST_F(SplitVolume, TellsWhatWasCut) {
       });
       ASSERT_TRUE(result);
       ZEOCell* face = plane->GetCells(2)[1];
-      ZEOListPtrZEOGeometry images;
-      journal->FindLasts(face, images, 0);
+      const ZEOListPtrZEOGeometry images = journal->GetLasts(*face, ZEOKVXJournal::OrItself);
       EXPECT_EQ(journal->IsDeleted(face), isFollowed && !isThrough);
       EXPECT_EQ(images.Size() == 1 && result->IsHolding(static_cast<ZEOCell&>(*images[1])), isThrough);
     }

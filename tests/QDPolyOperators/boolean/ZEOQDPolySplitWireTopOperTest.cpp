@@ -34,7 +34,7 @@ class SplitWire : public OperatorTest {
       static_cast<const ZEOWire*>(domain)->GetExtremities(ends[0], ends[1]);
       for (const ZEOVertex* end : ends) {
         ZEOListPtrZEOGeometry lasts;
-        if (end) journal->FindLasts(end, lasts, 0);
+        if (end) journal->FindLasts(end, lasts, ZEOKVXJournal::OrItself);
         for (ZEOGeometry* last : lasts) EXPECT_TRUE(result && result->IsHolding(static_cast<ZEOVertex&>(*last)));
       }
     }

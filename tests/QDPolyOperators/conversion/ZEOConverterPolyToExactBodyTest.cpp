@@ -130,8 +130,7 @@ TEST_F(PolyToExact, OfResults) {
     unsigned char isConverted = 2;
     oper->GetResultConversionStatus(isConverted);
     EXPECT_EQ(isConverted, maxDimension);
-    ZEOListPtrZEOGeometry images;
-    journal->FindLasts(body->GetCells(1)[1], images);
+    const ZEOListPtrZEOGeometry images = journal->GetLasts(*body->GetCells(1)[1]);
     EXPECT_EQ(images, ZEOListPtrZEOGeometry(result->GetCells(1)));
   }
 

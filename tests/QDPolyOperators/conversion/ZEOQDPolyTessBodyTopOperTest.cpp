@@ -106,8 +106,7 @@ TEST_F(Tessellation, FormerJournalNamesNoEdgesInFaces) {
     const Forced former(ZEOQDPolyVariables::ZEOQDPolyTessBody_DisableAdvancedMaps, isFormer);
     Run(Create(face.body));
     for (const ZEOCell* edge : face.body->GetCells(1)) {
-      ZEOListPtrZEOGeometry images;
-      journal->FindLasts(edge, images);
+      const ZEOListPtrZEOGeometry images = journal->GetLasts(*edge);
       EXPECT_EQ(images.Size(), edge == face.slit && isFormer ? 0 : 1);
     }
   }
@@ -170,9 +169,7 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
       for (const ZEOKVXJournalList* list : {journal.Get(), tracked.Get()}) {
         ZEOListPtrZEOCell images;
         for (const ZEOCell* face : tube->GetCells(2)) {
-          ZEOListPtrZEOGeometry ofFace;
-          list->FindLasts(face, ofFace);
-          for (ZEOGeometry* image : ofFace) {
+          for (ZEOGeometry* image : list->GetLasts(*face)) {
             if (auto* imageFace = ZEOKVXCast<ZEOFace>(image)) images.Append(imageFace);  // Else an edge where two meet.
           }
         }
@@ -267,8 +264,7 @@ TEST_F(Tessellation, RefersToExactGeometry) {
     EXPECT_EQ(countReferences(2), nbSurfaces[level]);
     EXPECT_EQ(countReferences(1), nbCurves[level]);
     for (const Item& item : GetItems()) EXPECT_EQ(item.type, ZEOKVXJournal::Modification);
-    ZEOListPtrZEOGeometry images;
-    journal->FindLasts(cylinder->GetCells(3)[1], images);
+    const ZEOListPtrZEOGeometry images = journal->GetLasts(*cylinder->GetCells(3)[1]);
     EXPECT_EQ(images, ZEOListPtrZEOGeometry(result->GetCells(3)));
   }
 }

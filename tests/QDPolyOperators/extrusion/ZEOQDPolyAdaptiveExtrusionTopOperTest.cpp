@@ -53,8 +53,7 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
     EXPECT_NEAR(GetLength(GetBorder(*result)) - GetLength(opposite),
                 GetLength(guide->GetCells(1)) + GetLength(start->GetCells(1)) + GetLength(end->GetCells(1)), 1e-6);
     for (const ZEOCell* face : result->GetCells(2)) {
-      ZEOListPtrZEOGeometry origins;
-      journal->FindFirsts(face, origins);
+      const ZEOListPtrZEOGeometry origins = journal->GetFirsts(*face);
       EXPECT_TRUE(std::ranges::any_of(origins, [&](auto* o) { return guide->IsHolding(static_cast<ZEOCell&>(*o)); }));
     }
   }
@@ -77,8 +76,7 @@ TEST_F(AdaptiveExtrusion, PassesGivenVerticesAtOnce) {
     EXPECT_NEAR(GetArea(result), 90, 1e-6);
     EXPECT_FALSE(IsJournalWrong(*result));
     for (const ZEOCell* face : result->GetCells(2)) {
-      ZEOListPtrZEOGeometry origins;
-      journal->FindFirsts(face, origins);
+      const ZEOListPtrZEOGeometry origins = journal->GetFirsts(*face);
       EXPECT_TRUE(std::ranges::any_of(origins, [&](auto* o) { return guide->IsHolding(static_cast<ZEOCell&>(*o)); }));
     }
   }

@@ -304,8 +304,7 @@ TEST_F(FillSweepRibbon, LeavesFacesOut) {
   for (const ZEOCell* edge : sweeps[1].body->GetCells(1)) EXPECT_TRUE(journal->IsDeleted(edge));
   // Each face comes from the guide or from a sweep.
   for (const ZEOCell* face : result->GetCells(2)) {
-    ZEOListPtrZEOGeometry origins;
-    journal->FindFirsts(face, origins);
+    const ZEOListPtrZEOGeometry origins = journal->GetFirsts(*face);
     const auto isInput = [&](const ZEOGeometry* origin) {
       const auto& cell = static_cast<const ZEOCell&>(*origin);
       return guide->IsHolding(cell) || sweeps[0].body->IsHolding(cell) || sweeps[2].body->IsHolding(cell);

@@ -87,8 +87,7 @@ TEST_F(LinearExtrusion, WhatLiesInsideAFace) {
   ASSERT_TRUE(result);
   EXPECT_NEAR(GetTriangles(*result).GetVolume(), 48, 1e-9);
   for (ZEOCell* inner : ZEOListPtrZEOCell{filled.slit, filled.lone}) {
-    ZEOListPtrZEOGeometry images;
-    journal->FindLasts(inner, images);
+    const ZEOListPtrZEOGeometry images = journal->GetLasts(*inner);
     EXPECT_EQ(images.Size(), 2);
   }
 }
@@ -118,8 +117,7 @@ TEST_F(LinearExtrusion, WiresBecomeShells) {
         EXPECT_TRUE(IsReady(*result));
         EXPECT_EQ(GetItems().size(), test.nbItems);
         for (const ZEOCell* face : result->GetCells(2)) {  // Each runs through the edge that it comes from.
-          ZEOListPtrZEOGeometry sources;
-          journal->FindFirsts(face, sources);
+          const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*face);
           ASSERT_EQ(sources.Size(), 1);
           ZEOMathBox ofFace, ofEdge;
           face->GetBoundingBox(ofFace);

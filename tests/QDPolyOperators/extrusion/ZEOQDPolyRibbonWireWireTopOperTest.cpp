@@ -76,8 +76,7 @@ TEST_F(Ribbon, LiesBetweenOpenWires) {
     EXPECT_NEAR(GetLength(edges[0]), GetLength(tried.reference->GetCells(1)), 1e-6);
     EXPECT_NEAR(GetLength(edges[1]), GetLength(tried.target->GetCells(1)), 1e-6);
     for (const ZEOCell* face : result->GetCells(2)) {  // Each comes from two edges, between which it lies.
-      ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(face, sources);
+      const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*face);
       ASSERT_EQ(sources.Size(), 2);
       ZEOMathPoint inside;
       face->GetInnerPoint(inside);

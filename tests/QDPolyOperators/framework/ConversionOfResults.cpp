@@ -93,8 +93,7 @@ TEST_F(ConversionOfResults, AreLaidDownOnTheirTargets) {
 
     ZEOCell* exactEdge = result->GetCells(1)[1];
     EXPECT_EQ(oper->GetMappedEdge(), exactEdge);
-    ZEOListPtrZEOGeometry images;
-    journal->FindLasts(edge, images);
+    const ZEOListPtrZEOGeometry images = journal->GetLasts(*edge);
     EXPECT_THAT(images, testing::ElementsAre(exactEdge));
     factory->Remove(result);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);

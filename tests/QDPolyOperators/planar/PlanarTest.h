@@ -87,8 +87,7 @@ class PlanarTest : public support::OperatorTest {
 
   // Whether the journal leads from the cell to one of these.
   bool ComesFrom(const ZEOCell& cell, const ZEOListPtrZEOCell& sources) const {
-    ZEOListPtrZEOGeometry origins;
-    journal->FindFirsts(&cell, origins);
+    const ZEOListPtrZEOGeometry origins = journal->GetFirsts(cell);
     return std::ranges::any_of(sources, [&](ZEOCell* source) { return origins.Locate(source) > 0; });
   }
 

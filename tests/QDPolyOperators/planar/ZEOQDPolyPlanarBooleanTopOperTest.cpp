@@ -100,8 +100,7 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, ReportsWhatBecameOfFacesAndEdges) {
   ZEOBody* corner = MakeSquare(4, 2, 2);
   const ZEOBody* result = Combine({plate, corner}, Removal);
   ASSERT_TRUE(result);
-  ZEOListPtrZEOGeometry images;
-  journal->FindLasts(plate->GetCells(2)[1], images);
+  const ZEOListPtrZEOGeometry images = journal->GetLasts(*plate->GetCells(2)[1]);
   EXPECT_EQ(images, ZEOListPtrZEOGeometry(result->GetCells(2)));
   EXPECT_TRUE(journal->IsDeleted(corner->GetCells(2)[1]));
   for (ZEOCell* edge : corner->GetCells(1)) {

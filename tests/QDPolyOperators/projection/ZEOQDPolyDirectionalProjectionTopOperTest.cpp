@@ -51,8 +51,7 @@ class ZEOQDPolyDirectionalProjectionTopOperTest : public support::OperatorTest {
   void ExpectSources(const ZEOBody& body, const ZEOBody& target) const {
     for (const ZEODomain* domain : result->GetDomains()) {
       for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
-        ZEOListPtrZEOGeometry firsts;
-        journal->FindFirsts(cell, firsts);
+        const ZEOListPtrZEOGeometry firsts = journal->GetFirsts(*cell);
         int nbOfBody = 0, nbOfTarget = 0;
         for (const ZEOGeometry* first : firsts) {
           nbOfBody += body.IsHolding(static_cast<const ZEOCell&>(*first));

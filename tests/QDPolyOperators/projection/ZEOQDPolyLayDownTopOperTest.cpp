@@ -134,8 +134,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnMeshes) {
       EXPECT_TRUE(first.IsClosed() || start.DistanceTo(each.start) < 1e-9);
       ExpectLinks(*plate, each.tolerance);
       for (ZEOCell* edge : result->GetCells(1)) {
-        ZEOListPtrZEOGeometry origins;
-        journal->FindFirsts(edge, origins);
+        const ZEOListPtrZEOGeometry origins = journal->GetFirsts(*edge);
         EXPECT_TRUE(std::any_of(sources.begin(), sources.end(), [&](ZEOCell* cell) { return origins.Locate(cell); }));
       }
     }
@@ -303,8 +302,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysExactPoints) {
   domain->AddCell(*vertex, 1);
   body->AddDomain(*domain);
   EXPECT_EQ(Lay(body, support::MakeBody(factory, MakePlate(), Kind::Skin), {}), "303 403 covers: 0");
-  ZEOListPtrZEOGeometry images;
-  journal->FindLasts(vertex, images);
+  const ZEOListPtrZEOGeometry images = journal->GetLasts(*vertex);
   ASSERT_EQ(images.Size(), 1);
   EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*images[1])));
 }
@@ -352,16 +350,14 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, TellsWhatBecameOfTheEdges) {
       ZEOBody* wire = support::MakeWire(factory, points);
       const ZEOListPtrZEOCell edges = wire->GetCells(1);
       Lay(wire, support, {.journalType = type});
-      ZEOListPtrZEOGeometry images;
-      journal->FindLasts(edges[1], images);
+      const ZEOListPtrZEOGeometry images = journal->GetLasts(*edges[1]);
       int nbEdges = 0;  // besides the vertex where the last piece ends
       for (ZEOGeometry* image : images) {
         EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*image)));
         nbEdges += ZEOKVXCast<ZEOEdge>(image) != nullptr;
       }
       EXPECT_EQ(nbEdges, nbPieces);
-      journal->FindLasts(edges[2], images);
-      EXPECT_EQ(images.Size(), 0);
+      EXPECT_EQ(journal->GetLasts(*edges[2]).Size(), 0);
     }
   }
 }

@@ -92,8 +92,7 @@ TEST_F(ZEOQDPolyNormalProjectionTopOperTest, TellsSourcesAndHeedsOptions) {
   ZEOListPtrZEOCell supports;
   EXPECT_TRUE(image->IsLyingOn(*sheet, &supports));
   EXPECT_EQ(supports[1]->GetDimension(), 1);
-  ZEOListPtrZEOGeometry sources;
-  journal->FindFirsts(image, sources);
+  const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*image);
   EXPECT_EQ(sources.Size(), 4);
   for (const ZEOCell* point : points->GetCells(0)) EXPECT_TRUE(sources.Locate(const_cast<ZEOCell*>(point)));
 
@@ -102,8 +101,7 @@ TEST_F(ZEOQDPolyNormalProjectionTopOperTest, TellsSourcesAndHeedsOptions) {
   points = support::MakeLoneVertices(factory, {{1, 1, 1}, {2, 1, 3}, {3, 1, 1}});
   EXPECT_EQ(Project(points, sheet, [&](Oper& oper) { oper.SetCoveredFaces(covered); }), "1 3");
   for (ZEOCell* each : result->GetCells(0)) {
-    journal->FindFirsts(each, sources);
-    for (ZEOGeometry* source : sources) {
+    for (ZEOGeometry* source : journal->GetFirsts(*each)) {
       EXPECT_TRUE(sheet->IsHolding(static_cast<ZEOCell&>(*source)) ||
                   points->IsHolding(static_cast<ZEOCell&>(*source)));
       EXPECT_EQ(static_cast<ZEOCell*>(source)->GetDimension() == 1, false);

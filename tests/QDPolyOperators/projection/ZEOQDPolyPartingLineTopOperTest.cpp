@@ -251,8 +251,7 @@ TEST_F(ZEOQDPolyPartingLineTopOperTest, PartsFacesWhereTheyTurnAway) {
         const Look look = GetLook(*faces[k], orientations[k], view);
         EXPECT_FALSE(look.isMixed);
         EXPECT_EQ(look.sign, signs[k]);
-        ZEOListPtrZEOGeometry sources;
-        journal->FindFirsts(faces[k], sources, 0);
+        const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*faces[k], ZEOKVXJournal::OrItself);
         EXPECT_TRUE(sources.Size() == 1 && body->IsHolding(static_cast<ZEOFace&>(*sources[1])));
       }
       for (const ZEOCell* vertex : body->GetCells(0)) EXPECT_TRUE(parted->IsHolding(*vertex));

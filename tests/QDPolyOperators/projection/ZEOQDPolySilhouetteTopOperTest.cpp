@@ -107,8 +107,7 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, CastsShadows) {
     EXPECT_EQ(shadow->GetCells(2).Size(), tried.nbFaces);
     // Each edge leads to edges or faces of the bodies.
     for (ZEOCell* edge : shadow->GetCells(1)) {
-      ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(edge, sources);
+      const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*edge);
       EXPECT_GT(sources.Size(), 0);
       for (ZEOGeometry* source : sources) {
         const auto isOf = [&](const ZEOBody* body) { return body->IsHolding(static_cast<ZEOCell&>(*source)); };
@@ -146,8 +145,7 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, TurnsFacesToTheViewer) {
           const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(0));
           const ZEOMathVector normal = (mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a]);
           EXPECT_LT(orientation * onSurface * normal.GetZ() * turn * view, 0);
-          ZEOListPtrZEOGeometry sources;
-          journal->FindFirsts(face, sources);
+          const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*face);
           EXPECT_EQ(sources.Size(), isBody);
         }
       }

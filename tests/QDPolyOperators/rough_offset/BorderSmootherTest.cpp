@@ -205,8 +205,7 @@ TEST_P(BorderSmootherResult, HasCleanBordersAndKnowsItsSources) {
     // Edges of a thick surface also stand between the borders.
     for (ZEOCell* cell : result->GetCells()) {
       if (cell->GetDimension() != 2 && (cell->GetDimension() != 1 || isThick)) continue;
-      ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(cell, sources);
+      const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*cell);
       ASSERT_GT(sources.Size(), 0);
       const auto* source = static_cast<ZEOCell*>(sources[1]);
       EXPECT_TRUE(sheet->IsHolding(*source));

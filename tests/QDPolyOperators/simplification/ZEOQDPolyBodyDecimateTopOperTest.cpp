@@ -53,8 +53,7 @@ TEST_F(ZEOQDPolyBodyDecimateTopOperTest, KeepsCellsAndTracesThem) {
       EXPECT_EQ(result->GetCells(dimension).Size(), tried.body->GetCells(dimension).Size());
     }
     for (ZEOCell* face : result->GetCells(2)) {
-      ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(face, sources, 5);
+      const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*face, ZEOKVXJournal::ItselfWithoutOrigin);
       EXPECT_EQ(sources.Size(), 1);
     }
   }

@@ -57,8 +57,7 @@ TEST_F(SweepDraft, BuildsStripAfterStrip) {
       EXPECT_EQ(result->GetDomains(2).Size(), 1);
       EXPECT_EQ(GetBorder(*result).Size(), tried.nbBorders);
       for (const ZEOCell* face : result->GetCells(2)) {
-        ZEOListPtrZEOGeometry origins;
-        journal->FindFirsts(face, origins);
+        const ZEOListPtrZEOGeometry origins = journal->GetFirsts(*face);
         EXPECT_TRUE(std::ranges::any_of(origins, [&](auto* o) { return guide->IsHolding(static_cast<ZEOCell&>(*o)); }));
       }
     }

@@ -77,8 +77,7 @@ TEST_F(SweepPadPartition, TakesAnEdgeInsideAFaceAlong) {
   oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
   const ZEOBody* result = Run(oper);
   ASSERT_TRUE(result);
-  ZEOListPtrZEOGeometry images;
-  journal->FindLasts(surface.slit, images);
+  const ZEOListPtrZEOGeometry images = journal->GetLasts(*surface.slit);
   EXPECT_EQ(images.Size(), 2);
 }
 
@@ -234,8 +233,7 @@ TEST_F(SweepPadPartition, TakesSheetsThatTouchInACorner) {
     EXPECT_NEAR(GetVolume(*result), 2 * (3 * 36 + 2 * (100 + 36 + 60) / 3.0), 1e-6);
     EXPECT_FALSE(IsJournalWrong(*result));
     for (const ZEOCell* face : result->GetCells(2)) {
-      ZEOListPtrZEOGeometry origins;
-      journal->FindFirsts(face, origins);
+      const ZEOListPtrZEOGeometry origins = journal->GetFirsts(*face);
       EXPECT_TRUE(std::ranges::any_of(
           origins, [&](ZEOGeometry* origin) { return surface->IsHolding(static_cast<ZEOCell&>(*origin)); }));
     }

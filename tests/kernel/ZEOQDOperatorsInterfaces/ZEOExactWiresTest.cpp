@@ -79,8 +79,7 @@ TEST(ZEOIPQDTopIntersect, FindsPlacesAndTheirSources) {
       ZEOMathPoint point;
       ZEOKVXCast<ZEOVertex>(vertices[k + 1])->GetPoint(point);
       EXPECT_LT(point.DistanceTo(test.points[k]), 1e-9) << test.name;
-      ZEOListPtrZEOGeometry sources;
-      journal->FindFirsts(vertices[k + 1], sources);
+      const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*vertices[k + 1]);
       EXPECT_EQ(sources.Size(), test.nbSources[k]) << test.name;
     }
   }
@@ -147,8 +146,7 @@ TEST(ZEOIPQDTopSplit, KeepsSelectedPieces) {
     if (test.lengths.empty()) {
       EXPECT_EQ(factory->GetNbObjects(), nbObjects) << test.name;
     } else {
-      ZEOListPtrZEOGeometry images;
-      journal->FindLasts(edges[2], images);
+      const ZEOListPtrZEOGeometry images = journal->GetLasts(*edges[2]);
       EXPECT_EQ(images.Size(), test.nbPiecesOfCutEdge) << test.name;
     }
   }

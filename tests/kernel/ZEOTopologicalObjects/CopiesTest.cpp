@@ -54,8 +54,7 @@ TEST(BodyDuplicator, NewCellsAroundTouchedOnes) {
         const ZEOCell* image = ZEOKVXCast<ZEOCell>(duplicator->GetImage(*cell));
         ASSERT_TRUE(image && copy->IsHolding(*image));
         EXPECT_EQ(image->GetGeometry(), cell->GetGeometry());
-        ZEOListPtrZEOGeometry lasts;
-        journal->FindLasts(cell, lasts, 0);
+        const ZEOListPtrZEOGeometry lasts = journal->GetLasts(*cell, ZEOKVXJournal::OrItself);
         EXPECT_THAT(lasts, ElementsAre(image));
       }
     }

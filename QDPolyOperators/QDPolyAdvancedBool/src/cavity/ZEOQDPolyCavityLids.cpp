@@ -28,9 +28,7 @@ ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::GetShellFaces(const ZEOBody& bod
 // Those that an exact body has, where its tessellation shows them.
 void ZEOQDPolyCavityExtractTopExt::CollectLidFaces(const ZEOBody& body, const ZEOKVXJournalList& tessellation) {
   for (ZEOFace* lid : AnalyzeLidFacesFromBody(body)) {
-    ZEOListPtrZEOGeometry images;
-    tessellation.FindLasts(lid, images);
-    for (ZEOGeometry* image : images) {
+    for (ZEOGeometry* image : tessellation.GetLasts(*lid)) {
       if (auto* face = ZEOKVXCast<ZEOFace>(image)) _LidFaces.Append(face);
     }
   }

@@ -152,9 +152,7 @@ void ZEOQDPolyCavityExtractTopExt::FailOutOfRange() {
 void ZEOQDPolyCavityExtractTopExt::FollowVolumes(const ZEOListPtrZEOVolume& volumes, const ZEOKVXJournalList& journal) {
   for (ZEOVolume* volume : volumes) {
     ZEOListPtrZEOVolume& current = _FollowUps[_FollowUpOfVolume.Get(volume)].current;
-    ZEOListPtrZEOGeometry images;
-    journal.FindLasts(volume, images);
-    for (ZEOGeometry* image : images) {
+    for (ZEOGeometry* image : journal.GetLasts(*volume)) {
       if (auto* working = ZEOKVXCast<ZEOVolume>(image)) current.Append(working);
     }
   }

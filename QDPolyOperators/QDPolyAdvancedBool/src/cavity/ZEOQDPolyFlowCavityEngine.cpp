@@ -120,8 +120,7 @@ ZEOBody* Engine::CloseFlowBox(ZEOBody& box, ZEOKVXJournalList* journal) {
 // The overlay
 
 ZEOListPtrZEOCell Engine::Overlay::GetImages(ZEOCell& cell) const {
-  ZEOListPtrZEOGeometry lasts;
-  journal.FindLasts(&cell, lasts, 0);
+  const ZEOListPtrZEOGeometry lasts = journal.GetLasts(cell, ZEOKVXJournal::OrItself);
   ZEOListPtrZEOCell images;
   for (ZEOGeometry* last : lasts) {
     auto* image = ZEOKVXCast<ZEOCell>(last);
@@ -302,8 +301,7 @@ ZEOBody* Engine::BuildFlowBody(const Overlay& overlay, const ZEOBody& room, cons
 
   ZEOListPtrZEOCell kept;
   for (ZEOCell* volume : overlay.body.GetCells(3)) {
-    ZEOListPtrZEOGeometry origins;
-    overlay.journal.FindFirsts(volume, origins, 0);
+    ZEOListPtrZEOGeometry origins = overlay.journal.GetFirsts(*volume, ZEOKVXJournal::OrItself);
     origins.Append(volume);  // it may be one of an operand, of which the journal tells only what the others had there
     if (_FlowSides.Size() > 0 && nbSides.Get(volume) != _FlowSides.Size()) continue;
     if (_WorkingFlowBox && !HoldsAny(inBox, origins)) continue;
@@ -436,7 +434,7 @@ void Engine::ReportLostCells(const ZEOCellHashTable& result, const ZEOListPtrZEO
     const auto* cell = ZEOKVXCast<ZEOCell>(object);
     if (!cell || result.Locate(cell) || journal.IsDeleted(cell)) return;
     // Volumes are created from faces, which live on.
-    journal.FindLasts(cell, ends, 0);
+    journal.FindLasts(cell, ends, ZEOKVXJournal::OrItself);
     const bool isReplaced = std::ranges::any_of(ends, [&](const ZEOGeometry* end) {
       return end != object && static_cast<const ZEOCell*>(end)->GetDimension() == cell->GetDimension();
     });

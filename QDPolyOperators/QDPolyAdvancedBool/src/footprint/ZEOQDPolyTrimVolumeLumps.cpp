@@ -72,8 +72,7 @@ ZEOListPtrZEOCell Engine::SelectVolumes(const Division& division) const {
     ZEOListPtrZEOFace skin;
     kit->GetSkinFacesOfVolume(*static_cast<const ZEOVolume*>(volume), skin);
     return std::ranges::any_of(skin, [&](const ZEOFace* face) {
-      ZEOListPtrZEOGeometry firsts;
-      division.journal.FindFirsts(face, firsts, 0);
+      const ZEOListPtrZEOGeometry firsts = division.journal.GetFirsts(*face, ZEOKVXJournal::OrItself);
       return std::ranges::any_of(firsts, [&](ZEOGeometry* first) { return _CategoryOfFace.Get(first) == ToKeep; });
     });
   };
@@ -97,8 +96,7 @@ HRESULT Engine::SecondMinimization(const Division& division, ZEOListPtrZEOCell& 
   for (const auto& [body, isReentrant] : division.cuttingBodies) {
     const ZEOListPtrZEOCell faces = body->GetCells(2);
     if (faces.Size() != 1 || (!isReentrant && division.nbWiresWithoutRun == 0)) continue;
-    ZEOListPtrZEOGeometry images;
-    division.journal.FindLasts(faces[1], images, 4);
+    const ZEOListPtrZEOGeometry images = division.journal.GetLasts(*faces[1]);
     if (images.Size() > 0) walls.Insert(faces[1]);
     if (images.Size() > 1 || (images.Size() == 1 && isReentrant)) boundsAgain.Insert(body);
   }
@@ -116,9 +114,7 @@ HRESULT Engine::SecondMinimization(const Division& division, ZEOListPtrZEOCell& 
 
   ZEOListPtrZEOCell toKeep, toMinimize, minim;
   for (ZEOCell* face : body->GetCells(2)) {
-    ZEOListPtrZEOGeometry firsts;
-    division.journal.FindFirsts(face, firsts, 0);
-    for (const ZEOGeometry* first : firsts) {
+    for (const ZEOGeometry* first : division.journal.GetFirsts(*face, ZEOKVXJournal::OrItself)) {
       const int category = _CategoryOfFace.Get(first);
       if (category == ToKeep) toKeep.Append(face);
       if (category == ToMinimize) toMinimize.Append(face);
@@ -154,8 +150,7 @@ bool Engine::DividesCommonFaces(const ZEOBody& minimized, const ZEOListPtrZEOCel
     for (const ZEOCell* face : volume->GetCells(2)) isOfOthers.Insert(face);
   }
   return std::ranges::any_of(minimized.GetCells(2), [&](const ZEOCell* face) {
-    ZEOListPtrZEOGeometry images;
-    journal.FindLasts(face, images, 0);
+    const ZEOListPtrZEOGeometry images = journal.GetLasts(*face, ZEOKVXJournal::OrItself);
     return isOfOthers.Contains(face) && std::ranges::any_of(images, [&](ZEOGeometry* image) { return image != face; });
   });
 }
@@ -170,9 +165,7 @@ void Engine::ReportReduction(const Division& division, const ZEOKVXJournalList& 
   ZEOSetOfPtr isLeft;
   for (const ZEOGeometry* cell : left) isLeft.Insert(cell);
   const auto addLost = [&](const ZEOCell* cell) {
-    ZEOListPtrZEOGeometry images;
-    secondJournal.FindLasts(cell, images, 0);
-    for (ZEOGeometry* image : images) {
+    for (ZEOGeometry* image : secondJournal.GetLasts(*cell, ZEOKVXJournal::OrItself)) {
       if (!isLeft.Contains(image)) lost.Append(image);
     }
   };

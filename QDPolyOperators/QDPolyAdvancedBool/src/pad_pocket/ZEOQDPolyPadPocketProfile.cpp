@@ -95,7 +95,7 @@ ZEOBody* Ext::ComputeComplement(ZEOQDPolyWorkingObjects& working, ZEOBody& profi
   for (const ZEOCell* edge : complement->GetCells(1)) isLeft.Insert(edge);
   const auto getImages = [&](const ZEOCell* edge) {
     ZEOListPtrZEOGeometry images, left;
-    remove.GetJournal()->FindLasts(edge, images, 0);
+    remove.GetJournal()->FindLasts(edge, images, ZEOKVXJournal::OrItself);
     for (ZEOGeometry* image : images) {
       if (isLeft.Contains(image)) left.Append(image);
     }

@@ -140,7 +140,7 @@ void Ext::ExplainExtrusion(const ZEOBody& profile, const ZEOKVXJournalList& jour
     ZEOListPtrZEOGeometry images;
     for (const ZEOCell* face : domain->GetCells(2)) {
       ZEORawCollPV infos;
-      journal.FindLasts(face, images, 4, &infos);
+      journal.FindLasts(face, images, ZEOKVXJournal::WithInfos, &infos);
       for (int i = 1; i <= images.Size(); ++i) {
         const auto* copy = static_cast<const ZEOKVXJournalInfo*>(infos[i]);
         if (!copy || copy->GetNumber() < 1 || copy->GetNumber() > 2) continue;
@@ -151,7 +151,7 @@ void Ext::ExplainExtrusion(const ZEOBody& profile, const ZEOKVXJournalList& jour
     // Only edges of the border became faces.
     std::optional<ZEOMathPoint> reference;
     for (const ZEOCell* edge : domain->GetCells(1)) {
-      journal.FindLasts(edge, images, 4);
+      journal.FindLasts(edge, images);
       for (const ZEOGeometry* image : images) {
         if (!ZEOKVXCast<ZEOFace>(image)) continue;
         extruded.sideFaces.Insert(image);

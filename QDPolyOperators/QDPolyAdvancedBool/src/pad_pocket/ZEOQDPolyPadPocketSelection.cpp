@@ -56,8 +56,7 @@ bool Selection::ReachesOpenEnd(const ZEOCell& volume) const {
 }
 
 ZEOListPtrZEOGeometry Selection::GetSources(const ZEOKVXJournalList& journal, ZEOCell& cell) {
-  ZEOListPtrZEOGeometry sources;
-  journal.FindFirsts(&cell, sources);
+  ZEOListPtrZEOGeometry sources = journal.GetFirsts(cell);
   sources.AppendOnce(&cell);
   return sources;
 }

@@ -119,10 +119,7 @@ class DividedFaces {
 };
 
 ZEOListPtrZEOGeometry GetOrigins(const ZEOCell& cell, const ZEOKVXJournalList& journal) {
-  constexpr int ItselfWithoutOrigin = 5;
-  ZEOListPtrZEOGeometry origins;
-  journal.FindFirsts(&cell, origins, ItselfWithoutOrigin);
-  return origins;
+  return journal.GetFirsts(cell, ZEOKVXJournal::ItselfWithoutOrigin);
 }
 
 }  // namespace

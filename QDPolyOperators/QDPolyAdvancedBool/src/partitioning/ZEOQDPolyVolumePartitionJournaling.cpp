@@ -85,10 +85,7 @@ namespace {
 
 // The cells from which a cell comes: itself when the journal names none.
 ZEOListPtrZEOGeometry GetOrigins(const ZEOKVXJournalList& journal, const ZEOCell& cell) {
-  constexpr int ItselfWithoutOrigin = 5;
-  ZEOListPtrZEOGeometry origins;
-  journal.FindFirsts(&cell, origins, ItselfWithoutOrigin);
-  return origins;
+  return journal.GetFirsts(cell, ZEOKVXJournal::ItselfWithoutOrigin);
 }
 
 }  // namespace

@@ -72,8 +72,7 @@ Engine::Place Engine::LocateMatterVsCutBody() {
   const HRESULT code = TrySubOperator(intersection, 0.0, 30.0);
   if (code != S_OK) return code < 0 ? Crossing : Apart;
   const bool isIntact = std::ranges::all_of(GetInputBody().GetCells(2), [&](const ZEOCell* face) {
-    ZEOListPtrZEOGeometry images;
-    journal->FindLasts(face, images, 0);
+    const ZEOListPtrZEOGeometry images = journal->GetLasts(*face, ZEOKVXJournal::OrItself);
     return images.Size() == 1 && images[1] == face;
   });
   return isIntact ? Inside : Crossing;
@@ -148,7 +147,7 @@ void Engine::ReportResult(Side side, const ZEOKVXJournalList& split) const {
   ZEOSetOfPtr reached;
   for (ZEOCell* face : _Results[side]->GetCells(2)) {
     ZEOListPtrZEOGeometry origins, sources;
-    split.FindFirsts(face, origins, 2);
+    split.FindFirsts(face, origins, ZEOKVXJournal::OrItself);
     bool isCreated = false;
     for (ZEOGeometry* origin : origins) {
       ZEOGeometry* source = origin;
@@ -174,8 +173,7 @@ void Engine::ReportResult(Side side, const ZEOKVXJournalList& split) const {
 
 // The cell from which the sculpting made it; itself when there is none, or when there are several.
 ZEOGeometry* Engine::GetSourceOfPartitioningFace(ZEOGeometry* face) const {
-  constexpr int ItselfWithoutOrigin = 5;
   ZEOListPtrZEOGeometry origins;
-  if (_PartitioningJournal) _PartitioningJournal->FindFirsts(face, origins, ItselfWithoutOrigin);
+  if (_PartitioningJournal) _PartitioningJournal->FindFirsts(face, origins, ZEOKVXJournal::ItselfWithoutOrigin);
   return origins.Size() == 1 ? origins[1] : face;
 }

@@ -328,7 +328,7 @@ bool Ext::KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal) 
   for (ZEOFace* wall : _Walls) {
     ZEOListPtrZEOGeometry parts;
     if (combined.IsHolding(*wall)) continue;
-    journal.FindLasts(wall, parts, 0);
+    journal.FindLasts(wall, parts, ZEOKVXJournal::OrItself);
     if (parts.Size() == 0 || std::ranges::any_of(parts, isCut)) cut.Append(wall);
   }
   if (cut.Size() == 0) return true;
@@ -340,8 +340,7 @@ bool Ext::KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal) 
 bool Ext::KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal) {
   if (!HasWalls()) return true;
   for (const ZEOCell* volume : combined.GetCells(3)) {
-    ZEOListPtrZEOGeometry origins;
-    journal.FindFirsts(volume, origins, 0);
+    const ZEOListPtrZEOGeometry origins = journal.GetFirsts(*volume, ZEOKVXJournal::OrItself);
     ZEOListPtrZEOCell joined;
     for (ZEOGeometry* origin : origins) {
       auto* cell = ZEOKVXCast<ZEOCell>(origin);

@@ -123,8 +123,7 @@ void Ext::AddPiece(Side side, ZEOQDPolySubOperatorBase& step, ZEOListPtrZEOBody&
   if (!piece) return;
   pieces.Append(piece);
   for (ZEOCell* face : piece->GetCells(2)) {
-    ZEOListPtrZEOGeometry origins;
-    step.GetJournal()->FindFirsts(face, origins, 0);
+    const ZEOListPtrZEOGeometry origins = step.GetJournal()->GetFirsts(*face, ZEOKVXJournal::OrItself);
     if (origins.Size() == 0) _Sides[side].journal->ReportCreation({}, face);
     if (origins.Size() == 0 || (origins.Size() == 1 && origins[1] == face)) continue;
     _Sides[side].journal->Report(ZEOKVXJournal::Modification, origins, {face});
@@ -203,8 +202,7 @@ HRESULT Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody
   });
   if (TryRunStep(choose, 1.0) != S_OK) return HasBeenInterrupted() ? E_FAIL : S_OK;
   const auto isOnSkin = [&](const ZEOCell* face) {
-    ZEOListPtrZEOGeometry origins;
-    choose.GetJournal()->FindFirsts(face, origins, 0);
+    const ZEOListPtrZEOGeometry origins = choose.GetJournal()->GetFirsts(*face, ZEOKVXJournal::OrItself);
     return std::ranges::any_of(
         origins, [&](const ZEOGeometry* origin) { return _Body->IsHolding(static_cast<const ZEOCell&>(*origin)); });
   };

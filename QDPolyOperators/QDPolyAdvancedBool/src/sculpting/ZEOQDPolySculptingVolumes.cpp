@@ -154,8 +154,7 @@ HRESULT Ext::BuildScarBody(Side side) {
   for (const ZEOCell* volume : state.volume->GetCells(3)) {
     for (const auto& [shell, location] : volume->GetLocatedDomains()) {
       for (const auto& [face, orientation] : shell->GetOrientedCells()) {
-        ZEOListPtrZEOGeometry origins;
-        state.journal->FindFirsts(face, origins, 0);
+        const ZEOListPtrZEOGeometry origins = state.journal->GetFirsts(*face, ZEOKVXJournal::OrItself);
         if (location != ZEOLocationOuter || !IsOfNewSkin(origins)) continue;
         faces.Append(face);
         orientations.Append(sign * orientation);

@@ -167,8 +167,7 @@ HRESULT Ext::RemoveStopper() {
 // Those that have a face of the extension.
 void Ext::KeepConnectedLumps(ZEOBody& body) {
   const auto isOfExtension = [&](const ZEOCell* face) {
-    ZEOListPtrZEOGeometry origins;
-    _RunJournal->FindFirsts(face, origins, 0);
+    const ZEOListPtrZEOGeometry origins = _RunJournal->GetFirsts(*face, ZEOKVXJournal::OrItself);
     return std::ranges::any_of(origins, [&](const ZEOGeometry* origin) {
       const auto* cell = ZEOKVXCast<ZEOCell>(origin);
       return cell && LocateInMap(*cell, Unknown) == Extension;
@@ -280,8 +279,7 @@ void Ext::ClassifyResultFaces(const ZEOBody* body, Rejected* rejected) {
 
 // Answers whether the face connects the extension: it is new, or of the body to join but not of the extension.
 bool Ext::ClassifyFace(ZEOCell& face, int orientation, Classes& classes) {
-  ZEOListPtrZEOGeometry origins;
-  _RunJournal->FindFirsts(&face, origins, 0);
+  const ZEOListPtrZEOGeometry origins = _RunJournal->GetFirsts(face, ZEOKVXJournal::OrItself);
   bool isKnown = false;
   for (ZEOGeometry* origin : origins) {
     auto* cell = ZEOKVXCast<ZEOCell>(origin);

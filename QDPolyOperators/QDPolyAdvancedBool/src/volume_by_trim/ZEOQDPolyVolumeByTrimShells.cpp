@@ -143,9 +143,7 @@ bool Ext::CheckTrimTooShort(ZEOBody& trimmed, const ZEOKVXJournalList& journal, 
   if (!boundary) return false;
   bool isTooShort = false;
   for (ZEOCell* edge : boundary->GetCells(1)) {
-    ZEOListPtrZEOGeometry origins;
-    journal.FindFirsts(edge, origins);
-    for (ZEOGeometry* origin : origins) {
+    for (ZEOGeometry* origin : journal.GetFirsts(*edge)) {
       auto* cell = ZEOKVXCast<ZEOCell>(origin);
       const ZEOCell* source = cell ? FindOriginInBody(Extension, *cell) : nullptr;
       if (!source) continue;

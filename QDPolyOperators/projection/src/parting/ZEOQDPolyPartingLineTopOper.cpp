@@ -193,23 +193,21 @@ HRESULT ZEOQDPolyPartingLineTopExt::ComputePartingData(ZEOQDPolyPartedFaces& par
 
 // New edges between the parts of faces, and copies of the body's parting and free edges.
 ZEOBody* ZEOQDPolyPartingLineTopExt::BuildPartingWires(ZEOQDPolyPartedFaces& parted) {
-  ZEOKVXJournalList* journal = GetWorkingJournal();
   for (const ZEOQDPolyPartedFaces::NewEdge& created : parted.GetNewEdges()) {
     _Output.edges.Append(created.edge);
     _Output.sides.Append(created.side);
-    if (journal) journal->ReportCreation({created.face}, created.edge);
+    ReportCreation({created.face}, created.edge);
   }
   if (!_Options.filterBorderSolution) CopyInputPartingEdges(parted);
   return BuildWireBody(parted);
 }
 
 void ZEOQDPolyPartingLineTopExt::CopyInputPartingEdges(ZEOQDPolyPartedFaces& parted) {
-  ZEOKVXJournalList* journal = GetWorkingJournal();
   for (const ZEOQDPolyPartedFaces::Piece& piece : parted.GetPieces()) {
     if (piece.sign != ZEOQDPolyPartedFaces::Mixed && !parted.IsFree(piece.edge)) continue;
     _Output.edges.Append(&parted.CreateEdge(piece));
     _Output.sides.Append(piece.side);
-    if (journal) journal->ReportCreation(GetEdgeSources(parted.GetEdge(piece.edge)), _Output.edges.Last());
+    ReportCreation(GetEdgeSources(parted.GetEdge(piece.edge)), _Output.edges.Last());
   }
 }
 
@@ -305,12 +303,11 @@ ZEOBody* ZEOQDPolyPartingLineTopExt::BuildWireBody(const ZEOQDPolyPartedFaces& p
   if (ZEOQDPolyBodyExtractCells(_PolyFactory, cells, &orientations, GetSoftwareConfiguration()).Run(body) < 0) {
     return nullptr;
   }
-  ZEOKVXJournalList* journal = body ? GetWorkingJournal() : nullptr;
   ZEOMapOfPtrToInt nbEnds;
-  if (journal) ZEOQDPolyBasicToolKit::GetWireExtremitiesValence(*body, nbEnds);
+  if (body && GetWorkingJournal()) ZEOQDPolyBasicToolKit::GetWireExtremitiesValence(*body, nbEnds);
   for (ZEOMapOfPtrToInt::Iterator it(nbEnds); !it.End(); ++it) {
     auto* vertex = static_cast<ZEOVertex*>(it.GetKey());
-    if (it.GetData() == 1) journal->ReportCreation(GetVertexSources(parted, *vertex), vertex);
+    if (it.GetData() == 1) ReportCreation(GetVertexSources(parted, *vertex), vertex);
   }
   return body;
 }

@@ -313,8 +313,7 @@ std::vector<Smoother::FacingEdges> Smoother::FindFacingEdges(const ZEOBody& offs
   for (ZEOCell* cell : offsetBorder.GetCells(1)) {
     auto* edge = static_cast<ZEOEdge*>(cell);
     for (const ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) edgesAt[end].push_back(edge);
-    ZEOListPtrZEOGeometry wireEdges;
-    _JournalOfSplit->FindFirsts(edge, wireEdges);
+    const ZEOListPtrZEOGeometry wireEdges = _JournalOfSplit->GetFirsts(*edge);
     const auto source =
         std::ranges::find_if(wireEdges, [&](const ZEOGeometry* origin) { return _WireEdges.contains(origin); });
     if (source == wireEdges.end()) continue;
@@ -373,9 +372,7 @@ HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const
   ribbon = oper.TakeResult();
   if (_Journal) {
     for (ZEOCell* face : ribbon->GetCells(2)) {
-      ZEOListPtrZEOGeometry origins;
-      journal->FindFirsts(face, origins);
-      _Journal->ReportCreation(origins, face);
+      _Journal->ReportCreation(journal->GetFirsts(*face), face);
     }
   }
   return S_OK;
