@@ -56,7 +56,7 @@ int ZEOQDPolyPlanarBooleanTopExt::RunOperator() {
   Clear();
   ZEOMathPlane plane;
   ZEOPlane* surface = nullptr;
-  if (FindCommonPlane(plane, surface) < 0) return E_FAIL;
+  if (FindCommonPlane(plane, surface) < 0) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   ZEOQDPolyWorkingObjects working;  // A new plane goes unless the result lies on it.
   if (!surface) surface = working.Add(_PolyFactory.CreatePlane(plane));
 

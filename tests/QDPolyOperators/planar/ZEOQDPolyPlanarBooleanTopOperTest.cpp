@@ -149,6 +149,7 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, RefusesWhatLiesInNoCommonPlane) {
     const int nbObjects = factory->GetNbObjects();
     EXPECT_FALSE(Combine({plate, other}, Union));
     EXPECT_EQ(code, E_FAIL);
+    EXPECT_TRUE(error && error->GetMsgId() == "QDPolyInPolyBody_InvalidInput_ERR_9230");
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
   EXPECT_FALSE(Combine({}, Union));

@@ -11,6 +11,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -75,7 +76,11 @@ HRESULT ZEOQDPolySilhouetteTopExt::RunSteps(ZEOQDPolyWorkingObjects& working) {
   ZEOQDPolySubOperator projection(MakeChildTopData(), [this](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, ZEOListPtrZEOBody(), _WorkingScreenBodyBody);
   });
-  if (!projection) return FailStep("Make_ProjOper");
+  if (!projection) {
+    ZEOBody* screen = options._InputScreenBody;
+    const bool isLimited = screen && !ZEOTopBodyTools::GetInfinitePlanarBodySurface(screen);
+    return isLimited ? Fail("QDPolyInPolyBody_InvalidInput_ERR_9230") : FailStep("Make_ProjOper");
+  }
   ZEOQDPolyPlanarProjectionTopOper& projector = *projection.operator->();
   SetProjectionOptions(projector);
   if (Make_PartingBodies(projector, working) < 0) return FailStep("Make_PartingBodies");
