@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <unordered_map>
 
 #include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
@@ -20,19 +21,21 @@ ZEOQDPolyFacingWires::ZEOQDPolyFacingWires(const ZEOWire& reference, const ZEOWi
 
 namespace {
 
-// For each wire the numbers of the couples on it.
-std::vector<std::vector<std::size_t>> FindCouplesOnWires(const ZEOListPtrZEOWire& wires, int side,
-                                                         const std::vector<ZEOQDPolyCouple>& couples) {
+// For each couple the ranks of the wires on which it lies: several for a vertex that they have in common.
+std::vector<std::vector<int>> FindWiresOfCouples(const ZEOListPtrZEOWire& wires, int side,
+                                                 const std::vector<ZEOQDPolyCouple>& couples) {
   std::unordered_map<const ZEOCell*, std::vector<std::size_t>> couplesOf;
   for (std::size_t k = 0; k < couples.size(); ++k) {
     if (couples[k][0] && couples[k][1]) couplesOf[&couples[k][side]->GetCell()].push_back(k);
   }
-  std::vector<std::vector<std::size_t>> onWires;
+  std::vector<std::vector<int>> wiresOf(couples.size());
+  int number = 0;
   for (const ZEOWire* wire : wires) {
-    std::vector<std::size_t>& found = onWires.emplace_back();
+    ++number;
     const auto addCouples = [&](const ZEOCell* cell) {
       const auto known = couplesOf.find(cell);
-      if (known != couplesOf.end()) found.insert(found.end(), known->second.begin(), known->second.end());
+      if (known == couplesOf.end()) return;
+      for (const std::size_t couple : known->second) wiresOf[couple].push_back(number);
     };
     const int nbEdges = wire->GetNbEdges();
     for (int rank = 0; rank <= nbEdges; ++rank) {
@@ -40,7 +43,7 @@ std::vector<std::vector<std::size_t>> FindCouplesOnWires(const ZEOListPtrZEOWire
       if (rank < nbEdges) addCouples(wire->GetEdge(rank + 1));
     }
   }
-  return onWires;
+  return wiresOf;
 }
 
 }  // namespace
@@ -48,23 +51,32 @@ std::vector<std::vector<std::size_t>> FindCouplesOnWires(const ZEOListPtrZEOWire
 HRESULT ZEOQDPolyFacingWires::Find(const std::array<ZEOListPtrZEOWire, 2>& wires,
                                    const std::vector<ZEOQDPolyCouple>& couples, const ZEOQDPolyCouplingOptions& options,
                                    std::deque<ZEOQDPolyFacingWires>& facing) {
-  std::vector<int> targetOf(couples.size());  // The rank of the wire, 0 for none.
-  int rank = 0;
-  for (const auto& onTarget : FindCouplesOnWires(wires[1], 1, couples)) {
-    ++rank;
-    for (const std::size_t couple : onTarget) targetOf[couple] = rank;
+  const auto referencesOf = FindWiresOfCouples(wires[0], 0, couples),
+             targetsOf = FindWiresOfCouples(wires[1], 1, couples);
+  std::vector<std::vector<std::size_t>> couplesOn(wires[0].Size() + 1);
+  for (std::size_t k = 0; k < couples.size(); ++k) {
+    for (const int reference : referencesOf[k]) couplesOn[reference].push_back(k);
   }
-  rank = 0;
-  for (const auto& onReference : FindCouplesOnWires(wires[0], 0, couples)) {
-    const ZEOWire& reference = *wires[0][++rank];
-    const int target = !onReference.empty() ? targetOf[onReference[0]] : wires[0].Size() == 1 ? 1 : 0;
+  std::vector<char> isTaken(wires[1].Size() + 1);
+  for (int reference = 1; reference <= wires[0].Size(); ++reference) {
+    const std::vector<std::size_t>& onReference = couplesOn[reference];
+    // Couples of common vertices also lead to what faces other wires.
+    std::map<int, int> nbCouplesTo;
     for (const std::size_t couple : onReference) {
-      if (targetOf[couple] != target) return E_FAIL;
+      for (const int target : targetsOf[couple]) ++nbCouplesTo[target];
     }
-    if (target == 0 || wires[1][target]->IsClosed() != reference.IsClosed()) return E_FAIL;
-    ZEOQDPolyFacingWires& pair = facing.emplace_back(reference, *wires[1][target], options);
+    int target = onReference.empty() && wires[0].Size() == 1 ? 1 : 0;
+    for (const auto& [candidate, count] : nbCouplesTo) {
+      if (target == 0 || std::pair(count, !isTaken[candidate]) > std::pair(nbCouplesTo[target], !isTaken[target]))
+        target = candidate;
+    }
+    if (target == 0 || wires[1][target]->IsClosed() != wires[0][reference]->IsClosed()) return E_FAIL;
+    isTaken[target] = 1;
+    ZEOQDPolyFacingWires& pair = facing.emplace_back(*wires[0][reference], *wires[1][target], options);
     for (const std::size_t couple : onReference) {
-      if (pair.SetInputCoupling(couples[couple]) < 0) return E_FAIL;
+      const bool leadsThere = std::ranges::find(targetsOf[couple], target) != targetsOf[couple].end();
+      if (!leadsThere && referencesOf[couple].size() == 1) return E_FAIL;
+      if (leadsThere && pair.SetInputCoupling(couples[couple]) < 0) return E_FAIL;
     }
   }
   return S_OK;

@@ -45,7 +45,7 @@ ZEOBody* Ext::ExtendToTarget(ZEOBody& result, int wire, Work& work) {
   FindBorderOfFills(wire, extension);
   if (extension.sense == 0 || extension.border.GetNbEdges() == 0) return &result;
   ZEOBody* wires = MakeWire(extension.border, work);
-  if (!wires || !FindLengths(*wires, extension)) return &result;
+  if (!wires || !FindLengths(*wires, *work.target, extension)) return &result;
   for (const ZEODomain* part : wires->GetDomains(1)) {
     ExtendWire(static_cast<const ZEOWire&>(*part), result, extension, work);
   }
@@ -80,12 +80,12 @@ void Ext::FindBorderOfFills(int wire, Extension& extension) const {
 }
 
 // No when the target lies nowhere on the way.
-bool Ext::FindLengths(const ZEOBody& wires, Extension& extension) const {
+bool Ext::FindLengths(const ZEOBody& wires, const ZEOBody& target, Extension& extension) const {
   ZEOMathPoint origin;
   extension.border.GetVertex(0)->GetPoint(origin);
   extension.plane.emplace(origin, *direction);
   extension.leastLength = 10 * _Tolerance.CoarseResolutionForLengthTest();
-  ZEOQDPolySweepLengthComputer computer(wires, *target, *extension.plane);
+  ZEOQDPolySweepLengthComputer computer(wires, target, *extension.plane);
   ZEOQDPolySweepLengthComputer::Options wanted;
   wanted.draftAngle = extension.GetDraftAngle();
   wanted.stopLength = extension.leastLength;

@@ -86,6 +86,7 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   struct Work {
     ZEOQDPolyWorkingObjects made;
     std::unique_ptr<ZEOQDPolyCellsUVPartition> contacts;
+    ZEOBody* target = nullptr;  // as a polyhedral body
     // Gaps that the plane of their transition does not fill.
     struct Misfit {
       Chain border;
@@ -125,7 +126,7 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   struct Extension;
   ZEOBody* ExtendToTarget(ZEOBody& result, int wire, Work& work);
   void FindBorderOfFills(int wire, Extension& extension) const;
-  bool FindLengths(const ZEOBody& wires, Extension& extension) const;
+  bool FindLengths(const ZEOBody& wires, const ZEOBody& target, Extension& extension) const;
   void ExtendWire(const ZEOWire& part, const ZEOBody& result, Extension& extension, Work& work);
   void ReportCorner(ZEOVertex& corner, const ZEOBody& result);
   bool FollowStraight(const Chain& from, Chain& moved) const;

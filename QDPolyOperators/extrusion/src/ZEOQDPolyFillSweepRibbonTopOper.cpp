@@ -14,6 +14,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyFillSweepRibbonTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -54,7 +55,12 @@ int Ext::RunOperator() {
   if (!isFilled) return 1;
   _Patches.insert(_Patches.end(), fills.begin(), fills.end());
   ZEOBody* result = JoinPatches(work);
-  for (int wire = 0; result && target && UsesDirection() && wire < std::ssize(_Wires); ++wire) {
+  if (target && UsesDirection()) {
+    work.target = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *target,
+                                                       ZEOKVXJournal::Creation, nullptr, work.made);
+    if (!work.target) return 1;
+  }
+  for (int wire = 0; result && work.target && wire < std::ssize(_Wires); ++wire) {
     result = ExtendToTarget(*result, wire, work);
   }
   if (!result || !IsResultZEOBodyReady(*result)) return 1;

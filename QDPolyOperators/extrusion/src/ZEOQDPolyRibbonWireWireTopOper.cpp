@@ -157,15 +157,11 @@ int Ext::FailWith(const char* messageId, const char* diagnostic, const char* adv
 // Which wire faces which
 
 bool Ext::ReadWires(int side) {
-  short dimension = 0;
-  unsigned char isHomogeneous = 0, isManifold = 0;
-  _Bodies[side]->GetHighestDimension(dimension, isHomogeneous, &isManifold);
   for (ZEODomain* domain : _Bodies[side]->GetDomains(1)) {
     if (auto* wire = ZEOKVXCast<ZEOWire>(domain)) _Wires[side].Append(wire);
   }
   const auto hasEdges = [](const ZEOWire* wire) { return wire->GetNbEdges() > 0; };
-  return dimension == 1 && isHomogeneous && isManifold && _Wires[side].Size() > 0 &&
-         std::ranges::all_of(_Wires[side], hasEdges);
+  return _Bodies[side]->IsHomogeneous(1) && _Wires[side].Size() > 0 && std::ranges::all_of(_Wires[side], hasEdges);
 }
 
 HRESULT Ext::PrepareCouples() {

@@ -228,16 +228,19 @@ HRESULT Engine::ComputeRibbon(double start, double end, ZEOQDPolySideEdges* side
 HRESULT Engine::ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPolySideEdges* sideEdges) {
   if (sideEdges) {
     for (const bool isEnd : {false, true}) {
-      ZEOQDPolySideEdges found;
+      ZEOListPtrZEOEdge edges;
+      ZEORawCollint tags;
       short side = 2;
       if (isEnd) {
-        ribbon.GetRibbonBoundaryEdgesFromEndRefWireVtx(found.edges, &found.tags, &side);
+        ribbon.GetRibbonBoundaryEdgesFromEndRefWireVtx(edges, &tags, &side);
       } else {
-        ribbon.GetRibbonBoundaryEdgesFromStartRefWireVtx(found.edges, &found.tags, &side);
+        ribbon.GetRibbonBoundaryEdgesFromStartRefWireVtx(edges, &tags, &side);
       }
-      for (int k = 1; k <= found.edges.Size(); ++k) found.sides.Append(side);
-      // On closed wires the edge lies inside the strip.
-      if (side != 0) sideEdges->Append(found);
+      // On closed wires the edge lies inside the strip. The side is that of the first wire.
+      for (int k = 1; k <= edges.Size(); ++k) {
+        const bool isClosed = (side == 0) == (tags[k] > 0);
+        if (!isClosed) sideEdges->Append({{edges[k]}, {1}, {isEnd ? 1 : -1}});
+      }
     }
   }
   if (!strip.isFirst && ribbon.GetTouchedStatusForRefWireBody()) return E_FAIL;

@@ -146,7 +146,7 @@ void Ext::SetCommonOptions(Engine& engine, int ribbonRank) const {
 }
 
 void Ext::SetTarget(Engine& engine) const {
-  engine.options.targetBody = options.target;
+  engine.options.targetBody = _Target;
   engine.options.extrapolMode = _ExtrapolationMode;
   engine.options.extrapolAccuracyLevel = _ExtrapolationLevel;
   engine.options.extrapolatesToPlane = ZEOQDPolyVariables::ZEOQDPoly_ForceExtrapolationStripType > 1;

@@ -160,6 +160,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _Guide;
   const ZEOMathPlane _ProfilePlane;
   ZEOQDPolyWorkingObjects _Made;  // During a run.
+  ZEOBody* _Target = nullptr;     // That of the options as a polyhedral body, during a run.
   ZEOListPtrZEOBody _StripBodies;
   Boundary _ReferenceBoundary, _OppositeBoundary;
   ZEOListPtrZEOCell _ExtrapolationFaces;
@@ -169,6 +170,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   int CountStrips() const;
   ZEOBody* Compute();
   void RemoveWorkingBodies();
+  bool PrepareTarget();
   ZEOBody* CutGuide(ZEOBody& guide, std::vector<Profile>& profiles);
   ZEOBody* CutClosedEdges(ZEOBody& guide);
   void DescribeLocalProfiles(ZEOQDPolyRecord& record);

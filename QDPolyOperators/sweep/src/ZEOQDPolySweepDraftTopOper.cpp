@@ -13,6 +13,7 @@
 #include "ZEOQDPolyClosedEdges.h"
 #include "ZEOQDPolySweepDraftAdvTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -75,7 +76,7 @@ ZEOBody* Ext::Compute() {
   std::vector<Profile> localProfiles = options.localProfiles;
   for (Constraint& constraint : options.constraints) constraint.workingVertex = nullptr;
   ZEOBody* guide = PrepareGuide(localProfiles);
-  if (!guide) return nullptr;
+  if (!guide || !PrepareTarget()) return nullptr;
   ZEOQDPolySweepDraftProfileMaster master(*guide, _PolyFactory, GetSoftwareConfiguration());
   master.SetPlane(_ProfilePlane);
   if (IsPlanar()) {
@@ -163,6 +164,13 @@ std::vector<Ext::Profile> Ext::MakeWholeProfiles(const std::vector<Profile>& loc
     profile.lengths.Append(strips->lengths);
   }
   return profiles;
+}
+
+bool Ext::PrepareTarget() {
+  if (!options.target) return true;
+  _Target = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *options.target,
+                                                 ZEOKVXJournal::Creation, nullptr, _Made);
+  return _Target;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -4,8 +4,10 @@
 
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
+#include "support/ExactBodies.h"
 #include "support/InnerCells.h"
 #include "support/StripTest.h"
 #include "support/Traces.h"
@@ -143,6 +145,34 @@ TEST_F(SweepDraft, ClosesVolumes) {
     EXPECT_NEAR(GetVolume(*result), 30, 1e-6);
     EXPECT_EQ(kinds, (ZEORawCollint{0, 1}));
   }
+}
+
+TEST_F(SweepDraft, ClosesVolumesAroundClosedAndOpenWires) {
+  for (const bool isClosedFirst : {false, true}) {
+    ZEOBody *closed = MakeLegs(square), *open = MakeLegs({{0, 20, 0}, {10, 20, 0}});
+    ZEOBody* guide = isClosedFirst ? closed : open;
+    guide->AddDomain(*(isClosedFirst ? open : closed)->GetDomain(1));
+    auto* oper = Create(guide);
+    oper->SetGlobalProfile({pi / 2, pi}, {2, 3});
+    oper->EnableVolumeClosure();
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), 88 + 30, 1e-6);
+  }
+}
+
+TEST_F(SweepDraft, BuildsWallsFromACommonVertex) {
+  ZEOVertex* middle = kit.BuildPolyVertexInSpace({0, 0, 0});
+  ZEOListPtrZEOCell edges;
+  for (const ZEOMathPoint& end : Points{{10, 0, 0}, {0, 10, 0}, {-10, 0, 0}}) {
+    ZEOVertex* ends[] = {middle, kit.BuildPolyVertexInSpace(end)};
+    edges.Append(kit.BuildLinearEdgeBetweenPolyVertices(ends));
+  }
+  auto* oper = Create(kit.CreateBodyFromListOfCells(edges));
+  oper->SetGlobalProfile({pi}, {2});
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 60, 1e-6);
 }
 
 // The notch is gone before the first strip ends. The closing strip would run over its corners to where it was. Profiles
@@ -385,12 +415,10 @@ TEST_F(SweepDraft, GoesOnToTheTarget) {
 }
 
 // With a profile of its own at each corner, sharp corners lie far out, and the first strip ends on a wire that rises
-// and falls. Still all of the border gets past the plate.
+// and falls. Still all of the border gets past the plate, which is an exact body.
 TEST_F(SweepDraft, GetsPastTheTargetWithChangingAngles) {
-  support::Triangles plate;
-  for (const ZEOMathPoint& point : Points{{-99, -99, 8}, {99, -99, 8}, {99, 99, 8}, {-99, 99, 8}})
-    plate.AddPoint(point);
-  plate.AddQuad(0, 1, 2, 3, 0);
+  ZEOBody* plate = support::GetResultOf(
+      ZEOPQDTopCreateSolidCuboid(factory.Get(), nullptr, {-99, -99, 7}, {99, -99, 7}, {-99, 99, 7}, {-99, -99, 8}));
   const struct {
     Points guide;
     std::vector<std::pair<double, double>> profiles;  // angle and length
@@ -407,7 +435,7 @@ TEST_F(SweepDraft, GetsPastTheTargetWithChangingAngles) {
     for (int k = 0; k < std::ssize(profiles); ++k) {
       oper->SetLocalProfileAtVertex(&GetVertex(*guide, k), {profiles[k].first}, {profiles[k].second});
     }
-    oper->EnableExtrapolationBeyondTarget(support::MakeBody(factory, plate, support::Kind::Skin), 0, 0);
+    oper->EnableExtrapolationBeyondTarget(plate, 0, 0);
     ZEOListPtrZEOCell border;
     ZEORawCollint orientations;
     ASSERT_TRUE(Run(oper, [&] { oper->GetOutputOppositeBoundaryEdges(border, orientations, nullptr); }));
