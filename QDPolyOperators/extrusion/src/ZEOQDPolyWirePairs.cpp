@@ -48,14 +48,15 @@ bool GoesBeyondTurn(const Coupling& first, const Coupling& last) {
   return std::tuple(last.turn - 1, last.target) > first.GetTarget();
 }
 
-int CountCrossings(const std::vector<Coupling>& couplings) {
-  int count = GoesBeyondTurn(couplings.front(), couplings.back());
-  for (std::size_t k = 1; k < couplings.size(); ++k) count += couplings[k].GetTarget() < couplings[k - 1].GetTarget();
-  return count;
+bool DoCross(const std::vector<Coupling>& couplings) {
+  const auto stepsBack = [](const Coupling& a, const Coupling& b) { return b.GetTarget() < a.GetTarget(); };
+  return GoesBeyondTurn(couplings.front(), couplings.back()) ||
+         std::ranges::adjacent_find(couplings, stepsBack) != couplings.end();
 }
 
 // Couplings that don't cross have leads that spread over less than a turn: the turns begin behind the widest gap
-// between them. Where that leaves crossings, the next gaps are tried too.
+// between them. Where that leaves crossings, the next gaps are tried too. But where all of them do, the couplings
+// contradict each other: then the widest gap holds, as behind another one a part of them may lead once around.
 std::vector<Coupling> Unroll(const std::vector<Pair>& pairs, const Layout& reference, const Layout& target) {
   constexpr std::size_t nbTries = 16;
   std::vector<double> leads;
@@ -68,16 +69,11 @@ std::vector<Coupling> Unroll(const std::vector<Pair>& pairs, const Layout& refer
   const std::size_t count = std::min(nbTries, gaps.size());
   std::ranges::partial_sort(gaps, gaps.begin() + static_cast<std::ptrdiff_t>(count));
 
-  std::vector<Coupling> best;
-  int fewest = 0;
-  for (std::size_t k = 0; k < count && (k == 0 || fewest > 0); ++k) {
+  for (std::size_t k = 0; k < count; ++k) {
     std::vector<Coupling> couplings = FindTurns(pairs, gaps[k].second, reference, target);
-    const int nbCrossings = CountCrossings(couplings);
-    if (k > 0 && nbCrossings >= fewest) continue;
-    best = std::move(couplings);
-    fewest = nbCrossings;
+    if (!DoCross(couplings)) return couplings;
   }
-  return best;
+  return FindTurns(pairs, gaps[0].second, reference, target);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
