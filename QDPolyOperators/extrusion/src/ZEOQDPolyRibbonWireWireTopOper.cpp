@@ -119,7 +119,9 @@ int Ext::RunOperator() {
   ZEOBody* result = BuildRibbons(made);
   if (!result) return 1;
   if (CapturesData()) CaptureBody("ribbonResult.poly", result);
-  if (options.finalAutoCheck && !Variables::RibbonWireWire_DisableFinalAutoCheck && !IsResultZEOBodyReady(*result)) {
+  // That check passes faces that lie on each other.
+  if (options.finalAutoCheck && !Variables::RibbonWireWire_DisableFinalAutoCheck &&
+      (!IsResultZEOBodyReady(*result) || _ToolKit.IsSelfIntersecting(*result, 2))) {
     return FailWith("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242", nullptr, nullptr,
                     "Ribbon FAILED because the result is selfIntersecting.");
   }

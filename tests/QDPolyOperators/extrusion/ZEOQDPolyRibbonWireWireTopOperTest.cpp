@@ -216,15 +216,17 @@ TEST_F(Ribbon, CanBeAFrame) {
 }
 
 TEST_F(Ribbon, MayCrossItselfWhenNobodyLooks) {
-  const Points crossing = {{0, 0, 0}, {10, 0, 0}, {10, 5, 0}, {5, -5, 0}};
+  const Points crossing = {{0, 0, 0}, {10, 0, 0}, {10, 5, 0}, {5, -5, 0}}, line = {{0, 0, 0}, {10, 0, 0}};
   Points above = crossing;
   for (ZEOMathPoint& point : above) point = point + ZEOMathK;
-  for (const bool isChecked : {true, false}) {
-    auto* oper = Create(MakeLegs(crossing), MakeLegs(above));
-    if (!isChecked) oper->DisableFinalAutoCheck();
-    EXPECT_EQ(Run(oper) != nullptr, !isChecked);
-    if (isChecked) {
-      EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
+  for (const auto& [reference, target] : {std::pair(crossing, above), {line, {{0, 2, 0}, {10, -2, 0}}}}) {
+    for (const bool isChecked : {true, false}) {
+      auto* oper = Create(MakeLegs(reference), MakeLegs(target));
+      if (!isChecked) oper->DisableFinalAutoCheck();
+      EXPECT_EQ(Run(oper) != nullptr, !isChecked);
+      if (isChecked) {
+        EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
+      }
     }
   }
 }
