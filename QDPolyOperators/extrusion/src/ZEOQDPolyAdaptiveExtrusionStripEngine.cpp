@@ -5,11 +5,12 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "QDPolyBodyServices/ZEOQDPolyMeshFace.h"
+#include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyRibbonMesh.h"
 #include "ZEOTopologicalObjects/ZEOCloneManager.h"
@@ -76,6 +77,13 @@ bool Engine::IsStraight(const Chain& chain, const ZEOMathPoint& from, const ZEOM
   return true;
 }
 
+// The direction cannot be kept when the guide runs along it.
+HRESULT Engine::FindMove(const ZEOMathPoint from[2], const ZEOMathPoint to[2],
+                         ZEOMathTransformation& transformation) const {
+  const HRESULT code = _ToolKit.ComputeTransfoMatrix(from, to, transformation, &_Direction);
+  return code < 0 ? _ToolKit.ComputeTransfoMatrix(from, to, transformation) : code;
+}
+
 // Between the ends of the chains, which it shares with them.
 HRESULT Engine::BuildOffsetWire() {
   if (!_Guide) {
@@ -86,12 +94,8 @@ HRESULT Engine::BuildOffsetWire() {
       _GuideEnds[side]->GetPoint(from[side]);
       _ChainEnds[side]->GetPoint(to[side]);
     }
-    // The direction cannot be kept when the guide runs along it.
     ZEOMathTransformation transformation;
-    if (_ToolKit.ComputeTransfoMatrix(from, to, transformation, &_Direction) < 0 &&
-        _ToolKit.ComputeTransfoMatrix(from, to, transformation) < 0) {
-      return E_FAIL;
-    }
+    if (FindMove(from, to, transformation) < 0) return E_FAIL;
     ZEOTransfoManager copier(transformation, &_PolyFactory, 10, _Configuration.Get());
     copier.Add(&GetInputBody());
     if (copier.Run() != 0) return E_FAIL;
@@ -148,6 +152,14 @@ HRESULT Engine::BuildStrip() {
   const int count = _Input.GetNbEdges();
   _Rungs.assign(count + 1, {});
   _HasRung.assign(count + 1, 0);
+  if (_Guide && count > 1 && (allowsBentFaces || !IsBesidePlanarFace(0) || !IsBesidePlanarFace(1))) {
+    if (FindWay() < 0) return E_FAIL;
+    for (int k = 0; k < count; ++k) {
+      if (Fill(k, k + 1) < 0) return E_FAIL;
+    }
+    _Lateral = {GetRung(0), GetRung(count)};
+    return S_OK;
+  }
   const int first = _AreStraight[0] ? 0 : 1, last = _AreStraight[1] ? count : count - 1;
   if (_Guide && first < last && BuildRibbon(first, last) < 0) return E_FAIL;
   if (!_Guide || count == 1) {
@@ -157,6 +169,60 @@ HRESULT Engine::BuildStrip() {
     if (last < count && Fill(count - 1, count) < 0) return E_FAIL;
   }
   _Lateral = {GetRung(0), _Guide ? GetRung(count) : _Lateral[1]};
+  return S_OK;
+}
+
+// Or a straight chain, which needs none.
+bool Engine::IsBesidePlanarFace(int side) {
+  if (_AreStraight[side]) return true;
+  const int count = _Input.GetNbEdges(), first = side == 0 ? 0 : count - 1;
+  ZEOListPtrZEOCell edges = _Chains[side].edges;
+  edges.Append(_Input.GetPart(first, first + 1).edges);
+  edges.Append(_Offset.GetPart(first, first + 1).edges);
+  const ZEOBody* border = _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges));
+  ZEOMathPlane plane;
+  unsigned char isInPlane = 0;
+  return border &&
+         ZEOQDPolyPlanarToolKit(_PolyFactory, _Configuration.Get())
+             .RetrieveMathPlaneFromTopo(*border, plane, isInPlane) &&
+         isInPlane;
+}
+
+// By equal shares of both lengths, at every point of a chain.
+HRESULT Engine::FindWay() {
+  struct Line {
+    ZEOListValZEOMathPoint points;
+    std::vector<double> lengths = {0};
+  };
+  Line lines[2];
+  std::vector<double> shares;
+  for (const int side : {0, 1}) {
+    auto& [points, lengths] = lines[side];
+    points = _Chains[side].GetNbEdges() > 0 ? ZEOQDPolyGetPointsAlong(_Chains[side].edges, _Chains[side].orientations)
+                                            : ZEOListValZEOMathPoint();
+    for (int k = 2; k <= points.Size(); ++k) lengths.push_back(lengths.back() + points[k].DistanceTo(points[k - 1]));
+    for (const double length : lengths) shares.push_back(lengths.back() > 0 ? length / lengths.back() : 0);
+  }
+  std::ranges::sort(shares);
+  const double least =
+      _Tolerance.ResolutionForLengthTest() / std::max(lines[0].lengths.back(), lines[1].lengths.back());
+  ZEOMathPoint from[2], to[2];
+  for (const int side : {0, 1}) _GuideEnds[side]->GetPoint(from[side]);
+  double before = 0;
+  for (const double share : shares) {
+    if (share - before < least || 1 - share < least) continue;
+    before = share;
+    for (const int side : {0, 1}) {
+      const auto& [points, lengths] = lines[side];
+      to[side] = from[side];
+      if (points.Size() == 0) continue;
+      const double length = share * lengths.back();
+      const auto behind = std::ranges::lower_bound(lengths, length);
+      const int k = static_cast<int>(behind - lengths.begin());
+      to[side] = points[k + 1] + (length - *behind) / (*behind - lengths[k - 1]) * (points[k + 1] - points[k]);
+    }
+    if (FindMove(from, to, _Way.emplace_back()) < 0) return E_FAIL;
+  }
   return S_OK;
 }
 
@@ -170,7 +236,20 @@ Chain Engine::GetRung(int rank) {
     _Rungs[rank] = DuplicateChain(_Chains[side], *_GuideEnds[side], 0);
   } else {
     ZEOVertex* const ends[] = {_Input.GetVertex(rank), _Offset.GetVertex(rank)};
-    if (ZEOEdge* edge = _Working.Add(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends))) _Rungs[rank] = {{edge}, {1}};
+    ZEOEdge* edge = nullptr;
+    if (_Way.empty()) {
+      edge = _ToolKit.BuildLinearEdgeBetweenPolyVertices(ends);
+    } else {
+      ZEOMathPoint start, end;
+      ends[0]->GetPoint(start);
+      ends[1]->GetPoint(end);
+      ZEOListValZEOMathPoint points = {start};
+      for (const ZEOMathTransformation& move : _Way) points.Append(move * start);
+      points.Append(end);
+      const ZEORef line(ZEOPolyCreatePolyLine(points));
+      edge = _ToolKit.CreateEdge(*ends[0], *ends[1], *_PolyFactory.CreateCurve(*line), 1);
+    }
+    if (_Working.Add(edge)) _Rungs[rank] = {{edge}, {1}};
   }
   return _Rungs[rank];
 }
@@ -230,8 +309,8 @@ HRESULT Engine::Fill(int from, int to) {
   Chain border = along;
   border.Append(up);
   border.Append(back);
-  const ZEOBody* filled = FillPlane(border);
-  if (!filled && allowsBentFaces && !HasBeenInterrupted()) {
+  const ZEOBody* filled = _Way.empty() ? FillPlane(border) : nullptr;
+  if (!filled && (allowsBentFaces || !_Way.empty()) && !HasBeenInterrupted()) {
     back.Append(along);
     filled = FillBetween(up, back);
   }

@@ -3,12 +3,14 @@
 #include <array>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOQDPolyAdaptiveExtrusionProfile.h"
 #include "extrusion/ZEOQDPolyWireStripEngine.h"
 
 // Builds one strip of an adaptive extrusion. Two chains of edges leave the ends of its guide, a wire or a vertex, and a
 // copy of the guide is moved so that it ends where they do. Beside a straight chain the strip is a ribbon, beside a
-// bent one a planar face.
+// bent one a planar face. Where there is none, all vertices of the guide follow the chains, with a face between each
+// two.
 class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
  public:
   // The direction is kept where the guide turns. Chains may be empty, but not both.
@@ -32,11 +34,14 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
 
   HRESULT ReadInputs();
   bool IsStraight(const Chain& chain, const ZEOMathPoint& from, const ZEOMathPoint& to) const;
+  HRESULT FindMove(const ZEOMathPoint from[2], const ZEOMathPoint to[2], ZEOMathTransformation& transformation) const;
   HRESULT BuildOffsetWire();
   Chain DuplicateChain(const Chain& chain, ZEOVertex& start, int journalInfo);
   ZEOBody* MakeWire(const Chain& chain);
 
   HRESULT BuildStrip();
+  bool IsBesidePlanarFace(int side);
+  HRESULT FindWay();
   HRESULT BuildRibbon(int from, int to);
   HRESULT Fill(int from, int to);
   ZEOBody* FillPlane(const Chain& border);
@@ -54,6 +59,7 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   Chain _Input, _Offset;                   // The edges of the strip on both wires.
   std::vector<ZEOQDPolyEdgeChain> _Rungs;  // Across the strip, at each vertex of the guide.
   std::vector<char> _HasRung;
+  std::vector<ZEOMathTransformation> _Way;  // Of the guide between the chains, where its vertices follow them.
   std::array<Chain, 2> _Lateral;
   ZEOListPtrZEOCell _Faces;
   ZEORawCollint _Orientations;

@@ -128,6 +128,24 @@ TEST_F(AdaptiveExtrusion, BendsFacesBesideZigzags) {
   }
 }
 
+// However many edges the guide has.
+TEST_F(AdaptiveExtrusion, FollowsCurvedProfiles) {
+  Points arc, corner = {{0, 0, 0}, {0, 0, 5}, {0, 5, 5}};
+  for (const ZEOMathPoint& point : Arc(10, std::numbers::pi, 0, 60))
+    arc.emplace_back(0, 10 + point.GetX(), point.GetY());
+  for (const Points& profile : {arc, corner}) {
+    for (const Points& along : {Points{{0, 0, 0}, {10, 0, 0}}, {{0, 0, 0}, {4, 0, 0}, {7, 0, 0}, {10, 0, 0}}}) {
+      Points opposite = profile;
+      for (ZEOMathPoint& point : opposite) point = point + ZEOMathVector(10, 0, 0);
+      ZEOBody *guide = MakeLegs(along), *first = MakeWire({profile}), *last = MakeWire({opposite});
+      ZEOBody* result = Run(Create(guide, first, last));
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetCells(2).Size(), guide->GetCells(1).Size());
+      EXPECT_NEAR(GetArea(result), 10 * GetLength(first->GetCells(1)), 1e-3);
+    }
+  }
+}
+
 TEST_F(AdaptiveExtrusion, RefusesStripsThatCross) {
   const Points crossing = {{0, 0, 0}, {0, 4, 4}, {0, 4, 0}, {0, 0, 4}};
   Points opposite = crossing;
