@@ -12,7 +12,9 @@ class ZEOQDPolyCellPoint;
 // the other, so that no stretch wraps.
 class ZEO_OPERATORS_API ZEOQDPolyWireLayout {
  public:
-  // With the sense -1 from the wire's end to its start. The edges are polyhedral.
+  // Whether it has edges, and all of them have ends and a polyline.
+  static unsigned char CanLayOut(const ZEOEdgeDomain& wire);
+  // With the sense -1 from the wire's end to its start.
   explicit ZEOQDPolyWireLayout(const ZEOEdgeDomain& wire, short sense = 1);
 
   // At a vertex, and nearer to one than the resolution, always the same number, so that places can be compared. On a

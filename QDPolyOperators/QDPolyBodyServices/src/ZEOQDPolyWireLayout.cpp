@@ -7,6 +7,15 @@
 #include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 
+unsigned char ZEOQDPolyWireLayout::CanLayOut(const ZEOEdgeDomain& wire) {
+  const int nbEdges = wire.GetNbEdges();
+  for (int k = 1; k <= nbEdges; ++k) {
+    const ZEOEdge* edge = wire.GetEdge(k);
+    if (!edge->GetPolyCurve() || !edge->GetStartVertex() || !edge->GetEndVertex()) return 0;
+  }
+  return nbEdges > 0;
+}
+
 ZEOQDPolyWireLayout::ZEOQDPolyWireLayout(const ZEOEdgeDomain& wire, short sense)
     : _Resolution(wire.GetContainer()->GetTolerance().ResolutionForLengthTest()), _IsClosed(wire.IsClosed()) {
   const int nbEdges = wire.GetNbEdges();

@@ -1,8 +1,10 @@
 #include "public/ZEOQDPolyAdaptiveExtrusionTopOper.h"
 
+#include <algorithm>
 #include <array>
 #include <optional>
 
+#include "QDPolyBodyServices/ZEOQDPolyWireLayout.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -70,6 +72,7 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
   enum class Way { Explicit, Implicit, Single };
   bool _AllowsBentFaces = false;  // In this try.
 
+  bool IsUsable(const ZEOBody& body) const;
   ZEOBody* Extrude(ZEOBody& guide, const Coupling::Chains& chains, Way way, ZEOQDPolyWorkingObjects& made);
   HRESULT PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made,
                      std::vector<Piece>& pieces) const;
@@ -92,6 +95,9 @@ using Chain = ZEOQDPolyEdgeChain;
 // one strip. Only when all that fails, faces beside bent profiles may be bent.
 int Ext::RunOperator() {
   Clear();
+  if (!IsUsable(_Guide) || !IsUsable(*_Profiles[0]) || !IsUsable(*_Profiles[1])) {
+    return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+  }
   ZEOQDPolyWorkingObjects converted;
   const auto getPolyhedral = [&](ZEOBody& body) {
     return ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), body, ZEOKVXJournal::Creation,
@@ -127,6 +133,16 @@ int Ext::RunOperator() {
   }
   if (_Error) SetPendingError(_Error.Detach());
   return 1;
+}
+
+// Strips share vertices with all three bodies.
+bool Ext::IsUsable(const ZEOBody& body) const {
+  const auto isUsable = [](const ZEODomain* domain) {
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    return !wire || ZEOTopTools::IsAKVXExactTopology(wire) || ZEOQDPolyWireLayout::CanLayOut(*wire);
+  };
+  return ZEOGeoPolyFactory::GetPolyFactory(body.GetContainer()) == &_PolyFactory &&
+         std::ranges::all_of(body.GetDomains(), isUsable);
 }
 
 void Ext::Clear() {

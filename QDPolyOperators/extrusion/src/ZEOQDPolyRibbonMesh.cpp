@@ -266,6 +266,12 @@ ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, ZEOQDPoly
     triangles = AreaStrip(first, second, tolerance).CutWithoutFolds();
     if (triangles.empty()) return {ZEORef<ZEOPolyCompactMeshConst>(), {}};
   }
+  const auto hasArea = [&](const std::array<int, 3>& corners) {
+    const auto& [a, b, c] = corners;
+    const std::vector<ZEOMathPoint>& points = outline.points;
+    return ((points[b] - points[a]) ^ (points[c] - points[a])).Norm() > tolerance * tolerance;
+  };
+  if (std::ranges::none_of(triangles, hasArea)) return {ZEORef<ZEOPolyCompactMeshConst>(), {}};
   EarTurner(outline, static_cast<int>(first.size()), tolerance, triangles).Run();
 
   ZEOQDPolyRibbonMesh result{ZEORef<ZEOPolyCompactMeshConst>(ZEOPolyCompactMeshConst::New()), plane};

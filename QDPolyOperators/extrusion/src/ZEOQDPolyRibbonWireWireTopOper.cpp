@@ -162,8 +162,8 @@ bool Ext::ReadWires(int side) {
   for (ZEODomain* domain : _Bodies[side]->GetDomains(1)) {
     if (auto* wire = ZEOKVXCast<ZEOWire>(domain)) _Wires[side].Append(wire);
   }
-  const auto hasEdges = [](const ZEOWire* wire) { return wire->GetNbEdges() > 0; };
-  return _Bodies[side]->IsHomogeneous(1) && _Wires[side].Size() > 0 && std::ranges::all_of(_Wires[side], hasEdges);
+  const auto canLayOut = [](const ZEOWire* wire) { return ZEOQDPolyWireLayout::CanLayOut(*wire); };
+  return _Bodies[side]->IsHomogeneous(1) && _Wires[side].Size() > 0 && std::ranges::all_of(_Wires[side], canLayOut);
 }
 
 HRESULT Ext::PrepareCouples() {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyProfileBodyBuilder.h"
+#include "QDPolyBodyServices/ZEOQDPolyWireLayout.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -130,7 +131,7 @@ int ZEOQDPolyDraftOffsetWireTopExt::RunOperator() {
 }
 
 HRESULT ZEOQDPolyDraftOffsetWireTopExt::OffsetWire(ZEOWire& wire, ZEOBody& result) {
-  if (wire.GetNbEdges() == 0) return E_FAIL;
+  if (!ZEOQDPolyWireLayout::CanLayOut(wire)) return E_FAIL;
   ZEOQDPolyOffsetWireOptions engineOptions;
   engineOptions.OffsetSide = options.draftSide;
   engineOptions.RoundedMode = options.roundedMode;
