@@ -23,7 +23,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepDraft : public ZEOQDPolyTopOperator {
   virtual HRESULT SetGlobalProfile(const ZEORawColldouble& angles, const ZEORawColldouble& lengths) = 0;
   // A body whose vertices may have profiles of their own: the wires are cut there.
   virtual void SetBodyOfVerticesWithLocalProfiles(ZEOBody* body) = 0;
-  // Between vertices, profiles go over into each other.
+  // Between vertices, profiles go over into each other. All must lead to the same side.
   virtual HRESULT SetLocalProfileAtVertex(ZEOVertex* vertex, const ZEORawColldouble& angles,
                                           const ZEORawColldouble& lengths) = 0;
   virtual HRESULT SetLocalProfileAtVertices(const ZEOListPtrZEOVertex& vertices, const ZEORawColldouble& angles,

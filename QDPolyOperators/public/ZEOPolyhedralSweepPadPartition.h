@@ -17,15 +17,15 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepPadPartition : public ZEOQDPolyTopOper
   virtual void SetTranslationValues(const ZEORawColldouble& values) = 0;
 
   // The dots, everywhere or at vertices of the border; between these, they go over into each other. All sketches must
-  // have as many dots. Local ones answer their number, 0 without a vertex.
+  // have as many dots, which lead to the same side of the border. Local ones answer their number, 0 without a vertex.
   virtual void SetGlobalSketch(const ZEOListValZEOMathPoint2D& dots) = 0;
   // A body whose vertices on the border may have sketches of their own: the border is cut there.
   virtual void SetBodyOfVerticesWithLocalSketches(ZEOBody* body) = 0;
   virtual int AddLocalSketchAtVertex(ZEOVertex* vertex, const ZEOListValZEOMathPoint2D& dots) = 0;
   virtual int AddLocalSketchAtVertices(const ZEOListPtrZEOVertex& vertices, const ZEOListValZEOMathPoint2D& dots) = 0;
 
-  // Translations and dots by their numbers, from 1. The journal, if any, receives what the run tells of this layer.
-  // Answers the number of the layer.
+  // Translations and dots by their numbers, from 1. Without dots the layer stands straight on the border. The journal,
+  // if any, receives what the run tells of this layer. Answers the number of the layer.
   virtual int AddLayerProfile(int startTranslation, const ZEORawCollint& dots, int endTranslation,
                               ZEOKVXJournalList* journal) = 0;
   // Around corners; on at first.

@@ -22,6 +22,7 @@ std::optional<Sketch> Sketch::CreateLinearBlend(const Sketch& first, const Sketc
 HRESULT Master::AnalyzeProfiles(ZEOError*& error) {
   error = nullptr;
   if (!AreLayersValid()) return E_FAIL;
+  LeaveOutDotsOnTheWay();
   HRESULT code = S_OK;
   Defects defects;
   for (const Sketch& sketch : sketches) {
@@ -36,7 +37,7 @@ HRESULT Master::AnalyzeProfiles(ZEOError*& error) {
 }
 
 bool Master::AreLayersValid() const {
-  if (sketches.empty() || sketches.front().dots.empty()) return false;
+  if (sketches.empty()) return false;
   const std::size_t nbDots = sketches.front().dots.size();
   const auto hasAllDots = [&](const Sketch& sketch) { return sketch.dots.size() == nbDots; };
   const auto isValid = [&](const ZEOQDPolySweepLayerProfile& layer) {
@@ -48,6 +49,27 @@ bool Master::AreLayersValid() const {
     return count >= 2;
   };
   return std::ranges::all_of(sketches, hasAllDots) && std::ranges::all_of(layers, isValid);
+}
+
+// In a sketch, of a dot or a translation of a layer.
+ZEOMathPoint2D Master::GetPlace(const Sketch& sketch, const ZEOQDPolySweepLayerProfile& layer, int rank) const {
+  const int id = layer.ids[rank];
+  const bool isTranslation = rank == 1 || rank == layer.ids.Size();
+  return isTranslation ? ZEOMathPoint2D(0, translations[id - 1]) : sketch.dots[id - 1];
+}
+
+// Those at the place from which they are reached, or to which they lead, in every sketch.
+void Master::LeaveOutDotsOnTheWay() {
+  for (ZEOQDPolySweepLayerProfile& layer : layers) {
+    const auto isAt = [&](int rank, int other) {
+      return std::ranges::all_of(sketches, [&](const Sketch& sketch) {
+        return GetPlace(sketch, layer, rank).DistanceTo(GetPlace(sketch, layer, other)) < _Resolution;
+      });
+    };
+    for (int rank = layer.ids.Size() - 1; rank > 1; --rank) {
+      if (isAt(rank, rank + 1) || isAt(rank, rank - 1)) layer.ids.RemoveAt(rank);
+    }
+  }
 }
 
 namespace {
@@ -77,8 +99,7 @@ Master::Drawing Master::DrawLayers(const Sketch& sketch) const {
       const int id = layer.ids[k];
       const bool isTranslation = k == 1 || k == layer.ids.Size();
       Use& point = points.try_emplace(isTranslation ? -id : id, static_cast<int>(points.size())).first->second;
-      if (++point.count == 1)
-        drawing.points.push_back(isTranslation ? ZEOMathPoint2D(0, translations[id - 1]) : sketch.dots[id - 1]);
+      if (++point.count == 1) drawing.points.push_back(GetPlace(sketch, layer, k));
       if (isTranslation) TellOfThirdLayer("Translation#", point);
       if (before >= 0) {
         const std::pair<int, int> ends = std::minmax(before, point.position);

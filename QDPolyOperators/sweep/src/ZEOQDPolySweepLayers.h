@@ -50,6 +50,8 @@ class ZEOQDPolySweepLayerProfileMaster : public ZEOQDPolySweepProfileMaster {
 
  private:
   bool AreLayersValid() const;
+  ZEOMathPoint2D GetPlace(const ZEOQDPolySweepSketch& sketch, const ZEOQDPolySweepLayerProfile& layer, int rank) const;
+  void LeaveOutDotsOnTheWay();
   Drawing DrawLayers(const ZEOQDPolySweepSketch& sketch) const;
   void NumberNodes();
   HRESULT LinkTargets();

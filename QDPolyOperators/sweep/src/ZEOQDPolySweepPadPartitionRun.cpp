@@ -190,6 +190,7 @@ HRESULT Ext::PrepareMaster(const Pad& pad, Master& master) {
   master.SetBisectors(bisectors.ComputeBisectorDirections());
   if (options.globalSketch) master.sketches.push_back(*options.globalSketch);
   master.sketches.insert(master.sketches.end(), pad.sketches.begin(), pad.sketches.end());
+  if (master.sketches.empty()) master.sketches.emplace_back();  // for layers without dots
   master.layers = options.layers;
   master.translations = options.translations;
   ZEOError* error = nullptr;

@@ -68,6 +68,19 @@ TEST_F(SweepPadPartition, BuildsALayerAroundASurface) {
   }
 }
 
+// With dots on the way up, or without any.
+TEST_F(SweepPadPartition, BuildsALayerStraightUp) {
+  for (const ZEORawCollint& chain : {ZEORawCollint{}, {1, 2}, {1, 3, 2}}) {
+    auto* oper = Create(MakeSurface(), ZEOMathDirection(ZEOMathK));
+    oper->SetTranslationValues({0, 5});
+    if (chain.Size() > 0) oper->SetGlobalSketch({{0, 0}, {0, 5}, {0, 2}});
+    oper->AddLayerProfile(1, chain, 2, nullptr);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), 500, 1e-6);
+  }
+}
+
 // The surface's copies have it too, and the journal tells where it comes from.
 TEST_F(SweepPadPartition, TakesAnEdgeInsideAFaceAlong) {
   const support::FilledFace surface(*factory.Get());
