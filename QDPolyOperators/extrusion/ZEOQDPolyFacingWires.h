@@ -44,6 +44,7 @@ class ZEO_OPERATORS_API ZEOQDPolyFacingWires {
   double GetPlace(std::size_t pair, int side) const {
     return side == 0 ? GetPairs()[pair].reference : GetPairs()[pair].target;
   }
+  bool KeepsToVertices(int side) const { return _Options.verticesOnly[side]; }
   unsigned char IsClosed() const { return _Layouts[0].IsClosed(); }
 
  private:

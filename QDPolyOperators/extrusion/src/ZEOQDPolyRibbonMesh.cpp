@@ -17,7 +17,7 @@ using Triangles = std::vector<std::array<int, 3>>;  // Corners count from 0.
 
 // The points, and the border around them: along the first line, and back along the second one.
 struct Outline {
-  Outline(Line first, Line second) : points(first.begin(), first.end()) {
+  Outline(Line first, Line second) : points(first.begin(), first.end()), nbFirst(first.size()) {
     points.insert(points.end(), second.begin(), second.end());
     for (std::size_t k = 0; k < first.size(); ++k) border.push_back(static_cast<int>(k));
     for (std::size_t k = points.size(); k > first.size(); --k) border.push_back(static_cast<int>(k) - 1);
@@ -33,6 +33,7 @@ struct Outline {
   }
 
   std::vector<ZEOMathPoint> points;
+  std::size_t nbFirst;  // on the first line
   std::vector<int> border;
 };
 
@@ -45,10 +46,17 @@ std::optional<ZEOMathPlane> FindPlane(const Outline& outline, double tolerance) 
   return plane;
 }
 
-// No when the outline crosses itself.
-bool CutFlatStrip(const Outline& outline, const ZEOMathPlane& plane, Triangles& triangles) {
+// No when the outline crosses itself. Where a line comes back to its start, a slit as narrow as nothing keeps both ends
+// apart.
+bool CutFlatStrip(const Outline& outline, const ZEOMathPlane& plane, double tolerance, Triangles& triangles) {
   ZEOPolyOutline2D flat;
   for (const ZEOMathPoint& point : outline.points) flat.places.push_back(plane.Project(point));
+  const std::size_t count = flat.places.size();
+  for (const auto& [start, end] : {std::pair(std::size_t{0}, outline.nbFirst), {outline.nbFirst, count}}) {
+    if (end - start < 3 || flat.places[start].DistanceTo(flat.places[end - 1]) >= tolerance) continue;
+    const ZEOMathDirection2D way(flat.places[start + 1] - flat.places[start]);
+    flat.places[start] = flat.places[end - 1] + tolerance / 100 * way;
+  }
   for (std::size_t k = 0; k < outline.border.size(); ++k) {
     flat.bars.push_back({outline.border[k], outline.border[(k + 1) % outline.border.size()], true});
   }
@@ -202,7 +210,7 @@ Triangles AreaStrip::CutFlatPart(int begin, int end) const {
   const Outline part(_First.subspan(first, nbFirst), _Second.subspan(second, nbSecond));
   const std::optional<ZEOMathPlane> plane = FindPlane(part, _Tolerance);
   Triangles triangles;
-  if (!plane || !CutFlatStrip(part, *plane, triangles)) return {};
+  if (!plane || !CutFlatStrip(part, *plane, _Tolerance, triangles)) return {};
   const int toSecond = static_cast<int>(_First.size()) + second - nbFirst;
   for (std::array<int, 3>& triangle : triangles) {
     for (int& corner : triangle) corner += corner < nbFirst ? first : toSecond;
@@ -262,7 +270,7 @@ ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, ZEOQDPoly
   Triangles triangles;
   if (first.size() == 2 && second.size() == 2) {
     triangles = CutFourPoints(outline.points, cut, tolerance);
-  } else if (!plane || !CutFlatStrip(outline, *plane, triangles)) {
+  } else if (!plane || !CutFlatStrip(outline, *plane, tolerance, triangles)) {
     triangles = AreaStrip(first, second, tolerance).CutWithoutFolds();
     if (triangles.empty()) return {ZEORef<ZEOPolyCompactMeshConst>(), {}};
   }

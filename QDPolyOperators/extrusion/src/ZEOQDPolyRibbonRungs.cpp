@@ -1,6 +1,8 @@
 #include "ZEOQDPolyRibbonRungs.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
@@ -87,6 +89,53 @@ ZEOMathPoint GetPoint(const Layout& layout, double place) {
   return point;
 }
 
+// Closed wires may have few vertices, or one, none of which sees what it faces. Then points of their polylines serve,
+// the nearest ones that see each other. Empty when vertices are needed.
+std::vector<Pair> FindNearestRung(const ZEOQDPolyFacingWires& wires, const Wires& bars) {
+  struct Place {
+    ZEOMathPoint point;
+    double place;
+  };
+  std::vector<Place> places[2];
+  for (const int side : {0, 1}) {
+    if (wires.KeepsToVertices(side)) return {};
+    const Layout& layout = wires.GetLayout(side);
+    double start = 0;
+    for (const Layout::Stretch& stretch : layout.GetStretches(0, layout.GetLength())) {
+      const ZEOListValZEOMathPoint points = stretch.edge->GetPolyPoints(stretch.orientation);
+      double place = start;
+      for (int k = 1; k < points.Size(); ++k) {
+        places[side].push_back({points[k], place});
+        place += points[k].DistanceTo(points[k + 1]);
+      }
+      start += std::fabs(stretch.to.GetParam() - stretch.from.GetParam());
+    }
+  }
+  std::vector<ZEOMathBox> boxes;
+  for (const Place& place : places[0]) boxes.push_back({place.point, place.point});
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(boxes);
+  std::vector<Pair> nearest;
+  double least = std::numeric_limits<double>::infinity();
+  for (const Place& target : places[1]) {
+    const Place* reference = nullptr;
+    double square = least;
+    tree.FindSmallest(
+        square, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(target.point); },
+        [&](int place) {
+          const Place& candidate = places[0][order[place]];
+          const double own = candidate.point.SquareDistanceTo(target.point);
+          if (own >= square) return;
+          square = own;
+          reference = &candidate;
+        });
+    if (!reference || bars.IsTouchedBy({reference->point, target.point})) continue;
+    least = square;
+    nearest = {{reference->place, target.place}};
+  }
+  return nearest;
+}
+
 // From the first pair to the same one a turn later.
 void CloseTurn(const ZEOQDPolyFacingWires& wires, std::vector<Pair>& pairs) {
   Pair turn{};
@@ -112,6 +161,7 @@ std::vector<Pair> ZEOQDPolyFindRibbonRungs(const ZEOQDPolyFacingWires& wires) {
     const bool hasLength = rung.from.DistanceTo(rung.to) >= wires.GetLayout(0).GetResolution();
     if ((isEnd && !wires.IsClosed()) || !hasLength || !bars.IsTouchedBy(rung)) rungs.push_back(pair);
   }
+  if (rungs.empty()) rungs = FindNearestRung(wires, bars);
   if (rungs.empty()) return pairs;
   if (wires.IsClosed()) CloseTurn(wires, rungs);
   return rungs;

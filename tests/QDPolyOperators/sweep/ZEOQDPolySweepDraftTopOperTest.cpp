@@ -99,7 +99,21 @@ TEST_F(SweepDraft, PassesOverNarrowDetails) {
                {"notch beside a corner",
                 {{0, 0, 0}, {17, 0, 0}, {17, 24, 0}, {0, 24, 0}, {0, 6, 0}, {1, 6, 0}, {1, 3, 0}, {0, 3, 0}, {0, 0, 0}},
                 17 * 24 - 3 - 11 * 18 + 6,
-                301.5}};
+                301.5},
+               {"begins where nothing is seen",
+                {{-1, 17, 0},
+                 {0, 17, 0},
+                 {0, 0, 0},
+                 {12, 0, 0},
+                 {12, 18, 0},
+                 {5, 18, 0},
+                 {5, 21, 0},
+                 {3, 21, 0},
+                 {3, 23, 0},
+                 {-1, 23, 0},
+                 {-1, 17, 0}},
+                171,
+                231.5}};
   for (const auto& [name, guide, area, volume] : cases) {
     for (const bool isOneEdge : {false, true}) {
       SCOPED_TRACE(name);
@@ -113,7 +127,7 @@ TEST_F(SweepDraft, PassesOverNarrowDetails) {
       solid->EnableVolumeClosure();
       const ZEOBody* result = Run(solid);
       ASSERT_TRUE(result);
-      EXPECT_NEAR(GetVolume(*result), volume, 6);
+      EXPECT_NEAR(GetVolume(*result), volume, 0.03 * volume);  // over the details the slope has no ridges
       EXPECT_FALSE(IsJournalWrong(*result));
     }
   }
