@@ -133,6 +133,17 @@ TEST_F(SweepDraft, PassesOverNarrowDetails) {
   }
 }
 
+// The strip ends before its guide does: the last leg leads back beside it.
+TEST_F(SweepDraft, PassesOverBentEnds) {
+  for (const bool isOneEdge : {false, true}) {
+    const Points guide = {{0, 0, 0}, {8, 0, 0}, {8, 1, 0}, {5, 1, 0}};
+    auto* oper = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));
+    oper->SetGlobalProfile({pi / 2}, {3});
+    oper->SetRoundedMode(0);
+    EXPECT_NEAR(GetArea(Run(oper)), 15.775, 1e-3);
+  }
+}
+
 TEST_F(SweepDraft, ClosesVolumes) {
   for (const bool isByPlane : {false, true}) {
     for (const auto& [angle, volume] : {std::pair(pi / 2, 88.0), std::pair(-pi / 2, 120 + 8 * pi)}) {
