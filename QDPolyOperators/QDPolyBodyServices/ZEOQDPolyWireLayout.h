@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOGeometricObjects/ZEOCrvParam.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
@@ -39,7 +40,8 @@ class ZEO_OPERATORS_API ZEOQDPolyWireLayout {
   };
   Stretch GetStretch(double from, double to) const;
   // One for each edge between two places; none where they are the same.
-  std::vector<Stretch> GetStretches(double from, double to) const;
+  using Stretches = ZEOSmallVector<Stretch, 1>;
+  Stretches GetStretches(double from, double to) const;
 
   // The same place of a closed wire.
   double GetInFirstTurn(double place) const;

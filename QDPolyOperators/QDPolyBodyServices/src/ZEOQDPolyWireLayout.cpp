@@ -114,8 +114,8 @@ ZEOQDPolyWireLayout::Stretch ZEOQDPolyWireLayout::GetStretch(double from, double
   return {step.edge, step.orientation, step.rank, isWhole, GetParam(position, from), GetParam(position, to)};
 }
 
-std::vector<ZEOQDPolyWireLayout::Stretch> ZEOQDPolyWireLayout::GetStretches(double from, double to) const {
-  std::vector<Stretch> stretches;
+ZEOQDPolyWireLayout::Stretches ZEOQDPolyWireLayout::GetStretches(double from, double to) const {
+  Stretches stretches;
   while (from < to) {
     const double end = std::min(to, _Places[FindStep(from) + 1]);
     stretches.push_back(GetStretch(from, end));

@@ -109,7 +109,7 @@ ZEOVertex* Builder::MakeVertex(std::size_t rung, int side) {
 Builder::Borders Builder::MakeBorders(std::size_t step, int side) {
   Borders borders;
   double place = GetPlace(step, side);
-  const auto stretches = _Wires.GetLayout(side).GetStretches(place, GetPlace(step + 1, side));
+  auto stretches = _Wires.GetLayout(side).GetStretches(place, GetPlace(step + 1, side));
   for (const ZEOQDPolyWireLayout::Stretch& stretch : stretches) {
     const auto getEnd = [&](bool isStart) {
       return isStart == (stretch.orientation > 0) ? stretch.edge->GetStartVertex() : stretch.edge->GetEndVertex();
@@ -157,7 +157,7 @@ Builder::Border Builder::MakeBorder(const ZEOQDPolyWireLayout::Stretch& stretch,
 ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Borders, 2>& borders) {
   const Rung &before = _Rungs[step], &behind = _Rungs[step + 1];
   std::vector<ZEOMathPoint> lines[2];
-  std::vector<std::size_t> ends[2];  // of the borders: their points in the line
+  ZEOSmallVector<std::size_t, 2> ends[2];  // of the borders: their points in the line
   for (const int side : {0, 1}) {
     before.vertices[side]->GetPoint(lines[side].emplace_back());
     ends[side].push_back(0);
@@ -230,7 +230,7 @@ ZEOListPtrZEOCell Builder::FindOrigins(std::size_t rung, int side, const Borders
 
   // The last pair of closed wires is the first one.
   const std::size_t before = rung > 0 ? rung : last, behind = rung < last ? rung : 0;
-  const auto stretchesBefore = layout.GetStretches(GetPlace(before - 1, side), GetPlace(before, side));
+  auto stretchesBefore = layout.GetStretches(GetPlace(before - 1, side), GetPlace(before, side));
   const auto stretchesBehind = layout.GetStretches(GetPlace(behind, side), GetPlace(behind + 1, side));
   if (!stretchesBefore.empty()) origins.Append(stretchesBefore.back().edge);
   if (!stretchesBehind.empty()) origins.AppendOnce(stretchesBehind.front().edge);

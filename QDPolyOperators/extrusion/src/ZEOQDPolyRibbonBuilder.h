@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOQDPolyRibbonMesh.h"
 #include "extrusion/ZEOQDPolyFacingWires.h"
 
@@ -60,7 +61,7 @@ class ZEOQDPolyRibbonBuilder {
     double place;  // where it begins
   };
   // Those between two rungs; none where the wire stands still.
-  using Borders = std::vector<Border>;
+  using Borders = ZEOSmallVector<Border, 1>;
 
   static void TraceMissingFace(const std::array<Borders, 2>& borders);
   double GetPlace(std::size_t rung, int side) const { return side == 0 ? _Pairs[rung].reference : _Pairs[rung].target; }
