@@ -334,12 +334,14 @@ ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side,
 }
 
 // Moved bars end where they meet, if they are long enough or the corner is so flat that it makes no difference. Else
-// the curve returns to the vertex: straight from one to the other it could run back on itself.
+// the curve returns to the vertex: straight from one to the other it could run back on itself. Not so in bends of many
+// short bars, where all these ways would cross each other.
 std::vector<ZEOMathPoint2D> OffsetCurve::GetInnerCorner(const Side& before, const Side& side, double turn) const {
   const double overlap = std::abs(side.offset * std::tan(turn / 2));
   const bool isFlat = overlap * std::abs(turn) < _tolerance.GetResolution() / 4;
   const bool areTooShort = !isFlat && 2 * overlap > std::min(before.length, side.length);
-  if (_returnsToSource || areTooShort) return {before.to, side.place, side.from};
+  if (_returnsToSource || (areTooShort && std::abs(turn) > 0.1)) return {before.to, side.place, side.from};
+  if (areTooShort) return {before.to, side.from};
   return {side.place + side.offset / (1 + before.move * side.move) * (before.move + side.move)};
 }
 
