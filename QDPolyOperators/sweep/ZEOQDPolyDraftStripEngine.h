@@ -111,6 +111,11 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   bool Lengthen(const ZEOBody& offsetWire);
   void ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset);
   void PairExtremities();
+  bool LiesBetweenClosedWires() const;
+  bool HasWiresInParts() const;
+  HRESULT FillFlatStrip(double start, double end);
+  ZEOBody* DuplicateWires(const ZEOBody& wires, int journalInfo);
+  Boundary ReadBoundary(const ZEOBody& wires, short side) const;
   HRESULT ComputeRibbon(double start, double end, ZEOQDPolySideEdges* sideEdges);
   HRESULT ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPolySideEdges* sideEdges);
   ZEOTopData MakeTopData() const;

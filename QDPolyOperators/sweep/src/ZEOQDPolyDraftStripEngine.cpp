@@ -41,7 +41,10 @@ HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sid
   PairExtremities();
   if (!options.offsetOnly) {
     if (options.targetBody) ExtendToTarget(endOfOffset, startOfRibbon, sideEdges);
-    if (HasBeenInterrupted() || ComputeRibbon(startOfRibbon, 99, sideEdges) < 0 || MergeExtension() < 0) return E_FAIL;
+    if (HasBeenInterrupted()) return E_FAIL;
+    const HRESULT code =
+        HasWiresInParts() ? FillFlatStrip(startOfRibbon, 99) : ComputeRibbon(startOfRibbon, 99, sideEdges);
+    if (code < 0 || MergeExtension() < 0) return E_FAIL;
   }
   if (journal) journal->InsertCopy(*_Journal);
   return SetProgressValue(100) < 0 ? E_FAIL : S_OK;
@@ -129,7 +132,7 @@ ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topDat
   offset->SetRoundedMode(options.roundedMode);
   if (options.smoothBisectorMode) offset->EnableSmoothBisectorMode();
   if (options.coneEnvelope) offset->EnableConeEnvelopeBehavior();
-  if (options.innerLoopsRemoval) offset->EnableInnerLoopsRemoval();
+  if (options.innerLoopsRemoval && !LiesBetweenClosedWires()) offset->EnableInnerLoopsRemoval();
   if (NeedsFiliation()) offset->EnableOffsetVerticesFiliation();
   return offset;
 }

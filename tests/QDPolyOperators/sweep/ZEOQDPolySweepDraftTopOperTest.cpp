@@ -133,6 +133,38 @@ TEST_F(SweepDraft, PassesOverNarrowDetails) {
   }
 }
 
+// Where the guide is narrower than two strips, the first one has two holes, from which the next one goes on.
+TEST_F(SweepDraft, PartsAtAWaist) {
+  const Points waist = {{0, 0, 0},   {10, 0, 0}, {10, 4, 0}, {16, 4, 0},  {16, 0, 0}, {28, 0, 0}, {28, 10, 0},
+                        {16, 10, 0}, {16, 7, 0}, {10, 7, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
+  const double flat = 238 - 6.8 * 6.8 - 8.8 * 6.8, around = 2 * (6.8 + 6.8 + 8.8 + 6.8);
+  for (const bool isOneEdge : {false, true}) {
+    for (const bool goesUp : {false, true}) {
+      ZEOBody* guide = isOneEdge ? MakeWire({waist}) : MakeLegs(waist);
+      auto* oper = Create(guide);
+      if (goesUp) {
+        oper->SetGlobalProfile({pi / 2, pi}, {1.6, 5});
+      } else {
+        oper->SetGlobalProfile({pi / 2}, {1.6});
+      }
+      oper->SetRoundedMode(0);
+      ZEOListPtrZEOCell first, last;
+      ZEORawCollint orientations;
+      ZEOBody* result = Run(oper, [&] {
+        oper->GetOutputReferenceBoundaryEdges(first, orientations, nullptr);
+        oper->GetOutputOppositeBoundaryEdges(last, orientations, nullptr);
+      });
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(GetArea(result), flat + (goesUp ? 5 * around : 0), 1e-6);
+      EXPECT_EQ(result->GetDomains().Size(), 1);
+      EXPECT_NEAR(GetLength(first), GetLength(guide->GetCells(1)), 1e-6);
+      EXPECT_NEAR(GetLength(last), around, 1e-6);
+      EXPECT_EQ(first.Size() + last.Size(), GetBorder(*result).Size());
+      EXPECT_FALSE(IsJournalWrong(*result));
+    }
+  }
+}
+
 // The strip ends before its guide does: the last leg leads back beside it.
 TEST_F(SweepDraft, PassesOverBentEnds) {
   for (const bool isOneEdge : {false, true}) {

@@ -1,0 +1,101 @@
+// Flat strips inside closed wires: where such a wire is narrower than twice the strip, its offset falls into parts.
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyPlanarPartitionTopOper.h"
+#include "sweep/ZEOQDPolyDraftStripEngine.h"
+
+using Engine = ZEOQDPolyDraftStripEngine;
+
+// All in one plane, with the same width everywhere.
+bool Engine::LiesBetweenClosedWires() const {
+  const bool isFlat =
+      options.draftAngle && std::fabs(*options.draftAngle - std::numbers::pi / 2) <= _Tolerance.EpsgForAngleTest();
+  if (!isFlat || options.localVertices.Size() > 0 || options.offsetOnly || options.isOfVolume || options.targetBody ||
+      strip.skeletonMode || _WireCoupling) {
+    return false;
+  }
+  const auto isClosed = [](const ZEODomain* domain) {
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    return wire && wire->IsClosed();
+  };
+  if (!std::ranges::all_of(GetInputBody().GetDomains(), isClosed)) return false;
+  double low = HUGE_VAL, high = -HUGE_VAL;
+  for (const ZEOCell* edge : GetInputBody().GetCells(1)) {
+    for (const ZEOMathPoint& point : static_cast<const ZEOEdge*>(edge)->GetPolyPoints()) {
+      low = std::min(low, _Plane.GetSignedDistance(point));
+      high = std::max(high, _Plane.GetSignedDistance(point));
+    }
+  }
+  return high - low <= _Tolerance.ResolutionForLengthTest();
+}
+
+bool Engine::HasWiresInParts() const {
+  return !_HasGivenOffsetWire && GetInputBody().GetDomains().Size() != _OffsetWire->GetDomains().Size();
+}
+
+// One face for each wire, with its offsets as holes. The strip has new edges where it is the border of the chain.
+HRESULT Engine::FillFlatStrip(double start, double end) {
+  ZEOBody* const input = strip.isFirst ? DuplicateWires(GetInputBody(), 1) : &GetInputBody();
+  ZEOBody* const offset = strip.isLast ? DuplicateWires(*_OffsetWire, 2) : _OffsetWire;
+  if (!input || !offset) return E_FAIL;
+  ZEOBody* const border = _Working.Add(_PolyFactory.CreateBody());
+  for (const ZEOBody* wires : {input, offset}) {
+    for (ZEODomain* wire : wires->GetDomains()) border->AddDomain(*wire);
+  }
+  ZEOMathPoint origin;
+  static_cast<ZEOVertex*>(border->GetCells(0)[1])->GetPoint(origin);
+  const short side = options.draftSide == ZEOSideRight ? short{-1} : short{1};
+  const ZEOMathPlane plane(origin, side * _Plane.GetNormal());
+  ZEOQDPolySubOperator fill(MakeTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyPlanarPartitionTopOper(&_PolyFactory, topData, border, plane);
+  });
+  if (!fill) return E_FAIL;
+  fill->EnableKeepEdges();
+  fill->SetPartitionOrientation(1);
+  fill->SetFaceSelectionMode(2);  // faces and holes take turns
+  const HRESULT code = TrySubOperator(fill, start, end);
+  _Error.Reset(fill.TakeError());
+  if (code != S_OK) return E_FAIL;
+  _Strip = _Working.Add(fill.TakeResult());
+  _OnInput = ReadBoundary(*input, side);
+  _OnOffset = ReadBoundary(*offset, static_cast<short>(-side));
+  if (!_Journal) return S_OK;
+  ZEOListPtrZEOGeometry sources(GetInputBody().GetCells(1));
+  sources.Append(ZEOListPtrZEOGeometry(_OffsetWire->GetCells(1)));
+  for (ZEOCell* face : _Strip->GetCells(2)) {
+    _Journal->ReportCreation(sources, face,
+                             strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);
+  }
+  return S_OK;
+}
+
+// On the same vertices and curves.
+ZEOBody* Engine::DuplicateWires(const ZEOBody& wires, int journalInfo) {
+  ZEOListPtrZEOCell edges;
+  ZEORawCollint orientations;
+  for (const ZEODomain* wire : wires.GetDomains(1)) {
+    for (const auto& [cell, orientation] : wire->GetOrientedCells()) {
+      const auto& edge = static_cast<const ZEOEdge&>(*cell);
+      short onCurve = 1;
+      ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&onCurve);
+      edges.Append(_Working.Add(_ToolKit.CreateEdge(*edge.GetStartVertex(), *edge.GetEndVertex(), *curve, onCurve)));
+      orientations.Append(orientation);
+      if (_Journal) _Journal->ReportCreation({cell}, edges[edges.Size()], new ZEOKVXJournalInfo(journalInfo));
+    }
+  }
+  return _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges, &orientations));
+}
+
+Engine::Boundary Engine::ReadBoundary(const ZEOBody& wires, short side) const {
+  Boundary boundary;
+  AppendBodyCells(wires, boundary.edges, boundary.orientations, 1);
+  boundary.side = side;
+  return boundary;
+}
