@@ -112,7 +112,8 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   void ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset);
   void PairExtremities();
   bool LiesBetweenClosedWires() const;
-  bool HasWiresInParts() const;
+  HRESULT JoinFlatOffsets(double end);
+  ZEOMathPlane GetStripPlane() const;
   HRESULT FillFlatStrip(double start, double end);
   ZEOBody* DuplicateWires(const ZEOBody& wires, int journalInfo);
   Boundary ReadBoundary(const ZEOBody& wires, short side) const;
@@ -140,6 +141,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   int _CouplingRank = 0;
   int _NbLengthenings = 0;
   bool _HasGivenOffsetWire = false;
+  bool _HasJoinedOffsets = false;  // A flat strip leads to other wires than one for each.
   std::vector<Filiation> _Filiation;
   ZEOListPtrZEOVertex _InputExtremities, _OffsetExtremities;
 

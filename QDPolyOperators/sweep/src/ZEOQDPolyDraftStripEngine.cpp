@@ -43,7 +43,7 @@ HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sid
     if (options.targetBody) ExtendToTarget(endOfOffset, startOfRibbon, sideEdges);
     if (HasBeenInterrupted()) return E_FAIL;
     const HRESULT code =
-        HasWiresInParts() ? FillFlatStrip(startOfRibbon, 99) : ComputeRibbon(startOfRibbon, 99, sideEdges);
+        _HasJoinedOffsets ? FillFlatStrip(startOfRibbon, 99) : ComputeRibbon(startOfRibbon, 99, sideEdges);
     if (code < 0 || MergeExtension() < 0) return E_FAIL;
   }
   if (journal) journal->InsertCopy(*_Journal);
@@ -67,8 +67,9 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   if (!options.innerLoopsRemoval && wires.GetDomains().Size() != GetInputBody().GetDomains().Size()) return E_FAIL;
   if (options.bodyToPass && Lengthen(wires)) return ComputeOffsetWire(end, end);
   ReadOffset(*offset.operator->());
-  if (_Journal) _Journal->InsertCopy(*offset.GetJournal());
-  _OffsetWire = _Working.Add(offset.TakeResult());
+  const ZEOBody* const ownOffset = _OffsetWire = _Working.Add(offset.TakeResult());
+  if (LiesBetweenClosedWires() && JoinFlatOffsets(end) < 0) return E_FAIL;
+  if (_Journal && _OffsetWire == ownOffset) _Journal->InsertCopy(*offset.GetJournal());
   if (_WireCoupling) _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
   return S_OK;
 }

@@ -1,4 +1,5 @@
-// Flat strips inside closed wires: where such a wire is narrower than twice the strip, its offset falls into parts.
+// Flat strips along closed wires. Where such a wire is narrower than twice the strip, its offset falls into parts, and
+// the offsets of near wires become one.
 
 #include <algorithm>
 #include <cmath>
@@ -8,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyPlanarParallelTopOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 #include "sweep/ZEOQDPolyDraftStripEngine.h"
 
@@ -36,8 +38,39 @@ bool Engine::LiesBetweenClosedWires() const {
   return high - low <= _Tolerance.ResolutionForLengthTest();
 }
 
-bool Engine::HasWiresInParts() const {
-  return !_HasGivenOffsetWire && GetInputBody().GetDomains().Size() != _OffsetWire->GetDomains().Size();
+// The offsets of several wires may meet. Then the strips between them are one.
+HRESULT Engine::JoinFlatOffsets(double end) {
+  const int nbWires = GetInputBody().GetDomains().Size();
+  _HasJoinedOffsets = _OffsetWire->GetDomains().Size() != nbWires;
+  if (nbWires == 1) return S_OK;
+  ZEOQDPolySubOperator parallel(MakeTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyPlanarParallelTopOper(&_PolyFactory, topData, &GetInputBody(), GetStripPlane());
+  });
+  if (!parallel) return E_FAIL;
+  parallel->SetOffsetValue(*options.offsetValue);
+  parallel->SetParallelSide(ZEOSideLeft);
+  parallel->SetRoundedMode(options.roundedMode);
+  const HRESULT code = TrySubOperator(parallel, end, end);
+  _Error.Reset(parallel.TakeError());
+  if (code != S_OK) return E_FAIL;
+  const auto getLength = [](const ZEOBody& wires) {
+    double length = 0;
+    for (const ZEOCell* edge : wires.GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+    return length;
+  };
+  const double length = getLength(*_OffsetWire);
+  if (std::fabs(getLength(*parallel.GetResult()) - length) <= 1e-6 * length) return S_OK;
+  _HasJoinedOffsets = true;
+  if (_Journal) _Journal->InsertCopy(*parallel.GetJournal());
+  _OffsetWire = _Working.Add(parallel.TakeResult());
+  return S_OK;
+}
+
+// Its normal is that of the strip.
+ZEOMathPlane Engine::GetStripPlane() const {
+  ZEOMathPoint origin;
+  static_cast<const ZEOVertex*>(GetInputBody().GetCells(0)[1])->GetPoint(origin);
+  return {origin, options.draftSide == ZEOSideRight ? -_Plane.GetNormal() : ZEOMathVector(_Plane.GetNormal())};
 }
 
 // One face for each wire, with its offsets as holes. The strip has new edges where it is the border of the chain.
@@ -49,12 +82,8 @@ HRESULT Engine::FillFlatStrip(double start, double end) {
   for (const ZEOBody* wires : {input, offset}) {
     for (ZEODomain* wire : wires->GetDomains()) border->AddDomain(*wire);
   }
-  ZEOMathPoint origin;
-  static_cast<ZEOVertex*>(border->GetCells(0)[1])->GetPoint(origin);
-  const short side = options.draftSide == ZEOSideRight ? short{-1} : short{1};
-  const ZEOMathPlane plane(origin, side * _Plane.GetNormal());
   ZEOQDPolySubOperator fill(MakeTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyPlanarPartitionTopOper(&_PolyFactory, topData, border, plane);
+    return ZEOCreatePolyPlanarPartitionTopOper(&_PolyFactory, topData, border, GetStripPlane());
   });
   if (!fill) return E_FAIL;
   fill->EnableKeepEdges();
@@ -64,6 +93,7 @@ HRESULT Engine::FillFlatStrip(double start, double end) {
   _Error.Reset(fill.TakeError());
   if (code != S_OK) return E_FAIL;
   _Strip = _Working.Add(fill.TakeResult());
+  const short side = options.draftSide == ZEOSideRight ? short{-1} : short{1};
   _OnInput = ReadBoundary(*input, side);
   _OnOffset = ReadBoundary(*offset, static_cast<short>(-side));
   if (!_Journal) return S_OK;

@@ -165,6 +165,20 @@ TEST_F(SweepDraft, PartsAtAWaist) {
   }
 }
 
+// The strips along both borders meet between the hole and the border beside it.
+TEST_F(SweepDraft, FillsNarrowWallsOfFrames) {
+  ZEOBody* frame = MakeLegs({{0, 0, 0}, {12, 0, 0}, {12, 10, 0}, {0, 10, 0}, {0, 0, 0}});
+  ZEOBody* hole = MakeLegs({{8, 2, 0}, {8, 8, 0}, {10, 8, 0}, {10, 2, 0}, {8, 2, 0}});
+  frame->AddDomain(*hole->GetDomain(1));
+  auto* oper = Create(frame);
+  oper->SetGlobalProfile({pi / 2, pi}, {2, 2});
+  oper->SetRoundedMode(0);
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetArea(result), 108 - 4 * 6 + 2 * 20, 1e-6);
+  EXPECT_FALSE(IsJournalWrong(*result));
+}
+
 // The strip ends before its guide does: the last leg leads back beside it.
 TEST_F(SweepDraft, PassesOverBentEnds) {
   for (const bool isOneEdge : {false, true}) {
