@@ -8,6 +8,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDPolyFillSweepRibbonTopExt.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
+#include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
@@ -21,6 +22,7 @@ using Chain = ZEOQDPolyEdgeChain;
 HRESULT Ext::CutSweep(int number, Work& work) {
   const Sweep& sweep = sweeps[number - 1];
   if (sweep.isProfile) return sweep.isValid ? AddProfile(number, work) : S_OK;
+  if (!ZEOQDPolyArePolyhedral(sweep.body)) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   ZEOBody* body = sweep.body;
   if (sweep.removed.Size() > 0) {
     ZEOSetOfPtr removed;

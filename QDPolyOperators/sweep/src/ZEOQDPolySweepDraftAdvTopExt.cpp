@@ -102,7 +102,9 @@ HRESULT Ext::ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, 
     auto engine = std::make_unique<Engine>(_PolyFactory, *source.wire, _ProfilePlane, GetSoftwareConfiguration());
     engine->RecordKVXProgressBar(
         CreateChildProgressBar(5 + static_cast<double>(k) * share, 5 + static_cast<double>(k + 1) * share));
-    if (UpdateTargetSpecification(*engine, from, to, source.profiles) < 0) return E_FAIL;
+    if (UpdateTargetSpecification(*engine, from, to, source.profiles) < 0) {
+      return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
+    }
     SetCommonOptions(*engine, 0);
     if (IsPlanar()) {
       engine->options.directedVertices = source.directions.vertices;

@@ -24,7 +24,7 @@ HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const
   for (const Profile* profile : master.profiles) {
     if (options.volumeClosure && profile->vertices.Size() > 0) progress.wholeProfiles.push_back(*profile);
   }
-  if (FindProfileSides(profiles, progress.sides) < 0) return E_FAIL;
+  if (FindProfileSides(profiles, progress.sides) < 0) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   const int count = static_cast<int>(progress.sides.size() + options.strips.size());
   std::optional<ZEOQDPolySweepWireCoupling> closure;
   for (int rank = 1; rank <= count; ++rank) {
@@ -448,10 +448,13 @@ ZEOBody* Ext::BuildResult() {
   ZEOBody* result = _StripBodies[1];
   if (_StripBodies.Size() > 1 && _ToolKit.MergeBodiesSharingCells(_StripBodies, result) != S_OK) return nullptr;
   _Made.Add(_Made.Release(result));
-  if (!IsResultZEOBodyReady(*result)) return nullptr;
-  if (!options.volumeClosure || options.skeletonMode) return result;
-  // Strips that touch or lie on each other enclose nothing there; the check above passes that.
-  if (_ToolKit.IsSelfIntersecting(*result, 1)) return nullptr;
+  const bool isSolid = options.volumeClosure && !options.skeletonMode;
+  // Strips that touch or lie on each other enclose nothing there; the first check passes that.
+  if (!IsResultZEOBodyReady(*result) || (isSolid && _ToolKit.IsSelfIntersecting(*result, 1))) {
+    Fail("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
+    return nullptr;
+  }
+  if (!isSolid) return result;
 
   ZEOQDPolySubOperator partition(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePoly3DPartitionTopOper(&_PolyFactory, topData, result);

@@ -31,7 +31,9 @@ int Ext::RunOperator() {
     return 1;
   }
   ZEOBody* result = pad.made.Add(CreateBodyFromListOfCells(volumes));
-  if (!result || !IsResultZEOBodyReady(*result) || SetProgressionValue(99) < 0) return 1;
+  if (!result) return 1;
+  if (!IsResultZEOBodyReady(*result)) return Fail("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
+  if (SetProgressionValue(99) < 0) return 1;
 
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) DeleteWorkingCells(pad, *journal);
   for (std::size_t layer = 0; layer < options.layers.size(); ++layer) {
@@ -251,8 +253,9 @@ HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCou
     Engine engine(_PolyFactory, *source.wire, _Plane, GetSoftwareConfiguration());
     engine.RecordKVXProgressBar(
         CreateChildProgressBar(4 + static_cast<double>(k) * share, 4 + static_cast<double>(k + 1) * share));
-    if (SetStripValues(master.GetNodeID(from), master.GetNodeID(to), pad, source.sketches, engine.options) < 0)
-      return E_FAIL;
+    if (SetStripValues(master.GetNodeID(from), master.GetNodeID(to), pad, source.sketches, engine.options) < 0) {
+      return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
+    }
     engine.options.roundedMode = options.roundedMode;
     engine.options.smoothBisectorMode = true;
     engine.options.directedVertices = source.directedVertices;

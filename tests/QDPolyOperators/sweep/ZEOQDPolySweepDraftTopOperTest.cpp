@@ -354,6 +354,16 @@ TEST_F(SweepDraft, RefusesWhatGivesNoStrips) {
   EXPECT_FALSE(Run(late));
   EXPECT_STREQ(error->GetMsgId().CStr(), invalidProfile);
 
+  ZEOBody* guide = MakeLegs(square);
+  for (const bool isPlanar : {false, true}) {
+    auto* toBothSides = Create(guide);
+    if (isPlanar) toBothSides->EnablePlanarProfileBehavior();
+    toBothSides->SetLocalProfileAtVertex(&GetVertex(*guide, 0), {pi / 2}, {2});
+    toBothSides->SetLocalProfileAtVertex(&GetVertex(*guide, 2), {-pi / 2}, {2});
+    EXPECT_FALSE(Run(toBothSides));
+    EXPECT_STREQ(error->GetMsgId().CStr(), invalidProfile);
+  }
+
   ZEOBody* withoutEdges = polyFactory.CreateBody();
   withoutEdges->AddDomain(*polyFactory.CreateWire());
   auto* oper = Create(withoutEdges);
@@ -605,6 +615,7 @@ TEST_F(SweepDraft, RefusesSolidsThatTouchThemselves) {
   oper->SetLocalProfileAtVertex(ZEOKVXCast<ZEOVertex>(cells[2]), {-1.636, -2.3797, -3.0105}, {0.5659, 0.7546, 0.7329});
   oper->EnableVolumeClosure();
   EXPECT_FALSE(Run(oper));
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
 }
 
 // The profile at the end of the guide stays in a plane that leans by 30 degrees.
