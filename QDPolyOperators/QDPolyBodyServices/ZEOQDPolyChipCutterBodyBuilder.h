@@ -27,6 +27,8 @@ class ZEO_OPERATORS_API ZEOQDPolyChipCutterBodyBuilder {
   void SetNbCellsAlongXAxis(int count) { _NbCells[0] = count; }
   void SetNbCellsAlongYAxis(int count) { _NbCells[1] = count; }
   void SetNbCellsAlongZAxis(int count) { _NbCells[2] = count; }
+  // How far all planes reach out of the box; 0 by default.
+  void SetOverhang(double length) { _Overhang = length; }
 
   // 1 when there is nothing to cut; E_FAIL for an empty box and for cells that would be too thin or too many.
   HRESULT Run(ZEOBody*& body);
@@ -50,6 +52,7 @@ class ZEO_OPERATORS_API ZEOQDPolyChipCutterBodyBuilder {
   const ZEOMathBox& _Box;
   const ZEOMathTransformation* _Transformation;
   std::array<int, 3> _NbCells = {1, 1, 1};
+  double _Overhang = 0;
 
   ZEOMathPoint _Origin;
   double _Steps[3];

@@ -113,7 +113,12 @@ ZEOVertex* ZEOQDPolyChipCutterBodyBuilder::GetOrCreateVertex(const Node& node) {
 }
 
 ZEOMathPoint ZEOQDPolyChipCutterBodyBuilder::GetPoint(const Node& node) const {
-  const ZEOMathPoint point = _Origin + ZEOMathVector(node[0] * _Steps[0], node[1] * _Steps[1], node[2] * _Steps[2]);
+  double way[3];
+  for (int axis = 0; axis < 3; ++axis) {
+    const double beyond = node[axis] == 0 ? -_Overhang : node[axis] == _NbCells[axis] ? _Overhang : 0;
+    way[axis] = node[axis] * _Steps[axis] + beyond;
+  }
+  const ZEOMathPoint point = _Origin + ZEOMathVector(way[0], way[1], way[2]);
   return _Transformation ? *_Transformation * point : point;
 }
 

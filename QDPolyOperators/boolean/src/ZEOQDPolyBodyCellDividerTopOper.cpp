@@ -28,7 +28,7 @@ namespace {
 
 enum BoxMode { AlongAxes = 1, Oriented = 2, Smaller = 3 };
 
-// One direction of the box. It grows by the margin, half of it at each end.
+// One direction of the box. Where its cells are longer together, it grows by the margin, half of it at each end.
 struct Direction {
   double length = 0, margin = 0;
   double nbCells = 0;  // 1 from the beginning on when it is not divided.
@@ -38,7 +38,7 @@ void Divide(Direction& direction, double step, const ZEOTolerance& tolerance) {
   const double ratio = direction.length / step, rounding = tolerance.LargeEpsgForRelativeTest();
   if (direction.nbCells != 1) direction.nbCells = std::max(1.0, std::ceil(ratio - rounding));
   const bool isLonger = direction.nbCells != 1 && direction.nbCells - ratio > rounding;
-  direction.margin = isLonger ? (direction.nbCells - ratio) * step : 0;
+  direction.margin = isLonger ? (direction.nbCells - ratio) * step : 0;  // Else the cells begin where the body does.
 }
 
 // Makes the cells longer where there would be more than the limit. They become about as long in all directions.
@@ -259,11 +259,12 @@ ZEOBody* ZEOQDPolyBodyCellDividerTopExt::CreateCutter(const Grid& grid) {
   builder.SetNbCellsAlongXAxis(grid.nbCells[0]);
   builder.SetNbCellsAlongYAxis(grid.nbCells[1]);
   builder.SetNbCellsAlongZAxis(grid.nbCells[2]);
+  builder.SetOverhang(_Tolerance.LargeResolutionForLengthTest());
   ZEOBody* cutter = nullptr;
   return builder.Run(cutter) < 0 ? nullptr : cutter;
 }
 
-// Settles the mode, too. Boxes that were compared keep the resolution they got for that.
+// Settles the mode, too. Flat boxes are compared with a thickness.
 HRESULT ZEOQDPolyBodyCellDividerTopExt::GetBox(ZEOMathBox& box, std::optional<ZEOMathTransformation>& placement) {
   if (_Body.GetBoundingBox(box) != S_OK) return E_FAIL;
   ZEOMathOBB oriented;
@@ -272,9 +273,11 @@ HRESULT ZEOQDPolyBodyCellDividerTopExt::GetBox(ZEOMathBox& box, std::optional<ZE
   settledBoxMode = isOriented ? Oriented : AlongAxes;
   if (!isOriented) return S_OK;
   if (hasChoice) {
-    box.Inflate(_Tolerance.GetResolution());
-    oriented.Inflate(_Tolerance.GetResolution());
-    if (box.Volume() <= oriented.Volume() - std::pow(_Tolerance.LargeEpsgForLengthTest(), 3)) {
+    ZEOMathBox thickBox = box;
+    ZEOMathOBB thickOriented = oriented;
+    thickBox.Inflate(_Tolerance.GetResolution());
+    thickOriented.Inflate(_Tolerance.GetResolution());
+    if (thickBox.Volume() <= thickOriented.Volume() - std::pow(_Tolerance.LargeEpsgForLengthTest(), 3)) {
       settledBoxMode = AlongAxes;
       return S_OK;
     }
