@@ -139,6 +139,10 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   // Answers E_FAIL, and leaves a ZEOTopOpInError with this message when there is no error yet: the first failure
   // counts.
   HRESULT Fail(const char* messageId, const char* catalogue = "QDPolyOperators");
+  // The same, and the error shows these cells.
+  HRESULT Fail(const char* messageId, const ZEOListPtrZEOCell& cells, const char* catalogue = "QDPolyOperators");
+  // Tells the pending error, which a step has left, in words of this operator, see ZEOQDPolyExplainError.
+  HRESULT ExplainError(const char* messageId, const char* catalogue = "QDPolyOperators");
   // Takes the error over in place of the one that is there. Once an interrupt error was there, the run ends with one.
   void SetPendingError(ZEOError* error);
   ZEOError* GetPendingError() const { return _PendingError.Get(); }
@@ -167,8 +171,10 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   // Another operator as a step of this one, see ZEOQDPolySubOperator. Top data for it: the configuration, and a new
   // journal when this run reports.
   ZEOTopData MakeChildTopData() const;
-  // Runs it over that share of the progress; it tracks cells if this run does. Its error becomes the pending one.
-  HRESULT RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);
+  // Runs it over that share of the progress; it tracks cells if this run does. Its error becomes the pending one, and
+  // speaks for this operator when there is a message for it.
+  HRESULT RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end, const char* messageId = nullptr,
+                         const char* catalogue = "QDPolyOperators");
   // The same for a step that may fail: its error is dropped with it, and the run goes on without the step or fails with
   // an error of its own. Engines have it, too.
   HRESULT TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);

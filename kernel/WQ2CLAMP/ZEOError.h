@@ -41,11 +41,15 @@ class ZEO_KERNEL_API ZEOError : public ZEOKVXUnknown {
   const ZEOUnicodeString& GetNLSDiagnosticParams() const { return _diagnostic; }
   const ZEOUnicodeString& GetNLSAdviceParams() const { return _advice; }
 
-  // The whole message for the user: "request: text diagnostic advice", without the missing ones.
+  // The whole message for the user: "request: text diagnostic advice", without the missing ones. Where the text only
+  // names the operation that failed, the reason follows it.
   ZEOUnicodeString GetNLSMessage() const;
 
  protected:
   ~ZEOError() override;
+
+  // What is known of the reason beside the message.
+  virtual ZEOUnicodeString GetReason() const { return {}; }
 
  private:
   int _id;

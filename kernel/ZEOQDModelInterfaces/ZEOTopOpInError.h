@@ -15,6 +15,9 @@ class ZEO_KERNEL_API ZEOTopOpInError : public ZEOError {
  protected:
   ~ZEOTopOpInError() override;
 
+  // That of the first diagnosis.
+  ZEOUnicodeString GetReason() const override;
+
  private:
   ZEOListPtrZEOKVXDiagnosis _diagnoses;
 };

@@ -18,6 +18,7 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "ZEOTopologicalObjects/ZEOlsoProgressBarManager.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -250,6 +251,19 @@ HRESULT ZEOQDPolyOperTopExt::Fail(const char* messageId, const char* catalogue) 
   return E_FAIL;
 }
 
+HRESULT ZEOQDPolyOperTopExt::Fail(const char* messageId, const ZEOListPtrZEOCell& cells, const char* catalogue) {
+  if (_PendingError) return E_FAIL;
+  ZEOBody* shown = cells.Size() > 0 ? CreateBodyFromListOfCells(cells) : nullptr;
+  if (!shown) return Fail(messageId, catalogue);
+  SetPendingError(ZEOQDPolyCreateError({.id = messageId, .catalogue = catalogue}, {{{shown}, {}}}));
+  return E_FAIL;
+}
+
+HRESULT ZEOQDPolyOperTopExt::ExplainError(const char* messageId, const char* catalogue) {
+  if (!HasBeenInterrupted()) SetPendingError(ZEOQDPolyExplainError(_PendingError.Detach(), messageId, catalogue));
+  return E_FAIL;
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Other operators as steps
 
@@ -260,10 +274,11 @@ ZEOTopData ZEOQDPolyOperTopExt::MakeChildTopData() const {
   return topData;
 }
 
-HRESULT ZEOQDPolyOperTopExt::RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end) {
+HRESULT ZEOQDPolyOperTopExt::RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end,
+                                            const char* messageId, const char* catalogue) {
   const HRESULT code = TrySubOperator(child, start, end);
   if (ZEOError* error = child.TakeError()) SetPendingError(error);
-  return code;
+  return code < 0 && messageId ? ExplainError(messageId, catalogue) : code;
 }
 
 HRESULT ZEOQDPolyOperTopExt::TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end) {

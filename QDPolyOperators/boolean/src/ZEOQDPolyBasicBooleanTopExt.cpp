@@ -3,17 +3,15 @@
 #include <algorithm>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
-#include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -268,15 +266,9 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::FailWhereCutsEnd(const char* failure, const
     bodies.Append(ZEOTopTools::CreateBodyWithTheSameTypeOf(*wire, &_PolyFactory));
     bodies.Last()->AddDomain(*wire);
   }
-  constexpr const char* catalogue = "QDPolyOperators";
-  const ZEOUnicodeString message = ZEOMsgCatalog::BuildMessage(catalogue, failure);
-  ZEORef<ZEOKVXDiagnosis> diagnosis(new ZEOKVXDiagnosis(failure, catalogue));
-  diagnosis->SetNLSRequestParams(message);
-  diagnosis->SetLocation(bodies, {});
-  auto* error = new ZEOTopOpInError("QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216", catalogue);
-  error->SetNLSRequestParams(message);
-  error->SetDiagnosisList({diagnosis.Get()});
-  SetPendingError(error);
+  SetPendingError(ZEOQDPolyCreateError(
+      {.id = "QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216", .atLocations = failure, .operation = failure},
+      {{bodies, {}}}));
   return E_FAIL;
 }
 

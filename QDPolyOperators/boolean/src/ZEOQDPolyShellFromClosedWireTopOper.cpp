@@ -6,7 +6,6 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -60,8 +59,7 @@ class ZEOQDPolyShellFromClosedWireTopExt : public ZEOQDPolyOperTopExt {
 
 using Ext = ZEOQDPolyShellFromClosedWireTopExt;
 
-// Wires that cross on the plane can't be filled. Where nobody looked for crossings before, they are counted then, so
-// that the caller learns the reason.
+// Wires that cross on the plane can't be filled. Where nobody looked for crossings before, they are counted then.
 int Ext::RunOperator() {
   Clear();
   ZEOQDPolyWorkingObjects working;
@@ -73,7 +71,7 @@ int Ext::RunOperator() {
   ZEOBody* wires = projected ? projected : GatherWires(working);
   if (!wires) return E_FAIL;
   const HRESULT result = FillWires(*wires, projected || !options.createsWires);
-  if (result < 0 && !isProjected && dynamic_cast<const ZEOQDPolyInternalError*>(GetPendingError())) {
+  if (result < 0 && !isProjected && !HasBeenInterrupted()) {
     SetPendingError(nullptr);
     ProjectWires(areOnPlane, projected, working);
   }

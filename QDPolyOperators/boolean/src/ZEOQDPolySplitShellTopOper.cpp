@@ -84,6 +84,8 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitFaces() {
   return S_OK;
 }
 
+static constexpr const char* EndsInside = "QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216";
+
 HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
   ZEOBody &body = *_Operands[0], &splitter = *_Operands[1];
   ZEOQDPolyWorkingObjects working;
@@ -118,7 +120,7 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
   ZEOQDPolySubOperator extend(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyExtrapolWireOnShellTopOper(&_PolyFactory, topData, layDown.GetResult(), &body, ends, wires);
   });
-  if (RunSubOperator(extend, 20.0, 50.0) != S_OK) return E_FAIL;
+  if (RunSubOperator(extend, 20.0, 50.0, EndsInside) != S_OK) return E_FAIL;
   if (intersect) InsertJournalOf(intersect);
   InsertJournalOf(layDown);
   InsertJournalOf(extend);
@@ -163,7 +165,7 @@ ZEOQDPolySplitShellTopOper* ZEOQDPolySplitShellTopExt::CreateSplit(ZEOTopData* t
 HRESULT ZEOQDPolySplitShellTopExt::SplitBy(ZEOBody& wires) {
   ZEOQDPolySubOperator split(MakeChildTopData(),
                              [&](ZEOTopData* topData) { return CreateSplit(topData, *_Operands[0], wires); });
-  if (RunSubOperator(split, 50.0, 100.0) != S_OK) return E_FAIL;
+  if (RunSubOperator(split, 50.0, 100.0, EndsInside) != S_OK) return E_FAIL;  // as where it only leads into a hole
   InsertJournalOf(split);
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) _ToolKit.DeleteReportingBodyCellsFromJournal(wires, *journal);
   SetResult(split.TakeResult());

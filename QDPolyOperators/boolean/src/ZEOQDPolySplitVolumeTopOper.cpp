@@ -9,13 +9,12 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodySplitter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
@@ -198,7 +197,7 @@ void ZEOQDPolySplitVolumeTopExt::ReportNewFreeEdges(const ZEOBody& former, const
 
 // The error shows the open wires along which the splitter enters the matter, and their ends.
 HRESULT ZEOQDPolySplitVolumeTopExt::FailAsSplitterEndsInside() {
-  constexpr const char *failure = "QDPolyInPolySolidSplitBadSplitter_ERR_9233", *catalogue = "QDPolyOperators";
+  constexpr const char* failure = "QDPolyInPolySolidSplitBadSplitter_ERR_9233";
   ZEOQDPolySubOperator intersect(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1]);
   });
@@ -212,11 +211,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::FailAsSplitterEndsInside() {
     if (TrySubOperator(boundary, 95.0, 99.0) == S_OK) ends.Append(boundary.TakeResult());
   }
   if (ends.Size() == 0) return Fail(failure);
-  ZEORef<ZEOKVXDiagnosis> diagnosis(new ZEOKVXDiagnosis(failure, catalogue));
-  diagnosis->SetLocation(ends, {intersect.TakeResult()});
-  auto* error = new ZEOTopOpInError(failure, catalogue);
-  error->SetDiagnosisList({diagnosis.Get()});
-  SetPendingError(error);
+  SetPendingError(ZEOQDPolyCreateError({.id = failure}, {{ends, {intersect.TakeResult()}}}));
   return E_FAIL;
 }
 

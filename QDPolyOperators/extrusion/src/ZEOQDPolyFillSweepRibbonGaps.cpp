@@ -5,15 +5,13 @@
 #include <cmath>
 
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
-#include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDPolyAdaptiveExtrusionStripEngine.h"
 #include "ZEOQDPolyFillSweepRibbonTopExt.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyAdaptiveExtrusionTopOper.h"
@@ -213,19 +211,16 @@ HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transiti
 
 // The error shows the border of each such gap, and the plane, by bodies of its own.
 void Ext::FailWithMisfits(const Work& work) {
-  ZEOListPtrZEOKVXDiagnosis diagnoses;
-  std::vector<ZEORef<ZEOKVXDiagnosis>> held;
+  std::vector<ZEOQDPolyErrorLocation> locations;
   for (const auto& [border, plane] : work.misfits) {
     ZEOBody* planeToShow = _PolyFactory.CreateBody();
     for (ZEODomain* domain : plane->GetDomains()) planeToShow->AddDomain(*domain);
-    held.emplace_back(new ZEOKVXDiagnosis("QDPolyInFillRibbonBadPlanarTransition_ERR_9246", "QDPolyOperators"));
-    held.back()->SetLocation({CreateBodyFromListOfCells(border.edges, &border.orientations)}, {planeToShow});
-    diagnoses.Append(held.back().Get());
+    locations.push_back({{CreateBodyFromListOfCells(border.edges, &border.orientations)}, {planeToShow}});
   }
-  auto* error = new ZEOTopOpInError("QDPolyInPolyOperatorCurrentRestriction_ERR_9210", "QDPolyOperators");
-  error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyFillSweepRibbonOpe_ERR_9239"));
-  error->SetDiagnosisList(diagnoses);
-  SetPendingError(error);
+  SetPendingError(ZEOQDPolyCreateError({.id = "QDPolyInPolyOperatorCurrentRestriction_ERR_9210",
+                                        .atLocations = "QDPolyInFillRibbonBadPlanarTransition_ERR_9246",
+                                        .operation = "QDPolyInPolyFillSweepRibbonOpe_ERR_9239"},
+                                       locations));
 }
 
 // What fills a gap comes from the guide there.

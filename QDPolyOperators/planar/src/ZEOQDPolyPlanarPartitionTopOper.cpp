@@ -34,6 +34,9 @@ class ZEOQDPolyPlanarPartitionTopExt : public ZEOQDPolyOperTopExt {
     engine.RecordKVXProgressBar(CreateChildProgressBar(0.0, 100.0));
     const HRESULT result = engine.Run();
     if (engine.HasBeenInterrupted()) Interrupt();
+    if (result < 0 && !engine.GetEvents().AreNone()) {
+      return Fail("TopOpInShellFromClosedWireOperator_ERR_6880", "ZEOTopologicalOperators");
+    }
     if (result != S_OK) return E_FAIL;
 
     for (const auto& [wire, left, right] : engine.GetSides()) {

@@ -5,14 +5,13 @@
 #include <numbers>
 #include <numeric>
 
-#include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonObserver2D.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "sweep/ZEOQDPolyDraftStripEngine.h"
 
 using Master = ZEOQDPolySweepProfileMaster;
@@ -134,12 +133,10 @@ ZEOError* Master::CreateBadProfileError(const Defects& defects) const {
   if (defects.places.Size() > 0) places.Append(_ToolKit.CreateBodyFromListOfCells(defects.places));
   if (defects.profiles.Size() > 0) profiles.Append(_ToolKit.CreateBodyFromListOfCells(defects.profiles));
   if (places.Size() + profiles.Size() == 0) return nullptr;
-  auto* error = new ZEOTopOpInError("QDPolyInPolyOperatorCurrentRestriction_ERR_9210", "QDPolyOperators");
-  error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolySweepDraftOpe_ERR_9201"));
-  const ZEORef diagnosis(new ZEOKVXDiagnosis("QDPolyInPolySweepDraftBadProfile_ERR_9232", "QDPolyOperators"));
-  diagnosis->SetLocation(places, profiles);
-  error->SetDiagnosisList({diagnosis.Get()});
-  return error;
+  return ZEOQDPolyCreateError({.id = "QDPolyInPolyOperatorCurrentRestriction_ERR_9210",
+                               .atLocations = "QDPolyInPolySweepDraftBadProfile_ERR_9232",
+                               .operation = "QDPolyInPolySweepDraftOpe_ERR_9201"},
+                              {{places, profiles}});
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -1,5 +1,8 @@
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace {
 
 struct Message {
@@ -13,8 +16,8 @@ constexpr char TopologicalOperators[] = "ZEOTopologicalOperators";
 constexpr char TopologicalObjects[] = "ZEOTopologicalObjects";
 constexpr char Mathematics[] = "ZEOMathematics";
 
-constexpr Message Messages[] = {
-    // Operations: alone, or followed by a reason.
+// Alone, or followed by a reason.
+constexpr Message OperationNames[] = {
     {Operators, "QDPolyInPolySculptingOpe_ERR_9200", "Sculpting failed"},
     {Operators, "QDPolyInPolySweepDraftOpe_ERR_9201", "Sweep with draft failed"},
     {Operators, "QDPolyInPolyConversionOpe_ERR_9202", "Conversion to a polyhedral body failed"},
@@ -29,8 +32,9 @@ constexpr Message Messages[] = {
     {Operators, "QDPolyInPolyRibbonWireWire_ERR_9290", "Ribbon between two wires failed"},
     {Operators, "QDPolyInPolyBooleanOp_ERR_9291", "Boolean operation failed"},
     {Operators, "QDPolyInPolyCavityExtract_ERR_9292", "Cavity extraction failed"},
+};
 
-    // Reasons.
+constexpr Message Reasons[] = {
     {Operators, "QDPolyInPolyOperatorCurrentRestriction_ERR_9210", "The operation cannot treat this input."},
     {Operators, "QDPolyInPolySculptingOpInconsistentOperand_ERR_9213", "The bodies shown do not fit together."},
     {Operators, "QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216",
@@ -81,12 +85,24 @@ constexpr Message Messages[] = {
     {Mathematics, "KVXInterrupt", "Interrupted by the user."},
 };
 
+// Null when it isn't among them.
+template <std::size_t Size>
+const Message* Find(const Message (&messages)[Size], const ZEOString& catalogue, const ZEOString& key) {
+  const Message* found = std::ranges::find_if(
+      messages, [&](const Message& message) { return catalogue == message.catalogue && key == message.key; });
+  return found == std::end(messages) ? nullptr : found;
+}
+
 }  // namespace
 
 ZEOUnicodeString ZEOMsgCatalog::BuildMessage(const ZEOString& catalogue, const ZEOString& key,
                                              const ZEOUnicodeString& defaultText) {
-  for (const Message& message : Messages) {
-    if (catalogue == message.catalogue && key == message.key) return message.text;
-  }
+  const Message* message = Find(OperationNames, catalogue, key);
+  if (!message) message = Find(Reasons, catalogue, key);
+  if (message) return message->text;
   return defaultText.IsEmpty() ? key : defaultText;
+}
+
+unsigned char ZEOMsgCatalog::IsOperationName(const ZEOString& catalogue, const ZEOString& key) {
+  return Find(OperationNames, catalogue, key) != nullptr;
 }

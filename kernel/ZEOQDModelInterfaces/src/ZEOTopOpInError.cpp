@@ -1,5 +1,6 @@
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 
+#include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 
 ZEOTopOpInError::~ZEOTopOpInError() { SetDiagnosisList({}); }
@@ -11,6 +12,14 @@ void ZEOTopOpInError::SetDiagnosisList(const ZEOListPtrZEOKVXDiagnosis& list) {
   for (const ZEOKVXDiagnosis* diagnosis : kept) diagnosis->AddRef();
   for (const ZEOKVXDiagnosis* diagnosis : _diagnoses) diagnosis->Release();
   _diagnoses = kept;
+}
+
+ZEOUnicodeString ZEOTopOpInError::GetReason() const {
+  for (const ZEOKVXDiagnosis* diagnosis : _diagnoses) {
+    const bool isReason = !ZEOMsgCatalog::IsOperationName(diagnosis->GetMsgCatalog(), diagnosis->GetMsgId());
+    if (isReason) return diagnosis->GetNLSMessage();
+  }
+  return {};
 }
 
 ZEOTopOpIntError::~ZEOTopOpIntError() = default;

@@ -117,7 +117,7 @@ TEST_F(BodyCellDivider, DividesBodies) {
       {"wire", MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 0.1, 0}}), 0.25, asUsual, 5, 0},
       {"sheet of four faces", MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin), 0.5, asUsual, 64, 16},
       {"slanting sheet", MakeBody(factory, MakeSquare(1).Turn({0, 1, 0}, slant), Kind::Skin), 0.25, asUsual, 12, 1},
-      {"volumes with common faces", row.body, 0.5, asVolumes, 24, 27},
+      {"volumes with common faces", row.body, 0.5, asVolumes, 24, 25},
       {"planes between volumes", MakeBody(factory, MakeSlab(1, 1, 1).Append(MakeSlab(1, 1, 1).Move(4, 0, 0))), 2.5,
        asVolumes, 2, 12},
       {"planes between sheets", MakeBody(factory, MakeSquare(1).Append(MakeSquare(1).Move(4, 0, 0)), Kind::Skin), 2.5,

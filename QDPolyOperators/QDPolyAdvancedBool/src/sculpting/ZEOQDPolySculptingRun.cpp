@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
@@ -83,16 +82,9 @@ void Ext::ForgetResults() {
 void Ext::FinalizeOutputError() {
   const bool isExplained = GetPendingError() && !dynamic_cast<const ZEOQDPolyInternalError*>(GetPendingError());
   if (!isExplained && !HasBeenInterrupted()) {
-    SetPendingError(MakeRestrictionError());
+    SetPendingError(ZEOQDPolyCreateError(Restriction, {}));
   }
   ZEOQDPolyOperTopExt::FinalizeOutputError();
-}
-
-ZEOTopOpInError* Ext::MakeRestrictionError() {
-  constexpr const char* catalogue = "QDPolyOperators";
-  auto* error = new ZEOTopOpInError("QDPolyInPolyOperatorCurrentRestriction_ERR_9210", catalogue);
-  error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage(catalogue, "QDPolyInPolySculptingOpe_ERR_9200"));
-  return error;
 }
 
 // Exact bodies may do when they are straight.

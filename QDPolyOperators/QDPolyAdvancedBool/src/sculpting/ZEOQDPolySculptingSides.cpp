@@ -11,7 +11,6 @@
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySculptingTopExt.h"
-#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
@@ -94,25 +93,18 @@ HRESULT Ext::FailToTrim(ZEOError* taken) {
     SetPendingError(error.Detach());
     return E_FAIL;
   }
-  std::vector<Location> locations;
+  std::vector<ZEOQDPolyErrorLocation> locations;
   for (const ZEOKVXDiagnosis* diagnosis : ofInput->GetDiagnosisList()) {
-    Location& location = locations.emplace_back();
+    ZEOQDPolyErrorLocation& location = locations.emplace_back();
     diagnosis->GetLocation(location.first, location.second);
   }
   return FailToFit(locations);
 }
 
-HRESULT Ext::FailToFit(const std::vector<Location>& locations) {
-  std::vector<ZEORef<ZEOKVXDiagnosis>> held;
-  ZEOListPtrZEOKVXDiagnosis diagnoses;
-  for (const auto& [first, second] : locations) {
-    held.emplace_back(new ZEOKVXDiagnosis("QDPolyInPolySculptingOpInconsistentOperand_ERR_9213", "QDPolyOperators"));
-    held.back()->SetLocation(first, second);
-    diagnoses.Append(held.back().Get());
-  }
-  ZEOTopOpInError* restriction = MakeRestrictionError();
-  restriction->SetDiagnosisList(diagnoses);
-  SetPendingError(restriction);
+HRESULT Ext::FailToFit(const std::vector<ZEOQDPolyErrorLocation>& locations) {
+  ZEOQDPolyReason reason = Restriction;
+  reason.atLocations = "QDPolyInPolySculptingOpInconsistentOperand_ERR_9213";
+  SetPendingError(ZEOQDPolyCreateError(reason, locations));
   return E_FAIL;
 }
 

@@ -10,6 +10,7 @@
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 
 class ZEOTopOpInError;
 class ZEOVolumePartitionBodyToolKit;
@@ -128,14 +129,14 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   };
 
   using Journals = std::vector<ZEOKVXJournalList*>;
-  using Location = std::pair<ZEOListPtrZEOBody, ZEOListPtrZEOBody>;  // of what doesn't fit together
 
   // Options
 
   // The tool is one of them when there is no other, and beside a single other one when it has several shells.
   std::vector<BodyToSew> GetGivenBodiesToSew() const;
   short GetOutwardOrientation() const;
-  static ZEOTopOpInError* MakeRestrictionError();
+  static constexpr ZEOQDPolyReason Restriction{.id = "QDPolyInPolyOperatorCurrentRestriction_ERR_9210",
+                                               .operation = "QDPolyInPolySculptingOpe_ERR_9200"};
   void ReadFootprintVariable(const char* text);
   void ReadFootprintAngle(const ZEOUnicodeString& text, bool isForCut, bool isForFill);
   int GetFootprintMode(Side side) const;
@@ -185,7 +186,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT TrimSide(const BodyToSew& sewn, Side side, double share);
   ZEOListPtrZEOBody TrimVoids(ZEOBody& voids);
   HRESULT FailToTrim(ZEOError* taken);
-  HRESULT FailToFit(const std::vector<Location>& locations);
+  HRESULT FailToFit(const std::vector<ZEOQDPolyErrorLocation>& locations);
   HRESULT ImprintBodies();
   HRESULT Imprint(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
   ZEOBody* FillWithMatter(ZEOBody& shells);

@@ -2,8 +2,6 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyVolumeByTrimTopExt.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
@@ -16,7 +14,6 @@ using Ext = ZEOQDPolyVolumeByTrimTopExt;
 
 namespace {
 
-constexpr const char* Catalogue = "QDPolyOperators";
 constexpr const char* TooShort = "QDPolyInPolyVolByTrimExtTooShort_ERR_9217";
 constexpr const char* NotClosed = "QDPolyInPolyVolByTrimSurfNotClosed_ERR_9218";
 constexpr int NotIntersecting = 6601;
@@ -36,11 +33,7 @@ ZEOBody* Ext::JoinTwoBodies(ZEOBody& first, ZEOBody& second, double start, doubl
 
 // In place of the pending error.
 void Ext::FailWithDiagnosis(const char* id, const ZEOListPtrZEOBody& first, const ZEOListPtrZEOBody& second) {
-  const ZEORef<ZEOKVXDiagnosis> diagnosis(new ZEOKVXDiagnosis(id, Catalogue));
-  diagnosis->SetLocation(first, second);
-  auto* error = new ZEOTopOpInError(id, Catalogue);
-  error->SetDiagnosisList({diagnosis.Get()});
-  SetPendingError(error);
+  SetPendingError(ZEOQDPolyCreateError({.id = id}, {{first, second}}));
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -170,7 +163,7 @@ HRESULT Ext::TrimWithFallback(ZEOBody& source, ZEOBody*& trimmed) {
     if (shellPiece) trimmed = JoinTwoBodies(*shellPiece, *sourcePiece, 50.0, 55.0);
   }
   const int error = GetPendingError() ? GetPendingError()->GetId() : 0;
-  if (error == CutEndsInside) ExplainSplitError();
+  if (error == CutEndsInside) ExplainError(TooShort);
   if (!trimmed && error != CutEndsInside && error != TooShortNumber) SetPendingError(nullptr);
   return sourcePiece && !borders ? E_FAIL : S_OK;
 }
@@ -186,24 +179,6 @@ ZEOBody* Ext::SplitShell(ZEOBody& shell, ZEOBody& splitter, short side) {
   if (TryStep(split, 50.0, 55.0, CutEndsInside) != S_OK) return nullptr;
   _RunJournal->InsertCopy(*split.GetJournal());
   return split.TakeResult();
-}
-
-// The same places, in the words of this operator.
-void Ext::ExplainSplitError() {
-  const auto* error = dynamic_cast<const ZEOTopOpInError*>(GetPendingError());
-  if (!error || error->GetDiagnosisList().Size() == 0) return;
-  std::vector<ZEORef<ZEOKVXDiagnosis>> held;
-  ZEOListPtrZEOKVXDiagnosis diagnoses;
-  for (const ZEOKVXDiagnosis* diagnosis : error->GetDiagnosisList()) {
-    ZEOListPtrZEOBody first, second;
-    diagnosis->GetLocation(first, second);
-    held.emplace_back(new ZEOKVXDiagnosis(TooShort, Catalogue));
-    held.back()->SetLocation(first, second);
-    diagnoses.Append(held.back().Get());
-  }
-  auto* explained = new ZEOTopOpInError(TooShort, Catalogue);
-  explained->SetDiagnosisList(diagnoses);
-  SetPendingError(explained);
 }
 
 // The borders along which the pieces lie on the first shell. Null where a piece that belongs to the extension ends

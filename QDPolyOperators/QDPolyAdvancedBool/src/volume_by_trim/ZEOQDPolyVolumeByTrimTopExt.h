@@ -127,7 +127,6 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT TrimWithFallback(ZEOBody& source, ZEOBody*& trimmed);
   ZEOBody* SplitShell(ZEOBody& shell, ZEOBody& splitter, short side);
   ZEOBody* CheckSplitDomains(ZEOBody& split);
-  void ExplainSplitError();
   HRESULT CheckClosedShells(ZEOBody& shell);
   HRESULT FailWhereShellEnds(const ZEOBody& source);
   HRESULT FailWithOpenShells(ZEOBody& shell, const ZEOListPtrZEODomain& open);

@@ -1,0 +1,89 @@
+// What the user of an operator reads after an ordinary mistake. A new one is one more row.
+
+#include <functional>
+
+#include "AllPublicHeaders.h"
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "support/OperatorTest.h"
+
+namespace {
+
+using namespace support;
+
+class ErrorTexts : public OperatorTest {
+ protected:
+  ZEOBody* Solid(const Triangles& mesh) { return MakeBody(factory, mesh); }
+  ZEOBody* Skin(const Triangles& mesh) { return MakeBody(factory, mesh, Kind::Skin); }
+  ZEOBody* Wires(const std::vector<std::vector<ZEOMathPoint>>& lines) {
+    ZEOListPtrZEOBody wires;
+    for (const auto& line : lines) wires.Append(MakeWire(factory, line));
+    return Run(ZEOCreatePolyBodyJoinWiresTopOper(factory.Get(), nullptr, wires));
+  }
+
+  // Across x, 18 high.
+  static Triangles MakeWall(double x, double from, double to) {
+    Triangles wall;
+    for (const auto& [y, z] : {std::pair(from, -9), {to, -9}, {to, 9}, {from, 9}}) wall.AddPoint({x, y, z * 1.0});
+    wall.AddQuad(0, 1, 2, 3, 1);
+    return wall;
+  }
+  // 20 x 20 around a hole of 4 x 4.
+  static Triangles MakeFrame() {
+    Triangles frame;
+    for (const double half : {10.0, 2.0}) {
+      for (const auto& [x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}}) frame.AddPoint({half * x, half * y, 0});
+    }
+    for (int k = 0; k < 4; ++k) frame.AddQuad(k, (k + 1) % 4, 4 + (k + 1) % 4, 4 + k, 1);
+    return frame;
+  }
+};
+
+TEST_F(ErrorTexts, TellTheReason) {
+  ZEOGeoFactory* const made = factory.Get();
+  const struct {
+    const char* mistake;
+    std::function<ZEOQDPolyTopOperator*()> create;
+    const char* text;
+    bool showsCells = false;
+  } cases[] = {
+      {"panels between wires that end on each other without a common vertex",
+       [&] {
+         ZEOBody* net = Wires({{{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {0, 10, 0}, {0, 0, 0}}, {{10, 0, 0}, {10, 10, 0}}});
+         return ZEOCreatePolyPlanarPartitionTopOper(made, nullptr, net, ZEOMathPlane());
+       },
+       "The wires cross."},
+      {"a join of boxes that overlap",
+       [&] {
+         return ZEOCreatePolyBodyJoinTopOper(
+             made, nullptr, {Solid(MakeBox({0, 0, 0}, {10, 10, 10})), Solid(MakeBox({5, 5, 5}, {15, 15, 15}))});
+       },
+       "Join failed: The bodies shown do not fit together.", true},
+      {"a cut that runs on into a hole",
+       [&] {
+         auto* split = ZEOCreatePolySplitShellTopOper(made, nullptr, Skin(MakeFrame()), Skin(MakeWall(0, -20, -5)), 1);
+         split->SetExtrapolationMode(1);
+         return split;
+       },
+       "The cutting element ends inside the body. Extend it."},
+  };
+  for (const auto& [mistake, create, text, showsCells] : cases) {
+    SCOPED_TRACE(mistake);
+    EXPECT_FALSE(Run(create()));
+    ASSERT_TRUE(error);
+    EXPECT_STREQ(error->GetNLSMessage().CStr(), text);
+    int nbShown = 0;
+    const auto* ofInput = dynamic_cast<const ZEOTopOpInError*>(error.Get());
+    for (const ZEOKVXDiagnosis* diagnosis : ofInput ? ofInput->GetDiagnosisList() : ZEOListPtrZEOKVXDiagnosis()) {
+      ZEOListPtrZEOBody first, second;
+      diagnosis->GetLocation(first, second);
+      for (const ZEOBody* body : first) nbShown += body->GetCells(body->GetDimension()).Size();
+    }
+    EXPECT_EQ(nbShown > 0, showsCells);
+  }
+}
+
+}  // namespace
