@@ -185,6 +185,7 @@ std::string Damage(std::string record, std::mt19937& random) {
 
 // All that a chain runs is recorded. Replayed, it gives the same; damaged, it is refused or runs.
 TEST(Chains, GoThroughRecords) {
+  unsetenv("ZEOCheckArrangements");  // The skins of damaged bodies may be open.
   const auto folder = std::filesystem::temp_directory_path() / ("Chains." + std::to_string(getpid()));
   ForEachChain([&](unsigned seed) {
     std::filesystem::create_directories(folder);

@@ -14,7 +14,8 @@
 //  3. Cut         divides exactly where triangles still meet. Then the mesh is conforming.
 //  4. Patches     finds what comes from the same faces and hangs together,
 //     Regions     into what that divides space, and how often each operand covers it.
-//  5. Shorten, FlipFlat, Straighten  take out bars, triangles and points that are of no use.
+//  5. Shorten, FlipFlat, Straighten  take out bars, triangles and points that are of no use. After each of them, and
+//     after Regions, Promises checks in tests what must hold.
 //  6. CutSides    tells on which side of a cutter pieces lie, along the lines that MeetingLines finds;
 //     PieceFinder finds what hangs together between them.
 //  7. BodyBuilder makes a body of what a rule chooses, without what Dust finds.

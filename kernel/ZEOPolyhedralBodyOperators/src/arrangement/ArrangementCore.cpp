@@ -10,6 +10,7 @@
 #include "CutSides.h"
 #include "Leaves.h"
 #include "MeetingLines.h"
+#include "Promises.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
@@ -66,10 +67,18 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     for (auto& own : operand) own->flat.isCutByItself = true;
     mesh.reset();
   }
+  const auto check = [&](const char* step) {
+    if (regions.isConsistent && !HasParts()) CheckPromises(*mesh, regions, step);
+  };
+  check("FindRegions");
   const bool isShortened =
       Shorten(*mesh, regions, options.GetEffectiveTolerance(), options.GetQDTolerance().GetResolution());
+  check("Shorten");
   const bool isFlipped = FlipFlat(*mesh, regions, options.GetQDTolerance().GetResolution());
-  if (Straighten(*mesh, regions) || isFlipped || isShortened) Renew(*mesh, regions);
+  check("FlipFlat");
+  const bool isStraightened = Straighten(*mesh, regions);
+  check("Straighten");
+  if (isStraightened || isFlipped || isShortened) Renew(*mesh, regions);
   MarkCells();
   ListBars();
   hasRegions = true;
