@@ -162,6 +162,7 @@ TEST_F(Boolean, SolidsOfOneBodyGrowTogetherWhereTheyTouch) {
   using support::MakeBox;
   const support::Triangles block = MakeBox({0, 0, 0}, {10, 10, 10}),
                            layers = MakeBox({0, 0, 0}, {9, 6, 1}).Append(MakeBox({0, 0, 1}, {9, 6, 2})),
+                           atEdge = MakeBox({0, 0, 0}, {2, 2, 2}).Append(MakeBox({2, 0, -1}, {3, 3, 0})),
                            bore = MakeBox({4, 4, 5}, {6, 6, 8}).Append(MakeBox({3, 3, 8}, {7, 7, 11})),
                            post = MakeBox({4, 4, 10}, {6, 6, 12}).Append(MakeBox({4, 4, 12}, {6, 6, 15}));
   const struct {
@@ -173,10 +174,11 @@ TEST_F(Boolean, SolidsOfOneBodyGrowTogetherWhereTheyTouch) {
       {"a hole in steps", ZEOBoolRemoval, block, bore, 1000 - 12 - 32, 600 + 24 + 32},
       {"a post of two parts", ZEOBoolUnion, block, post, 1000 + 20, 600 + 40},
       {"a corner off the upper layer", ZEOBoolRemoval, layers, MakeBox({8, 5, 1.5}, {10, 7, 3}), 107.5, 168},
+      {"one of two boxes at an edge", ZEOBoolRemoval, atEdge, MakeBox({2, 0, -3}, {6, 4, 0}), 8, 24},
       {"a tool beside the layers", ZEOBoolRemoval, layers, MakeBox({20, 0, 0}, {21, 1, 1}), 108, 168},
   };
   for (const auto& [name, type, first, second, volume, area] : cases) {
-    for (const double angle : {0.0, 0.6}) {
+    for (const double angle : {0.0, 0.4}) {
       SCOPED_TRACE(testing::Message() << name << ", turned by " << angle);
       const auto make = [&](support::Triangles mesh) { return MakeBody(factory, mesh.Turn({1, 2, 3}, angle)); };
       const ZEOBody* result = Combine(type, make(first), make(second));

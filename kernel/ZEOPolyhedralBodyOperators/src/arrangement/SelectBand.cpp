@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <numeric>
 
@@ -53,19 +54,31 @@ RawVector<int> SelectNearOtherLumps(const Operand& operand, double margin, std::
   return near;
 }
 
-constexpr double Parallel = 1e-10;  // square of a sine
-
-// Whether two triangles lie on each other with opposite normals.
-bool AreInContact(const Checks::Corners& one, const Checks::Corners& two, double reach) {
-  const ZEOMathVector normal = one.GetNormal(), other = two.GetNormal();
-  return normal * other < 0 && (normal ^ other).SquareNorm() <= Parallel * normal.SquareNorm() * other.SquareNorm() &&
-         std::fabs((two.at[0] - one.at[0]) * normal) <= reach * normal.Norm() &&
-         Checks::GetDepth(one, two).inPlanes > reach;
+// Whether a bar of the one triangle lies on the other one over more than a length, as some do where faces lie on each
+// other.
+bool HasBarOn(const Checks::Corners& one, const Checks::Corners& two, double reach, double length) {
+  const ZEOMathVector normal = two.GetNormal();
+  for (int k = 0; k < 3; ++k) {
+    const ZEOMathPoint &start = one.at[k], &end = one.GetEnd(k);
+    double from = 0, to = 1;  // the part of the bar that lies there
+    const auto keepBelow = [&](const ZEOMathPoint& origin, const ZEOMathVector& up) {
+      const double limit = reach * up.Norm(), atStart = (start - origin) * up - limit,
+                   atEnd = (end - origin) * up - limit;
+      if (std::max(atStart, atEnd) <= 0) return;
+      const double share = atStart / (atStart - atEnd);
+      if (atStart > 0) from = atEnd > 0 ? 1 : std::max(from, share);
+      if (atEnd > 0) to = std::min(to, share);
+    };
+    keepBelow(two.at[0], normal);
+    keepBelow(two.at[0], -1 * normal);
+    for (int side = 0; side < 3; ++side) keepBelow(two.at[side], two.GetBar(side) ^ normal);
+    if ((to - from) * start.DistanceTo(end) > length) return true;
+  }
+  return false;
 }
 
 // Whether they pass through each other.
 bool DoCross(const Checks::Corners& one, const Checks::Corners& two, double reach) {
-  if (Checks::AreApart(one, two, -reach)) return false;
   const Checks::Depth depth = Checks::GetDepth(one, two);
   return std::min(depth.across, depth.inPlanes) > reach;
 }
@@ -91,7 +104,8 @@ std::vector<std::array<int, 3>> NumberPlaces(const Operand& operand, std::span<c
   return numbers;
 }
 
-// Whether some of the triangles near other lumps lie on each other, as solids do, or cross, as surfaces do.
+// Whether some of the triangles near other lumps have a line in common, as solids that touch do, or cross, as surfaces
+// do.
 bool HaveContacts(const Operand& operand, double margin, std::span<const int> near) {
   const double reach = operand.reachOfLumps * margin;
   const ZEOMathPoint origin = operand.position[operand.corner[near[0]][0]];
@@ -110,12 +124,19 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
   BoxTree::GetVertices getVertices;
   if (constexpr int Many = 100; operand.nbLumps > Many)  // they may have corners in common places
     getVertices = [places = NumberPlaces(operand, near)](int i) { return places[i]; };
+  constexpr double slack = 2e-5;  // between bars that leave a corner on each other
   BoxTree tree;
-  tree.Build(near.size(), getItem, getCorners, 2 * reach, getVertices, 2 * std::sqrt(Parallel));
-  const RawVector<int> contacts = tree.Collect<int>([&](int i, int j, std::vector<int>& list) {
-    if ((operand.isSurface ? DoCross : AreInContact)(getCorners(i), getCorners(j), reach)) list.push_back(i);
+  tree.Build(near.size(), getItem, getCorners, 2 * reach, getVertices, slack);
+  std::atomic_bool hasContact = false;
+  tree.Collect<int>([&](int i, int j, std::vector<int>&) {
+    if (hasContact) return;
+    const Checks::Corners one = getCorners(i), two = getCorners(j);
+    if (Checks::AreApart(one, two, operand.isSurface ? -reach : reach)) return;
+    if (operand.isSurface ? DoCross(one, two, reach)
+                          : HasBarOn(one, two, reach, margin) || HasBarOn(two, one, reach, margin))
+      hasContact = true;
   });
-  return !contacts.empty();
+  return hasContact;
 }
 
 // Lumps meet as different operands do, in all that they have in common or not at all: else they would hang together in
