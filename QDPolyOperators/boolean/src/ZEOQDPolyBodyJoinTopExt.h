@@ -49,6 +49,7 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
  private:
   HRESULT JoinOperands();
   HRESULT TakeSingleOperand(ZEOBody& operand);
+  HRESULT FillRemainingShells(ZEOBody& result);
 
   bool _IsResultClosed = false;
   ZEOListPtrZEOCell _ConnexionCells, _ConnexionSources;

@@ -29,6 +29,7 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
+#include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 
@@ -43,6 +44,11 @@ int CountOpenShells(const ZEOBody& body) {
     const auto* shell = ZEOKVXCast<ZEOShell>(domain);
     return shell && !shell->IsClosed();
   }));
+}
+
+// One body may hold what is to be joined, as if it were several.
+bool HasLooseParts(const ZEOBody& body) {
+  return CountOpenShells(body) > 1 || (body.GetDimension() == 3 && !body.IsHomogeneous(3));
 }
 
 // Solids that share triangles lie on the two sides of these, unless they are in one place.
@@ -90,10 +96,9 @@ int Ext::RunOperator() {
   _IsResultClosed = false;
   _ConnexionCells.RemoveAll();
   _ConnexionSources.RemoveAll();
-  // The loose sheets of one body are joined as if each were a body.
-  const bool isSingle = _Operands.Size() == 1 && CountOpenShells(*_Operands[1]) < 2 &&
-                        !ZEOQDPolyVariables::ZEOQDPolyBodyNaryJoin_ComputeEvenIfSingleOperand;
-  return isSingle ? TakeSingleOperand(*_Operands[1]) : JoinOperands();
+  const bool isWhole = _Operands.Size() == 1 && !HasLooseParts(*_Operands[1]) &&
+                       !ZEOQDPolyVariables::ZEOQDPolyBodyNaryJoin_ComputeEvenIfSingleOperand;
+  return isWhole ? TakeSingleOperand(*_Operands[1]) : JoinOperands();
 }
 
 HRESULT Ext::JoinOperands() {
@@ -176,7 +181,7 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   ZEOQDPolyAnomaly::ReleaseList(anomalies);
   ZEOQDPolyWorkingObjects working;
   working.Add(result);
-  if (code < 0 || !result) return Fail(JoinFailed);
+  if (code < 0 || !result || FillRemainingShells(*result) < 0) return Fail(JoinFailed);
   if (GetVolumicMode() && DoShellsMeet(*result) && (!HasMatter(*result) || HasOverlappingShells(*result))) {
     return Fail(JoinFailed);
   }
@@ -187,6 +192,24 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   }
   if (ManageJournaling(*result) < 0) return E_FAIL;
   SetResult(working.Release(result));
+  return S_OK;
+}
+
+// The import makes volumes of closed shells only where there are no others.
+HRESULT Ext::FillRemainingShells(ZEOBody& result) {
+  if (!GetVolumicMode() || result.IsHomogeneous(3)) return S_OK;
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* shells = working.Add(_PolyFactory.CreateBody());
+  for (ZEODomain* domain : result.GetDomains()) {
+    if (domain->GetDimension() == 2) shells->AddDomain(*domain);
+  }
+  ZEOQDPolySubOperator partition(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePoly3DPartitionTopOper(&_PolyFactory, topData, shells);
+  });
+  if (partition) partition->SetVolumeFilterMode(1);
+  if (RunSubOperator(partition, 90.0, 95.0) != S_OK) return E_FAIL;
+  for (ZEODomain* shell : shells->GetDomains()) result.RemoveDomain(*shell);
+  for (ZEODomain* volumes : partition.GetResult()->GetDomains()) result.AddDomain(*volumes);
   return S_OK;
 }
 

@@ -126,6 +126,8 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"skin in a skin", {skin(10), skin(4)}, true, true, 3, 936},
       {"a skin beside one that is turned", {skin(10), turned(20)}, true, true, 3, 2000},
       {"a skin in its own copy, turned", {skin(10), turned(0)}, true, true, 0, 0, 9203},
+      {"a skin beside a solid", {skin(10), MakeBody(factory, MakeCube(4).Move(9, 0, 0))}, true, true, 3, 1064},
+      {"a skin around a solid", {skin(10), MakeBody(factory, MakeCube(4))}, true, true, 0, 0, 9203},
       {"shells", {skin(10), skin(4)}, false, false, 2, 696},
       {"open", open, true, false, 2, 500},
       {"open, but a solid is wanted", open, true, true, 0, 0},
