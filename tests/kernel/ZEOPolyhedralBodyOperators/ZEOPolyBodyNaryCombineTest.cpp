@@ -98,6 +98,28 @@ TEST(ZEOPolyBodyNaryCombine, KeepsEverything) {
   }
 }
 
+// Turned by rounded coordinates, flush sides no longer lie in one plane. The pieces are the same.
+TEST(ZEOPolyBodyNaryCombine, FindsTheSameFacesInEveryPose) {
+  for (const double angle : {0.0, 0.3, 0.6, 0.9}) {
+    SCOPED_TRACE(angle);
+    const auto makeBox = [&](const ZEOMathPoint& low, const ZEOMathPoint& high) {
+      return MakePolyBody(MakeBox(low, high).Turn({1, 0.4, 0.7}, angle));
+    };
+    const std::vector<ZEORef<ZEOPolyBody>> boxes{makeBox({0, 0, 1}, {3, 1, 3}), makeBox({0, 1, 2}, {3, 3, 3}),
+                                                 makeBox({1, 0, 2}, {2, 3, 3})};
+    ZEOPolyBodyNaryCombine::Options options;
+    options.SetKeepDividing(2, true);
+    ZEOPolyBodyNaryCombine combine;
+    combine.SetOptions(options);
+    for (const auto& box : boxes) combine.AddOperand(box.Get());
+    ZEORef<ZEOPolyBody> result;
+    ASSERT_EQ(combine.Run(), S_OK);
+    ASSERT_EQ(combine.GetResult(result.Out()), S_OK);
+    EXPECT_EQ(result->GetNbVolumes(), 5);
+    EXPECT_EQ(result->GetNbFaces(), 28);
+  }
+}
+
 // Squares side by side share an edge. To be one shell they are wound alike.
 TEST(ZEOPolyBodyNaryCombine, TurnsFacesToAgree) {
   for (const auto& [isTurned, isSurfacic] : {std::pair(false, false), {true, false}, {true, true}}) {

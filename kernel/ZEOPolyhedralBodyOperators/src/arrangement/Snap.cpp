@@ -367,7 +367,8 @@ class Snapper {
   }
 
   // Pieces of the partners' outlines with both ends here stay bars. A partner with two common points and no such piece
-  // passes through from one to the other: where many do side by side, other triangles would lie across all of them.
+  // passes through from one to the other: where many do side by side, other triangles would lie across all of them. But
+  // a surface that lies here as well has the outlines alone, and its triangles must not differ.
   void AddOutlines(int element, Division& division) const {
     std::vector<std::pair<int, int>> local;
     for (std::size_t i = 0; i < division.vertex.size(); ++i)
@@ -377,6 +378,7 @@ class Snapper {
       const auto place = std::lower_bound(local.begin(), local.end(), std::pair(vertex, 0));
       return place != local.end() && place->first == vertex ? place->second : -1;
     };
+    std::vector<std::array<int, 2>> ways;
     auto pair = std::lower_bound(_partners.begin(), _partners.end(), std::pair(element, 0));
     for (; pair != _partners.end() && pair->first == element; ++pair) {
       const auto& corner = _band.element[pair->second].vertex;
@@ -392,8 +394,9 @@ class Snapper {
                 common.push_back(place);
           });
       if (common.size() == 2 && division.bars.size() == nbBars)
-        division.bars.push_back({std::min(common[0], common[1]), std::max(common[0], common[1])});
+        ways.push_back({std::min(common[0], common[1]), std::max(common[0], common[1])});
     }
+    if (division.bars.empty()) division.bars.insert(division.bars.end(), ways.begin(), ways.end());
     std::sort(division.bars.begin(), division.bars.end());
     division.bars.erase(std::unique(division.bars.begin(), division.bars.end()), division.bars.end());
   }
