@@ -10,6 +10,7 @@ int main() {
   ZEOGeoFactory* factory = ZEOCreateKVXContainer(0.001);
   ZEOBody* shells = MakeShells(factory, {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}},
                                {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}}, {1, 1, 2, 3});
+  if (MakeShells(factory, {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}}, {{0, 1, 2}, {0, 1, 3}}, {1, 1})) return 1;  // no point 3
   std::unique_ptr<ZEOQDPolyTopOperator> closing(ZEOCreatePolyBodyCloseTopOper(factory, nullptr, shells));
   closing->Run();
 
