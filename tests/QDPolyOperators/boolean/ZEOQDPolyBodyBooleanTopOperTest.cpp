@@ -5,6 +5,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolyPartitioningTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
@@ -138,6 +139,24 @@ TEST_F(Boolean, PinchedFaceFallsApart) {
   const ZEOBody* result = Run(ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), -1, sheet, box));
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetCells(2).Size(), 11);
+}
+
+// Two posts on squares with a common corner. The side of each is one face, whose seam stands on that corner, where the
+// four sides meet. On a corner of the slab its lower edge is divided.
+TEST_F(Boolean, SeamsThatTouch) {
+  support::Triangles squares;
+  for (const auto& [x, y] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}, {2, 1}, {2, 2}, {1, 2}}) {
+    squares.AddPoint({double(x), double(y), 0});
+  }
+  squares.AddQuad(0, 1, 2, 3, 0);
+  squares.AddQuad(2, 4, 5, 6, 1);
+  const double offsets[] = {0, 1};
+  ZEOBody* posts = Run(ZEOCreatePolyLinearExtrusionTopOper(
+      factory.Get(), NewTopData(), support::MakeBody(factory, squares, support::Kind::Skin), ZEOMathK, offsets));
+  ASSERT_TRUE(posts);
+  ASSERT_EQ(posts->GetCells(2).Size(), 6);
+  ZEOBody* slab = support::MakeBody(factory, support::MakeBox({0, 0, -1}, {10, 10, 0}));
+  EXPECT_NEAR(GetVolume(Combine(ZEOBoolUnion, slab, posts)), 102, 1e-9);
 }
 
 // A result without matter is no error. The journal tells that the faces are gone, of what only clips nothing.

@@ -86,6 +86,7 @@ class BodyBuilder {
     std::vector<int> sides;
     double size = 0;  // positive when it faces out; known only where there are several
   };
+  class CopiedVertices;
   class SourceLines;
 
   void ChooseMatter();
@@ -134,7 +135,6 @@ class BodyBuilder {
   void NumberLargeFace(Face& face);
   bool HasNormals(const Face& face) const;
   ZEOMathVector GetNormal(int triangle, int vertex) const;
-  void NumberCopy(const Face& face);
   void AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
   ZEORef<ZEOPolySurfaceVertexLine> TakeOverLine(const Face& face, const Edge& edge, SourceLines& lines,
                                                 ZEOIPolyMesh& mesh) const;

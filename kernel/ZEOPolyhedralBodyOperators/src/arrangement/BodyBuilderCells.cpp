@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <optional>
 
 #include "BodyBuilder.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -124,29 +125,91 @@ class BodyBuilder::SourceLines {
   int _nbLeft = 0;
 };
 
+// The vertices at the edges of a face in the mesh that it takes over. Where the border of the face touches itself, as
+// along a seam, the mesh has a vertex once for each side.
+class BodyBuilder::CopiedVertices {
+ public:
+  CopiedVertices(BodyBuilder& builder, const Face& face, std::span<const EdgeUse> uses) {
+    for (const EdgeUse& use : uses)
+      for (int vertex : builder._edge[use.edge].vertex)
+        if (std::exchange(builder._meshVertex[vertex], 1) == 0) builder._numbered.push_back(vertex);
+    const OperandBody::Face& source = builder._core.operand[face.operand]->face[face.face];
+    for (int i = 0; i < source.view.count; ++i)
+      for (int meshVertex : source.view.corner[source.view.GetTriangleId(i)]) {
+        const int vertex = builder._mesh.GetOperandVertex(face.operand, source.GetVertex(meshVertex));
+        if (builder._meshVertex[vertex] != 0) _number.emplace_back(vertex, meshVertex);
+      }
+    SortPairs(_number);
+    RemoveRepeats(_number);
+    for (ZEOPolyFaceCellIterator it(source.face); !it.End(); ++it) {
+      if (!it.GetEdge()) continue;
+      const std::span<const int> line = it.GetSurfaceVertexLine()->GetVertexIds();
+      for (std::size_t i = 1; i < line.size(); ++i) _border.emplace_back(line[i - 1], line[i]);
+    }
+    SortBars(_border);
+    _isTaken.resize(_border.size());
+  }
+
+  // The numbers along an edge. On a seam each of its two sides comes once; an edge that runs into the face and back has
+  // the same ones on both.
+  std::vector<int> Take(std::span<const int> vertices) {
+    std::vector<int> way = Follow(vertices, true);
+    if (way.empty()) way = Follow(vertices, false);
+    for (std::size_t i = 1; i < way.size(); ++i) _isTaken[FindBar(way[i - 1], way[i])] = 1;
+    for (std::size_t i = way.size(); i < vertices.size(); ++i) way.push_back(GetNumbers(vertices[i])[0].second);
+    return way;
+  }
+
+ private:
+  std::span<const std::pair<int, int>> GetNumbers(int vertex) const {
+    return std::ranges::equal_range(_number, vertex, {}, &std::pair<int, int>::first);
+  }
+  // Its place on the border, or -1.
+  int FindBar(int from, int to) const {
+    const auto bar = std::ranges::lower_bound(_border, Bar(from, to));
+    return bar != _border.end() && *bar == Bar(from, to) ? static_cast<int>(bar - _border.begin()) : -1;
+  }
+
+  // Along the border, where asked so only over what no edge has taken yet. Empty when there is no way.
+  std::vector<int> Follow(std::span<const int> vertices, bool isFree) const {
+    for (const auto& [first, start] : GetNumbers(vertices[0])) {
+      std::vector<int> way{start};
+      for (const int vertex : vertices.subspan(1)) {
+        const auto numbers = GetNumbers(vertex);
+        const auto next = std::ranges::find_if(numbers, [&](const auto& entry) {
+          const int bar = FindBar(way.back(), entry.second);
+          return bar >= 0 && !(isFree && _isTaken[bar]);
+        });
+        if (next == numbers.end()) break;
+        way.push_back(next->second);
+      }
+      if (way.size() == vertices.size()) return way;
+    }
+    return {};
+  }
+
+  RawVector<std::pair<int, int>> _number;  // vertex, and a number in the mesh
+  std::vector<Bar> _border;                // by these numbers, sorted
+  std::vector<unsigned char> _isTaken;     // by an edge
+};
+
 void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh) {
   const bool isCopy = face.operand >= 0;
   SourceLines sourceLines(isCopy ? _core.operand[face.operand]->face[face.face].face : nullptr);
   face.isUnedited = isCopy && !AreMerged(face.sources, face.operand + 1);
-  int lastEdge = -1;
-  ZEORef<ZEOPolySurfaceVertexLine> line;
+  std::optional<CopiedVertices> copied;
   for (const EdgeUse& use : uses) {
     const Edge& edge = _edge[use.edge];
-    ZEORef<ZEOPolySurfaceVertexLine> known;
-    if (isCopy) known = TakeOverLine(face, edge, sourceLines, mesh);
-    if (known) {
-      line = known;
-    } else if (isCopy && use.edge == lastEdge) {
-      // Where other faces end inside this one, it uses their edge on both sides; its source may hold the edge once.
-      line = MakeLine(edge, {line->GetVertexIds().begin(), line->GetVertexIds().end()}, mesh);
-    } else {
+    ZEORef<ZEOPolySurfaceVertexLine> line;
+    if (isCopy) line = TakeOverLine(face, edge, sourceLines, mesh);
+    if (!line) {
       face.isUnedited = false;
-      if (isCopy && _numbered.empty()) NumberCopy(face);
-      std::vector<int> meshVertices = edge.vertex;
-      for (int& vertex : meshVertices) vertex = _meshVertex[vertex];
+      if (isCopy && !copied) copied.emplace(*this, face, uses);
+      std::vector<int> meshVertices = isCopy ? copied->Take(edge.vertex) : edge.vertex;
+      if (!isCopy)
+        for (int& vertex : meshVertices) vertex = _meshVertex[vertex];
       line = MakeLine(edge, std::move(meshVertices), mesh);
     }
-    lastEdge = use.edge;
     AddEdgeUse(face, use, line.Get());
   }
   if (!sourceLines.AreAllTaken()) face.isUnedited = false;

@@ -204,17 +204,4 @@ ZEOMathVector BodyBuilder::GetNormal(int triangle, int vertex) const {
   return sum;
 }
 
-// Lays the numbers of the copied mesh on the vertices at its edges.
-void BodyBuilder::NumberCopy(const Face& face) {
-  const OperandBody& operand = *_core.operand[face.operand];
-  const OperandBody::Face& source = operand.face[face.face];
-  for (int i = 0; i < source.view.count; ++i)
-    for (int meshVertex : source.view.corner[source.view.GetTriangleId(i)]) {
-      const int vertex = _mesh.GetOperandVertex(face.operand, source.GetVertex(meshVertex));
-      if (_meshVertex[vertex] != 0 || !_core.regions.isSpecial[vertex]) continue;
-      _meshVertex[vertex] = meshVertex;
-      _numbered.push_back(vertex);
-    }
-}
-
 }  // namespace Arrangement
