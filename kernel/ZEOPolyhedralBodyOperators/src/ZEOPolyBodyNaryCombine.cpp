@@ -39,6 +39,7 @@ ZEOPolyBodyNaryCombine::~ZEOPolyBodyNaryCombine() = default;
 HRESULT ZEOPolyBodyNaryCombine::Run() {
   _arrangement = GetNbOperands() > 0 ? MakeArrangement() : nullptr;
   if (!_arrangement) return E_FAIL;
+  for (int i = 1; i <= GetNbOperands(); ++i) _arrangement->SetTool(i);  // Its parts meet as operands do.
   const HRESULT code = _arrangement->MakeRegions();
   if (code < 0 || (code != S_OK && !_isSurfacic)) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;

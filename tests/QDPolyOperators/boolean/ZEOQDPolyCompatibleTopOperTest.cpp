@@ -22,6 +22,7 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
   ZEOBody *sheet = MakeBody(factory, MakeSquare(2).Move(-1, -1, 0), Kind::Skin),
           *wall = MakeBody(factory, MakeSquare(2).Move(-1, -1, 0).Turn(ZEOMathI, std::acos(0.0)), Kind::Skin);
   ZEOBody* plane = MakeInfinitePlane(ZEOMathPlane({0.5, 0.5, 0.5}, ZEOMathDirection(1, -1, 0)));
+  ZEOBody* loose = MakeBody(factory, MakeSquare(2).Append(MakeSquare(2).Move(1, 0, 0).Invert()), Kind::Skin);
   ZEOBody *level = MakeInfinitePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK)),
           *upright = MakeInfinitePlane(ZEOMathPlane({0, 0, 0}, ZEOMathI)),
           *far = MakeInfinitePlane(ZEOMathPlane({0, 0, 99}, ZEOMathK));
@@ -36,6 +37,7 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
       {"two cubes", {cube, other}, false, false, 3, 0, 15},
       {"merged", {cube, other}, true, false, 1, 0, 15},
       {"two sheets", {sheet, wall}, false, false, 0, 4, 8},
+      {"loose sheets of one body that overlap and face different ways", {loose}, false, false, 0, 3, 6},
       {"cut by a plane", {cube, other, plane}, false, false, 6, 0, 15},
       {"cut by planes, of which one misses", {cube, level, upright, far}, false, false, 4, 0, 8},
       {"cut by a sheet", {cube, sheet}, false, false, 2, 0, 8},
