@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 
 int main() {
@@ -11,6 +12,16 @@ int main() {
   ZEOBody* shells = MakeShells(factory, {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}},
                                {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}}, {1, 1, 2, 3});
   if (MakeShells(factory, {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}}, {{0, 1, 2}, {0, 1, 3}}, {1, 1})) return 1;  // no point 3
+  // Floor, roof and one wall are folded out of one sheet. A wall that stands out on both sides divides the room.
+  const std::vector<std::array<int, 3>> folded{{0, 1, 5}, {0, 5, 4}, {1, 2, 6}, {1, 6, 5}, {2, 3, 7}, {2, 7, 6}};
+  const ZEOListPtrZEOBody walls{
+      MakeShells(factory, {{0, 0, 0}, {2, 0, 0}, {2, 0, 2}, {0, 0, 2}, {0, 2, 0}, {2, 2, 0}, {2, 2, 2}, {0, 2, 2}},
+                 folded, {1, 1, 2, 2, 3, 3}),
+      MakeShells(factory, {{0, 0, 2}, {0, 0, 0}, {0, 2, 0}, {0, 2, 2}}, {{0, 1, 2}, {0, 2, 3}}, {1, 1}),
+      MakeShells(factory, {{0, 0, 0}, {2, 0, 0}, {2, 0, 2}, {0, 0, 2}}, {{0, 1, 2}, {0, 2, 3}}, {1, 1}),
+      MakeShells(factory, {{0, 2, 0}, {2, 2, 0}, {2, 2, 2}, {0, 2, 2}}, {{0, 1, 2}, {0, 2, 3}}, {1, 1}),
+      MakeShells(factory, {{1, -1, 0}, {1, 3, 0}, {1, 3, 2}, {1, -1, 2}}, {{0, 1, 2}, {0, 2, 3}}, {1, 1})};
+  if (MakeRooms(factory, walls)->GetCells(3).Size() != 2) return 1;
   std::unique_ptr<ZEOQDPolyTopOperator> closing(ZEOCreatePolyBodyCloseTopOper(factory, nullptr, shells));
   closing->Run();
 

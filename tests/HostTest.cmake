@@ -27,6 +27,7 @@ take_block(cmake cmake)
 take_block(cpp drill)
 take_block(cpp shells)
 take_block(cpp triangles)
+take_block(cpp rooms)
 string(REPLACE "target_link" "add_executable(host main.cpp)\ntarget_link" cmake "${cmake}")
 string(APPEND cmake "add_executable(shells ${CMAKE_CURRENT_LIST_DIR}/HostShells.cpp)\n"
                     "target_include_directories(shells PRIVATE .)\n"
@@ -34,7 +35,7 @@ string(APPEND cmake "add_executable(shells ${CMAKE_CURRENT_LIST_DIR}/HostShells.
 file(CONFIGURE OUTPUT ${folder}/CMakeLists.txt @ONLY
      CONTENT "cmake_minimum_required(VERSION 3.25)\nproject(Host LANGUAGES CXX)\n${cmake}")
 file(CONFIGURE OUTPUT ${folder}/main.cpp CONTENT "${drill}" @ONLY)
-file(CONFIGURE OUTPUT ${folder}/shells.h CONTENT "${shells}${triangles}" @ONLY)
+file(CONFIGURE OUTPUT ${folder}/shells.h CONTENT "${shells}${triangles}${rooms}" @ONLY)
 
 set(ENV{CMAKE_PREFIX_PATH} ${folder}/installed)
 execute_process(COMMAND ${CMAKE_COMMAND} --install ${BUILD} --prefix ${folder}/installed

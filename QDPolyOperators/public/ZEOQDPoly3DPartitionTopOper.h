@@ -7,7 +7,7 @@ class ZEOQDPoly3DPartitionTopExt;
 
 // Makes a body of volumes from a body of skins: finds the regions of space between them and fills some. Skins at no
 // filled region stay beside the volumes. Faces are shared, neither copied nor cut: skins may touch anywhere, but divide
-// each other only where they cross along common edges.
+// each other only where they cross along common edges. ZEOQDPolyCompatibleTopOper makes these.
 class ZEO_OPERATORS_API ZEOQDPoly3DPartitionTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPoly3DPartitionTopOper, ZEOQDPolyTopOperator, ZEOQDPoly3DPartitionTopExt)
 

@@ -6,7 +6,8 @@
 class ZEOQDPolyBodyJoinWiresTopExt;
 
 // Makes one body of several wire bodies. Ends that lie near to each other become one vertex, at their mean place.
-// Elsewhere the wires stay as they are, also where they cross.
+// Elsewhere the wires stay as they are, also where they cross or end on each other. Panels between such wires are made
+// with ZEOQDPolyDisconnectShellTopOper.
 class ZEO_OPERATORS_API ZEOQDPolyBodyJoinWiresTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyJoinWiresTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyJoinWiresTopExt)
 

@@ -13,7 +13,8 @@ class ZEO_OPERATORS_API ZEOQDPolyCompatibleTopOper : public ZEOQDPolyTopOperator
   void SetTolerance(double tolerance);
   // Volumes that touch become one, and no walls stay in them.
   void EnableVolumicSimplifMode();
-  // Every bounded region becomes a volume, also those in no body.
+  // Every bounded region becomes a volume, also those in no body: rooms between walls that cross and end on each other
+  // anywhere.
   void RequestSpaceFillingWithVolumes();
   // Cells that the journal names whatever the bodies are. Volumes, once wanted, stay so.
   void SetCellsJournalExpected(unsigned char volumes, unsigned char edges, unsigned char vertices);
