@@ -181,6 +181,25 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   }
 }
 
+// Each of these sheets lies or stands on a square of 4, and has corners in common with it. The square stays one face
+// whatever its triangles are: by a quarter turn it gets the other diagonal.
+TEST_F(Join, JoinsNothingAlongDiagonals) {
+  const Triangles square = MakeSquare(4).Move(-2, -2, 0);
+  const double quarter = std::acos(0.0);
+  Triangles wall;
+  for (const ZEOMathPoint& point : {ZEOMathPoint(-2, -2, 0), {2, 2, 0}, {2, 2, 3}, {-2, -2, 3}}) wall.AddPoint(point);
+  wall.AddQuad(0, 1, 2, 3, 0);
+  for (const bool isTurned : {false, true}) {
+    ZEOBody* floor = MakeBody(factory, Triangles(square).Turn(ZEOMathK, isTurned ? quarter : 0), Kind::Skin);
+    for (const Triangles& other : {wall, square}) {
+      const ZEOBody* result = JoinBodies({floor, MakeBody(factory, other, Kind::Skin)}, 0.01, false);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetCells(2).Size(), 2);
+      EXPECT_NEAR(GetTriangles(*result).GetArea(), 16 + other.GetArea(), 1e-9);
+    }
+  }
+}
+
 // A wall inside matter bounds nothing, also where it hangs over what is joined.
 TEST_F(Join, TakesWhatLiesUnderAWall) {
   ZEOBody *cube = MakeBody(factory, MakeCube(10)), *notch = MakeBody(factory, MakeBox({0, -1, -3}, {6, 1, -1}));

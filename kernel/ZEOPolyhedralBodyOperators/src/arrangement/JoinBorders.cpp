@@ -1,6 +1,7 @@
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
+#include <numeric>
 
 #include "Arrange.h"
 #include "Borders.h"
@@ -22,7 +23,10 @@ class BorderJoiner {
     MoveVertices();
     DivideBars();
     DivideTriangles();
-    MergeEqualElements(_band, _mesh.operands);
+    RemoveIf(_band.element, [this](int i) { return IsDegenerate(_band.element[i]); });
+    FindEdges();
+    while (SeparateInnerBars()) {
+    }
   }
 
  private:
@@ -130,10 +134,104 @@ class BorderJoiner {
                     }));
   }
 
+  // ---- Bars inside faces ----
+
+  static bool IsDegenerate(const Element& element) {
+    const auto& v = element.vertex;
+    return (v[1] >= 0 && v[0] == v[1]) || (v[2] >= 0 && (v[0] == v[2] || v[1] == v[2]));
+  }
+
+  // Of a face, by its operand and number there.
+  struct Side {
+    Bar bar;
+    int operand, cell, element;
+    friend auto operator<=>(const Side&, const Side&) = default;
+    bool IsOfSameFace(const Side& other) const {
+      return bar == other.bar && operand == other.operand && cell == other.cell;
+    }
+  };
+
+  void FindEdges() {
+    for (int k = 0; k < std::ssize(_mesh.operands); ++k) {
+      const int* bandVertex = _mesh.selection.bandVertex.data() + _mesh.selection.vertexOffset[k];
+      for (const std::span<const int> edge : _mesh.operands[k].edge)
+        for (std::size_t i = 1; i < edge.size(); ++i) {
+          const int from = bandVertex[edge[i - 1]], to = bandVertex[edge[i]];
+          if (from >= 0 && to >= 0) _edgeBar.emplace_back(Bar(_band.Find(from), _band.Find(to)), k);
+        }
+    }
+    std::ranges::sort(_edgeBar);
+  }
+
+  // Faces may lie on each other or pass through each other, and how they are cut into triangles tells nothing. So a bar
+  // inside a face that has got the ends of another one gets a vertex in its middle: nothing is joined there. Each
+  // triangle is divided once at a time; false when there is nothing left.
+  bool SeparateInnerBars() {
+    const auto sides = Collect<Side>(_band.element.size(), LongBlock, [&](int i, std::vector<Side>& list) {
+      const Element& element = _band.element[i];
+      const SourceTriangle& source = _band.sources[element.sources].front();
+      for (int k = 0; k < 3 && element.vertex[2] >= 0; ++k) {
+        const Bar bar(element.vertex[k], element.vertex[(k + 1) % 3]);
+        if (!_band.shared[bar.a] || !_band.shared[bar.b]) continue;
+        list.push_back({bar, source.operand, _mesh.operands[source.operand].GetCell(source.triangle), i});
+      }
+    });
+    std::vector<Side> sorted(sides.begin(), sides.end());
+    std::ranges::sort(sorted);
+    std::vector<unsigned char> isDivided(_band.element.size());
+    bool isAny = false;
+    for (std::size_t first = 0, last; first < sorted.size(); first = last) {
+      for (last = first + 1; last < sorted.size() && sorted[last].bar == sorted[first].bar;) ++last;
+      const std::span around(sorted.begin() + first, sorted.begin() + last);
+      if (!around.front().IsOfSameFace(around.back())) isAny |= SeparateInnerBar(around, isDivided);
+    }
+    return isAny;
+  }
+
+  // All sides of triangles at one bar, of several faces.
+  bool SeparateInnerBar(std::span<const Side> around, std::vector<unsigned char>& isDivided) {
+    std::vector<std::span<const Side>> inner;
+    std::vector<int> ending;  // operands with a face that ends there, sorted
+    for (std::size_t first = 0, last; first < around.size(); first = last) {
+      for (last = first + 1; last < around.size() && around[last].IsOfSameFace(around[first]);) ++last;
+      if (last - first == 2) inner.push_back(around.subspan(first, 2));
+      if (last - first == 1) ending.push_back(around[first].operand);
+    }
+    const auto isTaken = [&](const Side& side) { return isDivided[side.element] != 0; };
+    bool isAny = false;
+    for (const std::span<const Side> sides : inner) {
+      // Edges may run inside a face, too, or along its seam.
+      const int operand = sides[0].operand;
+      if (std::ranges::binary_search(_edgeBar, std::pair(sides[0].bar, operand)) &&
+          !std::ranges::binary_search(ending, operand))
+        continue;
+      isAny = true;
+      if (std::ranges::any_of(sides, isTaken)) continue;  // next time
+      DivideAt(sides);
+      for (const Side& side : sides) isDivided[side.element] = 1;
+    }
+    return isAny;
+  }
+  void DivideAt(std::span<const Side> sides) {
+    const auto [a, b] = sides[0].bar;
+    GridPoint middle;
+    for (int axis = 0; axis < 3; ++axis) middle[axis] = std::midpoint(_band.place[a][axis], _band.place[b][axis]);
+    const int vertex = _band.AddVertex(middle, _band.GetGroup(_band.element[sides[0].element], _mesh.operands));
+    for (const Side& side : sides) {
+      Element& element = _band.element[side.element];
+      element.changed = true;
+      Element other = element;
+      std::ranges::replace(element.vertex, a, vertex);
+      std::ranges::replace(other.vertex, b, vertex);
+      _band.element.push_back(other);
+    }
+  }
+
   Mesh& _mesh;
   Band& _band;
   const Borders& _borders;
   std::vector<Follower> _followers;
+  std::vector<std::pair<Bar, int>> _edgeBar;  // with the operand, sorted
 };
 
 }  // namespace
