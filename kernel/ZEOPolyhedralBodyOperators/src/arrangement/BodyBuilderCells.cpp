@@ -198,11 +198,19 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
   SourceLines sourceLines(isCopy ? _core.operand[face.operand]->face[face.face].face : nullptr);
   face.isUnedited = isCopy && !AreMerged(face.sources, face.operand + 1);
   std::optional<CopiedVertices> copied;
+  int lastKnown = -1;
+  ZEORef<ZEOPolySurfaceVertexLine> line;
   for (const EdgeUse& use : uses) {
     const Edge& edge = _edge[use.edge];
-    ZEORef<ZEOPolySurfaceVertexLine> line;
-    if (isCopy) line = TakeOverLine(face, edge, sourceLines, mesh);
-    if (!line) {
+    ZEORef<ZEOPolySurfaceVertexLine> known;
+    if (isCopy) known = TakeOverLine(face, edge, sourceLines, mesh);
+    if (known) {
+      line = known;
+      lastKnown = use.edge;
+    } else if (use.edge == lastKnown) {
+      // Where other faces end inside this one, it uses their edge on both sides; its source may hold the edge once.
+      line = MakeLine(edge, {line->GetVertexIds().begin(), line->GetVertexIds().end()}, mesh);
+    } else {
       face.isUnedited = false;
       if (isCopy && !copied) copied.emplace(*this, face, uses);
       std::vector<int> meshVertices = isCopy ? copied->Take(edge.vertex) : edge.vertex;
