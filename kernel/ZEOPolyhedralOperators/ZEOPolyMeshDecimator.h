@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <functional>
+#include <utility>
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
@@ -42,6 +44,9 @@ class ZEO_KERNEL_API ZEOPolyMeshDecimator {
   // New triangles are no lower than that, or than the lowest one that they replace: no needles.
   void SetLeastHeight(double height) { _leastHeight = height; }
 
+  // Asked now and then. After a no the run ends early: the mesh is sound, but has more triangles than it needs.
+  void SetContinues(std::function<bool()> continues) { _continues = std::move(continues); }
+
   // Answers how many triangles have gone.
   int Run(ZEOPolyMeshComplex& mesh) const;
 
@@ -49,4 +54,5 @@ class ZEO_KERNEL_API ZEOPolyMeshDecimator {
   double _faceDeviation, _edgeDeviation;
   double _maxAngle = -1;  // Below 0 there is no limit.
   double _leastHeight = 0;
+  std::function<bool()> _continues;
 };

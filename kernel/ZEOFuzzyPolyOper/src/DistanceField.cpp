@@ -148,12 +148,15 @@ int DistanceField::GetWindingNumber(const ZEOMathPoint& point) const {
 
 // The plane through a place at right angles to the way to the middle: nothing behind it is nearer than the plane. So
 // one look at the corners answers for a triangle, and for all triangles of a box.
-bool DistanceField::IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double error) const {
+bool DistanceField::IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double error,
+                              double farthest) const {
   ZEOMathPoint nearest;
   const double radius = middle.DistanceTo(corners[0]);
   const double reach = GetDistance(middle, _triangles[triangle], nearest) + 2 * radius;
   std::array<double, 8> least;
-  for (int k = 0; k < 8; ++k) least[k] = GetDistance(corners[k], _triangles[triangle], nearest) - error;
+  for (int k = 0; k < 8; ++k) {
+    least[k] = std::min(GetDistance(corners[k], _triangles[triangle], nearest) - error, farthest);
+  }
 
   const auto isBehind = [&](const ZEOMathPoint& place, double distance) {
     if (distance >= reach) return true;

@@ -47,7 +47,7 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
 
 // Leaves the cell open when it must be divided.
 void VoxelTree::Judge(const Place& place, int size) {
-  constexpr double Error = 1.2;
+  constexpr double Error = 1.2, Margin = 0.5;
   Node& node = _nodes[place.node];
   DistanceField::Corners corners;
   for (int k = 0; k < 8; ++k) corners[k] = GetPosition(place.low + LatticePoint::Corner(k) * size);
@@ -77,7 +77,9 @@ void VoxelTree::Judge(const Place& place, int size) {
   }
   // Small triangles let a skin's offset end in a smooth line.
   const bool mayEndHere = !hasSides && _border->IsWithin(middle, 2 * radius) && !_border->IsWithin(middle, -2 * radius);
-  const auto isRuled = [&] { return _field.IsRuledBy(node.triangle, middle, corners, Error * _voxelSize); };
+  // The other side of a thin solid may be nearer than this one, as long as its offset lies elsewhere.
+  const double farthest = _border ? HUGE_VAL : _offset + Margin * _voxelSize;
+  const auto isRuled = [&] { return _field.IsRuledBy(node.triangle, middle, corners, Error * _voxelSize, farthest); };
   if (size == 1 || (!mayEndHere && isRuled())) node.state = State::Final;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <numeric>
 #include <optional>
@@ -86,7 +87,7 @@ std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
 // Where thinned triangles pass through each other or lie off the distance, the points around them are held, and all is
 // thinned out anew.
 VoxelSurface Thin(const VoxelSurface& surface, const DistanceField& field, double offset, double deviation,
-                  double voxelSize, const ZEOTolerance& tolerance) {
+                  double voxelSize, const ZEOTolerance& tolerance, const std::function<bool(double share)>& continues) {
   constexpr int MaxRuns = 8;
   constexpr double LeastHeight = 0.25;  // Of triangles, in voxels.
   const double maxError = std::numbers::sqrt3 / 2 * voxelSize + deviation;
@@ -102,8 +103,10 @@ VoxelSurface Thin(const VoxelSurface& surface, const DistanceField& field, doubl
   mesh.face.assign(surface.corners.size(), 0);
 
   for (int run = 0; run < MaxRuns; ++run) {
+    decimator.SetContinues([&] { return continues(double(run) / MaxRuns); });
     ZEOPolyMeshComplex copy = mesh;
     decimator.Run(copy);
+    if (!continues(double(run) / MaxRuns)) return surface;
     VoxelSurface thinned{surface.points, surface.nearest, copy.corner};
     const std::vector<int> oldPoint = thinned.Compact();
     std::vector<int> bad = FindCrossingPoints(thinned, tolerance);
@@ -176,7 +179,10 @@ HRESULT ZEOPolyMeshOffset::Run() {
   if (!Continues(70)) return E_FAIL;
 
   const bool isThinned = _decimationTolerance > 0 && !surface.corners.empty();
-  if (isThinned) surface = Thin(surface, field, offset, _decimationTolerance, voxelSize, _tolerance);
+  if (isThinned) {
+    surface = Thin(surface, field, offset, _decimationTolerance, voxelSize, _tolerance,
+                   [this](double share) { return Continues(70 + 25 * share); });
+  }
   if (!Continues(95)) return E_FAIL;
   AddSurface(surface, side == OffsetSide::Inside, *_out);
   return S_OK;

@@ -63,7 +63,7 @@ class EdgeThinner {
 // First each part by itself, then what is left between them. So the result doesn't depend on the number of threads, and
 // what is near in space is near in time. Triangles that turn much make folds, so those collapses come last: rough
 // surfaces need them.
-void CollapsePoints(Decimation::SharedState& shared) {
+void CollapsePoints(Decimation::SharedState& shared, const std::function<bool()>& continues) {
   using Decimation::Collapser;
   constexpr double LittleTurn = 0.55, LargeTurn = 1.3;
   shared.DivideIntoParts();
@@ -75,6 +75,7 @@ void CollapsePoints(Decimation::SharedState& shared) {
                       [&](int part) { Collapser(shared, part, LittleTurn).Run(std::move(ofPart[part])); });
   }
   for (const double maxTurn : {LittleTurn, LargeTurn}) {
+    if (continues && !continues()) return;
     std::ranges::fill(shared.mark, 0);
     Collapser(shared, -1, maxTurn).Run(shared.FindActivePoints(maxTurn == LargeTurn));
     std::ranges::fill(shared.refusals, 0);
@@ -92,7 +93,7 @@ int ZEOPolyMeshDecimator::Run(ZEOPolyMeshComplex& mesh) const {
   };
   const auto nbBefore = countGone();
   Decimation::SharedState shared(mesh, _faceDeviation, _leastHeight, isKept);
-  CollapsePoints(shared);
+  CollapsePoints(shared, _continues);
   mesh.triangleOf = std::move(shared.triangleOf);
   return static_cast<int>(countGone() - nbBefore);
 }
