@@ -104,6 +104,9 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   // Makes the new faces.
   unsigned char RunEXTRAPOL();
 
+  // After a step that failed: the id of the message for users, or null when none tells why.
+  const char* GetReason() const { return _Reason; }
+
   // The border, with the skin on its left, and the border of the extended skin, which runs alongside. Null before they
   // are made.
   ZEOBody* Get_WWR_WireBodyWirIni() const { return _WWR_WireBodyWirIni; }
@@ -253,6 +256,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   std::vector<EdgeInf> _Edges;
   std::vector<VertexInf> _Vertices;
   bool _WireBodyIsClosed = false;
+  const char* _Reason = nullptr;
   bool _HasDents = false;  // A copy has points that could not move as they should.
   bool _MovesEachPoint = false;
 

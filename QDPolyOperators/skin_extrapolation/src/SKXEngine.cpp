@@ -37,6 +37,9 @@ int STATIC_WWR_SkeletonMode = 0;
 
 namespace {
 
+constexpr char EdgesAreNoBorder[] = "QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243";
+constexpr char FacesCross[] = "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242";
+
 // 0 none, 1 analyse, 2 correct. Answers no for another treatment; the mode stays as it is without any.
 template <class Type>
 bool ReadTreatment(const char* variable, const char* text, const char* typeName, Type none, Type& type) {
@@ -134,6 +137,7 @@ unsigned char SKXEngine::PreEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
   _WWR_WireBodyOffEnd = nullptr;
   _HasDents = _MovesEachPoint = false;
+  _Reason = nullptr;
   if (ENG_CheckSettings() < 0 || !SKX_HOLDS(_ShellBody && _ENG_ExtrapolLength > 0) || !MakeBorder() ||
       !HalveClosedEdge() || !MoveBorder() || !CorrectProblemEdges()) {
     _Edges.clear();
@@ -165,6 +169,7 @@ unsigned char SKXEngine::MoveBorder() {
 unsigned char SKXEngine::AnaEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
   if (_Edges.empty() && !PreEXTRAPOL()) return 0;
+  _Reason = FacesCross;
   if ((!CutOutTwists() || _HasDents) && !MoveEachPoint()) return 0;
   if (std::ranges::any_of(_Edges, &EdgeInf::isCorrected)) Trace_LTransitionSKX_Intersections_Type();
   _WWR_WireBodyOffEnd = BuildWireBody(&EdgeInf::_OffsetEdgeCell);
@@ -331,9 +336,12 @@ unsigned char SKXEngine::MakeBorder() {
     return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, _ShellBody, nullptr, _ENG_EdgeListINP.Get(1),
                                         ZEOPropagatePoint);
   });
+  _Reason = EdgesAreNoBorder;
   const bool hasBorder = boundary.Run() == S_OK;
   const auto* ring = hasBorder ? ZEOKVXCast<ZEOWire>(boundary.GetResult()->GetDomain(1)) : nullptr;
-  return SKX_HOLDS(ring) && TakeEdges(*ring);
+  if (!SKX_HOLDS(ring) || !TakeEdges(*ring)) return 0;
+  _Reason = nullptr;
+  return 1;
 }
 
 // Takes the edges in the order and sense of the border.

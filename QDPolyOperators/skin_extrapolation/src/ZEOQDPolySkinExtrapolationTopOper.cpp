@@ -45,7 +45,7 @@ class ZEOQDPolySkinExtrapolationTopExt : public ZEOQDPolyOperTopExt {
   bool Prepare(SKXEngine& engine) const;
   void TraceSettings(const SKXEngine& engine) const;
   int RunEngine(SKXEngine& engine, bool isPrepared);
-  int Stop(const char* step);
+  int Stop(const char* step, const SKXEngine& engine);
   void Save(const char* name, const ZEOListPtrZEOIKVXObject& objects, const ZEOUnicodeString& suffix = {}) const;
 
   ZEOBody& _ShellBody;
@@ -71,7 +71,7 @@ int ZEOQDPolySkinExtrapolationTopExt::RunOperator() {
   Clear();
   if (_ExternalEngine) return RunEngine(*_ExternalEngine, true);
   SKXEngine engine(_PolyFactory, GetSoftwareConfiguration());
-  if (engine.ENG_CheckSettings() < 0) return Stop("SKXEngine.ENG_CheckSettings");
+  if (engine.ENG_CheckSettings() < 0) return Stop("SKXEngine.ENG_CheckSettings", engine);
   engine.RecordKVXProgressBar(CreateChildProgressBar(0, 95));
   const int code = RunEngine(engine, Prepare(engine));
   if (engine.HasBeenInterrupted()) Interrupt();
@@ -114,9 +114,9 @@ void ZEOQDPolySkinExtrapolationTopExt::TraceSettings(const SKXEngine& engine) co
 }
 
 int ZEOQDPolySkinExtrapolationTopExt::RunEngine(SKXEngine& engine, bool isPrepared) {
-  if (!isPrepared) return Stop("SKXEngine.PreEXTRAPOL");
-  if (!engine.AnaEXTRAPOL()) return Stop("SKXEngine.AnaEXTRAPOL");
-  if (!engine.RunEXTRAPOL()) return Stop("SKXEngine.RunEXTRAPOL");
+  if (!isPrepared) return Stop("SKXEngine.PreEXTRAPOL", engine);
+  if (!engine.AnaEXTRAPOL()) return Stop("SKXEngine.AnaEXTRAPOL", engine);
+  if (!engine.RunEXTRAPOL()) return Stop("SKXEngine.RunEXTRAPOL", engine);
   ZEOBody* result = engine.TakeResultBody();
   Save("Result", {result}, ZEOUnicodeString::Format("_B_%u", result->GetTag()));
   Save("AllBodies", _OPE_WireBody_INP ? ZEOListPtrZEOIKVXObject{&_ShellBody, result, _OPE_WireBody_INP}
@@ -133,9 +133,9 @@ void ZEOQDPolySkinExtrapolationTopExt::Save(const char* name, const ZEOListPtrZE
   if (ZEOCX_NKVX* debug = ZEOCX_NKVX::GetDebug(fullName + suffix, {}, 0)) debug->SaveObjects(objects, {}, nullptr, 0);
 }
 
-int ZEOQDPolySkinExtrapolationTopExt::Stop(const char* step) {
+int ZEOQDPolySkinExtrapolationTopExt::Stop(const char* step, const SKXEngine& engine) {
   ZEOKVXOutput::GetOut() << "=== ZEOQDPolySkinExtrapolationTopExt::RunOperator : ERROR : " << step << "\n";
-  return E_FAIL;
+  return engine.GetReason() ? Fail(engine.GetReason()) : E_FAIL;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -562,23 +562,28 @@ TEST_F(SkinExtrapolation, Failures) {
   const ZEOListPtrZEOCell edges = skin->GetCells(1);
   const auto inner = std::ranges::find_if(
       edges, [&](const ZEOCell* edge) { return edge->GetBoundedTopObjects(skin, nullptr, nullptr, 0) == 2; });
+  const char internal[] = "QDPolyInternalError", noBorder[] = "QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243",
+             crossing[] = "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242";
   const struct {
     const char* name;
     ZEOListPtrZEOEdge border;
     double length;
+    const char* reason;
   } cases[] = {
-      {"hole that closes", hole, 6},
-      {"two borders", both, 1},
-      {"two sides", GetBorder(*skin, [](const ZEOMathPoint& p) { return p.GetX() == 0 || p.GetX() == 30; }), 1},
-      {"inner edge", {ZEOKVXCast<ZEOEdge>(*inner)}, 1},
-      {"no edge", {}, 1},
-      {"no length", hole, 0},
-      {"length below 0", hole, -1},
-      {"out of the model", GetBorder(*skin, [](const ZEOMathPoint& p) { return p.GetX() == 0; }), 1e7}};
+      {"hole that closes", hole, 6, crossing},
+      {"two borders", both, 1, noBorder},
+      {"two sides", GetBorder(*skin, [](const ZEOMathPoint& p) { return p.GetX() == 0 || p.GetX() == 30; }), 1,
+       noBorder},
+      {"inner edge", {ZEOKVXCast<ZEOEdge>(*inner)}, 1, noBorder},
+      {"no edge", {}, 1, internal},
+      {"no length", hole, 0, internal},
+      {"length below 0", hole, -1, internal},
+      {"out of the model", GetBorder(*skin, [](const ZEOMathPoint& p) { return p.GetX() == 0; }), 1e7, internal}};
   const int nbObjects = factory->GetNbObjects();
-  for (const auto& [name, border, length] : cases) {
+  for (const auto& [name, border, length, reason] : cases) {
     EXPECT_EQ(Extend(*skin, border, length), 0) << name;
-    EXPECT_TRUE(error) << name;
+    ASSERT_TRUE(error) << name;
+    EXPECT_EQ(error->GetMsgId(), reason) << name;
     EXPECT_EQ(factory->GetNbObjects(), nbObjects) << name;
   }
   Extend(*skin, hole, 3);
