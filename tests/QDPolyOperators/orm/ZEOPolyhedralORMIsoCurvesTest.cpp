@@ -381,6 +381,7 @@ TEST_F(PartlyFrozen, UnknownTags) {
       oper->SetOriginContext({body}, {});
       oper->SetIgnoreInvalidTags(ignores);
       EXPECT_EQ(Run(oper) != nullptr, ignores) << (body == other);
+      EXPECT_TRUE(ignores || error->GetMsgId() == "QDPolyInPolyBody_InvalidInput_ERR_9230");
     }
     model->SetNodesOfTag(123456, {});
   }

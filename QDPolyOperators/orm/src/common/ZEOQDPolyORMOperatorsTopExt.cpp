@@ -200,13 +200,14 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOLis
     }
     _Mesh->SetTagsToOptimize(tags);
   }
+  const bool isFree = !_Model->IsLocked();
   if ((!IsOriginContextSet() || _Mesh->SetOriginContext(_Common.originBodies, frozen) == S_OK) &&
       _Mesh->InitializeFromOrmModel(*_Model, _Common.ignoresInvalidTags, _Common.convergesToOrigin) >= 0) {
     return S_OK;
   }
   Trace() << "FAILED to build a PolyOrmMesh in an ORMOperator.\n";
   _Mesh.reset();
-  return E_FAIL;
+  return isFree ? Fail("QDPolyInPolyBody_InvalidInput_ERR_9230") : E_FAIL;
 }
 
 void ZEOQDPolyORMOperatorsTopExt::DisplayOrigins() const {

@@ -75,9 +75,8 @@ HRESULT ZEOQDPolyORMIsoLineMesher::TriangulateByIsoValues(const ZEOQDPolyORMElem
   const auto begin = _IsoValues.begin(), end = _IsoValues.end();
   const int first = static_cast<int>(std::lower_bound(begin, end, low) - begin) + 1;
   if (low == high && first <= _IsoValues.Size() && _IsoValues[first] == low) {
-    const int area = GetAreaOfPlateau(element, first);
-    if (area > 0) AddPolygon(border, area, element);
-    return area > 0 ? S_OK : E_FAIL;
+    AddPolygon(border, GetAreaOfPlateau(element, first), element);
+    return S_OK;
   }
   const int last = static_cast<int>(std::lower_bound(begin, end, high) - begin) + 1;
   for (int area = first; area <= last; ++area) {
@@ -89,7 +88,8 @@ HRESULT ZEOQDPolyORMIsoLineMesher::TriangulateByIsoValues(const ZEOQDPolyORMElem
   return S_OK;
 }
 
-// It belongs to the side on which the density around lies. All triangles that hang together there have one answer.
+// It belongs to the side on which the density around lies, and above the value when there is none. All triangles that
+// hang together there have one answer.
 int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& element, int rank) {
   int area = 0;
   if (_AreaOfPlateau.Locate(&element, area)) return area;
@@ -109,11 +109,11 @@ int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& eleme
       }
     }
   }
-  for (const ZEOQDPolyORMElement* member : plateau) _AreaOfPlateau.Set(member, area);
   if (area == 0) {
-    Trace() << "FAILED to find a density different than " << iso
-            << " around a triangle entirely at this isoValue\n   Impossible to determined its area\n";
+    Trace() << "WARNING : no density different than " << iso << " around triangles entirely at this isoValue\n";
+    area = rank + 1;
   }
+  for (const ZEOQDPolyORMElement* member : plateau) _AreaOfPlateau.Set(member, area);
   return area;
 }
 
