@@ -6,7 +6,7 @@ class ZEOMathPlane;
 
 // Simplifies a network of wires: where a short wire joins two junctions, at each of which three ends meet or more, it
 // goes, and the junctions become one. The other wires then end there. The result is the input itself when no wire is
-// short.
+// short, and there is none when no wire is left.
 class ZEO_OPERATORS_API ZEOPolyhedralWireBodyReducer : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralWireBodyReducer, ZEOQDPolyTopOperator)
 

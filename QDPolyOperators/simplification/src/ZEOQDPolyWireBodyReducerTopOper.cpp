@@ -36,7 +36,7 @@ struct Network {
   struct Joint {
     ZEOMathPoint point;
     int nbNodes;
-    ZEOVertex* vertex = nullptr;
+    ZEOVertex* vertex = nullptr;  // Made for the first wire that ends there.
   };
 
   explicit Network(const ZEOBody& body);
@@ -170,7 +170,7 @@ class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyPlanarWiresTopExt {
  private:
   double GetThreshold() const;
   HRESULT Reduce(ZEOBody& body, ZEOBody*& reduced, int& nbUnresolved);
-  HRESULT AddWire(const Network& network, const Network::Wire& wire, ZEOBody& reduced, ZEOListPtrZEOGeometry& deleted);
+  HRESULT AddWire(Network& network, const Network::Wire& wire, ZEOBody& reduced, ZEOListPtrZEOGeometry& deleted);
   bool LiesInJoint(const Network::Wire& wire, const ZEOMathPoint& joint) const;
   HRESULT RebuildWire(const ZEOWire& wire, ZEOVertex* const ends[2], ZEOBody*& reduced);
   bool Repair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
@@ -203,6 +203,7 @@ int ZEOQDPolyWireBodyReducerTopExt::RunOperator() {
         << "ZEOQDPolyWireBodyReducerTopExt::ComputeIterativeReduction : Missing reduction at iteration number #"
         << _NbIterations << " with " << nbUnresolved << "unresolved wires !\n";
   }
+  if (body->GetNbDomains() == 0) return S_OK;  // Nothing was long enough.
   SetResult(working.Release(body));
   PolyWireCapture(body, "result_reducer.poly", GetSoftwareConfiguration());
   return S_OK;
@@ -228,7 +229,6 @@ HRESULT ZEOQDPolyWireBodyReducerTopExt::Reduce(ZEOBody& body, ZEOBody*& reduced,
   network.FindShortWires(GetThreshold(), options.isCurvilinear);
   network.MergeNodes(GetThreshold());
   if (network.joints.empty()) return S_FALSE;
-  for (Network::Joint& joint : network.joints) joint.vertex = _ToolKit.BuildPolyVertexInSpace(joint.point);
 
   ZEOQDPolyWorkingObjects working;
   reduced = working.Add(_PolyFactory.CreateBody());
@@ -244,7 +244,7 @@ HRESULT ZEOQDPolyWireBodyReducerTopExt::Reduce(ZEOBody& body, ZEOBody*& reduced,
   return S_OK;
 }
 
-HRESULT ZEOQDPolyWireBodyReducerTopExt::AddWire(const Network& network, const Network::Wire& wire, ZEOBody& reduced,
+HRESULT ZEOQDPolyWireBodyReducerTopExt::AddWire(Network& network, const Network::Wire& wire, ZEOBody& reduced,
                                                 ZEOListPtrZEOGeometry& deleted) {
   const int joints[] = {network.nodes[wire.ends[0]].joint, network.nodes[wire.ends[1]].joint};
   if (joints[0] < 0 && joints[1] < 0) return reduced.AddDomain(*wire.wire);
@@ -254,7 +254,9 @@ HRESULT ZEOQDPolyWireBodyReducerTopExt::AddWire(const Network& network, const Ne
   }
   ZEOVertex* ends[2];
   for (const int end : {0, 1}) {
-    ends[end] = joints[end] < 0 ? network.nodes[wire.ends[end]].vertex : network.joints[joints[end]].vertex;
+    ZEOVertex*& vertex = joints[end] < 0 ? network.nodes[wire.ends[end]].vertex : network.joints[joints[end]].vertex;
+    if (!vertex) vertex = _ToolKit.BuildPolyVertexInSpace(network.joints[joints[end]].point);
+    ends[end] = vertex;
   }
   ZEOBody* body = &reduced;
   return RebuildWire(*wire.wire, ends, body);

@@ -135,7 +135,7 @@ int ZEOQDPolyWireSmootherTopExt::RunOperator() {
     if (!SmoothLess(crossing)) {
       PolyWireCapture(body, "3_LastChanceStillIntersecting.poly", GetSoftwareConfiguration());
       ZEOKVXOutput::GetOut() << "ERROR : still not valid after the management of the intersections.\n";
-      return E_FAIL;
+      return Fail("TopOpInShellFromClosedWireOperator_ERR_6880", "ZEOTopologicalOperators");
     }
   }
   ReportEdges();

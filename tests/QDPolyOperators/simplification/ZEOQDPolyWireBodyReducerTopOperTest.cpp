@@ -157,6 +157,15 @@ TEST_F(WireBodyReducer, LeavesNoEmptyWires) {
   EXPECT_EQ(result->GetNbDomains(), 3);
 }
 
+TEST_F(WireBodyReducer, HasNoResultWithoutWires) {
+  const ZEOMathPoint a(0, 0, 0), b(0.5, 0, 0), c(0, 0.5, 0), d(0.2, 0.2, 0);
+  const int nbObjects = factory->GetNbObjects();
+  ZEOBody* network = MakeWires({{a, b, c, a}, {a, d, b}, {c, d}});
+  const int nbOwn = factory->GetNbObjects() - nbObjects;
+  EXPECT_FALSE(Run(Create(network, 1)));
+  EXPECT_EQ(factory->GetNbObjects(), nbObjects + nbOwn);
+}
+
 TEST_F(WireBodyReducer, RefusesOtherBodies) {
   ZEOBody* cube = MakeBody(factory, support::MakeCube(1));
   EXPECT_FALSE(ZEOCreatePolyhedralWireBodyReducer(factory.Get(), nullptr, cube, 0));

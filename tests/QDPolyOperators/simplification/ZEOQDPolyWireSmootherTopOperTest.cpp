@@ -133,6 +133,7 @@ TEST_F(WireSmoother, RefusesWhatCrosses) {
       {Connect({{-2, 0, 0}, {0, 0.1, 0}, {2, 0, 0}}), Connect({{0, -2, 0}, {0.1, 0, 0}, {0, 2, 0}})});
   EXPECT_TRUE(Run(Create(body)));
   EXPECT_FALSE(Run(Create(body, true)));
+  EXPECT_STREQ(error->GetMsgId().CStr(), "TopOpInShellFromClosedWireOperator_ERR_6880");
   EXPECT_FALSE(ZEOCreatePolyhedralWireSmoother(factory.Get(), nullptr, MakeBody(factory, support::MakeCube(1)), 0));
 }
 
