@@ -159,6 +159,7 @@ TEST(PolyRoughOffsetIntersectionSolver, UnitesWhatCurvesEnclose) {
       {"there and back", {{{1, 1}, {5.5, 1}, {9, 1}, {5.5, 1}, {5.5, 5}, {1, 5}}}, 18, 1},
       {"loop in a corner", {{{1, 1}, {8, 1}, {8, 7}, {7, 7}, {7, 5}, {9, 5}, {9, 8}, {1, 8}}}, 52, 1},
       {"knot thinner than a voxel", {{{1, 1}, {8, 1}, {8, 3.1}, {9.5, 3}, {9.5, 3.1}, {8, 3}, {8, 7}, {1, 7}}}, 42, 1},
+      {"knot above no part of the border", {{{1, 1}, {6, 1}, {6, 6}, {9, 3}, {9, 6}, {6, 3}, {6, 7}, {1, 7}}}, 30, 1},
   };
   for (const unsigned seed : {0, 1, 2}) {
     for (const Case& c : cases) {

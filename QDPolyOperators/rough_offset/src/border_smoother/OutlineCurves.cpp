@@ -26,19 +26,36 @@ std::vector<MeshCurve> OutlineCurves::Build() {
   return curves;
 }
 
-void OutlineCurves::Measure(Made& made) const {
-  const ZEOMathPoint& start = _Curves.points[made.curve.front()].position;
+namespace {
+
+// Of a polygon, seen along its normal.
+double GetArea(const std::vector<ZEOMathPoint>& corners) {
   ZEOMathVector area;
-  for (std::size_t k = 1; k < made.curve.size(); ++k) {
-    const ZEOMathPoint &from = _Curves.points[made.curve[k - 1]].position, &to = _Curves.points[made.curve[k]].position;
-    made.length += from.DistanceTo(to);
-    area = area + 0.5 * ((from - start) ^ (to - start));
+  for (std::size_t k = 2; k < corners.size(); ++k) {
+    area = area + 0.5 * ((corners[k - 1] - corners[0]) ^ (corners[k] - corners[0]));
   }
-  // Two borders may each lie off by a voxel.
-  made.isThin = made.curve.front() == made.curve.back() && area.Norm() < _Curves.voxelSize * made.length;
+  return area.Norm();
 }
 
-// A curve that crosses itself where the offset is rough leaves slivers beside what it encloses.
+}  // namespace
+
+void OutlineCurves::Measure(Made& made) const {
+  std::vector<ZEOMathPoint> places, below;
+  for (const int id : made.curve) {
+    const MCPoint& point = _Curves.points[id];
+    if (!places.empty()) made.length += places.back().DistanceTo(point.position);
+    places.push_back(point.position);
+    if (point.border >= 0) below.push_back(_Curves.GetPlaceOnBorder(point));
+  }
+  if (places.front().DistanceTo(places.back()) > _Curves.voxelSize) return;
+  // Two borders may each lie off by a voxel. Where the border is ragged, its offset may turn back and cross itself: the
+  // part of the border below such a loop encloses next to nothing.
+  constexpr double LeastShareBelow = 0.25;
+  const double area = GetArea(places);
+  made.isKnot = area < _Curves.voxelSize * made.length || GetArea(below) < LeastShareBelow * area;
+}
+
+// A curve that crosses itself where the offset is rough leaves loops beside what it encloses.
 void OutlineCurves::RemoveKnots(std::vector<Made>& made) {
   std::map<int, double> longest;  // By source.
   for (const Made& curve : made) {
@@ -46,7 +63,7 @@ void OutlineCurves::RemoveKnots(std::vector<Made>& made) {
   }
   std::erase_if(made, [&](const Made& curve) {
     const auto isSmall = [&](int source) { return curve.length < longest[source]; };
-    return curve.isThin && std::ranges::all_of(curve.sources, isSmall);
+    return curve.isKnot && std::ranges::all_of(curve.sources, isSmall);
   });
 }
 

@@ -25,7 +25,7 @@ class OutlineCurves {
     MeshCurve curve;
     std::set<int> sources = {};
     double length = 0;
-    bool isThin = false;
+    bool isKnot = false;
   };
 
   void Measure(Made& made) const;
