@@ -44,7 +44,7 @@ class CommonAreas {
     short sense;
     bool isBorder;
     double length;
-    double turn;  // of a border: its length when it has to run the other way for the normals, else less than 0 or 0
+    int side;  // of a border: 1 when the normals put the area on its left on operand 1, -1 on its right, 0 if none tell
   };
 
   void LookAt(int bar, Arrangement::UnionFind& areas) {
@@ -59,8 +59,10 @@ class CommonAreas {
     const double length = _arrangement.GetPosition(start).DistanceTo(_arrangement.GetPosition(end));
     if (std::ranges::count_if(around, isCommon) > 1)
       _line.push_back({bar, around[0].patch, GetSenseOfWall(around), false, length, 0});
+    else if (const int sense = GetSenseOfNormals(around); sense != 0)
+      _line.push_back({bar, around[0].patch, static_cast<short>(sense), true, length, sense * GetSide(around[0], 1)});
     else
-      _line.push_back({bar, around[0].patch, GetSide(around[0], 1), true, length, -length * GetSenseOfNormals(around)});
+      _line.push_back({bar, around[0].patch, GetSide(around[0], 1), true, length, 0});
   }
 
   // 1 or -1 where the patch lies on the left or right of the bar, seen from the tips of the operand's normals.
@@ -96,8 +98,8 @@ class CommonAreas {
     return 0;
   }
 
-  // At the border of a common area, which comes first: 1 when the product of the normals with which the operands go on
-  // has the area on its left on operand 1, -1 on its right, 0 where one of them ends.
+  // At the border of a common area, which comes first: that of the product of the normals with which the operands go
+  // on, 0 where one of them ends.
   int GetSenseOfNormals(const std::vector<PatchAtBar>& around) const {
     int sum = 0;
     for (auto one = around.begin() + 1; one != around.end(); ++one) {
@@ -105,14 +107,14 @@ class CommonAreas {
       for (auto two = around.begin() + 1; two != around.end(); ++two)
         if (IsOnSkin(two->patch, _other)) sum += (one < two ? 1 : -1) * GetSide(*one, 1) * GetSide(*two, _other);
     }
-    return GetSide(around[0], 1) * ((sum > 0) - (sum < 0));
+    return (sum > 0) - (sum < 0);
   }
 
-  // The border of an area runs one way round it, as most of its normals tell. Areas that are no wider than the
-  // tolerance are none: there surfaces cross.
+  // Where an operand ends at the border of an area, it runs the same way round as most of the rest. Areas that are no
+  // wider than the tolerance are none: there surfaces cross.
   void SetSenses(Arrangement::UnionFind& areas) {
     struct Area {
-      double size = 0, border = 0, turn = 0;
+      double size = 0, border = 0, onLeft = 0;
     };
     std::vector<Area> area(areas.GetCount());
     for (int patch = 1; patch < areas.GetCount(); ++patch)
@@ -120,7 +122,7 @@ class CommonAreas {
     for (const Line& line : _line) {
       if (!line.isBorder) continue;
       area[areas.Find(line.patch)].border += line.length;
-      area[areas.Find(line.patch)].turn += line.turn;
+      area[areas.Find(line.patch)].onLeft += line.side * line.length;
     }
     const double width = 4 * _arrangement.GetOptions().GetEffectiveTolerance();
     std::erase_if(_line, [&](const Line& line) {
@@ -129,7 +131,8 @@ class CommonAreas {
     });
     constexpr double clear = 0.01;
     for (Line& line : _line)
-      if (const Area& own = area[areas.Find(line.patch)]; line.isBorder && own.turn > clear * own.border)
+      if (const Area& own = area[areas.Find(line.patch)];
+          line.isBorder && line.side == 0 && own.onLeft < -clear * own.border)
         line.sense = static_cast<short>(-line.sense);
   }
 
