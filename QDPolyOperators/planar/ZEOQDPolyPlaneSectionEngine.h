@@ -19,8 +19,8 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
 
   // Takes shells for solids where they have faces in the plane, or touch it in points.
   void RequireLinesAlone() { _HasLinesAlone = true; }
-  // 0 also when the plane misses the body; then there is no result. 1 when a solid has faces in the plane, or touches
-  // it in points: what they give only the arrangement tells.
+  // 0 also when the plane misses the body; then there is no result. 1 when only the arrangement tells: a solid has
+  // faces in the plane, touches it in points, or holds cells in its matter.
   HRESULT Run() override;
 
  private:

@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "TrackerTest.h"
+#include "support/InnerCells.h"
 
 namespace {
 
@@ -108,6 +109,11 @@ TEST_F(Intersection, OfWhatMayMeet) {
       EXPECT_EQ(sources.Size(), 2);
     }
   }
+  // A plane also finds the wire and the wall in the matter of a solid.
+  const ZEOBody* inMatter =
+      Intersect(MakeFilledCube(factory), MakeInfinitePlane(ZEOMathPlane({1.37, 0.21, 0}, {1, 1, 0})), false);
+  ASSERT_TRUE(inMatter);
+  EXPECT_EQ(inMatter->GetNbDomains(), 4);
 }
 
 TEST_F(Intersection, LiesOnWhatIsAskedFor) {
