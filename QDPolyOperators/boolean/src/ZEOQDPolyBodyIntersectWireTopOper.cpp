@@ -247,7 +247,7 @@ Oper* ZEOCreatePolyBodyIntersectWiresByShellTopOper(ZEOGeoFactory* factory, ZEOT
 Oper* ZEOQDPolyCreateWireIntersection(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires, ZEOBody* shell) {
   return ZEOQDPolyCreateTopOperator<Oper, ZEOQDPolyBodyIntersectWireTopExt>(factory, topData, *wires, *shell);
 }
-void ZEOQDPolySetParts(Oper& intersection, const ZEOListPtrZEOBody& parts) {
+void ZEOQDPolySetParts(ZEOQDPolyTopOperator& intersection, const ZEOListPtrZEOBody& parts) {
   static_cast<ZEOQDPolyBodyIntersectWireTopExt&>(intersection.GetPolyOperExtension()).SetParts(parts);
 }
 

@@ -46,8 +46,14 @@ class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
  private:
   bool ArePlanesApart() const;
   HRESULT CutIntoSlices();
-  HRESULT GatherOthers(ZEOBody*& gathered, ZEOListPtrZEOGeometry& substitutes, ZEOQDPolyWorkingObjects& working);
-  void AddToParts(const ZEOListPtrZEODomain& domains, ZEOQDPolyWorkingObjects& working);
+  // Some of the others that don't touch each other, in one body.
+  struct Part {
+    ZEOBody* body;
+    std::vector<ZEOMathBox> boxes;
+  };
+  HRESULT GatherOthers(ZEOBody*& gathered, std::vector<Part>& parts, ZEOListPtrZEOGeometry& substitutes,
+                       ZEOQDPolyWorkingObjects& working);
+  void AddTo(std::vector<Part>& parts, const ZEOListPtrZEODomain& domains, ZEOQDPolyWorkingObjects& working);
   HRESULT AddFaceOnPlane(const ZEOPlane& plane, const ZEOBody& other, ZEOBody*& gathered,
                          ZEOListPtrZEOGeometry& substitutes);
   HRESULT ConvertWhereNeeded(ZEOBody*& body, ZEOBody*& other, ZEOListPtrZEOGeometry& substitutes,
@@ -59,13 +65,6 @@ class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOBody& _Body;
   const ZEOListPtrZEOBody _Others;
-
-  // Of the latest run.
-  struct Part {
-    ZEOBody* body;
-    std::vector<ZEOMathBox> boxes;
-  };
-  std::vector<Part> _Parts;            // of the others: what lies in one doesn't touch
   ZEORef<ZEOKVXJournalList> _Journal;  // from the operands to the result
 };
 
@@ -75,7 +74,6 @@ class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
 void ZEOQDPolyIntersectByMultiBodiesTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   separator.reset();
-  _Parts.clear();
 }
 
 int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
@@ -87,23 +85,24 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
   topData.SetJournal(_Journal.Get());
   ZEOQDPolyWorkingObjects working;
   ZEOBody *body = &_Body, *other = _Others[1];
+  std::vector<Part> gathered;
   ZEOListPtrZEOGeometry substitutes;
   if (_Others.Size() > 1) {
     other = working.Add(_PolyFactory.CreateBody());
-    if (GatherOthers(other, substitutes, working) < 0) return E_FAIL;
+    if (GatherOthers(other, gathered, substitutes, working) < 0) return E_FAIL;
     if (other->GetNbDomains() == 0) return S_OK;  // planes that all miss the body
   }
   if (ConvertWhereNeeded(body, other, substitutes, working) < 0) return E_FAIL;
   if (ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal()) tracked->InsertCopy(*_Journal);
   ZEOListPtrZEOBody parts;
-  if (_Parts.size() > 1) {
-    for (const Part& part : _Parts) parts.Append(part.body);
+  if (gathered.size() > 1) {
+    for (const Part& part : gathered) parts.Append(part.body);
   }
   if (_Body.IsHomogeneous(1)) {
     ZEOQDPolySubOperator intersect(topData, [&](ZEOTopData* data) {
       return ZEOCreatePolyBodyIntersectWireWireTopOper(&_PolyFactory, data, body, other);  // takes faces, too
     });
-    if (intersect) ZEOQDPolySetParts(*intersect.operator->(), parts);
+    if (intersect) ZEOQDPolySetParts(intersect.GetOperator(), parts);
     return Take(intersect, substitutes);
   }
   ZEOQDPolySubOperator intersect(
@@ -172,7 +171,8 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::CutIntoSlices() {
 
 // In place of an infinite plane stands a face that covers the body, and exact bodies are converted one by one, as they
 // may overlap. The journal forgets these substitutes afterwards. Wires meet round bodies as they are.
-HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, ZEOListPtrZEOGeometry& substitutes,
+HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, std::vector<Part>& parts,
+                                                            ZEOListPtrZEOGeometry& substitutes,
                                                             ZEOQDPolyWorkingObjects& working) {
   const auto isExact = [](const ZEOBody* other) {
     return !ZEOQDPolyArePolyhedral(other) && !ZEOTopBodyTools::GetInfinitePlanarBodySurface(other);
@@ -186,20 +186,20 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, 
     if (const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(other)) {
       const int nbDomains = gathered->GetNbDomains();
       if (AddFaceOnPlane(*plane, *other, gathered, substitutes) < 0) return E_FAIL;
-      if (gathered->GetNbDomains() > nbDomains) AddToParts({gathered->GetDomain(nbDomains + 1)}, working);
+      if (gathered->GetNbDomains() > nbDomains) AddTo(parts, {gathered->GetDomain(nbDomains + 1)}, working);
       continue;
     }
     ZEOBody* added = stayExact ? other : Convert(*other, substitutes, working);
     if (!added) return E_FAIL;
     for (ZEODomain* domain : added->GetDomains()) gathered->AddDomain(*domain);
-    if (!stayExact) AddToParts(added->GetDomains(), working);
+    if (!stayExact) AddTo(parts, added->GetDomains(), working);
   }
   return S_OK;
 }
 
 // Each of the others meets the body by itself. Those that are apart from each other may do so together.
-void ZEOQDPolyIntersectByMultiBodiesTopExt::AddToParts(const ZEOListPtrZEODomain& domains,
-                                                       ZEOQDPolyWorkingObjects& working) {
+void ZEOQDPolyIntersectByMultiBodiesTopExt::AddTo(std::vector<Part>& parts, const ZEOListPtrZEODomain& domains,
+                                                  ZEOQDPolyWorkingObjects& working) {
   ZEOMathBox box;
   for (const ZEODomain* domain : domains) {
     ZEOMathBox own;
@@ -210,8 +210,8 @@ void ZEOQDPolyIntersectByMultiBodiesTopExt::AddToParts(const ZEOListPtrZEODomain
   const auto isApart = [&](const Part& part) {
     return std::ranges::none_of(part.boxes, [&](const ZEOMathBox& other) { return box.IsIntersecting(other); });
   };
-  auto part = std::ranges::find_if(_Parts, isApart);
-  if (part == _Parts.end()) part = _Parts.insert(part, {working.Add(_PolyFactory.CreateBody()), {}});
+  auto part = std::ranges::find_if(parts, isApart);
+  if (part == parts.end()) part = parts.insert(part, {working.Add(_PolyFactory.CreateBody()), {}});
   part->boxes.push_back(box);
   for (ZEODomain* domain : domains) part->body->AddDomain(*domain);
 }

@@ -7,8 +7,8 @@
 
 ZEOQDPolyBodyIntersectWireTopOper* ZEOQDPolyCreateWireIntersection(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                    ZEOBody* wires, ZEOBody* shell);
-// The second body is all of these together, each of which meets the wires by itself.
-void ZEOQDPolySetParts(ZEOQDPolyBodyIntersectWireTopOper& intersection, const ZEOListPtrZEOBody& parts);
+// For an intersection of wires: the second body is all of these together, each of which meets the wires by itself.
+void ZEOQDPolySetParts(ZEOQDPolyTopOperator& intersection, const ZEOListPtrZEOBody& parts);
 // Cuts wires at the vertices of another body.
 ZEOQDPolyDisconnectWireTopOper* ZEOQDPolyCreateWireCut(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires,
                                                        ZEOBody* vertices);
