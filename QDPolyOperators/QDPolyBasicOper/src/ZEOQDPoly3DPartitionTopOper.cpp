@@ -108,7 +108,7 @@ bool HaveCommonEdges(const ZEOListPtrZEODomain& shells) {
 int ZEOQDPoly3DPartitionTopExt::RunOperator() {
   Clear();
   Skins skins;
-  if (SortDomains(skins) < 0) return E_FAIL;
+  if (SortDomains(skins) < 0) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   ZEOBody* result = IsNestingEnough(skins) ? ComputeNestedShellVolumes(skins.closedShells) : nullptr;
   SetResult(result ? result : RunEngine(skins));
   return GetResult() ? S_OK : E_FAIL;

@@ -120,7 +120,7 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
 int ZEOQDPolyBodyCloseTopExt::RunOperator() {
   Clear();
   Capture({&_Body}, "PolyCloseOperator_InputBody");
-  if (!_Body.IsHomogeneous(2)) return E_FAIL;
+  if (!_Body.IsHomogeneous(2)) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
 
   ZEOListPtrZEODomain open, closed;
   for (ZEODomain* shell : _Body.GetDomains(2)) {

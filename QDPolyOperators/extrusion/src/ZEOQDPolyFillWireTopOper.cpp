@@ -107,6 +107,7 @@ int Ext::RunOperator() {
       if (!result) result = FillInPlane(*body, *wires[1], plane, &plane == &planes.back(), working);
     }
   }
+  if (outer.list.Size() > 1) Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243");
   SetResult(working.Release(result));
   return result ? 0 : 1;
 }

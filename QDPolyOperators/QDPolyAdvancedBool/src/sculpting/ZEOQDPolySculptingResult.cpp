@@ -71,7 +71,8 @@ HRESULT Ext::JoinSkins(ZEOBody& seam, ZEOBody& sewn) {
   const bool isSound = whole && (_IsVolumic ? whole->IsHomogeneous(3) : IsTight(*whole));
   const ZEORef<ZEOKVXJournalList> journal = _RunJournal;
   if (!isSound && CombineVolumes() < 0) {
-    if (!whole || _IsVolumic || HasBeenInterrupted()) return E_FAIL;
+    const bool isChanged = _Sides[Cut].volume || _Sides[Fill].volume;
+    if (!whole || _IsVolumic || !isChanged || HasBeenInterrupted()) return E_FAIL;
     _RunJournal = journal;  // A surface with a slit is still one.
     _IsCombined = false;
   }
@@ -135,7 +136,11 @@ bool Ext::IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const {
 // There is a result without the seam, too: the volumes of both sides tell it.
 HRESULT Ext::CombineVolumes() {
   const bool isUnchanged = !_Sides[Cut].volume && !_Sides[Fill].volume;
-  if (isUnchanged && !_LiesOnSkin) return E_FAIL;
+  if (isUnchanged && !_LiesOnSkin) {
+    SetPendingError(ZEOQDPolyCreateError(
+        {.id = "TopOpInHybOpBodyNotIntersecting_ERR_6601", .catalogue = "ZEOTopologicalOperators"}, {}));
+    return ExplainError(Operation);
+  }
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // The new skin is not in the result.
   _IsCombined = true;
   if (isUnchanged) {

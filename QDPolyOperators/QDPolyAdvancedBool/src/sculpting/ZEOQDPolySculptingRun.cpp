@@ -5,7 +5,6 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
@@ -82,7 +81,8 @@ void Ext::ForgetResults() {
 void Ext::FinalizeOutputError() {
   const bool isExplained = GetPendingError() && !dynamic_cast<const ZEOQDPolyInternalError*>(GetPendingError());
   if (!isExplained && !HasBeenInterrupted()) {
-    SetPendingError(ZEOQDPolyCreateError(Restriction, {}));
+    SetPendingError(
+        ZEOQDPolyCreateError({.id = "QDPolyInPolyOperatorCurrentRestriction_ERR_9210", .operation = Operation}, {}));
   }
   ZEOQDPolyOperTopExt::FinalizeOutputError();
 }

@@ -102,9 +102,8 @@ HRESULT Ext::FailToTrim(ZEOError* taken) {
 }
 
 HRESULT Ext::FailToFit(const std::vector<ZEOQDPolyErrorLocation>& locations) {
-  ZEOQDPolyReason reason = Restriction;
-  reason.atLocations = "QDPolyInPolySculptingOpInconsistentOperand_ERR_9213";
-  SetPendingError(ZEOQDPolyCreateError(reason, locations));
+  SetPendingError(ZEOQDPolyCreateError(
+      {.id = "QDPolyInPolySculptingOpInconsistentOperand_ERR_9213", .operation = Operation}, locations));
   return E_FAIL;
 }
 

@@ -12,7 +12,6 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 
-class ZEOTopOpInError;
 class ZEOVolumePartitionBodyToolKit;
 
 // A body that becomes part of the skin, with the bodies that connect its border with the body to sculpt: a cutting one
@@ -135,8 +134,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   // The tool is one of them when there is no other, and beside a single other one when it has several shells.
   std::vector<BodyToSew> GetGivenBodiesToSew() const;
   short GetOutwardOrientation() const;
-  static constexpr ZEOQDPolyReason Restriction{.id = "QDPolyInPolyOperatorCurrentRestriction_ERR_9210",
-                                               .operation = "QDPolyInPolySculptingOpe_ERR_9200"};
+  static constexpr const char* Operation = "QDPolyInPolySculptingOpe_ERR_9200";
   void ReadFootprintVariable(const char* text);
   void ReadFootprintAngle(const ZEOUnicodeString& text, bool isForCut, bool isForFill);
   int GetFootprintMode(Side side) const;
