@@ -111,23 +111,6 @@ class HoleFiller {
       _body.VolumeAddFace(volume, face, 1, 1);
   }
 
-  static bool TriangulateFlat(const std::vector<ZEOMathPoint>& corners, std::vector<std::array<int, 3>>& triangles) {
-    ZEOMathVector normal;
-    for (std::size_t i = 1; i + 1 < corners.size(); ++i)
-      normal = normal + ((corners[i] - corners[0]) ^ (corners[i + 1] - corners[0]));
-    if (normal.SquareNorm() == 0) return false;
-    const ZEOMathPlane plane(corners[0], ZEOMathDirection(normal));
-    ZEOPolyOutline2D outline;
-    const int count = static_cast<int>(corners.size());
-    for (int i = 0; i < count; ++i) {
-      double u, v;
-      plane.Project(corners[i], u, v);
-      outline.places.emplace_back(u, v);
-      outline.bars.push_back({i, (i + 1) % count, true});
-    }
-    return ZEOPolyTriangulateOutline(outline, triangles);
-  }
-
   ZEOPolyBody& _body;
   const OperandBody _operand;  // as it was at first
   std::vector<HoleBar> _bar;   // sorted
@@ -136,5 +119,22 @@ class HoleFiller {
 }  // namespace
 
 void FillHoles(ZEOPolyBody& body) { HoleFiller(body).Run(); }
+
+bool TriangulateFlat(const std::vector<ZEOMathPoint>& corners, std::vector<std::array<int, 3>>& triangles) {
+  ZEOMathVector normal;
+  for (std::size_t i = 1; i + 1 < corners.size(); ++i)
+    normal = normal + ((corners[i] - corners[0]) ^ (corners[i + 1] - corners[0]));
+  if (normal.SquareNorm() == 0) return false;
+  const ZEOMathPlane plane(corners[0], ZEOMathDirection(normal));
+  ZEOPolyOutline2D outline;
+  const int count = static_cast<int>(corners.size());
+  for (int i = 0; i < count; ++i) {
+    double u, v;
+    plane.Project(corners[i], u, v);
+    outline.places.emplace_back(u, v);
+    outline.bars.push_back({i, (i + 1) % count, true});
+  }
+  return ZEOPolyTriangulateOutline(outline, triangles);
+}
 
 }  // namespace Arrangement

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <utility>
 
+#include "Mouths.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
 namespace {
@@ -18,6 +18,10 @@ constexpr std::size_t MaxNbPieces = 4'000'000;
 // The same from both ends.
 ZEOMathPoint GetMiddle(const ZEOMathPoint& a, const ZEOMathPoint& b) {
   return {(a.GetX() + b.GetX()) / 2, (a.GetY() + b.GetY()) / 2, (a.GetZ() + b.GetZ()) / 2};
+}
+
+ZEOMathPoint GetMiddle(const Triangle& triangle) {
+  return triangle[0] + 1.0 / 3 * ((triangle[1] - triangle[0]) + (triangle[2] - triangle[0]));
 }
 
 double GetSquareDistance(const ZEOMathPoint& point, const Triangle& triangle) {
@@ -96,6 +100,14 @@ Stretch GetCommon(const ZEOMathPoint& start, const ZEOMathVector& way, double le
   return stretch;
 }
 
+// Whether the side lies on the triangle with its middle, and in its plane all over.
+bool IsInPlaneOf(const Triangle& side, const Triangle& triangle, double resolution) {
+  const ZEOMathVector normal = ZEOMathDirection((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]));
+  return GetSquareDistance(GetMiddle(side), triangle) <= resolution * resolution &&
+         std::ranges::all_of(
+             side, [&](const ZEOMathPoint& corner) { return std::abs((corner - triangle[0]) * normal) <= resolution; });
+}
+
 // Whether one triangle passes through the inside of another one.
 bool PassesThrough(const Triangle& triangle, const Triangle& other, double tolerance) {
   const ZEOMathVector normal = (other[1] - other[0]) ^ (other[2] - other[0]);
@@ -124,7 +136,11 @@ bool PassesThrough(const Triangle& triangle, const Triangle& other, double toler
 }  // namespace
 
 SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution)
-    : _room(GetRoom(surfaces)), _radius(diameter / 2), _resolution(resolution), _cells(_room) {
+    : _room(GetRoom(surfaces)),
+      _radius(diameter / 2),
+      _resolution(resolution),
+      _nbSurfaces(static_cast<int>(surfaces.size())),
+      _cells(_room) {
   std::vector<ZEOMathBox> boxes;
   for (const Triangle& triangle : surfaces) boxes.push_back(GetBox(triangle));
   for (const int surface : _tree.Build(boxes)) _pieces.push_back({surfaces[surface]});
@@ -236,18 +252,13 @@ Stretch SurfaceClosure::GetStretchInRoom(const ZEOMathPoint& origin, const ZEOMa
   return stretch;
 }
 
-std::array<int, 3> SurfaceClosure::GetVertices(int cell, int side) const {
-  std::array<int, 3> vertices;
-  for (int k = 0, corner = 0; k < 4; ++k) {
-    if (k != side) vertices[corner++] = _cells.GetCells()[cell].vertex[k];
-  }
-  if (side % 2 == 1) std::swap(vertices[1], vertices[2]);
-  return vertices;
-}
-
 Triangle SurfaceClosure::GetSide(int cell, int side) const {
-  const auto [a, b, c] = GetVertices(cell, side);
-  return {_cells.GetPosition(a), _cells.GetPosition(b), _cells.GetPosition(c)};
+  Triangle corners;
+  for (int k = 0, corner = 0; k < 4; ++k) {
+    if (k != side) corners[corner++] = _cells.GetPosition(_cells.GetCells()[cell].vertex[k]);
+  }
+  if (side % 2 == 1) std::swap(corners[1], corners[2]);
+  return corners;
 }
 
 const ZEOMathPoint& SurfaceClosure::GetCentre(int cell) {
@@ -282,8 +293,7 @@ int SurfaceClosure::FindSurface(const ZEOMathPoint& point, double limit) const {
 
 // The sides of cells over a hole lie in the plane of its mouth too.
 bool SurfaceClosure::IsOnSurface(const Triangle& side) const {
-  const ZEOMathPoint middle = side[0] + 1.0 / 3 * ((side[1] - side[0]) + (side[2] - side[0]));
-  const int surface = FindSurface(middle, _resolution);
+  const int surface = FindSurface(GetMiddle(side), _resolution);
   if (surface < 0) return false;
   const Triangle& corners = _pieces[surface].corners;
   const ZEOMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
@@ -386,126 +396,81 @@ bool SurfaceClosure::HalvePieces() {
   return !middles.empty();
 }
 
-// What closes an opening flush with flat surfaces around it is a mouth: such sides count also where the ball gets to
-// neither of their cells, since what lies in front of the mouth is no part of the room behind it.
+// Where a flat surface ends around an opening its mouth takes the place of the caps in it: what the ball can't reach in
+// front of the mouth is no part of the room behind it.
 void SurfaceClosure::CollectCaps() {
+  CollectMouths();
+  std::vector<ZEOMathBox> boxes;
+  for (const Triangle& triangle : _mouths) boxes.push_back(GetBox(triangle));
+  ZEOBoxTree mouths;
+  const std::vector<int> order = mouths.Build(boxes);
+  const auto isInMouth = [&](const Triangle& side) {
+    const ZEOMathPoint middle = GetMiddle(side);
+    bool isFound = false;
+    mouths.ForEach(
+        [&](const ZEOMathBox& box) { return !isFound && box.SquareDistanceTo(middle) <= _resolution * _resolution; },
+        [&](int place) { isFound = isFound || IsInPlaneOf(side, _mouths[order[place]], _resolution); });
+    return isFound;
+  };
+
   const auto& cells = _cells.GetCells();
-  PassFlatCells();
-  std::vector<Mouth> mouths;
   for (int cell = 1; cell < std::ssize(cells); ++cell) {
     if (cells[cell].vertex[0] == 0) continue;
     if (!_isReached[cell]) _enclosed.volume += GetVolume(cell);
-    for (int side = 0; side < 4; ++side) {
+    for (int side = 0; side < 4 && _isReached[cell]; ++side) {
       const int next = cells[cell].neighbour[side];
       if (next == 0 || _isReached[next]) continue;
       const Triangle corners = GetSide(cell, side);
-      const bool isCap = _isReached[cell];
-      if (isCap) _enclosed.area += GetArea(corners);
-      const bool isInMouth = (isCap || IsAbove(cell, corners)) && IsInMouth(corners);
-      if ((!isCap && !isInMouth) || IsCovered(corners)) continue;
-      if (isInMouth) {
-        mouths.push_back({corners, GetVertices(cell, side), isCap});
-      } else {
-        _caps.push_back(corners);
-      }
-    }
-  }
-  LeaveWholeMouths(mouths);
-}
-
-// Where many vertices lie in a plane there are cells without height. The ball is in them when it is beside them.
-void SurfaceClosure::PassFlatCells() {
-  const auto& cells = _cells.GetCells();
-  std::vector<int> stack;
-  for (int cell = 1; cell < std::ssize(cells); ++cell) {
-    if (cells[cell].vertex[0] != 0 && _isReached[cell]) stack.push_back(cell);
-  }
-  while (!stack.empty()) {
-    const int cell = stack.back();
-    stack.pop_back();
-    for (const int next : cells[cell].neighbour) {
-      if (next == 0 || _isReached[next] || !IsFlat(next)) continue;
-      _isReached[next] = 1;
-      stack.push_back(next);
+      _enclosed.area += GetArea(corners);
+      if (!IsCovered(corners) && !isInMouth(corners)) _caps.push_back(corners);
     }
   }
 }
 
-bool SurfaceClosure::IsFlat(int cell) const {
-  double largest = 0.0;
-  for (int side = 0; side < 4; ++side) largest = std::max(largest, GetArea(GetSide(cell, side)));
-  return 3 * GetVolume(cell) <= _resolution * largest;
+// Those that the ball can't pass, and in which nothing stands.
+void SurfaceClosure::CollectMouths() {
+  std::vector<Triangle> surfaces;
+  for (int k = 0; k < _nbSurfaces; ++k) surfaces.push_back(_pieces[k].corners);
+  for (const MouthTriangles& mouth : FindMouths(surfaces, _resolution)) {
+    const auto isCrossed = [&](const Triangle& triangle) { return IsCrossed(triangle); };
+    if (!Passes(mouth) && std::ranges::none_of(mouth, isCrossed)) {
+      _mouths.insert(_mouths.end(), mouth.begin(), mouth.end());
+    }
+  }
 }
 
-// Of the two cells at a side one is; but where flat ones lie between others, only their upmost sides have one.
-bool SurfaceClosure::IsAbove(int cell, const Triangle& side) const {
-  const ZEOMathVector up(0.41, 0.73, 0.54);  // In hardly any plane.
-  const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
-  double height = 0.0;
-  for (const int vertex : _cells.GetCells()[cell].vertex) height += (_cells.GetPosition(vertex) - side[0]) * normal;
-  return height * (normal * up) > 0 && !IsFlat(cell);
-}
-
-// Whether flat surfaces go on in the side, and nothing stands in it.
-bool SurfaceClosure::IsInMouth(const Triangle& side) const {
-  const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
-  const double highest = _resolution * normal.Norm();
-  if (highest == 0.0) return false;
-  const auto isInPlane = [&](const ZEOMathPoint& point) { return std::abs((point - side[0]) * normal) <= highest; };
-  const bool isAmongSurfaces = std::ranges::all_of(side, [&](const ZEOMathPoint& corner) {
-    bool isFound = false;
-    _tree.ForEach(
-        [&](const ZEOMathBox& box) { return !isFound && box.SquareDistanceTo(corner) <= _resolution * _resolution; },
-        [&](int surface) {
-          const Triangle& corners = _pieces[surface].corners;
-          isFound = isFound || (std::ranges::all_of(corners, isInPlane) &&
-                                GetSquareDistance(corner, corners) <= _resolution * _resolution);
-        });
-    return isFound;
+// Only where some place in the mouth is nearly as far from all surfaces as the radius, or farther. Then the way tells
+// that the ball took.
+bool SurfaceClosure::Passes(const std::vector<Triangle>& mouth) const {
+  const double least = 0.98 * _radius, enough = 1.02 * _radius;
+  bool isNarrow = true;
+  std::vector<Triangle> open = mouth;
+  while (!open.empty() && isNarrow) {
+    const Triangle triangle = open.back();
+    const auto& [a, b, c] = triangle;
+    open.pop_back();
+    const ZEOMathPoint middle = GetMiddle(triangle);
+    const int surface = FindSurface(middle, enough);
+    if (surface < 0) return true;
+    const double distance = std::sqrt(GetSquareDistance(middle, _pieces[surface].corners));
+    isNarrow = distance < least;
+    if (distance + std::max({middle.DistanceTo(a), middle.DistanceTo(b), middle.DistanceTo(c)}) < least) continue;
+    const ZEOMathPoint ab = GetMiddle(a, b), bc = GetMiddle(b, c), ca = GetMiddle(c, a);
+    open.insert(open.end(), {{a, ab, ca}, {ab, b, bc}, {ca, bc, c}, {ab, bc, ca}});
+  }
+  return !isNarrow && std::ranges::any_of(mouth, [&](const Triangle& triangle) {
+    const ZEOMathDirection up((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]));
+    return _isReached[_cells.FindCell(GetMiddle(triangle) + -2 * _resolution * up)] != 0;
   });
-  if (!isAmongSurfaces) return false;
-  const ZEOMathBox place = GetBox(side);
-  bool isFree = true;
-  _tree.ForEach([&](const ZEOMathBox& box) { return isFree && box.IsIntersecting(place, _resolution); },
-                [&](int surface) { isFree = isFree && !PassesThrough(_pieces[surface].corners, side, _resolution); });
-  return isFree;
 }
 
-// Sides make a mouth when all their bars lie on surfaces or go on in other ones. The rest of them are caps, or nothing.
-void SurfaceClosure::LeaveWholeMouths(const std::vector<Mouth>& sides) {
-  std::map<std::pair<int, int>, std::vector<int>> sidesAt;
-  const auto getBar = [&](int side, int k) {
-    return std::pair<int, int>(std::minmax(sides[side].vertex[k], sides[side].vertex[(k + 1) % 3]));
-  };
-  std::vector<int> toLookAt;
-  for (int side = 0; side < std::ssize(sides); ++side) {
-    for (int k = 0; k < 3; ++k) sidesAt[getBar(side, k)].push_back(side);
-    toLookAt.push_back(side);
-  }
-  std::vector<char> isLeft(sides.size(), 1);
-  const auto isOpenAt = [&](int side, int k) {
-    const Triangle& corners = sides[side].corners;
-    return sidesAt[getBar(side, k)].size() == 1 &&
-           FindSurface(GetMiddle(corners[k], corners[(k + 1) % 3]), _resolution) < 0;
-  };
-  while (!toLookAt.empty()) {
-    const int side = toLookAt.back();
-    toLookAt.pop_back();
-    if (!isLeft[side] || !(isOpenAt(side, 0) || isOpenAt(side, 1) || isOpenAt(side, 2))) continue;
-    isLeft[side] = 0;
-    for (int k = 0; k < 3; ++k) {
-      std::vector<int>& others = sidesAt[getBar(side, k)];
-      std::erase(others, side);
-      toLookAt.insert(toLookAt.end(), others.begin(), others.end());
-    }
-  }
-  for (int side = 0; side < std::ssize(sides); ++side) {
-    if (isLeft[side]) {
-      _mouths.push_back(sides[side].corners);
-    } else if (sides[side].isCap) {
-      _caps.push_back(sides[side].corners);
-    }
-  }
+bool SurfaceClosure::IsCrossed(const Triangle& triangle) const {
+  const ZEOMathBox place = GetBox(triangle);
+  bool isCrossed = false;
+  _tree.ForEach(
+      [&](const ZEOMathBox& box) { return !isCrossed && box.IsIntersecting(place, _resolution); },
+      [&](int surface) { isCrossed = isCrossed || PassesThrough(_pieces[surface].corners, triangle, _resolution); });
+  return isCrossed;
 }
 
 double SurfaceClosure::GetVolume(int cell) const {

@@ -59,13 +59,6 @@ class SurfaceClosure {
     ZEOMathPoint place;
   };
 
-  // A side of a cell that may be a part of one.
-  struct Mouth {
-    Triangle corners;
-    std::array<int, 3> vertex;
-    bool isCap;  // The ball gets to it.
-  };
-
   static ZEOMathBox GetRoom(const std::vector<Triangle>& surfaces);
 
   void Flood();
@@ -73,7 +66,6 @@ class SurfaceClosure {
   Way TryWay(int cell, int side);
   Stretch GetStretchInRoom(const ZEOMathPoint& origin, const ZEOMathVector& axis, Stretch stretch) const;
   // All sides of a cell are wound alike, seen from within.
-  std::array<int, 3> GetVertices(int cell, int side) const;
   Triangle GetSide(int cell, int side) const;
   const ZEOMathPoint& GetCentre(int cell);
 
@@ -85,15 +77,14 @@ class SurfaceClosure {
   bool HalvePieces();
 
   void CollectCaps();
-  void PassFlatCells();
-  bool IsFlat(int cell) const;
-  bool IsAbove(int cell, const Triangle& side) const;
-  bool IsInMouth(const Triangle& side) const;
-  void LeaveWholeMouths(const std::vector<Mouth>& sides);
+  void CollectMouths();
+  bool Passes(const std::vector<Triangle>& mouth) const;
+  bool IsCrossed(const Triangle& triangle) const;
   double GetVolume(int cell) const;
 
   const ZEOMathBox _room;
   const double _radius, _resolution;
+  const int _nbSurfaces;
   ZEOPolyDelaunay3D _cells;
   std::vector<SurfacePart> _pieces;  // the surfaces first, in the order of the tree
   ZEOBoxTree _tree;

@@ -82,13 +82,20 @@ void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed, b
   }
 }
 
-// A nook may reach over the mouth of a room, and would be a part of it. A room is open outwards only at its mouth.
+// A nook may reach over the mouth of a room, and would be a part of it. What lies behind a mouth stays.
 void WrapRule::DropNooksAtMouths() {
   if (_options.mouths == 0) return;
+  std::vector<char> isBehind(_number.size());
+  for (int patch = 1; patch < std::ssize(_kind); ++patch) {
+    if (_kind[patch] != Mouth) continue;
+    const bool isTurned = _arrangement.GetOrientationOn(patch, _options.mouths) == -1;
+    isBehind[GetRoom(isTurned ? _arrangement.GetRegionInFront(patch) : _arrangement.GetRegionBehind(patch))] = true;
+  }
   const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true, false);
   for (int region = 1; region < std::ssize(_number); ++region) {
     const int room = GetRoom(region);
-    if (!_isMatter[room] && volume[room] < _options.radius / 2 * opening[room]) _number[region] = Outside;
+    const bool isNook = !_isMatter[room] && !isBehind[room];
+    if (isNook && volume[room] < _options.radius / 2 * opening[room]) _number[region] = Outside;
   }
 }
 
