@@ -50,7 +50,7 @@ class ZEOQDPolyBoundaryTopExt : public ZEOQDPolyOperTopExt {
   // There are no chains when there is no border.
   HRESULT ComputeChains(int dimension, std::vector<Chain>& chains) const;
   HRESULT ComputeBoundingCells(int dimension, ZEOListPtrZEOCell& cells, ZEOMapOfPtrToInt& orientations) const;
-  std::vector<Chain> JoinOpenChains(const std::vector<Chain>& chains) const;
+  std::vector<Chain> JoinTouchingChains(const std::vector<Chain>& chains) const;
   // The other border edge of the faces that hang together with it around the vertex; null without one.
   const ZEOCell* GetNextBorderEdge(const ZEOCell& edge, const ZEOVertex& vertex) const;
   static const ZEOVertex* GetStart(const Chain& chain);
@@ -125,7 +125,7 @@ HRESULT ZEOQDPolyBoundaryTopExt::ComputeChains(int dimension, std::vector<Chain>
       chains.back().push_back({cell, static_cast<short>(signs[position]), static_cast<short>(orientations.Get(cell))});
     }
   }
-  if (dimension == 1) chains = JoinOpenChains(chains);
+  if (dimension == 1) chains = JoinTouchingChains(chains);
   return S_OK;
 }
 
@@ -136,44 +136,52 @@ const ZEOVertex* ZEOQDPolyBoundaryTopExt::GetEnd(const Chain& chain) {
   return GetVertex(*chain.back().cell, chain.back().sign < 0);
 }
 
-// Chains end where borders touch. There each goes on along the same faces, to a closed one that passes no vertex twice.
-std::vector<ZEOQDPolyBoundaryTopExt::Chain> ZEOQDPolyBoundaryTopExt::JoinOpenChains(
+// Chains start and end where borders touch. There each goes on along the same faces, to a closed one that passes no
+// vertex twice.
+std::vector<ZEOQDPolyBoundaryTopExt::Chain> ZEOQDPolyBoundaryTopExt::JoinTouchingChains(
     const std::vector<Chain>& chains) const {
-  std::vector<Chain> joined;
-  std::vector<Chain> open;  // with the shell on the left
+  std::unordered_map<const ZEOVertex*, int> nbEndsAt;
   for (const Chain& chain : chains) {
-    if (GetStart(chain) == GetEnd(chain)) {
+    ++nbEndsAt[GetStart(chain)];
+    ++nbEndsAt[GetEnd(chain)];
+  }
+  std::vector<Chain> joined;
+  std::vector<Chain> touching;  // with the shell on the left
+  for (const Chain& chain : chains) {
+    if (GetStart(chain) == GetEnd(chain) && nbEndsAt[GetStart(chain)] == 2) {
       joined.push_back(chain);
       continue;
     }
-    open.push_back(chain);
+    touching.push_back(chain);
     if (chain.front().sign * chain.front().orientation == 1) continue;
-    std::ranges::reverse(open.back());
-    for (Link& link : open.back()) link.sign = static_cast<short>(-link.sign);
+    std::ranges::reverse(touching.back());
+    for (Link& link : touching.back()) link.sign = static_cast<short>(-link.sign);
   }
   std::unordered_map<const ZEOCell*, int> chainOfFirstEdge;
-  for (int chain = 0; chain < std::ssize(open); ++chain) chainOfFirstEdge[open[chain].front().cell] = chain;
+  for (int chain = 0; chain < std::ssize(touching); ++chain) chainOfFirstEdge[touching[chain].front().cell] = chain;
   const auto getNext = [&](int chain) {
-    const ZEOCell* edge = GetNextBorderEdge(*open[chain].back().cell, *GetEnd(open[chain]));
+    const ZEOCell* edge = GetNextBorderEdge(*touching[chain].back().cell, *GetEnd(touching[chain]));
     const auto next = chainOfFirstEdge.find(edge);
-    return next != chainOfFirstEdge.end() && GetStart(open[next->second]) == GetEnd(open[chain]) ? next->second : -1;
+    return next != chainOfFirstEdge.end() && GetStart(touching[next->second]) == GetEnd(touching[chain]) ? next->second
+                                                                                                         : -1;
   };
 
-  std::vector<char> isUsed(open.size());
-  for (int first = 0; first < std::ssize(open); ++first) {
+  std::vector<char> isUsed(touching.size());
+  for (int first = 0; first < std::ssize(touching); ++first) {
     std::vector<int> way;
     for (int chain = first; chain >= 0 && !isUsed[chain]; chain = getNext(chain)) {
       isUsed[chain] = 1;
       way.push_back(chain);
-      const auto loop = std::ranges::find(way, GetEnd(open[chain]), [&](int passed) { return GetStart(open[passed]); });
+      const auto loop =
+          std::ranges::find(way, GetEnd(touching[chain]), [&](int passed) { return GetStart(touching[passed]); });
       if (loop == way.end()) continue;
       joined.emplace_back();
       for (auto part = loop; part != way.end(); ++part) {
-        joined.back().insert(joined.back().end(), open[*part].begin(), open[*part].end());
+        joined.back().insert(joined.back().end(), touching[*part].begin(), touching[*part].end());
       }
       way.erase(loop, way.end());
     }
-    for (const int left : way) joined.push_back(open[left]);
+    for (const int left : way) joined.push_back(touching[left]);
   }
   return joined;
 }

@@ -135,6 +135,7 @@ TEST_F(Boundary, OfTilesThatTouchInCorners) {
     std::vector<int> missing;  // of 4 x 4 tiles
     std::vector<double> lengths;
   } cases[] = {{"holes", {5, 10}, {16, 4, 4}},
+               {"a hole between another one and the outline", {5, 7, 10}, {18, 4, 4}},
                {"a ring of tiles", {0, 2, 3, 5, 7, 8, 10, 11, 12, 13, 14, 15}, {4, 4, 4, 4}}};
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
