@@ -58,10 +58,8 @@ void ZEOQDPolyCavityExtractTopExt::ForceConformalVolumes(int value) {
 
 void ZEOQDPolyCavityExtractTopExt::Clear() {
   ZEOQDPolyWrappingOperTopExt::Clear();
-  _IsPreciseWrapAsked = false;
-  _IsHealingFirst = false;
-  _CanBeRescued = false;
-  _IsToBeCompleted = false;
+  _Way = {};
+  _IsWrapping = false;
   _WorkingBodies.RemoveAll();
   _WorkingOperand = nullptr;
   _HealedOperand = nullptr;
@@ -102,17 +100,21 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
   const StepTimer timer(function);
   Clear();
   const WorkingBodiesScope workingBodies{*this};
-  ChooseRoute();
+  const std::vector<Way> ways = ChooseWays();
   ZEOBody* result = nullptr;
-  HRESULT code = ComputeOnRoute(result);
-  if (_IsHealingFirst) TellHowHealingEnds(result);
-  if (!result && _CanBeRescued && !HasBeenInterrupted()) {
-    ChooseRescue();
-    code = ComputeOnRoute(result);
+  HRESULT code = S_OK;
+  bool isTrial = false;
+  for (const Way& way : ways) {
+    if (&way != &ways.front()) Clear();  // Nothing stays of the trial, which found no cavity.
+    _Way = way;
+    code = ComputeOnWay(result);
+    isTrial = way.isTrial && !_HealedOperand;
+    if (isTrial) TellHowTrialEnds(result, &way == &ways.back());
+    if (result || !isTrial || HasBeenInterrupted()) break;
   }
   if (!result) return code < 0 ? E_FAIL : FailWithoutCavity();
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->Tass();
-  if (!_IsHealingFirst) CollectUnusedLids(false);
+  if (!isTrial) CollectUnusedLids(false);
   SetResult(result);
   if (const char* folder = Variables::ZEOQDPolyCavityExtract_StreamResultBody) {
     ZEOQDPolyPartitionCavityEngine::StreamBodies({result}, folder, _RunIndex);
@@ -121,11 +123,12 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
 }
 
 // Without a result there is no cavity.
-HRESULT ZEOQDPolyCavityExtractTopExt::ComputeOnRoute(ZEOBody*& result) {
+HRESULT ZEOQDPolyCavityExtractTopExt::ComputeOnWay(ZEOBody*& result) {
+  _IsWrapping = !_Way.heals;
   if (PrepareWorkingOperand() < 0 || SetProgressionValue(6.0) < 0) return E_FAIL;
   ZEOBody* partition = nullptr;
   HRESULT code = MakePartition(partition);
-  if (code == S_OK && _IsToBeCompleted) code = CompleteHealing(partition);
+  if (code == S_OK && _Way.heals && _Way.wraps) code = CompleteHealing(partition);
   if (code == S_OK) _HasPartition ? ComputeCavities(*partition, result) : TakeCavities(*partition, result);
   return code;
 }
@@ -139,44 +142,42 @@ ZEOQDPolyCavityExtractTopExt::WorkingBodiesScope::~WorkingBodiesScope() {
 
 bool ZEOQDPolyCavityExtractTopExt::IsFlowAsked() const {
   return options.flowBox || options.flowPartition.Size() + options.flowSides.Size() > 0 ||
-         (_IsPreciseWrapAsked && Variables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly != 0);
+         (_IsWrapping && Variables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly != 0);
 }
 
 bool ZEOQDPolyCavityExtractTopExt::IsExteriorWrapAsked() const {
   return options.exteriorWrap || Variables::ZEOQDPolyCavityExtract_FullPartitionMode == 2;
 }
 
-// What touches within the resolution needs no wrap.
-void ZEOQDPolyCavityExtractTopExt::ChooseRoute() {
+// What touches within the resolution needs no wrap. A way is tried when the one before found no cavity.
+std::vector<ZEOQDPolyCavityExtractTopExt::Way> ZEOQDPolyCavityExtractTopExt::ChooseWays() {
   const auto counts = [&](const std::optional<double>& size) { return size && *size > _Tolerance.GetResolution(); };
   if (!counts(options.internalGapSize)) _HasThinFaceAnalysis = 0;
   QDPOLYTRA("%s TFA _EnableThinFaceAnalyzer %s\n", "ZEOQDPolyCavityExtractTopExt::RunOperator",
             _HasThinFaceAnalysis ? "TRUE" : "FALSE");
-  _IsPreciseWrapAsked = !_HealingBooleanIfNoGap || counts(options.openingSize) || counts(options.internalGapSize);
   _HasReverseFiliation = GetTopOperator() && GetTopOperator()->IsCellTrackerEnable();
   const int forced = Variables::ZEOQDPolyCavityExtract_ReverseFiliation;
   if (forced != 0) _HasReverseFiliation = forced > 0;
 
+  const bool isWrapAsked = !_HealingBooleanIfNoGap || counts(options.openingSize) || counts(options.internalGapSize);
+  if (!isWrapAsked) return {{.heals = true}};
+
   // Developers may have a healing with larger gaps tried first.
   const int level = Variables::ZEOQDPolyCavityExtract_BooleanHealingLevel;
   const double largest = std::max(options.openingSize.value_or(0.0), options.internalGapSize.value_or(0.0));
-  if (level <= 0 || !_IsPreciseWrapAsked) return;
   const bool leavesGaps = level <= 2 && largest > GetHealingGap();
   // Where containers overlap, only one step can tell which of them keeps what.
-  if (leavesGaps && options.volumesToKeep.Size() > 0) return;
-  _IsPreciseWrapAsked = false;
-  _IsHealingFirst = true;
-  _CanBeRescued = level <= 2;
-  _IsToBeCompleted = leavesGaps;
+  if (level <= 0 || (leavesGaps && options.volumesToKeep.Size() > 0)) return {{.wraps = true}};
+  std::vector<Way> ways = {{.heals = true, .wraps = leavesGaps, .isTrial = true}};
+  if (level <= 2) ways.push_back({.wraps = true});
+  return ways;
 }
 
 // The healing has closed what it could, and there may be wider openings. It becomes the operand of the precise wrap.
 HRESULT ZEOQDPolyCavityExtractTopExt::CompleteHealing(ZEOBody*& partition) {
   ZEOKVXOutput::GetOut() << " PolyCavityExtract BooleanHealing << OK >> "
                          << "to be completed by PreciseWrap (remaining holes to close)\n";
-  _IsHealingFirst = false;
-  _CanBeRescued = false;
-  _IsPreciseWrapAsked = true;
+  _IsWrapping = true;
   _HealedOperand = partition;
   for (const ZEOCell* cell : _CreatedCells) {
     if (cell->GetDimension() == 3) _HealedCavities.Insert(cell);
@@ -184,27 +185,21 @@ HRESULT ZEOQDPolyCavityExtractTopExt::CompleteHealing(ZEOBody*& partition) {
   return ReplaceWorkingOperand(*partition) < 0 ? E_FAIL : MakePartition(partition);
 }
 
-void ZEOQDPolyCavityExtractTopExt::TellHowHealingEnds(const ZEOBody* result) const {
+void ZEOQDPolyCavityExtractTopExt::TellHowTrialEnds(const ZEOBody* result, bool isLast) {
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   if (result) {
     out << " PolyCavityExtract SUCCEEDED by tolerant PolyBoolean (no PreciseWrap inside) !\n"
         << " PolyCavityExtract BooleanHealing << OK >> returning the finalized result !\n";
   } else {
     out << " PolyCavityExtract BooleanHealing >>> KO <<< "
-        << (_CanBeRescued ? "to be rescued by PreciseWrap\n" : "throwing a final error !\n");
+        << (isLast ? "throwing a final error !\n" : "to be rescued by PreciseWrap\n");
   }
-}
-
-// Nothing stays of the healing, which found no cavity.
-void ZEOQDPolyCavityExtractTopExt::ChooseRescue() {
-  Clear();
-  _IsPreciseWrapAsked = true;
 }
 
 HRESULT ZEOQDPolyCavityExtractTopExt::MakePartition(ZEOBody*& partition) {
   ZEOKVXOutput::GetOut() << "ZEOQDPolyCavityExtractTopExt::ComputeCavitiesBy"
-                         << (_IsPreciseWrapAsked ? "PreciseWrap\n" : "HealingBool\n");
-  if (!_IsPreciseWrapAsked) return HealAndFillWorkingOperand(partition);
+                         << (_IsWrapping ? "PreciseWrap\n" : "HealingBool\n");
+  if (!_IsWrapping) return HealAndFillWorkingOperand(partition);
   const bool hasGaps = !_HealedOperand && options.internalGapSize.value_or(0.0) > _Tolerance.GetResolution();
   if (Variables::ZEOQDPolyCavityExtract_ImprintContactsForPW != 0 && hasGaps) ImprintContactZonesInOperand();
   return RunPreciseWrap(partition);
@@ -227,7 +222,7 @@ std::unique_ptr<ZEOQDPolyPartitionCavityEngine> ZEOQDPolyCavityExtractTopExt::Cr
 // For developers. The variable tells the shape, and by its sign how much room there is.
 ZEOBody* ZEOQDPolyCavityExtractTopExt::BuildFlowBoxOnTheFly() {
   const int shape = Variables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly;
-  if (shape == 0 || !_IsPreciseWrapAsked) return nullptr;
+  if (shape == 0 || !_IsWrapping) return nullptr;
   ZEOQDPolySubOperator enclosure(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyEnclosureTopOper(&_PolyFactory, topData, _ContainersAndLids);
   });
@@ -251,7 +246,7 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
   engine._TopoDiagnosis = Variables::ZEOQDPolyCavityExtract_EnableTopoDiagnosis != 0;
   engine._ChordalError = _Sag;
   engine._InternalGapSize = options.internalGapSize.value_or(0.0);
-  engine._HealedOperandBody = _IsPreciseWrapAsked ? _HealedOperand : &partition;
+  engine._HealedOperandBody = _IsWrapping ? _HealedOperand : &partition;
   engine._HealedCavities = &_HealedCavities;
   engine._RunIndex = _RunIndex;
   engine._StreamDir = Variables::ZEOQDPolyCavityExtract_StreamAllBodies;

@@ -118,12 +118,18 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   bool IsExteriorWrapAsked() const;
   bool IsMatterAsked() const;
 
+  // How space is divided: by the healing, which closes what touches, or by the precise wrap, which closes larger
+  // openings and gaps, too. With both the wrap completes the healing.
+  struct Way {
+    bool heals = false, wraps = false;
+    bool isTrial = false;  // of a healing with larger gaps, though the wrap was asked for
+  };
+
   // The run
-  HRESULT ComputeOnRoute(ZEOBody*& result);
-  void ChooseRoute();
+  std::vector<Way> ChooseWays();
+  HRESULT ComputeOnWay(ZEOBody*& result);
   HRESULT CompleteHealing(ZEOBody*& partition);
-  void TellHowHealingEnds(const ZEOBody* result) const;
-  void ChooseRescue();
+  static void TellHowTrialEnds(const ZEOBody* result, bool isLast);
   ZEOBody* BuildFlowBoxOnTheFly();
   HRESULT MakePartition(ZEOBody*& partition);
   std::unique_ptr<ZEOQDPolyPartitionCavityEngine> CreateEngine(ZEOBody& partition);
@@ -178,11 +184,9 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   std::optional<double> _Step;
 
   // State of a run
-  bool _IsPreciseWrapAsked = false;
-  bool _IsHealingFirst = false;   // although a precise wrap is asked for
-  bool _CanBeRescued = false;     // by the precise wrap, when that healing finds no cavity
-  bool _IsToBeCompleted = false;  // by the precise wrap, since larger gaps are to be closed than that healing does
-  bool _HasPartition = true;      // to be analysed; else there are only the cavities of the precise wrap
+  Way _Way;
+  bool _IsWrapping = false;   // the present step of the way
+  bool _HasPartition = true;  // to be analysed; else there are only the cavities of the precise wrap
   bool _HasReverseFiliation = false;
   ZEOListPtrZEOBody _WorkingBodies;
   ZEOBody* _WorkingOperand = nullptr;

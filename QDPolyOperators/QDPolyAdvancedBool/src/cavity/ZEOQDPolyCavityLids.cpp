@@ -13,8 +13,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 
 bool ZEOQDPolyCavityExtractTopExt::AreLidsAsked() const {
-  return (_IsPreciseWrapAsked || _IsToBeCompleted) &&
-         ZEOQDPolyVariables::ZEOQDPolyCavityExtract_KeepAllCavitiesMode < 0;
+  return _Way.wraps && ZEOQDPolyVariables::ZEOQDPolyCavityExtract_KeepAllCavitiesMode < 0;
 }
 
 ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::GetShellFaces(const ZEOBody& body) {

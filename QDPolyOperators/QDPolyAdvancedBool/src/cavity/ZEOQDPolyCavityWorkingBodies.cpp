@@ -172,7 +172,7 @@ void ZEOQDPolyCavityExtractTopExt::TrackCells(ZEOQDPolyTessBodyTopOper& tessella
 
 // Where nobody looks at the matter it needn't be built.
 bool ZEOQDPolyCavityExtractTopExt::IsMatterAsked() const {
-  return _IsToBeCompleted || IsFlowAsked() || IsExteriorWrapAsked() || options.volumesToKeep.Size() > 0 ||
+  return (_Way.heals && _Way.wraps) || IsFlowAsked() || IsExteriorWrapAsked() || options.volumesToKeep.Size() > 0 ||
          ZEOQDPolyVariables::ZEOQDPolyCavityExtract_StreamAllBodies;
 }
 
