@@ -142,10 +142,8 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
   auto arrangement = std::make_unique<ZEOPolyArrangement>(options);
   arrangement->SetProgressCallback(_callback);
   for (void* body : _polyBodies) {
-    auto& operand = *static_cast<ZEOPolyBody*>(body);
-    // Skins that lie on each other and face opposite ways are a wall between rooms.
-    const auto kind = operand.GetNbVolumes() > 0 ? ZEOPolyArrangement::Solid : ZEOPolyArrangement::Skin;
-    arrangement->SetInside(arrangement->AddOperand(operand, nullptr, kind), 1);
+    arrangement->SetInside(
+        arrangement->AddOperand(*static_cast<ZEOPolyBody*>(body), nullptr, ZEOPolyArrangement::Solid), 1);
   }
   for (const ZEORef<ZEOPolyBody>& closing : {_caps, _mouths, _ends, _widenings}) {
     if (closing) arrangement->SetInside(arrangement->AddOperand(*closing, nullptr, ZEOPolyArrangement::Skin), 1);

@@ -124,8 +124,6 @@ HRESULT ZEOPolyBodyHealingWithOverlay::Run(ZEOPolyBody* body, const ZEOMathTrans
   _closing.reset();
   _closed.Reset();
   if (!body) return E_FAIL;
-  // Skins that space is divided by bound no matter: two that lie on each other and face opposite ways are a wall.
-  const bool isSolid = _options.IsVolumic() && (!_options.GetVolumePartition() || body->GetNbVolumes() > 0);
   // The overlay closes what lies within its own tolerance.
   const bool isToClose = _options.GetFillHoles() || _options.GetHealingGap() > _options.GetEffectiveTolerance();
   if (isToClose && HasBorders(*body)) {
@@ -138,7 +136,8 @@ HRESULT ZEOPolyBodyHealingWithOverlay::Run(ZEOPolyBody* body, const ZEOMathTrans
   if (_options.GetVolumePartition()) options.SetAllSpacePartitionAsVolume(1);
   auto arrangement = std::make_unique<ZEOPolyArrangement>(options);
   arrangement->SetProgressCallback(_callback);
-  arrangement->AddOperand(*body, transformation, isSolid ? ZEOPolyArrangement::Solid : ZEOPolyArrangement::Skin);
+  arrangement->AddOperand(*body, transformation,
+                          _options.IsVolumic() ? ZEOPolyArrangement::Solid : ZEOPolyArrangement::Skin);
   arrangement->SetInside(1, 1);
   const HRESULT code = arrangement->MakeRegions();
   const bool mustBeClosed = _options.IsVolumic() && !_options.GetVolumePartition();
