@@ -4,7 +4,6 @@
 #include <memory>
 #include <utility>
 
-#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
@@ -143,10 +142,7 @@ HRESULT Ext::Imprint(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& p
   if (!volume) volume = FillWithMatter(*imprint.body);
   if (!volume) return ImprintSurface(side, imprint, pieces);
   const int nbPieces = pieces.Size();
-  for (ZEODomain* lump : volume->GetDomains(3)) {  // Some may lie inside the matter, others in its skin.
-    const ZEOQDPolyTemporaryBody alone(*lump);
-    if (ImprintVolume(side, *alone.Get(), pieces) < 0) return E_FAIL;
-  }
+  if (ImprintVolume(side, *volume, pieces) < 0) return E_FAIL;
   if (&pieces != &_Sides[side].pieces) return S_OK;
   _Sides[side].imprintVolumes.Append(volume);
   if (pieces.Size() == nbPieces) _Sides[side].unusedImprints.Append(volume);
@@ -176,12 +172,29 @@ HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces
   split->DisableSimplifMode();
   split->DisableOperandsPersistency();
   split->EnableCopyModeForCutting();
+  ZEOBody* uncut = &volume;
   if (TryRunStep(split, 1.0) == S_OK) {
+    uncut = TakeUncutLumps(volume, split);
     AddPiece(side, split, pieces);
-  } else if (_IsVolumic && !HasBeenInterrupted()) {
-    return ImprintTouchingVolume(side, volume, pieces);
   }
-  return HasBeenInterrupted() ? E_FAIL : S_OK;
+  if (HasBeenInterrupted()) return E_FAIL;
+  return uncut && _IsVolumic ? ImprintTouchingVolume(side, *uncut, pieces) : S_OK;
+}
+
+// Those of which the split has left nothing. Null without any.
+ZEOBody* Ext::TakeUncutLumps(const ZEOBody& volume, const ZEOQDPolySubOperatorBase& split) {
+  ZEOSetOfPtr sources;
+  for (const ZEOGeometry* source : FindSources(split.GetResult()->GetCells(2), *split.GetJournal())) {
+    sources.Insert(source);
+  }
+  ZEOBody* uncut = nullptr;
+  for (ZEODomain* lump : volume.GetDomains(3)) {
+    const ZEOListPtrZEOCell faces = lump->GetCells(2);
+    if (std::ranges::any_of(faces, [&](const ZEOCell* face) { return sources.Contains(face); })) continue;
+    if (!uncut) uncut = _Working.Add(_PolyFactory.CreateBody());
+    uncut->AddDomain(*lump);
+  }
+  return uncut;
 }
 
 // The skin doesn't cut an imprint that ends in it, but bounds it, and one inside the matter becomes a void. Walls
@@ -197,7 +210,11 @@ HRESULT Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody
     return std::ranges::any_of(
         origins, [&](const ZEOGeometry* origin) { return _Body->IsHolding(static_cast<const ZEOCell&>(*origin)); });
   };
-  if (side == Cut || std::ranges::any_of(choose.GetResult()->GetCells(2), isOnSkin)) AddPiece(side, choose, pieces);
+  ZEOBody& chosen = *choose.GetResult();
+  for (ZEODomain* lump : chosen.GetDomains()) {
+    if (side == Fill && std::ranges::none_of(lump->GetCells(2), isOnSkin)) chosen.RemoveDomain(*lump, 1);
+  }
+  if (chosen.GetNbDomains() > 0) AddPiece(side, choose, pieces);
   return S_OK;
 }
 

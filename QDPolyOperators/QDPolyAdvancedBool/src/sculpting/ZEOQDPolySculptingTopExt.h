@@ -189,6 +189,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolyVolumeStepsTopExt {
   HRESULT Imprint(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
   ZEOBody* FillWithMatter(ZEOBody& shells);
   HRESULT ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces);
+  ZEOBody* TakeUncutLumps(const ZEOBody& volume, const ZEOQDPolySubOperatorBase& split);
   HRESULT ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces);
   HRESULT ImprintSurface(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
   void AddPiece(Side side, ZEOQDPolySubOperatorBase& step, ZEOListPtrZEOBody& pieces);
