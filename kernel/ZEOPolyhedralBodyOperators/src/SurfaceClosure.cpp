@@ -14,6 +14,9 @@ using Stretch = SurfaceClosure::Stretch;
 
 constexpr int NbFarVertices = 4;
 constexpr std::size_t MaxNbPieces = 4'000'000;
+// Surfaces may reach into the ball by a hundredth of its radius, else there would have to be too many vertices on them.
+// An opening as wide as the ball is closed all the same.
+constexpr double Inside = 0.99, Enlargement = 1.011;
 
 // The same from both ends.
 ZEOMathPoint GetMiddle(const ZEOMathPoint& a, const ZEOMathPoint& b) {
@@ -137,7 +140,7 @@ bool PassesThrough(const Triangle& triangle, const Triangle& other, double toler
 
 SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution)
     : _room(GetRoom(surfaces)),
-      _radius(diameter / 2),
+      _radius(Enlargement * diameter / 2),
       _resolution(resolution),
       _nbSurfaces(static_cast<int>(surfaces.size())),
       _cells(_room) {
@@ -215,8 +218,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
   const double to = (GetCentre(_cells.GetCells()[cell].neighbour[side]) - middle) * axis;
   const double narrowest = from * to <= 0 ? 0.0 : std::abs(from) < std::abs(to) ? from : to;
   const ZEOMathVector leg = corners[0] - middle;
-  constexpr double Equal = 1 + 1e-6;  // An opening as wide as the ball is closed.
-  const bool isNarrow = leg * leg + narrowest * narrowest <= _radius * _radius * Equal;
+  const bool isNarrow = leg * leg + narrowest * narrowest <= _radius * _radius;
   if (IsOnSurface(corners)) {
     // Where an edge is missing among the cells, their sides reach over it.
     bool isOpen = false;
@@ -227,7 +229,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
     // The ball rests on the corners, unless a long edge holds it back before.
     const double height = std::sqrt(std::max(_radius * _radius - leg * leg, 0.0));
     const ZEOMathPoint place = middle + (from > 0 ? height : -height) * axis;
-    const int surface = FindSurface(place, 0.99 * _radius);
+    const int surface = FindSurface(place, Inside * _radius);
     return surface >= 0 && MarkToHalve(surface, place, _radius) ? Unclear : Closed;
   }
 
@@ -236,7 +238,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
   for (int k = -1; k <= nbSteps; ++k) {  // The narrowest place first.
     const double at = k < 0 ? narrowest : std::min(way.from + k * _radius, way.to);
     const ZEOMathPoint place = middle + at * axis;
-    const int surface = FindSurface(place, 0.99 * _radius);
+    const int surface = FindSurface(place, Inside * _radius);
     if (surface >= 0) return MarkToHalve(surface, place, _radius / 2) ? Unclear : Closed;
   }
   return Free;
@@ -305,7 +307,7 @@ bool SurfaceClosure::IsOnSurface(const Triangle& side) const {
 // Whether a bar in the plane of a surface crosses an opening that the ball passes, and something is left to halve
 // there.
 bool SurfaceClosure::MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint& end) {
-  const double length = start.DistanceTo(end), width = 2 * 0.99 * _radius;
+  const double length = start.DistanceTo(end), width = 2 * Inside * _radius;
   if (length < width) return false;
   const ZEOMathVector way = 1 / length * (end - start);
   std::vector<Stretch> covered = {{length, length}};
@@ -319,7 +321,7 @@ bool SurfaceClosure::MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint
   bool isMarked = false;
   double last = 0.0;
   for (const auto& [from, to] : covered) {
-    if (from - last >= width && FindSurface(start + (last + from) / 2 * way, 0.99 * _radius) < 0) {
+    if (from - last >= width && FindSurface(start + (last + from) / 2 * way, Inside * _radius) < 0) {
       for (const double rim : {last, from}) {
         const ZEOMathPoint place = start + rim * way;
         const int surface = FindSurface(place, 2 * _resolution);
@@ -460,7 +462,7 @@ bool SurfaceClosure::Passes(const std::vector<Triangle>& mouth) const {
   }
   return !isNarrow && std::ranges::any_of(mouth, [&](const Triangle& triangle) {
     const ZEOMathDirection up((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]));
-    return _isReached[_cells.FindCell(GetMiddle(triangle) + -2 * _resolution * up)] != 0;
+    return _isReached[_cells.FindCell(GetMiddle(triangle) + -_radius * up)] != 0;
   });
 }
 

@@ -345,6 +345,8 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   const ZEOListPtrZEOBody sheets = {MakeBody(factory, open, Kind::Skin), MakeBody(factory, sheet, Kind::Skin)};
   ZEOListPtrZEOBody ribbed = makeRoom(10, 3);
   ribbed.Append(MakeBlock({6.8, 0, 11}, {8, 10, 13}));
+  const ZEOListPtrZEOBody tiledLid =
+      MakeRoomUnder(Combine(ZEOBoolRemoval, MakeTiledCube(12, 12, 1).Move(5, 5, 16), MakeBox({4, 2, 9}, {6, 8, 23})));
   const ZEOListPtrZEOBody roofed = {
       MakeBody(factory, open, Kind::Skin),
       MakeBody(factory, MakeSquare(10.6).Turn(ZEOMathJ, std::numbers::pi / 2).Move(10.3, -0.3, 10.3), Kind::Skin)};
@@ -362,6 +364,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"slot longer than wide",
        MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10}, {11, 11, 11}), MakeBox({4, 2, 9}, {6, 7.5, 12}))), 3,
        0, 1000 + 11, 1e-6, 1},
+      {"slot as wide as asked, in a lid of many faces", tiledLid, 2, 0, 1000 + 12 * 12, 1e-6, 2},
       {"slot a little wider than asked", slotted, 0.225, 0, 0, 0, 0},
       {"hole in a lid just above the rim", makeRoom(10.012, 3), 3.2, 0, 1000 + 7 + 1.7, 0.5, 2},
       {"lid above the rim", makeRoom(10.5, 0), 0, 1, 1000 + 50, 1e-6, 2},
