@@ -442,9 +442,9 @@ void SurfaceClosure::CollectMouths() {
 }
 
 // Only where some place in the mouth is nearly as far from all surfaces as the radius, or farther. Then the way tells
-// that the ball took.
+// that the ball took: it may also sink in a little, and not pass.
 bool SurfaceClosure::Passes(const std::vector<Triangle>& mouth) const {
-  const double least = 0.98 * _radius, enough = 1.02 * _radius;
+  const double least = 0.98 * _radius, enough = 1.02 * _radius, smallest = 0.001 * _radius;
   bool isNarrow = true;
   std::vector<Triangle> open = mouth;
   while (!open.empty() && isNarrow) {
@@ -456,7 +456,8 @@ bool SurfaceClosure::Passes(const std::vector<Triangle>& mouth) const {
     if (surface < 0) return true;
     const double distance = std::sqrt(GetSquareDistance(middle, _pieces[surface].corners));
     isNarrow = distance < least;
-    if (distance + std::max({middle.DistanceTo(a), middle.DistanceTo(b), middle.DistanceTo(c)}) < least) continue;
+    const double reach = std::max({middle.DistanceTo(a), middle.DistanceTo(b), middle.DistanceTo(c)});
+    if (distance + reach < least || reach < smallest) continue;
     const ZEOMathPoint ab = GetMiddle(a, b), bc = GetMiddle(b, c), ca = GetMiddle(c, a);
     open.insert(open.end(), {{a, ab, ca}, {ab, b, bc}, {ca, bc, c}, {ab, bc, ca}});
   }

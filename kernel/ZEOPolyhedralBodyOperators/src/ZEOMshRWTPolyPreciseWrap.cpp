@@ -1,11 +1,11 @@
 // How the steps follow each other:
 //
-// - `SurfaceClosure` rolls a ball around the bodies, and finds caps and mouths where it can't pass;
+// - `SurfaceClosure` rolls a ball around the bodies, and closes what it can't pass by caps and by mouths, for which
+//   `Mouths` looks at flat surfaces;
 // - `Curtains` hang where a gap between bodies may end at a room;
 // - the arrangement divides space by the bodies and by all of these;
-// - `WrapRule` joins what they divide needlessly, and tells matter, cavities and gaps apart. `BallInRoom` tells it what
-// is
-//   wide enough for a cavity.
+// - `WrapRule` joins what they divide needlessly, and tells matter, cavities and gaps apart. What is wide enough for a
+//   cavity it hears from `BallInRoom`.
 
 #include "ZEOPolyhedralBodyOperators/ZEOMshRWTPolyPreciseWrap.h"
 
