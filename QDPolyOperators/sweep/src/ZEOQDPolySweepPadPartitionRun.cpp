@@ -107,8 +107,9 @@ HRESULT Ext::PrepareSurface(Pad& pad) {
   if (FindBorder(pad) < 0) return E_FAIL;
   const ZEOListPtrZEOCell inClosedEdges(ZEOQDPolyMakeVerticesInClosedEdges(*pad.border, _ToolKit, pad.made));
   if (inClosedEdges.Size() > 0 && (CutSurface(inClosedEdges, pad) < 0 || FindBorder(pad) < 0)) return E_FAIL;
-  return ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border, _Plane.GetNormal(),
-                                                        pad.areaOrientation);
+  const HRESULT code = ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border,
+                                                                      _Plane.GetNormal(), pad.areaOrientation);
+  return code < 0 ? code : CloseHoles(pad);
 }
 
 HRESULT Ext::FindBorder(Pad& pad) {
@@ -282,8 +283,7 @@ HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCou
 // From dot to dot, everywhere and at the vertices with sketches. All must lead to one side.
 HRESULT Ext::SetStripValues(int from, int to, const Pad& pad, const std::vector<Sketch>& sketches,
                             ZEOQDPolyDraftStripOptions& values) const {
-  // Away from the surface is on the right of a border that turns counter-clockwise.
-  const short onPositiveSide = pad.areaOrientation == 1 ? ZEOSideRight : ZEOSideLeft;
+  const short onPositiveSide = GetOuterSide(pad);
   short side = 2;
   const auto findDraft = [&](const Sketch& sketch) {
     const ZEOMathPoint2D start = from > 0 ? sketch.dots[from - 1] : ZEOMathPoint2D();

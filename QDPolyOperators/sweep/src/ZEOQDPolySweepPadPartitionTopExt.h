@@ -81,9 +81,14 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
   HRESULT CutSurface(const ZEOListPtrZEOCell& vertices, Pad& pad);
   static bool DoSheetsTouch(const ZEOBody& surface);
   HRESULT PartSheets(Pad& pad);
+  HRESULT CloseHoles(Pad& pad);
+  std::optional<double> FindWidthOfUprightLayers() const;
+  bool IsClosedByOffset(ZEOBody& wire, double width, const Pad& pad);
   HRESULT PrepareMaster(const Pad& pad, Master& master);
   HRESULT CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling);
   HRESULT ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling);
+  // Of the border, away from the surface.
+  static short GetOuterSide(const Pad& pad) { return pad.areaOrientation == 1 ? ZEOSideRight : ZEOSideLeft; }
   HRESULT SetStripValues(int from, int to, const Pad& pad, const std::vector<Sketch>& sketches,
                          ZEOQDPolyDraftStripOptions& values) const;
   HRESULT TakeFailure(Engine& engine);

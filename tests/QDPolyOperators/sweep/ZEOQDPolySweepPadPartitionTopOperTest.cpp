@@ -188,6 +188,30 @@ TEST_F(SweepPadPartition, GoesPastInnerCorners) {
   EXPECT_NEAR(GetVolume(*result), 389.54, 0.01);
 }
 
+// The layer reaches farther than half the smaller hole, and leaves the other one open.
+TEST_F(SweepPadPartition, ClosesSmallHoles) {
+  auto* fill = ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr,
+                                            MakeLegs({{0, 0, 0}, {30, 0, 0}, {30, 20, 0}, {0, 20, 0}, {0, 0, 0}}));
+  const std::unique_ptr<ZEOQDPolyTopOperator> owner(fill);
+  fill->AddInnerWireBodies({MakeLegs({{5, 5, 0}, {7, 5, 0}, {7, 15, 0}, {5, 15, 0}, {5, 5, 0}}),
+                            MakeLegs({{15, 5, 0}, {25, 5, 0}, {25, 15, 0}, {15, 15, 0}, {15, 5, 0}})});
+  fill->Run();
+  auto* oper = Create(fill->GetResult(), ZEOMathDirection(ZEOMathK));
+  oper->SetTranslationValues({0, 2, 5});
+  oper->SetGlobalSketch({{2, 0}, {2, 2}, {2, 5}});
+  oper->SetRoundedMode(0);
+  const ZEORef ofLayer(new ZEOKVXJournalList(nullptr));
+  oper->AddLayerProfile(1, {1, 2}, 2, ofLayer.Get());
+  oper->AddLayerProfile(2, {2, 3}, 3, nullptr);
+  std::vector<ZEOBody*> layers;
+  ZEOBody* result = Run(oper, [&] { layers = {oper->GetLayerProfileResult(1), oper->GetLayerProfileResult(2)}; });
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(*layers[0]), 2 * (34 * 24 - 36), 1e-6);
+  EXPECT_NEAR(GetVolume(*layers[1]), 3 * (34 * 24 - 36), 1e-6);
+  EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+  EXPECT_FALSE(IsJournalWrong(*result));
+}
+
 // The first dot is level with the surface. Around it the layer fills the slot.
 TEST_F(SweepPadPartition, FillsASlotThatIsWiderInside) {
   ZEOBody* border = MakeLegs({{0, 0, 0},
