@@ -180,7 +180,9 @@ HRESULT Engine::MergeExtension() {
     orientations.Append(ownOrientations[k]);
   }
   _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(cells, &orientations));
-  if (_Journal) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 0, 0);
+  if (_Journal && !strip.skeletonMode) {
+    ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 0, 0);
+  }
   _OffsetWire = _ExtensionWire;
   return _Strip ? S_OK : E_FAIL;
 }

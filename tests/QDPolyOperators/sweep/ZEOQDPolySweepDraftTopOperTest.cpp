@@ -495,6 +495,19 @@ TEST_F(SweepDraft, GoesOnToTheTarget) {
   }
 }
 
+// The edges between the strip and its extension are in the result, too.
+TEST_F(SweepDraft, ShowsItsWayBeyondTheTargetWithoutFaces) {
+  auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}));
+  oper->SetGlobalProfile({pi}, {1});
+  oper->EnableSkeletonMode();
+  oper->EnableExtrapolationBeyondTarget(support::GetResultOf(ZEOPQDTopCreateSolidCuboid(
+                                            factory.Get(), nullptr, {-9, -9, 4}, {19, -9, 4}, {-9, 9, 4}, {-9, -9, 5})),
+                                        0, 0);
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetLength(result->GetCells(1)), 3 * 10 + 2 * 5.1, 1e-6);
+}
+
 // With a profile of its own at each corner, sharp corners lie far out, and the first strip ends on a wire that rises
 // and falls. Still all of the border gets past the plate, which is an exact body.
 TEST_F(SweepDraft, GetsPastTheTargetWithChangingAngles) {
