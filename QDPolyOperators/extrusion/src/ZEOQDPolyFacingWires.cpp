@@ -48,9 +48,18 @@ std::vector<std::vector<int>> FindWiresOfCouples(const ZEOListPtrZEOWire& wires,
 
 }  // namespace
 
-HRESULT ZEOQDPolyFacingWires::Find(const std::array<ZEOListPtrZEOWire, 2>& wires,
+ZEOListPtrZEOWire ZEOQDPolyFacingWires::GetWires(const ZEOBody& body) {
+  ZEOListPtrZEOWire wires;
+  for (ZEODomain* domain : body.GetDomains(1)) {
+    if (auto* wire = ZEOKVXCast<ZEOWire>(domain)) wires.Append(wire);
+  }
+  return wires;
+}
+
+HRESULT ZEOQDPolyFacingWires::Find(const ZEOBody& references, const ZEOBody& targets,
                                    const std::vector<ZEOQDPolyCouple>& couples, const ZEOQDPolyCouplingOptions& options,
                                    std::deque<ZEOQDPolyFacingWires>& facing) {
+  const std::array<ZEOListPtrZEOWire, 2> wires{GetWires(references), GetWires(targets)};
   const auto referencesOf = FindWiresOfCouples(wires[0], 0, couples),
              targetsOf = FindWiresOfCouples(wires[1], 1, couples);
   std::vector<std::vector<std::size_t>> couplesOn(wires[0].Size() + 1);

@@ -62,7 +62,7 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
     bool isLast;
   };
 
-  bool ReadWires(int side);
+  bool CanMatch() const;
   HRESULT PrepareCouples();
   HRESULT CompleteCouplings();
   ZEOBody* BuildRibbons(ZEOQDPolyWorkingObjects& made);
@@ -82,7 +82,6 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyWorkingObjects _Shown;  // Lines between coupled points, for developers.
 
   // Of the last run.
-  std::array<ZEOListPtrZEOWire, 2> _Wires;
   std::deque<ZEOQDPolyFacingWires> _FacingWires;  // one for each reference wire
   std::deque<ZEOQDPolyRibbonBuilder> _Builders;   // parallel
   std::unordered_map<const ZEOVertex*, End> _Ends;
@@ -100,8 +99,7 @@ int Ext::RunOperator() {
     CaptureBody("ribbonRefWire.poly", _Bodies[0]);
     CaptureBody("ribbonTargetWire.poly", _Bodies[1]);
   }
-  const std::array<bool, 2> areWires{ReadWires(0), ReadWires(1)};
-  const bool canMatch = areWires[0] && areWires[1] && _Wires[0].Size() == _Wires[1].Size();
+  const bool canMatch = CanMatch();
   if (!canMatch && Variables::RibbonWireWire_DebugCoupling) {
     ZEOKVXOutput::GetOut() << "Ribbon FAILED : invalid wires.\n";
   }
@@ -131,7 +129,6 @@ int Ext::RunOperator() {
 
 void Ext::Clear() {
   ZEOQDPolyOperTopExt::Clear();
-  for (ZEOListPtrZEOWire& wires : _Wires) wires.RemoveAll();
   _Builders.clear();
   _FacingWires.clear();
   _Ends.clear();
@@ -158,16 +155,20 @@ int Ext::FailWith(const char* messageId, const char* diagnostic, const char* adv
 // ---------------------------------------------------------------------------------------------------------------------
 // Which wire faces which
 
-bool Ext::ReadWires(int side) {
-  for (ZEODomain* domain : _Bodies[side]->GetDomains(1)) {
-    if (auto* wire = ZEOKVXCast<ZEOWire>(domain)) _Wires[side].Append(wire);
-  }
+// As many wires on both sides, and nothing else.
+bool Ext::CanMatch() const {
   const auto canLayOut = [](const ZEOWire* wire) { return ZEOQDPolyWireLayout::CanLayOut(*wire); };
-  return _Bodies[side]->IsHomogeneous(1) && _Wires[side].Size() > 0 && std::ranges::all_of(_Wires[side], canLayOut);
+  int nbWires[2];
+  for (const int side : {0, 1}) {
+    const ZEOListPtrZEOWire wires = ZEOQDPolyFacingWires::GetWires(*_Bodies[side]);
+    if (!_Bodies[side]->IsHomogeneous(1) || !std::ranges::all_of(wires, canLayOut)) return false;
+    nbWires[side] = wires.Size();
+  }
+  return nbWires[0] > 0 && nbWires[0] == nbWires[1];
 }
 
 HRESULT Ext::PrepareCouples() {
-  if (ZEOQDPolyFacingWires::Find(_Wires, _Couples, options.coupling, _FacingWires) < 0) return E_FAIL;
+  if (ZEOQDPolyFacingWires::Find(*_Bodies[0], *_Bodies[1], _Couples, options.coupling, _FacingWires) < 0) return E_FAIL;
   for (const ZEOQDPolyFacingWires& wires : _FacingWires) {
     const ZEOWire& reference = wires.GetWire(0);
     _Ends.try_emplace(reference.GetVertex(0), End{_Builders.size(), false});

@@ -168,14 +168,8 @@ void Engine::ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset) {
 void Engine::PairExtremities() {
   _InputExtremities.RemoveAll();
   _OffsetExtremities.RemoveAll();
-  std::array<ZEOListPtrZEOWire, 2> wires;
-  for (const int side : {0, 1}) {
-    for (ZEODomain* domain : (side == 0 ? GetInputBody() : *_OffsetWire).GetDomains(1)) {
-      if (auto* wire = ZEOKVXCast<ZEOWire>(domain)) wires[side].Append(wire);
-    }
-  }
   std::deque<ZEOQDPolyFacingWires> facing;
-  if (ZEOQDPolyFacingWires::Find(wires, _Couples, {}, facing) < 0) return;
+  if (ZEOQDPolyFacingWires::Find(GetInputBody(), *_OffsetWire, _Couples, {}, facing) < 0) return;
   for (const ZEOQDPolyFacingWires& pair : facing) {
     ZEOVertex* ends[2][2];
     for (const int side : {0, 1}) {

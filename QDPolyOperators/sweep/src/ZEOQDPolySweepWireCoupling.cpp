@@ -32,13 +32,7 @@ bool LosesEdges(const ZEOQDPolyFacingWires& facing) {
 int ZEOQDPolySweepWireCoupling::RecordCoupling(ZEOBody& from, ZEOBody& to,
                                                const std::vector<ZEOQDPolyCouple>& couples) {
   Record record{&from, &to, {}, false};
-  std::array<ZEOListPtrZEOWire, 2> wires;
-  for (const int side : {0, 1}) {
-    for (ZEODomain* domain : (side == 0 ? from : to).GetDomains(1)) {
-      if (auto* wire = ZEOKVXCast<ZEOWire>(domain)) wires[side].Append(wire);
-    }
-  }
-  if (ZEOQDPolyFacingWires::Find(wires, couples, {}, record.facing) < 0) return 0;
+  if (ZEOQDPolyFacingWires::Find(from, to, couples, {}, record.facing) < 0) return 0;
   for (ZEOQDPolyFacingWires& facing : record.facing) {
     if (facing.CompleteCoupling() < 0) return 0;
   }
