@@ -138,7 +138,7 @@ void Ext::SetCommonOptions(Engine& engine, int ribbonRank) const {
   engine.options.coneEnvelope = options.coneEnvelope;
   engine.options.smoothBisectorMode = IsPlanar();
   engine.options.isOfVolume = options.volumeClosure;
-  engine.options.isCutFromStart = _IsCutFromStart;
+  engine.options.isCutFromStart = _Manner.isCutFromStart;
   engine.strip.skeletonMode = options.skeletonMode;
   if (ribbonRank <= 0) return;
   if (_HasJournalInfoOnFaces) engine.strip.faceJournalInfo = ribbonRank;
@@ -319,7 +319,7 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
 // other strips there. So it ends on each of these wires, raised to its own height, and begins there anew.
 std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling) {
   const auto losesParts = [&](int step) { return coupling.LosesParts(std::abs(step)); };
-  if (!_FollowsWires || way.profiles.empty() || std::ranges::none_of(way.steps, losesParts)) return {way.steps};
+  if (!_Manner.followsWires || way.profiles.empty() || std::ranges::none_of(way.steps, losesParts)) return {way.steps};
   std::vector<ZEORawCollint> parts(1);
   double done = 0;
   for (int k = 1; k <= way.steps.Size(); ++k) {

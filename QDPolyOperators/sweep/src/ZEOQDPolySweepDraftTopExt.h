@@ -168,7 +168,12 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   int CountStrips() const;
-  ZEOBody* Compute();
+  // How strips lead between wires that are there already. One run may have to try several.
+  struct Manner {
+    bool followsWires = true;     // Those between, where parts of these are gone behind them.
+    bool isCutFromStart = false;  // See ZEOQDPolyDraftStripOptions.
+  };
+  ZEOBody* Compute(const Manner& manner);
   void RemoveWorkingBodies();
   bool PrepareTarget();
   ZEOBody* CutGuide(ZEOBody& guide, std::vector<Profile>& profiles);
@@ -199,8 +204,8 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
 
   std::vector<Extremity> _Extremities;
   std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // Of ends of wires: the vertex of the guide.
-  bool _FollowsWires = true, _HasDividedWay = false;    // Of strips between wires that are there already.
-  bool _IsCutFromStart = false;                         // See ZEOQDPolyDraftStripOptions.
+  Manner _Manner;
+  bool _HasDividedWay = false;                          // A strip followed the wires between.
   int _ExtrapolationMode = 0, _ExtrapolationLevel = 0;  // See ZEOQDPolyDraftStripOptions.
   bool _HasJournalInfoOnFaces = false, _HasJournalInfoOnSideEdges = false;
   ZEOQDPolyWorkingObjects _DebugBodies;  // until the next run

@@ -43,22 +43,12 @@ int Ext::RunOperator() {
   const ZEOQDPolyTimedStep timed("PolySweepDraft RunOperator");
   Clear();
   if (CountStrips() < options.ribbonStartingRank) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
-  _FollowsWires = true;
-  _IsCutFromStart = false;
-  ZEOBody* result = Compute();
+  ZEOBody* result = Compute({});
   // Where short bars are gone, or profiles change along the wires, a strip along the wires between may cross others
   // that the straight one passes.
-  if (!result && _HasDividedWay && !HasBeenInterrupted()) {
-    Clear();
-    _FollowsWires = false;
-    result = Compute();
-  }
+  if (!result && _HasDividedWay) result = Compute({.followsWires = false});
   // Where profiles turn much along the wires, strips may cross that don't when they are cut along the other diagonals.
-  if (!result && options.volumeClosure && !options.localProfiles.empty() && !HasBeenInterrupted()) {
-    Clear();
-    _FollowsWires = _IsCutFromStart = true;
-    result = Compute();
-  }
+  if (!result && options.volumeClosure && !options.localProfiles.empty()) result = Compute({.isCutFromStart = true});
   SetResult(result);
   return result ? 0 : 1;
 }
@@ -71,7 +61,10 @@ int Ext::CountStrips() const {
   return static_cast<int>(options.strips.size()) + (profile ? profile->GetNbStrips() : 0);
 }
 
-ZEOBody* Ext::Compute() {
+ZEOBody* Ext::Compute(const Manner& manner) {
+  if (HasBeenInterrupted()) return nullptr;
+  Clear();
+  _Manner = manner;
   const Cleaner cleaner{*this};
   std::vector<Profile> localProfiles = options.localProfiles;
   for (Constraint& constraint : options.constraints) constraint.workingVertex = nullptr;
