@@ -11,6 +11,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyRibbonMesh.h"
 #include "ZEOTopologicalObjects/ZEOCloneManager.h"
@@ -59,7 +60,10 @@ HRESULT Engine::ReadInputs() {
     _GuideEnds[side]->GetPoint(guide);
     chain.GetVertex(0)->GetPoint(from);
     _ChainEnds[side]->GetPoint(to);
-    if (guide.SquareDistanceTo(from) > _Tolerance.SquareLargeResolutionForLengthTest()) return E_FAIL;
+    if (guide.SquareDistanceTo(from) > _Tolerance.SquareLargeResolutionForLengthTest()) {
+      _Error.Reset(new ZEOTopOpInError("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243", "QDPolyOperators"));
+      return E_FAIL;
+    }
     _AreStraight[side] = IsStraight(chain, from, to);
   }
   return _ChainEnds[0] == _GuideEnds[0] && _ChainEnds[1] == _GuideEnds[1] ? E_FAIL : S_OK;

@@ -115,7 +115,10 @@ int Ext::RunOperator() {
   }
   ZEOQDPolyWorkingObjects made;
   ZEOBody* result = BuildRibbons(made);
-  if (!result) return 1;
+  if (!result) {
+    return FailWith("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243", "There is nothing between some of their edges.",
+                    nullptr, "Ribbon FAILED because of a missing face.");
+  }
   if (CapturesData()) CaptureBody("ribbonResult.poly", result);
   // That check passes faces that lie on each other.
   if (options.finalAutoCheck && !Variables::RibbonWireWire_DisableFinalAutoCheck &&

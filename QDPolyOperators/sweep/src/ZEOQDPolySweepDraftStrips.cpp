@@ -163,7 +163,7 @@ void Ext::ReadBoundaries(const Engine& engine, bool isFirst, bool isLast) {
 HRESULT Ext::TakeFailure(Engine& engine) {
   if (ZEOError* error = engine.TakeError()) SetPendingError(error);
   if (engine.HasBeenInterrupted()) Interrupt();
-  return E_FAIL;
+  return ExplainError("QDPolyInPolySweepDraftOpe_ERR_9201");
 }
 
 void Ext::DeleteFromJournal(const ZEOBody& wires) {

@@ -175,6 +175,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   };
   ZEOBody* Compute(const Manner& manner);
   void RemoveWorkingBodies();
+  bool IsAlongDirection(const ZEODomain& wire) const;
   bool PrepareTarget();
   ZEOBody* CutGuide(ZEOBody& guide, std::vector<Profile>& profiles);
   ZEOBody* CutClosedEdges(ZEOBody& guide);

@@ -70,6 +70,10 @@ ZEOBody* Ext::Compute(const Manner& manner) {
   for (Constraint& constraint : options.constraints) constraint.workingVertex = nullptr;
   ZEOBody* guide = PrepareGuide(localProfiles);
   if (!guide || !PrepareTarget()) return nullptr;
+  if (std::ranges::any_of(guide->GetDomains(1), [this](const ZEODomain* wire) { return IsAlongDirection(*wire); })) {
+    Fail("QDPolyInPolyProfileParallel_ERR_9224");
+    return nullptr;
+  }
   ZEOQDPolySweepDraftProfileMaster master(*guide, _PolyFactory, GetSoftwareConfiguration());
   master.SetPlane(_ProfilePlane);
   if (IsPlanar()) {
@@ -157,6 +161,18 @@ std::vector<Ext::Profile> Ext::MakeWholeProfiles(const std::vector<Profile>& loc
     profile.lengths.Append(strips->lengths);
   }
   return profiles;
+}
+
+// Swept along itself, a wire gives nothing.
+bool Ext::IsAlongDirection(const ZEODomain& wire) const {
+  std::optional<ZEOMathPoint2D> place;
+  for (const ZEOCell* edge : wire.GetCells(1)) {
+    for (const ZEOMathPoint& point : static_cast<const ZEOEdge*>(edge)->GetPolyPoints()) {
+      if (!place) place = _ProfilePlane.Project(point);
+      if (place->DistanceTo(_ProfilePlane.Project(point)) > _Tolerance.ResolutionForLengthTest()) return false;
+    }
+  }
+  return place.has_value();
 }
 
 bool Ext::PrepareTarget() {

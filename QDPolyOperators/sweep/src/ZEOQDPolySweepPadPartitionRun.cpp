@@ -21,6 +21,7 @@ using Ext = ZEOQDPolySweepPadPartitionTopExt;
 
 int Ext::RunOperator() {
   Clear();
+  if (options.layers.empty()) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   Pad pad;
   if (SetProgressionValue(2) < 0 || PrepareSurface(pad) < 0) return 1;
   ZEOQDPolySweepWireCoupling coupling;
@@ -199,7 +200,7 @@ HRESULT Ext::PrepareMaster(const Pad& pad, Master& master) {
   ZEOError* error = nullptr;
   const HRESULT code = master.AnalyzeProfiles(error);
   if (error) SetPendingError(error);
-  return code;
+  return code < 0 ? Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232") : code;
 }
 
 // One copy for each translation, with the step that leads there from the border.
@@ -317,7 +318,7 @@ HRESULT Ext::SetStripValues(int from, int to, const Pad& pad, const std::vector<
 HRESULT Ext::TakeFailure(Engine& engine) {
   if (ZEOError* error = engine.TakeError()) SetPendingError(error);
   if (engine.HasBeenInterrupted()) Interrupt();
-  return E_FAIL;
+  return ExplainError("QDPolyInPolySweepDraftOpe_ERR_9201");
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

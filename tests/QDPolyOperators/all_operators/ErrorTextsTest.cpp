@@ -1,6 +1,7 @@
 // What the user of an operator reads after an ordinary mistake. A new one is one more row.
 
 #include <functional>
+#include <numbers>
 
 #include "AllPublicHeaders.h"
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
@@ -50,6 +51,22 @@ TEST_F(ErrorTexts, TellTheReason) {
     const char* text;
     bool showsCells = false;
   } cases[] = {
+      {"an edge swept along itself",
+       [&] {
+         ZEOBody* edge = MakeWire(factory, {{0, 0, 0}, {0, 0, 5}});
+         auto* sweep = ZEOCreatePolySweepDraftTopOper(made, nullptr, edge, ZEOMathDirection(ZEOMathK));
+         sweep->SetGlobalProfile({std::numbers::pi}, {3});
+         return sweep;
+       },
+       "The profile is parallel to the direction."},
+      {"a layer through a dot that no sketch has",
+       [&] {
+         auto* pad = ZEOCreatePolySweepPadPartitionTopOper(made, nullptr, Skin(MakeSquare(4)), ZEOMathK);
+         pad->SetTranslationValues({0, 5});
+         pad->AddLayerProfile(1, {1}, 2, nullptr);
+         return pad;
+       },
+       "The profile is invalid."},
       {"panels between wires that end on each other without a common vertex",
        [&] {
          ZEOBody* net = Wires({{{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {0, 10, 0}, {0, 0, 0}}, {{10, 0, 0}, {10, 10, 0}}});
