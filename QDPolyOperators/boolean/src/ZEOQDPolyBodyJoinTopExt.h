@@ -37,6 +37,8 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
  protected:
   // Finds out whether the result is closed. E_FAIL for an open one that had to be a solid.
   HRESULT CheckClosedness(const ZEOPolyBody& polyResult);
+  // A solid is wanted, and the shells don't close.
+  HRESULT FailAsOpen();
   bool HasMatter(ZEOBody& solid) const;
   bool DoShellsMeet(const ZEOBody& solid) const;
   bool HasOverlappingShells(ZEOBody& solid) const;

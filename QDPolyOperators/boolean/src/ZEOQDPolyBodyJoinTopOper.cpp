@@ -170,7 +170,12 @@ HRESULT Ext::CheckClosedness(const ZEOPolyBody& polyResult) {
   ZEORef<ZEOPolyBodyAttributes> attributes;
   if (polyResult.GetAttributes(attributes.Out()) < 0) return E_FAIL;
   _IsResultClosed = attributes && attributes->GetOpenness() == 0 && HasThickness(polyResult);
-  return _IsResultClosed || !options.isVolumeMandatory ? S_OK : E_FAIL;
+  return _IsResultClosed || !options.isVolumeMandatory ? S_OK : FailAsOpen();
+}
+
+HRESULT Ext::FailAsOpen() {
+  Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators");
+  return ExplainError(JoinFailed);
 }
 
 HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells) {
@@ -217,9 +222,9 @@ HRESULT Ext::FillRemainingShells(ZEOBody& result) {
 HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
   const ZEOListPtrZEODomain domains = operand.GetDomains();
   const auto isShell = [](const ZEODomain* domain) { return domain->GetDimension() == 2; };
-  if (operand.GetDimension() < 2) return E_FAIL;
+  if (operand.GetDimension() < 2) return Fail("QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
   const bool isOpen = CountOpenShells(operand) > 0;
-  if (isOpen && options.createsVolumes && options.isVolumeMandatory) return E_FAIL;
+  if (isOpen && options.createsVolumes && options.isVolumeMandatory) return FailAsOpen();
   if (isOpen || !options.createsVolumes) {
     ZEOBody* result = _PolyFactory.CreateBody();
     for (ZEODomain* domain : domains) result->AddDomain(*domain);

@@ -242,8 +242,11 @@ ZEOError* ZEOQDPolyWrappingOperTopExt::BuildErrorFromPolyBody(ZEOPolyBody& polyB
   static std::atomic<int> nbDumps = 0;
   ZEOQDPolyAnomaly::UpdateList(anomalies, toShow.GetMap(), 0);
   ZEOQDPolyAnomaly::DumpList(anomalies, ++nbDumps);
-  // Where cells of a result cross, each operand may be sound.
-  const bool doCross = isResult && ZEOQDPolyAnomaly::GetErrorLevel(anomalies) == 2;
+  // Where faces of a result cross, each operand may be sound.
+  std::vector<std::pair<ZEOFace*, ZEOFace*>> crossing;
+  std::vector<int> statuses;
+  ZEOQDPolyAnomaly::GetIntersectingPairs(anomalies, crossing, statuses);
+  const bool doCross = isResult && !crossing.empty();
   const char* reason = doCross ? "QDPolyInPolySculptingOpInconsistentOperand_ERR_9213" : "";
   ZEOError* error = nullptr;
   ZEOQDPolyAnomaly::BuildError(anomalies, GetSoftwareConfiguration(), messageId, reason, error);

@@ -79,6 +79,20 @@ TEST_F(ErrorTexts, TellTheReason) {
              made, nullptr, {Solid(MakeBox({0, 0, 0}, {10, 10, 10})), Solid(MakeBox({5, 5, 5}, {15, 15, 15}))});
        },
        "Join failed: The bodies shown do not fit together.", true},
+      {"the same with flush sides",
+       [&] {
+         return ZEOCreatePolyBodyJoinTopOper(
+             made, nullptr, {Solid(MakeBox({0, 0, 0}, {10, 10, 10})), Solid(MakeBox({5, 0, 0}, {15, 10, 10}))});
+       },
+       "Join failed: The bodies shown do not fit together.", true},
+      {"a solid from sheets that don't close",
+       [&] {
+         auto* join =
+             ZEOCreatePolyBodyJoinTopOper(made, nullptr, {Skin(MakeSquare(2)), Skin(MakeSquare(2).Move(2, 0, 0))});
+         join->SetVolumeCreationMode(1, 1);
+         return join;
+       },
+       "Join failed: An opening cannot be closed."},
       {"a cut that runs on into a hole",
        [&] {
          auto* split = ZEOCreatePolySplitShellTopOper(made, nullptr, Skin(MakeFrame()), Skin(MakeWall(0, -20, -5)), 1);
