@@ -72,7 +72,8 @@ class Trial {
   }
 
  private:
-  static double Round(double size) { return std::round(100 * size) / 100 + 0.0; }
+  // Not at halves, quarters and eighths, which are common.
+  static double Round(double size) { return std::round(100 * size + 0.1) / 100 + 0.0; }
 
   template <class Object>
   std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> Measure(Object* object) {
