@@ -221,8 +221,12 @@ ZEOBody* Hand::WireOn(ZEOBody& skin) {
   const std::unique_ptr<ZEOQDPolyBodyIntersectTopOper> section(
       ZEOCreatePolyBodyIntersectTopOper(&_factory, nullptr, &skin, Make(2)));
   section->SetLyingOnOperand(1, 1);
-  ZEOBody* wire = GetResult(*section);
-  return wire ? wire : Wire();
+  if (ZEOBody* wire = GetResult(*section)) return wire;
+  ZEOBody* beside = Wire();
+  if (Sense() < 0) {  // In a mirror sections run the other way, so that their left stays the same.
+    for (ZEODomain* domain : beside->GetDomains(1)) static_cast<ZEOWire*>(domain)->Invert();
+  }
+  return beside;
 }
 
 ZEOBody* Hand::WireIn(ZEOBody& skin) {
