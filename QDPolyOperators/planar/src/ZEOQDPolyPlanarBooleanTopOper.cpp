@@ -47,7 +47,7 @@ class ZEOQDPolyPlanarBooleanTopExt : public ZEOQDPolyOperTopExt {
   Engine::Operation GetOperation() const;
   static ZEOPlane* FindSupport(const ZEOBody& body);
   HRESULT FindPlane(const ZEOBody& body, ZEOMathPlane& plane) const;
-  HRESULT FindCommonPlane(ZEOMathPlane& plane, ZEOPlane*& surface) const;
+  HRESULT FindCommonPlane(ZEOMathPlane& plane, ZEOPlane*& surface);
 
   const ZEOListPtrZEOBody _Bodies;
 };
@@ -56,7 +56,7 @@ int ZEOQDPolyPlanarBooleanTopExt::RunOperator() {
   Clear();
   ZEOMathPlane plane;
   ZEOPlane* surface = nullptr;
-  if (FindCommonPlane(plane, surface) < 0) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+  if (FindCommonPlane(plane, surface) < 0) return E_FAIL;
   ZEOQDPolyWorkingObjects working;  // A new plane goes unless the result lies on it.
   if (!surface) surface = working.Add(_PolyFactory.CreatePlane(plane));
 
@@ -109,18 +109,23 @@ HRESULT ZEOQDPolyPlanarBooleanTopExt::FindPlane(const ZEOBody& body, ZEOMathPlan
 }
 
 // The first surface that a body brings along, else the plane of the first body. All others must lie in it.
-HRESULT ZEOQDPolyPlanarBooleanTopExt::FindCommonPlane(ZEOMathPlane& plane, ZEOPlane*& surface) const {
-  if (_Bodies.Size() == 0 || FindPlane(*_Bodies[1], plane) < 0) return E_FAIL;
+HRESULT ZEOQDPolyPlanarBooleanTopExt::FindCommonPlane(ZEOMathPlane& plane, ZEOPlane*& surface) {
+  const auto refuse = [this](const ZEOBody& body) {
+    return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", body.GetCells(2));
+  };
+  if (_Bodies.Size() == 0) return E_FAIL;
+  if (FindPlane(*_Bodies[1], plane) < 0) return refuse(*_Bodies[1]);
   for (const ZEOBody* body : _Bodies) {
     if (!surface) surface = FindSupport(*body);
   }
   if (surface) plane = surface->GetPlane();
   for (const ZEOBody* body : _Bodies) {
     ZEOMathPlane other;
-    if (FindPlane(*body, other) < 0) return E_FAIL;
+    if (FindPlane(*body, other) < 0) return refuse(*body);
     const double cosine = std::abs(other.GetNormal() * plane.GetNormal());
     const double gap = std::abs(plane.GetSignedDistance(other.GetOrigin()));
-    if (cosine < 1 - _Tolerance.EpsgForRelativeTest() || gap > _Tolerance.ResolutionForLengthTest()) return E_FAIL;
+    if (cosine < 1 - _Tolerance.EpsgForRelativeTest() || gap > _Tolerance.ResolutionForLengthTest())
+      return refuse(*body);
   }
   return S_OK;
 }

@@ -130,6 +130,7 @@ int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
     for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) UnfoldEdge(*edge, orientation, pieces);
   }
   _NearestCell.reset();
+  if (pieces.empty()) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");  // The wire lies elsewhere.
 
   ZEOBody* wire = working.Add(BuildWire(pieces));
   if (!wire || Optimize(wire) < 0) return E_FAIL;

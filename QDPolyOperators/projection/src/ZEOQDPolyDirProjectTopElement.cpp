@@ -50,6 +50,12 @@ HRESULT Element::Run(ZEOBody*& result, ZEOKVXJournalList* journal) {
 
   HRESULT code = FlattenBody();
   if (code == S_OK) code = ExtrudeAlongDirection();
+  // A flat wire may run over itself, which can't be swept. The planar projection makes one line of it.
+  if (code < 0 && _IsProfileFlat && _Profile == _Sources && !HasBeenInterrupted()) {
+    _Error.Reset();
+    code = ProjectOntoPlane();
+    if (code == S_OK) code = ExtrudeAlongDirection();
+  }
   if (code == S_OK) code = EnsureShellBody();
   if (code == S_OK && _Options.keepsNearestOnly && _Result->GetDimension() == 1) code = SeparateFolds();
   if (code != S_OK) return code;
@@ -97,8 +103,10 @@ HRESULT Element::FlattenBody() {
   });
   if (_IsProfileFlat) return S_OK;
   if (_Options.plane) return E_FAIL;
-  if (ZEOQDPolyVariables::ZEOQDPolyDirProjectTopElement_DoNotForcePlanarStep) return S_OK;
+  return ZEOQDPolyVariables::ZEOQDPolyDirProjectTopElement_DoNotForcePlanarStep ? S_OK : ProjectOntoPlane();
+}
 
+HRESULT Element::ProjectOntoPlane() {
   ZEOQDPolySubOperator flatten(MakeTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, _Sources, _Plane);
   });

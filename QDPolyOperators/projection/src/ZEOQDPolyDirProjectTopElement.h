@@ -43,6 +43,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
  private:
   // Each step answers 1 when there is nothing to go on with.
   HRESULT FlattenBody();
+  HRESULT ProjectOntoPlane();
   bool TakeWiresAsPoints();
   HRESULT ExtrudeAlongDirection();
   void ReportInnerEdges();

@@ -111,6 +111,7 @@ HRESULT Ext::Project(ZEOBody& body, ZEOBody& target, double start, double end, Z
   working.Add(image.body);
   if (element.HasBeenInterrupted()) Interrupt();
   if (ZEOError* error = element.TakeError()) SetPendingError(error);
+  if (code < 0 && _Plane) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", body.GetCells());  // not in its plane
   if (code != S_OK) return code;
 
   image.distance = element.GetMinimumDistance();

@@ -9,6 +9,7 @@
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -100,6 +101,36 @@ TEST_F(ErrorTexts, TellTheReason) {
          return split;
        },
        "The cutting element ends inside the body. Extend it."},
+      {"plates at different heights, united",
+       [&] {
+         return ZEOCreatePolyPlanarBooleanTopOper(made, nullptr, Skin(MakeSquare(4)),
+                                                  Skin(MakeSquare(4).Move(0, 0, 1)));
+       },
+       "An input body is invalid.", true},
+      {"a shadow on a floor with borders",
+       [&] {
+         auto* silhouette = ZEOCreatePolySilhouetteTopOper(made, nullptr, Solid(MakeCube(2)));
+         silhouette->SetProjectionScreenForShadows(Skin(MakeSquare(40).Move(-20, -20, -5)), 1);
+         return silhouette;
+       },
+       "An input body is invalid.", true},
+      {"a shadow of a sheet along the light",
+       [&] {
+         auto* silhouette = ZEOCreatePolySilhouetteTopOper(made, nullptr, Skin(MakeWall(0, -5, 5)));
+         silhouette->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, ZEOMathK), 1);
+         return silhouette;
+       },
+       "The profile is parallel to the direction."},
+      {"a wire to be unfolded that lies beside the shell",
+       [&] {
+         ZEOBody* shell = MakeExactBody(factory, MakeSquare(4), Kind::Skin);
+         const ZEOListPtrZEOFace faces{static_cast<ZEOFace*>(shell->GetCells(2)[1])};
+         auto* unfold =
+             ZEOCreatePolyUnfoldWireTopOper(made, nullptr, MakeWire(factory, {{9, 0, 0}, {9, 3, 0}}), shell, shell);
+         unfold->SetUnfoldMappingOfFaces(faces, faces, nullptr);
+         return unfold;
+       },
+       "The elements do not meet."},
   };
   for (const auto& [mistake, create, text, showsCells] : cases) {
     SCOPED_TRACE(mistake);

@@ -93,6 +93,8 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, ProjectsWires) {
       {"with a corner over the border", {{5, 1, 5}, {4, 2, 5}, {5, 3, 5}}, {0, 0, -1}, "0 at 5, 0 at 2"},
       {"with a leg along the direction", {{1, 1, 5}, {1, 1, 7}, {3, 1, 7}}, {0, 0, -1}, "2 at 7, 2 at 4"},
       {"all along the direction", {{1, 1, 5}, {1, 1, 7}}, {0, 0, -1}, "0 at 7, 0 at 4"},
+      {"there and back", {{1, 1, 5}, {3, 1, 5}, {1, 1, 5}}, {0, 0, -1}, "2 at 5, 2 at 2"},
+      {"there and half back", {{1, 1, 5}, {3, 1, 5}, {2, 1, 5}}, {0, 0, -1}, "2 at 5, 2 at 2"},
       {"closed", {{1, 1, 5}, {3, 1, 5}, {3, 3, 5}, {1, 3, 6}, {1, 1, 5}}, {0, 0, -1}, "8 at 6, 8 at 3"},
   };
   ZEOBody* sheets = MakeSheets(3);
@@ -253,7 +255,8 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, HeedsOptions) {
 TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, ProjectsAcrossThePlaneOfTheBody) {
   ZEOBody* sheets = MakeSheets(3);
   const ZEOMathPlane plane({0, 0, 5}, ZEOMathK);
-  const std::pair<double, const char*> cases[] = {{5, "2 at 5, 2 at 2"}, {5.1, "QDPolyInternalError"}};
+  const std::pair<double, const char*> cases[] = {{5, "2 at 5, 2 at 2"},
+                                                  {5.1, "QDPolyInPolyBody_InvalidInput_ERR_9230"}};
   for (const auto& [height, outcome] : cases) {
     ZEOBody* wire = support::MakeWire(factory, {{1, 1, 5}, {3, 1, height}});
     EXPECT_EQ(Project(ZEOCreatePolyDirectionalProjectionTopOper(factory.Get(), NewTopData(), wire, sheets, plane)),

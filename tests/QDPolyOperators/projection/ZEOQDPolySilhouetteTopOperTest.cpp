@@ -257,7 +257,6 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, RefusesViewsWithoutShadow) {
          oper.SetProjectionScreenForShadows(ZEOMathPlane({-3, 0, 0}, ZEOMathI), 1);
        }},
       {"edgewise all round", room, [&](auto& oper) { oper.SetProjectionScreenForShadows(screen, 1); }},
-      {"on a screen with limits", cube, [&](auto& oper) { oper.SetProjectionScreenForShadows(sheet, 1); }},
       {"without dimension", cube,
        [&](auto& oper) {
          oper.SetProjectionScreenForShadows(screen, 1);
@@ -271,9 +270,7 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, RefusesViewsWithoutShadow) {
     tried.prepare(*oper);
     EXPECT_FALSE(Run(oper));
     EXPECT_EQ(code, E_FAIL);
-    ASSERT_TRUE(error);
-    EXPECT_EQ(error->GetMsgId() == "QDPolyInPolyBody_InvalidInput_ERR_9230",
-              tried.name == std::string("on a screen with limits"));
+    EXPECT_TRUE(error);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
 }

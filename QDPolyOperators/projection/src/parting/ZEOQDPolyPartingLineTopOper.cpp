@@ -152,7 +152,7 @@ int ZEOQDPolyPartingLineTopExt::RunOperator() {
                               working);
   if (ComputePartingData(parted) < 0) return 1;
   ZEOBody* result = _Options.CopiesInput() ? BuildPartingWires(parted) : BuildPartedBody(parted, working);
-  if (!result) return 1;
+  if (!result) return _Options.wireMode && _Output.edges.Size() == 0 ? 0 : 1;  // There may be no line.
   SetResult(working.Release(result));
   return 0;
 }

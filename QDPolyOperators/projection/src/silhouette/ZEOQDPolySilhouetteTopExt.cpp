@@ -79,7 +79,8 @@ HRESULT ZEOQDPolySilhouetteTopExt::RunSteps(ZEOQDPolyWorkingObjects& working) {
   if (!projection) {
     ZEOBody* screen = options._InputScreenBody;
     const bool isLimited = screen && !ZEOTopBodyTools::GetInfinitePlanarBodySurface(screen);
-    return isLimited ? Fail("QDPolyInPolyBody_InvalidInput_ERR_9230") : FailStep("Make_ProjOper");
+    FailStep("Make_ProjOper");
+    return isLimited ? Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", screen->GetCells(2)) : E_FAIL;
   }
   ZEOQDPolyPlanarProjectionTopOper& projector = *projection.operator->();
   SetProjectionOptions(projector);
@@ -213,9 +214,10 @@ HRESULT ZEOQDPolySilhouetteTopExt::Make_PartingBodies(ZEOQDPolyPlanarProjectionT
                                                       ZEOQDPolyWorkingObjects& working) {
   constexpr double Share = 30.0;
   const ZEOMathDirection toViewer(-1.0 * _WorkingViewDir);
-  bool isShadowExpected = _SuperfaceLevel < 2;
+  bool hasFaces = false, isShadowExpected = _SuperfaceLevel < 2;
   for (int k = 1; k <= _Bodies.Size(); ++k) {
     if (_Bodies[k]->GetCells(2).Size() == 0) continue;  // Wires and points cast none.
+    hasFaces = true;
     ZEOQDPolySubOperator parting(MakeChildTopData(), [&](ZEOTopData* topData) {
       return options._Is_ClientViewPoint
                  ? ZEOCreatePolyPartingLineTopOper(&_PolyFactory, topData, _Bodies[k], options._InputViewPoint,
@@ -233,7 +235,8 @@ HRESULT ZEOQDPolySilhouetteTopExt::Make_PartingBodies(ZEOQDPolyPlanarProjectionT
     if (StorePartingEdges(*parting.operator->(), parting.GetJournal()) < 0) return E_FAIL;
   }
   // Where all is seen edgewise, the projection gives the wires, and these may run around nothing.
-  return isShadowExpected ? S_OK : E_FAIL;
+  if (isShadowExpected) return S_OK;
+  return Fail(hasFaces ? "QDPolyInPolyProfileParallel_ERR_9224" : "QDPolyInPolyBody_InvalidInput_ERR_9230");
 }
 
 // Faces that are seen edgewise cover nothing: without others the answer is no. Of such a body the wire mode shows
