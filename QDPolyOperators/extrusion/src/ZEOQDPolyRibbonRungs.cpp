@@ -190,6 +190,23 @@ std::vector<Pair> FindNearestRung(const ZEOQDPolyFacingWires& wires, const Outli
   return nearest;
 }
 
+// Inside an edge, to a point of its polyline when that is nearer than the resolution: a cut beside it would leave a bar
+// that is too short.
+double MoveToPoint(const Layout& layout, double place) {
+  if (layout.GetVertexAt(place)) return place;
+  ZEOCrvParam param;
+  const ZEOGeoPolyCurve* curve = layout.GetEdgeAt(place, param)->GetPolyCurve();
+  for (const int rank : {param.GetArcNumber(), param.GetArcNumber() + 1}) {
+    ZEOCrvParam point;
+    if (curve->GetPointParam(rank, point) < 0) continue;
+    const double distance = point.GetParam() - param.GetParam();
+    if (std::fabs(distance) >= layout.GetResolution()) continue;
+    const double end = *std::ranges::upper_bound(layout.GetVertexPlaces(), place);
+    return place + (layout.GetStretch(place, end).to < param ? -distance : distance);
+  }
+  return place;
+}
+
 // From the first pair to the same one a turn later.
 void CloseTurn(const ZEOQDPolyFacingWires& wires, std::vector<Pair>& pairs) {
   Pair turn{};
@@ -217,6 +234,9 @@ std::vector<Pair> ZEOQDPolyFindRibbonRungs(const ZEOQDPolyFacingWires& wires) {
   }
   if (rungs.empty()) rungs = FindNearestRung(wires, outline);
   if (rungs.empty()) return pairs;
+  for (Pair& rung : rungs) {
+    rung = {MoveToPoint(wires.GetLayout(0), rung.reference), MoveToPoint(wires.GetLayout(1), rung.target)};
+  }
   if (wires.IsClosed()) CloseTurn(wires, rungs);
   return rungs;
 }
