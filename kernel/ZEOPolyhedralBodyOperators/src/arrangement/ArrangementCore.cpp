@@ -398,15 +398,19 @@ auto ZEOPolyArrangement::Core::FindPlaces(int own) const -> std::vector<Place> {
   std::vector<Place> places(GetLeaves(own).size() + 1);
   const bool hasWires = std::ranges::any_of(operand[own]->edge, &Arrangement::OperandBody::Edge::isFree);
   for (Place& place : places) place.hasWires = hasWires;
+  std::vector<unsigned char> isOwn(regions.patch.size());  // few where there are many operands
   for (int i = 0; i < std::ssize(regions.patch); ++i)
     VisitPlaces(i, own, [&](int place) {
+      isOwn[i] = 1;
       if (places[place].patch.empty() || places[place].patch.back() != i) places[place].patch.push_back(i);
     });
   std::vector<std::pair<int, int>> around;  // the places of all triangles, each with the use
   for (int i = 0; i < std::ssize(bar); ++i) {
     around.clear();
     for (int use = bar[i].beginUse; use < bar[i].endUse; ++use)
-      VisitPlaces(GetPatch(regions.use[use]), own, [&](int place) { around.emplace_back(place, use); });
+      if (const int patch = GetPatch(regions.use[use]); isOwn[patch])
+        VisitPlaces(patch, own, [&](int place) { around.emplace_back(place, use); });
+    if (around.empty() && !hasWires) continue;
     std::ranges::sort(around);
     int nbBorders = 0;
     for (const BarMark& mark : GetMarks(bar[i]))
