@@ -82,6 +82,11 @@ TEST_F(Boolean, Clipping) {
   ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(4.0, 4).Move(-2, -2, 0), support::Kind::Skin);
   ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(4.0, 4, 2).Move(-2, -2, 0), support::Kind::Skin);
   ZEOBody* pair = support::MakeBody(factory, support::MakeCube(2.0).Append(support::MakeCube(2.0).Move(4, 0, 0)));
+  // Two walls stand in one place.
+  const support::Triangles boxes =
+      support::MakeBox({0, 0, 0}, {1, 2, 2}).Append(support::MakeBox({1, 0, 0}, {3, 2, 2}));
+  ZEOBody *skins = support::MakeBody(factory, boxes, support::Kind::Skin),
+          *corner = support::MakeBody(factory, support::MakeBox({0.5, 1, 1}, {2, 3, 3}));
   const auto makePlane = [&](const ZEOMathPoint& origin, const ZEOMathDirection& normal) {
     return MakeInfinitePlane(ZEOMathPlane(origin, normal));
   };
@@ -92,6 +97,7 @@ TEST_F(Boolean, Clipping) {
   } cases[] = {
       {"sheet in cube", sheet, cube, 16.0, 4.0},
       {"tiles in cube", tiles, cube, 16.0, 4.0},
+      {"skins side by side", skins, corner, 40.0, 5.0},
       {"cube by plane", cube, makePlane({0, 0, 0.5}, ZEOMathK), 8.0, 2.0},
       {"sheet by plane", sheet, makePlane({1, 0, 0}, ZEOMathI), 16.0, 4.0},
       {"cube below plane", cube, makePlane({0, 0, 9}, ZEOMathK), 8.0, 0.0},
@@ -119,6 +125,7 @@ TEST_F(Boolean, Clipping) {
       for (const ZEOCell* volume : result->GetCells(3)) EXPECT_FALSE(journal->IsDeleted(volume));
       const support::Triangles triangles = support::GetTriangles(*result);
       EXPECT_NEAR(body->GetDimension() == 3 ? triangles.GetVolume() : triangles.GetArea(), expected, 1e-9);
+      support::ExpectOrigins(*journal, {body, clipping}, *result);
     }
   }
 }

@@ -108,13 +108,19 @@ struct ZEOPolyArrangement::Core {
   };
   const Measures& GetMeasures() const;
 
+  // Lumps of a surface that is cut may lie on each other, as the walls of skins side by side do. Each layer shows some
+  // of them, of which no two have a patch in common; in all else it is like the whole. None: a single layer shows all.
+  std::vector<std::unique_ptr<Core>> MakeLayers() const;
+  // Of a layer, by patch: 1 as the whole faces, -1 turned round, 0 hidden. Else empty.
+  std::vector<signed char> senseInLayer;
+
   // Says of a body made from the arrangement that it needs no check, if that is known. It has the sheets that
   // are flagged. False when the operands were sound and it is not.
   bool Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const;
 
   ZEOPolyBodyOverlayOptions options;
   ZEOProgressCallbackAdapter* callback = nullptr;
-  std::vector<std::unique_ptr<Arrangement::OperandBody>> operand;
+  std::vector<std::shared_ptr<Arrangement::OperandBody>> operand;
 
   std::vector<Arrangement::Operand> flat;
   std::unique_ptr<Arrangement::Mesh> mesh;  // null until it is arranged
@@ -142,6 +148,7 @@ struct ZEOPolyArrangement::Core {
   using Cover = std::map<std::pair<int, int>, int>;  // by operand and volume: how often it covers a region
   Cover Pass(const Arrangement::Patch& patch, int side, Cover cover) const;
 
+  std::unique_ptr<Core> ShowLumps(int cut, const std::vector<bool>& isShown) const;
   bool HasCrossings(const std::vector<bool>& isKept) const;
 
   bool _isCut = true;  // false when only borders were joined: elsewhere anything may cross

@@ -36,12 +36,10 @@ struct Operand {
   const std::array<int, 3>* node = nullptr;  // by triangle
   const int* nodeOf = nullptr;               // by vertex; one on an edge has a node for itself, which no triangle holds
   int nbVertices = 0, nbTriangles = 0, nbNodes = 0;
-  int nbLumps = 1, firstGroup = 0;  // groups: see Band
-  bool doLumpsMeet = false;         // wherever they touch, not only where they lie on each other as solids do
-  bool isSurface = false;           // its lumps meet where they cross, or something else comes near to both
-  // In tolerances: how near lumps come to meet. Those of solids keep small gaps and overlaps; what they share lies in
-  // common places but for rounding.
-  double reachOfLumps = 1e-3;
+  int nbLumps = 1, firstGroup = 0;         // groups: see Band
+  bool doLumpsMeet = false;                // wherever they touch, not only where they lie on each other as solids do
+  bool isSurface = false;                  // its lumps meet where they cross, or something else comes near to both
+  bool isTool = false;                     // only tells where others end
   int firstVertex = 0;                     // the places before it are empty
   bool inside = false;                     // may meet itself
   bool isCutByItself = false;              // where it passes through itself; with `inside` it snaps to itself as well
@@ -57,6 +55,9 @@ struct Operand {
     return static_cast<int>(next - cell.begin()) - 1;
   }
   int GetLump(int triangle) const { return cell[GetCell(triangle)].lump; }
+  // In tolerances: how near lumps come to meet. What is cut keeps small gaps and overlaps; there they share what lies
+  // in common places but for rounding.
+  double GetReachOfLumps() const { return isTool ? 1 : 1e-3; }
 };
 
 // A triangle of an operand under a triangle of the arrangement; sign -1: turned round.

@@ -29,6 +29,7 @@ HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer
   } while (MergeThinEnds());
   ChooseVertices();
   if (_face.empty() && _edge.empty() && _vertex.empty()) return S_FALSE;
+  _result = ZEORef<ZEOPolyBody>(std::exchange(result, nullptr));
   DropVolumesWithoutFaces();
   CountTriangles();
   FindCopies();
@@ -152,6 +153,7 @@ void BodyBuilder::SetPiece(int number) {
     const short answer = _rule.KeepPatch(_arrangement, number + 1);
     piece.isTwoSided = answer == 2;
     piece.sense = piece.isTwoSided ? !isLayer : answer;
+    if (!_core.senseInLayer.empty()) piece.sense *= _core.senseInLayer[number];
   }
   if (piece.sense < 0) std::swap(piece.volume[0], piece.volume[1]);
 }
@@ -271,7 +273,8 @@ void BodyBuilder::JoinFaces() {
   for (int i = 0; i < count; ++i) {
     const short sense = bars[i].nbUses == 0 || bars[i].isInFace ? _rule.KeepBar(_arrangement, i + 1) : 0;
     bars[i].isCut = bars[i].isInFace && sense != 0;
-    if (bars[i].nbUses == 0 && sense != 0) AddEdgeBar(i, sense, false);
+    // In a layer, the faces there may be hidden.
+    if (bars[i].nbUses == 0 && sense != 0 && _core.senseInLayer.empty()) AddEdgeBar(i, sense, false);
   }
   UnionFind sheets = JoinSheets(bars);
   const auto onEdges = Collect<EdgeBar>(count, LongBlock, [&](int i, std::vector<EdgeBar>& list) {

@@ -17,7 +17,7 @@ class BodyBuilder {
   BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::Core& core,
               const ZEOPolyArrangementRule& rule);
 
-  // 1 and null when the rule chooses nothing.
+  // Adds to the result, if there is one already. 1 when the rule chooses nothing.
   HRESULT Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
   // Those of the result.
   ZEOPolyArrangement::VolumesWithRegion GetVolumes() const;

@@ -14,7 +14,7 @@ namespace Arrangement {
 
 void BodyBuilder::MakeCells() {
   const bool hasVolumes = _nbVolumes > 0 && _rule.HasVolumes(_arrangement);
-  _result = ZEORef<ZEOPolyBody>(ZEOPolyBody::NewNative(hasVolumes));
+  if (!_result) _result = ZEORef<ZEOPolyBody>(ZEOPolyBody::NewNative(hasVolumes));
   MakeVerticesAndEdges();
   std::vector<EdgeUse> uses = GetEdgeUses();
   SortByKey(uses, [](const EdgeUse& use) { return use.face; });

@@ -93,7 +93,7 @@ void JoinVertices(Band& band, std::span<const Operand> operands, double toleranc
       if (band.mergedInto[other] != other) return false;
       if (square == 0 || band.group[other] < operand.firstGroup) return true;
       if (operand.inside) return !std::binary_search(ownBars.begin(), ownBars.end(), Bar(other, vertex));
-      const double reach = operand.reachOfLumps * tolerance;
+      const double reach = operand.GetReachOfLumps() * tolerance;
       return band.group[other] < band.group[vertex] && square <= reach * reach;
     });
   });

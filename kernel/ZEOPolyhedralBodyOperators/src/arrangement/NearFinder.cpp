@@ -30,7 +30,7 @@ void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
   if (AreNeighbours(one, two)) return;
   const int operand = GetOperand(one);
   const bool areLumps = operand == GetOperand(two) && !_operands[operand].inside;
-  if (const double reach = _operands[operand].reachOfLumps * _band.tolerance; areLumps && _reach > reach)
+  if (const double reach = _operands[operand].GetReachOfLumps() * _band.tolerance; areLumps && _reach > reach)
     return NearFinder(_band, _operands, reach)(i, j, list);
   if (DoShareVertex(one.vertex, two.vertex) ? _band.AreApartBesideCommon(one, two, _reach)
                                             : _band.AreApart(one, two, _reach))

@@ -34,7 +34,7 @@ int ZEOPolyArrangement::AddOperand(ZEOPolyBody& body, const ZEOMathTransformatio
 }
 void ZEOPolyArrangement::SetTool(int operand) {
   Arrangement::Operand& flat = _core->operand[operand - 1]->flat;
-  flat.reachOfLumps = 1;
+  flat.isTool = true;
   flat.doLumpsMeet = flat.isSurface;
 }
 void ZEOPolyArrangement::SetInside(int operand, unsigned char on) {
@@ -148,6 +148,10 @@ HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPol
   result = nullptr;
   if (!_core->hasRegions) return E_FAIL;
   return _core->Run([&] {
+    const auto layers = _core->MakeLayers();
+    for (const auto& layer : layers)
+      if (Arrangement::BodyBuilder(*this, *layer, rule).Run(result, observer) < 0) return E_FAIL;
+    if (!layers.empty()) return result ? S_OK : S_FALSE;
     Arrangement::BodyBuilder builder(*this, *_core, rule);
     const HRESULT code = builder.Run(result, observer);
     if (volumes) *volumes = builder.GetVolumes();
