@@ -181,5 +181,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   struct Core;  // not for callers
 
  private:
+  explicit ZEOPolyArrangement(std::unique_ptr<Core> core);
+
   std::unique_ptr<Core> _core;
 };

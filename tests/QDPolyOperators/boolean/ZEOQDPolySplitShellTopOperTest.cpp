@@ -7,6 +7,7 @@
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
+#include "support/Origins.h"
 
 namespace {
 
@@ -269,9 +270,24 @@ TEST_F(SplitShell, LeavesNoOneSidedShells) {
   ZEOBody* body = MakeBody(factory, walls, Kind::Skin);
   ASSERT_TRUE(kit.IsZEOBodyReady(*body));
   for (const short side : {1, -1}) {
-    ZEOBody* result = Split(body, MakePlane(1, ZEOMathI), side);
+    ZEOBody* result = Split(body, MakePlane(0.5, ZEOMathI), side);
     ASSERT_TRUE(result);
     EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+  }
+}
+
+// The plane cuts a plate, but neither the rib nor the skins of boxes that stand on it.
+TEST_F(SplitShell, CutsEachOfPartsThatTouch) {
+  Triangles parts = MakeSquare(4);
+  parts.Append(MakeSquare(2).Turn(ZEOMathI, std::numbers::pi / 2).Move(1, 2, 0));
+  parts.Append(MakeBox({0, 0, 0}, {1, 1, 1})).Append(MakeBox({1, 0, 0}, {2, 1, 1}));
+  ZEOBody* body = MakeBody(factory, parts, Kind::Skin);
+  for (const short side : {1, -1}) {
+    const auto leaveOthers = [](auto& oper) { oper.SetUntouchedDomainsRemoveMode(1); };
+    ZEOBody* result = Split(body, MakePlane(3.5, ZEOMathI), side, leaveOthers);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), side == 1 ? 2 : 14, 1e-9);
+    ExpectOrigins(*journal, {body}, *result);
   }
 }
 

@@ -109,10 +109,9 @@ struct ZEOPolyArrangement::Core {
   const Measures& GetMeasures() const;
 
   // Lumps of a surface that is cut may lie on each other, as the walls of skins side by side do. Each layer shows some
-  // of them, of which no two have a patch in common; in all else it is like the whole. None: a single layer shows all.
+  // of them, of which no two have a patch in common; the others have vanished there. All numbers are those of the whole,
+  // which has to live as long. None: a single layer shows all.
   std::vector<std::unique_ptr<Core>> MakeLayers() const;
-  // Of a layer, by patch: 1 as the whole faces, -1 turned round, 0 hidden. Else empty.
-  std::vector<signed char> senseInLayer;
 
   // Says of a body made from the arrangement that it needs no check, if that is known. It has the sheets that
   // are flagged. False when the operands were sound and it is not.

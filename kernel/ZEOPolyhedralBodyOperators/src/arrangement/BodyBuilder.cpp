@@ -153,7 +153,6 @@ void BodyBuilder::SetPiece(int number) {
     const short answer = _rule.KeepPatch(_arrangement, number + 1);
     piece.isTwoSided = answer == 2;
     piece.sense = piece.isTwoSided ? !isLayer : answer;
-    if (!_core.senseInLayer.empty()) piece.sense *= _core.senseInLayer[number];
   }
   if (piece.sense < 0) std::swap(piece.volume[0], piece.volume[1]);
 }
@@ -273,8 +272,7 @@ void BodyBuilder::JoinFaces() {
   for (int i = 0; i < count; ++i) {
     const short sense = bars[i].nbUses == 0 || bars[i].isInFace ? _rule.KeepBar(_arrangement, i + 1) : 0;
     bars[i].isCut = bars[i].isInFace && sense != 0;
-    // In a layer, the faces there may be hidden.
-    if (bars[i].nbUses == 0 && sense != 0 && _core.senseInLayer.empty()) AddEdgeBar(i, sense, false);
+    if (bars[i].nbUses == 0 && sense != 0) AddEdgeBar(i, sense, false);
   }
   UnionFind sheets = JoinSheets(bars);
   const auto onEdges = Collect<EdgeBar>(count, LongBlock, [&](int i, std::vector<EdgeBar>& list) {

@@ -168,15 +168,16 @@ CutSides::CutSides(const Core& core, int operand, int cutter) : _core(core) {
 void CutSides::LookAtBars(int operand, int cutter) {
   const int count = static_cast<int>(_core.regions.patch.size()), nbBars = static_cast<int>(_core.bar.size());
   _onOperand = _core.GetOrientationsOn(operand);
+  FindLumps(operand);
   UnionFind parts(count);
   std::vector<PatchAtBar> patches;
-  for (int bar = 0; bar < nbBars; ++bar) {
-    const BarCut uncut = GetUncut(bar, operand);
-    for (const BarCut::Side& own : uncut.own) parts.Join(uncut.own[0].patch, own.patch);
-    if (!IsInsidePatch(uncut))
-      AddPatches(uncut, bar, GetLength(bar), IsShort(bar) || HasNeedles(_core, bar, operand), patches);
-  }
-  PieceFinder finder(count, nbBars, std::move(patches));
+  for (int bar = 0; bar < nbBars; ++bar)
+    for (const auto& [joint, uncut] : GetJoints(bar, GetUncut(bar, operand))) {
+      for (const BarCut::Side& own : uncut.own) parts.Join(uncut.own[0].patch, own.patch);
+      if (!IsInsidePatch(uncut))
+        AddPatches(uncut, joint, GetLength(bar), IsShort(bar) || HasNeedles(_core, bar, operand), patches);
+    }
+  PieceFinder finder(count, nbBars + static_cast<int>(_joint.size()), std::move(patches));
   std::vector<int> touched;
   for (const int leaf : _core.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, leaf, touched));
   UnionFind pieces = finder.Run();
@@ -190,23 +191,49 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, int leaf, std::vector<i
   for (const int patch : _core.GetPlace(leaf).patch)
     if (_onOperand[patch] != 0 && !lines.IsPatchPassed(patch)) _vote.push_back({-1, patch, 1e300, 0});  // lies on it
   std::vector<PatchAtBar> patches;
-  for (const int bar : lines.GetCommonBars()) {
-    const BarCut cut = LookAtBar(bar, operand, leaf);
-    if (cut.own.empty()) continue;
-    const double length = GetLength(bar);
-    if (!IsInsidePatch(cut)) {
-      const bool isDoubtful = cut.own[0].side != 0 || IsShort(bar) || IsDoubtful(_core, bar, operand, leaf);
-      AddPatches(cut, bar, length, isDoubtful, patches);
+  for (const int bar : lines.GetCommonBars())
+    for (const auto& [joint, cut] : GetJoints(bar, LookAtBar(bar, operand, leaf))) {
+      const double length = GetLength(bar);
+      if (!IsInsidePatch(cut)) {
+        const bool isDoubtful = cut.own[0].side != 0 || IsShort(bar) || IsDoubtful(_core, bar, operand, leaf);
+        AddPatches(cut, joint, length, isDoubtful, patches);
+      }
+      if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.own[0].patch);
+      for (const BarCut::Side& own : cut.own) {
+        if (own.side == 0 || lines.IsPatchPassed(own.patch)) continue;  // It lies on the cutter, so on no side of it.
+        const bool isCut = cut.own.size() > 1 && !own.goesOn;  // else a free border that only touches the cutter
+        const double weight = isCut ? length : Hint * length;
+        _vote.push_back({joint, own.patch, own.side > 0 ? weight : 0, own.side > 0 ? 0 : weight});
+      }
     }
-    if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.own[0].patch);
-    for (const BarCut::Side& own : cut.own) {
-      if (own.side == 0 || lines.IsPatchPassed(own.patch)) continue;  // It lies on the cutter, and so on no side of it.
-      const bool isCut = cut.own.size() > 1 && !own.goesOn;           // else a free border that only touches the cutter
-      const double weight = isCut ? length : Hint * length;
-      _vote.push_back({bar, own.patch, own.side > 0 ? weight : 0, own.side > 0 ? 0 : weight});
-    }
-  }
   return patches;
+}
+
+void CutSides::FindLumps(int operand) {
+  const Operand& own = _core.flat[operand];
+  if (own.nbLumps < 2 || own.inside) return;
+  SourceTriangle only;
+  for (const Patch& patch : _core.regions.patch) {
+    std::span<const SourceTriangle> sources;
+    if (patch.triangle >= 0) sources = _core.mesh->GetSources(patch.triangle, only);
+    const auto source = std::ranges::find(sources, operand, &SourceTriangle::operand);
+    _lump.push_back(source == sources.end() ? -1 : own.GetLump(source->triangle));
+  }
+}
+
+// The patches around a bar that hang together there. Those of lumps that only touch don't.
+std::vector<std::pair<int, BarCut>> CutSides::GetJoints(int bar, BarCut cut) {
+  std::vector<std::pair<int, BarCut>> joints;
+  const auto getLump = [this](const BarCut::Side& own) { return _lump.empty() ? 0 : _lump[own.patch]; };
+  while (!cut.own.empty()) {
+    const int lump = getLump(cut.own[0]);
+    const auto others = std::ranges::stable_partition(cut.own, [&](const auto& own) { return getLump(own) == lump; });
+    const int next = static_cast<int>(_core.bar.size() + _joint.size());
+    const int number = joints.empty() && others.empty() ? bar : _joint.try_emplace({bar, lump}, next).first->second;
+    joints.push_back({number, {{cut.own.begin(), others.begin()}, cut.wire}});
+    cut.own.erase(cut.own.begin(), others.begin());
+  }
+  return joints;
 }
 
 double CutSides::GetLength(int bar) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 
 #include "ArrangementCore.h"
 #include "PieceFinder.h"
@@ -39,7 +40,7 @@ class CutSides {
  private:
   // A piece that touches a cut, and how much of the cut puts it on side 1 and on the other one.
   struct Vote {
-    int cut;  // bar or patch
+    int cut;  // joint or patch
     int part;
     double first, second;
   };
@@ -49,6 +50,8 @@ class CutSides {
     int one, two;
   };
   void LookAtBars(int operand, int cutter);
+  void FindLumps(int operand);
+  std::vector<std::pair<int, BarCut>> GetJoints(int bar, BarCut cut);
   std::vector<PatchAtBar> CutByLeaf(int operand, int leaf, std::vector<int>& touched);
   double GetLength(int bar) const;
   bool IsShort(int bar) const;
@@ -63,6 +66,10 @@ class CutSides {
 
   const ZEOPolyArrangement::Core& _core;
   std::vector<signed char> _onOperand;  // by patch: its orientation there
+  std::vector<int> _lump;               // by patch; empty when there is only one
+  // Numbers for what hangs together at a bar, by bar and lump. They follow those of the bars, which stand for all that
+  // is there where a bar has a single lump.
+  std::map<std::pair<int, int>, int> _joint;
   std::vector<int> _piece, _part;  // by patch or region: the lowest one of its piece and of all that hangs together
   std::vector<Vote> _vote;
   std::vector<std::array<double, 2>> _size;   // by piece: how much of its cuts puts it on each side

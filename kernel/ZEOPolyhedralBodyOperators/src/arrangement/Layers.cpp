@@ -70,20 +70,15 @@ std::unique_ptr<ZEOPolyArrangement::Core> ZEOPolyArrangement::Core::ShowLumps(in
     return source.operand == cut && !isShown[flat[cut].GetLump(source.triangle)];
   };
   SourceTriangle only;
-  for (const Patch& patch : regions.patch) {
-    std::span<const SourceTriangle> sources;
-    if (patch.triangle >= 0) sources = mesh->GetSources(patch.triangle, only);
-    const auto first = std::ranges::find(sources, cut, &SourceTriangle::operand);
-    const auto own = std::find_if(
-        first, sources.end(), [&](const SourceTriangle& source) { return source.operand == cut && !isHidden(source); });
-    shown->senseInLayer.push_back(own == sources.end() ? 0 : static_cast<signed char>(own->sign * first->sign));
-  }
+  for (Patch& patch : shown->regions.patch)
+    if (patch.triangle >= 0 && std::ranges::all_of(mesh->GetSources(patch.triangle, only), isHidden))
+      patch.triangle = -1;
   SourceLists lists;
   std::vector<SourceTriangle> list;
   for (int i = 0; i < mesh->band.sources.GetCount(); ++i) {
     const auto sources = mesh->band.sources[i];
     list.assign(sources.begin(), sources.end());
-    if (!std::ranges::all_of(list, isHidden)) std::erase_if(list, isHidden);  // Those stay out as patches.
+    if (!std::ranges::all_of(list, isHidden)) std::erase_if(list, isHidden);  // else of a patch that is gone
     lists.Add(list);
   }
   shown->mesh->band.sources = std::move(lists);

@@ -26,6 +26,7 @@ unsigned char ZEOPolyArrangementRule::HasVolumes(const ZEOPolyArrangement& arran
 
 ZEOPolyArrangement::ZEOPolyArrangement(const ZEOPolyBodyOverlayOptions& options)
     : _core(std::make_unique<Core>(options)) {}
+ZEOPolyArrangement::ZEOPolyArrangement(std::unique_ptr<Core> core) : _core(std::move(core)) {}
 ZEOPolyArrangement::~ZEOPolyArrangement() = default;
 
 int ZEOPolyArrangement::AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation, Kind kind) {
@@ -148,9 +149,11 @@ HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPol
   result = nullptr;
   if (!_core->hasRegions) return E_FAIL;
   return _core->Run([&] {
-    const auto layers = _core->MakeLayers();
-    for (const auto& layer : layers)
-      if (Arrangement::BodyBuilder(*this, *layer, rule).Run(result, observer) < 0) return E_FAIL;
+    auto layers = _core->MakeLayers();
+    for (std::unique_ptr<Core>& core : layers) {
+      const ZEOPolyArrangement layer(std::move(core));
+      if (Arrangement::BodyBuilder(layer, *layer._core, rule).Run(result, observer) < 0) return E_FAIL;
+    }
     if (!layers.empty()) return result ? S_OK : S_FALSE;
     Arrangement::BodyBuilder builder(*this, *_core, rule);
     const HRESULT code = builder.Run(result, observer);
