@@ -217,6 +217,28 @@ TEST_F(Partitioning, FacesKnowAllBodiesThatPartedThem) {
   });
 }
 
+// Some lines cross nearly on a bar of the mesh.
+TEST_F(Partitioning, FacesFallApartUnderLinesThatCross) {
+  constexpr int count = 10;
+  for (const double angle : {0.5, 1.1}) {
+    const auto place = [&](Triangles mesh) { return mesh.Turn({1, 2, 3}, angle); };
+    ZEOListPtrZEOBody lines;
+    const auto addLine = [&](const ZEOMathPoint& from, const ZEOMathPoint& to) {
+      Triangles ends;
+      ends.points = {from, to};
+      lines.Append(MakeWire(factory, place(ends).points));
+    };
+    for (int k = 0; k < count; ++k) {
+      const double at = 1 + k / 0.9;
+      addLine({at + 0.2 * std::sin(k), -1, 0}, {at - 0.2 * std::cos(3 * k), 13, 0});
+      addLine({-1, at + 0.2 * std::cos(k), 0}, {13, at + 0.2 * std::sin(2 * k), 0});
+    }
+    const ZEOBody* result = Run(Create(MakeBody(factory, place(MakeSquare(12, 30)), Kind::Skin), lines));
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetCells(2).Size(), (count + 1) * (count + 1)) << angle;
+  }
+}
+
 // They end in the matter, and lie on each other with a part of their borders.
 TEST_F(Partitioning, WallsThatOverlap) {
   const Triangles wall = MakeSquare(4);

@@ -109,8 +109,8 @@ struct ZEOPolyArrangement::Core {
   const Measures& GetMeasures() const;
 
   // Lumps of a surface that is cut may lie on each other, as the walls of skins side by side do. Each layer shows some
-  // of them, of which no two have a patch in common; the others have vanished there. All numbers are those of the whole,
-  // which has to live as long. None: a single layer shows all.
+  // of them, of which no two have a patch in common; the others have vanished there. All numbers are those of the
+  // whole, which has to live as long. None: a single layer shows all.
   std::vector<std::unique_ptr<Core>> MakeLayers() const;
 
   // Says of a body made from the arrangement that it needs no check, if that is known. It has the sheets that

@@ -25,6 +25,8 @@ class NearFinder {
 
   int GetOperand(const Element& element) const { return _band.sources[element.sources][0].operand; }
 
+  // A vertex may lie on a bar of an element, else inside it.
+  void FindVertex(int vertex, int to, std::vector<Near>& list) const;
   // A vertex new on two bars may lie inside a third triangle.
   void FindNewVertex(int vertex, int to, std::vector<Near>& list) const;
   // Whether the vertex lies near an element.
@@ -39,7 +41,6 @@ class NearFinder {
   }
   bool AreNeighbours(const Element& one, const Element& two) const;
   void FindVertices(int from, int to, std::vector<Near>& list) const;
-  void FindVertex(int vertex, int to, std::vector<Near>& list) const;
   void FindInside(int vertex, int to, std::vector<Near>& list) const;
   void FindBars(int numberOne, int numberTwo, std::vector<Near>& list) const;
   void FindPassing(Bar bar, Bar other, std::vector<Near>& list) const;

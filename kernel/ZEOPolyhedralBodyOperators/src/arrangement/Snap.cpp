@@ -92,6 +92,7 @@ class Snapper {
     const RawVector<Near> near = _tree.Collect<Near>(_finder);
     _firstNew = static_cast<int>(_band.place.size());
     MakeVertices(near);
+    DivideBarsUnderWires();
     AddVerticesOnHinges();
     if (near.empty() && _onHinges.empty()) return;
     DivideBars(near);
@@ -139,6 +140,23 @@ class Snapper {
       _entries.push_back({found.other, {vertex, found.otherShare}});
       _passing.push_back({found.element, found.partner});
     }
+  }
+
+  // Where wires cross near a bar of the surface below, they cross on it. Else each of them would go over the bar in a
+  // place of its own, and the surface would hang together between these.
+  void DivideBarsUnderWires() {
+    std::vector<Near> found;
+    for (std::size_t i = 0; i < _passing.size(); ++i) {
+      const auto isWire = [&](int element) { return _band.element[element].GetNbCorners() == 2; };
+      if (!std::ranges::all_of(_passing[i], isWire)) continue;
+      const int vertex = _firstNew + static_cast<int>(i);
+      _tree.Find(GetBoxAround(vertex), [&](int element) {
+        if (!isWire(element)) _finder.FindVertex(vertex, element, found);
+        return false;
+      });
+    }
+    for (const Near& own : found)
+      if (own.kind == Near::VertexOnBar) _entries.push_back({own.bar, {own.vertex, own.share}});
   }
 
   struct Way {
