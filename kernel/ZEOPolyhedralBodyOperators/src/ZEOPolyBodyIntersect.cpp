@@ -292,6 +292,7 @@ class PointsAtStretches {
       end = std::find_if(begin, arrivals.end(), [&](const Arrival& other) { return other.vertex != begin->vertex; });
       if (IsPoint({begin, end}, hasEnds)) _point.push_back(begin->vertex);
     }
+    if (hasEnds) AddStartsOfRings(arrangement, meeting);
   }
 
   bool Contains(int vertex) const { return std::ranges::binary_search(_point, vertex); }
@@ -323,6 +324,23 @@ class PointsAtStretches {
     }
     const bool isEnd = nbStretches % 2 != 0;
     return hasEnds ? isEnd || isCrossed || nbLeaving > 0 : isCrossed && !isEnd;
+  }
+
+  // A ring that lies there as a whole begins and ends in its first vertex.
+  void AddStartsOfRings(const ZEOPolyArrangement& arrangement, const Meeting& meeting) {
+    Arrangement::UnionFind stretches(arrangement.GetNbVertices() + 1);
+    std::vector<int> starts;  // of bars
+    for (int bar = 1, start, end; bar <= arrangement.GetNbBars(); ++bar) {
+      if (meeting.GetSense(bar) == 0) continue;
+      arrangement.GetBarVertices(bar, start, end);
+      stretches.Join(start, end);
+      starts.push_back(start);
+    }
+    std::vector<unsigned char> hasPoint(stretches.GetCount());
+    for (const int point : _point) hasPoint[stretches.Find(point)] = 1;
+    for (const int start : starts)
+      if (!std::exchange(hasPoint[stretches.Find(start)], 1)) _point.push_back(start);
+    std::ranges::sort(_point);
   }
 
   std::vector<int> _point;  // vertices, in order
