@@ -3,6 +3,7 @@
 #include <tbb/blocked_range.h>
 #include <tbb/parallel_reduce.h>
 
+#include <atomic>
 #include <cmath>
 #include <unordered_map>
 
@@ -318,6 +319,7 @@ class MeetingFinder {
 
   void BuildTree(std::span<const int> groups) {
     _inTree = SelectForTree(groups);
+    _isAlone = Arrangement::Repeat<unsigned char>(_elements.GetNbElements(), 0);
     FindTouching();
     TakeOutRepeats(groups);
     FindHinges();
@@ -470,21 +472,29 @@ class MeetingFinder {
     meeting.depth = depth * _step;
     meeting.isAlike = a.HasPlane() && b.HasPlane() && a.GetNormal() * b.GetNormal() > 0;
     if (kind == ZEOPolyMeeting::Overlap && depth == 0 && meeting.isAlike)
-      meeting.isInDoubt = GetDepth(a, b).inPlanes <= _resolution || HasOppositeLayer(a, b);
+      meeting.isInDoubt = GetDepth(a, b).inPlanes <= _resolution || HasOppositeLayer(meeting.element[0], a, b);
     return true;
   }
-  bool HasOppositeLayer(const Corners& a, const Corners& b) const {
+  // `a` is the element with that number. Thousands of others may lie on it, so what has no such layer is searched once.
+  bool HasOppositeLayer(int element, const Corners& a, const Corners& b) const {
+    const std::atomic_ref isAlone(_isAlone[element]);
+    if (isAlone.load(std::memory_order_relaxed)) return false;
     Arrangement::Box box;
     for (const ZEOMathPoint& corner : a.at)
       for (int axis = 0; axis < 3; ++axis)
         box.Add(axis, corner.GetCoord(axis) - _resolution, corner.GetCoord(axis) + _resolution);
     const ZEOMathVector normal = a.GetNormal();
-    return _tree.Find(box, [&](int i) {
+    bool isAny = false;
+    const bool isOnBoth = _tree.Find(box, [&](int i) {
       const Corners layer = GetCorners(_inTree[i]);
       const bool isOpposite =
           layer.HasPlane() && layer.GetNormal() * normal < -0.5 * layer.GetNormal().Norm() * normal.Norm();
-      return isOpposite && !AreApart(layer, a, _resolution) && !AreApart(layer, b, _resolution);
+      if (!isOpposite || AreApart(layer, a, _resolution)) return false;
+      isAny = true;
+      return !AreApart(layer, b, _resolution);
     });
+    if (!isAny) isAlone.store(1, std::memory_order_relaxed);
+    return isOnBoth;
   }
 
   // Squares of the sines up to which triangles count as parallel, and a surface as flat at a bar.
@@ -497,7 +507,8 @@ class MeetingFinder {
   RawVector<ZEOMathPoint> _place;  // whole numbers
   bool _withContacts = false;
   RawVector<float> _reach;
-  RawVector<int> _inTree;  // the element of each item, ascending
+  RawVector<int> _inTree;                     // the element of each item, ascending
+  mutable RawVector<unsigned char> _isAlone;  // by element: nothing that faces the other way is known to lie on it
   // By vertex: an element of the tree there, or -1, and the first vertex in the same place.
   RawVector<int> _elementAt, _firstAt;
   std::vector<std::pair<int, int>> _touching;  // vertices in one place, each with the next
