@@ -19,7 +19,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyJoinTopOper : public ZEOQDPolyTopOperator {
   void EnableJoinInternalEdgesMode();
 
   // What the operands with these ranks, from 1, have in common after the run: cells of the result, with cells of the
-  // operands from which they come. E_FAIL when it was not asked for.
+  // operands from which they come; the lists don't run parallel. E_FAIL when it was not asked for.
   void CheckConnectivityBetweenOpds(const ZEORawCollint& ranks);
   HRESULT GetListOfConnexionCells(ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const;
 };

@@ -37,7 +37,7 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
  protected:
   // Finds out whether the result is closed. E_FAIL for an open one that had to be a solid.
   HRESULT CheckClosedness(const ZEOPolyBody& polyResult);
-  // A solid is wanted, and the shells don't close.
+  HRESULT FailOnOverlap();
   HRESULT FailAsOpen();
   bool HasMatter(ZEOBody& solid) const;
   bool DoShellsMeet(const ZEOBody& solid) const;

@@ -17,6 +17,8 @@
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBodyJoinDBTopExt.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
@@ -173,6 +175,17 @@ HRESULT Ext::CheckClosedness(const ZEOPolyBody& polyResult) {
   return _IsResultClosed || !options.isVolumeMandatory ? S_OK : FailAsOpen();
 }
 
+// Of solids, or of shells that were to become some.
+HRESULT Ext::FailOnOverlap() {
+  const ZEORef diagnosis(new ZEOKVXDiagnosis("QDPolyInPolySculptingOpInconsistentOperand_ERR_9213", "QDPolyOperators"));
+  diagnosis->SetLocation(_Operands, {});
+  auto* error = new ZEOTopOpInError(JoinFailed, "QDPolyOperators");
+  error->SetDiagnosisList({diagnosis.Get()});
+  SetPendingError(error);
+  return E_FAIL;
+}
+
+// A solid is wanted, and the shells don't close.
 HRESULT Ext::FailAsOpen() {
   Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators");
   return ExplainError(JoinFailed);
@@ -186,14 +199,17 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   ZEOQDPolyAnomaly::ReleaseList(anomalies);
   ZEOQDPolyWorkingObjects working;
   working.Add(result);
-  if (code < 0 || !result || FillRemainingShells(*result) < 0) return Fail(JoinFailed);
+  if (code < 0 || !result || FillRemainingShells(*result) < 0) {
+    // What is sound and closed can be filled, unless shells lie in the same place.
+    return GetVolumicMode() && !GetPendingError() ? FailOnOverlap() : Fail(JoinFailed);
+  }
   if (GetVolumicMode() && DoShellsMeet(*result) && (!HasMatter(*result) || HasOverlappingShells(*result))) {
-    return Fail(JoinFailed);
+    return FailOnOverlap();
   }
   if (result->GetCells(3).Size() > 1 &&
       (AreSolidsInEachOther(*result) ||
        DoSolidsOverlap(*result, std::max(options.joinTolerance, _Tolerance.GetResolution())))) {
-    return Fail(JoinFailed);
+    return FailOnOverlap();
   }
   if (ManageJournaling(*result) < 0) return E_FAIL;
   SetResult(working.Release(result));
@@ -241,9 +257,9 @@ HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
   if (RunSubOperator(close, 5.0, 95.0) != S_OK) {
     // The closing gives no reason where shells lie in the same place.
     if (dynamic_cast<const ZEOQDPolyInternalError*>(GetPendingError())) SetPendingError(nullptr);
-    return Fail(JoinFailed);
+    return GetPendingError() ? E_FAIL : FailOnOverlap();
   }
-  if (DoShellsMeet(*close.GetResult()) && HasOverlappingShells(*close.GetResult())) return Fail(JoinFailed);
+  if (DoShellsMeet(*close.GetResult()) && HasOverlappingShells(*close.GetResult())) return FailOnOverlap();
   InsertJournalOf(close);
   _IsResultClosed = true;
   SetResult(close.TakeResult());

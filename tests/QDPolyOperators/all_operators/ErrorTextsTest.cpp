@@ -86,6 +86,13 @@ TEST_F(ErrorTexts, TellTheReason) {
              made, nullptr, {Solid(MakeBox({0, 0, 0}, {10, 10, 10})), Solid(MakeBox({5, 0, 0}, {15, 10, 10}))});
        },
        "Join failed: The bodies shown do not fit together.", true},
+      {"a solid from skins in one place",
+       [&] {
+         auto* join = ZEOCreatePolyBodyJoinTopOper(made, nullptr, {Skin(MakeCube(2)), Skin(MakeCube(2))});
+         join->SetVolumeCreationMode(1, 1);
+         return join;
+       },
+       "Join failed: The bodies shown do not fit together.", true},
       {"a solid from sheets that don't close",
        [&] {
          auto* join =
