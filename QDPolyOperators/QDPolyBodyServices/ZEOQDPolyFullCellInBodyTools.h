@@ -18,7 +18,8 @@ class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
  public:
   ZEOQDPolyFullCellInBodyTools(ZEOBody& body, ZEOSoftwareConfiguration* configuration);
 
-  // What these bodies use too is linked, and so is what the body itself uses elsewhere. Linked domains stay.
+  // What these bodies have inside a cell, too, is linked, and so is what the body itself uses elsewhere. Linked domains
+  // stay.
   void AddSourceBodyOfBodyToCheck(const ZEOBody* source);
 
   // The inner domains, the cells in which they lie, and whether they are linked; lists run parallel. No without any.
@@ -59,6 +60,7 @@ class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
   // Faces that were visited before are left out.
   void CheckFullCellsInShell(const ZEODomain& shell, ZEOSetOfPtr& visited, FullCells& found) const;
   bool CheckLinkCellsInBody(const ZEODomain& domain) const;
+  bool IsInsideCellOfSources(const ZEOCell& cell) const;
   bool IsUsedBySources(const ZEOCell& cell) const;
   static void RetrieveAllFaces(const ZEODomain& lump, Faces& boundary, Faces& inner);
 

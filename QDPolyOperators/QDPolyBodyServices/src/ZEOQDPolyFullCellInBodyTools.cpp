@@ -85,7 +85,20 @@ void ZEOQDPolyFullCellInBodyTools::CheckFullCellsInShell(const ZEODomain& shell,
 
 bool ZEOQDPolyFullCellInBodyTools::CheckLinkCellsInBody(const ZEODomain& domain) const {
   for (const ZEOCell* cell : domain.GetOrientedCells()) {
-    if (_Body.GetNbUses(*cell) > 1 || IsUsedBySources(*cell)) return true;
+    if (_Body.GetNbUses(*cell) > 1 || IsInsideCellOfSources(*cell)) return true;
+  }
+  return false;
+}
+
+// As an edge on the border of a sheet that touches the face isn't.
+bool ZEOQDPolyFullCellInBodyTools::IsInsideCellOfSources(const ZEOCell& cell) const {
+  for (const ZEOCellUse& use : cell.GetUses()) {
+    for (const ZEODomainUse& above : use.domain->GetHolders()) {
+      const auto* holder = ZEOKVXCast<ZEOCell>(above.holder);
+      if (holder && IsInside(*use.domain, static_cast<short>(above.location), *holder) && IsUsedBySources(*holder)) {
+        return true;
+      }
+    }
   }
   return false;
 }

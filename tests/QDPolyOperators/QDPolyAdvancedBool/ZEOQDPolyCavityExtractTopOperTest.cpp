@@ -13,6 +13,7 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"
@@ -224,6 +225,16 @@ TEST_F(CavityExtract, FacesOfInputsKeepWhatLiesInThem) {
   EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-9), std::vector<double>{room.GetVolume()}));
   EXPECT_TRUE(result->IsHolding(face));
   EXPECT_TRUE(hollow->IsHolding(*slit));
+}
+
+TEST_F(CavityExtract, SheetsThatTouchLeaveNoEdges) {
+  Triangles sheet = MakeSquare(2);
+  sheet.Move(1, 4, 2);
+  ZEOBody* beside =
+      Run(ZEOCreateConverterToPolyhedralBody(factory.Get(), nullptr, MakeExactBody(factory, sheet, Kind::Skin)));
+  const ZEOBody* result = Run(Create({MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}), Kind::Skin), beside}));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(1).Size(), 12);
 }
 
 TEST_F(CavityExtract, OpenRoomIsNoCavity) {

@@ -60,11 +60,18 @@ TEST(ZEOQDPolyFullCellInBodyTools, LinkedDomainsStay) {
   support::Factory factory;
   const support::FilledFace face(factory);
   ZEOQDPolyFullCellInBodyTools tools(*face.body, nullptr);
-  ZEOBody* source = factory->CreateBody();
-  ZEOWire* wire = factory->CreateWire();
-  wire->AddCell(*face.slit, 1);
-  source->AddDomain(*wire);
+  ZEOBody* source = support::MakeBody(factory, support::MakeSquare(4), support::Kind::Skin);
   tools.AddSourceBodyOfBodyToCheck(source);
+  ZEOCell& other = *source->GetCells(2)[1];
+  const auto addInside = [&](ZEODomain& domain, ZEOCell& cell) {
+    domain.AddCell(cell, 1);
+    other.AddDomain(domain, ZEOLocationInside);
+  };
+  addInside(*factory->CreateLoop(), *face.slit);
+  // What a body only has beside its faces is no part of them.
+  ZEOVertexInVolume* beside = factory->CreateVertexInVolume();
+  beside->AddCell(*face.lone, 1);
+  source->AddDomain(*beside);
   ZEOBody* cleaned = nullptr;
   ZEOListPtrZEODomain removed;
   ZEOMapOfPtrToPtr originals;
@@ -74,9 +81,7 @@ TEST(ZEOQDPolyFullCellInBodyTools, LinkedDomainsStay) {
   EXPECT_TRUE(cleaned->IsHolding(*face.slit));
 
   // When all are linked the body stays as it is.
-  ZEOVertexInVolume* alone = factory->CreateVertexInVolume();
-  alone->AddCell(*face.lone, 1);
-  source->AddDomain(*alone);
+  addInside(*factory->CreateVertexInFace(), *face.lone);
   EXPECT_TRUE(tools.CleanFullCellsInBody(cleaned, removed, originals));
   EXPECT_EQ(removed.Size(), 0);
   EXPECT_EQ(cleaned, face.body);
