@@ -38,6 +38,7 @@ struct Operand {
   int nbVertices = 0, nbTriangles = 0, nbNodes = 0;
   int nbLumps = 1, firstGroup = 0;         // groups: see Band
   bool doLumpsMeet = false;                // wherever they touch, not only where they lie on each other as solids do
+  bool doOnlyNear = false;                 // and only where other operands are near: nothing depends on the rest
   bool isSurface = false;                  // its lumps meet where they cross, or something else comes near to both
   bool isTool = false;                     // only tells where others end
   int firstVertex = 0;                     // the places before it are empty

@@ -148,7 +148,7 @@ void OperandBody::LetFacesMeet() {
     flat.cell[i].lump = i;
   }
   flat.nbLumps = std::max(1, static_cast<int>(face.size()));
-  flat.doLumpsMeet = flat.nbLumps > 1;
+  flat.doLumpsMeet = flat.doOnlyNear = flat.nbLumps > 1;
 }
 
 namespace {

@@ -147,12 +147,16 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
 bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected) {
   if (operand.nbLumps < 2) return false;
   std::vector<unsigned char> isAsked(operand.nbLumps, 1);
+  const auto askNearOnes = [&] {
+    std::ranges::fill(isAsked, 0);
+    for (const int triangle : selected) isAsked[operand.GetLump(triangle)] = 1;
+  };
+  if (operand.doOnlyNear) askNearOnes();
   RawVector<int> near = SelectNearOtherLumps(operand, margin, isAsked);
   if (near.empty()) return false;
   if (!operand.doLumpsMeet && !HaveContacts(operand, margin, near)) {
     if (!operand.isSurface) return false;
-    std::ranges::fill(isAsked, 0);
-    for (const int triangle : selected) isAsked[operand.GetLump(triangle)] = 1;
+    askNearOnes();
     near = SelectNearOtherLumps(operand, margin, isAsked);
     if (near.empty()) return false;
   }
