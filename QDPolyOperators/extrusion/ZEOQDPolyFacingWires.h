@@ -18,6 +18,7 @@ struct ZEOQDPolyCouplingOptions {
   short relativeOrientation = 1;          // -1 when the target wires run against the reference wires.
   bool topologicalCoupling = false;       // See ZEOQDPolyWirePairs.
   std::array<bool, 2> verticesOnly = {};  // No place on the reference, or target, wires lies inside an edge.
+  bool mayHaveGaps = false;               // Between the wires, where a leg leads from one to the other.
   std::optional<double> maxShift;         // So far a coupled place may move to a point of its polyline.
 };
 
@@ -46,6 +47,7 @@ class ZEO_OPERATORS_API ZEOQDPolyFacingWires {
     return side == 0 ? GetPairs()[pair].reference : GetPairs()[pair].target;
   }
   bool KeepsToVertices(int side) const { return _Options.verticesOnly[side]; }
+  bool MayHaveGaps() const { return _Options.mayHaveGaps; }
   unsigned char IsClosed() const { return _Layouts[0].IsClosed(); }
 
  private:

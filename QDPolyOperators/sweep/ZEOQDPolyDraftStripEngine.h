@@ -36,6 +36,7 @@ struct ZEOQDPolyDraftStripOptions {
   bool keepFiliation = false;       // Where offset vertices come from.
   bool offsetOnly = false;          // No faces.
   bool keepFinalAutoCheck = false;  // Of the faces.
+  bool mayHaveGaps = false;         // Where the wire leads along the strip.
   bool isOfVolume = false;          // Strips that enclose a volume together must not cross.
   bool isCutFromStart = false;      // These are cut along the other diagonals.
 

@@ -12,7 +12,6 @@
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDPolyRibbonMesh.h"
-#include "ZEOQDPolyRibbonRungs.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
@@ -36,7 +35,9 @@ HRESULT Builder::ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjec
     }
     ZEOEdge* sideEdge = _Rungs.back().edge;
     if (_Options.skeletonMode && sideEdge && !isClosing) cells.Append(sideEdge);
-    if (rung > 0 && code >= 0) {
+    const bool isBehindGap = rung > 0 && _Pairs[rung - 1].isBeforeGap;
+    if (isBehindGap) _Borders.emplace_back();
+    if (rung > 0 && !isBehindGap && code >= 0) {
       _Borders.push_back({MakeBorders(rung - 1, 0), MakeBorders(rung - 1, 1)});
       const std::array<Borders, 2>& borders = _Borders.back();
       ZEOCell* face = nullptr;
@@ -51,7 +52,7 @@ HRESULT Builder::ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjec
         }
       }
     }
-    const bool isEnd = !_Wires.IsClosed() && (rung == 0 || rung == last);
+    const bool isEnd = isBehindGap || _Pairs[rung].isBeforeGap || (!_Wires.IsClosed() && (rung == 0 || rung == last));
     if (sideEdge && !isClosing && (_Options.skeletonMode || isEnd)) {
       ZEOListPtrZEOCell origins = FindOrigins(rung, 0, {});
       origins.Append(FindOrigins(rung, 1, {}));

@@ -7,6 +7,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOQDPolyRibbonMesh.h"
+#include "ZEOQDPolyRibbonRungs.h"
 #include "extrusion/ZEOQDPolyFacingWires.h"
 
 class ZEOKVXJournalList;
@@ -64,7 +65,9 @@ class ZEOQDPolyRibbonBuilder {
   using Borders = ZEOSmallVector<Border, 1>;
 
   static void TraceMissingFace(const std::array<Borders, 2>& borders);
-  double GetPlace(std::size_t rung, int side) const { return side == 0 ? _Pairs[rung].reference : _Pairs[rung].target; }
+  double GetPlace(std::size_t rung, int side) const {
+    return side == 0 ? _Pairs[rung].pair.reference : _Pairs[rung].pair.target;
+  }
   HRESULT MakeRung(std::size_t rung);
   ZEOVertex* MakeVertex(std::size_t rung, int side);
   Borders MakeBorders(std::size_t step, int side);
@@ -81,7 +84,7 @@ class ZEOQDPolyRibbonBuilder {
   ZEOKVXJournalList* _Journal = nullptr;  // These two during the computation alone.
   ZEOQDPolyWorkingObjects* _Made = nullptr;
 
-  std::vector<ZEOQDPolyWirePairs::Pair> _Pairs;
+  std::vector<ZEOQDPolyRibbonRung> _Pairs;
   std::vector<Rung> _Rungs;                      // one a pair
   std::vector<std::array<Borders, 2>> _Borders;  // step k leads from rung k to the next one
   std::array<bool, 2> _IsTouched = {};

@@ -16,6 +16,7 @@ namespace {
 using Distance = ZEOPolyMathGeoDistanceUtil;
 using Layout = ZEOQDPolyWireLayout;
 using Pair = ZEOQDPolyWirePairs::Pair;
+using Rung = ZEOQDPolyRibbonRung;
 
 struct Bar {
   ZEOMathPoint from, to;
@@ -143,27 +144,35 @@ bool Outline::DoTouch(const Bar& rung, const Bar& bar, double tolerance) {
   return isOnRung(bar.from) || isOnRung(bar.to);
 }
 
+// Points of the polylines with their places.
+struct Place {
+  ZEOMathPoint point;
+  double place;
+};
+
+// Of one turn, without the end.
+std::vector<Place> GetPlaces(const Layout& layout) {
+  std::vector<Place> places;
+  double start = 0;
+  for (const Layout::Stretch& edge : layout.GetStretches(0, layout.GetLength())) {
+    const ZEOListValZEOMathPoint points = edge.edge->GetPolyPoints(edge.orientation);
+    double place = start;
+    for (int k = 1; k < points.Size(); ++k) {
+      places.push_back({points[k], place});
+      place += points[k].DistanceTo(points[k + 1]);
+    }
+    start += std::fabs(edge.to.GetParam() - edge.from.GetParam());
+  }
+  return places;
+}
+
 // Closed wires may have few vertices, or one, none of which sees what it faces. Then points of their polylines serve,
 // the nearest ones that see each other. Empty when vertices are needed.
 std::vector<Pair> FindNearestRung(const ZEOQDPolyFacingWires& wires, const Outline& outline) {
-  struct Place {
-    ZEOMathPoint point;
-    double place;
-  };
   std::vector<Place> places[2];
   for (const int side : {0, 1}) {
     if (wires.KeepsToVertices(side)) return {};
-    const Layout& layout = wires.GetLayout(side);
-    double start = 0;
-    for (const Layout::Stretch& stretch : layout.GetStretches(0, layout.GetLength())) {
-      const ZEOListValZEOMathPoint points = stretch.edge->GetPolyPoints(stretch.orientation);
-      double place = start;
-      for (int k = 1; k < points.Size(); ++k) {
-        places[side].push_back({points[k], place});
-        place += points[k].DistanceTo(points[k + 1]);
-      }
-      start += std::fabs(stretch.to.GetParam() - stretch.from.GetParam());
-    }
+    places[side] = GetPlaces(wires.GetLayout(side));
   }
   std::vector<ZEOMathBox> boxes;
   for (const Place& place : places[0]) boxes.push_back({place.point, place.point});
@@ -207,35 +216,163 @@ double MoveToPoint(const Layout& layout, double place) {
   return place;
 }
 
-// From the first pair to the same one a turn later.
-void CloseTurn(const ZEOQDPolyFacingWires& wires, std::vector<Pair>& pairs) {
+// Two rungs and what lies between them are on one line.
+bool HasNoArea(const ZEOQDPolyFacingWires& wires, const Pair& from, const Pair& to) {
+  const double tolerance = wires.GetLayout(0).GetResolution();
+  const Bar first = GetRung(wires, from), second = GetRung(wires, to);
+  const ZEOMathVector way = first.to - first.from;
+  const double length = way.Norm();
+  if (length < tolerance || second.from.DistanceTo(second.to) < tolerance) return false;
+  const auto isInLine = [&](const ZEOMathPoint& point) {
+    return ((point - first.from) ^ way).Norm() < tolerance * length;
+  };
+  const auto isStraight = [&](double stretch, const ZEOMathPoint& start, const ZEOMathPoint& end) {
+    return std::fabs(stretch - start.DistanceTo(end)) < tolerance;
+  };
+  return isInLine(second.from) && isInLine(second.to) &&
+         isStraight(to.reference - from.reference, first.from, second.from) &&
+         isStraight(to.target - from.target, first.to, second.to);
+}
+
+// A copy of a wire may have been moved along some legs inside its edges. These get pairs at their ends.
+std::vector<Pair> AddEndsOfLegs(const ZEOQDPolyFacingWires& wires) {
+  const std::vector<Pair>& pairs = wires.GetPairs();
+  if (wires.KeepsToVertices(0) || wires.KeepsToVertices(1)) return pairs;
+  const double tolerance = wires.GetLayout(0).GetResolution();
+  std::vector<Place> all[2];
+  for (const int side : {0, 1}) {
+    all[side] = GetPlaces(wires.GetLayout(side));
+    const std::size_t count = wires.IsClosed() ? all[side].size() : 0;
+    for (std::size_t k = 0; k < count; ++k) {
+      const Place place = all[side][k];
+      all[side].push_back({place.point, place.place + wires.GetLayout(side).GetLength()});
+    }
+  }
+  std::vector<Pair> result;
+  for (std::size_t step = 0; step + 1 < pairs.size(); ++step) {
+    const Pair &from = pairs[step], &to = pairs[step + 1];
+    result.push_back(from);
+    const Bar start = GetRung(wires, from), end = GetRung(wires, to);
+    const auto getBetween = [&](int side, const Place& first, const Place& last) {
+      std::vector<Place> between{first};
+      const auto begin = std::ranges::upper_bound(all[side], first.place + tolerance, {}, &Place::place);
+      between.insert(between.end(), begin,
+                     std::ranges::lower_bound(begin, all[side].end(), last.place - tolerance, {}, &Place::place));
+      between.push_back(last);
+      return between;
+    };
+    if (to.reference - from.reference < 2 * tolerance || to.target - from.target < 2 * tolerance) continue;
+    const auto references = getBetween(0, {start.from, from.reference}, {end.from, to.reference}),
+               targets = getBetween(1, {start.to, from.target}, {end.to, to.target});
+    const ZEOMathVector way = start.to - start.from;
+    const auto isCopy = [&](const Place& place, const Place& copy) {
+      return (copy.point - place.point - way).Norm() < tolerance;
+    };
+    if (way.Norm() < tolerance || !std::ranges::equal(references, targets, isCopy)) continue;
+    const auto isAlongWay = [&](std::size_t bar) {
+      const ZEOMathVector leg = references[bar + 1].point - references[bar].point;
+      return (leg ^ way).Norm() < tolerance * way.Norm();
+    };
+    for (std::size_t k = 1; k + 1 < references.size(); ++k) {
+      if (isAlongWay(k - 1) != isAlongWay(k)) result.push_back({references[k].place, targets[k].place});
+    }
+  }
+  result.push_back(pairs.back());
+  return result;
+}
+
+// The pairs of one turn from that one on.
+std::vector<Pair> Rotate(const ZEOQDPolyFacingWires& wires, const std::vector<Pair>& pairs, std::size_t start) {
+  std::vector<Pair> rotated;
+  for (std::size_t k = 0; k + 1 < pairs.size(); ++k) {
+    Pair pair = pairs[(start + k) % (pairs.size() - 1)];
+    for (const auto& [side, place] : {std::pair(0, &Pair::reference), {1, &Pair::target}}) {
+      const Layout& layout = wires.GetLayout(side);
+      pair.*place = layout.GetInFirstTurn(pair.*place);
+      if (k > 0 && pair.*place < rotated.back().*place) pair.*place += layout.GetLength();
+    }
+    rotated.push_back(pair);
+  }
+  return rotated;
+}
+
+std::vector<Rung> PassLegsAlongRungs(const ZEOQDPolyFacingWires& wires) {
+  std::vector<Pair> pairs = AddEndsOfLegs(wires);
+  if (wires.IsClosed()) {
+    std::size_t start = 0;
+    while (start + 2 < pairs.size() && HasNoArea(wires, pairs[start], pairs[start + 1])) ++start;
+    const bool isInLeg = pairs.size() > 2 && HasNoArea(wires, pairs[pairs.size() - 2], pairs.back());
+    pairs = Rotate(wires, pairs, isInLeg ? start + 1 : 0);
+  }
+  std::vector<Rung> rungs;
+  for (std::size_t first = 0, last; first < pairs.size(); first = last + 1) {
+    last = first;
+    while (last + 1 < pairs.size() && HasNoArea(wires, pairs[last], pairs[last + 1])) ++last;
+    const Pair &from = pairs[first], &to = pairs[last];
+    const bool isStart = !wires.IsClosed() && first == 0, isEnd = !wires.IsClosed() && last + 1 == pairs.size();
+    if (first == last) {
+      rungs.push_back({from});
+      continue;
+    }
+    if (isStart || isEnd) {
+      if (isEnd) rungs.push_back({from});
+      if (isStart) rungs.push_back({to});
+      continue;
+    }
+    const Bar before = GetRung(wires, from), behind = GetRung(wires, to);
+    const ZEOMathDirection way(before.to - before.from);
+    const double length = before.from.DistanceTo(before.to), low = (behind.from - before.from) * way,
+                 high = (behind.to - before.from) * way;
+    if (std::min(length, high) - std::max(0.0, low) > wires.GetLayout(0).GetResolution()) {
+      rungs.push_back({{low > 0 ? to.reference : from.reference, high > length ? from.target : to.target}});
+    } else {
+      rungs.push_back({from, true});
+      rungs.push_back({to});
+    }
+  }
+  return rungs;
+}
+
+std::vector<Rung> GetRungs(const ZEOQDPolyFacingWires& wires) {
+  std::vector<Rung> rungs;
+  for (const Pair& pair : wires.GetPairs()) rungs.push_back({pair});
+  if (wires.IsClosed()) rungs.pop_back();
+  return rungs;
+}
+
+// From the first rung to the same one a turn later.
+void CloseTurn(const ZEOQDPolyFacingWires& wires, std::vector<Rung>& rungs) {
   Pair turn{};
   for (const auto& [side, place] : {std::pair(0, &Pair::reference), {1, &Pair::target}}) {
     const Layout& layout = wires.GetLayout(side);
     turn.*place = layout.GetLength();
-    if (pairs.front().*place < turn.*place) continue;
-    for (Pair& pair : pairs) pair.*place = layout.GetInFirstTurn(pair.*place);
+    if (rungs.front().pair.*place < turn.*place) continue;
+    for (Rung& rung : rungs) rung.pair.*place = layout.GetInFirstTurn(rung.pair.*place);
   }
-  pairs.push_back({pairs[0].reference + turn.reference, pairs[0].target + turn.target});
+  const Pair& first = rungs.front().pair;
+  rungs.push_back({{first.reference + turn.reference, first.target + turn.target}});
 }
 
 }  // namespace
 
-std::vector<Pair> ZEOQDPolyFindRibbonRungs(const ZEOQDPolyFacingWires& wires) {
+std::vector<Rung> ZEOQDPolyFindRibbonRungs(const ZEOQDPolyFacingWires& wires) {
   const Outline outline(wires);
-  const std::vector<Pair>& pairs = wires.GetPairs();
-  std::vector<Pair> rungs;
-  for (const Pair& pair : pairs) {
-    const bool isEnd = &pair == &pairs.front() || &pair == &pairs.back();
-    if (isEnd && wires.IsClosed() && &pair == &pairs.back()) continue;
-    const Bar rung = GetRung(wires, pair);
-    const bool hasLength = rung.from.DistanceTo(rung.to) >= wires.GetLayout(0).GetResolution();
-    if ((isEnd && !wires.IsClosed()) || !hasLength || outline.Encloses(rung)) rungs.push_back(pair);
+  // On closed wires, those of one turn.
+  const std::vector<Rung> all = wires.MayHaveGaps() ? PassLegsAlongRungs(wires) : GetRungs(wires);
+  std::vector<Rung> rungs;
+  for (const Rung& rung : all) {
+    const bool isEnd = !wires.IsClosed() && (&rung == &all.front() || &rung == &all.back());
+    const bool isBesideGap = rung.isBeforeGap || (!rungs.empty() && rungs.back().isBeforeGap);
+    const Bar bar = GetRung(wires, rung.pair);
+    const bool hasLength = bar.from.DistanceTo(bar.to) >= wires.GetLayout(0).GetResolution();
+    if (isEnd || isBesideGap || !hasLength || outline.Encloses(bar)) rungs.push_back(rung);
   }
-  if (rungs.empty()) rungs = FindNearestRung(wires, outline);
-  if (rungs.empty()) return pairs;
-  for (Pair& rung : rungs) {
-    rung = {MoveToPoint(wires.GetLayout(0), rung.reference), MoveToPoint(wires.GetLayout(1), rung.target)};
+  if (rungs.empty()) {
+    for (const Pair& pair : FindNearestRung(wires, outline)) rungs.push_back({pair});
+  }
+  if (rungs.empty()) rungs = all;
+  for (auto& [pair, isBeforeGap] : rungs) {
+    pair = {MoveToPoint(wires.GetLayout(0), pair.reference), MoveToPoint(wires.GetLayout(1), pair.target)};
   }
   if (wires.IsClosed()) CloseTurn(wires, rungs);
   return rungs;

@@ -444,6 +444,7 @@ void Oper::EnableTopologicalCouplingMode() { GetExtension().options.coupling.top
 void Oper::EnableSkeletonMode() { GetExtension().options.skeletonMode = true; }
 void Oper::KeepToRefVertices() { GetExtension().options.coupling.verticesOnly[0] = true; }
 void Oper::KeepToTargetVertices() { GetExtension().options.coupling.verticesOnly[1] = true; }
+void Oper::AllowGaps() { GetExtension().options.coupling.mayHaveGaps = true; }
 void Oper::CutAlongCommonDiagonals(unsigned char fromStart) {
   GetExtension().options.commonCut = fromStart ? ZEOQDPolyRibbonCut::FromStart : ZEOQDPolyRibbonCut::FromEnd;
 }

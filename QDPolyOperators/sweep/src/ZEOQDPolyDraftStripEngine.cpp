@@ -206,6 +206,7 @@ HRESULT Engine::ComputeRibbon(double start, double end, ZEOQDPolySideEdges* side
     ribbon->DoKeepUntouchedRefBoundaries();
   }
   if (_HasGivenOffsetWire) ribbon->KeepToTargetVertices();
+  if (options.mayHaveGaps) ribbon->AllowGaps();
   if (strip.isLast && !_Extension) {
     ribbon->AddInformationToBoundariesFromTarget(2);
   } else {

@@ -138,6 +138,7 @@ void Ext::SetCommonOptions(Engine& engine, int ribbonRank) const {
   engine.options.coneEnvelope = options.coneEnvelope;
   engine.options.smoothBisectorMode = IsPlanar();
   engine.options.isOfVolume = options.volumeClosure;
+  engine.options.mayHaveGaps = !options.volumeClosure;
   engine.options.isCutFromStart = _Manner.isCutFromStart;
   engine.strip.skeletonMode = options.skeletonMode;
   if (ribbonRank <= 0) return;

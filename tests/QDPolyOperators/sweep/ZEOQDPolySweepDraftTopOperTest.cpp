@@ -179,6 +179,27 @@ TEST_F(SweepDraft, FillsNarrowWallsOfFrames) {
   EXPECT_FALSE(IsJournalWrong(*result));
 }
 
+// Legs along the direction have no faces. Where they are as long as the strip or longer, it has gaps.
+TEST_F(SweepDraft, GoesUpAlongSteps) {
+  const Points open = {{0, 0, 0}, {9, 0, 0}, {9, 0, 3}, {15, 0, 3}, {15, 5, 3}, {15, 5, 4}},
+               closed = {{9, 0, 3},  {18, 0, 3}, {18, 14, 3}, {9, 14, 3}, {9, 14, 0},
+                         {0, 14, 0}, {0, 0, 0},  {9, 0, 0},   {9, 0, 3}};
+  for (const auto& [guide, length] : {std::pair(open, 20.0), {closed, 64.0}}) {
+    for (const double height : {2.0, 3.0, 4.0}) {
+      for (const bool isOneEdge : {false, true}) {
+        SCOPED_TRACE(testing::Message() << length << " " << height << " " << isOneEdge);
+        auto* oper = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));
+        oper->SetGlobalProfile({pi}, {height});
+        ZEOBody* result = Run(oper);
+        ASSERT_TRUE(result);
+        EXPECT_NEAR(support::GetTriangles(*result).GetArea(), length * height, 1e-6);
+        EXPECT_EQ(result->GetDomains().Size() > 1, height <= 3);
+        EXPECT_FALSE(IsJournalWrong(*result));
+      }
+    }
+  }
+}
+
 // The strip ends before its guide does: the last leg leads back beside it.
 TEST_F(SweepDraft, PassesOverBentEnds) {
   for (const bool isOneEdge : {false, true}) {
