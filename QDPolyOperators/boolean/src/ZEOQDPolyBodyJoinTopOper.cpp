@@ -41,16 +41,17 @@ namespace {
 
 constexpr const char* JoinFailed = "QDPolyInPolyBodyJoin_ERR_9203";
 
+bool IsShell(const ZEODomain* domain) { return domain->GetDimension() == 2; }
+
 int CountOpenShells(const ZEOBody& body) {
   return static_cast<int>(std::ranges::count_if(body.GetDomains(), [](const ZEODomain* domain) {
-    const auto* shell = ZEOKVXCast<ZEOShell>(domain);
-    return shell && !shell->IsClosed();
+    return IsShell(domain) && !static_cast<const ZEOShell*>(domain)->IsClosed();
   }));
 }
 
 // One body may hold what is to be joined, as if it were several.
 bool HasLooseParts(const ZEOBody& body) {
-  return CountOpenShells(body) > 1 || (body.GetDimension() == 3 && !body.IsHomogeneous(3));
+  return CountOpenShells(body) > 1 || (body.GetDimension() == 3 && std::ranges::any_of(body.GetDomains(), IsShell));
 }
 
 // Solids that share triangles lie on the two sides of these, unless they are in one place.
@@ -218,11 +219,11 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
 
 // The import makes volumes of closed shells only where there are no others.
 HRESULT Ext::FillRemainingShells(ZEOBody& result) {
-  if (!GetVolumicMode() || result.IsHomogeneous(3)) return S_OK;
+  if (!GetVolumicMode() || std::ranges::none_of(result.GetDomains(), IsShell)) return S_OK;
   ZEOQDPolyWorkingObjects working;
   ZEOBody* shells = working.Add(_PolyFactory.CreateBody());
   for (ZEODomain* domain : result.GetDomains()) {
-    if (domain->GetDimension() == 2) shells->AddDomain(*domain);
+    if (IsShell(domain)) shells->AddDomain(*domain);
   }
   ZEOQDPolySubOperator partition(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePoly3DPartitionTopOper(&_PolyFactory, topData, shells);
@@ -237,7 +238,6 @@ HRESULT Ext::FillRemainingShells(ZEOBody& result) {
 // There is nothing to join; only closed shells may have to become a solid.
 HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
   const ZEOListPtrZEODomain domains = operand.GetDomains();
-  const auto isShell = [](const ZEODomain* domain) { return domain->GetDimension() == 2; };
   if (operand.GetDimension() < 2) return Fail("QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
   const bool isOpen = CountOpenShells(operand) > 0;
   if (isOpen && options.createsVolumes && options.isVolumeMandatory) return FailAsOpen();
@@ -247,7 +247,7 @@ HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
     SetResult(result);
     return S_OK;
   }
-  if (std::ranges::none_of(domains, isShell)) {
+  if (std::ranges::none_of(domains, IsShell)) {
     SetResult(&operand);
     return S_OK;
   }

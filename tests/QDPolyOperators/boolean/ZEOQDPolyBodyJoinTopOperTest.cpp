@@ -110,6 +110,10 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   for (int k = 0; k < 2; ++k) {
     cutTwice.Append(Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, solid, corner)));
   }
+  ZEOBody* solidAndWire = factory->CreateBody();
+  for (const ZEOBody* body : {solid, MakeWire(factory, {{20, 0, 0}, {21, 0, 0}})}) {
+    solidAndWire->AddDomain(*body->GetDomain(1));
+  }
   ZEOBody* round = MakeBody(factory, MakeSphere(3, 100));
   ZEOListPtrZEOBody parted;
   for (int k = 0; k < 2; ++k) {
@@ -152,6 +156,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
       {"loose sides and their lid", {makeLoose(open), MakeSides(0, 1, 0)[6]}, true, true, 3, 1000},
       {"one skin twice", {MakeBody(factory, MakeCube(10).Append(MakeCube(10)), Kind::Skin)}, true, true, 0, 0, 9203},
       {"one solid", {solid}, true, true, 3, 1000},
+      {"one solid beside a wire", {solidAndWire}, true, true, 3, 1000},
       {"one solid twice", {solid, solid}, false, false, 3, 1000},
       {"solids in one place, which share some faces", cutTwice, false, false, 0, 0, 9203},
       {"a solid in its own copy with parted faces", {round, parted[1]}, false, false, 0, 0, 9203},
