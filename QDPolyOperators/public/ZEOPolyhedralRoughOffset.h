@@ -12,7 +12,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralRoughOffset : public ZEOQDPolyTopOperator {
   virtual void SetOffsetValue(double value) = 0;
   // 1 coarse, 2 medium, as without, 3 fine.
   virtual void SetMinimumAccuracyLevel(int level) = 0;
-  // Volumes around all shells, at the absolute distance on both sides. Takes any body.
+  // Volumes around all shells, at the absolute distance on both sides. Takes non-manifold bodies, too, of one
+  // dimension.
   virtual void EnableEnvelopMode() = 0;
   // Of a surface: the volume between it and its offset.
   virtual void EnableThickSurfaceMode() = 0;

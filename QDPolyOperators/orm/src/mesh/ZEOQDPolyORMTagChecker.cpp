@@ -11,7 +11,7 @@ HRESULT ZEOQDPolyORMTagChecker::CheckTagsWithOriginBody(bool convergence) {
   }
   const int dimension = _Mesh.GetDimension();
   const Entity node = {"a node", "ERROR : a node is linked to an invalid tag", 0};
-  const Entity element = {"an element", nullptr, dimension};
+  const Entity element = {"an element", nullptr, dimension, true};
   const Entity bar = {"an edge", nullptr, 1}, facet = {"a facet", nullptr, 2};
   const auto linkAll = [this](const ZEORawCollint& tags, const Entity& entity, auto link) {
     HRESULT result = S_OK;
@@ -107,8 +107,7 @@ HRESULT ZEOQDPolyORMTagChecker::RefuseKind(int tag, const Entity& entity) const 
   static constexpr const char* kinds[] = {"ZEOVertex", "ZEOEdge", "ZEOFace", "ZEOVolume"};
   const char* kind = kinds[entity.cellDimension];
   const bool isNode = entity.cellDimension == 0, isBar = entity.cellDimension == 1;
-  const bool isElement = entity.name[1] == 'n' && !isBar;
-  if (isElement && _Ignore) return S_OK;
+  if (entity.isElement && _Ignore) return S_OK;
   if (!_Ignore || IsDebugging() || (!isNode && !isBar)) {
     Trace() << (_Ignore ? "WARNING : " : "ERROR : ") << (isBar ? "a bar" : entity.name) << " is linked to a "
             << (isNode ? "ZEOCell" : "tag") << " that is not a " << kind;

@@ -19,6 +19,7 @@ class ZEOQDPolyORMTagChecker {
     const char* name;
     const char* unknown;
     int cellDimension;
+    bool isElement = false;
   };
 
   HRESULT CollectCells();
