@@ -62,6 +62,7 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
   // One place of the target, and the vertices that it sees.
   struct Image {
     ZEOCell* target;                     // the first one there
+    ZEOCell* latest = nullptr;           // the latest one
     ZEOListPtrZEOGeometry origins = {};  // the cells that the journal names for the target, and the vertices
     ZEOListValZEOMathPoint points = {};  // one for each vertex, nearly the same
     double maxSquareDistance = 0;
@@ -270,13 +271,11 @@ void ZEOQDPolyNormalProjectVtxTopExt::AddImage(ZEOCell& cell, const ZEOQDPolyBod
   }
   _ImageAt->Add(point, number);
   Image& image = _Images[number];
-  ZEOListPtrZEOGeometry origins;
-  if (neighborhood) {
-    neighborhood->GetParentsForReporting(origins);
-  } else {
-    origins.Append(&cell);
+  if (std::exchange(image.latest, &cell) != &cell) {
+    ZEOListPtrZEOGeometry origins{&cell};
+    if (neighborhood) neighborhood->GetParentsForReporting(origins);
+    image.origins.Append(origins);
   }
-  image.origins.Append(origins);
   image.origins.Append(source.vertex);
   image.points.Append(point);
   image.maxSquareDistance = std::max(image.maxSquareDistance, squareDistance);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cassert>
+#include <cmath>
 #include <map>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -115,6 +116,13 @@ short ZEOQDPolyPartedFaces::GetValueOfWhole(const ZEOPolyMeshView& mesh) const {
   const ZEOMathVector way = _options.conical ? _options.reference - ZEOMathVector(place) : _options.reference;
   const double resolution = _factory.GetTolerance().GetResolution();
   if (way.Norm() <= resolution) return 0;  // He stands there.
+  double reach = 0;
+  for (int k = 0; k < mesh.count; ++k) {
+    for (const int corner : mesh.GetVertices(mesh.GetTriangleId(k))) {
+      reach = std::max(reach, place.SquareDistanceTo(mesh.position[corner]));
+    }
+  }
+  if (std::sqrt(reach) * PartitionThreshold <= resolution / 2) return 0;  // Too short in any direction.
   const ZEOMathDirection toViewer(way);
   double area = 0, length = 0;
   for (int k = 0; k < mesh.count; ++k) {
