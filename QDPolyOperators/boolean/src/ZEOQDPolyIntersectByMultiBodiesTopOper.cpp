@@ -197,16 +197,21 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, 
   return S_OK;
 }
 
-// Each of the others meets the body by itself. Those that are apart from each other may do so together.
+// Each of the others meets the body by itself. Those that are apart from each other there may do so together.
 void ZEOQDPolyIntersectByMultiBodiesTopExt::AddTo(std::vector<Part>& parts, const ZEOListPtrZEODomain& domains,
                                                   ZEOQDPolyWorkingObjects& working) {
-  ZEOMathBox box;
+  const double margin = 10 * _Tolerance.GetResolution();
+  ZEOMathBox box, place;
   for (const ZEODomain* domain : domains) {
     ZEOMathBox own;
     domain->GetBoundingBox(own);
     box.Add(own);
   }
-  box.Inflate(10 * _Tolerance.GetResolution());
+  box.Inflate(margin);
+  if (!_Body.IsInfinite() && _Body.GetBoundingBox(place) >= 0) {
+    place.Inflate(margin);
+    box.Clip(place);
+  }
   const auto isApart = [&](const Part& part) {
     return std::ranges::none_of(part.boxes, [&](const ZEOMathBox& other) { return box.IsIntersecting(other); });
   };
