@@ -102,8 +102,9 @@ ZEOQDPolyPlanarProjectFacesEngine::ZEOQDPolyPlanarProjectFacesEngine(ZEOGeoPolyF
 
 HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
   for (int body = 1; body <= _Bodies.Size(); ++body) {
-    for (ZEOCell* face : _Bodies[body]->GetCells(2)) {
-      if (AddFace(static_cast<ZEOFace&>(*face), body) < 0) return E_FAIL;
+    for (ZEOCell* cell : _Bodies[body]->GetCells(2)) {
+      auto& face = static_cast<ZEOFace&>(*cell);
+      if (IsInReach(face) && AddFace(face, body) < 0) return E_FAIL;
     }
   }
   if (FillPolygon() < 0 || Overlay(_Polygon) < 0 || SetProgressValue(50.0) < 0) return E_FAIL;
@@ -391,16 +392,32 @@ std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() cons
     return sources;
   }
 
-  ZEOListPtrZEOCell parts = operands;  // A union has all of them whole.
   ZEOQDPolyPlanarProjectFacesEngine apart(_PolyFactory, _Bodies, _Configuration.Get(), _Plane, _Operation, false);
-  if (_Operation != Operation::Union) {
-    if (apart.Run() != S_OK) return sources;
-    parts = apart._Result->GetCells(2);
-  }
+  const ZEOListPtrZEOCell parts = FindParts(apart);
   const FaceFinder ofResult(faces, _Plane.GetNormal(), tolerance);
   for (const ZEOCell* part : parts) {
     const ZEOMathPoint point = GetInnerPoint(static_cast<const ZEOFace&>(*part));
     for (const int face : ofResult.FindAt(point)) addSourcesAt(point, face);
   }
   return sources;
+}
+
+// A union has all faces whole, and what is beside all other bodies stays whole, too.
+ZEOListPtrZEOCell ZEOQDPolyPlanarProjectFacesEngine::FindParts(ZEOQDPolyPlanarProjectFacesEngine& apart) const {
+  apart._Reach.emplace();
+  for (int body = 2; _Operation != Operation::Union && body <= _Bodies.Size(); ++body) {
+    ZEOMathBox box;
+    if (_Bodies[body]->GetBoundingBox(box) >= 0) apart._Reach->Add(box);
+  }
+  ZEOListPtrZEOCell parts;
+  for (const OperandFace& operand : _OperandFaces) {
+    if (!apart.IsInReach(*operand.face)) parts.Append(operand.face);
+  }
+  if (parts.Size() < std::ssize(_OperandFaces) && apart.Run() == S_OK) parts.Append(apart._Result->GetCells(2));
+  return parts;
+}
+
+bool ZEOQDPolyPlanarProjectFacesEngine::IsInReach(const ZEOFace& face) const {
+  ZEOMathBox box;
+  return !_Reach || face.GetBoundingBox(box) < 0 || box.IsIntersecting(*_Reach, _Tolerance.ResolutionForLengthTest());
 }
