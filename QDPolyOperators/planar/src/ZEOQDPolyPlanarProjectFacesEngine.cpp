@@ -385,7 +385,7 @@ std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() cons
   const ZEOListPtrZEOCell faces = _Result->GetCells(2);
   std::vector<ZEORawCollint> sources(faces.Size());
   const auto addSourcesAt = [&](const ZEOMathPoint& point, int face) {
-    for (const int source : ofOperands.FindAt(point)) sources[face - 1].AppendOnce(source);
+    sources[face - 1].Append(ofOperands.FindAt(point));
   };
   if (_KeepsInnerEdges) {
     for (int k = 1; k <= faces.Size(); ++k) addSourcesAt(GetInnerPoint(static_cast<ZEOFace&>(*faces[k])), k);
@@ -399,6 +399,7 @@ std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() cons
     const ZEOMathPoint point = GetInnerPoint(static_cast<const ZEOFace&>(*part));
     for (const int face : ofResult.FindAt(point)) addSourcesAt(point, face);
   }
+  for (ZEORawCollint& ofFace : sources) ofFace.RemoveDuplicates();
   return sources;
 }
 
