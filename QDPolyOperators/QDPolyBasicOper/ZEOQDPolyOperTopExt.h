@@ -68,11 +68,20 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
                                      unsigned char freeze = 0) const {
     return _ToolKit.CreateBodyFromListOfCells(cells, orientations, domains, check, freeze);
   }
+  ZEOBody* CreateBodyFromListOfCells(const std::derived_from<ZEOQDPolyOrientedCells> auto& cells,
+                                     ZEOListPtrZEODomain* domains = nullptr) const {
+    return _ToolKit.CreateBodyFromListOfCells(cells, domains);
+  }
   ZEOBody* CreateBodyFromListOfBodyCells(const ZEOBody& source, const ZEOListPtrZEOCell& cells,
                                          const ZEORawCollint* orientations = nullptr,
                                          ZEOListPtrZEODomain* domains = nullptr, unsigned char check = 1,
                                          unsigned char freeze = 0) const {
     return _ToolKit.CreateBodyFromListOfBodyCells(source, cells, orientations, domains, check, freeze);
+  }
+  ZEOBody* CreateBodyFromListOfBodyCells(const ZEOBody& source,
+                                         const std::derived_from<ZEOQDPolyOrientedCells> auto& cells,
+                                         ZEOListPtrZEODomain* domains = nullptr) const {
+    return _ToolKit.CreateBodyFromListOfBodyCells(source, cells, domains);
   }
   HRESULT PropagateBodyCertificate(const ZEOBody& from, ZEOBody& to) const {
     return _ToolKit.PropagateBodyGeoLabel(from, to);

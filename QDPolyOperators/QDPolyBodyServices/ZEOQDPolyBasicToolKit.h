@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyOrientedCells.h"
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
@@ -37,11 +38,21 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
   ZEOBody* CreateBodyFromListOfCells(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations = nullptr,
                                      ZEOListPtrZEODomain* domains = nullptr, unsigned char check = 1,
                                      unsigned char freeze = 0) const;
+  ZEOBody* CreateBodyFromListOfCells(const std::derived_from<ZEOQDPolyOrientedCells> auto& cells,
+                                     ZEOListPtrZEODomain* domains = nullptr, unsigned char check = 1,
+                                     unsigned char freeze = 0) const {
+    return CreateBodyFromListOfCells(cells.cells, &cells.orientations, domains, check, freeze);
+  }
   // The same for cells of a checked body: the new one has its geometric label.
   ZEOBody* CreateBodyFromListOfBodyCells(const ZEOBody& source, const ZEOListPtrZEOCell& cells,
                                          const ZEORawCollint* orientations = nullptr,
                                          ZEOListPtrZEODomain* domains = nullptr, unsigned char check = 1,
                                          unsigned char freeze = 0) const;
+  ZEOBody* CreateBodyFromListOfBodyCells(const ZEOBody& source,
+                                         const std::derived_from<ZEOQDPolyOrientedCells> auto& cells,
+                                         ZEOListPtrZEODomain* domains = nullptr) const {
+    return CreateBodyFromListOfBodyCells(source, cells.cells, &cells.orientations, domains);
+  }
   // 1 when there is no label.
   HRESULT PropagateBodyGeoLabel(const ZEOBody& from, ZEOBody& to) const;
 

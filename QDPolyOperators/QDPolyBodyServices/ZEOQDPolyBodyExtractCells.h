@@ -1,5 +1,6 @@
 #pragma once
 
+#include "QDPolyBodyServices/ZEOQDPolyOrientedCells.h"
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
@@ -47,9 +48,5 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyExtractCells {
   int _Dimension = -1;
 
   // The cells of the new body by dimension, with their orientations.
-  struct Kept {
-    ZEOListPtrZEOCell cells;
-    ZEORawCollint orientations;
-  };
-  Kept _Kept[4];
+  ZEOQDPolyOrientedCells _Kept[4];
 };

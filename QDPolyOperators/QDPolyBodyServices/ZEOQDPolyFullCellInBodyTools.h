@@ -3,6 +3,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyOrientedCells.h"
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
@@ -31,15 +32,7 @@ class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
   // itself when nothing is removed, null and no when it has no full cells or the copy fails.
   unsigned char CleanFullCellsInBody(ZEOBody*& cleaned, ZEOListPtrZEODomain& removed, ZEOMapOfPtrToPtr& originals);
 
-  struct Faces {
-    ZEOListPtrZEOCell cells;
-    ZEORawCollint orientations;
-    void Append(ZEOCell* face, int orientation) {
-      cells.Append(face);
-      orientations.Append(orientation);
-    }
-    void Append(const ZEODomain& shell);
-  };
+  using Faces = ZEOQDPolyOrientedCells;
   // The faces around the matter of each lump and those of free shells, with their orientations there; the faces inside
   // the matter, with 2 between two volumes and 1 within one. Answers how many there are.
   int GetAllFaces(Faces& boundary, Faces& inner, Faces& surface) const;

@@ -44,9 +44,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWireStripEngine : public ZEOQDPolyBodyBasicEngi
   ZEOQDPolyWireStripOptions strip;
 
  protected:
-  struct Boundary {
-    ZEOListPtrZEOCell edges;
-    ZEORawCollint orientations;
+  struct Boundary : ZEOQDPolyOrientedCells {
     short side = 2;
   };
 
@@ -55,11 +53,9 @@ class ZEO_OPERATORS_API ZEOQDPolyWireStripEngine : public ZEOQDPolyBodyBasicEngi
   // Back to the state before a run.
   void ClearResults();
 
-  // With the orientations that they have in the wire or in the domains of the body, times the direction. From the last
+  // With the orientations that they have in the wire, times the direction. From the last
   // to the first one for the direction -1; nothing unless it is 1 or -1.
   static void AppendWireEdges(const ZEODomain& wire, ZEOListPtrZEOCell& edges, ZEORawCollint& orientations,
-                              int direction);
-  static void AppendBodyCells(const ZEOBody& body, ZEOListPtrZEOCell& cells, ZEORawCollint& orientations,
                               int direction);
 
   ZEOQDPolyWorkingObjects _Working;  // All bodies that the engine made and still holds.

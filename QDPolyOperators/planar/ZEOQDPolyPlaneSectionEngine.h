@@ -48,6 +48,5 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
   ZEOMapOfPtrToPtr _VertexAt;   // by place in the polygon
   ZEOMapOfPtrToPtr _CutCellOf;  // vertex of the section -> lowest cell of the input there
 
-  ZEOListPtrZEOCell _Edges;  // of the section
-  ZEORawCollint _Orientations;
+  ZEOQDPolyOrientedCells _Edges;  // of the section
 };

@@ -131,16 +131,14 @@ HRESULT ZEOQDPolyEnclosureEngine::TessellateCells(std::vector<bool>& isChosen, Z
     if (isWhole[body]) bodies.Append(_ExactBodies[body + 1]);
   }
   for (int dimension = 0; dimension < 3; ++dimension) {
-    ZEOListPtrZEOCell cells;
-    ZEORawCollint orientations;
+    ZEOQDPolyOrientedCells cells;
     for (std::size_t i = 0; i < _Cells.size(); ++i) {
       const Cell& cell = _Cells[i];
       if (!isChosen[i] || isWhole[cell.body] || cell.cell->GetDimension() != dimension) continue;
-      cells.Append(cell.cell);
-      orientations.Append(cell.orientation);
+      cells.Append(*cell.cell, cell.orientation);
     }
     if (cells.Size() == 0) continue;
-    bodies.Append(working.Add(_ToolKit.CreateBodyFromListOfCells(cells, &orientations)));
+    bodies.Append(working.Add(_ToolKit.CreateBodyFromListOfCells(cells)));
     if (!bodies.Last()) return E_FAIL;
   }
   for (std::size_t i = 0; i < _Cells.size(); ++i) _Cells[i].isTaken = _Cells[i].isTaken || isChosen[i];

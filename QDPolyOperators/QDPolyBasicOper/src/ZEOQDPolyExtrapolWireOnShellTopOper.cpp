@@ -30,25 +30,11 @@ class ZEOQDPolyExtrapolWireOnShellTopExt : public ZEOQDPolyOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  // Edges with their orientations, one after the other.
-  struct Chain {
-    ZEOListPtrZEOCell edges;
-    ZEORawCollint orientations;
-
-    void Append(ZEOEdge& edge, short orientation) {
-      edges.Append(&edge);
-      orientations.Append(orientation);
-    }
-    void Append(const Chain& other) {
-      edges.Append(other.edges);
-      orientations.Append(other.orientations);
-    }
-  };
   // What makes a wire longer at one end; runs along the wire.
   struct Extension {
     const ZEODomain* wire;
     bool isAtStart;
-    Chain chain;
+    ZEOQDPolyOrientedCells chain;
   };
 
   // The new edges are working objects until the result holds them.
@@ -112,16 +98,16 @@ HRESULT Ext::Extend(ZEOVertex& end, const ZEOWire& wire, double start, double sh
   ZEOWire* way = FindWayToBorder(*working.Add(project.TakeResult()), end);
   if (!way) return E_FAIL;
 
-  Chain leaving;
+  ZEOQDPolyOrientedCells leaving;
   for (const auto& [edge, orientation] : way->GetOrientedCells<ZEOEdge>()) {
-    ZEOEdge* joined = leaving.edges.Size() == 0 ? working.Add(JoinToEnd(*edge, orientation, end)) : edge;
+    ZEOEdge* joined = leaving.cells.Size() == 0 ? working.Add(JoinToEnd(*edge, orientation, end)) : edge;
     if (!joined) return E_FAIL;
     leaving.Append(*joined, orientation);
     ReportCreation(*joined, end);
   }
   ReportCreation(*way->GetVertex(way->GetNbEdges()), end);
   if (extension.isAtStart) {
-    leaving.edges.Reverse();
+    leaving.cells.Reverse();
     leaving.orientations.Reverse();
     for (int& orientation : leaving.orientations) orientation = -orientation;
   }
@@ -198,7 +184,7 @@ void Ext::ReportCreation(ZEOCell& created, ZEOVertex& end) {
 }
 
 ZEOBody* Ext::BuildResult(const std::vector<Extension>& extensions) const {
-  Chain all;
+  ZEOQDPolyOrientedCells all;
   for (const ZEODomain* wire : _WireBody.GetDomains(1)) {
     const auto appendExtension = [&](bool isAtStart) {
       for (const Extension& extension : extensions) {
@@ -209,7 +195,7 @@ ZEOBody* Ext::BuildResult(const std::vector<Extension>& extensions) const {
     for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) all.Append(*edge, orientation);
     appendExtension(false);
   }
-  return CreateBodyFromListOfCells(all.edges, &all.orientations);
+  return CreateBodyFromListOfCells(all);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

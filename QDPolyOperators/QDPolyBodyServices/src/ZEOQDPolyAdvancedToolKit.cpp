@@ -215,15 +215,10 @@ ZEOBody* ZEOQDPolyAdvancedToolKit::ClonePolyWireBodyWithSpecVertices(const ZEOBo
   for (int i = 0; i < 2; ++i) {
     if (vertices[i]) ends[i] = vertices[i];
   }
-  ZEOListPtrZEOCell edges;
-  ZEORawCollint orientations;
-  for (int i = 1; i <= wire->GetNbEdges(); ++i) {
-    short orientation = 1;
-    edges.Append(wire->GetEdge(i, &orientation));
-    orientations.Append(orientation);
-  }
+  ZEOQDPolyOrientedCells edges;
+  edges.Append(*wire);
   ZEOBody* clone = nullptr;
-  BuildWireBodyBetweenPolyVertices(edges, orientations, ends, nullptr, 0, clone);
+  BuildWireBodyBetweenPolyVertices(edges.cells, edges.orientations, ends, nullptr, 0, clone);
   return clone;
 }
 

@@ -81,8 +81,7 @@ HRESULT ZEOQDPolyBasicToolKit::MergeBodiesSharingCells(const ZEOListPtrZEOBody& 
   merged = nullptr;
   if (bodies.Size() == 1) return S_FALSE;
 
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells cells;
   ZEOSetOfPtr known;
   bool hasPolyhedral = false, hasOther = false;
   for (ZEOBody* body : bodies) {
@@ -90,14 +89,12 @@ HRESULT ZEOQDPolyBasicToolKit::MergeBodiesSharingCells(const ZEOListPtrZEOBody& 
     (ZEOTopTools::IsAKVXPolyhedralTopology(body) ? hasPolyhedral : hasOther) = true;
     for (const ZEODomain* domain : body->GetDomains()) {
       for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
-        if (known.Insert(cell) != S_OK) continue;
-        cells.Append(cell);
-        orientations.Append(orientation);
+        if (known.Insert(cell) == S_OK) cells.Append(*cell, orientation);
       }
     }
   }
   if ((hasPolyhedral && hasOther) || cells.Size() == 0) return E_FAIL;
-  merged = CreateBodyFromListOfCells(cells, &orientations);
+  merged = CreateBodyFromListOfCells(cells);
   return merged ? S_OK : E_FAIL;
 }
 

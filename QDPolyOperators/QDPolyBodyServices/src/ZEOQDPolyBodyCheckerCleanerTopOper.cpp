@@ -150,16 +150,10 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CreateDomains() {
     return S_FALSE;
   }
   QDPOLYTRA("%s All errors about high level domains invalid connection - Calling CreateBodyFromListOfCells\n", Label);
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
-  for (const ZEODomain* domain : _Body.GetDomains()) {
-    for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
-      cells.Append(cell);
-      orientations.Append(orientation);
-    }
-  }
+  ZEOQDPolyOrientedCells cells;
+  for (const ZEODomain* domain : _Body.GetDomains()) cells.Append(*domain);
   ZEOQDPolyWorkingObjects working;
-  ZEOBody* body = working.Add(CreateBodyFromListOfBodyCells(_Body, cells, &orientations));
+  ZEOBody* body = working.Add(CreateBodyFromListOfBodyCells(_Body, cells));
   const int nbDomains = body ? body->GetNbDomains() : 0;
   if (nbDomains == 0 || nbDomains == _Body.GetNbDomains()) {
     QDPOLYTRA("%s CreateBodyFromListOfCells failure - CreateDomainsBody %s - CreatedDomains %d\n", Label,

@@ -39,19 +39,15 @@ HRESULT ZEOQDPolyBodyExtractCells::Run(ZEOBody*& result) {
   result = nullptr;
   if (IdentifyPolyCellsToKeep() < 0) return E_FAIL;
 
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
-  for (int dimension = 3; dimension >= 0; --dimension) {
-    cells.Append(_Kept[dimension].cells);
-    orientations.Append(_Kept[dimension].orientations);
-  }
+  ZEOQDPolyOrientedCells cells;
+  for (int dimension = 3; dimension >= 0; --dimension) cells.Append(_Kept[dimension]);
   if (cells.Size() == 0) return S_FALSE;
-  result = ZEOQDPolyBasicToolKit(_Factory, _SoftwareConfig.Get()).CreateBodyFromListOfCells(cells, &orientations);
+  result = ZEOQDPolyBasicToolKit(_Factory, _SoftwareConfig.Get()).CreateBodyFromListOfCells(cells);
   return result ? S_OK : E_FAIL;
 }
 
 HRESULT ZEOQDPolyBodyExtractCells::IdentifyPolyCellsToKeep() {
-  for (Kept& kept : _Kept) kept = {};
+  for (ZEOQDPolyOrientedCells& kept : _Kept) kept = {};
   ZEOListPtrZEOCell cells = _Cells;
   const bool isWholeBody = _Selection == Selection::GivenCells && _Body && _Dimension >= 0;
   if (isWholeBody) _Body->GetCells(cells, _Dimension);
@@ -137,8 +133,5 @@ unsigned char ZEOQDPolyBodyExtractCells::IsWanted(const ZEOCell& cell) const {
 }
 
 void ZEOQDPolyBodyExtractCells::Keep(ZEOCell& cell, int orientation) {
-  if (!IsWanted(cell)) return;
-  Kept& kept = _Kept[cell.GetDimension()];
-  kept.cells.Append(&cell);
-  kept.orientations.Append(orientation);
+  if (IsWanted(cell)) _Kept[cell.GetDimension()].Append(cell, orientation);
 }

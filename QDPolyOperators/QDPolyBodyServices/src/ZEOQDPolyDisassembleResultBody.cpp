@@ -188,17 +188,15 @@ void ZEOQDPolyDisassembleResultBody::BuildResultBodies() {
 }
 
 ZEOBody* ZEOQDPolyDisassembleResultBody::BuildResultBody(Footprint& footprint) {
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells cells;
   for (const Image& image : footprint.images) {
     if (image.cell->GetDimension() != _Dimension && !_LoneVertices.Contains(image.cell)) continue;
-    cells.Append(image.cell);
-    orientations.Append(_ImageCells.Get(image.cell));
+    cells.Append(*image.cell, _ImageCells.Get(image.cell));
   }
   if (cells.Size() == 0) return nullptr;
   const ZEOQDPolyBasicToolKit toolKit(*ZEOGeoPolyFactory::GetPolyFactory(_Result.GetContainer()), _Configuration.Get());
   ZEOListPtrZEODomain domains;
-  ZEOBody* body = toolKit.CreateBodyFromListOfBodyCells(_Result, cells, &orientations, &domains);
+  ZEOBody* body = toolKit.CreateBodyFromListOfBodyCells(_Result, cells, &domains);
   if (body && _JournalMode) {
     AddOrphans(footprint, domains);
     _Journals.Last() = new ZEOKVXJournalList(_Configuration.Get());

@@ -196,26 +196,18 @@ HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::CreateBoundary(ZEOShell& she
 // Of the loops of a face, of a loop, or of a cell alone.
 HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::CreateDomains(ZEOTopology& part,
                                                                   ZEOListPtrZEODomain& domains) const {
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
-  const auto addCells = [&](const ZEODomain& domain) {
-    for (const auto& [cell, orientation] : domain.GetOrientedCells()) {
-      cells.Append(cell);
-      orientations.Append(orientation);
-    }
-  };
+  ZEOQDPolyOrientedCells cells;
   if (const auto* domain = ZEOKVXCast<ZEODomain>(&part)) {
-    addCells(*domain);
+    cells.Append(*domain);
   } else if (const auto* face = ZEOKVXCast<ZEOFace>(&part)) {
     for (const ZEODomain* loop : face->GetDomains()) {
-      if (loop->GetDimension() == 1) addCells(*loop);
+      if (loop->GetDimension() == 1) cells.Append(*loop);
     }
   } else {
-    cells.Append(static_cast<ZEOCell*>(&part));
-    orientations.Append(1);
+    cells.Append(static_cast<ZEOCell&>(part), 1);
   }
   const ZEOQDPolyBasicToolKit toolKit(_Factory, _Configuration);
-  ZEOBody* body = toolKit.CreateBodyFromListOfCells(cells, &orientations, &domains);
+  ZEOBody* body = toolKit.CreateBodyFromListOfCells(cells, &domains);
   return body ? _Factory.Remove(body, 0) : E_FAIL;
 }
 

@@ -166,12 +166,6 @@ int ZEOQDPolyFullCellInBodyTools::GetAllFaces(Faces& boundary, Faces& inner, Fac
   return boundary.cells.Size() + inner.cells.Size() + surface.cells.Size();
 }
 
-void ZEOQDPolyFullCellInBodyTools::Faces::Append(const ZEODomain& shell) {
-  for (const auto& [face, orientation] : shell.GetOrientedCells()) {
-    Append(face, orientation);
-  }
-}
-
 void ZEOQDPolyFullCellInBodyTools::RetrieveAllFaces(const ZEODomain& lump, Faces& boundary, Faces& inner) {
   Faces around;
   for (const ZEOCell* volume : lump.GetOrientedCells()) {
@@ -181,7 +175,7 @@ void ZEOQDPolyFullCellInBodyTools::RetrieveAllFaces(const ZEODomain& lump, Faces
         around.Append(*shell);
         continue;
       }
-      for (ZEOCell* bound : shell->GetOrientedCells()) inner.Append(bound, 1);
+      for (ZEOCell* bound : shell->GetOrientedCells()) inner.Append(*bound, 1);
     }
   }
   ZEOMapOfPtrToInt nbVolumes;
@@ -189,8 +183,8 @@ void ZEOQDPolyFullCellInBodyTools::RetrieveAllFaces(const ZEODomain& lump, Faces
   for (int i = 1; i <= around.cells.Size(); ++i) {
     ZEOCell* face = around.cells[i];
     const int count = nbVolumes.Get(face);
-    if (count == 1) boundary.Append(face, around.orientations[i]);
-    if (count == 2) inner.Append(face, 2);
+    if (count == 1) boundary.Append(*face, around.orientations[i]);
+    if (count == 2) inner.Append(*face, 2);
     nbVolumes.Set(face, 0);  // A face between two volumes comes again.
   }
 }

@@ -59,10 +59,9 @@ ZEOBody* ZEOQDPolyBasicSplitShellTopExt::CreateBodyOfFaces(ZEOListPtrZEOCell& in
   ZEOQDPolyFullCellInBodyTools::Faces faces, inner, free;
   ZEOQDPolyFullCellInBodyTools(*_Operands[0], GetSoftwareConfiguration()).GetAllFaces(faces, inner, free);
   innerFaces = inner.cells;
-  for (ZEOCell* face : inner.cells) faces.Append(face, 2);
-  faces.cells.Append(free.cells);
-  faces.orientations.Append(free.orientations);
-  return CreateBodyFromListOfCells(faces.cells, &faces.orientations);
+  for (ZEOCell* face : inner.cells) faces.Append(*face, 2);
+  faces.Append(free);
+  return CreateBodyFromListOfCells(faces);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -141,8 +141,7 @@ void ZEOQDPolyBodyJoinWiresTopExt::JoinEnds(ZEOQDPolyWorkingObjects& working) {
 }
 
 ZEOBody* ZEOQDPolyBodyJoinWiresTopExt::BuildResult(ZEOQDPolyWorkingObjects& working) {
-  ZEOListPtrZEOCell edges;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells edges;
   ZEOListPtrZEOGeometry vanished;
   for (const ZEOBody* operand : _PolyOperands) {
     for (const ZEODomain* wire : operand->GetDomains(1)) {
@@ -152,13 +151,12 @@ ZEOBody* ZEOQDPolyBodyJoinWiresTopExt::BuildResult(ZEOQDPolyWorkingObjects& work
           vanished.Append(edge);
           continue;
         }
-        edges.Append(moved == edge ? moved : working.Add(moved));
-        orientations.Append(orientation);
+        edges.Append(*(moved == edge ? moved : working.Add(moved)), orientation);
       }
     }
   }
   ReportDeletion(vanished);
-  return working.Add(CreateBodyFromListOfCells(edges, &orientations));
+  return working.Add(CreateBodyFromListOfCells(edges));
 }
 
 // The edge itself when its ends stay, and null when nothing is left of it. A long one whose ends were joined closes.

@@ -159,18 +159,15 @@ void ZEOQDPolyCompatibleTopExt::RemoveOuterPieces(ZEOBody& result) {
   if (outer.Size() == 0) return;
   for (const ZEOCell* piece : GetPieces(false)) outer.Remove(piece);
   for (ZEODomain* shell : result.GetDomains()) {
-    ZEOListPtrZEOCell others;
-    ZEORawCollint orientations;
+    ZEOQDPolyOrientedCells others;
     for (const auto& [cell, orientation] : shell->GetOrientedCells()) {
-      if (outer.Contains(cell)) continue;
-      others.Append(cell);
-      orientations.Append(orientation);
+      if (!outer.Contains(cell)) others.Append(*cell, orientation);
     }
     if (others.Size() == shell->GetNbCells()) continue;
     if (others.Size() > 0) {
       ZEOQDPolyWorkingObjects working;
       ZEOListPtrZEODomain parts;
-      working.Add(CreateBodyFromListOfCells(others, &orientations, &parts));
+      working.Add(CreateBodyFromListOfCells(others, &parts));
       for (ZEODomain* part : parts) result.AddDomain(*part);
     }
     result.RemoveDomain(*shell, 1);

@@ -190,6 +190,26 @@ Oper* ZEOQDPolyCreateWireCut(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBod
   return ZEOQDPolyCreateTopOperator<Oper>(factory, topData, *wires, *vertices);
 }
 
+std::vector<ZEOQDPolyCutWire> ZEOQDPolyGetCutWires(const Oper& cut) {
+  ZEOListPtrZEODomain wires;
+  ZEOListPtrZEOCell edges;
+  ZEORawCollint nbCuts, cuts, pieces, sides, orientations;
+  cut.GetResultedLists(wires, nbCuts, cuts);
+  cut.GetSeparateLists(pieces, sides, edges, orientations);
+  std::vector<ZEOQDPolyCutWire> all;
+  int edge = 1, firstCut = 1;
+  for (int k = 1; k <= wires.Size(); ++k) {
+    ZEOQDPolyCutWire& wire = all.emplace_back(wires[k], nbCuts[k], nbCuts[k] > 0 && cuts[firstCut] == 0);
+    for (const int end = edge + wires[k]->GetNbCells(); edge < end; ++edge) {
+      const bool isNew = wire.pieces.empty() || pieces[edge] != pieces[edge - 1];
+      if (isNew) wire.pieces.push_back({{}, sides[edge]});
+      wire.pieces.back().edges.Append(*edges[edge], orientations[edge]);
+    }
+    firstCut += nbCuts[k];
+  }
+  return all;
+}
+
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyDisconnectWireByVtx(ZEOKVXStream& stream, short level,
                                                                             short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);

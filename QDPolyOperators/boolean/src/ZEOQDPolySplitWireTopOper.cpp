@@ -44,8 +44,8 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
   using Disconnection = ZEOQDPolySubOperator<ZEOQDPolyDisconnectWireTopOper>;
   // Edges of the result, with their orientations in it, and whole wires.
   struct Selection {
-    ZEOListPtrZEOCell edges, dropped;
-    ZEORawCollint orientations;
+    ZEOQDPolyOrientedCells edges;
+    ZEOListPtrZEOCell dropped;
     ZEOListPtrZEODomain wires;
   };
 
@@ -158,53 +158,36 @@ HRESULT ZEOQDPolySplitWireTopExt::MakeSides(std::unique_ptr<ZEOQDPolyCutterSide>
 // around an end of the cutter, which cuts it an odd number of times.
 bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, const ZEOQDPolyCutterSide* sides,
                                             Selection& selection) const {
-  ZEORawCollint numbers, codes, orientations, counts, indices;
-  ZEOListPtrZEOCell edges;
-  ZEOListPtrZEODomain wires, untouched;
-  cut->GetSeparateLists(numbers, codes, edges, orientations);
-  cut->GetResultedLists(wires, counts, indices);
-  int next = 1, nextCut = 1;
-  for (int i = 1; i <= wires.Size(); ++i) {
-    const auto* wire = static_cast<const ZEOWire*>(wires[i]);
-    const int end = next + wire->GetNbEdges();
-    if (counts[i] == 0) {
-      untouched.Append(wires[i]);
-      next = end;
+  ZEOListPtrZEODomain untouched;
+  for (const auto& [domain, nbCuts, isCutAtStart, pieces] : ZEOQDPolyGetCutWires(*cut.operator->())) {
+    if (nbCuts == 0) {
+      untouched.Append(domain);
       continue;
     }
+    const bool isClosed = static_cast<const ZEOWire*>(domain)->IsClosed();
     const bool stopsAtClosure = options.stopsAtClosure && _Kind != ByWire;
-    if (!sides && wire->IsClosed() && counts[i] % 2 == 1 && !stopsAtClosure) return false;
-    const bool isCutAtClosure = indices[nextCut] == 0;
-    bool startsAtCut = isCutAtClosure;
-    int codeAtClosure = 0;
-    while (next < end) {
-      ZEOListPtrZEOCell piece;
-      ZEORawCollint inWire;
-      int code = codes[next];
-      for (const int number = numbers[next]; next < end && numbers[next] == number; ++next) {
-        piece.Append(edges[next]);
-        inWire.Append(orientations[next]);
-      }
+    if (!sides && isClosed && nbCuts % 2 == 1 && !stopsAtClosure) return false;
+    int sideAtClosure = 0;
+    for (const auto& [edges, sideByOrder] : pieces) {
+      int side = sideByOrder;
       if (sides) {
-        const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(piece, inWire);
-        code = sides->GetSideOfPiece(points, !startsAtCut);
+        const bool startsAtCut = isCutAtStart || &edges != &pieces.front().edges;
+        const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(edges.cells, edges.orientations);
+        side = sides->GetSideOfPiece(points, !startsAtCut);
         if (!startsAtCut) {
-          codeAtClosure = code;
-        } else if (_Support && wire->IsClosed()) {
-          const bool endsAtCut = next < end || isCutAtClosure;
-          if (!endsAtCut && options.stopsAtClosure) codeAtClosure = code;
-          if (code != (endsAtCut ? sides->GetSideOfPiece(points, 1) : codeAtClosure)) return false;
+          sideAtClosure = side;
+        } else if (_Support && isClosed) {
+          const bool endsAtCut = isCutAtStart || &edges != &pieces.back().edges;
+          if (!endsAtCut && options.stopsAtClosure) sideAtClosure = side;
+          if (side != (endsAtCut ? sides->GetSideOfPiece(points, 1) : sideAtClosure)) return false;
         }
       }
-      startsAtCut = true;
-      if (code == options.side) {
-        selection.edges.Append(piece);
-        selection.orientations.Append(inWire);
+      if (side == options.side) {
+        selection.edges.Append(edges);
       } else {
-        selection.dropped.Append(piece);
+        selection.dropped.Append(edges.cells);
       }
     }
-    nextCut += counts[i];
   }
   SelectWires(untouched, sides, selection);
   return true;
@@ -223,23 +206,6 @@ bool FindImages(const ZEOListPtrZEOCell& cells, const ZEOKVXJournalList& journal
   return true;
 }
 
-// The number of the piece of each edge. Where a closed wire is not cut at its start, its last piece goes on there.
-ZEORawCollint NumberPieces(const ZEOListPtrZEODomain& wires, const ZEORawCollint& cutCounts,
-                           const ZEORawCollint& cutIndices, const ZEORawCollint& numbers) {
-  ZEORawCollint joined = numbers;
-  int first = 1, firstCut = 1;
-  for (int i = 1; i <= wires.Size(); ++i) {
-    const auto* wire = static_cast<const ZEOWire*>(wires[i]);
-    const int end = first + wire->GetNbEdges();
-    if (wire->IsClosed() && cutCounts[i] > 0 && cutIndices[firstCut] > 0) {
-      for (int k = end - 1; k >= first && numbers[k] == numbers[end - 1]; --k) joined[k] = numbers[first];
-    }
-    first = end;
-    firstCut += cutCounts[i];
-  }
-  return joined;
-}
-
 }  // namespace
 
 // The first selected cell along a piece tells whether it is one to keep or to remove. Where there are some to keep,
@@ -250,35 +216,42 @@ bool ZEOQDPolySplitWireTopExt::SelectPiecesByCells(const Disconnection& cut, Sel
       !FindImages(_SecondSelectedCells, *cut.GetJournal(), toKeep)) {
     return false;
   }
-  ZEORawCollint numbers, codes, orientations, counts, indices;
-  ZEOListPtrZEOCell edges;
-  ZEOListPtrZEODomain wires;
-  cut->GetSeparateLists(numbers, codes, edges, orientations);
-  cut->GetResultedLists(wires, counts, indices);
-  numbers = NumberPieces(wires, counts, indices, numbers);
-
   enum Choice { Neutral, Removed, Kept };
-  std::vector<Choice> choices(*std::ranges::max_element(numbers) + 1, Neutral);
-  for (int i = 1; i <= edges.Size(); ++i) {
-    const auto* edge = static_cast<const ZEOEdge*>(edges[i]);
-    for (const ZEOCell* cell :
-         std::initializer_list<const ZEOCell*>{edge, edge->GetStartVertex(), edge->GetEndVertex()}) {
-      Choice& choice = choices[numbers[i]];
-      if (choice != Neutral) break;
-      if (toKeep.Contains(cell)) choice = Kept;
-      if (!toRemove.Contains(cell)) continue;
-      if (choice == Kept && cell != edge) return false;
-      if (choice == Neutral) choice = Removed;
+  const std::vector<ZEOQDPolyCutWire> wires = ZEOQDPolyGetCutWires(*cut.operator->());
+  std::vector<std::pair<const ZEOQDPolyOrientedCells*, std::size_t>> pieces;  // with the positions of their choices
+  std::vector<Choice> choices;
+  for (const ZEOQDPolyCutWire& wire : wires) {
+    // Where a closed wire is not cut at its start, its last piece goes on there.
+    const bool goesOn = static_cast<const ZEOWire*>(wire.wire)->IsClosed() && wire.nbCuts > 0 && !wire.isCutAtStart;
+    const std::size_t first = choices.size();
+    for (const ZEOQDPolyCutWire::Piece& piece : wire.pieces) {
+      const bool isSameAsFirst = goesOn && &piece == &wire.pieces.back() && choices.size() > first;
+      pieces.emplace_back(&piece.edges, isSameAsFirst ? first : choices.size());
+      if (!isSameAsFirst) choices.push_back(Neutral);
+    }
+  }
+
+  for (const auto& [edges, position] : pieces) {
+    Choice& choice = choices[position];
+    for (const ZEOCell* cell : edges->cells) {
+      const auto* edge = static_cast<const ZEOEdge*>(cell);
+      for (const ZEOCell* selected :
+           std::initializer_list<const ZEOCell*>{edge, edge->GetStartVertex(), edge->GetEndVertex()}) {
+        if (choice != Neutral) break;
+        if (toKeep.Contains(selected)) choice = Kept;
+        if (!toRemove.Contains(selected)) continue;
+        if (choice == Kept && selected != edge) return false;
+        if (choice == Neutral) choice = Removed;
+      }
     }
   }
   const Choice highest = *std::ranges::max_element(choices);
-  for (int i = 1; i <= edges.Size(); ++i) {
-    const Choice choice = choices[numbers[i]];
+  for (const auto& [edges, position] : pieces) {
+    const Choice choice = choices[position];
     if (highest == Kept ? choice == Kept : highest == Removed && choice == Neutral) {
-      selection.edges.Append(edges[i]);
-      selection.orientations.Append(orientations[i]);
+      selection.edges.Append(*edges);
     } else {
-      selection.dropped.Append(edges[i]);
+      selection.dropped.Append(edges->cells);
     }
   }
   return true;
@@ -292,13 +265,9 @@ void ZEOQDPolySplitWireTopExt::SelectWires(const ZEOListPtrZEODomain& wires, con
   for (ZEODomain* wire : wires) {
     short side = options.side;
     if (isBySide) {
-      ZEOListPtrZEOCell edges;
-      ZEORawCollint orientations;
-      for (const auto& [edge, orientation] : wire->GetOrientedCells()) {
-        edges.Append(edge);
-        orientations.Append(orientation);
-      }
-      side = sides->GetSideOfPiece(ZEOQDPolyGetPointsAlong(edges, orientations), 0);
+      ZEOQDPolyOrientedCells edges;
+      edges.Append(*wire);
+      side = sides->GetSideOfPiece(ZEOQDPolyGetPointsAlong(edges.cells, edges.orientations), 0);
     }
     if (side == options.side) {
       selection.wires.Append(wire);
@@ -314,7 +283,7 @@ HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const ZEOBody& wires, const Select
   ZEOListPtrZEODomain created;
   ZEOBody* result = nullptr;
   if (selection.edges.Size() > 0) {
-    result = CreateBodyFromListOfCells(selection.edges, &selection.orientations, &created);
+    result = CreateBodyFromListOfCells(selection.edges, &created);
     if (!result) return E_FAIL;
   } else if (selection.wires.Size() > 0) {
     result = ZEOTopTools::CreateBodyWithTheSameTypeOf(_Wire, &_PolyFactory);

@@ -173,15 +173,9 @@ HRESULT ZEOQDPolyTrimShellsTopExt::Split(int operand, bool isSelected, ZEOBody*&
 
 // A body of the same cells.
 ZEOBody* ZEOQDPolyTrimShellsTopExt::TurnRound(const ZEOBody& body) const {
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
-  for (ZEODomain* domain : body.GetDomains()) {
-    for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
-      cells.Append(cell);
-      orientations.Append(-orientation);
-    }
-  }
-  return CreateBodyFromListOfCells(cells, &orientations);
+  ZEOQDPolyOrientedCells turned;
+  for (const ZEODomain* domain : body.GetDomains()) turned.Append(*domain, -1);
+  return CreateBodyFromListOfCells(turned);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

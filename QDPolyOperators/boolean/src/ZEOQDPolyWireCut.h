@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyOrientedCells.h"
 #include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
 #include "public/ZEOQDPolyDisconnectWireTopOper.h"
 
@@ -12,3 +15,16 @@ void ZEOQDPolySetParts(ZEOQDPolyTopOperator& intersection, const ZEOListPtrZEOBo
 // Cuts wires at the vertices of another body.
 ZEOQDPolyDisconnectWireTopOper* ZEOQDPolyCreateWireCut(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires,
                                                        ZEOBody* vertices);
+
+// What became of one of the wires.
+struct ZEOQDPolyCutWire {
+  struct Piece {
+    ZEOQDPolyOrientedCells edges;
+    int side;
+  };
+  ZEODomain* wire;
+  int nbCuts;
+  bool isCutAtStart;          // where a closed wire is closed, too
+  std::vector<Piece> pieces;  // from its start on
+};
+std::vector<ZEOQDPolyCutWire> ZEOQDPolyGetCutWires(const ZEOQDPolyDisconnectWireTopOper& cut);

@@ -292,7 +292,7 @@ HRESULT Coupling::March::CutSegment(int side, double share, ZEOVertex*& vertex) 
   int rank = walker.next;
   while (rank > 1 && walker.profile.GetPlace(rank - 1).length > walker.length) --rank;
   const Chain& chain = walker.profile.GetChain();
-  const auto& edge = static_cast<const ZEOEdge&>(*chain.edges[rank]);
+  const auto& edge = static_cast<const ZEOEdge&>(*chain.cells[rank]);
   const double onEdge = (walker.length - walker.profile.GetPlace(rank - 1).length) / edge.GetLength();
   ZEOMathPoint point;
   const double ratio = chain.orientations[rank] > 0 ? onEdge : 1 - onEdge;
@@ -349,7 +349,7 @@ HRESULT Coupling::Extrapolate(int side, const Ranks& last, const Ranks& before) 
   const Chain tail = other.GetPart(cut, nbOther);
   ZEOBody* body = _Made.Add(_Factory.CreateBody());
   ZEOWire* wire = _Factory.CreateWire();
-  for (int k = 1; k <= tail.GetNbEdges(); ++k) wire->AddCell(*tail.edges[k], static_cast<short>(tail.orientations[k]));
+  for (int k = 1; k <= tail.GetNbEdges(); ++k) wire->AddCell(*tail.cells[k], static_cast<short>(tail.orientations[k]));
   body->AddDomain(*wire);
   ZEOTransfoManager copier(transformation, &_Factory, 10, nullptr);
   copier.Add(body);
@@ -361,7 +361,7 @@ HRESULT Coupling::Extrapolate(int side, const Ranks& last, const Ranks& before) 
   if (!extensionWire) return E_FAIL;
 
   const Chain added = Chain::FromWire(*extensionWire, 1);
-  for (int k = 1; _Journal && k <= added.GetNbEdges(); ++k) _Journal->ReportCreation({tail.edges[k]}, added.edges[k]);
+  for (int k = 1; _Journal && k <= added.GetNbEdges(); ++k) _Journal->ReportCreation({tail.cells[k]}, added.cells[k]);
   _StartOfExtension[side] = own.GetNbEdges();
   own.Append(added);
 

@@ -16,38 +16,27 @@ using Profile = ZEOQDPolyAdaptiveExtrusionProfile;
 
 Chain Chain::FromWire(const ZEOWire& wire, short orientation) {
   Chain chain;
-  for (const auto& [edge, inWire] : wire.GetOrientedCells<ZEOEdge>()) {
-    chain.edges.Append(edge);
-    chain.orientations.Append(inWire);
-  }
+  chain.Append(wire);
   return orientation == 1 ? chain : chain.GetReversed();
 }
 
 Chain Chain::GetPart(int from, int to) const {
   Chain part;
-  for (int k = from + 1; k <= to; ++k) {
-    part.edges.Append(edges[k]);
-    part.orientations.Append(orientations[k]);
-  }
+  for (int k = from + 1; k <= to; ++k) part.Append(*cells[k], orientations[k]);
   return part;
 }
 
 Chain Chain::GetReversed() const {
   Chain reversed = *this;
-  reversed.edges.Reverse();
+  reversed.cells.Reverse();
   reversed.orientations.Reverse();
   for (int& orientation : reversed.orientations) orientation = -orientation;
   return reversed;
 }
 
-void Chain::Append(const Chain& other) {
-  edges.Append(other.edges);
-  orientations.Append(other.orientations);
-}
-
 ZEOVertex* Chain::GetVertex(int rank) const {
   const int k = std::max(rank, 1);
-  const auto* edge = static_cast<const ZEOEdge*>(edges[k]);
+  const auto* edge = static_cast<const ZEOEdge*>(cells[k]);
   return (rank == 0) == (orientations[k] > 0) ? edge->GetStartVertex() : edge->GetEndVertex();
 }
 
@@ -58,7 +47,7 @@ void Chain::Dump(ZEOKVXOutput& out) const {
   }
   out << "   - " << GetNbEdges() << " edges, Tags = { ";
   for (int k = 1; k <= GetNbEdges(); ++k) {
-    out << (k > 1 ? ", " : "") << (orientations[k] == 1 ? " + " : " - ") << edges[k]->GetTag();
+    out << (k > 1 ? ", " : "") << (orientations[k] == 1 ? " + " : " - ") << cells[k]->GetTag();
   }
   out << " }\n";
 }
@@ -92,7 +81,7 @@ HRESULT ZEOQDPolyCutChain(const ZEOQDPolyExpertToolKit& kit, ZEOGeoPolyFactory& 
   ZEOBody* body = made.Add(factory.CreateBody());
   ZEOWire* wire = factory.CreateWire();
   for (int k = 1; k <= chain.GetNbEdges(); ++k) {
-    wire->AddCell(*chain.edges[k], static_cast<short>(chain.orientations[k]));
+    wire->AddCell(*chain.cells[k], static_cast<short>(chain.orientations[k]));
   }
   body->AddDomain(*wire);
   ZEOBody* cut = nullptr;
@@ -137,18 +126,18 @@ Profile::ZEOQDPolyAdaptiveExtrusionProfile(const Chain& chain, const ZEOMathDire
       Place& before = _Places.back();
       before.next = GetSense(place.position - before.position, direction);
       place.height = (place.position - _Places.front().position) * direction;
-      place.length = before.length + static_cast<const ZEOEdge*>(chain.edges[rank])->GetLength();
+      place.length = before.length + static_cast<const ZEOEdge*>(chain.cells[rank])->GetLength();
     }
     _Places.push_back(place);
   }
   // A smooth vertex lies in line with its neighbours.
-  const double least = chain.edges[1]->GetContainer()->GetTolerance().SquareResolutionForLengthTest();
+  const double least = chain.cells[1]->GetContainer()->GetTolerance().SquareResolutionForLengthTest();
   for (int rank = 1; rank < GetLast(); ++rank) {
     Place& place = _Places[rank];
     const ZEOMathDirection line(_Places[rank + 1].position - _Places[rank - 1].position);
     const bool isInLine = ((place.position - _Places[rank - 1].position) ^ line).SquareNorm() <= least;
-    place.isSmooth = isInLine && place.vertex->GetContinuity(static_cast<ZEOEdge&>(*chain.edges[rank]),
-                                                             static_cast<ZEOEdge&>(*chain.edges[rank + 1]),
+    place.isSmooth = isInLine && place.vertex->GetContinuity(static_cast<ZEOEdge&>(*chain.cells[rank]),
+                                                             static_cast<ZEOEdge&>(*chain.cells[rank + 1]),
                                                              AngularTolerance) == ZEOSmooth;
   }
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "QDPolyBodyServices/ZEOQDPolyOrientedCells.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
@@ -12,16 +13,13 @@ class ZEOKVXOutput;
 class ZEOWire;
 
 // Edges one after the other, each with the orientation in which it is walked.
-struct ZEOQDPolyEdgeChain {
-  ZEOListPtrZEOCell edges;
-  ZEORawCollint orientations;
-
+struct ZEOQDPolyEdgeChain : ZEOQDPolyOrientedCells {
+  using ZEOQDPolyOrientedCells::ZEOQDPolyOrientedCells;
   static ZEOQDPolyEdgeChain FromWire(const ZEOWire& wire, short orientation);
-  int GetNbEdges() const { return edges.Size(); }
+  int GetNbEdges() const { return Size(); }
   // Edges from + 1 to `to`.
   ZEOQDPolyEdgeChain GetPart(int from, int to) const;
   ZEOQDPolyEdgeChain GetReversed() const;
-  void Append(const ZEOQDPolyEdgeChain& other);
   // Before the first edge, and behind each of them. Of a chain with edges.
   ZEOVertex* GetVertex(int rank) const;
   // Tags with the orientations, in one line.

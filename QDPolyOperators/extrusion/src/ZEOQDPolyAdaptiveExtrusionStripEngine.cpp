@@ -30,10 +30,10 @@ Engine::ZEOQDPolyAdaptiveExtrusionStripEngine(ZEOGeoPolyFactory& factory, ZEOBod
 HRESULT Engine::Run(ZEOKVXJournalList* journal) {
   _Journal = journal;
   if (ReadInputs() < 0 || BuildOffsetWire() < 0 || BuildStrip() < 0) return E_FAIL;
-  _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_Faces, &_Orientations));
+  _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_Faces));
   if (!_Strip || _Strip->GetDomains().Size() != 1) return E_FAIL;
-  _OnInput = {_Input.edges, _Input.orientations, 1};
-  _OnOffset = {_Offset.edges, _Offset.orientations, -1};
+  _OnInput = {_Input, 1};
+  _OnOffset = {_Offset, -1};
   return S_OK;
 }
 
@@ -71,7 +71,7 @@ HRESULT Engine::ReadInputs() {
 
 bool Engine::IsStraight(const Chain& chain, const ZEOMathPoint& from, const ZEOMathPoint& to) const {
   const ZEOMathDirection line(to - from);
-  for (const ZEOCell* edge : chain.edges) {
+  for (const ZEOCell* edge : chain.cells) {
     ZEOListValZEOMathPoint points;
     static_cast<const ZEOEdge*>(edge)->GetPolyCurve()->GetPoints(&points);
     for (const ZEOMathPoint& point : points) {
@@ -112,14 +112,14 @@ HRESULT Engine::BuildOffsetWire() {
   _Offset = Chain::FromWire(*wire, 1);
   if (_Guide) {
     _Input = Chain::FromWire(*_Guide, 1);
-    if (guideSources.Size() == 0) guideSources = _Input.edges;
+    if (guideSources.Size() == 0) guideSources = _Input.cells;
     if (strip.isFirst) _Input = DuplicateChain(_Input, *_GuideEnds[0], 1);
     if (_Input.GetNbEdges() != _Offset.GetNbEdges() || _Input.GetNbEdges() != guideSources.Size()) return E_FAIL;
   } else {
     guideSources = {_GuideEnds[0]};
   }
   for (int k = 1; _Journal && k <= _Offset.GetNbEdges(); ++k) {
-    _Journal->ReportCreation({guideSources[k]}, _Offset.edges[k], strip.isLast ? new ZEOKVXJournalInfo(2) : nullptr);
+    _Journal->ReportCreation({guideSources[k]}, _Offset.cells[k], strip.isLast ? new ZEOKVXJournalInfo(2) : nullptr);
   }
   return S_OK;
 }
@@ -129,24 +129,22 @@ Chain Engine::DuplicateChain(const Chain& chain, ZEOVertex& start, int journalIn
   Chain copies;
   ZEOVertex* before = &start;
   for (int k = 1; k <= chain.GetNbEdges(); ++k) {
-    const auto* edge = static_cast<const ZEOEdge*>(chain.edges[k]);
+    const auto* edge = static_cast<const ZEOEdge*>(chain.cells[k]);
     ZEOVertex* behind = chain.GetVertex(k);
     short onCurve = 1;
     ZEOGeoPolyCurve* curve = edge->GetPolyCurve(&onCurve);
-    copies.edges.Append(_Working.Add(
+    copies.cells.Append(_Working.Add(
         _ToolKit.CreateEdge(*before, *behind, *curve, static_cast<short>(onCurve * chain.orientations[k]))));
     copies.orientations.Append(1);
     before = behind;
     if (!_Journal) continue;
-    _Journal->ReportCreation({chain.edges[k]}, copies.edges[k],
+    _Journal->ReportCreation({chain.cells[k]}, copies.cells[k],
                              journalInfo ? new ZEOKVXJournalInfo(journalInfo) : nullptr);
   }
   return copies;
 }
 
-ZEOBody* Engine::MakeWire(const Chain& chain) {
-  return _Working.Add(_ToolKit.CreateBodyFromListOfCells(chain.edges, &chain.orientations));
-}
+ZEOBody* Engine::MakeWire(const Chain& chain) { return _Working.Add(_ToolKit.CreateBodyFromListOfCells(chain)); }
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The faces
@@ -180,9 +178,9 @@ HRESULT Engine::BuildStrip() {
 bool Engine::IsBesidePlanarFace(int side) {
   if (_AreStraight[side]) return true;
   const int count = _Input.GetNbEdges(), first = side == 0 ? 0 : count - 1;
-  ZEOListPtrZEOCell edges = _Chains[side].edges;
-  edges.Append(_Input.GetPart(first, first + 1).edges);
-  edges.Append(_Offset.GetPart(first, first + 1).edges);
+  ZEOListPtrZEOCell edges = _Chains[side].cells;
+  edges.Append(_Input.GetPart(first, first + 1).cells);
+  edges.Append(_Offset.GetPart(first, first + 1).cells);
   const ZEOBody* border = _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges));
   ZEOMathPlane plane;
   unsigned char isInPlane = 0;
@@ -202,7 +200,7 @@ HRESULT Engine::FindWay() {
   std::vector<double> shares;
   for (const int side : {0, 1}) {
     auto& [points, lengths] = lines[side];
-    points = _Chains[side].GetNbEdges() > 0 ? ZEOQDPolyGetPointsAlong(_Chains[side].edges, _Chains[side].orientations)
+    points = _Chains[side].GetNbEdges() > 0 ? ZEOQDPolyGetPointsAlong(_Chains[side].cells, _Chains[side].orientations)
                                             : ZEOListValZEOMathPoint();
     for (int k = 2; k <= points.Size(); ++k) lengths.push_back(lengths.back() + points[k].DistanceTo(points[k - 1]));
     for (const double length : lengths) shares.push_back(lengths.back() > 0 ? length / lengths.back() : 0);
@@ -281,10 +279,9 @@ HRESULT Engine::BuildRibbon(int from, int to) {
   ZEOListPtrZEOCell onReference, onTarget;
   ribbon->GetRibbonFacesWithOriginCells(faces, onReference, onTarget);
   std::unordered_map<const ZEOCell*, ZEOCell*> sources;
-  for (int k = from + 1; k <= to; ++k) sources[_Input.edges[k]] = guideSources[k];
+  for (int k = from + 1; k <= to; ++k) sources[_Input.cells[k]] = guideSources[k];
   for (int k = 1; k <= faces.Size(); ++k) {
-    _Faces.Append(faces[k]);
-    _Orientations.Append(1);
+    _Faces.Append(*faces[k], 1);
     if (!_Journal) continue;
     const auto source = sources.find(onReference[k]);
     _Journal->ReportCreation({source == sources.end() ? onReference[k] : source->second}, faces[k],
@@ -298,7 +295,7 @@ HRESULT Engine::BuildRibbon(int from, int to) {
     if (!edge) continue;
     _Rungs[rank] = {{edge}, {1}};
     const bool isEnd = rank == 0 || rank == _Input.GetNbEdges();
-    if (_Journal && isEnd) _Journal->ReportCreation(ZEOListPtrZEOGeometry(_Chains[rank == 0 ? 0 : 1].edges), edge);
+    if (_Journal && isEnd) _Journal->ReportCreation(ZEOListPtrZEOGeometry(_Chains[rank == 0 ? 0 : 1].cells), edge);
   }
   return S_OK;
 }
@@ -321,8 +318,7 @@ HRESULT Engine::Fill(int from, int to) {
   if (!filled) return E_FAIL;
   for (const ZEODomain* domain : filled->GetDomains()) {
     for (const auto& [face, orientation] : domain->GetOrientedCells()) {
-      _Faces.Append(face);
-      _Orientations.Append(orientation);
+      _Faces.Append(*face, orientation);
     }
   }
   ZEOListPtrZEOCell parents;
@@ -353,7 +349,7 @@ ZEOBody* Engine::FillBetween(const Chain& side, const Chain& rest) {
   std::vector<std::size_t> starts;  // Of the edges, in the points.
   std::size_t endOfSide = 0;
   for (int k = 1; k <= border.GetNbEdges(); ++k) {
-    const ZEOListValZEOMathPoint ofEdge = ZEOQDPolyGetPointsAlong({border.edges[k]}, {border.orientations[k]});
+    const ZEOListValZEOMathPoint ofEdge = ZEOQDPolyGetPointsAlong({border.cells[k]}, {border.orientations[k]});
     starts.push_back(points.size());
     points.insert(points.end(), ofEdge.begin(), std::prev(ofEdge.end()));
     if (k == side.GetNbEdges()) endOfSide = points.size();
@@ -374,7 +370,7 @@ ZEOBody* Engine::FillBetween(const Chain& side, const Chain& rest) {
   for (int k = 1; k <= border.GetNbEdges(); ++k) {
     const std::size_t end = k < border.GetNbEdges() ? starts[k] : points.size();
     ZEOQDPolyFaceSide& edge = loop.emplace_back(
-        ZEOQDPolyFaceSide{static_cast<ZEOEdge*>(border.edges[k]), static_cast<short>(border.orientations[k]), {}});
+        ZEOQDPolyFaceSide{static_cast<ZEOEdge*>(border.cells[k]), static_cast<short>(border.orientations[k]), {}});
     for (std::size_t point = starts[k - 1]; point <= end; ++point) edge.vertices.push_back(getVertex(point));
   }
   ZEOSurface* plane = strip.plane ? _PolyFactory.CreatePlane(*strip.plane) : nullptr;

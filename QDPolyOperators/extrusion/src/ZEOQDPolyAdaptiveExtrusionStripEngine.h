@@ -61,6 +61,5 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   std::vector<char> _HasRung;
   std::vector<ZEOMathTransformation> _Way;  // Of the guide between the chains, where its vertices follow them.
   std::array<Chain, 2> _Lateral;
-  ZEOListPtrZEOCell _Faces;
-  ZEORawCollint _Orientations;
+  ZEOQDPolyOrientedCells _Faces;
 };

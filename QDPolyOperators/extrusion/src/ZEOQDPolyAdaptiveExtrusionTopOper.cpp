@@ -51,12 +51,8 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
 
   HRESULT SetCouples(const std::array<ZEOBody*, 2>& bodies, const std::array<ZEOListPtrZEOVertex, 2>& couples);
 
-  struct Boundary {
-    ZEOListPtrZEOCell edges;
-    ZEORawCollint orientations;
-  };
-  const Boundary& GetBoundaryOnGuide() const { return _OnGuide; }
-  const Boundary& GetOppositeBoundary() const { return _Opposite; }
+  const ZEOQDPolyEdgeChain& GetBoundaryOnGuide() const { return _OnGuide; }
+  const ZEOQDPolyEdgeChain& GetOppositeBoundary() const { return _Opposite; }
 
   Options options;
   ZEOListPtrZEOIKVXObject recordedFurther;  // Of a record, for the couples.
@@ -81,7 +77,7 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOBody& _Guide;
   const std::array<ZEOBody*, 2> _Profiles;
-  Boundary _OnGuide, _Opposite;
+  ZEOQDPolyEdgeChain _OnGuide, _Opposite;
   ZEORef<ZEOError> _Error;  // Of the last try.
 };
 
@@ -210,8 +206,8 @@ HRESULT Ext::PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalLi
 ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces, ZEOKVXJournalList* journal,
                           ZEOQDPolyWorkingObjects& made) {
   ZEOBody* guide = &firstGuide;
-  ZEOListPtrZEOCell faces, guideSources;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells faces;
+  ZEOListPtrZEOCell guideSources;
   Chain extensions[2];
   const double share = 100.0 / static_cast<double>(pieces.size());
   for (std::size_t k = 0; k < pieces.size(); ++k) {
@@ -232,13 +228,10 @@ ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces,
       return nullptr;
     }
     const ZEOBody* strip = made.Add(engine.TakeStrip());
-    for (const auto& [face, orientation] : strip->GetDomains()[1]->GetOrientedCells()) {
-      faces.Append(face);
-      orientations.Append(orientation);
-    }
+    faces.Append(*strip->GetDomains()[1]);
     if (journal && k > 0) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*guide, *journal, 1, 0);
-    if (k == 0) engine.GetBoundaryEdgesFromInputWire(_OnGuide.edges, &_OnGuide.orientations);
-    engine.GetBoundaryEdgesFromOffsetWire(_Opposite.edges, &_Opposite.orientations);
+    if (k == 0) engine.GetBoundaryEdgesFromInputWire(_OnGuide.cells, &_OnGuide.orientations);
+    engine.GetBoundaryEdgesFromOffsetWire(_Opposite.cells, &_Opposite.orientations);
     for (const int side : {0, 1}) {
       if (areExtensions[side]) extensions[side].Append(engine.GetLateralEdges(side));
     }
@@ -247,11 +240,11 @@ ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces,
   }
   // Where profiles were extended, the border goes on along them.
   Chain opposite = extensions[0];
-  opposite.Append({_Opposite.edges, _Opposite.orientations});
+  opposite.Append(_Opposite);
   opposite.Append(extensions[1].GetReversed());
-  _Opposite = {opposite.edges, opposite.orientations};
+  _Opposite = opposite;
 
-  ZEOBody* result = made.Add(CreateBodyFromListOfCells(faces, &orientations));
+  ZEOBody* result = made.Add(CreateBodyFromListOfCells(faces));
   const auto* shell =
       result && result->GetDomains().Size() == 1 ? ZEOKVXCast<ZEOShell>(result->GetDomains()[1]) : nullptr;
   return shell && !shell->IsClosed() ? result : nullptr;
@@ -354,9 +347,9 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
 void Ext::DumpOutputExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpOutputExt(out);
   out << "\n\n   - Output Boundary Edges On Guide";
-  Chain{_OnGuide.edges, _OnGuide.orientations}.Dump(out);
+  _OnGuide.Dump(out);
   out << "\n   - Output Opposite Boundary Edges";
-  Chain{_Opposite.edges, _Opposite.orientations}.Dump(out);
+  _Opposite.Dump(out);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -376,11 +369,11 @@ void Oper::EnableImplicitCouplingMode(unsigned char extrapolatesStart, unsigned 
 }
 void Oper::SetAddInfoMode(int mode) { GetExtension().options.infoMode = mode; }
 void Oper::GetOutputBoundaryEdgesFromInputWireBody(ZEOListPtrZEOCell& edges, ZEORawCollint* orientations) const {
-  edges = GetExtension().GetBoundaryOnGuide().edges;
+  edges = GetExtension().GetBoundaryOnGuide().cells;
   if (orientations) *orientations = GetExtension().GetBoundaryOnGuide().orientations;
 }
 void Oper::GetOutputBoundaryEdgesFromOffsetWireBody(ZEOListPtrZEOCell& edges, ZEORawCollint* orientations) const {
-  edges = GetExtension().GetOppositeBoundary().edges;
+  edges = GetExtension().GetOppositeBoundary().cells;
   if (orientations) *orientations = GetExtension().GetOppositeBoundary().orientations;
 }
 

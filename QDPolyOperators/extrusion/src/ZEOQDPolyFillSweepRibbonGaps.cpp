@@ -67,8 +67,8 @@ HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
 // Both begin at one place, and lie on each other as far as the shorter one reaches.
 bool Ext::RunTogether(const Chain& first, const Chain& second) const {
   const double tolerance = _Tolerance.LargeResolutionForLengthTest();
-  const ZEOListValZEOMathPoint lines[] = {ZEOQDPolyGetPointsAlong(first.edges, first.orientations),
-                                          ZEOQDPolyGetPointsAlong(second.edges, second.orientations)};
+  const ZEOListValZEOMathPoint lines[] = {ZEOQDPolyGetPointsAlong(first.cells, first.orientations),
+                                          ZEOQDPolyGetPointsAlong(second.cells, second.orientations)};
   std::vector<double> places[2];
   for (const int side : {0, 1}) {
     places[side] = {0, 0};  // Points are counted from 1.
@@ -135,9 +135,7 @@ ZEOBody* Ext::CopyGuide(const Patch& fill, Work& work) {
   return body;
 }
 
-ZEOBody* Ext::MakeWire(const Chain& chain, Work& work) {
-  return work.made.Add(CreateBodyFromListOfCells(chain.edges, &chain.orientations));
-}
+ZEOBody* Ext::MakeWire(const Chain& chain, Work& work) { return work.made.Add(CreateBodyFromListOfCells(chain)); }
 
 // The guide goes from one side of the gap to the other one. With a transition, past the vertices that belong together.
 HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* transition, Work& work) {
@@ -175,9 +173,9 @@ HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* tran
   }
   if (extrusion.Run() != S_OK) return E_FAIL;
   InsertJournalOf(extrusion);
-  extrusion->GetOutputBoundaryEdgesFromInputWireBody(fill.guide.edges, &fill.guide.orientations);
+  extrusion->GetOutputBoundaryEdgesFromInputWireBody(fill.guide.cells, &fill.guide.orientations);
   Chain opposite;
-  extrusion->GetOutputBoundaryEdgesFromOffsetWireBody(opposite.edges, &opposite.orientations);
+  extrusion->GetOutputBoundaryEdgesFromOffsetWireBody(opposite.cells, &opposite.orientations);
   fill.opposite = opposite.GetReversed();
   fill.body = work.made.Add(extrusion.TakeResult());
   return S_OK;
@@ -201,7 +199,7 @@ HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transiti
   ZEOBody* const plane = transition ? transition->shape : nullptr;
   if (!plane || IsOnPlane(border, *plane)) fill.body = FillBorder(border, plane, work);
   if (fill.body && (!plane || fill.body->GetCells(2).Size() == 1)) {
-    ReportFill(fill.guide, fill.opposite.edges);
+    ReportFill(fill.guide, fill.opposite.cells);
     ReportFill(fill.guide, fill.body->GetCells(2));
     return S_OK;
   }
@@ -215,7 +213,7 @@ void Ext::FailWithMisfits(const Work& work) {
   for (const auto& [border, plane] : work.misfits) {
     ZEOBody* planeToShow = _PolyFactory.CreateBody();
     for (ZEODomain* domain : plane->GetDomains()) planeToShow->AddDomain(*domain);
-    locations.push_back({{CreateBodyFromListOfCells(border.edges, &border.orientations)}, {planeToShow}});
+    locations.push_back({{CreateBodyFromListOfCells(border)}, {planeToShow}});
   }
   SetPendingError(ZEOQDPolyCreateError({.id = "QDPolyInPolyOperatorCurrentRestriction_ERR_9210",
                                         .atLocations = "QDPolyInFillRibbonBadPlanarTransition_ERR_9246",
@@ -225,7 +223,7 @@ void Ext::FailWithMisfits(const Work& work) {
 
 // What fills a gap comes from the guide there.
 void Ext::ReportFill(const Chain& guide, const ZEOListPtrZEOCell& cells) {
-  for (ZEOCell* cell : cells) ReportCreation(ZEOListPtrZEOGeometry(guide.edges), cell);
+  for (ZEOCell* cell : cells) ReportCreation(ZEOListPtrZEOGeometry(guide.cells), cell);
 }
 
 bool Ext::IsOnPlane(const Chain& border, ZEOBody& planarBody) const {
@@ -233,7 +231,7 @@ bool Ext::IsOnPlane(const Chain& border, ZEOBody& planarBody) const {
   if (!ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(&planarBody, &plane)) return false;
   const double tolerance = _Tolerance.LargeResolutionForLengthTest();
   return std::ranges::all_of(
-      ZEOQDPolyGetPointsAlong(border.edges, border.orientations),
+      ZEOQDPolyGetPointsAlong(border.cells, border.orientations),
       [&](const ZEOMathPoint& point) { return std::fabs(plane.GetSignedDistance(point)) <= tolerance; });
 }
 
@@ -281,8 +279,8 @@ HRESULT Ext::FillByRibbon(Patch& fill, ZEOBody& guide, const ZEOMathDirection& a
   const ZEOBody* strip = work.made.Add(engine.TakeStrip());
   work.made.Add(engine.TakeOffsetWire());
   Chain opposite;
-  engine.GetBoundaryEdgesFromInputWire(fill.guide.edges, &fill.guide.orientations);
-  engine.GetBoundaryEdgesFromOffsetWire(opposite.edges, &opposite.orientations);
+  engine.GetBoundaryEdgesFromInputWire(fill.guide.cells, &fill.guide.orientations);
+  engine.GetBoundaryEdgesFromOffsetWire(opposite.cells, &opposite.orientations);
   ZEOListPtrZEOCell faces = strip->GetCells(2);
   for (const int k : {0, 1}) {
     if (areStraight[k]) continue;
@@ -295,7 +293,7 @@ HRESULT Ext::FillByRibbon(Patch& fill, ZEOBody& guide, const ZEOMathDirection& a
     border.Append(sides[k].GetReversed());
     const ZEOBody* corner = FillBorder(border, nullptr, work);
     if (!corner) return E_FAIL;
-    ReportFill(fill.guide, joining.edges);
+    ReportFill(fill.guide, joining.cells);
     ReportFill(fill.guide, corner->GetCells(2));
     faces.Append(corner->GetCells(2));
     if (k == 0) {

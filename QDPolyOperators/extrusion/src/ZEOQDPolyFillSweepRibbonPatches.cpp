@@ -91,7 +91,7 @@ HRESULT Ext::CutBorder(const ZEOWire& border, const Sweep& sweep, Patch& patch) 
   for (const ZEOCell* cell : sweep.onGuide) onGuide.Insert(cell);
   for (const ZEOCell* cell : sweep.opposite) opposite.Insert(cell);
   const auto getClass = [&](int position) {
-    const ZEOCell* edge = edges.edges[(position - 1) % count + 1];
+    const ZEOCell* edge = edges.cells[(position - 1) % count + 1];
     return onGuide.Contains(edge) ? 1 : opposite.Contains(edge) ? 2 : 0;
   };
   int first = 1;
@@ -153,7 +153,7 @@ HRESULT Ext::Locate(Patch& patch, Work& work) {
   double inner[2];
   for (const int k : {0, 1}) {
     const int rank = k == 0 ? 1 : count;
-    const auto& edge = static_cast<const ZEOEdge&>(*patch.guide.edges[rank]);
+    const auto& edge = static_cast<const ZEOEdge&>(*patch.guide.cells[rank]);
     ZEOMathPoint point;
     const double ratio = (k == 0) == (patch.guide.orientations[rank] > 0) ? 0.25 : 0.75;
     if (_EvalToolKit.EvalPointOnEdge(edge, ratio, point) < 0) return E_FAIL;
@@ -235,10 +235,9 @@ void Ext::FindOutputCells(const ZEOKVXJournalList* joining) {
         static_cast<ZEOEdge&>(cell).GetEndVertex()->GetPoint(ends[1]);
         return ends[1] - ends[0];
       };
-      for (ZEOCell* image : findImages(chain.edges[k])) {
-        images.edges.Append(image);
-        images.orientations.Append(getWay(*image) * getWay(*chain.edges[k]) < 0 ? -chain.orientations[k]
-                                                                                : chain.orientations[k]);
+      for (ZEOCell* image : findImages(chain.cells[k])) {
+        const bool isTurned = getWay(*image) * getWay(*chain.cells[k]) < 0;
+        images.Append(*image, isTurned ? -chain.orientations[k] : chain.orientations[k]);
       }
     }
     return images;

@@ -23,18 +23,12 @@ struct Ext::Extension {
   double leastLength = 0;
   std::unordered_map<const ZEOVertex*, double> lengths;  // Past the target.
 
-  ZEOListPtrZEOCell faces;
-  ZEORawCollint faceOrientations;
+  ZEOQDPolyOrientedCells faces;
   std::unordered_map<const ZEOCell*, Chain> replacements;  // for edges of the border
 
   double GetDraftAngle() const { return sense > 0 ? std::numbers::pi : 0; }
   void AddFaces(const ZEOListPtrZEODomain& domains, int side) {
-    for (const ZEODomain* domain : domains) {
-      for (const auto& [face, orientation] : domain->GetOrientedCells()) {
-        faces.Append(face);
-        faceOrientations.Append(orientation * side);
-      }
-    }
+    for (const ZEODomain* domain : domains) faces.Append(*domain, side);
   }
 };
 
@@ -52,13 +46,13 @@ ZEOBody* Ext::ExtendToTarget(ZEOBody& result, int wire, Work& work) {
   if (extension.faces.Size() == 0) return &result;
 
   extension.AddFaces(result.GetDomains(), 1);
-  ZEOBody* extended = work.made.Add(_ToolKit.CreateBodyFromListOfCells(extension.faces, &extension.faceOrientations));
+  ZEOBody* extended = work.made.Add(_ToolKit.CreateBodyFromListOfCells(extension.faces));
   if (!extended) return &result;
   for (Patch& patch : _Patches) {
     const Chain opposite = patch.onOpposite.GetReversed();
     Chain replaced;
     for (int k = 1; k <= opposite.GetNbEdges(); ++k) {
-      const auto found = extension.replacements.find(opposite.edges[k]);
+      const auto found = extension.replacements.find(opposite.cells[k]);
       replaced.Append(found != extension.replacements.end() ? found->second : opposite.GetPart(k - 1, k));
     }
     patch.onOpposite = replaced.GetReversed();
@@ -72,9 +66,9 @@ void Ext::FindBorderOfFills(int wire, Extension& extension) const {
     if (extension.sense == 0) extension.sense = GetSense(patch);
     const Chain opposite = patch.onOpposite.GetReversed();
     for (int k = 1; k <= opposite.GetNbEdges(); ++k) {
-      if (IsAlongDirection(static_cast<const ZEOEdge&>(*opposite.edges[k]))) continue;
+      if (IsAlongDirection(static_cast<const ZEOEdge&>(*opposite.cells[k]))) continue;
       extension.border.Append(opposite.GetPart(k - 1, k));
-      extension.orientations[opposite.edges[k]] = opposite.orientations[k];
+      extension.orientations[opposite.cells[k]] = opposite.orientations[k];
     }
   }
 }
@@ -118,10 +112,10 @@ void Ext::ExtendWire(const ZEOWire& part, const ZEOBody& result, Extension& exte
 
   Chain inner = Chain::FromWire(static_cast<const ZEOWire&>(*wire->GetDomains(1)[1]), 1), outer, ends[2];
   short side = 0;
-  engine.GetBoundaryEdgesFromInputWire(outer.edges, nullptr, &side);
-  engine.GetBoundaryEdgesFromOffsetWire(outer.edges);
+  engine.GetBoundaryEdgesFromInputWire(outer.cells, nullptr, &side);
+  engine.GetBoundaryEdgesFromOffsetWire(outer.cells);
   if (!FollowStraight(inner, outer)) return;
-  const int count = inner.GetNbEdges(), way = inner.orientations[1] == extension.orientations[inner.edges[1]] ? 1 : -1;
+  const int count = inner.GetNbEdges(), way = inner.orientations[1] == extension.orientations[inner.cells[1]] ? 1 : -1;
   if (way < 0) {
     inner = inner.GetReversed();
     outer = outer.GetReversed();
@@ -130,10 +124,10 @@ void Ext::ExtendWire(const ZEOWire& part, const ZEOBody& result, Extension& exte
     const int end = sides.sides[k] * way < 0 ? 0 : 1;
     const int nbBefore = ends[end].GetNbEdges();
     const ZEOVertex* from = nbBefore > 0 ? ends[end].GetVertex(nbBefore) : inner.GetVertex(end * count);
-    ends[end].Append({{sides.edges[k]}, {sides.edges[k]->GetStartVertex() == from ? 1 : -1}});
+    ends[end].Append(*sides.edges[k], sides.edges[k]->GetStartVertex() == from ? 1 : -1);
   }
   for (int k = 1; k <= count; ++k) {
-    Chain& replacement = extension.replacements[inner.edges[k]];
+    Chain& replacement = extension.replacements[inner.cells[k]];
     if (k == 1) replacement.Append(ends[0]);
     replacement.Append(outer.GetPart(k - 1, k));
     if (k == count) replacement.Append(ends[1].GetReversed());
@@ -155,7 +149,7 @@ void Ext::ReportCorner(ZEOVertex& corner, const ZEOBody& result) {
 
 // Orients edges that were moved along the direction like those from which they come. No when they are others.
 bool Ext::FollowStraight(const Chain& from, Chain& moved) const {
-  if (moved.edges.Size() != from.edges.Size()) return false;
+  if (moved.cells.Size() != from.cells.Size()) return false;
   const double tolerance = _Tolerance.LargeResolutionForLengthTest();
   const auto areInLine = [&](const ZEOVertex* first, const ZEOVertex* second) {
     ZEOMathPoint points[2];
@@ -164,9 +158,9 @@ bool Ext::FollowStraight(const Chain& from, Chain& moved) const {
     return ((points[1] - points[0]) ^ *direction).Norm() <= tolerance;
   };
   moved.orientations.RemoveAll();
-  for (int k = 1; k <= from.edges.Size(); ++k) {
-    const auto &source = static_cast<const ZEOEdge&>(*from.edges[k]),
-               &edge = static_cast<const ZEOEdge&>(*moved.edges[k]);
+  for (int k = 1; k <= from.cells.Size(); ++k) {
+    const auto &source = static_cast<const ZEOEdge&>(*from.cells[k]),
+               &edge = static_cast<const ZEOEdge&>(*moved.cells[k]);
     const bool isAlike = areInLine(source.GetStartVertex(), edge.GetStartVertex()) &&
                          areInLine(source.GetEndVertex(), edge.GetEndVertex());
     if (!isAlike && !(areInLine(source.GetStartVertex(), edge.GetEndVertex()) &&

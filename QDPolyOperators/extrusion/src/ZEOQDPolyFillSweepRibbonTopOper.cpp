@@ -405,8 +405,8 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
       out << " - between input bodies number { " << patch.previous << ", " << patch.next << " }\n";
     }
     for (const auto& [cells, name] : {std::pair(&patch.faces, " faces"),
-                                      {&patch.onGuide.edges, " edges on Guide"},
-                                      {&patch.onOpposite.edges, " opposite edges from Guide"}}) {
+                                      {&patch.onGuide.cells, " edges on Guide"},
+                                      {&patch.onOpposite.cells, " opposite edges from Guide"}}) {
       out << " - patch containing " << cells->Size() << name << ", Tags = { ";
       DumpTags(out, *cells);
     }
@@ -468,13 +468,13 @@ void Oper::EnableExtrapolationBeyondTarget(ZEOBody* target) { GetExtension().tar
 
 void Oper::GetOutputBoundaryEdgesOnGuide(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) {
   const ZEOQDPolyEdgeChain all = GetExtension().GetBoundaryOnGuide();
-  edges = all.edges;
+  edges = all.cells;
   orientations = all.orientations;
   if (side) *side = edges.Size() > 0 ? 1 : 2;
 }
 void Oper::GetOutputOppositeBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) {
   const ZEOQDPolyEdgeChain all = GetExtension().GetOppositeBoundary();
-  edges = all.edges;
+  edges = all.cells;
   orientations = all.orientations;
   if (side) *side = edges.Size() > 0 ? -1 : 2;
 }
@@ -516,8 +516,8 @@ void Oper::GetOutputPatchCells(int patch, ZEOListPtrZEOCell& faces, ZEOListPtrZE
   if (patch < 1 || patch > GetNbOutputPatches()) return;
   const Ext::Patch& found = GetExtension().GetPatches()[patch - 1];
   faces = found.faces;
-  edgesOnGuide = found.onGuide.edges;
-  oppositeEdges = found.onOpposite.edges;
+  edgesOnGuide = found.onGuide.cells;
+  oppositeEdges = found.onOpposite.cells;
 }
 int Oper::RetrieveInputBodyIDFromPatch(int patch) {
   return patch < 1 || patch > GetNbOutputPatches() ? 0 : GetExtension().GetPatches()[patch - 1].sweep;

@@ -172,8 +172,7 @@ void Ext::ReportJoinedEdges(const ZEOBody& joined, const ZEOKVXJournalList& join
 
 // The body itself when there is nothing to close.
 ZEOBody* Ext::CloseWires(ZEOBody& body, ZEOQDPolyWorkingObjects& working) {
-  ZEOListPtrZEOCell edges;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells edges;
   ZEOListPtrZEODomain closedWires;
   for (ZEODomain* domain : body.GetDomains(1)) {
     auto* wire = ZEOKVXCast<ZEOWire>(domain);
@@ -182,19 +181,15 @@ ZEOBody* Ext::CloseWires(ZEOBody& body, ZEOQDPolyWorkingObjects& working) {
       closedWires.Append(domain);
       continue;
     }
-    for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
-      edges.Append(edge);
-      orientations.Append(orientation);
-    }
+    edges.Append(*wire);
     ZEOVertex* const ends[] = {last, first};
     ZEOEdge* closing = working.Add(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends));
     if (!closing) return nullptr;
-    edges.Append(closing);
-    orientations.Append(1);
+    edges.Append(*closing, 1);
     ReportCreation({last, first}, closing);
   }
   if (edges.Size() == 0) return &body;
-  ZEOBody* closed = working.Add(CreateBodyFromListOfCells(edges, &orientations));
+  ZEOBody* closed = working.Add(CreateBodyFromListOfCells(edges));
   if (!closed) return nullptr;
   for (ZEODomain* wire : closedWires) closed->AddDomain(*wire);
   return closed;

@@ -26,16 +26,11 @@ void ZEOQDPolyWireStripEngine::AppendWireEdges(const ZEODomain& wire, ZEOListPtr
   }
 }
 
-void ZEOQDPolyWireStripEngine::AppendBodyCells(const ZEOBody& body, ZEOListPtrZEOCell& cells,
-                                               ZEORawCollint& orientations, int direction) {
-  for (const ZEODomain* domain : body.GetDomains()) AppendWireEdges(*domain, cells, orientations, direction);
-}
-
 namespace {
 
 template <class Boundary>
 void CopyBoundary(const Boundary& boundary, ZEOListPtrZEOCell& edges, ZEORawCollint* orientations, short* side) {
-  edges = boundary.edges;
+  edges = boundary.cells;
   if (orientations) *orientations = boundary.orientations;
   if (side) *side = boundary.side;
 }

@@ -32,13 +32,9 @@ bool IsCut(const ZEOPolyBar2D* before, const ZEOPolyVertex2D* vertex, const ZEOP
 
 void ZEOQDPolyPlanarProjectWiresEngine::BuildWires() {
   BuildEdges();
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
-  for (const ResultEdge& edge : _Edges) {
-    cells.Append(edge.edge);
-    orientations.Append(edge.orientation);
-  }
-  SetResult(_ToolKit.CreateBodyFromListOfCells(cells, &orientations, &_ResultDomains));
+  ZEOQDPolyOrientedCells edges;
+  for (const ResultEdge& edge : _Edges) edges.Append(*edge.edge, edge.orientation);
+  SetResult(_ToolKit.CreateBodyFromListOfCells(edges, &_ResultDomains));
 }
 
 void ZEOQDPolyPlanarProjectWiresEngine::BuildEdges() {

@@ -70,7 +70,7 @@ HRESULT ZEOQDPolyPlaneSectionEngine::Run() {
   BuildWires();
   CopyEdgesInPlane();
   if (_Edges.Size() == 0) return S_OK;
-  SetResult(_ToolKit.CreateBodyFromListOfCells(_Edges, &_Orientations, &_ResultDomains));
+  SetResult(_ToolKit.CreateBodyFromListOfCells(_Edges, &_ResultDomains));
   if (!_Result) return E_FAIL;
   if (_Journal) ReportFreeEnds();
   return S_OK;
@@ -169,8 +169,7 @@ void ZEOQDPolyPlaneSectionEngine::BuildEdge(const std::vector<ZEOPolyBar2D*>& ba
   ZEOGeoPolyCurve* curve = _PolyFactory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(points)));
 
   ZEOEdge* edge = _ToolKit.CreateEdge(start, end, *curve, 1);
-  _Edges.Append(edge);
-  _Orientations.Append(sense);
+  _Edges.Append(*edge, sense);
   ZEOCell& source = *GetSource(bars[0]);
   if (_Journal) Report(ChooseSources(source, GetFacesAt(source)), *edge);
 }
@@ -202,8 +201,7 @@ void ZEOQDPolyPlaneSectionEngine::CopyEdgesInPlane() {
     ZEOEdge* copy = _ToolKit.DuplicateEdgeBetweenPolyVertices(edge, ends);
     if (!copy) continue;
     const ZEOListPtrZEOCell faces = GetFacesAt(*cell);
-    _Edges.Append(copy);
-    _Orientations.Append(OrientEdgeInPlane(edge, faces));
+    _Edges.Append(*copy, OrientEdgeInPlane(edge, faces));
     if (_Journal) Report(ChooseSources(*cell, faces), *copy);
   }
 }

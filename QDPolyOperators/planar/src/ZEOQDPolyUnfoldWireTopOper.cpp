@@ -340,8 +340,7 @@ ZEOBody* ZEOQDPolyUnfoldWireTopExt::BuildWire(std::vector<Piece>& pieces) {
     place.vertex = _ToolKit.BuildPolyVertexInSpace(place.first + place.sum / place.nbPieces);
   }
   ZEOKVXJournalList* journal = GetWorkingJournal();
-  ZEOListPtrZEOCell edges;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells edges;
   for (Piece& piece : pieces) {
     ZEOVertex* vertices[2];
     for (const int side : {0, 1}) {
@@ -355,12 +354,12 @@ ZEOBody* ZEOQDPolyUnfoldWireTopExt::BuildWire(std::vector<Piece>& pieces) {
       }
     }
     ZEOGeoPolyCurve* curve = _PolyFactory.CreateCurve(*ZEORef(ZEOPolyCreatePolyLine(piece.points)));
-    edges.Append(_ToolKit.CreateEdge(*vertices[0], *vertices[1], *curve, 1));
-    orientations.Append(piece.orientation);
-    if (journal) journal->ReportCreation({piece.source}, edges.Last());
+    ZEOEdge* edge = _ToolKit.CreateEdge(*vertices[0], *vertices[1], *curve, 1);
+    edges.Append(*edge, piece.orientation);
+    if (journal) journal->ReportCreation({piece.source}, edge);
   }
   if (journal) ReportVertices(places, *journal);
-  return CreateBodyFromListOfCells(edges, &orientations);
+  return CreateBodyFromListOfCells(edges);
 }
 
 // Free ends come from their vertex, or from the edges that it joined before.

@@ -108,16 +108,14 @@ ZEOBody* ZEOQDPolyLayDownOnExactSupportTopExt::LayDownWires(ZEOBody& prepared) {
   if (!_Face) return nullptr;
   ZEOKVXJournalList* const journals[] = {GetWorkingJournal(), GetCellTrackerWorkingJournal()};
   WireVertices vertices;
-  ZEOListPtrZEOCell pieces;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells pieces;
   bool isWhole = true;
   for (const ZEODomain* domain : prepared.GetDomains()) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (!wire) {
       auto* point = static_cast<ZEOVertex*>(domain->GetCell(1));
       if (LayDownVertex(*point)) {
-        pieces.Append(point);
-        orientations.Append(1);
+        pieces.Append(*point, 1);
       } else {
         isWhole = false;
         for (ZEOKVXJournalList* journal : journals) {
@@ -131,8 +129,7 @@ ZEOBody* ZEOQDPolyLayDownOnExactSupportTopExt::LayDownWires(ZEOBody& prepared) {
       const ZEOListPtrZEOCell laid = LayDownEdge(*edge);
       isWhole = isWhole && laid.Size() == 1 && laid[1] == edge;
       for (ZEOCell* piece : laid) {
-        pieces.Append(piece);
-        orientations.Append(orientation);
+        pieces.Append(*piece, orientation);
         const auto& own = static_cast<ZEOEdge&>(*piece);
         vertices.Mark(*own.GetStartVertex(), *edge, orientation == 1);
         vertices.Mark(*own.GetEndVertex(), *edge, orientation != 1);
@@ -145,7 +142,7 @@ ZEOBody* ZEOQDPolyLayDownOnExactSupportTopExt::LayDownWires(ZEOBody& prepared) {
   for (ZEOKVXJournalList* journal : journals) {
     if (journal) vertices.Report(*journal, _JournalMode == AdvancedCreationJournal ? _Face : nullptr);
   }
-  if (!isWhole) return BuildResultOfPieces(pieces, orientations, false);
+  if (!isWhole) return BuildResultOfPieces(pieces, false);
   SetOutcome(BodyHasBeenLaidDown, AfterComputationResultIsLayDown, true);
   return &prepared;
 }

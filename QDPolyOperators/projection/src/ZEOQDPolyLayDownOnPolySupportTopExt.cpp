@@ -124,27 +124,22 @@ void ZEOQDPolyLayDownOnPolySupportTopExt::LayDownCell(ZEOQDPolyLayDownCell& cell
 }
 
 ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::BuildResult(const WireCells& cells, ZEOBody& prepared) {
-  ZEOListPtrZEOCell pieces;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells pieces;
   bool isUnchanged = true, isCovering = true;
   for (const ZEOQDPolyLayDownEdge& edge : cells.edges) {
-    for (ZEOCell* piece : edge.GetResults()) {
-      pieces.Append(piece);
-      orientations.Append(edge.GetOrientation());
-    }
+    for (ZEOCell* piece : edge.GetResults()) pieces.Append(*piece, edge.GetOrientation());
     isUnchanged &= edge.IsUnchanged();
     isCovering &= edge.IsCovered();
   }
   for (const ZEOQDPolyLayDownVertex& vertex : cells.vertices) {
     if (!vertex.IsLone()) continue;
     if (vertex.IsLaid()) {
-      pieces.Append(&vertex.GetSource());
-      orientations.Append(1);
+      pieces.Append(vertex.GetSource(), 1);
     } else {
       isUnchanged = isCovering = false;
     }
   }
-  if (!isUnchanged) return BuildResultOfPieces(pieces, orientations, isCovering);
+  if (!isUnchanged) return BuildResultOfPieces(pieces, isCovering);
   SetOutcome(BodyHasBeenLaidDown, AfterComputationResultIsLayDown, true);
   return &prepared;
 }

@@ -182,9 +182,8 @@ ZEOBody* ZEOQDPolyLayDownTopExt::LayDownPoints(ZEOBody& prepared) {
   return result;
 }
 
-ZEOBody* ZEOQDPolyLayDownTopExt::BuildResultOfPieces(const ZEOListPtrZEOCell& pieces, const ZEORawCollint& orientations,
-                                                     bool isFullyCovering) {
-  ZEOBody* result = pieces.Size() > 0 ? CreateBodyFromListOfCells(pieces, &orientations) : nullptr;
+ZEOBody* ZEOQDPolyLayDownTopExt::BuildResultOfPieces(const ZEOQDPolyOrientedCells& pieces, bool isFullyCovering) {
+  ZEOBody* result = pieces.Size() > 0 ? CreateBodyFromListOfCells(pieces) : nullptr;
   if (!result) return nullptr;
   const int more = result->GetNbDomains() - _Body.GetNbDomains();
   if (more == 0 && isFullyCovering) {

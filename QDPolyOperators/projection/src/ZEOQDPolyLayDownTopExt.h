@@ -53,8 +53,7 @@ class ZEOQDPolyLayDownTopExt : public ZEOQDPolyOperTopExt {
 
   void SetOutcome(ZEOLayDownDiagnostic diagnostic, ZEOLayDownAnalysis analysis, bool isFullyCovering);
   // Makes the result of laid edges that are not those of the prepared body; null without any.
-  ZEOBody* BuildResultOfPieces(const ZEOListPtrZEOCell& pieces, const ZEORawCollint& orientations,
-                               bool isFullyCovering);
+  ZEOBody* BuildResultOfPieces(const ZEOQDPolyOrientedCells& pieces, bool isFullyCovering);
   // The prepared body is a copy of the caller's.
   bool IsCopy(const ZEOBody& prepared) const { return &prepared != &_Body; }
 

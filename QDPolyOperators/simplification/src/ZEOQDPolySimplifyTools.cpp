@@ -262,17 +262,12 @@ HRESULT ZEOQDPolySimplifyTools::GroupIntoClosedShells(ZEOSoftwareConfiguration* 
   // there, so that the others go on: hence several passes. What still touches only itself then closes as a whole.
   ZEOListPtrZEODomain open = openShells, trash;
   for (bool isJoining = true; isJoining && open.Size() > 0;) {
-    ZEOListPtrZEOCell faces;
-    ZEORawCollint orientations;
+    ZEOQDPolyOrientedCells faces;
     for (const ZEODomain* shell : open) {
-      for (int rank = 1; shell && rank <= shell->GetNbCells(); ++rank) {
-        short orientation = 1;
-        faces.Append(shell->GetCell(rank, &orientation));
-        orientations.Append(orientation);
-      }
+      if (shell) faces.Append(*shell);
     }
     ZEOListPtrZEODomain shells;
-    ZEOBody* body = toolKit.CreateBodyFromListOfCells(faces, &orientations, &shells, 0);
+    ZEOBody* body = toolKit.CreateBodyFromListOfCells(faces, &shells, 0);
     if (!body) {
       ZEOKVXOutput::GetOut() << "\n ERROR in ZEOQDPolySimplifyTools::GroupIntoClosedShells - inconsistent orientations "
                                 "of bounding faces\n";
@@ -282,7 +277,7 @@ HRESULT ZEOQDPolySimplifyTools::GroupIntoClosedShells(ZEOSoftwareConfiguration* 
     isJoining = shells.Size() < open.Size();
     if (!isJoining) {
       RemoveAlone(shells);
-      shells = ZEOListPtrZEODomain(ZEOQDPolyDomainTools::CreateShells(faces, orientations));
+      shells = ZEOListPtrZEODomain(ZEOQDPolyDomainTools::CreateShells(faces.cells, faces.orientations));
     }
     open.RemoveAll();
     for (ZEODomain* shell : shells) (IsClosedShell(*shell) ? closedShells : open).Append(shell);

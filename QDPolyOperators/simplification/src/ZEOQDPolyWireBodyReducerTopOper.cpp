@@ -278,12 +278,10 @@ bool ZEOQDPolyWireBodyReducerTopExt::LiesInJoint(const Network::Wire& wire, cons
 }
 
 HRESULT ZEOQDPolyWireBodyReducerTopExt::RebuildWire(const ZEOWire& wire, ZEOVertex* const ends[2], ZEOBody*& reduced) {
-  ZEOListPtrZEOCell edges, made;
-  ZEORawCollint orientations;
-  for (const auto& [edge, orientation] : wire.GetOrientedCells()) {
-    edges.Append(edge);
-    orientations.Append(orientation);
-  }
+  ZEOQDPolyOrientedCells all;
+  all.Append(wire);
+  const auto& [edges, orientations] = all;
+  ZEOListPtrZEOCell made;
   const double* radius = options.influenceRadius ? &*options.influenceRadius : nullptr;
   // A closed edge has no shape that both its ends could keep.
   const bool isBent =

@@ -256,24 +256,21 @@ ZEOBody* ZEOQDPolyWireSmootherTopExt::BuildBody(ZEOQDPolyWorkingObjects& working
 // Without one of its edges a wire may fall apart. Then the image is its first piece.
 ZEOWire* ZEOQDPolyWireSmootherTopExt::BuildWire(ZEOWire& wire, ZEOBody& body, ZEOQDPolyWorkingObjects& working) {
   bool isChanged = false;
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells edges;
   for (const auto& [cell, orientation] : wire.GetOrientedCells()) {
     const SmoothedEdge& edge = _Edges[_RankOf.Get(cell) - 1];
     isChanged = isChanged || edge.image != cell;
-    if (edge.keptEdge >= 0) continue;
-    cells.Append(edge.image);
-    orientations.Append(orientation);
+    if (edge.keptEdge < 0) edges.Append(*edge.image, orientation);
   }
-  if (cells.Size() == 0) return nullptr;
-  if (cells.Size() < wire.GetNbEdges()) {
+  if (edges.Size() == 0) return nullptr;
+  if (edges.Size() < wire.GetNbEdges()) {
     ZEOListPtrZEODomain pieces;
-    working.Add(_ToolKit.CreateBodyFromListOfCells(cells, &orientations, &pieces));
+    working.Add(_ToolKit.CreateBodyFromListOfCells(edges, &pieces));
     for (ZEODomain* piece : pieces) body.AddDomain(*piece);
     return pieces.Size() > 0 ? static_cast<ZEOWire*>(pieces[1]) : nullptr;
   }
   ZEOWire* image = isChanged ? _PolyFactory.CreateWire() : &wire;
-  for (int k = 1; isChanged && k <= cells.Size(); ++k) image->AddCell(*cells[k], orientations[k]);
+  for (int k = 1; isChanged && k <= edges.Size(); ++k) image->AddCell(*edges.cells[k], edges.orientations[k]);
   body.AddDomain(*image);
   return image;
 }

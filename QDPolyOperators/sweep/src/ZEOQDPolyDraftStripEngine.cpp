@@ -243,14 +243,14 @@ HRESULT Engine::ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPo
     }
   }
   if (!strip.isFirst && ribbon.GetTouchedStatusForRefWireBody()) return E_FAIL;
-  ribbon.GetRibbonBoundaryEdgesFromRefWireBody(_OnInput.edges, &_OnInput.orientations, &_OnInput.side);
+  ribbon.GetRibbonBoundaryEdgesFromRefWireBody(_OnInput.cells, &_OnInput.orientations, &_OnInput.side);
   if (_Extension) return ribbon.GetTouchedStatusForTargetWireBody() ? E_FAIL : S_OK;
-  ribbon.GetRibbonBoundaryEdgesFromTargetWireBody(_OnOffset.edges, &_OnOffset.orientations, &_OnOffset.side);
+  ribbon.GetRibbonBoundaryEdgesFromTargetWireBody(_OnOffset.cells, &_OnOffset.orientations, &_OnOffset.side);
   if (strip.isLast || !ribbon.GetTouchedStatusForTargetWireBody()) return S_OK;
 
   // The next strip begins at what became of the offset wire.
   if (_Journal) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 1, 0);
-  _OffsetWire = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_OnOffset.edges));
+  _OffsetWire = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_OnOffset.cells));
   return _OffsetWire ? S_OK : E_FAIL;
 }
 

@@ -167,19 +167,15 @@ void Engine::ExtendDeviations(ZEOQDPolyDraftStripOptions& values) const {
 // One body of both strips. In a skeleton they have the edges between them in common.
 HRESULT Engine::MergeExtension() {
   if (!_Extension) return S_OK;
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
-  AppendBodyCells(*_Extension, cells, orientations, 1);
-  if (!strip.skeletonMode) _ExtensionCells = cells;
-  ZEOListPtrZEOCell ownCells;
-  ZEORawCollint ownOrientations;
-  AppendBodyCells(*_Strip, ownCells, ownOrientations, 1);
-  for (int k = 1; k <= ownCells.Size(); ++k) {
-    if (strip.skeletonMode && _Extension->IsHolding(*ownCells[k])) continue;
-    cells.Append(ownCells[k]);
-    orientations.Append(ownOrientations[k]);
+  ZEOQDPolyOrientedCells cells;
+  for (const ZEODomain* domain : _Extension->GetDomains()) cells.Append(*domain);
+  if (!strip.skeletonMode) _ExtensionCells = cells.cells;
+  for (const ZEODomain* domain : _Strip->GetDomains()) {
+    for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
+      if (!strip.skeletonMode || !_Extension->IsHolding(*cell)) cells.Append(*cell, orientation);
+    }
   }
-  _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(cells, &orientations));
+  _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(cells));
   if (_Journal && !strip.skeletonMode) {
     ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 0, 0);
   }

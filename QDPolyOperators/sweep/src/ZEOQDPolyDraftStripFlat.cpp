@@ -108,24 +108,23 @@ HRESULT Engine::FillFlatStrip(double start, double end) {
 
 // On the same vertices and curves.
 ZEOBody* Engine::DuplicateWires(const ZEOBody& wires, int journalInfo) {
-  ZEOListPtrZEOCell edges;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells edges;
   for (const ZEODomain* wire : wires.GetDomains(1)) {
     for (const auto& [cell, orientation] : wire->GetOrientedCells()) {
       const auto& edge = static_cast<const ZEOEdge&>(*cell);
       short onCurve = 1;
       ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&onCurve);
-      edges.Append(_Working.Add(_ToolKit.CreateEdge(*edge.GetStartVertex(), *edge.GetEndVertex(), *curve, onCurve)));
-      orientations.Append(orientation);
-      if (_Journal) _Journal->ReportCreation({cell}, edges[edges.Size()], new ZEOKVXJournalInfo(journalInfo));
+      ZEOEdge* copy = _Working.Add(_ToolKit.CreateEdge(*edge.GetStartVertex(), *edge.GetEndVertex(), *curve, onCurve));
+      edges.Append(*copy, orientation);
+      if (_Journal) _Journal->ReportCreation({cell}, copy, new ZEOKVXJournalInfo(journalInfo));
     }
   }
-  return _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges, &orientations));
+  return _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges));
 }
 
 Engine::Boundary Engine::ReadBoundary(const ZEOBody& wires, short side) const {
   Boundary boundary;
-  AppendBodyCells(wires, boundary.edges, boundary.orientations, 1);
+  for (const ZEODomain* wire : wires.GetDomains(1)) boundary.Append(*wire);
   boundary.side = side;
   return boundary;
 }

@@ -16,8 +16,7 @@ class ZEOQDPolySweepDraftAdvTopExt : public ZEOQDPolySweepDraftTopExt {
  private:
   // Edges of the guide that are swept together, with the profiles at both ends; null for one that has none.
   struct Stretch {
-    ZEOListPtrZEOCell edges;
-    ZEORawCollint orientations;
+    ZEOQDPolyOrientedCells edges;
     ZEOVertex* ends[2];
     const Profile* profiles[2];
   };

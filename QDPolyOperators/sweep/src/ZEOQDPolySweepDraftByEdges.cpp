@@ -74,8 +74,7 @@ std::vector<Ext::Stretch> Ext::FindStretches(
       stretch.ends[0] = wire.GetVertex(rank % count);
       stretch.profiles[0] = ofWire ? ofWire : findProfile(rank);
     }
-    stretch.edges.Append(edge);
-    stretch.orientations.Append(orientation);
+    stretch.edges.Append(*edge, orientation);
     stretch.ends[1] = wire.GetVertex(rank % count + 1);
     stretch.profiles[1] = ofWire ? ofWire : findProfile(rank + 1);
     const bool isLast = rank + 1 == start + count;
@@ -86,7 +85,7 @@ std::vector<Ext::Stretch> Ext::FindStretches(
 
 // Null when it fails.
 ZEOBody* Ext::SweepStretch(ZEOBody& guide, const Stretch& stretch, double start, double end) {
-  ZEOBody* body = _Made.Add(CreateBodyFromListOfCells(stretch.edges, &stretch.orientations));
+  ZEOBody* body = _Made.Add(CreateBodyFromListOfCells(stretch.edges));
   auto* wire = body ? ZEOKVXCast<ZEOWire>(body->GetDomains()[1]) : nullptr;
   const Profile *first = stretch.profiles[0], *last = stretch.profiles[1];
   if (!wire || (!first && !last)) return nullptr;

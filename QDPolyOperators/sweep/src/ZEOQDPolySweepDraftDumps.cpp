@@ -66,14 +66,14 @@ namespace {
 
 // Ten edges a line.
 void DumpBoundary(ZEOKVXOutput& out, const Ext::Boundary& boundary) {
-  const int count = boundary.edges.Size();
+  const int count = boundary.Size();
   out << count << " edges, with the result on "
       << (boundary.side == ZEOSideLeft    ? "their left"
           : boundary.side == ZEOSideRight ? "their right"
                                           : "an unknown side");
   for (int k = 1; k <= count; ++k) {
     out << (k % 10 == 1 ? "\n     " : "") << (boundary.orientations[k] == 1 ? " +" : " -")
-        << boundary.edges[k]->GetTag();
+        << boundary.cells[k]->GetTag();
   }
   out << "\n";
 }
@@ -94,7 +94,7 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
     DumpBoundary(out, _OppositeBoundary);
     for (const Extremity& extremity : _Extremities) {
       out << "  Boundary from " << ZEOQDPolyNameAndTag{extremity.guideVertex} << " : ";
-      DumpBoundary(out, {extremity.edges, extremity.orientations, extremity.side});
+      DumpBoundary(out, extremity.edges);
     }
   }
   if (!options.target) return;

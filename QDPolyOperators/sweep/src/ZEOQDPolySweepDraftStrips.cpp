@@ -156,8 +156,8 @@ void Ext::SetTarget(Engine& engine) const {
 void Ext::ReadBoundaries(const Engine& engine, bool isFirst, bool isLast) {
   if (options.volumeClosure) return;
   Boundary &first = _ReferenceBoundary, &last = _OppositeBoundary;
-  if (isFirst) engine.GetBoundaryEdgesFromInputWire(first.edges, &first.orientations, &first.side);
-  if (isLast) engine.GetBoundaryEdgesFromOffsetWire(last.edges, &last.orientations, &last.side);
+  if (isFirst) engine.GetBoundaryEdgesFromInputWire(first.cells, &first.orientations, &first.side);
+  if (isLast) engine.GetBoundaryEdgesFromOffsetWire(last.cells, &last.orientations, &last.side);
   if (isLast && options.target) _ExtrapolationStatus = engine.GetExtensionCells(_ExtrapolationFaces);
 }
 
@@ -264,10 +264,9 @@ HRESULT Ext::ExtendExtremities(const ZEOQDPolySideEdges& sideEdges) {
     for (auto next = edgeFrom.find(extremity.last); next != edgeFrom.end(); next = edgeFrom.find(extremity.last)) {
       const int k = next->second;
       edgeFrom.erase(next);
-      if (extremity.side != 2 && extremity.side != sideEdges.sides[k]) return E_FAIL;
-      extremity.side = static_cast<short>(sideEdges.sides[k]);
-      extremity.edges.Append(sideEdges.edges[k]);
-      extremity.orientations.Append(sideEdges.tags[k]);
+      if (extremity.edges.side != 2 && extremity.edges.side != sideEdges.sides[k]) return E_FAIL;
+      extremity.edges.side = static_cast<short>(sideEdges.sides[k]);
+      extremity.edges.Append(*sideEdges.edges[k], sideEdges.tags[k]);
       extremity.last = getEnd(k, false);
     }
   }
@@ -402,7 +401,7 @@ HRESULT Ext::CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int ran
 HRESULT Ext::FillClosureFaces() {
   for (Extremity& extremity : _Extremities) {
     if (extremity.first != extremity.last || extremity.edges.Size() == 0) return E_FAIL;
-    ZEOBody* border = _Made.Add(CreateBodyFromListOfCells(extremity.edges, &extremity.orientations));
+    ZEOBody* border = _Made.Add(CreateBodyFromListOfCells(extremity.edges));
     if (!border) return E_FAIL;
     ZEOBody* filled = FillBorder(*border, {});
     if (!filled) filled = FillBorder(*border, FindProfilePlane(*border, *extremity.first));

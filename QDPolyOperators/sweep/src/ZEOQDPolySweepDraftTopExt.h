@@ -65,19 +65,15 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   HRESULT AddConstraint(ZEOWire* wire, int extremity, ZEOBody* planarBody, double deviationAngle);
 
   // The side border of the sweep at one end of an open wire.
+  struct Boundary : ZEOQDPolyOrientedCells {
+    short side = 2;
+  };
   struct Extremity {
     ZEOVertex* guideVertex;
     bool isStart;
     ZEOVertex *first, *last;  // Of the chain.
-    ZEOListPtrZEOCell edges = {};
-    ZEORawCollint orientations = {};
-    short side = 2;
+    Boundary edges = {};
     ZEOFace* closureFace = nullptr;
-  };
-  struct Boundary {
-    ZEOListPtrZEOCell edges;
-    ZEORawCollint orientations;
-    short side = 2;
   };
   const std::vector<Extremity>& GetExtremities() const { return _Extremities; }
   const Boundary& GetReferenceBoundary() const { return _ReferenceBoundary; }

@@ -480,7 +480,7 @@ void Oper::EnableSkeletonMode() { GetExtension().options.skeletonMode = true; }
 namespace {
 
 void CopyBoundary(const Ext::Boundary& boundary, ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) {
-  edges = boundary.edges;
+  edges = boundary.cells;
   orientations = boundary.orientations;
   if (side) *side = boundary.side;
 }
@@ -499,7 +499,7 @@ void Oper::GetOutputBoundaryEdgesFromInputVertex(ZEOVertex* vertex, ZEOListPtrZE
   const auto& extremities = GetExtension().GetExtremities();
   const auto found = std::ranges::find(extremities, vertex, &Ext::Extremity::guideVertex);
   const Ext::Extremity none{}, &extremity = vertex && found != extremities.end() ? *found : none;
-  CopyBoundary({extremity.edges, extremity.orientations, extremity.side}, edges, orientations, side);
+  CopyBoundary(extremity.edges, edges, orientations, side);
   if (first) *first = extremity.first;
   if (last) *last = extremity.last;
 }

@@ -346,15 +346,9 @@ HRESULT Ext::BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQD
   if (std::fabs(height) <= _Tolerance.ResolutionForLengthTest()) return E_FAIL;
   const int orientation = pad.areaOrientation == (height > 0 ? 1 : -1) ? 1 : -1;
 
-  ZEOListPtrZEOCell faces;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells faces;
   const auto addFaces = [&](const ZEOBody& body, int sense) {
-    for (const ZEODomain* domain : body.GetDomains()) {
-      for (const auto& [face, inDomain] : domain->GetOrientedCells()) {
-        faces.Append(face);
-        orientations.Append(sense * inDomain);
-      }
-    }
+    for (const ZEODomain* domain : body.GetDomains()) faces.Append(*domain, sense);
   };
   ZEOKVXJournalList* const journal = pad.journals[layer].Get();
   for (const int end : {0, 1}) {
@@ -390,7 +384,7 @@ HRESULT Ext::BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQD
     addFaces(*ribbon->second.body, sense);
     CopyToLayer(*ribbon->second.journal, journal, static_cast<int>(k) + 1);
   }
-  ZEOBody* body = pad.made.Add(BuildVolumes(faces, orientations, volumes, pad));
+  ZEOBody* body = pad.made.Add(BuildVolumes(faces, volumes, pad));
   if (body) pad.layerBodies.Append(body);
   return body ? S_OK : E_FAIL;
 }
@@ -412,9 +406,8 @@ HRESULT Ext::BuildRibbon(const ZEORawCollint& steps, std::pair<int, int> ends, P
 }
 
 // One volume for each closed shell of these faces. Null when a shell is open.
-ZEOBody* Ext::BuildVolumes(const ZEOListPtrZEOCell& faces, const ZEORawCollint& orientations,
-                           ZEOListPtrZEOCell& volumes, Pad& pad) {
-  ZEOBody* skins = pad.made.Add(CreateBodyFromListOfCells(faces, &orientations, nullptr, 0, 0));
+ZEOBody* Ext::BuildVolumes(const ZEOQDPolyOrientedCells& faces, ZEOListPtrZEOCell& volumes, Pad& pad) {
+  ZEOBody* skins = pad.made.Add(_ToolKit.CreateBodyFromListOfCells(faces, nullptr, 0, 0));
   if (!skins) return nullptr;
   for (ZEODomain* domain : skins->GetDomains()) {
     const auto* shell = ZEOKVXCast<ZEOShell>(domain);

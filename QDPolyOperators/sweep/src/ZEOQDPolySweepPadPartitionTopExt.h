@@ -97,8 +97,7 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
                      ZEOListPtrZEOCell& volumes);
   HRESULT BuildRibbon(const ZEORawCollint& steps, std::pair<int, int> ends, Pad& pad,
                       ZEOQDPolySweepWireCoupling& coupling);
-  ZEOBody* BuildVolumes(const ZEOListPtrZEOCell& faces, const ZEORawCollint& orientations, ZEOListPtrZEOCell& volumes,
-                        Pad& pad);
+  ZEOBody* BuildVolumes(const ZEOQDPolyOrientedCells& faces, ZEOListPtrZEOCell& volumes, Pad& pad);
   void KeepJournal(const Pad& pad, const ZEOKVXJournalList& journal);
   static void CopyToLayer(const ZEOKVXJournalList& source, ZEOKVXJournalList* target, int mark);
   static void DeleteWorkingCells(const Pad& pad, ZEOKVXJournalList& journal);

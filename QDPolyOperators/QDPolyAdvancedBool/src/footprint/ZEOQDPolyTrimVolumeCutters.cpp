@@ -29,16 +29,14 @@ Cutters::ZEOQDPolyTrimVolumeCutters(const Owner& owner, ZEOGeoPolyFactory& facto
 }
 
 std::vector<Cutters::CuttingBody> Cutters::AnalyzeLumpToMinimize(const ZEOBody& lump) {
-  ZEOListPtrZEOCell faces;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells faces;
   bool touchesStopper = false;
   for (const ZEODomain* shell : lump.GetDomains(2)) {
     for (const auto& [face, orientation] : shell->GetOrientedCells()) {
       const int category = _CategoryOfFace.Get(face);
       touchesStopper |= category == Owner::OfStopper;
       if (category != Owner::ToMinimize && category != Owner::Minim) continue;
-      faces.Append(face);
-      orientations.Append(orientation);
+      faces.Append(*face, orientation);
       _OrientationInLump.Insert(face, orientation);
     }
   }
@@ -47,7 +45,7 @@ std::vector<Cutters::CuttingBody> Cutters::AnalyzeLumpToMinimize(const ZEOBody& 
   constexpr unsigned char isExact = 1;
   if (_ToolKit.ComputeBodyTransfoAABB(lump, intoFrame, _Box, isExact) != S_OK) return {};
 
-  ZEOBody* shells = _CreatedBodies.Add(_ToolKit.CreateBodyFromListOfCells(faces, &orientations));
+  ZEOBody* shells = _CreatedBodies.Add(_ToolKit.CreateBodyFromListOfCells(faces));
   if (!shells) return {};
   for (ZEODomain* shell : shells->GetDomains()) {
     if (CreatePlanarBodiesCuttingShell(*shells, *shell) < 0) return {};

@@ -285,14 +285,11 @@ ZEOBody* Ext::SculptSurface() {
 }
 
 ZEOBody* Ext::BuildSurface(const std::vector<SurfacePiece>& pieces) {
-  ZEOListPtrZEOCell faces;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells faces;
   for (const SurfacePiece& piece : pieces) {
-    if (!piece.isKept) continue;
-    faces.Append(piece.face);
-    orientations.Append(piece.orientation);
+    if (piece.isKept) faces.Append(*piece.face, piece.orientation);
   }
-  return faces.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(faces, &orientations)) : nullptr;
+  return faces.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(faces)) : nullptr;
 }
 
 // The tools may also end on each other, or outside the result. So the seam is where what is new in it ends.
@@ -303,10 +300,10 @@ void Ext::TakeScarOfCombination() {
   const int sign = (_IsVolumic ? -1 : 1) * GetOutwardOrientation();
   for (int i = 1; i <= outside.cells.Size(); ++i) {
     if (IsOfSkin(FindSources({outside.cells[i]}, *_RunJournal))) continue;
-    found.Append(outside.cells[i], sign * outside.orientations[i]);
+    found.Append(*outside.cells[i], sign * outside.orientations[i]);
   }
   if (found.cells.Size() == 0) return;
-  ZEOBody* skin = _Working.Add(CreateBodyFromListOfCells(found.cells, &found.orientations));
+  ZEOBody* skin = _Working.Add(CreateBodyFromListOfCells(found));
   ZEOBody* seam = skin ? _Working.Add(ComputeBoundary(*skin)) : nullptr;
   if (!seam) return;
   if (_ScarJournal) {
@@ -470,22 +467,22 @@ ZEOBody* Ext::SeparateSkin(ZEOBody& seam, const ZEOBody& sewn) {
   });
   if (disconnect) disconnect->ActivateCellPacks(true);
   if (TryRunStep(disconnect, 5.0) != S_OK) return nullptr;
-  ZEOListPtrZEOCell faces, kept;
-  ZEORawCollint orientations, packs, sides, ofKept;
+  ZEOListPtrZEOCell faces;
+  ZEORawCollint orientations, packs, sides;
+  ZEOQDPolyOrientedCells kept;
   ZEOListPtrZEOGeometry deleted;
   disconnect->GetSeparateLists(faces, orientations, packs, &sides);
   if (sides.Locate(ZEOSideFull)) return nullptr;
   for (int i = 1; i <= faces.Size(); ++i) {
     // What no wire bounds stays.
     if (sides[i] == GetSideOfRest() || sides[i] == ZEOSideUnknown) {
-      kept.Append(faces[i]);
-      ofKept.Append(orientations[i]);
+      kept.Append(*faces[i], orientations[i]);
     } else {
       deleted.Append(faces[i]);
     }
   }
   _Working.Add(disconnect.TakeResult());
-  ZEOBody* rest = kept.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(kept, &ofKept)) : nullptr;
+  ZEOBody* rest = kept.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(kept)) : nullptr;
   if (!rest || !IsBalanced(*rest, sewn)) return nullptr;
   for (ZEOKVXJournalList* journal : GetJournals(!options.isSplitMode || options.splitsBodyToSculpt)) {
     journal->InsertCopy(*disconnect.GetJournal());

@@ -149,15 +149,13 @@ HRESULT Ext::BuildScarBody(Side side) {
   SideState& state = _Sides[side];
   if (!state.volume) return S_OK;
   const int sign = (side == Cut ? 1 : -1) * GetOutwardOrientation();
-  ZEOListPtrZEOCell faces;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells faces;
   for (const ZEOCell* volume : state.volume->GetCells(3)) {
     for (const auto& [shell, location] : volume->GetLocatedDomains()) {
       for (const auto& [face, orientation] : shell->GetOrientedCells()) {
         const ZEOListPtrZEOGeometry origins = state.journal->GetFirsts(*face, ZEOKVXJournal::OrItself);
         if (location != ZEOLocationOuter || !IsOfNewSkin(origins)) continue;
-        faces.Append(face);
-        orientations.Append(sign * orientation);
+        faces.Append(*face, sign * orientation);
         for (const ZEOGeometry* origin : origins) _UsedCells.Insert(origin);
         if (origins.Locate(face)) continue;
         for (ZEOKVXJournalList* journal : GetJournals(!SplitsSkin())) {
@@ -168,7 +166,7 @@ HRESULT Ext::BuildScarBody(Side side) {
     }
   }
   if (faces.Size() == 0) return S_OK;
-  state.scarPiece = _Working.Add(CreateBodyFromListOfCells(faces, &orientations));
+  state.scarPiece = _Working.Add(CreateBodyFromListOfCells(faces));
   if (!state.scarPiece) return E_FAIL;
   ReportScarEdges(side);
   return CleanScarPiece(side);

@@ -63,7 +63,7 @@ bool Ext::TakeShortWay(ZEOBody& source, ZEOBody*& closed) {
     return true;
   }
   ZEOQDPolyWorkingObjects working;
-  _Shell = working.Add(CreateBodyFromListOfBodyCells(_ShellBody1, near.faces, &near.orientations));
+  _Shell = working.Add(CreateBodyFromListOfBodyCells(_ShellBody1, near.faces));
   if (!_Shell) _Shell = &_ShellBody1;
   const ZEORef<ZEOKVXJournalList> before = _RunJournal;
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
@@ -94,8 +94,7 @@ Ext::NearFaces Ext::FindFacesNear(const ZEOBody& source) const {
       ZEOMathBox box;
       face->GetBoundingBox(box);
       if (box.IsIntersecting(place, _Tolerance.LargeResolutionForLengthTest())) {
-        near.faces.Append(face);
-        near.orientations.Append(orientation);
+        near.faces.Append(*face, orientation);
       } else {
         near.others.Append(face);
       }

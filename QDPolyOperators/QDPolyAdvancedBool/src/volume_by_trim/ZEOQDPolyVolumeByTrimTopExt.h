@@ -89,8 +89,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
 
   // The faces of the first shell that the source may meet, with their orientations, and the others.
   struct NearFaces {
-    ZEOListPtrZEOCell faces;
-    ZEORawCollint orientations;
+    ZEOQDPolyOrientedCells faces;
     ZEOListPtrZEOGeometry others;
   };
 

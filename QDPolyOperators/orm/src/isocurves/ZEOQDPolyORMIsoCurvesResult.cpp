@@ -160,16 +160,14 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::AppendFacesAround(const ZEOCell& edge, cons
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildAreasResult() {
   if (IsDebugging()) Trace() << "Surfacic mode\n";
   std::vector<ZEOListPtrZEOFace> facesOfArea(options.isoValues.Size() + 2);
-  ZEOListPtrZEOCell kept;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells kept;
   int nbFaces = 0;
   for (const ZEODomain* shell : _FullAreas->GetDomains(2)) {
     for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
       ++nbFaces;
       const int area = GetKey(face).area;
       if (!IsKept(area)) continue;
-      kept.Append(face);
-      orientations.Append(orientation);
+      kept.Append(*face, orientation);
       (area == FrozenArea ? facesOfArea.back() : facesOfArea[std::max(area, 1) - 1]).Append(face);
       if (ReportFace(face) < 0) return E_FAIL;
     }
@@ -189,7 +187,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildAreasResult() {
     Trace() << "WARNING : empty result, the result will be NULL.\n";
     return S_OK;
   }
-  ZEOBody* result = kept.Size() == nbFaces ? _FullAreas : CreateBodyFromListOfCells(kept, &orientations);
+  ZEOBody* result = kept.Size() == nbFaces ? _FullAreas : CreateBodyFromListOfCells(kept);
   SetResult(result);
   return result ? S_OK : E_FAIL;
 }
@@ -410,11 +408,11 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildWireResult() {
   for (ZEOEdge* edge : _Edges) {
     if (AddWireEdge(edge, _FacesOfEdge[edge]) < 0) return E_FAIL;
   }
-  if (_WireCells.Size() == 0) {
+  if (_WireEdges.Size() == 0) {
     Trace() << "WARNING : empty result, the result will be NULL.\n";
     return ChainIsoCurveEdges();
   }
-  ZEOBody* result = CreateBodyFromListOfCells(_WireCells, &_WireOrientations);
+  ZEOBody* result = CreateBodyFromListOfCells(_WireEdges);
   if (!result) return E_FAIL;
   SetResult(result);
   if (GetWorkingJournal() && ReportWireVertices(*result) < 0) return E_FAIL;
@@ -423,10 +421,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildWireResult() {
 
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::AddWireEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
-  const auto add = [&](const FaceAtEdge& side) {
-    _WireCells.Append(edge);
-    _WireOrientations.Append(side.orientation);
-  };
+  const auto add = [&](const FaceAtEdge& side) { _WireEdges.Append(*edge, side.orientation); };
   if (edge->IsOnBorder(*_FullAreas)) {
     if (around.size() != 1) {
       Trace() << "ERROR : a border edge with " << static_cast<int>(around.size()) << " faces around\n";

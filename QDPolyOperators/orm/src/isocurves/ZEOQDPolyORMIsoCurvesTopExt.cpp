@@ -83,8 +83,7 @@ void ZEOQDPolyORMIsoCurvesTopExt::Clear() {
   _NbEdgesAt.clear();
   _EdgesOfCurve.clear();
   _AreaOfBorderEdge.clear();
-  _WireCells.RemoveAll();
-  _WireOrientations.RemoveAll();
+  _WireEdges = {};
   _Areas.clear();
   _Curves.clear();
   _WiresOfCurve.clear();

@@ -114,8 +114,7 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
   std::map<const ZEOVertex*, int> _NbEdgesAt;
   std::vector<ZEOListPtrZEOEdge> _EdgesOfCurve;
   std::map<const ZEOCell*, int> _AreaOfBorderEdge;  // In wire mode.
-  ZEOListPtrZEOCell _WireCells;
-  ZEORawCollint _WireOrientations;
+  ZEOQDPolyOrientedCells _WireEdges;
 
   // For the questions afterwards.
   std::vector<Group> _Areas;  // The last one is that of the frozen elements.

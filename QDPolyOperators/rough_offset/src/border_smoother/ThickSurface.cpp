@@ -452,16 +452,12 @@ HRESULT Smoother::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, 
     return run(join);
   }
   TraceRoughOffset("Edges untouched ! We can use a simple CreateBodyFromListOfCells");
-  ZEOListPtrZEOCell cells;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells cells;
   for (const auto& [body, orientation] : {std::pair{&input, 1}, std::pair{&offset, -1}, std::pair{&ribbon, -1}}) {
-    for (ZEOCell* face : body->GetCells(2)) {
-      cells.Append(face);
-      orientations.Append(orientation);
-    }
+    for (ZEOCell* face : body->GetCells(2)) cells.Append(*face, orientation);
   }
   ZEOQDPolyWorkingObjects working;
-  ZEOBody* skin = working.Add(_ToolKit.CreateBodyFromListOfCells(cells, &orientations));
+  ZEOBody* skin = working.Add(_ToolKit.CreateBodyFromListOfCells(cells));
   if (!skin) return Miss(CrossingSurfaces);
   ZEOQDPolySubOperator close(
       topData, [&](ZEOTopData* data) { return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, data, skin); });

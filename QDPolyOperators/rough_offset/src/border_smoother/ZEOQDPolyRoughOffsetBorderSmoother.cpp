@@ -207,21 +207,18 @@ bool Smoother::IsNextToNothing(ZEOBody& body) const {
 ZEOBody* Smoother::RemoveSplinters(ZEOBody* body) const {
   const int nbFaces = body->GetCells(2).Size();
   if (nbFaces < 2) return body;
-  ZEOListPtrZEOCell kept;
-  ZEORawCollint orientations;
+  ZEOQDPolyOrientedCells kept;
   for (const ZEODomain* shell : body->GetDomains()) {
     for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
       ZEOMathBox box;
       face->GetBoundingBox(box);
-      if (IsCrumb(box) || IsThin(*face, box)) continue;
-      kept.Append(face);
-      orientations.Append(orientation);
+      if (!IsCrumb(box) && !IsThin(*face, box)) kept.Append(*face, orientation);
     }
   }
   if (kept.Size() == 0 || kept.Size() == nbFaces) return body;
   ZEOQDPolyWorkingObjects working;
   working.Add(body);
-  return _ToolKit.CreateBodyFromListOfCells(kept, &orientations);
+  return _ToolKit.CreateBodyFromListOfCells(kept);
 }
 
 // Narrower than a voxel.
