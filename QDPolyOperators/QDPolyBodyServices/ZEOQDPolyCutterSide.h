@@ -12,6 +12,19 @@
 class ZEOBody;
 class ZEOSoftwareConfiguration;
 
+// Side 1 and side -1 of whatever cuts, in all operators.
+//
+//   what cuts             side 1 for callers                              in ZEOPolyBodySplitter
+//   shell, plane          where its oriented normals point                1, behind its triangles
+//   volume                its inside                                      1, behind its triangles
+//   wire on a shell       left of it, seen from the tips of the shell's   -1, right of it on the triangles
+//                         oriented normals
+//   vertices, and wires   the sides change at each cut, and the first     none
+//   without a shell       piece has -1
+//
+// One fact explains the last column: the triangles of shells are wound against the oriented normals.
+ZEO_OPERATORS_API short ZEOQDPolyGetKernelSide(const ZEOBody& cutter, short side);
+
 // On which side of shells or volumes points lie, or on a support on which side of wires.
 //
 //   const ZEOQDPolyCutterSide sides(shell, nullptr, configuration);

@@ -94,11 +94,10 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   unsigned char _ExtrapolOperand[2] = {0, 0};
   // The result lies on the operand.
   unsigned char _LyingOnOperand[2] = {0, 0};
-  // Whether the untouched domains of the operand are looked at; then they come into the result, or leave it.
-  unsigned char _ProcessUntouchedDomains[2] = {0, 0};
-  unsigned char _KeepUntouchedDomains[2] = {0, 0};
-  // An infinite plane as second operand keeps the untouched domains on one side only.
-  unsigned char _HalfSpaceMode = 0;
+  // What becomes of the domains of each operand that nothing cuts: what the algorithm makes of them; they come into the
+  // result; they go; those on the side to keep come into it when the other operand is an infinite plane, else all.
+  enum class Untouched { Ignored, Stay, Go, BySide };
+  Untouched _Untouched[2] = {Untouched::Ignored, Untouched::Ignored};
   // Without, faces that lie inside the matter of an operand stay.
   unsigned char _SimplifMode = 1;
   const unsigned char _VolumicMode;

@@ -17,6 +17,10 @@
 #include "ZEOTopologicalObjects/ZEOTopMathEvalToolKit.h"
 #include "conversion/ZEOQDPolyMeshFromBodyConverter.h"
 
+short ZEOQDPolyGetKernelSide(const ZEOBody& cutter, short side) {
+  return static_cast<short>(cutter.IsHomogeneous(1) ? -side : side);
+}
+
 ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration,
                                          double resolution)
     : _IsOnSupport(support != nullptr),

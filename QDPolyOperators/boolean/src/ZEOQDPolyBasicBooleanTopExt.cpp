@@ -137,19 +137,20 @@ void ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(int operand, ZEOListP
 HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, short side) {
   ZEOListPtrZEODomain added[2], removed;
   for (const int operand : {0, 1}) {
-    if (!_ProcessUntouchedDomains[operand]) continue;
+    if (_Untouched[operand] == Untouched::Ignored) continue;
     ZEOListPtrZEODomain untouched, unchanged, clones;
     RetrieveUntouchedDomains(operand, untouched, &unchanged, &clones);
     for (const ZEOListPtrZEODomain* domains : {&untouched, &unchanged}) {
       for (const ZEODomain* domain : *domains) _UntouchedCells.Append(domain->GetCells());
     }
-    if (_KeepUntouchedDomains[operand]) {
-      added[operand] = untouched;
-    } else {
+    if (_Untouched[operand] == Untouched::Go) {
       removed.Append(clones);
+    } else {
+      added[operand] = untouched;
     }
   }
-  if (_HalfSpaceMode && side != NoSide && ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1])) {
+  if (_Untouched[0] == Untouched::BySide && side != NoSide &&
+      ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1])) {
     KeepDomainsOnSide(added[0], side);
     // The algorithm knows no side of what the plane doesn't cut.
     ZEOListPtrZEODomain behind = result ? result->GetDomains() : ZEOListPtrZEODomain();

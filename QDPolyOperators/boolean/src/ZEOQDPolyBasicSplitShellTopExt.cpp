@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -16,11 +17,11 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   operands[0] = PrepareOperand(0, ReportsDeletions, ReportsModifications);
   operands[1] = PrepareOperand(1, 0, 0);
   if (GetPendingError() || !operands[0]) return E_FAIL;
-  if (!operands[1]) return _HalfSpaceMode ? ReportIfNothingStays(BuildResult(nullptr, side)) : S_FALSE;
+  if (!operands[1]) return options.keepsHalfSpace ? ReportIfNothingStays(BuildResult(nullptr, side)) : S_FALSE;
   const bool isSelected = _Observer.HasKeepRemoveCellsSpecification(0);
   // A half space needs no side where its plane cuts nothing.
   const bool isUndecided = side != 1 && side != -1 && side != 0 && !isSelected;
-  if (isUndecided && !_HalfSpaceMode) return E_FAIL;
+  if (isUndecided && !options.keepsHalfSpace) return E_FAIL;
 
   ZEOPolyBodyOverlayOptions overlay = _OverlayOptions;
   // Wires on the shell lie up to a resolution beside it, and the cut moves them as far again.
@@ -29,21 +30,23 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   ZEOPolyBodySplitter splitter(overlay);
   for (ZEOPolyBody* operand : operands) splitter.AddOperand(operand);
   if (RunAlgorithm(splitter) < 0) return E_FAIL;
-  const int kept = side == 1 || side == -1 ? side : int(ZEOPolyBodySplitter::AllPieces);
+  const bool isOneSide = side == 1 || side == -1;
+  const int kept = isOneSide ? ZEOQDPolyGetKernelSide(*_Operands[1], side) : int(ZEOPolyBodySplitter::AllPieces);
   ZEORef<ZEOPolyBody> polyResult;
   if (splitter.GetResult(polyResult.Out(), &_Observer, kept) < 0) {
     return E_FAIL;
   }
   const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
-  if (polyResult ? isUndecided : !(_HalfSpaceMode && isPlane)) return E_FAIL;
+  if (polyResult ? isUndecided : !(options.keepsHalfSpace && isPlane)) return E_FAIL;
   return ReportIfNothingStays(isSelected ? BuildResultWithCellsPacks({1, 0}, polyResult.Get())
                                          : BuildResult(polyResult.Get(), side));
 }
 
 // Without a polyhedral result, the splitter is a plane that cuts nothing.
 HRESULT ZEOQDPolyBasicSplitShellTopExt::BuildResult(ZEOPolyBody* polyResult, short side) {
-  _ProcessUntouchedDomains[0] = 1;
-  _KeepUntouchedDomains[0] = !options.removesUntouchedDomains;
+  _Untouched[0] = options.removesUntouchedDomains ? Untouched::Go
+                  : options.keepsHalfSpace        ? Untouched::BySide
+                                                  : Untouched::Stay;
   if (side != 1 && side != -1) side = NoSide;
   if (polyResult) return BuildAndSetResult(*polyResult, side);
   return RemoveUntouchedDomainsAndSetResult(side) < 0 ? E_FAIL : S_OK;
@@ -82,7 +85,7 @@ void ZEOQDPolyBasicSplitShellTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   if (record.Optional("SpecContactMode", options.contactThreshold, 2)) {
     record.Length("ContactTol", *options.contactThreshold, 2);
   }
-  record.Boolean("SemiSpace", _HalfSpaceMode, 3);
+  record.Boolean("SemiSpace", options.keepsHalfSpace, 3);
   DescribeOperandsPersistency(record, 4);
   record.Boolean("_UntouchedShellsRemoveMode", options.removesUntouchedDomains, 5);
 }
@@ -95,6 +98,6 @@ void ZEOQDPolyBasicSplitShellTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpSideToKeep(out, options.side);
   out << " Extrapolation Mode = " << yesNo(_ExtrapolOperand[0]) << " LyingOnMode Mode = " << yesNo(_LyingOnOperand[1]);
   ZEOQDPolyDumpContactThreshold(out, options.contactThreshold, GetContactThreshold());
-  out << " Half Space Mode = " << yesNo(_HalfSpaceMode) << " Keep/Remove Mode for Untouched domains = "
+  out << " Half Space Mode = " << yesNo(options.keepsHalfSpace) << " Keep/Remove Mode for Untouched domains = "
       << (options.removesUntouchedDomains ? " REMOVE \n\n" : " KEEP \n\n");
 }

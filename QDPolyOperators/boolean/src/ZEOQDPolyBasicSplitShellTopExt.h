@@ -10,14 +10,15 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
   struct Options {
     short side;
     std::optional<double> contactThreshold = std::nullopt;
-    // The shells that nothing cuts stay, unless this is set.
+    // The shells that nothing cuts stay, unless this is set; with an infinite plane only those on its side.
     unsigned char removesUntouchedDomains = 0;
+    unsigned char keepsHalfSpace = 0;
   };
   Options options;
 
   void SetExtrapolationMode(unsigned char on) { _ExtrapolOperand[0] = on; }
   void SetLyingOnMode(unsigned char on) { _LyingOnOperand[1] = on; }
-  void SetKeepHalfSpaceMode(unsigned char on) { _HalfSpaceMode = on; }
+  void SetKeepHalfSpaceMode(unsigned char on) { options.keepsHalfSpace = on; }
 
   void RequireDefinitionOfInputAndOutputObjects() override;
   void DescribeRecord(ZEOQDPolyRecord& record) override;
@@ -30,8 +31,8 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
   double GetContactThreshold() const { return options.contactThreshold.value_or(GetOverlayTolerance()); }
 
-  // Cuts the body and makes the result of what lies on the side: 1 where the oriented normals of the splitter point, or
-  // right of its wires; -1 the other one; 0 all pieces. With other sides the selected cells alone tell what stays.
+  // Cuts the body and makes the result of what lies on the side, 1 or -1; 0 keeps all pieces. With other sides the
+  // selected cells alone tell what stays.
   // E_FAIL without error when the splitter doesn't divide the body; 1 for an infinite plane that misses it.
   HRESULT Split(short side);
 

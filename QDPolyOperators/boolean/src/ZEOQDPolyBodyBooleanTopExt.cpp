@@ -60,7 +60,7 @@ int ZEOQDPolyBodyBooleanTopExt::Combine() {
   Clear();
   // A plane cuts off all that lies on its other side, touched or not.
   const bool isHalfSpace = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
-  _ProcessUntouchedDomains[0] = _KeepUntouchedDomains[0] = _HalfSpaceMode = isHalfSpace;
+  _Untouched[0] = isHalfSpace ? Untouched::BySide : Untouched::Ignored;
   const short side = !isHalfSpace ? NoSide : _Kind._BooleanType == ZEOBoolIntersection ? ZEOSideLeft : ZEOSideRight;
 
   ZEOPolyBody* first = PrepareOperand(0, ReportsDeletions, ReportsModifications);

@@ -50,7 +50,7 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   if (_Operands[0]->GetDimension() == 3) return SplitFaces();
   const bool isWire = _Operands[1]->IsHomogeneous(1),
              isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
-  if (_HalfSpaceMode && !isWire && !isPlane) {
+  if (options.keepsHalfSpace && !isWire && !isPlane) {
     return Fail("TopOpInHybOpSplitHalfSpace_ERR_7565", "ZEOTopologicalOperators");
   }
   if (_ExtrapolOperand[0] && !isPlane && !ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[0])) {
@@ -58,8 +58,7 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
     if (code != S_FALSE) return code;
   }
 
-  const bool isOneSide = options.side == 1 || options.side == -1;
-  const HRESULT code = Split(static_cast<short>(isWire && isOneSide ? -options.side : options.side));
+  const HRESULT code = Split(options.side);
   if (code == S_FALSE && !GetResult()) return FailWithoutCut();
   if (code >= 0) return GetResult() ? PartOneSidedShells() : S_OK;
   if (GetPendingError() || HasBeenInterrupted()) return E_FAIL;
@@ -155,7 +154,6 @@ ZEOQDPolySplitShellTopOper* ZEOQDPolySplitShellTopExt::CreateSplit(ZEOTopData* t
   if (!split) return nullptr;
   auto& extension = static_cast<ZEOQDPolySplitShellTopExt&>(split->GetPolyOperExtension());
   extension.options = options;
-  extension._HalfSpaceMode = _HalfSpaceMode;
   extension._LyingOnOperand[1] = _LyingOnOperand[1];
   extension.SetSelectedCells(_FirstSelectedCells, _SecondSelectedCells);
   return split;

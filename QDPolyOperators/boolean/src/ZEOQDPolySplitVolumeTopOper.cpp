@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -52,6 +53,7 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
  private:
   HRESULT Cut(ZEOPolyBody& volume, ZEOPolyBody& splitter, ZEORef<ZEOPolyBody>& result, int& status);
   HRESULT FailAsSplitterEndsInside();
+  short GetSide() const;
   HRESULT BuildResult(ZEOPolyBody* polyResult);
   void CleanFullCells();
   void ReportNewFreeEdges(const ZEOBody& former, const ZEOBody& cleaned, const ZEOMapOfPtrToPtr& originals,
@@ -116,20 +118,22 @@ HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter
   const ChosenCells chosen(options.cellsToDivide, *GetOperandJournal(0));
   if (options.cellsToDivide.Size() > 0) splitter.SetIsToDivide(&chosen);
   if (RunAlgorithm(splitter) < 0) return E_FAIL;
-  const int side = options.side == ZEOSplitBothSides          ? ZEOPolyBodySplitter::AllPieces
-                   : options.side == ZEOSplitPositiveSideOnly ? ZEOPolyBodySplitter::FirstSide
-                   : options.side == ZEOSplitNegativeSideOnly ? ZEOPolyBodySplitter::SecondSide
-                                                              : ZEOPolyBodySplitter::NoSide;
+  const int side = options.side == ZEOSplitBothSides ? int(ZEOPolyBodySplitter::AllPieces)
+                                                     : ZEOQDPolyGetKernelSide(*_Operands[1], GetSide());
   if (splitter.GetResult(result.Out(), status, &_Observer, side) < 0) return E_FAIL;
   return SetProgressionValue(95.0) == E_FAIL ? E_FAIL : S_OK;
 }
 
+// 0 for other values than the two single sides.
+short ZEOQDPolySplitVolumeTopExt::GetSide() const {
+  return options.side == ZEOSplitPositiveSideOnly ? 1 : options.side == ZEOSplitNegativeSideOnly ? -1 : 0;
+}
+
 HRESULT ZEOQDPolySplitVolumeTopExt::BuildResult(ZEOPolyBody* polyResult) {
-  const bool isByPosition = options.selectionMode == ZEODynPositionVsPlaneMode && options.side != ZEOSplitBothSides;
-  const short side = !isByPosition ? NoSide : options.side == ZEOSplitPositiveSideOnly ? ZEOSideLeft : ZEOSideRight;
-  _HalfSpaceMode = isByPosition;
-  _ProcessUntouchedDomains[0] = 1;
-  _KeepUntouchedDomains[0] = options.selectionMode != ZEODynRemoveMode;
+  const short side = options.side == ZEOSplitBothSides ? NoSide : GetSide();
+  _Untouched[0] = options.selectionMode == ZEODynRemoveMode            ? Untouched::Go
+                  : options.selectionMode == ZEODynPositionVsPlaneMode ? Untouched::BySide
+                                                                       : Untouched::Stay;
   HRESULT code = S_OK;
   if (!polyResult) {
     code = RemoveUntouchedDomainsAndSetResult(side);

@@ -101,8 +101,7 @@ HRESULT ZEOQDPolyTrimShellsTopExt::CombineOperands(ZEOPolyBodyCombine& combine, 
 
 HRESULT ZEOQDPolyTrimShellsTopExt::TakeResultOf(ZEOPolyBody& polyResult) {
   for (const int operand : {0, 1}) {
-    _ProcessUntouchedDomains[operand] = 1;
-    _KeepUntouchedDomains[operand] = !options.removesUntouched[operand];
+    _Untouched[operand] = options.removesUntouched[operand] ? Untouched::Go : Untouched::Stay;
   }
   if (BuildAndSetResult(polyResult, NoSide) < 0) return E_FAIL;
   if (!options.isOnlyCombined) return S_OK;
