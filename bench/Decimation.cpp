@@ -28,7 +28,8 @@ void Decimate(benchmark::State& state, Triangles (*make)(int)) {
   int count = 0;
   const double time = ReportMedian(state, [&] {
     ZEORef<ZEOPolyBody> result;
-    const double seconds = Measure([&] { decimator.Run(*body, nullptr, nullptr, 1, result.Out()); });
+    const double seconds =
+        Measure([&] { benchmark::DoNotOptimize(decimator.Run(*body, nullptr, nullptr, 1, result.Out())); });
     count = static_cast<int>(GetTriangles(*result).corners.size());
     return seconds;
   });
@@ -52,7 +53,7 @@ void Scale(benchmark::State& state) {
   decimator.SetChordalDeviation(0.01, 0.01);
   const double time = ReportMedian(state, [&] {
     ZEORef<ZEOPolyBody> result;
-    return Measure([&] { decimator.Run(*body, nullptr, nullptr, 1, result.Out()); });
+    return Measure([&] { benchmark::DoNotOptimize(decimator.Run(*body, nullptr, nullptr, 1, result.Out())); });
   });
   state.counters["us_a_triangle"] = 1e6 * time / static_cast<double>(state.range(0));
 }

@@ -31,8 +31,8 @@ void Measure(benchmark::State& state, double radius, double distance) {
   const ZEORef<ZEOBVHTree> two = MakeTree(*MakePolyBody(MakeSphere(radius, nbTriangles).Move(distance, 0, 0)));
   Distance measure{ZEOTolerance()};
   measure.SetOperands(one.Get(), two.Get());
-  measure.Run();  // The first run completes the trees.
-  for (auto _ : state) measure.Run();
+  benchmark::DoNotOptimize(measure.Run());  // The first run completes the trees.
+  for (auto _ : state) benchmark::DoNotOptimize(measure.Run());
 }
 void Apart(benchmark::State& state) { Measure(state, 100, 250); }
 void Crossing(benchmark::State& state) { Measure(state, 100, 50); }

@@ -21,8 +21,9 @@ class ZEOlsoProgressBarManager;
 //
 // A run is PreRun, the operator's own RunOperator, PostRun, and then FinalizeOutputResult or FinalizeOutputError.
 // RunOperator calls Clear, does its work, hands the body over with SetResult, reports into GetWorkingJournal, and
-// answers 0. When it fails, it leaves an error with Fail or SetPendingError and answers anything else. The framework
-// then removes the result, if there is one, and throws that error, or an internal one when the operator left none.
+// answers S_OK, also without a body where there is nothing. When it fails, it leaves an error with Fail or
+// SetPendingError and answers E_FAIL. The framework then removes the result, if there is one, and throws that error, or
+// an internal one when the operator left none.
 class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
  public:
   // The level of the configuration that a factory assumes when its caller gives none. Operators that want another one
@@ -182,8 +183,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEOTopData MakeChildTopData() const;
   // Runs it over that share of the progress; it tracks cells if this run does. Its error becomes the pending one, and
   // speaks for this operator when there is a message for it.
-  HRESULT RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end, const char* messageId = nullptr,
-                         const char* catalogue = "QDPolyOperators");
+  [[nodiscard]] HRESULT RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end,
+                                       const char* messageId = nullptr, const char* catalogue = "QDPolyOperators");
   // The same for a step that may fail: its error is dropped with it, and the run goes on without the step or fails with
   // an error of its own. Engines have it, too.
   HRESULT TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);

@@ -27,7 +27,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyExtractCells {
   void SetLowDimensionOfResultDomains(int dimension) { _Dimension = dimension; }
 
   // 1 and no body when nothing is left.
-  HRESULT Run(ZEOBody*& result);
+  [[nodiscard]] HRESULT Run(ZEOBody*& result);
 
  private:
   enum class Selection { OtherCells, FreeBoundary, GivenCells };

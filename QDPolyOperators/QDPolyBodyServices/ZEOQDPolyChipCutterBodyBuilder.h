@@ -31,7 +31,7 @@ class ZEO_OPERATORS_API ZEOQDPolyChipCutterBodyBuilder {
   void SetOverhang(double length) { _Overhang = length; }
 
   // 1 when there is nothing to cut; E_FAIL for an empty box and for cells that would be too thin or too many.
-  HRESULT Run(ZEOBody*& body);
+  [[nodiscard]] HRESULT Run(ZEOBody*& body);
 
  private:
   // A point of the grid by its indexes along x, y and z, each from 0 to the number of cells.

@@ -23,10 +23,10 @@ class ZEO_OPERATORS_API ZEOQDPolyLinearBodyBuilder {
   void ResetLine(const ZEOMathLine& line) { _Line = line; }
 
   // 1 when the line misses the box.
-  HRESULT Run(ZEOBody*& body);
+  [[nodiscard]] HRESULT Run(ZEOBody*& body);
   // Adds the edge to the polyhedral body, or to a new one when there is none yet. With `check` the answer is that of a
   // check of the whole body: 1 when its faces cross.
-  HRESULT Run(ZEOPolyBody*& body, ZEOPolyEdge*& edge, unsigned char check);
+  [[nodiscard]] HRESULT Run(ZEOPolyBody*& body, ZEOPolyEdge*& edge, unsigned char check);
 
  private:
   HRESULT RelimitLineByBox(ZEOMathPoint ends[2]) const;

@@ -28,9 +28,9 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarBodyBuilder {
 
   // Adds the face to the body, or to a new one when there is none yet. 1 when the plane misses the box.
   // The exact surface, if any, is the one that the face stands for.
-  HRESULT Run(ZEOBody*& body, ZEOFace*& face, ZEOSurface* surface);
+  [[nodiscard]] HRESULT Run(ZEOBody*& body, ZEOFace*& face, ZEOSurface* surface);
   // The same with a polyhedral body. With `check` the answer is that of a check of the whole body: 1 when faces cross.
-  HRESULT Run(ZEOPolyBody*& body, ZEOPolyFace*& face, unsigned char check);
+  [[nodiscard]] HRESULT Run(ZEOPolyBody*& body, ZEOPolyFace*& face, unsigned char check);
 
  private:
   HRESULT ComputeTriangle();

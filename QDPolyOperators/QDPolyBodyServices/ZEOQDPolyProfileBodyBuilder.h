@@ -25,7 +25,7 @@ class ZEO_OPERATORS_API ZEOQDPolyProfileBodyBuilder {
   void CloseProfileAtRank(int rank) { _ClosingRank = rank; }
 
   // Segments shorter than the resolution get no edges. 1 when there is none at all.
-  HRESULT Run(ZEOBody*& body);
+  [[nodiscard]] HRESULT Run(ZEOBody*& body);
 
  private:
   struct Profile {

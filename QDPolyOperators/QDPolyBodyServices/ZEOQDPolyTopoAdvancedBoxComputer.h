@@ -19,7 +19,7 @@ class ZEO_OPERATORS_API ZEOQDPolyTopoAdvancedBoxComputer {
   // There is no computation along a direction: a run fails then.
   void SetAdvancedModeDirection(const ZEOMathDirection& direction);
 
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
   // Belongs to the caller from then on: the next answer is null.
   ZEOMathAdvancedBox* GetResult() { return _Result.release(); }
   // By how much the box is wider than the topology's meshes.

@@ -56,7 +56,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
 
   // The step after the algorithm: makes the result body and reports it. The side tells which untouched domains a cut by
   // an infinite plane keeps; NoSide means all.
-  HRESULT BuildAndSetResult(ZEOPolyBody& polyResult, short side);
+  [[nodiscard]] HRESULT BuildAndSetResult(ZEOPolyBody& polyResult, short side);
   // The end of that step, for results that come from elsewhere: a wire is laid down on the operands on which it is to
   // lie, and loses the points that carry no shape. The final body is the result itself, or a new one.
   HRESULT CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final);

@@ -23,7 +23,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWireStripEngine : public ZEOQDPolyBodyBasicEngi
   ~ZEOQDPolyWireStripEngine() override;
 
   // Null for no journal.
-  virtual HRESULT Run(ZEOKVXJournalList* journal) = 0;
+  [[nodiscard]] virtual HRESULT Run(ZEOKVXJournalList* journal) = 0;
 
   // The opposite wire, when there is one already. It stays with its owner.
   void SetOffsetWire(ZEOBody& wire) { _OffsetWire = &wire; }

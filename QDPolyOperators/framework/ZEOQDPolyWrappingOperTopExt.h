@@ -25,7 +25,8 @@ class ZEOQDPolyOperBodyJournal;
 //     ZEOBody* result = nullptr;
 //     if (BuildResultBody(*polyResult, result, nullptr) < 0) return Fail("…");
 //     SetResult(result);
-//     return ManageJournaling(*result) < 0 ? E_FAIL : S_OK;
+//     ManageJournaling(*result);
+//     return S_OK;
 //   }
 class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt {
  public:
@@ -91,14 +92,15 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   // Makes a body of the algorithm's result and tells the operands' journals its cells. Cells of the polyhedral result
   // that come from no operand are created cells: those that are given, else those that the observer knows.
   // A failure leaves no body. The anomalies tell why a result is not fit to become one.
-  HRESULT BuildResultBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells, ZEOBody*& result,
-                          ZEOListPtrZEOQDPolyAnomaly* anomalies);
-  HRESULT BuildResultBody(ZEOPolyBody& polyResult, ZEOBody*& result, ZEOListPtrZEOQDPolyAnomaly* anomalies);
+  [[nodiscard]] HRESULT BuildResultBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells, ZEOBody*& result,
+                                        ZEOListPtrZEOQDPolyAnomaly* anomalies);
+  [[nodiscard]] HRESULT BuildResultBody(ZEOPolyBody& polyResult, ZEOBody*& result,
+                                        ZEOListPtrZEOQDPolyAnomaly* anomalies);
 
-  // Report the run in the journals that there are. 1 when there is none.
-  HRESULT ManageJournaling(ZEOBody& result);
-  HRESULT FillOperJournal(ZEOBody& result, ZEOKVXJournalList& journal);
-  HRESULT FillCellTrackerJournal(ZEOBody& result, ZEOKVXJournalList& journal);
+  // Report the run in the journals that there are.
+  void ManageJournaling(ZEOBody& result);
+  void FillOperJournal(ZEOBody& result, ZEOKVXJournalList& journal);
+  void FillCellTrackerJournal(ZEOBody& result, ZEOKVXJournalList& journal);
 
   // Runs an algorithm of the kernel that has its operands, from 5 to 90 percent of the progress.
   template <class Algorithm>

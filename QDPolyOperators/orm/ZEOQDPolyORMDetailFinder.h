@@ -22,7 +22,7 @@ class ZEOQDPolyORMDetailFinder {
       : _Mesh(mesh), _Tolerance(tolerance), _Iso(iso), _Reverses(reverses), _Rules(rules), _Around(mesh) {}
 
   // 1 and 0 when there is none wider than half a mean bar.
-  HRESULT Run(double& width);
+  [[nodiscard]] HRESULT Run(double& width);
 
  private:
   using Edges = std::vector<ZEOQDPolyORMEdge*>;

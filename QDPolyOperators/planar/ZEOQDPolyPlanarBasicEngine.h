@@ -60,7 +60,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarBasicEngine : public ZEOQDPolyBodyBasicEn
   void SetReferenceFace(ZEOFace* face) { _ReferenceFace = face; }
   void SetReferenceSurface(ZEOSurface* surface) { _ReferenceSurface = surface; }
 
-  virtual HRESULT Run() = 0;
+  [[nodiscard]] virtual HRESULT Run() = 0;
 
   const ZEOQDPolyPlanarEvents& GetEvents() const { return _Events; }
   // The body belongs to the caller from now on; one that nobody takes goes with the engine.

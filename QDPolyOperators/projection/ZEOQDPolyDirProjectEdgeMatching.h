@@ -23,7 +23,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDirProjectEdgeMatching {
                                   ZEOSoftwareConfiguration* configuration);
 
   // E_FAIL for edges without vertices or polyline.
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
 
   // The smallest and largest distance between points over each other; signed ones are above 0 where the image lies
   // farther along the direction. E_FAIL without such points.

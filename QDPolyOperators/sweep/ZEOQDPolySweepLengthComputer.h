@@ -26,7 +26,7 @@ class ZEO_OPERATORS_API ZEOQDPolySweepLengthComputer {
     std::vector<double> angles;
   };
   // 1 when there is nothing to get past, E_FAIL when the strip would never get there.
-  HRESULT Run(const Options& options);
+  [[nodiscard]] HRESULT Run(const Options& options);
 
   // For the whole wire: a length, or the height of a plane.
   double GetGlobalLength() const { return _GlobalLength; }

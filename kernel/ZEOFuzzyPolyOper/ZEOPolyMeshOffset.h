@@ -35,7 +35,7 @@ class ZEO_KERNEL_API ZEOPolyMeshOffset {
 
   // Adds the result to the mesh for it. When nothing is left, nothing is added.
   // E_FAIL also for a distance below 2 voxels, and when the progress bar stops the run.
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
   unsigned char HasBeenInterrupted() const { return _isInterrupted; }
 
  private:

@@ -22,7 +22,7 @@ class ZEO_KERNEL_API ZEOHybClashBodyChecker {
 
   // With contacts, faces that come nearer than the resolution clash too, beside where they join. 2: only those that lie
   // on each other, not those that touch in points or lines.
-  HRESULT Run(unsigned char contacts, unsigned char& intersecting);
+  [[nodiscard]] HRESULT Run(unsigned char contacts, unsigned char& intersecting);
 
   int GetNbClashes() const { return static_cast<int>(_clashes.size()); }
   // By rank from 1. The same face twice when it clashes with itself.

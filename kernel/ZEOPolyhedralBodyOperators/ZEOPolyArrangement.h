@@ -83,7 +83,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   HRESULT Arrange();
   // Finds patches, regions and winding numbers; arranges first when that was not done. 1 when the numbers contradict
   // each other: a solid is open.
-  HRESULT MakeRegions();
+  [[nodiscard]] HRESULT MakeRegions();
   // In place of both: makes only the borders of the operands common, or all edges of their faces, within a tolerance
   // that may be far above the resolution. Regions are the operands' volumes then, whatever else lies there.
   HRESULT JoinBorders(unsigned char alsoInside);
@@ -175,8 +175,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   // Makes a body of what the rule chooses and tells the observer all its cells. 1 and null when nothing is chosen.
   // E_FAIL when rounding has made it cross itself by more than the resolution.
   using VolumesWithRegion = std::vector<std::pair<ZEOPolyVolume*, int>>;  // of the body, each with a region in it
-  HRESULT BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer,
-                    VolumesWithRegion* volumes = nullptr) const;
+  [[nodiscard]] HRESULT BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result,
+                                  ZEOPolyBodyNaryObserver* observer, VolumesWithRegion* volumes = nullptr) const;
 
   struct Core;  // not for callers
 

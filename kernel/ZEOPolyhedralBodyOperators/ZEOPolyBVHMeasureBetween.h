@@ -19,10 +19,10 @@ class ZEO_KERNEL_API ZEOPolyBVHMeasureBetween {
   // Trees stand where they were built: E_FAIL for a transformation, or a null tree.
   HRESULT SetOperands(ZEOBVHTree* tree1, ZEOBVHTree* tree2, const ZEOMathTransformation* move1 = nullptr,
                       const ZEOMathTransformation* move2 = nullptr);
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
 
   // All answer 1 when there is no such distance. The kind is 0 for a contact, else 1.
-  HRESULT GetResult(double& squareDistance, ZEOMathPoint& on1, ZEOMathPoint& on2, int& kind) const;
+  [[nodiscard]] HRESULT GetResult(double& squareDistance, ZEOMathPoint& on1, ZEOMathPoint& on2, int& kind) const;
   // The lowest cells at the two points, with references for the caller.
   HRESULT GetResultSupportCells(ZEOCellId*& cell1, ZEOCellId*& cell2) const;
   // The points on the curves or meshes of these cells, with references for the caller; null on a vertex.

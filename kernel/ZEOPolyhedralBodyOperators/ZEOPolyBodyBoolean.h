@@ -12,7 +12,7 @@ class ZEO_KERNEL_API ZEOPolyBodyBoolean : public ZEOPolyBodyOverlayOperator {
   void SetKeepOnlyWallsOfOperands(unsigned char on) { _keepsOnlyWalls = on; }
 
   // 1 union, 2 intersection, 3 removal of operand 2 from 1. Gives 1 and null when nothing is left.
-  HRESULT Run(int operation, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
+  [[nodiscard]] HRESULT Run(int operation, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
 
  private:
   unsigned char _keepsOnlyWalls = 0;

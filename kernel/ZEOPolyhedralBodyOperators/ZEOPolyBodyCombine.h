@@ -11,14 +11,14 @@ class ZEO_KERNEL_API ZEOPolyBodyCombine : public ZEOPolyBodyOverlayOperator {
   explicit ZEOPolyBodyCombine(const ZEOPolyBodyOverlayOptions& options);
   ~ZEOPolyBodyCombine();
 
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
 
   // Which sides stay, as the splitter has them: the piece of surface 1 on a side of surface 2, then the piece of 2 on a
   // side of 1. With different sides the latter is turned round, so that the result faces as surface 1 does.
   enum Mode { SecondSecond = 1, SecondFirst = 2, FirstSecond = 3, FirstFirst = 4 };
   // 1 and null when the surfaces don't meet, or when they end inside each other. One may end on the other one. Parts
   // that no cut divides or ends are left out.
-  HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int mode);
+  [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int mode);
   // Leaves out the pieces that cuts put on both sides and hands out the operands' faces that hold them.
   HRESULT GetPartialResult(ZEOPolyBody*& result, int mode, ZEORawCollPV& undecided, ZEOPolyBodyNaryObserver* observer);
 

@@ -35,8 +35,8 @@ class ZEO_KERNEL_API ZEOPolyBodyDecimator {
   void DoAvoidDuplicateTriangles(int) {}
 
   // The result is native and has one reference for the caller; its coordinates are transformed.
-  HRESULT Run(ZEOPolyBody& body, const ZEOMathTransformation* transformation, ZEOPolyBodyUnaryObserver* observer,
-              int meshType, ZEOPolyBody*& result) const;
+  [[nodiscard]] HRESULT Run(ZEOPolyBody& body, const ZEOMathTransformation* transformation,
+                            ZEOPolyBodyUnaryObserver* observer, int meshType, ZEOPolyBody*& result) const;
 
  private:
   double _faceDeviation = 0, _edgeDeviation = 0;

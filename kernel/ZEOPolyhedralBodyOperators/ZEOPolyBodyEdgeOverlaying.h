@@ -38,8 +38,8 @@ class ZEO_KERNEL_API ZEOPolyBodyEdgeOverlaying {
   explicit ZEOPolyBodyEdgeOverlaying(const ZEOPolyBodyOverlayOptions& options) : _options(options) {}
 
   // 1 when nothing lies on the support. A failure of the observer ends the run.
-  HRESULT Run(ZEOPolyBody* support, const ZEOMathTransformation* supportTransformation, ZEOPolyBody* wires,
-              const ZEOMathTransformation* wiresTransformation, Observer& observer);
+  [[nodiscard]] HRESULT Run(ZEOPolyBody* support, const ZEOMathTransformation* supportTransformation,
+                            ZEOPolyBody* wires, const ZEOMathTransformation* wiresTransformation, Observer& observer);
 
  private:
   ZEOPolyBodyOverlayOptions _options;

@@ -25,9 +25,9 @@ class ZEO_KERNEL_API ZEOPolyBodyHealingWithOverlay {
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _callback = callback; }  // not owned
 
   // E_FAIL also for a solid that stays open.
-  HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation, int = 0);
-  // May be called again. E_FAIL when nothing is left. Faces that fill holes have no source.
-  HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) const;
+  [[nodiscard]] HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation, int = 0);
+  // May be called again. 1 when nothing is left. Faces that fill holes have no source.
+  [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) const;
 
  private:
   HRESULT CloseBorders(ZEOPolyBody& body, const ZEOMathTransformation* transformation);

@@ -14,7 +14,7 @@ class ZEO_KERNEL_API ZEOPolyBodyInclusion {
   explicit ZEOPolyBodyInclusion(const ZEOTolerance& tolerance) : _tolerance(tolerance) {}
 
   // 0 inside, 1 outside, negative on the skin (within the resolution), or when the skin is open towards the point.
-  HRESULT Run(const ZEOMathPoint& point, ZEOPolyBody& body, void* = nullptr, int = 1) const;
+  [[nodiscard]] HRESULT Run(const ZEOMathPoint& point, ZEOPolyBody& body, void* = nullptr, int = 1) const;
 
  private:
   ZEOTolerance _tolerance;

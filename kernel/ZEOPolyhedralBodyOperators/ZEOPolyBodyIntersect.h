@@ -21,9 +21,9 @@ class ZEO_KERNEL_API ZEOPolyBodyIntersect : public ZEOPolyBodyOverlayOperator {
     _hasEndsAlongWires = alsoAlongWires != 0;
   }
 
-  HRESULT Run(int = 0);
+  [[nodiscard]] HRESULT Run(int = 0);
   // 1 and null when they don't meet.
-  HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
+  [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
 
  private:
   std::unique_ptr<ZEOPolyArrangement> _arrangement;

@@ -16,9 +16,9 @@ class ZEO_KERNEL_API ZEOPolyBodyNaryCombine : public ZEOPolyBodyOverlayOperator 
   // Hears everything when the result is fetched.
   void SetObserver(ZEOPolyBodyNaryObserver* observer) { _observer = observer; }
 
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
   // E_FAIL when there is nothing.
-  HRESULT GetResult(ZEOPolyBody*& result);
+  [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result);
 
  private:
   unsigned char _isSurfacic = 0;

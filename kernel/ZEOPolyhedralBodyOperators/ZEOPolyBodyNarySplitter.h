@@ -34,9 +34,9 @@ class ZEO_KERNEL_API ZEOPolyBodyNarySplitter : public ZEOPolyBodyOverlayOperator
   // both lists.
   void AddCellToDivide(const ZEOPolyCell& cell, const ZEORawCollint& splitterNumbers);
 
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
   // E_FAIL when there is nothing.
-  HRESULT GetResult(ZEOPolyBody*& result);
+  [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result);
 
  private:
   struct Part;

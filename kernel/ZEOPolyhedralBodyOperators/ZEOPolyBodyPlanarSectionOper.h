@@ -20,7 +20,7 @@ class ZEO_KERNEL_API ZEOPolyBodyPlanarSectionOper {
   // tells: faces lie on each other there, or a ridge or the free border of a body only touches the plane. What lies in
   // the plane gives its edges. The attribute of each vertex and bar is the lowest cell there, as ZEOPolyCell*. 1 when
   // there is no section.
-  HRESULT Run(const ZEOMathPlane& plane, ZEOPolyPolygon2D& polygon);
+  [[nodiscard]] HRESULT Run(const ZEOMathPlane& plane, ZEOPolyPolygon2D& polygon);
   // Whether the plane holds more of the body than these lines: triangles, or points in which it only touches them.
   bool HasMoreThanLines() const { return _hasMoreThanLines; }
 

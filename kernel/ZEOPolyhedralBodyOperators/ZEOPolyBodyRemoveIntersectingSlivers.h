@@ -38,7 +38,7 @@ class ZEO_KERNEL_API ZEOPolyBodyRemoveIntersectingSlivers {
       : _editor(editor), _anomalies(anomalies) {}
 
   // 0 when the editor holds a body without crossings, else negative.
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
 
  private:
   ZEOPolyBodyCheckedEditor& _editor;

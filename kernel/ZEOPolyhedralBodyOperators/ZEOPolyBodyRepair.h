@@ -36,8 +36,9 @@ class ZEO_KERNEL_API ZEOPolyBodyRepair {
   explicit ZEOPolyBodyRepair(const Options& options) : _options(options) {}
 
   // 0 only with a ready body. The observer hears of that one alone.
-  HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation, ZEOPolyBodyNaryObserver* observer);
-  HRESULT GetResult(ZEOPolyBody*& result) const;
+  [[nodiscard]] HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation,
+                            ZEOPolyBodyNaryObserver* observer);
+  [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result) const;
   const Status& GetStatus() const { return _status; }
 
  private:

@@ -43,7 +43,7 @@ class ZEO_KERNEL_API ZEOPolyBodySimpleClashOper {
 
   // The only mode, and the only kind of entities, is 1. The iterator belongs to the caller. E_INVALIDARG and null when
   // a tree is missing, empty or moved.
-  HRESULT Run(int mode, int entities, ZEOPolyBodySimpleClashIterator*& meetings) const;
+  [[nodiscard]] HRESULT Run(int mode, int entities, ZEOPolyBodySimpleClashIterator*& meetings) const;
 
  private:
   const ZEOTolerance _tolerance;

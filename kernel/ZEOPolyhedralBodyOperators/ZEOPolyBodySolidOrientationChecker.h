@@ -12,7 +12,7 @@ class ZEO_KERNEL_API ZEOPolyBodySolidOrientationChecker {
   explicit ZEOPolyBodySolidOrientationChecker(const ZEOTolerance& tolerance) : _tolerance(tolerance) {}
 
   // 0 the triangles face outwards, 1 inwards, negative when the body is open or encloses nothing.
-  HRESULT Run(ZEOPolyBody& body, int = 1) const;
+  [[nodiscard]] HRESULT Run(ZEOPolyBody& body, int = 1) const;
 
  private:
   ZEOTolerance _tolerance;

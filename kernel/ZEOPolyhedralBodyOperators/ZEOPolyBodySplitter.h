@@ -26,15 +26,16 @@ class ZEO_KERNEL_API ZEOPolyBodySplitter : public ZEOPolyBodyOverlayOperator {
   void SetIsToDivide(const CellTest* test) { _test = test; }
 
   // The body to cut is the first operand, the cutter the second.
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
 
   enum Side { NoSide = 0, FirstSide = 1, SecondSide = -1, AllPieces = 3 };
   enum Status { Normal = 0, DividesNothing = 2, StaysOutside = 3 };
   // Parts of the body that no cut divides are left out, whole, and not told; but those of a volume that is cut
   // elsewhere stay on either side. Of all pieces of a surface also those stay that the cutter only marks: its lines
   // become edges inside their faces. Null when nothing is left. Each side can be asked for.
-  HRESULT GetResult(ZEOPolyBody*& result, int& status, ZEOPolyBodyNaryObserver* observer, int side, int = 0);
-  HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int side);
+  [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, int& status, ZEOPolyBodyNaryObserver* observer, int side,
+                                  int = 0);
+  [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int side);
 
  private:
   HRESULT LeaveAllowedParts();

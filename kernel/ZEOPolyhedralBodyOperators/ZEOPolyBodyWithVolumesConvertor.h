@@ -24,8 +24,8 @@ class ZEO_KERNEL_API ZEOPolyBodyWithVolumesConvertor {
 
   // The result is a copy with volumes, in which every face has its one source. E_FAIL without sides and where they
   // close no volume.
-  HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation, ZEOPolyBody*& result,
-              ZEOPolyBodyNaryObserver* observer);
+  [[nodiscard]] HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation, ZEOPolyBody*& result,
+                            ZEOPolyBodyNaryObserver* observer);
 
  private:
   ZEOMapOfPtrToInt _behind, _front;

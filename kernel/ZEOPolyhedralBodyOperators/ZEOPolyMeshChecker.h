@@ -11,7 +11,7 @@ class ZEO_KERNEL_API ZEOPolyMeshChecker {
   // The only mode is 2: exact.
   explicit ZEOPolyMeshChecker(int /*exactMode*/) {}
 
-  HRESULT Run(const ZEOIPolyMesh& mesh);
+  [[nodiscard]] HRESULT Run(const ZEOIPolyMesh& mesh);
   // Those whose corners lie in line.
   int GetNbDegenerateTriangles() const { return _nbDegenerate; }
   // Those without triangle.

@@ -406,7 +406,8 @@ unsigned char ZEOQDPolyAdvancedToolKit::IsSelfIntersecting(ZEOBody& body, unsign
   unsigned char isIntersecting = 0;
   const std::unique_ptr<ZEOHybClashBodyChecker> checker(ZEOCreateHybClashBodyChecker(&body, _SoftwareConfig.Get()));
   for (int i = 0; checker && i < nbGroups; ++i) checker->AddCellGroup(groups[i], flags[i]);
-  if (checker) checker->Run(contacts, isIntersecting);
+  // What can't be checked, as exact faces, counts as sound.
+  if (checker && checker->Run(contacts, isIntersecting) < 0) isIntersecting = 0;
   timer.Stop();
   const double time = timer.GetCPUTime();
 

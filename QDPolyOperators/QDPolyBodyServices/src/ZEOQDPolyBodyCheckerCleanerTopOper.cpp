@@ -93,7 +93,7 @@ int ZEOQDPolyBodyCheckerCleanerTopExt::RunOperator() {
                                  "QDPolyInPolyBodyCheckerCleaner_InvalidInput_ERR_9229", error);
     SetPendingError(error);
   }
-  return GetPendingError() || code < 0 ? 1 : 0;
+  return GetPendingError() || code < 0 ? E_FAIL : S_OK;
 }
 
 void ZEOQDPolyBodyCheckerCleanerTopExt::Clear() {

@@ -41,7 +41,8 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::BuildResultWithCellsPacks(const unsigned ch
     if (ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand)) journal->UpdateImageBody(result, cells.get());
   }
   SetResult(result);
-  return ManageJournaling(*result);
+  ManageJournaling(*result);
+  return S_OK;
 }
 
 namespace {

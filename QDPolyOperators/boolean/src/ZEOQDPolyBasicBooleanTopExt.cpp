@@ -122,7 +122,8 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomainsAndSetResult(short si
   const HRESULT code = RemoveUntouchedDomains(result, side);
   if (!result) return code;
   SetResult(result);
-  return ManageJournaling(*result);
+  ManageJournaling(*result);
+  return S_OK;
 }
 
 void ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched,

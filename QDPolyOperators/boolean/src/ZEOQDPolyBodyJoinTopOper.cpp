@@ -212,7 +212,7 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
        DoSolidsOverlap(*result, std::max(options.joinTolerance, _Tolerance.GetResolution())))) {
     return FailOnOverlap();
   }
-  if (ManageJournaling(*result) < 0) return E_FAIL;
+  ManageJournaling(*result);
   SetResult(working.Release(result));
   return S_OK;
 }

@@ -76,7 +76,7 @@ int ZEOQDPolyCompatibleTopExt::RunOperator() {
   ZEOQDPolyWorkingObjects working;
   working.Add(result);
   RemoveOuterPieces(*result);
-  if (ManageJournaling(*result) < 0) return E_FAIL;
+  ManageJournaling(*result);
   SetResult(working.Release(result));
   return S_OK;
 }

@@ -87,17 +87,17 @@ int ZEOQDPolyBodyConvertToExactTopExt::RunOperator() {
   short dimension = 4;
   unsigned char isHomogeneous = 0;
   _Body.GetHighestDimension(dimension, isHomogeneous);
-  if (dimension >= 3 || (dimension == 1 && !isHomogeneous)) return 0;  // What is not converted gives no result.
+  if (dimension >= 3 || (dimension == 1 && !isHomogeneous)) return S_OK;  // What is not converted gives no result.
 
   ZEOQDPolyWorkingObjects working;
   ZEOBody* result = working.Add(static_cast<ZEOGeoFactory&>(_PolyFactory).CreateBody());
-  if ((dimension == 0 || !isHomogeneous) && ConvertVerticesInSpace(*result) < 0) return 1;
+  if ((dimension == 0 || !isHomogeneous) && ConvertVerticesInSpace(*result) < 0) return E_FAIL;
   if (dimension == 1) {
     OptimizedWires wires;
-    if (OptimizeWires(wires, working) < 0 || ConvertWires(wires, *result) < 0) return 1;
+    if (OptimizeWires(wires, working) < 0 || ConvertWires(wires, *result) < 0) return E_FAIL;
   }
   if (result->GetNbDomains() > 0) SetResult(working.Release(result));
-  return 0;
+  return S_OK;
 }
 
 HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertVerticesInSpace(ZEOBody& result) {

@@ -102,11 +102,11 @@ int Ext::RunOperator() {
   Coupling::Chains chains;
   for (const int side : {0, 1}) {
     const ZEOBody* profile = getPolyhedral(*_Profiles[side]);
-    if (!profile) return 1;
+    if (!profile) return E_FAIL;
     chains[side] = Chain::FromWire(*ZEOKVXCast<ZEOWire>(profile->GetDomains()[1]), options.orientations[side]);
   }
   ZEOBody* guide = getPolyhedral(_Guide);
-  if (!guide) return 1;
+  if (!guide) return E_FAIL;
   std::vector<Way> ways;
   if (options.isExplicit) ways.push_back(Way::Explicit);
   if (options.isImplicit) ways.push_back(Way::Implicit);
@@ -116,7 +116,7 @@ int Ext::RunOperator() {
     for (const Way way : ways) {
       ZEOQDPolyWorkingObjects made;
       ZEOBody* result = Extrude(*guide, chains, way, made);
-      if (HasBeenInterrupted()) return 1;
+      if (HasBeenInterrupted()) return E_FAIL;
       if (!result || !IsResultZEOBodyReady(*result)) continue;
       // Of what was converted, the profiles' first vertices are left over: those of the guide take their place.
       for (const int side : {0, 1}) {
@@ -124,11 +124,11 @@ int Ext::RunOperator() {
         if (GetWorkingJournal() && !_Profiles[side]->IsHolding(*first)) GetWorkingJournal()->ReportDeletion({first});
       }
       SetResult(made.Release(result));
-      return 0;
+      return S_OK;
     }
   }
   if (_Error) SetPendingError(_Error.Detach());
-  return 1;
+  return E_FAIL;
 }
 
 // Strips share vertices with all three bodies.

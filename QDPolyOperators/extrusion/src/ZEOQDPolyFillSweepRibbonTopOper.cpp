@@ -29,44 +29,44 @@ using Ext = ZEOQDPolyFillSweepRibbonTopExt;
 int Ext::RunOperator() {
   Clear();
   _HasRun = true;
-  if (!_Guide.IsHomogeneous(1) || SetProgressionValue(5) < 0) return 1;
+  if (!_Guide.IsHomogeneous(1) || SetProgressionValue(5) < 0) return E_FAIL;
   for (ZEODomain* domain : _Guide.GetDomains(1)) {
     _Wires.push_back(static_cast<ZEOWire*>(domain));
     _Layouts.emplace_back(*_Wires.back());
   }
   Work work;
   for (int number = 1; number <= std::ssize(sweeps); ++number) {
-    if (CutSweep(number, work) < 0) return 1;
+    if (CutSweep(number, work) < 0) return E_FAIL;
   }
   std::vector<Patch> fills;
   for (int wire = 0; wire < std::ssize(_Wires); ++wire) {
-    if (FindGaps(wire, fills) < 0) return 1;
+    if (FindGaps(wire, fills) < 0) return E_FAIL;
   }
   bool isFilled = true;
   for (Patch& fill : fills) {
     if (SetProgressionValue(10 + 60 * static_cast<double>(&fill - fills.data()) / static_cast<double>(fills.size())) <
         0) {
-      return 1;
+      return E_FAIL;
     }
     isFilled = FillGap(fill, work) >= 0 && isFilled;
-    if (HasBeenInterrupted()) return 1;
+    if (HasBeenInterrupted()) return E_FAIL;
   }
   if (!work.misfits.empty()) FailWithMisfits(work);
-  if (!isFilled) return 1;
+  if (!isFilled) return E_FAIL;
   _Patches.insert(_Patches.end(), fills.begin(), fills.end());
   ZEOBody* result = JoinPatches(work);
   if (target && UsesDirection()) {
     work.target = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *target,
                                                        ZEOKVXJournal::Creation, nullptr, work.made);
-    if (!work.target) return 1;
+    if (!work.target) return E_FAIL;
   }
   for (int wire = 0; result && work.target && wire < std::ssize(_Wires); ++wire) {
     result = ExtendToTarget(*result, wire, work);
   }
-  if (!result || !IsResultZEOBodyReady(*result)) return 1;
+  if (!result || !IsResultZEOBodyReady(*result)) return E_FAIL;
   ReportLostBorders(*result);
   SetResult(work.made.Release(result));
-  return 0;
+  return S_OK;
 }
 
 // The ends of profiles, where other vertices took their place, and the free edges of faces that were left out.

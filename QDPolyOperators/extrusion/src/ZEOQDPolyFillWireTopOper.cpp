@@ -109,7 +109,7 @@ int Ext::RunOperator() {
   }
   if (outer.list.Size() > 1) Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243");
   SetResult(working.Release(result));
-  return result ? 0 : 1;
+  return result ? S_OK : E_FAIL;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

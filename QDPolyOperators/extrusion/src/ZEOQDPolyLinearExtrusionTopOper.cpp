@@ -41,7 +41,7 @@ int Ext::RunOperator() {
   Clear();
   ZEOBody* result = ExtrudeBody(_InputBody);
   SetResult(result);
-  return result ? 0 : 1;
+  return result ? S_OK : E_FAIL;
 }
 
 void Ext::Clear() {

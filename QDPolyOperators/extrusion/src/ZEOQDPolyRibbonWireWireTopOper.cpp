@@ -67,7 +67,7 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   HRESULT CompleteCouplings();
   ZEOBody* BuildRibbons(ZEOQDPolyWorkingObjects& made);
   static short GetEndMark(const ZEOQDPolyRibbonBuilder& builder, bool isLast);
-  int FailWith(const char* messageId, const char* diagnostic, const char* advice, const char* trace);
+  HRESULT FailWith(const char* messageId, const char* diagnostic, const char* advice, const char* trace);
 
   bool CapturesData() const {
     return Variables::RibbonWireWire_DebugCoupling && Variables::RibbonWireWire_FolderToCaptureData;
@@ -127,7 +127,7 @@ int Ext::RunOperator() {
                     "Ribbon FAILED because the result is selfIntersecting.");
   }
   SetResult(made.Release(result));
-  return 0;
+  return S_OK;
 }
 
 void Ext::Clear() {
@@ -145,14 +145,14 @@ void Ext::ManageVersioning() {
       options.commonCut.value_or(takesSmallerArea ? ZEOQDPolyRibbonCut::SmallerArea : ZEOQDPolyRibbonCut::FromEnd);
 }
 
-int Ext::FailWith(const char* messageId, const char* diagnostic, const char* advice, const char* trace) {
+HRESULT Ext::FailWith(const char* messageId, const char* diagnostic, const char* advice, const char* trace) {
   if (Variables::RibbonWireWire_DebugCoupling) ZEOKVXOutput::GetOut() << trace << "\n";
   auto* error = new ZEOTopOpInError(messageId, "QDPolyOperators");
   error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyRibbonWireWire_ERR_9290"));
   if (diagnostic) error->SetNLSDiagnosticParams(diagnostic);
   if (advice) error->SetNLSAdviceParams(advice);
   SetPendingError(error);
-  return 1;
+  return E_FAIL;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

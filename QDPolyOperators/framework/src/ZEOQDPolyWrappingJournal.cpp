@@ -33,14 +33,12 @@ struct CreatedObjects {
 
 }  // namespace
 
-HRESULT ZEOQDPolyWrappingOperTopExt::ManageJournaling(ZEOBody& result) {
-  HRESULT code = S_FALSE;
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) code = FillOperJournal(result, *journal);
-  if (ZEOKVXJournalList* journal = GetCellTrackerWorkingJournal()) code = FillCellTrackerJournal(result, *journal);
-  return code;
+void ZEOQDPolyWrappingOperTopExt::ManageJournaling(ZEOBody& result) {
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) FillOperJournal(result, *journal);
+  if (ZEOKVXJournalList* journal = GetCellTrackerWorkingJournal()) FillCellTrackerJournal(result, *journal);
 }
 
-HRESULT ZEOQDPolyWrappingOperTopExt::FillOperJournal(ZEOBody& result, ZEOKVXJournalList& journal) {
+void ZEOQDPolyWrappingOperTopExt::FillOperJournal(ZEOBody& result, ZEOKVXJournalList& journal) {
   for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
     if (_VolumeJournalMode) it.GetJournal()->EnableVolumeJournalMode();
     if (_EdgeInJournalExpected) it.GetJournal()->EnableEdgeJournalMode();
@@ -48,13 +46,11 @@ HRESULT ZEOQDPolyWrappingOperTopExt::FillOperJournal(ZEOBody& result, ZEOKVXJour
   }
   ReportOperands(journal, CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyOper_MultiParentsSmartManagement), 0);
   ReportCellsWithoutParent(result, journal);
-  return S_OK;
 }
 
-HRESULT ZEOQDPolyWrappingOperTopExt::FillCellTrackerJournal(ZEOBody&, ZEOKVXJournalList& journal) {
+void ZEOQDPolyWrappingOperTopExt::FillCellTrackerJournal(ZEOBody&, ZEOKVXJournalList& journal) {
   ReportOperands(journal, 1, 1);
   for (ZEOCell* cell : _CreatedCells) journal.ReportCreation({}, cell);
-  return S_OK;
 }
 
 void ZEOQDPolyWrappingOperTopExt::ReportOperands(ZEOKVXJournalList& journal, unsigned char multiParents,

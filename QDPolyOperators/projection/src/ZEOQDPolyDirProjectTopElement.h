@@ -33,7 +33,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
         _Options(options) {}
 
   // 1 and null without result. The body belongs to the caller. The journal may be null.
-  HRESULT Run(ZEOBody*& result, ZEOKVXJournalList* journal);
+  [[nodiscard]] HRESULT Run(ZEOBody*& result, ZEOKVXJournalList* journal);
   ZEOError* TakeError() { return _Error.Detach(); }
 
   // The smallest distance of a domain; 0 when distances were not computed.

@@ -116,7 +116,7 @@ HRESULT Ext::HealWithOverlay(ZEOPolyBody& body, bool isClosed, double start, dou
   const HRESULT code = healing.Run(&body, nullptr, 0);
   if (EndChildProgressCallBack(progress) < 0) return E_FAIL;
   ZEORef<ZEOPolyBody> healed;
-  if (code < 0 || healing.GetResult(healed.Out(), nullptr) < 0) {
+  if (code < 0 || healing.GetResult(healed.Out(), nullptr) != S_OK) {
     Trace("PolyBodyHealingWithOverlay FAILED");
     return E_FAIL;
   }

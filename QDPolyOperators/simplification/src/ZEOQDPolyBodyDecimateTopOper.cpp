@@ -97,7 +97,8 @@ int ZEOQDPolyBodyDecimateTopExt::RunOperator() {
   ZEOBody* result = nullptr;
   if (BuildResultBody(*polyResult, result, nullptr) < 0) return E_FAIL;
   SetResult(result);
-  return ManageJournaling(*result) < 0 ? E_FAIL : S_OK;
+  ManageJournaling(*result);
+  return S_OK;
 }
 
 HRESULT ZEOQDPolyBodyDecimateTopExt::Decimate(ZEOPolyBody& operand, ZEOQDPolyOperBodyJournal& journal,

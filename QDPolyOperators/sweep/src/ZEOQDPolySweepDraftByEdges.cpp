@@ -23,7 +23,7 @@ int Ext::RunByEdges() {
   const Cleaner cleaner{*this};
   std::vector<Profile> profiles = options.localProfiles;
   ZEOBody* guide = PrepareGuide(profiles);
-  if (!guide) return 1;
+  if (!guide) return E_FAIL;
   const std::optional<Profile> everywhere = options.globalProfile ? options.globalProfile : MakeStripsProfile();
   std::unordered_map<const ZEOVertex*, const Profile*> profileAt;
   for (const Profile& profile : profiles) {
@@ -39,13 +39,13 @@ int Ext::RunByEdges() {
       const int nbBefore = nbDone;
       nbDone += stretch.edges.Size();
       ZEOBody* body = SweepStretch(*guide, stretch, 5 + 55.0 * nbBefore / nbEdges, 5 + 55.0 * nbDone / nbEdges);
-      if (HasBeenInterrupted()) return 1;
+      if (HasBeenInterrupted()) return E_FAIL;
       if (body) swept.Append(body);
     }
   }
   ZEOBody* result = swept.Size() > 1 ? JoinSweptBodies(swept) : swept.Get(1);
   SetResult(_Made.Release(result));
-  return result && !HasBeenInterrupted() ? 0 : 1;
+  return result && !HasBeenInterrupted() ? S_OK : E_FAIL;
 }
 
 // With one profile for the whole wire, its edges; else what lies between vertices with profiles.

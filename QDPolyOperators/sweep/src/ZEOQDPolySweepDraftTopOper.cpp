@@ -50,7 +50,7 @@ int Ext::RunOperator() {
   // Where profiles turn much along the wires, strips may cross that don't when they are cut along the other diagonals.
   if (!result && options.volumeClosure && !options.localProfiles.empty()) result = Compute({.isCutFromStart = true});
   SetResult(result);
-  return result ? 0 : 1;
+  return result ? S_OK : E_FAIL;
 }
 
 // All profiles have as many, or else they fail.

@@ -23,18 +23,18 @@ int Ext::RunOperator() {
   Clear();
   if (options.layers.empty()) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   Pad pad;
-  if (SetProgressionValue(2) < 0 || PrepareSurface(pad) < 0) return 1;
+  if (SetProgressionValue(2) < 0 || PrepareSurface(pad) < 0) return E_FAIL;
   ZEOQDPolySweepWireCoupling coupling;
   Master master(*pad.border, _PolyFactory, GetSoftwareConfiguration());
   ZEOListPtrZEOCell volumes;
   if (PrepareMaster(pad, master) < 0 || CopySurface(pad, coupling) < 0 || ComputeStrips(master, pad, coupling) < 0 ||
       BuildLayers(master, pad, coupling, volumes) < 0 || volumes.Size() == 0) {
-    return 1;
+    return E_FAIL;
   }
   ZEOBody* result = pad.made.Add(CreateBodyFromListOfCells(volumes));
-  if (!result) return 1;
+  if (!result) return E_FAIL;
   if (!IsResultZEOBodyReady(*result)) return Fail("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
-  if (SetProgressionValue(99) < 0) return 1;
+  if (SetProgressionValue(99) < 0) return E_FAIL;
 
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) DeleteWorkingCells(pad, *journal);
   for (std::size_t layer = 0; layer < options.layers.size(); ++layer) {
@@ -45,7 +45,7 @@ int Ext::RunOperator() {
   }
   for (ZEOBody* body : pad.layerBodies) _LayerResults.Append(pad.made.Release(body));
   SetResult(pad.made.Release(result));
-  return 0;
+  return S_OK;
 }
 
 // The bodies of a former run belong to the caller.

@@ -56,7 +56,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   void SetOffsetValue(double value) { _OffsetValue = value; }
 
   // 1 when the offset leaves nothing.
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
 
   // The caller owns what he takes.
   ZEOListPtrZEOWire TakeOffsetWires() { return std::exchange(_OffsetWires, {}); }

@@ -170,10 +170,8 @@ HRESULT ZEOPolyBodyHealingWithOverlay::GetResult(ZEOPolyBody*& result, ZEOPolyBo
     Arrangement::SecondStage translated(*_closing, 1, *observer);
     return _arrangement->BuildBody(rule, result, &translated);
   };
-  const HRESULT code =
-      !_options.IsVolumic() ? build(SkinRule(*_arrangement))
-      : _options.GetVolumePartition()
-          ? build(PartitionIntoVolumes(*_arrangement, _options.GetMinFaceArea(), _options.GetOnlyVoids()))
-          : build(SolidRule(*_arrangement));
-  return code == S_OK ? S_OK : E_FAIL;
+  return !_options.IsVolumic() ? build(SkinRule(*_arrangement))
+         : _options.GetVolumePartition()
+             ? build(PartitionIntoVolumes(*_arrangement, _options.GetMinFaceArea(), _options.GetOnlyVoids()))
+             : build(SolidRule(*_arrangement));
 }

@@ -46,11 +46,11 @@ HRESULT ZEOPolyBodyRepair::Heal(ZEOPolyBody& body, const ZEOMathTransformation* 
   options.SetKeepFull(2, 3, true);
   ZEOPolyBodyHealingWithOverlay healing(options);
   ZEORef<ZEOPolyBody> healed;
-  if (healing.Run(&body, transformation) < 0 || healing.GetResult(healed.Out(), nullptr) < 0) return E_FAIL;
+  if (healing.Run(&body, transformation) < 0 || healing.GetResult(healed.Out(), nullptr) != S_OK) return E_FAIL;
   if (ZEOPolyIsZEOBodyReady(healed.Get(), _options._tolerance, 0, _options._configuration, nullptr) != S_OK)
     return E_FAIL;
   // Once more, the same again, for the observer.
-  if (observer && healing.GetResult(healed.Out(), observer) < 0) return E_FAIL;
+  if (observer && healing.GetResult(healed.Out(), observer) != S_OK) return E_FAIL;
   _result = std::move(healed);
   return S_OK;
 }

@@ -15,8 +15,7 @@ class SplitTopExt : public ZEOQDPolyBasicBooleanTopExt {
   ZEO_POLY_EXTENSION(SplitTopExt, "TestSplit")
   SplitTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, ZEOBody& cutter, short side)
       : ZEOQDPolyBasicBooleanTopExt(factory, topData, body, cutter, 0), _Side(side) {
-    _ProcessUntouchedDomains[0] = _KeepUntouchedDomains[0] = 1;
-    _HalfSpaceMode = 1;
+    _Untouched[0] = Untouched::BySide;
   }
 
   int RunOperator() override {

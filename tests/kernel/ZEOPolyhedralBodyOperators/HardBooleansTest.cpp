@@ -175,7 +175,7 @@ double GetLongestWay(const Triangles& from, const Triangles& to) {
   ZEOMathPoint on1, on2;
   int kind = 0;
   EXPECT_EQ(distance.Run(), S_OK);
-  distance.GetResult(square, on1, on2, kind);
+  EXPECT_EQ(distance.GetResult(square, on1, on2, kind), S_OK);
   return std::sqrt(square);
 }
 

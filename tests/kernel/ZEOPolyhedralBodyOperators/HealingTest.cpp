@@ -216,7 +216,7 @@ TEST(Repair, KeepsWhereShellsTouch) {
     ZEOPolyBodyRepair repair{ZEOPolyBodyRepair::Options(ZEOTolerance())};
     ASSERT_EQ(repair.Run(body.Get(), nullptr, nullptr), S_OK);
     ZEORef<ZEOPolyBody> healed;
-    repair.GetResult(healed.Out());
+    ASSERT_EQ(repair.GetResult(healed.Out()), S_OK);
     EXPECT_NEAR(GetTriangles(*healed).GetArea(), area + 100, 1e-6);
   }
 }

@@ -39,7 +39,7 @@ double GetDistance(ZEOPolyBody& first, ZEOPolyBody& second) {
   builder.Run(&second, nullptr, 1, trees[1].Out(), 0);
   ZEOPolyBVHMaximalDistance measure{ZEOTolerance()};
   measure.SetOperands(trees[0].Get(), trees[1].Get());
-  measure.Run();
+  EXPECT_EQ(measure.Run(), S_OK);
   double square = -1;
   ZEOMathPoint places[2];
   int kind;

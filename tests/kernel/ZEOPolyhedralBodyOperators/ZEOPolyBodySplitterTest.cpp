@@ -303,7 +303,7 @@ double Combine(const Triangles& one, const Triangles& two, int operation) {
   boolean.AddOperand(first.Get());
   boolean.AddOperand(second.Get());
   ZEORef<ZEOPolyBody> result;
-  boolean.Run(operation, result.Out(), nullptr);
+  EXPECT_GE(boolean.Run(operation, result.Out(), nullptr), 0);
   return result ? GetSize(result) : 0;
 }
 

@@ -77,7 +77,8 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ImprintContactZonesInOperand() {
   ZEOBody* imprinted = polyResult ? ImportPartition(*polyResult, "ImprintContactZonesInOperand") : nullptr;
   _AuthorizeNotReadyBody = authorized;
   if (imprinted && imprinted->GetCells(3).Size() == polyResult->GetNbVolumes()) {
-    code = ManageJournaling(*imprinted) < 0 ? E_FAIL : ReplaceWorkingOperand(*imprinted);
+    ManageJournaling(*imprinted);
+    code = ReplaceWorkingOperand(*imprinted);
   } else {
     code = E_FAIL;
     SetWorkingOperand(*_WorkingOperand);

@@ -97,7 +97,8 @@ HRESULT ZEOQDPolyCavityExtractTopExt::TakeResultOf(ZEOMshRWTPolyPreciseWrap& wra
     out << " ** " << _AdditionalFaces.Size()
         << " FILLING faces added by PRECISE WRAP in the Polyhedral CavityExtract Operator\n";
   }
-  return ManageJournaling(*partition) < 0 ? E_FAIL : S_OK;
+  ManageJournaling(*partition);
+  return S_OK;
 }
 
 // As the wrap gives them.

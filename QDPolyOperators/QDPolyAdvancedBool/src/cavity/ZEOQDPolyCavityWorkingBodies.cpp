@@ -38,8 +38,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::PrepareWorkingOperand() {
       for (ZEODomain* domain : body->GetDomains()) _WorkingOperand->AddDomain(*domain);
     }
   }
-  SetWorkingOperand(*_WorkingOperand);
-  return S_OK;
+  return SetWorkingOperand(*_WorkingOperand);
 }
 
 HRESULT ZEOQDPolyCavityExtractTopExt::PrepareWorkingBodies() {
@@ -206,8 +205,8 @@ HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed
   ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(6.0, 60.0);
   healer.SetProgressCallback(progress.Get());
   ZEORef<ZEOPolyBody> polyResult;
-  const HRESULT code = healer.Run(journal.GetInputPolyBody(), nullptr);
-  if (code >= 0) healer.GetResult(polyResult.Out(), &_Observer);
+  HRESULT code = healer.Run(journal.GetInputPolyBody(), nullptr);
+  if (code >= 0) code = healer.GetResult(polyResult.Out(), &_Observer);
   if (EndChildProgressCallBack(progress) < 0 || code < 0) return E_FAIL;
   if (!polyResult) return S_FALSE;  // Nothing is enclosed.
 
@@ -215,7 +214,8 @@ HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed
   healed = ImportPartition(*polyResult, "HealAndFillWorkingOperand");
   if (!healed) return E_FAIL;
   CleanFillingDomains(*healed, journal);
-  return ManageJournaling(*healed) < 0 || SetProgressionValue(80.0) < 0 ? E_FAIL : S_OK;
+  ManageJournaling(*healed);
+  return SetProgressionValue(80.0) < 0 ? E_FAIL : S_OK;
 }
 
 // A temporary body; null is a failure.

@@ -26,7 +26,7 @@ int Ext::RunOperator() {
   ZEOBody* result = Compute(working);
   SetResult(result);
   if (!result) ForgetIntermediate();
-  return result ? 0 : 1;
+  return result ? S_OK : E_FAIL;
 }
 
 void Ext::Clear() {

@@ -164,14 +164,14 @@ HRESULT Ext::BuildResult(ZEOPolyBody& polyResult, bool dividesFaces) {
   if (code < 0 || !result) return E_FAIL;
   if (options.wantsFiliation) {
     const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-    if (FillCellTrackerJournal(*result, *journal) < 0) return E_FAIL;
+    FillCellTrackerJournal(*result, *journal);
     if (dividesFaces) {
       ComputeResultFacesFiliation(*result, *journal);
     } else {
       ComputeResultVolumesFiliation(*result, *journal);
     }
   }
-  if (ManageJournaling(*result) < 0) return E_FAIL;
+  ManageJournaling(*result);
   SetResult(working.Release(result));
   return S_OK;
 }

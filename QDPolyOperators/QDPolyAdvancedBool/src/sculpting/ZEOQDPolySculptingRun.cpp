@@ -41,12 +41,12 @@ void Ext::Clear() {
 }
 
 int Ext::RunSteps() {
-  if (CheckInputs() < 0) return 1;
+  if (CheckInputs() < 0) return E_FAIL;
   HRESULT code = Sculpt();
   if (code >= 0 && _SculptedBody) code = DivideMatterBodies();
   if (code < 0 || !_SculptedBody || HasBeenInterrupted()) {
     ForgetResults();
-    return 1;
+    return E_FAIL;
   }
 
   HandOverJournals();
@@ -61,7 +61,7 @@ int Ext::RunSteps() {
     for (ZEOBody* result : matter.results) _Held.Add(_Working.Release(result));
   }
   SetResult(_Working.Release(_SculptedBody));
-  return 0;
+  return S_OK;
 }
 
 // Null for another index than 1 to the number of matter bodies.

@@ -30,7 +30,7 @@ int Ext::RunSteps() {
     InsertJournal(_RunJournal.Get());
     SetResult(_Working.Release(_Volume));
   }
-  return code < 0 || GetPendingError() ? 1 : 0;
+  return code < 0 || GetPendingError() ? E_FAIL : S_OK;
 }
 
 // Shell and extension are trimmed by each other, at first only the faces that lie near (TakeShortWay), and split one

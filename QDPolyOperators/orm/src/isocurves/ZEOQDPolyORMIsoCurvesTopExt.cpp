@@ -100,7 +100,7 @@ int ZEOQDPolyORMIsoCurvesTopExt::RunOperator() {
   Trace() << "\nBeginning of ZEOQDPolyORMIsoCurvesTopExt\n\n";
   if (options.isInWireMode && options.isoValues.Size() == 0) {
     Trace() << "WARNING : wire mode without isoValues will always return an empty Body.\n";
-    return 0;
+    return S_OK;
   }
   if (OldTagUsed()) {
     Trace() << "WARNING : old tags used in the OrmModel, the result may not be valid\n\n";
@@ -117,7 +117,7 @@ int ZEOQDPolyORMIsoCurvesTopExt::RunOperator() {
   if (result >= 0) result = BuildResult();
   if (!HasBeenInterrupted() && SetProgressionValue(99) < 0) result = E_FAIL;
   Trace() << "End of ZEOQDPolyORMIsoCurvesTopExt\n\n";
-  return result < 0 ? 1 : 0;
+  return result < 0 ? E_FAIL : S_OK;
 }
 
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::CheckInputs() {
@@ -406,7 +406,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::CheckPolyBody() {
     ZEOQDPolyORMHealingObserver origins;
     ZEORef<ZEOPolyBody> healed;
     const char* failure = healing.Run(_PolyBody.Get(), nullptr) < 0 ? "PolyBodyHealingWithOverlay FAILED\n"
-                          : healing.GetResult(healed.Out(), &origins) < 0
+                          : healing.GetResult(healed.Out(), &origins) != S_OK
                               ? "FAILED to get the result of PolyBodyHealingWithOverlay\n"
                               : nullptr;
     if (!failure) {

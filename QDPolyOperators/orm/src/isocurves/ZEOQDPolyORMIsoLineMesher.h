@@ -20,7 +20,7 @@ class ZEOQDPolyORMIsoLineMesher {
   ZEOQDPolyORMIsoLineMesher(const ZEORawColldouble& isoValues, ZEOQDPolyORMMesh& mesh)
       : _IsoValues(isoValues), _Mesh(mesh) {}
 
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
 
   ZEORef<ZEOPolyMeshImpl> MakeMesh() const;
   // In the order of their numbers in that mesh, from 1.

@@ -31,7 +31,7 @@ class ZEOQDPolyORMIsoMesher {
                         GroupOfTag& groupOfTag, ZEOQDPolyORMFaceKeys& keys)
       : _Settings(settings), _Mesh(mesh), _MergedNodes(mergedNodes), _GroupOfTag(groupOfTag), _Keys(keys) {}
 
-  HRESULT Run();
+  [[nodiscard]] HRESULT Run();
 
   // Null when nothing is left of the model.
   ZEORef<ZEOPolyMeshImpl> MakeMesh() const;

@@ -131,9 +131,9 @@ int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
   Trace() << "\nBeginning of ZEOQDPolyORMIsoSurfaceTopExt\n\n";
   if (OldTagUsed()) {
     Trace() << "ERROR : old tags used in the OrmModel. Should not happen with the current code.\n";
-    return 1;
+    return E_FAIL;
   }
-  if (ReconcileOptions() < 0) return 1;
+  if (ReconcileOptions() < 0) return E_FAIL;
 
   HRESULT result = PrepareMesh();
   if (result >= 0) result = PlaceIsoNodes();
@@ -144,7 +144,7 @@ int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
   Trace() << "\nEND of ZEOQDPolyORMIsoSurfaceTopExt\n\n";
   if (result < 0 && !isInterrupted) Trace() << "ZEOQDPolyORMIsoSurfaceTopExt FAILED\n";
   if (ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto) ProbeReconstruction();
-  return result < 0 || isInterrupted ? 1 : 0;
+  return result < 0 || isInterrupted ? E_FAIL : S_OK;
 }
 
 // Of what doesn't go together, one has no effect.

@@ -242,7 +242,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(ZEOQDPolyORMHealingObserve
     return result;
   }
   ZEORef<ZEOPolyBody> healed;
-  if (healing.GetResult(healed.Out(), &origins) < 0) {
+  if (healing.GetResult(healed.Out(), &origins) != S_OK) {
     Trace() << "FAILED to get the result of PolyBodyHealingWithOverlay\n";
     return E_FAIL;
   }

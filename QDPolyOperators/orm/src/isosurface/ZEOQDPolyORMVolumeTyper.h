@@ -21,7 +21,8 @@ class ZEOQDPolyORMVolumeTyper {
       : _Body(body), _Origins(origins), _TagOfFormer(tagOfFormerVolume), _Keys(keys), _KeyOfFace(keyOfFace) {}
 
   // E_FAIL when a volume has no face that tells anything.
-  HRESULT Run(ZEOMapOfPtrToInt& tagOfVolume, double leastThickness, ZEOListPtrZEOPolyVolume& smallCavities);
+  [[nodiscard]] HRESULT Run(ZEOMapOfPtrToInt& tagOfVolume, double leastThickness,
+                            ZEOListPtrZEOPolyVolume& smallCavities);
 
  private:
   struct FaceOfVolume {

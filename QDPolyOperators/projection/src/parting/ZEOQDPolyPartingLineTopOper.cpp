@@ -150,11 +150,11 @@ int ZEOQDPolyPartingLineTopExt::RunOperator() {
   ZEOQDPolyPartedFaces parted(_PolyFactory, _ToolKit, _Body,
                               {reference, _Options.conicalMode, _Options.CopiesInput(), _Options.generateLyingOnLinks},
                               working);
-  if (ComputePartingData(parted) < 0) return 1;
+  if (ComputePartingData(parted) < 0) return E_FAIL;
   ZEOBody* result = _Options.CopiesInput() ? BuildPartingWires(parted) : BuildPartedBody(parted, working);
-  if (!result) return _Options.wireMode && _Output.edges.Size() == 0 ? 0 : 1;  // There may be no line.
+  if (!result) return _Options.wireMode && _Output.edges.Size() == 0 ? S_OK : E_FAIL;  // There may be no line.
   SetResult(working.Release(result));
-  return 0;
+  return S_OK;
 }
 
 // A face between two volumes is taken as the first of them holds it.

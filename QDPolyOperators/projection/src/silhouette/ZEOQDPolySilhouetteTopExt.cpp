@@ -54,7 +54,7 @@ int ZEOQDPolySilhouetteTopExt::RunOperator() {
   _Debug.TraceTags(_PolyFactory);
   _Debug.Finish();
   _DebugBodies.RemoveAll();
-  return result < 0 ? 1 : 0;
+  return result < 0 ? E_FAIL : S_OK;
 }
 
 void ZEOQDPolySilhouetteTopExt::Run_Settings() {

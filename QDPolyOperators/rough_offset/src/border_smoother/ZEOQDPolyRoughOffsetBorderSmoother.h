@@ -44,7 +44,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   ~ZEOQDPolyRoughOffsetBorderSmoother() override;
 
   // A new body in the factory: the shells, or the volume of a thick surface.
-  HRESULT Run(ZEOBody*& result);
+  [[nodiscard]] HRESULT Run(ZEOBody*& result);
   // Of a failed run, with a reference for the caller; null when it has none of its own.
   ZEOTopOpInError* TakeError();
 
