@@ -22,7 +22,8 @@ ZEO_OPERATORS_API ZEOQDPolyLinearExtrusionTopOper* ZEOCreatePolyLinearExtrusionT
 ZEO_OPERATORS_API ZEOQDPolyLinearExtrusionTopOper* ZEOCreatePolyLinearExtrusionTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, const ZEOMathPlane& plane, const double offsets[2]);
 // Up to other bodies: the first target cuts off the end at the first offset, the second one the other end. Where there
-// is a target the offset doesn't count. One of them may be null; targets are polyhedral, straight, or infinite planes.
+// is a target the offset doesn't count, and at a volume the sweep ends where it enters it. One of them may be null;
+// targets are polyhedral, straight, or infinite planes.
 // Here the body may be an exact one of points, lines or planes, too.
 ZEO_OPERATORS_API ZEOQDPolyLinearExtrusionTopOper* ZEOCreatePolyLinearExtrusionUpToTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, const ZEOMathDirection& direction,

@@ -9,14 +9,14 @@ class ZEOQDPolyPadPocketTopExt;
 
 // Extrudes a profile between two limits and adds the matter to a body (a pad), takes it away (a pocket, as it is at
 // first), or keeps what both have in common. Limit 0 is where the extrusion starts, limit 1 where it ends. Each of them
-// is an offset from the profile, 0 at first, a target body, or the next or last matter of the body on the way.
+// is an offset from the profile, 0 at first, a target body, or the next or last matter of the body on the way. A pocket
+// that takes all of the body succeeds without a result.
 class ZEO_OPERATORS_API ZEOQDPolyPadPocketTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPadPocketTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPadPocketTopExt)
 
-  // A limit that has a target body, or ends at matter, goes on to do so. As a reference the offset tells from where the
-  // other limit looks for the next matter, which is the profile else.
+  // Each of these takes the place of what the limit was before, also of a target body. As a reference the offset tells
+  // from where the other limit looks for the next matter, which is the profile else.
   void SetLimitToOffsetValue(int limit, double value, unsigned char isReferenceForNext);
-  // Both take the place of a target body.
   void SetLimitToNextAlongAxis(int limit, unsigned char negative);
   void SetLimitToLastAlongAxis(int limit, unsigned char negative);
 

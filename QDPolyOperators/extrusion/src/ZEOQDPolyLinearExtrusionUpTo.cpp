@@ -142,8 +142,8 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEO
   }
 }
 
-// The piece with that end goes. The other end must stay, or what the first target made of it: a small target may cut
-// out a piece of its own.
+// What stays is the piece that begins at the other end, or at what the first target made of it: a small target may cut
+// out a piece of its own. So the extrusion ends at the near side of a volume.
 template <class Create>
 HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEOListPtrZEOCell (&ends)[2],
                                                    Create&& create) {
@@ -164,18 +164,17 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEO
   const ZEOListPtrZEOCell left = split.GetResult()->GetCells(dimension);
   ZEOSetOfPtr isLeft;
   for (ZEOCell* cell : left) isLeft.Insert(cell);
-  for (ZEOCell* cell : ends[side]) {
-    for (ZEOGeometry* image : split.GetJournal()->GetLasts(*cell, ZEOKVXJournal::OrItself)) {
-      if (isLeft.Contains(image)) return Fail(incomplete, catalogue);
+  const auto findLeft = [&](const ZEOListPtrZEOCell& cells) {
+    ZEOListPtrZEOCell found;
+    for (const ZEOCell* cell : cells) {
+      for (ZEOGeometry* image : split.GetJournal()->GetLasts(*cell, ZEOKVXJournal::OrItself)) {
+        if (isLeft.Contains(image)) found.AppendOnce(static_cast<ZEOCell*>(image));
+      }
     }
-  }
-  ZEOListPtrZEOCell other;
-  for (ZEOCell* cell : ends[1 - side]) {
-    for (ZEOGeometry* image : split.GetJournal()->GetLasts(*cell, ZEOKVXJournal::OrItself)) {
-      if (isLeft.Contains(image)) other.AppendOnce(static_cast<ZEOCell*>(image));
-    }
-  }
-  if (other.Size() == 0) return Fail(incomplete, catalogue);
+    return found;
+  };
+  const ZEOListPtrZEOCell other = findLeft(ends[1 - side]);
+  if (other.Size() == 0 || findLeft(ends[side]).Size() > 0) return Fail(incomplete, catalogue);
   ends[1 - side] = other;
   // The split of a wire says nothing of vertices that go.
   if (dimension == 0 && GetWorkingJournal()) GetWorkingJournal()->ReportDeletion(ZEOListPtrZEOGeometry(ends[side]));

@@ -52,6 +52,7 @@ TEST_F(PadPocket, EndsWhereItsLimitsAre) {
       {"pocket by an offset", ZEOBoolRemoval, 0, 0.5, Offset, 5, 196},
       {"pad past the rim", ZEOBoolUnion, 5, -5, Next, 0, 0},
       {"pad inside", ZEOBoolUnion, 0, 0.25, Offset, 0.5, 200, true},
+      {"pad from inside on", ZEOBoolUnion, 0, 5.25, Last, 0, 200, true},
       {"pocket in the air", ZEOBoolRemoval, 0, 2, Offset, 1, 0, true},
       {"pocket beside", ZEOBoolRemoval, 20, -5, Last, 0, 0, true},
       {"pad to nothing", ZEOBoolUnion, 0, 8, Next, 0, 0},
@@ -132,6 +133,21 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
          oper.SetLimitToNextAlongAxis(1, 0);
        },
        104},
+      {"the last setter counts", plates, MakeProfile(0, -5), nullptr, sheet,
+       [](Oper& oper) {
+         oper.SetLimitToLastAlongAxis(1, 0);
+         oper.SetLimitToOffsetValue(1, 5.5, 0);
+       },
+       198},
+      {"pad up to a solid", plates, MakeProfile(0, 6), nullptr, MakeBody(factory, MakeBox({-5, -5, 8}, {5, 5, 9})),
+       [](Oper& oper) { oper.SetBooleanType(ZEOBoolUnion); }, 208},
+      {"pad on the body and beside it", plates,
+       MakeBody(factory, MakeSquare(2).Move(0, 0, 6).Append(MakeSquare(2).Move(9, 0, 6)), Kind::Skin), nullptr, nullptr,
+       [](Oper& oper) {
+         oper.SetBooleanType(ZEOBoolUnion);
+         oper.SetLimitToOffsetValue(1, 1, 0);
+       },
+       208},
       {"exact body", exactBox, square, nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 1); }, 96},
       {"open wire", plates, openWire, nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 0,
        "QDPolyInPolyBody_InvalidInput_ERR_9230"},
@@ -211,6 +227,16 @@ TEST_F(PadPocket, PutsPiecesTogetherOnDemand) {
         EXPECT_TRUE(result->IsHolding(static_cast<const ZEOCell&>(*image)));
     }
   }
+}
+
+TEST_F(PadPocket, MayTakeAll) {
+  ZEOBody* plates = MakePlates();
+  auto* oper = Create(plates, MakeProfile(0, 0, 10));
+  oper->SetLimitToLastAlongAxis(1, 0);
+  EXPECT_FALSE(Run(oper));
+  EXPECT_EQ(code, S_FALSE);
+  EXPECT_FALSE(error);
+  for (const ZEOCell* face : plates->GetCells(2)) EXPECT_TRUE(journal->IsDeleted(face));
 }
 
 TEST_F(PadPocket, RefusesOtherBodies) {

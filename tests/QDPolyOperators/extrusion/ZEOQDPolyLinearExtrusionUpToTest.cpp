@@ -65,6 +65,7 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
       {"exact square", MakeExactBody(factory, MakeSquare(4), Kind::Skin), {nullptr, plane}, 48},
       {"wire", wire, {nullptr, plane}, 24},
       {"point", point, {lower, valley}, 7},
+      {"near side of a solid", square, {nullptr, MakeBody(factory, MakeBox({-1, -1, 3}, {5, 5, 5}))}, 48},
       {"plane along the direction", square, {nullptr, MakePlane(0, {1, 0, 0})}, 0, "TopOpInNoIntersection"},
       {"small target in the way",
        square,

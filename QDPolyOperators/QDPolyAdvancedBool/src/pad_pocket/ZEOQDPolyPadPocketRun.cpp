@@ -23,10 +23,13 @@ int Ext::RunOperator() {
   Clear();
   _ResultInvariant = false;
   ZEOQDPolyWorkingObjects working;
-  ZEOBody* result = Compute(working);
+  ZEOBody* result = nullptr;
+  if (Compute(working, result) != S_OK) {
+    ForgetIntermediate();
+    return E_FAIL;
+  }
   SetResult(result);
-  if (!result) ForgetIntermediate();
-  return result ? S_OK : E_FAIL;
+  return S_OK;
 }
 
 void Ext::Clear() {
@@ -42,15 +45,16 @@ void Ext::ForgetIntermediate() {
 
 // With one limit at matter, and none on that side, there may be some on the other one. With two such limits the
 // extrusion would be the same.
-ZEOBody* Ext::Compute(ZEOQDPolyWorkingObjects& working) {
+HRESULT Ext::Compute(ZEOQDPolyWorkingObjects& working, ZEOBody*& result) {
   Operands operands;
-  if (PrepareOperands(working, operands) < 0 || SetProgressionValue(10.0) < 0) return nullptr;
-  ZEOBody* result = Attempt(operands);
+  if (PrepareOperands(working, operands) < 0 || SetProgressionValue(10.0) < 0) return E_FAIL;
+  const HRESULT code = Attempt(operands, result);
   const bool canReverse = options.mayReverse && options.limits[0].IsAlongAxis() != options.limits[1].IsAlongAxis();
-  if (result || !canReverse || _IntermediateResult || GetPendingError()) return result;
+  if (code != S_FALSE || !canReverse) return code;
+  SetPendingError(nullptr);
   _DirectionReversed = true;
   _ResultInvariant = false;
-  return Attempt(operands);
+  return Attempt(operands, result);
 }
 
 ZEOTopData Ext::MakeReportingTopData() const {
@@ -65,22 +69,28 @@ HRESULT Ext::RunStep(ZEOQDPolySubOperatorBase& step, double start, double end) {
   return RunSubOperator(step, first + span * start, first + span * end);
 }
 
-ZEOBody* Ext::Attempt(const Operands& operands) {
+// 1 when there is no matter where the extrusion could end; the error tells why. A pocket may take the whole body: then
+// there is no result.
+HRESULT Ext::Attempt(const Operands& operands, ZEOBody*& result) {
   ZEOQDPolyWorkingObjects working;
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   journal->InsertCopy(*operands.profileJournal);
   ZEOQDPolyExtrudedProfile extruded;
   Division division;
-  if (Extrude(working, operands, extruded, *journal) < 0) return nullptr;
-  if (Divide(working, operands, extruded, division) < 0) return nullptr;
+  if (Extrude(working, operands, extruded, *journal) < 0) return E_FAIL;
+  if (Divide(working, operands, extruded, division) < 0) return E_FAIL;
 
   const Choice choice = SelectVolumes(extruded, division);
-  if (choice.kept.Size() == 0) return nullptr;
+  if (choice.kept.Size() == 0) {
+    choice.isUncut ? Fail("TopObInBoolIncompleteSplit_ERR_4500", "ZEOTopologicalObjects")
+                   : Fail("TopOpInHybOpBodyNotIntersecting_ERR_6601", "ZEOTopologicalOperators");
+    return S_FALSE;
+  }
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(division.body, GetSoftwareConfiguration()));
   ZEOListPtrZEOFace lostFaces;
   if (kit) _IntermediateResult = _Held.Add(kit->CreateBodyFromVolumes(choice.kept, 0, &lostFaces));
-  if (!_IntermediateResult) return nullptr;
+  if (!_IntermediateResult) return E_FAIL;
 
   ReportIntermediate(extruded, division, lostFaces, *journal);
   for (const ZEOBody* profile : operands.workingProfiles) {
@@ -89,7 +99,9 @@ ZEOBody* Ext::Attempt(const Operands& operands) {
   journal->Tass();
   if (options.intermediateJournal) journal->Duplicate(*options.intermediateJournal);
   const bool isShort = ZEOQDPolyVariables::PolyPadPocket_EnableShortCut && choice.rejected.Size() == 0;
-  return isShort ? Assemble(*kit, extruded, division, choice.kept, *journal) : Combine(*journal);
+  if (!isShort) return Combine(*journal, result);
+  result = Assemble(*kit, extruded, division, choice.kept, *journal);
+  return result ? S_OK : E_FAIL;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -234,17 +246,24 @@ Ext::Choice Ext::SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const D
   }
   const Selection selection(extruded, *division.journal, limits, GetWorkingDirection(), _Tolerance);
   Choice choice;
-  auto& [kept, rejected] = choice;
+  auto& [kept, rejected, isUncut] = choice;
   selection.Select(isPad ? division.touching : division.common, kept, rejected);
 
   _ResultInvariant = isPad ? division.touching.empty() && division.apart.empty() : division.common.empty();
-  if (_ResultInvariant) {
-    for (const Selection::Piece& piece : division.common) kept.Append(piece.volume);
-  } else if (kept.Size() == 0 && isPad) {
+  if (isPad) {
     // What ends beyond the body has found no matter to end at.
     for (const Selection::Piece& piece : division.apart) {
       if (!selection.ReachesOpenEnd(*piece.volume)) kept.Append(piece.volume);
     }
+    if (kept.Size() == 0 && !division.common.empty()) {
+      isUncut = std::ranges::any_of(
+          division.touching, [&](const Selection::Piece& piece) { return selection.ReachesBothEnds(*piece.volume); });
+      // From inside the last matter on there is nothing to add.
+      _ResultInvariant = _ResultInvariant || !(isUncut || limits[0].next || limits[1].next);
+    }
+  }
+  if (_ResultInvariant) {
+    for (const Selection::Piece& piece : division.common) kept.Append(piece.volume);
   }
   return choice;
 }
@@ -296,15 +315,16 @@ void Ext::ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Div
 // ---------------------------------------------------------------------------------------------------------------------
 // The result
 
-ZEOBody* Ext::Combine(const ZEOKVXJournalList& intermediateJournal) {
+HRESULT Ext::Combine(const ZEOKVXJournalList& intermediateJournal, ZEOBody*& result) {
   ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, options.type, &_VolumeBody, _IntermediateResult);
   });
-  if (RunStep(combine, 65.0, 100.0) != S_OK) return nullptr;
+  if (RunStep(combine, 65.0, 100.0) < 0) return E_FAIL;
   if (options.complementaryJournal) combine.GetJournal()->Duplicate(*options.complementaryJournal);
   InsertJournal(&intermediateJournal);
   InsertJournalOf(combine);
-  return combine.TakeResult();
+  result = combine.TakeResult();
+  return S_OK;
 }
 
 // The pieces themselves, which stay apart where they touch.

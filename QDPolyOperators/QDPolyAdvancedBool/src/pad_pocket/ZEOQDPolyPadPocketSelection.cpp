@@ -55,6 +55,15 @@ bool Selection::ReachesOpenEnd(const ZEOCell& volume) const {
   });
 }
 
+bool Selection::ReachesBothEnds(const ZEOCell& volume) const {
+  bool isEnd[2] = {};
+  for (ZEOCell* face : volume.GetCells(2)) {
+    const FaceKind kind = GetKind(*face);
+    for (const int end : {0, 1}) isEnd[end] = isEnd[end] || kind.isEnd[end];
+  }
+  return isEnd[0] && isEnd[1];
+}
+
 ZEOListPtrZEOGeometry Selection::GetSources(const ZEOKVXJournalList& journal, ZEOCell& cell) {
   ZEOListPtrZEOGeometry sources = journal.GetFirsts(cell);
   sources.AppendOnce(&cell);

@@ -51,6 +51,8 @@ class ZEOQDPolyPadPocketSelection {
   // what it came to lie in.
   static ZEOListPtrZEOGeometry GetSources(const ZEOKVXJournalList& journal, ZEOCell& cell);
   bool ReachesOpenEnd(const ZEOCell& volume) const;
+  // Nothing cuts it through.
+  bool ReachesBothEnds(const ZEOCell& volume) const;
 
  private:
   // From where to where a piece reaches on the axis.

@@ -44,7 +44,7 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyPadPocketTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, ZEOBody& profile,
                            ZEOBody* const targets[2], const ZEOMathDirection& direction);
 
-  void SetLimitAlongAxis(int limit, int upTo);
+  void SetLimit(int rank, const Limit& limit);
 
   ZEOBody* TakeIntermediateResult() { return _Held.Release(std::exchange(_IntermediateResult, nullptr)); }
   bool IsDirectionReversed() const { return _DirectionReversed; }
@@ -81,6 +81,7 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
 
   struct Choice {
     ZEOListPtrZEOCell kept, rejected;
+    bool isUncut = false;  // A part of the extrusion passes the body from end to end.
   };
 
   ZEOMathDirection GetWorkingDirection() const { return _DirectionReversed ? -options.direction : options.direction; }
@@ -88,7 +89,7 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   // Over that share of the attempt.
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end);
   void ForgetIntermediate();
-  ZEOBody* Compute(ZEOQDPolyWorkingObjects& working);
+  HRESULT Compute(ZEOQDPolyWorkingObjects& working, ZEOBody*& result);
 
   HRESULT PrepareOperands(ZEOQDPolyWorkingObjects& working, Operands& operands);
   ZEOBody* Convert(ZEOQDPolyWorkingObjects& working, ZEOBody& exact, ZEOKVXJournal::Type type,
@@ -97,7 +98,7 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* ComputeComplement(ZEOQDPolyWorkingObjects& working, ZEOBody& profile, ZEOKVXJournalList& journal);
   ZEOBody* MakeRectangle(ZEOQDPolyWorkingObjects& working, const ZEOMathPlane& plane);
 
-  ZEOBody* Attempt(const Operands& operands);
+  HRESULT Attempt(const Operands& operands, ZEOBody*& result);
   HRESULT Extrude(ZEOQDPolyWorkingObjects& working, const Operands& operands, ZEOQDPolyExtrudedProfile& extruded,
                   ZEOKVXJournalList& journal);
   void ExplainExtrusion(const ZEOBody& profile, const ZEOKVXJournalList& journal, ZEOQDPolyExtrudedProfile& extruded);
@@ -107,7 +108,7 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   Choice SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const Division& division);
   void ReportIntermediate(const ZEOQDPolyExtrudedProfile& extruded, const Division& division,
                           const ZEOListPtrZEOFace& lostFaces, ZEOKVXJournalList& journal) const;
-  ZEOBody* Combine(const ZEOKVXJournalList& intermediateJournal);
+  HRESULT Combine(const ZEOKVXJournalList& intermediateJournal, ZEOBody*& result);
   ZEOBody* Assemble(const ZEOVolumePartitionBodyToolKit& kit, const ZEOQDPolyExtrudedProfile& extruded,
                     const Division& division, const ZEOListPtrZEOCell& chosen,
                     const ZEOKVXJournalList& intermediateJournal);

@@ -241,24 +241,17 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyPadPocketTopOper)
 
 using Oper = ZEOQDPolyPadPocketTopOper;
 
+void Ext::SetLimit(int rank, const Limit& limit) {
+  if (rank == 0 || rank == 1) options.limits[rank] = limit;
+}
 void Oper::SetLimitToOffsetValue(int limit, double value, unsigned char isReferenceForNext) {
-  if (limit != 0 && limit != 1) return;
-  Ext::Limit& changed = GetExtension().options.limits[limit];
-  changed.upTo = 0;
-  changed.target = nullptr;
-  changed.offset = value;
-  changed.isReferenceForNext = isReferenceForNext;
+  GetExtension().SetLimit(limit, {.offset = value, .isReferenceForNext = isReferenceForNext != 0});
 }
 void Oper::SetLimitToNextAlongAxis(int limit, unsigned char negative) {
-  GetExtension().SetLimitAlongAxis(limit, negative ? -Ext::Limit::Next : Ext::Limit::Next);
+  GetExtension().SetLimit(limit, {.upTo = negative ? -Ext::Limit::Next : Ext::Limit::Next});
 }
 void Oper::SetLimitToLastAlongAxis(int limit, unsigned char negative) {
-  GetExtension().SetLimitAlongAxis(limit, negative ? -Ext::Limit::Last : Ext::Limit::Last);
-}
-void Ext::SetLimitAlongAxis(int limit, int upTo) {
-  if (limit != 0 && limit != 1) return;
-  options.limits[limit].upTo = upTo;
-  options.limits[limit].target = nullptr;
+  GetExtension().SetLimit(limit, {.upTo = negative ? -Ext::Limit::Last : Ext::Limit::Last});
 }
 
 void Oper::SetBooleanType(ZEODynBooleanType type) { GetExtension().options.type = type; }
