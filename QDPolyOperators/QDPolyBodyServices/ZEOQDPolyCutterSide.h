@@ -39,12 +39,15 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
                       double resolution = 0.0);
 
   // 1 where the oriented normals point, or left of the wires seen from their tips; -1 the other side; 0 on the cutter.
-  short GetSide(const ZEOMathPoint& point) const;
+  short GetSide(const ZEOMathPoint& point, double* distance = nullptr) const;
   // The oriented normal at the nearest place of a shell or plane, of any length.
   ZEOMathVector GetNormal(const ZEOMathPoint& point) const;
   // Of a polyline that the cutter ends at its first point, or at its last one: the side where it has left the cutter. 1
   // when all of it lies there.
   short GetSideOfPiece(const ZEOListValZEOMathPoint& piece, unsigned char fromEnd) const;
+  // Of a polyline between two cuts, by the place that lies farthest from the cutter, and how far that is. 1 when all
+  // of it lies there.
+  short GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& piece, double& distance) const;
 
  private:
   // Triangles, or bars with their end twice.

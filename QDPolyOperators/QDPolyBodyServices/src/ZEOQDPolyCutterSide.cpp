@@ -29,14 +29,17 @@ ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOS
   if (support) _Support.Build(GetTriangles(*support, configuration));
 }
 
-short ZEOQDPolyCutterSide::GetSide(const ZEOMathPoint& point) const {
+short ZEOQDPolyCutterSide::GetSide(const ZEOMathPoint& point, double* distance) const {
   if (_Plane) {
     const double height = (point - _Plane->GetOrigin()) * _Plane->GetNormal();
+    if (distance) *distance = std::fabs(height);
     return std::fabs(height) <= _Resolution ? 0 : height > 0 ? 1 : -1;
   }
   ZEOMathPoint place;
   ZEOMathVector direction;
-  if (_Cutter.FindNearest(point, place, direction) <= _Resolution) return 0;
+  const double way = _Cutter.FindNearest(point, place, direction);
+  if (distance) *distance = way;
+  if (way <= _Resolution) return 0;
   if (_IsOnSupport) {
     ZEOMathPoint below;
     ZEOMathVector normal;
@@ -68,6 +71,23 @@ short ZEOQDPolyCutterSide::GetSideOfPiece(const ZEOListValZEOMathPoint& piece, u
     way += length;
   }
   return 1;
+}
+
+short ZEOQDPolyCutterSide::GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& piece, double& distance) const {
+  short side = 1;
+  distance = _Resolution;
+  const auto look = [&](const ZEOMathPoint& place) {
+    double own;
+    const short itsSide = GetSide(place, &own);
+    if (own <= distance) return;
+    distance = own;
+    side = itsSide;
+  };
+  for (int i = 2; i <= piece.Size(); ++i) {
+    look(piece[i - 1] + 0.5 * (piece[i] - piece[i - 1]));
+    if (i < piece.Size()) look(piece[i]);
+  }
+  return side;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -9,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyWireCut.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
@@ -51,10 +52,13 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
 
   HRESULT FindPoints(ZEOQDPolyWorkingObjects& working, ZEOBody*& points);
   HRESULT Split(ZEOBody& points);
-  HRESULT MakeSides(std::unique_ptr<ZEOQDPolyCutterSide>& sides, ZEOQDPolyWorkingObjects& working);
-  bool SelectPieces(const Disconnection& cut, const ZEOQDPolyCutterSide* sides, Selection& selection) const;
+  HRESULT MakeSides();
+  HRESULT MakeSidesOfExactCutter(double sag);
+  double GetSizeOfCutter() const;
+  short GetSideOfPiece(const ZEOQDPolyOrientedCells& piece, bool fromEnd);
+  bool SelectPieces(const Disconnection& cut, Selection& selection);
   bool SelectPiecesByCells(const Disconnection& cut, Selection& selection) const;
-  void SelectWires(const ZEOListPtrZEODomain& wires, const ZEOQDPolyCutterSide* sides, Selection& selection) const;
+  void SelectWires(const ZEOListPtrZEODomain& wires, Selection& selection);
   HRESULT BuildResult(const ZEOBody& wires, const Selection& selection, const ZEOMapOfPtrToPtr& cutters);
   void ReportNewEnds(const ZEOListPtrZEODomain& created, const ZEOMapOfPtrToPtr& cutters,
                      ZEOKVXJournalList& journal) const;
@@ -62,6 +66,10 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
   const Kind _Kind;
   ZEOBody &_Wire, &_Cutter;
   ZEOBody* const _Support;
+
+  // Of the last run.
+  std::unique_ptr<ZEOQDPolyCutterSide> _Sides;  // null where the order of the cuts tells them
+  double _Sag = 0;                              // by which the sides of a round cutter may be wrong
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -78,10 +86,9 @@ int ZEOQDPolySplitWireTopExt::RunOperator() {
   }
   HRESULT code = S_OK;
   if (!points) {
-    std::unique_ptr<ZEOQDPolyCutterSide> sides;
     Selection selection;
-    if (MakeSides(sides, working) < 0) return E_FAIL;
-    SelectWires(_Wire.GetDomains(1), sides.get(), selection);
+    if (MakeSides() < 0) return E_FAIL;
+    SelectWires(_Wire.GetDomains(1), selection);
     code = BuildResult(_Wire, selection, {});
   } else {
     code = Split(*points);
@@ -116,12 +123,10 @@ HRESULT ZEOQDPolySplitWireTopExt::Split(ZEOBody& points) {
     SetResult(cut.TakeResult());
     return S_OK;
   }
-  ZEOQDPolyWorkingObjects working;
-  std::unique_ptr<ZEOQDPolyCutterSide> sides;
   Selection selection;
   if (isByCells) {
     if (!SelectPiecesByCells(cut, selection)) return E_FAIL;
-  } else if (MakeSides(sides, working) < 0 || !SelectPieces(cut, sides.get(), selection)) {
+  } else if (MakeSides() < 0 || !SelectPieces(cut, selection)) {
     return E_FAIL;
   }
   ZEOMapOfPtrToPtr cutters;
@@ -129,35 +134,59 @@ HRESULT ZEOQDPolySplitWireTopExt::Split(ZEOBody& points) {
   return BuildResult(*cut.GetResult(), selection, cutters);
 }
 
-// None where the order of the cuts tells the sides.
-HRESULT ZEOQDPolySplitWireTopExt::MakeSides(std::unique_ptr<ZEOQDPolyCutterSide>& sides,
-                                            ZEOQDPolyWorkingObjects& working) {
+HRESULT ZEOQDPolySplitWireTopExt::MakeSides() {
+  _Sides.reset();
+  _Sag = 0;
   if (_Kind == ByVertices || _Kind == ByWire) return S_OK;
   ZEOMathPlane plane;
   int orientation = 1;
   if (ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(&_Cutter, &plane, &orientation)) {
     const ZEOMathDirection normal = orientation == -1 ? -plane.GetNormal() : plane.GetNormal();
     const ZEOMathPlane oriented(plane.GetOrigin(), normal);
-    sides = std::make_unique<ZEOQDPolyCutterSide>(oriented, _Tolerance.GetResolution());
+    _Sides = std::make_unique<ZEOQDPolyCutterSide>(oriented, _Tolerance.GetResolution());
     return S_OK;
   }
-  ZEOBody* cutter = &_Cutter;
-  if (!ZEOTopTools::IsAKVXPolyhedralTopology(cutter)) {
-    ZEOQDPolySubOperator convert(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
-      return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, &_Cutter);
-    });
-    if (convert) convert->SetSag(0.5 * _Tolerance.GetResolution());
-    if (RunSubOperator(convert, 80.0, 85.0) != S_OK) return E_FAIL;
-    cutter = working.Add(convert.TakeResult());
+  if (ZEOTopTools::IsAKVXPolyhedralTopology(&_Cutter)) {
+    _Sides = std::make_unique<ZEOQDPolyCutterSide>(_Cutter, _Support, *GetSoftwareConfiguration());
+    return S_OK;
   }
-  sides = std::make_unique<ZEOQDPolyCutterSide>(*cutter, _Support, *GetSoftwareConfiguration());
+  constexpr double Coarse = 1e-3;  // of its size
+  return MakeSidesOfExactCutter(_Support ? 0 : Coarse * GetSizeOfCutter());
+}
+
+double ZEOQDPolySplitWireTopExt::GetSizeOfCutter() const {
+  ZEOMathBox box;
+  if (_Cutter.GetBoundingBox(box) < 0) return 0;
+  return std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
+}
+
+HRESULT ZEOQDPolySplitWireTopExt::MakeSidesOfExactCutter(double sag) {
+  _Sag = std::max(sag, 0.5 * _Tolerance.GetResolution());
+  ZEOQDPolySubOperator convert(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, &_Cutter);
+  });
+  if (convert) convert->SetSag(_Sag);
+  if (RunSubOperator(convert, 80.0, 85.0) != S_OK) return E_FAIL;
+  _Sides = std::make_unique<ZEOQDPolyCutterSide>(*convert.GetResult(), _Support, *GetSoftwareConfiguration());
   return S_OK;
+}
+
+// Just behind a cut, a place inside a round body may lie outside its polygon. So there the farthest place tells the
+// side of a piece; one that leaves the cutter by less than the polygon does needs a finer polygon.
+short ZEOQDPolySplitWireTopExt::GetSideOfPiece(const ZEOQDPolyOrientedCells& piece, bool fromEnd) {
+  constexpr double Finer = 0.1, Finest = 1e-6;  // of the size: more triangles than that would take too long
+  const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(piece.cells, piece.orientations);
+  if (_Support || _Sag == 0) return _Sides->GetSideOfPiece(points, fromEnd);
+  double distance;
+  const short side = _Sides->GetSideOfFarthestPlace(points, distance);
+  const bool isFinest = _Sag <= std::max(_Tolerance.GetResolution(), Finest * GetSizeOfCutter());
+  if (distance > _Sag || isFinest || MakeSidesOfExactCutter(Finer * _Sag) < 0) return side;
+  return GetSideOfPiece(piece, fromEnd);
 }
 
 // No when a closed wire is cut so that the ends of a piece lie on different sides. On a support that is where it leads
 // around an end of the cutter, which cuts it an odd number of times.
-bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, const ZEOQDPolyCutterSide* sides,
-                                            Selection& selection) const {
+bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, Selection& selection) {
   ZEOListPtrZEODomain untouched;
   for (const auto& [domain, nbCuts, isCutAtStart, pieces] : ZEOQDPolyGetCutWires(*cut.operator->())) {
     if (nbCuts == 0) {
@@ -166,20 +195,19 @@ bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, const ZEOQ
     }
     const bool isClosed = static_cast<const ZEOWire*>(domain)->IsClosed();
     const bool stopsAtClosure = options.stopsAtClosure && _Kind != ByWire;
-    if (!sides && isClosed && nbCuts % 2 == 1 && !stopsAtClosure) return false;
+    if (!_Sides && isClosed && nbCuts % 2 == 1 && !stopsAtClosure) return false;
     int sideAtClosure = 0;
     for (const auto& [edges, sideByOrder] : pieces) {
       int side = sideByOrder;
-      if (sides) {
+      if (_Sides) {
         const bool startsAtCut = isCutAtStart || &edges != &pieces.front().edges;
-        const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(edges.cells, edges.orientations);
-        side = sides->GetSideOfPiece(points, !startsAtCut);
+        side = GetSideOfPiece(edges, !startsAtCut);
         if (!startsAtCut) {
           sideAtClosure = side;
         } else if (_Support && isClosed) {
           const bool endsAtCut = isCutAtStart || &edges != &pieces.back().edges;
           if (!endsAtCut && options.stopsAtClosure) sideAtClosure = side;
-          if (side != (endsAtCut ? sides->GetSideOfPiece(points, 1) : sideAtClosure)) return false;
+          if (side != (endsAtCut ? GetSideOfPiece(edges, true) : sideAtClosure)) return false;
         }
       }
       if (side == options.side) {
@@ -189,7 +217,7 @@ bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, const ZEOQ
       }
     }
   }
-  SelectWires(untouched, sides, selection);
+  SelectWires(untouched, selection);
   return true;
 }
 
@@ -258,8 +286,7 @@ bool ZEOQDPolySplitWireTopExt::SelectPiecesByCells(const Disconnection& cut, Sel
 }
 
 // Of those without cuts.
-void ZEOQDPolySplitWireTopExt::SelectWires(const ZEOListPtrZEODomain& wires, const ZEOQDPolyCutterSide* sides,
-                                           Selection& selection) const {
+void ZEOQDPolySplitWireTopExt::SelectWires(const ZEOListPtrZEODomain& wires, Selection& selection) {
   const bool hasSide = options.side == 1 || options.side == -1;
   const bool isBySide = hasSide && (_Kind == Clip || (_Kind == ByShell && options.keepsHalfSpace));
   for (ZEODomain* wire : wires) {
@@ -267,7 +294,7 @@ void ZEOQDPolySplitWireTopExt::SelectWires(const ZEOListPtrZEODomain& wires, con
     if (isBySide) {
       ZEOQDPolyOrientedCells edges;
       edges.Append(*wire);
-      side = sides->GetSideOfPiece(ZEOQDPolyGetPointsAlong(edges.cells, edges.orientations), 0);
+      side = GetSideOfPiece(edges, false);
     }
     if (side == options.side) {
       selection.wires.Append(wire);

@@ -154,7 +154,7 @@ HRESULT ZEOQDPolyTrimWiresTopExt::SplitExactWire(ZEOBody& wire, ZEOBody& points,
   return S_OK;
 }
 
-// Wires that don't cross have no result, and no error.
+// Of wires that don't cross the first split tells so.
 int ZEOQDPolyTrimWiresOnSupportTopExt::RunOperator() {
   Clear();
   Pieces pieces;

@@ -70,6 +70,8 @@ TEST_F(SplitWire, KeepsASide) {
       {"plane", through, MakePlane(1.5), nullptr, true, 2.5 + 1, 5.5},
       {"plane beside", through, MakePlane(9), nullptr, true, 8 + 1, 0},
       {"curved volume", straight, cylinder, nullptr, false, 2, 4},
+      {"curved volume, off its axis", MakeWire(factory, {{0, 0.5, 0}, {6, 0.5, 0}}), cylinder, nullptr, false, root3,
+       6 - root3},
       {"vertices", straight, MakeLoneVertices(factory, {{1, 0, 0}, {3, 0, 0}}), nullptr, false, 2, 4},
       {"vertices on a ring", ring, MakeLoneVertices(factory, {{1, 0, 0}, {4, 1, 0}}), nullptr, false, 4, 12},
       {"wire", straight, MakeWire(factory, {{2, -1, 0}, {2, 1, 0}}), nullptr, false, 4, 2},
@@ -99,10 +101,8 @@ TEST_F(SplitWire, KeepsASide) {
       oper->SetKeepHalfSpaceMode(test.isHalfSpace);
       ZEOBody* result = Run(oper);
       EXPECT_FALSE(error);
-      if (side != 0 || test.isHalfSpace) {
-        const double length = side == 1 ? test.left : side == -1 ? test.right : test.left + test.right;
-        EXPECT_NEAR(result ? GetLength(*result) : 0, length, 1e-3);
-      }
+      const double length = side == 1 ? test.left : side == -1 ? test.right : GetLength(*test.wire);
+      EXPECT_NEAR(result ? GetLength(*result) : 0, length, 1e-3);
       ExpectEndsInJournal(*test.wire, result);
       factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);

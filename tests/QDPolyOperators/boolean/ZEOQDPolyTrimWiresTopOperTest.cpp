@@ -71,10 +71,16 @@ TEST_F(TrimWires, FollowsSelectedCells) {
 }
 
 TEST_F(TrimWires, NeedsACrossing) {
-  ZEOBody *first = MakeWire(factory, {{0, 3, 0}, {6, 3, 0}}), *second = MakeWire(factory, {{0, 4, 0}, {6, 4, 0}});
-  EXPECT_FALSE(Run(ZEOCreatePolyTrimWiresTopOper(factory.Get(), NewTopData(), first, second, 1, 1)));
-  ASSERT_TRUE(error);
-  EXPECT_STREQ(error->GetMsgId().CStr(), "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
+  ZEOBody *first = MakeWire(factory, {{0, 3, 0}, {6, 3, 0}}), *second = MakeWire(factory, {{0, 4, 0}, {6, 4, 0}}),
+          *sheet = MakeBody(factory, MakeSquare(8), Kind::Skin);
+  ZEOQDPolyTopOperator* const trims[] = {
+      ZEOCreatePolyTrimWiresTopOper(factory.Get(), NewTopData(), first, second, 1, 1),
+      ZEOCreatePolyTrimWiresOnSupportTopOper(factory.Get(), nullptr, first, second, sheet, 1, 1)};
+  for (ZEOQDPolyTopOperator* trim : trims) {
+    EXPECT_FALSE(Run(trim));
+    ASSERT_TRUE(error);
+    EXPECT_STREQ(error->GetMsgId().CStr(), "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
+  }
   ZEOBody* exact = MakeExactWire(factory, {{0, 4, 0}, {6, 4, 0}});
   EXPECT_FALSE(ZEOCreatePolyTrimWiresTopOper(factory.Get(), NewTopData(), exact, exact, 1, 1));
 }
