@@ -33,11 +33,13 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   const bool isOneSide = side == 1 || side == -1;
   const int kept = isOneSide ? ZEOQDPolyGetKernelSide(*_Operands[1], side) : int(ZEOPolyBodySplitter::AllPieces);
   ZEORef<ZEOPolyBody> polyResult;
-  if (splitter.GetResult(polyResult.Out(), &_Observer, kept) < 0) {
-    return E_FAIL;
-  }
+  int status;
+  if (splitter.GetResult(polyResult.Out(), status, &_Observer, kept) < 0) return E_FAIL;
   const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
-  if (polyResult ? isUndecided : !(options.keepsHalfSpace && isPlane)) return E_FAIL;
+  if (!polyResult && !(options.keepsHalfSpace && isPlane)) {
+    return status == ZEOPolyBodySplitter::StaysOutside ? S_FALSE : E_FAIL;
+  }
+  if (polyResult && isUndecided) return E_FAIL;
   return ReportIfNothingStays(isSelected ? BuildResultWithCellsPacks({1, 0}, polyResult.Get())
                                          : BuildResult(polyResult.Get(), side));
 }

@@ -33,7 +33,7 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
   // Cuts the body and makes the result of what lies on the side, 1 or -1; 0 keeps all pieces. With other sides the
   // selected cells alone tell what stays.
-  // E_FAIL without error when the splitter doesn't divide the body; 1 for an infinite plane that misses it.
+  // Without a result 1 when the splitter misses the body or only touches it, E_FAIL without error when it ends inside.
   HRESULT Split(short side);
 
   // Those around the matter of the body, those inside it, which are also listed, and those of its free shells.

@@ -67,7 +67,8 @@ int ZEOQDPolyDisconnectShellTopExt::RunOperator() {
   cuts = {};
   if (Split(0) < 0) return E_FAIL;
   ZEOBody* result = GetResult();
-  if (!result || !(requests.mapping || requests.packs || requests.internalEdges)) return S_OK;
+  if (!result) return Fail("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", "ZEOTopologicalOperators");
+  if (!(requests.mapping || requests.packs || requests.internalEdges)) return S_OK;
   if (RetrieveCutCells(1, cuts.resultEdges, cuts.sourceEdges) < 0) return E_FAIL;
   if (requests.internalEdges) ReportInternalEdges(*result);
   return requests.packs ? ComputePacks(*result) : S_OK;

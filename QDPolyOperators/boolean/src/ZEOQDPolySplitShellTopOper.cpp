@@ -39,7 +39,7 @@ class ZEOQDPolySplitShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
   ZEOBody* CopySplitterWire(ZEOQDPolyWorkingObjects& working);
 
   HRESULT FailWithoutCut();
-  HRESULT FailWhereSplitterEnds();
+  HRESULT FailWhereSplitterEnds(bool isUncut);
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -59,13 +59,14 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   }
 
   const HRESULT code = Split(options.side);
-  if (code == S_FALSE && !GetResult()) return FailWithoutCut();
-  if (code >= 0) return GetResult() ? PartOneSidedShells() : S_OK;
+  const bool isUncut = code == S_FALSE && !GetResult();
+  if (isUncut && isPlane) return FailWithoutCut();
+  if (code >= 0 && !isUncut) return GetResult() ? PartOneSidedShells() : S_OK;
   if (GetPendingError() || HasBeenInterrupted()) return E_FAIL;
   if (ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[0])) {
     return Fail("TopOpInHybOpInvalidSideSplitInput_ERR_7566", "ZEOTopologicalOperators");
   }
-  return FailWhereSplitterEnds();
+  return FailWhereSplitterEnds(isUncut);
 }
 
 // Of a volume, as shells.
@@ -181,7 +182,7 @@ ZEOBody* ZEOQDPolySplitShellTopExt::CopySplitterWire(ZEOQDPolyWorkingObjects& wo
     ZEOTopData topData(GetSoftwareConfiguration());
     wire = ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, splitter, ZEOKVXJournal::Modification);
   } else if (_Operands[0]->GetBoundingBox(box) >= 0) {
-    ZEOQDPolyLinearBodyBuilder(line, box, _PolyFactory, GetSoftwareConfiguration()).Run(wire);
+    if (ZEOQDPolyLinearBodyBuilder(line, box, _PolyFactory, GetSoftwareConfiguration()).Run(wire) < 0) return nullptr;
   }
   return working.Add(wire);
 }
@@ -192,8 +193,9 @@ HRESULT ZEOQDPolySplitShellTopExt::FailWithoutCut() {
               "ZEOTopologicalOperators");
 }
 
-// Leaves an error that shows the wires along which the splitter ends inside the body, or says that they don't meet.
-HRESULT ZEOQDPolySplitShellTopExt::FailWhereSplitterEnds() {
+// Leaves an error that shows the wires along which the splitter ends inside the body, or says that they don't cut each
+// other.
+HRESULT ZEOQDPolySplitShellTopExt::FailWhereSplitterEnds(bool isUncut) {
   ZEOBody* cut = _Operands[1];
   const bool isWire = cut->IsHomogeneous(1);
   ZEOQDPolySubOperator intersect(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
@@ -205,7 +207,7 @@ HRESULT ZEOQDPolySplitShellTopExt::FailWhereSplitterEnds() {
     if (!cut) return FailWithoutCut();
   }
   std::vector<EndOfCut> ends, floating;
-  if (FindEndsInside(*cut, 0, ends) == S_FALSE && isWire) {
+  if ((FindEndsInside(*cut, 0, ends) == S_FALSE && isWire) || (isUncut && ends.empty())) {
     return Fail("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", "ZEOTopologicalOperators");
   }
   if (intersect) FindEndsInside(*cut, 1, floating);

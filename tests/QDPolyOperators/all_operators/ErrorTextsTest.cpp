@@ -25,6 +25,16 @@ class ErrorTexts : public OperatorTest {
     for (const auto& line : lines) wires.Append(MakeWire(factory, line));
     return Run(ZEOCreatePolyBodyJoinWiresTopOper(factory.Get(), nullptr, wires));
   }
+  // A square of 4 on the lower one of two plates, 10 x 10; up by a length, or to the upper plate.
+  ZEOQDPolyTopOperator* PadOrPocket(ZEODynBooleanType type, double x, double length) {
+    ZEOBody* plates = Solid(MakeBox({0, 0, -1}, {10, 10, 0}).Append(MakeBox({0, 0, 5}, {10, 10, 6})));
+    ZEOBody* const targets[2] = {};
+    auto* oper = ZEOCreatePolyPadPocketTopOper(factory.Get(), nullptr, plates, Skin(MakeSquare(4).Move(x, 3, 0)),
+                                               targets, ZEOMathK);
+    oper->SetBooleanType(type);
+    length > 0 ? oper->SetLimitToOffsetValue(1, length, 0) : oper->SetLimitToNextAlongAxis(1, 0);
+    return oper;
+  }
 
   // Across x, 18 high.
   static Triangles MakeWall(double x, double from, double to) {
@@ -138,6 +148,18 @@ TEST_F(ErrorTexts, TellTheReason) {
          return unfold;
        },
        "The elements do not meet."},
+      {"a wall that only touches the sheet",
+       [&] { return ZEOCreatePolySplitShellTopOper(made, nullptr, Skin(MakeSquare(4)), Skin(MakeWall(4, -9, 9)), 1); },
+       "The elements do not cut each other."},
+      {"a wire beside the sheet",
+       [&] {
+         ZEOBody* wire = MakeWire(factory, {{5, 0, 0}, {5, 2, 0}});
+         return ZEOCreatePolyDisconnectShellTopOper(made, nullptr, Skin(MakeSquare(4)), wire);
+       },
+       "The elements do not cut each other."},
+      {"a pocket beside the body", [&] { return PadOrPocket(ZEOBoolRemoval, 20, 1); }, "The bodies do not intersect."},
+      {"a pad beyond the rim of the next plate", [&] { return PadOrPocket(ZEOBoolUnion, 8, 0); },
+       "The body is not cut through."},
   };
   for (const auto& [mistake, create, text, showsCells] : cases) {
     SCOPED_TRACE(mistake);
