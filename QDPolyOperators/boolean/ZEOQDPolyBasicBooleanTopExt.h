@@ -95,7 +95,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // The result lies on the operand.
   unsigned char _LyingOnOperand[2] = {0, 0};
   // What becomes of the domains of each operand that nothing cuts: what the algorithm makes of them; they come into the
-  // result; they go; those on the side to keep come into it when the other operand is an infinite plane, else all.
+  // result; they go; those on the side to keep come into it, unless wires cut: then all do.
   enum class Untouched { Ignored, Stay, Go, BySide };
   Untouched _Untouched[2] = {Untouched::Ignored, Untouched::Ignored};
   // Without, faces that lie inside the matter of an operand stay.
@@ -114,7 +114,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
  private:
   static ZEOListPtrZEOCell FindTurnedEdges(const ZEOBody& body);
   HRESULT RemoveUntouchedDomains(ZEOBody*& result, short side);
-  void KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const;
+  HRESULT KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const;
   bool SelectPacks(const ZEOQDPolyCellsPackManager& packs, const unsigned char (&useOperand)[2],
                    ZEORawCollint& selection) const;
   void LayDownOnOperand(ZEOBody& result, int operand) const;

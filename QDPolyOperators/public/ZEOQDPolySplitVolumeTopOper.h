@@ -14,7 +14,7 @@ class ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper : public ZEOQDPolyTopOperato
   // Only these volumes, or volumes with these faces, are cut.
   void SetListOfSpecCellsToDivide(const ZEOListPtrZEOCell& cells);
   // What becomes of lumps that nothing cuts, on either side: they stay, as at first, they go, or those on the side that
-  // is kept of an infinite plane stay.
+  // is kept stay.
   void SetSelectionMode(ZEODynSelectionMode mode);
   // The cells tell what goes and what stays: of the pieces on the side, or of all when both sides are kept.
   void SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep);

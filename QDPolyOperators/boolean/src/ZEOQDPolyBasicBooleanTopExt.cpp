@@ -1,7 +1,10 @@
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 
 #include <algorithm>
+#include <tuple>
+#include <utility>
 
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -9,6 +12,7 @@
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
@@ -136,7 +140,7 @@ void ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(int operand, ZEOListP
 
 // Puts the untouched domains that are to be kept into the result, and takes out the copies of the others.
 HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, short side) {
-  ZEOListPtrZEODomain added[2], removed;
+  ZEOListPtrZEODomain added[2], removed, copies;
   for (const int operand : {0, 1}) {
     if (_Untouched[operand] == Untouched::Ignored) continue;
     ZEOListPtrZEODomain untouched, unchanged, clones;
@@ -148,14 +152,16 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
       removed.Append(clones);
     } else {
       added[operand] = untouched;
+      if (operand == 0) copies = clones;
     }
   }
-  if (_Untouched[0] == Untouched::BySide && side != NoSide &&
-      ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1])) {
-    KeepDomainsOnSide(added[0], side);
-    // The algorithm knows no side of what the plane doesn't cut.
-    ZEOListPtrZEODomain behind = result ? result->GetDomains() : ZEOListPtrZEODomain();
-    KeepDomainsOnSide(behind, static_cast<short>(-side));
+  if (_Untouched[0] == Untouched::BySide && side != NoSide && _Operands[1]->GetDimension() > 1) {
+    // The algorithm knows no side of what the cutter doesn't cut. No piece reaches behind a plane that it lies before.
+    const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
+    ZEOListPtrZEODomain behind = isPlane && result ? result->GetDomains() : copies;
+    if (KeepDomainsOnSide(added[0], side) < 0 || KeepDomainsOnSide(behind, static_cast<short>(-side)) < 0) {
+      return E_FAIL;
+    }
     removed.Append(behind);
   }
   ZEOListPtrZEODomain all = added[0];
@@ -178,19 +184,39 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
   return S_OK;
 }
 
-// What lies in the plane belongs to side 1.
-void ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const {
+// What lies in the cutter belongs to side 1.
+HRESULT ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const {
+  if (domains.Size() == 0) return S_OK;
+  const ZEOListPtrZEODomain all = std::exchange(domains, {});
   ZEOMathPlane plane;
   int orientation = 1;
-  ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1], &plane, &orientation);
-  const ZEOMathDirection normal = orientation == -1 ? -plane.GetNormal() : plane.GetNormal();
-  ZEOListPtrZEODomain kept;
-  for (ZEODomain* domain : domains) {
-    short location = 0;
-    _ToolKit.EvaluateDomainLocationVsPlane(*domain, plane.GetOrigin(), normal, location);
-    if ((location == -1) == (side == -1)) kept.Append(domain);
+  if (ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1], &plane, &orientation)) {
+    const ZEOMathDirection normal = orientation == -1 ? -plane.GetNormal() : plane.GetNormal();
+    for (ZEODomain* domain : all) {
+      short location = 0;
+      _ToolKit.EvaluateDomainLocationVsPlane(*domain, plane.GetOrigin(), normal, location);
+      if ((location == -1) == (side == -1)) domains.Append(domain);
+    }
+    return S_OK;
   }
-  domains = kept;
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* cutter = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *_Operands[1],
+                                                         ZEOKVXJournal::Modification, nullptr, working);
+  if (!cutter) return E_FAIL;
+  const ZEOQDPolyCutterSide sides(*cutter, nullptr, *GetSoftwareConfiguration());
+  for (ZEODomain* domain : all) {
+    short location = 1;
+    double farthest = 0;
+    for (const ZEOCell* vertex : domain->GetCells(0)) {
+      ZEOMathPoint point;
+      double distance;
+      static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
+      const short own = sides.GetSide(point, &distance);
+      if (own != 0 && distance > farthest) std::tie(location, farthest) = std::tuple(own, distance);
+    }
+    if ((location == -1) == (side == -1)) domains.Append(domain);
+  }
+  return S_OK;
 }
 
 // Wires and points are laid down on the operands that they come from; wires lose the points that carry no shape.

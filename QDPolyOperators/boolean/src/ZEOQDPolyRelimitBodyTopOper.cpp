@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
@@ -39,11 +41,10 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  // A shell that is one flat face, with the whole plane of that face.
+  // A shell that is one flat face, with the whole plane of that face. It faces as the shell does.
   struct FlatShell {
-    ZEOFace* face = nullptr;
+    ZEOCell* face = nullptr;
     ZEOBody* plane = nullptr;
-    bool isTurned = false;  // the shell faces against the plane
   };
 
   HRESULT PrepareBody(ZEOQDPolyWorkingObjects& working);
@@ -51,7 +52,7 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
   HRESULT RelimitByVolume(short dimension);
   HRESULT RelimitVolumeByShell(bool isPlane);
   HRESULT SplitByPlaneOf(const FlatShell& shell);
-  FlatShell FindFlatShell() const;
+  HRESULT FindFlatShell(FlatShell& flat, ZEOQDPolyWorkingObjects& working);
   HRESULT RelimitVertices();
   HRESULT KeepAllOutside();
   HRESULT KeepDomains(const ZEOListPtrZEODomain& domains);
@@ -138,18 +139,16 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
   ZEOQDPolyWorkingObjects working;
   FlatShell flat;
   if (!isPlane && _ShellMode != Oper::KeepShell) {
-    flat = FindFlatShell();
-    working.Add(flat.plane);
+    if (FindFlatShell(flat, working) < 0) return E_FAIL;
   }
   if (flat.plane && _ShellMode == Oper::ReplaceSinglePlanarShell) return SplitByPlaneOf(flat);
-  if (!isPlane && _ShellMode == Oper::KeepShell && IsFarApart()) return KeepAllOutside();
 
   ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, _Body, _Operands[1],
                                            _Side == 1 ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly);
   });
   if (!split) return E_FAIL;
-  split->SetSelectionMode(isPlane ? ZEODynPositionVsPlaneMode : ZEODynKeepMode);
+  split->SetSelectionMode(ZEODynPositionVsPlaneMode);
   if (!_SimplifMode) split->DisableSimplifMode();
   if (!flat.plane) return Take(split);
   split->DisableOperandsPersistency();
@@ -164,9 +163,8 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
 // For the journal the new faces come from the flat one, not from its plane.
 HRESULT ZEOQDPolyRelimitBodyTopExt::SplitByPlaneOf(const FlatShell& shell) {
   ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolySplitVolumeTopOper(
-        &_PolyFactory, topData, _Body, shell.plane,
-        (_Side == 1) != shell.isTurned ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly);
+    return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, _Body, shell.plane,
+                                           _Side == 1 ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly);
   });
   if (!split) return E_FAIL;
   split->SetSelectionMode(ZEODynPositionVsPlaneMode);
@@ -178,18 +176,33 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::SplitByPlaneOf(const FlatShell& shell) {
   return code;
 }
 
-auto ZEOQDPolyRelimitBodyTopExt::FindFlatShell() const -> FlatShell {
+// Of triangles that lie in one plane, or an exact one.
+HRESULT ZEOQDPolyRelimitBodyTopExt::FindFlatShell(FlatShell& flat, ZEOQDPolyWorkingObjects& working) {
   const ZEODomain* shell = _Operands[1]->GetNbDomains() == 1 ? _Operands[1]->GetDomain(1) : nullptr;
-  if (!shell || shell->GetNbCells() != 1) return {};
-  FlatShell flat;
-  short inShell = 1, onFace = 1, onPlane = 1;
-  flat.face = ZEOKVXCast<ZEOFace>(shell->GetCell(1, &inShell));
-  const ZEOGeoPolySurface* surface = flat.face ? flat.face->GetPolySurface(&onFace) : nullptr;
-  auto* plane = surface ? ZEOKVXCast<ZEOPlane>(surface->GetReferenceSurface(&onPlane)) : nullptr;
-  if (!plane) return {};
-  _ToolKit.BuildPlanarBody(*plane, flat.plane);
-  flat.isTurned = inShell * onFace * onPlane < 0;
-  return flat;
+  if (!shell || shell->GetNbCells() != 1) return S_FALSE;
+  ZEOBody* body = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *_Operands[1],
+                                                       ZEOKVXJournal::Modification, nullptr, working);
+  const ZEOListPtrZEOCell faces = body ? body->GetCells(2) : ZEOListPtrZEOCell();
+  if (faces.Size() != 1) return E_FAIL;
+  const ZEOPolyMeshView mesh = static_cast<const ZEOFace*>(faces[1])->GetPolySurface()->GetMesh()->GetView();
+  const ZEOMathPoint origin = mesh.position[mesh.GetVertices(mesh.GetTriangleId(0))[0]];
+  ZEOMathVector normal(0, 0, 0);
+  for (int k = 0; k < mesh.count; ++k) {
+    const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
+    normal = normal + ((mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a]));
+  }
+  if (normal.Norm() == 0) return S_FALSE;
+  if (normal * ZEOQDPolyCutterSide(*body, nullptr, *GetSoftwareConfiguration()).GetNormal(origin) < 0) normal = -normal;
+  const ZEOMathPlane plane(origin, ZEOMathDirection(normal));
+  for (int k = 0; k < mesh.count; ++k) {
+    for (const int corner : mesh.GetVertices(mesh.GetTriangleId(k))) {
+      if (std::abs(plane.GetSignedDistance(mesh.position[corner])) > _Tolerance.GetResolution()) return S_FALSE;
+    }
+  }
+  flat.face = shell->GetCell(1);
+  const HRESULT code = _ToolKit.BuildPlanarBody(*_PolyFactory.CreatePlane(plane), flat.plane);
+  working.Add(flat.plane);
+  return code;
 }
 
 // What lies on the skin or plane belongs to the inside.
