@@ -41,8 +41,8 @@ class ZEO_KERNEL_API ZEOError : public ZEOKVXUnknown {
   const ZEOUnicodeString& GetNLSDiagnosticParams() const { return _diagnostic; }
   const ZEOUnicodeString& GetNLSAdviceParams() const { return _advice; }
 
-  // The whole message for the user: "request: text diagnostic advice", without the missing ones. Where the text only
-  // names the operation that failed, the reason follows it.
+  // The whole message for the user: "request: text diagnostic advice", without the missing ones. Where the text doesn't
+  // tell why, the reason follows it.
   ZEOUnicodeString GetNLSMessage() const;
 
  protected:

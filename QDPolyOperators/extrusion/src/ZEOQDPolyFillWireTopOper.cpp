@@ -94,18 +94,19 @@ int Ext::RunOperator() {
   ZEOBody* result = nullptr;
   const Wires outer = PrepareWires(_OuterBodies, 0.0, 15.0, working);
   const Wires inner = PrepareWires(innerBodies, 15.0, 30.0, working);
-  if (outer.list.Size() == 1 && (innerBodies.Size() == 0 || inner.body)) {
-    ZEOListPtrZEOWire wires = outer.list;
-    wires.Append(inner.list);
-    ZEOBody* body = outer.body;
-    if (inner.body) {
-      body = working.Add(_PolyFactory.CreateBody());
-      for (ZEOWire* wire : wires) body->AddDomain(*wire);
-    }
-    const std::vector<Plane> planes = FindPlanes(wires, working);
-    for (const Plane& plane : planes) {
-      if (!result) result = FillInPlane(*body, *wires[1], plane, &plane == &planes.back(), working);
-    }
+  if (outer.list.Size() != 1 || (innerBodies.Size() > 0 && !inner.body)) {
+    return Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243");
+  }
+  ZEOListPtrZEOWire wires = outer.list;
+  wires.Append(inner.list);
+  ZEOBody* body = outer.body;
+  if (inner.body) {
+    body = working.Add(_PolyFactory.CreateBody());
+    for (ZEOWire* wire : wires) body->AddDomain(*wire);
+  }
+  const std::vector<Plane> planes = FindPlanes(wires, working);
+  for (const Plane& plane : planes) {
+    if (!result) result = FillInPlane(*body, *wires[1], plane, &plane == &planes.back(), working);
   }
   if (outer.list.Size() > 1) Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243");
   SetResult(working.Release(result));

@@ -20,7 +20,7 @@ class DiagnosisWithOwnBodies final : public ZEOKVXDiagnosis {
 
 bool TellsReason(const ZEOError& error) {
   return !dynamic_cast<const ZEOQDPolyInternalError*>(&error) &&
-         !ZEOMsgCatalog::IsOperationName(error.GetMsgCatalog(), error.GetMsgId());
+         ZEOMsgCatalog::TellsReason(error.GetMsgCatalog(), error.GetMsgId());
 }
 
 }  // namespace

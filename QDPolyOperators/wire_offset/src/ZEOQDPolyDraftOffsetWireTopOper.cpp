@@ -125,7 +125,8 @@ int ZEOQDPolyDraftOffsetWireTopExt::RunOperator() {
     if (OffsetWire(static_cast<ZEOWire&>(*wires[k]), *body) < 0) return E_FAIL;
     if (SetProgressionValue(80.0 * k / wires.Size()) < 0) return E_FAIL;
   }
-  if (body->GetNbDomains() == 0 || OptimizeResultWires(body, working) < 0) return E_FAIL;
+  if (body->GetNbDomains() == 0) return Fail("QDPolyInOffsetWithoutResult");
+  if (OptimizeResultWires(body, working) < 0) return E_FAIL;
   SetResult(working.Release(body));
   return S_OK;
 }

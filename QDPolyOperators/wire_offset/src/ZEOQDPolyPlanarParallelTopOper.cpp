@@ -106,7 +106,8 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
     for (ZEODomain* wire : parallel.body->GetDomains(1)) body->AddDomain(*wire);
     InsertJournal(parallel.journal.Get());
   }
-  if (body->GetNbDomains() == 0 || Optimize(body, working) < 0) return E_FAIL;
+  if (body->GetNbDomains() == 0) return Fail("QDPolyInOffsetWithoutResult");
+  if (Optimize(body, working) < 0) return E_FAIL;
   SetResult(working.Release(body));
   return S_OK;
 }

@@ -38,9 +38,10 @@ void ZEOError::Throw(ZEOError* error, const char*, int) {
 ZEOUnicodeString ZEOError::GetNLSMessage() const {
   ZEOUnicodeString message = ZEOMsgCatalog::BuildMessage(_catalogue, _messageId);
   if (!_request.IsEmpty() && _request != message) message = _request + ": " + message;
-  if (ZEOMsgCatalog::IsOperationName(_catalogue, _messageId)) {
+  if (!ZEOMsgCatalog::TellsReason(_catalogue, _messageId)) {
     const ZEOUnicodeString reason = GetReason();
-    if (!reason.IsEmpty()) message += ": " + reason;
+    const char* link = ZEOMsgCatalog::IsOperationName(_catalogue, _messageId) ? ": " : " ";
+    if (!reason.IsEmpty()) message += link + reason;
   }
   if (!_diagnostic.IsEmpty()) message += " " + _diagnostic;
   if (!_advice.IsEmpty()) message += " " + _advice;

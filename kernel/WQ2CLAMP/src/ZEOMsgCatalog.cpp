@@ -61,6 +61,7 @@ constexpr Message Reasons[] = {
     {Operators, "QDPolyInFillRibbonBadPlanarTransition_ERR_9246", "The planar transition cannot be filled."},
     {Operators, "QDPolyInEnclosure_OutOfModelSizeResult_ERR_9247", "The result exceeds the model size."},
     {Operators, "QDPolyInOutOfRange_Input_ERR_9248", "The input exceeds the model size."},
+    {Operators, "QDPolyInOffsetWithoutResult", "The offset value gives no result."},
     {Operators, "QDPolyInOptionNotANumber", "An option is not a number:"},
     {Operators, "QDPolyInternalError", "The operation failed and tells no reason. Check its input and options."},
 
@@ -101,6 +102,11 @@ ZEOUnicodeString ZEOMsgCatalog::BuildMessage(const ZEOString& catalogue, const Z
   if (!message) message = Find(Reasons, catalogue, key);
   if (message) return message->text;
   return defaultText.IsEmpty() ? key : defaultText;
+}
+
+unsigned char ZEOMsgCatalog::TellsReason(const ZEOString& catalogue, const ZEOString& key) {
+  return !IsOperationName(catalogue, key) &&
+         !(catalogue == Operators && key == "QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
 }
 
 unsigned char ZEOMsgCatalog::IsOperationName(const ZEOString& catalogue, const ZEOString& key) {

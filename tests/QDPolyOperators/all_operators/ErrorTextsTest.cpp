@@ -56,6 +56,7 @@ class ErrorTexts : public OperatorTest {
 
 TEST_F(ErrorTexts, TellTheReason) {
   ZEOGeoFactory* const made = factory.Get();
+  const std::vector<ZEOMathPoint> square{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
   const struct {
     const char* mistake;
     std::function<ZEOQDPolyTopOperator*()> create;
@@ -157,6 +158,22 @@ TEST_F(ErrorTexts, TellTheReason) {
          return ZEOCreatePolyDisconnectShellTopOper(made, nullptr, Skin(MakeSquare(4)), wire);
        },
        "The elements do not cut each other."},
+      {"an outline moved inwards until nothing is left",
+       [&] {
+         auto* oper = ZEOCreatePolyPlanarParallelTopOper(made, nullptr, MakeWire(factory, square), ZEOMathPlane());
+         oper->SetOffsetValue(6);
+         oper->SetParallelSide(ZEOSideLeft);
+         return oper;
+       },
+       "The offset value gives no result."},
+      {"a fill of two outlines",
+       [&] {
+         return ZEOCreatePolyFillWireTopOper(made, nullptr,
+                                             Wires({square, {{20, 0, 0}, {30, 0, 0}, {30, 9, 0}, {20, 0, 0}}}));
+       },
+       "The wires do not match."},
+      {"rooms between volumes", [&] { return ZEOCreatePoly3DPartitionTopOper(made, nullptr, Solid(MakeCube(2))); },
+       "An input body is invalid."},
       {"a pocket beside the body", [&] { return PadOrPocket(ZEOBoolRemoval, 20, 1); }, "The bodies do not intersect."},
       {"a pad beyond the rim of the next plate", [&] { return PadOrPocket(ZEOBoolUnion, 8, 0); },
        "The body is not cut through."},
