@@ -40,6 +40,8 @@ class ZEO_KERNEL_API ZEOExtKVXReplay : public ZEOBaseUnknown {
   virtual HRESULT WriteOperator(ZEOKVXStream& stream, ZEOKVXOperator& recorded);
   // The operator, not run, or null. The objects that it works on belong to the stream, which must outlive it.
   virtual ZEOKVXOperator* ReadOperator(ZEOKVXStream& stream);
+  // No when the operator last read has none: a linker leaves out libraries of which a program uses nothing.
+  bool HasLoader() const { return _HasLoader; }
   virtual ZEOExtKVXReplay* GetKVXExtension();
 
   // Told by loaders that rebuild the operator in another factory than the recorded one; a replay doesn't need it.
@@ -60,6 +62,7 @@ class ZEO_KERNEL_API ZEOExtKVXReplay : public ZEOBaseUnknown {
  private:
   ZEOColl<ZEOKVXOrmModel*> _Models;
   ZEOString _OperatorId;
+  bool _HasLoader = true;
   short _RecordVersion = 0;
   int _FreezeMode = 0;
   unsigned char _Recording = 0;

@@ -116,10 +116,11 @@ ZEOKVXOperator* ZEOExtKVXReplay::ReadOperator(ZEOKVXStream& stream) {
   if (stream.CloseReadBlock() < 0 || !IsName(replayClass.CStr()) || !IsName(id.CStr())) return nullptr;
 
   const ZEOKVXLoader load = FindLoader(replayClass, id, level);
+  _HasLoader = load != nullptr;
+  _OperatorId = id;
   if (!load || stream.OpenReadSection(ZEOKVXStream::InputBlock) < 0) return nullptr;
   std::unique_ptr<ZEOKVXOperator> loaded(Load(load, stream, level, _RecordVersion));
   if (!loaded || stream.HasFailed()) return nullptr;
-  _OperatorId = id;
   if (ZEOTopOperator* topological = loaded->IsTopological()) topological->SetFreezeMode(_FreezeMode);
   return loaded.release();
 }
@@ -139,6 +140,10 @@ HRESULT ZEOKVXReplayRecord(const ZEOUnicodeString& path, ZEOKVXOutput& report) {
   const std::unique_ptr<ZEOKVXOperator> loaded(replay->ReadOperator(inputs));
   if (!loaded) {
     report << "The record cannot be read: " << path << "\n";
+    if (!replay->HasLoader()) {
+      report << "There is no loader for the operator " << replay->GetOperatorString()
+             << ". Does the program link the library that holds it?\n";
+    }
     return E_FAIL;
   }
   ZEOExtGeoOperator* implementation = loaded->GetExtensible(0);

@@ -233,6 +233,13 @@ TEST(ZEOTopOperator, RecordedRunIsReplayed) {
   std::filesystem::resize_file(again, std::filesystem::file_size(again) - 1);
   EXPECT_EQ(ZEOKVXReplayRecord(again.c_str(), report), E_FAIL);
   EXPECT_EQ(ZEOKVXReplayRecord((folder / "none").c_str(), report), E_FAIL);
+
+  // That of an operator which the program doesn't hold.
+  std::string bytes = (std::ostringstream() << std::ifstream(record, std::ios::binary).rdbuf()).str();
+  bytes.replace(bytes.find("TestWallOper"), 12, "TestWallGone");
+  std::ofstream(again, std::ios::binary) << bytes;
+  EXPECT_EQ(ZEOKVXReplayRecord(again.c_str(), report), E_FAIL);
+  EXPECT_GE(text.SearchSubString("no loader for the operator TestWallGone"), 0) << text.CStr();
   std::filesystem::remove_all(folder);
 }
 
