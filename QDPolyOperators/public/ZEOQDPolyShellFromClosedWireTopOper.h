@@ -23,6 +23,7 @@ class ZEO_OPERATORS_API ZEOQDPolyShellFromClosedWireTopOper : public ZEOQDPolyTo
   int GetNbAutoCrossing() const;
 };
 
+// Null unless the wires are polyhedral.
 ZEO_OPERATORS_API ZEOQDPolyShellFromClosedWireTopOper* ZEOCreatePolyShellFromClosedWireTopOper(ZEOGeoFactory* factory,
                                                                                                ZEOTopData* topData,
                                                                                                ZEOBody& wire,

@@ -1,5 +1,7 @@
 #include "public/ZEOQDPolyShellFromClosedWireTopOper.h"
 
+#include <algorithm>
+
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
@@ -208,6 +210,9 @@ ZEOQDPolyShellFromClosedWireTopOper* ZEOCreatePolyShellFromClosedWireTopOper(ZEO
                                                                              ZEOTopData* topData,
                                                                              const ZEOListPtrZEOBody& wires,
                                                                              ZEOPlane& plane) {
+  if (std::ranges::any_of(wires, [](const ZEOBody* body) { return body && !ZEOQDPolyArePolyhedral(body); })) {
+    return nullptr;
+  }
   return ZEOQDPolyCreateTopOperator<ZEOQDPolyShellFromClosedWireTopOper>(factory, topData, wires, plane);
 }
 
