@@ -4,7 +4,9 @@
 
 class ZEOQDPolySplitWireTopExt;
 
-// Cuts wires where a shell, a volume, vertices or other wires meet them, and keeps the pieces on one side.
+// Cuts wires where a shell, a volume, vertices or other wires meet them, and keeps the pieces on one side. When some
+// are cut, the others stay whole, on both sides, unless they are clipped or `SetKeepHalfSpaceMode` says otherwise. When
+// none is, the run fails.
 class ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolySplitWireTopOper, ZEOQDPolyTopOperator, ZEOQDPolySplitWireTopExt)
 
@@ -23,8 +25,6 @@ class ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper : public ZEOQDPolyTopOperator 
 // Side 1 is where the oriented normals of a shell or plane point, the inside of a volume, and on a support the left of
 // the cutting wire, seen from the tips of the support's normals. Vertices and wires without support make the sides
 // change at each cut; the first piece has side -1, unless the wire is cut at its very start. Other sides keep all.
-//
-// Wires that nothing cuts stay, but not when they are clipped, or cut off by a half space.
 //
 // Where a shell or volume cuts them, wires and cutter may also be exact: wires of lines and arcs. Where a wire cuts
 // them, one of both may. Null otherwise.
