@@ -72,7 +72,7 @@ int ZEOQDPolyBodyExtremumTopExt::RunOperator() {
       CheckVersioningLevel(isWire ? ZEOKVXVersionLevel_QDPolyBodyExtremum_HighestDim_003
                                   : ZEOKVXVersionLevel_QDPolyBodyExtremum_HighestDim_002)) {
     result = CopyCells(ZEOMathPlane(place.point, ZEOMathDirection(_Direction)));
-    if (!result && !isWire) result = FindLine(place);
+    if (!result) result = FindLine(place);
   }
   if (!result && !HasBeenInterrupted()) result = CreateVertex(place);
   if (!result) return E_FAIL;

@@ -4,14 +4,14 @@
 
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "support/InnerCells.h"
-#include "support/OperatorTest.h"
 #include "support/Row.h"
+#include "support/StripTest.h"
 
 namespace {
 
 using namespace support;
 
-class BodyExtremum : public OperatorTest {};
+class BodyExtremum : public StripTest {};
 
 // Along z, from z = 1.
 TEST_F(BodyExtremum, FindsTheHighestDimension) {
@@ -28,7 +28,8 @@ TEST_F(BodyExtremum, FindsTheHighestDimension) {
       {"edge", MakeBody(factory, MakeCube(2).Turn({1, 0, 0}, quarter)), 1, 1},
       {"line in a face", MakeBody(factory, MakeCylinder(2, 3, 32).Turn({1, 0, 0}, 2 * quarter)), 1, 1},
       {"corner", MakeBody(factory, MakeBox({0, 0, 0}, {1, 1, 1}).Turn({1, 1, 0}, 0.5), Kind::Skin), 0, 1},
-      {"wire", MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 0, 3}, {4, 0, 3}}), 1, 1},
+      {"wire", support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 0, 3}, {4, 0, 3}}), 1, 1},
+      {"wire of one edge", MakeWire({{{0, 0, 0}, {1, 0, 0}, {1, 0, 3}, {4, 0, 3}}}), 1, 1},
       {"lone vertices", MakeLoneVertices(factory, {{0, 0, 0}, {1, 0, 3}, {4, 0, 3}}), 0, 1},
   };
   for (const auto& test : cases) {
