@@ -1,6 +1,8 @@
 #pragma once
 
+#include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOSysTS/ZEOUnicodeString.h"
 #include "framework/ZEOQDPolyVariables.h"
 
 // How the density-field operators trace.
@@ -10,4 +12,9 @@ inline ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
 inline bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
 inline void TraceDetail(const char* text) {
   if (IsDebugging()) Trace() << text << "\n";
+}
+// Shows a step in the folder for captures, if there is one.
+inline void SaveCapture(const char* name, ZEOPolyBody* body) {
+  const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
+  if (IsDebugging() && folder) ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(folder, name, body);
 }

@@ -23,15 +23,6 @@
 #include "orm/ZEOQDPolyORMUtilities.h"
 #include "orm/src/OrmTraces.h"
 
-namespace {
-
-void SaveCapture(const char* name, ZEOPolyBody* body) {
-  const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
-  if (IsDebugging() && folder) ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(folder, name, body);
-}
-
-}  // namespace
-
 void ZEOQDPolyORMIsoCurvesTopExt::Options::Describe(ZEOQDPolyRecord& record, ZEOQDPolyORMOptions& block,
                                                     ZEORef<ZEOKVXOrmModel>& ofModel) {
   if (IsDebugging() && record.IsReading() && record.GetScaleRatio() != 1.0) {

@@ -106,7 +106,6 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   HRESULT CheckMaps() const;
   void DisplayVolumes(const ZEOBody& result) const;
   void PrintReferences(const ZEOBody& result) const;
-  void SaveCapture(const char* name, ZEOPolyBody* body) const;
 
   bool _HasRun = false;
 

@@ -3,7 +3,6 @@
 #include <map>
 #include <tuple>
 
-#include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyHealingWithOverlay.h"
@@ -15,7 +14,6 @@
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 #include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "ZEOQDPolyORMVolumeTyper.h"
-#include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMHealingObserver.h"
 #include "orm/src/OrmTraces.h"
 
@@ -28,11 +26,6 @@ constexpr double HealingStart = 48, HealingEnd = 87;  // Of the progress.
 constexpr int LocationOfWalls = 3;                    // In a volume that lies on both sides of them.
 
 }  // namespace
-
-void ZEOQDPolyORMIsoSurfaceTopExt::SaveCapture(const char* name, ZEOPolyBody* body) const {
-  const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
-  if (IsDebugging() && folder) ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(folder, name, body);
-}
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildVolumes() {
   const HRESULT result = options.partitions ? BuildPartition() : BuildSolid();
