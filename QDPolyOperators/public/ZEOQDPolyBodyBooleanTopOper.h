@@ -6,13 +6,14 @@
 class ZEOQDPolyBodyBooleanTopExt;
 
 // Union, intersection or removal of two bodies, or the part of a body on one side of another one. The journal tells
-// which faces of the result come from which faces of the operands.
+// which faces of the result come from which faces of the operands. Solids that touch become one volume, also far from
+// the other body.
 class ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyBooleanTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyBooleanTopExt)
 
   // Recorded, without effect.
   void DisableOperandsPersistency();
-  // Faces that lie inside the matter of an operand stay in the result.
+  // Solids of one body that touch stay apart, and faces that lie inside its matter stay in the result.
   void DisableSimplifyMode();
   // Faces of one operand that divide the matter of the result stay in it.
   void ForcePartitioningMode();

@@ -9,7 +9,7 @@ class FirstStage;
 
 // Cuts a solid by a surface, or a surface by another one or by wires that lie on it. Side 1 lies behind the faces of
 // the cutter and left of its wires, seen on the triangles of the body that is cut; what lies on the cutter belongs to
-// it.
+// it. Parts of a surface that touch without common edges are cut each by itself.
 class ZEO_KERNEL_API ZEOPolyBodySplitter : public ZEOPolyBodyOverlayOperator {
  public:
   ZEOPolyBodySplitter();

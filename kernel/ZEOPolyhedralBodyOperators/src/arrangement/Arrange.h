@@ -18,10 +18,13 @@
 //     after Regions, Promises checks in tests what must hold.
 //  6. CutSides    tells on which side of a cutter pieces lie, along the lines that MeetingLines finds;
 //     PieceFinder finds what hangs together between them.
-//  7. BodyBuilder makes a body of what a rule chooses, without what Dust finds.
+//  7. BodyBuilder makes a body of what a rule chooses, without what Dust finds; of surfaces that lie on each other in
+//  one
+//     body, one of the Layers after the other.
 // ArrangementCore holds it all together; JoinBorders takes the place of 1 to 3 where only borders are to meet.
 //
 // The words:
+//  - a lump is what hangs together over edges in an operand: lumps that touch are to each other what operands are;
 //  - an element is a triangle, bar or point of the band; a bar joins two vertices;
 //  - a sheet is a set of triangles that hang together away from cuts, the least that is handled as one;
 //  - a patch consists of sheets with the same faces below, up to the next cut, fold or edge;

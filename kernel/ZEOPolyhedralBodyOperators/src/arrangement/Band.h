@@ -23,7 +23,7 @@ struct Operand {
     int begin;
     // The volumes in front and behind, by their numbers in the body; 0 none. A solid without volumes counts as one.
     std::array<int, 2> volume{0, 0};
-    int lump = 0;  // of the solid: volumes hang together over common faces
+    int lump = 0;  // faces hang together over edges
 
     // Matter lies behind the triangles: 1, in front: -1, on no side or on both: 0.
     int GetStep() const { return (volume[1] != 0) - (volume[0] != 0); }
@@ -37,9 +37,9 @@ struct Operand {
   const int* nodeOf = nullptr;               // by vertex; one on an edge has a node for itself, which no triangle holds
   int nbVertices = 0, nbTriangles = 0, nbNodes = 0;
   int nbLumps = 1, firstGroup = 0;         // groups: see Band
-  bool doLumpsMeet = false;                // wherever they touch, not only where they lie on each other as solids do
+  bool doLumpsMeet = false;                // wherever they come near, not only where they touch or cross
   bool doOnlyNear = false;                 // and only where other operands are near: nothing depends on the rest
-  bool isSurface = false;                  // its lumps meet where they cross, or something else comes near to both
+  bool isSurface = false;                  // its lumps meet where they cross, or where something else comes near
   bool isTool = false;                     // only tells where others end
   int firstVertex = 0;                     // the places before it are empty
   bool inside = false;                     // may meet itself

@@ -116,6 +116,7 @@ void OperandBody::SetVolumes() {
 
 // Faces that hang together over edges.
 void OperandBody::FindLumps() {
+  flat.isSurface = !isSolid;
   if (face.size() < 2) return;
   CellNumbers number;
   for (std::size_t i = 0; i < face.size(); ++i) number[face[i].face] = static_cast<int>(i);
@@ -137,7 +138,6 @@ void OperandBody::FindLumps() {
     flat.cell[i].lump = lump;
   }
   for (Edge& own : edge) own.lump = flat.cell[own.lump].lump;
-  flat.isSurface = !isSolid;
 }
 
 void OperandBody::LetFacesMeet() {

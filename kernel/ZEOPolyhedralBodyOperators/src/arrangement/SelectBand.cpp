@@ -141,8 +141,8 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
 
 // Lumps meet as different operands do, in all that they have in common or not at all: else they would hang together in
 // one triangle, and lie beside each other in the next. What lies beside it is near as well, and gets the same points on
-// common bars. Solids that lie on each other, surfaces that cross and tools always meet: space is divided there, too,
-// however far the other operands are. Surfaces that only touch do where something comes near to both.
+// common bars. Solids that touch, surfaces that cross and tools always meet: space is divided there, too, however far
+// the other operands are. Surfaces that only touch do where something comes near to both.
 // Answers whether there is something.
 bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected) {
   if (operand.nbLumps < 2) return false;
