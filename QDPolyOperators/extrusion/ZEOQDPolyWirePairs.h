@@ -25,8 +25,8 @@ class ZEO_OPERATORS_API ZEOQDPolyWirePairs {
   // closed wires without a pair.
   HRESULT Complete(const ZEOQDPolyWireLayout& reference, const ZEOQDPolyWireLayout& target, unsigned char topological);
 
-  // Once complete: places inside the edges of that wire move to their nearer ends.
-  void MoveToVertices(double Pair::*side, const ZEOQDPolyWireLayout& layout);
+  // Once complete: pairs inside the edges of that wire go. Where there are no others, they move to the nearer ends.
+  void KeepToVertices(double Pair::*side, const ZEOQDPolyWireLayout& layout);
 
   const std::vector<Pair>& GetPairs() const { return _Pairs; }
 

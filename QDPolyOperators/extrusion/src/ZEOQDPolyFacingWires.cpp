@@ -170,7 +170,7 @@ HRESULT ZEOQDPolyFacingWires::CompleteCoupling() {
     for (const int end : {0, 1}) _Pairs.Add(reference.ends[end], target.ends[end]);
   }
   if (_Pairs.Complete(_Layouts[0], _Layouts[1], _Options.topologicalCoupling) < 0) return E_FAIL;
-  if (_Options.verticesOnly[0]) _Pairs.MoveToVertices(&ZEOQDPolyWirePairs::Pair::reference, _Layouts[0]);
-  if (_Options.verticesOnly[1]) _Pairs.MoveToVertices(&ZEOQDPolyWirePairs::Pair::target, _Layouts[1]);
+  if (_Options.verticesOnly[0]) _Pairs.KeepToVertices(&ZEOQDPolyWirePairs::Pair::reference, _Layouts[0]);
+  if (_Options.verticesOnly[1]) _Pairs.KeepToVertices(&ZEOQDPolyWirePairs::Pair::target, _Layouts[1]);
   return S_OK;
 }

@@ -216,11 +216,19 @@ HRESULT ZEOQDPolyWirePairs::Complete(const Layout& reference, const Layout& targ
   return S_OK;
 }
 
-void ZEOQDPolyWirePairs::MoveToVertices(double Pair::*side, const Layout& layout) {
+// A pair that moved far along its edge would lead across the strip, and out of it.
+void ZEOQDPolyWirePairs::KeepToVertices(double Pair::*side, const Layout& layout) {
+  const auto isInEdge = [&](const Pair& pair) { return !layout.GetVertexAt(pair.*side); };
+  if (!std::ranges::all_of(_Pairs, isInEdge)) {
+    const bool losesEnds = isInEdge(_Pairs.front());  // of closed wires: both are one pair
+    std::erase_if(_Pairs, isInEdge);
+    if (losesEnds) Add(_Pairs.front().reference + _Turn.reference, _Pairs.front().target + _Turn.target);
+    return;
+  }
   const std::vector<double>& places = layout.GetVertexPlaces();
   for (Pair& pair : _Pairs) {
     const auto behind = std::ranges::lower_bound(places, pair.*side);
-    if (behind == places.begin() || behind == places.end() || *behind == pair.*side) continue;
+    if (behind == places.begin() || behind == places.end()) continue;
     const double before = *std::prev(behind);
     pair.*side = pair.*side - before < *behind - pair.*side ? before : *behind;
   }

@@ -239,6 +239,21 @@ TEST_F(SweepDraft, ClosesVolumes) {
   }
 }
 
+// The outline begins in a part that is narrower than the strips, behind a notch.
+TEST_F(SweepDraft, ClosesVolumesWhereverTheOutlineBegins) {
+  const Points guide = {{0, 0, 0},  {12, 0, 0}, {12, 6, 0}, {15, 6, 0}, {15, 12, 0}, {12, 12, 0}, {12, 15, 0},
+                        {0, 15, 0}, {0, 7, 0},  {3, 7, 0},  {3, 2, 0},  {0, 2, 0},   {0, 0, 0}};
+  for (const bool isOneEdge : {false, true}) {
+    auto* oper = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));
+    oper->SetGlobalProfile({pi / 2, pi}, {3, 3});
+    oper->SetRoundedMode(0);
+    oper->EnableVolumeClosure();
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), 195, 1e-6);
+  }
+}
+
 TEST_F(SweepDraft, ClosesVolumesAroundClosedAndOpenWires) {
   for (const bool isClosedFirst : {false, true}) {
     ZEOBody *closed = MakeLegs(square), *open = MakeLegs({{0, 20, 0}, {10, 20, 0}});
