@@ -12,9 +12,13 @@ foreach(operator ${operators})
   endif()
 endforeach()
 
-# The next block of code in that language.
+# The next block of code in that language; empty behind the last one.
 function(take_block language variable)
   string(FIND "${readme}" "```${language}\n" start)
+  if(start EQUAL -1)
+    set(${variable} "" PARENT_SCOPE)
+    return()
+  endif()
   string(SUBSTRING "${readme}" ${start} -1 block)
   string(REGEX REPLACE "^```[a-z]+\n" "" block "${block}")
   string(FIND "${block}" "```" end)
@@ -25,17 +29,22 @@ function(take_block language variable)
 endfunction()
 take_block(cmake cmake)
 take_block(cpp drill)
-take_block(cpp shells)
-take_block(cpp triangles)
-take_block(cpp rooms)
+# The functions to copy, all in one header.
+file(READ ${CMAKE_CURRENT_LIST_DIR}/../samples/README.md readme)
+set(samples "")
+take_block(cpp sample)
+while(sample)
+  string(APPEND samples "${sample}")
+  take_block(cpp sample)
+endwhile()
 string(REPLACE "target_link" "add_executable(host main.cpp)\ntarget_link" cmake "${cmake}")
-string(APPEND cmake "add_executable(shells ${CMAKE_CURRENT_LIST_DIR}/HostShells.cpp)\n"
-                    "target_include_directories(shells PRIVATE .)\n"
-                    "target_link_libraries(shells PRIVATE QDPolyOperators::ZEOQDPolyOperators)\n")
+string(APPEND cmake "add_executable(samples ${CMAKE_CURRENT_LIST_DIR}/HostSamples.cpp)\n"
+                    "target_include_directories(samples PRIVATE .)\n"
+                    "target_link_libraries(samples PRIVATE QDPolyOperators::ZEOQDPolyOperators)\n")
 file(CONFIGURE OUTPUT ${folder}/CMakeLists.txt @ONLY
      CONTENT "cmake_minimum_required(VERSION 3.25)\nproject(Host LANGUAGES CXX)\n${cmake}")
 file(CONFIGURE OUTPUT ${folder}/main.cpp CONTENT "${drill}" @ONLY)
-file(CONFIGURE OUTPUT ${folder}/shells.h CONTENT "${shells}${triangles}${rooms}" @ONLY)
+file(CONFIGURE OUTPUT ${folder}/samples.h CONTENT "${samples}" @ONLY)
 
 set(ENV{CMAKE_PREFIX_PATH} ${folder}/installed)
 execute_process(COMMAND ${CMAKE_COMMAND} --install ${BUILD} --prefix ${folder}/installed
@@ -43,11 +52,8 @@ execute_process(COMMAND ${CMAKE_COMMAND} --install ${BUILD} --prefix ${folder}/i
 execute_process(COMMAND ${CMAKE_COMMAND} --fresh -G ${GENERATOR} -S ${folder} -B ${folder}/build
                 OUTPUT_QUIET COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${CMAKE_COMMAND} --build ${folder}/build COMMAND_ERROR_IS_FATAL ANY)
-foreach(expected "host 11224" "shells 36")
-  string(REPLACE " " ";" expected ${expected})
-  list(POP_FRONT expected program)
-  execute_process(COMMAND ${folder}/build/${program} OUTPUT_VARIABLE answer COMMAND_ERROR_IS_FATAL ANY)
-  if(NOT answer STREQUAL "${expected}\n")
-    message(FATAL_ERROR "The program ${program} answers ${answer}")
-  endif()
-endforeach()
+execute_process(COMMAND ${folder}/build/host OUTPUT_VARIABLE answer COMMAND_ERROR_IS_FATAL ANY)
+if(NOT answer STREQUAL "11224\n")
+  message(FATAL_ERROR "The first sample answers ${answer}")
+endif()
+execute_process(COMMAND ${folder}/build/samples COMMAND_ERROR_IS_FATAL ANY)

@@ -1,0 +1,190 @@
+// Runs the functions of samples/README.md, and tells which of them answer something wrong.
+
+#include "samples.h"
+
+#include <cmath>
+#include <cstdio>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
+#include "public/ZEOQDPolyBodyCloseTopOper.h"
+#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+
+namespace {
+
+int nbWrong = 0;
+
+void Expect(const char* what, double found, double right) {
+  if (std::abs(found - right) < 1e-6) return;
+  std::printf("%s: %.9g, right: %.9g\n", what, found, right);
+  ++nbWrong;
+}
+
+struct Host {
+  ZEOGeoFactory* const factory = ZEOCreateKVXContainer(0.001);
+  ~Host() { ZEOCloseKVXContainer(factory); }
+
+  double GetVolume(ZEOBody* body) const { return Measure(body)->GetVolume(); }
+  double GetArea(ZEOBody* body) const { return Measure(body)->GetWetArea(); }
+  std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> Measure(ZEOBody* body) const {
+    return std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper>(
+        ZEOCreatePolyMassProperties3DGeoOper(factory, nullptr, body));
+  }
+
+  // An upright rectangle on the line, 2 high.
+  ZEOBody* MakeWall(double x, double y, double X, double Y) const {
+    return MakeFace(factory, {{x, y, 0}, {X, Y, 0}, {X, Y, 2}, {x, y, 2}});
+  }
+  ZEOBody* MakeFloor(double x, double y, double X, double Y, double z) const {
+    return MakeFace(factory, {{x, y, z}, {X, y, z}, {X, Y, z}, {x, Y, z}});
+  }
+  ZEOBody* MakeBox(const ZEOMathPoint& low, const ZEOMathPoint& high) const {
+    const auto [x, y, z] = std::array{low.GetX(), low.GetY(), low.GetZ()};
+    const ZEORef cuboid(ZEOPQDTopCreateSolidCuboid(factory, nullptr, low, {high.GetX(), y, z}, {x, high.GetY(), z},
+                                                   {x, y, high.GetZ()}));
+    cuboid->Run();
+    const std::unique_ptr<ZEOQDPolyTopOperator> mesher(
+        ZEOCreateConverterToPolyhedralBody(factory, nullptr, cuboid->GetResult()));
+    mesher->Run();
+    return mesher->GetResult();
+  }
+  ZEOBody* Close(ZEOBody* shells) const {
+    const std::unique_ptr<ZEOQDPolyTopOperator> closing(ZEOCreatePolyBodyCloseTopOper(factory, nullptr, shells));
+    closing->Run();
+    return closing->GetResult();
+  }
+};
+
+using Corners = std::array<ZEOMathPoint, 3>;
+
+// Of the matter that the triangles look out of.
+double GetVolumeWithin(const std::vector<Corners>& triangles) {
+  double volume = 0;
+  for (const auto& [a, b, c] : triangles) volume += ZEOMathVector(a) * (ZEOMathVector(b) ^ ZEOMathVector(c));
+  return volume / 6;
+}
+
+void RunShells() {
+  const Host host;
+  ZEOBody* shells = MakeShells(host.factory, {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}},
+                               {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}}, {1, 1, 2, 3});
+  Expect("faces of groups", shells->GetCells(2).Size(), 3);
+  Expect("shells with a corner that is no point",
+         MakeShells(host.factory, {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}}, {{0, 1, 2}, {0, 1, 3}}, {1, 1}) != nullptr, 0);
+  ZEOBody* solid = host.Close(shells);
+
+  std::vector<ZEOMathPoint> points;
+  std::vector<std::array<int, 3>> corners;
+  GetTriangles(host.factory, *solid, points, corners);
+  Expect("points of a body", points.size(), 4);
+  std::vector<Corners> ofBody, ofFaces;
+  for (const auto& [a, b, c] : corners) ofBody.push_back({points[a], points[b], points[c]});
+  Expect("volume within the triangles of a body", GetVolumeWithin(ofBody), 36);
+  for (const ZEOCell* face : solid->GetCells(2)) {
+    for (const Corners& each : GetTriangles(*solid, static_cast<const ZEOFace&>(*face))) ofFaces.push_back(each);
+  }
+  Expect("volume within the triangles of its faces", GetVolumeWithin(ofFaces), 36);
+}
+
+void RunMoves() {
+  const Host host;
+  ZEOBody* box = host.MakeBox({0, 0, 0}, {1, 2, 3});
+  ZEOMath3x3Matrix mirror;
+  for (int i = 0; i < 3; ++i) mirror.SetCoef(i, i, i == 0 ? -1 : 1);
+  const struct {
+    const char* name;
+    ZEOMathTransformation transformation;
+    double volume;
+  } moves[] = {{"volume of a moved box", ZEOMathTransformation(ZEOMathVector(5, 0, 0)), 6},
+               {"volume of a turned box", {ZEOMath3x3Matrix({0, 0, 1}, 0.5), {5, 0, 0}}, 6},
+               {"volume of a mirrored box", {mirror, {0, 0, 0}}, 6},
+               {"volume of a larger box", {ZEOMathPoint(), 2.0}, 48}};
+  for (const auto& [name, transformation, volume] : moves) {
+    ZEOBody* moved = Move(host.factory, box, transformation);
+    Expect(name, host.GetVolume(moved), volume);
+    // It can be worked with.
+    ZEORef<ZEOKVXJournalList> journal;
+    ZEOBody* both = Combine(host.factory, ZEOBoolUnion, moved, host.MakeBox({50, 0, 0}, {51, 1, 1}), journal);
+    Expect(name, host.GetVolume(both), volume + 1);
+  }
+  Expect("area of a moved face", host.GetArea(Move(host.factory, host.MakeWall(0, 0, 3, 0), moves[1].transformation)),
+         6);
+}
+
+void RunSection() {
+  const Host host;
+  ZEORef<ZEOKVXJournalList> journal;
+  ZEOBody* plateWithPost = Combine(host.factory, ZEOBoolUnion, host.MakeBox({0, 0, 0}, {100, 60, 10}),
+                                   host.MakeBox({40, 20, 10}, {60, 40, 50}), journal);
+  for (const auto& [height, area] : {std::pair(5.0, 6000.0), {10, 6000}, {30, 400}}) {
+    ZEOBody* sheet = host.MakeFloor(-1, -1, 101, 61, height);
+    Expect("area of a section", host.GetArea(MakeSection(host.factory, plateWithPost, sheet)), area);
+  }
+  Expect("sections above the body",
+         MakeSection(host.factory, plateWithPost, host.MakeFloor(-1, -1, 101, 61, 60)) != nullptr, 0);
+}
+
+// The top of a cube is picked, which is drilled and then cut into two.
+void RunPicks() {
+  const Host host;
+  ZEOBody* cube = host.MakeBox({0, 0, 0}, {10, 10, 10});
+  const ZEOFace* top = nullptr;
+  for (const ZEOCell* face : cube->GetCells(2)) {
+    ZEOMathBox box;
+    face->GetBoundingBox(box);
+    if (box.GetLow().GetZ() > 9) top = static_cast<const ZEOFace*>(face);
+  }
+  ZEORef<ZEOKVXJournalList> ofDrilling, ofUpper, ofLower;
+  ZEOBody* drilled = Combine(host.factory, ZEOBoolRemoval, cube, host.MakeBox({4, 4, 5}, {6, 6, 11}), ofDrilling);
+  ZEOBody* half = host.MakeBox({-1, -1, 5}, {11, 11, 11});
+  ZEOBody* upper = Combine(host.factory, ZEOBoolIntersection, drilled, half, ofUpper);
+  Combine(host.factory, ZEOBoolRemoval, drilled, half, ofLower);
+
+  double area = 0;
+  for (const ZEOGeometry* image : FindAgain(*top, {ofDrilling, ofUpper})) {
+    for (const auto& [a, b, c] : GetTriangles(*upper, static_cast<const ZEOFace&>(*image))) {
+      area += ((b - a) ^ (c - a)).Norm() / 2;
+    }
+  }
+  Expect("area of a picked face in the upper half", area, 100 - 4);
+  Expect("picked faces in the lower half", FindAgain(*top, {ofDrilling, ofLower}).Size(), 0);
+}
+
+void RunRoomsAndPanels() {
+  const Host host;
+  // A wall that stands out on both sides divides the room, another one ends on it.
+  ZEOBody* rooms =
+      MakeRooms(host.factory, {host.MakeFloor(0, 0, 4, 3, 0), host.MakeFloor(0, 0, 4, 3, 2), host.MakeWall(0, 0, 4, 0),
+                               host.MakeWall(4, 0, 4, 3), host.MakeWall(4, 3, 0, 3), host.MakeWall(0, 3, 0, 0),
+                               host.MakeWall(1, -1, 1, 4), host.MakeWall(1, 2, 4, 2)});
+  Expect("rooms", rooms->GetCells(3).Size(), 3);
+
+  ZEOBody* sheet = host.MakeFloor(0, 0, 4, 3, 0);
+  ZEOBody* panels =
+      MakePanels(host.factory, sheet,
+                 {MakeWire(host.factory, {{1, 0, 0}, {1, 3, 0}}), MakeWire(host.factory, {{0, 2, 0}, {4, 2, 0}}),
+                  MakeWire(host.factory, {{3, 2, 0}, {3, 3, 0}})});
+  Expect("panels", panels->GetCells(2).Size(), 5);
+  Expect("their area", host.GetArea(panels), 12);
+  const std::vector<ZEOMathPoint> outline{{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 0, 0}};
+  Expect("vertices of a closed wire", MakeWire(host.factory, outline)->GetCells(0).Size(), 3);
+  Expect("area in it", host.GetArea(MakeFace(host.factory, outline)), 6);
+}
+
+}  // namespace
+
+int main() {
+  try {
+    RunShells();
+    RunMoves();
+    RunSection();
+    RunPicks();
+    RunRoomsAndPanels();
+  } catch (ZEOError* error) {
+    Expect(ZEORef(error)->GetNLSMessage().CStr(), 1, 0);
+  }
+  return nbWrong;
+}
