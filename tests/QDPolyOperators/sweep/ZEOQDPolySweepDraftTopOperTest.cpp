@@ -212,10 +212,12 @@ TEST_F(SweepDraft, PassesOverBentEnds) {
 }
 
 TEST_F(SweepDraft, ClosesVolumes) {
+  Points withDoublePoint = square;
+  withDoublePoint.insert(withDoublePoint.begin() + 1, square[1]);
   for (const bool isByPlane : {false, true}) {
     for (const auto& [angle, volume] : {std::pair(pi / 2, 88.0), std::pair(-pi / 2, 120 + 8 * pi)}) {
-      for (const bool isOneEdge : {false, true}) {
-        auto* oper = Create(isOneEdge ? MakeWire({square}) : MakeLegs(square), isByPlane);
+      for (ZEOBody* guide : {MakeLegs(square), MakeWire({square}), MakeWire({withDoublePoint})}) {
+        auto* oper = Create(guide, isByPlane);
         oper->SetGlobalProfile({angle, pi}, {2, 3});
         oper->EnableVolumeClosure();
         ZEOBody* result = Run(oper);
