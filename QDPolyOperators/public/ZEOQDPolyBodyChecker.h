@@ -8,8 +8,8 @@ class ZEOMapOfPtrToPtr;
 class ZEOPolyBody;
 class ZEOQDPolyBodyCheckerExt;
 
-// Tells whether a polyhedral body is valid, and why not. A run answers 0 for a body that passed all checks up to its
-// meshes, else 1.
+// Tells whether a polyhedral body is valid, and why not. Ask IsBodyValid: at levels that don't check the meshes, a run
+// answers 1 for valid bodies, too.
 class ZEO_OPERATORS_API ZEOQDPolyBodyChecker : public ZEOQDPolyGeoOperator {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyBodyChecker, ZEOQDPolyGeoOperator, ZEOQDPolyBodyCheckerExt)
 

@@ -7,7 +7,7 @@ class ZEOQDPolyBodyIntersectTopExt;
 // Finds where the skins of two bodies meet, as wires and vertices, or cuts a body by an infinite plane. Bodies that
 // don't meet give no result. Where faces lie on each other the result is their common border, with the lines in which
 // walls of a skin stand there; those between the volumes of a solid give none. Of a shell an infinite plane gives all
-// edges that lie in it.
+// edges that lie in it. The faces of a section are what ZEOCreatePolyClippingTopOper keeps of a sheet inside the solid.
 class ZEO_OPERATORS_API ZEOQDPolyBodyIntersectTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyIntersectTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyIntersectTopExt)
 

@@ -5,7 +5,8 @@
 class ZEOQDPolyCompatibleTopExt;
 
 // Lays shells and solids over each other, so that they share cells where they meet. The result holds the pieces of all
-// of them; those of shells are turned where they must to agree with their neighbours.
+// of them; those of shells are turned where they must to agree with their neighbours. Where surfaces only divide
+// volumes, as into blocks to be meshed, ZEOQDPolyPartitioningTopOper leaves out what stands outside.
 class ZEO_OPERATORS_API ZEOQDPolyCompatibleTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyCompatibleTopOper, ZEOQDPolyTopOperator, ZEOQDPolyCompatibleTopExt)
 

@@ -18,7 +18,8 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBodyBody : public ZEOQDPolyGeoOperator 
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyDistanceBodyBody, ZEOQDPolyGeoOperator, ZEOQDPolyDistanceBodyBodyGeoExt)
 
   // The minimum is measured in mode general or directional, the maximum in mode general or, from body 1 alone,
-  // perpendicular. At first: minimum and perpendicular, which a run refuses with an error, like all others.
+  // perpendicular. At first: minimum and perpendicular, which a run refuses with an error, like all others. The maximum
+  // is the distance of the point that lies farthest from the other body, not that of the farthest two points.
   void SetDistanceType(ZEODistanceBodyBodyType type);
   void SetDistanceMode(ZEODistanceBodyBodyMode mode);
   ZEODistanceBodyBodyType GetDistanceType() const;
