@@ -145,9 +145,9 @@ class Finder {
     _turns.push({isCrossing ? GetCrossing(*lower->bar, *upper->bar) : _place, lower->bar, upper->bar});
     if (!isCrossing) return;
     // Where bars run close to each other, rounding decides where they cross: an end near the other bar comes first.
-    const bool isNearEnd = HitWhenNear(*lower, *upper->start) | HitWhenNear(*lower, *upper->GetEnd()) |
-                           HitWhenNear(*upper, *lower->start) | HitWhenNear(*upper, *lower->GetEnd());
-    if (!isNearEnd) _findings.crossings.emplace_back(lower->bar, upper->bar);
+    const int nbHits = HitWhenNear(*lower, *upper->start) + HitWhenNear(*lower, *upper->GetEnd()) +
+                       HitWhenNear(*upper, *lower->start) + HitWhenNear(*upper, *lower->GetEnd());
+    if (nbHits == 0) _findings.crossings.emplace_back(lower->bar, upper->bar);
   }
 
   static bool IsCrossing(const ZEOPolyHalfBar2D& a, const ZEOPolyHalfBar2D& b) {

@@ -299,7 +299,10 @@ std::vector<SupportMesh::Origin> SupportMesh::FindOrigins(std::size_t nbPlaces, 
   };
   for (bool isShorter = true; isShorter;) {
     isShorter = false;
-    for (const Link& link : links) isShorter |= reach(link.from, link.to, link) | reach(link.to, link.from, link);
+    for (const Link& link : links) {
+      isShorter |= reach(link.from, link.to, link);
+      isShorter |= reach(link.to, link.from, link);
+    }
   }
   return origins;
 }
