@@ -143,7 +143,7 @@ void ZEOQDPolyDraftOffsetWireEngine::SetDirectionAngles(const std::vector<ZEOPol
     const auto found = _Draft.directions.find(vertex);
     if (found == _Draft.directions.end()) return {};
     const ZEOMathVector2D normal = (source.end.place - source.start.place).GetLeftNormal();
-    const double angle = (_Options.OffsetSide == 1 ? normal : -normal).GetAngleTo(found->second);
+    const double angle = (_Options.side == 1 ? normal : -normal).GetAngleTo(found->second);
     return std::clamp(angle, -ZEOPIBY2, ZEOPIBY2);
   };
   for (auto first = bars.begin(); first != bars.end();) {
@@ -185,7 +185,7 @@ std::optional<ZEOMathVector> ZEOQDPolyDraftOffsetWireEngine::MoveTangent(const Z
   const double rise = tangent * normal, height = GetHeight(GetPosition(vertex));
   const ZEOMathVector inPlane = tangent - rise * normal;
   if (inPlane.Norm() <= _Tolerance.LargeEpsgForRelativeTest()) return {};
-  const ZEOMathVector side = _Options.OffsetSide * ZEOMathDirection(normal ^ inPlane);
+  const ZEOMathVector side = _Options.side * ZEOMathDirection(normal ^ inPlane);
   return ZEOMathDirection(inPlane + std::copysign(GetSlope(_Draft.angle), height) * rise * side);
 }
 
@@ -208,7 +208,7 @@ HRESULT ZEOQDPolyDraftOffsetWireEngine::ChangeExtremities(Chain& chain) const {
     const auto& deviation = _Draft.deviations[end];
     if (!deviation) continue;
     if (end == 1) turn();
-    const int side = (_Options.OffsetSide == 1) == (end == 0) ? 1 : -1;
+    const int side = (_Options.side == 1) == (end == 0) ? 1 : -1;
     if (ChangeStart(chain, *deviation, *ends[end], side) < 0) return E_FAIL;
     if (end == 1) turn();
   }
@@ -232,7 +232,7 @@ HRESULT ZEOQDPolyDraftOffsetWireEngine::ChangeStart(Chain& chain, const ZEOQDPol
     MoveStart(chain, target);
     return S_OK;
   }
-  if (!_Options.RoundedMode) return DeformStart(chain, target);
+  if (!_Options.isRounded) return DeformStart(chain, target);
   TurnStart(chain, target, origin);
   return S_OK;
 }
@@ -287,7 +287,7 @@ HRESULT ZEOQDPolyDraftOffsetWireEngine::CutStart(Chain& chain, const ZEOMathPoin
       const ZEOMathPoint cut =
           piece.points[k - 1] + before / (before - behind) * (piece.points[k] - piece.points[k - 1]);
       if ((Project(cut) - centre) * ray < 0) continue;
-      const bool isTraced = _Options.Couplings && _Options.Couplings->hasFiliation && !piece.bars.empty();
+      const bool isTraced = _Options.couplings && _Options.couplings->hasFiliation && !piece.bars.empty();
       const ZEORef<ZEOQDPolyPointOnWire> source =
           isTraced ? FindPointOnWire(*piece.bars[k - 2], Project(cut)) : ZEORef<ZEOQDPolyPointOnWire>();
       ZEOListValZEOMathPoint rest{cut};

@@ -134,13 +134,13 @@ int ZEOQDPolyDraftOffsetWireTopExt::RunOperator() {
 HRESULT ZEOQDPolyDraftOffsetWireTopExt::OffsetWire(ZEOWire& wire, ZEOBody& result) {
   if (!ZEOQDPolyWireLayout::CanLayOut(wire)) return E_FAIL;
   ZEOQDPolyOffsetWireOptions engineOptions;
-  engineOptions.OffsetSide = options.draftSide;
-  engineOptions.RoundedMode = options.roundedMode;
-  engineOptions.SmoothBisectorMode = options.smoothBisectorMode;
-  engineOptions.InnerLoopsRemoval = options.innerLoopsRemoval;
-  engineOptions.Journal = GetWorkingJournal();
-  engineOptions.JournalInfoNumber = options.journalInfo;
-  engineOptions.Couplings = &_Couplings;
+  engineOptions.side = options.draftSide;
+  engineOptions.isRounded = options.roundedMode;
+  engineOptions.hasSmoothBisectors = options.smoothBisectorMode;
+  engineOptions.removesInnerLoops = options.innerLoopsRemoval;
+  engineOptions.journal = GetWorkingJournal();
+  engineOptions.journalInfoNumber = options.journalInfo;
+  engineOptions.couplings = &_Couplings;
   ZEOQDPolyDraftOffsetWireEngine engine(GetSoftwareConfiguration(), _PolyFactory, _WireBody, wire, _Plane,
                                         engineOptions, ReadDraft(wire));
   const HRESULT code = engine.Run();

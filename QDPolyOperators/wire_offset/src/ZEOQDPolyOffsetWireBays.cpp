@@ -13,7 +13,7 @@ using Source = ZEOQDPolyOffsetWireSource;
 // Where the offset changes along the wire, these differ a little and make teeth. So the wire then goes straight over
 // such bays. No when there are none.
 bool ZEOQDPolyOffsetWireEngine::PassOverFilledBays() {
-  if (_Options.RoundedMode || !_HasVertexOffsets || _FilledEdges.Size() > 0) return false;
+  if (_Options.isRounded || !_HasVertexOffsets || _FilledEdges.Size() > 0) return false;
   Traces traces;
   for (const Chain& chain : _Chains) {
     for (const Piece& piece : chain.pieces) {

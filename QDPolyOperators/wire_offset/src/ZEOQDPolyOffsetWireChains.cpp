@@ -172,8 +172,8 @@ ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, c
   const std::optional<ZEOMathPoint2D> common = FindCommonPlace(before, behind);
   const ZEOMathPoint2D place = common.value_or(behind.start->position);
   const Source* own = common ? nullptr : ZEOQDPolyGetOffsetWireSource(behind.start);
-  if (!own && _Options.RoundedMode && AreNeighbours(before.source, behind.source)) own = behind.source;
-  if (own && (_Options.RoundedMode || !own->isSharp)) return Raise(place, own->start.height);
+  if (!own && _Options.isRounded && AreNeighbours(before.source, behind.source)) own = behind.source;
+  if (own && (_Options.isRounded || !own->isSharp)) return Raise(place, own->start.height);
   double height = 0;
   int nbSources = 0;
   for (const Source* source : {before.source, behind.source}) {
@@ -200,7 +200,7 @@ ZEOQDPolyOffsetWireEngine::Joint ZEOQDPolyOffsetWireEngine::MakeJoint(const Step
   if (!vertex) return joint;
 
   // An arc goes on as the edges beside it end.
-  const bool isOnArc = own->isSharp && _Options.RoundedMode;
+  const bool isOnArc = own->isSharp && _Options.isRounded;
   joint.tangentBefore = ComputeTangent(before.source, *vertex, -1, isOnArc);
   joint.tangentBehind = ComputeTangent(behind.source, *vertex, 1, isOnArc);
   if (isOnArc && !joint.tangentBefore) joint.tangentBefore = joint.tangentBehind;
@@ -235,7 +235,7 @@ std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::MoveTangent(const ZEOMat
 // The vertex, unless the bars on both sides of it were moved off it; then the places on these.
 void ZEOQDPolyOffsetWireEngine::FindOrigin(const Source* before, const Source* behind, const Source* vertex,
                                            const ZEOMathPoint2D& place, Joint& joint) const {
-  if (!_Options.Couplings || !_Options.Couplings->hasFiliation) return;
+  if (!_Options.couplings || !_Options.couplings->hasFiliation) return;
   if (vertex) {
     joint.firstPoint = FindPointOnWire(*vertex, place);
   } else if (AreNeighbours(before, behind)) {
@@ -389,12 +389,12 @@ ZEOEdge& ZEOQDPolyOffsetWireEngine::BuildEdge(const Chain& chain, std::size_t nu
   } else {
     curve = _PolyFactory.CreateCurve(*line);
   }
-  if (_Options.SupportSurface) curve = _ToolKit.ProjectCurveOnPlane(*curve, *_Options.SupportSurface, _Plane);
+  if (_Options.supportSurface) curve = _ToolKit.ProjectCurveOnPlane(*curve, *_Options.supportSurface, _Plane);
   ZEOEdge& edge = *_ToolKit.CreateEdge(start, end, *curve, 1);
-  if (_Options.SupportFace) {
-    auto* surface = ZEOKVXCast<ZEOSurface>(_Options.SupportFace->GetGeometry());
-    if (surface != _Options.SupportSurface) curve = _ToolKit.ProjectCurveOnPlane(*curve, *surface, _Plane);
-    edge.SetLyingOn(*_Options.SupportFace, curve);
+  if (_Options.supportFace) {
+    auto* surface = ZEOKVXCast<ZEOSurface>(_Options.supportFace->GetGeometry());
+    if (surface != _Options.supportSurface) curve = _ToolKit.ProjectCurveOnPlane(*curve, *surface, _Plane);
+    edge.SetLyingOn(*_Options.supportFace, curve);
   }
   Report({piece.source}, edge);
   CoupleEdge(piece, edge);
@@ -402,7 +402,7 @@ ZEOEdge& ZEOQDPolyOffsetWireEngine::BuildEdge(const Chain& chain, std::size_t nu
 }
 
 void ZEOQDPolyOffsetWireEngine::CoupleVertex(const Joint& joint, ZEOVertex& vertex) const {
-  ZEOQDPolyOffsetWireCouplings* couplings = _Options.Couplings;
+  ZEOQDPolyOffsetWireCouplings* couplings = _Options.couplings;
   if (!couplings) return;
   for (ZEOVertex* source : joint.vertices) {
     couplings->inputVertices.Append(source);
@@ -417,7 +417,7 @@ void ZEOQDPolyOffsetWireEngine::CoupleVertex(const Joint& joint, ZEOVertex& vert
 // Between its couplings both edges are cut in the same ratios. Bars of one source count as one.
 void ZEOQDPolyOffsetWireEngine::CoupleEdge(const Piece& piece, ZEOEdge& edge) const {
   auto* source = ZEOKVXCast<ZEOEdge>(piece.source);
-  if (!source || !_Options.Couplings) return;
+  if (!source || !_Options.couplings) return;
   const std::vector<const Source*>& bars = piece.bars;
   ZEORawCollint positions, ranks;
   const auto couple = [&](int position, int rank) {
@@ -433,13 +433,13 @@ void ZEOQDPolyOffsetWireEngine::CoupleEdge(const Piece& piece, ZEOEdge& edge) co
     if (isLast && bars[k]->couplesEnd) couple(bars[k]->to, static_cast<int>(k) + 2);
   }
   if (positions.Size() == 0 || positions[1] == positions.Last()) return;
-  _Options.Couplings->inputEdges.emplace_back(new ZEOQDPolySetOfEdgePtPositions(*source, positions));
-  _Options.Couplings->offsetEdges.emplace_back(new ZEOQDPolySetOfEdgePtPositions(edge, ranks));
+  _Options.couplings->inputEdges.emplace_back(new ZEOQDPolySetOfEdgePtPositions(*source, positions));
+  _Options.couplings->offsetEdges.emplace_back(new ZEOQDPolySetOfEdgePtPositions(edge, ranks));
 }
 
 // A vertex stands for its edges, unless it ends a wire.
 void ZEOQDPolyOffsetWireEngine::Report(const ZEOListPtrZEOCell& sources, ZEOGeometry& created) const {
-  if (!_Options.Journal) return;
+  if (!_Options.journal) return;
   ZEOListPtrZEOGeometry reported;
   for (ZEOCell* source : sources) {
     ZEOListPtrZEOCell edges;
@@ -447,6 +447,6 @@ void ZEOQDPolyOffsetWireEngine::Report(const ZEOListPtrZEOCell& sources, ZEOGeom
     if (edges.Size() < 2) edges = {source};
     for (ZEOCell* edge : edges) reported.AppendOnce(edge);
   }
-  const int number = _Options.JournalInfoNumber;
-  _Options.Journal->ReportCreation(reported, &created, number ? new ZEOKVXJournalInfo(number) : nullptr);
+  const int number = _Options.journalInfoNumber;
+  _Options.journal->ReportCreation(reported, &created, number ? new ZEOKVXJournalInfo(number) : nullptr);
 }

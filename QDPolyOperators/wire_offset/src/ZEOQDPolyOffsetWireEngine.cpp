@@ -44,7 +44,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   HRESULT result = MoveWires(closed, open);
   if (result == S_OK && PassOverFilledBays()) result = MoveWires(closed, open);  // straight over their mouths
   if (result != S_OK) return result;
-  if (_Options.InnerLoopsRemoval) RemoveInnerLoops();
+  if (_Options.removesInnerLoops) RemoveInnerLoops();
   if (RemoveSmallPieces() < 0) return E_FAIL;
   for (Chain& chain : _Chains) {
     HalveSinglePiece(chain);
@@ -74,7 +74,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, co
   }
   const bool isAlone = _Wires.Size() == 1 && open.Size() == 1;
   for (ZEOPolyPolygon2D& polygon : _Polygons) {
-    if (isAlone) _OpenWire.emplace(polygon, _Sources, _Options.SmoothBisectorMode != 0);
+    if (isAlone) _OpenWire.emplace(polygon, _Sources, _Options.hasSmoothBisectors != 0);
     if (OffsetPolygon(polygon) < 0) return E_FAIL;
   }
   if (isAlone && _Polygons.size() > 1) JoinStretches();
@@ -228,7 +228,7 @@ void ZEOQDPolyOffsetWireEngine::AddWayBack(std::vector<ZEOPolyBar2D*> bars, ZEOP
   }
   for (int k = static_cast<int>(bars.size()); k-- > 0;) {
     Point point = GetSource(*bars[k]).start;
-    if (_Options.SmoothBisectorMode) point.offset = 0;
+    if (_Options.hasSmoothBisectors) point.offset = 0;
     ZEOPolyVertex2D* next = k > 0 ? AddVertex(polygon, {.place = 2 * k}, point) : first;
     polygon.AddBar(last, next, bars.emplace_back());
     auto* back = static_cast<Source*>(Poly::GetAttribute(last));
@@ -347,7 +347,7 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
     }
   }
   FinishRisers(first, pen);
-  if (!_Options.RoundedMode) MarkSharpPoints(pen.bars);
+  if (!_Options.isRounded) MarkSharpPoints(pen.bars);
   SetBarAngles(pen.bars);
   return std::move(pen.bars);
 }
@@ -507,8 +507,8 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   const int orientation = polygon.GetOrientationMark() == 1 ? 1 : -1;
   const int sign = GetSign(polygon);
   ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
-  ZEOQDPolyOffsetWireEngineRule2D rule(sign * value, _Tolerance.LargeResolutionForLengthTest(), _Options.RoundedMode,
-                                       _Options.SmoothBisectorMode);
+  ZEOQDPolyOffsetWireEngineRule2D rule(sign * value, _Tolerance.LargeResolutionForLengthTest(), _Options.isRounded,
+                                       _Options.hasSmoothBisectors);
   const bool isVaried = most - least > resolution;
   _HasVertexOffsets = _HasVertexOffsets || isVaried;
   if (isVaried) rule.EnableVertexOffsets(sign, isOpen ? resolution : 0);
@@ -520,6 +520,6 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
   if (result < 0) return result;
   // Around an open wire whose ends are near each other, the longest loop may be an inner one.
-  ReadLoops(*offset, _Options.InnerLoopsRemoval && !isOpen);
+  ReadLoops(*offset, _Options.removesInnerLoops && !isOpen);
   return S_OK;
 }

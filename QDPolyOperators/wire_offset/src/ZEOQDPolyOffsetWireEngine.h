@@ -33,15 +33,15 @@ struct ZEOQDPolyOffsetWireCouplings {
 };
 
 struct ZEOQDPolyOffsetWireOptions {
-  short OffsetSide = -1;  // 1 is the left of the wires, seen from the tip of the plane's normal; -1 the right.
-  unsigned char RoundedMode = 1;
-  unsigned char SmoothBisectorMode = 0;  // Smooth points end on their bisector instead of an arc.
-  unsigned char InnerLoopsRemoval = 0;   // Only the longest wire stays.
-  ZEOFace* SupportFace = nullptr;        // The new edges lie on it.
-  ZEOSurface* SupportSurface = nullptr;  // Their curves are made on it.
-  ZEOKVXJournalList* Journal = nullptr;
-  int JournalInfoNumber = 0;
-  ZEOQDPolyOffsetWireCouplings* Couplings = nullptr;  // To which those of the run are added.
+  short side = -1;  // 1 is the left of the wires, seen from the tip of the plane's normal; -1 the right.
+  unsigned char isRounded = 1;
+  unsigned char hasSmoothBisectors = 0;  // Smooth points end on their bisector instead of an arc.
+  unsigned char removesInnerLoops = 0;   // Only the longest wire stays.
+  ZEOFace* supportFace = nullptr;        // The new edges lie on it.
+  ZEOSurface* supportSurface = nullptr;  // Their curves are made on it.
+  ZEOKVXJournalList* journal = nullptr;
+  int journalInfoNumber = 0;
+  ZEOQDPolyOffsetWireCouplings* couplings = nullptr;  // To which those of the run are added.
 };
 
 // Draws wires into a plane, moves them sideways there, and makes new wires of what comes out: one edge from each edge,
@@ -188,7 +188,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   void Report(const ZEOListPtrZEOCell& sources, ZEOGeometry& created) const;
 
   double _OffsetValue = 0;
-  short _Side = _Options.OffsetSide;
+  short _Side = _Options.side;
   ZEOSetOfPtr _SharpVertices;
   ZEOSetOfPtr _FilledEdges;  // Of bays over which the wires lead straight.
   bool _HasVertexOffsets = false;

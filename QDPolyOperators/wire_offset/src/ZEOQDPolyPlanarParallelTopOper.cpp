@@ -117,12 +117,12 @@ HRESULT ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, unsigned
                                                     ZEOQDPolyWorkingObjects& working) {
   if (GetWorkingJournal()) parallel.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   ZEOQDPolyOffsetWireOptions engineOptions;
-  engineOptions.OffsetSide = options.parallelSide;
-  engineOptions.RoundedMode = rounded;
-  engineOptions.SmoothBisectorMode = ZEOQDPolyVariables::ZEOQDPolyPlanarParallel_SmoothBisectorMode != 0;
-  if (options.lyingOnMode) engineOptions.SupportFace = _SupportFace;
-  if (_PlanarModelingRequest) engineOptions.SupportSurface = _ReferencePlanarSurface;
-  engineOptions.Journal = parallel.journal.Get();
+  engineOptions.side = options.parallelSide;
+  engineOptions.isRounded = rounded;
+  engineOptions.hasSmoothBisectors = ZEOQDPolyVariables::ZEOQDPolyPlanarParallel_SmoothBisectorMode != 0;
+  if (options.lyingOnMode) engineOptions.supportFace = _SupportFace;
+  if (_PlanarModelingRequest) engineOptions.supportSurface = _ReferencePlanarSurface;
+  engineOptions.journal = parallel.journal.Get();
   ZEOQDPolyOffsetWireEngine engine(GetSoftwareConfiguration(), _PolyFactory, _WireBody, parallel.sources, _ScreenPlane,
                                    engineOptions);
   engine.SetOffsetValue(options.offsetValue);
