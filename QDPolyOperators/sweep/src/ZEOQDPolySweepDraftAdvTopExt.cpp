@@ -115,7 +115,8 @@ HRESULT Ext::ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, 
     engine->options.offsetOnly = true;
     engine->SetWireCoupling(&coupling);
     if (engine->ComputeStrip(GetWorkingJournal(), nullptr) < 0) return TakeFailure(*engine);
-    if (engine->GetCouplingRank() == 0) return E_FAIL;  // The ribbons need all of them.
+    // The ribbons need the offsets of all wires.
+    if (engine->GetCouplingRank() == 0) return Fail("QDPolyInOffsetWithoutResult");
     KeepOrigins(*engine);
 
     Level& target = levels[to];

@@ -381,7 +381,9 @@ int Ext::RaiseWires(const ZEORawCollint& steps, const std::vector<Profile>& prof
 HRESULT Ext::CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int rank,
                          const std::vector<std::vector<Profile>>& profilesOfWires,
                          ZEOQDPolySweepWireCoupling& coupling) {
-  if (coupling.GetNbSteps() != rank - 1 || rank < 3) return E_FAIL;
+  if (rank < 3) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
+  // Where a wire has no offset, its step is missing.
+  if (coupling.GetNbSteps() != rank - 1) return Fail("QDPolyInOffsetWithoutResult");
   Way way;
   for (int step = 1; step < rank; ++step) way.steps.Append(step);
   for (int step = 0; step < rank; ++step) way.points.push_back(options.ribbonStartingRank - 1 + step);

@@ -267,7 +267,7 @@ HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCou
     engine.SetWireCoupling(&coupling);
     const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
     if (engine.ComputeStrip(journal.Get(), nullptr) < 0) return TakeFailure(engine);
-    if (engine.GetCouplingRank() == 0) return E_FAIL;
+    if (engine.GetCouplingRank() == 0) return Fail("QDPolyInOffsetWithoutResult");  // for one of the wires
     pad.couplingOf.push_back(engine.GetCouplingRank());
     KeepJournal(pad, *journal);
 

@@ -402,6 +402,17 @@ TEST_F(SweepDraft, RefusesWhatGivesNoStrips) {
     EXPECT_STREQ(error->GetMsgId().CStr(), invalidProfile);
   }
 
+  // One of the wires is too small for the strip.
+  for (const bool isPlanar : {false, true}) {
+    ZEOBody* wires = MakeLegs(square);
+    wires->AddDomain(*MakeLegs({{4, 2, 0}, {5, 2, 0}, {5, 3, 0}, {4, 3, 0}, {4, 2, 0}})->GetDomain(1));
+    auto* tooWide = Create(wires);
+    tooWide->SetGlobalProfile({pi / 2, pi}, {1, 1});
+    isPlanar ? tooWide->EnablePlanarProfileBehavior() : tooWide->EnableVolumeClosure();
+    EXPECT_FALSE(Run(tooWide));
+    EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInOffsetWithoutResult");
+  }
+
   ZEOBody* withoutEdges = polyFactory.CreateBody();
   withoutEdges->AddDomain(*polyFactory.CreateWire());
   auto* oper = Create(withoutEdges);
