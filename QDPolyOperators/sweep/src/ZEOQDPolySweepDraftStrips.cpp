@@ -101,7 +101,7 @@ HRESULT Ext::ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySwee
   if (closure) progress.profilesOfWires.push_back(progress.wholeProfiles);
 
   if (ZEOBody* strip = _Made.Add(engine.TakeStrip())) _StripBodies.Append(strip);
-  if (progress.wire != &_Guide && (ribbonRank > 1 || !options.volumeClosure)) DeleteFromJournal(*progress.wire);
+  if (progress.wire != &_Guide && (ribbonRank > 1 || !options.volumeClosure)) DeleteMiddleFromJournal(*progress.wire);
   progress.wire = _Made.Add(engine.TakeOffsetWire());
   if (isLast && !options.volumeClosure) DeleteFromJournal(*progress.wire);
   return S_OK;
@@ -165,6 +165,20 @@ HRESULT Ext::TakeFailure(Engine& engine) {
   if (ZEOError* error = engine.TakeError()) SetPendingError(error);
   if (engine.HasBeenInterrupted()) Interrupt();
   return ExplainError("QDPolyInPolySweepDraftOpe_ERR_9201");
+}
+
+// Wires between strips. Beside gaps in one of these the other one ends: there the edges stay.
+void Ext::DeleteMiddleFromJournal(const ZEOBody& wires) {
+  const auto isBorder = [&](ZEOCell* edge) {
+    return std::ranges::count_if(_StripBodies, [&](ZEOBody* strip) { return strip->IsHolding(*edge); }) == 1;
+  };
+  const ZEOListPtrZEOCell edges = wires.GetCells(1);
+  if (options.skeletonMode || std::ranges::none_of(edges, isBorder)) return DeleteFromJournal(wires);
+  ZEOListPtrZEOGeometry inner;
+  for (ZEOCell* edge : edges) {
+    if (!isBorder(edge)) inner.Append(edge);
+  }
+  ReportDeletion(inner);
 }
 
 void Ext::DeleteFromJournal(const ZEOBody& wires) {

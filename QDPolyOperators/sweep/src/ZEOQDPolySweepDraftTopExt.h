@@ -152,6 +152,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   std::optional<ZEOMathPlane> FindProfilePlane(const ZEOBody& border, const ZEOVertex& end) const;
   ZEOBody* BuildResult();
   void DeleteFromJournal(const ZEOBody& wires);
+  void DeleteMiddleFromJournal(const ZEOBody& wires);
 
   ZEOBody& _Guide;
   const ZEOMathPlane _ProfilePlane;

@@ -200,6 +200,15 @@ TEST_F(SweepDraft, GoesUpAlongSteps) {
   }
 }
 
+// The second strip has no face at the leg that leads its way: there the first one ends.
+TEST_F(SweepDraft, NamesBordersBesideGaps) {
+  auto* oper = Create(MakeLegs({{0, 0, 0}, {9, 0, 0}, {9, 0, 3}, {15, 0, 3}}));
+  oper->SetGlobalProfile({pi / 2, pi}, {1, 2});
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_FALSE(IsJournalWrong(*result));
+}
+
 // The strip ends before its guide does: the last leg leads back beside it.
 TEST_F(SweepDraft, PassesOverBentEnds) {
   for (const bool isOneEdge : {false, true}) {
