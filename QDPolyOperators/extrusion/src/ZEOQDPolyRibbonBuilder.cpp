@@ -12,6 +12,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDPolyRibbonMesh.h"
+#include "extrusion/ZEOQDPolyShortBars.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
@@ -148,6 +149,9 @@ Builder::Border Builder::MakeBorder(const ZEOQDPolyWireLayout::Stretch& stretch,
     curve = _ToolKit.CutCurveBetweenParams(*curve, ends[first], ends[1 - first], &params[first], &params[1 - first]);
   }
   border.edge = _Made->Add(_ToolKit.CreateEdge(start, end, *curve, onCurve));
+  if (ZEOEdge* edge = ZEOQDPolyDropShortBars(*border.edge, _ToolKit, _Factory.GetTolerance())) {
+    border.edge = _Made->Add(edge);
+  }
   border.orientation = 1;
   Report({border.origin}, *border.edge, _Options.journalInfos[side]);
   return border;

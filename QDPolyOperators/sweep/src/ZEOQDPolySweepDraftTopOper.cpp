@@ -14,6 +14,7 @@
 #include "ZEOQDPolySweepDraftAdvTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
+#include "extrusion/ZEOQDPolyShortBars.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -200,33 +201,13 @@ ZEOBody* Ext::PrepareGuide(std::vector<Profile>& profiles) {
   return guide && options.volumeClosure ? CutClosedEdges(*guide) : guide;
 }
 
-namespace {
-
-// Without those that are nearer to the one before than the resolution. The ends stay.
-ZEOListValZEOMathPoint DropNearPoints(const ZEOListValZEOMathPoint& points, double resolution) {
-  ZEOListValZEOMathPoint kept{points[1]};
-  for (int k = 2; k < points.Size(); ++k) {
-    const bool isNear = points[k].DistanceTo(kept[kept.Size()]) < resolution;
-    if (!isNear && points[k].DistanceTo(points[points.Size()]) >= resolution) kept.Append(points[k]);
-  }
-  kept.Append(points[points.Size()]);
-  return kept;
-}
-
-}  // namespace
-
 // An outline may pass a point twice in a row. A strip along it would have a triangle without area there.
 ZEOBody* Ext::DropShortBars(ZEOBody& guide) {
-  const double resolution = _Tolerance.ResolutionForLengthTest();
   std::unordered_map<const ZEOCell*, ZEOEdge*> images;
   for (ZEOCell* cell : guide.GetCells(1)) {
-    auto& edge = static_cast<ZEOEdge&>(*cell);
-    ZEOListValZEOMathPoint points;
-    if (edge.GetPolyCurve()) edge.GetPolyCurve()->GetPoints(&points);
-    if (points.Size() < 3) continue;
-    const ZEOListValZEOMathPoint kept = DropNearPoints(points, resolution);
-    if (kept.Size() == points.Size() || (kept.Size() == 2 && kept[1].DistanceTo(kept[2]) < resolution)) continue;
-    ZEOEdge* image = images[cell] = _ToolKit.CreateEdgeThroughPoints(edge, kept);
+    ZEOEdge* image = ZEOQDPolyDropShortBars(static_cast<ZEOEdge&>(*cell), _ToolKit, _Tolerance);
+    if (!image) continue;
+    images[cell] = image;
     if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
       journal->Report(ZEOKVXJournal::Modification, {cell}, {image});
     }

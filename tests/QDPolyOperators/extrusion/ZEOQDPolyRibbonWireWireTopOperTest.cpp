@@ -101,6 +101,14 @@ TEST_F(Ribbon, HooksDontFold) {
   EXPECT_NEAR(GetArea(result), 56.5 + 70, 1e-9);
 }
 
+TEST_F(Ribbon, PassesDoublePoints) {
+  ZEOBody* reference = MakeWire({{{0, 0, 0}, {5, 0, 0}, {5, 0, 0}, {10, 0, 0}}});
+  ZEOBody* target = MakeWire({{{0, 3, 0}, {10, 3, 0}, {10, 3, 0}}});
+  ZEOBody* result = Run(Create(reference, target));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetArea(result), 30, 1e-9);
+}
+
 // A surface that ends at the target may have a triangle between its points, and the ribbon would lie on that.
 TEST_F(Ribbon, HasNoTrianglesBesideAWire) {
   ZEOBody* reference = MakeWire({{{0, 0, 0}, {1, 0, 0}}});
