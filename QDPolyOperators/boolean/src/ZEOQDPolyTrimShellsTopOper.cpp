@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolyTrimShellsTopOper.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
@@ -39,10 +40,13 @@ class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
   using ZEOQDPolyBasicBooleanTopExt::DumpOutputExt;
   void DumpOutputExt(ZEOKVXOutput& out) override;
+  void RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched, ZEOListPtrZEODomain* unchanged,
+                                ZEOListPtrZEODomain* clones) override;
 
  private:
   HRESULT Combine();
   HRESULT CombineOperands(ZEOPolyBodyCombine& combine, ZEORef<ZEOPolyBody>& polyResult);
+  void FindTrimmedFaces(const ZEOPolyBodyCombine& combine);
   HRESULT TakeResultOf(ZEOPolyBody& polyResult);
   HRESULT FailWithoutTrim();
   HRESULT SplitAndJoin();
@@ -50,6 +54,8 @@ class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
   ZEOBody* TurnRound(const ZEOBody& body) const;
 
   short _Sides[2];
+  // Of operands with several domains: some may be cut, and nothing of them stays.
+  ZEOSetOfPtr _TrimmedFaces;
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -86,6 +92,7 @@ HRESULT ZEOQDPolyTrimShellsTopExt::CombineOperands(ZEOPolyBodyCombine& combine, 
     combine.AddOperand(polyBody);
   }
   if (RunAlgorithm(combine) < 0) return E_FAIL;
+  FindTrimmedFaces(combine);
   const int mode = 1 + 2 * (_Sides[0] == 1) + (_Sides[1] == 1);
   if (!options.isPartial) return combine.GetResult(polyResult.Out(), &_Observer, mode);
   ZEORawCollPV undecided;
@@ -97,6 +104,27 @@ HRESULT ZEOQDPolyTrimShellsTopExt::CombineOperands(ZEOPolyBodyCombine& combine, 
     }
   }
   return partial;
+}
+
+void ZEOQDPolyTrimShellsTopExt::FindTrimmedFaces(const ZEOPolyBodyCombine& combine) {
+  _TrimmedFaces.RemoveAll();
+  if (_Operands[0]->GetNbDomains() == 1 && _Operands[1]->GetNbDomains() == 1) return;
+  ZEORawCollPV trimmed;
+  combine.GetTrimmedFaces(trimmed);
+  for (void* face : trimmed) {
+    for (const int operand : {0, 1}) {
+      _TrimmedFaces.Insert(GetOperandJournal(operand)->GetInitCellFromPolyCell(*static_cast<ZEOPolyCell*>(face)));
+    }
+  }
+}
+
+void ZEOQDPolyTrimShellsTopExt::RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched,
+                                                         ZEOListPtrZEODomain* unchanged, ZEOListPtrZEODomain* clones) {
+  ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(operand, untouched, unchanged, clones);
+  const auto isTrimmed = [this](const ZEOCell* face) { return _TrimmedFaces.Contains(face); };
+  for (int i = untouched.Size(); i > 0; --i) {
+    if (std::ranges::any_of(untouched[i]->GetCells(2), isTrimmed)) untouched.RemoveAt(i);
+  }
 }
 
 HRESULT ZEOQDPolyTrimShellsTopExt::TakeResultOf(ZEOPolyBody& polyResult) {

@@ -4,6 +4,10 @@
 
 namespace {
 
+bool IsCut(const ZEOPolyArrangement::Piece& piece, const std::set<int>& ending) {
+  return piece.cut == ZEOPolyArrangement::Divided || ending.contains(piece.number);
+}
+
 class CombineRule : public ZEOPolyArrangementRule {
  public:
   CombineRule(int mode, const std::set<int>* ending, bool keepsUndecided)
@@ -45,18 +49,15 @@ class CombineRule : public ZEOPolyArrangementRule {
     const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfPatch(operand, 3 - operand, patch);
     return piece.cut != ZEOPolyArrangement::Uncut && piece.side == 0;
   }
-  bool IsCut(int operand, const ZEOPolyArrangement::Piece& piece) const {
-    return piece.cut == ZEOPolyArrangement::Divided || _ending[operand - 1].contains(piece.number);
-  }
   bool IsKept(int operand, const ZEOPolyArrangement::Piece& piece) const {
     const bool isOnSide = (piece.mainSide == -1) == (_side[operand - 1] == -1);
-    return IsCut(operand, piece) && isOnSide && (piece.side != 2 || _keepsUndecided);
+    return IsCut(piece, _ending[operand - 1]) && isOnSide && (piece.side != 2 || _keepsUndecided);
   }
   // A common area bounds what stays where both surfaces have that on the same side. Else it lies between what goes.
   bool IsCommonKept(const ZEOPolyArrangement& arrangement, int patch) const {
     const int sense = arrangement.GetOrientationOn(patch, 1) * arrangement.GetOrientationOn(patch, 2);
-    return sense == _side[0] * _side[1] &&
-           (IsCut(1, arrangement.GetPieceOfPatch(1, 2, patch)) || IsCut(2, arrangement.GetPieceOfPatch(2, 1, patch)));
+    return sense == _side[0] * _side[1] && (IsCut(arrangement.GetPieceOfPatch(1, 2, patch), _ending[0]) ||
+                                            IsCut(arrangement.GetPieceOfPatch(2, 1, patch), _ending[1]));
   }
 
   int _side[2];
@@ -154,4 +155,15 @@ HRESULT ZEOPolyBodyCombine::GetPartialResult(ZEOPolyBody*& result, int mode, ZEO
       if (_arrangement->GetPieceOfPatch(source.operand, 3 - source.operand, patch).side == 2)
         undecided.AppendOnce(source.cell);
   return _arrangement->BuildBody(CombineRule(mode, _ending, false), result, observer);
+}
+
+void ZEOPolyBodyCombine::GetTrimmedFaces(ZEORawCollPV& faces) const {
+  faces.RemoveAll();
+  if (!_arrangement) return;
+  for (int patch = 1; patch <= _arrangement->GetNbPatches(); ++patch) {
+    for (const ZEOPolyArrangement::Source& source : _arrangement->GetPatchSources(patch)) {
+      const auto piece = _arrangement->GetPieceOfPatch(source.operand, 3 - source.operand, patch);
+      if (IsCut(piece, _ending[source.operand - 1])) faces.Append(source.cell);
+    }
+  }
 }

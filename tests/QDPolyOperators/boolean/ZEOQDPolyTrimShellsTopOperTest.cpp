@@ -148,6 +148,26 @@ TEST_F(TrimShells, KeepsShellsThatHangTogether) {
   }
 }
 
+// Two plates lie on opposite sides of a box, each in part. Of one or both of them nothing may stay.
+TEST_F(TrimShells, DropsWholePartsInTilesToo) {
+  const struct {
+    short side1, side2;
+    double area;
+  } cases[] = {{1, 1, 30}, {1, -1, 34}, {-1, 1, 2}, {-1, -1, 6}};
+  ZEOBody* box = MakeBody(factory, MakeBox({0, 0, 0}, {2, 3, 2}), Kind::Skin);
+  for (const int tile : {0, 1}) {
+    const Triangles plate = MakeSquare(2, 2, tile).Turn(ZEOMathVector(0, 1, 0), -std::numbers::pi / 2);
+    const Triangles plates = Triangles(plate).Move(0, -1, 0).Append(Triangles(plate).Move(2, 1, 1));
+    ZEOBody* second = MakeBody(factory, plates, Kind::Skin);
+    for (const auto& [side1, side2, area] : cases) {
+      SCOPED_TRACE(testing::Message() << tile << ": " << side1 << ", " << side2);
+      const ZEOBody* result =
+          Run(ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), box, second, side1, side2));
+      EXPECT_NEAR(result ? GetTriangles(*result).GetArea() : 0, area, 1e-6);
+    }
+  }
+}
+
 TEST_F(TrimShells, TellsWhyNothingIsTrimmed) {
   const struct {
     const char* name;
