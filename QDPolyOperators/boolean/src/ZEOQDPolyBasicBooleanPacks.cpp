@@ -1,6 +1,7 @@
 // Results that the caller describes by cells of the operands that are to stay or to go.
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -9,6 +10,26 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
+
+namespace {
+
+// Edges between faces that both lie on the splitter, too, divide these alone: nothing is cut there.
+void LeaveOutEdgesInCommonAreas(ZEOListPtrZEOCell& cutCells) {
+  std::map<const ZEOCell*, int> nbCommonFaces;
+  for (const ZEOCell* cell : cutCells) {
+    if (cell->GetDimension() != 2) continue;
+    for (const ZEOCell* edge : cell->GetCells(1)) ++nbCommonFaces[edge];
+  }
+  if (nbCommonFaces.empty()) return;
+  ZEOListPtrZEOCell cuts;
+  for (ZEOCell* cell : cutCells) {
+    const auto found = nbCommonFaces.find(cell);
+    if (found == nbCommonFaces.end() || found->second < 2) cuts.Append(cell);
+  }
+  cutCells = cuts;
+}
+
+}  // namespace
 
 HRESULT ZEOQDPolyBasicBooleanTopExt::BuildResultWithCellsPacks(const unsigned char (&useOperand)[2],
                                                                ZEOPolyBody* polyResult) {
@@ -20,6 +41,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::BuildResultWithCellsPacks(const unsigned ch
     working.Add(divided);
     ZEOListPtrZEOCell cutCells, sources;
     RetrieveCutCells(1, cutCells, sources);
+    LeaveOutEdgesInCommonAreas(cutCells);
     packs.AppendBody(*divided, cutCells);
   }
   for (const int operand : {0, 1}) {

@@ -50,6 +50,11 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
   ZEOBody *valley = MakeValley(), *plane = MakePlane(3), *lower = MakePlane(-2);
   ZEOBody* slope = MakeBody(  // z = 3 + x, far down and up
       factory, MakeSquare(60).Move(-30, -30, 0).Turn({0, 1, 0}, -std::numbers::pi / 4).Move(0, 0, 3), Kind::Skin);
+  // On the way of a wire, up to z = 3.
+  const auto makeWall = [&](int tile) {
+    const Triangles wall = MakeSquare(4, 4, tile).Turn({1, 0, 0}, std::numbers::pi / 2).Move(0, 0, -1);
+    return MakeBody(factory, wall, Kind::Skin);
+  };
   const struct {
     const char* name;
     ZEOBody *body, *targets[2];
@@ -64,6 +69,8 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
       {"start at a slope above", square, {slope, nullptr}, 16 * (5 - 1)},
       {"exact square", MakeExactBody(factory, MakeSquare(4), Kind::Skin), {nullptr, plane}, 48},
       {"wire", wire, {nullptr, plane}, 24},
+      {"wall along the wire", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}}), {nullptr, makeWall(0)}, 12},
+      {"the same in tiles", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}}), {nullptr, makeWall(1)}, 12},
       {"point", point, {lower, valley}, 7},
       {"near side of a solid", square, {nullptr, MakeBody(factory, MakeBox({-1, -1, 3}, {5, 5, 5}))}, 48},
       {"plane along the direction", square, {nullptr, MakePlane(0, {1, 0, 0})}, 0, "TopOpInNoIntersection"},
