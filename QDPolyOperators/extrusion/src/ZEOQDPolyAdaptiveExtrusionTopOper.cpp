@@ -12,6 +12,7 @@
 #include "ZEOQDPolyAdaptiveExtrusionCoupling.h"
 #include "ZEOQDPolyAdaptiveExtrusionStripEngine.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
+#include "extrusion/ZEOQDPolyShortBars.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -107,6 +108,7 @@ int Ext::RunOperator() {
   }
   ZEOBody* guide = getPolyhedral(_Guide);
   if (!guide) return E_FAIL;
+  guide = ZEOQDPolyDropShortBars(*guide, _PolyFactory, _ToolKit, GetWorkingJournal(), converted);
   std::vector<Way> ways;
   if (options.isExplicit) ways.push_back(Way::Explicit);
   if (options.isImplicit) ways.push_back(Way::Implicit);

@@ -175,7 +175,6 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   bool IsAlongDirection(const ZEODomain& wire) const;
   bool PrepareTarget();
   ZEOBody* CutGuide(ZEOBody& guide, std::vector<Profile>& profiles);
-  ZEOBody* DropShortBars(ZEOBody& guide);
   ZEOBody* CutClosedEdges(ZEOBody& guide);
   void DescribeLocalProfiles(ZEOQDPolyRecord& record);
   void DescribeConstraints(ZEOQDPolyRecord& record);

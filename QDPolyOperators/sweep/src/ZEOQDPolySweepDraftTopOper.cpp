@@ -196,33 +196,9 @@ ZEOBody* Ext::PrepareGuide(std::vector<Profile>& profiles) {
   } else if (!_Guide.IsHomogeneous(1)) {
     guide = nullptr;
   }
-  if (guide) guide = DropShortBars(*guide);
+  if (guide) guide = ZEOQDPolyDropShortBars(*guide, _PolyFactory, _ToolKit, GetWorkingJournal(), _Made);
   if (guide && options.bodyOfVertices && !profiles.empty()) guide = CutGuide(*guide, profiles);
   return guide && options.volumeClosure ? CutClosedEdges(*guide) : guide;
-}
-
-// An outline may pass a point twice in a row. A strip along it would have a triangle without area there.
-ZEOBody* Ext::DropShortBars(ZEOBody& guide) {
-  std::unordered_map<const ZEOCell*, ZEOEdge*> images;
-  for (ZEOCell* cell : guide.GetCells(1)) {
-    ZEOEdge* image = ZEOQDPolyDropShortBars(static_cast<ZEOEdge&>(*cell), _ToolKit, _Tolerance);
-    if (!image) continue;
-    images[cell] = image;
-    if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-      journal->Report(ZEOKVXJournal::Modification, {cell}, {image});
-    }
-  }
-  if (images.empty()) return &guide;
-  ZEOBody* cleaned = _Made.Add(_PolyFactory.CreateBody());
-  for (const ZEODomain* domain : guide.GetDomains()) {
-    ZEOWire* wire = _PolyFactory.CreateWire();
-    cleaned->AddDomain(*wire);
-    for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
-      const auto image = images.find(cell);
-      wire->AddCell(image == images.end() ? *cell : *image->second, orientation);
-    }
-  }
-  return cleaned;
 }
 
 // All strips of a volume keep the edges of their wires, and the wires beside a closed edge have two.

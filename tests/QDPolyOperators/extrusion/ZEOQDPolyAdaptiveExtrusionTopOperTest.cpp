@@ -111,6 +111,14 @@ TEST_F(AdaptiveExtrusion, BeginsAtAVertex) {
   EXPECT_NEAR(GetArea(result), 50, 1e-6);
 }
 
+TEST_F(AdaptiveExtrusion, PassesDoublePoints) {
+  ZEOBody* guide = MakeWire({{{0, 0, 0}, {5, 0, 0}, {5, 0, 0}, {10, 0, 0}}});
+  ZEOBody* result = Run(Create(guide, MakeLegs({{0, 0, 0}, {0, 0, 5}}), MakeLegs({{10, 0, 0}, {10, 0, 5}})));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetArea(result), 50, 1e-6);
+  EXPECT_FALSE(IsJournalWrong(*result));
+}
+
 // No plane shows the border as a simple outline.
 TEST_F(AdaptiveExtrusion, BendsFacesBesideZigzags) {
   for (const Points& points : {Points{{0, 0, 0}, {20, 0, 0}}, Points{{0, 0, 0}, {7, -3, 0}, {13, -2, 0}, {20, 0, 0}}}) {

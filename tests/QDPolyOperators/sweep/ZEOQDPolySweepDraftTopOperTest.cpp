@@ -213,10 +213,13 @@ TEST_F(SweepDraft, NamesBordersBesideGaps) {
 TEST_F(SweepDraft, PassesOverBentEnds) {
   for (const bool isOneEdge : {false, true}) {
     const Points guide = {{0, 0, 0}, {8, 0, 0}, {8, 1, 0}, {5, 1, 0}};
-    auto* oper = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));
+    auto* oper = Create(isOneEdge ? MakeWire({{guide[0], guide[1], guide[1], guide[2], guide[3]}}) : MakeLegs(guide));
     oper->SetGlobalProfile({pi / 2}, {3});
     oper->SetRoundedMode(0);
-    EXPECT_NEAR(GetArea(Run(oper)), 15.775, 1e-3);
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetArea(result), 15.775, 1e-3);
+    EXPECT_FALSE(IsJournalWrong(*result));
   }
 }
 
@@ -234,6 +237,7 @@ TEST_F(SweepDraft, ClosesVolumes) {
         EXPECT_EQ(result->GetCells(3).Size(), 1);
         EXPECT_EQ(GetBorder(*result).Size(), 0);
         EXPECT_NEAR(GetVolume(*result), volume, angle > 0 ? 1e-6 : 0.3);
+        EXPECT_FALSE(IsJournalWrong(*result));
       }
     }
 
