@@ -347,7 +347,7 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
     }
   }
   FinishRisers(first, pen);
-  if (!_Options.isRounded) MarkSharpPoints(pen.bars);
+  if (!_Options.isRounded || _Options.hasSmoothBisectors) MarkSharpPoints(pen.bars);
   SetBarAngles(pen.bars);
   return std::move(pen.bars);
 }

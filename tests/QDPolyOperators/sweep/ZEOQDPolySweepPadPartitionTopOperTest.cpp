@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <numbers>
 
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
@@ -65,6 +66,21 @@ TEST_F(SweepPadPartition, BuildsALayerAroundASurface) {
       EXPECT_TRUE(std::ranges::any_of(origins, isOfSurface));
       EXPECT_TRUE(std::ranges::any_of(inLayer, isOfSurface));
     }
+  }
+}
+
+// Where the border's two vertices are depends on the triangles: at corners, or between them.
+TEST_F(SweepPadPartition, RoundsCornersWhereverEdgesEnd) {
+  for (const int nbDivisions : {1, 3}) {
+    SCOPED_TRACE(nbDivisions);
+    ZEOBody* square = support::MakeBody(factory, support::MakeSquare(10, nbDivisions), support::Kind::Skin);
+    auto* oper = Create(square, ZEOMathDirection(ZEOMathK));
+    oper->SetTranslationValues({0, 5});
+    oper->SetGlobalSketch({{2, 1}, {2, 4}});
+    oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), 500 + 40 * 8 + std::numbers::pi * (4 * 3 + 2 * 4 / 3.0), 1);
   }
 }
 

@@ -281,7 +281,7 @@ TEST_F(DraftOffsetWire, TurnsCorners) {
     ASSERT_TRUE(result);
     const auto& wire = static_cast<const ZEOWire&>(*result->GetDomain(1));
     EXPECT_EQ(wire.GetNbEdges(), nbEdges);
-    EXPECT_EQ(wire.GetEdge(nbEdges)->GetPolyCurve()->GetNbPoints() > 3, isRounded && !hasBisectors);
+    EXPECT_EQ(wire.GetEdge(nbEdges)->GetPolyCurve()->GetNbPoints() > 3, isRounded);
   }
 }
 
