@@ -276,6 +276,18 @@ TEST_F(SplitShell, LeavesNoOneSidedShells) {
   }
 }
 
+// It goes up and back within the resolution.
+TEST_F(SplitShell, FollowsAWireThatTouchesItself) {
+  Triangles line;
+  line.points = {{0, 6.6, 0},           {7.99758, 6.84169, 0}, {7.99841, 6.84103, 0}, {7.99923, 6.84081, 0},
+                 {7.99935, 7.20408, 0}, {8.00026, 6.79208, 0}, {10, 6.7, 0}};
+  const auto place = [](Triangles mesh) { return mesh.Turn({1, 2, 3}, 0.5); };
+  ZEOBody* result =
+      Split(MakeBody(factory, place(MakeSquare(10, 5)), Kind::Skin), MakeWire(factory, place(line).points), 1);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 67.259, 0.01);
+}
+
 // The plane cuts a plate, but neither the rib nor the skins of boxes that stand on it.
 TEST_F(SplitShell, CutsEachOfPartsThatTouch) {
   Triangles parts = MakeSquare(4);

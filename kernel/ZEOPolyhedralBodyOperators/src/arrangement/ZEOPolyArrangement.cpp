@@ -37,6 +37,8 @@ void ZEOPolyArrangement::SetTool(int operand) {
   Arrangement::Operand& flat = _core->operand[operand - 1]->flat;
   flat.isTool = true;
   flat.doLumpsMeet = flat.isSurface;
+  // Where a wire comes near to itself, the faces under it would get other bars than it has, and hang together there.
+  if (flat.IsWire()) SetInside(operand, 1);
 }
 void ZEOPolyArrangement::SetInside(int operand, unsigned char on) {
   Arrangement::Operand& flat = _core->operand[operand - 1]->flat;
