@@ -7,6 +7,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshTools.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
@@ -105,6 +106,20 @@ void ZEOQDPolyOperTopExt::GetSelectedCellsOf(const ZEOBody& body, ZEOListPtrZEOC
 
 int ZEOQDPolyOperTopExt::RunAllSteps() {
   const ZEOQDPolyWorkingObjects::Run run;
+  // Has the place of the caller's bar until the run ends.
+  struct Bar : ZEOBarOfRun {
+    explicit Bar(ZEOQDPolyOperTopExt& runs) : ZEOBarOfRun(runs.GetProgressBar()), oper(runs) {
+      oper.GetProgressShare(start, end);
+      if (!IsIdle()) oper.SetParentProgressBar(this, start, end);
+    }
+    ~Bar() override {
+      oper._ProgressBarManager.reset();
+      oper.SetParentProgressBar(callers, start, end);
+    }
+    ZEOQDPolyOperTopExt& oper;
+    ZEOKVXProgressBar* const callers = oper.GetProgressBar();
+    double start = 0.0, end = 100.0;
+  } const bar(*this);
   try {
     if (RunAndFinalize() == 0) return 0;
   } catch (ZEOError* thrown) {
@@ -417,7 +432,7 @@ void ZEOQDPolyOperTopExt::Interrupt() {
 }
 
 unsigned char ZEOQDPolyOperTopExt::HasBeenInterrupted() {
-  if (ZEOKVXIsInterruptError(_PendingError.Get())) _Interrupted = 1;
+  if (ZEOKVXIsInterruptError(_PendingError.Get()) || ZEOBarOfRun::HasRefused()) _Interrupted = 1;
   return _Interrupted;
 }
 

@@ -88,6 +88,7 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
 
   bool CheckBody(ZEOBody& body);
   HRESULT CheckOffsetValues();
+  void KeepOnly(ZEOBody* result);
   void AddAnomaly(int description, ZEOTopology* offender);
   void ReportJournal();
 

@@ -65,12 +65,15 @@ ZEOBody* Ext::ExtrudeBody(ZEOBody& body) {
       Fail("QDPolyInPolyLinearExtrusionInvalidValues_ERR_9235");
       return nullptr;
     }
-    result = ComputeExtrusion(body);
-    if (result && IsResultSelfIntersecting(body, *result)) result = nullptr;
+    try {
+      result = ComputeExtrusion(body);
+      if (result && IsResultSelfIntersecting(body, *result)) result = nullptr;
+    } catch (...) {
+      KeepOnly(nullptr);
+      throw;
+    }
   }
-  for (auto& copy : _CopyOperators) copy.reset();
-  _Made.Release(result);
-  _Made.RemoveAll();
+  KeepOnly(result);
   if (result) {
     ReportJournal();
   } else if (_Anomalies.Size() > 0) {
@@ -81,6 +84,13 @@ ZEOBody* Ext::ExtrudeBody(ZEOBody& body) {
     SetPendingError(error);
   }
   return result;
+}
+
+// Of all that was made.
+void Ext::KeepOnly(ZEOBody* result) {
+  for (auto& copy : _CopyOperators) copy.reset();
+  _Made.Release(result);
+  _Made.RemoveAll();
 }
 
 void Ext::AddAnomaly(int description, ZEOTopology* offender) {

@@ -16,6 +16,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
 
 namespace {
 
@@ -60,6 +61,8 @@ ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
     auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (wire && OptimizeEdges(*wire, reducer)) wires.Append(wire);
   }
+  ZEOQDPolyWorkingObjects made;  // New edges that get on no wire go with it.
+  for (const EdgeData& data : _EdgeData) made.Add(data.newEdge);
   RestoreCrossingEdges();
   for (ZEOWire* wire : wires) BuildNewWire(*wire);
   for (const EdgeData& data : _EdgeData) Report(ZEOKVXJournal::Modification, {data.inputEdge}, {data.newEdge});
@@ -120,11 +123,7 @@ void ZEOQDPolyWireOptimizerTopExt::RestoreCrossingEdges() {
     restored.Insert(pair.first);
     restored.Insert(pair.second);
   }
-  std::erase_if(_EdgeData, [&](const EdgeData& data) {
-    if (!restored.Contains(data.inputEdge)) return false;
-    data.newEdge->GetContainer()->Remove(data.newEdge);
-    return true;
-  });
+  std::erase_if(_EdgeData, [&](const EdgeData& data) { return restored.Contains(data.inputEdge); });
   _PositionOfEdge.RemoveAll();
   for (std::size_t k = 0; k < _EdgeData.size(); ++k) {
     _PositionOfEdge.Insert(_EdgeData[k].inputEdge, static_cast<int>(k + 1));

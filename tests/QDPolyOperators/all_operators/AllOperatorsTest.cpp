@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <functional>
 #include <memory>
 #include <new>
@@ -13,9 +14,13 @@
 #include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolySweepPadPartitionTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 #include "support/OperatorTest.h"
@@ -28,8 +33,11 @@ using namespace support;
 struct Bar : ZEOKVXProgressBar {
   unsigned char SetProgress(double percent) override {
     EXPECT_THAT(percent, testing::AllOf(testing::Ge(20.0), testing::Le(60.0))) << "outside the operator's share";
+    EXPECT_GE(percent, reached);
+    reached = percent;
     return ++nbValues == actAt ? act() : 1;
   }
+  double reached = 0.0;
   int nbValues = 0;
   int actAt = 0;
   std::function<unsigned char()> act;
@@ -45,6 +53,7 @@ struct Trial {
 
   HRESULT Run() {
     bar.nbValues = 0;
+    bar.reached = 0.0;
     return oper->RunAndGetResult(result, error.Out(), 0, 1);
   }
   // Runs to the end, and answers the numbers of the result's cells and the types of the journal's items. Result and
@@ -96,9 +105,42 @@ const OperatorCase ConvertedWire{[](auto* factory, auto* data, Hand& hand) {
   return optimizer;
 }};
 
+// So large that the user is asked between the loops of the kernel, too.
+ZEOBody* MakeLongWire(ZEOGeoFactory& factory, int length) {
+  ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(&factory);
+  const ZEOQDPolyBasicToolKit kit(polyFactory, nullptr);
+  ZEOListPtrZEOCell edges;
+  ZEOVertex* start = kit.BuildPolyVertexInSpace({0, 0, 0});
+  for (int x = 0; x < length; x += length / 2) {
+    ZEOListValZEOMathPoint points;  // Up and down, and every other one lies between its neighbours.
+    for (int k = x; k <= x + length / 2; ++k) points.Append({1.0 * k, 1.0 * std::abs(k % 4 - 2), 0});
+    ZEOVertex* end = kit.BuildPolyVertexInSpace(points.Last());
+    const ZEORef line(ZEOPolyCreatePolyLine(points));
+    edges.Append(kit.CreateEdge(*start, *end, *polyFactory.CreateCurve(*line), 1));
+    start = end;
+  }
+  return kit.CreateBodyFromListOfCells(edges);
+}
+const OperatorCase LongWire{[](auto* factory, auto* data, Hand&) {
+  return ZEOCreatePolyWireOptimizerTopOper(factory, data, MakeLongWire(*factory, 40000));
+}};
+const OperatorCase LongExtrusion{[](auto* factory, auto* data, Hand&) {
+  const double offsets[] = {0, 5};
+  return ZEOCreatePolyLinearExtrusionTopOper(factory, data, MakeLongWire(*factory, 6000), ZEOMathDirection(0, 0, 1),
+                                             offsets);
+}};
+const OperatorCase RoundUnion{[](auto* factory, auto* data, Hand&) {
+  const Triangles sphere = MakeSphere(2.0, 1000);
+  return ZEOCreatePolyBooleanTopOper(factory, data, ZEOBoolUnion, MakeBody(*factory, sphere),
+                                     MakeBody(*factory, Triangles(sphere).Move(1, 0.5, 0)));
+}};
+
 std::vector<Maker> GetAll() {
   std::vector<Maker> makers = FindMakers();
-  makers.push_back({&ConvertedWire, "ConvertedWire"});
+  makers.insert(makers.end(), {{&ConvertedWire, "ConvertedWire"},
+                               {&LongWire, "LongWire"},
+                               {&LongExtrusion, "LongExtrusion"},
+                               {&RoundUnion, "RoundUnion"}});
   return makers;
 }
 

@@ -9,6 +9,7 @@
 #include "FaceCheck.h"
 #include "FaceSides.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralBodyOperators/src/arrangement/Parallel.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosis.h"
@@ -37,8 +38,7 @@ class SkinChecker {
  private:
   void CheckFaces() {
     std::vector<FaceReport> reports(_body.GetNbFaces());
-    tbb::parallel_for(std::size_t(0), reports.size(),
-                      [&](std::size_t i) { reports[i] = CheckFace(*_body.GetFace(static_cast<int>(i) + 1)); });
+    Arrangement::RunTasks(_body.GetNbFaces(), [&](int i) { reports[i] = CheckFace(*_body.GetFace(i + 1)); });
     for (const FaceReport& report : reports) {
       Add(report.findings);
       _report.hasFreeBorder |= report.hasFreeBorder;

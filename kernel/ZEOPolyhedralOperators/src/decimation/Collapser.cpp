@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
 namespace Decimation {
@@ -24,8 +25,10 @@ double GetSquareHeight(const ZEOMathVector& ab, const ZEOMathVector& ac) {
 // triangles, gathering more at each step.
 void Collapser::Run(std::vector<int> active) {
   constexpr int MaxRefusals = 3, ManyJoined = 256;
+  constexpr std::size_t Many = 4096;
   std::vector<Candidate> round;
   while (!active.empty()) {
+    if (active.size() > Many) ZEOBarOfRun::Ask();
     round.clear();
     for (const int point : active) {
       _shared.hadTurn[point] = FindCandidates(point);
