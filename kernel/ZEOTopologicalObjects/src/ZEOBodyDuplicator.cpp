@@ -7,7 +7,7 @@
 #include "ZEOTopologicalObjects/src/ZEOTopologyCopier.h"
 
 // Gives new cells to those of a list and shares all others, and all geometry.
-class ZEOBodyDuplicator::Copier : public ZEOTopologyCopier {
+class ZEOBodyDuplicator::Copier final : public ZEOTopologyCopier {
  public:
   Copier(ZEOGeoFactory& target, const ZEOListPtrZEOCell& cells) : ZEOTopologyCopier(target) {
     for (const ZEOCell* cell : cells) _Cells.Insert(cell);

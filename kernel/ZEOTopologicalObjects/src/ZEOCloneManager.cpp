@@ -10,7 +10,7 @@
 #include "ZEOTopologicalObjects/src/ZEOTopologyCopier.h"
 
 // Copies everything, the geometry through a cloner that also keeps all images.
-class ZEOCloneManager::Cloner : public ZEOTopologyCopier {
+class ZEOCloneManager::Cloner final : public ZEOTopologyCopier {
  public:
   Cloner(ZEOGeoFactory& target, const ZEOMathTransformation& transformation)
       : ZEOTopologyCopier(target), _Geometry(target, transformation) {}
