@@ -28,6 +28,8 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
     bool isLowInfinite = false, isHighInfinite = false;
     ZEOMathPoint origin;
     std::optional<double> bottom, top;
+
+    Direction() {}  // Clang finds no other one before the class around it is complete.
   };
   struct Inputs {
     ZEOTopology* topology = nullptr;

@@ -228,7 +228,6 @@ void Ext::FindOutputCells(const ZEOKVXJournalList* joining) {
   const auto findChain = [&](const Chain& chain) {
     Chain images;
     for (int k = 1; k <= chain.GetNbEdges(); ++k) {
-      ZEOMathVector way;
       const auto getWay = [](ZEOCell& cell) {
         ZEOMathPoint ends[2];
         static_cast<ZEOEdge&>(cell).GetStartVertex()->GetPoint(ends[0]);

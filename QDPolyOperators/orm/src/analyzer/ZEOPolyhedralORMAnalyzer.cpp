@@ -20,9 +20,9 @@ class ZEOQDPolyORMAnalyzerExt : public ZEOQDPolyOperGeoExt {
   static constexpr short DefaultLevel = 11754;
 
   struct IsoSurface {
-    double iso = 0.0;
-    ZEOBody* originBody = nullptr;
-    bool isReversed = false;
+    double iso;
+    ZEOBody* originBody;
+    bool isReversed;
     std::optional<ZEOListPtrZEOCell> frozenCells, volumesToOptimize;
   };
   struct Inputs {
