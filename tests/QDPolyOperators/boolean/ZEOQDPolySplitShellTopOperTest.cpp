@@ -303,6 +303,27 @@ TEST_F(SplitShell, CutsEachOfPartsThatTouch) {
   }
 }
 
+// Two boxes without a side lie in each other's planes. One ends inside a side of the other.
+TEST_F(SplitShell, PartsCommonAreasAlsoInTiles) {
+  const auto open = [](Triangles mesh, double x) {
+    Triangles left;
+    left.points = mesh.points;
+    for (std::size_t t = 0; t < mesh.corners.size(); ++t) {
+      const auto [a, b, c] = mesh.corners[t];
+      const auto isThere = [&](int corner) { return std::abs(mesh.points[corner].GetX() - x) < 1e-9; };
+      if (!isThere(a) || !isThere(b) || !isThere(c)) left.AddTriangle(a, b, c, mesh.groups[t]);
+    }
+    return left;
+  };
+  ZEOBody* splitter = MakeBody(factory, open(MakeBox({1, 0, 2}, {3, 4, 3}), 1), Kind::Skin);
+  for (const int tile : {0, 1}) {
+    ZEOBody* body = MakeBody(factory, open(MakeTiledCube(3, 3, tile).Move(1.5, 1.5, 1.5), 3), Kind::Skin);
+    for (const short side : {1, -1}) {
+      EXPECT_NEAR(GetArea(Split(body, splitter, side), -1, 4), side == 1 ? 8 : 37, 1e-6) << tile;
+    }
+  }
+}
+
 // The wall cuts the two tiles at lower x.
 TEST_F(SplitShell, KeepsWhatHoldsSelectedCells) {
   ZEOBody *tiles = MakeBody(factory, MakeSquare(4, 2, 1), Kind::Skin),

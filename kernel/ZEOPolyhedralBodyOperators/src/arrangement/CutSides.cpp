@@ -195,7 +195,12 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, int leaf, std::vector<i
     for (const auto& [joint, cut] : GetJoints(bar, LookAtBar(bar, operand, leaf))) {
       const double length = GetLength(bar);
       if (!IsInsidePatch(cut)) {
-        const bool isDoubtful = cut.own[0].side != 0 || IsShort(bar) || IsDoubtful(_core, bar, operand, leaf);
+        // All that lies on the cutter hangs together, whatever is beside it.
+        const bool isCommon = std::ranges::all_of(cut.own, [&](const BarCut::Side& own) {
+          return _core.GetOrientationOn(own.patch, leaf) != 0 && !lines.IsPatchPassed(own.patch);
+        });
+        const bool isDoubtful =
+            !isCommon && (cut.own[0].side != 0 || IsShort(bar) || IsDoubtful(_core, bar, operand, leaf));
         AddPatches(cut, joint, length, isDoubtful, patches);
       }
       if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.own[0].patch);
