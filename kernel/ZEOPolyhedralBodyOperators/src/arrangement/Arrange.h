@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -34,8 +35,9 @@
 //  - a hinge is a line on which many sheets end that have no vertices in common there.
 namespace Arrangement {
 
-// Makes the operands conforming. What lies nearer than the tolerance becomes common.
-void Arrange(Mesh& mesh, double tolerance);
+// Makes the operands conforming. What lies nearer than the tolerance becomes common. Half-way it asks whether to go on;
+// false when it may not.
+bool Arrange(Mesh& mesh, double tolerance, const std::function<bool()>& mayGoOn);
 
 // A bar on the border of a surface. Its ends are numbers among all vertices of all operands.
 struct BorderBar {

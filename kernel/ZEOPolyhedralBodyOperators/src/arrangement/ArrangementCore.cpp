@@ -51,7 +51,10 @@ bool ZEOPolyArrangement::Core::HasParts() const {
 HRESULT ZEOPolyArrangement::Core::Arrange() {
   if (mesh) return S_OK;
   if (!StartMesh()) return E_FAIL;
-  Arrangement::Arrange(*mesh, options.GetEffectiveTolerance());
+  if (!Arrangement::Arrange(*mesh, options.GetEffectiveTolerance(), [this] { return MayGoOn(0.3); })) {
+    mesh.reset();
+    return E_FAIL;
+  }
   return MayGoOn(0.5) ? S_OK : E_FAIL;
 }
 
