@@ -7,6 +7,7 @@
 #include <random>
 #include <span>
 
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyFixedInteger.h"
 
@@ -73,7 +74,7 @@ ZEOPolyDelaunay3D::Place ZEOPolyDelaunay3D::GetPlace(const ZEOMathPoint& point) 
 
 // Random shares, each twice as large as the one before and sorted along a Morton curve.
 std::vector<int> ZEOPolyDelaunay3D::AddPoints(const std::vector<ZEOMathPoint>& points) {
-  constexpr std::size_t FirstShare = 64;
+  constexpr std::size_t FirstShare = 64, Many = 4096;
   struct Entry {
     std::uint64_t code;
     int point;
@@ -87,7 +88,10 @@ std::vector<int> ZEOPolyDelaunay3D::AddPoints(const std::vector<ZEOMathPoint>& p
     end = std::min(end, order.size());
     const std::span share(order.begin() + start, order.begin() + end);
     std::ranges::sort(share, {}, &Entry::code);
-    for (const Entry& entry : share) vertices[entry.point] = AddPoint(points[entry.point]);
+    for (std::size_t k = 0; k < share.size(); ++k) {
+      if (k % Many == Many - 1) ZEOBarOfRun::Ask();
+      vertices[share[k].point] = AddPoint(points[share[k].point]);
+    }
   }
   return vertices;
 }
