@@ -66,8 +66,8 @@ ZEOBody* Ext::ExtrudeBody(ZEOBody& body) {
       return nullptr;
     }
     try {
-      result = ComputeExtrusion(body);
-      if (result && IsResultSelfIntersecting(body, *result)) result = nullptr;
+      if (SetProgressionValue(20) != E_FAIL) result = ComputeExtrusion(body);
+      if (result && (SetProgressionValue(40) == E_FAIL || IsResultSelfIntersecting(body, *result))) result = nullptr;
     } catch (...) {
       KeepOnly(nullptr);
       throw;
