@@ -101,20 +101,6 @@ TEST_F(VolumeByTrim, TellsThatASheetEndsInABall) {
   EXPECT_EQ(error->GetId(), 9217);
 }
 
-// A sheet stands on the wall, and goes on below it: on one side alone, wherever its edges end.
-TEST_F(VolumeByTrim, FindsNothingOnTheOtherSideOfAWall) {
-  constexpr double right = std::numbers::pi / 2;
-  ZEOBody* wall = MakeBody(factory, MakeSquare(4).Turn(ZEOMathI, right).Move(4, 5, 3), Kind::Skin);
-  for (const Triangles& mesh :
-       {MakeSquare(3).Turn(ZEOMathJ, -right).Move(6, 2, 1), MakeSquare(3).Turn(ZEOMathJ, right).Move(6, 2, 4)}) {
-    ZEOBody* sheet = MakeBody(factory, mesh, Kind::Skin);
-    for (const short side : {1, -1}) {
-      EXPECT_FALSE(Run(ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(), wall, sheet, 1, side)));
-      EXPECT_EQ(error ? error->GetId() : 0, side == 1 ? 0 : 9217);
-    }
-  }
-}
-
 // Beside the pocket there is a cup, 1 x 1 x 1, of the extension or of the body to join alone.
 TEST_F(VolumeByTrim, ChoosesVolumesByTheirFaces) {
   const Tool tool = Tool::Make(9, 9), cup{{{0.5, 0.5, 9}, {1.5, 0.5, 9}, {1.5, 1.5, 9}, {0.5, 1.5, 9}}};

@@ -42,23 +42,17 @@ bool Ext::IsThin() {
 // there, no triangle. In a corner of theirs it may be a resolution off each side, which is more from the corner itself.
 bool Ext::IsApart(const ZEOBody& body, ZEOBody& shells, short side) const {
   const ZEOQDPolyCutterSide sides(shells, nullptr, *GetSoftwareConfiguration(), 2 * _Tolerance.GetResolution());
-  // Beyond the border of a shell, but in its plane, a point is on neither side.
-  const auto isThere = [&](const ZEOMathPoint& point) {
-    if (sides.GetSide(point) != side) return false;
-    const ZEOMathDirection normal(sides.GetNormal(point));
-    return sides.GetSide(point - 0.1 * side * _Tolerance.GetResolution() * normal) == side;
-  };
   const bool hasCorner = std::ranges::any_of(body.GetCells(0), [&](const ZEOCell* vertex) {
     ZEOMathPoint point;
     static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
-    return isThere(point);
+    return sides.GetSide(point) == side;
   });
   return !hasCorner && std::ranges::none_of(body.GetCells(2), [&](const ZEOCell* face) {
     const ZEOPolyMeshView mesh = static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh()->GetView();
     return std::ranges::any_of(std::views::iota(0, mesh.count), [&](int rank) {
       const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(rank));
       const ZEOMathPoint& corner = mesh.position[a];
-      return isThere(corner + ((mesh.position[b] - corner) + (mesh.position[c] - corner)) / 3);
+      return sides.GetSide(corner + ((mesh.position[b] - corner) + (mesh.position[c] - corner)) / 3) == side;
     });
   });
 }
