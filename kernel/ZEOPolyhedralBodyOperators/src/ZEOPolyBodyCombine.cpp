@@ -84,8 +84,8 @@ struct Crossing {
   }
 
   bool IsParted(int surface) const { return pieces[surface].size() > 1; }
-  // Neither passes the other one, and neither ends.
-  bool IsTouch() const { return !isCommon && nbChanges == 2 && nbPatches[0] > 1 && nbPatches[1] > 1; }
+  // Neither passes the other one, or ends at it: both go on, or both end.
+  bool IsTouch() const { return !isCommon && nbChanges == 2 && (nbPatches[0] > 1) == (nbPatches[1] > 1); }
 
   std::set<int> pieces[2];
   int nbPatches[2] = {};

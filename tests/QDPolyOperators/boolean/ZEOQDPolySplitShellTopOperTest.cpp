@@ -303,6 +303,16 @@ TEST_F(SplitShell, CutsEachOfPartsThatTouch) {
   }
 }
 
+TEST_F(SplitShell, SolidsThatTouchHaveOneInside) {
+  ZEOBody* boxes = MakeBody(factory, MakeBox({-1, -1, -1}, {2, 3, 1}).Append(MakeBox({2, -1, -1}, {5, 2, 1})));
+  ZEOBody* sheet = MakeBody(factory, MakeSquare(4), Kind::Skin);
+  for (const short side : {1, -1}) {
+    ZEOBody* result = Split(sheet, boxes, side);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), side == 1 ? 10 : 6, 1e-9);
+  }
+}
+
 // Two boxes without a side lie in each other's planes. One ends inside a side of the other.
 TEST_F(SplitShell, PartsCommonAreasAlsoInTiles) {
   const auto open = [](Triangles mesh, double x) {

@@ -50,6 +50,8 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
   const Triangles corner = MakeSquare(6).Move(-4, -1, 2).Append(
       MakeSquare(6).Turn(ZEOMathVector(0, 1, 0), -std::numbers::pi / 2).Move(2, -1, 2));
   ZEOBody *cube = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})), *sheets = MakeBody(factory, corner, Kind::Skin);
+  // Two solids that touch, and make a step.
+  ZEOBody* steps = MakeBody(factory, MakeBox({-1, -1, 2}, {2, 5, 5}).Append(MakeBox({2, -1, 1}, {5, 5, 5})));
   const struct {
     const char* name;
     ZEOBody *volume, *splitter;
@@ -66,6 +68,7 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
       {"one of two lumps", MakeBody(factory, apart), MakeWall(0.25), ZEODynKeepMode, 1.25, 1.75, 2, {2, 2, 3}},
       {"one of two lumps alone", MakeBody(factory, apart), MakeWall(0.25), ZEODynRemoveMode, 0.25, 0.75, 1, {1, 1, 2}},
       {"sheets that touch", cube, sheets, ZEODynKeepMode, 48, 16, 64, {1, 1, 2}},
+      {"solids that touch", cube, steps, ZEODynKeepMode, 40, 24, 64, {1, 1, 3}},
       {"plane through", MakeBody(factory, apart), MakePlane(0.25), ZEODynPositionVsPlaneMode, 0.25, 1.75, 2, {1, 2, 3}},
       {"plane between", MakeBody(factory, apart), MakePlane(3), ZEODynPositionVsPlaneMode, 1, 1, 2, {1, 1, 2}},
       {"plane that touches", MakeBody(factory, apart), MakePlane(6), ZEODynPositionVsPlaneMode, 2, 0, 2, {2, 0, 2}},

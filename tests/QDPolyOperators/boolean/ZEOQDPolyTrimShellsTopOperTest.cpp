@@ -62,6 +62,18 @@ TEST_F(TrimShells, KeepsASideOfEach) {
   }
 }
 
+// The floor only touches the lower border of the wall.
+TEST_F(TrimShells, LeavesSheetsThatTouchABorder) {
+  ZEOBody* floors = MakeBody(factory, MakeSquare(4).Move(0, 0, 1).Append(MakeSquare(2, 4).Move(2, 0, 0)), Kind::Skin);
+  ZEOBody* upright = MakeBody(factory, MakeWall(2, 4).Move(0, 0, 2), Kind::Skin);  // z from 0 to 4
+  for (const short side : {1, -1}) {
+    const ZEOBody* result =
+        Run(ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), upright, floors, side, side));
+    ASSERT_TRUE(result);
+    EXPECT_GT(GetTriangles(*result).GetArea(), 12);
+  }
+}
+
 // The skin of a box lies on one side of a sheet, wherever one of its faces lies in the sheet and goes on beyond it.
 TEST_F(TrimShells, SkinsThatStandOnTheSheet) {
   const struct {

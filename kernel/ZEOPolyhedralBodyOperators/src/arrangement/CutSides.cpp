@@ -179,13 +179,13 @@ void CutSides::LookAtBars(int operand, int cutter) {
     }
   PieceFinder finder(count, nbBars + static_cast<int>(_joint.size()), std::move(patches));
   std::vector<int> touched;
-  for (const int leaf : _core.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, leaf, touched));
+  for (const int leaf : _core.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, cutter, leaf, touched));
   UnionFind pieces = finder.Run();
   SetPieces(pieces, parts);
   SetCuts(touched);
 }
 
-std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, int leaf, std::vector<int>& touched) {
+std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, int cutter, int leaf, std::vector<int>& touched) {
   constexpr double Hint = 1e-6;  // that only counts where nothing else tells the side
   const MeetingLines& lines = _core.GetMeetingLines(operand, leaf);
   for (const int patch : _core.GetPlace(leaf).patch)
@@ -208,10 +208,18 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, int leaf, std::vector<i
         if (own.side == 0 || lines.IsPatchPassed(own.patch)) continue;  // It lies on the cutter, so on no side of it.
         const bool isCut = cut.own.size() > 1 && !own.goesOn;  // else a free border that only touches the cutter
         const double weight = isCut ? length : Hint * length;
-        _vote.push_back({joint, own.patch, own.side > 0 ? weight : 0, own.side > 0 ? 0 : weight});
+        // Outside one solid of the cutter may be inside the next one.
+        const bool isFirst = own.side > 0 || IsInside(_core.regions.patch[own.patch], cutter);
+        _vote.push_back({joint, own.patch, isFirst ? weight : 0, isFirst ? 0 : weight});
       }
     }
   return patches;
+}
+
+bool CutSides::IsInside(const Patch& patch, int cutter) const {
+  // Patches that lie folded on themselves have no regions.
+  return std::ranges::all_of(patch.region,
+                             [&](int region) { return region >= 0 && _core.regions.GetWinding(region, cutter) > 0; });
 }
 
 void CutSides::FindLumps(int operand) {
@@ -304,8 +312,9 @@ void CutSides::LookAtPatches(int operand, int cutter) {
     const double area = _core.GetArea(i);
     if (const int orientation = _core.GetOrientationOn(i, cutter)) {
       touched.push_back(front);
+      const bool isInside = IsInside(patch, cutter);  // as both sides are where solids of the cutter touch
       _vote.push_back({i, orientation > 0 ? behind : front, area, 0});
-      _vote.push_back({i, orientation > 0 ? front : behind, 0, area});
+      _vote.push_back({i, orientation > 0 ? front : behind, isInside ? area : 0, isInside ? 0 : area});
     } else if (getVolumes(front) != getVolumes(behind)) {
       walls.push_back({area, front, behind});
     } else {

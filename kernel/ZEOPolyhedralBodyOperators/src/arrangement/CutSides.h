@@ -52,7 +52,8 @@ class CutSides {
   void LookAtBars(int operand, int cutter);
   void FindLumps(int operand);
   std::vector<std::pair<int, BarCut>> GetJoints(int bar, BarCut cut);
-  std::vector<PatchAtBar> CutByLeaf(int operand, int leaf, std::vector<int>& touched);
+  std::vector<PatchAtBar> CutByLeaf(int operand, int cutter, int leaf, std::vector<int>& touched);
+  bool IsInside(const Patch& patch, int cutter) const;  // in the matter of a solid, on both sides
   double GetLength(int bar) const;
   bool IsShort(int bar) const;
   static bool IsInsidePatch(const BarCut& cut);
