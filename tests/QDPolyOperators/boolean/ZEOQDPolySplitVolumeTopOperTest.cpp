@@ -155,6 +155,19 @@ TEST_F(SplitVolume, KeepsWallsBetweenPiecesOnRequest) {
   }
 }
 
+// A wall divides the lower cube, and ends at the upper one, most of which stands on one piece.
+TEST_F(SplitVolume, LeavesACubeWithThePieceUnderIt) {
+  for (const int tile : {0, 1}) {
+    Triangles upper = MakeTiledCube(4, 4, tile).Move(3, 3, 3);
+    for (int& group : upper.groups) group += 1000;
+    ZEOBody* cubes = MakeBody(factory, MakeTiledCube(4, 4, tile).Move(2, 2, -1).Append(upper));
+    for (const bool isUpperThere : {true, false}) {
+      const ZEODynSplitType side = isUpperThere ? ZEOSplitNegativeSideOnly : ZEOSplitPositiveSideOnly;
+      EXPECT_NEAR(GetVolume(Split(cubes, MakeWall(2, 8, -3), side)), isUpperThere ? 96 : 32, 1e-6) << tile;
+    }
+  }
+}
+
 // A plane goes through one of two boxes, or between them. On request the journal tells that it leaves no trace.
 TEST_F(SplitVolume, TellsWhatWasCut) {
   ZEOBody* boxes = MakeBody(factory, MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({5, 0, 0}, {6, 1, 1})));

@@ -347,12 +347,16 @@ void CutSides::Count() {
 }
 
 // A piece without cut goes with the neighbour that has the largest common area.
-void CutSides::JoinOverWalls(std::vector<Wall>& walls) {
+void CutSides::JoinOverWalls(const std::vector<Wall>& patches) {
+  std::map<std::pair<int, int>, double> areas;  // A wall may consist of many faces.
+  for (const Wall& patch : patches) areas[std::minmax({_piece[patch.one], _piece[patch.two]})] += patch.area;
+  std::vector<Wall> walls;
+  for (const auto& [pieces, area] : areas) walls.push_back({area, pieces.first, pieces.second});
   std::stable_sort(walls.begin(), walls.end(), [](const Wall& one, const Wall& two) { return one.area > two.area; });
   UnionFind joined(static_cast<int>(_piece.size()));
   const auto isCut = [this](int piece) { return _size[piece][0] + _size[piece][1] > 0; };
   for (const Wall& wall : walls) {
-    const int one = joined.Find(_piece[wall.one]), two = joined.Find(_piece[wall.two]);
+    const int one = joined.Find(wall.one), two = joined.Find(wall.two);
     if (one == two || (isCut(one) && isCut(two))) continue;
     _size[std::min(one, two)] = _size[isCut(one) ? one : two];
     joined.Join(one, two);

@@ -62,7 +62,7 @@ class CutSides {
   void LookAtPatches(int operand, int cutter);
   void SetPieces(UnionFind& pieces, UnionFind& parts);
   void Count();
-  void JoinOverWalls(std::vector<Wall>& walls);
+  void JoinOverWalls(const std::vector<Wall>& patches);
   void SetCuts(const std::vector<int>& touched);
 
   const ZEOPolyArrangement::Core& _core;
