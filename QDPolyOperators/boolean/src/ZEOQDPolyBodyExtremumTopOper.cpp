@@ -170,11 +170,11 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::CreateVertex(const Place& place) {
   ZEOQDPolyWorkingObjects working;
   ZEOVertex* vertex = _ToolKit.BuildPolyVertexInSpace(place.point);
   ZEOBody* body = working.Add(CreateBodyFromListOfCells({vertex}));
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+  if (GetWorkingJournal()) {
     ZEOListPtrZEOGeometry sources;
     short dimension = 0;
     if (place.cell) ZEOQDPolyOperBodyJournal::RetrieveBodyCellsForReporting(*place.cell, _Body, sources, dimension);
-    journal->ReportCreation(sources, vertex);
+    ReportCreation(sources, vertex);
   }
   ZEOQDPolySubOperator layDown(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, body, &_Body);

@@ -143,9 +143,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::BuildResult(ZEOPolyBody* polyResult) {
     code = BuildAndSetResult(*polyResult, side);
   }
   if (code < 0) return E_FAIL;
-  if (ZEOKVXJournalList* journal = GetResult() ? nullptr : GetWorkingJournal()) {
-    journal->ReportDeletion(ZEOListPtrZEOGeometry(_Operands[0]->GetCells(2)));
-  }
+  if (!GetResult()) ReportDeletion(_Operands[0]->GetCells(2));
   if (polyResult && GetResult()) CleanFullCells();
   return S_OK;
 }

@@ -123,7 +123,7 @@ int Ext::RunOperator() {
       // Of what was converted, the profiles' first vertices are left over: those of the guide take their place.
       for (const int side : {0, 1}) {
         ZEOVertex* first = chains[side].GetVertex(0);
-        if (GetWorkingJournal() && !_Profiles[side]->IsHolding(*first)) GetWorkingJournal()->ReportDeletion(first);
+        if (!_Profiles[side]->IsHolding(*first)) ReportDeletion(first);
       }
       SetResult(made.Release(result));
       return S_OK;

@@ -144,7 +144,7 @@ void Ext::ReportCorner(ZEOVertex& corner, const ZEOBody& result) {
   ZEOListPtrZEOGeometry edges;
   short dimension = 0;
   ZEOQDPolyOperBodyJournal::RetrieveBodyCellsForReporting(corner, result, edges, dimension);
-  if (dimension > 0) GetWorkingJournal()->ReportCreation(edges, &corner);
+  if (dimension > 0) ReportCreation(edges, &corner);
 }
 
 // Orients edges that were moved along the direction like those from which they come. No when they are others.

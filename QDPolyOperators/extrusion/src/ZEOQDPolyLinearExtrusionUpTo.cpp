@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "QDPolyBodyServices/ZEOQDPolyReach.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -51,6 +52,7 @@ class ZEOQDPolyLinearExtrusionUpToTopExt : public ZEOQDPolyLinearExtrusionTopExt
   template <class Create>
   HRESULT CutOff(ZEOBody*& body, int side, ZEOListPtrZEOCell (&ends)[2], Create&& create);
   ZEOListPtrZEOCell GetEnd(int side) const;
+  bool BeginsOnVolume(int side, const ZEOListPtrZEOCell& start) const;
 
   std::array<ZEOBody*, 2> _Targets;
 };
@@ -67,6 +69,7 @@ int ZEOQDPolyLinearExtrusionUpToTopExt::RunOperator() {
   ZEOListPtrZEOCell ends[2] = {GetEnd(0), GetEnd(1)};
   for (const int side : {0, 1}) {
     if (!_Targets[side]) continue;
+    if (BeginsOnVolume(side, ends[1 - side])) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
     if (CutOff(body, side, ends) < 0) return E_FAIL;
     working.Add(body);
   }
@@ -124,6 +127,23 @@ ZEOListPtrZEOCell ZEOQDPolyLinearExtrusionUpToTopExt::GetEnd(int side) const {
   return end;
 }
 
+// Whether the sweep enters the target, a volume, where it begins: nothing lies between them.
+bool ZEOQDPolyLinearExtrusionUpToTopExt::BeginsOnVolume(int side, const ZEOListPtrZEOCell& start) const {
+  if (_Targets[side]->GetDimension() != 3) return false;
+  ZEOQDPolyWorkingObjects working;
+  ZEOSoftwareConfiguration& configuration = *GetSoftwareConfiguration();
+  ZEOBody* target = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, &configuration, *_Targets[side],
+                                                         ZEOKVXJournal::Creation, nullptr, working);
+  if (!target) return false;
+  const ZEOQDPolyCutterSide sides(*target, nullptr, configuration);
+  const double sense = _WorkingOffsets[side] < _WorkingOffsets[1 - side] ? -1 : 1;
+  const ZEOMathVector step = sense * _Tolerance.LargeResolutionForLengthTest() * GetDirection();
+  return std::ranges::any_of(start, [&](const ZEOCell* cell) {
+    ZEOMathPoint point;
+    return cell->GetInnerPoint(point) == S_OK && sides.GetSide(point) == 0 && sides.GetSide(point + step) == 1;
+  });
+}
+
 HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEOListPtrZEOCell (&ends)[2]) {
   ZEOBody* target = _Targets[side];
   switch (_InputBody.GetDimension()) {
@@ -177,7 +197,7 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEO
   if (other.Size() == 0 || findLeft(ends[side]).Size() > 0) return Fail(incomplete, catalogue);
   ends[1 - side] = other;
   // The split of a wire says nothing of vertices that go.
-  if (dimension == 0 && GetWorkingJournal()) GetWorkingJournal()->ReportDeletion(ZEOListPtrZEOGeometry(ends[side]));
+  if (dimension == 0) ReportDeletion(ends[side]);
   // The new end.
   ZEOSetOfPtr isOld;
   for (ZEOCell* cell : body->GetCells(dimension)) isOld.Insert(cell);

@@ -70,7 +70,7 @@ TEST_F(TrimShells, LeavesSheetsThatTouchABorder) {
     const ZEOBody* result =
         Run(ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), upright, floors, side, side));
     ASSERT_TRUE(result);
-    EXPECT_GT(GetTriangles(*result).GetArea(), 12);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), (side == 1 ? 4 : 12) + 8 + 4, 1e-9);
   }
 }
 

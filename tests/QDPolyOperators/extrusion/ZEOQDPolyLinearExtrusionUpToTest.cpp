@@ -55,6 +55,9 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
     const Triangles wall = MakeSquare(4, 4, tile).Turn({1, 0, 0}, std::numbers::pi / 2).Move(0, 0, -1);
     return MakeBody(factory, wall, Kind::Skin);
   };
+  const Triangles below = MakeBox({-1, -1, -2}, {5, 5, 0}), above = MakeBox({-1, -1, 0}, {5, 5, 5});
+  ZEOBody *on = MakeBody(factory, above),
+          *between = MakeBody(factory, Triangles(below).Append(Triangles(above).Move(0, 0, 3)));
   const struct {
     const char* name;
     ZEOBody *body, *targets[2];
@@ -73,6 +76,10 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
       {"the same in tiles", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}}), {nullptr, makeWall(1)}, 12},
       {"point", point, {lower, valley}, 7},
       {"near side of a solid", square, {nullptr, MakeBody(factory, MakeBox({-1, -1, 3}, {5, 5, 5}))}, 48},
+      {"between two solids", square, {nullptr, between}, 48},
+      {"into a solid at once", square, {nullptr, on}, 0, "TopOpInNoIntersection"},
+      {"wire into a solid at once", wire, {nullptr, on}, 0, "TopOpInNoIntersection"},
+      {"point into a solid at once", point, {nullptr, on}, 0, "TopOpInNoIntersection"},
       {"plane along the direction", square, {nullptr, MakePlane(0, {1, 0, 0})}, 0, "TopOpInNoIntersection"},
       {"small target in the way",
        square,
