@@ -5,6 +5,7 @@
 
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
+#include "orm/ZEOQDPolyORMInnerFacets.h"
 #include "orm/ZEOQDPolyORMMemory.h"
 
 // The working copy of a model: nodes, elements and the bars between them as a graph. It keeps the model locked as long
@@ -47,6 +48,11 @@ class ZEOQDPolyORMMesh {
   const std::vector<ZEOQDPolyORMElement*>& GetElements() const { return _Elements; }
   HRESULT GetElementById(int id, ZEOQDPolyORMElement*& element) const;
   void GetElementIds(ZEORawCollint& ids) const;
+  // Does a neighbour lie behind that facet of a tetrahedron that differs from it in nothing but its place and
+  // densities? No also where that isn't known.
+  bool IsFacetInside(const ZEOQDPolyORMElement& element, int facet) const {
+    return _InnerFacets.Contains(element, facet);
+  }
   bool HasElementDensities() const { return _HasElementDensities; }
   bool AreAllElementsTagged() const;
 
@@ -100,6 +106,7 @@ class ZEOQDPolyORMMesh {
   void AddNode(ZEOQDPolyORMNode* node);
   // 0 appends it.
   void PutElement(ZEOQDPolyORMElement* element, int position);
+  bool AreNumberedAsUsual();
   void SetSenses();
   HRESULT CheckForWriting(const std::vector<ZEOQDPolyORMNode*>& nodes,
                           const std::vector<ZEOQDPolyORMElement*>& elements) const;
@@ -108,10 +115,11 @@ class ZEOQDPolyORMMesh {
   std::vector<ZEOQDPolyORMNode*> _Nodes;
   std::vector<ZEOQDPolyORMElement*> _Elements;
   ZEOMapOfIntToPtr _NodeOfId;
-  ZEOMapOfIntToInt _PositionOfElement;
+  mutable ZEOMapOfIntToInt _PositionOfElement;  // By id. Filled by the first question.
   ZEORawCollint _TaggedNodeIds;
   ZEORawCollint _HybridPositions;  // Emptied by the conversion.
   ZEORawCollint _HybridIds;
+  ZEOQDPolyORMInnerFacets _InnerFacets;
 
   ZEORef<ZEOKVXOrmModel> _Model;
   int _LockKey = 0;

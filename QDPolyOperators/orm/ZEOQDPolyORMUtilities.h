@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
 
@@ -10,6 +11,11 @@ class ZEOQDPolyRecord;
 
 // 0 for points in line.
 double ZEOQDPolyORMTriangleArea(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c);
+
+// Lets the user stop a loop over elements at some of its steps.
+inline void ZEOQDPolyORMAskNowAndThen(std::size_t step) {
+  if (step % 16384 == 16383) ZEOBarOfRun::Ask();
+}
 
 // A file in the folder for debug captures. No when there is none.
 bool ZEOQDPolyORMGetDebugFilePath(const ZEOUnicodeString& name, ZEOUnicodeString& path);

@@ -188,26 +188,23 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOLis
   frozen.RemoveDuplicates();
   if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0 && IsDebugging()) DisplayOrigins();
 
-  _Mesh = ZEOQDPolyORMMesh::Create(_Model->GetDimension());
-  if (_Mesh->SetGroupsOfMergedFaces(_Common.mergedFaces) < 0) {
-    _Mesh.reset();
-    return E_FAIL;
-  }
+  std::unique_ptr<ZEOQDPolyORMMesh> mesh = ZEOQDPolyORMMesh::Create(_Model->GetDimension());
+  if (mesh->SetGroupsOfMergedFaces(_Common.mergedFaces) < 0) return E_FAIL;
   if (volumesToOptimize) {
     ZEORawCollint tags;
     for (const ZEOCell* volume : *volumesToOptimize) {
       if (volume) tags.Append(volume->GetTag());
     }
-    _Mesh->SetTagsToOptimize(tags);
+    mesh->SetTagsToOptimize(tags);
   }
   const bool isFree = !_Model->IsLocked();
-  if ((!IsOriginContextSet() || _Mesh->SetOriginContext(_Common.originBodies, frozen) == S_OK) &&
-      _Mesh->InitializeFromOrmModel(*_Model, _Common.ignoresInvalidTags, _Common.convergesToOrigin) >= 0) {
-    return S_OK;
+  if ((IsOriginContextSet() && mesh->SetOriginContext(_Common.originBodies, frozen) != S_OK) ||
+      mesh->InitializeFromOrmModel(*_Model, _Common.ignoresInvalidTags, _Common.convergesToOrigin) < 0) {
+    Trace() << "FAILED to build a PolyOrmMesh in an ORMOperator.\n";
+    return isFree ? Fail("QDPolyInPolyBody_InvalidInput_ERR_9230") : E_FAIL;
   }
-  Trace() << "FAILED to build a PolyOrmMesh in an ORMOperator.\n";
-  _Mesh.reset();
-  return isFree ? Fail("QDPolyInPolyBody_InvalidInput_ERR_9230") : E_FAIL;
+  _Mesh = std::move(mesh);
+  return S_OK;
 }
 
 void ZEOQDPolyORMOperatorsTopExt::DisplayOrigins() const {

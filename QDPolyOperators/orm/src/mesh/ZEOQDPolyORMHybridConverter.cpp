@@ -4,25 +4,36 @@
 #include <cmath>
 
 #include "framework/ZEOQDPolyVariables.h"
+#include "orm/ZEOQDPolyORMUtilities.h"
 #include "orm/src/OrmTraces.h"
 
 ZEOQDPolyORMHybridConverter::ZEOQDPolyORMHybridConverter(ZEOQDPolyORMMesh& mesh, NewIds* newIds)
     : _Mesh(mesh),
       _NewIds(newIds),
-      _TakesOverFacetTags(!mesh._AreOldTagsUsed || ZEOQDPolyVariables::QOLMEX_ENABLE_ZEOBODY_EDGE_TAGS != 0) {
+      _TakesOverFacetTags(!mesh._AreOldTagsUsed || ZEOQDPolyVariables::QOLMEX_ENABLE_ZEOBODY_EDGE_TAGS != 0),
+      _NbFormerNodes(mesh._Nodes.size()) {
   for (const ZEOQDPolyORMElement* element : mesh._Elements) _LastElementId = std::max(_LastElementId, element->GetId());
   for (const ZEOQDPolyORMNode* node : mesh._Nodes) _LastNodeId = std::max(_LastNodeId, node->GetId());
+}
+
+ZEOQDPolyORMHybridConverter::~ZEOQDPolyORMHybridConverter() {
+  if (_IsDone) return;
+  for (ZEOQDPolyORMElement* part : _Parts) ZEOQDPolyORMMemory::Detach(part);
+  for (std::size_t k = _NbFormerNodes; k < _Mesh._Nodes.size(); ++k) _Mesh._NodeOfId.Remove(_Mesh._Nodes[k]->GetId());
+  _Mesh._Nodes.resize(_NbFormerNodes);
 }
 
 HRESULT ZEOQDPolyORMHybridConverter::ConvertElements() {
   ZEOKVXOutput& out = Trace();
   out << "Beginning of the conversion into a tetrahedral/triangular mesh\n";
-  for (const int position : _Mesh._HybridPositions) {
-    if (Divide(*_Mesh._Elements[position - 1]) < 0) return E_FAIL;
+  for (int k = 1; k <= _Mesh._HybridPositions.Size(); ++k) {
+    ZEOQDPolyORMAskNowAndThen(k);
+    if (Divide(*_Mesh._Elements[_Mesh._HybridPositions[k] - 1]) < 0) return E_FAIL;
   }
   for (const int position : _Mesh._HybridPositions) ZEOQDPolyORMMemory::Detach(_Mesh._Elements[position - 1]);
   // The first parts take the places of the divided elements.
   for (int k = 0; k < std::ssize(_Parts); ++k) _Mesh.PutElement(_Parts[k], _Mesh._HybridPositions.Get(k + 1));
+  _IsDone = true;
 
   out << "End of the conversion\nThe model has ";
   if (_Mesh.GetDimension() == 3) {

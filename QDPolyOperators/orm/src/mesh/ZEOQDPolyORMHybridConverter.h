@@ -10,8 +10,12 @@ class ZEOQDPolyORMHybridConverter {
 
   // The list, which may be null, receives the id of each divided element with those of its parts.
   ZEOQDPolyORMHybridConverter(ZEOQDPolyORMMesh& mesh, NewIds* newIds);
+  ZEOQDPolyORMHybridConverter(const ZEOQDPolyORMHybridConverter&) = delete;
+  ZEOQDPolyORMHybridConverter& operator=(const ZEOQDPolyORMHybridConverter&) = delete;
+  // Takes back what it made, unless all went well.
+  ~ZEOQDPolyORMHybridConverter();
 
-  // E_FAIL when an element cannot be divided: the mesh then holds parts that belong to nothing.
+  // E_FAIL when an element cannot be divided.
   HRESULT ConvertElements();
 
  private:
@@ -34,6 +38,8 @@ class ZEOQDPolyORMHybridConverter {
   NewIds* _NewIds;
   const bool _TakesOverFacetTags;
   int _LastElementId = 0, _LastNodeId = 0;
+  const std::size_t _NbFormerNodes;
   std::vector<ZEOQDPolyORMElement*> _Parts;
+  bool _IsDone = false;
   int _NbOfType[ZEOORMTriangle + 1] = {};
 };

@@ -90,6 +90,7 @@ HRESULT ZEOQDPolyORMMesh::ReadElements(const ZEOKVXOrmModel& model) {
   _Elements.reserve(model.GetNbElements());
   ZEORawCollint nodeIds;
   for (int rank = 1; rank <= model.GetNbElements(); ++rank) {
+    ZEOQDPolyORMAskNowAndThen(rank);
     if (CreateElement(model, rank, nodeIds) < 0) return E_FAIL;
   }
   return S_OK;
@@ -137,11 +138,10 @@ void ZEOQDPolyORMMesh::PutElement(ZEOQDPolyORMElement* element, int position) {
     _Elements.push_back(element);
     position = static_cast<int>(_Elements.size());
   } else {
-    _PositionOfElement.Remove(_Elements[position - 1]->GetId());
     _Elements[position - 1] = element;
   }
   element->SetPositionInMesh(position);
-  _PositionOfElement.Set(element->GetId(), position);
+  _PositionOfElement.RemoveAll();
 }
 
 namespace {
@@ -170,11 +170,30 @@ bool RunsLikeOverFacet(const ZEOQDPolyORMElement& element, int facet, const ZEOQ
 
 }  // namespace
 
+// Are all of them tetrahedra that lie side by side, none of them mirrored?
+bool ZEOQDPolyORMMesh::AreNumberedAsUsual() {
+  const auto isUsual = [](const auto* element) {
+    return element->GetType() == ZEOORMTetrahedron && element->GetNodes().size() == 4 && element->GetSense() > 0 &&
+           element->GetSignedVolume() > 0.0;
+  };
+  if (!std::ranges::all_of(_Elements, isUsual)) return false;
+  _InnerFacets.Find(_Elements, _Nodes.size());
+  return std::ranges::all_of(_Elements, [this](const ZEOQDPolyORMElement* element) {
+    for (int facet = 0; facet < 4; ++facet) {
+      if (_InnerFacets.Contains(*element, facet)) continue;
+      const ZEOQDPolyORMElement* neighbour = element->GetNeighbour(facet);
+      if (neighbour && RunsLikeOverFacet(*element, facet, *neighbour)) return false;
+    }
+    return true;
+  });
+}
+
 // Elements may be numbered either way round, and some may be folded. What hangs together has the sense in which its
 // volumes add up to more than 0, that of triangles the one in which most of their area is numbered. Where more than two
 // triangles meet, none tells the others.
 void ZEOQDPolyORMMesh::SetSenses() {
   const bool isSurface = GetDimension() == 2;
+  if (!isSurface && AreNumberedAsUsual()) return;
   const int type = isSurface ? ZEOORMTriangle : ZEOORMTetrahedron, nbSides = isSurface ? 3 : 4;
   std::vector<char> isReached(_Elements.size() + 1);
   std::vector<ZEOQDPolyORMElement*> part;
@@ -184,6 +203,7 @@ void ZEOQDPolyORMMesh::SetSenses() {
     isReached[seed->GetPositionInMesh()] = 1;
     double measure = 0.0;
     for (std::size_t i = 0; i < part.size(); ++i) {
+      ZEOQDPolyORMAskNowAndThen(i);
       ZEOQDPolyORMElement& element = *part[i];
       measure += element.GetSense() * (isSurface ? element.GetMeasure() : element.GetSignedVolume());
       for (int side = 0; side < nbSides; ++side) {
@@ -216,6 +236,9 @@ void ZEOQDPolyORMMesh::GetNodeIds(ZEORawCollint& ids) const {
 }
 
 HRESULT ZEOQDPolyORMMesh::GetElementById(int id, ZEOQDPolyORMElement*& element) const {
+  if (_PositionOfElement.IsEmpty()) {
+    for (const ZEOQDPolyORMElement* each : _Elements) _PositionOfElement.Set(each->GetId(), each->GetPositionInMesh());
+  }
   const int position = _PositionOfElement.Get(id);
   element = position > 0 ? _Elements[position - 1] : nullptr;
   return element ? S_OK : E_FAIL;
