@@ -32,98 +32,104 @@ UnionFind JoinTouching(const std::vector<Use>& uses, int nbParts, std::size_t nb
   return touching;
 }
 
-// Lists of parts with the same border.
-std::vector<std::vector<int>> FindEqualBorders(std::span<const BarUses> bars, int nbParts) {
-  std::vector<std::vector<int>> barsOf(nbParts), equal;
-  for (int i = 0; i < static_cast<int>(bars.size()); ++i)
-    for (const Use& use : bars[i]) barsOf[use.part].push_back(i);
-  std::vector<int> order(nbParts);
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, {}, [&](int part) -> const std::vector<int>& { return barsOf[part]; });
-  for (auto first = order.begin(), next = first; first != order.end(); first = next) {
-    while (next != order.end() && barsOf[*next] == barsOf[*first]) ++next;
-    if (next - first > 1) equal.emplace_back(first, next);
-  }
-  return equal;
-}
-
-// Where two closed surfaces have a whole wall in common and it was given twice, as two parts, each takes one of them:
-// that on its own side. The angles between the parts around the wall tell the sides.
-class WallDivider {
+// Where closed surfaces touch, those of their parts belong together that have matter between them. The angles between
+// the parts around common bars tell which these are: each part has matter on one side, so that matter and void take
+// turns. Where two parts lie on each other, as closed surfaces give a wall twice that they have in common, there is no
+// matter between them, and each takes the side of its own surface.
+class MatterFinder {
  public:
-  WallDivider(const Borders& borders, std::span<const Operand> operands, std::span<const BarUses> bars, int nbParts,
-              double tolerance)
-      : _borders(borders), _tolerance(tolerance), _twin(nbParts, -1), _preference(nbParts) {
-    const std::vector<std::vector<int>> equal = FindEqualBorders(bars, nbParts);
-    if (equal.empty()) return;
-    FindWings(operands);
-    FindTwins(equal, bars);
-    std::vector<std::vector<Leaf>> fans;
-    for (const BarUses uses : bars)
-      if (std::ranges::any_of(uses, [&](const Use& use) { return _twin[use.part] >= 0; }))
-        fans.push_back(GetLeavesAndWalls(uses));
-    for (const std::vector<Leaf>& fan : fans) AddPreferences(fan);
-    for (const std::vector<Leaf>& fan : fans) AddPairs(fan);
+  MatterFinder(const Borders& borders, std::span<const Operand> operands, std::span<const BarUses> bars, int nbParts,
+               double tolerance)
+      : _borders(borders), _tolerance(tolerance), _placesOf(nbParts), _volume(nbParts), _side(nbParts) {
+    FindWings(operands, bars);
+    for (const BarUses uses : bars) AddFan(uses);
+    for (int fan = 0; fan < std::ssize(_fan); ++fan)
+      if (_fan[fan].matter >= 0) SetSides(fan);
+    Spread();
+    ChooseSidesOfWalls();
+    ChooseOtherSides();
   }
 
-  // Parts that belong together.
-  const std::vector<std::pair<int, int>>& GetPairs() const { return _pairs; }
+  // Calls visit(part, other) for parts that belong together.
+  template <class Visit>
+  void VisitPairs(Visit&& visit) const {
+    for (const Fan& fan : _fan) {
+      const int count = static_cast<int>(fan.leaves.size());
+      for (int i = 0; i < count && fan.matter >= 0; ++i) {
+        if (!fan.HasMatterNext(i)) continue;
+        const int one = FindPart(fan, i), two = FindPart(fan, (i + 1) % count);
+        if (one >= 0 && two >= 0) visit(one, two);
+      }
+    }
+  }
 
  private:
+  enum Side { Unknown = 0, Front = 1, Behind = -1 };
   // How a surface goes on at its border.
   struct Wing {
     ZEOMathVector way{0, 0, 0};  // to a place in it
     bool isWoundAlong = false;   // its triangle there, with the line
   };
-  // One part at a bar, or a wall.
+  // One part at a bar.
   struct Leaf {
     double angle, slack;  // around the bar
-    int part;             // the first one of a wall
-    bool isFrontNext;     // looks to the next leaf
-    bool isWall = false;
+    int part;
+    bool isFrontNext;  // looks to the next leaf
+    int twin = -1;     // the leaf before or after it that lies on it; their order is open
+  };
+  // The leaves around a bar, counter-clockwise seen from its end. Their number is even.
+  struct Fan {
+    std::vector<Leaf> leaves;
+    int matter = -1;  // follows the leaves with even numbers: 0, with odd ones: 1; -1 is unknown
+
+    bool HasMatterNext(int leaf) const { return leaf % 2 == matter; }
+    // On which side the leaf has matter if it has the given place.
+    Side GetSide(const Leaf& leaf, int place) const {
+      return leaf.isFrontNext == HasMatterNext(place) ? Front : Behind;
+    }
+    void SetMatter(int leaf, Side side) {
+      matter = leaves[leaf].isFrontNext == (side == Front) ? leaf % 2 : 1 - leaf % 2;
+    }
+  };
+  struct Place {
+    int fan, leaf;
   };
 
-  void FindWings(std::span<const Operand> operands) {
+  void FindWings(std::span<const Operand> operands, std::span<const BarUses> bars) {
     const std::vector<Borders::Line>& lines = _borders.GetLines();
     const auto getNumber = [&](int end) { return _borders.GetVertices()[end].number; };
     BarMap<int> lineAt(lines.size());
-    for (int i = 0; i < static_cast<int>(lines.size()); ++i)
+    for (int i = 0; i < std::ssize(lines); ++i)
       lineAt[Bar(getNumber(lines[i].ends[0]), getNumber(lines[i].ends[1]))] = i;
+    std::vector<int> partOf(lines.size());
+    for (const BarUses uses : bars)
+      for (const Use& use : uses) partOf[use.line] = use.part;
     _wing.resize(lines.size());
     int offset = 0;
     for (const Operand& operand : operands) {
+      std::vector<int> partOfLump(operand.nbLumps, -1);
+      std::vector<double> volume(operand.nbLumps);
       for (int i = 0; i < operand.nbTriangles; ++i) {
         const std::array<int, 3>& corner = operand.corner[i];
-        for (int k = 0; k < 3 && corner[2] >= 0; ++k) {
+        if (corner[2] < 0) continue;
+        const int lump = operand.GetLump(i);
+        const auto getWay = [&](int k) { return operand.position[corner[k]] - _borders.GetVertices()[0].origin; };
+        volume[lump] += (getWay(0) ^ getWay(1)) * getWay(2);
+        for (int k = 0; k < 3; ++k) {
           const int from = corner[k], to = corner[(k + 1) % 3], other = corner[(k + 2) % 3];
-          if (const int* line = lineAt.Find(Bar(offset + from, offset + to)))
+          if (const int* line = lineAt.Find(Bar(offset + from, offset + to))) {
             _wing[*line] = {operand.position[other] - operand.position[from],
                             getNumber(lines[*line].ends[0]) == offset + from};
+            partOfLump[lump] = partOf[*line];
+          }
         }
       }
+      for (int lump = 0; lump < operand.nbLumps; ++lump)
+        if (partOfLump[lump] >= 0) _volume[partOfLump[lump]] += volume[lump];
       offset += operand.nbVertices;
     }
   }
 
-  // Of the parts with the same border two that lie on each other there.
-  void FindTwins(const std::vector<std::vector<int>>& equal, std::span<const BarUses> bars) {
-    std::vector<BarUses> barOf(_twin.size());
-    for (const BarUses uses : bars)
-      for (const Use& use : uses) barOf[use.part] = uses;
-    for (const std::vector<int>& parts : equal) {
-      std::vector<Leaf> leaves = GetLeaves(barOf[parts[0]]);
-      std::erase_if(leaves, [&](const Leaf& leaf) { return std::ranges::find(parts, leaf.part) == parts.end(); });
-      for (std::size_t i = 0; i < leaves.size(); ++i) {
-        const int one = leaves[i].part, two = leaves[(i + 1) % leaves.size()].part;
-        if (one == two || _twin[one] >= 0 || _twin[two] >= 0) continue;
-        if (!AreTogether(leaves[i], leaves[(i + 1) % leaves.size()])) continue;
-        _twin[one] = two;
-        _twin[two] = one;
-      }
-    }
-  }
-
-  // Counter-clockwise seen from the end of the bar.
   std::vector<Leaf> GetLeaves(BarUses uses) const {
     const std::vector<Borders::Vertex>& vertices = _borders.GetVertices();
     ZEOMathVector axis = vertices[uses[0].bar.b].place - vertices[uses[0].bar.a].place;
@@ -138,73 +144,124 @@ class WallDivider {
     std::ranges::sort(leaves, {}, &Leaf::angle);
     return leaves;
   }
-  static bool AreTogether(const Leaf& one, const Leaf& two) {
-    return std::fabs(std::remainder(one.angle - two.angle, 2 * std::numbers::pi)) <= one.slack + two.slack;
-  }
 
-  // The same with walls in place of twins. Empty when others lie on each other.
-  std::vector<Leaf> GetLeavesAndWalls(BarUses uses) const {
-    std::vector<Leaf> merged;
-    for (const Leaf& leaf : GetLeaves(uses)) {
-      const auto twin = std::ranges::find(merged, _twin[leaf.part], &Leaf::part);
-      if (twin == merged.end()) {
-        merged.push_back(leaf);
+  // Nothing is known of a bar where a surface is open, or where more than two parts lie on each other.
+  void AddFan(BarUses uses) {
+    if (uses.size() % 2 != 0) return;
+    Fan fan{GetLeaves(uses)};
+    const int count = static_cast<int>(fan.leaves.size());
+    for (int i = 0; i < count && count > 2; ++i) {
+      const int next = (i + 1) % count;
+      Leaf &leaf = fan.leaves[i], &other = fan.leaves[next];
+      if (std::fabs(std::remainder(leaf.angle - other.angle, 2 * std::numbers::pi)) > leaf.slack + other.slack)
         continue;
+      if (leaf.twin >= 0 || other.twin >= 0 || fan.matter == i % 2) return;
+      leaf.twin = next;
+      other.twin = i;
+      fan.matter = next % 2;
+    }
+    for (int i = 0; i < count; ++i) _placesOf[fan.leaves[i].part].push_back({static_cast<int>(_fan.size()), i});
+    _fan.push_back(std::move(fan));
+  }
+
+  void SetSide(int part, Side side) {
+    if (_side[part] != Unknown) return;
+    _side[part] = side;
+    _reached.push_back(part);
+  }
+  void SetSides(int number) {
+    const Fan& fan = _fan[number];
+    for (int i = 0; i < std::ssize(fan.leaves); ++i)
+      if (fan.leaves[i].twin < 0) SetSide(fan.leaves[i].part, fan.GetSide(fan.leaves[i], i));
+  }
+  // What is known of parts tells of others around their bars.
+  void Spread() {
+    for (; _nbSpread < _reached.size(); ++_nbSpread) {
+      const int part = _reached[_nbSpread];
+      for (const auto& [number, i] : _placesOf[part]) {
+        Fan& fan = _fan[number];
+        const Leaf& leaf = fan.leaves[i];
+        if (leaf.twin >= 0) {
+          const Leaf& twin = fan.leaves[leaf.twin];
+          SetSide(twin.part, fan.GetSide(twin, fan.GetSide(leaf, i) == _side[part] ? leaf.twin : i));
+        } else if (fan.matter < 0) {
+          fan.SetMatter(i, _side[part]);
+          SetSides(number);
+        }
       }
-      if (!AreTogether(*twin, leaf)) return {};
-      if (leaf.part < twin->part) *twin = leaf;
-      twin->isWall = true;
-    }
-    for (std::size_t i = 0; i < merged.size(); ++i)
-      if (merged.size() < 2 || AreTogether(merged[i], merged[(i + 1) % merged.size()])) return {};
-    return merged;
-  }
-
-  // Calls visit(leaf, next) for neighbours of which one is a wall: what lies between them is matter.
-  template <class Visit>
-  static void VisitMatter(const std::vector<Leaf>& leaves, Visit&& visit) {
-    for (std::size_t i = 0; i < leaves.size(); ++i) {
-      const Leaf &leaf = leaves[i], &next = leaves[(i + 1) % leaves.size()];
-      if (leaf.isWall || next.isWall) visit(leaf, next);
     }
   }
 
-  // Mostly the parts of one surface were given one after the other.
-  void AddPreferences(const std::vector<Leaf>& leaves) {
-    const auto add = [&](const Leaf& wall, bool isInFront, const Leaf& other) {
-      if (!wall.isWall) return;
-      const int preference = std::abs(_twin[wall.part] - other.part) - std::abs(wall.part - other.part);
-      _preference[wall.part] += isInFront ? preference : -preference;
-    };
-    VisitMatter(leaves, [&](const Leaf& leaf, const Leaf& next) {
-      add(leaf, leaf.isFrontNext, next);
-      add(next, !next.isFrontNext, leaf);
-    });
+  // Where both sides of a wall are alike. Mostly the parts of one surface were given one after the other.
+  void ChooseSidesOfWalls() {
+    for (int part = 0; part < std::ssize(_side); ++part) {
+      if (_side[part] != Unknown) continue;
+      std::int64_t preference = 0;  // for the front
+      bool isWall = false;
+      for (const auto& [number, i] : _placesOf[part]) {
+        const Fan& fan = _fan[number];
+        const Leaf& leaf = fan.leaves[i];
+        if (leaf.twin < 0) continue;
+        isWall = true;
+        for (const int place : {i, leaf.twin}) {
+          const int count = static_cast<int>(fan.leaves.size());
+          const Leaf& next = fan.leaves[(place + (fan.HasMatterNext(place) ? 1 : count - 1)) % count];
+          const int other = next.twin < 0 ? next.part : std::min(next.part, fan.leaves[next.twin].part);
+          const int nearer = std::abs(fan.leaves[leaf.twin].part - other) - std::abs(part - other);
+          preference += fan.GetSide(leaf, place) == Front ? nearer : -nearer;
+        }
+      }
+      if (!isWall) continue;
+      SetSide(part, preference >= 0 ? Front : Behind);
+      Spread();
+    }
   }
 
-  void AddPairs(const std::vector<Leaf>& leaves) {
-    const auto getPart = [&](const Leaf& leaf, bool isInFront) {
-      return leaf.isWall && isInFront != (_preference[leaf.part] >= 0) ? _twin[leaf.part] : leaf.part;
-    };
-    VisitMatter(leaves, [&](const Leaf& leaf, const Leaf& next) {
-      _pairs.emplace_back(getPart(leaf, leaf.isFrontNext), getPart(next, !next.isFrontNext));
-    });
+  // Surfaces that only touch along bars enclose matter, not void.
+  void ChooseOtherSides() {
+    for (int first = 0; first < std::ssize(_side); ++first) {
+      if (_side[first] != Unknown || _placesOf[first].empty()) continue;
+      const std::size_t start = _reached.size();
+      SetSide(first, Behind);
+      Spread();
+      const std::span reached = std::span(_reached).subspan(start);
+      double volume = 0;
+      for (const int part : reached) volume += _side[part] == Behind ? _volume[part] : -_volume[part];
+      if (volume >= 0) continue;
+      for (const int part : reached) {
+        _side[part] = _side[part] == Front ? Behind : Front;
+        for (const auto& [number, i] : _placesOf[part]) _fan[number].SetMatter(i, _side[part]);
+      }
+    }
+  }
+
+  // The one that has matter where the place asks for it, or -1.
+  int FindPart(const Fan& fan, int place) const {
+    const Leaf& leaf = fan.leaves[place];
+    if (_side[leaf.part] == fan.GetSide(leaf, place)) return leaf.part;
+    if (leaf.twin < 0) return -1;
+    const Leaf& twin = fan.leaves[leaf.twin];
+    return _side[twin.part] == fan.GetSide(twin, place) ? twin.part : -1;
   }
 
   const Borders& _borders;
   const double _tolerance;
-  std::vector<int> _twin;                 // by part: the other one of the same wall, or -1
-  std::vector<Wing> _wing;                // by line
-  std::vector<std::int64_t> _preference;  // of the first part of a wall, to take its front
-  std::vector<std::pair<int, int>> _pairs;
+  std::vector<Wing> _wing;  // by line
+  std::vector<Fan> _fan;
+  std::vector<std::vector<Place>> _placesOf;  // by part
+  std::vector<double> _volume;                // by part, six times that below it
+  std::vector<Side> _side;                    // by part: where its matter is
+  std::vector<int> _reached;                  // parts whose side is known
+  std::size_t _nbSpread = 0;                  // of these, that told others
 };
 
 // Two parts belong together at a bar when all others around it close each other there. Where that decides nothing,
-// walls are divided first; then the first two do: mostly the parts of one surface were given one after the other.
-template <class DivideWalls>
-void JoinParts(std::vector<BarUses> open, UnionFind& surfaces, DivideWalls&& divideWalls) {
+// the matter between them does first; then the first two do: mostly the parts of one surface were given one after the
+// other.
+template <class JoinByMatter>
+void JoinParts(std::vector<BarUses> open, UnionFind& surfaces, JoinByMatter&& joinByMatter) {
   std::vector<int> odd;
-  bool isStuck = false, areWallsDivided = false;
+  bool isStuck = false, isMatterFound = false;
   const auto isClosed = [&](BarUses uses) {
     odd.clear();
     for (const Use& use : uses) {
@@ -218,8 +275,8 @@ void JoinParts(std::vector<BarUses> open, UnionFind& surfaces, DivideWalls&& div
   };
   while (!open.empty()) {
     isStuck = std::erase_if(open, isClosed) == 0;
-    if (!isStuck || std::exchange(areWallsDivided, true)) continue;
-    divideWalls();
+    if (!isStuck || std::exchange(isMatterFound, true)) continue;
+    joinByMatter();
     isStuck = false;
   }
 }
@@ -254,8 +311,9 @@ std::vector<int> Borders::FindClosedSurfaces(std::span<const Operand> operands) 
     if (const int first = touching.Find(part); isOpen[first]) surfaces.Join(part, first);
   }
   JoinParts(bars, surfaces, [&] {
-    const WallDivider walls(*this, operands, bars, nbParts, _tolerance);
-    for (const auto& [one, two] : walls.GetPairs()) surfaces.Join(one, two);
+    MatterFinder(*this, operands, bars, nbParts, _tolerance).VisitPairs([&](int one, int two) {
+      surfaces.Join(one, two);
+    });
   });
 
   bool doTouch = false;
