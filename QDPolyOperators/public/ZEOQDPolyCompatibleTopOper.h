@@ -23,8 +23,9 @@ class ZEO_OPERATORS_API ZEOQDPolyCompatibleTopOper : public ZEOQDPolyTopOperator
   unsigned char GetVolumeJournalMode() const;
 };
 
-// Bodies of faces or volumes. With a context body there may be infinite planes among them: they are cut off around it,
-// and their pieces that reach so far are left out. Null for an empty list, for other bodies, and for planes alone.
+// Bodies of faces or volumes; wires that lie in one with these come along. With a context body there may be infinite
+// planes among them: they are cut off around it, and their pieces that reach so far are left out. Null for an empty
+// list, for other bodies, and for planes alone.
 ZEO_OPERATORS_API ZEOQDPolyCompatibleTopOper* ZEOCreatePolyCompatibleTopOper(ZEOGeoFactory* factory,
                                                                              ZEOTopData* topData,
                                                                              const ZEOListPtrZEOBody& bodies,

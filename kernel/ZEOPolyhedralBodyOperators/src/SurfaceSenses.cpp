@@ -56,4 +56,9 @@ std::vector<short> GetAgreeingSenses(const ZEOPolyArrangement& arrangement, std:
   return sense;
 }
 
+short GetSenseOfWire(const ZEOPolyArrangement& arrangement, int bar) {
+  if (!arrangement.GetPatchesAtBar(bar).empty()) return 0;
+  return static_cast<short>(arrangement.GetBarSources(bar).front().orientation);
+}
+
 }  // namespace Arrangement

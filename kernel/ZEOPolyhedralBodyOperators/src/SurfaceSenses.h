@@ -11,4 +11,7 @@ namespace Arrangement {
 // the patches of the lowest operand stay as wished. 0 is wished for all that is no surface.
 std::vector<short> GetAgreeingSenses(const ZEOPolyArrangement& arrangement, std::vector<short> wished);
 
+// How a rule keeps a bar of wires: as the first of them runs. 0 for one beside faces.
+short GetSenseOfWire(const ZEOPolyArrangement& arrangement, int bar);
+
 }  // namespace Arrangement

@@ -16,6 +16,9 @@ class SurfaceRule : public ZEOPolyArrangementRule {
     _sense = Arrangement::GetAgreeingSenses(arrangement, std::move(_sense));
   }
   short KeepPatch(const ZEOPolyArrangement&, int patch) const override { return _sense[patch]; }
+  short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
+    return Arrangement::GetSenseOfWire(arrangement, bar);
+  }
   unsigned char HasVolumes(const ZEOPolyArrangement&) const override { return 0; }
 
  private:
@@ -29,6 +32,15 @@ class SurfaceRule : public ZEOPolyArrangementRule {
   }
 
   std::vector<short> _sense;  // by patch
+};
+
+// The matter of all operands, and all else that they hold.
+class SolidRule : public Arrangement::PartitionRule {
+ public:
+  explicit SolidRule(const ZEOPolyArrangement& arrangement) : PartitionRule(arrangement, true) {}
+  short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
+    return Arrangement::GetSenseOfWire(arrangement, bar);
+  }
 };
 
 }  // namespace
@@ -48,8 +60,7 @@ HRESULT ZEOPolyBodyNaryCombine::Run() {
 HRESULT ZEOPolyBodyNaryCombine::GetResult(ZEOPolyBody*& result) {
   result = nullptr;
   if (!_arrangement) return E_FAIL;
-  const HRESULT code =
-      _isSurfacic ? _arrangement->BuildBody(SurfaceRule(*_arrangement), result, _observer)
-                  : _arrangement->BuildBody(Arrangement::PartitionRule(*_arrangement, true), result, _observer);
+  const HRESULT code = _isSurfacic ? _arrangement->BuildBody(SurfaceRule(*_arrangement), result, _observer)
+                                   : _arrangement->BuildBody(SolidRule(*_arrangement), result, _observer);
   return code == S_OK ? S_OK : E_FAIL;
 }

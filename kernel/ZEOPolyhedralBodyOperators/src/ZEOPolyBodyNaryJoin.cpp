@@ -25,8 +25,7 @@ class JoinRule : public ZEOPolyArrangementRule {
     return arrangement.GetRegionBehind(patch) != 0 ? 2 : _sense[patch];
   }
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
-    const ZEOPolyArrangement::Sources sources = arrangement.GetBarSources(bar);
-    return arrangement.GetPatchesAtBar(bar).empty() ? static_cast<short>(sources.front().orientation) : 0;
+    return Arrangement::GetSenseOfWire(arrangement, bar);
   }
   unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
     return arrangement.IsLoneVertex(vertex);

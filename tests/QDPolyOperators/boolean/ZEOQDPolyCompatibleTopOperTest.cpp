@@ -87,6 +87,18 @@ TEST_F(Compatible, ThinVolumesLeaveNoWall) {
   EXPECT_TRUE(Run(oper)->IsHomogeneous(3));
 }
 
+TEST_F(Compatible, KeepsWiresThatLieInABodyWithOthers) {
+  ZEOBody* other = MakeBody(factory, MakeCube(2).Move(1, 1, 1));
+  for (const Kind kind : {Kind::Solid, Kind::Skin}) {
+    ZEOBody* mixed = MakeBody(factory, MakeCube(2), kind);
+    for (ZEODomain* wire : MakeWire(factory, {{5, 0, 0}, {6, 0, 0}, {6, 1, 0}})->GetDomains()) mixed->AddDomain(*wire);
+    ZEOBody* result = Run(ZEOCreatePolyCompatibleTopOper(factory.Get(), NewTopData(), {mixed, other}, nullptr));
+    ASSERT_TRUE(result);
+    ASSERT_EQ(result->GetDomains(1).Size(), 1);
+    EXPECT_EQ(result->GetDomains(1)[1]->GetNbCells(), 2);
+  }
+}
+
 TEST_F(Compatible, RefusesOtherBodies) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   ZEOBody* plane = MakeInfinitePlane(ZEOMathPlane());
