@@ -1,8 +1,10 @@
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <random>
+#include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -183,6 +185,29 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     }
     const Triangles mesh = GetTriangles(*result);
     EXPECT_NEAR(test.dimension == 3 ? mesh.GetVolume() : mesh.GetArea(), test.size, 1e-6);
+  }
+}
+
+// The boxes fill a corner of a room, and meet there with walls of many sizes.
+TEST_F(Join, TellsSolidsApartWhateverTheOrderOfTheirSides) {
+  const Triangles boxes[] = {MakeBox({1, 0, 1}, {3, 1, 3}), MakeBox({0, 1, 1}, {1, 3, 2}),
+                             MakeBox({1, 2, 1}, {2, 3, 2}), MakeBox({1, 1, 1}, {3, 2, 2})};
+  std::vector<ZEOBody*> sides;
+  for (const Triangles& box : boxes) {
+    for (int side = 0; side < 6; ++side) {
+      const auto first = box.corners.begin() + 2 * side;
+      sides.push_back(MakeBody(factory, {box.points, {first, first + 2}, {0, 0}}, Kind::Skin));
+    }
+  }
+  std::mt19937 random;
+  for (int k = 0; k < 8; ++k) {
+    std::ranges::shuffle(sides, random);
+    ZEOListPtrZEOBody bodies;
+    for (ZEOBody* side : sides) bodies.Append(side);
+    const ZEOBody* solids = JoinBodies(bodies, 0.001, true, true);
+    ASSERT_TRUE(solids);
+    EXPECT_EQ(solids->GetCells(3).Size(), 4);
+    EXPECT_NEAR(GetTriangles(*solids).GetVolume(), 9, 1e-9);
   }
 }
 
