@@ -5,13 +5,14 @@
 #include <cmath>
 #include <cstdio>
 
-#include "WQ2CLAMP/ZEOError.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
+#include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "public/ZEOQDPolySplitVolumeTopOper.h"
 
 namespace {
 
@@ -123,6 +124,10 @@ void RunSection() {
     ZEOBody* sheet = host.MakeFloor(-1, -1, 101, 61, height);
     Expect("area of a section", host.GetArea(MakeSection(host.factory, plateWithPost, sheet)), area);
   }
+  const std::unique_ptr<ZEOQDPolyTopOperator> cutting(ZEOCreatePolySplitVolumeTopOper(
+      host.factory, nullptr, plateWithPost, MakePlane(host.factory, {0, 0, 30}, {0, 0, 1}), ZEOSplitPositiveSideOnly));
+  cutting->Run();
+  Expect("volume above a plane", host.GetVolume(cutting->GetResult()), 400 * 20);
   Expect("sections above the body",
          MakeSection(host.factory, plateWithPost, host.MakeFloor(-1, -1, 101, 61, 60)) != nullptr, 0);
 }
@@ -174,6 +179,16 @@ void RunRoomsAndPanels() {
   Expect("area in it", host.GetArea(MakeFace(host.factory, outline)), 6);
 }
 
+void RunErrors() {
+  const Host host;
+  const std::unique_ptr<ZEOQDPolyTopOperator> joining(ZEOCreatePolyBodyJoinTopOper(
+      host.factory, nullptr, {host.MakeBox({0, 0, 0}, {2, 2, 2}), host.MakeBox({1, 1, 1}, {3, 3, 3})}));
+  ZEOBody* result = nullptr;
+  ZEORef<ZEOError> error;
+  joining->RunAndGetResult(result, error.Out());
+  Expect("places where boxes that overlap don't fit together", error && GetPlaces(*error).Size() > 0, 1);
+}
+
 }  // namespace
 
 int main() {
@@ -183,6 +198,7 @@ int main() {
     RunSection();
     RunPicks();
     RunRoomsAndPanels();
+    RunErrors();
   } catch (ZEOError* error) {
     Expect(ZEORef(error)->GetNLSMessage().CStr(), 1, 0);
   }

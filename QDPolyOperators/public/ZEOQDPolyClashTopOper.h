@@ -14,7 +14,7 @@ class ZEO_OPERATORS_API ZEOQDPolyClashTopOper : public ZEOQDPolyTopOperator {
   // A body deep inside a volume clashes with it, too. Without it such a body counts only when a result is asked for.
   void SetTestVolumeInclusion(unsigned char on);
 
-  // Of the last run.
+  // Of the last run: 1 when they run into each other or touch.
   unsigned char GetDiagnostic() const;
 };
 

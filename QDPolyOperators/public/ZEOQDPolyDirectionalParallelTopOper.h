@@ -14,7 +14,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDirectionalParallelTopOper : public ZEOQDPolyTo
   // ZEOSideLeft or ZEOSideRight (the default) of the wires, seen from the side to which the normals of the support
   // point.
   void SetParallelSide(short side);
-  // Off: where the wires have corners, the parallels have them too, in place of arcs.
+  // On at first. Off: where the wires have corners, the parallels have them too, in place of arcs.
   void SetRoundedMode(unsigned char on);
   // The new edges lie on the support.
   void SetLyingOnMode(unsigned char on);

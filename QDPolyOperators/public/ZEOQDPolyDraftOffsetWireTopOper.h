@@ -23,7 +23,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftOffsetWireTopOper : public ZEOQDPolyTopOpe
   void SetDraftSide(short side);
   // Along the surface, or backwards when it is negative. Unless set, 0 with a direction, and up to the plane with one.
   void SetOffsetValue(double value);
-  // Off: where the wires have corners, their offsets have them too, in place of arcs.
+  // On at first. Off: where the wires have corners, their offsets have them too, in place of arcs.
   void SetRoundedMode(unsigned char on);
   // Between vertices with values of their own, what the draft does in the plane is interpolated, not the values.
   void SetPlanarInterpolationMode(unsigned char on);
