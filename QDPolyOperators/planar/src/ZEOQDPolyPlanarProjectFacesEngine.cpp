@@ -40,50 +40,36 @@ ZEOMathPoint GetInnerPoint(const ZEOFace& face) {
   return middle;
 }
 
-// Finds the faces that cover a point. They lie in one plane, and have numbers from 1.
-class FaceFinder {
- public:
-  FaceFinder(const ZEOListPtrZEOCell& faces, const ZEOMathVector& normal, double tolerance)
-      : _normal(normal), _tolerance(tolerance) {
-    std::vector<Entry> entries;
-    std::vector<ZEOMathBox> boxes;
-    for (int number = 1; number <= faces.Size(); ++number) {
-      ForEachTriangle(static_cast<const ZEOFace&>(*faces[number]), [&](const Triangle& corners) {
-        entries.push_back({number, corners});
-        boxes.emplace_back(corners[0], corners[1]).Add(corners[2]);
-      });
-    }
-    for (const int rank : _tree.Build(boxes)) _entries.push_back(entries[rank]);
+// For each point the numbers, from 1, of the faces that cover it. They lie in one plane.
+std::vector<ZEORawCollint> FindFacesAt(const std::vector<ZEOMathPoint>& points, const ZEOListPtrZEOCell& faces,
+                                       const ZEOMathVector& normal, double tolerance) {
+  std::vector<ZEOMathBox> places;
+  for (const ZEOMathPoint& point : points) places.emplace_back(point, point);
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(places);
+  std::vector<ZEORawCollint> found(points.size());
+  for (int number = 1; number <= faces.Size(); ++number) {
+    ForEachTriangle(static_cast<const ZEOFace&>(*faces[number]), [&](const Triangle& corners) {
+      ZEOMathBox around(corners[0], corners[1]);
+      around.Add(corners[2]);
+      const auto covers = [&](const ZEOMathPoint& point) {
+        bool isLeft = false, isRight = false;  // of any side
+        for (int k = 0; k < 3; ++k) {
+          const ZEOMathVector side = corners[(k + 1) % 3] - corners[k];
+          const double height = (side ^ (point - corners[k])) * normal / side.Norm();
+          isLeft = isLeft || height > tolerance;
+          isRight = isRight || height < -tolerance;
+        }
+        return !isLeft || !isRight;
+      };
+      tree.ForEach([&](const ZEOMathBox& box) { return around.IsIntersecting(box, tolerance); },
+                   [&](int place) {
+                     if (covers(points[order[place]])) found[order[place]].AppendOnce(number);
+                   });
+    });
   }
-
-  ZEORawCollint FindAt(const ZEOMathPoint& point) const {
-    ZEORawCollint numbers;
-    _tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(point, _tolerance); },
-                  [&](int place) {
-                    const auto& [number, corners] = _entries[place];
-                    bool isLeft = false, isRight = false;  // of any side
-                    for (int k = 0; k < 3; ++k) {
-                      const ZEOMathVector side = corners[(k + 1) % 3] - corners[k];
-                      const double height = (side ^ (point - corners[k])) * _normal / side.Norm();
-                      isLeft = isLeft || height > _tolerance;
-                      isRight = isRight || height < -_tolerance;
-                    }
-                    if (!isLeft || !isRight) numbers.AppendOnce(number);
-                  });
-    numbers.Sort();
-    return numbers;
-  }
-
- private:
-  struct Entry {
-    int number;
-    Triangle corners;
-  };
-  const ZEOMathVector _normal;
-  const double _tolerance;
-  std::vector<Entry> _entries;
-  ZEOBoxTree _tree;  // over them, in their order
-};
+  return found;
+}
 
 }  // namespace
 
@@ -112,8 +98,10 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
   const std::vector<const ResultEdge*> freeEdges = FindFreeEdges();
   SetAttributes();
   const HRESULT result = BuildFaces();
-  if (result == S_OK && _Journal) FillJournal(freeEdges);
-  return result;
+  if (result != S_OK || !_Journal) return result;
+  if (SetProgressValue(70.0) < 0) return E_FAIL;
+  FillJournal(freeEdges);
+  return S_OK;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -380,24 +368,22 @@ ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetKnownSources() const {
 std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() const {
   ZEOListPtrZEOCell operands;
   for (const OperandFace& operand : _OperandFaces) operands.Append(operand.face);
-  const double tolerance = _Tolerance.ResolutionForLengthTest();
-  const FaceFinder ofOperands(operands, _Plane.GetNormal(), tolerance);
   const ZEOListPtrZEOCell faces = _Result->GetCells(2);
-  std::vector<ZEORawCollint> sources(faces.Size());
-  const auto addSourcesAt = [&](const ZEOMathPoint& point, int face) {
-    sources[face - 1].Append(ofOperands.FindAt(point));
-  };
-  if (_KeepsInnerEdges) {
-    for (int k = 1; k <= faces.Size(); ++k) addSourcesAt(GetInnerPoint(static_cast<ZEOFace&>(*faces[k])), k);
-    return sources;
-  }
-
   ZEOQDPolyPlanarProjectFacesEngine apart(_PolyFactory, _Bodies, _Configuration.Get(), _Plane, _Operation, false);
-  const ZEOListPtrZEOCell parts = FindParts(apart);
-  const FaceFinder ofResult(faces, _Plane.GetNormal(), tolerance);
-  for (const ZEOCell* part : parts) {
-    const ZEOMathPoint point = GetInnerPoint(static_cast<const ZEOFace&>(*part));
-    for (const int face : ofResult.FindAt(point)) addSourcesAt(point, face);
+  std::vector<ZEOMathPoint> points;
+  for (const ZEOCell* part : _KeepsInnerEdges ? faces : FindParts(apart)) {
+    points.push_back(GetInnerPoint(static_cast<const ZEOFace&>(*part)));
+  }
+  const auto findFacesAtPoints = [&](const ZEOListPtrZEOCell& among) {
+    return FindFacesAt(points, among, _Plane.GetNormal(), _Tolerance.ResolutionForLengthTest());
+  };
+  const std::vector<ZEORawCollint> ofOperands = findFacesAtPoints(operands);
+  if (_KeepsInnerEdges) return ofOperands;
+
+  std::vector<ZEORawCollint> sources(faces.Size());
+  const std::vector<ZEORawCollint> ofResult = findFacesAtPoints(faces);
+  for (std::size_t k = 0; k < points.size(); ++k) {
+    for (const int face : ofResult[k]) sources[face - 1].Append(ofOperands[k]);
   }
   for (ZEORawCollint& ofFace : sources) ofFace.RemoveDuplicates();
   return sources;
