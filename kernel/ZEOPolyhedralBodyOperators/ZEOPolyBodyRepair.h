@@ -7,6 +7,7 @@
 
 class ZEOMathTransformation;
 class ZEOPolyBodyNaryObserver;
+class ZEOProgressCallbackAdapter;
 class ZEOSoftwareConfiguration;
 
 // Makes a body that is ready to become a valid one of a body that is not. It closes cracks and removes what passes
@@ -35,6 +36,8 @@ class ZEO_KERNEL_API ZEOPolyBodyRepair {
 
   explicit ZEOPolyBodyRepair(const Options& options) : _options(options) {}
 
+  void SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _callback = callback; }  // not owned
+
   // 0 only with a ready body. The observer hears of that one alone.
   [[nodiscard]] HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation,
                             ZEOPolyBodyNaryObserver* observer);
@@ -46,6 +49,7 @@ class ZEO_KERNEL_API ZEOPolyBodyRepair {
                ZEOPolyBodyNaryObserver* observer);
 
   Options _options;
+  ZEOProgressCallbackAdapter* _callback = nullptr;
   Status _status;
   ZEORef<ZEOPolyBody> _result;
 };

@@ -186,7 +186,10 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::RepairPolyBody(ZEOPolyBody& polyBody)
   ZEOPolyBodyRepair repair(repairOptions);
   QDPOLYTRA("Launch Healing operation\n");
   _Observer.Reset();
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(30.0, 90.0);
+  repair.SetProgressCallback(progress.Get());
   HRESULT code = repair.Run(&polyBody, nullptr, &_Observer);
+  if (EndChildProgressCallBack(progress) < 0) return E_FAIL;
   QDPOLYTRA("After Run : HealingHR %s\n", ZEOQDPolyCodeName(code));
   ZEORef<ZEOPolyBody> healed;
   if (code >= 0) {

@@ -95,6 +95,8 @@ short ZEOQDPolyCutterSide::GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& 
 
 void ZEOQDPolyCutterSide::Elements::Build(const std::vector<Element>& elements) {
   std::vector<ZEOMathBox> boxes;
+  boxes.reserve(elements.size());
+  _Elements.reserve(elements.size());
   for (const auto& [a, b, c] : elements) {
     ZEOMathBox& box = boxes.emplace_back(a, b);
     box.Add(c);
@@ -162,6 +164,7 @@ auto ZEOQDPolyCutterSide::GetTriangles(ZEOBody& body, ZEOSoftwareConfiguration& 
   if (converter->Run(made) < 0) return triangles;
   const ZEORef mesh(made);
   const ZEOPolyMeshView view = mesh->GetView();
+  triangles.reserve(view.count);
   for (int k = 0; k < view.count; ++k) {
     const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
     triangles.push_back({view.position[a], view.position[b], view.position[c]});

@@ -171,7 +171,7 @@ HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* tran
     extrusion->EnableImplicitCouplingMode(extends && !sweeps[fill.previous - 1].isProfile,
                                           extends && !sweeps[fill.next - 1].isProfile);
   }
-  if (extrusion.Run() != S_OK) return E_FAIL;
+  if (TrySubOperator(extrusion, work.fillStart, work.fillEnd) != S_OK) return E_FAIL;
   InsertJournalOf(extrusion);
   extrusion->GetOutputBoundaryEdgesFromInputWireBody(fill.guide.cells, &fill.guide.orientations);
   Chain opposite;
@@ -244,7 +244,7 @@ ZEOBody* Ext::FillBorder(const Chain& border, ZEOBody* plane, Work& work) {
   if (!fill) return nullptr;
   fill->EnableKeepEdges();
   if (plane) fill->SetInfinitePlanarBodySupport(plane);
-  return fill.Run() == S_OK ? work.made.Add(fill.TakeResult()) : nullptr;
+  return TrySubOperator(fill, work.fillStart, work.fillEnd) == S_OK ? work.made.Add(fill.TakeResult()) : nullptr;
 }
 
 // The guide moves along the direction, as far as the higher one of both sides reaches. Where a side leans away, a

@@ -86,7 +86,8 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   struct Work {
     ZEOQDPolyWorkingObjects made;
     std::unique_ptr<ZEOQDPolyCellsUVPartition> contacts;
-    ZEOBody* target = nullptr;  // as a polyhedral body
+    ZEOBody* target = nullptr;          // as a polyhedral body
+    double fillStart = 0, fillEnd = 0;  // Of the progress, for the gap that is being filled.
     // Gaps that the plane of their transition does not fill.
     struct Misfit {
       Chain border;

@@ -43,11 +43,11 @@ int Ext::RunOperator() {
     if (FindGaps(wire, fills) < 0) return E_FAIL;
   }
   bool isFilled = true;
+  work.fillEnd = 10;
   for (Patch& fill : fills) {
-    if (SetProgressionValue(10 + 60 * static_cast<double>(&fill - fills.data()) / static_cast<double>(fills.size())) <
-        0) {
-      return E_FAIL;
-    }
+    work.fillStart = work.fillEnd;
+    work.fillEnd += 60.0 / static_cast<double>(fills.size());
+    if (SetProgressionValue(work.fillStart) < 0) return E_FAIL;
     isFilled = FillGap(fill, work) >= 0 && isFilled;
     if (HasBeenInterrupted()) return E_FAIL;
   }

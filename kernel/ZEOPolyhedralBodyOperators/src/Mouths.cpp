@@ -7,6 +7,7 @@
 
 #include "Holes.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
 namespace {
@@ -70,6 +71,7 @@ class MouthFinder {
 
   template <class Visit>
   void ForEachBar(Visit&& visit) {
+    ZEOBarOfRun::Ask();
     for (auto first = _uses.begin(); first != _uses.end();) {
       const auto next =
           std::find_if(first, _uses.end(), [&](const Use& use) { return use.GetBar() != first->GetBar(); });

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Mouths.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
 namespace {
@@ -14,6 +15,7 @@ using Stretch = SurfaceClosure::Stretch;
 
 constexpr int NbFarVertices = 4;
 constexpr std::size_t MaxNbPieces = 4'000'000;
+constexpr int Many = 4096;  // After so many cells the user may stop.
 // Surfaces may reach into the ball by a hundredth of its radius, else there would have to be too many vertices on them.
 // An opening as wide as the ball is closed all the same.
 constexpr double Inside = 0.99, Enlargement = 1.011;
@@ -186,7 +188,8 @@ void SurfaceClosure::Flood() {
     const auto& vertices = cells[cell].vertex;
     if (vertices[0] != 0 && std::ranges::min(vertices) <= NbFarVertices) reach(cell);
   }
-  while (!stack.empty()) {
+  for (int nbDone = 1; !stack.empty(); ++nbDone) {
+    if (nbDone % Many == 0) ZEOBarOfRun::Ask();
     const int cell = stack.back();
     stack.pop_back();
     for (int side = 0; side < 4; ++side) {
@@ -417,6 +420,7 @@ void SurfaceClosure::CollectCaps() {
 
   const auto& cells = _cells.GetCells();
   for (int cell = 1; cell < std::ssize(cells); ++cell) {
+    if (cell % Many == 0) ZEOBarOfRun::Ask();
     if (cells[cell].vertex[0] == 0) continue;
     if (!_isReached[cell]) _enclosed.volume += GetVolume(cell);
     for (int side = 0; side < 4 && _isReached[cell]; ++side) {

@@ -45,6 +45,7 @@ HRESULT ZEOPolyBodyRepair::Heal(ZEOPolyBody& body, const ZEOMathTransformation* 
   options.SetFillHoles(0);
   options.SetKeepFull(2, 3, true);
   ZEOPolyBodyHealingWithOverlay healing(options);
+  healing.SetProgressCallback(_callback);
   ZEORef<ZEOPolyBody> healed;
   if (healing.Run(&body, transformation) < 0 || healing.GetResult(healed.Out(), nullptr) != S_OK) return E_FAIL;
   if (ZEOPolyIsZEOBodyReady(healed.Get(), _options._tolerance, 0, _options._configuration, nullptr) != S_OK)
