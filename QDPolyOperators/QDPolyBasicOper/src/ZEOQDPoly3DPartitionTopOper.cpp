@@ -111,7 +111,8 @@ int ZEOQDPoly3DPartitionTopExt::RunOperator() {
   if (SortDomains(skins) < 0) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   ZEOBody* result = IsNestingEnough(skins) ? ComputeNestedShellVolumes(skins.closedShells) : nullptr;
   SetResult(result ? result : RunEngine(skins));
-  return GetResult() ? S_OK : E_FAIL;
+  if (GetResult()) return S_OK;
+  return skins.closedShells.Size() > 0 ? E_FAIL : Fail("TopOpInCavityExtract_ERR_7418", "ZEOTopologicalOperators");
 }
 
 HRESULT ZEOQDPoly3DPartitionTopExt::SortDomains(Skins& skins) const {

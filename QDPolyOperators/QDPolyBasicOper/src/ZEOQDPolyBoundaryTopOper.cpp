@@ -90,7 +90,7 @@ ZEOVertex* GetVertex(const ZEOCell& edge, bool atStart) {
 int ZEOQDPolyBoundaryTopExt::RunOperator() {
   Clear();
   const int dimension = GetDimensionOfBorder();
-  if (dimension != 0 && dimension != 1) return E_FAIL;
+  if (dimension != 0 && dimension != 1) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   std::vector<Chain> chains;
   if (ComputeChains(dimension, chains) < 0) return E_FAIL;
   if (chains.empty()) return S_OK;  // A body without border has no result, and that is no failure.

@@ -104,7 +104,8 @@ int ZEOQDPolyDisconnectShellBoundaryTopExt::RunOperator() {
   const HRESULT code = _ToolKit.DisconnectPolyWireBodyByVertices(*boundary.GetResult(), _InputVertices, border,
                                                                  cuts.Get(), &_VertexImages);
   if (border != boundary.GetResult()) working.Add(border);
-  if (code < 0 || SetProgressionValue(50.0) < 0) return E_FAIL;
+  if (code < 0) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
+  if (SetProgressionValue(50.0) < 0) return E_FAIL;
 
   ZEOBody* result = border == boundary.GetResult() ? &_ShellBody : BuildResult(CollectCutFaces(*cuts), working);
   if (!result) return E_FAIL;

@@ -97,7 +97,7 @@ int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
   if (isPlane && dimension == 2) return KeepHalfSpace(ZEOCreatePolySplitShellTopOper);
   if (isPlane && dimension == 1) return KeepHalfSpace(ZEOCreatePolySplitWireTopOper);
   if (isPlane && dimension == 0) return RelimitVertices();
-  if (relimiter.GetDimension() != 3) return E_FAIL;
+  if (relimiter.GetDimension() != 3) return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
   if (IsFarApart()) return KeepAllOutside();
   return RelimitByVolume(dimension);
 }

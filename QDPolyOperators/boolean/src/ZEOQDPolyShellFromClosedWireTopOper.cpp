@@ -76,6 +76,7 @@ int Ext::RunOperator() {
   if (result < 0 && !isProjected && !HasBeenInterrupted()) {
     SetPendingError(nullptr);
     ProjectWires(areOnPlane, projected, working);
+    Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators");
   }
   return result;
 }
@@ -110,7 +111,7 @@ HRESULT Ext::ProjectWires(bool areOnPlane, ZEOBody*& projected, ZEOQDPolyWorking
     ZEORawColldouble distances;
     projection->GetResultDomainsAndDistances(domains, distances);
     for (const double distance : distances) {
-      if (distance > _Tolerance.ResolutionForLengthTest()) return E_FAIL;
+      if (distance > _Tolerance.ResolutionForLengthTest()) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
     }
   }
   const bool isBetter = !areOnPlane || options.clashMode == 3 || (options.clashMode == 2 && nbCrossings > 0);
@@ -157,7 +158,7 @@ HRESULT Ext::FillWires(ZEOBody& wires, bool keepsEdges) {
   for (ZEODomain* domain : wires.GetDomains(1)) {
     ZEOFace *left = nullptr, *right = nullptr;
     partition->RetrieveFinalFacesFromInputWire(static_cast<ZEOWire&>(*domain), left, right);
-    if (left == right) return E_FAIL;
+    if (left == right) return Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators");
   }
   InsertJournalOf(partition);
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) journal->Tass();

@@ -64,6 +64,9 @@ class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
 int ZEOQDPolyTrimShellsTopExt::RunOperator() {
   Clear();
   ambiguousCells.RemoveAll();
+  for (const ZEOBody* operand : _Operands) {
+    if (operand->GetDimension() != 2) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+  }
   const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
   const bool isSplit = isSelected || ZEOQDPolyVariables::ZEOQDPolyTrimShells_ForceDecomposeOper;
   const HRESULT code = isSplit ? SplitAndJoin() : Combine();

@@ -37,7 +37,7 @@ class ZEOQDPolyPlanarPartitionTopExt : public ZEOQDPolyOperTopExt {
     if (result < 0 && !engine.GetEvents().AreNone()) {
       return Fail("TopOpInShellFromClosedWireOperator_ERR_6880", "ZEOTopologicalOperators");
     }
-    if (result != S_OK) return E_FAIL;
+    if (result != S_OK) return Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators");
 
     for (const auto& [wire, left, right] : engine.GetSides()) {
       const bool isTurned = options.orientation != 1;

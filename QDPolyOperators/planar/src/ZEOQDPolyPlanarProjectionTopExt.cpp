@@ -28,7 +28,7 @@ ZEOQDPolyPlanarProjectionTopExt::ZEOQDPolyPlanarProjectionTopExt(ZEOGeoPolyFacto
 int ZEOQDPolyPlanarProjectionTopExt::RunOperator() {
   Clear();
   const int dimension = GetCommonDimension();
-  if (dimension < 0) return E_FAIL;
+  if (dimension < 0) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
 
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = bodies[1];
@@ -109,7 +109,7 @@ std::unique_ptr<ZEOQDPolyPlanarProjectWiresEngine> ZEOQDPolyPlanarProjectionTopE
 
 HRESULT ZEOQDPolyPlanarProjectionTopExt::ProjectWires(ZEOBody& body) {
   const std::unique_ptr<ZEOQDPolyPlanarProjectWiresEngine> engine = CreateWiresEngine(body);
-  if (RunEngine(*engine) < 0) return E_FAIL;
+  if (RunEngine(*engine) < 0) return Fail("QDPolyInPolyProfileParallel_ERR_9224");
 
   if (makesPartition) regions = engine->GetRegions();
   if (options.countsEvents) events += engine->GetEvents();

@@ -194,6 +194,7 @@ ZEOBody* Ext::PrepareGuide(std::vector<Profile>& profiles) {
     });
     guide = TrySubOperator(boundary, 0, 5) == S_OK ? _Made.Add(boundary.TakeResult()) : nullptr;
   } else if (!_Guide.IsHomogeneous(1)) {
+    Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
     guide = nullptr;
   }
   if (guide) guide = ZEOQDPolyDropShortBars(*guide, _PolyFactory, _ToolKit, GetWorkingJournal(), _Made);

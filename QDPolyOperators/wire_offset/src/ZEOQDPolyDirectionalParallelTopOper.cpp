@@ -70,8 +70,9 @@ class ZEOQDPolyDirectionalParallelTopExt : public ZEOQDPolyOperTopExt {
 
 int ZEOQDPolyDirectionalParallelTopExt::RunOperator() {
   Clear();
+  if (!_WireBody.IsHomogeneous(1)) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   short side = 0;
-  if (!_WireBody.IsHomogeneous(1) || FindSupportSide(side) < 0) return E_FAIL;
+  if (FindSupportSide(side) < 0) return E_FAIL;
   ZEOBody* parallel = nullptr;
   if (options.isInSupport) {
     const auto create = [&](ZEOTopData* topData) {
@@ -105,7 +106,10 @@ HRESULT ZEOQDPolyDirectionalParallelTopExt::FindSupportSide(short& side) {
     // Wires that were projected onto the support without spare points leave it by the resolution, or hardly more.
     layDown->SetTolerance(2 * _Tolerance.ResolutionForLengthTest());
   }
-  if (RunSubOperator(layDown, 0, 20) != S_OK || !layDown->IsResultFullyCoveringInitialBody()) return E_FAIL;
+  if (RunSubOperator(layDown, 0, 20) < 0) return E_FAIL;
+  if (!layDown.GetResult() || !layDown->IsResultFullyCoveringInitialBody()) {
+    return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
+  }
   if (options.isInSupport) return S_OK;
   const ZEOBody& laid = *layDown.GetResult();
   side = GetSideAlong(laid.GetCells(1));

@@ -116,6 +116,7 @@ void ZEOQDPolyDraftOffsetWireTopExt::ManageVersioning() {
 
 int ZEOQDPolyDraftOffsetWireTopExt::RunOperator() {
   Clear();
+  if (_WireBody.GetDimension() != 1) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   if (ZEOQDPolyVariables::ZEOQDPolyDraftOffsetWire_CreateDbgProfileBody != 0 && !_ClientPlane)
     BuildDebugProfileBodies();
   ZEOQDPolyWorkingObjects working;

@@ -84,6 +84,7 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
 
 int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
   Clear();
+  if (_WireBody.GetDimension() != 1) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   ZEOQDPolyWorkingObjects working;
   std::vector<Parallel> parallels;
   for (ZEODomain* domain : _WireBody.GetDomains(1)) {

@@ -174,6 +174,68 @@ TEST_F(ErrorTexts, TellTheReason) {
        "The wires do not match."},
       {"rooms between volumes", [&] { return ZEOCreatePoly3DPartitionTopOper(made, nullptr, Solid(MakeCube(2))); },
        "An input body is invalid."},
+      {"walls that enclose no room",
+       [&] { return ZEOCreatePoly3DPartitionTopOper(made, nullptr, Skin(MakeWall(0, 0, 5))); }, "No cavity was found."},
+      {"panels between open wires",
+       [&] {
+         return ZEOCreatePolyPlanarPartitionTopOper(made, nullptr, Wires({{{0, 0, 0}, {9, 0, 0}}}), ZEOMathPlane());
+       },
+       "An opening cannot be closed."},
+      {"the filling of an open section",
+       [&] {
+         return ZEOCreatePolyShellFromClosedWireTopOper(
+             made, nullptr, *MakeWire(factory, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}}), *made->CreatePlane(ZEOMathPlane()));
+       },
+       "An opening cannot be closed."},
+      {"the border of a volume",
+       [&] {
+         return ZEOCreatePolyBoundaryTopOper(made, nullptr, Solid(MakeCube(2)), nullptr, nullptr, ZEOPropagateNone);
+       },
+       "An input body is invalid."},
+      {"volumes trimmed like shells",
+       [&] {
+         return ZEOCreatePolyTrimShellsTopOper(made, nullptr, Solid(MakeCube(2)), Solid(MakeCube(2).Move(1, 1, 1)), 1,
+                                               1);
+       },
+       "An input body is invalid."},
+      {"a parallel to faces",
+       [&] { return ZEOCreatePolyPlanarParallelTopOper(made, nullptr, Skin(MakeSquare(4)), ZEOMathPlane()); },
+       "An input body is invalid."},
+      {"a sheet inside another one",
+       [&] { return ZEOCreatePolyRelimitBodyTopOper(made, nullptr, Skin(MakeSquare(4)), Skin(MakeWall(2, -9, 9)), 1); },
+       "This combination is not available."},
+      {"a volume divided by a wire",
+       [&] {
+         return ZEOCreatePolyPartitioningTopOper(made, nullptr, Solid(MakeCube(2)),
+                                                 {MakeWire(factory, {{1, 1, -1}, {1, 1, 3}})});
+       },
+       "This combination is not available."},
+      {"a silhouette without a screen",
+       [&] {
+         auto* silhouette = ZEOCreatePolySilhouetteTopOper(made, nullptr, Solid(MakeCube(2)));
+         silhouette->SetViewDirection(ZEOMathK);
+         return silhouette;
+       },
+       "A needed object is missing."},
+      {"an upright wire laid into the floor",
+       [&] {
+         ZEOMathPlane floor;
+         ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {0, 0, 5}});
+         return ZEOCreatePolyPlanarProjectionTopOper(made, nullptr, ZEOListPtrZEOBody{wire}, floor);
+       },
+       "The profile is parallel to the direction."},
+      {"a parallel on a sheet that lies elsewhere",
+       [&] {
+         ZEOBody* wire = MakeWire(factory, {{5, 0, 0}, {5, 2, 0}});
+         return ZEOCreatePolyDirectionalParallelTopOper(made, nullptr, wire, Skin(MakeSquare(4)), ZEOMathK);
+       },
+       "The elements do not meet."},
+      {"a border cut at a place inside the sheet",
+       [&] {
+         ZEOBody* wire = MakeWire(factory, {{1, 1, 0}, {1, 2, 0}});
+         return ZEOCreatePolyDisconnectShellBoundaryTopOper(made, nullptr, Skin(MakeSquare(4)), wire);
+       },
+       "The elements do not meet."},
       {"a pocket beside the body", [&] { return PadOrPocket(ZEOBoolRemoval, 20, 1); }, "The bodies do not intersect."},
       {"a pad beyond the rim of the next plate", [&] { return PadOrPocket(ZEOBoolUnion, 8, 0); },
        "The body is not cut through."},

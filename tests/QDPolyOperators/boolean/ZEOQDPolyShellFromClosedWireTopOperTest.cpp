@@ -29,11 +29,11 @@ TEST_F(ShellFromClosedWire, FillsWhatTheWiresBound) {
       {"nested, all faces", {{outer, middle, inner}}, "20 12 4", {0, 1, 2, 3}, true},
       {"two bodies", {{outer}, {middle}}, "20"},
       {"off the plane, within the resolution", {{Rectangle(0, 0, 6, 6, near)}, {middle}}, "20"},
-      {"farther off", {{Rectangle(0, 0, 6, 6, far)}}, "QDPolyInternalError"},
+      {"farther off", {{Rectangle(0, 0, 6, 6, far)}}, "QDPolyInPolyBody_InvalidInput_ERR_9230"},
       {"a figure of eight", {{eight}}, crossing, {0, 1}, false, true},
       {"a figure of eight, divided", {{eight}}, "4 4", {2, 3}, true, true},
       {"a hole at the border, divided", {{outer}, {Rectangle(0, 1, 2, 2)}}, "32", {2, 3}, false, true},
-      {"open", {{{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}}}, "QDPolyInternalError"},
+      {"open", {{{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}}}, "TopOpInCloseInvalidOpening"},
   };
   for (const auto& each : cases) {
     for (const int mode : each.modes) {

@@ -31,7 +31,7 @@ void Ext::ManageVersioning() {
 int Ext::RunOperator() {
   Clear();
   const int dimension = GetDimensionOfCells();
-  if (dimension < 0 || !CanDivide(dimension)) return E_FAIL;
+  if (dimension < 0 || !CanDivide(dimension)) return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
   const bool dividesFaces = dimension == 2;
   if (dividesFaces) _UsesOwnBodies = 0;
   if (GetAllDividingBodies().Size() > 0 || _UsesOwnBodies) return RunNarySplit(dividesFaces);

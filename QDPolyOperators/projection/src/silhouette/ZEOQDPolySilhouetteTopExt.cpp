@@ -80,6 +80,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::RunSteps(ZEOQDPolyWorkingObjects& working) {
     ZEOBody* screen = options._InputScreenBody;
     const bool isLimited = screen && !ZEOTopBodyTools::GetInfinitePlanarBodySurface(screen);
     FailStep("Make_ProjOper");
+    if (!screen && !options._Is_ClientMathPlane) return Fail("KVXNullState", "ZEOMathematics");
     return isLimited ? Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", screen->GetCells(2)) : E_FAIL;
   }
   ZEOQDPolyPlanarProjectionTopOper& projector = *projection.operator->();
