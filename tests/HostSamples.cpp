@@ -156,6 +156,13 @@ void RunPicks() {
   }
   Expect("area of a picked face in the upper half", area, 100 - 4);
   Expect("picked faces in the lower half", FindAgain(*top, {ofDrilling, ofLower}).Size(), 0);
+
+  const ZEORef ofMove(new ZEOKVXJournalList(nullptr));
+  const ZEOBody* moved = Move(host.factory, upper, ZEOMathTransformation(ZEOMathVector(0, 0, 5)), ofMove.Get());
+  for (const ZEOGeometry* image : FindAgain(*top, {ofDrilling, ofUpper, ofMove})) {
+    const auto& face = static_cast<const ZEOFace&>(*image);
+    Expect("height of a picked face that was moved", GetTriangles(*moved, face)[0][0].GetZ(), 15);
+  }
 }
 
 void RunRoomsAndPanels() {
