@@ -66,7 +66,6 @@ class ZEOQDPolyORMElement {
   HRESULT SetFacetTag(int facet, int tag, bool tolerant);
 
   // The mean of the reference positions.
-  ZEOMathPoint GetCenter() const;
   // Area or volume.
   double GetMeasure() const;
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <sstream>
+#include <ostream>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -44,7 +44,23 @@ const struct {
 // These differ, and are left out until they are mended: the list is to become empty. Given seeds try them, too.
 constexpr std::string_view Faulty[] = {"PolyCavityExtract_16"};
 
-// One run of an operator, told by what everybody would measure on it.
+// What everybody would measure on a result; only a text where there is none.
+struct Outcome {
+  std::string text;
+  std::vector<double> sizes;
+
+  // Large bodies gather the resolution all over their area.
+  bool operator==(const Outcome& other) const {
+    const auto isSame = [](double a, double b) { return std::abs(a - b) < 0.01 + 1e-4 * std::abs(a); };
+    return text == other.text && std::ranges::equal(sizes, other.sizes, isSame);
+  }
+};
+void PrintTo(const Outcome& outcome, std::ostream* out) {
+  *out << outcome.text;
+  for (const double size : outcome.sizes) *out << " " << size;
+}
+
+// One run of an operator.
 class Trial {
  public:
   Trial(const OperatorCase& tried, unsigned seed, const Description& description = {})
@@ -53,28 +69,24 @@ class Trial {
   // Other cells are other operands, and they have the same numbers in other descriptions.
   bool HasNamedCells() const { return _hand.HasNamedCells(); }
 
-  std::string Run() {
+  Outcome Run() {
     auto* oper = dynamic_cast<ZEOQDPolyTopOperator*>(_oper.get());
-    if (!oper) return "";
+    if (!oper) return {};
     ZEOBody* result = nullptr;
     ZEORef<ZEOError> error;
-    if (oper->RunAndGetResult(result, error.Out()) < 0) return "failed";
-    if (!result) return "nothing";
+    if (oper->RunAndGetResult(result, error.Out()) < 0) return {"failed", {}};
+    if (!result) return {"nothing", {}};
     const auto all = Measure(result);
-    std::ostringstream text;
-    if (!all) return "a body";
-    text << "volume " << Round(all->GetVolume()) << ", area " << Round(all->GetWetArea()) << ", length "
-         << Round(all->GetLength());
+    if (!all) return {"a body", {}};
+    Outcome outcome = {"volume, area, length, area from each operand:",
+                       {all->GetVolume(), all->GetWetArea(), all->GetLength()}};
     for (ZEOBody* operand : _tried.keepsJournal ? oper->GetInputBodies() : ZEOListPtrZEOBody()) {
-      text << ", area from an operand " << Round(GetAreaFrom(*operand, *result));
+      outcome.sizes.push_back(GetAreaFrom(*operand, *result));
     }
-    return text.str();
+    return outcome;
   }
 
  private:
-  // Not at halves, quarters and eighths, which are common.
-  static double Round(double size) { return std::round(100 * size + 0.1) / 100 + 0.0; }
-
   template <class Object>
   std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> Measure(Object* object) {
     return std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper>(
@@ -111,7 +123,7 @@ TEST_P(Descriptions, ChangeNoResult) {
   for (unsigned seed = seeds.first + seeds.first % 2; seed <= seeds.last; seed += 2) {
     Trial trial(*tried, seed);
     if (trial.HasNamedCells()) continue;
-    const std::string expected = trial.Run();
+    const Outcome expected = trial.Run();
     for (const auto& [other, description] : Others) {
       EXPECT_EQ(Trial(*tried, seed, description).Run(), expected) << name << " " << other << ", seed " << seed;
     }

@@ -259,8 +259,11 @@ ZEOBody* Hand::WireAcross(const ZEOCell& cell) {
 ZEORef<ZEOKVXOrmModel> Hand::Solids() {
   const ZEOMathPlane slope({Number(0, 8), Number(0, 8), Number(0, 8)},
                            ZEOMathDirection(Number(-1, 1), Number(-1, 1), 1));
-  return MakeBlockModel(Count(2, 4), OneOf({Filling::Tetrahedra, Filling::Prisms, Filling::Hexahedra, Filling::Mixed}),
-                        [&](const ZEOMathPoint& point) { return 0.5 + 0.1 * slope.GetSignedDistance(point); });
+  const Filling filling =
+      OneOf({Filling::Tetrahedra, Filling::Pyramids, Filling::Prisms, Filling::Hexahedra, Filling::Mixed});
+  return Describe(MakeBlockModel(Count(2, 4), filling, [&](const ZEOMathPoint& point) {
+    return _isAligned ? Number(0, 1) : 0.5 + 0.1 * slope.GetSignedDistance(point);
+  }));
 }
 
 ZEORef<ZEOKVXOrmModel> Hand::Plates() {
@@ -271,6 +274,12 @@ ZEORef<ZEOKVXOrmModel> Hand::Plates() {
   const int ids[] = {1, 2}, nodes[] = {1, 2, 5, 4, 2, 3, 6, 5};
   model->AddNodes(6, 1, xyz, densities);
   model->AddElements(2, 5, ids, nodes, nullptr);
+  return Describe(model);
+}
+
+ZEORef<ZEOKVXOrmModel> Hand::Describe(ZEORef<ZEOKVXOrmModel> model) const {
+  if (_description.hasOtherDiagonals) model = NumberOtherwise(*model);
+  model->Transform(_description.place);
   return model;
 }
 

@@ -95,6 +95,7 @@ class Hand {
   Triangles MakeMesh(int kind, double size);
   Triangles MakeBlocks(int nbBlocks);
   Triangles MakeTouchingBlocks();
+  ZEORef<ZEOKVXOrmModel> Describe(ZEORef<ZEOKVXOrmModel> model) const;
   ZEOListPtrZEOCell PickCells(const ZEOBody& body, int dimension, int number);
 
   ZEOGeoFactory& _factory;

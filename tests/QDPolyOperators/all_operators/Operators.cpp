@@ -427,6 +427,7 @@ const std::vector<OperatorCase> Operators = {
       auto* surface = ZEOCreatePolyhedralORMIsoSurface(factory, data, hand.Solids().Get());
       surface->SetIsoValue(hand.Number(0.1, 0.9));
       surface->SetVolumePartitionMode(hand.Flip());
+      if (hand.Flip()) surface->SetMergeOfIsoNodes(0);
       return surface;
     }},
     {[](auto* factory, auto* data, Hand& hand) {

@@ -84,6 +84,45 @@ inline ZEORef<ZEOKVXOrmModel> MakeBlockModel(int nbNodesASide, Filling filling, 
   return model;
 }
 
+// The same model with other ids, in another order; its elements begin at other nodes, and every second one looks the
+// other way.
+inline ZEORef<ZEOKVXOrmModel> NumberOtherwise(const ZEOKVXOrmModel& model) {
+  // By kind: the nodes of an element that is turned, and of one that is mirrored.
+  static const std::vector<int> turned[] = {{1, 2, 0, 3}, {1, 2, 3, 0, 4}, {1, 2, 0, 4, 5, 3}, {1, 5, 6, 2, 0, 4, 7, 3},
+                                            {},           {1, 2, 3, 0},    {1, 2, 0}};
+  static const std::vector<int> mirrored[] = {
+      {1, 0, 2, 3}, {1, 0, 3, 2, 4}, {3, 4, 5, 0, 1, 2}, {4, 5, 6, 7, 0, 1, 2, 3}, {}, {1, 0, 3, 2}, {1, 0, 2}};
+  const auto reorder = [](const std::vector<int>& nodes, const std::vector<int>& order) {
+    std::vector<int> reordered;
+    for (const int k : order) reordered.push_back(nodes[k]);
+    return reordered;
+  };
+  const auto getId = [&](int id) { return 2 * (model.GetNbNodes() + 1 - id); };
+  ZEORef<ZEOKVXOrmModel> other(ZEOKVXOrmModel::Create(static_cast<short>(model.GetDimension())));
+  for (int rank = model.GetNbNodes(); rank > 0; --rank) {
+    ZEOMathPoint place;
+    float density = 0;
+    unsigned char isStored = 0;
+    model.GetNodePosition(rank, place);
+    model.GetNodeDensity(rank, density, isStored);
+    const double xyz[] = {place.GetX(), place.GetY(), place.GetZ()};
+    other->AddNodes(1, getId(model.GetNodeId(rank)), xyz, isStored ? &density : nullptr);
+  }
+  for (int rank = model.GetNbElements(); rank > 0; --rank) {
+    ZEORawCollint nodeIds;
+    float density = 0;
+    model.GetElementNodes(rank, nodeIds);
+    const int id = 3 * model.GetElementId(rank, &density), size = nodeIds.Size();
+    const int kind = model.GetDimension() == 2 ? 9 - size : size == 8 ? 3 : size - 4;
+    std::vector<int> nodes;
+    for (const int node : nodeIds) nodes.push_back(getId(node));
+    for (int k = rank % 5; k > 0; --k) nodes = reorder(nodes, turned[kind]);
+    if (rank % 2 == 0) nodes = reorder(nodes, mirrored[kind]);
+    other->AddElements(1, kind, &id, nodes.data(), model.HasElementDensities() ? &density : nullptr);
+  }
+  return other;
+}
+
 // The body from which the block was made: four volumes that touch, divided at x = 5 and z = 8.
 struct BlockOrigin {
   explicit BlockOrigin(ZEOGeoFactory& factory) {

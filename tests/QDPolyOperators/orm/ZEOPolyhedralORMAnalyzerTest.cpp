@@ -102,7 +102,7 @@ TEST_F(Analyzer, HeedsTheOriginBody) {
       EXPECT_EQ(Run(*analyzer), 0);
       double width = -1;
       EXPECT_TRUE(analyzer->GetMinArmWidth(width));
-      EXPECT_NEAR(width, isLimited ? 0 : 1.33, 0.01) << measuresBarsFirst;
+      EXPECT_NEAR(width, isLimited ? 0 : 1.6, 0.01) << measuresBarsFirst;
     }
   }
 }

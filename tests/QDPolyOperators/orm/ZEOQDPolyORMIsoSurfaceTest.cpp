@@ -188,7 +188,7 @@ TEST_F(Partition, TellsTypesAndOrigins) {
       ASSERT_EQ(oper->GetOriginVolumeImages(origin.low[half], images, types), S_OK);
       ASSERT_EQ(images.Size(), 4);
       for (int k = 1; k <= 4; ++k) {
-        const std::map<int, double> expected = {{1, 100}, {2, 86.4}, {3, 213.6}, {4, 100}};
+        const std::map<int, double> expected = {{1, 100}, {2, 86.33}, {3, 213.67}, {4, 100}};
         EXPECT_NEAR(GetVolume(images[k]), expected.at(types[k]), 0.01) << types[k];
         int type = 0;
         ZEOListPtrZEOCell origins;
@@ -250,7 +250,7 @@ TEST_F(Partition, LeavesOutWhatIsIgnored) {
         });
         ASSERT_TRUE(body);
         if (!partitions) matter = GetTriangles(*body).GetVolume();
-        EXPECT_NEAR(matter, 172.8 + 200 * !ignoresFrozen + 200 * !ignoresOthers, 0.02) << partitions;
+        EXPECT_NEAR(matter, 172.66 + 200 * !ignoresFrozen + 200 * !ignoresOthers, 0.02) << partitions;
       }
     }
   }

@@ -88,12 +88,13 @@ HRESULT ZEOQDPolyORMIsoLineMesher::TriangulateByIsoValues(const ZEOQDPolyORMElem
   return S_OK;
 }
 
-// It belongs to the side on which the density around lies, and above the value when there is none. All triangles that
-// hang together there have one answer.
+// It belongs below the value where some density around it does, else above. All triangles that hang together there have
+// one answer.
 int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& element, int rank) {
   int area = 0;
   if (_AreaOfPlateau.Locate(&element, area)) return area;
   const double iso = _IsoValues[rank];
+  bool isAboveOthers = false, isBelowOthers = false;
   std::vector<const ZEOQDPolyORMElement*> plateau = {&element};
   _AreaOfPlateau.Set(&element, 0);
   for (std::size_t i = 0; i < plateau.size(); ++i) {
@@ -102,17 +103,17 @@ int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& eleme
         const auto other =
             std::ranges::find_if(next->GetNodes(), [&](auto* node) { return node->GetDensity() != iso; });
         if (other != next->GetNodes().end()) {
-          if (area == 0) area = (*other)->GetDensity() > iso ? rank + 1 : rank;
+          ((*other)->GetDensity() < iso ? isAboveOthers : isBelowOthers) = true;
         } else if (_AreaOfPlateau.Insert(next, 0) == S_OK) {
           plateau.push_back(next);
         }
       }
     }
   }
-  if (area == 0) {
+  if (!isAboveOthers && !isBelowOthers) {
     Trace() << "WARNING : no density different than " << iso << " around triangles entirely at this isoValue\n";
-    area = rank + 1;
   }
+  area = isAboveOthers ? rank : rank + 1;
   for (const ZEOQDPolyORMElement* member : plateau) _AreaOfPlateau.Set(member, area);
   return area;
 }

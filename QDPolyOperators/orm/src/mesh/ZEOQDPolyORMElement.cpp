@@ -146,12 +146,6 @@ HRESULT ZEOQDPolyORMElement::GetFacetsOfBar(const ZEOQDPolyORMEdge* bar, ZEORawC
 // ---------------------------------------------------------------------------------------------------------------------
 // Size
 
-ZEOMathPoint ZEOQDPolyORMElement::GetCenter() const {
-  ZEOMathPoint sum;
-  for (const ZEOQDPolyORMNode* node : GetNodes()) sum = sum + node->GetReferencePosition();
-  return 1.0 / _NbNodes * sum;
-}
-
 double ZEOQDPolyORMElement::ComputeTetrahedronVolume(const ZEOMathPoint& a, const ZEOMathPoint& b,
                                                      const ZEOMathPoint& c, const ZEOMathPoint& d) {
   return std::abs((b - a) * ((c - a) ^ (d - a))) / 6.0;

@@ -7,6 +7,13 @@
 #include "orm/ZEOQDPolyORMUtilities.h"
 #include "orm/src/OrmTraces.h"
 
+namespace {
+
+// Up to rounding: densities lie between 0 and 1; a length counts in proportion.
+constexpr double SameDensity = 1e-6, SameLength = 1e-9;
+
+}  // namespace
+
 ZEOQDPolyORMHybridConverter::ZEOQDPolyORMHybridConverter(ZEOQDPolyORMMesh& mesh, NewIds* newIds)
     : _Mesh(mesh),
       _NewIds(newIds),
@@ -86,6 +93,25 @@ void ZEOQDPolyORMHybridConverter::MakePart(const ZEOQDPolyORMElement& element, i
   }
 }
 
+// The density decides, so that it doesn't matter how elements are numbered: the diagonal with the smaller jump, the
+// shorter one, or the denser one. Where all are equal both give the same.
+bool ZEOQDPolyORMHybridConverter::IsSecondDiagonal(const Quadrangle& corners) const {
+  const auto& [a, b, c, d] = corners;
+  const double first = std::abs(a->GetDensity() - c->GetDensity()),
+               second = std::abs(b->GetDensity() - d->GetDensity());
+  if (std::abs(first - second) > SameDensity) return second < first;
+  const double length = a->GetPosition().DistanceTo(c->GetPosition());
+  const double other = b->GetPosition().DistanceTo(d->GetPosition());
+  if (std::abs(length - other) > SameLength * length) return other < length;
+  return b->GetDensity() + d->GetDensity() > a->GetDensity() + c->GetDensity();
+}
+
+// A neighbour may have divided it already.
+bool ZEOQDPolyORMHybridConverter::IsDividedBySecondDiagonal(const Quadrangle& corners) const {
+  if (HasEdge(corners[1], corners[3])) return true;
+  return !HasEdge(corners[0], corners[2]) && IsSecondDiagonal(corners);
+}
+
 // Into two along a diagonal of the base. Facet 0 of both lies on it.
 void ZEOQDPolyORMHybridConverter::SplitPyramid(ZEOQDPolyORMElement& element) {
   const auto nodes = element.GetNodes();
@@ -94,7 +120,7 @@ void ZEOQDPolyORMHybridConverter::SplitPyramid(ZEOQDPolyORMElement& element) {
     for (int k = 0; k < 4; ++k) own[k] = nodes[corners[k] - 1];
     MakePart(element, ZEOORMTetrahedron, own, facets);
   };
-  if (HasEdge(nodes[1], nodes[3])) {
+  if (IsDividedBySecondDiagonal({nodes[0], nodes[1], nodes[2], nodes[3]})) {
     makePart({1, 4, 2, 5}, {0, 4, -1, 1});
     makePart({2, 4, 3, 5}, {0, -1, 3, 2});
   } else {
@@ -103,11 +129,20 @@ void ZEOQDPolyORMHybridConverter::SplitPyramid(ZEOQDPolyORMElement& element) {
   }
 }
 
+// In the middle of its nodes; those that it names twice count once.
 ZEOQDPolyORMNode* ZEOQDPolyORMHybridConverter::MakeCentre(const ZEOQDPolyORMElement& element) {
-  ZEOQDPolyORMNode* centre = _Mesh._Memory.MakeNode(element.GetCenter(), ++_LastNodeId);
+  const auto nodes = element.GetNodes();
+  ZEOMathPoint place;
   double density = 0.0;
-  for (const ZEOQDPolyORMNode* node : element.GetNodes()) density += node->GetDensity();
-  centre->SetDensity(element.IsFrozen() ? 1.0f : static_cast<float>(density / element.GetNodes().size()));
+  int count = 0;
+  for (auto node = nodes.begin(); node != nodes.end(); ++node) {
+    if (std::find(nodes.begin(), node, *node) != node) continue;
+    place = place + (*node)->GetReferencePosition();
+    density += (*node)->GetDensity();
+    ++count;
+  }
+  ZEOQDPolyORMNode* centre = _Mesh._Memory.MakeNode(1.0 / count * place, ++_LastNodeId);
+  centre->SetDensity(element.IsFrozen() ? 1.0f : static_cast<float>(density / count));
   if (element.IsFrozen()) centre->SetFrozen();
   _Mesh.AddNode(centre);
   return centre;
@@ -127,7 +162,7 @@ void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element
   ZEOQDPolyORMNode* centre = MakeCentre(element);
   for (const Facet& facet :
        isHexahedron ? std::span<const Facet>(ofHexahedron) : std::span<const Facet>(ofPentahedron)) {
-    ZEOQDPolyORMNode* corner[4];
+    Quadrangle corner;
     for (int k = 0; k < 4; ++k) corner[k] = facet.corners[k] > 0 ? element.GetNodes()[facet.corners[k] - 1] : nullptr;
     const auto makePart = [&](int a, int b, int c) {
       ZEOQDPolyORMNode* const own[] = {corner[a], corner[b], corner[c], centre};
@@ -135,7 +170,7 @@ void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element
     };
     if (!corner[3]) {
       makePart(0, 1, 2);
-    } else if (HasEdge(corner[1], corner[3])) {
+    } else if (IsDividedBySecondDiagonal(corner)) {
       makePart(0, 3, 1);
       makePart(1, 3, 2);
     } else {
@@ -145,13 +180,9 @@ void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element
   }
 }
 
-// Along the diagonal with the smaller jump of the density, or the shorter one.
 void ZEOQDPolyORMHybridConverter::SplitQuadrangle(ZEOQDPolyORMElement& element) {
   const auto nodes = element.GetNodes();
-  const auto getJump = [&](int a, int b) { return std::abs(nodes[a]->GetDensity() - nodes[b]->GetDensity()); };
-  const auto getLength = [&](int a, int b) { return nodes[a]->GetPosition().DistanceTo(nodes[b]->GetPosition()); };
-  const float first = getJump(0, 2), second = getJump(1, 3);
-  const bool isSecond = second < first || (second == first && getLength(1, 3) <= getLength(0, 2));
+  const bool isSecond = IsSecondDiagonal({nodes[0], nodes[1], nodes[2], nodes[3]});
   if (isSecond ? HasEdge(nodes[1], nodes[3]) : HasEdge(nodes[0], nodes[2])) {
     Trace() << "WARNING : the diagonal of a quad was already created in the PolyORMMesh, should not be "
                "possible\n";

@@ -21,6 +21,7 @@ class ZEOQDPolyORMHybridConverter {
  private:
   // Ranks from 1, as everywhere in the tables of elements.
   using Corners = std::array<int, 4>;
+  using Quadrangle = std::array<ZEOQDPolyORMNode*, 4>;
 
   HRESULT Divide(ZEOQDPolyORMElement& element);
   void SplitPyramid(ZEOQDPolyORMElement& element);
@@ -28,6 +29,8 @@ class ZEOQDPolyORMHybridConverter {
   void SplitQuadrangle(ZEOQDPolyORMElement& element);
 
   bool HasEdge(const ZEOQDPolyORMNode* a, const ZEOQDPolyORMNode* b) const { return a->FindEdgeTo(b) != nullptr; }
+  bool IsSecondDiagonal(const Quadrangle& corners) const;
+  bool IsDividedBySecondDiagonal(const Quadrangle& corners) const;
   ZEOQDPolyORMNode* MakeCentre(const ZEOQDPolyORMElement& element);
   // None of nodes that the element names twice. The facets are those of the element on which the part's own ones lie,
   // -1 for none.
