@@ -188,11 +188,14 @@ void ZEOQDPolyOffsetWireEngine::AddLoop(const std::vector<ZEOPolyBar2D*>& bars, 
   polygon.AddFace(loop, face);
 }
 
-// Where a wire crosses itself, also by a hair, what it encloses the other way round has no parallel when the offset
-// fills it: the strips along its bars have more area than it.
+// Where a wire crosses itself, also by a hair, the little that it encloses the other way round has no parallel when the
+// offset fills it: the strips along its bars have more area than it.
 void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPolyPolygon2D& second) const {
+  constexpr double Little = 0.1;  // of the rest
   ZEOSetOfPtr wires;
   for (const ZEOPolyBar2D& bar : first.GetBars()) wires.Insert(GetSource(bar).wire);
+  double rest = 0;
+  for (const ZEOPolyFace2D& face : first.GetFaces()) rest += std::abs(ZEOPolyPolygonTools2D::GetArea(&face));
   for (ZEOPolyFace2D& face : second.GetFaces()) {
     double excess = 0;
     bool isPart = true;
@@ -204,7 +207,8 @@ void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPo
       excess += width * bar->GetStart()->position.DistanceTo(bar->GetEnd()->position);
       isPart = isPart && wires.Contains(source.wire);
     }
-    if (isPart && excess > 2 * std::abs(ZEOPolyPolygonTools2D::GetArea(&face))) second.DropFace(face);
+    const double area = std::abs(ZEOPolyPolygonTools2D::GetArea(&face));
+    if (isPart && area < Little * rest && excess > 2 * area) second.DropFace(face);
   }
 }
 
