@@ -64,7 +64,9 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, co
   _Regions.clear();
   _OpenWires = nullptr;
   _OpenWire.reset();
-  if (closed.Size() > 0 && DrawClosedWires(closed) < 0) return E_FAIL;
+  const bool isAlone = _Wires.Size() == 1;
+  const bool isInStretches = isAlone && closed.Size() == 1 && DrawClosedStretches(*closed[1]);
+  if (closed.Size() > 0 && !isInStretches && DrawClosedWires(closed) < 0) return E_FAIL;
   if (closed.Size() > 0 && open.Size() > 0) {
     for (ZEOPolyPolygon2D& polygon : _Polygons)
       _Regions.emplace_back(Region{polygon, ZEOPolyWindingNumbers2D(polygon)});
@@ -72,12 +74,12 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, co
   for (ZEOWire* wire : open) {
     for (ZEOPolyPolygon2D* polygon : FindPolygons(*wire)) DrawOpenWire(*wire, *polygon);
   }
-  const bool isAlone = _Wires.Size() == 1 && open.Size() == 1;
+  const bool isOpen = isAlone && (open.Size() == 1 || isInStretches);
   for (ZEOPolyPolygon2D& polygon : _Polygons) {
-    if (isAlone) _OpenWire.emplace(polygon, _Sources, _Options.hasSmoothBisectors != 0);
+    if (isOpen) _OpenWire.emplace(polygon, _Sources, _Options.hasSmoothBisectors != 0);
     if (OffsetPolygon(polygon) < 0) return E_FAIL;
   }
-  if (isAlone && _Polygons.size() > 1) JoinStretches();
+  if (isOpen && (isInStretches || _Polygons.size() > 1)) JoinStretches();
   return _Chains.empty() ? S_FALSE : S_OK;
 }
 
@@ -210,6 +212,14 @@ void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPo
     const double area = std::abs(ZEOPolyPolygonTools2D::GetArea(&face));
     if (isPart && area < Little * rest && excess > 2 * area) second.DropFace(face);
   }
+}
+
+// No, and draws nothing, unless the wire passes over itself.
+bool ZEOQDPolyOffsetWireEngine::DrawClosedStretches(ZEOWire& wire) {
+  const std::vector<ZEOPolyBar2D*> bars = DrawBars(wire, _Polygons.emplace_back(), true);
+  const bool isDrawn = (_Side == 1 || _Side == -1) && !bars.empty() && DrawStretches(bars);
+  _Polygons.pop_front();
+  return isDrawn;
 }
 
 void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {

@@ -81,6 +81,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
     ZEOListValZEOMathPoint points;
     std::vector<const Source*> bars;  // One less than points.
     double GetLength() const;
+    void Append(const Piece& rest);
   };
   // Piece k runs from joint k to the next one; the last piece of a closed chain ends at the first joint.
   struct Chain {
@@ -134,12 +135,16 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOMathVector2D FindWayBeside(const ZEOWire& wire, int rank, int step) const;
   HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
   void RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPolyPolygon2D& second) const;
+  bool DrawClosedStretches(ZEOWire& wire);
   void DrawOpenWire(ZEOWire& wire, ZEOPolyPolygon2D& polygon);
   void AddWayBack(std::vector<ZEOPolyBar2D*> bars, ZEOPolyPolygon2D& polygon);
-  bool DrawStretches(const std::vector<ZEOPolyBar2D*>& bars);
+  bool DrawStretches(std::vector<ZEOPolyBar2D*> bars);
   std::vector<std::size_t> FindCuts(const std::vector<ZEOPolyBar2D*>& bars) const;
+  static bool RunAgainstEachOther(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b);
   static bool LieOverEachOther(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b, double least);
   void JoinStretches();
+  bool GoesOn(const Chain& before, const Chain& behind) const;
+  static void Append(Chain& chain, Chain&& rest);
   std::vector<ZEOPolyPolygon2D*> FindPolygons(const ZEOWire& wire);
   ZEOPolyWindingNumbers2D::Sides GetSides(const ZEOWire& wire, const ZEOPolyWindingNumbers2D& around) const;
   ZEOPolyPolygon2D& DrawOtherSide(const ZEOPolyPolygon2D& polygon);
@@ -199,7 +204,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   std::deque<ZEOPolyPolygon2D> _Polygons;
   std::vector<Region> _Regions;               // when there are open wires, too
   ZEOPolyPolygon2D* _OpenWires = nullptr;     // that lie apart from closed ones
-  std::optional<OpenWireParallel> _OpenWire;  // when it is alone
+  std::optional<OpenWireParallel> _OpenWire;  // when it is alone, or a stretch
   std::vector<Chain> _Chains;
   ZEOListPtrZEOWire _OffsetWires;
 };

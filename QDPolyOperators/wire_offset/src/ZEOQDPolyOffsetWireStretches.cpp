@@ -1,4 +1,4 @@
-// How the offset engine moves open wires that pass over themselves, as ramps and helices do.
+// How the offset engine moves wires that pass over themselves, as ramps and helices do.
 
 #include <algorithm>
 #include <cmath>
@@ -12,12 +12,19 @@ using Source = ZEOQDPolyOffsetWireSource;
 // In the plane the parallel of such a wire would end where it comes to lie over itself. So the wire is cut into
 // stretches that don't pass over themselves, and each of them is drawn and moved alone. Their parallels follow each
 // other. Answers no, and draws nothing, for other wires.
-bool ZEOQDPolyOffsetWireEngine::DrawStretches(const std::vector<ZEOPolyBar2D*>& bars) {
-  const std::vector<std::size_t> cuts = FindCuts(bars);
+bool ZEOQDPolyOffsetWireEngine::DrawStretches(std::vector<ZEOPolyBar2D*> bars) {
+  std::vector<std::size_t> cuts = FindCuts(bars);
   if (cuts.empty()) return false;
+  const bool isClosed = bars.front()->GetStart() == bars.back()->GetEnd();
+  if (isClosed) {  // It begins at the first cut, and ends there.
+    std::ranges::rotate(bars, bars.begin() + static_cast<std::ptrdiff_t>(cuts.front()));
+    bars.push_back(bars.front());
+    cuts = FindCuts(bars);
+  }
   std::size_t first = 0;
   for (std::size_t k = 0; k <= cuts.size(); ++k) {
     const std::size_t last = k < cuts.size() ? cuts[k] : bars.size() - 1;
+    const bool beginsAtCut = isClosed || k > 0, endsAtCut = isClosed || k < cuts.size();
     ZEOPolyPolygon2D& polygon = _Polygons.emplace_back();
     const auto add = [&](const Source* source, const Point& point) {
       ZEOPolyVertex2D* vertex = AddVertex(polygon, source ? *source : Source{.isEnd = 1}, point);
@@ -33,16 +40,16 @@ bool ZEOQDPolyOffsetWireEngine::DrawStretches(const std::vector<ZEOPolyBar2D*>& 
     ZEOPolyVertex2D* start = nullptr;
     for (std::size_t number = first; number <= last; ++number) {
       Source& bar = _Sources.emplace_back(GetSource(*bars[number]));
-      if (k > 0 && number == first) {
+      if (beginsAtCut && number == first) {
         bar.start = getMiddle(GetSource(*bars[number]));
         bar.couplesStart = 0;
       }
-      if (k < cuts.size() && number == last) {
+      if (endsAtCut && number == last) {
         bar.end = getMiddle(GetSource(*bars[number]));
         bar.couplesEnd = 0;
       }
-      if (!start) start = add(k > 0 ? nullptr : getSourceAt(bars[number]->GetStart()), bar.start);
-      const bool isCut = k < cuts.size() && number == last;
+      if (!start) start = add(beginsAtCut ? nullptr : getSourceAt(bars[number]->GetStart()), bar.start);
+      const bool isCut = endsAtCut && number == last;
       ZEOPolyVertex2D* end = add(isCut ? nullptr : getSourceAt(bars[number]->GetEnd()), bar.end);
       polygon.AddBar(start, end, stretch.emplace_back());
       Poly::SetAttribute(stretch.back(), &bar);
@@ -54,7 +61,8 @@ bool ZEOQDPolyOffsetWireEngine::DrawStretches(const std::vector<ZEOPolyBar2D*>& 
   return true;
 }
 
-// Between two places that lie over each other the wire is cut half way, in the middle of a bar.
+// Between two places that lie over each other the wire is cut half way, in the middle of a bar. Not so a closed wire
+// that goes back over itself, as the border of a wall does: its parallel is that of what it encloses in the plane.
 std::vector<std::size_t> ZEOQDPolyOffsetWireEngine::FindCuts(const std::vector<ZEOPolyBar2D*>& bars) const {
   // Levels that are nearer count as one.
   double least = _Tolerance.ResolutionForLengthTest();
@@ -72,14 +80,24 @@ std::vector<std::size_t> ZEOQDPolyOffsetWireEngine::FindCuts(const std::vector<Z
     }
     passed.push_back(passed.back() + bar->GetStart()->position.DistanceTo(bar->GetEnd()->position));
   }
+  const bool isClosed = bars.front()->GetStart() == bars.back()->GetEnd();
+  // Also at a riser, which may be drawn as a bar without length.
+  const auto areNeighbours = [&](std::size_t i, std::size_t j) {
+    const double between = passed[j] - passed[i + 1], around = passed.back() - passed[j + 1] + passed[i];
+    return std::min(between, isClosed ? around : between) < _Tolerance.ResolutionForLengthTest();
+  };
   std::vector<std::pair<std::size_t, std::size_t>> crossings;  // the later bar first
+  bool goesBack = false;
   ZEOBoxTree tree;
   const std::vector<int> numbers = tree.Build(boxes);
   tree.ForEachOwnPair([](const ZEOMathBox& a, const ZEOMathBox& b) { return a.IsIntersecting(b); },
                       [&](int a, int b) {
                         const auto [i, j] = std::minmax({std::size_t(numbers[a]), std::size_t(numbers[b])});
-                        if (j > i + 1 && LieOverEachOther(*bars[i], *bars[j], least)) crossings.emplace_back(j, i);
+                        if (areNeighbours(i, j) || !LieOverEachOther(*bars[i], *bars[j], least)) return;
+                        crossings.emplace_back(j, i);
+                        goesBack = goesBack || RunAgainstEachOther(*bars[i], *bars[j]);
                       });
+  if (goesBack && isClosed) return {};
   std::ranges::sort(crossings);
   std::vector<std::size_t> cuts;
   for (const auto& [j, i] : crossings) {
@@ -89,6 +107,13 @@ std::vector<std::size_t> ZEOQDPolyOffsetWireEngine::FindCuts(const std::vector<Z
     cuts.push_back(std::clamp(middle, i + 1, j - 1));
   }
   return cuts;
+}
+
+bool ZEOQDPolyOffsetWireEngine::RunAgainstEachOther(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b) {
+  constexpr double Margin = 1e-6;
+  const ZEOMathVector2D along = a.GetEnd()->position - a.GetStart()->position;
+  const ZEOMathVector2D way = b.GetEnd()->position - b.GetStart()->position;
+  return along * way < 0 && std::abs(along ^ way) <= Margin * along.Norm() * way.Norm();
 }
 
 bool ZEOQDPolyOffsetWireEngine::LieOverEachOther(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b, double least) {
@@ -109,31 +134,51 @@ bool ZEOQDPolyOffsetWireEngine::LieOverEachOther(const ZEOPolyBar2D& a, const ZE
   return doMeet && std::abs(GetSource(a).GetPoint(common).height - GetSource(b).GetPoint(common).height) > least;
 }
 
-// Those that end where the next one begins.
+// Those that end where the next one begins, and of a closed wire where the first one does.
 void ZEOQDPolyOffsetWireEngine::JoinStretches() {
   std::vector<Chain> joined;
   for (Chain& chain : _Chains) {
-    const bool goesOn =
-        !joined.empty() && !joined.back().isClosed && !chain.isClosed &&
-        joined.back().joints.back().point.DistanceTo(chain.joints.front().point) < _Tolerance.ResolutionForLengthTest();
-    if (!goesOn) {
-      joined.push_back(std::move(chain));
-      continue;
-    }
-    Chain& before = joined.back();
-    std::size_t first = 0;
-    if (before.pieces.back().source == chain.pieces.front().source) {
-      Piece &piece = before.pieces.back(), &rest = chain.pieces.front();
-      piece.points.SetSize(piece.points.Size() - 1);
-      piece.points.Append(rest.points);
-      piece.bars.insert(piece.bars.end(), rest.bars.begin(), rest.bars.end());
-      before.joints.pop_back();
-      first = 1;
+    if (!joined.empty() && GoesOn(joined.back(), chain)) {
+      Append(joined.back(), std::move(chain));
     } else {
-      before.joints.pop_back();
+      joined.push_back(std::move(chain));
     }
-    before.pieces.insert(before.pieces.end(), chain.pieces.begin() + first, chain.pieces.end());
-    before.joints.insert(before.joints.end(), chain.joints.begin() + first, chain.joints.end());
   }
   _Chains = std::move(joined);
+  if (!_Wires[1]->IsClosed() || _Chains.empty() || !GoesOn(_Chains.back(), _Chains.front())) return;
+  if (_Chains.size() > 1) {
+    Append(_Chains.back(), std::move(_Chains.front()));
+    _Chains.erase(_Chains.begin());
+    return;
+  }
+  Chain& chain = _Chains.front();
+  chain.isClosed = true;
+  chain.joints.pop_back();
+  if (chain.pieces.size() == 1 || chain.pieces.back().source != chain.pieces.front().source) return;
+  chain.pieces.back().Append(chain.pieces.front());
+  chain.pieces.erase(chain.pieces.begin());
+  chain.joints.erase(chain.joints.begin());
+}
+
+bool ZEOQDPolyOffsetWireEngine::GoesOn(const Chain& before, const Chain& behind) const {
+  return !before.isClosed && !behind.isClosed &&
+         before.joints.back().point.DistanceTo(behind.joints.front().point) < _Tolerance.ResolutionForLengthTest();
+}
+
+void ZEOQDPolyOffsetWireEngine::Append(Chain& chain, Chain&& rest) {
+  std::size_t first = 0;
+  if (chain.pieces.back().source == rest.pieces.front().source) {
+    chain.pieces.back().Append(rest.pieces.front());
+    first = 1;
+  }
+  chain.joints.pop_back();
+  chain.pieces.insert(chain.pieces.end(), rest.pieces.begin() + first, rest.pieces.end());
+  chain.joints.insert(chain.joints.end(), rest.joints.begin() + first, rest.joints.end());
+}
+
+// The other one begins at the last point.
+void ZEOQDPolyOffsetWireEngine::Piece::Append(const Piece& rest) {
+  points.SetSize(points.Size() - 1);
+  points.Append(rest.points);
+  bars.insert(bars.end(), rest.bars.begin(), rest.bars.end());
 }

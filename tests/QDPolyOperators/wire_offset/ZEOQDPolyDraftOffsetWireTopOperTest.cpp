@@ -103,6 +103,7 @@ TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
                          {25, 40, 7}, {25, 40, 2}, {0, 40, 2}, {0, 0, 2}};
   const Points corners = {{0, 0, 0}, {50, 0, 0}, {50, 0, 5}, {50, 40, 5}, {0, 40, 5}, {0, 0, 5}, {0, 0, 0}};
   const Points ends = {{0, 0, 5}, {0, 0, 2}, {10, 0, 2}, {10, 0, 6}};
+  const Points eight = {{0, 0, 0}, {10, 10, 0}, {10, 10, 5}, {10, 0, 5}, {0, 10, 5}, {0, 10, 0}, {0, 0, 0}};
   Points helix;
   for (int k = 0; k <= 48; ++k) helix.emplace_back(10 * std::cos(pi * k / 12), 10 * std::sin(pi * k / 12), k / 4.0);
   const struct {
@@ -116,6 +117,7 @@ TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
                {"at the ends", ends, false, ZEOSideLeft, 10 + 3 + 4},
                {"over itself", helix, false, ZEOSideLeft,
                 std::hypot(48 * 20 * std::sin(pi / 24) - 47 * 4 * std::tan(pi / 24), 12)},
+               {"over itself, and back to its start", eight, false, ZEOSideRight, 20 + 20 * std::sqrt(2) + 10},
                {"in the sides, down to a plane", border, true, ZEOSideLeft, 154},
                {"at the ends, down to a plane", ends, true, ZEOSideLeft, 10 + 3 + 4}};
   for (const auto& tried : cases) {
