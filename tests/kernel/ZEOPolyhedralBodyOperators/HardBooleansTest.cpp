@@ -221,6 +221,22 @@ TEST(HardBooleans, CutFansThatLieOnEachOtherIntoFewPieces) {
   EXPECT_EQ(CombineAll(one, two)[0]->GetNbFaces(), 6);
 }
 
+// The edges of thin faces from one corner cross nearly all of those of a copy beside them.
+TEST(HardBooleans, BundlesOfEdgesShareThePlacesWhereTheyPass) {
+  constexpr int count = 100;
+  std::vector<ZEOMathPoint> outline{{0, 0, 0}};
+  for (int i = count; i > 0; --i) outline.emplace_back(10 * i, 1, 0);
+  Triangles wedge = support::MakePrism(outline, 5);
+  for (std::size_t i = 0; i < wedge.groups.size(); ++i) wedge.groups[i] = static_cast<int>(i);
+  const Body one = MakePolyBody(wedge), two = MakePolyBody(Triangles(wedge).Move(0, 10 * Resolution, 0));
+  ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
+  arrangement.AddOperand(*one);
+  arrangement.AddOperand(*two);
+  ASSERT_EQ(arrangement.Arrange(), S_OK);
+  EXPECT_LT(arrangement.GetNbVertices(), 60 * count);
+  CombineAll(one, two);
+}
+
 // Tilted needles are paired in another way than upright ones. The second tool lies nearer to the pipe than the
 // tolerance.
 TEST(HardBooleans, CutTiltedNeedlesLikeUprightOnes) {

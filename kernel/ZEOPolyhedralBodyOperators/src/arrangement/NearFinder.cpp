@@ -44,7 +44,9 @@ void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
 
 void NearFinder::FindNewVertex(int vertex, int to, std::vector<Near>& list) const {
   const Element& element = _band.element[to];
-  if (element.GetNbCorners() == 3 && !IsNearAnyBar(vertex, element)) FindInside(vertex, to, list);
+  const std::size_t count = list.size();
+  if (element.GetNbCorners() == 3) FindInside(vertex, to, list);
+  if (list.size() > count && IsNearAnyBar(vertex, element)) list.pop_back();
 }
 
 bool NearFinder::IsNear(int vertex, int to) const {

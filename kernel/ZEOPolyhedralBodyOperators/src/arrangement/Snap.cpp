@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
+#include <optional>
 
 #include "Directions.h"
 #include "Hinges.h"
@@ -82,6 +84,53 @@ std::vector<BarDivisions::Entry> GetSparePlacesBeside(const Band& band, const El
   return places;
 }
 
+// Bars that run side by side are near each other on a long way, and pass in any place of it. There they take a vertex
+// that one of them has already: in bundles of thousands, as parts that nearly coincide have them, each pair would get
+// one of its own.
+class PassingPlaces {
+ public:
+  explicit PassingPlaces(const Band& band) : _band(band) {}
+
+  bool AreSideBySide(Bar one, Bar two) const {
+    constexpr double least = 1.0 / 64;  // sine of the angle from which on the way is short
+    const Real3 u = GetWay(one), v = GetWay(two), normal = Cross(u, v);
+    return Dot(normal, normal) < least * least * Dot(u, u) * Dot(v, v);
+  }
+  void Add(const BarDivisions::Entry& entry) { _vertexAt[{entry.bar, entry.point.share}] = entry.point.vertex; }
+
+  // The vertex of one of the bars, where it lies on the other one.
+  std::optional<BarDivisions::Entry> Find(const Near& found) const {
+    const auto onOther = Find(found.bar, found.share, found.other);
+    return onOther ? onOther : Find(found.other, found.otherShare, found.bar);
+  }
+
+ private:
+  Real3 GetWay(Bar bar) const { return ToReal(_band.place[bar.b] - _band.place[bar.a]); }
+
+  // Of the bar's vertices only the two beside the share count.
+  std::optional<BarDivisions::Entry> Find(Bar bar, double share, Bar other) const {
+    const Real3 along = GetWay(other);
+    std::optional<BarDivisions::Entry> nearest;
+    double square = _band.tolerance * _band.tolerance;
+    const auto look = [&](const auto& known) {
+      if (known.first.first != bar) return;
+      const Real3 to = ToReal(_band.place[known.second] - _band.place[other.a]);
+      const double onOther = std::rint(Dot(to, along) / Dot(along, along) * Whole);
+      const Real3 gap = to - onOther / Whole * along;
+      if (onOther < 1 || onOther > Whole - 1 || Dot(gap, gap) > square) return;
+      square = Dot(gap, gap);
+      nearest = {other, {known.second, onOther}};
+    };
+    const auto next = _vertexAt.lower_bound({bar, share});
+    if (next != _vertexAt.end()) look(*next);
+    if (next != _vertexAt.begin()) look(*std::prev(next));
+    return nearest;
+  }
+
+  const Band& _band;
+  std::map<std::pair<Bar, double>, int> _vertexAt;  // by bar and share
+};
+
 // All that divides bars and triangles, each list sorted.
 class Snapper {
  public:
@@ -127,8 +176,17 @@ class Snapper {
         passing, [&](int i) { return near[i].bar.GetKey(); },
         [&](int i, int j) { return std::pair(bars(i), i) < std::pair(bars(j), j); });
     const RawVector<int> run = FindRuns(passing, [&](int i, int j) { return bars(i) == bars(j); });
+    PassingPlaces known(_band);
     for (std::size_t k = 1; k < run.size(); ++k) {
       const Near& found = near[passing[run[k - 1]]];
+      const bool areSideBySide = known.AreSideBySide(found.bar, found.other);
+      if (const auto place = areSideBySide ? known.Find(found) : std::nullopt) {
+        int& group = _band.group[place->point.vertex];
+        group = std::min(group, GetGroup(place->bar));
+        known.Add(*place);
+        _entries.push_back(*place);
+        continue;
+      }
       const auto pairs = std::span(passing).subspan(run[k - 1], run[k] - run[k - 1]);
       Way lower = GetWayThrough(found.bar, found.share, near, pairs),
           upper = GetWayThrough(found.other, found.otherShare, near, pairs);
@@ -136,8 +194,11 @@ class Snapper {
       const Way& way = upper.isThrough && !lower.isThrough ? upper : lower;
       const int vertex =
           _band.AddVertex(GetPlace(way.bar, way.share), std::min(GetGroup(found.bar), GetGroup(found.other)));
-      _entries.push_back({found.bar, {vertex, found.share}});
-      _entries.push_back({found.other, {vertex, found.otherShare}});
+      for (const BarDivisions::Entry& entry :
+           {BarDivisions::Entry{found.bar, {vertex, found.share}}, {found.other, {vertex, found.otherShare}}}) {
+        _entries.push_back(entry);
+        if (areSideBySide) known.Add(entry);
+      }
       _passing.push_back({found.element, found.partner});
     }
   }
