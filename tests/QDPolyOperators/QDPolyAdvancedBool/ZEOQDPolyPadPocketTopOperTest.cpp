@@ -87,6 +87,18 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
           *sheet = MakeBody(factory, MakeSquare(4).Move(-2, -2, 4), Kind::Skin),
           *wall = MakeBody(factory, MakeSquare(2).Turn(ZEOMathI, std::acos(0.0)).Move(0, 0, 3), Kind::Skin),
           *exactBox = MakeExactBody(factory, MakeBox({-5, -5, 0}, {5, 5, 1}));
+  // Under the profile they touch above each other, and one of them ends.
+  ZEOBody* blocks = MakeBody(factory, MakeBox({-5, -5, 0}, {0, 5, 1})
+                                          .Append(MakeBox({0, -5, 0}, {5, 5, 1}))
+                                          .Append(MakeBox({-5, -5, 1}, {5, 5, 2}))
+                                          .Append(MakeBox({-5, -5, 3}, {5, 5, 4})));
+  ZEOBody* outlines = MakeWire(factory, {{-3, -3, 3}, {3, -3, 3}, {3, 3, 3}, {-3, 3, 3}, {-3, -3, 3}});
+  for (const auto& [x, size] : {std::pair(-1, 2), {4, 1}}) {
+    const double low = x, high = x + size;
+    outlines->AddDomain(
+        *MakeWire(factory, {{low, low, 3}, {high, low, 3}, {high, high, 3}, {low, high, 3}, {low, low, 3}})
+             ->GetDomain(1));
+  }
   using Oper = ZEOQDPolyPadPocketTopOper;
   const struct {
     const char* name;
@@ -127,6 +139,10 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
        },
        212},
       {"wire", plates, wire, nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 196},
+      {"outlines, one of them in another", plates, outlines, nullptr, nullptr,
+       [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 200 - (36 - 4 + 1)},
+      {"pocket in the next of solids that touch", blocks, MakeProfile(0, -5), nullptr, nullptr,
+       [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 300 - 4 * 2},
       {"complement", plates, square, nullptr, nullptr,
        [](Oper& oper) {
          oper.SetComplementaryProfileMode(1);

@@ -6,6 +6,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyReach.h"
 #include "ZEOGeometricObjects/ZEOCrvParam.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -15,6 +16,7 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyFillWireTopOper.h"
 #include "public/ZEOQDPolyPlanarBooleanTopOper.h"
+#include "public/ZEOQDPolyShellFromClosedWireTopOper.h"
 
 using Ext = ZEOQDPolyPadPocketTopExt;
 
@@ -62,8 +64,26 @@ ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVX
     Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
     return nullptr;
   }
+  if (wires.GetNbDomains() > 1) return FillOutlines(working, wires, journal);
   ZEOQDPolySubOperator fill(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyFillWireTopOper(&_PolyFactory, topData, &wires);
+  });
+  if (RunSubOperator(fill, 0.0, 5.0) != S_OK) return nullptr;
+  journal.InsertCopy(*fill.GetJournal());
+  return working.Add(fill.TakeResult());
+}
+
+// Several of them, in one plane: those in others bound holes.
+ZEOBody* Ext::FillOutlines(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVXJournalList& journal) {
+  ZEOMathPlane plane;
+  const double tolerance = _Tolerance.GetResolution();
+  if (!ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), wires, tolerance, plane)) {
+    Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", wires.GetCells(1));
+    return nullptr;
+  }
+  ZEOPlane* surface = working.Add(_PolyFactory.CreatePlane(plane));
+  ZEOQDPolySubOperator fill(MakeReportingTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyShellFromClosedWireTopOper(&_PolyFactory, topData, wires, *surface);
   });
   if (RunSubOperator(fill, 0.0, 5.0) != S_OK) return nullptr;
   journal.InsertCopy(*fill.GetJournal());

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -21,8 +22,8 @@ void Selection::Select(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept
     groups[groupOf.Get(piece.source) - 1].push_back(piece);
   }
   for (const std::vector<Piece>& group : groups) {
-    if (!hasOpenEnd && (!hasNext || group.size() == 1)) {
-      for (const Piece& piece : group) kept.Append(piece.volume);
+    if (!hasNext || (!hasOpenEnd && group.size() == 1)) {
+      for (const Piece& piece : group) (ReachesOpenEnd(*piece.volume) ? rejected : kept).Append(piece.volume);
       continue;
     }
     const int domain = _Extruded.domainOfVolume.Get(group.front().source);
@@ -32,19 +33,32 @@ void Selection::Select(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept
     if (reference) start = start + *reference;
 
     std::vector<Extent> extents;
-    for (const Piece& piece : group) {
-      const bool isBeyond = ReachesOpenEnd(*piece.volume);
-      if (!hasNext) {
-        (isBeyond ? rejected : kept).Append(piece.volume);
-      } else if (const auto extent = isBeyond ? std::nullopt : GetExtent(*piece.volume, ZEOMathLine(start, _Axis))) {
+    for (const ZEOListPtrZEOCell& lump : FindLumps(group)) {
+      const bool isBeyond = std::ranges::any_of(lump, [this](const ZEOCell* piece) { return ReachesOpenEnd(*piece); });
+      if (const auto extent = isBeyond ? std::nullopt : GetExtent(lump, ZEOMathLine(start, _Axis))) {
         extents.push_back(*extent);
       } else {
-        rejected.Append(piece.volume);
+        rejected.Append(lump);
       }
     }
     SelectUpToNext(extents);
-    for (const Extent& extent : extents) (extent.isSelected ? kept : rejected).Append(extent.volume);
+    for (const Extent& extent : extents) (extent.isSelected ? kept : rejected).Append(extent.volumes);
   }
+}
+
+// The matter of solids that touch is one, and so is that of volumes with a common wall.
+std::vector<ZEOListPtrZEOCell> Selection::FindLumps(const std::vector<Piece>& pieces) {
+  ZEODisjointSets sets(static_cast<int>(pieces.size()));
+  ZEOMapOfPtrToInt pieceOfFace;
+  for (int i = 0; i < std::ssize(pieces); ++i) {
+    for (const ZEOCell* face : pieces[i].volume->GetCells(2)) {
+      if (pieceOfFace.Insert(face, i) != S_OK) sets.Join(i, pieceOfFace.Get(face));
+    }
+  }
+  std::vector<ZEOListPtrZEOCell> lumps(pieces.size());
+  for (int i = 0; i < std::ssize(pieces); ++i) lumps[sets.Find(i)].Append(pieces[i].volume);
+  std::erase_if(lumps, [](const ZEOListPtrZEOCell& lump) { return lump.Size() == 0; });
+  return lumps;
 }
 
 bool Selection::ReachesOpenEnd(const ZEOCell& volume) const {
@@ -81,10 +95,12 @@ Selection::FaceKind Selection::GetKind(ZEOCell& face) const {
 
 // The line runs along a side edge of the extrusion, so a piece begins and ends on it with vertices of the faces that
 // close it. A piece that doesn't reach the line counts where it comes nearest to it.
-std::optional<Selection::Extent> Selection::GetExtent(ZEOCell& volume, const ZEOMathLine& line) const {
-  Extent extent{&volume, std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(), false};
+std::optional<Selection::Extent> Selection::GetExtent(const ZEOListPtrZEOCell& volumes, const ZEOMathLine& line) const {
+  Extent extent{volumes, std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(), false};
   std::vector<ZEOMathPoint> points;
-  for (ZEOCell* face : volume.GetCells(2)) {
+  ZEOListPtrZEOCell faces;
+  for (const ZEOCell* volume : volumes) faces.Append(volume->GetCells(2));
+  for (ZEOCell* face : faces) {
     const FaceKind kind = GetKind(*face);
     const bool isEnd = kind.isEnd[0] || kind.isEnd[1];
     extent.hasEnd = extent.hasEnd || isEnd;

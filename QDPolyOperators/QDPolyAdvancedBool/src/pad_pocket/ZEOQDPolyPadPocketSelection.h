@@ -55,9 +55,9 @@ class ZEOQDPolyPadPocketSelection {
   bool ReachesBothEnds(const ZEOCell& volume) const;
 
  private:
-  // From where to where a piece reaches on the axis.
+  // From where to where pieces that hang together reach on the axis.
   struct Extent {
-    ZEOCell* volume;
+    ZEOListPtrZEOCell volumes;
     double low, high;
     bool hasEnd;  // It has a face of an end of the extrusion.
     bool isSelected = false;
@@ -67,7 +67,8 @@ class ZEOQDPolyPadPocketSelection {
   };
 
   FaceKind GetKind(ZEOCell& face) const;
-  std::optional<Extent> GetExtent(ZEOCell& volume, const ZEOMathLine& line) const;
+  static std::vector<ZEOListPtrZEOCell> FindLumps(const std::vector<Piece>& pieces);
+  std::optional<Extent> GetExtent(const ZEOListPtrZEOCell& volumes, const ZEOMathLine& line) const;
   void SelectUpToNext(std::vector<Extent>& extents) const;
   void SelectUpToNext(std::vector<Extent>& extents, int limit) const;
 
