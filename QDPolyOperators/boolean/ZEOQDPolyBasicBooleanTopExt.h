@@ -6,6 +6,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOptions.h"
 #include "framework/ZEOQDPolyWrappingOperTopExt.h"
 
+class ZEODisjointSets;
 class ZEOQDPolyCellsPackManager;
 
 // Base of the operators that combine two bodies in one run of a polyhedral algorithm. Operands count from 0.
@@ -115,7 +116,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   static ZEOListPtrZEOCell FindTurnedEdges(const ZEOBody& body);
   HRESULT RemoveUntouchedDomains(ZEOBody*& result, short side);
   HRESULT KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const;
-  bool SelectPacks(const ZEOQDPolyCellsPackManager& packs, const unsigned char (&useOperand)[2],
+  bool SelectPacks(const ZEOQDPolyCellsPackManager& packs, ZEODisjointSets parts, const unsigned char (&useOperand)[2],
                    ZEORawCollint& selection) const;
   void LayDownOnOperand(ZEOBody& result, int operand) const;
 };

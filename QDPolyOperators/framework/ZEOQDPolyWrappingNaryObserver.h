@@ -35,7 +35,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingNaryObserver : public ZEOPolyBodyNaryOb
   // These cells of the result with their sources, each once. 1 when there are none.
   HRESULT GetListOfConnectedCells(ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const;
 
-  // Cells of the polyhedral result without any source, and those with two.
+  // Cells of the polyhedral result without any source, and those with several.
   const ZEORawCollPV& GetListOfOrphanPolyCells() const { return _OrphanPolyCells; }
   const ZEORawCollPV& GetBothOperandImageCells() const { return _BothOperandImageCells; }
 

@@ -7,6 +7,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyCellsPackManager.h"
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
@@ -15,6 +16,7 @@ namespace {
 
 // Edges between faces that both lie on the splitter, too, divide these alone: nothing is cut there.
 void LeaveOutEdgesInCommonAreas(ZEOListPtrZEOCell& cutCells) {
+  cutCells.RemoveDuplicates();  // Where solids of the splitter touch, a cell lies on both.
   std::map<const ZEOCell*, int> nbCommonFaces;
   for (const ZEOCell* cell : cutCells) {
     if (cell->GetDimension() != 2) continue;
@@ -29,6 +31,22 @@ void LeaveOutEdgesInCommonAreas(ZEOListPtrZEOCell& cutCells) {
   cutCells = cuts;
 }
 
+// Packs also end at edges where more than two faces meet. Here only cuts part what hangs together: a part is known by
+// its first pack.
+ZEODisjointSets FindParts(const ZEOQDPolyCellsPackManager& packs, const ZEOBody* divided,
+                          const ZEOListPtrZEOCell& cutCells) {
+  ZEODisjointSets parts(packs.GetNbPacks() + 1);
+  if (!divided || divided->GetDimension() != 2) return parts;
+  ZEOSetOfPtr isCut;
+  for (const ZEOCell* cell : cutCells) isCut.Insert(cell);
+  for (const ZEOCell* edge : divided->GetCells(1)) {
+    ZEORawCollint around;
+    if (isCut.Contains(edge) || packs.GetPacksIDFromConnectorCell(*edge, around) < 0) continue;
+    for (const int pack : around) parts.Join(around[1], pack);
+  }
+  return parts;
+}
+
 }  // namespace
 
 HRESULT ZEOQDPolyBasicBooleanTopExt::BuildResultWithCellsPacks(const unsigned char (&useOperand)[2],
@@ -36,10 +54,10 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::BuildResultWithCellsPacks(const unsigned ch
   ZEOQDPolyWorkingObjects working;
   ZEOQDPolyCellsPackManager packs(GetSoftwareConfiguration());
   ZEOBody* divided = nullptr;
+  ZEOListPtrZEOCell cutCells, sources;
   if (polyResult) {
     if (BuildResultBody(*polyResult, ZEORawCollPV(), divided, nullptr) < 0 || !divided) return E_FAIL;
     working.Add(divided);
-    ZEOListPtrZEOCell cutCells, sources;
     RetrieveCutCells(1, cutCells, sources);
     LeaveOutEdgesInCommonAreas(cutCells);
     packs.AppendBody(*divided, cutCells);
@@ -52,8 +70,11 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::BuildResultWithCellsPacks(const unsigned ch
     for (ZEODomain* domain : untouched) packs.AppendDomain(*domain, {});
     journal->AppendImageCellForIntactDomains(untouched);
   }
+  if (packs.ComputePacks() < 0) return E_FAIL;
   ZEORawCollint selection;
-  if (packs.ComputePacks() < 0 || !SelectPacks(packs, useOperand, selection)) return E_FAIL;
+  if (!SelectPacks(packs, FindParts(packs, divided, cutCells), useOperand, selection)) {
+    return Fail("TopObInBoolIncompleteSplit_ERR_4500", "ZEOTopologicalObjects");
+  }
   if (selection.Size() == 0) return S_OK;
 
   ZEOBody* result = packs.ComputeBodyFromPackSelection(selection);
@@ -69,27 +90,27 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::BuildResultWithCellsPacks(const unsigned ch
 
 namespace {
 
-// Of the result cells that come from the cell of an operand, 0 when they lie in several packs. None for a cell that
+// Of the result cells that come from the cell of an operand, 0 when they lie in several parts. None for a cell that
 // left nothing: it lay on the side that the algorithm dropped.
-std::optional<int> GetPack(const ZEOQDPolyCellsPackManager& packs, const ZEOQDPolyOperBodyJournal& journal,
-                           const ZEOCell& source) {
+std::optional<int> GetPart(const ZEOQDPolyCellsPackManager& packs, ZEODisjointSets& parts,
+                           const ZEOQDPolyOperBodyJournal& journal, const ZEOCell& source) {
   ZEOListPtrZEOCell images;
   journal.GetPolyOperCellJournal(source)->GetImageCells(images, 0, 0);
   if (images.Size() == 0) return std::nullopt;
   int single = 0;
   for (const ZEOCell* image : images) {
-    const int pack = packs.RetrieveSinglePackIDFromCell(*image);
-    if (pack == 0 || (single != 0 && pack != single)) return 0;
-    single = pack;
+    const int part = parts.Find(packs.RetrieveSinglePackIDFromCell(*image));
+    if (part == 0 || (single != 0 && part != single)) return 0;
+    single = part;
   }
   return single;
 }
 
 }  // namespace
 
-// No unless the selected cells tell of every pack whether it stays. With one operand in use, those that they don't name
+// No unless the selected cells tell of every part whether it stays. With one operand in use, those that they don't name
 // go when there are cells to keep, else they stay.
-bool ZEOQDPolyBasicBooleanTopExt::SelectPacks(const ZEOQDPolyCellsPackManager& packs,
+bool ZEOQDPolyBasicBooleanTopExt::SelectPacks(const ZEOQDPolyCellsPackManager& packs, ZEODisjointSets parts,
                                               const unsigned char (&useOperand)[2], ZEORawCollint& selection) const {
   enum Mark { None, Kept, Removed, Both };
   std::vector<int> marks(packs.GetNbPacks() + 1, None);
@@ -100,7 +121,7 @@ bool ZEOQDPolyBasicBooleanTopExt::SelectPacks(const ZEOQDPolyCellsPackManager& p
     journal->HasKeepRemoveCellsSpecification(&cells[0], &cells[1]);
     for (const Mark mark : {Kept, Removed}) {
       for (const ZEOCell* cell : cells[mark - Kept]) {
-        if (const std::optional<int> pack = GetPack(packs, *journal, *cell)) marks[*pack] |= mark;
+        if (const std::optional<int> part = GetPart(packs, parts, *journal, *cell)) marks[*part] |= mark;
       }
     }
     if (!useOperand[1 - operand]) {
@@ -108,8 +129,9 @@ bool ZEOQDPolyBasicBooleanTopExt::SelectPacks(const ZEOQDPolyCellsPackManager& p
     }
   }
   for (int pack = 1; pack <= packs.GetNbPacks(); ++pack) {
-    if (marks[pack] == None || marks[pack] == Both) return false;
-    if (marks[pack] == Kept) selection.Append(pack);
+    const int mark = marks[parts.Find(pack)];
+    if (mark == None || mark == Both) return false;
+    if (mark == Kept) selection.Append(pack);
   }
   return marks[0] == None;  // No selected cell was cut apart.
 }

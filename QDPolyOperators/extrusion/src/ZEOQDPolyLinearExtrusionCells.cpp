@@ -386,7 +386,7 @@ bool Ext::CheckCoplanarDirAndTopo(const ZEOTopology& topology) {
   return std::fabs(plane.GetNormal() * _Options.direction) <= _Tolerance.LargeEpsgForRelativeTest();
 }
 
-bool Ext::IsResultSelfIntersecting(ZEOBody&, ZEOBody& result) {
+bool Ext::IsResultSelfIntersecting(ZEOBody& body, ZEOBody& result) {
   const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyLinearExtrusionTopExt::IsResultSelfIntersecting");
   if (_Options.plane) return false;
   for (const VtxInfo& info : _VtxInfos) {
@@ -405,6 +405,11 @@ bool Ext::IsResultSelfIntersecting(ZEOBody&, ZEOBody& result) {
   }
   ZEOKVXOutput::GetOut() << "ZEOQDPolyLinearExtrusionTopExt::IsResultSelfIntersecting"
                          << " *** WARNING *** INTERSECTION DETECTED\n";
+  if (body.GetDimension() == 1) {
+    Fail("TopOpInShellFromClosedWireOperator_ERR_6880", "ZEOTopologicalOperators");
+  } else {
+    Fail("QDPolyInPolySculptingOpInconsistentOperand_ERR_9213", body.GetCells(body.GetDimension()));
+  }
   return true;
 }
 

@@ -73,7 +73,7 @@ void ZEOQDPolyWrappingNaryObserver::ReportImageCell(ZEOPolyCell& image, ZEOPolyB
     if (cell && cell != firstCell) hasSeveralCells = true;
   }
   if (nbSources == 0) _OrphanPolyCells.Append(&image);
-  if (nbSources == 2) _BothOperandImageCells.Append(&image);
+  if (nbSources > 1) _BothOperandImageCells.Append(&image);
   if (_CheckConnectivity && isOfCheckedOperands && nbSources != 1) _ConnectedPolyCells.Append(&image);
 
   for (sources.Begin(); !sources.End(); ++sources) {

@@ -200,6 +200,11 @@ TEST_F(LinearExtrusion, WhatCannotBeExtruded) {
        {0, 1},
        cells},
       {"wire that turns back", hook, ZEOMathK, {0, 1}, cells},
+      {"wire that crosses itself",
+       MakeWire(factory, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {1, 2, 0}, {1, -1, 0}}),
+       ZEOMathK,
+       {0, 1},
+       "TopOpInShellFromClosedWireOperator_ERR_6880"},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);

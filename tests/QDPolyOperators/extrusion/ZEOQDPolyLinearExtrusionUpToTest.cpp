@@ -58,6 +58,10 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
   const Triangles below = MakeBox({-1, -1, -2}, {5, 5, 0}), above = MakeBox({-1, -1, 0}, {5, 5, 5});
   ZEOBody *on = MakeBody(factory, above),
           *between = MakeBody(factory, Triangles(below).Append(Triangles(above).Move(0, 0, 3)));
+  // Walls that meet in a T.
+  ZEOBody* walls = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}});
+  walls->AddDomain(*MakeWire(factory, {{2, 0, 0}, {2, 3, 0}})->GetDomain(1));
+  ZEOBody* touching = MakeBody(factory, MakeBox({0, 0, 3}, {2, 4, 5}).Append(MakeBox({2, 0, 3}, {4, 4, 5})));
   const struct {
     const char* name;
     ZEOBody *body, *targets[2];
@@ -74,12 +78,19 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
       {"wire", wire, {nullptr, plane}, 24},
       {"wall along the wire", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}}), {nullptr, makeWall(0)}, 12},
       {"the same in tiles", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}}), {nullptr, makeWall(1)}, 12},
+      {"walls that end on each other", walls, {nullptr, plane}, 12 + 9},
+      {"line under the joint of two solids", MakeWire(factory, {{2, 1, 0}, {2, 3, 0}}), {nullptr, touching}, 6},
       {"point", point, {lower, valley}, 7},
       {"near side of a solid", square, {nullptr, MakeBody(factory, MakeBox({-1, -1, 3}, {5, 5, 5}))}, 48},
       {"between two solids", square, {nullptr, between}, 48},
       {"into a solid at once", square, {nullptr, on}, 0, "TopOpInNoIntersection"},
       {"wire into a solid at once", wire, {nullptr, on}, 0, "TopOpInNoIntersection"},
       {"point into a solid at once", point, {nullptr, on}, 0, "TopOpInNoIntersection"},
+      {"partly into a solid at once",
+       square,
+       {nullptr, MakeBody(factory, MakeBox({-1, -1, 0}, {1, 5, 5}))},
+       0,
+       "TopObInBoolIncompleteSplit_ERR_4500"},
       {"plane along the direction", square, {nullptr, MakePlane(0, {1, 0, 0})}, 0, "TopOpInNoIntersection"},
       {"small target in the way",
        square,
