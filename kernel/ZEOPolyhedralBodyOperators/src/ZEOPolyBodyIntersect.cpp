@@ -267,30 +267,17 @@ class MeetingRule : public ZEOPolyArrangementRule {
   std::vector<signed char> _sense;  // by bar
 };
 
-// The points at which wires of operand 1 run along another one. Each of their edges meets it as if it were alone: where
-// one lies on the other operand, those that cross it there have their points all the same.
+// The points at which wires of operand 1 run along another one. Each wire meets it as if it were alone: where one lies
+// on the other operand, those that cross it there have their points all the same.
 class PointsAtStretches {
  public:
   // With ends: also where wires begin or cease to run along it.
   PointsAtStretches(const ZEOPolyArrangement& arrangement, const Meeting& meeting, bool hasEnds) {
-    std::vector<Arrival> arrivals;
-    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
-      const bool isLying = meeting.GetSense(bar) != 0;
-      int start, end;
-      arrangement.GetBarVertices(bar, start, end);
-      bool isOwn = false;
-      for (const ZEOPolyArrangement::Source& source : arrangement.GetBarSources(bar)) {
-        if (source.operand != 1 && (hasEnds || source.operand != meeting.GetOther())) continue;
-        isOwn |= source.operand == 1;
-        for (const int vertex : {start, end}) arrivals.push_back({vertex, source.operand, source.cell, isLying});
-      }
-      if (isLying && !isOwn)
-        for (const int vertex : {start, end}) arrivals.push_back({vertex, 1, nullptr, true});
-    }
+    std::vector<Arrival> arrivals = FindArrivals(arrangement, meeting);
     std::ranges::sort(arrivals);
     for (auto begin = arrivals.begin(), end = begin; begin != arrivals.end(); begin = end) {
       end = std::find_if(begin, arrivals.end(), [&](const Arrival& other) { return other.vertex != begin->vertex; });
-      if (IsPoint({begin, end}, hasEnds)) _point.push_back(begin->vertex);
+      if (hasEnds ? IsEndOrCrossed({begin, end}) : IsCrossing({begin, end})) _point.push_back(begin->vertex);
     }
     if (hasEnds) AddStartsOfRings(arrangement, meeting);
   }
@@ -298,32 +285,90 @@ class PointsAtStretches {
   bool Contains(int vertex) const { return std::ranges::binary_search(_point, vertex); }
 
  private:
-  // A bar that comes to a vertex. Without an edge it is a short cut of a wire that leaves the other operand for a
-  // moment.
+  // A bar that comes to a vertex. Its wire is known by what holds it together there: an edge, or the vertex in which
+  // edges end. Null is a short cut of a wire that leaves the other operand for a moment.
   struct Arrival {
     int vertex, operand;
-    const ZEOPolyCell* edge;
+    const ZEOPolyCell* wire;
+    int bar;
     bool isLying;
     friend auto operator<=>(const Arrival&, const Arrival&) = default;
   };
+  using Arrivals = std::span<const Arrival>;
 
-  static bool IsPoint(std::span<const Arrival> arrivals, bool hasEnds) {
-    if (std::ranges::none_of(arrivals, &Arrival::isLying)) return false;
-    int nbStretches = 0, nbLeaving = 0;
-    bool isCrossed = false;
-    for (auto begin = arrivals.begin(), end = begin; begin != arrivals.end(); begin = end) {
-      end = std::find_if(begin, arrivals.end(), [&](const Arrival& other) { return other.edge != begin->edge; });
-      const auto nbLying = std::count_if(begin, end, [](const Arrival& own) { return own.isLying; });
-      const auto nbOthers = end - begin - nbLying;
-      if (begin->operand == 1) nbStretches += static_cast<int>(nbLying);
-      isCrossed |= nbLying == 0;
-      if (!begin->edge)
-        nbLeaving -= static_cast<int>(nbLying);
-      else
-        nbLeaving += nbLying % 2 != 0 && nbOthers % 2 != 0;
+  // At the vertices to which stretches lead.
+  static std::vector<Arrival> FindArrivals(const ZEOPolyArrangement& arrangement, const Meeting& meeting) {
+    std::vector<unsigned char> isAtStretch(arrangement.GetNbVertices() + 1);
+    std::array<int, 2> ends;
+    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+      if (meeting.GetSense(bar) == 0) continue;
+      arrangement.GetBarVertices(bar, ends[0], ends[1]);
+      for (const int vertex : ends) isAtStretch[vertex] = 1;
     }
-    const bool isEnd = nbStretches % 2 != 0;
-    return hasEnds ? isEnd || isCrossed || nbLeaving > 0 : isCrossed && !isEnd;
+    std::vector<Arrival> arrivals;
+    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+      const bool isLying = meeting.GetSense(bar) != 0;
+      arrangement.GetBarVertices(bar, ends[0], ends[1]);
+      if (!isAtStretch[ends[0]] && !isAtStretch[ends[1]]) continue;
+      const ZEOPolyArrangement::Sources sources = arrangement.GetBarSources(bar);
+      for (const int vertex : ends) {
+        if (!isAtStretch[vertex]) continue;
+        for (const ZEOPolyArrangement::Source& source : sources)
+          if (const ZEOPolyEdge* edge = source.cell->CastToEdge();
+              edge && (source.operand == 1 || source.operand == meeting.GetOther()))
+            arrivals.push_back({vertex, source.operand, FindWire(arrangement, vertex, *edge), bar, isLying});
+        if (isLying && !Has(sources, 1)) arrivals.push_back({vertex, 1, nullptr, bar, true});
+      }
+    }
+    return arrivals;
+  }
+
+  static const ZEOPolyCell* FindWire(const ZEOPolyArrangement& arrangement, int vertex, const ZEOPolyEdge& edge) {
+    const ZEOPolyArrangement::Sources sources = arrangement.GetVertexSources(vertex);
+    for (const ZEOPolyCell* end : {edge.GetStartVertex(), edge.GetEndVertex()})
+      if (std::ranges::find(sources, end, &ZEOPolyArrangement::Source::cell) != sources.end()) return end;
+    return &edge;
+  }
+
+  static std::vector<Arrivals> SplitByWires(Arrivals arrivals, int operand) {
+    std::vector<Arrivals> wires;
+    for (auto begin = arrivals.begin(), end = begin; begin != arrivals.end(); begin = end) {
+      end = std::find_if(begin, arrivals.end(), [&](const Arrival& other) {
+        return other.operand != begin->operand || other.wire != begin->wire;
+      });
+      if ((begin->operand == 1) == (operand == 1)) wires.emplace_back(begin, end);
+    }
+    return wires;
+  }
+
+  // Whether a wire comes by that doesn't only begin or end a stretch.
+  static bool GoesOn(std::ptrdiff_t nbBars, std::ptrdiff_t nbLying) { return nbBars - nbLying > nbLying % 2; }
+
+  static bool IsEndOrCrossed(Arrivals arrivals) {
+    std::ptrdiff_t nbEnds = 0;
+    for (const Arrivals& wire : SplitByWires(arrivals, 1)) {
+      const auto nbLying = std::ranges::count_if(wire, &Arrival::isLying);
+      if (!wire[0].wire) {
+        nbEnds -= nbLying;
+      } else if (GoesOn(std::ssize(wire), nbLying)) {
+        return true;
+      } else {
+        nbEnds += nbLying % 2;
+      }
+    }
+    return nbEnds > 0;
+  }
+
+  // Whether two wires cross there without a common stretch.
+  static bool IsCrossing(Arrivals arrivals) {
+    const std::vector<Arrivals> others = SplitByWires(arrivals, 2);
+    for (const Arrivals& wire : SplitByWires(arrivals, 1))
+      for (const Arrivals& other : others) {
+        const auto nbCommon = std::ranges::count_if(
+            wire, [&](const Arrival& own) { return std::ranges::find(other, own.bar, &Arrival::bar) != other.end(); });
+        if (GoesOn(std::ssize(wire), nbCommon) || GoesOn(std::ssize(other), nbCommon)) return true;
+      }
+    return false;
   }
 
   // A ring that lies there as a whole begins and ends in its first vertex.

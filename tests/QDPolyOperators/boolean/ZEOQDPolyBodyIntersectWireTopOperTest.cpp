@@ -38,6 +38,12 @@ TEST_F(WireIntersection, FindsWhereWiresMeetOthers) {
     arcs->AddDomain(*half);
   }
   const double side = std::sqrt(1.44 - 1);
+  // Each wire meets the others as if it were alone.
+  const auto makeNet = [&](const std::vector<std::vector<ZEOMathPoint>>& lines) {
+    ZEOBody* net = factory->CreateBody();
+    for (const auto& line : lines) net->AddDomain(*MakeWire(factory, line)->GetDomain(1));
+    return net;
+  };
   const struct {
     const char* name;
     ZEOBody *first, *second;
@@ -50,6 +56,18 @@ TEST_F(WireIntersection, FindsWhereWiresMeetOthers) {
        wire,
        MakeWire(factory, {{-2, -2, 0.1}, {-2, 2, 0.1}, {-1, 0.2, 0.1}, {1, 0.2, 0.1}, {1, 2, 0.1}}),
        {{-2, 0.2, 0.1}}},
+      {"wires of which one is the same",
+       makeNet({{{0, 0, 0}, {0, 4, 0}}, {{-1, 1, 0}, {3, 1, 0}}}),
+       MakeWire(factory, {{0, 0, 0}, {0, 4, 0}}),
+       {{0, 1, 0}}},
+      {"wire that crosses where another one begins to run along it",
+       makeNet({{{-2, 0, 0}, {0, 0, 0}, {0, 2, 0}}, {{-1, 0, 0}, {1, 0, 0}}}),
+       MakeWire(factory, {{0, -3, 0}, {0, 3, 0}}),
+       {{0, 0, 0}}},
+      {"wires that end in one place on a face",
+       makeNet({{{-0.5, 0, 1}, {0, 0, 1}}, {{0, 0, 1}, {0.5, 0, 1}}}),
+       cube,
+       {{-0.5, 0, 1}, {0, 0, 1}, {0.5, 0, 1}}},
       {"wire beside", wire, MakeWire(factory, {{-1, 3, 0.1}, {1, 3, 0.1}}), {}},
       {"solid", wire, cube, {{-1, 0.2, 0.1}, {1, 0.2, 0.1}}},
       {"face under it", lying, cube, {{-1, 0.2, 1}, {1, 0.2, 1}}},

@@ -19,8 +19,10 @@ constexpr double Whole = SharePlane::Whole;
 
 BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
   return band.MakeTree(band.tolerance, [&](const Element& element) {
-    const int operand = band.sources[element.sources][0].operand;
-    return operands[operand].inside ? BoxTree::Everyone : band.GetGroup(element, operands);
+    const std::span<const SourceTriangle> sources = band.sources[element.sources];
+    // Where wires of two operands are the same, those that cross them meet the one of the other operand.
+    const bool isCommonBar = sources.size() > 1 && element.GetNbCorners() == 2;
+    return operands[sources[0].operand].inside || isCommonBar ? BoxTree::Everyone : band.GetGroup(element, operands);
   });
 }
 
