@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <vector>
+
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOPolygonalTools/ZEOPolyElements2D.h"
@@ -18,4 +21,6 @@ class ZEO_KERNEL_API ZEOPolyTriangulateOper2D {
   // are all vertices of its loops and no others. Observers hear the face go and each triangle come. Triangles are left
   // alone. A face that cannot be cut stays, and the answer is E_FAIL.
   HRESULT Run(ZEOPolyPolygon2D& polygon, ZEORawCollPV* newFaces, ZEOPolyFace2D* only = nullptr);
+  // The corners of the same triangles, without any change to the polygon.
+  HRESULT GetTriangles(const ZEOPolyFace2D& face, std::vector<std::array<ZEOPolyVertex2D*, 3>>& triangles) const;
 };

@@ -29,6 +29,7 @@ class ZEOPolyTriangulator {
     _plane = &plane;
     _random = 1;
     _last = 0;
+    _triangles.reserve(2 * std::size_t(nbPoints));
     _triangles.assign(1, {{a, b, c}, {-1, -1, -1}, {true, true, true}});
     _triangleOf.assign(nbPoints, -1);
     _triangleOf[a] = _triangleOf[b] = _triangleOf[c] = 0;

@@ -83,6 +83,7 @@ ZEOQDPolyPlanarProjectFacesEngine::ZEOQDPolyPlanarProjectFacesEngine(ZEOGeoPolyF
       _Operation(operation) {
   _OrientsWires = false;
   _KeepsInnerEdges = !simplifies;
+  _IsAnyFaceFolded = false;
   if (operation != Operation::Union) _Selection = &_BySelection;
 }
 

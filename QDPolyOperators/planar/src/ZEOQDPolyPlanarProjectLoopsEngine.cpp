@@ -185,7 +185,7 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon
   constexpr int FewBars = 300;
   int nbBars = 0;
   for (const Group& group : groups) nbBars += group.nbBars;
-  if (nbBars <= FewBars) return AddGroups(polygon, groups);
+  if (nbBars <= FewBars || (groups.size() == 1 && !_IsAnyFaceFolded)) return AddGroups(polygon, groups);
   if (groups.size() == 1) {
     if (AddGroups(polygon, groups) < 0) return E_FAIL;
     return ClearCoveredSquares(polygon);
@@ -194,6 +194,10 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon
   const std::size_t middle = groups.size() / 2;
   SortByPlace(groups);
   for (const std::span<Group> half : {groups.first(middle), groups.subspan(middle)}) {
+    if (half.size() == 1 && !_IsAnyFaceFolded) {
+      if (AddGroups(polygon, half) < 0) return E_FAIL;
+      continue;
+    }
     ZEOPolyPolygon2D outline;
     if (UniteGroups(outline, half) < 0 || Overlay(outline) < 0) return E_FAIL;
     if (_Union.TakeWidthFromBehind() <= _Tolerance.ResolutionForLengthTest()) {

@@ -45,6 +45,7 @@ class ZEOQDPolyPlanarProjectLoopsEngine : public ZEOQDPolyPlanarProjectWiresEngi
 
   ZEOPolyPolygonWNBuilder2D::WindingRule* _Selection = nullptr;  // Without one, whatever any face covers stays.
   bool _KeepsInnerEdges = false;                                 // between two kept regions and inside them
+  bool _IsAnyFaceFolded = true;                                  // One that is may cover a place several times.
 
  private:
   // Faces that hang together. Their place is that of one of their vertices.

@@ -143,19 +143,11 @@ class MeshMaker {
     }
   }
 
-  bool Fill(ZEOPolyPolygon2D& polygon, ZEOPolyFace2D& face, ZEOSoftwareConfiguration* configuration) {
-    ZEORawCollPV triangles;
-    ZEOPolyTriangulateOper2D triangulate(ZEOPolyExactArithmetic(2), configuration);
-    if (triangulate.Run(polygon, &triangles, &face) < 0) return false;
-    if (triangles.Size() == 0) triangles.Append(&face);  // It was one before.
-    for (const void* triangle : triangles) {
-      ZEOPolyVertex2D* corners[3];
-      if (ZEOPolyPolygonTools2D::GetTriangularFace(static_cast<const ZEOPolyFace2D*>(triangle), corners[0], corners[1],
-                                                   corners[2]) < 0) {
-        return false;
-      }
-      mesh->AddTriangle(_NumberOf.Get(corners[0]), _NumberOf.Get(corners[1]), _NumberOf.Get(corners[2]));
-    }
+  bool Fill(const ZEOPolyFace2D& face, ZEOSoftwareConfiguration* configuration) {
+    std::vector<std::array<ZEOPolyVertex2D*, 3>> triangles;
+    const ZEOPolyTriangulateOper2D triangulate(ZEOPolyExactArithmetic(2), configuration);
+    if (triangulate.GetTriangles(face, triangles) < 0) return false;
+    for (const auto& [a, b, c] : triangles) mesh->AddTriangle(_NumberOf.Get(a), _NumberOf.Get(b), _NumberOf.Get(c));
     mesh->Finalize();
     ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
     return true;
@@ -195,7 +187,7 @@ ZEOFace* ZEOQDPolyWiresPolyFace2D::BuildFace(ZEOPolyFace2D& face2D) const {
   FaceReader reader(_Plane);
   if (!reader.Read(face2D)) return nullptr;
   MeshMaker maker(reader.cycles);
-  if (!maker.Fill(_Polygon, face2D, _Configuration)) return nullptr;
+  if (!maker.Fill(face2D, _Configuration)) return nullptr;
 
   ZEOGeoPolySurface* surface = _Factory.CreateSurface(*maker.mesh, _Support, _Support ? 1 : 0);
   ZEOFace* face = _Factory.CreateFace();

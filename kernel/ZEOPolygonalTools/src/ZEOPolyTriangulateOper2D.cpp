@@ -11,49 +11,47 @@
 
 namespace {
 
-// Reads the loops of a face as an outline whose places are the vertices, and puts triangles in the place of the face.
+// Reads the loops of a face as an outline whose places are the vertices, and cuts it.
 class FaceCutter {
  public:
-  FaceCutter(ZEOPolyPolygon2D& polygon, ZEOPolyFace2D& face) : _polygon(polygon), _face(face) {}
+  explicit FaceCutter(const ZEOPolyFace2D& face) : _face(face) {}
 
-  HRESULT Run(ZEORawCollPV* newFaces) {
+  bool Run() {
     for (const ZEOPolyLoop2D* loop = _face.first; loop; loop = loop->next) AddLoop(*loop);
     const bool isClockwise = IsClockwise(*_face.first);
     if (isClockwise) {
       for (ZEOPolyOutline2D::Bar& bar : _outline.bars) std::swap(bar.from, bar.to);
     }
-    std::vector<std::array<int, 3>> triangles;
-    if (!ZEOPolyTriangulateOutline(_outline, triangles)) return E_FAIL;
-
-    HRESULT result = _polygon.RemoveFace(_face);
-    for (std::size_t t = 0; t < triangles.size() && result >= 0; ++t) {
-      if (isClockwise) std::swap(triangles[t][1], triangles[t][2]);
-      ZEOPolyFace2D& triangle = AddTriangle(triangles[t]);
-      if (newFaces) newFaces->Append(&triangle);
-      result = _polygon.AnnounceFace(triangle);
+    if (!ZEOPolyTriangulateOutline(_outline, triangles)) return false;
+    for (std::array<int, 3>& corners : triangles) {
+      if (isClockwise) std::swap(corners[1], corners[2]);
     }
-    return result;
+    return true;
   }
+
+  std::vector<std::array<int, 3>> triangles;  // places
+  std::vector<ZEOPolyVertex2D*> vertices;     // by place
 
  private:
   void AddLoop(const ZEOPolyLoop2D& loop) {
-    ZEOPolyHalfBar2D* half = loop.first;
+    const ZEOPolyHalfBar2D* half = loop.first;
+    int from = GetPlace(*half->start);
     do {
-      const int from = GetPlace(*half->start), to = GetPlace(*half->GetEnd());
+      const int to = GetPlace(*half->GetEnd());
       const ZEOPolyLoop2D* beyond = half->GetTwin()->loop;
       const bool isBorder = !beyond || beyond->face != &_face;
       if (isBorder || half == half->bar->half) _outline.bars.push_back({from, to, isBorder});
-      _halfBetween.Insert(from, to, half);
+      from = to;
       half = half->next;
     } while (half != loop.first);
   }
 
   int GetPlace(ZEOPolyVertex2D& vertex) {
-    if (const int known = _placeOf.Get(&vertex)) return known - 1;
-    _vertices.push_back(&vertex);
+    const int place = static_cast<int>(vertices.size());
+    if (_placeOf.Insert(&vertex, place) != S_OK) return _placeOf.Get(&vertex);
+    vertices.push_back(&vertex);
     _outline.places.push_back(vertex.position);
-    _placeOf.Insert(&vertex, static_cast<int>(_vertices.size()));
-    return static_cast<int>(_vertices.size()) - 1;
+    return place;
   }
 
   static bool IsClockwise(const ZEOPolyLoop2D& loop) {
@@ -67,18 +65,47 @@ class FaceCutter {
                                                       ZEOPolyExactArithmetic(2)) < 0;
   }
 
+  const ZEOPolyFace2D& _face;
+  ZEOPolyOutline2D _outline;
+  ZEOMapOfPtrToInt _placeOf;
+};
+
+// Puts triangles in the place of a face.
+class FaceReplacer {
+ public:
+  FaceReplacer(ZEOPolyPolygon2D& polygon, ZEOPolyFace2D& face) : _polygon(polygon), _face(face) {}
+
+  HRESULT Run(const FaceCutter& cut, ZEORawCollPV* newFaces) {
+    for (const ZEOPolyLoop2D* loop = _face.first; loop; loop = loop->next) {
+      ZEOPolyHalfBar2D* half = loop->first;
+      do {
+        _halfBetween.Insert(half->start->rank, half->GetEnd()->rank, half);
+        half = half->next;
+      } while (half != loop->first);
+    }
+    HRESULT result = _polygon.RemoveFace(_face);
+    for (std::size_t t = 0; t < cut.triangles.size() && result >= 0; ++t) {
+      const auto [a, b, c] = cut.triangles[t];
+      ZEOPolyFace2D& triangle = AddTriangle({cut.vertices[a], cut.vertices[b], cut.vertices[c]});
+      if (newFaces) newFaces->Append(&triangle);
+      result = _polygon.AnnounceFace(triangle);
+    }
+    return result;
+  }
+
+ private:
   // Makes the bars that are not there yet.
-  ZEOPolyFace2D& AddTriangle(const std::array<int, 3>& corners) {
+  ZEOPolyFace2D& AddTriangle(const std::array<ZEOPolyVertex2D*, 3>& corners) {
     ZEOPolyHalfBar2D* halves[3];
     for (int k = 0; k < 3; ++k) {
-      const int from = corners[k], to = corners[(k + 1) % 3];
-      if (_halfBetween.Locate(from, to, halves[k])) continue;
+      ZEOPolyVertex2D &from = *corners[k], &to = *corners[(k + 1) % 3];
+      if (_halfBetween.Locate(from.rank, to.rank, halves[k])) continue;
       ZEOPolyBar2D* bar = nullptr;
-      _polygon.AddBar(_vertices[from], _vertices[to], bar);
+      _polygon.AddBar(&from, &to, bar);
       bar->weight = 0;
       halves[k] = &bar->half[0];
-      _halfBetween.Insert(from, to, &bar->half[0]);
-      _halfBetween.Insert(to, from, &bar->half[1]);
+      _halfBetween.Insert(from.rank, to.rank, &bar->half[0]);
+      _halfBetween.Insert(to.rank, from.rank, &bar->half[1]);
     }
     ZEOPolyLoop2D& loop = _polygon.GetLoops().Add();
     loop.first = halves[0];
@@ -94,10 +121,7 @@ class FaceCutter {
 
   ZEOPolyPolygon2D& _polygon;
   ZEOPolyFace2D& _face;
-  ZEOPolyOutline2D _outline;
-  std::vector<ZEOPolyVertex2D*> _vertices;  // by place
-  ZEOMapOfPtrToInt _placeOf;                // from 1
-  ZEOMapOfIntIntToPtr _halfBetween;         // by the places at its ends
+  ZEOMapOfIntIntToPtr _halfBetween;  // by the ranks of its ends
 };
 
 bool IsComplete(const ZEOPolyFace2D& face) {
@@ -115,7 +139,8 @@ bool IsComplete(const ZEOPolyFace2D& face) {
 HRESULT CutFace(ZEOPolyPolygon2D& polygon, ZEOPolyFace2D& face, ZEORawCollPV* newFaces) {
   ZEOPolyVertex2D *v1, *v2, *v3;
   if (face.removed || ZEOPolyPolygonTools2D::GetTriangularFace(&face, v1, v2, v3) == S_OK) return S_OK;
-  return IsComplete(face) ? FaceCutter(polygon, face).Run(newFaces) : E_FAIL;
+  FaceCutter cutter(face);
+  return IsComplete(face) && cutter.Run() ? FaceReplacer(polygon, face).Run(cutter, newFaces) : E_FAIL;
 }
 
 }  // namespace
@@ -129,4 +154,18 @@ HRESULT ZEOPolyTriangulateOper2D::Run(ZEOPolyPolygon2D& polygon, ZEORawCollPV* n
     if (result >= 0) result = answer;
   }
   return result;
+}
+
+HRESULT ZEOPolyTriangulateOper2D::GetTriangles(const ZEOPolyFace2D& face,
+                                               std::vector<std::array<ZEOPolyVertex2D*, 3>>& triangles) const {
+  triangles.resize(1);
+  auto& [v1, v2, v3] = triangles[0];
+  if (ZEOPolyPolygonTools2D::GetTriangularFace(&face, v1, v2, v3) == S_OK) return S_OK;
+  triangles.clear();
+  FaceCutter cutter(face);
+  if (!IsComplete(face) || !cutter.Run()) return E_FAIL;
+  for (const auto& [a, b, c] : cutter.triangles) {
+    triangles.push_back({cutter.vertices[a], cutter.vertices[b], cutter.vertices[c]});
+  }
+  return S_OK;
 }

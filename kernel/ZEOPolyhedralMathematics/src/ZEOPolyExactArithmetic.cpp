@@ -1,6 +1,9 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
 #include <algorithm>
+#include <array>
+#include <limits>
+#include <optional>
 
 namespace {
 
@@ -124,17 +127,36 @@ int ZEOPolyExactArithmetic::ExactOrient3D(const ZEOMathPoint& a, const ZEOMathPo
   return ((bz * cy - by * cz) * ax + (bx * cz - bz * cx) * ay + (by * cx - bx * cy) * az).Sign();
 }
 
+namespace {
+
+// The sign of the determinant, or nothing when roundings may have changed it.
+template <class Real>
+std::optional<int> GetSideOfCircle(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c,
+                                   const ZEOMathPoint2D& d) {
+  const auto getWay = [&](const ZEOMathPoint2D& to) {
+    return std::array{Real(to.GetX()) - d.GetX(), Real(to.GetY()) - d.GetY()};
+  };
+  const auto [ux, uy] = getWay(a);
+  const auto [vx, vy] = getWay(b);
+  const auto [wx, wy] = getWay(c);
+  const Real vw = vx * wy, wv = wx * vy, wu = wx * uy, uw = ux * wy, uv = ux * vy, vu = vx * uy;
+  const Real uu = ux * ux + uy * uy, vv = vx * vx + vy * vy, ww = wx * wx + wy * wy;
+  const Real determinant = uu * (vw - wv) + vv * (wu - uw) + ww * (uv - vu);
+  const Real size =
+      uu * (std::abs(vw) + std::abs(wv)) + vv * (std::abs(wu) + std::abs(uw)) + ww * (std::abs(uv) + std::abs(vu));
+  // 11 roundings of half a unit in the last place of 1, and a little more.
+  constexpr Real Rounding = Real(11 * 0.54) * std::numeric_limits<Real>::epsilon();
+  if (!(std::abs(determinant) > Rounding * size) && size != 0) return std::nullopt;
+  return (determinant > 0) - (determinant < 0);
+}
+
+}  // namespace
+
+// Neighbours on a smooth curve lie nearly on one circle: there the longer numbers tell what the shorter ones can't.
 int ZEOPolyExactArithmetic::InCircle2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c,
                                        const ZEOMathPoint2D& d) const {
-  const ZEOMathVector2D u = a - d, v = b - d, w = c - d;
-  const double vw = v.GetX() * w.GetY(), wv = w.GetX() * v.GetY();
-  const double wu = w.GetX() * u.GetY(), uw = u.GetX() * w.GetY();
-  const double uv = u.GetX() * v.GetY(), vu = v.GetX() * u.GetY();
-  const double uu = u.SquareNorm(), vv = v.SquareNorm(), ww = w.SquareNorm();
-  const double determinant = uu * (vw - wv) + vv * (wu - uw) + ww * (uv - vu);
-  const double size =
-      uu * (std::abs(vw) + std::abs(wv)) + vv * (std::abs(wu) + std::abs(uw)) + ww * (std::abs(uv) + std::abs(vu));
-  if (IsSure(determinant, 11 * size)) return Sign(determinant);
+  if (const auto side = GetSideOfCircle<double>(a, b, c, d)) return *side;
+  if (const auto side = GetSideOfCircle<long double>(a, b, c, d)) return *side;
 
   const auto ax = Difference(a.GetX(), d.GetX()), ay = Difference(a.GetY(), d.GetY());
   const auto bx = Difference(b.GetX(), d.GetX()), by = Difference(b.GetY(), d.GetY());
