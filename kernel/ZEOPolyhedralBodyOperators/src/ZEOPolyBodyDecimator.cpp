@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <optional>
 
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
@@ -185,19 +186,27 @@ class OldSurface {
     BuildTree(first);
   }
 
-  bool IsNear(const ZEOMathPoint& place, double distance) const {
+  // Is the place that near to any of them? `last` is the one that answered for the place before: it often answers
+  // again, and so do those beside it.
+  bool IsNear(const ZEOMathPoint& place, double distance, int& last) const {
     const double limit = distance * distance;
+    double weights[3];
+    const auto isNear = [&](int k) {
+      const auto& corners = _triangles[k];
+      const double reach = distance + _size[k];
+      return place.SquareDistanceTo(corners[0]) <= reach * reach &&
+             Distance::SqDistanceMin_PointTriangle(place, corners.data(), weights) <= limit;
+    };
+    if (last >= 0 && isNear(last)) return true;
     double best = limit;
     _tree.FindSmallest(
         best, [&](const ZEOBoxTree::Node& node) { return _tree.GetSquareBound(node, place); },
         [&](int bundle) {
-          double weights[3];
+          // One is enough; then nothing else needs to be seen.
           for (int k = _bundles[bundle].first; k < _bundles[bundle].second && best >= 0; ++k) {
-            const auto& corners = _triangles[k];
-            const double reach = distance + _size[k];
-            if (place.SquareDistanceTo(corners[0]) > reach * reach) continue;
-            // One is enough; then nothing else needs to be seen.
-            if (Distance::SqDistanceMin_PointTriangle(place, corners.data(), weights) <= limit) best = -1;
+            if (!isNear(k)) continue;
+            last = k;
+            best = -1;
           }
         });
     return best < 0;
@@ -232,28 +241,49 @@ class OldSurface {
   std::vector<std::pair<int, int>> _bundles;  // By place in the tree: the first of its triangles, and the next one.
 };
 
-// The triangles of which one of 15 places lies too far from the old surface.
-std::vector<int> FindFarTriangles(const Complex& thinned, const OldSurface& old, double deviation) {
-  constexpr int Steps = 4;
-  std::vector<char> isFar(thinned.corner.size());
-  tbb::parallel_for(std::size_t(0), thinned.corner.size(), [&](std::size_t t) {
-    const std::array<int, 3>& corner = thinned.corner[t];
-    if (corner[0] < 0) return;
-    const ZEOMathPoint &a = thinned.PlaceOf(corner[0]), &b = thinned.PlaceOf(corner[1]),
-                       &c = thinned.PlaceOf(corner[2]);
-    for (int i = 0; i <= Steps && !isFar[t]; ++i) {
-      for (int j = 0; i + j <= Steps && !isFar[t]; ++j) {
+// Finds the new triangles of which one of 15 places lies too far from the old surface. What has not changed lies on it,
+// and what was near after one run is near after the next one.
+class DeviationCheck {
+ public:
+  DeviationCheck(const Complex& mesh, double deviation) : _mesh(mesh), _deviation(deviation), _near(mesh.corner) {}
+
+  std::vector<int> FindFarTriangles(const Complex& thinned) {
+    if (!_old) _old.emplace(_mesh, thinned);
+    std::vector<char> isFar(thinned.corner.size());
+    tbb::parallel_for(std::size_t(0), thinned.corner.size(), [&](std::size_t t) {
+      const std::array<int, 3>& corner = thinned.corner[t];
+      if (corner[0] >= 0 && corner != _near[t]) isFar[t] = !IsNear(thinned, corner);
+    });
+    _near = thinned.corner;
+    std::vector<int> far;
+    for (std::size_t t = 0; t < isFar.size(); ++t) {
+      if (!isFar[t]) continue;
+      far.push_back(static_cast<int>(t));
+      _near[t] = {-1, -1, -1};
+    }
+    return far;
+  }
+
+ private:
+  bool IsNear(const Complex& thinned, const std::array<int, 3>& corner) const {
+    constexpr int Steps = 4;
+    const ZEOMathPoint& a = thinned.PlaceOf(corner[0]);
+    const ZEOMathVector ab = thinned.PlaceOf(corner[1]) - a, ac = thinned.PlaceOf(corner[2]) - a;
+    int last = -1;
+    for (int i = 0; i <= Steps; ++i) {
+      for (int j = 0; i + j <= Steps; ++j) {
         if (std::max({i, j, Steps - i - j}) == Steps) continue;  // a corner
-        isFar[t] = !old.IsNear(a + double(i) / Steps * (b - a) + double(j) / Steps * (c - a), deviation);
+        if (!_old->IsNear(a + double(i) / Steps * ab + double(j) / Steps * ac, _deviation, last)) return false;
       }
     }
-  });
-  std::vector<int> far;
-  for (std::size_t t = 0; t < isFar.size(); ++t) {
-    if (isFar[t]) far.push_back(static_cast<int>(t));
+    return true;
   }
-  return far;
-}
+
+  const Complex& _mesh;
+  const double _deviation;
+  std::optional<OldSurface> _old;
+  std::vector<std::array<int, 3>> _near;  // Corners with which each triangle was near.
+};
 
 // Two faces with all their edges in common, from 0: they may enclose a volume.
 struct Lens {
@@ -419,6 +449,7 @@ HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation
   std::vector<Lens> lenses = FindLenses(body);
   for (Lens& lens : lenses) Orient(mesh, meshes, lens);
   std::erase_if(lenses, [&](const Lens& lens) { return !FindFlatTriangles(mesh, meshes, {lens}, flatness).empty(); });
+  DeviationCheck deviationCheck(meshes.GetComplex(), Margin * std::max(_faceDeviation, _edgeDeviation));
   for (int run = 1;; ++run) {
     Complex thinned = mesh;
     decimator.Run(thinned);
@@ -433,10 +464,7 @@ HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation
           const std::vector<int> flat = FindFlatTriangles(thinned, meshes, lenses, flatness);
           crossing.insert(crossing.end(), flat.begin(), flat.end());
         },
-        [&] {
-          const double limit = Margin * std::max(_faceDeviation, _edgeDeviation);
-          far = FindFarTriangles(thinned, OldSurface(mesh, thinned), limit);
-        });
+        [&] { far = deviationCheck.FindFarTriangles(thinned); });
     if (!copy) return E_FAIL;
     if (run < MaxRuns && (!crossing.empty() || !far.empty())) {
       Restrain(crossing, AfterCrossing, thinned, mesh);
