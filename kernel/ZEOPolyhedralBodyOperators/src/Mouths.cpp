@@ -1,34 +1,185 @@
 #include "Mouths.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
+#include <set>
 #include <tuple>
 #include <utility>
 
-#include "Holes.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
+#include "ZEOPolygonalTools/ZEOPolyTriangulateOper2D.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
 namespace {
 
 using Triangle = std::array<ZEOMathPoint, 3>;
 
-class MouthFinder {
+ZEOMathVector GetNormal(const Triangle& corners) {
+  return ZEOMathDirection((corners[1] - corners[0]) ^ (corners[2] - corners[0]));
+}
+
+// Where a plane cuts the surfaces, and what is between these lines.
+class PlaneCut {
  public:
-  MouthFinder(std::span<const Triangle> surfaces, double resolution)
-      : _surfaces(surfaces), _resolution(resolution), _flats(static_cast<int>(surfaces.size())) {
-    ListUses();
-    ForEachBar([&](std::span<const Use> uses) { JoinFlats(uses); });
-    ForEachBar([&](std::span<const Use> uses) { AddRims(uses); });
+  PlaneCut(const ZEOMathPlane& plane, double resolution) : _plane(plane), _resolution(resolution) {}
+
+  void Add(const Triangle& corners) {
+    double height[3];
+    for (int k = 0; k < 3; ++k) {
+      height[k] = _plane.GetSignedDistance(corners[k]);
+      if (std::abs(height[k]) <= _resolution) height[k] = 0.0;
+    }
+    std::vector<const ZEOMathPoint*> inPlane;
+    std::vector<ZEOMathPoint> crossings;
+    for (int k = 0; k < 3; ++k) {
+      const int next = (k + 1) % 3;
+      if (height[k] == 0.0 && height[next] == 0.0) AddBar(corners[k], corners[next]);
+      if (height[k] == 0.0) inPlane.push_back(&corners[k]);
+      if (height[k] * height[next] >= 0.0) continue;
+      const int low = height[k] < 0 ? k : next, high = height[k] < 0 ? next : k;  // the same for both at the bar
+      crossings.push_back(corners[low] + height[low] / (height[low] - height[high]) * (corners[high] - corners[low]));
+    }
+    if (crossings.size() == 2) AddBar(crossings[0], crossings[1]);
+    if (crossings.size() == 1 && inPlane.size() == 1) AddBar(crossings[0], *inPlane[0]);
   }
 
-  std::vector<MouthTriangles> Run() {
+  // What is around the places, each region once. Without those that are open.
+  std::vector<MouthTriangles> FillAround(const std::vector<ZEOMathPoint>& places) {
+    ZEOPolyPolygonOverlayOptions2D options;
+    options.SetOverlayingTolerance(_resolution);
+    const ZEOPolyArrangement2D arrangement(options);
+    std::vector<MouthTriangles> regions;
+    if (arrangement.Run(_polygon) < 0 || arrangement.BuildFaces(_polygon) < 0) return regions;
+
+    std::vector<ZEOPolyFace2D*> faces, found;
+    std::vector<ZEOMathBox> boxes;
+    for (ZEOPolyFace2D& face : _polygon.GetFaces()) {
+      if (face.isHole) continue;
+      ZEOMathBox box;
+      VisitBars(face, [&](const ZEOMathPoint2D& from, const ZEOMathPoint2D&) {
+        box.Add({from.GetX(), from.GetY(), 0});
+      });
+      faces.push_back(&face);
+      boxes.push_back(box);
+    }
+    ZEOBoxTree tree;
+    const std::vector<int> order = tree.Build(boxes);
+    std::vector<char> isFound(faces.size());
+    for (const ZEOMathPoint& place : places) {
+      const ZEOMathPoint2D inPlane = _plane.Project(place);
+      tree.ForEach(
+          [&](const ZEOMathBox& box) {
+            return box.IsContaining({inPlane.GetX(), inPlane.GetY(), 0}) != 0;
+          },
+          [&](int rank) {
+            const int face = order[rank];
+            if (isFound[face] || !IsInside(*faces[face], inPlane)) return;
+            isFound[face] = true;
+            found.push_back(faces[face]);
+          });
+    }
+    for (ZEOPolyFace2D* face : found) regions.push_back(Fill(*face));
+    return regions;
+  }
+
+ private:
+  void AddBar(const ZEOMathPoint& from, const ZEOMathPoint& to) {
+    ZEOPolyVertex2D *start = nullptr, *end = nullptr;
+    ZEOPolyBar2D* bar = nullptr;
+    _polygon.AddVertex(_plane.Project(from), start);
+    _polygon.AddVertex(_plane.Project(to), end);
+    _polygon.AddBar(start, end, bar);
+  }
+
+  template <class Visit>
+  static void VisitBars(const ZEOPolyFace2D& face, Visit&& visit) {
+    for (const ZEOPolyLoop2D* loop = face.first; loop; loop = loop->next) {
+      const ZEOPolyHalfBar2D* bar = loop->first;
+      do {
+        visit(bar->start->position, bar->GetEnd()->position);
+        bar = bar->next;
+      } while (bar && bar != loop->first);
+    }
+  }
+
+  static bool IsInside(const ZEOPolyFace2D& face, const ZEOMathPoint2D& place) {
+    const ZEOPolyExactArithmetic arithmetic(2);
+    bool isInside = false;
+    VisitBars(face, [&](const ZEOMathPoint2D& from, const ZEOMathPoint2D& to) {
+      if ((from.GetY() > place.GetY()) == (to.GetY() > place.GetY())) return;
+      const bool isLeft = arithmetic.Orient2D(from, to, place) > 0;
+      if (isLeft == (to.GetY() > from.GetY())) isInside = !isInside;
+    });
+    return isInside;
+  }
+
+  MouthTriangles Fill(ZEOPolyFace2D& face) {
+    MouthTriangles triangles;
+    ZEORawCollPV parts;
+    if (ZEOPolyTriangulateOper2D(ZEOPolyExactArithmetic(2), nullptr).Run(_polygon, &parts, &face) < 0) return triangles;
+    if (parts.Size() == 0) parts.Append(&face);
+    for (void* part : parts) {
+      ZEOPolyVertex2D* corners[3];
+      if (ZEOPolyPolygonTools2D::GetTriangularFace(static_cast<ZEOPolyFace2D*>(part), corners[0], corners[1],
+                                                   corners[2]) < 0) {
+        continue;
+      }
+      Triangle triangle;
+      for (int k = 0; k < 3; ++k) {
+        _plane.EvalPoint(corners[k]->position.GetX(), corners[k]->position.GetY(), triangle[k]);
+      }
+      triangles.push_back(triangle);
+    }
+    return triangles;
+  }
+
+  const ZEOMathPlane _plane;
+  const double _resolution;
+  ZEOPolyPolygon2D _polygon;
+};
+
+class MouthFinder {
+ public:
+  MouthFinder(std::span<const Triangle> surfaces, double radius, double resolution)
+      : _radius(radius),
+        _resolution(resolution),
+        _flats(static_cast<int>(surfaces.size())),
+        _boxOfFlat(surfaces.size()) {
+    std::vector<ZEOMathBox> boxes;
+    for (const Triangle& surface : surfaces) {
+      ZEOMathBox& box = boxes.emplace_back();
+      for (const ZEOMathPoint& corner : surface) box.Add(corner);
+    }
+    for (const int surface : _tree.Build(boxes)) _surfaces.push_back(surfaces[surface]);
+    ListUses();
+    ForEachBar([&](std::span<const Use> uses) { JoinFlats(uses); });
+    for (int surface = 0; surface < std::ssize(_surfaces); ++surface) {
+      for (const ZEOMathPoint& corner : _surfaces[surface]) _boxOfFlat[_flats.Find(surface)].Add(corner);
+    }
+    ForEachBar([&](std::span<const Use> uses) { FindOpenings(uses); });
+  }
+
+  std::vector<MouthTriangles> Run() const {
     std::vector<MouthTriangles> mouths;
-    for (auto& [place, rim] : _rims) {
-      if (rim.isDone) continue;
-      MouthTriangles mouth = FillLoop(place);
-      if (!mouth.empty()) mouths.push_back(std::move(mouth));
+    for (const auto& [key, openings] : _openings) {
+      ZEOBarOfRun::Ask();
+      ZEOMathBox room = openings.box;
+      room.Inflate(2 * _radius);
+      const ZEOMathPlane plane(openings.surface[0], GetNormal(openings.surface));
+      PlaneCut cut(plane, _resolution);
+      _tree.ForEach([&](const ZEOMathBox& box) { return box.IsIntersecting(room) && IsCrossing(plane, box); },
+                    [&](int surface) { cut.Add(_surfaces[surface]); });
+      for (MouthTriangles& mouth : cut.FillAround(openings.places)) mouths.push_back(std::move(mouth));
     }
     return mouths;
   }
@@ -38,19 +189,17 @@ class MouthFinder {
   struct Use {
     int from, to;
     int triangle;
-    ZEOMathPoint tip;
+    int corner;  // of the triangle, where it starts
 
     std::pair<int, int> GetBar() const { return std::minmax(from, to); }
   };
-  // A bar where a flat surface ends.
-  struct Rim {
-    int to;
-    const Triangle* surface;
-    ZEOMathPoint start;
-    bool goesDown;  // What hangs together with it there does, or nothing does.
-    bool isDone = false;
+  // All in one plane, by places a little beside the surfaces.
+  struct Openings {
+    Triangle surface;
+    std::vector<ZEOMathPoint> places;
+    ZEOMathBox box;  // of the ends of surfaces beside them
   };
-  using FlatAndVertex = std::pair<int, int>;  // where the rim starts
+  using PlaneKey = std::array<long long, 4>;
 
   void ListUses() {
     ZEOMapOf3DoublesToInt vertices;
@@ -64,7 +213,7 @@ class MouthFinder {
     for (int triangle = 0; triangle < std::ssize(_surfaces); ++triangle) {
       const Triangle& corners = _surfaces[triangle];
       const int vertex[] = {getVertex(corners[0]), getVertex(corners[1]), getVertex(corners[2])};
-      for (int k = 0; k < 3; ++k) _uses.push_back({vertex[k], vertex[(k + 1) % 3], triangle, corners[(k + 2) % 3]});
+      for (int k = 0; k < 3; ++k) _uses.push_back({vertex[k], vertex[(k + 1) % 3], triangle, k});
     }
     std::ranges::sort(_uses, {}, [](const Use& use) { return std::tuple(use.GetBar(), use.triangle); });
   }
@@ -80,8 +229,8 @@ class MouthFinder {
     }
   }
 
-  static ZEOMathVector GetNormal(const Triangle& corners) {
-    return ZEOMathDirection((corners[1] - corners[0]) ^ (corners[2] - corners[0]));
+  const ZEOMathPoint& GetCorner(const Use& use, int step) const {
+    return _surfaces[use.triangle][(use.corner + step) % 3];
   }
   double GetHeight(const ZEOMathPoint& point, const Triangle& surface) const {
     return (point - surface[0]) * GetNormal(surface);
@@ -98,58 +247,84 @@ class MouthFinder {
     }
   }
 
-  void AddRims(std::span<const Use> uses) {
+  // Where a flat surface ends, and what goes on from there, if anything, leads away from its front. Round surfaces have
+  // many small triangles: these count for nothing.
+  void FindOpenings(std::span<const Use> uses) {
     for (const Use& use : uses) {
-      const int flat = _flats.Find(use.triangle);
       const Triangle& surface = _surfaces[use.triangle];
-      bool isInside = false, goesDown = uses.size() == 1;
-      for (const Use& other : uses) {
-        isInside |= &other != &use && _flats.Find(other.triangle) == flat;
-        goesDown |= GetHeight(other.tip, surface) < -_resolution;
-      }
-      const int corner = static_cast<int>(std::ranges::find(surface, use.tip) - surface.begin());
-      if (!isInside) _rims.insert({{flat, use.from}, {use.to, &surface, surface[(corner + 1) % 3], goesDown}});
+      const ZEOMathBox& box = _boxOfFlat[_flats.Find(use.triangle)];
+      if (box.GetLow().DistanceTo(box.GetHigh()) < _radius) continue;
+      const bool isEnd = std::ranges::all_of(uses, [&](const Use& other) {
+        return &other == &use || (_flats.Find(other.triangle) != _flats.Find(use.triangle) &&
+                                  GetHeight(GetCorner(other, 2), surface) < -_resolution);
+      });
+      if (isEnd) AddOpening(GetCorner(use, 0), GetCorner(use, 1), surface);
     }
   }
 
-  // Surfaces have their outlines on the left, so the inner ones turn to the right. None for others, and where something
-  // stands on the rim.
-  MouthTriangles FillLoop(FlatAndVertex first) {
-    const Triangle& surface = *_rims.at(first).surface;
-    std::vector<ZEOMathPoint> corners;
-    ZEOMathVector area;
-    bool goesDown = true;
-    for (FlatAndVertex at = first;;) {
-      const auto found = _rims.find(at);
-      if (found == _rims.end() || found->second.isDone) return {};
-      Rim& rim = found->second;
-      rim.isDone = true;
-      goesDown = goesDown && rim.goesDown;
-      corners.push_back(rim.start);
-      const std::size_t last = corners.size() - 1;
-      if (last > 1) area = area + ((corners[last - 1] - corners[0]) ^ (corners[last] - corners[0]));
-      at.second = rim.to;
-      if (at == first) break;
-    }
-    if (!goesDown || area * GetNormal(surface) >= 0) return {};
-
-    std::ranges::reverse(corners);
-    std::vector<std::array<int, 3>> triangles;
-    MouthTriangles mouth;
-    if (!Arrangement::TriangulateFlat(corners, triangles)) return {};
-    for (const auto& [a, b, c] : triangles) mouth.push_back({corners[a], corners[b], corners[c]});
-    return mouth;
+  void AddOpening(const ZEOMathPoint& from, const ZEOMathPoint& to, const Triangle& surface) {
+    const ZEOMathVector normal = GetNormal(surface);
+    const ZEOMathDirection outwards((to - from) ^ normal);
+    const ZEOMathPoint middle = from + 0.5 * (to - from), place = middle + 3 * _resolution * outwards;
+    if (!IsMeeting(place, middle + 1.98 * _radius * outwards) || IsBlocked(middle, place, surface)) return;
+    const double offset = (from - ZEOMathPoint(0, 0, 0)) * normal;
+    const auto round = [](double value, double step) { return std::llround(value / step); };
+    const PlaneKey key = {round(normal.GetX(), 1e-6), round(normal.GetY(), 1e-6), round(normal.GetZ(), 1e-6),
+                          round(offset, 10 * _resolution)};
+    Openings& openings = _openings.try_emplace(key, Openings{surface, {}, {}}).first->second;
+    openings.places.push_back(place);
+    openings.box.Add(ZEOMathBox(from, to));
   }
 
-  const std::span<const Triangle> _surfaces;
-  const double _resolution;
-  std::vector<Use> _uses;  // by bar
-  ZEODisjointSets _flats;  // of triangles
-  std::map<FlatAndVertex, Rim> _rims;
+  bool IsMeeting(const ZEOMathPoint& start, const ZEOMathPoint& end) const {
+    bool isMeeting = false;
+    const ZEOMathBox way(start, end);
+    _tree.ForEach([&](const ZEOMathBox& box) { return !isMeeting && box.IsIntersecting(way, _resolution); },
+                  [&](int surface) {
+                    const auto& [a, b, c] = _surfaces[surface];
+                    isMeeting = isMeeting || ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentTriangle(
+                                                 start, end, a, b, c, 0, 0) <= _resolution * _resolution;
+                  });
+    return isMeeting;
+  }
+
+  // By something that stands on the end of the surface, or goes on in its plane.
+  bool IsBlocked(const ZEOMathPoint& end, const ZEOMathPoint& place, const Triangle& surface) const {
+    bool isBlocked = false;
+    const double limit = _resolution * _resolution;
+    _tree.ForEach([&](const ZEOMathBox& box) { return !isBlocked && box.IsContaining(end, 4 * _resolution); },
+                  [&](int other) {
+                    const Triangle& corners = _surfaces[other];
+                    const auto isOn = [&](const ZEOMathPoint& point) {
+                      double weights[3];
+                      return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corners.data(), weights) <=
+                             limit;
+                    };
+                    const bool standsUp = std::ranges::any_of(
+                        corners, [&](const ZEOMathPoint& corner) { return GetHeight(corner, surface) > _resolution; });
+                    isBlocked = isBlocked || isOn(place) || (standsUp && isOn(end));
+                  });
+    return isBlocked;
+  }
+
+  bool IsCrossing(const ZEOMathPlane& plane, const ZEOMathBox& box) const {
+    const ZEOMathPoint middle = box.GetLow() + 0.5 * (box.GetHigh() - box.GetLow());
+    double reach = _resolution;
+    for (int i = 0; i < 3; ++i) reach += std::abs(plane.GetNormal().GetCoord(i)) * box.GetSize(i) / 2;
+    return std::abs(plane.GetSignedDistance(middle)) <= reach;
+  }
+
+  const double _radius, _resolution;
+  ZEOBoxTree _tree;
+  std::vector<Triangle> _surfaces;  // in the order of the tree
+  std::vector<Use> _uses;           // by bar
+  ZEODisjointSets _flats;           // of triangles
+  std::vector<ZEOMathBox> _boxOfFlat;
+  std::map<PlaneKey, Openings> _openings;
 };
 
 }  // namespace
 
-std::vector<MouthTriangles> FindMouths(std::span<const Triangle> surfaces, double resolution) {
-  return MouthFinder(surfaces, resolution).Run();
+std::vector<MouthTriangles> FindMouths(std::span<const Triangle> surfaces, double radius, double resolution) {
+  return MouthFinder(surfaces, radius, resolution).Run();
 }

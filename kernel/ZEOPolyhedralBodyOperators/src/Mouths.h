@@ -6,7 +6,9 @@
 
 #include "ZEOMathematics/ZEOMathPoint.h"
 
-// What fills the holes and pockets of flat surfaces, flush with them, and faces as they do. A surface is flat as far as
-// its triangles hang together over bars.
+// What closes openings beside flat surfaces, flush with them: a hole, a door that reaches down to the floor, or the
+// slit around a pin. The surfaces point away from matter, and mouths as they do. Only openings are looked at in which,
+// beside the surface, a ball of the radius touches something.
 using MouthTriangles = std::vector<std::array<ZEOMathPoint, 3>>;
-std::vector<MouthTriangles> FindMouths(std::span<const std::array<ZEOMathPoint, 3>> surfaces, double resolution);
+std::vector<MouthTriangles> FindMouths(std::span<const std::array<ZEOMathPoint, 3>> surfaces, double radius,
+                                       double resolution);

@@ -113,31 +113,6 @@ bool IsInPlaneOf(const Triangle& side, const Triangle& triangle, double resoluti
              side, [&](const ZEOMathPoint& corner) { return std::abs((corner - triangle[0]) * normal) <= resolution; });
 }
 
-// Whether one triangle passes through the inside of another one.
-bool PassesThrough(const Triangle& triangle, const Triangle& other, double tolerance) {
-  const ZEOMathVector normal = (other[1] - other[0]) ^ (other[2] - other[0]);
-  const double size = normal.Norm();
-  double height[3];
-  for (int k = 0; k < 3; ++k) height[k] = (triangle[k] - other[0]) * normal / size;
-  const auto [lowest, highest] = std::ranges::minmax(height);
-  if (lowest > -tolerance || highest < tolerance) return false;
-  ZEOMathPoint ends[2];  // of the common line
-  for (int k = 0, nbEnds = 0; k < 3; ++k) {
-    const int next = (k + 1) % 3;
-    if ((height[k] < 0) == (height[next] < 0)) continue;
-    ends[nbEnds++] = triangle[k] + height[k] / (height[k] - height[next]) * (triangle[next] - triangle[k]);
-  }
-  const double length = ends[0].DistanceTo(ends[1]);
-  if (length <= tolerance) return false;
-  const ZEOMathVector way = 1 / length * (ends[1] - ends[0]);
-  Stretch inside = {0.0, length};
-  for (int k = 0; k < 3; ++k) {
-    const ZEOMathDirection inwards(normal ^ (other[(k + 1) % 3] - other[k]));
-    inside.Clip((ends[0] - other[k]) * inwards - tolerance, way * inwards);
-  }
-  return inside.to - inside.from > tolerance;
-}
-
 }  // namespace
 
 SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution)
@@ -433,15 +408,12 @@ void SurfaceClosure::CollectCaps() {
   }
 }
 
-// Those that the ball can't pass, and in which nothing stands.
+// Those that the ball can't pass.
 void SurfaceClosure::CollectMouths() {
   std::vector<Triangle> surfaces;
   for (int k = 0; k < _nbSurfaces; ++k) surfaces.push_back(_pieces[k].corners);
-  for (const MouthTriangles& mouth : FindMouths(surfaces, _resolution)) {
-    const auto isCrossed = [&](const Triangle& triangle) { return IsCrossed(triangle); };
-    if (!Passes(mouth) && std::ranges::none_of(mouth, isCrossed)) {
-      _mouths.insert(_mouths.end(), mouth.begin(), mouth.end());
-    }
+  for (const MouthTriangles& mouth : FindMouths(surfaces, _radius, _resolution)) {
+    if (!Passes(mouth)) _mouths.insert(_mouths.end(), mouth.begin(), mouth.end());
   }
 }
 
@@ -451,7 +423,7 @@ bool SurfaceClosure::Passes(const std::vector<Triangle>& mouth) const {
   const double least = 0.98 * _radius, enough = 1.02 * _radius, smallest = 0.001 * _radius;
   bool isNarrow = true;
   std::vector<Triangle> open = mouth;
-  while (!open.empty() && isNarrow) {
+  while (!open.empty()) {
     const Triangle triangle = open.back();
     const auto& [a, b, c] = triangle;
     open.pop_back();
@@ -459,9 +431,9 @@ bool SurfaceClosure::Passes(const std::vector<Triangle>& mouth) const {
     const int surface = FindSurface(middle, enough);
     if (surface < 0) return true;
     const double distance = std::sqrt(GetSquareDistance(middle, _pieces[surface].corners));
-    isNarrow = distance < least;
+    isNarrow = isNarrow && distance < least;
     const double reach = std::max({middle.DistanceTo(a), middle.DistanceTo(b), middle.DistanceTo(c)});
-    if (distance + reach < least || reach < smallest) continue;
+    if (distance + reach < (isNarrow ? least : enough) || reach < smallest) continue;
     const ZEOMathPoint ab = GetMiddle(a, b), bc = GetMiddle(b, c), ca = GetMiddle(c, a);
     open.insert(open.end(), {{a, ab, ca}, {ab, b, bc}, {ca, bc, c}, {ab, bc, ca}});
   }
@@ -469,15 +441,6 @@ bool SurfaceClosure::Passes(const std::vector<Triangle>& mouth) const {
     const ZEOMathDirection up((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]));
     return _isReached[_cells.FindCell(GetMiddle(triangle) + -_radius * up)] != 0;
   });
-}
-
-bool SurfaceClosure::IsCrossed(const Triangle& triangle) const {
-  const ZEOMathBox place = GetBox(triangle);
-  bool isCrossed = false;
-  _tree.ForEach(
-      [&](const ZEOMathBox& box) { return !isCrossed && box.IsIntersecting(place, _resolution); },
-      [&](int surface) { isCrossed = isCrossed || PassesThrough(_pieces[surface].corners, triangle, _resolution); });
-  return isCrossed;
 }
 
 double SurfaceClosure::GetVolume(int cell) const {

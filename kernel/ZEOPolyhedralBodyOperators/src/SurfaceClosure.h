@@ -13,9 +13,9 @@
 // The ball rolls around the surfaces from outside, in a Delaunay triangulation of their vertices: its centre goes from
 // the centre of one cell's sphere straight to that of the next, as long as neither vertices nor surfaces are in the
 // way. Where a surface is nearer than the vertices tell, its triangle is halved, and the ball tries again. The sides of
-// cells at which it stops, and which are no part of a surface, are caps: they close off what it can't reach. Holes and
-// pockets of flat surfaces have mouths in their place, flush with the surface, which also stand where the ball doesn't
-// get to them.
+// cells at which it stops, and which are no part of a surface, are caps: they close off what it can't reach. Openings
+// beside flat surfaces have mouths in their place, flush with the surface, which also stand where the ball doesn't get
+// to them.
 class SurfaceClosure {
  public:
   using Triangle = std::array<ZEOMathPoint, 3>;
@@ -81,7 +81,6 @@ class SurfaceClosure {
   void CollectCaps();
   void CollectMouths();
   bool Passes(const std::vector<Triangle>& mouth) const;
-  bool IsCrossed(const Triangle& triangle) const;
   double GetVolume(int cell) const;
 
   const ZEOMathBox _room;

@@ -361,6 +361,10 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   const ZEOListPtrZEOBody roofed = {
       MakeBody(factory, open, Kind::Skin),
       MakeBody(factory, MakeSquare(10.6).Turn(ZEOMathJ, std::numbers::pi / 2).Move(10.3, -0.3, 10.3), Kind::Skin)};
+  const auto makeHouse = [&](const Triangles& door) {  // on a floor that is wider than it
+    const ZEOBody* hood = Combine(ZEOBoolRemoval, MakeBox({0, 0, 0}, {6, 6, 5}), MakeBox({1, 1, -1}, {5, 5, 4}));
+    return ZEOListPtrZEOBody{MakeBlock({-4, -4, -1}, {10, 10, 0}), Combine(ZEOBoolRemoval, GetTriangles(*hood), door)};
+  };
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -406,6 +410,9 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a sheet that reaches out over an open box", roofed, 0.45, 0, 1032, 2, 40},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, 400},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
+      {"a door", makeHouse(MakeBox({2.5, -1, -1}, {3.5, 2, 3})), 1.5, 0, 64 + 3, 1e-6, 1},
+      {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
+      {"a slit around a pin", makeRoomWithPin(pin), 1, 0, 1000 - pin.GetVolume() / 3 + 2.537, 1e-3, 1},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
