@@ -6,7 +6,8 @@
 class ZEOQDPolySplitVolumeTopExt;
 
 // Cuts volumes by a shell, a body or an infinite plane, and keeps the pieces on one side or all of them. What the
-// splitter doesn't cut stays whole, on both sides, unless `SetSelectionMode` says otherwise.
+// splitter doesn't cut stays whole, on both sides, unless `SetSelectionMode` says otherwise; but a volume that touches
+// one that is cut lies on one side.
 class ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolySplitVolumeTopOper, ZEOQDPolyTopOperator, ZEOQDPolySplitVolumeTopExt)
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOperator.h"
 
 class ZEOPolyCell;
@@ -36,6 +38,8 @@ class ZEO_KERNEL_API ZEOPolyBodySplitter : public ZEOPolyBodyOverlayOperator {
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, int& status, ZEOPolyBodyNaryObserver* observer, int side,
                                   int = 0);
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int side);
+  // The volumes of a solid that lie on a side because they are cut, or touch others that are. Empty with a test.
+  std::set<const ZEOPolyCell*> GetVolumesWithSide() const;
 
  private:
   HRESULT LeaveAllowedParts();

@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 
+#include <algorithm>
 #include <set>
 
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
@@ -60,6 +61,7 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
                           ZEOKVXJournalList& journal) const;
 
   unsigned char _IsCut = 0;
+  std::set<const ZEOPolyCell*> _VolumesWithSide;
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -68,6 +70,7 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
 int ZEOQDPolySplitVolumeTopExt::RunOperator() {
   Clear();
   _IsCut = 0;
+  _VolumesWithSide.clear();
   ZEOPolyBody* volume = PrepareOperand(0, ReportsDeletions, ReportsModifications);
   ZEOPolyBody* splitter = PrepareOperand(1, options.followsSplitter, options.followsSplitter);
   if (SetProgressionValue(5.0) == E_FAIL || GetPendingError()) return E_FAIL;
@@ -121,6 +124,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter
   const int side = options.side == ZEOSplitBothSides ? int(ZEOPolyBodySplitter::AllPieces)
                                                      : ZEOQDPolyGetKernelSide(*_Operands[1], GetSide());
   if (splitter.GetResult(result.Out(), status, &_Observer, side) < 0) return E_FAIL;
+  if (_Operands[0]->GetNbDomains() > 1) _VolumesWithSide = splitter.GetVolumesWithSide();
   return SetProgressionValue(95.0) == E_FAIL ? E_FAIL : S_OK;
 }
 
@@ -218,11 +222,21 @@ HRESULT ZEOQDPolySplitVolumeTopExt::FailAsSplitterEndsInside() {
 }
 
 // A cut piece of a lump may have no cell of the volume's skin, when the splitter is closed and lies inside. Then its
-// lump is not untouched; and what is no copy of a whole lump must not go as one.
+// lump is not untouched; and what is no copy of a whole lump must not go as one. Nor is a lump untouched that went to
+// the other side with one that it touches.
 void ZEOQDPolySplitVolumeTopExt::RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched,
                                                           ZEOListPtrZEODomain* unchanged, ZEOListPtrZEODomain* clones) {
   ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(operand, untouched, unchanged, clones);
   if (operand != 0 || (untouched.Size() == 0 && !(clones && clones->Size() > 0))) return;
+  const auto hasSide = [&](const ZEODomain* lump) {
+    return std::ranges::any_of(lump->GetCells(3), [&](const ZEOCell* volume) {
+      const ZEOQDPolyOperCellJournal* own = GetOperandJournal(0)->GetPolyOperCellJournal(*volume);
+      return own && _VolumesWithSide.contains(own->GetInitialPolyCell());
+    });
+  };
+  for (int i = untouched.Size(); i > 0; --i) {
+    if (hasSide(untouched[i])) untouched.RemoveAt(i);
+  }
   ZEOListPtrZEODomain full, partial, none;
   IdentifyResultDomainsByContributionLevel(operand, full, partial, none);
   if (none.Size() > 0 && untouched.Size() > 0) {

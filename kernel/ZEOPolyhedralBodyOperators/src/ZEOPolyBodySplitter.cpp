@@ -177,3 +177,16 @@ HRESULT ZEOPolyBodySplitter::GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObse
   int status;
   return GetResult(result, status, observer, side);
 }
+
+std::set<const ZEOPolyCell*> ZEOPolyBodySplitter::GetVolumesWithSide() const {
+  std::set<const ZEOPolyCell*> volumes;
+  if (!_arrangement || _parts) return volumes;
+  for (int region = 1; region <= _arrangement->GetNbRegions(); ++region) {
+    if (_arrangement->GetWindingNumber(region, 1) < 1 ||
+        _arrangement->GetPieceOfRegion(1, 2, region).cut != ZEOPolyArrangement::Divided)
+      continue;
+    for (const auto& source : _arrangement->GetRegionSources(region))
+      if (source.operand == 1) volumes.insert(source.cell);
+  }
+  return volumes;
+}

@@ -38,6 +38,7 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
   const Row row(factory);
   const Triangles hollow = MakeBox({0, 0, 0}, {4, 4, 4}).Append(MakeBox({1, 1, 1}, {3, 3, 3}).Invert()),
                   apart = MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({5, 0, 0}, {6, 1, 1})),
+                  touching = MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({1, 0, 0}, {2, 1, 1})),
                   slabs = MakeBox({0, 0, 0}, {4, 4, 5}).Append(MakeBox({0, 0, 1}, {4, 4, 4}));
   // A void parts the slabs. In the cube a wall ends, in the plane x = 3. The box goes along it, and past its end.
   Triangles wall = MakeSquare(6).Turn(ZEOMathVector(0, 1, 0), -std::numbers::pi / 2).Move(3, 2, -1);
@@ -67,6 +68,7 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
       {"one of two slabs of a volume", MakeBody(factory, slabs), low, ZEODynKeepMode, 24, 24, 32, {2, 2, 3}},
       {"one of two lumps", MakeBody(factory, apart), MakeWall(0.25), ZEODynKeepMode, 1.25, 1.75, 2, {2, 2, 3}},
       {"one of two lumps alone", MakeBody(factory, apart), MakeWall(0.25), ZEODynRemoveMode, 0.25, 0.75, 1, {1, 1, 2}},
+      {"one of two that touch", MakeBody(factory, touching), MakeWall(0.25), ZEODynKeepMode, 0.25, 1.75, 2, {1, 2, 3}},
       {"sheets that touch", cube, sheets, ZEODynKeepMode, 48, 16, 64, {1, 1, 2}},
       {"solids that touch", cube, steps, ZEODynKeepMode, 40, 24, 64, {1, 1, 3}},
       {"plane through", MakeBody(factory, apart), MakePlane(0.25), ZEODynPositionVsPlaneMode, 0.25, 1.75, 2, {1, 2, 3}},
