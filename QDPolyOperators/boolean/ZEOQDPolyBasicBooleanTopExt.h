@@ -84,7 +84,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // Finds the ends that lie on the operand, but not on its free border. 1 when the cut doesn't lie on it at all.
   HRESULT FindEndsInside(ZEOBody& cut, int operand, std::vector<EndOfCut>& ends);
   bool IsAmong(const std::vector<EndOfCut>& ends, const ZEOMathPoint& place) const;
-  // Always E_FAIL. Where there are ends, the error shows their wires; the name stands for what has failed.
+  // Always E_FAIL. The error shows the wires of the ends; the name stands for what has failed. Without ends the
+  // operands only touch.
   HRESULT FailWhereCutsEnd(const char* failure, const std::vector<EndOfCut>& ends);
 
   // The field of records that tells whether operands are persistent.

@@ -288,7 +288,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::FailWhereCutsEnd(const char* failure, const
   for (const EndOfCut& end : ends) {
     if (end.wire) wires.AppendOnce(end.wire);
   }
-  if (wires.Size() == 0) return E_FAIL;
+  if (wires.Size() == 0) return Fail("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", "ZEOTopologicalOperators");
   ZEOListPtrZEOBody bodies;
   for (ZEODomain* wire : wires) {
     bodies.Append(ZEOTopTools::CreateBodyWithTheSameTypeOf(*wire, &_PolyFactory));

@@ -66,7 +66,9 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   if (ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[0])) {
     return Fail("TopOpInHybOpInvalidSideSplitInput_ERR_7566", "ZEOTopologicalOperators");
   }
-  return FailWhereSplitterEnds(isUncut);
+  const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
+  const bool hasSide = isSelected || (options.side >= -1 && options.side <= 1);
+  return hasSide || isUncut ? FailWhereSplitterEnds(isUncut) : E_FAIL;
 }
 
 // Of a volume, as shells.

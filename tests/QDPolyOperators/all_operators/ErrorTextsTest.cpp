@@ -139,6 +139,14 @@ TEST_F(ErrorTexts, TellTheReason) {
          return silhouette;
        },
        "The profile is parallel to the direction."},
+      {"a shadow from a light that stands below the body",
+       [&] {
+         auto* silhouette = ZEOCreatePolySilhouetteTopOper(made, nullptr, Solid(MakeCube(2)));
+         silhouette->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, ZEOMathK), 1);
+         silhouette->SetViewPoint({0, 0, -5});
+         return silhouette;
+       },
+       "The elements do not meet."},
       {"a wire to be unfolded that lies beside the shell",
        [&] {
          ZEOBody* shell = MakeExactBody(factory, MakeSquare(4), Kind::Skin);
@@ -152,6 +160,19 @@ TEST_F(ErrorTexts, TellTheReason) {
       {"a wall that only touches the sheet",
        [&] { return ZEOCreatePolySplitShellTopOper(made, nullptr, Skin(MakeSquare(4)), Skin(MakeWall(4, -9, 9)), 1); },
        "The elements do not cut each other."},
+      {"shells of boxes that touch along an edge, trimmed",
+       [&] {
+         return ZEOCreatePolyTrimShellsTopOper(made, nullptr, Skin(MakeBox({0, 0, 0}, {2, 2, 2})),
+                                               Skin(MakeBox({2, 2, 0}, {3, 3, 2})), 1, 1);
+       },
+       "The elements do not cut each other."},
+      {"walls that cross, extruded",
+       [&] {
+         ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {2, 4, 0}, {2, -4, 0}});
+         const double offsets[2] = {0, 3};
+         return ZEOCreatePolyLinearExtrusionTopOper(made, nullptr, wire, ZEOMathDirection(ZEOMathK), offsets);
+       },
+       "The wires cross."},
       {"a wire beside the sheet",
        [&] {
          ZEOBody* wire = MakeWire(factory, {{5, 0, 0}, {5, 2, 0}});

@@ -81,12 +81,15 @@ HRESULT ZEOQDPolySilhouetteTopExt::RunSteps(ZEOQDPolyWorkingObjects& working) {
     const bool isLimited = screen && !ZEOTopBodyTools::GetInfinitePlanarBodySurface(screen);
     FailStep("Make_ProjOper");
     if (!screen && !options._Is_ClientMathPlane) return Fail("KVXNullState", "ZEOMathematics");
-    return isLimited ? Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", screen->GetCells(2)) : E_FAIL;
+    return isLimited ? Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", screen->GetCells(2)) : FailBesideScreen();
   }
   ZEOQDPolyPlanarProjectionTopOper& projector = *projection.operator->();
   SetProjectionOptions(projector);
   if (Make_PartingBodies(projector, working) < 0) return FailStep("Make_PartingBodies");
-  if (Make_ProjectBody(projection, projector) < 0) return FailStep("ProjOper");
+  if (Make_ProjectBody(projection, projector) < 0) {
+    FailStep("ProjOper");
+    return options._Is_ClientViewPoint ? FailBesideScreen() : E_FAIL;
+  }
   Hold(projection.TakeResult(), "ProjectionBody", working);
   return Process_ProjectBody(projector, working);
 }
@@ -96,7 +99,12 @@ HRESULT ZEOQDPolySilhouetteTopExt::FailStep(const char* name) {
   return E_FAIL;
 }
 
-// The silhouette has no errors of its own and doesn't hand on those of its steps. What came from outside stays: an
+// Some ray from the viewer doesn't lead to the screen.
+HRESULT ZEOQDPolySilhouetteTopExt::FailBesideScreen() {
+  return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
+}
+
+// The silhouette has few errors of its own and doesn't hand on those of its steps. What came from outside stays: an
 // interruption, or an error that the caller's progress bar threw.
 HRESULT ZEOQDPolySilhouetteTopExt::RunStep(ZEOQDPolySubOperatorBase& step, double start, double end) {
   if (RunSubOperator(step, start, end) == S_OK && step.GetResult()) return S_OK;

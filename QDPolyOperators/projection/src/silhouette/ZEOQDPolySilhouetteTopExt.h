@@ -105,6 +105,7 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
   void Run_Settings();
   HRESULT RunSteps(ZEOQDPolyWorkingObjects& working);
   static HRESULT FailStep(const char* name);
+  HRESULT FailBesideScreen();
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end);
   ZEOBody* Hold(ZEOBody* body, const char* name, ZEOQDPolyWorkingObjects& working);
   void CaptureInput();
