@@ -59,6 +59,8 @@ class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
   HRESULT ConvertWhereNeeded(ZEOBody*& body, ZEOBody*& other, ZEOListPtrZEOGeometry& substitutes,
                              ZEOQDPolyWorkingObjects& working);
   ZEOBody* Convert(ZEOBody& body, ZEOListPtrZEOGeometry& substitutes, ZEOQDPolyWorkingObjects& working);
+  HRESULT FindLines(ZEOBody& body, ZEOListPtrZEOBody& parts, ZEOListPtrZEOGeometry& substitutes,
+                    ZEOQDPolyWorkingObjects& working);
   template <class Operator>
   HRESULT Take(ZEOQDPolySubOperator<Operator>& intersect, const ZEOListPtrZEOGeometry& substitutes);
   void TakeApart(ZEOKVXJournalList& journal);
@@ -105,9 +107,14 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
     if (intersect) ZEOQDPolySetParts(intersect.GetOperator(), parts);
     return Take(intersect, substitutes);
   }
+  constexpr int Many = 10;  // which would cross each other far from the body, too
+  const bool isByLines = parts.Size() > Many;
+  if (isByLines && FindLines(*body, parts, substitutes, working) < 0) return E_FAIL;
+  if (isByLines && parts.Size() == 0) return S_OK;
   ZEOQDPolySubOperator intersect(
       topData, [&](ZEOTopData* data) { return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, data, body, other); });
   if (intersect) {
+    if (isByLines) intersect->SetDirectAxisSystem(1);  // They run on as they do.
     intersect->AuthorizeNotReadyBody();
     if (_Others.Size() == 1) intersect->EnablePolyPlanarSection();
     static_cast<ZEOQDPolyBodyIntersectTopExt&>(intersect->GetPolyOperExtension()).SetParts(parts);
@@ -272,6 +279,30 @@ ZEOBody* ZEOQDPolyIntersectByMultiBodiesTopExt::Convert(ZEOBody& body, ZEOListPt
   ZEOBody* converted = working.Add(convert.TakeResult());
   for (const int dimension : {2, 1, 0}) substitutes.Append(ZEOListPtrZEOGeometry(converted->GetCells(dimension)));
   return converted;
+}
+
+// Puts the lines in which the parts meet the body in their place. Rings among them keep the vertex in which they begin.
+HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::FindLines(ZEOBody& body, ZEOListPtrZEOBody& parts,
+                                                         ZEOListPtrZEOGeometry& substitutes,
+                                                         ZEOQDPolyWorkingObjects& working) {
+  const ZEOListPtrZEOBody all = std::exchange(parts, {});
+  const double share = 45.0 / all.Size();
+  for (int k = 1; k <= all.Size(); ++k) {
+    ZEOTopData topData = MakeChildTopData();
+    topData.SetJournal(ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get());
+    ZEOQDPolySubOperator intersect(topData, [&](ZEOTopData* data) {
+      return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, data, &body, all[k]);
+    });
+    if (intersect) intersect->AuthorizeNotReadyBody();
+    if (RunSubOperator(intersect, share * (k - 1), share * k) < 0) return E_FAIL;
+    if (!intersect.GetResult()) continue;
+    _Journal->InsertCopy(*intersect.GetJournal());
+    const ZEOKVXJournalList* tracked = GetCellTrackerWorkingJournal() ? intersect->GetJournalForCellTracker() : nullptr;
+    if (tracked) GetCellTrackerWorkingJournal()->InsertCopy(*tracked);
+    parts.Append(working.Add(intersect.TakeResult()));
+    for (const int dimension : {1, 0}) substitutes.Append(ZEOListPtrZEOGeometry(parts.Last()->GetCells(dimension)));
+  }
+  return S_OK;
 }
 
 template <class Operator>

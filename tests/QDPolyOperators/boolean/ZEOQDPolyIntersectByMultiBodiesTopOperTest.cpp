@@ -28,6 +28,12 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
           *exactCube = MakeExactBody(factory, MakeBox({2, 1, -1}, {3, 3, 1})),
           *exactLump = MakeExactBody(factory, MakeBox({2.5, 2, -1}, {3.5, 3.5, 1}));
   ZEOBody* round = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {1, 2, 0}, {3, 2, 0}, {1, 3, 0}));
+  // Boxes in each other, and a board through all.
+  ZEOListPtrZEOBody nested{MakeBody(factory, MakeBox({0.5, 1.95, -1}, {3.5, 2.05, 1}))};
+  for (int k = 1; k <= 11; ++k) {
+    const double half = 0.1 * k;
+    nested.Append(MakeBody(factory, MakeBox({2 - half, 2 - half, -half}, {2 + half, 2 + half, half})));
+  }
   const struct {
     const char* name;
     ZEOBody* body;
@@ -50,6 +56,7 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
        1,
        {4, 4, 4},
        7 + 4},
+      {"many boxes that overlap", sheet, nested, 1, {48, 8, 8, 8, 8, 8, 8, 8, 8, 8, 8, 8}, 59},
       {"boxes of which one only touches in a corner",
        cube,
        {MakeBody(factory, MakeBox({1, 1, 1}, {3, 3, 3})), MakeBody(factory, MakeBox({-1, -1, -1}, {0, 0, 0}))},
