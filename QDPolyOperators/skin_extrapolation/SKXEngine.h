@@ -195,13 +195,18 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
 
   // Twists
   unsigned char CutOutTwists();
+  bool AreStraight() const;
   unsigned char IsTwisted(int edge) const;
   unsigned char CutOutTwistedRow(int first, int last);
+  unsigned char CutOutSpikes();
+  unsigned char CutOut(int before, int after, const ZEOMathPoint& meeting);
   bool RunsBack(int edge, const ZEOMathVector& copy) const;
   // Each takes the row, and answers the edges around what goes and the place where their copies end.
   bool FindMeeting(int& first, int& last, ZEOMathPoint& place) const;
   bool CutByPlanes(int& first, int& last, ZEOMathPoint& place) const;
   static void GetEndOfCopy(const EdgeInf& edge, short end, ZEOMathPoint bar[2]);
+  // Nothing of the edge is to stay in the new border.
+  static bool Goes(const EdgeInf& edge) { return edge.isTwisted || !edge._OffsetEdgeCell; }
   bool StopsSearch(const EdgeInf& edge) const;
   bool FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const;
 

@@ -193,7 +193,9 @@ unsigned char SKXEngine::CutOutTwists() {
   for (int edge = 0; edge < count; ++edge) _Edges[edge].isTwisted = IsTwisted(edge);
   Trace_LTransitionSKX_Intersections_Type();
   Visu_LTransitionSKX();
-  const auto goes = [&](int edge) { return GetEdge(edge).isTwisted || !GetEdge(edge)._OffsetEdgeCell; };
+  if (std::ranges::any_of(_Edges, &EdgeInf::isTwisted) && !AreStraight()) return 0;
+
+  const auto goes = [&](int edge) { return Goes(GetEdge(edge)); };
   int start = 0;
   while (_WireBodyIsClosed && start < count && goes(start)) ++start;
   if (!SKX_HOLDS(start < count)) return 0;  // Nothing is left of the border.
@@ -207,7 +209,13 @@ unsigned char SKXEngine::CutOutTwists() {
     }
     if (!CutOutTwistedRow(first, last)) return 0;
   }
-  return 1;
+  return CutOutSpikes();
+}
+
+// Only straight copies can be cut.
+bool SKXEngine::AreStraight() const {
+  return std::ranges::all_of(
+      _Edges, [](const EdgeInf& edge) { return edge._BordurEdgeCell->GetPolyCurve()->GetNbPoints() == 2; });
 }
 
 unsigned char SKXEngine::RunEXTRAPOL() {

@@ -98,7 +98,10 @@ unsigned char SKXEngine::MakeOffsetEdge(int edge) {
   EdgeInf& inf = GetEdge(edge);
   inf._OffsetEdgeCell = nullptr;
   const VertexInf* ends[2] = {&GetVertex(edge), &GetVertex(edge + 1)};
-  if (ends[0]->_OffsetVertexPerp == ends[1]->_OffsetVertexPerp) return 1;
+  if (ends[0]->_OffsetVertexPerp == ends[1]->_OffsetVertexPerp) {
+    _HasDents = _HasDents || inf._BordurEdgeCell->GetPolyCurve()->GetNbPoints() > 2;
+    return 1;
+  }
   short onCurve = 1;
   const ZEOGeoPolyCurve& curve = *inf._BordurEdgeCell->GetPolyCurve(&onCurve);
   if (onCurve != inf._orieEI) std::swap(ends[0], ends[1]);
@@ -234,6 +237,32 @@ unsigned char SKXEngine::CutOutTwistedRow(int first, int last) {
   int before = first, after = last;
   ZEOMathPoint meeting;
   if (!FindMeeting(before, after, meeting) && !CutByPlanes(before, after, meeting)) return 0;
+  return CutOut(before, after, meeting);
+}
+
+// Where both sides of a notch just meet, the copy would run out of it and back.
+unsigned char SKXEngine::CutOutSpikes() {
+  for (int edge = 0; edge < GetNbEdges(); ++edge) {
+    if (!Goes(GetEdge(edge))) continue;
+    int before = edge - 1, after = edge + 1;
+    while (IsOnBorder(before) && before > edge - GetNbEdges() && Goes(GetEdge(before))) --before;
+    while (IsOnBorder(after) && after < edge + GetNbEdges() && Goes(GetEdge(after))) ++after;
+    if (!IsOnBorder(before) || !IsOnBorder(after) || after - before >= GetNbEdges()) continue;
+    ZEOMathPoint arriving[2], leaving[2], meeting;
+    GetEndOfCopy(GetEdge(before), 1, arriving);
+    GetEndOfCopy(GetEdge(after), -1, leaving);
+    const ZEOMathDirection in(arriving[1] - arriving[0]), out(leaving[1] - leaving[0]);
+    if (in * out > 0 || (in ^ out).Norm() > _Tolerance.EpsgForAngleTest()) continue;
+    if (!AreStraight()) return 0;
+    before = edge - 1;
+    after = edge + 1;
+    if (FindMeeting(before, after, meeting) && !CutOut(before, after, meeting)) return 0;
+  }
+  return 1;
+}
+
+// Makes one vertex of all between the edges before and behind what goes.
+unsigned char SKXEngine::CutOut(int before, int after, const ZEOMathPoint& meeting) {
   VertexInf& master = GetVertex(before + 1);
   SetOffsetVI_VertexPerp(master, meeting);
   for (int vertex = before + 2; vertex <= after; ++vertex) {
@@ -241,7 +270,7 @@ unsigned char SKXEngine::CutOutTwistedRow(int first, int last) {
     other._OffsetVertexPerp = master._OffsetVertexPerp;
     other._PntOffsetVertexPerp = master._PntOffsetVertexPerp;
   }
-  for (int edge = first; edge <= last; ++edge) {
+  for (int edge = before + 1; edge < after; ++edge) {
     GetEdge(edge).isTwisted = false;
     GetEdge(edge).isCorrected = true;
   }
@@ -264,12 +293,11 @@ bool SKXEngine::RunsBack(int edge, const ZEOMathVector& copy) const {
 bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
   int before = first - 1, after = last + 1;
   while (IsOnBorder(before) && IsOnBorder(after) && after - before < GetNbEdges()) {
-    if (StopsSearch(GetEdge(before)) || StopsSearch(GetEdge(after))) return false;
-    if (!GetEdge(before)._OffsetEdgeCell) {
+    if (Goes(GetEdge(before))) {
       --before;
       continue;
     }
-    if (!GetEdge(after)._OffsetEdgeCell) {
+    if (Goes(GetEdge(after))) {
       ++after;
       continue;
     }

@@ -153,7 +153,10 @@ TEST_F(SkinExtrapolation, GoesOnAroundAnyOutline) {
   } cases[] = {{"notch that becomes narrower", {"###.##", "######", "######"}, 4, 68 * 38 - 2 * 10 - 1700},
                {"notch that is filled", {"###.##", "######", "######"}, 6, 72 * 42 - 1700},
                {"notch in a corner", {"..##", "####"}, 12, 64 * 44 - 20 * 10 - 600},
-               {"notch in a notch", {"#...##", "##.###", "######"}, 6, 72 * 42 - 18 * 10 - 1400}};
+               {"notch in a notch", {"#...##", "##.###", "######"}, 6, 72 * 42 - 18 * 10 - 1400},
+               {"flat notch, whose floor passes its sides", {"#####", "#...#"}, 20, 4700},
+               {"deep notch beside a step", {"######", "##...#", "##...#", "##...#", "##...#", "#....."}, 20, 7600},
+               {"tooth beside a step", {"...###", ".#.###", "######"}, 15, 3700}};
   for (const auto& [name, tiles, length, area] : cases) {
     for (const int nbFaces : {1, 2, 100}) {
       SCOPED_TRACE(testing::Message() << name << ", " << nbFaces);
@@ -421,7 +424,7 @@ TEST_F(SkinExtrapolation, CutsTwistsByOthers) {
   const ZEOListPtrZEOEdge border = GetBorder(*plate, [](const ZEOMathPoint& p) { return p.GetY() > -9; });
   for (const char* keeps : {"0", "1"}) {
     const Forced twists(ZEOQDPolyVariables::SKXkeeptwi, keeps);
-    EXPECT_NEAR(Extend(*plate, border, 3, BorderModeType_NORMAL), keeps[0] == '1' ? 124.69 : 0, 0.01);
+    EXPECT_NEAR(Extend(*plate, border, 3, BorderModeType_NORMAL), 124.69, 0.01);
   }
 }
 
