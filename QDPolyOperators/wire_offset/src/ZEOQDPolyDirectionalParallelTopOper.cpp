@@ -83,8 +83,9 @@ int ZEOQDPolyDirectionalParallelTopExt::RunOperator() {
     return S_OK;
   }
 
+  if (side == 0) return Fail("QDPolyInPolyProfileParallel_ERR_9224");
   ZEOMathPoint centre;
-  if (side == 0 || _ToolKit.EstimateCenterPointOnTopologicalObject(_WireBody, centre) < 0) return E_FAIL;
+  if (_ToolKit.EstimateCenterPointOnTopologicalObject(_WireBody, centre) < 0) return E_FAIL;
   const ZEOMathPlane plane(centre, side * _Direction);
   const auto create = [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarParallelTopOper(&_PolyFactory, topData, &_WireBody, plane);
@@ -205,7 +206,8 @@ HRESULT ZEOQDPolyDirectionalParallelTopExt::Project(ZEOBody& parallel, const ZEO
   project->SetLyingOnMode(options.lyingOnMode);
   if (_Sheet.Size() > 0 && _Sheet.Size() < _SupportBody.GetCells(2).Size()) project->SetCoveredFaces(_Sheet);
   if (_PlanarModelingRequest) project->EnablePlanarModeling();
-  if (RunSubOperator(project, 60, 95) != S_OK) return E_FAIL;
+  const HRESULT code = RunSubOperator(project, 60, 95);
+  if (code != S_OK) return code == S_FALSE ? Fail("QDPolyInOffsetWithoutResult") : E_FAIL;
   InsertJournalOf(project);
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(parallel, *journal, 0, 0);

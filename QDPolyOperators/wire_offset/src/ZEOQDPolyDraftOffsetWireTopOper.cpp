@@ -146,7 +146,7 @@ HRESULT ZEOQDPolyDraftOffsetWireTopExt::OffsetWire(ZEOWire& wire, ZEOBody& resul
                                         engineOptions, ReadDraft(wire));
   const HRESULT code = engine.Run();
   for (ZEOWire* offset : engine.TakeOffsetWires()) result.AddDomain(*offset);
-  return code;
+  return code < 0 ? Fail("QDPolyInOffsetWithoutResult") : code;
 }
 
 // Towards a plane the wire goes by its height, unless the caller gave a length.

@@ -129,12 +129,12 @@ int ZEOQDPolyOffsetVtxOnShellTopExt::RunOperator() {
 HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::Run(LayDown& layDown, unsigned char duplicates, double start, double end) {
   if (!layDown) return E_FAIL;
   layDown->SetDuplicationMode(duplicates);
-  if (RunSubOperator(layDown, start, end) != S_OK) return E_FAIL;
+  if (RunSubOperator(layDown, start, end) < 0) return E_FAIL;
   const ZEOLayDownDiagnostic diagnostic = layDown->GetDiagnostic();
   const ZEOLayDownAnalysis analysis = layDown->GetAnalysis();
   const bool isComplete = diagnostic != NoLayDown && diagnostic != BodyPartiallyLaid &&
                           (analysis == AlreadyLyingOn || analysis == AfterComputationResultIsLayDown);
-  return isComplete ? S_OK : E_FAIL;
+  return isComplete ? S_OK : Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
 }
 
 HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::MoveVertex(const ZEOVertex& vertex, const PlacedFaces& faces, ZEOBody& body,
@@ -149,7 +149,7 @@ HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::MoveVertex(const ZEOVertex& vertex, con
   }
   ZEOQDPolyWorkingObjects working;
   ZEOBody* way = working.Add(BuildWay(start, normal));
-  if (!way) return E_FAIL;
+  if (!way) return Fail("QDPolyInPolyProfileParallel_ERR_9224");
   const ZEOListPtrZEOCell near = faces.FindNear(GetReach(start, normal), _Tolerance.LargeResolutionForLengthTest());
   const ZEOQDPolyTemporaryBody target(near, nullptr, GetSoftwareConfiguration());
   ZEOQDPolySubOperator project(MakeChildTopData(), [&](ZEOTopData* topData) {
@@ -175,7 +175,7 @@ HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::MoveVertex(const ZEOVertex& vertex, con
       return S_OK;
     }
   }
-  return E_FAIL;
+  return Fail("QDPolyInOffsetWithoutResult");  // It would leave the shell at once.
 }
 
 // A straight edge that is as long as the length, seen along the normal. None for a direction along the normal.

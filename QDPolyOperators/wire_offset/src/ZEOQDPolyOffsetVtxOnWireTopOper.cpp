@@ -90,7 +90,7 @@ int ZEOQDPolyOffsetVtxOnWireTopExt::RunOperator() {
       return E_FAIL;
     }
   }
-  if (_Results.vertices.Size() == 0) return E_FAIL;
+  if (_Results.vertices.Size() == 0) return Fail("QDPolyInOffsetWithoutResult");
   for (ZEOVertex* vertex : _Results.vertices) ReportCreation({}, vertex);
   SetResult(working.Release(body));
   return S_OK;

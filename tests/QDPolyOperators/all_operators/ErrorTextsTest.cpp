@@ -10,6 +10,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "support/ExactBodies.h"
+#include "support/InnerCells.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -173,6 +174,26 @@ TEST_F(ErrorTexts, TellTheReason) {
          return ZEOCreatePolyLinearExtrusionTopOper(made, nullptr, wire, ZEOMathDirection(ZEOMathK), offsets);
        },
        "The wires cross."},
+      {"a point beside the shell on which it should move",
+       [&] {
+         return ZEOCreatePolyOffsetVtxOnShellTopOper(made, nullptr, MakeLoneVertices(factory, {{9, 1, 0}}),
+                                                     Skin(MakeSquare(4)), 1, ZEOMathI);
+       },
+       "The elements do not meet."},
+      {"a point moved over the border of its shell",
+       [&] {
+         return ZEOCreatePolyOffsetVtxOnShellTopOper(made, nullptr, MakeLoneVertices(factory, {{1, 1, 0}}),
+                                                     Skin(MakeSquare(4)), 9, ZEOMathI);
+       },
+       "The offset value gives no result."},
+      {"a parallel beside its support",
+       [&] {
+         ZEOBody* wire = MakeWire(factory, {{1, 1, 0}, {3, 1, 0}});
+         auto* parallel = ZEOCreatePolyDirectionalParallelTopOper(made, nullptr, wire, Skin(MakeSquare(4)), ZEOMathK);
+         parallel->SetOffsetValue(9);
+         return parallel;
+       },
+       "The offset value gives no result."},
       {"a wire beside the sheet",
        [&] {
          ZEOBody* wire = MakeWire(factory, {{5, 0, 0}, {5, 2, 0}});
