@@ -16,6 +16,7 @@
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "extrusion/ZEOQDPolyShortBars.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -124,6 +125,7 @@ Ext::Wires Ext::PrepareWires(const ZEOListPtrZEOBody& bodies, double start, doub
   ZEOBody* body =
       bodies.Size() == 1 && CountOpenWires(*bodies[1]) < 2 ? bodies[1] : JoinBodies(bodies, start, end, working);
   if (body) body = CloseWires(*body, working);
+  if (body) body = ZEOQDPolyDropShortBars(*body, _PolyFactory, _ToolKit, GetWorkingJournal(), working);
   if (!body) return wires;
   for (ZEODomain* domain : body->GetDomains(1)) {
     auto* wire = ZEOKVXCast<ZEOWire>(domain);

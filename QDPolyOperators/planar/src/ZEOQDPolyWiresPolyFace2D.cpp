@@ -1,6 +1,10 @@
 #include "planar/ZEOQDPolyWiresPolyFace2D.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <utility>
 #include <vector>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -129,6 +133,64 @@ class FaceReader {
   const ZEOMathPlane* const _plane;
 };
 
+using Triangle2D = std::array<ZEOPolyVertex2D*, 3>;
+
+// The border of a face may leave its plane. Then diagonals are exchanged for others as long as that makes the face
+// smaller: what bends least hangs on the points alone, not on the way in which the face was cut.
+template <class GetPoint>
+void ShrinkInSpace(std::vector<Triangle2D>& triangles, const GetPoint& getPoint) {
+  const ZEOPolyExactArithmetic arithmetic(2);
+  const auto getArea = [&](const ZEOPolyVertex2D* a, const ZEOPolyVertex2D* b, const ZEOPolyVertex2D* c) {
+    const ZEOMathPoint start = getPoint(a);
+    return ((getPoint(b) - start) ^ (getPoint(c) - start)).Norm() / 2;
+  };
+  double inSpace = 0, inPlane = 0;
+  for (const auto& [a, b, c] : triangles) {
+    const double ofCorners[] = {b->position.GetX() - a->position.GetX(), b->position.GetY() - a->position.GetY(),
+                                c->position.GetX() - a->position.GetX(), c->position.GetY() - a->position.GetY()};
+    inPlane += (ofCorners[0] * ofCorners[3] - ofCorners[1] * ofCorners[2]) / 2;
+    inSpace += getArea(a, b, c);
+  }
+  if (inSpace <= (1 + 1e-9) * std::abs(inPlane)) return;
+
+  struct Side {
+    int triangle, corner;
+  };
+  std::map<std::pair<int, int>, Side> sides;  // by the ranks of their ends
+  std::vector<Side> open;
+  const auto addSides = [&](int triangle) {
+    for (int k = 0; k < 3; ++k) {
+      const auto& corners = triangles[triangle];
+      sides[{corners[k]->rank, corners[(k + 1) % 3]->rank}] = {triangle, k};
+      open.push_back({triangle, k});
+    }
+  };
+  for (int triangle = 0; triangle < std::ssize(triangles); ++triangle) addSides(triangle);
+  while (!open.empty()) {
+    const auto [triangle, corner] = open.back();
+    open.pop_back();
+    auto* const a = triangles[triangle][corner];
+    auto* const b = triangles[triangle][(corner + 1) % 3];
+    auto* const left = triangles[triangle][(corner + 2) % 3];
+    const auto opposite = sides.find({b->rank, a->rank});
+    if (opposite == sides.end()) continue;
+    const int other = opposite->second.triangle;
+    auto* const right = triangles[other][(opposite->second.corner + 2) % 3];
+    if (arithmetic.Orient2D(left->position, right->position, b->position) <= 0 ||
+        arithmetic.Orient2D(right->position, left->position, a->position) <= 0) {
+      continue;
+    }
+    const double before = getArea(a, b, left) + getArea(b, a, right);
+    if (getArea(left, right, b) + getArea(right, left, a) >= (1 - 1e-9) * before) continue;
+    sides.erase({a->rank, b->rank});
+    sides.erase({b->rank, a->rank});
+    triangles[triangle] = {left, right, b};
+    triangles[other] = {right, left, a};
+    addSides(triangle);
+    addSides(other);
+  }
+}
+
 // The triangles of the face, with a mesh vertex for each vertex of its loops.
 class MeshMaker {
  public:
@@ -144,9 +206,14 @@ class MeshMaker {
   }
 
   bool Fill(const ZEOPolyFace2D& face, ZEOSoftwareConfiguration* configuration) {
-    std::vector<std::array<ZEOPolyVertex2D*, 3>> triangles;
+    std::vector<Triangle2D> triangles;
     const ZEOPolyTriangulateOper2D triangulate(ZEOPolyExactArithmetic(2), configuration);
     if (triangulate.GetTriangles(face, triangles) < 0) return false;
+    ShrinkInSpace(triangles, [&](const ZEOPolyVertex2D* vertex) {
+      ZEOMathPoint point;
+      mesh->GetVertexPosition(_NumberOf.Get(vertex), point);
+      return point;
+    });
     for (const auto& [a, b, c] : triangles) mesh->AddTriangle(_NumberOf.Get(a), _NumberOf.Get(b), _NumberOf.Get(c));
     mesh->Finalize();
     ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());

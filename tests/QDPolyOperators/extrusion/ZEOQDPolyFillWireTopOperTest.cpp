@@ -112,14 +112,28 @@ TEST_F(FillWire, ClosesOpenWires) {
 
 TEST_F(FillWire, TakesAnEdgeThatIsClosedInItself) {
   ZEOVertex* vertex = kit.BuildPolyVertexInSpace({0, 0, 0});
-  for (const bool keepsEdges : {false, true}) {
-    ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect(Rectangle(0, 0, 4, 3), vertex, vertex)});
-    ZEOQDPolyFillWireTopOper* fill = Create({wire});
-    if (keepsEdges) fill->EnableKeepEdges();
-    const ZEOBody* result = Run(fill);
+  Points withDoublePoint = Rectangle(0, 0, 4, 3);
+  withDoublePoint.insert(withDoublePoint.begin() + 2, withDoublePoint[2]);
+  for (const Points& points : {Rectangle(0, 0, 4, 3), withDoublePoint}) {
+    for (const bool keepsEdges : {false, true}) {
+      ZEOBody* wire = kit.CreateBodyFromListOfCells({Connect(points, vertex, vertex)});
+      ZEOQDPolyFillWireTopOper* fill = Create({wire});
+      if (keepsEdges) fill->EnableKeepEdges();
+      const ZEOBody* result = Run(fill);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(DescribeFaces(result), "12");
+      EXPECT_EQ(GetSense(*result, Up), 1);
+    }
+  }
+}
+
+TEST_F(FillWire, BendsFacesAsLittleAsTheirPointsAllow) {
+  Points points = {{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 3, 2}, {0, 0, 0}};
+  for (int turn = 0; turn < 3; ++turn) {
+    const ZEOBody* result = Fill({MakeWires({points})});
     ASSERT_TRUE(result);
-    EXPECT_EQ(DescribeFaces(result), "12");
-    EXPECT_EQ(GetSense(*result, Up), 1);
+    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 3 * std::sqrt(5) + 4, 1e-9);
+    for (ZEOMathPoint& point : points) point = {point.GetZ(), point.GetX(), point.GetY()};
   }
 }
 
