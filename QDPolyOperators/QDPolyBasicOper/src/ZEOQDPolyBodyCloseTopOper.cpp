@@ -97,8 +97,11 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
   HRESULT CloseShells(const ZEOListPtrZEODomain& open, ZEOListPtrZEODomain& closed, ZEOQDPolyWorkingObjects& working);
   HRESULT FindBorders(ZEODomain& shell, ZEOBody& borders);
   static std::vector<BorderEdge> FindBorderEdges(const ZEODomain& shell);
-  const BorderEdge* FindNext(const BorderEdge& edge, const std::vector<const BorderEdge*>& following,
-                             ZEODomain& shell) const;
+  using Border = std::vector<const BorderEdge*>;
+  using EdgesByStart = std::unordered_map<const ZEOVertex*, Border>;
+  Border FollowBorder(const BorderEdge& first, EdgesByStart& startingAt, ZEODomain& shell) const;
+  void SortByTurn(const BorderEdge& edge, Border& following, ZEODomain& shell) const;
+  bool IsPlanar(const Border& border) const;
   HRESULT FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings);
   bool FindPlane(ZEOWire& border, ZEOMathPlane& plane, ZEOPlane*& surface) const;
   bool IsInPlane(const ZEOWire& border, const ZEOMathPlane& plane) const;
@@ -198,7 +201,7 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
 // One wire around each opening, also where several of them touch.
 HRESULT ZEOQDPolyBodyCloseTopExt::FindBorders(ZEODomain& shell, ZEOBody& borders) {
   const std::vector<BorderEdge> edges = FindBorderEdges(shell);
-  std::unordered_map<const ZEOVertex*, std::vector<const BorderEdge*>> startingAt;
+  EdgesByStart startingAt;
   for (const BorderEdge& edge : edges) startingAt[edge.GetStart()].push_back(&edge);
   std::unordered_set<const BorderEdge*> used;
   for (const BorderEdge& first : edges) {
@@ -206,10 +209,11 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FindBorders(ZEODomain& shell, ZEOBody& borders
     ZEOWire* border = _PolyFactory.CreateWire();
     borders.AddDomain(*border);
     bool isOpening = false;
-    for (const BorderEdge* edge = &first; edge && used.insert(edge).second;) {
+    for (const BorderEdge* edge : FollowBorder(first, startingAt, shell)) {
       border->AddCell(*edge->edge, edge->orientation);
       isOpening |= edge->hasOneFace;
-      edge = FindNext(*edge, startingAt[edge->GetEnd()], shell);
+      used.insert(edge);
+      std::erase(startingAt[edge->GetStart()], edge);
     }
     if (!isOpening) return FailAtOpening();  // A wall stands inside the shell.
   }
@@ -243,11 +247,50 @@ ZEOMathVector ZEOQDPolyBodyCloseTopExt::BorderEdge::GetWayFrom(bool isStart) con
   return isAtStartOfEdge ? tangent : -1 * tangent;
 }
 
+// Where openings touch, the first way that leads back in a plane counts, or without any the very first one.
+ZEOQDPolyBodyCloseTopExt::Border ZEOQDPolyBodyCloseTopExt::FollowBorder(const BorderEdge& first,
+                                                                        EdgesByStart& startingAt,
+                                                                        ZEODomain& shell) const {
+  constexpr int MostWays = 100;
+  struct Fork {
+    std::size_t length;  // of the border up to there
+    Border others;       // the last one is the next to try
+  };
+  std::vector<Fork> forks;
+  Border border, firstWay;
+  std::unordered_set<const BorderEdge*> isInBorder;
+  const auto goOn = [&](const BorderEdge* next) {
+    border.push_back(next);
+    isInBorder.insert(next);
+  };
+  goOn(&first);
+  for (int nbWays = 0; nbWays < MostWays;) {
+    Border following = startingAt[border.back()->GetEnd()];
+    std::erase_if(following, [&](const BorderEdge* next) { return isInBorder.contains(next); });
+    const bool isBack = border.back()->GetEnd() == first.GetStart();
+    if (!isBack && !following.empty() && (following.size() == 1 || IsPlanar(border))) {
+      if (following.size() > 1) SortByTurn(*border.back(), following, shell);
+      const BorderEdge* next = following.front();
+      following.erase(following.begin());
+      std::ranges::reverse(following);
+      if (!following.empty()) forks.push_back({border.size(), following});
+      goOn(next);
+      continue;
+    }
+    if (isBack && IsPlanar(border)) return border;
+    if (nbWays++ == 0) firstWay = border;
+    while (!forks.empty() && forks.back().others.empty()) forks.pop_back();
+    if (forks.empty()) break;
+    for (; border.size() > forks.back().length; border.pop_back()) isInBorder.erase(border.back());
+    goOn(forks.back().others.back());
+    forks.back().others.pop_back();
+  }
+  return firstWay;
+}
+
 // The shell is on the left of all edges, so their opening on the right: seen from the vertex, the next edge is the
 // first one counter-clockwise.
-const ZEOQDPolyBodyCloseTopExt::BorderEdge* ZEOQDPolyBodyCloseTopExt::FindNext(
-    const BorderEdge& edge, const std::vector<const BorderEdge*>& following, ZEODomain& shell) const {
-  if (following.size() < 2) return following.empty() ? nullptr : following.front();
+void ZEOQDPolyBodyCloseTopExt::SortByTurn(const BorderEdge& edge, Border& following, ZEODomain& shell) const {
   const ZEOQDPolyTemporaryBody alone(shell);
   ZEOMathDirection up;
   ZEOListPtrZEOFace faces;
@@ -255,8 +298,24 @@ const ZEOQDPolyBodyCloseTopExt::BorderEdge* ZEOQDPolyBodyCloseTopExt::FindNext(
   _ToolKit.EvalNormalsAtVertex(*edge.GetEnd(), *alone.Get(), faces, normals, 2);
   ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, up);
   const ZEOMathDirection back(edge.GetWayFrom(false));
-  return *std::ranges::min_element(following, {}, [&](const BorderEdge* next) {
+  std::ranges::stable_sort(following, {}, [&](const BorderEdge* next) {
     return back.GetAngleTo(ZEOMathDirection(next->GetWayFrom(true)), up);
+  });
+}
+
+bool ZEOQDPolyBodyCloseTopExt::IsPlanar(const Border& border) const {
+  std::vector<ZEOMathPoint> points;
+  for (const BorderEdge* edge : border) {
+    for (const ZEOMathPoint& point : edge->edge->GetPolyPoints(edge->orientation)) points.push_back(point);
+  }
+  const ZEOMathPoint start = points.front();
+  const ZEOMathVector way =
+      *std::ranges::max_element(points, {}, [&](const ZEOMathPoint& point) { return point.DistanceTo(start); }) - start;
+  const ZEOMathVector normal = way ^ (*std::ranges::max_element(points, {}, [&](const ZEOMathPoint& point) {
+                                 return (way ^ (point - start)).Norm();
+                               }) - start);
+  return std::ranges::all_of(points, [&](const ZEOMathPoint& point) {
+    return std::abs((point - start) * normal) <= GetTolerance() * normal.Norm();
   });
 }
 

@@ -110,7 +110,8 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
   }
 }
 
-// Five cubes in a bend, of which the first and the last one touch along an edge.
+// Five cubes in a bend, of which the first and the last one touch along an edge. One face is missing, or two that touch
+// in a corner only.
 TEST_F(ZEOQDPolyBodyCloseTopOperTest, ClosesShellsThatTouchThemselves) {
   ZEOBody* bend = nullptr;
   for (const ZEOMathPoint& low : {ZEOMathPoint(0, 0, 0), {0, 1, 0}, {0, 1, 1}, {1, 1, 1}, {1, 0, 1}}) {
@@ -118,11 +119,20 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, ClosesShellsThatTouchThemselves) {
     bend = bend ? Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolUnion, bend, cube)) : cube;
     ASSERT_TRUE(bend);
   }
-  for (ZEOCell* face : bend->GetCells(2)) {
-    const ZEOListPtrZEOFace removed = {static_cast<ZEOFace*>(face)};
-    const ZEOBody* result = Close(Run(ZEOCreatePolyShellBodyTopOper(factory.Get(), NewTopData(), bend, removed, 0)));
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 5, 1e-9);
+  const auto countCommon = [](const ZEOCell& one, const ZEOCell& other, int dimension) {
+    const ZEOListPtrZEOCell cells = other.GetCells(dimension);
+    return std::ranges::count_if(one.GetCells(dimension), [&](ZEOCell* cell) { return cells.Locate(cell) > 0; });
+  };
+  const ZEOListPtrZEOCell faces = bend->GetCells(2);
+  for (ZEOCell* face : faces) {
+    for (ZEOCell* other : faces) {
+      if (other != face && (countCommon(*face, *other, 0) != 1 || countCommon(*face, *other, 1) > 0)) continue;
+      ZEOListPtrZEOFace removed = {static_cast<ZEOFace*>(face)};
+      removed.AppendOnce(static_cast<ZEOFace*>(other));
+      const ZEOBody* result = Close(Run(ZEOCreatePolyShellBodyTopOper(factory.Get(), NewTopData(), bend, removed, 0)));
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 5, 1e-9);
+    }
   }
 }
 
