@@ -33,8 +33,10 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
     ZEOMathPoint p[3];           // a kind with fewer repeats the last one, so that all are triangles
   };
 
+  using Elements = ZEOPolyRawVector<Element>;
+
   // `kept` holds what must live as long as the tree: the body, its meshes and curves.
-  ZEOBVHTree(std::vector<Element> elements, std::vector<ZEORef<const ZEOPolyRefCounted>> kept);
+  ZEOBVHTree(Elements elements, std::vector<ZEORef<const ZEOPolyRefCounted>> kept);
 
   int GetNbElements() const { return static_cast<int>(_elements.size()); }
   // Places count from 0.
@@ -49,7 +51,7 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
     int lowestRank = 0;
   };
   // By the number of the node. Made when first asked for.
-  const std::vector<Bundle>& GetBundles() const;
+  std::span<const Bundle> GetBundles() const;
 
   // The cell that carries an element, with a reference for the caller; never null.
   virtual ZEOCellId* MakeCellId(int place) const;
@@ -58,9 +60,9 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
   ~ZEOBVHTree() override;
 
  private:
-  std::vector<Element> _elements;
+  Elements _elements;
   std::vector<int> _ranks;
   ZEOBoxTree _boxes;
-  ZEOPolyLazy<std::vector<Bundle>> _bundles;
+  ZEOPolyLazy<ZEOPolyRawVector<Bundle>> _bundles;
   std::vector<ZEORef<const ZEOPolyRefCounted>> _kept;
 };

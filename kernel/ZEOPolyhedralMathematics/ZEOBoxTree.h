@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 #include "ZEOPolyhedralMathematics/ZEOSlantBox.h"
 #include "ZEOSysTS/ZEOExport.h"
 
@@ -29,7 +30,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
   static constexpr int LeafSize = 4;
 
   // Builds the tree and answers the number of the box, from 0, that stands at each place.
-  std::vector<int> Build(const std::vector<ZEOMathBox>& boxes);
+  std::vector<int> Build(std::span<const ZEOMathBox> boxes);
 
   // Boxes of long things that run aslant hold much more than the things, and overlap. There each node gets a second
   // box, in directions of its own, around the points of what stands at its places. Elsewhere nothing happens.
@@ -50,7 +51,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
   }
 
   unsigned char IsEmpty() const { return _nodes.empty(); }
-  const std::vector<Node>& GetNodes() const { return _nodes; }
+  std::span<const Node> GetNodes() const { return _nodes; }
   // Box of everything.
   ZEOMathBox GetBox() const { return IsEmpty() ? ZEOMathBox() : _nodes[0].box; }
 
@@ -180,6 +181,6 @@ class ZEO_KERNEL_API ZEOBoxTree {
     if (farBound <= best) SmallestBelow(*far, best, bound, visit);
   }
 
-  std::vector<Node> _nodes;
+  ZEOPolyRawVector<Node> _nodes;
   std::vector<ZEOSlantBox> _slantBoxes;  // By the number of the node, or none.
 };

@@ -33,6 +33,6 @@ class ZEO_KERNEL_API ZEOBVHElements {
   ZEOMathPoint Move(const ZEOMathPoint& point) const;
 
   const ZEOMathTransformation* _transformation;
-  std::vector<ZEOBVHTree::Element> _elements;
+  ZEOBVHTree::Elements _elements;
   std::vector<ZEORef<const ZEOPolyRefCounted>> _kept;
 };

@@ -166,7 +166,7 @@ class PairSearch {
   }
 
   const ZEOBVHTree &_tree1, &_tree2;
-  const std::vector<ZEOBoxTree::Node>&_nodes1, &_nodes2;
-  const std::vector<ZEOBVHTree::Bundle>&_bundles1, &_bundles2;
+  const std::span<const ZEOBoxTree::Node> _nodes1, _nodes2;
+  const std::span<const ZEOBVHTree::Bundle> _bundles1, _bundles2;
   const Metric& _metric;
 };

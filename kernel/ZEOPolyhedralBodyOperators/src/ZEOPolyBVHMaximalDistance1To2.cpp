@@ -230,7 +230,7 @@ class Search {
   }
 
   const ZEOBVHTree &_tree1, &_tree2;
-  const std::vector<ZEOBoxTree::Node>& _nodes;
+  const std::span<const ZEOBoxTree::Node> _nodes;
   const bool _doLeavesOverlap;  // of tree 2
   const double _resolution, _rounding;
   std::priority_queue<Part> _parts;

@@ -62,7 +62,7 @@ class Metric {
   }
 
   const ZEOBVHTree &_tree1, &_tree2;
-  const std::vector<ZEOBVHTree::Bundle>&_bundles1, &_bundles2;
+  const std::span<const ZEOBVHTree::Bundle> _bundles1, _bundles2;
   const double _contact;
 };
 

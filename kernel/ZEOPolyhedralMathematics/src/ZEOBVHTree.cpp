@@ -12,7 +12,7 @@ class BundleMaker {
  public:
   explicit BundleMaker(const ZEOBVHTree& tree) : _tree(tree), _nodes(tree.GetBoxes().GetNodes()) {}
 
-  std::vector<ZEOBVHTree::Bundle> Run() {
+  ZEOPolyRawVector<ZEOBVHTree::Bundle> Run() {
     _bundles.resize(_nodes.size());
     if (!_nodes.empty()) Make(0);
     return std::move(_bundles);
@@ -40,22 +40,22 @@ class BundleMaker {
   }
 
   const ZEOBVHTree& _tree;
-  const std::vector<ZEOBoxTree::Node>& _nodes;
-  std::vector<ZEOBVHTree::Bundle> _bundles;
+  const std::span<const ZEOBoxTree::Node> _nodes;
+  ZEOPolyRawVector<ZEOBVHTree::Bundle> _bundles;
 };
 
 }  // namespace
 
 ZEOCellId::~ZEOCellId() = default;
 
-ZEOBVHTree::ZEOBVHTree(std::vector<Element> elements, std::vector<ZEORef<const ZEOPolyRefCounted>> kept)
-    : _kept(std::move(kept)) {
+ZEOBVHTree::ZEOBVHTree(Elements elements, std::vector<ZEORef<const ZEOPolyRefCounted>> kept) : _kept(std::move(kept)) {
   const int count = static_cast<int>(elements.size());
-  std::vector<ZEOMathBox> boxes(count);
+  ZEOPolyRawVector<ZEOMathBox> boxes(count);
   tbb::parallel_for(0, count, [&](int i) {
     Element& element = elements[i];
     std::fill(element.p + element.kind, element.p + 3, ZEOMathPoint(element.p[element.kind]));
-    for (const ZEOMathPoint& point : element.p) boxes[i].Add(point);
+    boxes[i] = ZEOMathBox(element.p[0], element.p[1]);
+    boxes[i].Add(element.p[2]);
   });
   _ranks = _boxes.Build(boxes);
   _elements.resize(count);
@@ -65,7 +65,7 @@ ZEOBVHTree::ZEOBVHTree(std::vector<Element> elements, std::vector<ZEORef<const Z
 
 ZEOBVHTree::~ZEOBVHTree() = default;
 
-const std::vector<ZEOBVHTree::Bundle>& ZEOBVHTree::GetBundles() const {
+std::span<const ZEOBVHTree::Bundle> ZEOBVHTree::GetBundles() const {
   return _bundles.Get([this] { return BundleMaker(*this).Run(); });
 }
 

@@ -39,7 +39,8 @@ struct Bounds {
 // node that is divided at place m are nodes 2 m / LeafSize - 1 and the next one: branches grow side by side.
 class Builder {
  public:
-  Builder(const std::vector<ZEOMathBox>& boxes, std::vector<ZEOBoxTree::Node>& nodes) : _boxes(boxes), _nodes(nodes) {}
+  Builder(std::span<const ZEOMathBox> boxes, ZEOPolyRawVector<ZEOBoxTree::Node>& nodes)
+      : _boxes(boxes), _nodes(nodes) {}
 
   std::vector<int> Run() {
     const int count = static_cast<int>(_boxes.size());
@@ -74,9 +75,7 @@ class Builder {
 
   void Divide(int node, int first, int end, int depth) {
     ZEOBoxTree::Node& result = _nodes[node];
-    result.first = first;
-    result.count = end - first;
-    result.child = 0;
+    result = {{}, 0, first, end - first};
     if (result.count <= LeafSize) {
       for (int i = first; i < end; ++i) result.box.Add(_boxes[_items[i].box]);
       return;
@@ -152,9 +151,9 @@ class Builder {
     return left;
   }
 
-  const std::vector<ZEOMathBox>& _boxes;
-  std::vector<ZEOBoxTree::Node>& _nodes;
-  std::vector<Item> _items;
+  const std::span<const ZEOMathBox> _boxes;
+  ZEOPolyRawVector<ZEOBoxTree::Node>& _nodes;
+  ZEOPolyRawVector<Item> _items;
 };
 
 double GetHalfArea(double x, double y, double z) { return x * y + y * z + z * x; }
@@ -163,7 +162,7 @@ double GetHalfArea(const ZEOMathBox& box) { return GetHalfArea(box.GetSize(0), b
 
 }  // namespace
 
-std::vector<int> ZEOBoxTree::Build(const std::vector<ZEOMathBox>& boxes) {
+std::vector<int> ZEOBoxTree::Build(std::span<const ZEOMathBox> boxes) {
   _nodes.clear();
   _slantBoxes.clear();
   if (boxes.empty()) return {};

@@ -81,7 +81,7 @@ INSTANTIATE_TEST_SUITE_P(Sizes, ZEOBoxTreeTest, testing::Values(0, 4, 5, 9000));
 // Their boxes nearly all hold the same places.
 TEST(ZEOBVHTree, FindsLongSlantingBarsWithoutLookingAtAll) {
   constexpr int Side = 60;
-  std::vector<ZEOBVHTree::Element> elements;
+  ZEOBVHTree::Elements elements;
   for (int i = 0; i < Side * Side; ++i) {
     const ZEOMathPoint start(i % Side, i / Side, 0.01 * (i % 7));
     elements.push_back({ZEOBVHTree::Bar, 1, nullptr, nullptr, {start, start + ZEOMathVector(900, 1000, 800 + i % 3)}});
@@ -118,7 +118,7 @@ TEST(ZEOBVHTree, FindsLongSlantingBarsWithoutLookingAtAll) {
 }
 
 TEST(ZEOBVHTree, KeepsElementsWithTheirRanksAndWhatTheyNeed) {
-  std::vector<ZEOBVHTree::Element> elements;
+  ZEOBVHTree::Elements elements;
   for (int i = 0; i < 100; ++i) {
     elements.push_back({ZEOBVHTree::Point, 0, nullptr, nullptr, {ZEOMathPoint(i * 37 % 100, 0, 0)}});
   }
