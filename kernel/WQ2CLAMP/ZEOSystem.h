@@ -12,6 +12,8 @@ class ZEO_KERNEL_API ZEOThreads {
  public:
   // At least 1.
   static int GetProcessorsNumber();
+  // The seconds for which this thread has worked.
+  static double GetCPUTime();
 };
 
 // A stopwatch. Its times are sums over all stretches since its construction or Reset, a running one included.

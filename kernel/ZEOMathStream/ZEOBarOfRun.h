@@ -1,5 +1,7 @@
 #pragma once
 
+#include <thread>
+
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 
 // Stands before the caller's bar while an operator runs, for all its steps. It never falls, and once the user has asked
@@ -21,7 +23,7 @@ class ZEO_KERNEL_API ZEOBarOfRun : public ZEOKVXProgressBar {
   // Whether the user has asked to stop.
   static bool HasRefused();
 
-  // Nobody is asked on this thread as long as it lives. For loops on many threads: how much of them this one does is
+  // Nobody else asks on this thread as long as it lives. For loops on many threads: how much of them this one does is
   // chance.
   class ZEO_KERNEL_API Pause {
    public:
@@ -30,11 +32,18 @@ class ZEO_KERNEL_API ZEOBarOfRun : public ZEOKVXProgressBar {
     Pause& operator=(const Pause&) = delete;
     ~Pause();
 
+    // Between the tasks of a long loop, on any thread: that of the pause asks where it has worked for a while since.
+    void AskNowAndThen();
+
    private:
     ZEOBarOfRun* const _paused;
+    const std::thread::id _thread;
+    double _asked = 0;  // when
   };
 
  private:
+  void AskAgain();
+
   ZEOKVXProgressBar* const _callers;
   double _reached = 0;
   bool _isStopped = false;

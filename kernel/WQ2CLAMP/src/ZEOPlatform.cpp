@@ -4,6 +4,8 @@
 #include <sys/sysinfo.h>
 #include <unistd.h>
 
+#include <ctime>
+
 #include "WQ2CLAMP/ZEODictionary.h"
 #include "WQ2CLAMP/ZEOFiles.h"
 #include "WQ2CLAMP/ZEOSystem.h"
@@ -27,6 +29,12 @@ void ZEOSysGetMemoryInfo(unsigned long long amounts[6]) {
   amounts[3] = (memory.freeram + memory.bufferram) * unit;
   amounts[5] = memory.freeswap * unit;
   amounts[4] = amounts[3] + amounts[5];
+}
+
+double ZEOThreads::GetCPUTime() {
+  timespec time = {};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
 }
 
 int ZEOFileAccess(const ZEOUnicodeString& path, int) { return access(path.CStr(), R_OK); }

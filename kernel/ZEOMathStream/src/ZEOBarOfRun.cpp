@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "WQ2CLAMP/ZEOError.h"
+#include "WQ2CLAMP/ZEOSystem.h"
 
 namespace {
 
@@ -27,12 +28,25 @@ unsigned char ZEOBarOfRun::SetProgress(double percent) {
 }
 
 void ZEOBarOfRun::Ask() {
-  if (current && !current->SetProgress(current->_reached)) {
-    ZEOError::Throw(ZEOKVXInterruptCreation(), __FILE__, __LINE__);
-  }
+  if (current) current->AskAgain();
+}
+
+void ZEOBarOfRun::AskAgain() {
+  if (!SetProgress(_reached)) ZEOError::Throw(ZEOKVXInterruptCreation(), __FILE__, __LINE__);
 }
 
 bool ZEOBarOfRun::HasRefused() { return current && current->_isStopped; }
 
-ZEOBarOfRun::Pause::Pause() : _paused(std::exchange(current, nullptr)) {}
+ZEOBarOfRun::Pause::Pause() : _paused(std::exchange(current, nullptr)), _thread(std::this_thread::get_id()) {
+  if (_paused) _asked = ZEOThreads::GetCPUTime();
+}
 ZEOBarOfRun::Pause::~Pause() { current = _paused; }
+
+void ZEOBarOfRun::Pause::AskNowAndThen() {
+  constexpr double While = 0.2;
+  if (!_paused || std::this_thread::get_id() != _thread) return;
+  const double now = ZEOThreads::GetCPUTime();
+  if (now < _asked + While) return;
+  _asked = now;
+  _paused->AskAgain();
+}
