@@ -41,8 +41,23 @@ void Divide(Direction& direction, double step, const ZEOTolerance& tolerance) {
   direction.margin = isLonger ? (direction.nbCells - ratio) * step : 0;  // Else the cells begin where the body does.
 }
 
+// Tells the number of cells along the longest, the middle and the shortest direction.
+void TraceCells(const char* when, const Direction (&directions)[3], double step) {
+  std::array<Direction, 3> byLength = std::to_array(directions);
+  std::ranges::stable_sort(byLength, std::greater(), &Direction::length);
+  double nbCells = 1;
+  for (int k = 0; k < 3; ++k) {
+    QDPOLYTRA("%s_%c=%.0f\n", when, "npq"[k], byLength[k].nbCells);
+    nbCells *= byLength[k].nbCells;
+  }
+  QDPOLYTRA("%s_npq=%.0f\n", when, nbCells);
+  QDPOLYTRA("%s_step=%f\n", when, step);
+}
+
 // Makes the cells longer where there would be more than the limit. They become about as long in all directions.
-void KeepLimit(Direction (&directions)[3], int limit, const ZEOTolerance& tolerance) {
+void KeepLimit(Direction (&directions)[3], double step, int limit, const ZEOTolerance& tolerance) {
+  QDPOLYTRA("_npq=%d\n", limit);
+  TraceCells("old", directions, step);
   double nbCells = 1, size = 1, power = 0;
   for (const Direction& direction : directions) {
     nbCells *= direction.nbCells;
@@ -51,14 +66,16 @@ void KeepLimit(Direction (&directions)[3], int limit, const ZEOTolerance& tolera
     ++power;
   }
   if (nbCells <= limit) return;
-  const double step = std::pow(size / limit, 1 / power);
+  step = std::pow(size / limit, 1 / power);
   nbCells = 1;
   for (const Direction& direction : directions) {
     if (direction.nbCells != 1) {
       nbCells *= std::max(1.0, std::ceil(direction.length / step - tolerance.LargeEpsgForRelativeTest()));
     }
   }
-  for (Direction& direction : directions) Divide(direction, std::pow(size / nbCells, 1 / power), tolerance);
+  step = std::pow(size / nbCells, 1 / power);
+  for (Direction& direction : directions) Divide(direction, step, tolerance);
+  TraceCells("new", directions, step);
 }
 
 }  // namespace
@@ -226,7 +243,7 @@ HRESULT ZEOQDPolyBodyCellDividerTopExt::ComputeGrid(Grid& grid) {
     if (directions[axis].length < shortest) directions[axis].nbCells = 1;
     Divide(directions[axis], options.step, _Tolerance);
   }
-  KeepLimit(directions, options.maxNbCells, _Tolerance);
+  KeepLimit(directions, options.step, options.maxNbCells, _Tolerance);
 
   const ZEOMathVector margin(directions[0].margin, directions[1].margin, directions[2].margin);
   grid.box = ZEOMathBox(box.GetLow() - 0.5 * margin, box.GetHigh() + 0.5 * margin);

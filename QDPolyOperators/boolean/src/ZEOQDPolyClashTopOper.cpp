@@ -107,16 +107,21 @@ HRESULT ZEOQDPolyClashTopExt::RunAsResult(Create&& create) {
 }
 
 HRESULT ZEOQDPolyClashTopExt::MeasureDistance() {
+  const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyClashTopExt::ComputeMinDistance");
   const std::unique_ptr<ZEOQDPolyDistanceBodyBody> distance(
       ZEOCreateQDPolyDistanceBodyBodyOp(&_PolyFactory, GetSoftwareConfiguration(), _Bodies[0], _Bodies[1]));
   distance->SetDistanceType(ZEODistanceMinimum);
   distance->SetDistanceMode(ZEODistanceGeneral);
   const bool isVolumic = std::max(_Bodies[0]->GetDimension(), _Bodies[1]->GetDimension()) == 3;
   if (isVolumic && testsInclusion) distance->ActivateVolumeContainmentCheck(1);
-  if (distance->Run() != 0) return E_FAIL;
+  const int answer = distance->Run();
+  const HRESULT code = answer == 0 ? S_OK : E_FAIL;
+  QDPOLYTRA("After Distance Run : rc=%d, hr=%s\n", answer, ZEOQDPolyCodeName(code));
+  if (code < 0) return code;
   const double minDist = distance->GetDistance(), clash = _Tolerance.GetResolution(),
                contact = _Tolerance.LargeResolutionForLengthTest();
   isClash = minDist < contact;
+  QDPOLYTRA("MinDist = %f\n", minDist);
   if (minDist < clash) {
     QDPOLYTRA("   CLASH DETECTED -- MinDist %f < %f\n", minDist, clash);
   } else if (isClash) {
