@@ -71,6 +71,9 @@ int ZEOQDPolySplitVolumeTopExt::RunOperator() {
   Clear();
   _IsCut = 0;
   _VolumesWithSide.clear();
+  if (_Operands[0]->GetDimension() != 3 || _Operands[1]->GetDimension() < 2) {
+    return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
+  }
   ZEOPolyBody* volume = PrepareOperand(0, ReportsDeletions, ReportsModifications);
   ZEOPolyBody* splitter = PrepareOperand(1, options.followsSplitter, options.followsSplitter);
   if (SetProgressionValue(5.0) == E_FAIL || GetPendingError()) return E_FAIL;

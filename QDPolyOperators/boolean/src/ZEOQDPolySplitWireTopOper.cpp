@@ -77,6 +77,7 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
 
 int ZEOQDPolySplitWireTopExt::RunOperator() {
   Clear();
+  if (_Wire.GetDimension() != 1) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   ZEOQDPolyWorkingObjects working;
   ZEOBody* points = &_Cutter;
   if (_Kind != ByVertices && FindPoints(working, points) < 0) return E_FAIL;

@@ -100,6 +100,9 @@ void TrimWires::Join(const Pieces& pieces) {
 
 int ZEOQDPolyTrimWiresTopExt::RunOperator() {
   Clear();
+  for (const ZEOBody* wire : _Wires) {
+    if (wire->GetDimension() != 1) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+  }
   // This one also tells the ends of what the wires have in common.
   ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyIntersectWiresByShellTopOper(&_PolyFactory, topData, _Wires[0], _Wires[1]);

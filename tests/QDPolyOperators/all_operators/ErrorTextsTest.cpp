@@ -252,6 +252,12 @@ TEST_F(ErrorTexts, TellTheReason) {
                                                  {MakeWire(factory, {{1, 1, -1}, {1, 1, 3}})});
        },
        "This combination is not available."},
+      {"a volume cut by a wire",
+       [&] {
+         ZEOBody* wire = MakeWire(factory, {{1, 1, -1}, {1, 1, 3}});
+         return ZEOCreatePolySplitVolumeTopOper(made, nullptr, Solid(MakeCube(2)), wire, ZEOSplitBothSides);
+       },
+       "This combination is not available."},
       {"a silhouette without a screen",
        [&] {
          auto* silhouette = ZEOCreatePolySilhouetteTopOper(made, nullptr, Solid(MakeCube(2)));
