@@ -186,6 +186,19 @@ void RunRoomsAndPanels() {
   Expect("area in it", host.GetArea(MakeFace(host.factory, outline)), 6);
 }
 
+// What they make on the way goes, and the rest with the bodies that they answer.
+void RunRemovals() {
+  const Host host;
+  ZEOBody* sheet = host.MakeFloor(0, 0, 4, 3, 0);
+  ZEOBody* bar = MakeWire(host.factory, {{1, 0, 0}, {1, 3, 0}});
+  ZEOBody* panels = MakePanels(host.factory, sheet, {bar});
+  ZEOBody* moved = Move(host.factory, panels, ZEOMathTransformation(ZEOMathVector(0, 0, 5)));
+  for (ZEOBody* body : {sheet, bar, panels, moved, MakePlane(host.factory, {0, 0, 0}, {0, 0, 1})}) {
+    host.factory->Remove(body);
+  }
+  Expect("objects that stay behind", host.factory->GetNbObjects(), 0);
+}
+
 void RunErrors() {
   const Host host;
   const std::unique_ptr<ZEOQDPolyTopOperator> joining(ZEOCreatePolyBodyJoinTopOper(
@@ -205,6 +218,7 @@ int main() {
     RunSection();
     RunPicks();
     RunRoomsAndPanels();
+    RunRemovals();
     RunErrors();
   } catch (ZEOError* error) {
     Expect(ZEORef(error)->GetNLSMessage().CStr(), 1, 0);
