@@ -92,6 +92,10 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
                                           .Append(MakeBox({0, -5, 0}, {5, 5, 1}))
                                           .Append(MakeBox({-5, -5, 1}, {5, 5, 2}))
                                           .Append(MakeBox({-5, -5, 3}, {5, 5, 4})));
+  // Under a ceiling; 1 x 10 x 2, and 2 x 10 x 2 one higher.
+  ZEOBody* ribs = MakeBody(factory, MakeBox({-4, -5, 0}, {-3, 5, 2})
+                                        .Append(MakeBox({0, -5, 1}, {2, 5, 3}))
+                                        .Append(MakeBox({-5, -5, 4}, {5, 5, 5.8})));
   ZEOBody* outlines = MakeWire(factory, {{-3, -3, 3}, {3, -3, 3}, {3, 3, 3}, {-3, 3, 3}, {-3, -3, 3}});
   for (const auto& [x, size] : {std::pair(-1, 2), {4, 1}}) {
     const double low = x, high = x + size;
@@ -143,6 +147,16 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
        [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 200 - (36 - 4 + 1)},
       {"pocket in the next of solids that touch", blocks, MakeProfile(0, -5), nullptr, nullptr,
        [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 300 - 4 * 2},
+      {"pocket in ribs side by side", ribs, MakeProfile(0, -5, 8), nullptr, nullptr,
+       [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 240 - 8 * (2 + 4)},
+      {"pad on both sides of a rib under a plate",
+       MakeBody(factory, MakeBox({0, -5, 0}, {2, 5, 4}).Append(MakeBox({-5, -5, 4}, {5, 5, 5}))),
+       MakeProfile(1, 1.5, 6), nullptr, nullptr,
+       [](Oper& oper) {
+         oper.SetBooleanType(ZEOBoolUnion);
+         oper.SetLimitToNextAlongAxis(1, 0);
+       },
+       180 + 2 * (2 * 6 * 2.5)},
       {"complement", plates, square, nullptr, nullptr,
        [](Oper& oper) {
          oper.SetComplementaryProfileMode(1);

@@ -1,15 +1,88 @@
 #include "ZEOQDPolyPadPocketSelection.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 using Selection = ZEOQDPolyPadPocketSelection;
+
+namespace {
+
+// What pieces cover, seen along an axis.
+class Shadow {
+ public:
+  Shadow(const ZEOListPtrZEOCell& volumes, const ZEOMathPlane& screen, double resolution) : _Resolution(resolution) {
+    for (const ZEOCell* volume : volumes) {
+      for (const ZEOCell* face : volume->GetCells(2)) AddFace(static_cast<const ZEOFace&>(*face), screen);
+    }
+    std::vector<ZEOMathBox> boxes;
+    for (const Triangle& corners : _Triangles) {
+      boxes.emplace_back(corners[0], corners[1]);
+      boxes.back().Add(corners[2]);
+    }
+    _Order = _Tree.Build(boxes);
+  }
+
+  // Not where they only touch.
+  bool IsOverlapping(const Shadow& other) const {
+    bool isOverlapping = false;
+    const auto meet = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
+      return !isOverlapping && one.IsIntersecting(two, 0.0);
+    };
+    _Tree.ForEachPair(other._Tree, meet, [&](int one, int two) {
+      const Triangle &own = _Triangles[_Order[one]], &its = other._Triangles[other._Order[two]];
+      isOverlapping = isOverlapping || !(IsBeside(own, its) || IsBeside(its, own));
+    });
+    return isOverlapping;
+  }
+
+ private:
+  using Triangle = std::array<ZEOMathPoint, 3>;  // on the screen, counter-clockwise
+
+  void AddFace(const ZEOFace& face, const ZEOMathPlane& screen) {
+    const ZEOGeoPolySurface* surface = face.GetPolySurface();
+    if (!surface) return;
+    const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
+    for (int k = 0; k < mesh.count; ++k) {
+      Triangle corners;
+      std::ranges::transform(mesh.GetVertices(mesh.GetTriangleId(k)), corners.begin(), [&](int vertex) {
+        double u = 0, v = 0;
+        screen.Project(mesh.position[vertex], u, v);
+        return ZEOMathPoint(u, v, 0);
+      });
+      if (((corners[1] - corners[0]) ^ (corners[2] - corners[0])).GetZ() < 0) std::swap(corners[1], corners[2]);
+      if (!IsBeside(corners, corners)) _Triangles.push_back(corners);  // else seen edgewise
+    }
+  }
+
+  // Whether the other one lies beyond a side of the first.
+  bool IsBeside(const Triangle& corners, const Triangle& other) const {
+    for (int k = 0; k < 3; ++k) {
+      const ZEOMathVector side = corners[(k + 1) % 3] - corners[k];
+      const auto isInside = [&](const ZEOMathPoint& point) {
+        return (side ^ (point - corners[k])).GetZ() > _Resolution * side.Norm();
+      };
+      if (std::ranges::none_of(other, isInside)) return true;
+    }
+    return false;
+  }
+
+  double _Resolution;
+  std::vector<Triangle> _Triangles;
+  ZEOBoxTree _Tree;
+  std::vector<int> _Order;  // of the triangles in the tree
+};
+
+}  // namespace
 
 void Selection::Select(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept, ZEOListPtrZEOCell& rejected) const {
   const bool hasOpenEnd = _Limits[0].isOpen || _Limits[1].isOpen;
@@ -138,7 +211,8 @@ void Selection::SelectUpToNext(std::vector<Extent>& extents, int limit) const {
   const Limit& other = _Limits[1 - limit];
   const double epsilon = _Tolerance.GetResolution();
   bool isEndToCome = std::ranges::any_of(extents, &Extent::hasEnd);
-  for (Extent& extent : extents) {
+  for (auto next = extents.begin(); next != extents.end(); ++next) {
+    Extent& extent = *next;
     const int side = extent.low > epsilon ? 1 : extent.high < -epsilon ? -1 : 0;
     if (extent.hasEnd) isEndToCome = false;
     if (side * _Limits[limit].next < 0) {
@@ -146,10 +220,23 @@ void Selection::SelectUpToNext(std::vector<Extent>& extents, int limit) const {
       extent.isSelected = true;
       if (other.reference) return;
     } else if (!isEndToCome) {
-      extent.isSelected = true;
-      return;
+      return SelectFirstOnes({next, extents.end()});
     } else {
       extent.isSelected = extent.isSelected || !other.reference;
     }
+  }
+}
+
+// The first one, and those beside it that nothing hides from the limit.
+void Selection::SelectFirstOnes(std::span<Extent> extents) const {
+  extents[0].isSelected = true;
+  if (extents.size() == 1) return;
+  const ZEOMathPlane screen(ZEOMathPoint(), _Axis);
+  std::vector<Shadow> shadows;
+  for (Extent& extent : extents) {
+    const Shadow own(extent.volumes, screen, _Tolerance.GetResolution());
+    const auto isHiding = [&](const Shadow& other) { return other.IsOverlapping(own); };
+    if (std::ranges::none_of(shadows, isHiding)) extent.isSelected = true;
+    shadows.push_back(own);
   }
 }

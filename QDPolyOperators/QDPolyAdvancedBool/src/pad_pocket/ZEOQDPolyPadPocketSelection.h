@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
@@ -71,6 +72,7 @@ class ZEOQDPolyPadPocketSelection {
   std::optional<Extent> GetExtent(const ZEOListPtrZEOCell& volumes, const ZEOMathLine& line) const;
   void SelectUpToNext(std::vector<Extent>& extents) const;
   void SelectUpToNext(std::vector<Extent>& extents, int limit) const;
+  void SelectFirstOnes(std::span<Extent> extents) const;
 
   const ZEOQDPolyExtrudedProfile& _Extruded;
   const ZEOKVXJournalList& _Journal;
