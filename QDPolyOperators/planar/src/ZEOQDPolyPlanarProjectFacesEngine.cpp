@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
+#include <utility>
 
+#include "QDPolyBodyServices/ZEOQDPolyShadows.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
@@ -89,9 +92,8 @@ ZEOQDPolyPlanarProjectFacesEngine::ZEOQDPolyPlanarProjectFacesEngine(ZEOGeoPolyF
 
 HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
   for (int body = 1; body <= _Bodies.Size(); ++body) {
-    for (ZEOCell* cell : _Bodies[body]->GetCells(2)) {
-      auto& face = static_cast<ZEOFace&>(*cell);
-      if (IsInReach(face) && AddFace(face, body) < 0) return E_FAIL;
+    for (ZEOCell* face : _Bodies[body]->GetCells(2)) {
+      if (AddFace(static_cast<ZEOFace&>(*face), body) < 0) return E_FAIL;
     }
   }
   if (FillPolygon() < 0 || Overlay(_Polygon) < 0 || SetProgressValue(50.0) < 0) return E_FAIL;
@@ -364,48 +366,22 @@ ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetKnownSources() const {
   return single;
 }
 
-// The faces from which each face of the result comes: those that cover it. Where faces become one, they may cover a
-// part alone: then each part is asked, as there is one without simplification.
+// The faces from which each face of the result comes: those that cover it, or a part of it where faces become one.
 std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() const {
   ZEOListPtrZEOCell operands;
   for (const OperandFace& operand : _OperandFaces) operands.Append(operand.face);
   const ZEOListPtrZEOCell faces = _Result->GetCells(2);
-  ZEOQDPolyPlanarProjectFacesEngine apart(_PolyFactory, _Bodies, _Configuration.Get(), _Plane, _Operation, false);
-  std::vector<ZEOMathPoint> points;
-  for (const ZEOCell* part : _KeepsInnerEdges ? faces : FindParts(apart)) {
-    points.push_back(GetInnerPoint(static_cast<const ZEOFace&>(*part)));
+  const double resolution = _Tolerance.ResolutionForLengthTest();
+  if (_KeepsInnerEdges) {
+    std::vector<ZEOMathPoint> points;
+    for (const ZEOCell* face : faces) points.push_back(GetInnerPoint(static_cast<const ZEOFace&>(*face)));
+    return FindFacesAt(points, operands, _Plane.GetNormal(), resolution);
   }
-  const auto findFacesAtPoints = [&](const ZEOListPtrZEOCell& among) {
-    return FindFacesAt(points, among, _Plane.GetNormal(), _Tolerance.ResolutionForLengthTest());
-  };
-  const std::vector<ZEORawCollint> ofOperands = findFacesAtPoints(operands);
-  if (_KeepsInnerEdges) return ofOperands;
-
+  std::set<std::pair<int, int>> pairs;
+  ZEOQDPolyShadows(faces, _Plane, resolution)
+      .ForEachOverlap(ZEOQDPolyShadows(operands, _Plane, resolution),
+                      [&](int face, int operand) { pairs.emplace(face, operand); });
   std::vector<ZEORawCollint> sources(faces.Size());
-  const std::vector<ZEORawCollint> ofResult = findFacesAtPoints(faces);
-  for (std::size_t k = 0; k < points.size(); ++k) {
-    for (const int face : ofResult[k]) sources[face - 1].Append(ofOperands[k]);
-  }
-  for (ZEORawCollint& ofFace : sources) ofFace.RemoveDuplicates();
+  for (const auto& [face, operand] : pairs) sources[face - 1].Append(operand);
   return sources;
-}
-
-// A union has all faces whole, and what is beside all other bodies stays whole, too.
-ZEOListPtrZEOCell ZEOQDPolyPlanarProjectFacesEngine::FindParts(ZEOQDPolyPlanarProjectFacesEngine& apart) const {
-  apart._Reach.emplace();
-  for (int body = 2; _Operation != Operation::Union && body <= _Bodies.Size(); ++body) {
-    ZEOMathBox box;
-    if (_Bodies[body]->GetBoundingBox(box) >= 0) apart._Reach->Add(box);
-  }
-  ZEOListPtrZEOCell parts;
-  for (const OperandFace& operand : _OperandFaces) {
-    if (!apart.IsInReach(*operand.face)) parts.Append(operand.face);
-  }
-  if (parts.Size() < std::ssize(_OperandFaces) && apart.Run() == S_OK) parts.Append(apart._Result->GetCells(2));
-  return parts;
-}
-
-bool ZEOQDPolyPlanarProjectFacesEngine::IsInReach(const ZEOFace& face) const {
-  ZEOMathBox box;
-  return !_Reach || face.GetBoundingBox(box) < 0 || box.IsIntersecting(*_Reach, _Tolerance.ResolutionForLengthTest());
 }

@@ -1,10 +1,8 @@
 #pragma once
 
 #include <map>
-#include <optional>
 #include <unordered_map>
 
-#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDPolyPlanarProjectLoopsEngine.h"
 
 // The Boolean operations on planar faces. All bodies lie in the plane; their faces may look to either side.
@@ -63,12 +61,9 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
   bool IsInnerEdge(const OperandEdge& edge) const;
   ZEORawCollint GetKnownSources() const;
   std::vector<ZEORawCollint> FindSources() const;
-  ZEOListPtrZEOCell FindParts(ZEOQDPolyPlanarProjectFacesEngine& apart) const;
-  bool IsInReach(const ZEOFace& face) const;
 
   const ZEOListPtrZEOBody _Bodies;
   const Operation _Operation;
-  std::optional<ZEOMathBox> _Reach;        // Faces beside it are left out.
   std::vector<OperandFace> _OperandFaces;  // numbers count from 1
   ZEOMapOfPtrToInt _NumberOfFace;
   std::vector<OperandEdge> _OperandEdges;

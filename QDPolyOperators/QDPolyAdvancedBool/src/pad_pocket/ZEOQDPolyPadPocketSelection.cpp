@@ -1,88 +1,16 @@
 #include "ZEOQDPolyPadPocketSelection.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
 
+#include "QDPolyBodyServices/ZEOQDPolyShadows.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
-#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathematics/ZEOTolerance.h"
-#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
-#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 using Selection = ZEOQDPolyPadPocketSelection;
-
-namespace {
-
-// What pieces cover, seen along an axis.
-class Shadow {
- public:
-  Shadow(const ZEOListPtrZEOCell& volumes, const ZEOMathPlane& screen, double resolution) : _Resolution(resolution) {
-    for (const ZEOCell* volume : volumes) {
-      for (const ZEOCell* face : volume->GetCells(2)) AddFace(static_cast<const ZEOFace&>(*face), screen);
-    }
-    std::vector<ZEOMathBox> boxes;
-    for (const Triangle& corners : _Triangles) {
-      boxes.emplace_back(corners[0], corners[1]);
-      boxes.back().Add(corners[2]);
-    }
-    _Order = _Tree.Build(boxes);
-  }
-
-  // Not where they only touch.
-  bool IsOverlapping(const Shadow& other) const {
-    bool isOverlapping = false;
-    const auto meet = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
-      return !isOverlapping && one.IsIntersecting(two, 0.0);
-    };
-    _Tree.ForEachPair(other._Tree, meet, [&](int one, int two) {
-      const Triangle &own = _Triangles[_Order[one]], &its = other._Triangles[other._Order[two]];
-      isOverlapping = isOverlapping || !(IsBeside(own, its) || IsBeside(its, own));
-    });
-    return isOverlapping;
-  }
-
- private:
-  using Triangle = std::array<ZEOMathPoint, 3>;  // on the screen, counter-clockwise
-
-  void AddFace(const ZEOFace& face, const ZEOMathPlane& screen) {
-    const ZEOGeoPolySurface* surface = face.GetPolySurface();
-    if (!surface) return;
-    const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
-    for (int k = 0; k < mesh.count; ++k) {
-      Triangle corners;
-      std::ranges::transform(mesh.GetVertices(mesh.GetTriangleId(k)), corners.begin(), [&](int vertex) {
-        double u = 0, v = 0;
-        screen.Project(mesh.position[vertex], u, v);
-        return ZEOMathPoint(u, v, 0);
-      });
-      if (((corners[1] - corners[0]) ^ (corners[2] - corners[0])).GetZ() < 0) std::swap(corners[1], corners[2]);
-      if (!IsBeside(corners, corners)) _Triangles.push_back(corners);  // else seen edgewise
-    }
-  }
-
-  // Whether the other one lies beyond a side of the first.
-  bool IsBeside(const Triangle& corners, const Triangle& other) const {
-    for (int k = 0; k < 3; ++k) {
-      const ZEOMathVector side = corners[(k + 1) % 3] - corners[k];
-      const auto isInside = [&](const ZEOMathPoint& point) {
-        return (side ^ (point - corners[k])).GetZ() > _Resolution * side.Norm();
-      };
-      if (std::ranges::none_of(other, isInside)) return true;
-    }
-    return false;
-  }
-
-  double _Resolution;
-  std::vector<Triangle> _Triangles;
-  ZEOBoxTree _Tree;
-  std::vector<int> _Order;  // of the triangles in the tree
-};
-
-}  // namespace
 
 void Selection::Select(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept, ZEOListPtrZEOCell& rejected) const {
   const bool hasOpenEnd = _Limits[0].isOpen || _Limits[1].isOpen;
@@ -232,10 +160,12 @@ void Selection::SelectFirstOnes(std::span<Extent> extents) const {
   extents[0].isSelected = true;
   if (extents.size() == 1) return;
   const ZEOMathPlane screen(ZEOMathPoint(), _Axis);
-  std::vector<Shadow> shadows;
+  std::vector<ZEOQDPolyShadows> shadows;
   for (Extent& extent : extents) {
-    const Shadow own(extent.volumes, screen, _Tolerance.GetResolution());
-    const auto isHiding = [&](const Shadow& other) { return other.IsOverlapping(own); };
+    ZEOListPtrZEOCell faces;
+    for (const ZEOCell* volume : extent.volumes) faces.Append(volume->GetCells(2));
+    const ZEOQDPolyShadows own(faces, screen, _Tolerance.GetResolution());
+    const auto isHiding = [&](const ZEOQDPolyShadows& other) { return other.IsOverlapping(own); };
     if (std::ranges::none_of(shadows, isHiding)) extent.isSelected = true;
     shadows.push_back(own);
   }
