@@ -56,7 +56,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperCellJournal {
 
   // ---- Questions. Lists are emptied first ----
 
-  // The only image, when it is a copy that has no result cell yet; else null and 0.
+  // The image, when it is a copy that has no result cell yet; else null and 0. Of several, as there are where surfaces
+  // touch that are wound against each other, the first one when all are such copies and run the same way.
   ZEOPolyCell* GetClonedPolyCell(int& orientation, unsigned char excludeSeveralDistinctSources) const;
   void GetImageCells(ZEOListPtrZEOCell& cells, unsigned char sameDimensionOnly,
                      unsigned char excludeSeveralDistinctSources) const;

@@ -83,7 +83,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   struct Outcome {
     std::vector<Import> imports;  // by the tags of the polyhedral cells
     std::unordered_map<const ZEOPolyFace*, MeshNumbers> meshNumbers;
-    int nbDomains[4] = {};  // of the result, by dimension
+    int nbDomains[4] = {};              // of the result, by dimension
+    bool doSurfacesShareEdges = false;  // An edge is the image of several.
 
     ZEOSetOfPtr nonWatertightEdges;
     ZEOSetOfPtr edgesOffMeshBoundaries;

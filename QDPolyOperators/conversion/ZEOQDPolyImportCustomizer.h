@@ -32,6 +32,9 @@ class ZEO_OPERATORS_API ZEOQDPolyImportCustomizer {
     return 0;
   }
 
+  // The only cell from which the edge comes.
+  virtual const ZEOCell* RetrieveOriginalCell(const ZEOPolyEdge&) const { return nullptr; }
+
   // Lets the result share the meshes of faces and the polylines of wires.
   virtual unsigned char DisableCopyOfPolySurfaces() const { return 0; }
   virtual unsigned char DisableCopyOfPolyLines() const { return 0; }

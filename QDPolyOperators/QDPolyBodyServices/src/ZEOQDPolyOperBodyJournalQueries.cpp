@@ -79,11 +79,16 @@ void ZEOQDPolyOperBodyJournal::RetrieveUntouchedCellsToReuse(ZEORawCollPV& polyC
                                                              ZEORawCollint& orientations,
                                                              unsigned char excludeSeveralDistinctSources) const {
   const auto append = [&](const ZEOQDPolyOperCellJournal& journal) {
-    int orientation;
-    polyCells.Append(journal.GetClonedPolyCell(orientation, excludeSeveralDistinctSources));
-    cells.Append(&journal.GetInitialCell());
+    int ofCopies;
+    journal.GetClonedPolyCell(ofCopies, excludeSeveralDistinctSources);
     const int ofSource = journal.GetInitialRelativeOrientation();
-    orientations.Append(ofSource ? ofSource * orientation : ZEOOrientationUnknown);
+    ZEORawCollPV copies;
+    journal.GetImagePolyCells(copies, 0, 0);
+    for (void* copy : copies) {
+      polyCells.Append(copy);
+      cells.Append(&journal.GetInitialCell());
+      orientations.Append(ofSource ? ofSource * ofCopies : ZEOOrientationUnknown);
+    }
   };
 
   // A cell can only be reused with all that bounds it.

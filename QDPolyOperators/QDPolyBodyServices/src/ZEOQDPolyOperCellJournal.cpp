@@ -133,13 +133,14 @@ unsigned char ZEOQDPolyOperCellJournal::HasResultCellWithSameDim(unsigned int ke
 
 ZEOPolyCell* ZEOQDPolyOperCellJournal::GetClonedPolyCell(int& orientation,
                                                          unsigned char excludeSeveralDistinctSources) const {
-  orientation = 0;
-  if (_Images.size() != 1) return nullptr;
-  const Image& image = _Images.front();
-  if (!image.polyCell || image.cell) return nullptr;
-  if (excludeSeveralDistinctSources && image.flags & SeveralDistinctSources) return nullptr;
-  orientation = image.orientation;
-  return orientation ? image.polyCell : nullptr;
+  const auto isCopy = [&](const Image& image) {
+    return image.polyCell && !image.cell && image.orientation != 0 &&
+           image.orientation == _Images.front().orientation &&
+           !(excludeSeveralDistinctSources && image.flags & SeveralDistinctSources);
+  };
+  const bool isCopied = !_Images.empty() && std::ranges::all_of(_Images, isCopy);
+  orientation = isCopied ? _Images.front().orientation : 0;
+  return isCopied ? _Images.front().polyCell : nullptr;
 }
 
 void ZEOQDPolyOperCellJournal::GetImageCells(ZEOListPtrZEOCell& cells, unsigned char sameDimensionOnly,

@@ -146,14 +146,14 @@ HRESULT PolyBodyAdapterBuilder::CreateDomainsApart() {
   for (ZEODomain* domain : _DomainsApart) {
     std::size_t nbFormer[3];
     for (const int dimension : {0, 1, 2}) nbFormer[dimension] = _Cells.pairs[dimension].size();
-    ZEOObjectNumbers rankOf = std::exchange(_Cells.rankOf, {});
+    _RankOfFormer = std::exchange(_Cells.rankOf, {});
     const short dimension = domain->GetDimension();
     if (dimension == 2) FindTornEdges({domain});
     const HRESULT status = dimension == 2   ? CreatePolyFacesFromShells({domain}, _Options.meshOrientation)
                            : dimension == 1 ? CreatePolyEdgesFromWires({domain}, nullptr)
                                             : CreatePolyVerticesInSpace({domain}, nullptr);
     if (status < 0) return E_FAIL;
-    _Cells.rankOf = std::move(rankOf);
+    _Cells.rankOf = std::exchange(_RankOfFormer, {});
     for (const int dimension : {0, 1, 2}) {
       std::vector<Adapter::Pair>& pairs = _Cells.pairs[dimension];
       for (std::size_t k = nbFormer[dimension]; k < pairs.size(); ++k) {
@@ -358,7 +358,8 @@ HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short i
   short curveOnEdge = 1;
   const ZEOGeometry* curve = edge.GetCurveOnFace(face.source, inLoop, &curveOnEdge);
   if (!ZEOKVXCast<ZEOGeoPolyCurve>(curve)) return S_OK;
-  const ZEORef<ZEOPolySurfaceVertexLine> line = MakeVertexLine(face, *curve);
+  const short sense = GetSenseOfImages(edge, curveOnEdge);
+  const ZEORef<ZEOPolySurfaceVertexLine> line = MakeVertexLine(face, *curve, sense == curveOnEdge);
   if (!line) return E_FAIL;
 
   auto* image = _TornEdges.Contains(&edge) ? nullptr : _Cells.GetImage<ZEOPolyEdge>(&edge);
@@ -371,7 +372,7 @@ HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short i
   const bool isNew = !image;
   if (isNew) {
     QDPOLYTRA(TraceLevel, "%s !curPolyEdge => MakeEdge\n", FacesStep);
-    image = MakeEdge(edge, curveOnEdge, nullptr);
+    image = MakeEdge(edge, sense, nullptr);
     if (!image) {
       QDPOLYTRA(2, "curPolyEdge NULL !\n");
       return Fail("MakeEdge", edge);
@@ -392,15 +393,22 @@ HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short i
   return Fail("FaceAddEdge", edge);
 }
 
+// All images of an edge run the same way, so that the edge can take the place of each.
+short PolyBodyAdapterBuilder::GetSenseOfImages(const ZEOEdge& edge, short inFirst) const {
+  const int rank = std::max(_Cells.rankOf.Get(edge), _RankOfFormer.Get(edge));
+  return rank == 0 ? inFirst : _Cells.pairs[1][rank - 1].imageOrientation;
+}
+
 // The same mesh vertices on the image's mesh. Null for a curve that leaves the bars.
-ZEORef<ZEOPolySurfaceVertexLine> PolyBodyAdapterBuilder::MakeVertexLine(const Face& face,
-                                                                        const ZEOGeometry& curve) const {
+ZEORef<ZEOPolySurfaceVertexLine> PolyBodyAdapterBuilder::MakeVertexLine(const Face& face, const ZEOGeometry& curve,
+                                                                        bool forward) const {
   const auto* onSurface = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(&curve);
   if (!onSurface) return ZEORef<ZEOPolySurfaceVertexLine>();
   const ZEOIPolySurfaceVertexLine& source = *onSurface->GetVertexLine();
   ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(face.mesh.Get()));
-  for (int rank = 1; rank <= source.GetNbVertices(); ++rank) {
-    int vertex = source.GetVertexId(rank);
+  const int nbVertices = source.GetNbVertices();
+  for (int rank = 1; rank <= nbVertices; ++rank) {
+    int vertex = source.GetVertexId(forward ? rank : nbVertices + 1 - rank);
     if (CopiesMeshes() && !face.numbers.Locate(vertex, vertex)) return ZEORef<ZEOPolySurfaceVertexLine>();
     line->Append(vertex);
   }

@@ -59,7 +59,8 @@ class PolyBodyAdapterBuilder {
   void TransferSupport(const ZEOGeoPolySurface& from, bool turned, ZEOIPolyMesh& to) const;
   HRESULT AddLoop(const Face& face, const ZEOLoop& loop, bool isInside);
   HRESULT AddEdge(const Face& face, ZEOEdge& edge, short inLoop, bool isInside);
-  ZEORef<ZEOPolySurfaceVertexLine> MakeVertexLine(const Face& face, const ZEOGeometry& curve) const;
+  short GetSenseOfImages(const ZEOEdge& edge, short inFirst) const;
+  ZEORef<ZEOPolySurfaceVertexLine> MakeVertexLine(const Face& face, const ZEOGeometry& curve, bool forward) const;
   HRESULT AddIsolatedVertex(const Face& face, const ZEODomain& domain);
   HRESULT AddEndsOfExcerpt(const Face& face);
 
@@ -80,5 +81,6 @@ class PolyBodyAdapterBuilder {
   ZEOMapOfPtrToInt _OrientationsInWires;  // edge → its orientation in the first wire that holds it
   std::unordered_map<const ZEOEdge*, ZEOQDPolyNonManifoldEdgeData> _NonManifoldEdges;
   ZEOListPtrZEODomain _DomainsApart;  // share cells with others, or touch them
+  ZEOObjectNumbers _RankOfFormer;     // as in the cells, of those made before the domain at work
   ZEOSetOfPtr _TornEdges;             // of the shells at work
 };

@@ -1,8 +1,12 @@
 // The steps of the importer that make vertices, edges and faces, and put into domains what no volume took.
 
+#include <array>
+#include <map>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyEdgeFaceOrbitUniqueIterator.h"
+#include "QDPolyBodyServices/ZEOQDPolyOrientedCells.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -51,12 +55,70 @@ ZEOVertex* ZEOQDPolyBodyPrivateImporter::CreateVertex(const ZEOPolyVertex& polyV
 // ---------------------------------------------------------------------------------------------------------------------
 // Edges
 
+namespace {
+
+// Polyhedral edges of one face each. A polyhedral body has two of them where surfaces touch that are wound against each
+// other. The surfaces go on sharing the edge if they did before.
+class BorderEdges {
+ public:
+  BorderEdges(const ZEOQDPolyImportCustomizer* customizer, double resolution)
+      : _Customizer(customizer), _Resolution(resolution) {}
+
+  // The edge in the same place with the same source that came before, if there is one.
+  ZEOPolyEdge* Add(ZEOPolyEdge& polyEdge, const ZEOVertex* start, const ZEOVertex* end) {
+    ZEOPolyEdgeCurveIterator it(&polyEdge);
+    const ZEOIPolyCurve* curve = !it.End() && it.GetFace() ? it.GetCurve() : nullptr;
+    if (!curve || !(++it).End()) return nullptr;
+    const ZEOCell* source = _Customizer ? _Customizer->RetrieveOriginalCell(polyEdge) : nullptr;
+    if (!source) return nullptr;
+    std::vector<Border>& borders = _BordersOf[{source, start, end}];
+    for (const Border& border : borders) {
+      if (AreInOnePlace(*border.curve, *curve)) return border.edge;
+    }
+    borders.push_back({&polyEdge, curve});
+    return nullptr;
+  }
+
+ private:
+  struct Border {
+    ZEOPolyEdge* edge;
+    const ZEOIPolyCurve* curve;
+  };
+
+  bool AreInOnePlace(const ZEOIPolyCurve& one, const ZEOIPolyCurve& other) const {
+    if (one.GetNbVertices() != other.GetNbVertices()) return false;
+    for (int rank = 2; rank < one.GetNbVertices(); ++rank) {
+      ZEOMathPoint point, otherPoint;
+      one.GetVertexPosition(rank, point);
+      other.GetVertexPosition(rank, otherPoint);
+      if (point.DistanceTo(otherPoint) > _Resolution) return false;
+    }
+    return true;
+  }
+
+  const ZEOQDPolyImportCustomizer* _Customizer;
+  const double _Resolution;
+  std::map<std::array<const void*, 3>, std::vector<Border>> _BordersOf;  // by source, start and end
+};
+
+}  // namespace
+
 void ZEOQDPolyBodyPrivateImporter::CreateQDEdges() {
+  BorderEdges borders(_Customizer, _Factory.GetTolerance().GetResolution());
+  ZEOSetOfPtr reused;
   for (int i = 1; i <= _PolyBody->GetNbEdges(); ++i) {
     ZEOPolyEdge* polyEdge = _PolyBody->GetEdge(i);
     if (IsEndOfExcerpt(*polyEdge)) continue;
     ZEOEdge* edge = RetrieveEdgeToReuse(*polyEdge);
-    if (!edge) edge = CreateEdge(*polyEdge);
+    if (edge) {
+      if (reused.Insert(edge) != S_OK) _Outcome.doSurfacesShareEdges = true;
+    } else if (ZEOPolyEdge* former =
+                   borders.Add(*polyEdge, GetImage(*polyEdge->GetStartVertex()), GetImage(*polyEdge->GetEndVertex()))) {
+      edge = GetImage(*former);
+      _Outcome.doSurfacesShareEdges = true;
+    } else {
+      edge = CreateEdge(*polyEdge);
+    }
     if (!edge) _Outcome.edgesOffMeshBoundaries.Insert(polyEdge);
     SetImage(*polyEdge, edge);
   }
@@ -166,25 +228,51 @@ void ZEOQDPolyBodyPrivateImporter::UpdatePolyFaceInfoInDomain(ZEOPolyFace& polyF
   }
 }
 
+namespace {
+
+// Numbers for the surfaces of the body, by face: what hangs together over polyhedral edges.
+std::vector<int> NumberSurfaces(const ZEOPolyBody& body) {
+  ZEODisjointSets surfaces(body.GetNbFaces());
+  ZEOMapOfPtrToInt faceAt;  // by edge
+  for (int i = 0; i < body.GetNbFaces(); ++i) {
+    for (ZEOPolyFaceCellIterator it(body.GetFace(i + 1)); !it.End(); ++it) {
+      int other = i;
+      if (it.GetEdge() && faceAt.Insert(it.GetEdge(), i) != S_OK && faceAt.Locate(it.GetEdge(), other)) {
+        surfaces.Join(i, other);
+      }
+    }
+  }
+  std::vector<int> numbers;
+  for (int i = 0; i < body.GetNbFaces(); ++i) numbers.push_back(surfaces.Find(i));
+  return numbers;
+}
+
+}  // namespace
+
+// Surfaces that share edges, but are wound against each other there, become shells of their own.
 HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDShells(ZEOBody& body) {
   QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::CreateQDShells start\n");
   const short shellVsMesh = ExpectsVolumes() ? -1 : _ShellOrientationVsMesh;
-  ZEOListPtrZEOCell faces;
-  ZEORawCollint orientations;
-  for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) {
+  const int nbFaces = _PolyBody->GetNbFaces();
+  const std::vector<int> surfaceOf =
+      _Outcome.doSurfacesShareEdges ? NumberSurfaces(*_PolyBody) : std::vector<int>(nbFaces);
+  std::map<int, ZEOQDPolyOrientedCells> surfaces;
+  for (int i = 1; i <= nbFaces; ++i) {
     ZEOPolyFace& polyFace = *_PolyBody->GetFace(i);
     short meshVsFace;
     ZEOFace* face = GetImage(polyFace, &meshVsFace);
     if (!face || IsPlaced(polyFace)) continue;
     const int turn = polyFace.GetRelativeOrientation() < 0 ? -1 : 1;
-    faces.Append(face);
     // One that is not known follows its neighbours.
-    orientations.Append(meshVsFace == 2 ? 2 : turn * shellVsMesh * meshVsFace);
+    surfaces[surfaceOf[i - 1]].Append(*face, meshVsFace == 2 ? 2 : turn * shellVsMesh * meshVsFace);
     UpdatePolyFaceInfoInDomain(polyFace);
   }
-  ZEOListPtrZEODomain shells;
-  const bool areGrouped = faces.Size() == 0 || CreateDomains(faces, &orientations, shells) >= 0;
-  for (ZEODomain* shell : shells) body.AddDomain(*shell);
+  bool areGrouped = true;
+  for (const auto& [number, faces] : surfaces) {
+    ZEOListPtrZEODomain shells;
+    areGrouped &= CreateDomains(faces.cells, &faces.orientations, shells) >= 0;
+    for (ZEODomain* shell : shells) body.AddDomain(*shell);
+  }
   QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::CreateQDShells end\n");
   return areGrouped ? S_OK : FailUnlessTolerated();
 }

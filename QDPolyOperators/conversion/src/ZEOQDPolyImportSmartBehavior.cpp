@@ -186,6 +186,10 @@ ZEOGeometry* ZEOQDPolyImportSmartBehavior::RetrieveGeometryToReference(ZEOPolyCe
   return static_cast<ZEOGeometry*>(_GeometriesToReference.Get(&polyCell));
 }
 
+const ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveOriginalCell(const ZEOPolyEdge& polyEdge) const {
+  return static_cast<ZEOCell*>(_OriginalCells.Get(&polyEdge));
+}
+
 namespace {
 
 ZEOMathVector GetBarDirection(const ZEOIPolyCurve& curve, int rank) {
