@@ -63,8 +63,6 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   HRESULT CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final);
   // The same when the algorithm left nothing.
   HRESULT RemoveUntouchedDomainsAndSetResult(short side);
-  // The last step where shells were cut: parts those of the result that have one side only.
-  HRESULT PartOneSidedShells();
 
   // The step after a split whose result is described by the selected cells: of what the split made, and of the domains
   // of the operands in use that it left out, the parts stay that hold cells to keep. Parts end at the cut.
@@ -114,7 +112,6 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   ZEOListPtrZEOCell _UntouchedCells;
 
  private:
-  static ZEOListPtrZEOCell FindTurnedEdges(const ZEOBody& body);
   HRESULT RemoveUntouchedDomains(ZEOBody*& result, short side);
   HRESULT KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const;
   bool SelectPacks(const ZEOQDPolyCellsPackManager& packs, ZEODisjointSets parts, const unsigned char (&useOperand)[2],

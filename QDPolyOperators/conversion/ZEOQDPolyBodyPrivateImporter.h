@@ -114,7 +114,9 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
 
   // Cells.
   void CreateQDVertices();
-  ZEOVertex* CreateVertex(const ZEOPolyVertex& polyVertex) const;
+  // By the vertex from which they come, with their places.
+  using NewVertices = std::unordered_map<const ZEOCell*, std::vector<std::pair<ZEOMathPoint, ZEOVertex*>>>;
+  ZEOVertex* CreateVertex(const ZEOPolyVertex& polyVertex, NewVertices& made) const;
   void CreateQDEdges();
   ZEOEdge* RetrieveEdgeToReuse(ZEOPolyEdge& polyEdge) const;
   ZEOEdge* CreateEdge(ZEOPolyEdge& polyEdge) const;

@@ -32,8 +32,10 @@ class ZEO_OPERATORS_API ZEOQDPolyImportCustomizer {
     return 0;
   }
 
-  // The only cell from which the edge comes.
-  virtual const ZEOCell* RetrieveOriginalCell(const ZEOPolyEdge&) const { return nullptr; }
+  // The first vertex from which this one comes.
+  virtual const ZEOCell* RetrieveOriginalVertex(const ZEOPolyVertex&) const { return nullptr; }
+  // Whether the edges, which bound one face each, come from an edge that these faces shared.
+  virtual bool AreOfOneEdge(const ZEOPolyEdge&, const ZEOPolyEdge&) const { return false; }
 
   // Lets the result share the meshes of faces and the polylines of wires.
   virtual unsigned char DisableCopyOfPolySurfaces() const { return 0; }

@@ -34,7 +34,8 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   unsigned char RetrieveTangentsAtEdgeExtremities(ZEOPolyEdge& polyEdge, ZEOIPolyCurve& curve, ZEOVertex* start,
                                                   ZEOVertex* end, ZEOMathVector& startTangent,
                                                   ZEOMathVector& endTangent) const override;
-  const ZEOCell* RetrieveOriginalCell(const ZEOPolyEdge& polyEdge) const override;
+  const ZEOCell* RetrieveOriginalVertex(const ZEOPolyVertex& polyVertex) const override;
+  bool AreOfOneEdge(const ZEOPolyEdge& one, const ZEOPolyEdge& other) const override;
   unsigned char DisableCopyOfPolySurfaces() const override { return 1; }
   unsigned char DisableCopyOfPolyLines() const override { return 1; }
   unsigned char ForceToImportAVolumicBody(ZEOListPtrZEOBody* bodies) const override;

@@ -61,7 +61,7 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   const HRESULT code = Split(options.side);
   const bool isUncut = code == S_FALSE && !GetResult();
   if (isUncut && isPlane) return FailWithoutCut();
-  if (code >= 0 && !isUncut) return GetResult() ? PartOneSidedShells() : S_OK;
+  if (code >= 0 && !isUncut) return S_OK;
   if (GetPendingError() || HasBeenInterrupted()) return E_FAIL;
   if (ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[0])) {
     return Fail("TopOpInHybOpInvalidSideSplitInput_ERR_7566", "ZEOTopologicalOperators");

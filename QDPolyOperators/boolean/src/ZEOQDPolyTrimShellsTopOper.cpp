@@ -69,8 +69,7 @@ int ZEOQDPolyTrimShellsTopExt::RunOperator() {
   }
   const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
   const bool isSplit = isSelected || ZEOQDPolyVariables::ZEOQDPolyTrimShells_ForceDecomposeOper;
-  const HRESULT code = isSplit ? SplitAndJoin() : Combine();
-  return code >= 0 && GetResult() ? PartOneSidedShells() : code;
+  return isSplit ? SplitAndJoin() : Combine();
 }
 
 HRESULT ZEOQDPolyTrimShellsTopExt::Combine() {

@@ -1,7 +1,7 @@
 // The steps of the importer that make vertices, edges and faces, and put into domains what no volume took.
 
-#include <array>
 #include <map>
+#include <utility>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyEdgeFaceOrbitUniqueIterator.h"
@@ -32,16 +32,18 @@ bool ZEOQDPolyBodyPrivateImporter::IsEndOfExcerpt(const ZEOPolyCell& polyCell) c
 // Vertices
 
 void ZEOQDPolyBodyPrivateImporter::CreateQDVertices() {
+  NewVertices made;
   for (int i = 1; i <= _PolyBody->GetNbVertices(); ++i) {
     ZEOPolyVertex* polyVertex = _PolyBody->GetVertex(i);
     if (IsEndOfExcerpt(*polyVertex)) continue;
     ZEOVertex* vertex = _Customizer ? _Customizer->RetrieveUntouchedVertexToReuse(*polyVertex) : nullptr;
-    SetImage(*polyVertex, vertex ? vertex : CreateVertex(*polyVertex));
+    SetImage(*polyVertex, vertex ? vertex : CreateVertex(*polyVertex, made));
   }
 }
 
-// In the middle of the points that its edges and faces give it.
-ZEOVertex* ZEOQDPolyBodyPrivateImporter::CreateVertex(const ZEOPolyVertex& polyVertex) const {
+// In the middle of the points that its edges and faces give it. Surfaces that shared a vertex go on sharing it, also
+// where the polyhedral body has one for each of them.
+ZEOVertex* ZEOQDPolyBodyPrivateImporter::CreateVertex(const ZEOPolyVertex& polyVertex, NewVertices& made) const {
   ZEOMathBox box;
   for (ZEOPolyVertexPointIterator it(&polyVertex); !it.End(); ++it) {
     ZEOMathPoint point;
@@ -49,7 +51,14 @@ ZEOVertex* ZEOQDPolyBodyPrivateImporter::CreateVertex(const ZEOPolyVertex& polyV
   }
   ZEOMathPoint centre;
   if (box.GetBoxCenter(centre) < 0) return nullptr;
-  return _BasicToolKit.BuildPolyVertexInSpace(_Position ? *_Position * centre : centre);
+  const auto create = [&] { return _BasicToolKit.BuildPolyVertexInSpace(_Position ? *_Position * centre : centre); };
+  const ZEOCell* source = _Customizer && !ExpectsVolumes() ? _Customizer->RetrieveOriginalVertex(polyVertex) : nullptr;
+  if (!source) return create();
+  std::vector<std::pair<ZEOMathPoint, ZEOVertex*>>& others = made[source];
+  for (const auto& [place, vertex] : others) {
+    if (place.DistanceTo(centre) <= _Factory.GetTolerance().GetResolution()) return vertex;
+  }
+  return others.emplace_back(centre, create()).second;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -64,16 +73,14 @@ class BorderEdges {
   BorderEdges(const ZEOQDPolyImportCustomizer* customizer, double resolution)
       : _Customizer(customizer), _Resolution(resolution) {}
 
-  // The edge in the same place with the same source that came before, if there is one.
+  // The edge in the same place and of the same source that came before, if there is one.
   ZEOPolyEdge* Add(ZEOPolyEdge& polyEdge, const ZEOVertex* start, const ZEOVertex* end) {
     ZEOPolyEdgeCurveIterator it(&polyEdge);
     const ZEOIPolyCurve* curve = !it.End() && it.GetFace() ? it.GetCurve() : nullptr;
-    if (!curve || !(++it).End()) return nullptr;
-    const ZEOCell* source = _Customizer ? _Customizer->RetrieveOriginalCell(polyEdge) : nullptr;
-    if (!source) return nullptr;
-    std::vector<Border>& borders = _BordersOf[{source, start, end}];
+    if (!_Customizer || !curve || !(++it).End()) return nullptr;
+    std::vector<Border>& borders = _BordersAt[{start, end}];
     for (const Border& border : borders) {
-      if (AreInOnePlace(*border.curve, *curve)) return border.edge;
+      if (AreInOnePlace(*border.curve, *curve) && _Customizer->AreOfOneEdge(*border.edge, polyEdge)) return border.edge;
     }
     borders.push_back({&polyEdge, curve});
     return nullptr;
@@ -98,7 +105,7 @@ class BorderEdges {
 
   const ZEOQDPolyImportCustomizer* _Customizer;
   const double _Resolution;
-  std::map<std::array<const void*, 3>, std::vector<Border>> _BordersOf;  // by source, start and end
+  std::map<std::pair<const void*, const void*>, std::vector<Border>> _BordersAt;  // by start and end
 };
 
 }  // namespace

@@ -186,8 +186,34 @@ ZEOGeometry* ZEOQDPolyImportSmartBehavior::RetrieveGeometryToReference(ZEOPolyCe
   return static_cast<ZEOGeometry*>(_GeometriesToReference.Get(&polyCell));
 }
 
-const ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveOriginalCell(const ZEOPolyEdge& polyEdge) const {
-  return static_cast<ZEOCell*>(_OriginalCells.Get(&polyEdge));
+const ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveOriginalVertex(const ZEOPolyVertex& polyVertex) const {
+  for (const void* entry : _OperandJournals) {
+    const auto& journal = *static_cast<const ZEOQDPolyOperBodyJournal*>(entry);
+    ZEORawCollint ids;
+    journal.RetrieveAllCellsJournalIDFromImagePolyCell(polyVertex, ids);
+    for (const int id : ids) {
+      const ZEOCell& source = journal.GetCellJournal(id).GetInitialCell();
+      if (source.GetDimension() == 0) return &source;
+    }
+  }
+  return nullptr;
+}
+
+bool ZEOQDPolyImportSmartBehavior::AreOfOneEdge(const ZEOPolyEdge& one, const ZEOPolyEdge& other) const {
+  return std::ranges::any_of(_OperandJournals, [&](const void* entry) {
+    const auto& journal = *static_cast<const ZEOQDPolyOperBodyJournal*>(entry);
+    const auto getSources = [&](const ZEOPolyCell& image) {
+      ZEORawCollint ids;
+      journal.RetrieveAllCellsJournalIDFromImagePolyCell(image, ids);
+      return ids;
+    };
+    const auto hasFace = [&](const ZEOPolyEdge& edge) {
+      return getSources(*ZEOPolyEdgeCurveIterator(&edge).GetFace()).Size() > 0;
+    };
+    const ZEORawCollint ofOther = getSources(other);
+    const auto isCommon = [&](int id) { return ofOther.Locate(id) > 0; };
+    return std::ranges::any_of(getSources(one), isCommon) && hasFace(one) && hasFace(other);
+  });
 }
 
 namespace {
