@@ -17,9 +17,9 @@ class ZEO_KERNEL_API ZEOTopToolsCreateDomains : public ZEOTopOperator {
   ~ZEOTopToolsCreateDomains() override;
 
   // What to do with a given orientation that contradicts the neighbours': 0 (default) fail, 1 turn the cell and report
-  // it. One-sided surfaces fail in both, unless all their cells have orientations: then 1 parts them where these
-  // contradict each other.
-  void SetCheckOption(unsigned char turn) { _TurnsCells = turn; }
+  // it, 2 end the domain between them. One-sided surfaces fail, unless all their cells have orientations: then 1 parts
+  // them where these contradict each other, too.
+  void SetCheckOption(unsigned char option) { _CheckOption = option; }
 
   void GetCreatedDomains(ZEOListPtrZEODomain& domains) const;
   // Positions, in the caller's list, of the cells that were turned; `faulty` when there is no consistent orientation.
@@ -45,6 +45,7 @@ class ZEO_KERNEL_API ZEOTopToolsCreateDomains : public ZEOTopOperator {
 
   struct Plan;  // What domains there will be.
   void PlanDomains(Plan& plan);
+  static bool FitsGivenOrientations(const Plan& plan, const std::vector<int>& group);
   bool PartAtContradictions(Plan& plan, const std::vector<int>& group) const;
   void FollowGivenOrientations(Plan& plan, const std::vector<int>& group);
   void BuildDomains(const Plan& plan, ZEOBody& body);
@@ -53,7 +54,7 @@ class ZEO_KERNEL_API ZEOTopToolsCreateDomains : public ZEOTopOperator {
   ZEOListPtrZEOCell _Cells;
   ZEORawCollint _Orientations;
   ZEOListPtrZEODomain* _CallersDomains;
-  unsigned char _TurnsCells = 0;
+  unsigned char _CheckOption = 0;
 
   ZEOListPtrZEODomain _Domains;
   ZEORawCollint _TurnedRanks;

@@ -5,8 +5,6 @@
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyEdgeFaceOrbitUniqueIterator.h"
-#include "QDPolyBodyServices/ZEOQDPolyOrientedCells.h"
-#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -192,8 +190,9 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDFaces() {
 // Groups the cells. The domains are in no body yet.
 HRESULT ZEOQDPolyBodyPrivateImporter::CreateDomains(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations,
                                                     ZEOListPtrZEODomain& domains) const {
-  const bool turnsCells = ZEOQDPolyVariables::ZEOQDPolyBodyImporter_ToolKitReady > 0;
-  ZEOBody* body = _BasicToolKit.CreateBodyFromListOfCells(cells, orientations, &domains, turnsCells, 0);
+  const unsigned char partsCells = 2, turnsCells = ZEOQDPolyVariables::ZEOQDPolyBodyImporter_ToolKitReady > 0;
+  ZEOBody* body = _BasicToolKit.CreateBodyFromListOfCells(cells, orientations, &domains,
+                                                          _Outcome.doSurfacesShareEdges ? partsCells : turnsCells, 0);
   return body ? _Factory.Remove(body, 0) : E_FAIL;
 }
 
@@ -235,51 +234,25 @@ void ZEOQDPolyBodyPrivateImporter::UpdatePolyFaceInfoInDomain(ZEOPolyFace& polyF
   }
 }
 
-namespace {
-
-// Numbers for the surfaces of the body, by face: what hangs together over polyhedral edges.
-std::vector<int> NumberSurfaces(const ZEOPolyBody& body) {
-  ZEODisjointSets surfaces(body.GetNbFaces());
-  ZEOMapOfPtrToInt faceAt;  // by edge
-  for (int i = 0; i < body.GetNbFaces(); ++i) {
-    for (ZEOPolyFaceCellIterator it(body.GetFace(i + 1)); !it.End(); ++it) {
-      int other = i;
-      if (it.GetEdge() && faceAt.Insert(it.GetEdge(), i) != S_OK && faceAt.Locate(it.GetEdge(), other)) {
-        surfaces.Join(i, other);
-      }
-    }
-  }
-  std::vector<int> numbers;
-  for (int i = 0; i < body.GetNbFaces(); ++i) numbers.push_back(surfaces.Find(i));
-  return numbers;
-}
-
-}  // namespace
-
-// Surfaces that share edges, but are wound against each other there, become shells of their own.
 HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDShells(ZEOBody& body) {
   QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::CreateQDShells start\n");
   const short shellVsMesh = ExpectsVolumes() ? -1 : _ShellOrientationVsMesh;
-  const int nbFaces = _PolyBody->GetNbFaces();
-  const std::vector<int> surfaceOf =
-      _Outcome.doSurfacesShareEdges ? NumberSurfaces(*_PolyBody) : std::vector<int>(nbFaces);
-  std::map<int, ZEOQDPolyOrientedCells> surfaces;
-  for (int i = 1; i <= nbFaces; ++i) {
+  ZEOListPtrZEOCell faces;
+  ZEORawCollint orientations;
+  for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) {
     ZEOPolyFace& polyFace = *_PolyBody->GetFace(i);
     short meshVsFace;
     ZEOFace* face = GetImage(polyFace, &meshVsFace);
     if (!face || IsPlaced(polyFace)) continue;
     const int turn = polyFace.GetRelativeOrientation() < 0 ? -1 : 1;
+    faces.Append(face);
     // One that is not known follows its neighbours.
-    surfaces[surfaceOf[i - 1]].Append(*face, meshVsFace == 2 ? 2 : turn * shellVsMesh * meshVsFace);
+    orientations.Append(meshVsFace == 2 ? 2 : turn * shellVsMesh * meshVsFace);
     UpdatePolyFaceInfoInDomain(polyFace);
   }
-  bool areGrouped = true;
-  for (const auto& [number, faces] : surfaces) {
-    ZEOListPtrZEODomain shells;
-    areGrouped &= CreateDomains(faces.cells, &faces.orientations, shells) >= 0;
-    for (ZEODomain* shell : shells) body.AddDomain(*shell);
-  }
+  ZEOListPtrZEODomain shells;
+  const bool areGrouped = faces.Size() == 0 || CreateDomains(faces, &orientations, shells) >= 0;
+  for (ZEODomain* shell : shells) body.AddDomain(*shell);
   QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::CreateQDShells end\n");
   return areGrouped ? S_OK : FailUnlessTolerated();
 }

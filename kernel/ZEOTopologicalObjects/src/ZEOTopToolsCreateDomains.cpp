@@ -45,7 +45,7 @@ int ZEOTopToolsCreateDomains::RunOperator() {
 
   Plan plan;
   PlanDomains(plan);
-  if (_IsFaulty || (_TurnedRanks.Size() > 0 && !_TurnsCells)) return E_FAIL;
+  if (_IsFaulty || (_TurnedRanks.Size() > 0 && !_CheckOption)) return E_FAIL;
 
   ZEOBody* body = _Target ? _Target : ZEOTopTools::CreateBodyWithTheSameTypeOf(plan.graph.GetCell(0), GetFactory());
   BuildDomains(plan, *body);
@@ -71,8 +71,11 @@ void ZEOTopToolsCreateDomains::PlanDomains(Plan& plan) {
   std::vector<int> group;
   for (int cell = 0; cell < nbCells; ++cell) {
     if (plan.orientations[cell] != 0) continue;
-    if (!plan.isParted[cell] && !plan.graph.CollectGroup(cell, group, plan.orientations))
-      _IsFaulty |= !PartAtContradictions(plan, group);
+    if (!plan.isParted[cell]) {
+      const bool hasTwoSides = plan.graph.CollectGroup(cell, group, plan.orientations);
+      const bool isSound = hasTwoSides && (_CheckOption != 2 || FitsGivenOrientations(plan, group));
+      if (!isSound && !PartAtContradictions(plan, group)) _IsFaulty |= !hasTwoSides;
+    }
     if (plan.isParted[cell]) plan.graph.CollectFittingGroup(cell, plan.given, group, plan.orientations);
     const int dimension = plan.graph.GetCell(cell).GetDimension();
     if (dimension == 1 || dimension == 2) FollowGivenOrientations(plan, group);
@@ -81,11 +84,16 @@ void ZEOTopToolsCreateDomains::PlanDomains(Plan& plan) {
   }
 }
 
+bool ZEOTopToolsCreateDomains::FitsGivenOrientations(const Plan& plan, const std::vector<int>& group) {
+  const auto getTurn = [&](int cell) { return plan.given[cell] * plan.orientations[cell]; };
+  return std::ranges::all_of(group, [&](int cell) { return getTurn(cell) == getTurn(group.front()); });
+}
+
 // What is left of a sound shell can hang together one-sidedly over edges where it only touched itself. The given
 // orientations tell these edges. No when a cell has none.
 bool ZEOTopToolsCreateDomains::PartAtContradictions(Plan& plan, const std::vector<int>& group) const {
   const auto isFree = [&](int cell) { return plan.given[cell] != 1 && plan.given[cell] != -1; };
-  if (!_TurnsCells || std::ranges::any_of(group, isFree)) return false;
+  if (_CheckOption == 0 || std::ranges::any_of(group, isFree)) return false;
   for (const int cell : group) {
     plan.isParted[cell] = 1;
     plan.orientations[cell] = 0;

@@ -130,6 +130,36 @@ TEST_F(Boolean, Clipping) {
   }
 }
 
+// Those that face the other way are shells of their own, whose cells others share.
+TEST_F(Boolean, TilesThatFaceDifferentWaysKeepCommonEdges) {
+  const auto clip = [&](const std::set<int>& turnedTiles, const support::Triangles& box, short side) {
+    support::Triangles tiles = support::MakeSquare(4.0, 4, 2);
+    for (std::size_t i = 0; i < tiles.corners.size(); ++i) {
+      if (turnedTiles.contains(tiles.groups[i])) std::swap(tiles.corners[i][1], tiles.corners[i][2]);
+    }
+    ZEOBody* sheet = support::MakeBody(factory, tiles, support::Kind::Skin);
+    const ZEOBody* result =
+        Run(ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), side, sheet, support::MakeBody(factory, box)));
+    double length = 0;  // of the edges with two faces
+    for (ZEOCell* edge : result->GetCells(1)) {
+      if (edge->GetBoundedTopObjects(result, nullptr, nullptr, 0) == 2) {
+        length += static_cast<ZEOEdge*>(edge)->GetLength();
+      }
+    }
+    return length;
+  };
+  for (const support::Triangles& box : {support::MakeBox({-1, -1, -1}, {1, 1, 1}),  // in one tile
+                                        support::MakeBox({1, -1, -1}, {3, 1, 1}),   // over one edge
+                                        support::MakeBox({1, 1, -1}, {3, 3, 1}),    // over all of them
+                                        support::MakeBox({2, 1, 0}, {3, 3, 1})}) {  // along an edge
+    for (const short side : {1, -1}) {
+      const double expected = clip({}, box, side);
+      EXPECT_NEAR(clip({1}, box, side), expected, 1e-9);
+      EXPECT_NEAR(clip({1, 2}, box, side), expected, 1e-9);
+    }
+  }
+}
+
 // Two parts of a face that touch in a vertex are one face only as long as they hang together elsewhere.
 TEST_F(Boolean, PinchedFaceFallsApart) {
   support::Triangles mesh = support::MakeSquare(4.0, 4, 1);

@@ -153,6 +153,21 @@ TEST(CreateDomains, ContradictingOrientations) {
   }
 }
 
+TEST(CreateDomains, EndWhereOrientationsContradict) {
+  const struct {
+    const char *cells, *expected;
+  } cases[] = {{"+abc -bcf -cfg", " +abc -bcf | -cfg"}, {"+abc +bcf", " +abc | +bcf"}};
+  for (const auto& [cells, expected] : cases) {
+    Net net;
+    const auto creator = MakeCreator(net, cells);
+    creator->SetCheckOption(2);
+    ASSERT_EQ(creator->Run(), 0) << cells;
+    ZEOListPtrZEODomain created;
+    creator->GetCreatedDomains(created);
+    EXPECT_EQ(Read(net, created), expected) << cells;
+  }
+}
+
 // The boxes of a row share their walls: one lump, as long as all are listed.
 TEST(CreateDomains, VolumesThatTouchMakeOneLump) {
   Net net;
