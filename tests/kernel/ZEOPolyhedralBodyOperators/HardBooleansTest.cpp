@@ -208,6 +208,22 @@ TEST(HardBooleans, CutManyGroovesIntoFewPieces) {
   EXPECT_EQ(grooved->GetNbFaces(), 6 + 4 * count);
 }
 
+// The diagonals of the squares pass through one edge of the beam only. What keeps needles away there must not make them
+// on the next sides.
+TEST(HardBooleans, CutABeamIntoSlicesOfFewPieces) {
+  constexpr int count = 200;
+  Triangles squares;
+  for (int i = 1; i <= count; ++i)
+    squares.Append(support::MakeSquare(8).Move(-4, -4, 0).Turn({0, 1, 0}, M_PI / 2).Move(i, 1, 1));
+  const Body beam = MakePolyBody(MakeBox({0, 0, 0}, {count + 1, 3, 2})),
+             cutter = MakePolyBody(squares, support::Kind::Skin);
+  ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
+  arrangement.AddOperand(*beam);
+  arrangement.AddOperand(*cutter);
+  ASSERT_EQ(arrangement.Arrange(), S_OK);
+  EXPECT_LT(arrangement.GetNbVertices(), 40 * count);
+}
+
 // Each needle of the one cap would cross most needles of the other.
 TEST(HardBooleans, CutFansThatLieOnEachOtherIntoFewPieces) {
   constexpr int count = 400;

@@ -300,29 +300,43 @@ class Snapper {
   // them out again. Where another surface lies there as well, its own triangles do that, and must not differ.
   void AddSpareVertices() {
     constexpr std::size_t many = 24;
-    const auto crowded = Select(3 * _band.element.size(), LongBlock, [&](int half) {
-      const auto& corner = _band.element[half / 3].vertex;
-      return corner[2] >= 0 && _band.snapped[Bar(corner[half % 3], corner[(half + 1) % 3])].size() >= many;
-    });
-    for (const int half : crowded)
-      for (const GridPoint& place : GetSparePlaces(_band, _band.element[half / 3], half % 3))
-        if (const int vertex = _band.AddVertex(place, GetGroup(half / 3)); !IsOnOthers(vertex, half / 3))
-          _finder.FindNewVertex(vertex, half / 3, _inside);
-    AddSpareVerticesBeside(crowded);
+    const auto findCrowded = [&](const auto& isAsked) {
+      return Select(3 * _band.element.size(), LongBlock, [&](int half) {
+        const auto& corner = _band.element[half / 3].vertex;
+        const Bar bar(corner[half % 3], corner[(half + 1) % 3]);
+        return corner[2] >= 0 && _band.snapped[bar].size() >= many && isAsked(bar, half / 3);
+      });
+    };
+    auto crowded = findCrowded([](Bar, int) { return true; });
+    while (!crowded.empty()) {
+      for (const int half : crowded)
+        for (const GridPoint& place : GetSparePlaces(_band, _band.element[half / 3], half % 3))
+          if (const int vertex = _band.AddVertex(place, GetGroup(half / 3)); !IsOnOthers(vertex, half / 3))
+            _finder.FindNewVertex(vertex, half / 3, _inside);
+      // A bar that gets many vertices from one triangle is crowded for the next one.
+      const BarMap<int> filler = AddSpareVerticesBeside(crowded);
+      crowded = findCrowded([&](Bar bar, int triangle) {
+        const int* half = filler.Find(bar);
+        return half && (*half - 1) / 3 != triangle;
+      });
+    }
   }
   // The two triangles of a long wall may both have a crowded bar, and the third one in common: one of them fills that.
-  void AddSpareVerticesBeside(std::span<const int> crowded) {
-    BarMap<int> filledBy;  // counted from 1
+  // Gives the half-bar of that one, counted from 1, by bar.
+  BarMap<int> AddSpareVerticesBeside(std::span<const int> crowded) {
+    BarMap<int> fillerOf;
     const std::size_t count = _entries.size();
     for (const int half : crowded)
       for (BarDivisions::Entry& entry : GetSparePlacesBeside(_band, _band.element[half / 3], half % 3)) {
-        int& filler = filledBy[entry.bar];
+        int& filler = fillerOf[entry.bar];
         if (filler == 0) filler = half + 1;
         if (filler != half + 1) continue;
         entry.point.vertex = _band.AddVertex(GetPlace(entry.bar, entry.point.share), GetGroup(entry.bar));
         if (!IsOnOthers(entry.point.vertex, half / 3)) _entries.push_back(entry);
       }
-    if (_entries.size() > count) SetSnapped(_band, _entries);
+    if (_entries.size() == count) return BarMap<int>();
+    SetSnapped(_band, _entries);
+    return fillerOf;
   }
   // What only passes through the triangle there doesn't count: between thin walls every vertex is near to one.
   bool IsOnOthers(int vertex, int own) const {
