@@ -8,11 +8,29 @@
 #include "orm/ZEOQDPolyORMInnerFacets.h"
 #include "orm/ZEOQDPolyORMMemory.h"
 
+// Keeps others from working on a model, for as long as it lives.
+class ZEOQDPolyORMLock {
+ public:
+  ZEOQDPolyORMLock() = default;
+  ~ZEOQDPolyORMLock() { Open(); }
+  ZEOQDPolyORMLock(const ZEOQDPolyORMLock&) = delete;
+  ZEOQDPolyORMLock& operator=(const ZEOQDPolyORMLock&) = delete;
+
+  // E_FAIL while somebody else works on it.
+  HRESULT Close(ZEOKVXOrmModel& model);
+  void Open();
+  bool IsOn(const ZEOKVXOrmModel* model) const { return _Model.Get() == model; }
+
+ private:
+  ZEORef<ZEOKVXOrmModel> _Model;
+  int _Key = 0;
+};
+
 // The working copy of a model: nodes, elements and the bars between them as a graph. It keeps the model locked as long
 // as it lives, links its tags to the cells of the origin body, and can be written back.
 class ZEOQDPolyORMMesh {
  public:
-  virtual ~ZEOQDPolyORMMesh();
+  virtual ~ZEOQDPolyORMMesh() = default;
   ZEOQDPolyORMMesh(const ZEOQDPolyORMMesh&) = delete;
   ZEOQDPolyORMMesh& operator=(const ZEOQDPolyORMMesh&) = delete;
 
@@ -121,8 +139,7 @@ class ZEOQDPolyORMMesh {
   ZEORawCollint _HybridIds;
   ZEOQDPolyORMInnerFacets _InnerFacets;
 
-  ZEORef<ZEOKVXOrmModel> _Model;
-  int _LockKey = 0;
+  ZEOQDPolyORMLock _Lock;
   ZEORawCollint _BodyTags;
   bool _HasElementDensities = false;
   bool _AreOldTagsUsed = false;

@@ -66,6 +66,8 @@ class ZEOQDPolyORMOperatorsTopExt : public ZEOQDPolyOperTopExt {
 
   // With a list, only elements of these volumes take part in the optimisation.
   HRESULT CreateAndInitializePolyOrmMesh(const ZEOListPtrZEOCell* volumesToOptimize);
+  // It is large. The model stays locked until the operator is cleared or deleted.
+  void DropMesh();
 
   // Makes a body of a polyhedral one. The maps that are given receive the values of the cells and their orientations,
   // and the polyhedral volume of each volume.
@@ -90,7 +92,7 @@ class ZEOQDPolyORMOperatorsTopExt : public ZEOQDPolyOperTopExt {
 
   ZEORef<ZEOKVXOrmModel> _Model;
   ZEOQDPolyORMOptions _Common;
-  std::unique_ptr<ZEOQDPolyORMMesh> _Mesh;  // Locks the model until the operator is cleared or deleted.
+  std::unique_ptr<ZEOQDPolyORMMesh> _Mesh;  // While somebody works on it.
 
  private:
   struct Place;
@@ -104,6 +106,7 @@ class ZEOQDPolyORMOperatorsTopExt : public ZEOQDPolyOperTopExt {
   HRESULT ProjectIsoNode(ZEOQDPolyORMIsoNode& isoNode, const Targets& targets, const ZEOListPtrZEOQDPolyORMNode& nodes,
                          double referenceLength) const;
 
+  ZEOQDPolyORMLock _Lock;       // Between the uses of the mesh.
   ZEOPoint* _AnchorPoint;       // Carries the factory into records that name no other object.
   Distances _DistancesToCell;   // Of a cell with its merged neighbours.
   Distances _DistancesToGroup;  // By the first face of the group.

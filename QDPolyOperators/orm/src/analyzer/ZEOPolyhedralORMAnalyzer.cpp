@@ -1,7 +1,6 @@
 #include "public/ZEOPolyhedralORMAnalyzer.h"
 
 #include <cmath>
-#include <tuple>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -45,13 +44,12 @@ class ZEOQDPolyORMAnalyzerExt : public ZEOQDPolyOperGeoExt {
   }
 
   Inputs& GetInputs() { return _Inputs; }
-  void SetIsoSurfaceOptions(const IsoSurface& surface);
   bool GetElementEdgeLengthData(double* smallest, double* largest, double* mean) const;
   bool GetMinArmWidth(double& width) const;
 
   int RunOperator() override;
   bool IsAnswer(int) const override { return true; }
-  void Clear() override { _Mesh.reset(); }
+  void Clear() override { _Lock.Open(); }
   void DescribeRecord(ZEOQDPolyRecord& record) override { _Inputs.DescribeRecord(record); }
   void WriteOutputExt(ZEOKVXStream& stream) override;
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
@@ -64,16 +62,15 @@ class ZEOQDPolyORMAnalyzerExt : public ZEOQDPolyOperGeoExt {
   ~ZEOQDPolyORMAnalyzerExt() override { _PolyFactory.Remove(_Inputs.anchorPoint); }
 
   HRESULT Analyze();
-  HRESULT BuildOrmMesh();
-  void MeasureEdges();
-  HRESULT GenerateIsoNodes();
-  HRESULT ComputeArmWidth();
+  std::unique_ptr<ZEOQDPolyORMMesh> BuildOrmMesh();
+  void MeasureEdges(ZEOQDPolyORMMesh& mesh);
+  HRESULT Measure(ZEOQDPolyORMMesh& mesh);
+  HRESULT ComputeArmWidth(ZEOQDPolyORMMesh& mesh);
   void RunIsoSurfaceForCapture();
   void DescribeOutput(ZEOQDPolyRecord& record, int& status, std::optional<double>& armWidth) const;
 
   Inputs _Inputs;
-  std::unique_ptr<ZEOQDPolyORMMesh> _Mesh;  // Kept for further runs.
-  std::optional<double> _IsoOfNodes;        // For which the iso-nodes were made.
+  ZEOQDPolyORMLock _Lock;  // From the first run on.
   int _Status = S_FALSE;
   std::optional<Lengths> _Lengths;
   std::optional<double> _ArmWidth;
@@ -113,15 +110,6 @@ void ZEOQDPolyORMAnalyzerExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
   if (hasOwnConfiguration) record.TopData(topData);
 }
 
-void ZEOQDPolyORMAnalyzerExt::SetIsoSurfaceOptions(const IsoSurface& surface) {
-  const auto getOrigin = [](const IsoSurface& options) {
-    return std::tie(options.originBody, options.frozenCells, options.volumesToOptimize);
-  };
-  // The working mesh knows what it comes from.
-  if (!_Inputs.surface || getOrigin(*_Inputs.surface) != getOrigin(surface)) _Mesh.reset();
-  _Inputs.surface = surface;
-}
-
 bool ZEOQDPolyORMAnalyzerExt::GetElementEdgeLengthData(double* smallest, double* largest, double* mean) const {
   if (!_Lengths) return false;
   if (smallest) *smallest = _Lengths->smallest;
@@ -155,80 +143,72 @@ HRESULT ZEOQDPolyORMAnalyzerExt::Analyze() {
     out << "FAILED: Impossible to estimate the width of the arms of the isoSurface " << missing;
     return E_FAIL;
   }
-  HRESULT result = BuildOrmMesh();
-  if (result < 0) {
-    out << "FAILED while building the internal OrmMesh from the OrmModel, in the analyzer.\n";
+  _Lock.Open();
+  HRESULT result = E_FAIL;
+  if (std::unique_ptr<ZEOQDPolyORMMesh> mesh = BuildOrmMesh()) {
+    result = Measure(*mesh);
+    mesh.reset();  // It is large.
+    _Lock.Close(*_Inputs.model);
   } else {
-    if (_Inputs.wantsEdgeLengths && !_Inputs.afterConversion) MeasureEdges();
-    if (_Inputs.wantsArmWidth) _Mesh->ComputeNodesDensity(true, true);
-    const bool converts = _Inputs.wantsArmWidth || (_Inputs.wantsEdgeLengths && _Inputs.afterConversion);
-    if (converts && _Mesh->ConvertHybridElements() < 0) {
-      _Mesh.reset();  // Half of it is converted.
-      return E_FAIL;
-    }
-    if (_Inputs.wantsEdgeLengths && _Inputs.afterConversion) MeasureEdges();
-    if (_Inputs.wantsArmWidth) result = ComputeArmWidth();
+    out << "FAILED while building the internal OrmMesh from the OrmModel, in the analyzer.\n";
   }
   if (ZEOQDPolyVariables::OrmModel_Analyzer_CallIsoSurface != 0) RunIsoSurfaceForCapture();
   return result;
 }
 
+HRESULT ZEOQDPolyORMAnalyzerExt::Measure(ZEOQDPolyORMMesh& mesh) {
+  if (_Inputs.wantsEdgeLengths && !_Inputs.afterConversion) MeasureEdges(mesh);
+  if (_Inputs.wantsArmWidth) mesh.ComputeNodesDensity(true, true);
+  const bool converts = _Inputs.wantsArmWidth || (_Inputs.wantsEdgeLengths && _Inputs.afterConversion);
+  if (converts && mesh.ConvertHybridElements() < 0) return E_FAIL;
+  if (_Inputs.wantsEdgeLengths && _Inputs.afterConversion) MeasureEdges(mesh);
+  return _Inputs.wantsArmWidth ? ComputeArmWidth(mesh) : S_OK;
+}
+
 // 1 when there is no arm.
-HRESULT ZEOQDPolyORMAnalyzerExt::ComputeArmWidth() {
+HRESULT ZEOQDPolyORMAnalyzerExt::ComputeArmWidth(ZEOQDPolyORMMesh& mesh) {
   double& width = _ArmWidth.emplace(0.0);
-  if (GenerateIsoNodes() < 0) return E_FAIL;
-  _Mesh->ComputeEdgeLengthStatistics(true);
+  const IsoSurface& surface = *_Inputs.surface;
+  for (ZEOQDPolyORMEdge* edge : mesh.GetEdges()) {
+    ZEOQDPolyORMIsoNode* isoNode;
+    if (edge->ComputeIsoNode(surface.iso, mesh.GetMemory(), isoNode) < 0) return E_FAIL;
+  }
+  mesh.ComputeEdgeLengthStatistics(true);
   ZEOQDPolyORMDetailFinder::Rules rules;
   rules.growsCandidates = rules.comparesCuts = true;
   rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_Analyzero_ForceRing3 != 0;
   rules.capturedDetail = ZEOQDPolyVariables::OrmModel_Analyzer_DbgId;
-  const IsoSurface& surface = *_Inputs.surface;
-  return ZEOQDPolyORMDetailFinder(*_Mesh, _PolyFactory.GetTolerance(), surface.iso, surface.isReversed, rules)
-      .Run(width);
+  return ZEOQDPolyORMDetailFinder(mesh, _PolyFactory.GetTolerance(), surface.iso, surface.isReversed, rules).Run(width);
 }
 
-HRESULT ZEOQDPolyORMAnalyzerExt::BuildOrmMesh() {
-  if (_Mesh) return S_OK;
-  _IsoOfNodes.reset();
-  _Mesh = ZEOQDPolyORMMesh::Create(_Inputs.model->GetDimension());
+// Null for a model that makes no mesh, or on which somebody else works.
+std::unique_ptr<ZEOQDPolyORMMesh> ZEOQDPolyORMAnalyzerExt::BuildOrmMesh() {
+  std::unique_ptr<ZEOQDPolyORMMesh> mesh = ZEOQDPolyORMMesh::Create(_Inputs.model->GetDimension());
   HRESULT result = S_OK;
   if (const auto& surface = _Inputs.surface) {
     if (surface->volumesToOptimize) {
       ZEORawCollint tags;
       for (const ZEOCell* volume : *surface->volumesToOptimize) tags.Append(volume ? volume->GetTag() : 0);
-      _Mesh->SetTagsToOptimize(tags);
+      mesh->SetTagsToOptimize(tags);
     }
     if (surface->originBody) {
-      result = _Mesh->SetOriginContext({surface->originBody}, surface->frozenCells.value_or(ZEOListPtrZEOCell()));
+      result = mesh->SetOriginContext({surface->originBody}, surface->frozenCells.value_or(ZEOListPtrZEOCell()));
     }
   }
-  if (result >= 0) result = _Mesh->InitializeFromOrmModel(*_Inputs.model, true, false);
-  if (result >= 0) return result;
+  if (result >= 0) result = mesh->InitializeFromOrmModel(*_Inputs.model, true, false);
+  if (result >= 0) return mesh;
   Trace() << "FAILED to build a PolyOrmMesh in the ORM analyzer.\n";
-  _Mesh.reset();
-  return result;
+  return nullptr;
 }
 
-void ZEOQDPolyORMAnalyzerExt::MeasureEdges() {
+void ZEOQDPolyORMAnalyzerExt::MeasureEdges(ZEOQDPolyORMMesh& mesh) {
   Lengths& lengths = _Lengths.emplace();
-  lengths.mean = _Mesh->ComputeEdgeLengthStatistics(true, &lengths.smallest, &lengths.largest);
-}
-
-HRESULT ZEOQDPolyORMAnalyzerExt::GenerateIsoNodes() {
-  const double iso = _Inputs.surface->iso;
-  if (_IsoOfNodes == iso) return S_OK;
-  _Mesh->GetMemory().ResetIsoNodes();
-  _IsoOfNodes = iso;
-  for (ZEOQDPolyORMEdge* edge : _Mesh->GetEdges()) {
-    ZEOQDPolyORMIsoNode* isoNode;
-    if (edge->ComputeIsoNode(iso, _Mesh->GetMemory(), isoNode) < 0) return E_FAIL;
-  }
-  return S_OK;
+  lengths.mean = mesh.ComputeEdgeLengthStatistics(true, &lengths.smallest, &lengths.largest);
 }
 
 // So that the captures of the iso-surface are written. It needs the model for itself.
 void ZEOQDPolyORMAnalyzerExt::RunIsoSurfaceForCapture() {
-  _Mesh.reset();
+  _Lock.Open();
   if (!_Inputs.surface) return;
   const IsoSurface& surface = *_Inputs.surface;
   ZEOTopData topData(_Configuration.Get());
@@ -318,7 +298,7 @@ void ZEOPolyhedralORMAnalyzer::SetIsoSurfaceOptions(const double& iso, ZEOBody* 
   ZEOQDPolyORMAnalyzerExt::IsoSurface surface = {iso, originBody, reversed != 0, {}, {}};
   if (frozenCells) surface.frozenCells = *frozenCells;
   if (volumesToOptimize) surface.volumesToOptimize = *volumesToOptimize;
-  GetExtension().SetIsoSurfaceOptions(surface);
+  GetExtension().GetInputs().surface = surface;
 }
 bool ZEOPolyhedralORMAnalyzer::GetElementEdgeLengthData(double* smallest, double* largest, double* mean) const {
   return GetExtension().GetElementEdgeLengthData(smallest, largest, mean);

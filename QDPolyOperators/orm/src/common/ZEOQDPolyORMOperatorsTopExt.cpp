@@ -111,6 +111,13 @@ ZEOQDPolyORMOperatorsTopExt::~ZEOQDPolyORMOperatorsTopExt() { _PolyFactory.Remov
 void ZEOQDPolyORMOperatorsTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   _Mesh.reset();
+  _Lock.Open();
+}
+
+void ZEOQDPolyORMOperatorsTopExt::DropMesh() {
+  if (!_Mesh) return;
+  _Mesh.reset();
+  _Lock.Close(*_Model);
 }
 
 void ZEOQDPolyORMOperatorsTopExt::SetMergeOfIsoNodes(unsigned char on, const double* tolerance) {
@@ -188,6 +195,7 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOLis
   frozen.RemoveDuplicates();
   if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0 && IsDebugging()) DisplayOrigins();
 
+  _Lock.Open();
   std::unique_ptr<ZEOQDPolyORMMesh> mesh = ZEOQDPolyORMMesh::Create(_Model->GetDimension());
   if (mesh->SetGroupsOfMergedFaces(_Common.mergedFaces) < 0) return E_FAIL;
   if (volumesToOptimize) {

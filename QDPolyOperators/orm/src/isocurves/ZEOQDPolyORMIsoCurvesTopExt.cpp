@@ -106,6 +106,7 @@ int ZEOQDPolyORMIsoCurvesTopExt::RunOperator() {
   if (result >= 0) result = CreateBorderEdges();
   if (result >= 0) result = CheckPolyBody();
   if (result >= 0) result = BuildResult();
+  DropMesh();
   if (!HasBeenInterrupted() && SetProgressionValue(99) < 0) result = E_FAIL;
   Trace() << "End of ZEOQDPolyORMIsoCurvesTopExt\n\n";
   return result < 0 ? E_FAIL : S_OK;

@@ -36,7 +36,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::DisplayVolumeGroups() const {
     for (const ZEOCell* volume : volumes) Trace() << volume->GetTag() << " | ";
     Trace() << "\n";
   }
-  for (ZEOMapOfIntToInt::Iterator it(_GroupOfTag); !it.End(); ++it) {
+  for (ZEOMapOfIntToInt::Iterator it(_Run.groupOfTag); !it.End(); ++it) {
     Trace() << "Vol " << it.GetKey() << " is in grp " << it.GetData() << "\n";
   }
 }
@@ -46,24 +46,26 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CheckMaps() const {
   const auto compare = [](const char* text, int nbCells, int nbEntries) {
     if (nbCells != nbEntries) Trace() << text << "PolyBody : " << nbCells << " | Map : " << nbEntries << "\n";
   };
-  compare("WARNING : not the same number of faces in the PolyBody and in the map.\n", _PolyBody->GetNbFaces(),
-          _KeyOfPolyFace.Size());
+  compare("WARNING : not the same number of faces in the PolyBody and in the map.\n", _Run.polyBody->GetNbFaces(),
+          _Run.keyOfPolyFace.Size());
   HRESULT result = S_OK;
-  for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) {
-    const ZEOPolyFace* face = _PolyBody->GetFace(i);
-    if (_KeyOfPolyFace.Get(face) != 0) continue;
+  for (int i = 1; i <= _Run.polyBody->GetNbFaces(); ++i) {
+    const ZEOPolyFace* face = _Run.polyBody->GetFace(i);
+    if (_Run.keyOfPolyFace.Get(face) != 0) continue;
     Trace() << "ERROR : Face not in map between polyFace and type. Face : " << face->GetCellTag() << "\n";
     result = E_FAIL;
   }
   if (!options.partitions) return result;
-  compare("WARNING : not the same number of volumes in the PolyBody and in the map.\n", _PolyBody->GetNbVolumes(),
-          _TagOfPolyVolume.Size());
-  for (int i = 1; i <= _PolyBody->GetNbVolumes(); ++i) {
-    const int tag = _TagOfPolyVolume.Get(_PolyBody->GetVolume(i)), nbGroups = static_cast<int>(_VolumeGroups.size());
+  compare("WARNING : not the same number of volumes in the PolyBody and in the map.\n", _Run.polyBody->GetNbVolumes(),
+          _Run.tagOfPolyVolume.Size());
+  for (int i = 1; i <= _Run.polyBody->GetNbVolumes(); ++i) {
+    const int tag = _Run.tagOfPolyVolume.Get(_Run.polyBody->GetVolume(i)),
+              nbGroups = static_cast<int>(_VolumeGroups.size());
     if (tag == 0) Trace() << "WARNING : polyVol id" << i << " is not in the map PolyVol->Idp\n";
-    if (tag / 6 >= _GroupOfTag.Get(0)) {
+    if (tag / 6 >= _Run.groupOfTag.Get(0)) {
       Trace() << "WARNING : a polyVolume is linked to an invalid volumeGroupId : " << tag / 6
-              << "\n    Size of list of groups = " << nbGroups << " and nbFakeGroups = " << _GroupOfTag.Get(0) << "\n";
+              << "\n    Size of list of groups = " << nbGroups << " and nbFakeGroups = " << _Run.groupOfTag.Get(0)
+              << "\n";
     }
     if (tag != 0 && tag % 6 == 0) Trace() << "Invalid Type of volume : 0\n";
   }

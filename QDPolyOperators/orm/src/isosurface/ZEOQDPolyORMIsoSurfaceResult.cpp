@@ -19,13 +19,13 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* result = nullptr;
   ZEOMapOfPtrToPtr polyVolumeOf;
-  HRESULT code = GenerateBodyPH(_PolyBody.Get(), _KeyOfPolyFace, result, _KeyOfFace, nullptr,
+  HRESULT code = GenerateBodyPH(_Run.polyBody.Get(), _Run.keyOfPolyFace, result, _Run.keyOfFace, nullptr,
                                 options.partitions ? &polyVolumeOf : nullptr);
   working.Add(result);
   for (ZEOMapOfPtrToPtr::Iterator it(polyVolumeOf); !it.End(); ++it) {
-    if (const int tag = _TagOfPolyVolume.Get(it.GetData())) _TagOfVolume.Set(it.GetKey(), tag);
-    if (_SmallCavities.Locate(static_cast<ZEOPolyVolume*>(it.GetData())) > 0) {
-      _CavitiesOfResult.Append(static_cast<ZEOCell*>(it.GetKey()));
+    if (const int tag = _Run.tagOfPolyVolume.Get(it.GetData())) _TagOfVolume.Set(it.GetKey(), tag);
+    if (_Run.smallCavities.Locate(static_cast<ZEOPolyVolume*>(it.GetData())) > 0) {
+      _Run.cavitiesOfResult.Append(static_cast<ZEOCell*>(it.GetKey()));
     }
   }
   if (code >= 0) code = SetCanonicalSurfaces(*result);
@@ -53,13 +53,13 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SetCanonicalSurfaces(ZEOBody& result) {
   for (ZEOCell* face : result.GetCells(2)) {
     int key = 0;
-    if (!_KeyOfFace.Locate(face, key)) {
+    if (!_Run.keyOfFace.Locate(face, key)) {
       Trace() << "ERROR : a face of the resulting bodyPH is not in the map ZEOFace->Partition\n        Tag = "
               << face->GetTag() << "\n";
       return E_FAIL;
     }
     ZEOListPtrZEOGeometry origins;
-    const int group = _Keys.Get(key).group;
+    const int group = _Run.keys.Get(key).group;
     if (group != 0 &&
         (_Mesh->GetFacesOfGroup(group, origins) < 0 || AddCanonicityToFace(static_cast<ZEOFace*>(face), origins) < 0)) {
       return E_FAIL;
@@ -75,7 +75,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReportFaces(const ZEOBody& result) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   for (ZEOCell* cell : result.GetCells(2)) {
     auto* face = static_cast<ZEOFace*>(cell);
-    const ZEOQDPolyORMFaceKey& key = _Keys.Get(_KeyOfFace.Get(face));
+    const ZEOQDPolyORMFaceKey& key = _Run.keys.Get(_Run.keyOfFace.Get(face));
     _TypeOfFace.push_back({face, key.type});
     if (!journal) continue;
     const bool isFrozen = key.type == ZEOORMFrozenAndBorder && _Common.ignoresFrozenElements;
@@ -119,7 +119,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::FillVolumeMaps(const ZEOBody& result) {
 // The partition
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyPartition(ZEOBody*& result, ZEOQDPolyWorkingObjects& working) {
-  if (_SmallCavities.Size() > 0 && !ZEOQDPolyVariables::OrmModel_DeactivateSmallCavitiesRemoval &&
+  if (_Run.smallCavities.Size() > 0 && !ZEOQDPolyVariables::OrmModel_DeactivateSmallCavitiesRemoval &&
       RemoveSmallCavities(result, working) < 0) {
     return E_FAIL;
   }
@@ -192,7 +192,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result, ZEOQ
   ZEOListPtrZEOCell isolated;
   ZEOListPtrZEOFace facesOfCavities;
   std::vector<ZEOListPtrZEOCell> pairs;
-  for (ZEOCell* cavity : _CavitiesOfResult) {
+  for (ZEOCell* cavity : _Run.cavitiesOfResult) {
     auto* volume = static_cast<ZEOVolume*>(cavity);
     ZEOListPtrZEOFace own, faces;
     kit->GetFacesOfVolume(*volume, own);
@@ -218,7 +218,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result, ZEOQ
     return E_FAIL;
   }
   // The last pair decides what the common volume is: that must not be a cavity.
-  std::ranges::stable_partition(pairs, [&](const auto& pair) { return _CavitiesOfResult.Locate(pair[2]) > 0; });
+  std::ranges::stable_partition(pairs, [&](const auto& pair) { return _Run.cavitiesOfResult.Locate(pair[2]) > 0; });
   if (!pairs.empty() && MergeVolumes(result, pairs, working) < 0) return E_FAIL;
   if (isDebugging) Trace() << "WARNING: body modified because of small cavities removed\n";
   UpdateFacesOf(*result, facesOfCavities);
@@ -238,7 +238,8 @@ void ZEOQDPolyORMIsoSurfaceTopExt::UpdateFacesOf(const ZEOBody& result, const ZE
     if (!result.IsHolding(*face)) continue;
     ZEOVolume *first = nullptr, *second = nullptr;
     kit->GetVolumesOfFace(*face, first, second);
-    const int group = _Keys.Get(_KeyOfFace.Get(face)).group, behind = getTag(second), front = getTag(first);
-    _KeyOfFace.Set(face, _Keys.GetNumber({group, ZEOQDPolyORMGetFaceType(behind % 6, front % 6), behind, front}));
+    const int group = _Run.keys.Get(_Run.keyOfFace.Get(face)).group, behind = getTag(second), front = getTag(first);
+    _Run.keyOfFace.Set(face,
+                       _Run.keys.GetNumber({group, ZEOQDPolyORMGetFaceType(behind % 6, front % 6), behind, front}));
   }
 }

@@ -57,20 +57,10 @@ void ZEOQDPolyORMIsoSurfaceTopExt::DumpExt(ZEOKVXOutput& out) {
 
 void ZEOQDPolyORMIsoSurfaceTopExt::Clear() {
   ZEOQDPolyORMOperatorsTopExt::Clear();
+  _Run = Run();
   _HasRun = false;
-  _MergedNodes.RemoveAll();
-  _GroupOfTag.RemoveAll();
   _VolumeGroups.clear();
-  _Keys = ZEOQDPolyORMFaceKeys();
-  _NumberOfVolume.clear();
-  _PolyBody.Reset();
-  _FormerPolyBody.Reset();
-  _KeyOfPolyFace.RemoveAll();
-  _TagOfPolyVolume.RemoveAll();
-  _SmallCavities.RemoveAll();
-  _KeyOfFace.RemoveAll();
   _TagOfVolume.RemoveAll();
-  _CavitiesOfResult.RemoveAll();
   _TypeOfFace.clear();
   _ImagesOfOrigin.clear();
 }
@@ -112,13 +102,17 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetZEOFacesOfType(int type, ZEOListPtrZEOF
   return S_OK;
 }
 
+// Few ask for it: so the mesh is made anew.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ApproximateSizeOfSmallestTopologyDetail(double& size) {
   size = 0.0;
-  if (!_HasRun || !_Mesh) return E_FAIL;
+  if (!_HasRun || PrepareMesh() < 0 || PlaceIsoNodes() < 0) return E_FAIL;
   ZEOQDPolyORMDetailFinder::Rules rules;
   rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_ForceRing3 != 0;
   rules.capturedDetail = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_DbgId;
-  return ZEOQDPolyORMDetailFinder(*_Mesh, _Tolerance, options.iso, Reverses(), rules).Run(size);
+  const HRESULT result = ZEOQDPolyORMDetailFinder(*_Mesh, _Tolerance, options.iso, Reverses(), rules).Run(size);
+  DropMesh();
+  _Run = Run();
+  return result;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -135,6 +129,8 @@ int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
   }
   if (ReconcileOptions() < 0) return E_FAIL;
 
+  if (options.partitions) GroupOriginVolumes();
+  _Run.groupOfTag.Set(0, static_cast<int>(_VolumeGroups.size()) + 1);
   HRESULT result = PrepareMesh();
   if (result >= 0) result = PlaceIsoNodes();
   if (result >= 0) result = BuildSurface();
@@ -144,6 +140,8 @@ int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
   Trace() << "\nEND of ZEOQDPolyORMIsoSurfaceTopExt\n\n";
   if (result < 0 && !isInterrupted) Trace() << "ZEOQDPolyORMIsoSurfaceTopExt FAILED\n";
   if (ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto) ProbeReconstruction();
+  DropMesh();
+  _Run = Run();
   return result < 0 || isInterrupted ? E_FAIL : S_OK;
 }
 
@@ -177,8 +175,6 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PrepareMesh() {
     return E_FAIL;
   }
   if (SetProgressionValue(3) < 0) return E_FAIL;
-  if (options.partitions) GroupOriginVolumes();
-  _GroupOfTag.Set(0, static_cast<int>(_VolumeGroups.size()) + 1);
   _Mesh->ComputeNodesDensity(true, true);
   if (SetProgressionValue(5) < 0) return E_FAIL;
   if (!_Mesh->HasHybridElements()) return S_OK;
@@ -218,7 +214,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::GroupOriginVolumes() {
     }
     const int group = numberOf.Get(groups.Find(k));
     _VolumeGroups[group - 1].Append(volumes[k]);
-    _GroupOfTag.Set(volumes[k]->GetTag(), group);
+    _Run.groupOfTag.Set(volumes[k]->GetTag(), group);
   }
   if (IsDebugging()) DisplayVolumeGroups();
 }
@@ -242,7 +238,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PlaceIsoNodes() {
     if (SetProgressionValue(7) < 0) return E_FAIL;
   }
   if (merges && tolerance > 0.0 && options.boundaryMode == 0) {
-    if (merger.MergeIsoNodesTooClose(tolerance, _MergedNodes) < 0 || SetProgressionValue(10) < 0) return E_FAIL;
+    if (merger.MergeIsoNodesTooClose(tolerance, _Run.mergedNodes) < 0 || SetProgressionValue(10) < 0) return E_FAIL;
   }
   return SetProgressionValue(25) < 0 ? E_FAIL : S_OK;
 }
@@ -264,7 +260,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
     Trace() << "WARNING : at least one element does not have an origin tag.\n"
                "Impossible to generate the internal faces of the originBody.\n";
   }
-  ZEOQDPolyORMIsoMesher mesher(settings, *_Mesh, _MergedNodes, _GroupOfTag, _Keys);
+  ZEOQDPolyORMIsoMesher mesher(settings, *_Mesh, _Run.mergedNodes, _Run.groupOfTag, _Run.keys);
   if (mesher.Run() < 0 || SetProgressionValue(37) < 0) return E_FAIL;
   if (options.partitions) NumberVolumes(mesher.GetOpenPairs());
   const ZEORef<ZEOPolyMeshImpl> mesh = mesher.MakeMesh();
@@ -294,12 +290,12 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MakePolyBody(const ZEOQDPolyORMIsoMesher& 
       if (const int vertex = mesher.GetMeshVertex(node)) linkedVertices.Append(vertex);
     }
   }
-  if (ZEOQDPolyORMSubdivideSurface(mesh, partition, _PolyBody.Out(), &_KeyOfPolyFace, &linkedVertices) < 0 ||
+  if (ZEOQDPolyORMSubdivideSurface(mesh, partition, _Run.polyBody.Out(), &_Run.keyOfPolyFace, &linkedVertices) < 0 ||
       SetProgressionValue(42) < 0) {
     Trace() << "FAILED to generate a polyBody from the iso-mesh, Volumic Case.\n";
     return E_FAIL;
   }
-  if (Poly::SetSolidType(_PolyBody.Get()) < 0) {
+  if (Poly::SetSolidType(_Run.polyBody.Get()) < 0) {
     Trace() << "ERROR : impossible to set the PolyBody as a volume\n";
     return E_FAIL;
   }

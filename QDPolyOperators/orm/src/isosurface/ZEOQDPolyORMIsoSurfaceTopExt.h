@@ -107,28 +107,30 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   void DisplayVolumes(const ZEOBody& result) const;
   void PrintReferences(const ZEOBody& result) const;
 
-  bool _HasRun = false;
-
-  // Of the run. Volume tags and face keys: see there.
-  ZEOMapOfPtrToPtr _MergedNodes;  // Node → the iso-node that took its place.
-  ZEOMapOfIntToInt _GroupOfTag;   // Origin volume → its group; 0 → the next free one.
-  std::vector<ZEOListPtrZEOCell> _VolumeGroups;
-  ZEOQDPolyORMFaceKeys _Keys;
-  std::vector<int> _NumberOfVolume;  // By volume tag: one for all that hang together, 0 for what is no volume.
-  ZEORef<ZEOPolyBody> _PolyBody;
-  ZEORef<ZEOPolyBody> _FormerPolyBody;  // That a healing replaced: its cells are named until the end of the run.
-  ValueOfCell _KeyOfPolyFace;
-  ValueOfCell _TagOfPolyVolume;
-  ZEOListPtrZEOPolyVolume _SmallCavities;
-  ValueOfCell _KeyOfFace;
-  ValueOfCell _TagOfVolume;
-  ZEOListPtrZEOCell _CavitiesOfResult;
+  // What the steps of a run hand on. Volume tags and face keys: see there.
+  struct Run {
+    ZEOMapOfPtrToPtr mergedNodes;  // Node → the iso-node that took its place.
+    ZEOMapOfIntToInt groupOfTag;   // Origin volume → its group; 0 → the next free one.
+    ZEOQDPolyORMFaceKeys keys;
+    std::vector<int> numberOfVolume;  // By volume tag: one for all that hang together, 0 for what is no volume.
+    ZEORef<ZEOPolyBody> polyBody;
+    ZEORef<ZEOPolyBody> formerPolyBody;  // That a healing replaced: its cells are named until the end of the run.
+    ValueOfCell keyOfPolyFace;
+    ValueOfCell tagOfPolyVolume;
+    ZEOListPtrZEOPolyVolume smallCavities;
+    ValueOfCell keyOfFace;
+    ZEOListPtrZEOCell cavitiesOfResult;
+  };
+  Run _Run;
 
   // For the questions afterwards.
   struct Images {
     ZEOListPtrZEOCell volumes;
     ZEORawCollint types;
   };
+  bool _HasRun = false;
+  std::vector<ZEOListPtrZEOCell> _VolumeGroups;
+  ValueOfCell _TagOfVolume;
   std::vector<std::pair<ZEOFace*, int>> _TypeOfFace;
   std::map<const ZEOVolume*, Images> _ImagesOfOrigin;
 };

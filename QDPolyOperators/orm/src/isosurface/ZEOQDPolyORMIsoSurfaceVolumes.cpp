@@ -33,13 +33,13 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildVolumes() {
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CheckIfReady() const {
-  const HRESULT ready = ZEOPolyIsZEOBodyReady(_PolyBody.Get(), _Tolerance, 0, GetSoftwareConfiguration(), nullptr);
+  const HRESULT ready = ZEOPolyIsZEOBodyReady(_Run.polyBody.Get(), _Tolerance, 0, GetSoftwareConfiguration(), nullptr);
   if (ready < 0) Trace() << "FAILED to check the polyBody FullResult\n";
   return ready;
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSolid() {
-  SaveCapture("visu_PolyBody_Vol.poly", _PolyBody.Get());
+  SaveCapture("visu_PolyBody_Vol.poly", _Run.polyBody.Get());
   const HRESULT ready = CheckIfReady();
   if (ready < 0) return ready;
   if (ready > 0) {
@@ -53,7 +53,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSolid() {
     }
   }
   if (SetProgressionValue(HealingEnd) < 0) return E_FAIL;
-  if (ZEOPolyBodyIsClosed::IsBodyClosed(_PolyBody.Get()) != 0) {
+  if (ZEOPolyBodyIsClosed::IsBodyClosed(_Run.polyBody.Get()) != 0) {
     Trace() << "FAILED : the isosurface PolyBody is not closed. Should never happen.\n";
     return E_FAIL;
   }
@@ -68,16 +68,16 @@ bool ZEOQDPolyORMIsoSurfaceTopExt::IsVolumeOfResult(int tag) const {
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
-  for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) {
-    ZEOPolyFace* face = _PolyBody->GetFace(i);
-    if (!_KeyOfPolyFace.Get(face)) {
+  for (int i = 1; i <= _Run.polyBody->GetNbFaces(); ++i) {
+    ZEOPolyFace* face = _Run.polyBody->GetFace(i);
+    if (!_Run.keyOfPolyFace.Get(face)) {
       Trace() << "ERROR : Face not in map between polyFace and type. Face : " << face->GetCellTag() << "\n";
       return E_FAIL;
     }
-    const ZEOQDPolyORMFaceKey& key = _Keys.Get(_KeyOfPolyFace.Get(face));
+    const ZEOQDPolyORMFaceKey& key = _Run.keys.Get(_Run.keyOfPolyFace.Get(face));
     if (IsVolumeOfResult(key.behind) && IsVolumeOfResult(key.front)) face->SetRelativeOrientation(0);
   }
-  SaveCapture("visu_BeforePolyVolume.poly", _PolyBody.Get());
+  SaveCapture("visu_BeforePolyVolume.poly", _Run.polyBody.Get());
   const HRESULT ready = CheckIfReady();
   if (ready < 0) return ready;
   if (SetProgressionValue(HealingStart) < 0) return E_FAIL;
@@ -96,33 +96,34 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
 // Groups of origin volumes hang together where the model names no face between them, and all kinds of elements where
 // the border of the whole model is wanted.
 void ZEOQDPolyORMIsoSurfaceTopExt::NumberVolumes(const std::set<std::pair<int, int>>& openPairs) {
-  const int count = 6 * _GroupOfTag.Get(0);
+  const int count = 6 * _Run.groupOfTag.Get(0);
   ZEODisjointSets together(count);
   for (const auto& [tag, other] : openPairs) together.Join(tag, other);
   for (int tag = 0; tag < count && options.boundaryMode == 1; ++tag) together.Join(tag, tag / 6 * 6);
-  for (int tag = 0; tag < count; ++tag) _NumberOfVolume.push_back(IsVolumeOfResult(tag) ? together.Find(tag) + 1 : 0);
+  for (int tag = 0; tag < count; ++tag)
+    _Run.numberOfVolume.push_back(IsVolumeOfResult(tag) ? together.Find(tag) + 1 : 0);
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvertIntoVolumes() {
   ZEOMapOfPtrToInt behind, front;
-  for (ZEOMapOfPtrToInt::Iterator it(_KeyOfPolyFace); !it.End(); ++it) {
-    const ZEOQDPolyORMFaceKey& key = _Keys.Get(it.GetData());
-    behind.Set(it.GetKey(), _NumberOfVolume[key.behind]);
-    front.Set(it.GetKey(), _NumberOfVolume[key.front]);
+  for (ZEOMapOfPtrToInt::Iterator it(_Run.keyOfPolyFace); !it.End(); ++it) {
+    const ZEOQDPolyORMFaceKey& key = _Run.keys.Get(it.GetData());
+    behind.Set(it.GetKey(), _Run.numberOfVolume[key.behind]);
+    front.Set(it.GetKey(), _Run.numberOfVolume[key.front]);
   }
   ZEOPolyBodyWithVolumesConvertor convertor;
   convertor.SetSoftwareConfiguration(GetSoftwareConfiguration());
   convertor.SetSides(behind, front);
   ZEOQDPolyORMHealingObserver origins;
   ZEORef<ZEOPolyBody> converted;
-  if (convertor.Run(_PolyBody.Get(), nullptr, converted.Out(), &origins) < 0) {
+  if (convertor.Run(_Run.polyBody.Get(), nullptr, converted.Out(), &origins) < 0) {
     if (IsDebugging()) Trace() << "FAILED while creating the polyVolumes\nThe healing is used as a by-pass\n";
     return E_FAIL;
   }
-  _FormerPolyBody = _PolyBody;
-  _PolyBody = converted;
+  _Run.formerPolyBody = _Run.polyBody;
+  _Run.polyBody = converted;
   if (UpdateMapsAfterHealing(origins) < 0) Trace() << "FAILED to update the maps after the VolumesConvertor.\n";
-  SaveCapture("visu_AfterPolyVolume.poly", _PolyBody.Get());
+  SaveCapture("visu_AfterPolyVolume.poly", _Run.polyBody.Get());
   return UpdateMapPolyVolToOriginTagAndType(origins, nullptr);
 }
 
@@ -135,7 +136,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealPartition() {
   if (HealWithOverlay(origins) < 0) return E_FAIL;
   for (const ZEOPolyVolume* volume : mixed) tagOfVolume.Set(volume, 0);  // There the faces have to tell.
   if (UpdateMapPolyVolToOriginTagAndType(origins, &tagOfVolume) < 0) return E_FAIL;
-  if (AreVolumesKept(before, MeasureVolumes(_TagOfPolyVolume))) return S_OK;
+  if (AreVolumesKept(before, MeasureVolumes(_Run.tagOfPolyVolume))) return S_OK;
   Trace() << "FAILED : the healing changed the volumes of the polyBody\n";
   return E_FAIL;
 }
@@ -144,22 +145,23 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealPartition() {
 // count as one, and where layers of different volumes fall together the healing would leave no wall. Mixed volumes have
 // faces with several tags.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::AddVolumesByNumber(ValueOfCell& tagOfVolume, ZEOListPtrZEOPolyVolume& mixed) {
-  if (_PolyBody->GetNbVolumes() > 0) {
-    tagOfVolume = _TagOfPolyVolume;
+  if (_Run.polyBody->GetNbVolumes() > 0) {
+    tagOfVolume = _Run.tagOfPolyVolume;
     return S_OK;
   }
   ZEORef<ZEOPolyBody> copy;
-  if (ZEOPolyBodyCopier(4).DoCopy(_PolyBody.Get(), copy.Out(), nullptr, nullptr, nullptr, nullptr, nullptr, 1) < 0) {
+  if (ZEOPolyBodyCopier(4).DoCopy(_Run.polyBody.Get(), copy.Out(), nullptr, nullptr, nullptr, nullptr, nullptr, 1) <
+      0) {
     return E_FAIL;
   }
   ValueOfCell keyOfFace;
   std::map<int, ZEOPolyVolume*> volumeOf;
   for (int i = 1; i <= copy->GetNbFaces(); ++i) {
     ZEOPolyFace* face = copy->GetFace(i);
-    const int number = _KeyOfPolyFace.Get(_PolyBody->GetFace(i));
+    const int number = _Run.keyOfPolyFace.Get(_Run.polyBody->GetFace(i));
     keyOfFace.Set(face, number);
-    const ZEOQDPolyORMFaceKey& key = _Keys.Get(number);
-    const int behind = _NumberOfVolume[key.behind], front = _NumberOfVolume[key.front];
+    const ZEOQDPolyORMFaceKey& key = _Run.keys.Get(number);
+    const int behind = _Run.numberOfVolume[key.behind], front = _Run.numberOfVolume[key.front];
     for (const auto& [volume, tag, orientation] : {std::tuple(behind, key.behind, 1), {front, key.front, -1}}) {
       if (volume == 0) continue;
       ZEOPolyVolume*& own = volumeOf[volume];
@@ -172,8 +174,8 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::AddVolumesByNumber(ValueOfCell& tagOfVolum
       }
     }
   }
-  _KeyOfPolyFace = keyOfFace;
-  _PolyBody = copy;
+  _Run.keyOfPolyFace = keyOfFace;
+  _Run.polyBody = copy;
   return S_OK;
 }
 
@@ -181,8 +183,8 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::AddVolumesByNumber(ValueOfCell& tagOfVolum
 std::map<int, double> ZEOQDPolyORMIsoSurfaceTopExt::MeasureVolumes(const ValueOfCell& tagOfVolume) const {
   ZEOPolySkinNesting skins(_Tolerance.GetResolution());
   std::map<int, double> sums;
-  for (int i = 1; i <= _PolyBody->GetNbVolumes(); ++i) {
-    const ZEOPolyVolume* volume = _PolyBody->GetVolume(i);
+  for (int i = 1; i <= _Run.polyBody->GetNbVolumes(); ++i) {
+    const ZEOPolyVolume* volume = _Run.polyBody->GetVolume(i);
     const int skin = skins.AddSkin();
     for (ZEOPolyCellOrbit* shell = volume->GetFirstOrbit(); shell; shell = shell->GetNextOrbit()) {
       if (shell->GetLocation() == LocationOfWalls) continue;
@@ -190,7 +192,7 @@ std::map<int, double> ZEOQDPolyORMIsoSurfaceTopExt::MeasureVolumes(const ValueOf
         skins.AddMesh(*it.GetFace()->GetSurface()->GetMesh(), it.GetFaceOrientation());
       }
     }
-    sums[_NumberOfVolume[tagOfVolume.Get(volume)]] += skins.GetVolume({{skin, 1}});
+    sums[_Run.numberOfVolume[tagOfVolume.Get(volume)]] += skins.GetVolume({{skin, 1}});
   }
   return sums;
 }
@@ -200,7 +202,8 @@ std::map<int, double> ZEOQDPolyORMIsoSurfaceTopExt::MeasureVolumes(const ValueOf
 bool ZEOQDPolyORMIsoSurfaceTopExt::AreVolumesKept(const std::map<int, double>& before,
                                                   const std::map<int, double>& after) const {
   double area = 0.0, folded = 0.0;
-  for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) area += ZEOPolyBodyArea::ComputeFaceArea(_PolyBody->GetFace(i));
+  for (int i = 1; i <= _Run.polyBody->GetNbFaces(); ++i)
+    area += ZEOPolyBodyArea::ComputeFaceArea(_Run.polyBody->GetFace(i));
   for (const ZEOQDPolyORMElement* element : _Mesh->GetElements()) {
     folded += std::max(0.0, -element->GetSense() * element->GetSignedVolume());
   }
@@ -227,11 +230,11 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(ZEOQDPolyORMHealingObserve
   ZEORef<ZEOProgressCallbackAdapter> progress =
       StartChildProgressCallback(HealingStart, HealingEnd - (HealingEnd - HealingStart) / 10.0);
   healing.SetProgressCallback(progress.Get());
-  const HRESULT result = healing.Run(_PolyBody.Get(), nullptr, 0);
+  const HRESULT result = healing.Run(_Run.polyBody.Get(), nullptr, 0);
   if (EndChildProgressCallBack(progress) < 0) return E_FAIL;
   if (result < 0) {
     Trace() << "PolyBodyHealingWithOverlay FAILED\n";
-    SaveCapture("visu_FAILED_PolyBody.poly", _PolyBody.Get());
+    SaveCapture("visu_FAILED_PolyBody.poly", _Run.polyBody.Get());
     return result;
   }
   ZEORef<ZEOPolyBody> healed;
@@ -239,23 +242,23 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(ZEOQDPolyORMHealingObserve
     Trace() << "FAILED to get the result of PolyBodyHealingWithOverlay\n";
     return E_FAIL;
   }
-  _FormerPolyBody = _PolyBody;
-  _PolyBody = healed;
+  _Run.formerPolyBody = _Run.polyBody;
+  _Run.polyBody = healed;
   if (UpdateMapsAfterHealing(origins) < 0) {
     Trace() << "FAILED to update the maps after the healingWithOverlay.\n";
     return E_FAIL;
   }
-  SaveCapture("visu_HEALED_PolyBody.poly", _PolyBody.Get());
+  SaveCapture("visu_HEALED_PolyBody.poly", _Run.polyBody.Get());
   return S_OK;
 }
 
 // Keys go over from the old faces to the new ones; among several the strongest type wins. A face that was turned swaps
 // its sides.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMHealingObserver& origins) {
-  const ZEOMapOfPtrToInt former = _KeyOfPolyFace;
-  _KeyOfPolyFace.RemoveAll();
-  for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) {
-    const ZEOPolyFace* face = _PolyBody->GetFace(i);
+  const ZEOMapOfPtrToInt former = _Run.keyOfPolyFace;
+  _Run.keyOfPolyFace.RemoveAll();
+  for (int i = 1; i <= _Run.polyBody->GetNbFaces(); ++i) {
+    const ZEOPolyFace* face = _Run.polyBody->GetFace(i);
     const ZEOQDPolyORMHealingObserver::Sources* sources = origins.GetSources(face);
     if (!sources) continue;
     if (sources->empty()) {
@@ -263,7 +266,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMH
         Trace() << "WARNING: a face has been generated from nothing during the healing.\n   PolyFace tag = "
                 << face->GetCellTag() << "\n";
       }
-      _KeyOfPolyFace.Set(face, _Keys.GetNumber({0, ZEOORMOptimized, 0, 0}));
+      _Run.keyOfPolyFace.Set(face, _Run.keys.GetNumber({0, ZEOORMOptimized, 0, 0}));
       continue;
     }
     int best = 0, orientation = 1;
@@ -275,7 +278,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMH
     for (const auto& source : *sources) {
       const int number = former.Get(source.cell);
       if (number == 0) continue;
-      const ZEOQDPolyORMFaceKey &key = _Keys.Get(number), &bestKey = _Keys.Get(best);
+      const ZEOQDPolyORMFaceKey &key = _Run.keys.Get(number), &bestKey = _Run.keys.Get(best);
       const int rank = ZEOQDPolyORMGetPriorityOfType(key.type), bestRank = ZEOQDPolyORMGetPriorityOfType(bestKey.type);
       // Faces on no origin face come last.
       const auto getGroup = [](const ZEOQDPolyORMFaceKey& of) { return of.group == 0 ? INT_MAX : of.group; };
@@ -290,16 +293,17 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMH
       Trace() << "ERROR : a polyFace is not in the map polyFace<->TypeOfFace.\n";
       return E_FAIL;
     }
-    if (orientation < 0 && best != 0) best = _Keys.GetNumber(_Keys.Get(best).GetTurned());
-    _KeyOfPolyFace.Set(face, best);
+    if (orientation < 0 && best != 0) best = _Run.keys.GetNumber(_Run.keys.Get(best).GetTurned());
+    _Run.keyOfPolyFace.Set(face, best);
   }
   return S_OK;
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapPolyVolToOriginTagAndType(const ZEOQDPolyORMHealingObserver& origins,
                                                                          const ValueOfCell* tagOfFormerVolume) {
-  ZEOQDPolyORMVolumeTyper typer(*_PolyBody, origins, tagOfFormerVolume, _Keys, _KeyOfPolyFace);
-  const HRESULT result = typer.Run(_TagOfPolyVolume, 0.5 * _Mesh->ComputeEdgeLengthStatistics(false), _SmallCavities);
+  ZEOQDPolyORMVolumeTyper typer(*_Run.polyBody, origins, tagOfFormerVolume, _Run.keys, _Run.keyOfPolyFace);
+  const HRESULT result =
+      typer.Run(_Run.tagOfPolyVolume, 0.5 * _Mesh->ComputeEdgeLengthStatistics(false), _Run.smallCavities);
   if (result < 0) Trace() << "FAILED to uptade the map PolyVol->OriginTagAndType after the healing\n";
   return result;
 }

@@ -17,8 +17,16 @@ std::unique_ptr<ZEOQDPolyORMMesh> ZEOQDPolyORMMesh::Create(int dimension) {
   return nullptr;
 }
 
-ZEOQDPolyORMMesh::~ZEOQDPolyORMMesh() {
-  if (_Model) _Model->Unlock(_LockKey);
+HRESULT ZEOQDPolyORMLock::Close(ZEOKVXOrmModel& model) {
+  Open();
+  const HRESULT code = model.Lock(_Key);
+  if (code >= 0) _Model = ZEORef<ZEOKVXOrmModel>::Share(&model);
+  return code;
+}
+
+void ZEOQDPolyORMLock::Open() {
+  if (_Model) _Model->Unlock(_Key);
+  _Model.Reset();
 }
 
 int ZEOQDPolyORMSurfaceMesh::GetTypeOfElement(int nbNodes) const {
@@ -50,13 +58,12 @@ void ZEOQDPolyORMVolumeMesh::SetTagsToOptimize(const ZEORawCollint& tags) {
 // From the model
 
 HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ignoreInvalidTags, bool convergence) {
-  if (model.Lock(_LockKey) < 0) {
+  if (_Lock.Close(model) < 0) {
     if (IsDebugging()) {
       Trace() << "ERROR : impossible to build a PolyORMMesh from a locked OrmModel\n";
     }
     return E_FAIL;
   }
-  _Model = ZEORef<ZEOKVXOrmModel>::Share(&model);
   _AreOldTagsUsed = model.AreOldTagsUsed();
   _HasElementDensities = model.HasElementDensities();
   model.GetBodyTags(_BodyTags);

@@ -135,7 +135,7 @@ HRESULT ZEOQDPolyORMMesh::WriteIntoOrmModel(ZEOKVXOrmModel* target, const ZEORaw
   if (CheckForWriting(nodes, elements) < 0) return E_FAIL;
   if (elementsToKeep) KeepElements(*elementsToKeep, elements, nodes);
 
-  if (target == _Model.Get()) target->Unlock(_LockKey);
+  if (_Lock.IsOn(target)) _Lock.Open();
   if (target->ClearData() < 0) {
     Trace() << "IMPOSSIBLE to clean the data of the OrmModel\n";
     return E_FAIL;
