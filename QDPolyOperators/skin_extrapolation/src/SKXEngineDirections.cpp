@@ -23,7 +23,11 @@ constexpr double LeastCorner = 2;
 unsigned char SKXEngine::MakeSides(int vertex) {
   VertexInf& inf = _Vertices[vertex];
   if (IsOnBorder(vertex - 1) && !AddSide(GetEdge(vertex - 1), -1, inf)) return 0;
-  return (!IsOnBorder(vertex) || AddSide(GetEdge(vertex), 1, inf)) && AverageSides(inf);
+  if (IsOnBorder(vertex) && !AddSide(GetEdge(vertex), 1, inf)) return 0;
+  if (AverageSides(inf)) return 1;
+  // One face goes up there and one down, as at the foot of a wall: nothing fits between the new faces.
+  _Reason = "QDPolyInFillRibbonBadPlanarTransition_ERR_9246";
+  return 0;
 }
 
 unsigned char SKXEngine::AverageSides(VertexInf& vertex) const {

@@ -601,6 +601,21 @@ TEST_F(SkinExtrapolation, Failures) {
   EXPECT_FALSE(ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), nullptr, skin, 1, cube));
 }
 
+// Beside the open tread of a step one wall goes up, and the others go down.
+TEST_F(SkinExtrapolation, FailsAtTheFootOfAWall) {
+  const Triangles step = MakePrism({{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {2, 2, 0}, {2, 4, 0}, {0, 4, 0}}, 3);
+  Triangles open;
+  open.points = step.points;
+  for (std::size_t t = 0; t < step.corners.size(); ++t) {
+    const auto& [a, b, c] = step.corners[t];
+    const auto isOnTread = [&](int corner) { return step.points[corner].GetY() == 2; };
+    if (!isOnTread(a) || !isOnTread(b) || !isOnTread(c)) open.AddTriangle(a, b, c, step.groups[t]);
+  }
+  ZEOBody* skin = MakeSkin(open);
+  EXPECT_EQ(Extend(*skin, GetBorder(*skin, All), 1), 0);
+  EXPECT_EQ(error->GetMsgId(), "QDPolyInFillRibbonBadPlanarTransition_ERR_9246");
+}
+
 TEST_F(SkinExtrapolation, RunsAgainWithOtherOptions) {
   ZEOBody* cone = MakeWall(5, 8, 3, 4);
   const std::unique_ptr<ZEOQDPolySkinExtrapolationTopOper> oper(
