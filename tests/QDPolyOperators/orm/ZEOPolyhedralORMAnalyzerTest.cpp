@@ -59,7 +59,7 @@ TEST_F(Analyzer, ArmsAreAsWideInEachDirection) {
 }
 
 // Also where bars lie so evenly around a node that only rounding errors are left of their sum.
-TEST_F(Analyzer, ArmsAreAsWideAtEachPlaceAndSize) {
+TEST_F(Analyzer, ArmsAreAsWideHoweverTheModelIsDescribed) {
   comparesRecords = false;
   struct Rod {
     ZEOMathVector along;
@@ -72,6 +72,7 @@ TEST_F(Analyzer, ArmsAreAsWideAtEachPlaceAndSize) {
       return 0.5 + 0.2 * (radius - ((p - centre) ^ along).Norm() / along.Norm());
     });
     const double width = GetArmWidth(model);
+    EXPECT_NEAR(GetArmWidth(NumberOtherwise(*model)), width, 1e-6);
     model->Transform(ZEOMathTransformation(ZEOMathVector(71.3, 50.1, 3.7)));
     model->Transform(ZEOMathTransformation(ZEOMathPoint(1, 2, 3), 3.7));
     EXPECT_NEAR(GetArmWidth(model), 3.7 * width, 1e-4);

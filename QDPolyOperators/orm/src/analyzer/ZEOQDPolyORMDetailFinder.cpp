@@ -250,19 +250,17 @@ bool ZEOQDPolyORMDetailFinder::HasOppositeCuts(const ZEOQDPolyORMNode& first, co
   const ZEOQDPolyORMNode* owners[] = {isTurned ? &second : &first, isTurned ? &first : &second};
   // What is left of the cross product of parallel bars points to no side.
   const ZEOMathVector along = second.GetPosition() - first.GetPosition();
-  ZEOMathVector reference;
-  bool isOpposed = false, isFirst = true;
+  std::vector<ZEOMathVector> sides;
   for (int k = 0; k < 2; ++k) {
     for (const ZEOQDPolyORMEdge* edge : cut[k]) {
       if (!edge->HasNode(owners[k])) return false;
       const ZEOMathVector away = edge->GetOtherNode(owners[k])->GetPosition() - owners[k]->GetPosition();
-      const ZEOMathVector side = 1.0 / (along.Norm() * away.Norm()) * (along ^ away);
-      if (isFirst) reference = side;
-      isFirst = false;
-      isOpposed = isOpposed || side * reference < -Rounding;
+      sides.push_back(1.0 / (along.Norm() * away.Norm()) * (along ^ away));
     }
   }
-  return isOpposed;
+  return std::ranges::any_of(sides, [&](const ZEOMathVector& side) {
+    return std::ranges::any_of(sides, [&](const ZEOMathVector& other) { return side * other < -Rounding; });
+  });
 }
 
 // With a third node, which two bars of one part lead to, both cuts may become one.

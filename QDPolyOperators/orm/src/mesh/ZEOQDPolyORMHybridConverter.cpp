@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
@@ -93,8 +94,8 @@ void ZEOQDPolyORMHybridConverter::MakePart(const ZEOQDPolyORMElement& element, i
   }
 }
 
-// The density decides, so that it doesn't matter how elements are numbered: the diagonal with the smaller jump, the
-// shorter one, or the denser one. Where all are equal both give the same.
+// So that it doesn't matter how elements are numbered: the diagonal with the smaller jump of the density, the shorter
+// one, the denser one, or the one through the lowest corner.
 bool ZEOQDPolyORMHybridConverter::IsSecondDiagonal(const Quadrangle& corners) const {
   const auto& [a, b, c, d] = corners;
   const double first = std::abs(a->GetDensity() - c->GetDensity()),
@@ -103,7 +104,13 @@ bool ZEOQDPolyORMHybridConverter::IsSecondDiagonal(const Quadrangle& corners) co
   const double length = a->GetPosition().DistanceTo(c->GetPosition());
   const double other = b->GetPosition().DistanceTo(d->GetPosition());
   if (std::abs(length - other) > SameLength * length) return other < length;
-  return b->GetDensity() + d->GetDensity() > a->GetDensity() + c->GetDensity();
+  const double more = b->GetDensity() + d->GetDensity() - a->GetDensity() - c->GetDensity();
+  if (std::abs(more) > SameDensity) return more > 0;
+  const auto isLower = [](const ZEOQDPolyORMNode* node, const ZEOQDPolyORMNode* other) {
+    const ZEOMathPoint &p = node->GetPosition(), &q = other->GetPosition();
+    return std::tuple(p.GetX(), p.GetY(), p.GetZ()) < std::tuple(q.GetX(), q.GetY(), q.GetZ());
+  };
+  return (std::ranges::min_element(corners, isLower) - corners.begin()) % 2 == 1;
 }
 
 // A neighbour may have divided it already.
