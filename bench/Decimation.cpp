@@ -1,8 +1,8 @@
 // Thinning out a body, with all checks, beside CGAL's edge collapse (Garland and Heckbert) down to the same number of
 // triangles.
 //
-// Column "xCGAL" tells how many times as fast ours is: it is to be at least 1.5 on one thread and 3 on 8. CGAL keeps no
-// distance.
+// Column "xCGAL" tells how many times as fast ours is. Where little is left it is to be at least 1.5 on one thread and
+// 3 on 8; where much is left, as of the smaller ball, at least 1. CGAL keeps no distance.
 
 #include <tbb/global_control.h>
 
@@ -38,7 +38,7 @@ void Decimate(benchmark::State& state, Triangles (*make)(int)) {
   state.counters["xCGAL"] = GetCgalDecimationTime(mesh, count) / time;
 }
 BENCHMARK_CAPTURE(Decimate, Ball, [](int count) { return MakeSphere(10, count); })
-    ->ArgsProduct({{1, 8}, {200'000}})
+    ->ArgsProduct({{1, 8}, {20'000, 200'000}})
     ->ArgNames({"threads", "triangles"})
     ->Apply(TimeByMedian);
 BENCHMARK_CAPTURE(Decimate, Torus, [](int count) { return MakeTorus(10, 4, count / 600, 300); })

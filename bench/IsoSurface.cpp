@@ -1,9 +1,11 @@
 // Bodies from density fields: the whole operator, with its journal, on tetrahedra in a block through which a wavy
 // surface runs.
 //
-// Column "xUnion" tells how many times as long it takes as the union of two crossing spheres of a million triangles on
-// one thread. For a million tetrahedra it is to be at most 15, and the time for each tetrahedron must not rise much
-// with their number. The first row tells how much memory a process needs for a million and their model: less than 1 GB.
+// Column "xVTK" tells how many times as fast it is as VTK, which clips the model and takes the skin, without a journal
+// or a check. Column "xUnion" tells how many times as long it takes as the union of two crossing spheres of a million
+// triangles on one thread. For a million tetrahedra it is to be at most 15, and the time for each tetrahedron must not
+// rise much with their number. The first row tells how much memory a process needs for a million and their model: less
+// than 1 GB.
 
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -20,6 +22,7 @@
 #include "ZEOSysTS/ZEOUnicodeString.h"
 #include "common/Booleans.h"
 #include "common/Timing.h"
+#include "common/Yardstick.h"
 #include "public/ZEOPolyhedralORMIsoSurface.h"
 
 using namespace bench;
@@ -81,6 +84,7 @@ void MakeIsoSurface(benchmark::State& state) {
   const double time = ReportMedian(state, [&] { return TimeIsoSurface(*model, state.range(1) != 0); });
   state.counters["ns_an_element"] = 1e9 * time / model->GetNbElements();
   state.counters["xUnion"] = time / GetTimeOfUnion();
+  state.counters["xVTK"] = GetVtkTime(*model, 0.5) / time;
 }
 BENCHMARK(MakeIsoSurface)
     ->ArgsProduct({{100'000, 1'000'000, 5'000'000}, {0, 1}})

@@ -1,7 +1,8 @@
 // The Boolean of polyhedral bodies, with cells and reports, beside CGAL's corefinement on the same meshes.
 //
 // Column "xCGAL" tells how many times as fast ours is. For crossing spheres of 100 000 and a million triangles it is to
-// be at least 10 and 25 on 8 threads, 5 and 8 on one.
+// be at least 10 and 25 on 8 threads, 5 and 8 on one. Parts with needles and plates with many holes are harder: nothing
+// there is smooth, and most triangles are cut.
 
 #include <tbb/global_control.h>
 
@@ -41,6 +42,7 @@ void UniteCylinders(benchmark::State& state) {
   const Operands operands = MakeCrossingCylinders(static_cast<int>(state.range(0)));
   const double time = ReportMedian(state, [&] { return TimePolyUnion(operands, CheckedBefore); });
   state.counters["us_a_segment"] = 1e6 * time / static_cast<double>(state.range(0));
+  state.counters["xCGAL"] = GetCgalTime(operands) / time;
 }
 BENCHMARK(UniteCylinders)->ArgName("segments")->Arg(1000)->Arg(4000)->Apply(TimeByMedian);
 
@@ -67,6 +69,10 @@ void DrillPlate(benchmark::State& state) {
   });
   state.counters["ms_a_hole"] = 1e3 * time / holes;
   state.counters["ns_a_triangle"] = 1e9 * time / nbTriangles;
+  if (holes > 50) return;  // CGAL would take minutes.
+  std::vector<Triangles> drills;
+  for (int i = 0; i < holes; ++i) drills.push_back(MakeDrill(i));
+  state.counters["xCGAL"] = GetCgalRemovalTime(MakePlate(), drills) / time;
 }
 BENCHMARK(DrillPlate)->ArgName("holes")->Arg(50)->Arg(500)->Apply(TimeByMedian);
 

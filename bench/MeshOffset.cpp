@@ -1,8 +1,8 @@
-// The offset of a rough ball by a twentieth of its size, thinned out, beside CGAL's alpha wrap at the same distance,
-// whose triangles are so large that it errs as much. The largest errors stand in the row, in voxels.
+// The offset of a rough ball by a twentieth of its size, thinned out, beside OpenVDB with voxels of the same size and
+// about as large errors. These stand in the row, in voxels.
 //
-// Column "xCGAL" tells how many times as fast ours is: it is to be at least 4 on one thread. One level deeper is to
-// take at most 2.5 times as long.
+// Column "xOpenVDB" tells how many times as fast ours is: it is to be at least 1. One level deeper is to take at most
+// 2.5 times as long.
 
 #include <tbb/global_control.h>
 
@@ -64,8 +64,8 @@ double GetLargestError(const Triangles& mesh, const Triangles& offset) {
   return largest;
 }
 
-void Offset(benchmark::State& state) {
-  constexpr double Tolerance = 0.2, WrapSize = 1.5;  // In voxels.
+void OffsetBall(benchmark::State& state) {
+  constexpr double Tolerance = 0.2, Adaptivity = 0.2;  // In voxels.
   const tbb::global_control threads(tbb::global_control::max_allowed_parallelism, state.range(0));
   const Triangles ball = MakeRoughBall(20'000);
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(ball);
@@ -83,12 +83,12 @@ void Offset(benchmark::State& state) {
   });
   state.counters["left"] = result->GetNbTriangles();
   state.counters["error"] = GetLargestError(ball, GetTriangles(*result)) / voxelSize;
-  if (state.range(1) > 8) return;
-  const Wrap& wrap = GetCgalWrap(ball, WrapSize * voxelSize, Distance);
-  state.counters["CGAL_error"] = GetLargestError(ball, wrap.mesh) / voxelSize;
-  state.counters["xCGAL"] = wrap.time / time;
+  const bench::Offset other = GetOpenVdbOffset(ball, voxelSize, Distance, Adaptivity);
+  state.counters["OpenVDB_left"] = static_cast<double>(other.mesh.corners.size());
+  state.counters["OpenVDB_error"] = GetLargestError(ball, other.mesh) / voxelSize;
+  state.counters["xOpenVDB"] = other.time / time;
 }
-BENCHMARK(Offset)->ArgsProduct({{1, 8}, {8, 9}})->ArgNames({"threads", "depth"})->Apply(TimeByMedian);
+BENCHMARK(OffsetBall)->ArgsProduct({{1, 8}, {8, 9}})->ArgNames({"threads", "depth"})->Apply(TimeByMedian);
 
 }  // namespace
 

@@ -1,22 +1,21 @@
-// What the shadow of a ball with bumps costs, beside the union of its triangles on the screen by another library.
-
-#include <benchmark/benchmark.h>
-#ifdef HAS_GEOS
-#include <geos_c.h>
-#endif
+// The shadow of a ball with bumps, beside Clipper's union of the loops at which it turns away from the viewer; those
+// are found before its clock starts. Column "xClipper" tells how many times as fast ours is.
 
 #include <cmath>
 #include <memory>
-#include <vector>
+#include <unordered_map>
 
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "common/Timing.h"
+#include "common/Yardstick.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySilhouetteTopOper.h"
-#include "support/Bodies.h"
+
+using namespace bench;
 
 namespace {
 
@@ -29,61 +28,53 @@ support::Triangles MakeBumpyBall(int nbTriangles) {
   return ball;
 }
 
+// Around the triangles that face the viewer.
+Loops FindContours(const support::Triangles& mesh) {
+  std::unordered_multimap<int, int> next;
+  for (const auto& [a, b, c] : mesh.corners) {
+    const ZEOMathPoint &p = mesh.points[a], &q = mesh.points[b], &r = mesh.points[c];
+    if (((q - p) ^ (r - p)).GetZ() <= 0) continue;
+    for (const auto& [from, to] : {std::pair(a, b), {b, c}, {c, a}}) {
+      const auto [begin, end] = next.equal_range(to);
+      const auto back = std::find_if(begin, end, [&](const auto& bar) { return bar.second == from; });
+      back == end ? void(next.emplace(from, to)) : void(next.erase(back));
+    }
+  }
+  Loops loops;
+  while (!next.empty()) {
+    std::vector<ZEOMathPoint2D>& loop = loops.emplace_back();
+    for (auto bar = next.begin(); bar != next.end();) {
+      const int to = bar->second;
+      loop.emplace_back(mesh.points[to].GetX(), mesh.points[to].GetY());
+      next.erase(bar);
+      bar = next.find(to);
+    }
+  }
+  return loops;
+}
+
+double TimeShadow(const support::Factory& factory, ZEOBody* body) {
+  const std::unique_ptr<ZEOQDPolySilhouetteTopOper> oper(ZEOCreatePolySilhouetteTopOper(factory.Get(), nullptr, body));
+  oper->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, ZEOMathK), 1);
+  ZEOBody* shadow = nullptr;
+  ZEORef<ZEOError> error;
+  const double time = Measure([&] { oper->RunAndGetResult(shadow, error.Out()); });
+  if (!shadow) throw std::runtime_error("no shadow");
+  factory->Remove(shadow);
+  return time;
+}
+
 void Shadow(benchmark::State& state) {
   ZEOUnicodeString traces;  // Between the results nobody could read either.
   ZEOKVXOutput::Redirect(&traces);
   const support::Factory factory;
-  ZEOBody* body = MakeBody(factory, MakeBumpyBall(static_cast<int>(state.range(0))));
-  for (auto _ : state) {
-    const std::unique_ptr<ZEOQDPolySilhouetteTopOper> oper(
-        ZEOCreatePolySilhouetteTopOper(factory.Get(), nullptr, body));
-    oper->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, ZEOMathK), 1);
-    ZEOBody* shadow = nullptr;
-    ZEORef<ZEOError> error;
-    if (oper->RunAndGetResult(shadow, error.Out()) != S_OK) {
-      state.SkipWithError("no shadow");
-      break;
-    }
-    state.PauseTiming();
-    const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
-        ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, shadow));
-    state.counters["area"] = measure->GetWetArea();
-    factory->Remove(shadow);
-    state.ResumeTiming();
-  }
+  const support::Triangles ball = MakeBumpyBall(static_cast<int>(state.range(0)));
+  ZEOBody* body = MakeBody(factory, ball);
+  const double time = ReportMedian(state, [&] { return TimeShadow(factory, body); });
+  state.counters["xClipper"] = GetClipperTime(FindContours(ball)) / time;
   ZEOKVXOutput::Redirect(nullptr);
 }
-
-#ifdef HAS_GEOS
-// Triangles that face away from the viewer cover nothing more.
-void UnionOfTriangles(benchmark::State& state) {
-  const support::Triangles ball = MakeBumpyBall(static_cast<int>(state.range(0)));
-  GEOSContextHandle_t geos = GEOS_init_r();
-  for (auto _ : state) {
-    std::vector<GEOSGeometry*> triangles;
-    for (const auto& [a, b, c] : ball.corners) {
-      const ZEOMathPoint &p = ball.points[a], &q = ball.points[b], &r = ball.points[c];
-      if (((q - p) ^ (r - p)).GetZ() <= 0) continue;
-      const double coordinates[] = {p.GetX(), p.GetY(), q.GetX(), q.GetY(), r.GetX(), r.GetY(), p.GetX(), p.GetY()};
-      GEOSCoordSequence* ring = GEOSCoordSeq_copyFromBuffer_r(geos, coordinates, 4, 0, 0);
-      triangles.push_back(GEOSGeom_createPolygon_r(geos, GEOSGeom_createLinearRing_r(geos, ring), nullptr, 0));
-    }
-    GEOSGeometry* all = GEOSGeom_createCollection_r(geos, GEOS_MULTIPOLYGON, triangles.data(),
-                                                    static_cast<unsigned int>(triangles.size()));
-    GEOSGeometry* united = GEOSUnaryUnion_r(geos, all);
-    double area = 0;
-    if (united) GEOSArea_r(geos, united, &area);
-    state.counters["area"] = area;
-    GEOSGeom_destroy_r(geos, united);
-    GEOSGeom_destroy_r(geos, all);
-  }
-  GEOS_finish_r(geos);
-}
-
-BENCHMARK(UnionOfTriangles)->Arg(100000)->Iterations(1)->Unit(benchmark::kMillisecond);
-#endif
-
-BENCHMARK(Shadow)->Arg(30000)->Arg(100000)->Arg(300000)->Arg(1000000)->Unit(benchmark::kMillisecond);
+BENCHMARK(Shadow)->Arg(30000)->Arg(100000)->Arg(300000)->Arg(1000000)->Apply(TimeByMedian);
 
 }  // namespace
 

@@ -1,25 +1,42 @@
 #pragma once
 
+#include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "common/Booleans.h"
 
+class ZEOKVXOrmModel;
+
+// What other libraries take for the same work, in seconds, each on its quickest way. They run on one thread, unless
+// their function says more. Where a library was not installed, its times are NaN.
 namespace bench {
 
-// The median of the seconds that CGAL's corefinement takes for the union, on copies of the meshes made before. It runs
-// on one thread, so the same operands as in the call before are not timed again.
+// CGAL. The median for the union by corefinement, on copies of the meshes made before. The same operands as in the call
+// before are not timed again.
 double GetCgalTime(const Operands& operands);
-
-// The same for its edge collapse by quadrics, down to so many triangles.
+// Of one run that takes the tools away, one after the other.
+double GetCgalRemovalTime(const support::Triangles& mesh, const std::vector<support::Triangles>& tools);
+// The median for its edge collapse by quadrics, down to so many triangles.
 double GetCgalDecimationTime(const support::Triangles& mesh, int nbTriangles);
 
 // Of one run of its clip: the mesh loses the piece in front of each plane, one after the other, and each piece becomes
 // a closed mesh of its own. The first triangle of a plane tells where it lies.
 double GetCgalClipTime(const support::Triangles& mesh, const std::vector<support::Triangles>& planes);
+// Of its slicer at these heights, with the tree that it makes for all of them.
+double GetCgalSectionTime(const support::Triangles& mesh, const std::vector<double>& heights);
 
-// What its alpha wrap makes around a mesh, with triangles of about the size alpha.
-struct Wrap {
+// Clipper: the union of loops in a plane. Where they run around a place more often to one side than to the other, it is
+// covered.
+using Loops = std::vector<std::vector<ZEOMathPoint2D>>;
+double GetClipperTime(const Loops& loops);
+
+// OpenVDB, on as many threads as it is allowed: the surface at the distance from a mesh. It is to err by no more than
+// the share of a voxel that it may have when it is thinned.
+struct Offset {
   double time = 0;
   support::Triangles mesh;
 };
-const Wrap& GetCgalWrap(const support::Triangles& mesh, double alpha, double distance);
+Offset GetOpenVdbOffset(const support::Triangles& mesh, double voxelSize, double distance, double adaptivity);
+
+// VTK: the part of a tetrahedral model that lies above a density, and its skin.
+double GetVtkTime(const ZEOKVXOrmModel& model, double density);
 
 }  // namespace bench

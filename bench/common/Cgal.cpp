@@ -1,13 +1,17 @@
+#include <cmath>
+
 #include "common/Yardstick.h"
+
+#ifdef HAS_CGAL
 
 #include <CGAL/Exact_predicates_inexact_constructions_kernel.h>
 #include <CGAL/Polygon_mesh_processing/clip.h>
 #include <CGAL/Polygon_mesh_processing/corefinement.h>
+#include <CGAL/Polygon_mesh_slicer.h>
 #include <CGAL/Surface_mesh.h>
 #include <CGAL/Surface_mesh_simplification/Policies/Edge_collapse/Count_stop_predicate.h>
 #include <CGAL/Surface_mesh_simplification/Policies/Edge_collapse/GarlandHeckbert_plane_policies.h>
 #include <CGAL/Surface_mesh_simplification/edge_collapse.h>
-#include <CGAL/alpha_wrap_3.h>
 
 #include <stdexcept>
 
@@ -50,6 +54,19 @@ double GetCgalTime(const Operands& operands) {
   return lastTime;
 }
 
+double GetCgalRemovalTime(const support::Triangles& triangles, const std::vector<support::Triangles>& tools) {
+  Mesh rest = MakeMesh(triangles);
+  double time = 0;
+  for (const support::Triangles& tool : tools) {
+    Mesh taken = MakeMesh(tool);
+    time += Measure([&] {
+      if (!CGAL::Polygon_mesh_processing::corefine_and_compute_difference(rest, taken, rest))
+        throw std::runtime_error("CGAL has no result");
+    });
+  }
+  return time;
+}
+
 double GetCgalDecimationTime(const support::Triangles& triangles, int nbTriangles) {
   namespace Collapse = CGAL::Surface_mesh_simplification;
   static int lastCount = 0, lastLeft = 0;
@@ -88,26 +105,30 @@ double GetCgalClipTime(const support::Triangles& triangles, const std::vector<su
   return time;
 }
 
-const Wrap& GetCgalWrap(const support::Triangles& triangles, double alpha, double distance) {
-  static Wrap wrap;
-  static std::size_t lastCount = 0;
-  static double lastAlpha = 0;
-  if (triangles.corners.size() == lastCount && alpha == lastAlpha) return wrap;
+double GetCgalSectionTime(const support::Triangles& triangles, const std::vector<double>& heights) {
   const Mesh mesh = MakeMesh(triangles);
-  Mesh result;
-  wrap.time = GetMedian([&] {
-    result.clear();
-    return Measure([&] { CGAL::alpha_wrap_3(mesh, alpha, distance, result); });
+  return GetMedian([&] {
+    return Measure([&] {
+      CGAL::Polygon_mesh_slicer<Mesh, Kernel> slicer(mesh);
+      std::vector<std::vector<Point>> lines;
+      for (const double height : heights) slicer(Kernel::Plane_3(0, 0, 1, -height), std::back_inserter(lines));
+      if (lines.size() < heights.size()) throw std::runtime_error("CGAL finds no section");
+    });
   });
-  wrap.mesh = {};
-  for (const Point& p : result.points()) wrap.mesh.AddPoint({p.x(), p.y(), p.z()});
-  for (const auto face : result.faces()) {
-    const auto first = result.halfedge(face), second = result.next(first);
-    wrap.mesh.AddTriangle(result.source(first), result.source(second), result.target(second), 1);
-  }
-  lastCount = triangles.corners.size();
-  lastAlpha = alpha;
-  return wrap;
 }
 
 }  // namespace bench
+
+#else
+
+namespace bench {
+
+double GetCgalTime(const Operands&) { return NAN; }
+double GetCgalRemovalTime(const support::Triangles&, const std::vector<support::Triangles>&) { return NAN; }
+double GetCgalDecimationTime(const support::Triangles&, int) { return NAN; }
+double GetCgalClipTime(const support::Triangles&, const std::vector<support::Triangles>&) { return NAN; }
+double GetCgalSectionTime(const support::Triangles&, const std::vector<double>&) { return NAN; }
+
+}  // namespace bench
+
+#endif

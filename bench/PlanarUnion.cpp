@@ -1,0 +1,65 @@
+// Faces in a plane with outlines of many points, united into one face with its triangles and its journal, beside
+// Clipper's union of the outlines alone. Column "xClipper" tells how many times as fast ours is.
+
+#include <cmath>
+#include <memory>
+#include <stdexcept>
+
+#include "WQ2CLAMP/ZEOError.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "common/Timing.h"
+#include "common/Yardstick.h"
+#include "public/ZEOQDPolyPlanarBooleanTopOper.h"
+
+using namespace bench;
+using namespace support;
+
+namespace {
+
+std::vector<ZEOMathPoint2D> MakeWavyOutline(int nbPoints, double x) {
+  std::vector<ZEOMathPoint2D> outline;
+  for (int i = 0; i < nbPoints; ++i) {
+    const double angle = 2 * ZEOPI * i / nbPoints, radius = 10 + 0.5 * std::sin(40 * angle);
+    outline.emplace_back(x + radius * std::cos(angle), radius * std::sin(angle));
+  }
+  return outline;
+}
+
+// Its middle is seen from all points.
+ZEOBody* MakeFace(const Factory& factory, const std::vector<ZEOMathPoint2D>& outline, double x) {
+  Triangles face;
+  const int middle = face.AddPoint({x, 0, 0}), nbPoints = static_cast<int>(outline.size());
+  for (const ZEOMathPoint2D& p : outline) face.AddPoint({p.GetX(), p.GetY(), 0});
+  for (int i = 0; i < nbPoints; ++i) face.AddTriangle(middle, 1 + i, 1 + (i + 1) % nbPoints, 0);
+  return MakeBody(factory, face, Kind::Skin);
+}
+
+void UniteOutlines(benchmark::State& state) {
+  constexpr double Shift = 7.123;
+  const int nbPoints = static_cast<int>(state.range(0));
+  const Loops outlines = {MakeWavyOutline(nbPoints, 0), MakeWavyOutline(nbPoints, Shift)};
+  const Factory factory;
+  ZEOBody *first = MakeFace(factory, outlines[0], 0), *second = MakeFace(factory, outlines[1], Shift);
+  const double time = ReportMedian(state, [&] {
+    const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
+    ZEOTopData topData(nullptr, journal.Get());
+    const std::unique_ptr<ZEOQDPolyPlanarBooleanTopOper> oper(
+        ZEOCreatePolyPlanarBooleanTopOper(factory.Get(), &topData, first, second));
+    oper->EnableSimplificationMode();
+    ZEOBody* result = nullptr;
+    ZEORef<ZEOError> error;
+    const double seconds = Measure([&] { oper->RunAndGetResult(result, error.Out()); });
+    if (!result) throw std::runtime_error("no union");
+    factory->Remove(result);
+    return seconds;
+  });
+  state.counters["xClipper"] = GetClipperTime(outlines) / time;
+}
+BENCHMARK(UniteOutlines)->ArgName("points")->Arg(1000)->Arg(10'000)->Arg(100'000)->Apply(TimeByMedian);
+
+}  // namespace
+
+BENCHMARK_MAIN();
