@@ -59,6 +59,17 @@ bool FindOwnDomain(const ZEOBody& body, const ZEOTopology& topology, F& isFound)
   return false;
 }
 
+// The cells of the domains, without those that bound them.
+int CountCells(const ZEOTopObject& holder) {
+  int count = 0;
+  for (const ZEODomain* domain : holder.GetDomains()) {
+    count += domain->GetNbCells();
+    if (domain->GetDimension() < 3) continue;
+    for (const ZEOCell* volume : domain->GetOrientedCells()) count += CountCells(*volume);
+  }
+  return count;
+}
+
 int GetNbWireEdges(const ZEOCell& vertex, const ZEOBody& body) {
   int count = 0;
   ZEOListPtrZEOCell edges, faces;
@@ -107,11 +118,13 @@ void ZEOBody::ChangeHolders(bool structure) {
 }
 
 // A table costs as much as a walk up from each of its entries. So it is made once the questions since the latest change
-// come near to that: neither many questions nor changes between them cost more than they must. The first table is made
-// for more than a few questions, for its size isn't known.
+// come near to that: neither many questions nor changes between them cost more than they must. The size of the first
+// table is a guess: a face has a loop, and with its neighbours some edges and vertices.
 const ZEOBody::Table* ZEOBody::AskTable() const {
-  constexpr int entriesPerQuestion = 8, few = 32;
-  if (!_table && ++_nbQuestions > std::max(few, _tableSize / entriesPerQuestion)) {
+  constexpr int entriesPerQuestion = 8, few = 32, entriesPerCell = 5;
+  if (_table || ++_nbQuestions <= few) return _table.get();
+  if (_tableSize == 0) _tableSize = entriesPerCell * CountCells(*this);
+  if (_nbQuestions > _tableSize / entriesPerQuestion) {
     _table = std::make_unique<Table>();
     for (int own = 1; own <= GetNbDomains(); ++own) _table->Add(*GetDomain(own), own);
     _tableSize = _table->size;
