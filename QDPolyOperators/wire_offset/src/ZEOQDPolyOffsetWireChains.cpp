@@ -157,6 +157,9 @@ void ZEOQDPolyOffsetWireEngine::AddRisersBetween(const Step& before, const Step&
 std::optional<ZEOMathPoint2D> ZEOQDPolyOffsetWireEngine::FindCommonPlace(const Step& before, const Step& behind) {
   if (!before.source || !behind.source || before.source->cell == behind.source->cell) return {};
   if (before.riser || behind.riser) return {};
+  const auto getWay = [](const Source& bar) { return ZEOMathDirection2D(bar.end.place - bar.start.place); };
+  const ZEOMathVector2D way = getWay(*before.source), next = getWay(*behind.source);
+  if (way * next < 0 || std::abs(way ^ next) > 0.1) return {};
   for (const auto& [step, other] : {std::pair(&behind, before.source), {&before, behind.source}}) {
     if (step->source->second != other->cell) continue;
     return step->bar->GetStart()->position + 0.5 * (step->bar->GetEnd()->position - step->bar->GetStart()->position);
