@@ -22,3 +22,7 @@ struct ZEOQDPolyFaceSide {
 ZEO_OPERATORS_API ZEOFace* ZEOQDPolyCreateMeshFace(ZEOGeoPolyFactory& factory, ZEOIPolyMesh& mesh,
                                                    const std::vector<ZEOQDPolyFaceSide>& loop,
                                                    ZEOSurface* surface = nullptr, short onSurface = 0);
+// With several loops: the outer one and holes, in any order.
+ZEO_OPERATORS_API ZEOFace* ZEOQDPolyCreateMeshFace(ZEOGeoPolyFactory& factory, ZEOIPolyMesh& mesh,
+                                                   const std::vector<std::vector<ZEOQDPolyFaceSide>>& loops,
+                                                   ZEOSurface* surface = nullptr, short onSurface = 0);

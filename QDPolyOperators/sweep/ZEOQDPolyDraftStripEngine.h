@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPlane.h"
@@ -14,6 +15,7 @@
 class ZEOQDPolyDraftOffsetWireTopOper;
 class ZEOQDPolyPointOnWire;
 class ZEOQDPolyRibbonWireWireTopOper;
+class ZEOQDPolyRoofBuilder;
 class ZEOQDPolySweepWireCoupling;
 
 // The edges across a strip, at the ends of its open wires.
@@ -39,6 +41,7 @@ struct ZEOQDPolyDraftStripOptions {
   bool mayHaveGaps = false;         // Where the wire leads along the strip.
   bool isOfVolume = false;          // Strips that enclose a volume together must not cross.
   bool isCutFromStart = false;      // These are cut along the other diagonals.
+  bool leadsBack = false;           // The given offset wire is the one from which the input wire was moved away.
 
   // At vertices of the input wire, in place of the values above. Lists of values run parallel or are empty.
   ZEOListPtrZEOVertex localVertices;
@@ -90,6 +93,9 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   // In which the strip leaves the offset vertices, for the next strip.
   void ComputeOffsetVertexDirections(ZEOListPtrZEOVertex& vertices, std::vector<ZEOMathVector2D>& directions) const;
 
+  // Between wires that are there already, it is no ribbon but a roof: see ZEOQDPolyRoofBuilder.
+  bool IsRoof() const;
+
   // The rank under which the step was recorded; 0 when it was not.
   int GetCouplingRank() const { return _CouplingRank; }
   // The cells that lead on to the target. 1 when there are none, E_FAIL when they failed.
@@ -112,11 +118,16 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   bool Lengthen(const ZEOBody& offsetWire);
   void ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset);
   void PairExtremities();
-  bool LiesBetweenClosedWires() const;
-  HRESULT JoinFlatOffsets(double end);
+  bool LeavesClosedWires() const;
+  bool IsFlat() const;
+  HRESULT JoinOffsets(double end);
+  HRESULT RaiseJoinedOffsets(double end);
   ZEOMathPlane GetStripPlane() const;
   HRESULT FillFlatStrip(double start, double end);
-  ZEOBody* DuplicateWires(const ZEOBody& wires, int journalInfo);
+  bool DrawRoof(ZEOQDPolyRoofBuilder& roof) const;
+  std::optional<HRESULT> BuildRoof();
+  using Copies = std::unordered_map<const ZEOCell*, ZEOEdge*>;
+  ZEOBody* DuplicateWires(const ZEOBody& wires, int journalInfo, Copies* copies = nullptr);
   Boundary ReadBoundary(const ZEOBody& wires, short side) const;
   HRESULT ComputeRibbon(double start, double end, ZEOQDPolySideEdges* sideEdges);
   HRESULT ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPolySideEdges* sideEdges);
@@ -142,7 +153,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   int _CouplingRank = 0;
   int _NbLengthenings = 0;
   bool _HasGivenOffsetWire = false;
-  bool _HasJoinedOffsets = false;  // A flat strip leads to other wires than one for each.
+  bool _HasJoinedOffsets = false;  // The strip leads to other wires than one for each.
   std::vector<Filiation> _Filiation;
   ZEOListPtrZEOVertex _InputExtremities, _OffsetExtremities;
 

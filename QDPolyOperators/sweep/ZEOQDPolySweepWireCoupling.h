@@ -14,6 +14,8 @@ class ZEO_OPERATORS_API ZEOQDPolySweepWireCoupling {
   // The rank of the step, from 1; 0 when the couples don't tell what faces what. The wires must live as long as this.
   int RecordCoupling(ZEOBody& from, ZEOBody& to, const std::vector<ZEOQDPolyCouple>& couples);
 
+  // A step on which the wires part or meet: nothing is told of what faces what.
+  int RecordLooseStep(ZEOBody& from, ZEOBody& to);
   // The step to a copy of the wires.
   int RecordCopy(ZEOBody& wires, ZEOBody& copy, const ZEOCloneManager& copier);
   int GetNbSteps() const { return static_cast<int>(_Records.size()); }
@@ -23,8 +25,10 @@ class ZEO_OPERATORS_API ZEOQDPolySweepWireCoupling {
   // Composes these steps, each one backwards whose rank is negative.
   HRESULT ComputeCouplingFromRanks(const ZEORawCollint& ranks);
 
-  // E_FAIL without a result.
+  // E_FAIL without a result. No couples behind a loose step.
   HRESULT GetCoupling(ZEOBody*& from, ZEOBody*& to, std::vector<ZEOQDPolyCouple>& couples) const;
+  // Where these steps lose parts of the wires, they go backwards.
+  bool LeadsBack() const { return _LeadsBack; }
 
  private:
   // Two wires out of two bodies.
@@ -36,11 +40,13 @@ class ZEO_OPERATORS_API ZEOQDPolySweepWireCoupling {
   struct Step {
     ZEOBody *from, *to;
     std::vector<Link> links;
+    bool isLoose = false;
   };
   struct Record {
     ZEOBody *from, *to;
     std::deque<ZEOQDPolyFacingWires> facing;
     bool losesParts;
+    bool isLoose = false;
   };
 
   static Step MakeStep(const Record& record, bool isReversed);
@@ -49,4 +55,5 @@ class ZEO_OPERATORS_API ZEOQDPolySweepWireCoupling {
 
   std::deque<Record> _Records;
   Step _Result{};
+  bool _LeadsBack = false;
 };

@@ -7,15 +7,24 @@
 
 ZEOFace* ZEOQDPolyCreateMeshFace(ZEOGeoPolyFactory& factory, ZEOIPolyMesh& mesh,
                                  const std::vector<ZEOQDPolyFaceSide>& loop, ZEOSurface* surface, short onSurface) {
+  return ZEOQDPolyCreateMeshFace(factory, mesh, std::vector<std::vector<ZEOQDPolyFaceSide>>{loop}, surface, onSurface);
+}
+
+ZEOFace* ZEOQDPolyCreateMeshFace(ZEOGeoPolyFactory& factory, ZEOIPolyMesh& mesh,
+                                 const std::vector<std::vector<ZEOQDPolyFaceSide>>& loops, ZEOSurface* surface,
+                                 short onSurface) {
+  constexpr int OuterOrHole = 4;
   ZEOGeoPolySurface* polySurface = factory.CreateSurface(mesh, surface, surface ? onSurface : 0);
   ZEOFace* face = factory.CreateFace();
   face->SetGeometry(polySurface);
-  ZEOLoop* border = factory.CreateLoop();
-  for (const ZEOQDPolyFaceSide& side : loop) {
-    const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(&mesh));
-    for (const int vertex : side.vertices) line->Append(vertex);
-    face->AddEdge(*side.edge, side.orientation, *border, factory.CreateCurveOnSurface(*line, *polySurface));
+  for (const std::vector<ZEOQDPolyFaceSide>& loop : loops) {
+    ZEOLoop* border = factory.CreateLoop();
+    for (const ZEOQDPolyFaceSide& side : loop) {
+      const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(&mesh));
+      for (const int vertex : side.vertices) line->Append(vertex);
+      face->AddEdge(*side.edge, side.orientation, *border, factory.CreateCurveOnSurface(*line, *polySurface));
+    }
+    face->AddDomain(*border, loops.size() == 1 ? ZEOLocationOuter : OuterOrHole);
   }
-  face->AddDomain(*border, ZEOLocationOuter);
   return face;
 }

@@ -42,9 +42,12 @@ HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sid
   if (!options.offsetOnly) {
     if (options.targetBody) ExtendToTarget(endOfOffset, startOfRibbon, sideEdges);
     if (HasBeenInterrupted()) return E_FAIL;
-    const HRESULT code =
-        _HasJoinedOffsets ? FillFlatStrip(startOfRibbon, 99) : ComputeRibbon(startOfRibbon, 99, sideEdges);
-    if (code < 0 || MergeExtension() < 0) return E_FAIL;
+    const bool isFlatRibbon = IsFlat() && !options.isOfVolume && !_HasGivenOffsetWire;
+    std::optional<HRESULT> code;
+    if (isFlatRibbon && _HasJoinedOffsets) code = FillFlatStrip(startOfRibbon, 99);
+    if (!isFlatRibbon) code = BuildRoof();
+    if (!code) code = ComputeRibbon(startOfRibbon, 99, sideEdges);
+    if (*code < 0 || MergeExtension() < 0) return E_FAIL;
   }
   if (journal) journal->InsertCopy(*_Journal);
   return SetProgressValue(100) < 0 ? E_FAIL : S_OK;
@@ -68,9 +71,15 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   if (options.bodyToPass && Lengthen(wires)) return ComputeOffsetWire(end, end);
   ReadOffset(*offset.operator->());
   const ZEOBody* const ownOffset = _OffsetWire = _Working.Add(offset.TakeResult());
-  if (LiesBetweenClosedWires() && JoinFlatOffsets(end) < 0) return E_FAIL;
+  const bool isClosed = LeavesClosedWires();
+  if (isClosed && JoinOffsets(end) < 0) return E_FAIL;
   if (_Journal && _OffsetWire == ownOffset) _Journal->InsertCopy(*offset.GetJournal());
-  if (_WireCoupling) _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
+  if (_WireCoupling && !_HasJoinedOffsets) {
+    _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
+  }
+  if (_WireCoupling && _HasJoinedOffsets && IsRoof()) {
+    _CouplingRank = _WireCoupling->RecordLooseStep(GetInputBody(), *_OffsetWire);
+  }
   return S_OK;
 }
 
@@ -133,7 +142,7 @@ ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topDat
   offset->SetRoundedMode(options.roundedMode);
   if (options.smoothBisectorMode) offset->EnableSmoothBisectorMode();
   if (options.coneEnvelope) offset->EnableConeEnvelopeBehavior();
-  if (options.innerLoopsRemoval && !LiesBetweenClosedWires()) offset->EnableInnerLoopsRemoval();
+  if (options.innerLoopsRemoval && !LeavesClosedWires()) offset->EnableInnerLoopsRemoval();
   if (NeedsFiliation()) offset->EnableOffsetVerticesFiliation();
   return offset;
 }

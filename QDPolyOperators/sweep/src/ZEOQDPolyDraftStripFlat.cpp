@@ -9,18 +9,19 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
+#include "roof/ZEOQDPolyRoofBuilder.h"
 #include "sweep/ZEOQDPolyDraftStripEngine.h"
 
 using Engine = ZEOQDPolyDraftStripEngine;
 
-// All in one plane, with the same width everywhere.
-bool Engine::LiesBetweenClosedWires() const {
-  const bool isFlat =
-      options.draftAngle && std::fabs(*options.draftAngle - std::numbers::pi / 2) <= _Tolerance.EpsgForAngleTest();
-  if (!isFlat || options.localVertices.Size() > 0 || options.offsetOnly || options.isOfVolume || options.targetBody ||
-      strip.skeletonMode || _WireCoupling) {
+// Which lie in one plane, and the strip has the same width everywhere.
+bool Engine::LeavesClosedWires() const {
+  if (!options.draftAngle || !options.offsetValue || options.offsetByPlane || options.localVertices.Size() > 0 ||
+      options.targetBody || strip.skeletonMode ||
+      std::fabs(*options.offsetValue * std::sin(*options.draftAngle)) <= _Tolerance.ResolutionForLengthTest()) {
     return false;
   }
   const auto isClosed = [](const ZEODomain* domain) {
@@ -38,8 +39,12 @@ bool Engine::LiesBetweenClosedWires() const {
   return high - low <= _Tolerance.ResolutionForLengthTest();
 }
 
+bool Engine::IsFlat() const {
+  return options.draftAngle && std::fabs(*options.draftAngle - std::numbers::pi / 2) <= _Tolerance.EpsgForAngleTest();
+}
+
 // The offsets of several wires may meet. Then the strips between them are one.
-HRESULT Engine::JoinFlatOffsets(double end) {
+HRESULT Engine::JoinOffsets(double end) {
   const int nbWires = GetInputBody().GetDomains().Size();
   _HasJoinedOffsets = _OffsetWire->GetDomains().Size() != nbWires;
   if (nbWires == 1) return S_OK;
@@ -47,8 +52,8 @@ HRESULT Engine::JoinFlatOffsets(double end) {
     return ZEOCreatePolyPlanarParallelTopOper(&_PolyFactory, topData, &GetInputBody(), GetStripPlane());
   });
   if (!parallel) return E_FAIL;
-  parallel->SetOffsetValue(*options.offsetValue);
-  parallel->SetParallelSide(ZEOSideLeft);
+  parallel->SetOffsetValue(std::fabs(*options.offsetValue * std::sin(*options.draftAngle)));
+  parallel->SetParallelSide(*options.offsetValue > 0 ? ZEOSideLeft : ZEOSideRight);
   parallel->SetRoundedMode(options.roundedMode);
   const HRESULT code = TrySubOperator(parallel, end, end);
   _Error.Reset(parallel.TakeError());
@@ -63,6 +68,26 @@ HRESULT Engine::JoinFlatOffsets(double end) {
   _HasJoinedOffsets = true;
   if (_Journal) _Journal->InsertCopy(*parallel.GetJournal());
   _OffsetWire = _Working.Add(parallel.TakeResult());
+  return IsFlat() ? S_OK : RaiseJoinedOffsets(end);
+}
+
+// From the plane of the input wires to the end of the strip.
+HRESULT Engine::RaiseJoinedOffsets(double end) {
+  ZEOQDPolySubOperator raised(MakeTopData(), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyDraftOffsetWireTopOper(&_PolyFactory, topData, _OffsetWire,
+                                               ZEOMathDirection(_Plane.GetNormal()));
+  });
+  if (!raised) return E_FAIL;
+  raised->SetDraftAngle(std::numbers::pi);
+  raised->SetOffsetValue(-*options.offsetValue * std::cos(*options.draftAngle));
+  const HRESULT code = TrySubOperator(raised, end, end);
+  _Error.Reset(raised.TakeError());
+  if (code != S_OK) return E_FAIL;
+  if (_Journal) {
+    _Journal->InsertCopy(*raised.GetJournal());
+    ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 1, 0);
+  }
+  _OffsetWire = _Working.Add(raised.TakeResult());
   return S_OK;
 }
 
@@ -106,8 +131,42 @@ HRESULT Engine::FillFlatStrip(double start, double end) {
   return S_OK;
 }
 
+bool Engine::IsRoof() const {
+  ZEOQDPolyRoofBuilder roof(_PolyFactory, _ToolKit, _Plane);
+  return DrawRoof(roof);
+}
+
+bool Engine::DrawRoof(ZEOQDPolyRoofBuilder& roof) const {
+  return !strip.skeletonMode && !options.targetBody &&
+         roof.Draw(GetInputBody(), *_OffsetWire, options.leadsBack, options.roundedMode,
+                   _HasJoinedOffsets || _Couples.empty());
+}
+
+// Where details of closed wires end within the strip, or strips meet. None where there are no such places.
+std::optional<HRESULT> Engine::BuildRoof() {
+  ZEOQDPolyRoofBuilder roof(_PolyFactory, _ToolKit, _Plane);
+  if (!DrawRoof(roof)) return {};
+  Copies copies;
+  ZEOBody* const input = strip.isFirst ? DuplicateWires(GetInputBody(), 1, &copies) : &GetInputBody();
+  ZEOBody* const offset = strip.isLast ? DuplicateWires(*_OffsetWire, 2, &copies) : _OffsetWire;
+  if (!input || !offset) return E_FAIL;
+  ZEOListPtrZEOCell faces;
+  for (const auto& [face, origins] : roof.Build(copies, _Working)) {
+    faces.Append(face);
+    if (!_Journal) continue;
+    _Journal->ReportCreation(ZEOListPtrZEOGeometry(origins), face,
+                             strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);
+  }
+  _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(faces));
+  if (!_Strip) return E_FAIL;
+  const short side = options.draftSide == ZEOSideRight ? short{-1} : short{1};
+  _OnInput = ReadBoundary(*input, side);
+  _OnOffset = ReadBoundary(*offset, static_cast<short>(-side));
+  return S_OK;
+}
+
 // On the same vertices and curves.
-ZEOBody* Engine::DuplicateWires(const ZEOBody& wires, int journalInfo) {
+ZEOBody* Engine::DuplicateWires(const ZEOBody& wires, int journalInfo, Copies* copies) {
   ZEOQDPolyOrientedCells edges;
   for (const ZEODomain* wire : wires.GetDomains(1)) {
     for (const auto& [cell, orientation] : wire->GetOrientedCells()) {
@@ -116,6 +175,7 @@ ZEOBody* Engine::DuplicateWires(const ZEOBody& wires, int journalInfo) {
       ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&onCurve);
       ZEOEdge* copy = _Working.Add(_ToolKit.CreateEdge(*edge.GetStartVertex(), *edge.GetEndVertex(), *curve, onCurve));
       edges.Append(*copy, orientation);
+      if (copies) (*copies)[cell] = copy;
       if (_Journal) _Journal->ReportCreation({cell}, copy, new ZEOKVXJournalInfo(journalInfo));
     }
   }

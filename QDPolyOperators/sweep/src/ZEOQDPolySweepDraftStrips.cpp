@@ -308,6 +308,7 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
     Engine between(_PolyFactory, *from, _ProfilePlane, GetSoftwareConfiguration());
     between.SetOffsetWire(*to);
     between.SetCouples(couples);
+    between.options.leadsBack = coupling.LeadsBack();
     Engine& engine = toTarget ? *toTarget : between;
     engine.RecordKVXProgressBar(CreateChildProgressBar(progress, progress + share));
     progress += share;
@@ -333,7 +334,10 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
 // other strips there. So it ends on each of these wires, raised to its own height, and begins there anew.
 std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling) {
   const auto losesParts = [&](int step) { return coupling.LosesParts(std::abs(step)); };
-  if (!_Manner.followsWires || way.profiles.empty() || std::ranges::none_of(way.steps, losesParts)) return {way.steps};
+  if (!_Manner.followsWires || way.profiles.empty() || std::ranges::none_of(way.steps, losesParts) ||
+      IsRoof(way.steps, coupling)) {
+    return {way.steps};
+  }
   std::vector<ZEORawCollint> parts(1);
   double done = 0;
   for (int k = 1; k <= way.steps.Size(); ++k) {
@@ -361,6 +365,18 @@ std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoup
     _HasDividedWay = true;
   }
   return parts;
+}
+
+bool Ext::IsRoof(const ZEORawCollint& steps, ZEOQDPolySweepWireCoupling& coupling) {
+  ZEOBody *from = nullptr, *to = nullptr;
+  std::vector<ZEOQDPolyCouple> couples;
+  if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, to, couples) < 0) return false;
+  Engine engine(_PolyFactory, *from, _ProfilePlane, GetSoftwareConfiguration());
+  engine.SetOffsetWire(*to);
+  engine.SetCouples(couples);
+  engine.options.leadsBack = coupling.LeadsBack();
+  SetCommonOptions(engine, 0);
+  return engine.IsRoof();
 }
 
 // Those to which the steps lead, with a height for each profile there. Answers the step from there to the raised ones,

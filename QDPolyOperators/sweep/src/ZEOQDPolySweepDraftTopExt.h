@@ -197,6 +197,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   HRESULT CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int rank,
                       const std::vector<std::vector<Profile>>& profilesOfWires, ZEOQDPolySweepWireCoupling& coupling);
   std::vector<ZEORawCollint> DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling);
+  bool IsRoof(const ZEORawCollint& steps, ZEOQDPolySweepWireCoupling& coupling);
   int RaiseWires(const ZEORawCollint& steps, const std::vector<Profile>& profiles, const std::vector<double>& heights,
                  ZEOQDPolySweepWireCoupling& coupling);
 

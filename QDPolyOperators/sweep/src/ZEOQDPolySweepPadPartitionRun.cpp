@@ -397,6 +397,8 @@ HRESULT Ext::BuildRibbon(const ZEORawCollint& steps, std::pair<int, int> ends, P
   Engine engine(_PolyFactory, *from, _Plane, GetSoftwareConfiguration());
   engine.SetOffsetWire(*to);
   engine.SetCouples(couples);
+  engine.options.leadsBack = coupling.LeadsBack();
+  engine.options.roundedMode = options.roundedMode;
   Ribbon ribbon{nullptr, ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()))};
   if (engine.ComputeStrip(ribbon.journal.Get(), nullptr) < 0) return TakeFailure(engine);
   ribbon.body = pad.made.Add(engine.TakeStrip());

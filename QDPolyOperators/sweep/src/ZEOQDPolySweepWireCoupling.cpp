@@ -31,13 +31,18 @@ bool LosesEdges(const ZEOQDPolyFacingWires& facing) {
 
 int ZEOQDPolySweepWireCoupling::RecordCoupling(ZEOBody& from, ZEOBody& to,
                                                const std::vector<ZEOQDPolyCouple>& couples) {
-  Record record{&from, &to, {}, false};
+  Record record{&from, &to, {}, false, false};
   if (ZEOQDPolyFacingWires::Find(from, to, couples, {}, record.facing) < 0) return 0;
   for (ZEOQDPolyFacingWires& facing : record.facing) {
     if (facing.CompleteCoupling() < 0) return 0;
   }
   record.losesParts = std::ranges::any_of(couples, LosesPoints) || std::ranges::any_of(record.facing, LosesEdges);
   _Records.push_back(std::move(record));
+  return static_cast<int>(_Records.size());
+}
+
+int ZEOQDPolySweepWireCoupling::RecordLooseStep(ZEOBody& from, ZEOBody& to) {
+  _Records.push_back({&from, &to, {}, true, true});
   return static_cast<int>(_Records.size());
 }
 
@@ -57,11 +62,13 @@ HRESULT ZEOQDPolySweepWireCoupling::ComputeCouplingFromRanks(const ZEORawCollint
     const int position = std::abs(rank);
     if (position >= 1 && position <= std::ssize(_Records)) steps.push_back(MakeStep(_Records[position - 1], rank < 0));
   }
+  const auto first = std::ranges::find_if(ranks, [&](int rank) { return rank != 0 && LosesParts(std::abs(rank)); });
+  _LeadsBack = first != ranks.end() && *first < 0;
   return Compose(steps);
 }
 
 ZEOQDPolySweepWireCoupling::Step ZEOQDPolySweepWireCoupling::MakeStep(const Record& record, bool isReversed) {
-  Step step{isReversed ? record.to : record.from, isReversed ? record.from : record.to, {}};
+  Step step{isReversed ? record.to : record.from, isReversed ? record.from : record.to, {}, record.isLoose};
   const int first = isReversed ? 1 : 0;
   for (const ZEOQDPolyFacingWires& facing : record.facing) {
     step.links.push_back({{&facing.GetWire(first), &facing.GetWire(1 - first)},
@@ -84,6 +91,12 @@ HRESULT ZEOQDPolySweepWireCoupling::Compose(const std::vector<Step>& steps) {
 
 HRESULT ZEOQDPolySweepWireCoupling::Append(Step& step, const Step& next) {
   if (step.to != next.from) return E_FAIL;
+  step.isLoose = step.isLoose || next.isLoose;
+  if (step.isLoose) {
+    step.links.clear();
+    step.to = next.to;
+    return S_OK;
+  }
   for (Link& link : step.links) {
     const auto follower = std::ranges::find_if(next.links, [&](const Link& l) { return l.wires[0] == link.wires[1]; });
     if (follower == next.links.end()) return E_FAIL;

@@ -95,11 +95,11 @@ TEST_F(SweepDraft, PassesOverNarrowDetails) {
     const char* name;
     Points guide;
     double area, volume;
-  } cases[] = {{"step", {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {30, 2, 0}, {30, 25, 0}, {0, 25, 0}, {0, 0, 0}}, 286, 411},
+  } cases[] = {{"step", {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {30, 2, 0}, {30, 25, 0}, {0, 25, 0}, {0, 0, 0}}, 286, 407},
                {"notch beside a corner",
                 {{0, 0, 0}, {17, 0, 0}, {17, 24, 0}, {0, 24, 0}, {0, 6, 0}, {1, 6, 0}, {1, 3, 0}, {0, 3, 0}, {0, 0, 0}},
                 17 * 24 - 3 - 11 * 18 + 6,
-                301.5},
+                299.25},
                {"begins where nothing is seen",
                 {{-1, 17, 0},
                  {0, 17, 0},
@@ -113,7 +113,7 @@ TEST_F(SweepDraft, PassesOverNarrowDetails) {
                  {-1, 23, 0},
                  {-1, 17, 0}},
                 171,
-                231.5}};
+                228.75}};
   for (const auto& [name, guide, area, volume] : cases) {
     for (const bool isOneEdge : {false, true}) {
       SCOPED_TRACE(name);
@@ -127,7 +127,7 @@ TEST_F(SweepDraft, PassesOverNarrowDetails) {
       solid->EnableVolumeClosure();
       const ZEOBody* result = Run(solid);
       ASSERT_TRUE(result);
-      EXPECT_NEAR(GetVolume(*result), volume, 0.03 * volume);  // over the details the slope has no ridges
+      EXPECT_NEAR(GetVolume(*result), volume, 1e-3);
       EXPECT_FALSE(IsJournalWrong(*result));
     }
   }
@@ -265,7 +265,77 @@ TEST_F(SweepDraft, ClosesVolumesWhereverTheOutlineBegins) {
     oper->EnableVolumeClosure();
     ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
-    EXPECT_NEAR(GetVolume(*result), 195, 1e-6);
+    EXPECT_NEAR(GetVolume(*result), 201, 0.01);
+  }
+}
+
+// At a waist, between a hole and the border beside it, and in a slot as wide as both strips. A slope has a face for
+// each leg that is left somewhere.
+TEST_F(SweepDraft, ClosesVolumesWhereStripsMeet) {
+  const struct {
+    const char* name;
+    std::vector<Points> guide;
+    double angle, volume;
+    int nbFaces;  // of the slope alone
+  } cases[] = {{"waist",
+                {{{0, 0, 0},
+                  {10, 0, 0},
+                  {10, 4, 0},
+                  {16, 4, 0},
+                  {16, 0, 0},
+                  {28, 0, 0},
+                  {28, 10, 0},
+                  {16, 10, 0},
+                  {16, 7, 0},
+                  {10, 7, 0},
+                  {10, 10, 0},
+                  {0, 10, 0},
+                  {0, 0, 0}}},
+                pi / 2,
+                141 + 1.0 / 12,
+                10},
+               {"frame",
+                {{{0, 0, 0}, {12, 0, 0}, {12, 10, 0}, {0, 10, 0}, {0, 0, 0}},
+                 {{8, 2, 0}, {8, 8, 0}, {10, 8, 0}, {10, 2, 0}, {8, 2, 0}}},
+                pi / 2,
+                65 + 1.0 / 3,
+                8},
+               {"slot",
+                {{{0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {8, 6, 0}, {8, 0, 0}, {12, 0, 0}, {12, 9, 0}, {0, 9, 0}, {0, 0, 0}}},
+                -pi / 2,
+                129 + 1.0 / 3,
+                8},
+               {"small wire",
+                {{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}},
+                 {{4, 4, 0}, {5, 4, 0}, {5, 5, 0}, {4, 5, 0}, {4, 4, 0}}},
+                pi / 2,
+                58 + 5.0 / 6,
+                8}};
+  for (const auto& [name, guide, angle, volume, nbFaces] : cases) {
+    for (const bool isOneEdge : {false, true}) {
+      SCOPED_TRACE(name);
+      const auto make = [&, &wires = guide] {
+        ZEOBody* body = polyFactory.CreateBody();
+        for (const Points& wire : wires) body->AddDomain(GetWire(*(isOneEdge ? MakeWire({wire}) : MakeLegs(wire))));
+        return body;
+      };
+      auto* solid = Create(make());
+      solid->SetGlobalProfile({angle, pi}, {2, 2});
+      solid->SetRoundedMode(0);
+      solid->EnableVolumeClosure();
+      const ZEOBody* result = Run(solid);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(GetVolume(*result), volume, 0.02);
+      EXPECT_EQ(GetBorder(*result).Size(), 0);
+      EXPECT_FALSE(IsJournalWrong(*result));
+      auto* slope = Create(make());
+      slope->SetGlobalProfile({1.5 * angle}, {2 * std::sqrt(2)});
+      slope->SetRoundedMode(0);
+      result = Run(slope);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetCells(2).Size(), isOneEdge ? static_cast<int>(guide.size()) : nbFaces);
+      EXPECT_FALSE(IsJournalWrong(*result));
+    }
   }
 }
 
@@ -346,7 +416,7 @@ TEST_F(SweepDraft, ClosesVolumesStraightWhereShortBarsAreGone) {
   ZEOBody* result = Run(oper);
   ASSERT_TRUE(result);
   EXPECT_EQ(GetBorder(*result).Size(), 0);
-  EXPECT_NEAR(GetVolume(*result), 8.6284, 1e-4);
+  EXPECT_NEAR(GetVolume(*result), 7.8530, 1e-4);
   EXPECT_FALSE(IsJournalWrong(*result));
 }
 
@@ -415,11 +485,8 @@ TEST_F(SweepDraft, RefusesWhatGivesNoStrips) {
     EXPECT_STREQ(error->GetMsgId().CStr(), invalidProfile);
   }
 
-  // One of the wires is too small for the strip.
   for (const bool isPlanar : {false, true}) {
-    ZEOBody* wires = MakeLegs(square);
-    wires->AddDomain(*MakeLegs({{4, 2, 0}, {5, 2, 0}, {5, 3, 0}, {4, 3, 0}, {4, 2, 0}})->GetDomain(1));
-    auto* tooWide = Create(wires);
+    auto* tooWide = Create(MakeLegs({{4, 2, 0}, {5, 2, 0}, {5, 3, 0}, {4, 3, 0}, {4, 2, 0}}));
     tooWide->SetGlobalProfile({pi / 2, pi}, {1, 1});
     isPlanar ? tooWide->EnablePlanarProfileBehavior() : tooWide->EnableVolumeClosure();
     EXPECT_FALSE(Run(tooWide));

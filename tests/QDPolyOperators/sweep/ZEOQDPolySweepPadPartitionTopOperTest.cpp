@@ -258,6 +258,40 @@ TEST_F(SweepPadPartition, FillsASlotThatIsWiderInside) {
   EXPECT_NEAR(GetArea(result), 2 * 36 * 31 + 2 * (36 + 31) * 5, 1e-6);
 }
 
+// Layers that lead inwards leave no more of the plate than lies far enough from all of its border.
+TEST_F(SweepPadPartition, LeadsInwardsWhereWallsAreNarrow) {
+  const struct {
+    const char* name;
+    Points border, hole;
+    double width, volume;
+  } cases[] = {{"hole near the border",
+                {{0, 0, 0}, {16, 0, 0}, {16, 14, 0}, {0, 14, 0}, {0, 0, 0}},
+                {{9, 6, 0}, {9, 8, 0}, {11, 8, 0}, {11, 6, 0}, {9, 6, 0}},
+                3,
+                24 * 5},
+               {"waist",
+                {{0, 0, 0}, {2, 0, 0}, {2, 5, 0}, {4, 5, 0}, {4, 0, 0}, {17, 0, 0}, {17, 6, 0}, {0, 6, 0}, {0, 0, 0}},
+                {},
+                0.75,
+                (0.5 * 4.5 + 11.5 * 4.5) * 5}};
+  for (const auto& [name, border, hole, width, volume] : cases) {
+    SCOPED_TRACE(name);
+    auto* fill = ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, MakeLegs(border));
+    const std::unique_ptr<ZEOQDPolyTopOperator> owner(fill);
+    if (!hole.empty()) fill->AddInnerWireBodies({MakeLegs(hole)});
+    fill->EnableKeepEdges();
+    fill->Run();
+    auto* oper = Create(fill->GetResult(), ZEOMathDirection(ZEOMathK));
+    oper->SetTranslationValues({0, 5});
+    oper->SetGlobalSketch({{-width, 0}, {-width, 5}});
+    oper->SetRoundedMode(0);
+    oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), volume, 1e-6);
+  }
+}
+
 // Each sheet has one closed edge, which begins where both touch.
 TEST_F(SweepPadPartition, TakesSheetsThatTouchInACorner) {
   support::Triangles mesh;

@@ -1,0 +1,265 @@
+#include "ZEOQDPolyRoofBuilder.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
+
+using Builder = ZEOQDPolyRoofBuilder;
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The roof as a plan
+
+bool Builder::Draw(const ZEOBody& from, const ZEOBody& to, bool leadsBack, bool isRounded, bool alwaysDraws) {
+  Wires first, last;
+  if (!ReadWires(from, first) || !ReadWires(to, last)) return false;
+  _IsUpsideDown = first.area < last.area;
+  const Wires &wires = leadsBack ? last : first, &parallel = leadsBack ? first : last;
+  return DrawFrom(wires, parallel, isRounded, alwaysDraws) || DrawFrom(parallel, wires, isRounded, alwaysDraws);
+}
+
+// No for open wires, and for such in no plane.
+bool Builder::ReadWires(const ZEOBody& body, Wires& wires) {
+  const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
+  for (const ZEODomain* domain : body.GetDomains()) {
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    if (!wire || !wire->IsClosed()) return false;
+    Outline::Loop& loop = wires.loops.emplace_back();
+    for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+      const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
+      for (int k = 1; k < points.Size(); ++k) {
+        const double height = _Plane.GetSignedDistance(points[k]);
+        if (_Places.empty() || (wires.loops.size() == 1 && loop.empty())) wires.height = height;
+        if (std::fabs(height - wires.height) >= resolution) return false;
+        ZEOVertex* vertex = orientation > 0 ? edge->GetStartVertex() : edge->GetEndVertex();
+        loop.push_back(static_cast<int>(_Places.size()));
+        _Places.push_back({points[k], k == 1 ? vertex : nullptr, loop.back() + 1, edge, orientation});
+      }
+    }
+    if (loop.size() < 3) return false;
+    _Places.back().next = loop.front();
+    const auto getInPlane = [&](int place) { return ZEOMathVector2D(_Plane.Project(_Places[place].point)); };
+    for (const int place : loop) wires.area += (getInPlane(place) ^ getInPlane(_Places[place].next)) / 2;
+  }
+  return !wires.loops.empty();
+}
+
+// No when the second wires are no parallel of the first ones.
+bool Builder::DrawFrom(const Wires& wires, const Wires& parallel, bool isRounded, bool alwaysDraws) {
+  _Outline = {};
+  for (const Place& place : _Places) {
+    _Outline.places.push_back(_Plane.Project(place.point));
+    _Outline.isVertex.push_back(place.vertex != nullptr);
+  }
+  _Outline.wires = wires.loops;
+  _Outline.parallel = parallel.loops;
+  _Outline.isRounded = isRounded;
+  _Outline.resolution = _Factory.GetTolerance().ResolutionForLengthTest();
+  if (wires.area < parallel.area) {
+    for (auto* loops : {&_Outline.wires, &_Outline.parallel}) {
+      for (Outline::Loop& loop : *loops) std::ranges::reverse(loop);
+    }
+  }
+  if (!_Outline.FindWidth() || (!alwaysDraws && !_Outline.IsRoof())) return false;
+  std::optional<ZEOQDPolyRoofPlan> plan = ZEOQDPolyDrawRoof(_Outline);
+  if (!plan) return false;
+  _Plan = std::move(*plan);
+  for (std::size_t place = _Places.size(); place < _Plan.places.size(); ++place) {
+    const ZEOMathPoint2D& inPlane = _Plan.places[place];
+    ZEOMathPoint& point = _Places.emplace_back().point;
+    _Plane.EvalPoint(inPlane.GetX(), inPlane.GetY(), point);
+    point = point + std::lerp(wires.height, parallel.height, _Plan.shares[place]) * _Plane.GetNormal();
+  }
+  return true;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Which triangles make a face
+
+std::vector<Builder::Face> Builder::Build(const Copies& copies, ZEOQDPolyWorkingObjects& made) {
+  _Copies = &copies;
+  _Made = &made;
+  FindFaces();
+  std::vector<std::vector<int>> trianglesOf(_FaceOf.size());
+  for (std::size_t triangle = 0; triangle < _FaceOf.size(); ++triangle) {
+    trianglesOf[_FaceOf[triangle]].push_back(static_cast<int>(triangle));
+  }
+  std::vector<Face> faces;
+  for (int face = 0; face < std::ssize(trianglesOf); ++face) {
+    if (!trianglesOf[face].empty()) faces.push_back(MakeFace(face, trianglesOf[face]));
+  }
+  return faces;
+}
+
+// Each edge, and each round corner, of the wires has its own face. But edges of both bodies stay whole: where a ridge
+// ends inside one, it lies within a face.
+void Builder::FindFaces() {
+  const auto& triangles = _Plan.triangles.all;
+  const std::vector<const ZEOCell*> cellOf = FindCellsOfSlopes();
+  ZEODisjointSets faces(static_cast<int>(triangles.size()));
+  std::vector<int> triangleAt(_Places.size(), -1);  // one at each place inside an edge
+  for (int triangle = 0; triangle < std::ssize(triangles); ++triangle) {
+    for (int k = 0; k < 3; ++k) {
+      const int place = triangles[triangle][k];
+      const int beyond = _Plan.triangles.Find(triangles[triangle][(k + 1) % 3], place);
+      if (beyond >= 0 && cellOf[_Plan.slopes[triangle]] == cellOf[_Plan.slopes[beyond]]) faces.Join(triangle, beyond);
+      if (_Places[place].next < 0 || _Places[place].vertex) continue;
+      if (triangleAt[place] >= 0) faces.Join(triangle, triangleAt[place]);
+      triangleAt[place] = triangle;
+    }
+  }
+  for (int triangle = 0; triangle < std::ssize(triangles); ++triangle) _FaceOf.push_back(faces.Find(triangle));
+}
+
+// By their numbers: first those of the bars, then those of the corners.
+std::vector<const ZEOCell*> Builder::FindCellsOfSlopes() const {
+  std::vector<const ZEOCell*> cells;
+  short orientation = 1;
+  for (const Outline::Loop& loop : _Outline.wires) {
+    for (std::size_t k = 0; k < loop.size(); ++k) {
+      cells.push_back(GetEdge({loop[k], loop[(k + 1) % loop.size()]}, orientation));
+    }
+  }
+  for (const Place& place : _Places) {
+    cells.push_back(place.vertex ? static_cast<const ZEOCell*>(place.vertex) : place.edge);
+  }
+  return cells;
+}
+
+// That of a wire which runs along the side; null inside the roof.
+ZEOEdge* Builder::GetEdge(const Side& side, short& orientation) const {
+  const auto& [from, to] = side;
+  const bool isAlong = _Places[from].next == to;
+  if (!isAlong && _Places[to].next != from) return nullptr;
+  const Place& place = _Places[isAlong ? from : to];
+  orientation = isAlong ? place.orientation : static_cast<short>(-place.orientation);
+  return place.edge;
+}
+
+// -1 at the border of the roof.
+int Builder::GetFaceBeyond(const Side& side) const {
+  const int triangle = _Plan.triangles.Find(side[1], side[0]);
+  return triangle < 0 ? -1 : _FaceOf[triangle];
+}
+
+Builder::Side Builder::GetNext(const Side& side) const {
+  const auto& corners = _Plan.triangles.all[_Plan.triangles.Find(side[0], side[1])];
+  return {side[1], corners[0] + corners[1] + corners[2] - side[0] - side[1]};
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The faces
+
+Builder::Face Builder::MakeFace(int face, const std::vector<int>& triangles) {
+  Face made{nullptr, {}};
+  std::vector<std::vector<ZEOQDPolyFaceSide>> loops;
+  for (const std::vector<Side>& loop : FindLoops(face, triangles)) loops.push_back(MakeLoop(loop, made.origins));
+
+  const ZEORef mesh(ZEOPolyCompactMeshConst::New());
+  mesh->Initialize(1, 0, static_cast<int>(triangles.size()), 1, 0);
+  std::unordered_map<int, int> vertexAt;
+  for (const int triangle : triangles) {
+    std::array<int, 3> corners = _Plan.triangles.all[triangle];
+    for (int& corner : corners) {
+      const auto [vertex, isNew] = vertexAt.try_emplace(corner, static_cast<int>(vertexAt.size()) + 1);
+      if (isNew) mesh->AddVertex(_Places[corner].point);
+      corner = vertex->second;
+    }
+    if (_IsUpsideDown) std::swap(corners[1], corners[2]);
+    mesh->AddTriangle(corners[0], corners[1], corners[2]);
+  }
+  ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
+  mesh->Finalize();
+
+  for (std::vector<ZEOQDPolyFaceSide>& loop : loops) {
+    for (ZEOQDPolyFaceSide& side : loop) {
+      for (int& place : side.vertices) place = vertexAt[place];
+      if (!_IsUpsideDown) continue;
+      side.orientation = static_cast<short>(-side.orientation);
+      std::ranges::reverse(side.vertices);
+    }
+    if (_IsUpsideDown) std::ranges::reverse(loop);
+  }
+  made.face = _Made->Add(ZEOQDPolyCreateMeshFace(_Factory, *mesh, loops));
+  return made;
+}
+
+// Around the face, each from the end of an edge on, if there is one.
+std::vector<std::vector<Builder::Side>> Builder::FindLoops(int face, const std::vector<int>& triangles) const {
+  std::vector<Side> border;
+  for (const int triangle : triangles) {
+    for (int k = 0; k < 3; ++k) {
+      const Side side{_Plan.triangles.all[triangle][k], _Plan.triangles.all[triangle][(k + 1) % 3]};
+      if (GetFaceBeyond(side) != face) border.push_back(side);
+    }
+  }
+  std::ranges::sort(border);  // So loops without ends begin at the same place on both sides.
+  ZEOMapOfIntIntToInt isDone;
+  std::vector<std::vector<Side>> loops;
+  for (const Side& first : border) {
+    if (isDone.Contains(first[0], first[1])) continue;
+    std::vector<Side>& loop = loops.emplace_back();
+    for (Side side = first; !isDone.Contains(side[0], side[1]);) {
+      isDone.Set(side[0], side[1], 1);
+      loop.push_back(side);
+      side = GetNext(side);
+      while (GetFaceBeyond(side) == face) side = GetNext({side[1], side[0]});
+    }
+    for (std::size_t k = 0; k < loop.size(); ++k) {
+      const Side& before = loop[k > 0 ? k - 1 : loop.size() - 1];
+      if (!_Places[loop[k][0]].vertex && GetFaceBeyond(before) == GetFaceBeyond(loop[k])) continue;
+      std::ranges::rotate(loop, loop.begin() + static_cast<std::ptrdiff_t>(k));
+      break;
+    }
+  }
+  return loops;
+}
+
+// Its edges, with places in place of vertices of the mesh.
+std::vector<ZEOQDPolyFaceSide> Builder::MakeLoop(const std::vector<Side>& loop, ZEOListPtrZEOCell& origins) {
+  std::vector<ZEOQDPolyFaceSide> sides;
+  for (std::size_t first = 0, last; first < loop.size(); first = last) {
+    std::vector<int> places{loop[first][0], loop[first][1]};
+    for (last = first + 1; last < loop.size() && !_Places[loop[last][0]].vertex &&
+                           GetFaceBeyond(loop[last]) == GetFaceBeyond(loop[first]);
+         ++last) {
+      places.push_back(loop[last][1]);
+    }
+    short orientation = 1;
+    ZEOEdge* edge = GetEdge(loop[first], orientation);
+    if (edge) {
+      origins.AppendOnce(edge);
+      const auto copy = _Copies->find(edge);
+      if (copy != _Copies->end()) edge = copy->second;
+    } else {
+      edge = MakeRidge(places, orientation);
+    }
+    sides.push_back({edge, orientation, std::move(places)});
+  }
+  return sides;
+}
+
+// Unless the face on the other side has made it.
+ZEOEdge* Builder::MakeRidge(const std::vector<int>& places, short& orientation) {
+  if (void* ridge = _RidgeAt.Get(places[0], places[1])) {
+    orientation = -1;
+    return static_cast<ZEOEdge*>(ridge);
+  }
+  ZEOListValZEOMathPoint points;
+  for (const int place : places) points.Append(_Places[place].point);
+  for (const int end : {places.front(), places.back()}) {
+    Place& place = _Places[end];
+    if (!place.vertex) place.vertex = _Made->Add(_ToolKit.BuildPolyVertexInSpace(place.point));
+  }
+  const ZEORef line(ZEOPolyCreatePolyLine(points));
+  ZEOEdge* ridge = _Made->Add(_ToolKit.CreateEdge(*_Places[places.front()].vertex, *_Places[places.back()].vertex,
+                                                  *_Factory.CreateCurve(*line), 1));
+  _RidgeAt.Set(places.back(), places[places.size() - 2], ridge);
+  return ridge;
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <array>
+#include <unordered_map>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "QDPolyBodyServices/ZEOQDPolyMeshFace.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyRoofPlan.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
+
+// Builds the strip between closed wires and their parallel as a roof. That serves where details of the wires end within
+// the strip, or where it meets itself. The wires of each body lie in a plane across the normal.
+class ZEOQDPolyRoofBuilder {
+ public:
+  ZEOQDPolyRoofBuilder(ZEOGeoPolyFactory& factory, const ZEOQDPolyBasicToolKit& toolKit, const ZEOMathPlane& plane)
+      : _Factory(factory), _ToolKit(toolKit), _Plane(plane) {}
+
+  // The first wires may be the parallel of the others. No where there is no such strip, and, unless it always draws,
+  // where faces from each bar to its own parallel make the same.
+  bool Draw(const ZEOBody& from, const ZEOBody& to, bool leadsBack, bool isRounded, bool alwaysDraws);
+
+  struct Face {
+    ZEOFace* face;
+    ZEOListPtrZEOCell origins;  // edges of both bodies
+  };
+  using Copies = std::unordered_map<const ZEOCell*, ZEOEdge*>;
+  // With these copies in place of edges of the bodies. The normals are those of a ribbon from one to the other. What is
+  // new is added to what was made.
+  std::vector<Face> Build(const Copies& copies, ZEOQDPolyWorkingObjects& made);
+
+ private:
+  using Outline = ZEOQDPolyRoofOutline;
+  using Side = std::array<int, 2>;  // of a triangle, from place to place: the triangle lies to the left
+
+  struct Wires {
+    std::vector<Outline::Loop> loops;
+    double area = 0, height = 0;
+  };
+  bool ReadWires(const ZEOBody& body, Wires& wires);
+  bool DrawFrom(const Wires& wires, const Wires& parallel, bool isRounded, bool alwaysDraws);
+
+  void FindFaces();
+  std::vector<const ZEOCell*> FindCellsOfSlopes() const;
+  ZEOEdge* GetEdge(const Side& side, short& orientation) const;
+  int GetFaceBeyond(const Side& side) const;
+  Side GetNext(const Side& side) const;
+
+  Face MakeFace(int face, const std::vector<int>& triangles);
+  std::vector<std::vector<Side>> FindLoops(int face, const std::vector<int>& triangles) const;
+  std::vector<ZEOQDPolyFaceSide> MakeLoop(const std::vector<Side>& loop, ZEOListPtrZEOCell& origins);
+  ZEOEdge* MakeRidge(const std::vector<int>& places, short& orientation);
+
+  ZEOGeoPolyFactory& _Factory;
+  const ZEOQDPolyBasicToolKit& _ToolKit;
+  const ZEOMathPlane _Plane;
+
+  // A place, and how the wire that leads through it goes on there. The further ones of the roof lie on no wire.
+  struct Place {
+    ZEOMathPoint point;
+    ZEOVertex* vertex = nullptr;  // null inside edges
+    int next = -1;
+    ZEOEdge* edge = nullptr;
+    short orientation = 1;
+  };
+  std::vector<Place> _Places;
+  Outline _Outline;
+  ZEOQDPolyRoofPlan _Plan;
+  std::vector<int> _FaceOf;      // for each triangle
+  ZEOMapOfIntIntToPtr _RidgeAt;  // by its last bar, as the face on the other side begins with it
+  bool _IsUpsideDown = false;    // The strip lies to the right of the first wires.
+  const Copies* _Copies = nullptr;
+  ZEOQDPolyWorkingObjects* _Made = nullptr;
+};

@@ -1,0 +1,98 @@
+#include "ZEOQDPolyRoofOutline.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "ZEOMathematics/ZEOMathConstants.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+
+using Outline = ZEOQDPolyRoofOutline;
+using Distance = ZEOPolyMathGeoDistanceUtil;
+
+namespace {
+
+ZEOMathPoint GetInSpace(const ZEOMathPoint2D& place) { return {place.GetX(), place.GetY(), 0}; }
+
+// Bars of loops, and where they lie.
+struct Bars {
+  struct Bar {
+    ZEOMathPoint from, to;
+  };
+
+  Bars(const Outline& outline, const std::vector<Outline::Loop>& loops) {
+    std::vector<Bar> all;
+    std::vector<ZEOMathBox> boxes;
+    for (const Outline::Loop& loop : loops) {
+      for (std::size_t k = 0; k < loop.size(); ++k) {
+        const ZEOMathPoint from = GetInSpace(outline.places[loop[k]]),
+                           to = GetInSpace(outline.places[loop[(k + 1) % loop.size()]]);
+        all.push_back({from, to});
+        boxes.push_back({from, to});
+      }
+    }
+    bars.reserve(all.size());
+    for (const int number : boxTree.Build(boxes)) bars.push_back(all[number]);
+  }
+
+  ZEOBoxTree boxTree;
+  std::vector<Bar> bars;  // in the order of the tree
+};
+
+}  // namespace
+
+bool Outline::FindWidth() {
+  double square = HUGE_VAL;
+  for (const auto& [loops, others] : {std::pair(&wires, &parallel), {&parallel, &wires}}) {
+    const Bars near(*this, *others);
+    for (const Loop& loop : *loops) {
+      for (const int place : loop) {
+        const ZEOMathPoint point = GetInSpace(places[place]);
+        near.boxTree.FindSmallest(
+            square, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
+            [&](int number) {
+              const auto& [from, to] = near.bars[number];
+              square = std::min(square, Distance::SqDistanceMin_PointSegment(point, from, to, 0));
+            });
+      }
+    }
+  }
+  width = std::sqrt(square);
+  return width > resolution;
+}
+
+bool Outline::IsRoof() const {
+  return wires.size() != parallel.size() || !DoAllBarsArrive(wires, parallel, 1) ||
+         !DoAllBarsArrive(parallel, wires, -1);
+}
+
+// The bars of the others that belong to a bar run nearly as it does.
+bool Outline::DoAllBarsArrive(const std::vector<Loop>& from, const std::vector<Loop>& to, int side) const {
+  constexpr double LeastCosine = 0.866;
+  const Bars others(*this, to);
+  const double margin = GetMargin(), square = margin * margin;
+  for (const Loop& loop : from) {
+    for (std::size_t k = 0; k < loop.size(); ++k) {
+      const ZEOMathPoint2D &place = places[loop[k]], &next = places[loop[(k + 1) % loop.size()]];
+      const ZEOMathDirection2D way(next - place);
+      const ZEOMathVector2D move = side * width * ZEOMathVector2D(way).GetLeftNormal();
+      const ZEOMathPoint start = GetInSpace(place + move), end = GetInSpace(next + move);
+      ZEOMathBox box(start, end);
+      box.Inflate(margin);
+      bool isThere = false;
+      others.boxTree.ForEach(
+          [&](const ZEOMathBox& other) { return !isThere && box.IsIntersecting(other); },
+          [&](int number) {
+            if (isThere) return;
+            const auto& [first, last] = others.bars[number];
+            const ZEOMathVector along = last - first;
+            const bool isAlong = way.GetX() * along.GetX() + way.GetY() * along.GetY() > LeastCosine * along.Norm();
+            isThere = isAlong ? Distance::SqDistanceMin_SegmentSegment(start, end, first, last, 0) < square
+                              : Distance::SqDistanceMin_PointSegment(first, start, end, 0) < square;
+          });
+      if (!isThere) return false;
+    }
+  }
+  return true;
+}

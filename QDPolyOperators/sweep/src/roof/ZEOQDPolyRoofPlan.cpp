@@ -1,0 +1,332 @@
+#include "ZEOQDPolyRoofPlan.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+#include <utility>
+
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
+#include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
+#include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOQDPolyRoofSlopes.h"
+
+namespace {
+
+using Outline = ZEOQDPolyRoofOutline;
+using Plan = ZEOQDPolyRoofPlan;
+using Slopes = ZEOQDPolyRoofSlopes;
+using Slope = Slopes::Slope;
+using Triangles = ZEOQDPolyRoofTriangles;
+
+// A strip that is cut along bars. Each triangle knows the slope above it.
+struct Sketch {
+  ZEOPolyOutline2D outline;
+  Triangles triangles;
+  std::vector<const Slope*> slopeOf;
+
+  void AddBar(int from, int to) {
+    outline.bars.push_back({from, to, true});
+    outline.bars.push_back({to, from, true});
+  }
+  bool Fill(const Slopes& slopes);
+};
+
+// What hangs together between bars lies on the slope above its largest triangle. No when there is none.
+bool Sketch::Fill(const Slopes& slopes) {
+  if (!ZEOPolyTriangulateOutline(outline, triangles.all)) return false;
+  const int count = static_cast<int>(triangles.all.size());
+  for (int triangle = 0; triangle < count; ++triangle) triangles.Link(triangle);
+  ZEOMapOfIntIntToInt isBar;
+  for (const ZEOPolyOutline2D::Bar& bar : outline.bars) isBar.Set(bar.from, bar.to, 1);
+  ZEODisjointSets parts(count);
+  for (int triangle = 0; triangle < count; ++triangle) {
+    for (int k = 0; k < 3; ++k) {
+      const int from = triangles.all[triangle][k], to = triangles.all[triangle][(k + 1) % 3];
+      const int beyond = triangles.Find(to, from);
+      if (beyond >= 0 && !isBar.Contains(from, to)) parts.Join(triangle, beyond);
+    }
+  }
+  const auto getArea = [this](int triangle) {
+    const auto& [a, b, c] = triangles.all[triangle];
+    return (outline.places[b] - outline.places[a]) ^ (outline.places[c] - outline.places[a]);
+  };
+  std::vector<int> largest(count, -1);
+  for (int triangle = 0; triangle < count; ++triangle) {
+    int& most = largest[parts.Find(triangle)];
+    if (most < 0 || getArea(triangle) > getArea(most)) most = triangle;
+  }
+  slopeOf.resize(count);
+  for (int triangle = 0; triangle < count; ++triangle) {
+    const int part = parts.Find(triangle);
+    if (part == triangle) {
+      const auto& [a, b, c] = triangles.all[largest[part]];
+      slopeOf[part] = slopes.FindLowest(1.0 / 3 * (outline.places[a] + outline.places[b] + outline.places[c]));
+    }
+    slopeOf[triangle] = slopeOf[part];
+    if (!slopeOf[triangle]) return false;
+  }
+  return true;
+}
+
+// Both bodies of wires, and lines that are cut where they meet anything. No when the wires cross.
+bool Arrange(const Outline& outline, const std::vector<Slopes::Line>& lines, ZEOPolyOutline2D& arranged) {
+  ZEOPolyPolygon2D polygon;
+  std::vector<ZEOPolyVertex2D*> vertices;
+  for (const ZEOMathPoint2D& place : outline.places) polygon.AddVertex(place, vertices.emplace_back());
+  const auto addBar = [&](ZEOPolyVertex2D* from, ZEOPolyVertex2D* to, int weight) {
+    ZEOPolyBar2D* bar;
+    polygon.AddBar(from, to, bar);
+    bar->weight = weight;
+  };
+  for (const auto& [loops, weight] : {std::pair(&outline.wires, 1), {&outline.parallel, -1}}) {
+    for (const Outline::Loop& loop : *loops) {
+      for (std::size_t k = 0; k < loop.size(); ++k) {
+        addBar(vertices[loop[k]], vertices[loop[(k + 1) % loop.size()]], weight);
+      }
+    }
+  }
+  for (const auto& [from, to] : lines) {
+    ZEOPolyVertex2D* ends[2];
+    polygon.AddVertex(from, ends[0]);
+    polygon.AddVertex(to, ends[1]);
+    addBar(ends[0], ends[1], 0);
+  }
+  ZEOPolyPolygonOverlayOptions2D options;
+  options.SetOverlayingTolerance(2 * outline.resolution);
+  const ZEOPolyArrangement2D arrangement(options);
+  if (arrangement.Run(polygon) < 0 || arrangement.BuildFaces(polygon) != S_OK) return false;
+  if (std::ranges::any_of(vertices, &ZEOPolyVertex2D::removed)) return false;
+
+  // The strip has the winding number 1.
+  arranged.places = outline.places;
+  std::vector<int> numberOf(polygon.GetVertices().GetNbRanks(), -1);
+  for (std::size_t k = 0; k < vertices.size(); ++k) numberOf[vertices[k]->rank] = static_cast<int>(k);
+  const auto getNumber = [&](const ZEOPolyVertex2D& vertex) {
+    int& number = numberOf[vertex.rank];
+    if (number < 0) {
+      number = static_cast<int>(arranged.places.size());
+      arranged.places.push_back(vertex.position);
+    }
+    return number;
+  };
+  for (ZEOPolyBar2D& bar : polygon.GetBars()) {
+    for (const ZEOPolyHalfBar2D& half : bar.half) {
+      const int windingNumber = half.loop->face->windingNumber;
+      if (windingNumber < 0 || windingNumber > 1) return false;
+      if (windingNumber == 1) arranged.bars.push_back({getNumber(*half.start), getNumber(*half.GetEnd()), true});
+    }
+  }
+  return true;
+}
+
+// The ridges that begin at each place.
+using Ridges = std::vector<std::set<int>>;
+
+// Where a ridge comes to the wires or to the parallel between two of their places: the nearer one of these.
+ZEOMapOfIntToInt FindPlacesBeside(const Outline& outline, const Sketch& sketch) {
+  const std::vector<ZEOMathPoint2D>& places = sketch.outline.places;
+  const int nbOwn = static_cast<int>(outline.places.size());
+  ZEOMapOfIntToInt next, nearest;
+  for (const auto& [from, to, isBorder] : sketch.outline.bars) {
+    if (sketch.triangles.Find(to, from) < 0) next.Set(from, to);
+  }
+  for (int start = 0; start < nbOwn; ++start) {
+    int end = next.Contains(start) ? next.Get(start) : start;
+    while (end >= nbOwn) end = next.Get(end);
+    for (int place = next.Get(start); next.Contains(start) && place >= nbOwn; place = next.Get(place)) {
+      const bool isStart = places[place].DistanceTo(places[start]) < places[place].DistanceTo(places[end]);
+      nearest.Set(place, isStart ? start : end);
+    }
+  }
+  return nearest;
+}
+
+// Bars of the arranged strip between different slopes. Those of curves end in places of the outline; others that come
+// to it between these end just before.
+Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) {
+  std::vector<ZEOMathPoint2D>& places = sketch.outline.places;
+  const int nbOwn = static_cast<int>(outline.places.size());
+  const ZEOMapOfIntToInt placeBeside = FindPlacesBeside(outline, sketch);
+  Ridges ridges(places.size());
+  for (const auto& [from, to, isBorder] : sketch.outline.bars) {
+    const int beyond = sketch.triangles.Find(to, from);
+    if (beyond < 0) continue;
+    const Slope &left = *sketch.slopeOf[sketch.triangles.Find(from, to)], &right = *sketch.slopeOf[beyond];
+    if (slopes.AreOne(left, right)) continue;
+    const auto getEnd = [&](int place) {
+      int beside = place;
+      if (!placeBeside.Locate(place, beside)) return place;
+      return left.curve == right.curve || places[place].DistanceTo(places[beside]) < outline.GetMargin() ? beside
+                                                                                                         : place;
+    };
+    const int first = getEnd(from), last = getEnd(to);
+    if (first != last && (std::max(first, last) >= nbOwn || (first == from && last == to))) ridges[first].insert(last);
+  }
+  for (const auto& [from, to, isBorder] : sketch.outline.bars) {
+    if (sketch.triangles.Find(to, from) >= 0) continue;
+    const ZEOMathVector2D way = ZEOMathDirection2D(places[to] - places[from]);
+    for (const int end : {from, to}) {
+      if (end >= nbOwn) places[end] = places[end] + outline.resolution * way.GetLeftNormal();
+    }
+  }
+  return ridges;
+}
+
+// Slopes of curves and arcs end near each other. Places of theirs that come too near become one.
+void RemoveShortRidges(const Outline& outline, const std::vector<ZEOMathPoint2D>& places, Ridges& ridges) {
+  std::vector<int> open;
+  for (int place = static_cast<int>(outline.places.size()); place < std::ssize(places); ++place) open.push_back(place);
+  while (!open.empty()) {
+    const int place = open.back();
+    open.pop_back();
+    const auto near = std::ranges::find_if(
+        ridges[place], [&](int end) { return places[end].DistanceTo(places[place]) < outline.GetMargin(); });
+    if (near == ridges[place].end()) continue;
+    const int kept = *near;
+    for (const int end : ridges[place]) {
+      ridges[end].erase(place);
+      if (end == kept) continue;
+      ridges[end].insert(kept);
+      ridges[kept].insert(end);
+    }
+    ridges[place].clear();
+    if (kept >= std::ssize(outline.places)) open.push_back(kept);
+  }
+}
+
+// Where ridges go nearly straight on, in height, too.
+void RemoveStraightPlaces(const Outline& outline, const std::vector<ZEOMathPoint2D>& places, const Slopes& slopes,
+                          Ridges& ridges) {
+  const auto getPoint = [&](int place) {
+    const Slope* slope = slopes.FindLowest(places[place]);
+    return ZEOMathPoint(places[place].GetX(), places[place].GetY(), slope ? slope->GetHeight(places[place]) : 0);
+  };
+  const double least = 2 * outline.resolution;
+  for (int place = static_cast<int>(outline.places.size()); place < std::ssize(places); ++place) {
+    if (ridges[place].size() != 2) continue;
+    const int from = *ridges[place].begin(), to = *ridges[place].rbegin();
+    const double square =
+        ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(getPoint(place), getPoint(from), getPoint(to), 0);
+    if (square > least * least) continue;
+    for (const auto& [end, other] : {std::pair(from, to), {to, from}}) {
+      ridges[end].erase(place);
+      ridges[end].insert(other);
+    }
+    ridges[place].clear();
+  }
+}
+
+// The outline as it was, and the ridges.
+ZEOPolyOutline2D DrawRidges(const Outline& outline, const std::vector<ZEOMathPoint2D>& places, const Ridges& ridges) {
+  ZEOPolyOutline2D drawn{outline.places, {}};
+  for (const auto& [loops, isOfWires] : {std::pair(&outline.wires, true), {&outline.parallel, false}}) {
+    for (const Outline::Loop& loop : *loops) {
+      for (std::size_t k = 0; k < loop.size(); ++k) {
+        const int from = loop[k], to = loop[(k + 1) % loop.size()];
+        drawn.bars.push_back({isOfWires ? from : to, isOfWires ? to : from, true});
+      }
+    }
+  }
+  std::vector<int> numberOf(places.size());
+  for (std::size_t place = 0; place < places.size(); ++place) {
+    numberOf[place] = static_cast<int>(place < outline.places.size() ? place : drawn.places.size());
+    if (place >= outline.places.size() && !ridges[place].empty()) drawn.places.push_back(places[place]);
+  }
+  for (std::size_t place = 0; place < places.size(); ++place) {
+    for (const int end : ridges[place]) drawn.bars.push_back({numberOf[place], numberOf[end], true});
+  }
+  return drawn;
+}
+
+// Triangles with all corners on the wires, or on the parallel, would lie on what ends there. So both are divided the
+// other way where another triangle lies behind one of their sides.
+void TurnLevelTriangles(const Outline& outline, const std::vector<ZEOMathPoint2D>& places, Triangles& triangles) {
+  std::vector<int> levels(places.size());
+  for (const auto& [loops, level] : {std::pair(&outline.wires, -1), {&outline.parallel, 1}}) {
+    for (const Outline::Loop& loop : *loops) {
+      for (const int place : loop) levels[place] = level;
+    }
+  }
+  const auto isLevel = [&](int triangle) {
+    const auto& [a, b, c] = triangles.all[triangle];
+    return levels[a] != 0 && levels[a] == levels[b] && levels[b] == levels[c];
+  };
+  const auto isLeft = [&](int a, int b, int c) { return ((places[b] - places[a]) ^ (places[c] - places[a])) > 0; };
+  std::vector<int> open;
+  for (int triangle = 0; triangle < std::ssize(triangles.all); ++triangle) {
+    if (!isLevel(triangle)) open.push_back(triangle);
+  }
+  while (!open.empty()) {
+    const int triangle = open.back();
+    open.pop_back();
+    for (int k = 0; k < 3; ++k) {
+      const Triangles::Triangle corners = triangles.all[triangle];
+      const int a = corners[k], b = corners[(k + 1) % 3], tip = corners[(k + 2) % 3], beyond = triangles.Find(b, a);
+      if (beyond < 0 || !isLevel(beyond)) continue;
+      const auto& others = triangles.all[beyond];
+      const int middle = others[0] + others[1] + others[2] - a - b;
+      if (!isLeft(a, middle, tip) || !isLeft(middle, b, tip)) continue;
+      triangles.at.Remove(a, b);
+      triangles.at.Remove(b, a);
+      triangles.all[triangle] = {a, middle, tip};
+      triangles.all[beyond] = {middle, b, tip};
+      for (const int turned : {triangle, beyond}) {
+        triangles.Link(turned);
+        open.push_back(turned);
+      }
+      break;
+    }
+  }
+}
+
+// The height of the slopes on the parallel: that of straight bars, as arcs and curves are not exact. 0 when it isn't
+// that of the wires.
+double FindHeight(const Outline& outline, const Slopes& slopes) {
+  double most = 0, low = HUGE_VAL, high = 0;
+  for (const Outline::Loop& loop : outline.parallel) {
+    for (std::size_t k = 0; k < loop.size(); ++k) {
+      const ZEOMathPoint2D &place = outline.places[loop[k]], &next = outline.places[loop[(k + 1) % loop.size()]];
+      const ZEOMathVector2D half = 0.5 * (next - place);
+      for (const ZEOMathPoint2D& onBar : {place, place + half}) {
+        const Slope* slope = slopes.FindLowest(onBar);
+        const double height = slope ? slope->GetHeight(onBar) : 0;
+        if (std::fabs(height - outline.width) > outline.GetMargin()) return 0;
+        most = std::max(most, height);
+        if (slope->isCurved || std::fabs(half * slope->rise) > 1e-3 * half.Norm()) continue;
+        low = std::min(low, height);
+        high = std::max(high, height);
+      }
+    }
+  }
+  if (high == 0) return most;
+  return high - low > 2 * outline.resolution ? 0 : high;
+}
+
+}  // namespace
+
+std::optional<Plan> ZEOQDPolyDrawRoof(const Outline& outline) {
+  const Slopes slopes(outline);
+  const double height = FindHeight(outline, slopes);
+  Sketch cut;
+  if (height == 0 || !Arrange(outline, slopes.FindLines(), cut.outline) || !cut.Fill(slopes)) return {};
+  Ridges ridges = FindRidges(outline, slopes, cut);
+  RemoveShortRidges(outline, cut.outline.places, ridges);
+  RemoveStraightPlaces(outline, cut.outline.places, slopes, ridges);
+  Sketch roof{DrawRidges(outline, cut.outline.places, ridges), {}, {}};
+  if (!roof.Fill(slopes)) return {};
+
+  Plan plan{roof.outline.places, std::vector<double>(roof.outline.places.size()), std::move(roof.triangles), {}};
+  for (const Slope* slope : roof.slopeOf) plan.slopes.push_back(slope->number);
+  TurnLevelTriangles(outline, plan.places, plan.triangles);
+  for (const Outline::Loop& loop : outline.parallel) {
+    for (const int place : loop) plan.shares[place] = 1;
+  }
+  for (std::size_t place = outline.places.size(); place < plan.places.size(); ++place) {
+    const Slope* slope = slopes.FindLowest(plan.places[place]);
+    if (!slope) return {};
+    plan.shares[place] = std::clamp(slope->GetHeight(plan.places[place]) / height, 0.0, 1.0);
+  }
+  return plan;
+}

@@ -1,0 +1,249 @@
+#include "ZEOQDPolyRoofSlopes.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZEOMathematics/ZEOMathConstants.h"
+
+using Slopes = ZEOQDPolyRoofSlopes;
+using Slope = Slopes::Slope;
+using Polygon = Slopes::Polygon;
+
+namespace {
+
+constexpr double MostSmoothTurn = ZEOPI / 6;  // within a curve
+constexpr double MostFlatTurn = 0.05;         // Such slopes of a curve need no ridge between them.
+
+// The part of a convex polygon where a linear function is not negative.
+template <class Function>
+Polygon Clip(const Polygon& polygon, Function&& getValue) {
+  Polygon clipped;
+  for (std::size_t k = 0; k < polygon.size(); ++k) {
+    const ZEOMathPoint2D &from = polygon[k], &to = polygon[(k + 1) % polygon.size()];
+    const double start = getValue(from), end = getValue(to);
+    if (start >= 0) clipped.push_back(from);
+    if ((start < 0 && end > 0) || (start > 0 && end < 0)) clipped.push_back(from + start / (start - end) * (to - from));
+  }
+  return clipped;
+}
+
+double GetArea(const Polygon& polygon) {
+  double twice = 0;
+  for (std::size_t k = 2; k < polygon.size(); ++k) {
+    twice += (polygon[k - 1] - polygon[0]) ^ (polygon[k] - polygon[0]);
+  }
+  return twice / 2;
+}
+
+ZEOMathBox GetBox(const Polygon& polygon) {
+  ZEOMathBox box;
+  for (const ZEOMathPoint2D& place : polygon) box.Add({place.GetX(), place.GetY(), 0});
+  return box;
+}
+
+// How far a place lies inside a side of a polygon.
+auto GetInside(const Polygon& polygon, std::size_t side) {
+  const ZEOMathPoint2D start = polygon[side];
+  return [start, along = ZEOMathVector2D(ZEOMathDirection2D(polygon[(side + 1) % polygon.size()] - start))](
+             const ZEOMathPoint2D& place) { return along ^ (place - start); };
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The slopes
+
+Slopes::ZEOQDPolyRoofSlopes(const Outline& outline)
+    : _Width(outline.width),
+      _Margin(outline.GetMargin()),
+      _Resolution(outline.resolution),
+      _Reach(outline.width + 2 * outline.GetMargin()) {
+  int nbBars = 0;
+  for (const Outline::Loop& loop : outline.wires) {
+    AddLoop(outline, loop, nbBars);
+    nbBars += static_cast<int>(loop.size());
+  }
+  for (Slope& slope : _Slopes) {
+    if (slope.number < 0) slope.number = nbBars - slope.number - 1;
+  }
+  FindNeighboursInLine(outline);
+  std::vector<ZEOMathBox> boxes;
+  for (const Slope& slope : _Slopes) boxes.push_back(GetBox(slope.area));
+  _Order = _Boxes.Build(boxes);
+}
+
+// Where moved bars draw apart, they go on until they meet, or an arc lies between them.
+void Slopes::AddLoop(const Outline& outline, const Outline::Loop& loop, int firstBar) {
+  const std::size_t count = loop.size();
+  const auto getPlace = [&](std::size_t k) { return outline.places[loop[k % count]]; };
+  const auto getWay = [&](std::size_t k) { return ZEOMathVector2D(ZEOMathDirection2D(getPlace(k + 1) - getPlace(k))); };
+  std::vector<double> turns;  // to the right, where each bar starts
+  for (std::size_t k = 0; k < count; ++k) {
+    const double turn = getWay(k + count - 1).GetAngleTo(getWay(k));
+    turns.push_back(std::fabs(turn) > ZEOPI - 1e-6 ? ZEOPI : -turn);
+  }
+  const auto isCorner = [&](std::size_t k) {
+    return outline.isVertex[loop[k % count]] || std::fabs(turns[k % count]) > MostSmoothTurn;
+  };
+  const auto isSharp = [&](std::size_t k) {
+    const double turn = turns[k % count];
+    return turn * _Width < _Resolution || (!outline.isRounded && isCorner(k) && turn < ZEOPI - 1e-3);
+  };
+  const auto getExtension = [&](std::size_t k) {
+    const double turn = turns[k % count];
+    return turn > 0 && isSharp(k) ? _Reach * std::tan(turn / 2) : 0;
+  };
+  std::size_t curve = count - 1;
+  while (curve > 0 && !isCorner(curve)) --curve;
+  for (std::size_t k = 0; k < count; ++k) {
+    if (isCorner(k)) curve = k;
+    const int ofCurve = firstBar + static_cast<int>(curve);
+    const ZEOMathPoint2D from = getPlace(k), to = getPlace(k + 1);
+    const ZEOMathVector2D way = getWay(k), normal = way.GetLeftNormal(), move = _Reach * normal;
+    _Slopes.push_back({{from, to, to + move + getExtension(k + 1) * way, from + move - getExtension(k) * way},
+                       from,
+                       normal,
+                       firstBar + static_cast<int>(k),
+                       ofCurve,
+                       !isCorner(k) || !isCorner(k + 1)});
+    if (turns[k] <= 0 || isSharp(k)) continue;
+    const int corner = -1 - loop[k];
+    AddCorner(from, getWay(k + count - 1).GetLeftNormal(), turns[k], corner, isCorner(k) ? corner : ofCurve);
+  }
+}
+
+// The cone of an arc, as flat sides.
+void Slopes::AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve) {
+  const double gap = std::min(_Margin, _Width) / 2;
+  const int nbSides = static_cast<int>(std::ceil(turn / (2 * std::acos(1 - gap / _Width))));
+  const double half = turn / nbSides / 2, length = _Reach / std::cos(half);
+  const auto turned = [&](int nbHalves) { return ZEOMath2x2Matrix(-nbHalves * half) * normal; };
+  for (int side = 0; side < nbSides; ++side) {
+    _Slopes.push_back({{place, place + length * turned(2 * side + 2), place + length * turned(2 * side)},
+                       place,
+                       turned(2 * side + 1) / std::cos(half),
+                       number,
+                       curve,
+                       true});
+  }
+}
+
+void Slopes::FindNeighboursInLine(const Outline& outline) {
+  std::vector<ZEOMathPoint2D> ends;
+  for (const Outline::Loop& loop : outline.parallel) {
+    for (const int place : loop) ends.push_back(outline.places[place]);
+  }
+  const auto isBefore = [](const ZEOMathPoint2D& a, const ZEOMathPoint2D& b) { return a.GetX() < b.GetX(); };
+  std::ranges::sort(ends, isBefore);
+  const ZEOMathVector2D margin(_Resolution, 0);
+  int firstBar = 0;
+  for (const Outline::Loop& loop : outline.wires) {
+    const int count = static_cast<int>(loop.size());
+    for (int k = 0; k < count; ++k) {
+      const int before = (k + count - 1) % count;
+      const ZEOMathPoint2D& place = outline.places[loop[k]];
+      const ZEOMathDirection2D way(outline.places[loop[(k + 1) % count]] - place),
+          wayBefore(place - outline.places[loop[before]]);
+      if (std::fabs(way ^ wayBefore) > 1e-3) continue;
+      const ZEOMathPoint2D end = place + _Width * ZEOMathVector2D(way).GetLeftNormal();
+      const auto first = std::ranges::lower_bound(ends, end - margin, isBefore),
+                 last = std::ranges::upper_bound(ends, end + margin, isBefore);
+      if (std::any_of(first, last, [&](const ZEOMathPoint2D& other) { return other.DistanceTo(end) < _Resolution; })) {
+        _NeighboursInLine.insert(std::minmax(firstBar + k, firstBar + before));
+      }
+    }
+    firstBar += count;
+  }
+}
+
+bool Slopes::AreOne(const Slope& first, const Slope& second) const {
+  if (first.number == second.number) return true;
+  if (first.curve == second.curve && std::fabs(first.rise.GetAngleTo(second.rise)) < MostFlatTurn) return true;
+  return (first.rise - second.rise).Norm() < 1e-6 && std::fabs(first.GetHeight(second.foot)) < _Resolution &&
+         !_NeighboursInLine.contains(std::minmax(first.number, second.number));
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The roof
+
+// Along curves the slopes may leave narrow gaps.
+const Slope* Slopes::FindLowest(const ZEOMathPoint2D& place) const {
+  const Slope* lowest = FindLowest(place, _Resolution / 10);
+  return lowest ? lowest : FindLowest(place, _Margin);
+}
+
+const Slope* Slopes::FindLowest(const ZEOMathPoint2D& place, double margin) const {
+  const Slope* lowest = nullptr;
+  double least = HUGE_VAL;
+  const ZEOMathPoint point(place.GetX(), place.GetY(), 0);
+  _Boxes.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(point, margin); },
+                 [&](int position) {
+                   const Slope& slope = _Slopes[_Order[position]];
+                   const double height = slope.GetHeight(place);
+                   if (height > least || (height == least && slope.number > lowest->number)) return;
+                   for (std::size_t side = 0; side < slope.area.size(); ++side) {
+                     if (GetInside(slope.area, side)(place) < -margin) return;
+                   }
+                   lowest = &slope;
+                   least = height;
+                 });
+  return lowest;
+}
+
+// Where the other one is lower. Of two that are equally high the first one counts.
+Polygon Slopes::GetLowerPart(const Slope& slope, const Slope& other) const {
+  const double least = (other.number < slope.number ? 1e-9 : -1e-9) * _Width;
+  Polygon part = Clip(
+      slope.area, [&](const ZEOMathPoint2D& place) { return slope.GetHeight(place) - other.GetHeight(place) + least; });
+  for (std::size_t side = 0; side < other.area.size() && part.size() > 2; ++side) {
+    part = Clip(part, GetInside(other.area, side));
+  }
+  return part;
+}
+
+// Around what is left of each slope when all lower ones are taken away: its convex pieces.
+std::vector<Slopes::Line> Slopes::FindLines() const {
+  const double least = _Resolution * _Resolution / 100;
+  std::vector<Line> lines;
+  for (std::size_t number = 0; number < _Slopes.size(); ++number) {
+    const Slope& slope = _Slopes[number];
+    std::vector<Polygon> pieces{slope.area}, rest;
+    ZEOMathBox box = GetBox(slope.area);
+    const auto takeAway = [&](const Slope& other) {
+      if (&other == &slope || pieces.empty()) return;
+      const Polygon part = GetLowerPart(slope, other);
+      if (part.size() < 3 || GetArea(part) < least) return;
+      rest.clear();
+      for (Polygon& piece : pieces) {
+        for (std::size_t side = 0; side < part.size() && piece.size() > 2; ++side) {
+          const auto getInside = GetInside(part, side);
+          Polygon outside = Clip(piece, [&](const ZEOMathPoint2D& place) { return -getInside(place); });
+          if (outside.size() > 2 && GetArea(outside) > least) rest.push_back(std::move(outside));
+          piece = Clip(piece, getInside);
+        }
+      }
+      pieces.swap(rest);
+      box = ZEOMathBox();
+      for (const Polygon& piece : pieces) box.Add(GetBox(piece));
+    };
+    // The neighbours first: they leave little for the others.
+    const std::size_t count = _Slopes.size();
+    for (std::size_t step = 1; step < std::min<std::size_t>(count, 5); ++step) {
+      takeAway(_Slopes[(number + step) % count]);
+      takeAway(_Slopes[(number + count - step) % count]);
+    }
+    _Boxes.ForEach([&](const ZEOMathBox& other) { return box.IsIntersecting(other); },
+                   [&](int position) {
+                     const Slope& other = _Slopes[_Order[position]];
+                     if (box.IsIntersecting(GetBox(other.area))) takeAway(other);
+                   });
+    for (const Polygon& piece : pieces) {
+      for (std::size_t k = 0; k < piece.size(); ++k) {
+        const ZEOMathPoint2D &from = piece[k], &to = piece[(k + 1) % piece.size()];
+        const double start = slope.GetHeight(from), end = slope.GetHeight(to), foot = 1e-6 * _Width;
+        if ((start > foot || end > foot) && std::min(start, end) < _Width + _Margin) lines.push_back({from, to});
+      }
+    }
+  }
+  return lines;
+}
