@@ -37,6 +37,7 @@ class ZEOQDPolyClashTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   bool AreApart() const;
+  bool AreOrientedBoxesApart() const;
   HRESULT ComputeClash();
   template <class Create>
   HRESULT RunAsResult(Create&& create);
@@ -53,7 +54,7 @@ int ZEOQDPolyClashTopExt::RunOperator() {
   Clear();
   isClash = 0;
   if (SetProgressionValue(5.0) < 0) return E_FAIL;
-  if (AreApart()) {
+  if (AreApart() || (!isOnlyAsked && AreOrientedBoxesApart())) {
     QDPOLYTRA("%s : Bounding boxes do not interesct, NO CLASH\n", "ZEOQDPolyClashTopExt::RunOperator");
     return S_OK;
   }
@@ -65,17 +66,20 @@ int ZEOQDPolyClashTopExt::RunOperator() {
 
 // As their boxes tell. Infinite bodies have none.
 bool ZEOQDPolyClashTopExt::AreApart() const {
-  const double resolution = _Tolerance.GetResolution();
   ZEOMathBox boxes[2];
-  ZEOMathOBB oriented[2];
   for (const int k : {0, 1}) {
     if (_Bodies[k]->GetBoundingBox(boxes[k]) < 0) return false;
   }
-  if (!boxes[0].IsIntersecting(boxes[1], resolution)) return true;
+  return !boxes[0].IsIntersecting(boxes[1], _Tolerance.GetResolution());
+}
+
+// It takes several times as long to find these as to measure the distance.
+bool ZEOQDPolyClashTopExt::AreOrientedBoxesApart() const {
+  ZEOMathOBB boxes[2];
   for (const int k : {0, 1}) {
-    if (_Bodies[k]->GetOrientedBox(oriented[k]) != S_OK) return false;
+    if (_Bodies[k]->GetOrientedBox(boxes[k]) != S_OK) return false;
   }
-  return !oriented[0].IsIntersecting(oriented[1], resolution);
+  return !boxes[0].IsIntersecting(boxes[1], _Tolerance.GetResolution());
 }
 
 HRESULT ZEOQDPolyClashTopExt::ComputeClash() {
@@ -120,7 +124,8 @@ HRESULT ZEOQDPolyClashTopExt::MeasureDistance() {
   if (code < 0) return code;
   const double minDist = distance->GetDistance(), clash = _Tolerance.GetResolution(),
                contact = _Tolerance.LargeResolutionForLengthTest();
-  isClash = minDist < contact;
+  // No contact is what boxes hold apart, however they lie.
+  isClash = minDist < clash || (minDist < contact && !AreOrientedBoxesApart());
   QDPOLYTRA("MinDist = %f\n", minDist);
   if (minDist < clash) {
     QDPOLYTRA("   CLASH DETECTED -- MinDist %f < %f\n", minDist, clash);
