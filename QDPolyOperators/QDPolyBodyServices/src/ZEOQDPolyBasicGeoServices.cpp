@@ -1,5 +1,6 @@
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
@@ -7,6 +8,7 @@
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOQDModelInterfaces/ZEOOuterPoints.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
@@ -106,6 +108,26 @@ bool IsCellOnPlane(const ZEOCell& cell, double tolerance, const ZEOMathPlane& pl
   return true;
 }
 
+// Whether a tetrahedron between these points is thicker in all directions. Then so is every box around them, and it
+// takes long to find the smallest one.
+bool AreThickerThan(double thickness, const ZEOListValZEOMathPoint& points) {
+  const auto findFarthest = [&](auto&& getDistance) { return *std::ranges::max_element(points, {}, getDistance); };
+  const auto findFarthestFrom = [&](const ZEOMathPoint& from) {
+    return findFarthest([&](const ZEOMathPoint& point) { return from.SquareDistanceTo(point); });
+  };
+  const ZEOMathPoint a = findFarthestFrom(points[1]), b = findFarthestFrom(a);
+  const ZEOMathPoint c = findFarthest([&](const ZEOMathPoint& p) { return ((b - a) ^ (p - a)).SquareNorm(); });
+  const ZEOMathVector across = (b - a) ^ (c - a);
+  const ZEOMathPoint d = findFarthest([&](const ZEOMathPoint& p) { return std::fabs(across * (p - a)); });
+  // It is thinnest across a side or two opposite edges.
+  double largest = 0;
+  for (const ZEOMathVector& area : {across, (b - a) ^ (d - a), (c - a) ^ (d - a), (c - b) ^ (d - b), (b - a) ^ (d - c),
+                                    (c - a) ^ (d - b), (d - a) ^ (c - b)}) {
+    largest = std::max(largest, area.Norm());
+  }
+  return std::fabs(across * (d - a)) > 1.01 * thickness * largest;
+}
+
 }  // namespace
 
 int ZEOQDPolyBasicGeoServices::ComputeMinimalBoxDimension(ZEOSoftwareConfiguration*, const ZEOMathOBB& box,
@@ -134,8 +156,10 @@ int ZEOQDPolyBasicGeoServices::ComputeMinimalTopoBoxDimension(ZEOSoftwareConfigu
     if (dimension >= 0 && box) cell->GetOrientedBox(*box);
     if (dimension >= 0) return dimension;
   }
-  ZEOMathOBB ownBox;
-  if (topology.GetOrientedBox(ownBox) != S_OK) return -1;
+  ZEOListValZEOMathPoint points;
+  if (ZEOGetOuterPoints(topology, points) < 0 || points.Size() == 0) return -1;
+  if (!box && AreThickerThan(tolerance, points)) return 3;
+  const ZEOMathOBB ownBox(points.Data(), points.Size());
   const int dimension = ComputeMinimalBoxDimension(configuration, ownBox, tolerance, point, line, plane);
   if (dimension >= 0 && box) *box = ownBox;
   return dimension;
