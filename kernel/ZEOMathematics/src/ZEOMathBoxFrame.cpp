@@ -8,6 +8,7 @@
 
 #include "ZEOMathConvexHull.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 
@@ -155,8 +156,8 @@ class SolidFrameSearch {
     double volume;
   };
   std::vector<int> ChooseFaces() const;
-  // The smallest box with a side across this direction.
-  Box FindBoxAcross(const ZEOMathDirection& normal);
+  // The smallest box with a side across this direction. One that can't be smaller than the limit may be infinite.
+  Box FindBoxAcross(const ZEOMathDirection& normal, double limit = ZEOMathInfinite);
   void Try(const ZEOMathBoxFrame& frame);
   void SearchDirections();
 
@@ -200,7 +201,7 @@ SolidFrameSearch::SolidFrameSearch(const ZEOMathPoint* points, int count, const 
 ZEOMathBoxFrame SolidFrameSearch::Run() {
   _smallestVolume = ZEOMathMeasureBox(_best, _corners.data(), static_cast<int>(_corners.size())).Volume();
   for (const int face : ChooseFaces()) {
-    const Box box = FindBoxAcross(ZEOMathDirection(_normals[face]));
+    const Box box = FindBoxAcross(ZEOMathDirection(_normals[face]), _smallestVolume);
     if (box.volume < (1 - Negligible) * _smallestVolume) Try(box.frame);
   }
   Try(ZEOMathFindPrincipalFrame(_corners.data(), static_cast<int>(_corners.size())));
@@ -220,7 +221,7 @@ std::vector<int> SolidFrameSearch::ChooseFaces() const {
   return faces;
 }
 
-SolidFrameSearch::Box SolidFrameSearch::FindBoxAcross(const ZEOMathDirection& normal) {
+SolidFrameSearch::Box SolidFrameSearch::FindBoxAcross(const ZEOMathDirection& normal, double limit) {
   double lowest = 0, highest = 0;
   for (const ZEOMathPoint& corner : _corners) {
     const double height = (corner - _corners[0]) * normal;
@@ -229,8 +230,13 @@ SolidFrameSearch::Box SolidFrameSearch::FindBoxAcross(const ZEOMathDirection& no
   }
 
   // Seen along the normal, the outline of the hull runs between faces that look up and faces that don't.
-  std::transform(_normals.begin(), _normals.end(), _isFacing.begin(),
-                 [normal](const ZEOMathVector& other) { return other * normal > 0; });
+  double shadow = 0;
+  std::transform(_normals.begin(), _normals.end(), _isFacing.begin(), [&](const ZEOMathVector& other) {
+    const double area = other * normal;
+    shadow += std::max(area, 0.0);
+    return area > 0;
+  });
+  if (shadow / 2 * (highest - lowest) > (1 - Negligible / 2) * limit) return {_best, ZEOMathInfinite};
   const ZEOMathPlane plane(_corners[0], normal);
   std::vector<ZEOMathPoint2D> outline;
   for (const Edge& edge : _edges) {
