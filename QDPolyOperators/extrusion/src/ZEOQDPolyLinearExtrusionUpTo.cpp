@@ -108,6 +108,10 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::ComputeOffsets() {
   } else {
     end = second.low + second.high >= 2 * start ? second.high : second.low;
   }
+  // So far that the diagonals of the sides pass the targets beside their corners.
+  const double more = 0.1 * (end - start);
+  if (_Targets[0]) start -= more;
+  if (_Targets[1]) end += more;
   return S_OK;
 }
 

@@ -178,6 +178,14 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
          oper.SetLimitToOffsetValue(1, 1, 0);
        },
        208},
+      {"pad up to a plate that a part of it passes", plates,
+       MakeBody(factory, MakeSquare(2).Move(0, 0, -5).Append(MakeSquare(2).Move(9, 0, -5)), Kind::Skin), nullptr,
+       nullptr,
+       [](Oper& oper) {
+         oper.SetBooleanType(ZEOBoolUnion);
+         oper.SetLimitToNextAlongAxis(1, 0);
+       },
+       0, "TopObInBoolIncompleteSplit_ERR_4500"},
       {"exact body", exactBox, square, nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 1); }, 96},
       {"open wire", plates, openWire, nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 0,
        "QDPolyInPolyBody_InvalidInput_ERR_9230"},

@@ -58,6 +58,16 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
   const Triangles below = MakeBox({-1, -1, -2}, {5, 5, 0}), above = MakeBox({-1, -1, 0}, {5, 5, 5});
   ZEOBody *on = MakeBody(factory, above),
           *between = MakeBody(factory, Triangles(below).Append(Triangles(above).Move(0, 0, 3)));
+  // Two faces with a common edge at x = 1.
+  const auto makePair = [&](const ZEOMathPoint& low, const ZEOMathPoint& high) {
+    Triangles faces;
+    for (const double x : {low.GetX(), 1.0, high.GetX()}) {
+      for (const double y : {low.GetY(), high.GetY()}) faces.AddPoint({x, y, low.GetZ()});
+    }
+    faces.AddQuad(0, 2, 3, 1, 1);
+    faces.AddQuad(2, 4, 5, 3, 2);
+    return MakeBody(factory, faces, Kind::Skin);
+  };
   // Walls that meet in a T.
   ZEOBody* walls = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}});
   walls->AddDomain(*MakeWire(factory, {{2, 0, 0}, {2, 3, 0}})->GetDomain(1));
@@ -78,6 +88,7 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
       {"wire", wire, {nullptr, plane}, 24},
       {"wall along the wire", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}}), {nullptr, makeWall(0)}, 12},
       {"the same in tiles", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}}), {nullptr, makeWall(1)}, 12},
+      {"faces over each other", makePair({0.5, 0, 0}, {3, 1, 0}), {nullptr, makePair({-1, -1, 6}, {5, 5, 6})}, 15},
       {"walls that end on each other", walls, {nullptr, plane}, 12 + 9},
       {"line under the joint of two solids", MakeWire(factory, {{2, 1, 0}, {2, 3, 0}}), {nullptr, touching}, 6},
       {"point", point, {lower, valley}, 7},
@@ -107,7 +118,7 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
                                                          ZEOMathDirection(0, 0, 1), offsets, test.targets);
     ZEOBody* result = Run(oper);
     EXPECT_EQ(error ? error->GetMsgId().CStr() : std::string(), test.error ? test.error : "");
-    EXPECT_NEAR(result ? GetSize(*result) : 0, test.size, 1e-3);
+    EXPECT_NEAR(result ? GetSize(*result) : 0, test.size, 1e-6);
     for (const Item& item : result ? GetItems() : std::vector<Item>()) {
       for (ZEOGeometry* created : item.lasts) EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*created)));
     }

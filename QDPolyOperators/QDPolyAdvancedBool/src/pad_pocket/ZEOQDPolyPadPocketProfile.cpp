@@ -1,6 +1,7 @@
 // What pads and pockets extrude: the caller's profile as polyhedral faces, or what it leaves free in its plane.
 
 #include <algorithm>
+#include <cmath>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 #include "QDPolyBodyServices/ZEOQDPolyReach.h"
@@ -44,11 +45,13 @@ HRESULT Ext::PrepareOperands(ZEOQDPolyWorkingObjects& working, Operands& operand
   }
   if (!operands.body || !operands.profile) return E_FAIL;
   // Beside the body the answer is 1, and the extrusion meets nothing.
-  return ZEOQDPolyReach(*operands.profile, options.direction)
-                     .GetRange(_VolumeBody, _Tolerance.LargeResolutionForLengthTest(), operands.before,
-                               operands.behind) < 0
-             ? E_FAIL
-             : S_OK;
+  const ZEOQDPolyReach reach(*operands.profile, options.direction);
+  const double margin = _Tolerance.LargeResolutionForLengthTest();
+  if (reach.GetRange(_VolumeBody, margin, operands.before, operands.behind) < 0) return E_FAIL;
+  // So far that the diagonals of the sides leave the matter beside its corners.
+  operands.before -= 0.1 * std::abs(operands.before);
+  operands.behind += 0.1 * std::abs(operands.behind);
+  return S_OK;
 }
 
 ZEOBody* Ext::Convert(ZEOQDPolyWorkingObjects& working, ZEOBody& exact, ZEOKVXJournal::Type type,
