@@ -16,6 +16,7 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 
 using Ext = ZEOQDPolyVolumeByTrimTopExt;
@@ -57,11 +58,22 @@ bool Ext::IsApart(const ZEOBody& body, ZEOBody& shells, short side) const {
   });
 }
 
-// What shows that nothing else can tell: a volume on the other side of the source, or none though the extension has
-// corners where it would be.
+// Whether a part of the extension lies where a volume would be. Corners tell it at once, but a part may have none.
+bool Ext::IsInside(ZEOBody& extension) {
+  if (!IsApart(extension, _ShellBody1, _SidesToKeep[1])) return true;
+  ZEOQDPolySubOperator split(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, &extension, &_ShellBody1, _SidesToKeep[1]);
+  });
+  if (!split) return false;
+  split->SetUntouchedDomainsRemoveMode(1);
+  return TryStep(split, 60.0, 60.0) == S_OK;
+}
+
+// What shows that nothing else can tell: a volume on the other side of the source, or none though the extension lies
+// where it would be.
 bool Ext::IsWrong(ZEOBody& source) {
   if (_Volume) return !IsThin() && IsApart(*_Volume, source, _SidesToKeep[0]);
-  return !options.ignoresUnconnectedLumps && !IsApart(_ShellBody2, _ShellBody1, _SidesToKeep[1]);
+  return !options.ignoresUnconnectedLumps && IsInside(_ShellBody2);
 }
 
 // Between the shell and a source whose ends are closed somehow. Answers whether this volume, or none, holds instead of
@@ -82,7 +94,7 @@ bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSourc
       split->EnableCopyModeForCutting();  // The journal tells of the shell, too.
     }
     const HRESULT code = TryStep(split, 60.0, 60.0);
-    if (code < 0 || (code != S_OK && !IsApart(source, _ShellBody1, _SidesToKeep[1]))) return false;
+    if (code < 0 || (code != S_OK && IsInside(source))) return false;
     return TakeVolume(split, source, *tool, journalOfSource);
   }
   ZEOBody* body = CloseShells(_ShellBody1, sideOfMatter);

@@ -134,6 +134,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   bool IsThin();
   bool CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSource);
   bool IsWrong(ZEOBody& source);
+  bool IsInside(ZEOBody& extension);
   bool IsApart(const ZEOBody& body, ZEOBody& shells, short side) const;
   bool TakeVolume(ZEOQDPolySubOperatorBase& combine, const ZEOBody& source, const ZEOBody& tool,
                   const ZEOKVXJournalList& journalOfSource);
