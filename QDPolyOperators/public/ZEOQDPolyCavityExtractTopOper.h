@@ -8,7 +8,7 @@ class ZEOQDPolyCavityExtractTopExt;
 // Openings and gaps up to the sizes given are closed; without sizes, what touches is closed.
 //
 // Slots outside that are narrower than the opening size count as cavities, too, and so does a hole through a plate that
-// is at least half as thick as that.
+// is at least half as thick as that. An open box that is hardly wider, by up to a fifth, may count as one.
 class ZEO_OPERATORS_API ZEOQDPolyCavityExtractTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyCavityExtractTopOper, ZEOQDPolyTopOperator, ZEOQDPolyCavityExtractTopExt)
 

@@ -7,7 +7,6 @@
 #include <memory>
 #include <ostream>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "Operators.h"
@@ -40,9 +39,6 @@ const struct {
     {"in tiles", {.isFine = true, .isTiled = true}},
     {"with other diagonals", {.hasOtherDiagonals = true}},
 };
-
-// These differ, and are left out until they are mended: the list is to become empty. Given seeds try them, too.
-constexpr std::string_view Faulty[] = {"PolyCavityExtract_16"};
 
 // What everybody would measure on a result; only a text where there is none.
 struct Outcome {
@@ -119,7 +115,7 @@ INSTANTIATE_TEST_SUITE_P(, Descriptions, testing::ValuesIn(FindMakers()), testin
 
 TEST_P(Descriptions, ChangeNoResult) {
   const auto& [tried, name] = GetParam();
-  if (tried->isRough || (!seeds.areGiven && std::ranges::count(Faulty, name) > 0)) return;
+  if (tried->isRough) return;
   for (unsigned seed = seeds.first + seeds.first % 2; seed <= seeds.last; seed += 2) {
     Trial trial(*tried, seed);
     if (trial.HasNamedCells()) continue;

@@ -132,10 +132,34 @@ Triangles Hand::MakeBlocks(int nbBlocks) {
       blocks.Put(low, high, block == 0 || Flip());
     }
     const Triangles skin = blocks.MakeSkin(_description);
-    const Bars bars(skin);
-    int nbGood = 0;
-    while (nbGood < bars.GetCount() && bars.CountHalves(nbGood) == 2) ++nbGood;
-    if (nbGood > 0 && nbGood == bars.GetCount()) return skin;
+    if (IsSolid(skin)) return skin;
+  }
+}
+
+bool Hand::IsSolid(const Triangles& skin) {
+  const Bars bars(skin);
+  int nbGood = 0;
+  while (nbGood < bars.GetCount() && bars.CountHalves(nbGood) == 2) ++nbGood;
+  return nbGood > 0 && nbGood == bars.GetCount();
+}
+
+// With walls as thick as a unit. Doors and windows are a unit wide, or as large as the wall.
+ZEOBody* Hand::Housing() {
+  constexpr int Last = Blocks::High - 1;  // where the room ends
+  while (true) {
+    Blocks blocks;
+    blocks.Put({Blocks::Low, Blocks::Low, Blocks::Low}, {Blocks::High, Last, Last}, true);
+    blocks.Put({2, 2, 2}, {Last, Last - 1, Last - 1}, false);
+    for (int nbOpenings = Count(1, 4); nbOpenings > 0; --nbOpenings) {
+      const int x = OneOf({Blocks::Low, Last}), y = Count(2, Last - 2), z = Count(2, Last - 2);
+      if (Count(0, 3) == 0) {
+        blocks.Put({x, 2, 2}, {x + 1, Last - 1, Last - 1}, false);
+      } else {
+        blocks.Put({x, y, z}, {x + 1, y + 1, Count(z + 1, Last - 1)}, false);
+      }
+    }
+    const Triangles skin = blocks.MakeSkin(_description);
+    if (IsSolid(skin)) return Make(skin);
   }
 }
 

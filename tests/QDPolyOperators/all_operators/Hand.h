@@ -31,6 +31,7 @@ class Hand {
   ZEOBody* Exact() { return Take(ExactKind); }
   ZEOBody* Flawed();   // solids that cross each other
   ZEOBody* Sheet();    // one open shell
+  ZEOBody* Housing();  // a room with doors and windows
   ZEOBody* Plate();    // a face in the plane z = 0
   ZEOBody* Outline();  // a closed wire there
   struct Guide {
@@ -95,6 +96,7 @@ class Hand {
   Triangles MakeMesh(int kind, double size);
   Triangles MakeBlocks(int nbBlocks);
   Triangles MakeTouchingBlocks();
+  static bool IsSolid(const Triangles& skin);
   ZEORef<ZEOKVXOrmModel> Describe(ZEORef<ZEOKVXOrmModel> model) const;
   ZEOListPtrZEOCell PickCells(const ZEOBody& body, int dimension, int number);
 

@@ -109,8 +109,11 @@ const std::vector<OperatorCase> Operators = {
     }},
     {[](auto* factory, auto* data, Hand& hand) { return ZEOCreatePolyBodyCloseTopOper(factory, data, hand.Skin()); }},
     {[](auto* factory, auto* data, Hand& hand) {
-      auto* cavities = ZEOCreatePolyCavityExtractTopOper(factory, data, hand.Several(hand.Count(2, 3)));
-      if (hand.Flip()) cavities->SetOpeningSize(hand.Number(0.1, 2));
+      // Between bodies in disorder the ball that closes openings rests on other points in other triangles.
+      const bool isOpen = hand.Flip();
+      auto* cavities = ZEOCreatePolyCavityExtractTopOper(
+          factory, data, isOpen ? ZEOListPtrZEOBody{hand.Housing()} : hand.Several(hand.Count(2, 3)));
+      cavities->SetOpeningSize(isOpen ? 1.5 : hand.Number(0, 0.5));
       cavities->SetExteriorWrap(hand.Flip());
       return cavities;
     }},
