@@ -8,9 +8,10 @@
 #include "QDPolyBodyServices/ZEOQDPolyReach.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
-#include "ZEOMathematics/ZEOMathOBB.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOQDModelInterfaces/ZEOOuterPoints.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
@@ -93,14 +94,20 @@ HRESULT Element::RunStep(ZEOQDPolySubOperatorBase& step, double start, double en
 
 HRESULT Element::FlattenBody() {
   _Profile = _Sources;
-  ZEOMathOBB box;
-  ZEOMathPoint centre;
-  ZEOListValZEOMathPoint corners;
-  if (_Sources->GetOrientedBox(box) < 0 || box.GetCenter(centre) < 0 || box.GetCorners(corners) < 0) return E_FAIL;
-  _Plane = _Options.plane ? *_Options.plane : ZEOMathPlane(centre, _Direction);
-  _IsProfileFlat = std::ranges::all_of(corners, [&](const ZEOMathPoint& corner) {
-    return std::fabs(_Plane.GetSignedDistance(corner)) < _Tolerance.GetResolution();
-  });
+  ZEOListValZEOMathPoint points;
+  if (ZEOGetOuterPoints(*_Sources, points) < 0 || points.Size() == 0) return E_FAIL;
+  _Plane = _Options.plane ? *_Options.plane : ZEOMathPlane(points[1], _Direction);
+  double low = ZEOMathInfinite, high = -ZEOMathInfinite;
+  for (const ZEOMathPoint& point : points) {
+    low = std::min(low, _Plane.GetSignedDistance(point));
+    high = std::max(high, _Plane.GetSignedDistance(point));
+  }
+  if (!_Options.plane) {  // It lies in the middle.
+    _Plane.SetOrigin(points[1] + (low + high) / 2 * _Plane.GetNormal());
+    high = (high - low) / 2;
+    low = -high;
+  }
+  _IsProfileFlat = std::max(-low, high) < _Tolerance.GetResolution();
   if (_IsProfileFlat) return S_OK;
   if (_Options.plane) return E_FAIL;
   return ZEOQDPolyVariables::ZEOQDPolyDirProjectTopElement_DoNotForcePlanarStep ? S_OK : ProjectOntoPlane();
