@@ -82,3 +82,13 @@ void MeshCurves::ExtractBorderLoops() {
     piece.isUseful = piece.IsClosed();
   }
 }
+
+int MeshCurves::FindBorderBelow(const MeshCurve& curve) const {
+  std::vector<double> lengths(borders.size(), 0);
+  for (std::size_t k = 1; k < curve.size(); ++k) {
+    const MCPoint &from = points[curve[k - 1]], &to = points[curve[k]];
+    const int border = std::max(from.border, to.border);
+    if (border >= 0) lengths[border] += from.position.DistanceTo(to.position);
+  }
+  return static_cast<int>(std::ranges::max_element(lengths) - lengths.begin());
+}

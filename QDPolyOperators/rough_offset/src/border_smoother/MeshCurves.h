@@ -73,6 +73,8 @@ struct ZEO_OPERATORS_API MeshCurves {
   // Appends the points of a short way over the offset mesh from one point to another one, without both. They come from
   // a way along the border of the first one. E_FAIL when the mesh doesn't connect them.
   HRESULT AppendPath(int from, int to, double wayOnBorder, MeshCurve& path);
+  // Above which most of a curve runs: where borders touch, curves may go over from one to the other.
+  int FindBorderBelow(const MeshCurve& curve) const;
   // The place on the input that a point comes from.
   ZEOMathPoint GetPlaceOnBorder(const MCPoint& point) const;
   // Finds the pieces of the offset mesh, in the order of their first triangles, with their border loops. Those that are

@@ -1,3 +1,5 @@
+#include "ThickSurface.h"
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -14,7 +16,6 @@
 #include "ZEOPolyhedralOperators/ZEOPolyStripCutter.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolyRoughOffsetBorderSmoother.h"
 #include "ZEOTopologicalObjects/ZEOBodyDuplicator.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
@@ -24,8 +25,6 @@
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
 #include "rough_offset/src/RoughOffsetCapture.h"
 
-using Smoother = ZEOQDPolyRoughOffsetBorderSmoother;
-
 namespace {
 
 constexpr const char* CrossingRibbon = "Intersection in the Ribbon between the offset and the input.";
@@ -33,30 +32,219 @@ constexpr const char* CrossingSurfaces = "Intersection between the Ribbon and th
 
 }  // namespace
 
-HRESULT Smoother::FailWith(const char* messageId, const char* diagnosis, const char* advice) {
-  if (HasBeenInterrupted()) return E_FAIL;
-  auto* error = new ZEOTopOpInError(messageId, "QDPolyOperators");
-  error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyBodyRoughOffset_ERR_9207"));
-  error->SetNLSDiagnosticParams(diagnosis);
-  if (advice) error->SetNLSAdviceParams(advice);
-  _Error.Reset(error);
+ThickSurface::ThickSurface(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration, const Input& input,
+                           const MeshCurves& curves, FindBorder findBorder)
+    : ZEOQDPolyBasicEngine(factory, configuration),
+      _Input(input),
+      _Curves(curves),
+      _FindBorder(std::move(findBorder)) {}
+
+ThickSurface::~ThickSurface() = default;
+
+// The fewer couples, the fewer faces. Where these pass through each other or the surfaces, the borders need more, or a
+// ribbon of least area.
+HRESULT ThickSurface::Run(ZEOBody& offset, ZEOBody*& volume) {
+  for (const double maxError : {0.5, 0.1, 0.0, -1.0}) {
+    _MaxError = maxError * _Input.voxelSize;
+    _Journal.Reset(_Input.journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
+    const HRESULT code = Try(offset, volume);
+    if (code < 0 || HasBeenInterrupted()) return E_FAIL;
+    if (code == S_FALSE) continue;
+    if (_Input.journal) _Input.journal->InsertCopy(*_Journal);
+    _Error.Reset();
+    return S_OK;
+  }
   return E_FAIL;
 }
 
-HRESULT Smoother::Miss(const char* diagnosis) {
-  FailWith("QDPolyInPolyRoughOffsetThickSurfaceIntersection_ERR_9245", diagnosis);
-  return HasBeenInterrupted() ? E_FAIL : S_FALSE;
+HRESULT ThickSurface::Try(ZEOBody& offset, ZEOBody*& volume) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* ribbon = nullptr;
+  bool isUntouched = false;
+  if (const HRESULT code = CreateRibbon(offset, ribbon, isUntouched); code != S_OK) return code;
+  working.Add(ribbon);
+  ZEOBody* input = working.Add(CopyInput());
+  if (!input) return Miss(CrossingSurfaces);
+  if (IsRibbonFolded(*ribbon, {&offset, input}, _PolyFactory.GetTolerance())) {
+    TraceRoughOffset("ERROR in the ribbon : it folds back on itself or on a surface.");
+    return Miss(CrossingRibbon);
+  }
+  Capture("ribbonBody.poly", ribbon);
+
+  return CloseVolume(*input, offset, *ribbon, isUntouched, volume);
 }
 
-HRESULT Smoother::FailAsBordersDiffer() {
-  return FailWith("QDPolyInPolyRoughOffsetThickSurfaceImpossible_ERR_9244",
-                  "The ThickSurface is impossible: not the same number of borders in the input and the offset "
-                  "surface.",
-                  "The offset must not close a hole or merge two.");
+// New faces on the shell's own edges.
+ZEOBody* ThickSurface::CopyInput() const {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* source = working.Add(_PolyFactory.CreateBody());
+  source->AddDomain(_Input.shell);
+  const ZEOListPtrZEOCell faces = source->GetCells(2);
+  for (ZEOCell* face : faces) face->Touch(*source);
+  ZEOBody* copy = working.Add(_PolyFactory.CreateBody());
+  const ZEORef<ZEOBodyDuplicator> duplicator(copy->CreateDuplicator(*source, ZEOTopData(_Configuration.Get())));
+  if (!duplicator->Run()) return nullptr;
+  for (ZEOCell* face : faces) {
+    auto* image = static_cast<ZEOGeometry*>(duplicator->GetImage(*face));
+    if (_Journal && image) _Journal->ReportCreation({face}, image, new ZEOKVXJournalInfo(1));
+  }
+  return working.Release(copy);
 }
+
+// ---------------------------------------------------------------------------------------------------------------------
+// The ribbon
+
+HRESULT ThickSurface::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched) {
+  if (_Curves.borders.empty()) {
+    ribbon = _PolyFactory.CreateBody();  // A closed surface needs none.
+    isUntouched = true;
+    return S_OK;
+  }
+  const ZEOTopData silent(_Configuration.Get());
+  const auto findBorder = [&](ZEOBody& body, ZEODomain* domain) {
+    return ZEOQDPolySubOperator(silent, [&](ZEOTopData* topData) {
+      return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &body, domain, nullptr, ZEOPropagateNone);
+    });
+  };
+  auto ofInput = findBorder(_Input.body, &_Input.shell), ofOffset = findBorder(offset, nullptr);
+  if (TrySubOperator(ofInput, 0, 5) != S_OK) {
+    ZEOKVXOutput::GetOut() << "FAILED to retrieve the border of the input body, before creating the wire\n";
+    return E_FAIL;
+  }
+  if (TrySubOperator(ofOffset, 5, 10) != S_OK) {
+    ZEOKVXOutput::GetOut() << "FAILED to retrieve the border of the offset body, before creating the wire\n";
+    return E_FAIL;
+  }
+  ZEOBody &inputBorder = *ofInput.GetResult(), &offsetBorder = *ofOffset.GetResult();
+  short dimension = 0;
+  unsigned char isHomogeneous = 0, isManifold = 0;
+  inputBorder.GetHighestDimension(dimension, isHomogeneous, &isManifold);
+  if (isManifold) {
+    std::vector<const MeshCurve*> curves;
+    for (const MeshCurve& curve : _Curves.curves) curves.push_back(&curve);
+    return BuildRibbon(inputBorder, offsetBorder, curves, ribbon, isUntouched);
+  }
+
+  return BuildRibbonsOfTouchingBorders(inputBorder, offsetBorder, ribbon, isUntouched);
+}
+
+// They get a ribbon each.
+HRESULT ThickSurface::BuildRibbonsOfTouchingBorders(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon,
+                                                    bool& isUntouched) {
+  ZEOQDPolyWorkingObjects working;
+  ZEOBody* all = working.Add(_PolyFactory.CreateBody());
+  isUntouched = true;
+  ZEOMapOfPtrToInt orientations;
+  for (const ZEOBody* border : {&inputBorder, &offsetBorder}) {
+    for (const ZEODomain* wire : border->GetDomains()) {
+      for (const auto& [edge, orientation] : wire->GetOrientedCells()) orientations.Set(edge, orientation);
+    }
+  }
+  const auto makeWire = [&](const ZEOListPtrZEOCell& edges) {
+    ZEORawCollint ofEdges;
+    for (const ZEOCell* edge : edges) ofEdges.Append(orientations.Get(edge));
+    return working.Add(_ToolKit.CreateBodyFromListOfCells(edges, &ofEdges));
+  };
+  for (const FacingEdges& edges : FindFacingEdges(offsetBorder)) {
+    ZEOBody *input = makeWire(edges.onInput), *target = makeWire(edges.onOffset);
+    if (!input || !target) return FailAsBordersDiffer();
+    ZEOBody* part = nullptr;
+    bool isPartUntouched = false;
+    const HRESULT code = BuildRibbon(*input, *target, edges.curves, part, isPartUntouched);
+    if (code != S_OK) return code;
+    working.Add(part);
+    for (ZEODomain* domain : part->GetDomains()) all->AddDomain(*domain);
+    isUntouched = isUntouched && isPartUntouched;
+  }
+  ribbon = working.Release(all);
+  return S_OK;
+}
+
+// For each border of the input its edges and those that face them. The wires of touching borders end where these touch.
+std::vector<ThickSurface::FacingEdges> ThickSurface::FindFacingEdges(const ZEOBody& offsetBorder) const {
+  std::vector<FacingEdges> facing(_Curves.borders.size());
+  for (int border = 0; border < std::ssize(facing); ++border) {
+    for (int bar = 0; bar < std::ssize(_Curves.borders[border].vertices); ++bar) {
+      ZEOListPtrZEOCell& edges = facing[border].onInput;
+      ZEOEdge* edge = _Input.GetEdge(_Curves.borders[border], bar);
+      if (edge && (edges.Size() == 0 || (edges.Last() != edge && edges[1] != edge))) edges.Append(edge);
+    }
+  }
+  for (const MeshCurve& curve : _Curves.curves) facing[_Curves.FindBorderBelow(curve)].curves.push_back(&curve);
+  std::map<const ZEOCell*, int> borderOfEdge;
+  std::map<const ZEOVertex*, std::vector<ZEOEdge*>> edgesAt;
+  std::vector<ZEOEdge*> known;
+  for (ZEOCell* cell : offsetBorder.GetCells(1)) {
+    auto* edge = static_cast<ZEOEdge*>(cell);
+    for (const ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) edgesAt[end].push_back(edge);
+    const int border = _FindBorder(*edge);
+    if (border < 0) continue;
+    borderOfEdge[edge] = border;
+    known.push_back(edge);
+  }
+  // The split may go a shorter way than the wire, for a few tolerances: those edges go on with what lies beside them.
+  for (std::size_t k = 0; k < known.size(); ++k) {
+    ZEOEdge* edge = known[k];
+    const int border = borderOfEdge[edge];
+    facing[border].onOffset.Append(edge);
+    for (const ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      const std::vector<ZEOEdge*>& edges = edgesAt[end];
+      if (edges.size() != 2) continue;  // Borders touch here.
+      ZEOEdge* next = edges[0] == edge ? edges[1] : edges[0];
+      if (borderOfEdge.try_emplace(next, border).second) known.push_back(next);
+    }
+  }
+  return facing;
+}
+
+// 1 for a ribbon that passes through itself, or whose couples do.
+HRESULT ThickSurface::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder,
+                                  const std::vector<const MeshCurve*>& curves, ZEOBody*& ribbon, bool& isUntouched) {
+  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(_Configuration.Get()));
+  ZEOQDPolySubOperator oper(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, topData, &inputBorder, &offsetBorder, 1);
+  });
+  if (!oper) return E_FAIL;
+  oper->DoKeepUntouchedRefBoundaries();
+  oper->DoKeepUntouchedTargetBoundaries();
+  oper->SetMaxDistForEdgePointParamShift(2 * std::abs(_Input.offsetValue));
+  for (const Couple& couple : _MaxError < 0 ? FindTightCouples(inputBorder, offsetBorder, curves)
+                                            : FindCouples(inputBorder, offsetBorder, curves)) {
+    oper->SetCouplingPoints(couple.onInput.Get(), couple.onOffset.Get());
+  }
+  if (TrySubOperator(oper, 10, 65) != S_OK) {
+    const ZEORef<ZEOError> error(oper.TakeError());
+    constexpr int WrongWires = 9243, SelfIntersecting = 9242, CrossingCouples = 9241;
+    switch (error ? error->GetId() : 0) {
+      case WrongWires:
+        TraceRoughOffset("InvalidCoupling : not the same number of wires between input and offset.");
+        return FailAsBordersDiffer();
+      case SelfIntersecting:
+        TraceRoughOffset("ERROR in the ribbon : intersection in the result.");
+        return Miss(CrossingRibbon);
+      case CrossingCouples:
+        TraceRoughOffset("ERROR in the ribbon : invalid coupling.");
+        return Miss(CrossingRibbon);
+      default:
+        TraceRoughOffset("ERROR in the ribbon : unknown cause. Id = %d", error ? error->GetId() : 0);
+        return E_FAIL;
+    }
+  }
+  isUntouched = !oper->GetTouchedStatusForRefWireBody() && !oper->GetTouchedStatusForTargetWireBody();
+  ribbon = oper.TakeResult();
+  if (_Journal) {
+    for (ZEOCell* face : ribbon->GetCells(2)) {
+      _Journal->ReportCreation(journal->GetFirsts(*face), face);
+    }
+  }
+  return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What faces what on both borders
 
 // What lies of a mesh curve above a vertex of the input's border: a point, or above a corner that sticks out a part.
-struct Smoother::Facing {
+struct ThickSurface::Facing {
   int vertex;       // Of the input mesh.
   int first, last;  // Points of the curve.
   double onInput;   // Lengths from where the curve begins.
@@ -64,98 +252,8 @@ struct Smoother::Facing {
   bool isNeeded = false;
 };
 
-namespace {
-
-// The longest part of a list whose values never fall.
-template <class Item, class Projection>
-std::vector<Item> FindLongestRise(const std::vector<Item>& items, Projection getValue) {
-  constexpr std::size_t None = -1;
-  std::vector<std::size_t> before(items.size(), None), ends;  // Of the rises of each length the one that ends lowest.
-  for (std::size_t k = 0; k < items.size(); ++k) {
-    const auto longer =
-        std::ranges::upper_bound(ends, getValue(items[k]), {}, [&](std::size_t end) { return getValue(items[end]); });
-    if (longer != ends.begin()) before[k] = *(longer - 1);
-    if (longer == ends.end()) {
-      ends.push_back(k);
-    } else {
-      *longer = k;
-    }
-  }
-  std::vector<Item> rise;
-  for (std::size_t k = ends.empty() ? None : ends.back(); k != None; k = before[k]) rise.push_back(items[k]);
-  std::ranges::reverse(rise);
-  return rise;
-}
-
-}  // namespace
-
-// In the order of the border. Round corners and dents a curve may come back to a vertex that it has passed.
-std::vector<Smoother::Facing> Smoother::FindFacingPoints(const MeshCurve& curve) const {
-  constexpr double MaxStray = 1.5;  // Times the least distance from the vertex.
-  std::map<int, double> leastDistances;
-  const auto findVertex = [&](const MCPoint& point) {
-    const InputBorder& border = _Curves.borders[point.border];
-    const auto along = std::ranges::lower_bound(border.along, point.along);
-    return *along == point.along ? border.vertices[(along - border.along.begin()) % std::ssize(border.vertices)] : 0;
-  };
-  const auto getDistance = [&](const MCPoint& point, int vertex) {
-    return point.position.DistanceTo(_Curves.input.GetPosition(vertex));
-  };
-  for (const int k : curve) {
-    const MCPoint& point = _Curves.points[k];
-    const int vertex = point.border < 0 ? 0 : findVertex(point);
-    if (vertex == 0) continue;
-    const double distance = getDistance(point, vertex);
-    double& least = leastDistances.try_emplace(vertex, distance).first->second;
-    least = std::min(least, distance);
-  }
-
-  std::vector<Facing> facing;
-  double length = 0, onInput = 0;
-  const MCPoint* before = nullptr;
-  for (std::size_t k = 0; k < curve.size(); ++k) {
-    const MCPoint& point = _Curves.points[curve[k]];
-    if (k > 0) length += point.position.DistanceTo(_Curves.points[curve[k - 1]].position);
-    if (point.border < 0) continue;
-    if (before && before->border == point.border) {
-      onInput += _Curves.borders[point.border].GetWay(before->along, point.along);
-    }
-    before = &point;
-    const int vertex = findVertex(point);
-    if (vertex == 0 || getDistance(point, vertex) > MaxStray * leastDistances[vertex]) continue;
-    if (!facing.empty() && facing.back().vertex == vertex) {
-      facing.back().last = curve[k];
-      facing.back().offsetEnd = length;
-    } else {
-      facing.push_back({vertex, curve[k], curve[k], onInput, length, length});
-    }
-  }
-  return FindLongestRise(facing, [](const Facing& point) { return point.onInput; });
-}
-
-// Between two vertices and what faces them, equal shares of both lengths face each other. Others are needed where this
-// would be wrong by more than allowed.
-void Smoother::FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError) {
-  double worst = maxError;
-  std::size_t needed = first;
-  const Facing &start = facing[first], &end = facing[last];
-  const double onInput = end.onInput - start.onInput, onOffset = end.offsetBegin - start.offsetEnd;
-  for (std::size_t k = first + 1; k < last; ++k) {
-    const double share = onInput > 0 ? (facing[k].onInput - start.onInput) / onInput : 0;
-    const double place = start.offsetEnd + share * onOffset;
-    const double error = std::max(facing[k].offsetBegin - place, place - facing[k].offsetEnd);
-    if (error <= worst) continue;
-    worst = error;
-    needed = k;
-  }
-  if (needed == first) return;
-  facing[needed].isNeeded = true;
-  FindNeededPoints(facing, first, needed, maxError);
-  FindNeededPoints(facing, needed, last, maxError);
-}
-
-std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
-                                                    const std::vector<const MeshCurve*>& curves) const {
+std::vector<ThickSurface::Couple> ThickSurface::FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
+                                                            const std::vector<const MeshCurve*>& curves) const {
   ZEOQDPolyCellsUVPartition onInput(inputBorder, _Configuration.Get()), onOffset(offsetBorder, _Configuration.Get());
   onInput.Compute();
   onOffset.Compute();
@@ -184,9 +282,31 @@ std::vector<Smoother::Couple> Smoother::FindCouples(const ZEOBody& inputBorder, 
   return couples;
 }
 
+// Between two vertices and what faces them, equal shares of both lengths face each other. Others are needed where this
+// would be wrong by more than allowed.
+void ThickSurface::FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError) {
+  double worst = maxError;
+  std::size_t needed = first;
+  const Facing &start = facing[first], &end = facing[last];
+  const double onInput = end.onInput - start.onInput, onOffset = end.offsetBegin - start.offsetEnd;
+  for (std::size_t k = first + 1; k < last; ++k) {
+    const double share = onInput > 0 ? (facing[k].onInput - start.onInput) / onInput : 0;
+    const double place = start.offsetEnd + share * onOffset;
+    const double error = std::max(facing[k].offsetBegin - place, place - facing[k].offsetEnd);
+    if (error <= worst) continue;
+    worst = error;
+    needed = k;
+  }
+  if (needed == first) return;
+  facing[needed].isNeeded = true;
+  FindNeededPoints(facing, first, needed, maxError);
+  FindNeededPoints(facing, needed, last, maxError);
+}
+
 // The ribbon of least area from the nearest points on; the vertices of both borders need couples.
-std::vector<Smoother::Couple> Smoother::FindTightCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
-                                                         const std::vector<const MeshCurve*>& curves) const {
+std::vector<ThickSurface::Couple> ThickSurface::FindTightCouples(const ZEOBody& inputBorder,
+                                                                 const ZEOBody& offsetBorder,
+                                                                 const std::vector<const MeshCurve*>& curves) const {
   ZEOQDPolyCellsUVPartition onInput(inputBorder, _Configuration.Get()), onOffset(offsetBorder, _Configuration.Get());
   onInput.Compute();
   onOffset.Compute();
@@ -230,211 +350,86 @@ std::vector<Smoother::Couple> Smoother::FindTightCouples(const ZEOBody& inputBor
   return couples;
 }
 
-HRESULT Smoother::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched) {
-  if (_Curves.borders.empty()) {
-    ribbon = _PolyFactory.CreateBody();  // A closed surface needs none.
-    isUntouched = true;
-    return S_OK;
+namespace {
+
+// The longest part of a list whose values never fall.
+template <class Item, class Projection>
+std::vector<Item> FindLongestRise(const std::vector<Item>& items, Projection getValue) {
+  constexpr std::size_t None = -1;
+  std::vector<std::size_t> before(items.size(), None), ends;  // Of the rises of each length the one that ends lowest.
+  for (std::size_t k = 0; k < items.size(); ++k) {
+    const auto longer =
+        std::ranges::upper_bound(ends, getValue(items[k]), {}, [&](std::size_t end) { return getValue(items[end]); });
+    if (longer != ends.begin()) before[k] = *(longer - 1);
+    if (longer == ends.end()) {
+      ends.push_back(k);
+    } else {
+      *longer = k;
+    }
   }
-  const ZEOTopData silent(_Configuration.Get());
-  const auto findBorder = [&](ZEOBody& body, ZEODomain* domain) {
-    return ZEOQDPolySubOperator(silent, [&](ZEOTopData* topData) {
-      return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &body, domain, nullptr, ZEOPropagateNone);
-    });
+  std::vector<Item> rise;
+  for (std::size_t k = ends.empty() ? None : ends.back(); k != None; k = before[k]) rise.push_back(items[k]);
+  std::ranges::reverse(rise);
+  return rise;
+}
+
+}  // namespace
+
+// In the order of the border. Round corners and dents a curve may come back to a vertex that it has passed.
+std::vector<ThickSurface::Facing> ThickSurface::FindFacingPoints(const MeshCurve& curve) const {
+  constexpr double MaxStray = 1.5;  // Times the least distance from the vertex.
+  std::map<int, double> leastDistances;
+  const auto findVertex = [&](const MCPoint& point) {
+    const InputBorder& border = _Curves.borders[point.border];
+    const auto along = std::ranges::lower_bound(border.along, point.along);
+    return *along == point.along ? border.vertices[(along - border.along.begin()) % std::ssize(border.vertices)] : 0;
   };
-  auto ofInput = findBorder(_Input.body, &_Input.shell), ofOffset = findBorder(offset, nullptr);
-  if (TrySubOperator(ofInput, 80, 81) != S_OK) {
-    ZEOKVXOutput::GetOut() << "FAILED to retrieve the border of the input body, before creating the wire\n";
-    return E_FAIL;
-  }
-  if (TrySubOperator(ofOffset, 81, 82) != S_OK) {
-    ZEOKVXOutput::GetOut() << "FAILED to retrieve the border of the offset body, before creating the wire\n";
-    return E_FAIL;
-  }
-  ZEOBody &inputBorder = *ofInput.GetResult(), &offsetBorder = *ofOffset.GetResult();
-  short dimension = 0;
-  unsigned char isHomogeneous = 0, isManifold = 0;
-  inputBorder.GetHighestDimension(dimension, isHomogeneous, &isManifold);
-  if (isManifold) {
-    std::vector<const MeshCurve*> curves;
-    for (const MeshCurve& curve : _Curves.curves) curves.push_back(&curve);
-    return BuildRibbon(inputBorder, offsetBorder, curves, ribbon, isUntouched);
-  }
-
-  return BuildRibbonsOfTouchingBorders(inputBorder, offsetBorder, ribbon, isUntouched);
-}
-
-// They get a ribbon each.
-HRESULT Smoother::BuildRibbonsOfTouchingBorders(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon,
-                                                bool& isUntouched) {
-  ZEOQDPolyWorkingObjects working;
-  ZEOBody* all = working.Add(_PolyFactory.CreateBody());
-  isUntouched = true;
-  ZEOMapOfPtrToInt orientations;
-  for (const ZEOBody* border : {&inputBorder, &offsetBorder}) {
-    for (const ZEODomain* wire : border->GetDomains()) {
-      for (const auto& [edge, orientation] : wire->GetOrientedCells()) orientations.Set(edge, orientation);
-    }
-  }
-  const auto makeWire = [&](const ZEOListPtrZEOCell& edges) {
-    ZEORawCollint ofEdges;
-    for (const ZEOCell* edge : edges) ofEdges.Append(orientations.Get(edge));
-    return working.Add(_ToolKit.CreateBodyFromListOfCells(edges, &ofEdges));
+  const auto getDistance = [&](const MCPoint& point, int vertex) {
+    return point.position.DistanceTo(_Curves.input.GetPosition(vertex));
   };
-  for (const FacingEdges& edges : FindFacingEdges(offsetBorder)) {
-    ZEOBody *input = makeWire(edges.onInput), *target = makeWire(edges.onOffset);
-    if (!input || !target) return FailAsBordersDiffer();
-    ZEOBody* part = nullptr;
-    bool isPartUntouched = false;
-    const HRESULT code = BuildRibbon(*input, *target, edges.curves, part, isPartUntouched);
-    if (code != S_OK) return code;
-    working.Add(part);
-    for (ZEODomain* domain : part->GetDomains()) all->AddDomain(*domain);
-    isUntouched = isUntouched && isPartUntouched;
+  for (const int k : curve) {
+    const MCPoint& point = _Curves.points[k];
+    const int vertex = point.border < 0 ? 0 : findVertex(point);
+    if (vertex == 0) continue;
+    const double distance = getDistance(point, vertex);
+    double& least = leastDistances.try_emplace(vertex, distance).first->second;
+    least = std::min(least, distance);
   }
-  ribbon = working.Release(all);
-  return S_OK;
-}
 
-// For each border of the input its edges and those that face them. The wires of touching borders end where these touch.
-std::vector<Smoother::FacingEdges> Smoother::FindFacingEdges(const ZEOBody& offsetBorder) const {
-  std::vector<FacingEdges> facing(_Curves.borders.size());
-  for (int border = 0; border < std::ssize(facing); ++border) {
-    for (int bar = 0; bar < std::ssize(_Curves.borders[border].vertices); ++bar) {
-      ZEOListPtrZEOCell& edges = facing[border].onInput;
-      ZEOEdge* edge = GetBodyEdge(border, bar);
-      if (edge && (edges.Size() == 0 || (edges.Last() != edge && edges[1] != edge))) edges.Append(edge);
+  std::vector<Facing> facing;
+  double length = 0, onInput = 0;
+  const MCPoint* before = nullptr;
+  for (std::size_t k = 0; k < curve.size(); ++k) {
+    const MCPoint& point = _Curves.points[curve[k]];
+    if (k > 0) length += point.position.DistanceTo(_Curves.points[curve[k - 1]].position);
+    if (point.border < 0) continue;
+    if (before && before->border == point.border) {
+      onInput += _Curves.borders[point.border].GetWay(before->along, point.along);
+    }
+    before = &point;
+    const int vertex = findVertex(point);
+    if (vertex == 0 || getDistance(point, vertex) > MaxStray * leastDistances[vertex]) continue;
+    if (!facing.empty() && facing.back().vertex == vertex) {
+      facing.back().last = curve[k];
+      facing.back().offsetEnd = length;
+    } else {
+      facing.push_back({vertex, curve[k], curve[k], onInput, length, length});
     }
   }
-  for (const MeshCurve& curve : _Curves.curves) facing[FindBorderBelow(curve)].curves.push_back(&curve);
-  std::map<const ZEOCell*, int> borderOfEdge;
-  std::map<const ZEOVertex*, std::vector<ZEOEdge*>> edgesAt;
-  std::vector<ZEOEdge*> known;
-  for (ZEOCell* cell : offsetBorder.GetCells(1)) {
-    auto* edge = static_cast<ZEOEdge*>(cell);
-    for (const ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) edgesAt[end].push_back(edge);
-    const ZEOListPtrZEOGeometry wireEdges = _JournalOfSplit->GetFirsts(*edge);
-    const auto source =
-        std::ranges::find_if(wireEdges, [&](const ZEOGeometry* origin) { return _WireEdges.contains(origin); });
-    if (source == wireEdges.end()) continue;
-    borderOfEdge[edge] = _WireEdges.at(*source).border;
-    known.push_back(edge);
-  }
-  // The split may go a shorter way than the wire, for a few tolerances: those edges go on with what lies beside them.
-  for (std::size_t k = 0; k < known.size(); ++k) {
-    ZEOEdge* edge = known[k];
-    const int border = borderOfEdge[edge];
-    facing[border].onOffset.Append(edge);
-    for (const ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      const std::vector<ZEOEdge*>& edges = edgesAt[end];
-      if (edges.size() != 2) continue;  // Borders touch here.
-      ZEOEdge* next = edges[0] == edge ? edges[1] : edges[0];
-      if (borderOfEdge.try_emplace(next, border).second) known.push_back(next);
-    }
-  }
-  return facing;
+  return FindLongestRise(facing, [](const Facing& point) { return point.onInput; });
 }
 
-// 1 for a ribbon that passes through itself, or whose couples do.
-HRESULT Smoother::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<const MeshCurve*>& curves,
-                              ZEOBody*& ribbon, bool& isUntouched) {
-  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(_Configuration.Get()));
-  ZEOQDPolySubOperator oper(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, topData, &inputBorder, &offsetBorder, 1);
-  });
-  if (!oper) return E_FAIL;
-  oper->DoKeepUntouchedRefBoundaries();
-  oper->DoKeepUntouchedTargetBoundaries();
-  oper->SetMaxDistForEdgePointParamShift(2 * std::abs(_Input.offsetValue));
-  for (const Couple& couple : _MaxError < 0 ? FindTightCouples(inputBorder, offsetBorder, curves)
-                                            : FindCouples(inputBorder, offsetBorder, curves)) {
-    oper->SetCouplingPoints(couple.onInput.Get(), couple.onOffset.Get());
-  }
-  if (TrySubOperator(oper, 82, 90) != S_OK) {
-    const ZEORef<ZEOError> error(oper.TakeError());
-    constexpr int WrongWires = 9243, SelfIntersecting = 9242, CrossingCouples = 9241;
-    switch (error ? error->GetId() : 0) {
-      case WrongWires:
-        TraceRoughOffset("InvalidCoupling : not the same number of wires between input and offset.");
-        return FailAsBordersDiffer();
-      case SelfIntersecting:
-        TraceRoughOffset("ERROR in the ribbon : intersection in the result.");
-        return Miss(CrossingRibbon);
-      case CrossingCouples:
-        TraceRoughOffset("ERROR in the ribbon : invalid coupling.");
-        return Miss(CrossingRibbon);
-      default:
-        TraceRoughOffset("ERROR in the ribbon : unknown cause. Id = %d", error ? error->GetId() : 0);
-        return E_FAIL;
-    }
-  }
-  isUntouched = !oper->GetTouchedStatusForRefWireBody() && !oper->GetTouchedStatusForTargetWireBody();
-  ribbon = oper.TakeResult();
-  if (_Journal) {
-    for (ZEOCell* face : ribbon->GetCells(2)) {
-      _Journal->ReportCreation(journal->GetFirsts(*face), face);
-    }
-  }
-  return S_OK;
-}
-
-// New faces on the shell's own edges.
-ZEOBody* Smoother::CopyInput() const {
-  ZEOQDPolyWorkingObjects working;
-  ZEOBody* source = working.Add(_PolyFactory.CreateBody());
-  source->AddDomain(_Input.shell);
-  const ZEOListPtrZEOCell faces = source->GetCells(2);
-  for (ZEOCell* face : faces) face->Touch(*source);
-  ZEOBody* copy = working.Add(_PolyFactory.CreateBody());
-  const ZEORef<ZEOBodyDuplicator> duplicator(copy->CreateDuplicator(*source, ZEOTopData(_Configuration.Get())));
-  if (!duplicator->Run()) return nullptr;
-  for (ZEOCell* face : faces) {
-    auto* image = static_cast<ZEOGeometry*>(duplicator->GetImage(*face));
-    if (_Journal && image) _Journal->ReportCreation({face}, image, new ZEOKVXJournalInfo(1));
-  }
-  return working.Release(copy);
-}
-
-// The fewer couples, the fewer faces. Where these pass through each other or the surfaces, the borders need more, or a
-// ribbon of least area.
-HRESULT Smoother::CreateThickSurface(ZEOBody& offset, ZEOBody*& volume) {
-  for (const double maxError : {0.5, 0.1, 0.0, -1.0}) {
-    _MaxError = maxError * _Input.voxelSize;
-    _Journal.Reset(_Input.journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
-    const HRESULT code = TryThickSurface(offset, volume);
-    if (code < 0 || HasBeenInterrupted()) return E_FAIL;
-    if (code == S_FALSE) continue;
-    if (_Input.journal) _Input.journal->InsertCopy(*_Journal);
-    _Error.Reset();
-    return S_OK;
-  }
-  return E_FAIL;
-}
-
-HRESULT Smoother::TryThickSurface(ZEOBody& offset, ZEOBody*& volume) {
-  ZEOQDPolyWorkingObjects working;
-  ZEOBody* ribbon = nullptr;
-  bool isUntouched = false;
-  if (const HRESULT code = CreateRibbon(offset, ribbon, isUntouched); code != S_OK) return code;
-  working.Add(ribbon);
-  ZEOBody* input = working.Add(CopyInput());
-  if (!input) return Miss(CrossingSurfaces);
-  if (IsRibbonFolded(*ribbon, {&offset, input}, _PolyFactory.GetTolerance())) {
-    TraceRoughOffset("ERROR in the ribbon : it folds back on itself or on a surface.");
-    return Miss(CrossingRibbon);
-  }
-  Capture("ribbonBody.poly", ribbon);
-
-  return CloseVolume(*input, offset, *ribbon, isUntouched, volume);
-}
+// ---------------------------------------------------------------------------------------------------------------------
+// The volume
 
 // Makes the volume between the three. When the ribbon ends at the very edges of the surfaces, they need no join.
-HRESULT Smoother::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, bool isUntouched, ZEOBody*& volume) {
+HRESULT ThickSurface::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, bool isUntouched,
+                                  ZEOBody*& volume) {
   const ZEORef<ZEOKVXJournalList> journal(_Journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
   const ZEOTopData topData(_Configuration.Get(), journal.Get());
   const auto run = [&](auto& oper) -> HRESULT {
     // Neither operator looks for crossings in a skin that is closed.
-    if (TrySubOperator(oper, 90, 95) != S_OK || !_ToolKit.IsZEOBodyReady(*oper.GetResult())) {
+    if (TrySubOperator(oper, 65, 100) != S_OK || !_ToolKit.IsZEOBodyReady(*oper.GetResult())) {
       return Miss(CrossingSurfaces);
     }
     volume = oper.TakeResult();
@@ -465,7 +460,7 @@ HRESULT Smoother::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, 
 }
 
 // Edges between faces need no item: these tell more.
-void Smoother::ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& journal, const ZEOBody& offset) {
+void ThickSurface::ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& journal, const ZEOBody& offset) {
   ZEOListPtrZEOCell cells = volume.GetCells(2);
   for (ZEOCell* edge : volume.GetCells(1)) {
     if (edge->IsOnBorder(volume)) cells.Append(edge);
@@ -482,4 +477,39 @@ void Smoother::ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& j
     if (!edge->IsOnBorder(volume)) passed.Append(edge);
   }
   _Journal->ReportDeletion(passed);
+}
+
+void ThickSurface::Capture(const char* file, ZEOBody* body) const {
+  RoughOffsetCapture(file, _Input.domainIndex).Save(body, _Configuration.Get());
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Errors
+
+ZEOTopOpInError* ThickSurface::TakeError() { return _Error.Detach(); }
+
+HRESULT ThickSurface::Miss(const char* diagnosis) {
+  if (HasBeenInterrupted()) return E_FAIL;
+  _Error.Reset(MakeError("QDPolyInPolyRoughOffsetThickSurfaceIntersection_ERR_9245", diagnosis));
+  return S_FALSE;
+}
+
+HRESULT ThickSurface::FailAsBordersDiffer() {
+  if (!HasBeenInterrupted()) _Error.Reset(MakeErrorOfOtherBorders());
+  return E_FAIL;
+}
+
+ZEOTopOpInError* ThickSurface::MakeErrorOfOtherBorders() {
+  return MakeError("QDPolyInPolyRoughOffsetThickSurfaceImpossible_ERR_9244",
+                   "The ThickSurface is impossible: not the same number of borders in the input and the offset "
+                   "surface.",
+                   "The offset must not close a hole or merge two.");
+}
+
+ZEOTopOpInError* ThickSurface::MakeError(const char* messageId, const char* diagnosis, const char* advice) {
+  auto* error = new ZEOTopOpInError(messageId, "QDPolyOperators");
+  error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyBodyRoughOffset_ERR_9207"));
+  error->SetNLSDiagnosticParams(diagnosis);
+  if (advice) error->SetNLSAdviceParams(advice);
+  return error;
 }

@@ -3,6 +3,7 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -21,7 +22,8 @@ ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to, i
   const auto getEdges = [&](int before, int behind) {
     ZEOListPtrZEOGeometry edges;
     for (const int bar : {before, behind}) {
-      if (ZEOEdge* edge = GetBodyEdge(known.border, (bar + nbBars) % nbBars)) edges.AppendOnce(edge);
+      if (ZEOEdge* edge = _Input.GetEdge(_Curves.borders[known.border], (bar + nbBars) % nbBars))
+        edges.AppendOnce(edge);
     }
     return edges;
   };
@@ -37,11 +39,11 @@ ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to, i
   return getEdges(middle, middle);
 }
 
-ZEOEdge* Smoother::GetBodyEdge(int border, int bar) const {
-  const std::vector<int>& vertices = _Curves.borders[border].vertices;
+ZEOEdge* Smoother::Input::GetEdge(const InputBorder& border, int bar) const {
+  const std::vector<int>& vertices = border.vertices;
   const int a = vertices[bar], b = vertices[(bar + 1) % vertices.size()];
   ZEOEdge* edge = nullptr;
-  _Input.edges.Locate(std::min(a, b), std::max(a, b), edge);
+  edges.Locate(std::min(a, b), std::max(a, b), edge);
   return edge;
 }
 
@@ -158,7 +160,7 @@ HRESULT Smoother::CreateWireForSplit(ZEOBody& wires) {
   };
 
   for (const MeshCurve& curve : _Curves.curves) {
-    const int border = FindBorderBelow(curve);
+    const int border = _Curves.FindBorderBelow(curve);
     Stretches stretches(_Curves, nbUses);
     for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
       stretches.Add({{curve[k], curve[k + 1]}, FindBodyEdgesBetweenMCPoints(curve[k], curve[k + 1], border)});
@@ -177,13 +179,9 @@ HRESULT Smoother::CreateWireForSplit(ZEOBody& wires) {
   return wires.GetNbDomains() > 0 ? S_OK : E_FAIL;
 }
 
-// Above which most of a curve runs: where borders touch, curves may go over from one to the other.
-int Smoother::FindBorderBelow(const MeshCurve& curve) const {
-  std::vector<double> lengths(_Curves.borders.size(), 0);
-  for (std::size_t k = 1; k < curve.size(); ++k) {
-    const MCPoint &from = _Curves.points[curve[k - 1]], &to = _Curves.points[curve[k]];
-    const int border = std::max(from.border, to.border);
-    if (border >= 0) lengths[border] += from.position.DistanceTo(to.position);
+int Smoother::FindBorderBelow(const ZEOEdge& edge) const {
+  for (const ZEOGeometry* wireEdge : _JournalOfSplit->GetFirsts(edge)) {
+    if (const auto found = _WireEdges.find(wireEdge); found != _WireEdges.end()) return found->second.border;
   }
-  return static_cast<int>(std::ranges::max_element(lengths) - lengths.begin());
+  return -1;
 }

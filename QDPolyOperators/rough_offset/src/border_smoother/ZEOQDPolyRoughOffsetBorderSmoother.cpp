@@ -6,6 +6,7 @@
 
 #include "CuttingSurface.h"
 #include "MeshCurveCaptures.h"
+#include "ThickSurface.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -76,8 +77,13 @@ HRESULT Smoother::Run(ZEOBody*& result) {
     Capture(_Input.isThick ? "resOffsetBody.poly" : "resultBody.poly", offset);
   }
   if (_Input.isThick) {
+    ThickSurface thick(_PolyFactory, _Configuration.Get(), _Input, _Curves,
+                       [this](const ZEOEdge& edge) { return FindBorderBelow(edge); });
+    thick.RecordKVXProgressBar(CreateSubProgressBar(80, 95));
     ZEOBody* volume = nullptr;
-    if (CreateThickSurface(*offset, volume) < 0) {
+    if (thick.Run(*offset, volume) < 0) {
+      if (thick.HasBeenInterrupted()) Interrupt();
+      _Error.Reset(thick.TakeError());
       return Fail("ERROR : fail while generating the ThickSurface after the split.");
     }
     offset = working.Add(volume);
@@ -114,7 +120,8 @@ HRESULT Smoother::ComputeMeshCurves() {
   if (_Input.isThick && std::ranges::any_of(curvesOfBorders, &BorderCurves::empty)) {
     TraceRoughOffset(
         "FAILED : an origin-border does not generate a mesh-curve on the offseted-mesh. ThickSurface is impossible.");
-    return FailAsBordersDiffer();
+    _Error.Reset(ThickSurface::MakeErrorOfOtherBorders());
+    return E_FAIL;
   }
   std::vector<MeshCurve> found;
   for (const BorderCurves& border : curvesOfBorders) found.insert(found.end(), border.begin(), border.end());

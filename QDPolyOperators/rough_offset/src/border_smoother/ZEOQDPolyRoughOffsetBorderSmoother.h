@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "MeshCurves.h"
-#include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
 #include "WQ2CLAMP/ZEOColl.h"
 #include "framework/ZEOQDPolyBasicEngine.h"
 
@@ -38,6 +37,9 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
     bool isThick = false;
     ZEOKVXJournalList* journal = nullptr;  // Is told where the result's cells come from.
     int domainIndex = 0;                   // In the names of captures; 0 when the body has one domain.
+
+    // Below a bar of a border.
+    ZEOEdge* GetEdge(const InputBorder& border, int bar) const;
   };
   ZEOQDPolyRoughOffsetBorderSmoother(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
                                      const Input& input);
@@ -58,9 +60,9 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
 
   // One wire for each curve that is not too small for edges. E_FAIL without any.
   HRESULT CreateWireForSplit(ZEOBody& wires);
-  int FindBorderBelow(const MeshCurve& curve) const;
   ZEOListPtrZEOGeometry FindBodyEdgesBetweenMCPoints(int from, int to, int own) const;
-  ZEOEdge* GetBodyEdge(int border, int bar) const;
+  // -1 for an edge that the wire didn't make.
+  int FindBorderBelow(const ZEOEdge& edge) const;
 
   // Keeps what lies left of the wires.
   HRESULT SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, ZEOBody*& splitted);
@@ -68,37 +70,6 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   bool IsThin(ZEOFace& face, const ZEOMathBox& box) const;
   bool IsNextToNothing(ZEOBody& body) const;
   void ReportOffset(const ZEOBody& result) const;
-
-  // The volume between the input and its offset.
-  HRESULT CreateThickSurface(ZEOBody& offset, ZEOBody*& volume);
-  // These answer 1 when the ribbon passes through itself or one of the surfaces.
-  HRESULT TryThickSurface(ZEOBody& offset, ZEOBody*& volume);
-  HRESULT CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, bool isUntouched, ZEOBody*& volume);
-  void ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& journal, const ZEOBody& offset);
-  HRESULT CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched);
-  HRESULT BuildRibbonsOfTouchingBorders(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon,
-                                        bool& isUntouched);
-  HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<const MeshCurve*>& curves,
-                      ZEOBody*& ribbon, bool& isUntouched);
-  HRESULT Miss(const char* diagnosis);
-  struct FacingEdges {
-    ZEOListPtrZEOCell onInput, onOffset;
-    std::vector<const MeshCurve*> curves;
-  };
-  std::vector<FacingEdges> FindFacingEdges(const ZEOBody& offsetBorder) const;
-  struct Couple {
-    ZEORef<ZEOQDPolyCellPoint> onInput, onOffset;
-  };
-  struct Facing;
-  std::vector<Facing> FindFacingPoints(const MeshCurve& curve) const;
-  static void FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError);
-  std::vector<Couple> FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
-                                  const std::vector<const MeshCurve*>& curves) const;
-  std::vector<Couple> FindTightCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
-                                       const std::vector<const MeshCurve*>& curves) const;
-  ZEOBody* CopyInput() const;
-  HRESULT FailAsBordersDiffer();
-  HRESULT FailWith(const char* messageId, const char* diagnosis, const char* advice = nullptr);
 
   const Input _Input;
   MeshCurves _Curves;
@@ -108,7 +79,5 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   };
   std::map<const ZEOGeometry*, WireEdge> _WireEdges;
   ZEORef<ZEOKVXJournalList> _JournalOfSplit;
-  double _MaxError = 0;  // Of the places that face each other between couples; below 0 the ribbon has least area.
-  ZEORef<ZEOKVXJournalList> _Journal;  // Of one try to make a thick surface; null when the caller wants none.
   ZEORef<ZEOTopOpInError> _Error;
 };

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
+#include "ZEOQDPolyRoughOffsetBorderSmoother.h"
+
+// Makes the volume between an open surface and its offset, whose borders are clean: a ribbon between the borders of
+// both closes it.
+class ThickSurface : public ZEOQDPolyBasicEngine {
+ public:
+  using Input = ZEOQDPolyRoughOffsetBorderSmoother::Input;
+  // Tells above which border of the input an edge of the offset runs; -1 when nobody knows.
+  using FindBorder = std::function<int(const ZEOEdge& edge)>;
+
+  ThickSurface(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration, const Input& input,
+               const MeshCurves& curves, FindBorder findBorder);
+  ~ThickSurface() override;
+
+  [[nodiscard]] HRESULT Run(ZEOBody& offset, ZEOBody*& volume);
+  // Of a failed run, with a reference for the caller; null when it has none of its own.
+  ZEOTopOpInError* TakeError();
+  // The input and its offset have different numbers of borders.
+  static ZEOTopOpInError* MakeErrorOfOtherBorders();
+
+ private:
+  // These answer 1 when the ribbon passes through itself or one of the surfaces.
+  HRESULT Try(ZEOBody& offset, ZEOBody*& volume);
+  HRESULT CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched);
+  HRESULT BuildRibbonsOfTouchingBorders(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon,
+                                        bool& isUntouched);
+  HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<const MeshCurve*>& curves,
+                      ZEOBody*& ribbon, bool& isUntouched);
+  HRESULT CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, bool isUntouched, ZEOBody*& volume);
+  HRESULT Miss(const char* diagnosis);
+
+  struct FacingEdges {
+    ZEOListPtrZEOCell onInput, onOffset;
+    std::vector<const MeshCurve*> curves;
+  };
+  std::vector<FacingEdges> FindFacingEdges(const ZEOBody& offsetBorder) const;
+  // Places that face each other on both borders.
+  struct Couple {
+    ZEORef<ZEOQDPolyCellPoint> onInput, onOffset;
+  };
+  struct Facing;
+  std::vector<Couple> FindCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
+                                  const std::vector<const MeshCurve*>& curves) const;
+  std::vector<Couple> FindTightCouples(const ZEOBody& inputBorder, const ZEOBody& offsetBorder,
+                                       const std::vector<const MeshCurve*>& curves) const;
+  std::vector<Facing> FindFacingPoints(const MeshCurve& curve) const;
+  static void FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError);
+
+  ZEOBody* CopyInput() const;
+  void ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& journal, const ZEOBody& offset);
+  void Capture(const char* file, ZEOBody* body) const;
+  HRESULT FailAsBordersDiffer();
+  static ZEOTopOpInError* MakeError(const char* messageId, const char* diagnosis, const char* advice = nullptr);
+
+  const Input& _Input;
+  const MeshCurves& _Curves;
+  const FindBorder _FindBorder;
+  double _MaxError = 0;  // Of the places that face each other between couples; below 0 the ribbon has least area.
+  ZEORef<ZEOKVXJournalList> _Journal;  // Of one try; null when the caller wants none.
+  ZEORef<ZEOTopOpInError> _Error;
+};
