@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
@@ -80,6 +81,11 @@ class ZEOQDPolyORMOperatorsTopExt : public ZEOQDPolyOperTopExt {
   HRESULT ProjectIsoNodesOnOriginElement(const ZEOColl<ZEOQDPolyORMIsoNode*>& isoNodes,
                                          const ZEOListPtrZEOCell& originCells, const ZEOListPtrZEOQDPolyORMNode& nodes,
                                          double referenceLength);
+
+  // The same for the iso-nodes of a bar. Those whose new place isn't sound go back: there the result would fold.
+  using IsSound = std::function<bool(const ZEOQDPolyORMIsoNode&)>;
+  HRESULT ConvergeIsoNodesOfEdge(const ZEOQDPolyORMEdge& edge, const ZEOColl<ZEOQDPolyORMIsoNode*>& isoNodes,
+                                 const ZEOListPtrZEOCell& originCells, const char* elements, const IsSound& isSound);
 
   // Gives a result face the plane, cylinder, sphere, cone or torus on which all these faces lie. 1 when there is none.
   HRESULT AddCanonicityToFace(ZEOFace* face, const ZEOListPtrZEOGeometry& originFaces) const;

@@ -6,6 +6,7 @@
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMOperatorsTopExt.h"
 #include "orm/src/OrmTraces.h"
 
@@ -88,6 +89,26 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::ProjectIsoNodesOnOriginElement(const ZEOCol
   for (ZEOQDPolyORMIsoNode* isoNode : isoNodes) {
     result = ProjectIsoNode(*isoNode, targets, nodes, referenceLength);
     isoNode->AddOriginCells(targets.cells);
+  }
+  return result;
+}
+
+HRESULT ZEOQDPolyORMOperatorsTopExt::ConvergeIsoNodesOfEdge(const ZEOQDPolyORMEdge& edge,
+                                                            const ZEOColl<ZEOQDPolyORMIsoNode*>& isoNodes,
+                                                            const ZEOListPtrZEOCell& originCells, const char* elements,
+                                                            const IsSound& isSound) {
+  const HRESULT result =
+      ProjectIsoNodesOnOriginElement(isoNodes, originCells, {edge.GetNode(1), edge.GetNode(2)}, edge.GetLength());
+  if (result < 0 || ZEOQDPolyVariables::OrmModel_DeactivateChecksAfterConvergence) return result;
+  for (ZEOQDPolyORMIsoNode* isoNode : isoNodes) {
+    if (!isoNode->IsMovedOntoOrigin() || isSound(*isoNode)) continue;
+    if (IsDebugging()) {
+      Trace() << "WARNING: a node is projected outside the " << elements
+              << " around its edge => it can lead to self-intersections in the result\n    Initial position="
+              << isoNode->GetReferencePosition() << " | projection=" << isoNode->GetPosition() << "\n";
+    }
+    isoNode->SetPosition(isoNode->GetReferencePosition());
+    isoNode->SetMovedOntoOrigin(false);
   }
   return result;
 }

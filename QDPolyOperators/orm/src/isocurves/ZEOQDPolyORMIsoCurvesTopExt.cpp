@@ -60,7 +60,7 @@ void ZEOQDPolyORMIsoCurvesTopExt::DumpExt(ZEOKVXOutput& out) {
 void ZEOQDPolyORMIsoCurvesTopExt::Clear() {
   ZEOQDPolyORMOperatorsTopExt::Clear();
   _HasRun = false;
-  _Keys.clear();
+  _Keys = {};
   _VertexOfMeshVertex.RemoveAll();
   _EdgeOfMeshBar.RemoveAll();
   _PolyBody.Reset();
@@ -191,21 +191,9 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ConvergeIsoNodes() {
         if (_Mesh->GetCellOfElement(*element, cell) == S_OK) cells.AppendOnce(cell);
       }
     }
-    if (cells.Size() == 0 ||
-        ProjectIsoNodesOnOriginElement(isoNodes, cells, {edge->GetNode(1), edge->GetNode(2)}, edge->GetLength()) < 0 ||
-        ZEOQDPolyVariables::OrmModel_DeactivateChecksAfterConvergence) {
-      continue;
-    }
-    for (ZEOQDPolyORMIsoNode* isoNode : isoNodes) {
-      if (!isoNode->IsMovedOntoOrigin() || IsProjectionSound(*edge, *isoNode)) continue;
-      if (IsDebugging()) {
-        Trace() << "WARNING: a node is projected outside the triangles around its edge => it can lead to "
-                   "self-intersections in the result\n    Initial position="
-                << isoNode->GetReferencePosition() << " | projection=" << isoNode->GetPosition() << "\n";
-      }
-      isoNode->SetPosition(isoNode->GetReferencePosition());
-      isoNode->SetMovedOntoOrigin(false);
-    }
+    if (cells.Size() == 0) continue;
+    const auto isSound = [&](const ZEOQDPolyORMIsoNode& isoNode) { return IsProjectionSound(*edge, isoNode); };
+    ConvergeIsoNodesOfEdge(*edge, isoNodes, cells, "triangles", isSound);
   }
   return S_OK;
 }
@@ -274,9 +262,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildPolyBody() {
     int GetValue(int triangle) const override { return keys[triangle - 1]; }
     std::vector<int> keys;
   } partition;
-  std::map<FaceKey, int> numberOf;
   bool isTold = !IsDebugging();
-  _Keys = {{0, 0}};  // Number 0 stands for no key.
   for (const ZEOQDPolyORMIsoLineMesher::Triangle& triangle : mesher.GetTriangles()) {
     FaceKey key = {0, triangle.area};
     ZEOCell* cell = nullptr;
@@ -286,9 +272,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildPolyBody() {
       Trace() << "WARNING : at least an element is not linked to a ZEOFace Tag in the OrmModel\n";
       isTold = true;
     }
-    const auto [entry, isNew] = numberOf.try_emplace(key, static_cast<int>(_Keys.size()));
-    if (isNew) _Keys.push_back(key);
-    partition.keys.push_back(entry->second);
+    partition.keys.push_back(_Keys.GetNumber(key));
   }
   ZEORawCollint linkedVertices;
   for (ZEOMapOfIntToPtr::Iterator it(_VertexOfMeshVertex); !it.End(); ++it) linkedVertices.Append(it.GetKey());
@@ -433,7 +417,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::UpdateMapsAfterOverlayHealing(const ZEOQDPo
     int key = 0;
     for (const auto& source : *sources) {
       key = formerKeys.Get(source.cell);
-      if (key != 0 && _Keys[key].area != FrozenArea) break;
+      if (key != 0 && _Keys.Get(key).area != FrozenArea) break;
     }
     if (key == 0) {
       Trace() << "ERROR : a polyFace is not in the map polyFace<->TypeOfFace.\n";

@@ -2,6 +2,7 @@
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "orm/ZEOQDPolyORMOperatorsTopExt.h"
+#include "orm/src/common/ZEOQDPolyORMKeyTable.h"
 
 class ZEOQDPolyORMHealingObserver;
 class ZEOQDPolyORMIsoLineMesher;
@@ -42,8 +43,8 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
 
   // What is known of a face of the body of all areas.
   struct FaceKey {
-    int group;  // Of origin faces, 0 for none.
-    int area;
+    int group = 0;  // Of origin faces, 0 for none.
+    int area = 0;
     friend auto operator<=>(const FaceKey&, const FaceKey&) = default;
   };
   struct FaceAtEdge {
@@ -75,7 +76,7 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
   void SaveFrozenElements() const;
 
   // The result
-  FaceKey GetKey(const ZEOCell* face) const { return _Keys[_KeyOfFace.Get(face)]; }
+  FaceKey GetKey(const ZEOCell* face) const { return _Keys.Get(_KeyOfFace.Get(face)); }
   bool AreAreasDefaulted() const { return options.areasToKeep.Size() == 0; }
   bool IsKept(int area) const;
   void CollectFacesOfEdges();
@@ -101,7 +102,7 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
   bool _HasRun = false;
 
   // Of the run.
-  std::vector<FaceKey> _Keys;                      // By the number that triangles and faces carry.
+  ZEOQDPolyORMKeyTable<FaceKey> _Keys;
   ZEOMapOfIntToPtr _VertexOfMeshVertex;            // Origin vertices.
   ZEOMapOfIntIntToPtr _EdgeOfMeshBar;              // Origin edges, by the lower and the higher mesh vertex.
   ZEORef<ZEOPolyBody> _PolyBody, _FormerPolyBody;  // The second is what a healing replaced.

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <map>
-#include <tuple>
-#include <vector>
+#include "orm/src/common/ZEOQDPolyORMKeyTable.h"
 
 // What lies on the sides of the faces of an iso-surface, and what kind of face that makes.
 
@@ -38,26 +36,7 @@ struct ZEOQDPolyORMFaceKey {
   friend auto operator<=>(const ZEOQDPolyORMFaceKey&, const ZEOQDPolyORMFaceKey&) = default;
 };
 
-// Numbers the keys that occur, from 1, so that triangles and faces carry one int.
-class ZEOQDPolyORMFaceKeys {
- public:
-  int GetNumber(const ZEOQDPolyORMFaceKey& key) {
-    if (!_Keys.empty() && _Keys.back() == key) return static_cast<int>(_Keys.size());
-    const auto [entry, isNew] = _NumberOf.try_emplace(key, static_cast<int>(_Keys.size()) + 1);
-    if (isNew) _Keys.push_back(key);
-    return entry->second;
-  }
-  // 0 stands for a face without key.
-  const ZEOQDPolyORMFaceKey& Get(int number) const {
-    static const ZEOQDPolyORMFaceKey none;
-    return number > 0 ? _Keys[number - 1] : none;
-  }
-  int GetSize() const { return static_cast<int>(_Keys.size()); }
-
- private:
-  std::vector<ZEOQDPolyORMFaceKey> _Keys;
-  std::map<ZEOQDPolyORMFaceKey, int> _NumberOf;
-};
+using ZEOQDPolyORMFaceKeys = ZEOQDPolyORMKeyTable<ZEOQDPolyORMFaceKey>;
 
 // The type of a face between two volumes of these types.
 int ZEOQDPolyORMGetFaceType(int first, int second);

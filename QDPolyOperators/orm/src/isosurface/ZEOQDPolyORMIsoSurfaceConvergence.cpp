@@ -6,7 +6,6 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"
 #include "ZEOQDPolyORMIsoSurfaceTopExt.h"
-#include "framework/ZEOQDPolyVariables.h"
 #include "orm/src/OrmTraces.h"
 
 // Iso-nodes onto the origin body, as far as the elements around their bars allow.
@@ -71,24 +70,11 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvergeIsoNodeOfEdge(ZEOQDPolyORMEdge& ed
   ZEOListPtrZEOCell cells;
   if (CollectOriginCells(edge, cells) < 0) return E_FAIL;
   if (cells.Size() == 0) return S_OK;
-  const HRESULT result =
-      ProjectIsoNodesOnOriginElement({isoNode}, cells, {edge.GetNode(1), edge.GetNode(2)}, edge.GetLength());
-  if (result < 0 || !isoNode->IsMovedOntoOrigin() || ZEOQDPolyVariables::OrmModel_DeactivateChecksAfterConvergence) {
-    return result;
-  }
-  const ZEOMathPoint &place = isoNode->GetPosition(), &origin = isoNode->GetReferencePosition();
-  if (place.SquareDistanceTo(origin) <= _Tolerance.SquareEpsgForLengthTest() || IsWithinElements(edge, place)) {
-    return result;
-  }
-  if (IsDebugging()) {
-    Trace()
-        << "WARNING: a node is projected outside the tetras around its edge => it can lead to self-intersections in "
-           "the result\n    Initial position="
-        << origin << " | projection=" << place << "\n";
-  }
-  isoNode->SetPosition(origin);
-  isoNode->SetMovedOntoOrigin(false);
-  return result;
+  return ConvergeIsoNodesOfEdge(edge, {isoNode}, cells, "tetras", [&](const ZEOQDPolyORMIsoNode& moved) {
+    const ZEOMathPoint& place = moved.GetPosition();
+    return place.SquareDistanceTo(moved.GetReferencePosition()) <= _Tolerance.SquareEpsgForLengthTest() ||
+           IsWithinElements(edge, place);
+  });
 }
 
 // Of the bar itself, else of the facets around it.

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <map>
+#include <vector>
+
+// Numbers the keys that occur, from 1, so that triangles and faces carry one int.
+template <class Key>
+class ZEOQDPolyORMKeyTable {
+ public:
+  int GetNumber(const Key& key) {
+    if (!_Keys.empty() && _Keys.back() == key) return static_cast<int>(_Keys.size());
+    const auto [entry, isNew] = _NumberOf.try_emplace(key, static_cast<int>(_Keys.size()) + 1);
+    if (isNew) _Keys.push_back(key);
+    return entry->second;
+  }
+  // 0 stands for a face without key.
+  const Key& Get(int number) const {
+    static const Key none{};
+    return number > 0 ? _Keys[number - 1] : none;
+  }
+  int GetSize() const { return static_cast<int>(_Keys.size()); }
+
+ private:
+  std::vector<Key> _Keys;
+  std::map<Key, int> _NumberOf;
+};
