@@ -242,11 +242,12 @@ unsigned char SKXEngine::CutOutTwistedRow(int first, int last) {
 
 // Where both sides of a notch just meet, the copy would run out of it and back.
 unsigned char SKXEngine::CutOutSpikes() {
-  for (int edge = 0; edge < GetNbEdges(); ++edge) {
-    if (!Goes(GetEdge(edge))) continue;
-    int before = edge - 1, after = edge + 1;
-    while (IsOnBorder(before) && before > edge - GetNbEdges() && Goes(GetEdge(before))) --before;
-    while (IsOnBorder(after) && after < edge + GetNbEdges() && Goes(GetEdge(after))) ++after;
+  for (int first = 0, last; first < GetNbEdges(); first = last + 1) {
+    last = first;
+    if (!Goes(GetEdge(first))) continue;
+    while (IsOnBorder(last + 1) && last + 1 < first + GetNbEdges() && Goes(GetEdge(last + 1))) ++last;
+    int before = first - 1, after = last + 1;
+    while (IsOnBorder(before) && after - before < GetNbEdges() && Goes(GetEdge(before))) --before;
     if (!IsOnBorder(before) || !IsOnBorder(after) || after - before >= GetNbEdges()) continue;
     ZEOMathPoint arriving[2], leaving[2], meeting;
     GetEndOfCopy(GetEdge(before), 1, arriving);
@@ -254,8 +255,8 @@ unsigned char SKXEngine::CutOutSpikes() {
     const ZEOMathDirection in(arriving[1] - arriving[0]), out(leaving[1] - leaving[0]);
     if (in * out > 0 || (in ^ out).Norm() > _Tolerance.EpsgForAngleTest()) continue;
     if (!AreStraight()) return 0;
-    before = edge - 1;
-    after = edge + 1;
+    before = first;
+    after = last;
     if (FindMeeting(before, after, meeting) && !CutOut(before, after, meeting)) return 0;
   }
   return 1;
