@@ -6,6 +6,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyClosedEdges.h"
 #include "ZEOQDPolyMoveValues.h"
@@ -15,6 +16,7 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
+#include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 #include "sweep/ZEOQDPolySweepWireCoupling.h"
 
 using Ext = ZEOQDPolySweepPadPartitionTopExt;
@@ -36,6 +38,9 @@ int Ext::RunOperator() {
   if (!IsResultZEOBodyReady(*result)) return Fail("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
   if (SetProgressionValue(99) < 0) return E_FAIL;
 
+  for (const Copy& copy : pad.copies) {
+    if (!copy.isUsed) pad.cutCells.Append(ZEOListPtrZEOGeometry(copy.surface->GetCells()));
+  }
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) DeleteWorkingCells(pad, *journal);
   for (std::size_t layer = 0; layer < options.layers.size(); ++layer) {
     if (!pad.journals[layer]) continue;
@@ -347,17 +352,25 @@ HRESULT Ext::BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQD
   const int orientation = pad.areaOrientation == (height > 0 ? 1 : -1) ? 1 : -1;
 
   ZEOQDPolyOrientedCells faces;
-  const auto addFaces = [&](const ZEOBody& body, int sense) {
-    for (const ZEODomain* domain : body.GetDomains()) faces.Append(*domain, sense);
-  };
   ZEOKVXJournalList* const journal = pad.journals[layer].Get();
-  for (const int end : {0, 1}) {
-    const Copy& copy = pad.copies[ends[end] - 1];
-    addFaces(*copy.surface, end == 0 ? orientation : -orientation);
-    CopyToLayer(*copy.journal, journal, end == 0 ? -1 : -2);
-  }
+  const auto addFaces = [&](const ZEOBody& body, int sense, const ZEOKVXJournalList& ofBody, int mark) {
+    for (const ZEODomain* domain : body.GetDomains()) faces.Append(*domain, sense);
+    CopyToLayer(ofBody, journal, mark);
+  };
+  const auto addSurface = [&](int end, const ZEOBody& surface, const ZEOKVXJournalList& ofSurface) {
+    addFaces(surface, end == 0 ? orientation : -orientation, ofSurface, end == 0 ? -1 : -2);
+  };
 
   const auto& segments = master.GetSegments(layer);
+  const int dotsBesideEnds[] = {segments.front().toDot, segments.back().fromDot};
+  const bool isInnerPart[] = {LiesOnSurface(dotsBesideEnds[0], ends[0], pad),
+                              LiesOnSurface(dotsBesideEnds[1], ends[1], pad)};
+  for (const int end : {0, 1}) {
+    Copy& copy = pad.copies[ends[end] - 1];
+    if (isInnerPart[end]) continue;
+    copy.isUsed = true;
+    addSurface(end, *copy.surface, *copy.journal);
+  }
   for (std::size_t k = 0; k < segments.size(); ++k) {
     const bool isFirst = k == 0, isLast = k + 1 == segments.size();
     ZEORawCollint steps;
@@ -368,6 +381,21 @@ HRESULT Ext::BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQD
     }
     if (isLast) steps.Append(pad.copies[ends[1] - 1].coupling);
     const int from = isFirst ? -ends[0] : segments[k].fromDot, to = isLast ? -ends[1] : segments[k].toDot;
+
+    if ((isFirst && isInnerPart[0]) || (isLast && isInnerPart[1])) {
+      const int end = isFirst ? 0 : 1;
+      const std::pair<int, int> place(ends[end], dotsBesideEnds[end]);
+      ZEOBody* wires[2] = {};
+      std::vector<ZEOQDPolyCouple> couples;
+      if (!pad.innerParts.contains(place) &&
+          (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(wires[0], wires[1], couples) < 0 ||
+           FillInnerPart(*wires[1 - end], place, pad) < 0)) {
+        return E_FAIL;
+      }
+      const Ribbon& part = pad.innerParts.at(place);
+      addSurface(end, *part.body, *part.journal);
+      continue;
+    }
 
     // The layer beside this one may have made them already, the same way or the other one.
     auto ribbon = pad.ribbons.find({from, to});
@@ -381,12 +409,61 @@ HRESULT Ext::BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQD
       ribbon = pad.ribbons.find({from, to});
       sense = -orientation;
     }
-    addFaces(*ribbon->second.body, sense);
-    CopyToLayer(*ribbon->second.journal, journal, static_cast<int>(k) + 1);
+    addFaces(*ribbon->second.body, sense, *ribbon->second.journal, static_cast<int>(k) + 1);
   }
   ZEOBody* body = pad.made.Add(BuildVolumes(faces, volumes, pad));
   if (body) pad.layerBodies.Append(body);
   return body ? S_OK : E_FAIL;
+}
+
+// A flat one, within its border: between both the layer would be as thin as nothing.
+bool Ext::LiesOnSurface(int dot, int translation, const Pad& pad) const {
+  if (dot <= 0) return false;
+  const double resolution = _Tolerance.ResolutionForLengthTest(), height = options.translations[translation - 1];
+  const auto liesThere = [&](const Sketch& sketch) {
+    const ZEOMathPoint2D& place = sketch.dots[dot - 1];
+    return place.GetX() < -resolution && std::fabs(place.GetY() - height) < resolution;
+  };
+  if ((options.globalSketch && !liesThere(*options.globalSketch)) || !std::ranges::all_of(pad.sketches, liesThere)) {
+    return false;
+  }
+  ZEOMathPoint first, point;
+  const ZEOListPtrZEOCell vertices = pad.surface->GetCells(0);
+  static_cast<const ZEOVertex*>(vertices[1])->GetPoint(first);
+  const auto isLevel = [&](const ZEOMathPoint& other) {
+    return std::fabs((other - first) * _Plane.GetNormal()) < resolution;
+  };
+  return std::ranges::all_of(pad.surface->GetCells(2), [&](const ZEOCell* face) {
+    const ZEOIPolyMesh* mesh = static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh();
+    for (int vertex = 1; vertex <= mesh->GetNbVertices(); ++vertex) {
+      mesh->GetVertexPosition(vertex, point);
+      if (!isLevel(point)) return false;
+    }
+    return true;
+  });
+}
+
+// What of the surface lies inside the wires of a dot.
+HRESULT Ext::FillInnerPart(ZEOBody& wires, std::pair<int, int> ends, Pad& pad) {
+  ZEOMathPoint origin;
+  static_cast<const ZEOVertex*>(wires.GetCells(0)[1])->GetPoint(origin);
+  const double sense = pad.areaOrientation == 1 ? 1 : -1;
+  ZEOQDPolySubOperator fill(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreatePolyPlanarPartitionTopOper(&_PolyFactory, topData, &wires,
+                                               ZEOMathPlane(origin, sense * _Plane.GetNormal()));
+  });
+  if (!fill) return E_FAIL;
+  fill->EnableKeepEdges();
+  fill->SetPartitionOrientation(1);
+  fill->SetFaceSelectionMode(2);  // faces and holes take turns
+  if (RunSubOperator(fill, 60, 60) != S_OK) return E_FAIL;
+  Ribbon part{pad.made.Add(fill.TakeResult()), ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()))};
+  for (ZEOCell* face : part.body->GetCells(2)) {
+    part.journal->ReportCreation(ZEOListPtrZEOGeometry(pad.surface->GetCells(2)), face);
+  }
+  InsertJournal(part.journal.Get());
+  pad.innerParts.emplace(ends, part);
+  return S_OK;
 }
 
 HRESULT Ext::BuildRibbon(const ZEORawCollint& steps, std::pair<int, int> ends, Pad& pad,

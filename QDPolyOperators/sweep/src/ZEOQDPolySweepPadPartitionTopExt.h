@@ -55,8 +55,9 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
     ZEOBody *surface, *border;
     int coupling;  // The rank of the step from the border to its copy.
     ZEORef<ZEOKVXJournalList> journal;
+    bool isUsed = false;
   };
-  // Faces between two wires, which two layers may share.
+  // Faces between two wires, or inside some, which two layers may share.
   struct Ribbon {
     ZEOBody* body;
     ZEORef<ZEOKVXJournalList> journal;
@@ -69,10 +70,11 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
     short areaOrientation = 2;       // Of the border around the direction.
     std::vector<Sketch> sketches;
     std::vector<Copy> copies;
-    std::vector<int> couplingOf;                      // of each step of the master
-    ZEOListPtrZEOBody wires;                          // of the dots
-    std::map<std::pair<int, int>, Ribbon> ribbons;    // by the dots at both ends; translations are negative
-    std::vector<ZEORef<ZEOKVXJournalList>> journals;  // Parallel to the layers; null for those without one.
+    std::vector<int> couplingOf;                       // of each step of the master
+    ZEOListPtrZEOBody wires;                           // of the dots
+    std::map<std::pair<int, int>, Ribbon> ribbons;     // by the dots at both ends; translations are negative
+    std::map<std::pair<int, int>, Ribbon> innerParts;  // of surfaces, by the same
+    std::vector<ZEORef<ZEOKVXJournalList>> journals;   // Parallel to the layers; null for those without one.
     ZEOListPtrZEOBody layerBodies;
   };
 
@@ -95,6 +97,8 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
   HRESULT BuildLayers(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling, ZEOListPtrZEOCell& volumes);
   HRESULT BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling,
                      ZEOListPtrZEOCell& volumes);
+  bool LiesOnSurface(int dot, int translation, const Pad& pad) const;
+  HRESULT FillInnerPart(ZEOBody& wires, std::pair<int, int> ends, Pad& pad);
   HRESULT BuildRibbon(const ZEORawCollint& steps, std::pair<int, int> ends, Pad& pad,
                       ZEOQDPolySweepWireCoupling& coupling);
   ZEOBody* BuildVolumes(const ZEOQDPolyOrientedCells& faces, ZEOListPtrZEOCell& volumes, Pad& pad);

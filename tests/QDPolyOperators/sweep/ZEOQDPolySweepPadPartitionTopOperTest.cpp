@@ -263,18 +263,20 @@ TEST_F(SweepPadPartition, LeadsInwardsWhereWallsAreNarrow) {
   const struct {
     const char* name;
     Points border, hole;
-    double width, volume;
+    double width, area, perimeter;  // of what is left
   } cases[] = {{"hole near the border",
                 {{0, 0, 0}, {16, 0, 0}, {16, 14, 0}, {0, 14, 0}, {0, 0, 0}},
                 {{9, 6, 0}, {9, 8, 0}, {11, 8, 0}, {11, 6, 0}, {9, 6, 0}},
                 3,
-                24 * 5},
+                24,
+                22},
                {"waist",
                 {{0, 0, 0}, {2, 0, 0}, {2, 5, 0}, {4, 5, 0}, {4, 0, 0}, {17, 0, 0}, {17, 6, 0}, {0, 6, 0}, {0, 0, 0}},
                 {},
                 0.75,
-                (0.5 * 4.5 + 11.5 * 4.5) * 5}};
-  for (const auto& [name, border, hole, width, volume] : cases) {
+                (0.5 + 11.5) * 4.5,
+                10 + 32}};
+  for (const auto& [name, border, hole, width, area, perimeter] : cases) {
     SCOPED_TRACE(name);
     auto* fill = ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, MakeLegs(border));
     const std::unique_ptr<ZEOQDPolyTopOperator> owner(fill);
@@ -282,13 +284,16 @@ TEST_F(SweepPadPartition, LeadsInwardsWhereWallsAreNarrow) {
     fill->EnableKeepEdges();
     fill->Run();
     auto* oper = Create(fill->GetResult(), ZEOMathDirection(ZEOMathK));
-    oper->SetTranslationValues({0, 5});
-    oper->SetGlobalSketch({{-width, 0}, {-width, 5}});
+    oper->SetTranslationValues({0, 2, 5});
+    oper->SetGlobalSketch({{-width, 0}, {-width, 2}, {-width, 5}});
     oper->SetRoundedMode(0);
     oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
+    oper->AddLayerProfile(2, {2, 3}, 3, nullptr);
     ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
-    EXPECT_NEAR(GetVolume(*result), volume, 1e-6);
+    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 3 * area + 5 * perimeter, 1e-6);
+    EXPECT_EQ(GetBorder(*result).Size(), 0);
+    EXPECT_FALSE(IsJournalWrong(*result));
   }
 }
 
