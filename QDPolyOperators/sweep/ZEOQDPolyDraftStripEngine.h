@@ -125,7 +125,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   ZEOMathPlane GetStripPlane() const;
   HRESULT FillFlatStrip(double start, double end);
   bool DrawRoof(ZEOQDPolyRoofBuilder& roof) const;
-  std::optional<HRESULT> BuildRoof();
+  std::optional<HRESULT> BuildRoof(ZEOQDPolySideEdges* sideEdges);
   using Copies = std::unordered_map<const ZEOCell*, ZEOEdge*>;
   ZEOBody* DuplicateWires(const ZEOBody& wires, int journalInfo, Copies* copies = nullptr);
   Boundary ReadBoundary(const ZEOBody& wires, short side) const;

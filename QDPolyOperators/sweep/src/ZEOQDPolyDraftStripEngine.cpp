@@ -45,7 +45,7 @@ HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sid
     const bool isFlatRibbon = IsFlat() && !options.isOfVolume && !_HasGivenOffsetWire;
     std::optional<HRESULT> code;
     if (isFlatRibbon && _HasJoinedOffsets) code = FillFlatStrip(startOfRibbon, 99);
-    if (!isFlatRibbon) code = BuildRoof();
+    if (!isFlatRibbon) code = BuildRoof(sideEdges);
     if (!code) code = ComputeRibbon(startOfRibbon, 99, sideEdges);
     if (*code < 0 || MergeExtension() < 0) return E_FAIL;
   }

@@ -142,8 +142,8 @@ bool Engine::DrawRoof(ZEOQDPolyRoofBuilder& roof) const {
                    _HasJoinedOffsets || _Couples.empty());
 }
 
-// Where details of closed wires end within the strip, or strips meet. None where there are no such places.
-std::optional<HRESULT> Engine::BuildRoof() {
+// Where details of the wires end within the strip, or strips meet. None where there are no such places.
+std::optional<HRESULT> Engine::BuildRoof(ZEOQDPolySideEdges* sideEdges) {
   ZEOQDPolyRoofBuilder roof(_PolyFactory, _ToolKit, _Plane);
   if (!DrawRoof(roof)) return {};
   Copies copies;
@@ -162,6 +162,14 @@ std::optional<HRESULT> Engine::BuildRoof() {
   const short side = options.draftSide == ZEOSideRight ? short{-1} : short{1};
   _OnInput = ReadBoundary(*input, side);
   _OnOffset = ReadBoundary(*offset, static_cast<short>(-side));
+  for (const int end : {0, 1}) {
+    const auto& [edge, orientation] = roof.GetSideEdge(end);
+    if (!edge) continue;
+    if (sideEdges) sideEdges->Append({{edge}, {orientation}, {end == 0 ? -1 : 1}});
+    if (!_Journal) continue;
+    _Journal->ReportCreation({edge->GetStartVertex(), edge->GetEndVertex()}, edge,
+                             strip.sideJournalInfo ? new ZEOKVXJournalInfo(strip.sideJournalInfo) : nullptr);
+  }
   return S_OK;
 }
 

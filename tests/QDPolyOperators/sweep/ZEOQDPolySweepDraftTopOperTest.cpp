@@ -339,6 +339,33 @@ TEST_F(SweepDraft, ClosesVolumesWhereStripsMeet) {
   }
 }
 
+// The tooth is lower than the strip is wide.
+TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
+  const Points guide = {{0, 0, 0}, {6, 0, 0}, {6, 1, 0}, {7, 1, 0}, {7, 0, 0}, {14, 0, 0}};
+  for (const bool isOneEdge : {false, true}) {
+    for (const bool isSolid : {false, true}) {
+      auto* oper = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));
+      oper->SetRoundedMode(0);
+      if (isSolid) {
+        oper->SetGlobalProfile({pi / 2, pi}, {2, 2});
+        oper->EnableVolumeClosure();
+      } else {
+        oper->SetGlobalProfile({3 * pi / 4}, {2 * std::sqrt(2)});
+      }
+      ZEOListPtrZEOCell side;
+      ZEORawCollint orientations;
+      ZEOBody* result = Run(oper, [&] {
+        ZEOVertex* end = ZEOKVXCast<ZEOWire>(oper->GetInputBodies()[1]->GetDomain(1))->GetVertex(0);
+        oper->GetOutputBoundaryEdgesFromInputVertex(end, side, orientations, nullptr, nullptr, nullptr);
+      });
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(isSolid ? GetVolume(*result) : GetArea(result) / std::sqrt(2), 32, 1e-3);
+      EXPECT_EQ(side.Size(), isSolid ? 3 : 1);
+      EXPECT_FALSE(IsJournalWrong(*result));
+    }
+  }
+}
+
 TEST_F(SweepDraft, ClosesVolumesAroundClosedAndOpenWires) {
   for (const bool isClosedFirst : {false, true}) {
     ZEOBody *closed = MakeLegs(square), *open = MakeLegs({{0, 20, 0}, {10, 20, 0}});

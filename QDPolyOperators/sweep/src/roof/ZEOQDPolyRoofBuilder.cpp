@@ -18,36 +18,61 @@ using Builder = ZEOQDPolyRoofBuilder;
 
 bool Builder::Draw(const ZEOBody& from, const ZEOBody& to, bool leadsBack, bool isRounded, bool alwaysDraws) {
   Wires first, last;
-  if (!ReadWires(from, first) || !ReadWires(to, last)) return false;
-  _IsUpsideDown = first.area < last.area;
+  if (!ReadWires(from, first) || !ReadWires(to, last) || first.isClosed != last.isClosed) return false;
+  _IsUpsideDown = GetArea(first, last) < 0;
+  _FirstEnds = {first.lines[0].front(), first.lines[0].back()};
   const Wires &wires = leadsBack ? last : first, &parallel = leadsBack ? first : last;
   return DrawFrom(wires, parallel, isRounded, alwaysDraws) || DrawFrom(parallel, wires, isRounded, alwaysDraws);
 }
 
-// No for open wires, and for such in no plane.
+// No for wires in no plane, and for open ones beside others.
 bool Builder::ReadWires(const ZEOBody& body, Wires& wires) {
   const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
+  const auto addPlace = [&](const Place& place) {
+    const double height = _Plane.GetSignedDistance(place.point);
+    Outline::Line& line = wires.lines.back();
+    if (wires.lines.size() == 1 && line.empty()) wires.height = height;
+    line.push_back(static_cast<int>(_Places.size()));
+    _Places.push_back(place);
+    return std::fabs(height - wires.height) < resolution;
+  };
   for (const ZEODomain* domain : body.GetDomains()) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
-    if (!wire || !wire->IsClosed()) return false;
-    Outline::Loop& loop = wires.loops.emplace_back();
+    if (!wire || (!wire->IsClosed() && body.GetDomains().Size() > 1)) return false;
+    wires.isClosed = wire->IsClosed();
+    wires.lines.emplace_back();
+    ZEOMathPoint end;
     for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
       const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
+      ZEOVertex* vertex = orientation > 0 ? edge->GetStartVertex() : edge->GetEndVertex();
       for (int k = 1; k < points.Size(); ++k) {
-        const double height = _Plane.GetSignedDistance(points[k]);
-        if (_Places.empty() || (wires.loops.size() == 1 && loop.empty())) wires.height = height;
-        if (std::fabs(height - wires.height) >= resolution) return false;
-        ZEOVertex* vertex = orientation > 0 ? edge->GetStartVertex() : edge->GetEndVertex();
-        loop.push_back(static_cast<int>(_Places.size()));
-        _Places.push_back({points[k], k == 1 ? vertex : nullptr, loop.back() + 1, edge, orientation});
+        const int next = static_cast<int>(_Places.size()) + 1;
+        if (!addPlace({points[k], k == 1 ? vertex : nullptr, next, edge, orientation})) return false;
       }
+      end = points[points.Size()];
     }
-    if (loop.size() < 3) return false;
-    _Places.back().next = loop.front();
-    const auto getInPlane = [&](int place) { return ZEOMathVector2D(_Plane.Project(_Places[place].point)); };
-    for (const int place : loop) wires.area += (getInPlane(place) ^ getInPlane(_Places[place].next)) / 2;
+    if (!wires.isClosed && !addPlace({end, wire->GetVertex(wire->GetNbEdges())})) return false;
+    const Outline::Line& line = wires.lines.back();
+    if (line.size() < 3) return false;
+    if (wires.isClosed) _Places.back().next = line.front();
+    for (std::size_t k = wires.isClosed ? 0 : 1; k < line.size(); ++k) {
+      wires.area += GetCross(line[k > 0 ? k - 1 : line.size() - 1], line[k]) / 2;
+    }
   }
-  return !wires.loops.empty();
+  return !wires.lines.empty();
+}
+
+// Twice the area over the way from one place to the other, as the origin sees it.
+double Builder::GetCross(int from, int to) const {
+  return ZEOMathVector2D(_Plane.Project(_Places[from].point)) ^ ZEOMathVector2D(_Plane.Project(_Places[to].point));
+}
+
+// Of what lies between both, positive when it is on the left of the wires.
+double Builder::GetArea(const Wires& wires, const Wires& parallel) const {
+  const double area = wires.area - parallel.area;
+  if (wires.isClosed) return area;
+  const Outline::Line &first = wires.lines[0], &second = parallel.lines[0];
+  return area + (GetCross(first.back(), second.back()) + GetCross(second.front(), first.front())) / 2;
 }
 
 // No when the second wires are no parallel of the first ones.
@@ -57,16 +82,17 @@ bool Builder::DrawFrom(const Wires& wires, const Wires& parallel, bool isRounded
     _Outline.places.push_back(_Plane.Project(place.point));
     _Outline.isVertex.push_back(place.vertex != nullptr);
   }
-  _Outline.wires = wires.loops;
-  _Outline.parallel = parallel.loops;
+  _Outline.wires = wires.lines;
+  _Outline.parallel = parallel.lines;
+  _Outline.isClosed = wires.isClosed;
   _Outline.isRounded = isRounded;
   _Outline.resolution = _Factory.GetTolerance().ResolutionForLengthTest();
-  if (wires.area < parallel.area) {
-    for (auto* loops : {&_Outline.wires, &_Outline.parallel}) {
-      for (Outline::Loop& loop : *loops) std::ranges::reverse(loop);
+  if (GetArea(wires, parallel) < 0) {
+    for (auto* lines : {&_Outline.wires, &_Outline.parallel}) {
+      for (Outline::Line& line : *lines) std::ranges::reverse(line);
     }
   }
-  if (!_Outline.FindWidth() || (!alwaysDraws && !_Outline.IsRoof())) return false;
+  if (!_Outline.FindWidth() || !_Outline.HasStraightEnds() || (!alwaysDraws && !_Outline.IsRoof())) return false;
   std::optional<ZEOQDPolyRoofPlan> plan = ZEOQDPolyDrawRoof(_Outline);
   if (!plan) return false;
   _Plan = std::move(*plan);
@@ -121,9 +147,9 @@ void Builder::FindFaces() {
 std::vector<const ZEOCell*> Builder::FindCellsOfSlopes() const {
   std::vector<const ZEOCell*> cells;
   short orientation = 1;
-  for (const Outline::Loop& loop : _Outline.wires) {
-    for (std::size_t k = 0; k < loop.size(); ++k) {
-      cells.push_back(GetEdge({loop[k], loop[(k + 1) % loop.size()]}, orientation));
+  for (const Outline::Line& wire : _Outline.wires) {
+    for (int k = 0; k < std::ssize(wire); ++k) {
+      cells.push_back(GetEdge({wire[k], _Outline.GetNext(wire, k)}, orientation));
     }
   }
   for (const Place& place : _Places) {
@@ -261,5 +287,11 @@ ZEOEdge* Builder::MakeRidge(const std::vector<int>& places, short& orientation) 
   ZEOEdge* ridge = _Made->Add(_ToolKit.CreateEdge(*_Places[places.front()].vertex, *_Places[places.back()].vertex,
                                                   *_Factory.CreateCurve(*line), 1));
   _RidgeAt.Set(places.back(), places[places.size() - 2], ridge);
+  const int start = _FirstEnds[0], end = _FirstEnds[1];
+  for (const int onFirst : {start, end}) {
+    const bool isFrom = places.front() == onFirst;
+    if (GetFaceBeyond({places[0], places[1]}) >= 0 || (!isFrom && places.back() != onFirst)) continue;
+    _SideEdges[onFirst == end] = {ridge, static_cast<short>(isFrom ? 1 : -1)};
+  }
   return ridge;
 }

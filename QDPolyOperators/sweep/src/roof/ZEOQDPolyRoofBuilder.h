@@ -12,8 +12,9 @@
 #include "ZEOQDPolyRoofPlan.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-// Builds the strip between closed wires and their parallel as a roof. That serves where details of the wires end within
-// the strip, or where it meets itself. The wires of each body lie in a plane across the normal.
+// Builds the strip between wires and their parallel as a roof. That serves where details of the wires end within the
+// strip, or where it meets itself. The wires of each body lie in a plane across the normal. They are closed, or a
+// single open one.
 class ZEOQDPolyRoofBuilder {
  public:
   ZEOQDPolyRoofBuilder(ZEOGeoPolyFactory& factory, const ZEOQDPolyBasicToolKit& toolKit, const ZEOMathPlane& plane)
@@ -32,14 +33,25 @@ class ZEOQDPolyRoofBuilder {
   // new is added to what was made.
   std::vector<Face> Build(const Copies& copies, ZEOQDPolyWorkingObjects& made);
 
+  // After that: the edge between the starts, or between the ends, of open wires, and whether it runs from the first
+  // wire. Null between closed ones.
+  struct SideEdge {
+    ZEOEdge* edge = nullptr;
+    short orientation = 1;
+  };
+  const SideEdge& GetSideEdge(bool isAtEnd) const { return _SideEdges[isAtEnd]; }
+
  private:
   using Outline = ZEOQDPolyRoofOutline;
   using Side = std::array<int, 2>;  // of a triangle, from place to place: the triangle lies to the left
 
   struct Wires {
-    std::vector<Outline::Loop> loops;
+    std::vector<Outline::Line> lines;
     double area = 0, height = 0;
+    bool isClosed = true;
   };
+  double GetCross(int from, int to) const;
+  double GetArea(const Wires& wires, const Wires& parallel) const;
   bool ReadWires(const ZEOBody& body, Wires& wires);
   bool DrawFrom(const Wires& wires, const Wires& parallel, bool isRounded, bool alwaysDraws);
 
@@ -69,9 +81,11 @@ class ZEOQDPolyRoofBuilder {
   std::vector<Place> _Places;
   Outline _Outline;
   ZEOQDPolyRoofPlan _Plan;
-  std::vector<int> _FaceOf;      // for each triangle
-  ZEOMapOfIntIntToPtr _RidgeAt;  // by its last bar, as the face on the other side begins with it
-  bool _IsUpsideDown = false;    // The strip lies to the right of the first wires.
+  std::vector<int> _FaceOf;         // for each triangle
+  ZEOMapOfIntIntToPtr _RidgeAt;     // by its last bar, as the face on the other side begins with it
+  bool _IsUpsideDown = false;       // The strip lies to the right of the first wires.
+  std::array<int, 2> _FirstEnds{};  // of the first wire
+  SideEdge _SideEdges[2];
   const Copies* _Copies = nullptr;
   ZEOQDPolyWorkingObjects* _Made = nullptr;
 };

@@ -15,19 +15,19 @@ namespace {
 
 ZEOMathPoint GetInSpace(const ZEOMathPoint2D& place) { return {place.GetX(), place.GetY(), 0}; }
 
-// Bars of loops, and where they lie.
+// Bars of lines, and where they lie.
 struct Bars {
   struct Bar {
     ZEOMathPoint from, to;
   };
 
-  Bars(const Outline& outline, const std::vector<Outline::Loop>& loops) {
+  Bars(const Outline& outline, const std::vector<Outline::Line>& lines) {
     std::vector<Bar> all;
     std::vector<ZEOMathBox> boxes;
-    for (const Outline::Loop& loop : loops) {
-      for (std::size_t k = 0; k < loop.size(); ++k) {
-        const ZEOMathPoint from = GetInSpace(outline.places[loop[k]]),
-                           to = GetInSpace(outline.places[loop[(k + 1) % loop.size()]]);
+    for (const Outline::Line& line : lines) {
+      for (int k = 0; k < outline.CountBars(line); ++k) {
+        const ZEOMathPoint from = GetInSpace(outline.places[line[k]]),
+                           to = GetInSpace(outline.places[outline.GetNext(line, k)]);
         all.push_back({from, to});
         boxes.push_back({from, to});
       }
@@ -44,10 +44,10 @@ struct Bars {
 
 bool Outline::FindWidth() {
   double square = HUGE_VAL;
-  for (const auto& [loops, others] : {std::pair(&wires, &parallel), {&parallel, &wires}}) {
+  for (const auto& [lines, others] : {std::pair(&wires, &parallel), {&parallel, &wires}}) {
     const Bars near(*this, *others);
-    for (const Loop& loop : *loops) {
-      for (const int place : loop) {
+    for (const Line& line : *lines) {
+      for (const int place : line) {
         const ZEOMathPoint point = GetInSpace(places[place]);
         near.boxTree.FindSmallest(
             square, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
@@ -62,19 +62,42 @@ bool Outline::FindWidth() {
   return width > resolution;
 }
 
+bool Outline::HasStraightEnds() const {
+  const auto isBeside = [this](int end, int other) {
+    return std::fabs(places[end].DistanceTo(places[other]) - width) < GetMargin();
+  };
+  return isClosed || (isBeside(wires[0].front(), parallel[0].front()) && isBeside(wires[0].back(), parallel[0].back()));
+}
+
+std::vector<Outline::Bar> Outline::GetBorder() const {
+  std::vector<Bar> border;
+  for (const auto& [lines, isOfWires] : {std::pair(&wires, true), {&parallel, false}}) {
+    for (const Line& line : *lines) {
+      for (int k = 0; k < CountBars(line); ++k) {
+        border.push_back(isOfWires ? Bar{line[k], GetNext(line, k)} : Bar{GetNext(line, k), line[k]});
+      }
+    }
+  }
+  if (!isClosed) {
+    border.push_back({wires[0].back(), parallel[0].back()});
+    border.push_back({parallel[0].front(), wires[0].front()});
+  }
+  return border;
+}
+
 bool Outline::IsRoof() const {
   return wires.size() != parallel.size() || !DoAllBarsArrive(wires, parallel, 1) ||
          !DoAllBarsArrive(parallel, wires, -1);
 }
 
 // The bars of the others that belong to a bar run nearly as it does.
-bool Outline::DoAllBarsArrive(const std::vector<Loop>& from, const std::vector<Loop>& to, int side) const {
+bool Outline::DoAllBarsArrive(const std::vector<Line>& from, const std::vector<Line>& to, int side) const {
   constexpr double LeastCosine = 0.866;
   const Bars others(*this, to);
   const double margin = GetMargin(), square = margin * margin;
-  for (const Loop& loop : from) {
-    for (std::size_t k = 0; k < loop.size(); ++k) {
-      const ZEOMathPoint2D &place = places[loop[k]], &next = places[loop[(k + 1) % loop.size()]];
+  for (const Line& line : from) {
+    for (int k = 0; k < CountBars(line); ++k) {
+      const ZEOMathPoint2D &place = places[line[k]], &next = places[GetNext(line, k)];
       const ZEOMathDirection2D way(next - place);
       const ZEOMathVector2D move = side * width * ZEOMathVector2D(way).GetLeftNormal();
       const ZEOMathPoint start = GetInSpace(place + move), end = GetInSpace(next + move);

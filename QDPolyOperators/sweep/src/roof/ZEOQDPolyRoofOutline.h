@@ -4,20 +4,31 @@
 
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 
-// Closed wires and their parallel, seen along the normal of their planes. What rises from each bar of the wires to its
+// Wires and their parallel, seen along the normal of their planes. What rises from each bar of the wires to its
 // parallel meets what rises from others, as the sides of a roof do.
 struct ZEOQDPolyRoofOutline {
-  using Loop = std::vector<int>;  // places one after the other, all around
+  using Line = std::vector<int>;  // places one after the other
+  int CountBars(const Line& line) const { return static_cast<int>(line.size()) - (isClosed ? 0 : 1); }
+  int GetNext(const Line& line, int k) const { return line[(k + 1) % line.size()]; }
 
   // Sets the width: how near the parallel comes to the wires. No when they touch.
   bool FindWidth();
+  // No where the ends of an open parallel lie elsewhere than beside those of the wire.
+  bool HasStraightEnds() const;
   // No where each bar leads to its own parallel, or to a point of it, so that nothing meets before.
   bool IsRoof() const;
 
+  // All bars around the roof, which lies to their left: those of an open wire and its parallel, and between their ends.
+  struct Bar {
+    int from, to;
+  };
+  std::vector<Bar> GetBorder() const;
+
   std::vector<ZEOMathPoint2D> places;
   std::vector<char> isVertex;  // for each place: edges end there
-  // The roof lies to the left of the wires. Bars are counted from 0, through all loops of the wires.
-  std::vector<Loop> wires, parallel;
+  // The roof lies to the left of the wires. Either all are closed, or there is an open one with an open parallel.
+  std::vector<Line> wires, parallel;
+  bool isClosed = true;
   double width = 0;
   bool isRounded = false;  // around corners
   double resolution = 0;
@@ -26,5 +37,5 @@ struct ZEOQDPolyRoofOutline {
   double GetMargin() const { return 20 * resolution; }
 
  private:
-  bool DoAllBarsArrive(const std::vector<Loop>& from, const std::vector<Loop>& to, int side) const;
+  bool DoAllBarsArrive(const std::vector<Line>& from, const std::vector<Line>& to, int side) const;
 };

@@ -70,7 +70,7 @@ bool Sketch::Fill(const Slopes& slopes) {
   return true;
 }
 
-// Both bodies of wires, and lines that are cut where they meet anything. No when the wires cross.
+// The outline, and lines that are cut where they meet anything. No when the wires cross.
 bool Arrange(const Outline& outline, const std::vector<Slopes::Line>& lines, ZEOPolyOutline2D& arranged) {
   ZEOPolyPolygon2D polygon;
   std::vector<ZEOPolyVertex2D*> vertices;
@@ -80,13 +80,7 @@ bool Arrange(const Outline& outline, const std::vector<Slopes::Line>& lines, ZEO
     polygon.AddBar(from, to, bar);
     bar->weight = weight;
   };
-  for (const auto& [loops, weight] : {std::pair(&outline.wires, 1), {&outline.parallel, -1}}) {
-    for (const Outline::Loop& loop : *loops) {
-      for (std::size_t k = 0; k < loop.size(); ++k) {
-        addBar(vertices[loop[k]], vertices[loop[(k + 1) % loop.size()]], weight);
-      }
-    }
-  }
+  for (const auto& [from, to] : outline.GetBorder()) addBar(vertices[from], vertices[to], 1);
   for (const auto& [from, to] : lines) {
     ZEOPolyVertex2D* ends[2];
     polygon.AddVertex(from, ends[0]);
@@ -221,14 +215,7 @@ void RemoveStraightPlaces(const Outline& outline, const std::vector<ZEOMathPoint
 // The outline as it was, and the ridges.
 ZEOPolyOutline2D DrawRidges(const Outline& outline, const std::vector<ZEOMathPoint2D>& places, const Ridges& ridges) {
   ZEOPolyOutline2D drawn{outline.places, {}};
-  for (const auto& [loops, isOfWires] : {std::pair(&outline.wires, true), {&outline.parallel, false}}) {
-    for (const Outline::Loop& loop : *loops) {
-      for (std::size_t k = 0; k < loop.size(); ++k) {
-        const int from = loop[k], to = loop[(k + 1) % loop.size()];
-        drawn.bars.push_back({isOfWires ? from : to, isOfWires ? to : from, true});
-      }
-    }
-  }
+  for (const auto& [from, to] : outline.GetBorder()) drawn.bars.push_back({from, to, true});
   std::vector<int> numberOf(places.size());
   for (std::size_t place = 0; place < places.size(); ++place) {
     numberOf[place] = static_cast<int>(place < outline.places.size() ? place : drawn.places.size());
@@ -244,9 +231,9 @@ ZEOPolyOutline2D DrawRidges(const Outline& outline, const std::vector<ZEOMathPoi
 // other way where another triangle lies behind one of their sides.
 void TurnLevelTriangles(const Outline& outline, const std::vector<ZEOMathPoint2D>& places, Triangles& triangles) {
   std::vector<int> levels(places.size());
-  for (const auto& [loops, level] : {std::pair(&outline.wires, -1), {&outline.parallel, 1}}) {
-    for (const Outline::Loop& loop : *loops) {
-      for (const int place : loop) levels[place] = level;
+  for (const auto& [lines, level] : {std::pair(&outline.wires, -1), {&outline.parallel, 1}}) {
+    for (const Outline::Line& line : *lines) {
+      for (const int place : line) levels[place] = level;
     }
   }
   const auto isLevel = [&](int triangle) {
@@ -285,9 +272,9 @@ void TurnLevelTriangles(const Outline& outline, const std::vector<ZEOMathPoint2D
 // that of the wires.
 double FindHeight(const Outline& outline, const Slopes& slopes) {
   double most = 0, low = HUGE_VAL, high = 0;
-  for (const Outline::Loop& loop : outline.parallel) {
-    for (std::size_t k = 0; k < loop.size(); ++k) {
-      const ZEOMathPoint2D &place = outline.places[loop[k]], &next = outline.places[loop[(k + 1) % loop.size()]];
+  for (const Outline::Line& line : outline.parallel) {
+    for (int k = 0; k < outline.CountBars(line); ++k) {
+      const ZEOMathPoint2D &place = outline.places[line[k]], &next = outline.places[outline.GetNext(line, k)];
       const ZEOMathVector2D half = 0.5 * (next - place);
       for (const ZEOMathPoint2D& onBar : {place, place + half}) {
         const Slope* slope = slopes.FindLowest(onBar);
@@ -320,8 +307,8 @@ std::optional<Plan> ZEOQDPolyDrawRoof(const Outline& outline) {
   Plan plan{roof.outline.places, std::vector<double>(roof.outline.places.size()), std::move(roof.triangles), {}};
   for (const Slope* slope : roof.slopeOf) plan.slopes.push_back(slope->number);
   TurnLevelTriangles(outline, plan.places, plan.triangles);
-  for (const Outline::Loop& loop : outline.parallel) {
-    for (const int place : loop) plan.shares[place] = 1;
+  for (const Outline::Line& line : outline.parallel) {
+    for (const int place : line) plan.shares[place] = 1;
   }
   for (std::size_t place = outline.places.size(); place < plan.places.size(); ++place) {
     const Slope* slope = slopes.FindLowest(plan.places[place]);

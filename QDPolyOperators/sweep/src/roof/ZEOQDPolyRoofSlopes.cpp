@@ -58,13 +58,13 @@ Slopes::ZEOQDPolyRoofSlopes(const Outline& outline)
       _Margin(outline.GetMargin()),
       _Resolution(outline.resolution),
       _Reach(outline.width + 2 * outline.GetMargin()) {
-  int nbBars = 0;
-  for (const Outline::Loop& loop : outline.wires) {
-    AddLoop(outline, loop, nbBars);
-    nbBars += static_cast<int>(loop.size());
+  int nbPlaces = 0;
+  for (const Outline::Line& wire : outline.wires) {
+    AddLine(outline, wire, nbPlaces);
+    nbPlaces += static_cast<int>(wire.size());
   }
   for (Slope& slope : _Slopes) {
-    if (slope.number < 0) slope.number = nbBars - slope.number - 1;
+    if (slope.number < 0) slope.number = nbPlaces - slope.number - 1;
   }
   FindNeighboursInLine(outline);
   std::vector<ZEOMathBox> boxes;
@@ -73,17 +73,21 @@ Slopes::ZEOQDPolyRoofSlopes(const Outline& outline)
 }
 
 // Where moved bars draw apart, they go on until they meet, or an arc lies between them.
-void Slopes::AddLoop(const Outline& outline, const Outline::Loop& loop, int firstBar) {
-  const std::size_t count = loop.size();
-  const auto getPlace = [&](std::size_t k) { return outline.places[loop[k % count]]; };
+void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firstNumber) {
+  const std::size_t count = line.size();
+  const auto getPlace = [&](std::size_t k) { return outline.places[line[k % count]]; };
   const auto getWay = [&](std::size_t k) { return ZEOMathVector2D(ZEOMathDirection2D(getPlace(k + 1) - getPlace(k))); };
   std::vector<double> turns;  // to the right, where each bar starts
   for (std::size_t k = 0; k < count; ++k) {
+    if (!outline.isClosed && (k == 0 || k + 1 == count)) {
+      turns.push_back(0);
+      continue;
+    }
     const double turn = getWay(k + count - 1).GetAngleTo(getWay(k));
     turns.push_back(std::fabs(turn) > ZEOPI - 1e-6 ? ZEOPI : -turn);
   }
   const auto isCorner = [&](std::size_t k) {
-    return outline.isVertex[loop[k % count]] || std::fabs(turns[k % count]) > MostSmoothTurn;
+    return outline.isVertex[line[k % count]] || std::fabs(turns[k % count]) > MostSmoothTurn;
   };
   const auto isSharp = [&](std::size_t k) {
     const double turn = turns[k % count];
@@ -95,19 +99,19 @@ void Slopes::AddLoop(const Outline& outline, const Outline::Loop& loop, int firs
   };
   std::size_t curve = count - 1;
   while (curve > 0 && !isCorner(curve)) --curve;
-  for (std::size_t k = 0; k < count; ++k) {
+  for (std::size_t k = 0; k < static_cast<std::size_t>(outline.CountBars(line)); ++k) {
     if (isCorner(k)) curve = k;
-    const int ofCurve = firstBar + static_cast<int>(curve);
+    const int ofCurve = firstNumber + static_cast<int>(curve);
     const ZEOMathPoint2D from = getPlace(k), to = getPlace(k + 1);
     const ZEOMathVector2D way = getWay(k), normal = way.GetLeftNormal(), move = _Reach * normal;
     _Slopes.push_back({{from, to, to + move + getExtension(k + 1) * way, from + move - getExtension(k) * way},
                        from,
                        normal,
-                       firstBar + static_cast<int>(k),
+                       firstNumber + static_cast<int>(k),
                        ofCurve,
                        !isCorner(k) || !isCorner(k + 1)});
     if (turns[k] <= 0 || isSharp(k)) continue;
-    const int corner = -1 - loop[k];
+    const int corner = -1 - line[k];
     AddCorner(from, getWay(k + count - 1).GetLeftNormal(), turns[k], corner, isCorner(k) ? corner : ofCurve);
   }
 }
@@ -130,29 +134,29 @@ void Slopes::AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& norma
 
 void Slopes::FindNeighboursInLine(const Outline& outline) {
   std::vector<ZEOMathPoint2D> ends;
-  for (const Outline::Loop& loop : outline.parallel) {
-    for (const int place : loop) ends.push_back(outline.places[place]);
+  for (const Outline::Line& line : outline.parallel) {
+    for (const int place : line) ends.push_back(outline.places[place]);
   }
   const auto isBefore = [](const ZEOMathPoint2D& a, const ZEOMathPoint2D& b) { return a.GetX() < b.GetX(); };
   std::ranges::sort(ends, isBefore);
   const ZEOMathVector2D margin(_Resolution, 0);
-  int firstBar = 0;
-  for (const Outline::Loop& loop : outline.wires) {
-    const int count = static_cast<int>(loop.size());
-    for (int k = 0; k < count; ++k) {
+  int firstNumber = 0;
+  for (const Outline::Line& wire : outline.wires) {
+    const int count = static_cast<int>(wire.size());
+    for (int k = outline.isClosed ? 0 : 1; k < outline.CountBars(wire); ++k) {
       const int before = (k + count - 1) % count;
-      const ZEOMathPoint2D& place = outline.places[loop[k]];
-      const ZEOMathDirection2D way(outline.places[loop[(k + 1) % count]] - place),
-          wayBefore(place - outline.places[loop[before]]);
+      const ZEOMathPoint2D& place = outline.places[wire[k]];
+      const ZEOMathDirection2D way(outline.places[outline.GetNext(wire, k)] - place),
+          wayBefore(place - outline.places[wire[before]]);
       if (std::fabs(way ^ wayBefore) > 1e-3) continue;
       const ZEOMathPoint2D end = place + _Width * ZEOMathVector2D(way).GetLeftNormal();
       const auto first = std::ranges::lower_bound(ends, end - margin, isBefore),
                  last = std::ranges::upper_bound(ends, end + margin, isBefore);
       if (std::any_of(first, last, [&](const ZEOMathPoint2D& other) { return other.DistanceTo(end) < _Resolution; })) {
-        _NeighboursInLine.insert(std::minmax(firstBar + k, firstBar + before));
+        _NeighboursInLine.insert(std::minmax(firstNumber + k, firstNumber + before));
       }
     }
-    firstBar += count;
+    firstNumber += count;
   }
 }
 

@@ -18,7 +18,8 @@ class ZEOQDPolyRoofSlopes {
     Polygon area;
     ZEOMathPoint2D foot;
     ZEOMathVector2D rise;
-    // The bar. What rises from a round corner is counted on behind the bars, by the number of its place.
+    // Of the place where the bar begins, counted through all wires. What rises from a round corner is counted on behind
+    // these, by the number of its place.
     int number;
     int curve;      // common to the slopes of an edge as far as it has no corners
     bool isCurved;  // Others belong to this curve, or the slope to an arc.
@@ -42,7 +43,7 @@ class ZEOQDPolyRoofSlopes {
   bool AreOne(const Slope& first, const Slope& second) const;
 
  private:
-  void AddLoop(const Outline& outline, const Outline::Loop& loop, int firstBar);
+  void AddLine(const Outline& outline, const Outline::Line& line, int firstNumber);
   void AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve);
   void FindNeighboursInLine(const Outline& outline);
   const Slope* FindLowest(const ZEOMathPoint2D& place, double margin) const;
