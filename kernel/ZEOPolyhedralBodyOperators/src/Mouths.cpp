@@ -53,15 +53,20 @@ class PlaneCut {
     if (crossings.size() == 1 && inPlane.size() == 1) AddBar(crossings[0], *inPlane[0]);
   }
 
+  struct Place {
+    ZEOMathPoint point;
+    bool isBesideSheet;
+  };
   // What is around the places, each region once. Without those that are open.
-  std::vector<MouthTriangles> FillAround(const std::vector<ZEOMathPoint>& places) {
+  std::vector<Mouth> FillAround(const std::vector<Place>& places) {
     ZEOPolyPolygonOverlayOptions2D options;
     options.SetOverlayingTolerance(_resolution);
     const ZEOPolyArrangement2D arrangement(options);
-    std::vector<MouthTriangles> regions;
+    std::vector<Mouth> regions;
     if (arrangement.Run(_polygon) < 0 || arrangement.BuildFaces(_polygon) < 0) return regions;
 
-    std::vector<ZEOPolyFace2D*> faces, found;
+    std::vector<ZEOPolyFace2D*> faces;
+    std::vector<std::pair<ZEOPolyFace2D*, bool>> found;
     std::vector<ZEOMathBox> boxes;
     for (ZEOPolyFace2D& face : _polygon.GetFaces()) {
       if (face.isHole) continue;
@@ -75,8 +80,8 @@ class PlaneCut {
     ZEOBoxTree tree;
     const std::vector<int> order = tree.Build(boxes);
     std::vector<char> isFound(faces.size());
-    for (const ZEOMathPoint& place : places) {
-      const ZEOMathPoint2D inPlane = _plane.Project(place);
+    for (const auto& [point, isBesideSheet] : places) {
+      const ZEOMathPoint2D inPlane = _plane.Project(point);
       tree.ForEach(
           [&](const ZEOMathBox& box) {
             return box.IsContaining({inPlane.GetX(), inPlane.GetY(), 0}) != 0;
@@ -85,10 +90,10 @@ class PlaneCut {
             const int face = order[rank];
             if (isFound[face] || !IsInside(*faces[face], inPlane)) return;
             isFound[face] = true;
-            found.push_back(faces[face]);
+            found.emplace_back(faces[face], isBesideSheet);
           });
     }
-    for (ZEOPolyFace2D* face : found) regions.push_back(Fill(*face));
+    for (const auto& [face, isInSheet] : found) regions.push_back({Fill(*face), isInSheet});
     return regions;
   }
 
@@ -123,8 +128,8 @@ class PlaneCut {
     return isInside;
   }
 
-  MouthTriangles Fill(ZEOPolyFace2D& face) {
-    MouthTriangles triangles;
+  std::vector<Triangle> Fill(ZEOPolyFace2D& face) {
+    std::vector<Triangle> triangles;
     ZEORawCollPV parts;
     if (ZEOPolyTriangulateOper2D(ZEOPolyExactArithmetic(2), nullptr).Run(_polygon, &parts, &face) < 0) return triangles;
     if (parts.Size() == 0) parts.Append(&face);
@@ -169,8 +174,8 @@ class MouthFinder {
     ForEachBar([&](std::span<const Use> uses) { FindOpenings(uses); });
   }
 
-  std::vector<MouthTriangles> Run() const {
-    std::vector<MouthTriangles> mouths;
+  std::vector<Mouth> Run() const {
+    std::vector<Mouth> mouths;
     for (const auto& [key, openings] : _openings) {
       ZEOBarOfRun::Ask();
       ZEOMathBox room = openings.box;
@@ -179,7 +184,7 @@ class MouthFinder {
       PlaneCut cut(plane, _resolution);
       _tree.ForEach([&](const ZEOMathBox& box) { return box.IsIntersecting(room) && IsCrossing(plane, box); },
                     [&](int surface) { cut.Add(_surfaces[surface]); });
-      for (MouthTriangles& mouth : cut.FillAround(openings.places)) mouths.push_back(std::move(mouth));
+      for (Mouth& mouth : cut.FillAround(openings.places)) mouths.push_back(std::move(mouth));
     }
     return mouths;
   }
@@ -196,7 +201,7 @@ class MouthFinder {
   // All in one plane, by places a little beside the surfaces.
   struct Openings {
     Triangle surface;
-    std::vector<ZEOMathPoint> places;
+    std::vector<PlaneCut::Place> places;
     ZEOMathBox box;  // of the ends of surfaces beside them
   };
   using PlaneKey = std::array<long long, 4>;
@@ -258,11 +263,11 @@ class MouthFinder {
         return &other == &use || (_flats.Find(other.triangle) != _flats.Find(use.triangle) &&
                                   GetHeight(GetCorner(other, 2), surface) < -_resolution);
       });
-      if (isEnd) AddOpening(GetCorner(use, 0), GetCorner(use, 1), surface);
+      if (isEnd) AddOpening(GetCorner(use, 0), GetCorner(use, 1), surface, uses.size() == 1);
     }
   }
 
-  void AddOpening(const ZEOMathPoint& from, const ZEOMathPoint& to, const Triangle& surface) {
+  void AddOpening(const ZEOMathPoint& from, const ZEOMathPoint& to, const Triangle& surface, bool isSheet) {
     const ZEOMathVector normal = GetNormal(surface);
     const ZEOMathDirection outwards((to - from) ^ normal);
     const ZEOMathPoint middle = from + 0.5 * (to - from), place = middle + 3 * _resolution * outwards;
@@ -272,7 +277,7 @@ class MouthFinder {
     const PlaneKey key = {round(normal.GetX(), 1e-6), round(normal.GetY(), 1e-6), round(normal.GetZ(), 1e-6),
                           round(offset, 10 * _resolution)};
     Openings& openings = _openings.try_emplace(key, Openings{surface, {}, {}}).first->second;
-    openings.places.push_back(place);
+    openings.places.push_back({place, isSheet});
     openings.box.Add(ZEOMathBox(from, to));
   }
 
@@ -325,6 +330,6 @@ class MouthFinder {
 
 }  // namespace
 
-std::vector<MouthTriangles> FindMouths(std::span<const Triangle> surfaces, double radius, double resolution) {
+std::vector<Mouth> FindMouths(std::span<const Triangle> surfaces, double radius, double resolution) {
   return MouthFinder(surfaces, radius, resolution).Run();
 }

@@ -9,6 +9,8 @@
 // What closes openings beside flat surfaces, flush with them: a hole, a door that reaches down to the floor, or the
 // slit around a pin. The surfaces point away from matter, and mouths as they do. Only openings are looked at in which,
 // beside the surface, a ball of the radius touches something.
-using MouthTriangles = std::vector<std::array<ZEOMathPoint, 3>>;
-std::vector<MouthTriangles> FindMouths(std::span<const std::array<ZEOMathPoint, 3>> surfaces, double radius,
-                                       double resolution);
+struct Mouth {
+  std::vector<std::array<ZEOMathPoint, 3>> triangles;
+  bool isInSheet;  // which may face either way
+};
+std::vector<Mouth> FindMouths(std::span<const std::array<ZEOMathPoint, 3>> surfaces, double radius, double resolution);

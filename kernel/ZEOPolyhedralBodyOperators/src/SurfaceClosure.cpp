@@ -408,12 +408,16 @@ void SurfaceClosure::CollectCaps() {
   }
 }
 
-// Those that the ball can't pass.
+// Those that the ball can't pass. In a sheet they face where the ball is.
 void SurfaceClosure::CollectMouths() {
   std::vector<Triangle> surfaces;
   for (int k = 0; k < _nbSurfaces; ++k) surfaces.push_back(_pieces[k].corners);
-  for (const MouthTriangles& mouth : FindMouths(surfaces, _radius, _resolution)) {
-    if (!Passes(mouth)) _mouths.insert(_mouths.end(), mouth.begin(), mouth.end());
+  for (auto& [mouth, isInSheet] : FindMouths(surfaces, _radius, _resolution)) {
+    if (Passes(mouth)) continue;
+    if (isInSheet && !IsReachedBeside(mouth, _radius) && IsReachedBeside(mouth, -_radius)) {
+      for (Triangle& triangle : mouth) std::swap(triangle[1], triangle[2]);
+    }
+    _mouths.insert(_mouths.end(), mouth.begin(), mouth.end());
   }
 }
 
@@ -437,9 +441,15 @@ bool SurfaceClosure::Passes(const std::vector<Triangle>& mouth) const {
     const ZEOMathPoint ab = GetMiddle(a, b), bc = GetMiddle(b, c), ca = GetMiddle(c, a);
     open.insert(open.end(), {{a, ab, ca}, {ab, b, bc}, {ca, bc, c}, {ab, bc, ca}});
   }
-  return !isNarrow && std::ranges::any_of(mouth, [&](const Triangle& triangle) {
+  return !isNarrow && IsReachedBeside(mouth, -_radius);
+}
+
+// Above 0 the distance counts in front.
+bool SurfaceClosure::IsReachedBeside(const std::vector<Triangle>& mouth, double distance) const {
+  return std::ranges::any_of(mouth, [&](const Triangle& triangle) {
     const ZEOMathDirection up((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]));
-    return _isReached[_cells.FindCell(GetMiddle(triangle) + -_radius * up)] != 0;
+    const ZEOMathPoint place = GetMiddle(triangle) + distance * up;
+    return !_room.IsContaining(place) || _isReached[_cells.FindCell(place)];
   });
 }
 

@@ -81,6 +81,7 @@ class SurfaceClosure {
   void CollectCaps();
   void CollectMouths();
   bool Passes(const std::vector<Triangle>& mouth) const;
+  bool IsReachedBeside(const std::vector<Triangle>& mouth, double distance) const;
   double GetVolume(int cell) const;
 
   const ZEOMathBox _room;

@@ -361,6 +361,18 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   const ZEOListPtrZEOBody roofed = {
       MakeBody(factory, open, Kind::Skin),
       MakeBody(factory, MakeSquare(10.6).Turn(ZEOMathJ, std::numbers::pi / 2).Move(10.3, -0.3, 10.3), Kind::Skin)};
+  Triangles sheetsWithDoor = MakeTiledCube(6, 3, 1).Invert();
+  for (std::size_t t = sheetsWithDoor.corners.size(); t-- > 0;) {
+    const auto isAtDoor = [&](int corner) {
+      const ZEOMathPoint& point = sheetsWithDoor.points[corner];
+      return point.GetX() > 2.9 && std::abs(point.GetY()) < 1.1 && point.GetZ() < -0.9;
+    };
+    if (!std::ranges::all_of(sheetsWithDoor.corners[t], isAtDoor)) continue;
+    sheetsWithDoor.corners.erase(sheetsWithDoor.corners.begin() + t);
+    sheetsWithDoor.groups.erase(sheetsWithDoor.groups.begin() + t);
+  }
+  const ZEOListPtrZEOBody sheetHouse = {MakeBody(factory, sheetsWithDoor, Kind::Skin),
+                                        MakeBlock({-8, -8, -4}, {8, 8, -3})};
   const auto makeHouse = [&](const Triangles& door) {  // on a floor that is wider than it
     const ZEOBody* hood = Combine(ZEOBoolRemoval, MakeBox({0, 0, 0}, {6, 6, 5}), MakeBox({1, 1, -1}, {5, 5, 4}));
     return ZEOListPtrZEOBody{MakeBlock({-4, -4, -1}, {10, 10, 0}), Combine(ZEOBoolRemoval, GetTriangles(*hood), door)};
@@ -412,6 +424,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
       {"a door", makeHouse(MakeBox({2.5, -1, -1}, {3.5, 2, 3})), 1.5, 0, 64 + 3, 1e-6, 1},
       {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
+      {"a door in sheets that face inwards", sheetHouse, 2.5, 0, 216, 1e-6, 1},
       {"a slit around a pin", makeRoomWithPin(pin), 1, 0, 1000 - pin.GetVolume() / 3 + 2.537, 1e-3, 1},
   };
   for (const auto& test : cases) {
