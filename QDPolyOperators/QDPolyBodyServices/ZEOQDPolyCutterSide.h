@@ -23,6 +23,16 @@ class ZEOSoftwareConfiguration;
 //   without a shell       piece has -1
 //
 // One fact explains the last column: the triangles of shells are wound against the oriented normals.
+//
+// Who tells on which side a piece lies:
+//
+//   piece of              cut by                      told by
+//   volume, shell         anything                    ZEOPolyBodySplitter: the kernel's CutSides.cpp counts the cuts
+//   wire                  shell, plane, volume        ZEOQDPolyCutterSide, from where the piece leaves the cutter
+//   wire on a support     wire                        the same, as left or right on the support
+//   wire                  wire, vertices              its rank, in ZEOQDPolyGetCutWires (ZEOQDPolyWireCut.h)
+//   what nothing cuts     shell, plane, volume        KeepDomainsOnSide in ZEOQDPolyBasicBooleanTopExt.cpp, and for
+//                                                     wires SelectWires in ZEOQDPolySplitWireTopOper.cpp
 ZEO_OPERATORS_API short ZEOQDPolyGetKernelSide(const ZEOBody& cutter, short side);
 
 // On which side of shells or volumes points lie, or on a support on which side of wires.

@@ -40,16 +40,21 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarEngineObserver2D : public ZEOPolyPolygonO
 };
 
 // Base of the engines that work in a plane: they bring topology into a polygon, change that, and build topology in the
-// plane from what it has become. Each replaces steps of the one above it:
+// plane from what it has become. Each engine takes the steps of those above it, but for those that it names:
 //
-//   ...BasicEngine               the polygon, the journal, the result
-//     ...PartitionEngine         wires in the plane become the faces between them
-//     ...PlaneSectionEngine      a body becomes the wires where the plane cuts it
-//     ...ProjectEngine           how points travel to the plane
-//       ...ProjectPointsEngine   lone vertices
-//       ...ProjectWiresEngine    FillPolygon, Overlay, BuildWires (in ZEOQDPolyPlanarProjectWires.cpp)
-//         ...ProjectLoopsEngine  the outline of what faces cover: fills and overlays otherwise
-//           ...ProjectFacesEngine  Booleans of planar faces: chooses regions, and builds faces in place of wires
+//   BasicEngine                       progress, tool kit
+//    +- BodyBasicEngine               the body
+//        +- PlanarBasicEngine         the polygon, the journal, the result
+//            +- PartitionEngine       Run: wires in the plane become the faces between them
+//            +- PlaneSectionEngine    Run: a body becomes the wires in which the plane cuts it
+//            +- ProjectEngine         ProjectPoint2D: points travel along a direction, or from a viewer
+//                +- ProjectPointsEngine         Run: lone vertices
+//                +- ProjectWiresEngine          Run: FillPolygon, Overlay, BuildWires
+//                    +- ProjectLoopsEngine      FillPolygon, RunOverlay: only the outline of what faces cover is left
+//                        +- ProjectFacesEngine  Run: builds the faces in it; IsBorder: chooses regions for Booleans
+//
+// A silhouette, for example, is the Run of ProjectWiresEngine with the polygon of ProjectLoopsEngine. BuildWires has a
+// source of its own, ZEOQDPolyPlanarProjectWires.cpp.
 class ZEO_OPERATORS_API ZEOQDPolyPlanarBasicEngine : public ZEOQDPolyBodyBasicEngine {
  public:
   ~ZEOQDPolyPlanarBasicEngine() override;
