@@ -218,6 +218,39 @@ Triangles AreaStrip::CutFlatPart(int begin, int end) const {
   return triangles;
 }
 
+// Where a line turns, without its ends.
+std::vector<std::size_t> FindCorners(Line line, double tolerance) {
+  std::vector<std::size_t> corners;
+  for (std::size_t k = 1; k + 1 < line.size(); ++k) {
+    const ZEOMathVector before = line[k] - line[k - 1], behind = line[k + 1] - line[k];
+    const bool isStraight =
+        (before ^ behind).Norm() <= tolerance * std::max(before.Norm(), behind.Norm()) && before * behind > 0;
+    if (!isStraight) corners.push_back(k);
+  }
+  return corners;
+}
+
+// Where one line is a copy of the other one, its corners face those of that: between them the strip is flat. At both
+// ends a line may have one more. None where the lines differ otherwise.
+std::vector<std::array<std::size_t, 2>> FindFacingCorners(Line first, Line second, double tolerance) {
+  const std::vector<std::size_t> onFirst = FindCorners(first, tolerance), onSecond = FindCorners(second, tolerance);
+  for (const auto& [i, j] : {std::pair<std::size_t, std::size_t>(0, 0), {0, 1}, {1, 0}}) {
+    if (i >= onFirst.size() || j >= onSecond.size()) continue;
+    const std::size_t count = std::min(onFirst.size() - i, onSecond.size() - j);
+    if (std::max(onFirst.size() - i, onSecond.size() - j) > count + 1) continue;
+    const ZEOMathVector way = second[onSecond[j]] - first[onFirst[i]], start = second.front() - first.front(),
+                        end = second.back() - first.back();
+    if (std::max((way ^ start).Norm(), (way ^ end).Norm()) > tolerance * way.Norm()) continue;
+    std::vector<std::array<std::size_t, 2>> facing;
+    for (std::size_t k = 0; k < count; ++k) facing.push_back({onFirst[i + k], onSecond[j + k]});
+    const auto isCopy = [&](const std::array<std::size_t, 2>& corners) {
+      return (second[corners[1]] - first[corners[0]] - way).Norm() < tolerance;
+    };
+    if (std::ranges::all_of(facing, isCopy)) return facing;
+  }
+  return {};
+}
+
 // Corners a and b on the first line, d and c on the second one.
 Triangles CutFourPoints(const std::vector<ZEOMathPoint>& points, ZEOQDPolyRibbonCut cut, double tolerance) {
   const ZEOMathPoint &a = points[0], &b = points[1], &c = points[3], &d = points[2];
@@ -235,6 +268,27 @@ Triangles CutFourPoints(const std::vector<ZEOMathPoint>& points, ZEOQDPolyRibbon
         (alongBD < 0) != (alongAC < 0) ? alongBD < 0 : dac.Norm() + abc.Norm() - abd.Norm() - dbc.Norm() < -tolerance;
   }
   return takesAC ? Triangles{{0, 1, 3}, {0, 3, 2}} : Triangles{{0, 1, 2}, {2, 1, 3}};
+}
+
+Triangles CutBetweenCorners(Line first, Line second, std::vector<std::array<std::size_t, 2>> corners,
+                            double tolerance) {
+  corners.push_back({first.size() - 1, second.size() - 1});
+  Triangles triangles;
+  std::size_t i = 0, j = 0;
+  for (const auto& [nextOnFirst, nextOnSecond] : corners) {
+    const Line onFirst = first.subspan(i, nextOnFirst - i + 1), onSecond = second.subspan(j, nextOnSecond - j + 1);
+    const int nbOnFirst = static_cast<int>(onFirst.size()), ofFirst = static_cast<int>(i),
+              ofSecond = static_cast<int>(first.size() + j) - nbOnFirst;
+    if (onFirst.size() + onSecond.size() > 2) {
+      for (std::array<int, 3> triangle : AreaStrip(onFirst, onSecond, tolerance).CutWithoutFolds()) {
+        for (int& corner : triangle) corner += corner < nbOnFirst ? ofFirst : ofSecond;
+        triangles.push_back(triangle);
+      }
+    }
+    i = nextOnFirst;
+    j = nextOnSecond;
+  }
+  return triangles;
 }
 
 // Where a line goes on, the normal stands upright on its tangent.
@@ -268,7 +322,11 @@ ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, ZEOQDPoly
   const Outline outline(first, second);
   std::optional<ZEOMathPlane> plane = FindPlane(outline, tolerance);
   Triangles triangles;
-  if (first.size() == 2 && second.size() == 2) {
+  const std::vector<std::array<std::size_t, 2>> corners =
+      plane ? std::vector<std::array<std::size_t, 2>>() : FindFacingCorners(first, second, tolerance);
+  if (!corners.empty()) {
+    triangles = CutBetweenCorners(first, second, corners, tolerance);
+  } else if (first.size() == 2 && second.size() == 2) {
     triangles = CutFourPoints(outline.points, cut, tolerance);
   } else if (!plane || !CutFlatStrip(outline, *plane, tolerance, triangles)) {
     triangles = AreaStrip(first, second, tolerance).CutWithoutFolds();

@@ -234,6 +234,19 @@ bool HasNoArea(const ZEOQDPolyFacingWires& wires, const Pair& from, const Pair& 
          isStraight(to.target - from.target, first.to, second.to);
 }
 
+// A copy of a line may have lost points at which it goes straight on.
+void RemoveStraightPlaces(std::vector<Place>& places, double tolerance) {
+  std::vector<Place> kept{places.front()};
+  for (std::size_t k = 1; k + 1 < places.size(); ++k) {
+    const ZEOMathPoint &before = kept.back().point, &point = places[k].point, &behind = places[k + 1].point;
+    const bool isStraight = (point - before) * (behind - point) > 0 &&
+                            Distance::SqDistanceMin_PointSegment(point, before, behind, 0) < tolerance * tolerance;
+    if (!isStraight) kept.push_back(places[k]);
+  }
+  kept.push_back(places.back());
+  places = std::move(kept);
+}
+
 // A copy of a wire may have been moved along some legs inside its edges. These get pairs at their ends.
 std::vector<Pair> AddEndsOfLegs(const ZEOQDPolyFacingWires& wires) {
   const std::vector<Pair>& pairs = wires.GetPairs();
@@ -259,6 +272,7 @@ std::vector<Pair> AddEndsOfLegs(const ZEOQDPolyFacingWires& wires) {
       between.insert(between.end(), begin,
                      std::ranges::lower_bound(begin, all[side].end(), last.place - tolerance, {}, &Place::place));
       between.push_back(last);
+      RemoveStraightPlaces(between, tolerance);
       return between;
     };
     if (to.reference - from.reference < 2 * tolerance || to.target - from.target < 2 * tolerance) continue;

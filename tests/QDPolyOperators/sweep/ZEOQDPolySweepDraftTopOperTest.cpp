@@ -181,10 +181,11 @@ TEST_F(SweepDraft, FillsNarrowWallsOfFrames) {
 
 // Legs along the direction have no faces. Where they are as long as the strip or longer, it has gaps.
 TEST_F(SweepDraft, GoesUpAlongSteps) {
-  const Points open = {{0, 0, 0}, {9, 0, 0}, {9, 0, 3}, {15, 0, 3}, {15, 5, 3}, {15, 5, 4}},
+  const Points open = {{0, 0, 0}, {9, 0, 0}, {9, 0, 3}, {11, 0, 3}, {15, 0, 3}, {15, 5, 3}, {15, 5, 4}},
+               corners = {{0, 0, 0}, {5, 0, 0}, {5, 0, 3}, {11, 0, 3}, {12, 0, 3}, {12, 2, 3}, {12, 2, 2}, {12, 4, 2}},
                closed = {{9, 0, 3},  {18, 0, 3}, {18, 14, 3}, {9, 14, 3}, {9, 14, 0},
                          {0, 14, 0}, {0, 0, 0},  {9, 0, 0},   {9, 0, 3}};
-  for (const auto& [guide, length] : {std::pair(open, 20.0), {closed, 64.0}}) {
+  for (const auto& [guide, length] : {std::pair(open, 20.0), {corners, 16.0}, {closed, 64.0}}) {
     for (const double height : {2.0, 3.0, 4.0}) {
       for (const bool isOneEdge : {false, true}) {
         SCOPED_TRACE(testing::Message() << length << " " << height << " " << isOneEdge);
