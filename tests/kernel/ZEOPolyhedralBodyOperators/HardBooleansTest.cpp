@@ -228,13 +228,17 @@ TEST(HardBooleans, CutABeamIntoSlicesOfFewPieces) {
 TEST(HardBooleans, CutFansThatLieOnEachOtherIntoFewPieces) {
   constexpr int count = 400;
   const Triangles cylinder = support::MakeCylinder(10, 20, count);
-  const Body one = MakePolyBody(cylinder), two = MakePolyBody(Triangles(cylinder).Move(5, 3, -20));
-  ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
-  arrangement.AddOperand(*one);
-  arrangement.AddOperand(*two);
-  ASSERT_EQ(arrangement.Arrange(), S_OK);
-  EXPECT_LT(arrangement.GetNbVertices(), 10 * count);
-  EXPECT_EQ(CombineAll(one, two)[0]->GetNbFaces(), 6);
+  const Triangles others[] = {Triangles(cylinder).Move(5, 3, -20),
+                              support::MakeCylinder(5, 20, count).Move(0, 0, -20)};  // far from most of the cap's rim
+  for (const Triangles& other : others) {
+    const Body one = MakePolyBody(cylinder), two = MakePolyBody(other);
+    ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
+    arrangement.AddOperand(*one);
+    arrangement.AddOperand(*two);
+    ASSERT_EQ(arrangement.MakeRegions(), S_OK);
+    EXPECT_LT(arrangement.GetNbVertices(), 10 * count);
+    EXPECT_EQ(CombineAll(one, two)[0]->GetNbFaces(), &other == others ? 6 : 5);
+  }
 }
 
 // The edges of thin faces from one corner cross nearly all of those of a copy beside them.

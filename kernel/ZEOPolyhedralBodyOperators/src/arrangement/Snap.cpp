@@ -308,35 +308,49 @@ class Snapper {
       });
     };
     auto crowded = findCrowded([](Bar, int) { return true; });
+    if (!crowded.empty()) _elementsAt = ElementsAtVertices(_band);
     while (!crowded.empty()) {
       for (const int half : crowded)
         for (const GridPoint& place : GetSparePlaces(_band, _band.element[half / 3], half % 3))
           if (const int vertex = _band.AddVertex(place, GetGroup(half / 3)); !IsOnOthers(vertex, half / 3))
             _finder.FindNewVertex(vertex, half / 3, _inside);
       // A bar that gets many vertices from one triangle is crowded for the next one.
-      const BarMap<int> filler = AddSpareVerticesBeside(crowded);
+      const BarMap<int> filled = AddSpareVerticesBeside(crowded);
       crowded = findCrowded([&](Bar bar, int triangle) {
-        const int* half = filler.Find(bar);
-        return half && (*half - 1) / 3 != triangle;
+        const int* filler = filled.Find(bar);
+        return filler && *filler != triangle;
       });
     }
   }
   // The two triangles of a long wall may both have a crowded bar, and the third one in common: one of them fills that.
-  // Gives the half-bar of that one, counted from 1, by bar.
+  // Gives the bars that got vertices, each with that triangle.
   BarMap<int> AddSpareVerticesBeside(std::span<const int> crowded) {
-    BarMap<int> fillerOf;
-    const std::size_t count = _entries.size();
+    constexpr int unknown = 0, nobody = -1;
+    BarMap<int> fillerOf, filled;  // the first one counts half-bars from 1
+    std::vector<BarDivisions::Entry> added;
     for (const int half : crowded)
       for (BarDivisions::Entry& entry : GetSparePlacesBeside(_band, _band.element[half / 3], half % 3)) {
         int& filler = fillerOf[entry.bar];
-        if (filler == 0) filler = half + 1;
+        if (filler == unknown) filler = IsBetweenTwo(entry.bar, GetOperand(half / 3)) ? half + 1 : nobody;
         if (filler != half + 1) continue;
         entry.point.vertex = _band.AddVertex(GetPlace(entry.bar, entry.point.share), GetGroup(entry.bar));
-        if (!IsOnOthers(entry.point.vertex, half / 3)) _entries.push_back(entry);
+        if (IsOnOthers(entry.point.vertex, half / 3)) continue;
+        added.push_back(entry);
+        filled[entry.bar] = half / 3;
       }
-    if (_entries.size() == count) return BarMap<int>();
+    if (added.empty()) return filled;
+    _entries.insert(_entries.end(), added.begin(), added.end());
     SetSnapped(_band, _entries);
-    return fillerOf;
+    return filled;
+  }
+  // Whether the band holds two triangles of the operand at the bar. Else there may be one outside, which keeps it
+  // whole.
+  bool IsBetweenTwo(Bar bar, int operand) const {
+    const auto one = _elementsAt[bar.a], two = _elementsAt[bar.b];
+    const int other = one.size() < two.size() ? bar.b : bar.a;
+    return std::ranges::count_if(one.size() < two.size() ? one : two, [&](int element) {
+             return GetOperand(element) == operand && std::ranges::count(_band.element[element].vertex, other) > 0;
+           }) > 1;
   }
   // What only passes through the triangle there doesn't count: between thin walls every vertex is near to one.
   bool IsOnOthers(int vertex, int own) const {
@@ -578,6 +592,7 @@ class Snapper {
   std::vector<Near> _inside;                     // by element
   std::vector<Near> _onHinges;                   // new vertices there, each in a triangle
   std::vector<std::pair<int, int>> _partners;    // both ways
+  ElementsAtVertices _elementsAt;                // where there are crowded bars
   RawVector<std::pair<int, int>> _placesOnBars;  // vertex, and place among all points that divide bars
 };
 
