@@ -154,7 +154,7 @@ HRESULT Engine::BuildStrip() {
   const int count = _Input.GetNbEdges();
   _Rungs.assign(count + 1, {});
   _HasRung.assign(count + 1, 0);
-  if (_Guide && count > 1 && (allowsBentFaces || !IsBesidePlanarFace(0) || !IsBesidePlanarFace(1))) {
+  if (_Guide && ((count > 1 && allowsBentFaces) || !IsBesidePlanarFace(0) || !IsBesidePlanarFace(1))) {
     if (FindWay() < 0) return E_FAIL;
     for (int k = 0; k < count; ++k) {
       if (Fill(k, k + 1) < 0) return E_FAIL;

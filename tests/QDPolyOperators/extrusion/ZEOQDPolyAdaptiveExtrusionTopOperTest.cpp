@@ -142,14 +142,19 @@ TEST_F(AdaptiveExtrusion, FollowsCurvedProfiles) {
   for (const ZEOMathPoint& point : Arc(10, std::numbers::pi, 0, 60))
     arc.emplace_back(0, 10 + point.GetX(), point.GetY());
   for (const Points& profile : {arc, corner}) {
-    for (const Points& along : {Points{{0, 0, 0}, {10, 0, 0}}, {{0, 0, 0}, {4, 0, 0}, {7, 0, 0}, {10, 0, 0}}}) {
-      Points opposite = profile;
-      for (ZEOMathPoint& point : opposite) point = point + ZEOMathVector(10, 0, 0);
-      ZEOBody *guide = MakeLegs(along), *first = MakeWire({profile}), *last = MakeWire({opposite});
-      ZEOBody* result = Run(Create(guide, first, last));
-      ASSERT_TRUE(result);
-      EXPECT_EQ(result->GetCells(2).Size(), guide->GetCells(1).Size());
-      EXPECT_NEAR(GetArea(result), 10 * GetLength(first->GetCells(1)), 1e-3);
+    for (const ZEOMathVector& way : {ZEOMathVector(10, 0, 0), {10, 0, 2}}) {
+      double area = 0;
+      for (std::size_t k = 1; k < profile.size(); ++k) area += ((profile[k] - profile[k - 1]) ^ way).Norm();
+      for (const std::vector<double>& shares : {std::vector<double>{0, 1}, {0, 0.4, 0.7, 1}}) {
+        Points along, opposite = profile;
+        for (const double share : shares) along.push_back(ZEOMathPoint(0, 0, 0) + share * way);
+        for (ZEOMathPoint& point : opposite) point = point + way;
+        ZEOBody *guide = MakeLegs(along), *first = MakeWire({profile}), *last = MakeWire({opposite});
+        ZEOBody* result = Run(Create(guide, first, last));
+        ASSERT_TRUE(result);
+        EXPECT_EQ(result->GetCells(2).Size(), guide->GetCells(1).Size());
+        EXPECT_NEAR(GetArea(result), area, 1e-3);
+      }
     }
   }
 }
