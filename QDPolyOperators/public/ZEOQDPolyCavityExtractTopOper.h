@@ -7,8 +7,8 @@ class ZEOQDPolyCavityExtractTopExt;
 // Finds the free room inside an assembly: the result has a volume for each cavity that containers and lids enclose.
 // Openings and gaps up to the sizes given are closed; without sizes, what touches is closed.
 //
-// Slots outside that are narrower than the opening size count as cavities, too, and so does a hole through a plate that
-// is at least half as thick as that. An open box that is hardly wider, by up to a fifth, may count as one.
+// Slots outside that are narrower than the opening size are cavities of their own, and so is a hole through a plate
+// that is at least half as thick as that. An open box that is hardly wider, by up to a fifth, may count as one.
 class ZEO_OPERATORS_API ZEOQDPolyCavityExtractTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyCavityExtractTopOper, ZEOQDPolyTopOperator, ZEOQDPolyCavityExtractTopExt)
 

@@ -30,10 +30,15 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
   // Nooks go before rooms are joined over caps, those at mouths before all others: they would count as parts of rooms.
   // Gaps are found in whole rooms, and stay apart from them.
   DropNooksAtMouths();
-  for (const Kind closing : {Cap, Mouth}) Join(closing, always, false);
+  Join(Cap, always, false);
+  const std::vector<char> isSlot = FindSlots();
+  const auto isNoWindow = [&](int front, int behind) { return isSlot[front] == isSlot[behind]; };
+  Join(Mouth, isNoWindow, false);
   DropNooks();
   const std::vector<char> isGap = FindGaps();
-  const auto hasNoGap = [&](int front, int behind) { return !isGap[front] && !isGap[behind]; };
+  const auto hasNoGap = [&](int front, int behind) {
+    return !isGap[front] && !isGap[behind] && isNoWindow(front, behind);
+  };
   for (const Kind closing : {Cap, Mouth, End, Widening}) Join(closing, hasNoGap);
   const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true);
   const std::vector<char> isAtLid = FindRoomsAtLids();
@@ -136,7 +141,7 @@ std::vector<double> WrapRule::GetOpenings(bool onlyOutside, bool withMouths) {
 // Curtains stay only between gaps and rooms.
 std::vector<char> WrapRule::FindGaps() {
   if (_options.gapSize <= 0) return std::vector<char>(_number.size());
-  std::vector<char> isGap = FindNarrowRooms();
+  std::vector<char> isGap = FindNarrowRooms(GetOpenings(false), _options.gapSize);
   TakeOutCorners(isGap);
   for (const Kind curtain : {End, Widening}) {
     Join(curtain, [&](int front, int behind) { return isGap[front] == isGap[behind]; });
@@ -148,9 +153,16 @@ std::vector<char> WrapRule::FindGaps() {
   return isGap;
 }
 
-// Those without matter that were open, and in which no ball of the gap's size has room.
-std::vector<char> WrapRule::FindNarrowRooms() {
-  const std::vector<double> opening = GetOpenings(false);
+// What is open to the outside all along, and narrower than the ball. A room with a window to it is a room of its own.
+std::vector<char> WrapRule::FindSlots() {
+  if (_options.mouths == 0) return std::vector<char>(_number.size());
+  std::vector<char> isSlot = FindNarrowRooms(GetOpenings(true, false), 2 * _options.radius);
+  for (int region = 1; region < std::ssize(_number); ++region) isSlot[region] = isSlot[GetRoom(region)];
+  return isSlot;
+}
+
+// Those without matter that were open, and in which no ball of the size has room.
+std::vector<char> WrapRule::FindNarrowRooms(const std::vector<double>& opening, double size) {
   std::vector<char> isNarrow(_number.size());
   for (int room = 1; room < std::ssize(_number); ++room) isNarrow[room] = !_isMatter[room] && opening[room] > 0;
   if (std::ranges::count(isNarrow, 1) == 0) return isNarrow;
@@ -164,7 +176,7 @@ std::vector<char> WrapRule::FindNarrowRooms() {
     if (isNarrow[behind]) border[behind].push_back({corners[0], corners[2], corners[1]});
   });
   for (int room = 1; room < std::ssize(_number); ++room) {
-    if (isNarrow[room]) isNarrow[room] = !HoldsBall(border[room], _options.gapSize);
+    if (isNarrow[room]) isNarrow[room] = !HoldsBall(border[room], size);
   }
   return isNarrow;
 }

@@ -48,7 +48,8 @@ class WrapRule : public PartitionRule {
   // The area of what no body has around each room; only towards the outside, or towards other rooms too.
   std::vector<double> GetOpenings(bool onlyOutside, bool withMouths = true);
   std::vector<char> FindGaps();
-  std::vector<char> FindNarrowRooms();
+  std::vector<char> FindSlots();
+  std::vector<char> FindNarrowRooms(const std::vector<double>& opening, double size);
   void TakeOutCorners(std::vector<char>& isNarrow);
   std::vector<char> FindRoomsAtLids();
 

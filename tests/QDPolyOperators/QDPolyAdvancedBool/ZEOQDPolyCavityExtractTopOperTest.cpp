@@ -444,6 +444,25 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   }
 }
 
+TEST_F(CavityExtract, RoomsDontHangTogetherOverASlotBesideThem) {
+  ZEOBody* housing = MakeBody(
+      factory,
+      MakeBox({0, 0, 0}, {9, 5, 5}).Append(MakeBox({1, 1, 1}, {4, 4, 4})).Append(MakeBox({5, 1, 1}, {8, 4, 4})));
+  const ZEOBody* drilled = Combine(ZEOBoolRemoval, GetTriangles(*housing), MakeBox({2, 3, 2}, {3, 6, 3}));
+  ZEOQDPolyCavityExtractTopOper* oper =
+      Create({Combine(ZEOBoolRemoval, GetTriangles(*drilled), MakeBox({6, 3, 2}, {7, 6, 3})),
+              MakeBlock({0, 6, 0}, {9, 7, 5})});
+  oper->SetOpeningSize(1.5);
+  ZEORawCollint types;
+  const ZEOBody* result = Run(oper, [&] {
+    ZEOListPtrZEOFace additional;
+    oper->GetOutputListOfAdditionalFaces(additional, &types);
+  });
+  ASSERT_TRUE(result);
+  EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), std::vector<double>{28, 28, 45}));
+  EXPECT_THAT(types, testing::Each(1));
+}
+
 TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
   const auto makePlane = [&](double z) { return MakeInfinitePlane(ZEOMathPlane({0, 0, z}, ZEOMathK)); };
   ZEOListPtrZEOBody open = MakeRoom();

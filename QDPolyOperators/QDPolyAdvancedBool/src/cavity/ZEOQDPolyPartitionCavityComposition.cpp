@@ -19,7 +19,6 @@ HRESULT ZEOQDPolyPartitionCavityEngine::ComposeResultBody(ZEOKVXJournalList* jou
   ZEOBody* wrapped = _ExteriorWrap || _StreamDir ? BuildWrappedVolume(wrappedVolumes) : nullptr;
   ZEOBody* interior = BuildInteriorBody();
   if (_AdditionalFaces.Size() > 0) ClassifyAdditionalFaces();
-  if (interior && hasCavities && !IsOnHealingRoad()) interior = MergeCavitiesSharingNewFaces(*interior);
 
   if (keepsContainers) {
     result = ComposeContainerVolumes(hasCavities ? interior : nullptr, journal);

@@ -90,18 +90,20 @@ void ZEOQDPolyPartitionCavityEngine::ClassifyAdditionalFaces() {
                                     {1, "PH_FillHoleFacesBody", {0, 15, 0}}};
   const double size = std::max(_ChordalError, _InternalGapSize);
 
+  ZEOSetOfPtr gaps;
+  for (const ZEOCell* volume : _GapFillingVolumes) gaps.Insert(volume);
   const auto classify = [&](ZEOFace* face) {
-    enum Side { Outside, Air, Matter };
+    enum Side { Outside, Air, Gap, Matter };
     const auto sideOf = [&](const ZEOVolume* volume) {
       if (!volume) return Outside;
-      return _SetOfMatterVolumes.Contains(volume) ? Matter : Air;
+      return _SetOfMatterVolumes.Contains(volume) ? Matter : gaps.Contains(volume) ? Gap : Air;
     };
     ZEOVolume *first = nullptr, *second = nullptr;
     _Kit->GetVolumesOfFace(*face, first, second);
     const auto [low, high] = std::minmax({sideOf(first), sideOf(second)});
-    if (low == Outside && high == Air) return FillHole;
+    if (high == Air || (low == Outside && high == Gap)) return FillHole;
     if (GetFaceArea(face) > LargeFace * size * size) return low == Outside ? Exterior : Stopper;
-    return low == Air || high == Air ? InternalGap : ExternalGap;
+    return low == Air || low == Gap ? InternalGap : ExternalGap;
   };
   ZEOListPtrZEOFace groups[NbGroups];
   for (ZEOFace* face : _AdditionalFaces) {
@@ -113,7 +115,8 @@ void ZEOQDPolyPartitionCavityEngine::ClassifyAdditionalFaces() {
   for (int group = 0; group < NbGroups; ++group) TraceCells(kinds[group].name, groups[group], kinds[group].color);
 }
 
-// Cavities between which there are only faces that nobody gave become one. Answers the body itself when there are none.
+// Of a flow: cavities between which there are only faces that nobody gave become one. Answers the body itself when
+// there are none.
 ZEOBody* ZEOQDPolyPartitionCavityEngine::MergeCavitiesSharingNewFaces(ZEOBody& interior) {
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(&interior, _Configuration.Get()));
