@@ -6,7 +6,7 @@
 class ZEOQDPolyExtrapolWireOnShellTopExt;
 
 // Makes wires that lie on a shell longer, straight on along it, until they reach its border. The run fails when one
-// doesn't get there.
+// doesn't get there, and for wires that nobody has laid down on the shell.
 class ZEO_OPERATORS_API ZEOQDPolyExtrapolWireOnShellTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyExtrapolWireOnShellTopOper, ZEOQDPolyTopOperator, ZEOQDPolyExtrapolWireOnShellTopExt)
 };

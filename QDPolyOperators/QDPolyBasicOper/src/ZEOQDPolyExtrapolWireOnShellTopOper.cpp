@@ -87,8 +87,10 @@ HRESULT Ext::Extend(ZEOVertex& end, const ZEOWire& wire, double start, double sh
   ZEOListPtrZEOFace faces;
   ZEOListValZEOMathDirection normals;
   ZEOMathDirection normal;
-  if (_ToolKit.RetrieveNormalsAtVertexLyingOn(end, _Shell, faces, normals, 2) < 0) return E_FAIL;
-  if (ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, normal) < 0) return E_FAIL;
+  if (_ToolKit.RetrieveNormalsAtVertexLyingOn(end, _Shell, faces, normals, 2) < 0 ||
+      ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, normal) < 0) {
+    return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
+  }
   ZEOBody* segment = working.Add(BuildSegment(end, extension.isAtStart ? -tangents[0] : tangents[1]));
   ZEOQDPolySubOperator project(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyDirectionalProjectionTopOper(&_PolyFactory, topData, segment, &_Shell, normal);

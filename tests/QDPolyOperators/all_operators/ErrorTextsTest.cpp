@@ -186,6 +186,13 @@ TEST_F(ErrorTexts, TellTheReason) {
                                                      Skin(MakeSquare(4)), 9, ZEOMathI);
        },
        "The offset value gives no result."},
+      {"a wire made longer on a shell on which it wasn't laid down",
+       [&] {
+         ZEOBody* wire = MakeWire(factory, {{1, 1, 0}, {3, 1, 0}});
+         return ZEOCreatePolyExtrapolWireOnShellTopOper(made, nullptr, wire, Skin(MakeSquare(4)),
+                                                        {wire->GetCells(0)[1]}, wire->GetDomains());
+       },
+       "The elements do not meet."},
       {"a parallel beside its support",
        [&] {
          ZEOBody* wire = MakeWire(factory, {{1, 1, 0}, {3, 1, 0}});
