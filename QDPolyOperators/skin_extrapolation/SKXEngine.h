@@ -180,6 +180,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   void Resolve_Confusion_LVertex_OffsetVertexPerp();
   bool MovePoints(const EdgeInf& edge, const ZEOMathPoint ends[2], ZEOListValZEOMathPoint& points) const;
   unsigned char MakeOffsetEdge(int edge);
+  unsigned char FillSlot();
   unsigned char MoveEachPoint();
   unsigned char DivideEdges();
   unsigned char JoinPieces();

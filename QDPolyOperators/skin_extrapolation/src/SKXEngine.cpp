@@ -11,6 +11,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -170,11 +171,29 @@ unsigned char SKXEngine::AnaEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
   if (_Edges.empty() && !PreEXTRAPOL()) return 0;
   _Reason = FacesCross;
-  if ((!CutOutTwists() || _HasDents) && !MoveEachPoint()) return 0;
+  if (!FillSlot() && (!CutOutTwists() || _HasDents) && !MoveEachPoint()) return 0;
   if (std::ranges::any_of(_Edges, &EdgeInf::isCorrected)) Trace_LTransitionSKX_Intersections_Type();
   _WWR_WireBodyOffEnd = BuildWireBody(&EdgeInf::_OffsetEdgeCell);
   Visu_WireBody(_VisuAdapter->GetSwitches().SeeOffEnd, _WWR_WireBodyOffEnd, "WireBodyOffEnd", STATICOLOR_blue);
   return SKX_HOLDS(_WWR_WireBodyOffEnd) && SetProgressValue(60) >= 0;
+}
+
+// When a slot alone is extended, and its sides are nearer to each other than twice the length, they meet half way.
+unsigned char SKXEngine::FillSlot() {
+  const VertexInf &start = _Vertices.front(), &end = _Vertices.back();
+  const ZEOMathDirection way = start._DirextFIELD;
+  const double width = (end._PntVI - start._PntVI) * way, length = _ENG_ExtrapolLength;
+  const bool isSlot = !_WireBodyIsClosed && (way + end._DirextFIELD).Norm() <= _Tolerance.EpsgForAngleTest();
+  if (!isSlot || width <= 0 || width >= 2 * length) return 0;
+  const ZEOMathPlane middle(start._PntVI + width / 2 * way, way);
+  const auto isInTheMiddle = [&](const VertexInf& vertex) {
+    return std::abs(middle.GetSignedDistance(vertex._PntOffsetVertexPerp)) <= _Tolerance.ResolutionForLengthTest();
+  };
+  _ENG_ExtrapolLength = width / 2;
+  const bool isFilled = MoveBorder() && CutOutTwists() && std::ranges::all_of(_Vertices, isInTheMiddle);
+  _ENG_ExtrapolLength = length;
+  if (!isFilled) MoveBorder();  // There is room beside the slot.
+  return isFilled;
 }
 
 // Where points inside edges run into each other, each of them has to be treated as a vertex. No when there are none, or

@@ -528,7 +528,7 @@ TEST_F(SkinExtrapolation, ClosesSlots) {
   const ZEOListPtrZEOEdge slot = GetBorder(
       *skin, [](const ZEOMathPoint& p) { return std::fabs(p.GetX() - 15) <= 5 && p.GetY() >= 10 && p.GetY() < 30; });
   ASSERT_EQ(slot.Size(), 5);
-  for (const auto& [length, area] : {std::pair(4, 168.0), {5, 200.0}, {6, 0.0}}) {
+  for (const auto& [length, area] : {std::pair(4, 168.0), {5, 200.0}, {6, 200.0}, {30, 200.0}}) {
     SCOPED_TRACE(length);
     EXPECT_NEAR(Extend(*skin, slot, length), area, 1e-9);
   }
