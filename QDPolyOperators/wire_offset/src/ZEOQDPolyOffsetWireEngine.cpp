@@ -65,8 +65,9 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, co
   _OpenWires = nullptr;
   _OpenWire.reset();
   const bool isAlone = _Wires.Size() == 1;
-  const bool isInStretches = isAlone && closed.Size() == 1 && DrawClosedStretches(*closed[1]);
-  if (closed.Size() > 0 && !isInStretches && DrawClosedWires(closed) < 0) return E_FAIL;
+  const HRESULT drawn = closed.Size() > 0 ? DrawClosedWires(closed) : S_OK;
+  if (drawn < 0) return E_FAIL;
+  const bool isInStretches = drawn == S_FALSE;
   if (closed.Size() > 0 && open.Size() > 0) {
     for (ZEOPolyPolygon2D& polygon : _Polygons)
       _Regions.emplace_back(Region{polygon, ZEOPolyWindingNumbers2D(polygon)});
@@ -138,13 +139,19 @@ ZEOMathVector2D ZEOQDPolyOffsetWireEngine::FindWayBeside(const ZEOWire& wire, in
 }
 
 // What a wire encloses counter-clockwise and clockwise are moved each by itself: both occur where wires cross. Without
-// a side the larger of them grows, and the other one shrinks.
+// a side the larger of them grows, and the other one shrinks. 1 for a wire alone that passes over itself: it is drawn
+// in stretches.
 HRESULT
 ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
   int orientation = 0, unused;
   for (const int turn : {1, -1}) {
     ZEOPolyPolygon2D& polygon = _Polygons.emplace_back();
-    for (ZEOWire* wire : wires) DrawBars(*wire, polygon, false);
+    for (ZEOWire* wire : wires) {
+      const std::vector<ZEOPolyBar2D*> bars = DrawBars(*wire, polygon, false);
+      if (turn == 1 && _Wires.Size() == 1 && !bars.empty() && !FindCuts(bars).empty() && DrawClosedStretches(*wire)) {
+        return S_FALSE;
+      }
+    }
     ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
     ZEOPolyBooleanOper2D boolean{ZEOPolyPolygonOverlayOptions2D()};
     boolean.Set(polygon, 0, &observer);
@@ -214,12 +221,13 @@ void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPo
   }
 }
 
-// No, and draws nothing, unless the wire passes over itself.
+// In place of the polygon that there is.
 bool ZEOQDPolyOffsetWireEngine::DrawClosedStretches(ZEOWire& wire) {
-  const std::vector<ZEOPolyBar2D*> bars = DrawBars(wire, _Polygons.emplace_back(), true);
-  const bool isDrawn = (_Side == 1 || _Side == -1) && !bars.empty() && DrawStretches(bars);
+  if (_Side != 1 && _Side != -1) return false;
+  ZEOPolyPolygon2D withJumps;
+  if (!DrawStretches(DrawBars(wire, withJumps, true))) return false;
   _Polygons.pop_front();
-  return isDrawn;
+  return true;
 }
 
 void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
