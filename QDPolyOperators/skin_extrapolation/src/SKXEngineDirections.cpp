@@ -16,7 +16,8 @@ namespace {
 // The rest of a round border, and lines in which faces meet that others keep apart, may lead along the border or back
 // into the skin: these tell no way.
 constexpr double LeastAngleToBorder = 35;
-constexpr double LeastCorner = 2;
+// Where the border turns by less, it is straight.
+constexpr double LeastCorner = 0.01;
 
 }  // namespace
 

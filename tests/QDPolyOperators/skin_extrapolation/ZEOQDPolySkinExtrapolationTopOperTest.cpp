@@ -451,6 +451,20 @@ TEST_F(SkinExtrapolation, KeepsTheDistance) {
   }
 }
 
+// The faces of a flat skin meet the border at any angle: that changes nothing.
+TEST_F(SkinExtrapolation, KeepsTheDistanceWhereJointsMeetTheBorderAslant) {
+  constexpr int size = 1000;
+  std::vector<ZEOMathPoint> outline;
+  for (int i = 0; i < size; ++i) {
+    const double angle = 2 * ZEOPI * i / size, radius = 10 + std::cos(5 * angle);
+    outline.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+  }
+  ZEOBody* skin = MakeSkin(MakeFan(outline, true));
+  const double area = Extend(*skin, GetBorder(*skin, All), 1, BorderModeType_NORMAL);
+  EXPECT_GT(area, 60);
+  EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 1, BorderModeType_TANGEN), area, 1e-3);
+}
+
 // Each of two tiles has one edge on the border, around three of its sides. The corners inside move as vertices do, and
 // may become some.
 TEST_F(SkinExtrapolation, CornersInsideEdges) {
