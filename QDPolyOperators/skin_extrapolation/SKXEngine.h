@@ -204,6 +204,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   bool RunsBack(int edge, const ZEOMathVector& copy) const;
   // Each takes the row, and answers the edges around what goes and the place where their copies end.
   bool FindMeeting(int& first, int& last, ZEOMathPoint& place) const;
+  void ComeCloser(int first, int last, int& before, int& after, ZEOMathPoint& place) const;
   bool CutByPlanes(int& first, int& last, ZEOMathPoint& place) const;
   static void GetEndOfCopy(const EdgeInf& edge, short end, ZEOMathPoint bar[2]);
   // Nothing of the edge is to stay in the new border.

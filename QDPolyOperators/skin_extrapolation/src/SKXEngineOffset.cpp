@@ -324,6 +324,7 @@ bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
     } else if (RunsBack(after, GetVertex(after + 1)._PntOffsetVertexPerp - place)) {
       ++after;
     } else {
+      ComeCloser(first, last, before, after, place);
       const double farthest = LongestCorner * _ENG_ExtrapolLength;
       if ((place - GetVertex(before + 1)._PntVI) * in > farthest) return false;
       if ((GetVertex(after)._PntVI - place) * out > farthest) return false;
@@ -333,6 +334,31 @@ bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
     }
   }
   return false;
+}
+
+// One side may have gone back while the other one still lay behind it: then their copies meet nearer to the row, too.
+void SKXEngine::ComeCloser(int first, int last, int& before, int& after, ZEOMathPoint& place) const {
+  const auto doMeet = [&](int one, int other) {
+    if (one >= first || other <= last || Goes(GetEdge(one)) || Goes(GetEdge(other))) return false;
+    ZEOMathPoint arriving[2], leaving[2], closer;
+    GetEndOfCopy(GetEdge(one), 1, arriving);
+    GetEndOfCopy(GetEdge(other), -1, leaving);
+    if (!MeetLines(arriving, leaving, closer) || RunsBack(one, closer - GetVertex(one)._PntOffsetVertexPerp) ||
+        RunsBack(other, GetVertex(other + 1)._PntOffsetVertexPerp - closer)) {
+      return false;
+    }
+    place = closer;
+    return true;
+  };
+  while (true) {
+    if (doMeet(before + 1, after)) {
+      ++before;
+    } else if (doMeet(before, after - 1)) {
+      --after;
+    } else {
+      return;
+    }
+  }
 }
 
 // The last bar of the copy along the border, or the first one when the end is -1.
