@@ -171,6 +171,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   // Turns the vertex along the skin's edges there: those inside the skin, or the one with which its border goes on. 1
   // when none of them leads outwards, or, if asked for, none that lies ahead itself.
   HRESULT FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead = false);
+  bool IsInCurve(const VertexInf& vertex) const;
   unsigned char StraightenDirection(VertexInf& vertex) const;
 
   // The border's new place. At a needle it would go on without end: so many lengths are enough.

@@ -121,9 +121,22 @@ unsigned char SKXEngine::Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex) {
   if (Eval_DIN(vertex) || type == CompDirextType_LINEINTERNORMAL) return 1;
   // At a corner of the border only the way between its sides moves both by the length.
   const double turn = vertex.sides[0].tangent.GetAngleTo(vertex.sides[1].tangent);
-  if (turn > LeastCorner * ZEODegreeToRadian) return 1;
+  if (turn > LeastCorner * ZEODegreeToRadian || IsInCurve(vertex)) return 1;
   const HRESULT inside = FollowEdges(vertex, 2);
   return SKX_HOLDS(inside >= 0) && (inside != S_OK || !_korrTangEDNBAVE || StraightenDirection(vertex));
+}
+
+// Where a curve turns from one side to the other, it is straight for a moment. But its neighbours aren't.
+bool SKXEngine::IsInCurve(const VertexInf& vertex) const {
+  constexpr double LargestTurn = 30;
+  const int position = static_cast<int>(&vertex - _Vertices.data());
+  for (const int beside : {position - 1, position + 1}) {
+    if (!IsOnBorder(beside - 1) || !IsOnBorder(beside)) continue;
+    const ZEOMathPoint& place = GetVertex(beside)._PntVI;
+    const double turn = (place - GetVertex(beside - 1)._PntVI).GetAngleTo(GetVertex(beside + 1)._PntVI - place);
+    if (turn > LeastCorner * ZEODegreeToRadian && turn < LargestTurn * ZEODegreeToRadian) return true;
+  }
+  return false;
 }
 
 // The skin goes on in the planes through each edge of the border and the present direction, but straight across.
