@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "SurfaceSenses.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
 namespace Arrangement {
 
@@ -36,16 +37,13 @@ void PartitionRule::OrientFreeFaces(const ZEOPolyArrangement& arrangement) {
     if (outside[patch] != 0) _senseOfFree[patch] = outside[patch];
 }
 
-// 0 for what only bounded matter.
+// 0 for what only bounded matter. A solid may hold surfaces as well.
 short PartitionRule::GetSenseOfFree(const ZEOPolyArrangement& arrangement, int patch) {
-  const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
-  // Solids that are thinner than the tolerance leave borders and walls around nothing, too.
   const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch);
   const bool isFree = std::ranges::any_of(sources, [&](const auto& source) {
-    const int operand = source.operand;
-    return !arrangement.IsSolid(operand) ||
-           (!arrangement.IsOnWall(patch) && arrangement.GetOrientationOfLayers(patch, operand) != 0 &&
-            arrangement.GetWindingNumber(front, operand) == arrangement.GetWindingNumber(behind, operand));
+    if (!arrangement.IsSolid(source.operand)) return true;
+    return arrangement.GetOperand(source.operand).GetNbVolumes() > 0 &&
+           ZEOPolyFaceVolumeIterator(source.cell->CastToFace()).End();
   });
   return isFree ? static_cast<short>(sources.front().orientation) : 0;
 }

@@ -27,6 +27,12 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
           *upright = MakeInfinitePlane(ZEOMathPlane({0, 0, 0}, ZEOMathI)),
           *far = MakeInfinitePlane(ZEOMathPlane({0, 0, 99}, ZEOMathK));
   ZEOBody* context = MakeBody(factory, MakeCube(8));
+  ZEOBody* cubeAndSheets = MakeBody(factory, MakeCube(2));
+  for (ZEODomain* shell :
+       MakeBody(factory, Triangles(MakeSquare(2)).Append(MakeSquare(1).Invert()).Move(3, 0, 0), Kind::Skin)
+           ->GetDomains()) {
+    cubeAndSheets->AddDomain(*shell);
+  }
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -42,6 +48,13 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
       {"cut by planes, of which one misses", {cube, level, upright, far}, false, false, 4, 0, 8},
       {"cut by a sheet", {cube, sheet}, false, false, 2, 0, 8},
       {"a sheet with a wall, and the planes in which they lie", {sheet, wall, level}, false, false, 0, 4, 8},
+      {"a cube with sheets in one body that overlap and face different ways",
+       {cubeAndSheets, other},
+       false,
+       false,
+       3,
+       2,
+       15},
       {"cut by a sheet, filled", {cube, sheet}, false, true, 2, 0, 8},
       {"two sheets, filled", {sheet, wall}, false, true, 0, 4, 8},
   };
