@@ -47,6 +47,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   bool IsNear(const ZEOVolume& volume) const { return _Numbers.Get(volume) != 0; }
   // Of a near face among all faces of the body, from 1.
   int GetPlace(const ZEOCell& face) const { return _Numbers.Get(face); }
+  const ZEOMathBox& GetBoxAt(int place) const { return _Boxes[place - 1]; }
   // Null when all of the face is needed.
   const ZEOQDPolyFaceExcerpt* GetExcerpt(const ZEOCell& face) const {
     const auto found = _Excerpts.find(&face);

@@ -18,7 +18,8 @@ HRESULT ZEOQDPolyBodyPartImporter::Run(ZEOBody& body) {
   AddMissingFaces();
   KeepVoidsInTheirVolumes();
   std::ranges::stable_sort(_Bounds, {}, &Bound::place);
-  if (!JoinAlongEdges() || !FindSkins()) return E_FAIL;
+  if (!JoinAlongEdges(GetDistances()) && !JoinAlongEdges(std::vector<Distance>(_Bounds.size(), Near))) return E_FAIL;
+  if (!FindSkins()) return E_FAIL;
   MakeVolumes(body);
   return S_OK;
 }
@@ -95,17 +96,50 @@ void ZEOQDPolyBodyPartImporter::KeepVoidsInTheirVolumes() {
   }
 }
 
-// Two faces at an edge hang together. Wherever faces meet they must cancel, else something is open.
-bool ZEOQDPolyBodyPartImporter::JoinAlongEdges() {
+std::vector<ZEOQDPolyBodyPartImporter::Distance> ZEOQDPolyBodyPartImporter::GetDistances() const {
+  const double resolution = _Importer._Factory.GetTolerance().GetResolution();
+  std::vector<Distance> distances;
+  for (const Bound& bound : _Bounds) distances.push_back(bound.isMissing ? Far : Near);
+  for (int operand = 1; operand <= _Journals.Size(); ++operand) {
+    const ZEOQDPolyBodyPart* part = static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))->GetPart();
+    if (!part || !part->IsRestKept()) continue;
+    ZEOMathBox reached;
+    for (const ZEOQDPolyBodyPart::Shell& shell : part->GetShells()) {
+      for (const int rank : shell.near) reached.Add(part->GetBoxAt(shell.nbFacesBefore + rank));
+    }
+    for (const Distance next : {Near, Middle}) {
+      const ZEOMathBox former = reached;
+      for (std::size_t i = 0; i < _Bounds.size(); ++i) {
+        if (distances[i] != Far || _Bounds[i].place >> 32 != operand) continue;
+        const ZEOMathBox& box = part->GetBoxAt(static_cast<int>(_Bounds[i].place));
+        if (!former.IsIntersecting(box, resolution)) continue;
+        distances[i] = next;
+        reached.Add(box);
+      }
+    }
+  }
+  return distances;
+}
+
+// Two faces at an edge hang together. Wherever faces meet they must cancel, else something is open. Far from the cuts
+// they do as before.
+bool ZEOQDPolyBodyPartImporter::JoinAlongEdges(const std::vector<Distance>& distances) {
   struct Edge {
     int first = 0, last = 0, nbUses = 0, sum = 0;
+    bool isNear = false;
   };
   ZEOObjectNumbers numberOf;
   std::vector<Edge> edges(1);
+  std::vector<int> bounds;
   ZEOListPtrZEOCell faces;
-  for (const Bound& bound : _Bounds) faces.Append(bound.face);
   for (int i = 0; i < std::ssize(_Bounds); ++i) {
-    ZEOFetchAhead(faces, i + 1, ZEOFetched::BordersAndTheirCells);
+    if (distances[i] == Far) continue;
+    bounds.push_back(i);
+    faces.Append(_Bounds[i].face);
+  }
+  for (std::size_t k = 0; k < bounds.size(); ++k) {
+    const int i = bounds[k];
+    ZEOFetchAhead(faces, static_cast<int>(k) + 1, ZEOFetched::BordersAndTheirCells);
     ZEOForEachLowerUse(*_Bounds[i].face, [&](const ZEOCell& lower, int side) {
       if (side == 0) return;
       int& number = numberOf[lower];
@@ -117,6 +151,7 @@ bool ZEOQDPolyBodyPartImporter::JoinAlongEdges() {
       edge.last = i;
       edge.sum += side * _Bounds[i].orientation;
       ++edge.nbUses;
+      edge.isNear |= distances[i] == Near;
     });
   }
   _BoundsOfSkin = ZEODisjointSets(static_cast<int>(_Bounds.size()));
@@ -125,10 +160,27 @@ bool ZEOQDPolyBodyPartImporter::JoinAlongEdges() {
     if (bound.shell != New) _SameVolume.Join(bound.volume, _Shells[bound.shell].volume);
   }
   for (const Edge& edge : edges) {
+    if (!edge.isNear) continue;  // Others may meet there, too.
     if (edge.sum != 0) return false;
     if (edge.nbUses != 2) continue;
     _BoundsOfSkin.Join(edge.first, edge.last);
     _SameVolume.Join(_Bounds[edge.first].volume, _Bounds[edge.last].volume);
+  }
+  return JoinFarFaces(distances);
+}
+
+// From each of them a way over its shell leads to the cuts, so they hang together if the near ones of the shell do.
+bool ZEOQDPolyBodyPartImporter::JoinFarFaces(const std::vector<Distance>& distances) {
+  if (std::ranges::find(distances, Far) == distances.end()) return true;
+  std::vector<int> firstOf(_Shells.size(), -1);
+  for (const Distance distance : {Near, Middle, Far}) {
+    for (int i = 0; i < std::ssize(_Bounds); ++i) {
+      if (!_Bounds[i].isMissing || distances[i] != distance) continue;
+      int& first = firstOf[_Bounds[i].shell];
+      if (first < 0) first = i;
+      if (distance == Near && _BoundsOfSkin.Find(i) != _BoundsOfSkin.Find(first)) return false;
+      _BoundsOfSkin.Join(i, first);
+    }
   }
   return true;
 }

@@ -48,7 +48,11 @@ class ZEOQDPolyBodyPartImporter {
   bool ReadNewFaces();
   void AddMissingFaces();
   void KeepVoidsInTheirVolumes();
-  bool JoinAlongEdges();
+  // How far from the cuts a face lies: beside faces that were in the run, or that are beside such, or farther away.
+  enum Distance : unsigned char { Near, Middle, Far };
+  std::vector<Distance> GetDistances() const;
+  bool JoinAlongEdges(const std::vector<Distance>& distances);
+  bool JoinFarFaces(const std::vector<Distance>& distances);
   bool FindSkins();
   void MakeVolumes(ZEOBody& body);
   ZEOShell* MakeShell(const Skin& skin) const;
