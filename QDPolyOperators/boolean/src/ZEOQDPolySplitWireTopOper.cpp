@@ -127,8 +127,10 @@ HRESULT ZEOQDPolySplitWireTopExt::Split(ZEOBody& points) {
   Selection selection;
   if (isByCells) {
     if (!SelectPiecesByCells(cut, selection)) return E_FAIL;
-  } else if (MakeSides() < 0 || !SelectPieces(cut, selection)) {
+  } else if (MakeSides() < 0) {
     return E_FAIL;
+  } else if (!SelectPieces(cut, selection)) {
+    return Fail("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", "ZEOTopologicalOperators");
   }
   ZEOMapOfPtrToPtr cutters;
   cut->GetMapOfNewVertices(cutters);

@@ -106,6 +106,7 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
 
 int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
   Clear();
+  if (faces.Size() == 0) return Fail("KVXNullState", "ZEOMathematics");
   ZEOMathPlane flat;
   if (faces.Size() != unfoldedFaces.Size() || faces.Locate(nullptr) || FindPlane(flat) < 0) return E_FAIL;
 

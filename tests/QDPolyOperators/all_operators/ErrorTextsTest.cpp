@@ -265,6 +265,12 @@ TEST_F(ErrorTexts, TellTheReason) {
          return ZEOCreatePolySplitVolumeTopOper(made, nullptr, Solid(MakeCube(2)), wire, ZEOSplitBothSides);
        },
        "This combination is not available."},
+      {"a closed wire cut at a single place",
+       [&] {
+         return ZEOCreatePolySplitWireTopOper(made, nullptr, MakeWire(factory, square),
+                                              MakeWire(factory, {{5, 0, -1}, {5, 0, 1}}), 1);
+       },
+       "The elements do not cut each other."},
       {"a silhouette without a screen",
        [&] {
          auto* silhouette = ZEOCreatePolySilhouetteTopOper(made, nullptr, Solid(MakeCube(2)));
