@@ -81,8 +81,10 @@ HRESULT ZEOQDPolyTessBodyTopExt::InternalRun() {
     if (_Driver && !_GeoMode) work._WorkingBody = ZEOKVXCast<ZEOBody>(_Driver->ReadImage(&_InputBody));
     if (!work._WorkingBody) work.Replace(Tessellate());
   }
+  if (SetProgressionValue(70.0) < 0) return E_FAIL;
   HRESULT code = work._WorkingBody ? S_OK : E_FAIL;
   if (work._WorkingBody && IsCheckExpected()) code = CheckAndRepair(work);
+  if (SetProgressionValue(95.0) < 0) return E_FAIL;
 
   const bool isStrict = !_GeoMode && !AllowsInvalidResult() && !Variables::ZEOQDPolyTessBody_IgnorePolyCheckUp;
   if (code < 0 && !isStrict) {

@@ -185,10 +185,8 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBo
   if (!tessellation) return 0;
   tessellation->SetJournalType(ZEOKVXJournal::Modification);
   tessellation->EnableCellTracker();
-  const HRESULT code = tessellation.Run();
-  if (ZEOError* error = tessellation.TakeError()) SetPendingError(error);
+  if (RunSubOperator(tessellation, 5.0, 40.0) != S_OK) return 0;  // It may take longer than all else.
   ZEOBody* tessellated = tessellation.GetResult();
-  if (code != S_OK) return 0;
 
   const ZEORef origins(tessellation->CreateCellTracker());
   ZEORef<ZEOPolyBody> image;
