@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "Directions.h"
 #include "Pieces.h"
 #include "Regions.h"
 
@@ -18,6 +19,10 @@ class Straightener {
     _next.assign(_band.GetNbVertices(), -1);
     _nbElements = Tabulate(_next.size(), LongBlock, [&](int i) { return static_cast<int>(_elementsAt[i].size()); });
     MarkEdgeBars();
+    _normal = Tabulate(_band.plane.size(), LongBlock / 4, [&](int plane) {
+      const auto& [a, b, c] = _band.plane[plane];
+      return GetUnit(Cross(_band.GetPlace(b) - _band.GetPlace(a), _band.GetPlace(c) - _band.GetPlace(a)));
+    });
     _changedIn.assign(_band.GetNbVertices(), 0);
     RawVector<int> open = Select(_band.GetNbVertices(), LongBlock, [&](int vertex) { return IsNew(vertex); });
     for (int round = 1; !open.empty(); ++round) open = TakeOut(FindTargets(open), round);
@@ -128,12 +133,10 @@ class Straightener {
     ForEachElement(vertex, [&](const Element& element) {
       if (element.GetNbCorners() < 3 || element.plane == last || count > 2) return;
       last = element.plane;
-      const auto& corner = _band.plane[last];
-      const Real3 origin = _band.GetPlace(corner[0]);
-      const Real3 normal = Cross(_band.GetPlace(corner[1]) - origin, _band.GetPlace(corner[2]) - origin);
+      const Real3& normal = _normal[last];
       const auto isLike = [&](const Real3& other) {
         const Real3 cross = Cross(normal, other);
-        return Dot(cross, cross) <= 1e-10 * Dot(normal, normal) * Dot(other, other);
+        return Dot(cross, cross) <= 1e-10;
       };
       if (std::none_of(known, known + count, isLike)) known[count++] = normal;
     });
@@ -364,6 +367,7 @@ class Straightener {
   // The elements around each vertex from before, and the vertices that went there.
   ElementsAtVertices _elementsAt;
   std::vector<int> _next;
+  RawVector<Real3> _normal;     // by plane of before the cut
   RawVector<int> _nbElements;   // by vertex, with those that went there
   std::vector<int> _changedIn;  // by vertex: the last round in which a neighbour went, else 0
   BarMap<bool> _edgeBar;        // by vertices of the band
