@@ -13,6 +13,8 @@ class ZEOQDPolyORMMemory {
   ZEOQDPolyORMMemory(const ZEOQDPolyORMMemory&) = delete;
   ZEOQDPolyORMMemory& operator=(const ZEOQDPolyORMMemory&) = delete;
 
+  // Room for the bars of so many tetrahedra.
+  void Reserve(std::size_t nbNodes, std::size_t nbElements) { _Edges.reserve(nbNodes + nbElements + nbElements / 8); }
   ZEOQDPolyORMNode* MakeNode(const ZEOMathPoint& position, int id);
   // The bar between two nodes: the one that is there, or a new one with the next number.
   ZEOQDPolyORMEdge* GetOrMakeEdge(ZEOQDPolyORMNode* a, ZEOQDPolyORMNode* b);

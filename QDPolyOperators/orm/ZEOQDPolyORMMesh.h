@@ -5,6 +5,7 @@
 
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "orm/ZEOQDPolyORMInnerFacets.h"
 #include "orm/ZEOQDPolyORMMemory.h"
 
@@ -71,6 +72,10 @@ class ZEOQDPolyORMMesh {
   bool IsFacetInside(const ZEOQDPolyORMElement& element, int facet) const {
     return _InnerFacets.Contains(element, facet);
   }
+  // All elements are tetrahedra with the nodes in the usual order, none is folded, and neighbours lie side by side.
+  bool IsNumberedAsUsual() const { return _IsNumberedAsUsual; }
+  // Of such a mesh the facets without a neighbour. They look outwards.
+  ZEORef<ZEOPolyMeshImpl> MakeBorder() const;
   bool HasElementDensities() const { return _HasElementDensities; }
   bool AreAllElementsTagged() const;
 
@@ -124,7 +129,7 @@ class ZEOQDPolyORMMesh {
   void AddNode(ZEOQDPolyORMNode* node);
   // 0 appends it.
   void PutElement(ZEOQDPolyORMElement* element, int position);
-  bool AreNumberedAsUsual();
+  bool LookWhetherNumberedAsUsual();
   void SetSenses();
   HRESULT CheckForWriting(const std::vector<ZEOQDPolyORMNode*>& nodes,
                           const std::vector<ZEOQDPolyORMElement*>& elements) const;
@@ -138,6 +143,7 @@ class ZEOQDPolyORMMesh {
   ZEORawCollint _HybridPositions;  // Emptied by the conversion.
   ZEORawCollint _HybridIds;
   ZEOQDPolyORMInnerFacets _InnerFacets;
+  bool _IsNumberedAsUsual = false;
 
   ZEOQDPolyORMLock _Lock;
   ZEORawCollint _BodyTags;

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <span>
+
 #include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOPolyBody;
@@ -17,3 +20,8 @@ class ZEOTolerance;
 ZEO_KERNEL_API HRESULT ZEOPolyIsZEOBodyReady(ZEOPolyBody* body, const ZEOTolerance& tolerance, unsigned char force,
                                              ZEOSoftwareConfiguration* configuration,
                                              ZEOProgressCallbackAdapter* callback);
+// The same for a body whose triangles are known not to pass through each other, unless one of them has a corner at one
+// of these places. To look everywhere takes most of the time.
+ZEO_KERNEL_API HRESULT ZEOPolyIsZEOBodyReady(ZEOPolyBody& body, const ZEOTolerance& tolerance,
+                                             std::span<const ZEOMathPoint> doubtfulPlaces,
+                                             ZEOSoftwareConfiguration* configuration);

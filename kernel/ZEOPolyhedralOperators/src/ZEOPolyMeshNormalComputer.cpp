@@ -8,6 +8,7 @@
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 
 namespace {
 
@@ -30,7 +31,7 @@ HRESULT ZEOPolyMeshNormalComputer::ComputeVertexNormals(ZEOIPolyMesh* mesh, int)
   if (!mesh || (!mesh->HasVertexNormals() && mesh->AddVertexNormalLayer() < 0)) return E_FAIL;
 
   const ZEOPolyMeshView view = mesh->GetView();
-  std::vector<Share> shares(view.count);
+  ZEOPolyRawVector<Share> shares(view.count);
   tbb::parallel_for(0, view.count, [&](int k) {
     const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
     shares[k] = GetShare(view.position[a], view.position[b], view.position[c]);

@@ -107,6 +107,36 @@ TEST_F(IsoSurface, IsNotPinchedWhereIsoNodesAreMerged) {
   }
 }
 
+// Two equal blocks in one model. Apart they hold twice as much as one.
+TEST_F(IsoSurface, CountsOnceWhatLiesInTwoElements) {
+  const auto wavy = [](const ZEOMathPoint& p) {
+    return std::sin(2 * p.GetX()) * std::cos(2 * p.GetY()) + 0.2 * p.GetZ();
+  };
+  const ZEORef<ZEOKVXOrmModel> block = MakeBlockModel(9, Filling::Tetrahedra, wavy);
+  const double single = GetVolumeAt(block, 0.5);
+  for (const auto& [shift, share, error] : {std::tuple{11.0, 2.0, 1e-6}, {5.0, 1.6, 0.2}, {0.0, 1.0, 1e-6}}) {
+    const ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(3));
+    const int nbNodes = block->GetNbNodes();
+    int lastElement = 0;
+    for (const int copy : {0, 1}) {
+      for (int rank = 1; rank <= nbNodes; ++rank) {
+        ZEOMathPoint p;
+        block->GetNodePosition(rank, p);
+        const double place[] = {p.GetX() + copy * shift, p.GetY(), p.GetZ()};
+        const auto density = static_cast<float>(wavy(p));
+        model->AddNodes(1, copy * nbNodes + rank, place, &density);
+      }
+      for (int rank = 1; rank <= block->GetNbElements(); ++rank) {
+        ZEORawCollint nodes;
+        block->GetElementNodes(rank, nodes);
+        for (int& node : nodes) node += copy * nbNodes;
+        model->AddElements(1, 0, &++lastElement, nodes.Data(), nullptr);
+      }
+    }
+    EXPECT_NEAR(GetVolumeAt(model, 0.5) / single, share, error) << shift;
+  }
+}
+
 // Borders have no other side, and nothing converges without an origin body; the next run still knows both options.
 TEST_F(IsoSurface, KeepsOptionsThatHadNoEffect) {
   const std::unique_ptr<ZEOPolyhedralORMIsoSurface> oper(Create(MakeBlockModel(5, Filling::Tetrahedra, Rising), 0.37));

@@ -419,11 +419,13 @@ bool ZEOQDPolyORMIsoMesher::MergeLayers(Triangle& first, Triangle& second) {
   const ZEOQDPolyORMFaceKey a = _Keys.Get(first.key);
   const ZEOQDPolyORMFaceKey b = runsLike ? _Keys.Get(second.key) : _Keys.Get(second.key).GetTurned();
   if (!_Settings.partitions) {
+    _HasDoubles = _HasDoubles || runsLike;
     if (runsLike) return false;
     first.key = second.key = 0;
     return true;
   }
   // One of them has the other's volume in front of it.
+  _HasDoubles = _HasDoubles || (a.front != b.behind && a.behind != b.front);
   if (a.front != b.behind && a.behind != b.front) return false;
   ZEOQDPolyORMFaceKey merged = a.front == b.behind ? ZEOQDPolyORMFaceKey{a.group, 0, a.behind, b.front}
                                                    : ZEOQDPolyORMFaceKey{a.group, 0, b.behind, a.front};

@@ -39,6 +39,8 @@ class ZEOQDPolyORMIsoMesher {
   int GetKey(int triangle) const { return _Triangles[triangle - 1].key; }
   // Pairs of volume tags between which no face stands although their groups differ.
   const std::set<std::pair<int, int>>& GetOpenPairs() const { return _OpenPairs; }
+  // Two triangles have the same corners in the same order.
+  bool HasDoubles() const { return _HasDoubles; }
   // 0 when the result has no such vertex.
   int GetMeshVertex(const ZEOQDPolyORMVertex* vertex) const { return _NumberOf.Get(vertex); }
 
@@ -119,5 +121,6 @@ class ZEOQDPolyORMIsoMesher {
   std::vector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
   ZEOMapOfPtrToInt _NumberOf;                               // Of nodes and iso-nodes.
   std::vector<Triangle> _Triangles;
+  bool _HasDoubles = false;
   std::set<std::pair<int, int>> _OpenPairs;
 };

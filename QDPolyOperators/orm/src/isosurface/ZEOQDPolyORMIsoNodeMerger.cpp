@@ -249,6 +249,10 @@ ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeCluster(const Edges& edges,
     merged.Append(edge);
   }
   ZEOQDPolyORMIsoNode* isoNode = _Mesh.GetMemory().MakeIsoNode(0, middle, nullptr);
+  const bool isMoved = std::ranges::any_of(edges, [&](const ZEOQDPolyORMEdge* edge) {
+    return edge->GetIsoNode()->GetPosition().DistanceTo(middle) > 0.5 * _Tolerance.GetResolution();
+  });
+  if (isMoved) _Moved.push_back(isoNode);
   isoNode->SetMergedEdges(true, merged);
   originCells.RemoveDuplicates();
   if (originCells.Size() > 0) {
@@ -263,8 +267,9 @@ ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeCluster(const Edges& edges,
 }
 
 void ZEOQDPolyORMIsoNodeMerger::ReplaceNode(ZEOQDPolyORMNode& node, ZEOQDPolyORMIsoNode& isoNode,
-                                            ZEOMapOfPtrToPtr& mergedNodes) const {
+                                            ZEOMapOfPtrToPtr& mergedNodes) {
   mergedNodes.Set(static_cast<const ZEOQDPolyORMVertex*>(&node), static_cast<ZEOQDPolyORMVertex*>(&isoNode));
+  _Moved.push_back(&isoNode);
   isoNode.SetPosition(node.GetPosition());
 }
 

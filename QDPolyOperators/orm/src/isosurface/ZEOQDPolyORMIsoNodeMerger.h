@@ -27,6 +27,8 @@ class ZEOQDPolyORMIsoNodeMerger {
   void MoveNodesOffIsoValue();
   // The map receives nodes with the iso-node that took their place.
   HRESULT MergeIsoNodesTooClose(double mergeTolerance, ZEOMapOfPtrToPtr& mergedNodes);
+  // Those that went off their bars by more than half the resolution.
+  const std::vector<const ZEOQDPolyORMIsoNode*>& GetMoved() const { return _Moved; }
 
  private:
   using Edges = std::vector<ZEOQDPolyORMEdge*>;
@@ -38,7 +40,7 @@ class ZEOQDPolyORMIsoNodeMerger {
   ZEOQDPolyORMIsoNode* MergeIsoNodesOfComponent(const Edges& edges, const ZEOQDPolyORMNode& node, bool projects);
   bool KeepsSurfaceWhole(const Edges& cluster, const ZEOQDPolyORMNode& node) const;
   ZEOQDPolyORMIsoNode* MergeCluster(const Edges& edges, bool projects);
-  void ReplaceNode(ZEOQDPolyORMNode& node, ZEOQDPolyORMIsoNode& isoNode, ZEOMapOfPtrToPtr& mergedNodes) const;
+  void ReplaceNode(ZEOQDPolyORMNode& node, ZEOQDPolyORMIsoNode& isoNode, ZEOMapOfPtrToPtr& mergedNodes);
   bool IsAt(const ZEOQDPolyORMNode& node, const ZEOQDPolyORMIsoNode& isoNode) const;
   static bool IsNodeOnTaggedBorder(const ZEOQDPolyORMNode& node);
   void SpreadMergedIsoNodes(const ZEOQDPolyORMNode& node, const IsoNodes& isoNodes,
@@ -50,5 +52,6 @@ class ZEOQDPolyORMIsoNodeMerger {
   const bool _Reverses;
   const Project _Project;
   double _MergeTolerance = 0.0;
+  std::vector<const ZEOQDPolyORMIsoNode*> _Moved;
   ZEOQDPolyORMEdgeComponents _Around;  // The bars of the node.
 };

@@ -240,6 +240,9 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PlaceIsoNodes() {
   if (merges && tolerance > 0.0 && options.boundaryMode == 0) {
     if (merger.MergeIsoNodesTooClose(tolerance, _Run.mergedNodes) < 0 || SetProgressionValue(10) < 0) return E_FAIL;
   }
+  const bool converges = IsConvergenceToOriginActivated() && IsOriginContextSet();
+  _Run.isSurfaceInPlace = merges && !converges;
+  for (const ZEOQDPolyORMIsoNode* isoNode : merger.GetMoved()) _Run.movedPlaces.push_back(isoNode->GetPosition());
   return SetProgressionValue(25) < 0 ? E_FAIL : S_OK;
 }
 
@@ -262,6 +265,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
   }
   ZEOQDPolyORMIsoMesher mesher(settings, *_Mesh, _Run.mergedNodes, _Run.groupOfTag, _Run.keys);
   if (mesher.Run() < 0 || SetProgressionValue(37) < 0) return E_FAIL;
+  _Run.isSurfaceInPlace = _Run.isSurfaceInPlace && !mesher.HasDoubles();
   if (options.partitions) NumberVolumes(mesher.GetOpenPairs());
   const ZEORef<ZEOPolyMeshImpl> mesh = mesher.MakeMesh();
   if (!mesh) {

@@ -74,6 +74,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   void CheckBorderNodesOnOrigin() const;
 
   // The polyhedral body
+  bool IsSurfaceInElements() const;
   HRESULT CheckIfReady() const;
   HRESULT BuildSolid();
   HRESULT BuildPartition();
@@ -109,8 +110,10 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
 
   // What the steps of a run hand on. Volume tags and face keys: see there.
   struct Run {
-    ZEOMapOfPtrToPtr mergedNodes;  // Node → the iso-node that took its place.
-    ZEOMapOfIntToInt groupOfTag;   // Origin volume → its group; 0 → the next free one.
+    bool isSurfaceInPlace = false;          // Each triangle lies in its element, but for half the resolution,
+    std::vector<ZEOMathPoint> movedPlaces;  // and for those with a corner there.
+    ZEOMapOfPtrToPtr mergedNodes;           // Node → the iso-node that took its place.
+    ZEOMapOfIntToInt groupOfTag;            // Origin volume → its group; 0 → the next free one.
     ZEOQDPolyORMFaceKeys keys;
     std::vector<int> numberOfVolume;  // By volume tag: one for all that hang together, 0 for what is no volume.
     ZEORef<ZEOPolyBody> polyBody;

@@ -11,10 +11,13 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 #include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "ZEOQDPolyORMVolumeTyper.h"
 #include "orm/ZEOQDPolyORMHealingObserver.h"
+#include "orm/ZEOQDPolyORMUtilities.h"
 #include "orm/src/OrmTraces.h"
 
 // The polyhedral body of the iso-surface: closed, and in the partition with its volumes. It comes out sound; only where
@@ -32,8 +35,30 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildVolumes() {
   return result >= 0 && IsDebugging() ? CheckMaps() : result;
 }
 
+// Where each triangle lies in an element, none passes through another one unless the elements do. These lie side by
+// side when none is folded and the border of the model is a sound solid, which is seen much sooner.
+bool ZEOQDPolyORMIsoSurfaceTopExt::IsSurfaceInElements() const {
+  if (!_Run.isSurfaceInPlace || !_Mesh->IsNumberedAsUsual()) return false;
+  struct OneFace : ZEOPolyTrianglePartitionDefiner {
+    int GetValue(int) const override { return 1; }
+  } oneFace;
+  int nbTriangles = 0;
+  for (int i = 1; i <= _Run.polyBody->GetNbFaces(); ++i) {
+    nbTriangles += _Run.polyBody->GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
+  }
+  const ZEORef<ZEOPolyMeshImpl> mesh = _Mesh->MakeBorder();
+  if (mesh->GetNbTriangles() > nbTriangles) return false;
+  ZEORef<ZEOPolyBody> border;
+  return ZEOQDPolyORMSubdivideSurface(*mesh, oneFace, border.Out(), nullptr) >= 0 &&
+         Poly::SetSolidType(border.Get()) >= 0 &&
+         ZEOPolyIsZEOBodyReady(border.Get(), _Tolerance, 0, GetSoftwareConfiguration(), nullptr) == S_OK;
+}
+
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CheckIfReady() const {
-  const HRESULT ready = ZEOPolyIsZEOBodyReady(_Run.polyBody.Get(), _Tolerance, 0, GetSoftwareConfiguration(), nullptr);
+  const HRESULT ready =
+      IsSurfaceInElements()
+          ? ZEOPolyIsZEOBodyReady(*_Run.polyBody, _Tolerance, _Run.movedPlaces, GetSoftwareConfiguration())
+          : ZEOPolyIsZEOBodyReady(_Run.polyBody.Get(), _Tolerance, 0, GetSoftwareConfiguration(), nullptr);
   if (ready < 0) Trace() << "FAILED to check the polyBody FullResult\n";
   return ready;
 }

@@ -33,9 +33,9 @@ HRESULT ZEOQDPolyORMEdge::ComputeIsoNode(double iso, ZEOQDPolyORMMemory& memory,
   isoNode = GetIsoNode();
   if (_AreIsoNodesComputed) return S_FALSE;
   _AreIsoNodesComputed = true;
-  if (std::ranges::none_of(_Elements, [](const auto* element) { return element->IsNormal(); })) return S_OK;
   const auto [low, high] = std::minmax({_Nodes[0]->GetDensity(), _Nodes[1]->GetDensity()});
   if (iso < low || iso > high) return S_OK;
+  if (std::ranges::none_of(_Elements, [](const auto* element) { return element->IsNormal(); })) return S_OK;
   isoNode = MakeIsoNode(0, iso, memory);
   if (!isoNode) return E_FAIL;
   _IsoNodes.push_back(isoNode);

@@ -95,6 +95,7 @@ HRESULT ZEOQDPolyORMMesh::ReadNodes(const ZEOKVXOrmModel& model) {
 
 HRESULT ZEOQDPolyORMMesh::ReadElements(const ZEOKVXOrmModel& model) {
   _Elements.reserve(model.GetNbElements());
+  _Memory.Reserve(model.GetNbNodes(), model.GetNbElements());
   ZEORawCollint nodeIds;
   for (int rank = 1; rank <= model.GetNbElements(); ++rank) {
     ZEOQDPolyORMAskNowAndThen(rank);
@@ -177,8 +178,7 @@ bool RunsLikeOverFacet(const ZEOQDPolyORMElement& element, int facet, const ZEOQ
 
 }  // namespace
 
-// Are all of them tetrahedra that lie side by side, none of them mirrored?
-bool ZEOQDPolyORMMesh::AreNumberedAsUsual() {
+bool ZEOQDPolyORMMesh::LookWhetherNumberedAsUsual() {
   const auto isUsual = [](const auto* element) {
     return element->GetType() == ZEOORMTetrahedron && element->GetNodes().size() == 4 && element->GetSense() > 0 &&
            element->GetSignedVolume() > 0.0;
@@ -195,12 +195,32 @@ bool ZEOQDPolyORMMesh::AreNumberedAsUsual() {
   });
 }
 
+ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMMesh::MakeBorder() const {
+  ZEORef<ZEOPolyMeshImpl> border(ZEOPolyMeshImpl::New(1, 0, 0));
+  std::vector<int> numberOf(_Nodes.size());  // By position.
+  for (const ZEOQDPolyORMElement* element : _Elements) {
+    for (int facet = 0; facet < 4; ++facet) {
+      if (_InnerFacets.Contains(*element, facet) || element->GetNeighbour(facet)) continue;
+      std::array<int, 3> corners = element->GetOutwardFacet(facet);
+      for (int& corner : corners) {
+        const ZEOQDPolyORMNode& node = *element->GetNodes()[corner];
+        int& number = numberOf[node.GetPositionInMesh()];
+        if (number == 0) number = border->AddVertex(node.GetPosition());
+        corner = number;
+      }
+      border->AddTriangle(corners[0], corners[1], corners[2]);
+    }
+  }
+  return border;
+}
+
 // Elements may be numbered either way round, and some may be folded. What hangs together has the sense in which its
 // volumes add up to more than 0, that of triangles the one in which most of their area is numbered. Where more than two
 // triangles meet, none tells the others.
 void ZEOQDPolyORMMesh::SetSenses() {
   const bool isSurface = GetDimension() == 2;
-  if (!isSurface && AreNumberedAsUsual()) return;
+  _IsNumberedAsUsual = !isSurface && LookWhetherNumberedAsUsual();
+  if (_IsNumberedAsUsual) return;
   const int type = isSurface ? ZEOORMTriangle : ZEOORMTetrahedron, nbSides = isSurface ? 3 : 4;
   std::vector<char> isReached(_Elements.size() + 1);
   std::vector<ZEOQDPolyORMElement*> part;

@@ -3,9 +3,11 @@
 #include <tbb/parallel_for.h>
 #include <tbb/parallel_reduce.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "FaceSides.h"
 #include "MatterCheck.h"
@@ -14,6 +16,8 @@
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralBodyOperators/src/arrangement/Meetings.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
@@ -72,7 +76,7 @@ class ReadinessChecker {
     const bool areUsable = CheckSizes();
     CheckNormals();
     if (!goesOn(30)) return E_FAIL;
-    if (areUsable) CheckMeetings();
+    if (areUsable && (!doubtfulPlaces || IsAnyCrossingAt(*doubtfulPlaces))) CheckMeetings();
     if (!goesOn(90)) return E_FAIL;
     const bool isClosed = _isReady && _isSolid && !skin.isOpen && !skin.hasFreeBorder;
     if (areUsable && isClosed && !IsMatterOnRightSide(_body, skin.uses, _tolerance.GetResolution()))
@@ -81,6 +85,9 @@ class ReadinessChecker {
     Finish();
     return _isReady ? S_OK : S_FALSE;
   }
+
+  // Where triangles may pass through each other, if that is known.
+  std::optional<std::span<const ZEOMathPoint>> doubtfulPlaces;
 
  private:
   void Add(unsigned int error, ZEOPolyCell* cell) {
@@ -195,6 +202,55 @@ class ReadinessChecker {
     for (const CellPair& pair : pairs) AddPair(pair);
   }
 
+  // Looks at the elements with a corner there, and at all that come near to these.
+  bool IsAnyCrossingAt(std::span<const ZEOMathPoint> places) const {
+    ZEOMapOf3DoublesToInt isDoubtful;
+    for (const ZEOMathPoint& p : places) isDoubtful.Insert(p.GetX(), p.GetY(), p.GetZ(), 1);
+    const auto getBox = [this](int element) {
+      ZEOMathBox box;
+      for (const int vertex : _elements.vertex[element])
+        if (vertex >= 0) box.Add(_elements.position[vertex]);
+      return box;
+    };
+    std::vector<ZEOMathBox> boxes;
+    for (int e = 0; e < _elements.GetNbElements(); ++e) {
+      const bool isMeant = std::ranges::any_of(_elements.vertex[e], [&](int vertex) {
+        const ZEOMathPoint& p = _elements.position[std::max(vertex, 0)];
+        return vertex >= 0 && isDoubtful.Contains(p.GetX(), p.GetY(), p.GetZ());
+      });
+      if (isMeant) boxes.push_back(getBox(e));
+    }
+    if (boxes.empty()) return false;
+
+    ZEOBoxTree tree;
+    tree.Build(boxes);
+    Elements near;
+    std::vector<int> numberOf(_elements.position.size(), -1);
+    for (int e = 0; e < _elements.GetNbElements(); ++e) {
+      const ZEOMathBox box = getBox(e);
+      bool isNear = false;
+      const auto isMet = [&](const ZEOMathBox& other) {
+        return !isNear && box.IsIntersecting(other, _tolerance.GetResolution());
+      };
+      tree.ForEach(isMet, [&](int) { isNear = true; });
+      if (!isNear) continue;
+      near.vertex.push_back(_elements.vertex[e]);
+      for (int& vertex : near.vertex.back()) {
+        if (vertex < 0) continue;
+        int& number = numberOf[vertex];
+        if (number < 0) {
+          number = static_cast<int>(near.position.size());
+          near.position.push_back(_elements.position[vertex]);
+        }
+        vertex = number;
+      }
+    }
+    near.first = {0, static_cast<int>(near.vertex.size())};
+    std::vector<Meeting> meetings;
+    FindMeetings(near, _tolerance, Search::Crossings, meetings);
+    return !meetings.empty();
+  }
+
   // Solids also cross where they are twice: faces that lie on each other and face the same way.
   bool AreCrossing(const Meeting& meeting) const {
     if (meeting.kind == ZEOPolyMeeting::Crossing) return true;
@@ -241,15 +297,29 @@ class ReadinessChecker {
 }  // namespace
 }  // namespace Checks
 
+namespace {
+
+HRESULT Certify(ZEOPolyBody& body, const ZEOTolerance& tolerance, ZEOSoftwareConfiguration* configuration,
+                HRESULT result) {
+  if (result >= 0)
+    ZEOPolyBodyGeoServicesHelper().UpdateOrPutCertificate(
+        &body, configuration, result == S_OK ? Poly::eOriginReady : Poly::eOriginInvalid, tolerance.GetScaleCategory());
+  return result;
+}
+
+}  // namespace
+
 HRESULT ZEOPolyIsZEOBodyReady(ZEOPolyBody* body, const ZEOTolerance& tolerance, unsigned char force,
                               ZEOSoftwareConfiguration* configuration, ZEOProgressCallbackAdapter* callback) {
   if (!body) return E_FAIL;
-  ZEOPolyBodyGeoServicesHelper helper;
-  if (!force && helper.GetCertificate(body) == Poly::eOriginReady) return S_OK;
+  if (!force && ZEOPolyBodyGeoServicesHelper().GetCertificate(body) == Poly::eOriginReady) return S_OK;
   const Checks::Search search = force ? Checks::Search::AlsoContacts : Checks::Search::AlsoContactsOfParts;
-  const HRESULT result = Checks::ReadinessChecker(*body, tolerance, search).Run(callback);
-  if (result >= 0)
-    helper.UpdateOrPutCertificate(body, configuration, result == S_OK ? Poly::eOriginReady : Poly::eOriginInvalid,
-                                  tolerance.GetScaleCategory());
-  return result;
+  return Certify(*body, tolerance, configuration, Checks::ReadinessChecker(*body, tolerance, search).Run(callback));
+}
+
+HRESULT ZEOPolyIsZEOBodyReady(ZEOPolyBody& body, const ZEOTolerance& tolerance,
+                              std::span<const ZEOMathPoint> doubtfulPlaces, ZEOSoftwareConfiguration* configuration) {
+  Checks::ReadinessChecker checker(body, tolerance, Checks::Search::AlsoContactsOfParts);
+  checker.doubtfulPlaces = doubtfulPlaces;
+  return Certify(body, tolerance, configuration, checker.Run(nullptr));
 }
