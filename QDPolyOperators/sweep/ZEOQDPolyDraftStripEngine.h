@@ -17,6 +17,7 @@ class ZEOQDPolyPointOnWire;
 class ZEOQDPolyRibbonWireWireTopOper;
 class ZEOQDPolyRoofBuilder;
 class ZEOQDPolySweepWireCoupling;
+struct ZEOQDPolySweepDraft;
 
 // The edges across a strip, at the ends of its open wires.
 struct ZEOQDPolySideEdges {
@@ -28,6 +29,10 @@ struct ZEOQDPolySideEdges {
 };
 
 struct ZEOQDPolyDraftStripOptions {
+  // Sets angle, length and side, everywhere or at these vertices. No when the draft leads to another side than the ones
+  // before.
+  bool AddDraft(const ZEOQDPolySweepDraft& draft, const ZEOListPtrZEOVertex& vertices = {});
+
   short draftSide = 2;  // As ZEOQDPolyDraftOffsetWireTopOper takes it.
   std::optional<double> draftAngle, offsetValue;
   bool offsetByPlane = false;  // The strip ends on the profile plane, moved by the offset value along its normal.

@@ -12,6 +12,7 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
+#include "sweep/ZEOQDPolySweepProfileMaster.h"
 #include "sweep/ZEOQDPolySweepWireCoupling.h"
 
 using Engine = ZEOQDPolyDraftStripEngine;
@@ -21,6 +22,21 @@ Engine::ZEOQDPolyDraftStripEngine(ZEOGeoPolyFactory& factory, ZEOBody& wire, con
     : ZEOQDPolyWireStripEngine(factory, wire, configuration), _Plane(profilePlane) {}
 
 Engine::~ZEOQDPolyDraftStripEngine() = default;
+
+bool ZEOQDPolyDraftStripOptions::AddDraft(const ZEOQDPolySweepDraft& draft, const ZEOListPtrZEOVertex& vertices) {
+  if (draftSide == 2) draftSide = draft.side;
+  if (draft.side != 2 && draft.side != draftSide) return false;
+  if (vertices.Size() == 0) {
+    draftAngle = draft.angle;
+    offsetValue = draft.length;
+  }
+  for (ZEOVertex* vertex : vertices) {
+    localVertices.Append(vertex);
+    localDraftAngles.push_back(draft.angle);
+    localOffsetValues.push_back(draft.length);
+  }
+  return true;
+}
 
 void ZEOQDPolySideEdges::Append(const ZEOQDPolySideEdges& others) {
   edges.Append(others.edges);

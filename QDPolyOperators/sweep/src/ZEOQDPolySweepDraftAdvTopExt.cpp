@@ -55,7 +55,6 @@ std::optional<ZEOQDPolySweepDraft> Ext::FindEquivalentStrip(const Profile& profi
 // All profiles must lead to one side.
 HRESULT Ext::UpdateTargetSpecification(Engine& engine, int from, int to, const std::vector<Profile>& profiles) const {
   ZEOQDPolyDraftStripOptions& values = engine.options;
-  short side = 2;
   const std::optional<Profile> strips = MakeStripsProfile();
   const Profile* everywhere = options.globalProfile        ? &*options.globalProfile
                               : profiles.empty() && strips ? &*strips
@@ -63,26 +62,18 @@ HRESULT Ext::UpdateTargetSpecification(Engine& engine, int from, int to, const s
   if (everywhere) {
     const std::optional<ZEOQDPolySweepDraft> draft = FindEquivalentStrip(*everywhere, from, to);
     if (!draft) return E_FAIL;
-    values.draftAngle = draft->angle;
-    values.offsetValue = draft->length;
-    side = draft->side;
+    values.AddDraft(*draft);
   }
   for (const Profile& profile : profiles) {
     const std::optional<ZEOQDPolySweepDraft> draft = FindEquivalentStrip(profile, from, to);
     if (!draft) return E_FAIL;
-    if (side == 2) side = draft->side;
-    if (draft->side != 2 && draft->side != side) {
+    if (!values.AddDraft(*draft, profile.vertices)) {
       ZEOKVXOutput::GetOut() << " Inconsistency of sides from local profiles to define DraftOffsetWireOper in "
                                 "ZEOQDPolySweepDraftAdvTopExt::UpdateTargetSpecification\n";
       return E_FAIL;
     }
-    for (ZEOVertex* vertex : profile.vertices) {
-      values.localVertices.Append(vertex);
-      values.localDraftAngles.push_back(draft->angle);
-      values.localOffsetValues.push_back(draft->length);
-    }
   }
-  values.draftSide = side == 2 ? short{1} : side;
+  if (values.draftSide == 2) values.draftSide = ZEOSideLeft;
   return everywhere || !profiles.empty() ? S_OK : E_FAIL;
 }
 

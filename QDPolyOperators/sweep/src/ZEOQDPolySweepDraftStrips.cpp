@@ -118,19 +118,12 @@ void Ext::SetStripValues(int rank, const Progress& progress, ZEOQDPolyDraftStrip
     values.offsetByPlane = strip.isUpToPlane;
     return;
   }
+  const auto makeDraft = [&](const Profile& profile, int number) {
+    return ZEOQDPolySweepDraft(profile.angles[number], profile.lengths[number], _Tolerance);
+  };
+  if (options.globalProfile) values.AddDraft(makeDraft(*options.globalProfile, rank));
+  for (const Profile& profile : progress.profiles) values.AddDraft(makeDraft(profile, 1), profile.vertices);
   values.draftSide = progress.sides[rank - 1];
-  if (options.globalProfile) {
-    const double angle = std::fabs(options.globalProfile->angles[rank]);
-    values.draftAngle = angle < _Tolerance.LargeEpsgForRelativeTest() ? 0 : angle;
-    values.offsetValue = options.globalProfile->lengths[rank];
-  }
-  for (const Profile& profile : progress.profiles) {
-    for (ZEOVertex* vertex : profile.vertices) {
-      values.localVertices.Append(vertex);
-      values.localDraftAngles.push_back(std::fabs(profile.angles[1]));
-      values.localOffsetValues.push_back(profile.lengths[1]);
-    }
-  }
 }
 
 void Ext::SetCommonOptions(Engine& engine, int ribbonRank) const {
@@ -159,12 +152,6 @@ void Ext::ReadBoundaries(const Engine& engine, bool isFirst, bool isLast) {
   if (isFirst) engine.GetBoundaryEdgesFromInputWire(first.cells, &first.orientations, &first.side);
   if (isLast) engine.GetBoundaryEdgesFromOffsetWire(last.cells, &last.orientations, &last.side);
   if (isLast && options.target) _ExtrapolationStatus = engine.GetExtensionCells(_ExtrapolationFaces);
-}
-
-HRESULT Ext::TakeFailure(Engine& engine) {
-  if (ZEOError* error = engine.TakeError()) SetPendingError(error);
-  if (engine.HasBeenInterrupted()) Interrupt();
-  return ExplainError("QDPolyInPolySweepDraftOpe_ERR_9201");
 }
 
 // Wires between strips. Beside gaps in one of these the other one ends: there the edges stay.
@@ -299,17 +286,12 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
   for (const ZEORawCollint& steps : parts) {
     const bool isFirst = ribbon.rank == 1 && &steps == &parts.front(),
                isLast = ribbon.isLast && &steps == &parts.back();
-    ZEOBody *from = nullptr, *to = nullptr;
-    std::vector<ZEOQDPolyCouple> couples;
-    if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, to, couples) < 0) return E_FAIL;
-    if (_Extremities.empty()) CreateExtremities(*from);
-    if (wires.empty()) wires.push_back(from);
-    wires.push_back(to);
-    Engine between(_PolyFactory, *from, _ProfilePlane, GetSoftwareConfiguration());
-    between.SetOffsetWire(*to);
-    between.SetCouples(couples);
-    between.options.leadsBack = coupling.LeadsBack();
-    Engine& engine = toTarget ? *toTarget : between;
+    const std::unique_ptr<Engine> between = MakeEngineBetween(steps, coupling);
+    if (!between) return E_FAIL;
+    if (_Extremities.empty()) CreateExtremities(between->GetInputBody());
+    if (wires.empty()) wires.push_back(&between->GetInputBody());
+    wires.push_back(between->GetOffsetWire());
+    Engine& engine = toTarget ? *toTarget : *between;
     engine.RecordKVXProgressBar(CreateChildProgressBar(progress, progress + share));
     progress += share;
     SetCommonOptions(engine, ribbon.rank);
@@ -368,15 +350,10 @@ std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoup
 }
 
 bool Ext::IsRoof(const ZEORawCollint& steps, ZEOQDPolySweepWireCoupling& coupling) {
-  ZEOBody *from = nullptr, *to = nullptr;
-  std::vector<ZEOQDPolyCouple> couples;
-  if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, to, couples) < 0) return false;
-  Engine engine(_PolyFactory, *from, _ProfilePlane, GetSoftwareConfiguration());
-  engine.SetOffsetWire(*to);
-  engine.SetCouples(couples);
-  engine.options.leadsBack = coupling.LeadsBack();
-  SetCommonOptions(engine, 0);
-  return engine.IsRoof();
+  const std::unique_ptr<Engine> between = MakeEngineBetween(steps, coupling);
+  if (!between) return false;
+  SetCommonOptions(*between, 0);
+  return between->IsRoof();
 }
 
 // Those to which the steps lead, with a height for each profile there. Answers the step from there to the raised ones,

@@ -5,10 +5,9 @@
 #include <unordered_map>
 #include <vector>
 
-#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "ZEOQDPolyStripsTopExt.h"
 #include "ZEOQDPolySweepDraftProfiles.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
-#include "sweep/ZEOQDPolyDraftStripEngine.h"
 #include "sweep/ZEOQDPolySweepWireCoupling.h"
 
 struct ZEOQDPolySweepDraftOptions {
@@ -41,8 +40,16 @@ struct ZEOQDPolySweepDraftOptions {
   std::optional<JournalInfo> journalInfo;  // Without, the configuration decides.
 };
 
-// The implementation object of ZEOQDPolySweepDraftTopOper: each strip begins at the wire on which the one before ended.
-class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
+// The implementation object of ZEOQDPolySweepDraftTopOper. This is the way of a run, Compute:
+//  1. PrepareGuide makes wires of the guide, which have vertices wherever a profile is given.
+//  2. ZEOQDPolySweepDraftProfileMaster checks the profiles, and finds the steps from wire to wire.
+//  3. ComputeStrips builds the strips, each from the wire on which the one before ended. A volume gets one more, from
+//  the
+//     last wire back to the first one. ZEOQDPolySweepDraftAdvTopExt makes all wires first, and then the strips.
+//  4. For one strip, ZEOQDPolyDraftStripEngine offsets the wire, and lays faces between both: a ribbon, or what
+//     ZEOQDPolyDraftStripMeetings.cpp makes where strips meet.
+//  5. FillClosureFaces closes a volume at the ends of open wires, and BuildResult makes one body of all.
+class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolySweepDraftTopExt, "PolySweepDraft")
 
   ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& guide,
@@ -89,7 +96,6 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
 
  protected:
   using Profile = ZEOQDPolySweepDraftProfile;
-  using Engine = ZEOQDPolyDraftStripEngine;
   using Bisector = ZEOQDPolyBisectorPlanesEngine::Bisector;
   // In which vertices of a wire move.
   struct Directions {
@@ -126,7 +132,6 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   static std::vector<Profile> MoveProfiles(const ZEOBody& wires, const std::vector<Profile>& profiles,
                                            const std::vector<Engine::Filiation>& filiation, bool skipsFirst);
   void KeepOrigins(const Engine& engine);
-  HRESULT TakeFailure(Engine& engine);
 
   // How a strip gets from wire to wire: the steps of a coupling, the points of the profiles before and behind each, and
   // the profiles on the wires behind them. The latter may be unknown.
@@ -155,7 +160,6 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyOperTopExt {
   void DeleteMiddleFromJournal(const ZEOBody& wires);
 
   ZEOBody& _Guide;
-  const ZEOMathPlane _ProfilePlane;
   ZEOQDPolyWorkingObjects _Made;  // During a run.
   ZEOBody* _Target = nullptr;     // That of the options as a polyhedral body, during a run.
   ZEOListPtrZEOBody _StripBodies;

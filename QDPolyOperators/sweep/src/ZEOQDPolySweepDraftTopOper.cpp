@@ -29,11 +29,11 @@ using Constraint = ZEOQDPolySweepDraftPlanarProfileConstraint;
 
 Ext::ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& guide,
                                const ZEOMathDirection& direction)
-    : ZEOQDPolyOperTopExt(factory, topData), _Guide(guide), _ProfilePlane({0, 0, 0}, direction) {}
+    : ZEOQDPolyStripsTopExt(factory, topData, {{0, 0, 0}, direction}), _Guide(guide) {}
 
 Ext::ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& guide,
                                const ZEOMathPlane& plane)
-    : ZEOQDPolyOperTopExt(factory, topData), _Guide(guide), _ProfilePlane(plane) {
+    : ZEOQDPolyStripsTopExt(factory, topData, plane), _Guide(guide) {
   options.clientPlane = plane;
 }
 

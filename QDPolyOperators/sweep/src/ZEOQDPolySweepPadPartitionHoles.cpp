@@ -65,7 +65,7 @@ std::optional<double> Ext::FindWidthOfUprightLayers() const {
 
 bool Ext::IsClosedByOffset(ZEOBody& wire, double width, const Pad& pad) {
   ZEOQDPolySubOperator offset(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyDraftOffsetWireTopOper(&_PolyFactory, topData, &wire, _Plane.GetNormal());
+    return ZEOCreatePolyDraftOffsetWireTopOper(&_PolyFactory, topData, &wire, _ProfilePlane.GetNormal());
   });
   if (!offset) return false;
   offset->SetDraftAngle(std::numbers::pi / 2);

@@ -114,7 +114,7 @@ HRESULT Ext::PrepareSurface(Pad& pad) {
   const ZEOListPtrZEOCell inClosedEdges(ZEOQDPolyMakeVerticesInClosedEdges(*pad.border, _ToolKit, pad.made));
   if (inClosedEdges.Size() > 0 && (CutSurface(inClosedEdges, pad) < 0 || FindBorder(pad) < 0)) return E_FAIL;
   const HRESULT code = ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border,
-                                                                      _Plane.GetNormal(), pad.areaOrientation);
+                                                                      _ProfilePlane.GetNormal(), pad.areaOrientation);
   return code < 0 ? code : CloseHoles(pad);
 }
 
@@ -192,10 +192,10 @@ HRESULT Ext::PartSheets(Pad& pad) {
 }
 
 HRESULT Ext::PrepareMaster(const Pad& pad, Master& master) {
-  ZEOQDPolyBisectorPlanesEngine bisectors(_PolyFactory, *pad.border, GetSoftwareConfiguration(), _Plane);
+  ZEOQDPolyBisectorPlanesEngine bisectors(_PolyFactory, *pad.border, GetSoftwareConfiguration(), _ProfilePlane);
   bisectors.SetSide(1);
   bisectors.KeepCorners();
-  master.SetPlane(_Plane);
+  master.SetPlane(_ProfilePlane);
   master.SetBisectors(bisectors.ComputeBisectorDirections());
   if (options.globalSketch) master.sketches.push_back(*options.globalSketch);
   master.sketches.insert(master.sketches.end(), pad.sketches.begin(), pad.sketches.end());
@@ -211,7 +211,7 @@ HRESULT Ext::PrepareMaster(const Pad& pad, Master& master) {
 // One copy for each translation, with the step that leads there from the border.
 HRESULT Ext::CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling) {
   for (const double value : options.translations) {
-    ZEOTransfoManager copier(value * _Plane.GetNormal(), &_PolyFactory, 10, GetSoftwareConfiguration());
+    ZEOTransfoManager copier(value * _ProfilePlane.GetNormal(), &_PolyFactory, 10, GetSoftwareConfiguration());
     copier.Add(pad.surface);
     copier.Add(pad.border);
     if (copier.Run() != 0) return E_FAIL;
@@ -257,7 +257,7 @@ HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCou
   for (std::size_t k = 0; k < steps.size(); ++k) {
     const auto& [from, to, type] = steps[k];
     const Level& source = levels[from];
-    Engine engine(_PolyFactory, *source.wire, _Plane, GetSoftwareConfiguration());
+    Engine engine(_PolyFactory, *source.wire, _ProfilePlane, GetSoftwareConfiguration());
     engine.RecordKVXProgressBar(
         CreateChildProgressBar(4 + static_cast<double>(k) * share, 4 + static_cast<double>(k + 1) * share));
     if (SetStripValues(master.GetNodeID(from), master.GetNodeID(to), pad, source.sketches, engine.options) < 0) {
@@ -290,40 +290,21 @@ HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCou
 HRESULT Ext::SetStripValues(int from, int to, const Pad& pad, const std::vector<Sketch>& sketches,
                             ZEOQDPolyDraftStripOptions& values) const {
   const short onPositiveSide = GetOuterSide(pad);
-  short side = 2;
   const auto findDraft = [&](const Sketch& sketch) {
     const ZEOMathPoint2D start = from > 0 ? sketch.dots[from - 1] : ZEOMathPoint2D();
     ZEOQDPolySweepDraft draft(sketch.dots[to - 1] - start, _Tolerance);
     if (draft.side != 2) draft.side = static_cast<short>(draft.side * onPositiveSide);
     return draft;
   };
-  if (options.globalSketch) {
-    const ZEOQDPolySweepDraft draft = findDraft(*options.globalSketch);
-    values.draftAngle = draft.angle;
-    values.offsetValue = draft.length;
-    side = draft.side;
-  }
+  if (options.globalSketch) values.AddDraft(findDraft(*options.globalSketch));
   for (const Sketch& sketch : sketches) {
-    const ZEOQDPolySweepDraft draft = findDraft(sketch);
-    if (side == 2) side = draft.side;
-    if (draft.side != 2 && draft.side != side) {
+    if (!values.AddDraft(findDraft(sketch), sketch.vertices)) {
       ZEOKVXOutput::GetOut() << " Inconsistency of sides from local sketches\n";
       return E_FAIL;
     }
-    for (ZEOVertex* vertex : sketch.vertices) {
-      values.localVertices.Append(vertex);
-      values.localDraftAngles.push_back(draft.angle);
-      values.localOffsetValues.push_back(draft.length);
-    }
   }
-  values.draftSide = side == 2 ? short{1} : side;
+  if (values.draftSide == 2) values.draftSide = ZEOSideLeft;
   return options.globalSketch || !sketches.empty() ? S_OK : E_FAIL;
-}
-
-HRESULT Ext::TakeFailure(Engine& engine) {
-  if (ZEOError* error = engine.TakeError()) SetPendingError(error);
-  if (engine.HasBeenInterrupted()) Interrupt();
-  return ExplainError("QDPolyInPolySweepDraftOpe_ERR_9201");
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -431,7 +412,7 @@ bool Ext::LiesOnSurface(int dot, int translation, const Pad& pad) const {
   const ZEOListPtrZEOCell vertices = pad.surface->GetCells(0);
   static_cast<const ZEOVertex*>(vertices[1])->GetPoint(first);
   const auto isLevel = [&](const ZEOMathPoint& other) {
-    return std::fabs((other - first) * _Plane.GetNormal()) < resolution;
+    return std::fabs((other - first) * _ProfilePlane.GetNormal()) < resolution;
   };
   return std::ranges::all_of(pad.surface->GetCells(2), [&](const ZEOCell* face) {
     const ZEOIPolyMesh* mesh = static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh();
@@ -450,7 +431,7 @@ HRESULT Ext::FillInnerPart(ZEOBody& wires, std::pair<int, int> ends, Pad& pad) {
   const double sense = pad.areaOrientation == 1 ? 1 : -1;
   ZEOQDPolySubOperator fill(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarPartitionTopOper(&_PolyFactory, topData, &wires,
-                                               ZEOMathPlane(origin, sense * _Plane.GetNormal()));
+                                               ZEOMathPlane(origin, sense * _ProfilePlane.GetNormal()));
   });
   if (!fill) return E_FAIL;
   fill->EnableKeepEdges();
@@ -468,17 +449,12 @@ HRESULT Ext::FillInnerPart(ZEOBody& wires, std::pair<int, int> ends, Pad& pad) {
 
 HRESULT Ext::BuildRibbon(const ZEORawCollint& steps, std::pair<int, int> ends, Pad& pad,
                          ZEOQDPolySweepWireCoupling& coupling) {
-  ZEOBody *from = nullptr, *to = nullptr;
-  std::vector<ZEOQDPolyCouple> couples;
-  if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, to, couples) < 0) return E_FAIL;
-  Engine engine(_PolyFactory, *from, _Plane, GetSoftwareConfiguration());
-  engine.SetOffsetWire(*to);
-  engine.SetCouples(couples);
-  engine.options.leadsBack = coupling.LeadsBack();
-  engine.options.roundedMode = options.roundedMode;
+  const std::unique_ptr<Engine> engine = MakeEngineBetween(steps, coupling);
+  if (!engine) return E_FAIL;
+  engine->options.roundedMode = options.roundedMode;
   Ribbon ribbon{nullptr, ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()))};
-  if (engine.ComputeStrip(ribbon.journal.Get(), nullptr) < 0) return TakeFailure(engine);
-  ribbon.body = pad.made.Add(engine.TakeStrip());
+  if (engine->ComputeStrip(ribbon.journal.Get(), nullptr) < 0) return TakeFailure(*engine);
+  ribbon.body = pad.made.Add(engine->TakeStrip());
   InsertJournal(ribbon.journal.Get());
   pad.ribbons.emplace(ends, ribbon);
   return S_OK;

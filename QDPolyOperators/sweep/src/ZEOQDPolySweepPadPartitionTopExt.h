@@ -5,18 +5,15 @@
 #include <utility>
 #include <vector>
 
-#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOQDPolyStripsTopExt.h"
 #include "ZEOQDPolySweepLayers.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOQDPolySweepPadPartitionTopOper.h"
-#include "sweep/ZEOQDPolyDraftStripEngine.h"
-
-class ZEOQDPolySweepWireCoupling;
 
 // The implementation object of ZEOQDPolySweepPadPartitionTopOper: wires lead from the border of the surface to the dots
 // of the sketches, and faces between them are the walls of the layers.
-class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
+class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolySweepPadPartitionTopExt, "PolySweepPadPartition")
   using Sketch = ZEOQDPolySweepSketch;
   using Layer = ZEOQDPolySweepLayerProfile;
@@ -32,7 +29,7 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOQDPolySweepPadPartitionTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& surface,
                                    const ZEOMathDirection& direction)
-      : ZEOQDPolyOperTopExt(factory, topData), _Surface(surface), _Plane({0, 0, 0}, direction) {}
+      : ZEOQDPolyStripsTopExt(factory, topData, {{0, 0, 0}, direction}), _Surface(surface) {}
 
   int RunOperator() override;
   void Clear() override;
@@ -48,7 +45,6 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   using Master = ZEOQDPolySweepLayerProfileMaster;
-  using Engine = ZEOQDPolyDraftStripEngine;
 
   // The surface at one translation value.
   struct Copy {
@@ -93,7 +89,6 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
   static short GetOuterSide(const Pad& pad) { return pad.areaOrientation == 1 ? ZEOSideRight : ZEOSideLeft; }
   HRESULT SetStripValues(int from, int to, const Pad& pad, const std::vector<Sketch>& sketches,
                          ZEOQDPolyDraftStripOptions& values) const;
-  HRESULT TakeFailure(Engine& engine);
   HRESULT BuildLayers(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling, ZEOListPtrZEOCell& volumes);
   HRESULT BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling,
                      ZEOListPtrZEOCell& volumes);
@@ -109,6 +104,5 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyOperTopExt {
   void DescribeLayers(ZEOQDPolyRecord& record);
 
   ZEOBody& _Surface;
-  const ZEOMathPlane _Plane;  // Its normal is the direction.
   ZEOListPtrZEOBody _LayerResults;
 };

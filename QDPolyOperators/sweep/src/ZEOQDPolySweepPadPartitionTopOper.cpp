@@ -24,7 +24,7 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
 }
 
 void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
-  ZEOMathDirection direction(_Plane.GetNormal());
+  ZEOMathDirection direction(_ProfilePlane.GetNormal());
   record.Direction("_RefDir", direction);
   record.Boolean("_RoundedMode", options.roundedMode);
   int count = static_cast<int>(options.translations.size());
@@ -133,7 +133,8 @@ void Ext::DescribeLayers(ZEOQDPolyRecord& record) {
 void Ext::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 34, "#      ZEOQDPolySweepPadPartition       ", GetSoftwareConfiguration());
-  out << "  * Body To Extrude  = " << ZEOQDPolyNameAndTag{&_Surface} << "\n Ref Direction = " << _Plane.GetNormal()
+  out << "  * Body To Extrude  = " << ZEOQDPolyNameAndTag{&_Surface}
+      << "\n Ref Direction = " << _ProfilePlane.GetNormal()
       << "\n RoundedMode = " << ZEOQDPolyTrueFalse(options.roundedMode)
       << "\n Nb translation values = " << static_cast<int>(options.translations.size()) << "\n";
   int rank = 0;

@@ -15,6 +15,10 @@
 // Builds the strip between wires and their parallel as a roof. That serves where details of the wires end within the
 // strip, or where it meets itself. The wires of each body lie in a plane across the normal. They are closed, or a
 // single open one.
+//
+// All is drawn in the plane: the wires are an outline (ZEOQDPolyRoofOutline), over each of its bars a slope rises, of
+// which the lowest counts everywhere (ZEOQDPolyRoofSlopes), and where two of them cross are the ridges, between which
+// triangles fill the slopes (ZEOQDPolyRoofPlan). Each slope becomes a face.
 class ZEOQDPolyRoofBuilder {
  public:
   ZEOQDPolyRoofBuilder(ZEOGeoPolyFactory& factory, const ZEOQDPolyBasicToolKit& toolKit, const ZEOMathPlane& plane)

@@ -1,5 +1,6 @@
-// Flat strips along closed wires. Where such a wire is narrower than twice the strip, its offset falls into parts, and
-// the offsets of near wires become one.
+// Strips that meet themselves or each other. Where a closed wire is narrower than twice the strip, its offset falls
+// into parts, and the offsets of near wires become one. Faces from each bar to its own offset would overlap there: in
+// their place, one face fills a flat strip, and a roof covers any other.
 
 #include <algorithm>
 #include <cmath>

@@ -1,0 +1,23 @@
+#include "ZEOQDPolyStripsTopExt.h"
+
+#include "sweep/ZEOQDPolySweepWireCoupling.h"
+
+using Ext = ZEOQDPolyStripsTopExt;
+
+std::unique_ptr<Ext::Engine> Ext::MakeEngineBetween(const ZEORawCollint& steps,
+                                                    ZEOQDPolySweepWireCoupling& coupling) const {
+  ZEOBody *from = nullptr, *to = nullptr;
+  std::vector<ZEOQDPolyCouple> couples;
+  if (coupling.ComputeCouplingFromRanks(steps) < 0 || coupling.GetCoupling(from, to, couples) < 0) return nullptr;
+  auto engine = std::make_unique<Engine>(_PolyFactory, *from, _ProfilePlane, GetSoftwareConfiguration());
+  engine->SetOffsetWire(*to);
+  engine->SetCouples(couples);
+  engine->options.leadsBack = coupling.LeadsBack();
+  return engine;
+}
+
+HRESULT Ext::TakeFailure(Engine& engine) {
+  if (ZEOError* error = engine.TakeError()) SetPendingError(error);
+  if (engine.HasBeenInterrupted()) Interrupt();
+  return ExplainError("QDPolyInPolySweepDraftOpe_ERR_9201");
+}

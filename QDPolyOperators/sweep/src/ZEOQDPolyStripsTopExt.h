@@ -1,0 +1,23 @@
+#pragma once
+
+#include <memory>
+
+#include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "sweep/ZEOQDPolyDraftStripEngine.h"
+
+class ZEOQDPolySweepWireCoupling;
+
+// Base of the operators that build a chain of strips around wires.
+class ZEOQDPolyStripsTopExt : public ZEOQDPolyOperTopExt {
+ protected:
+  using Engine = ZEOQDPolyDraftStripEngine;
+
+  ZEOQDPolyStripsTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, const ZEOMathPlane& profilePlane)
+      : ZEOQDPolyOperTopExt(factory, topData), _ProfilePlane(profilePlane) {}
+
+  // For the strip between the wires at both ends of these steps. Null when the steps don't go on from each other.
+  std::unique_ptr<Engine> MakeEngineBetween(const ZEORawCollint& steps, ZEOQDPolySweepWireCoupling& coupling) const;
+  HRESULT TakeFailure(Engine& engine);
+
+  const ZEOMathPlane _ProfilePlane;  // Its normal is the direction along which profiles are drawn.
+};
