@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "BallInRoom.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathDebug.h"
 
 namespace Arrangement {
 
@@ -19,7 +21,8 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
       _number(arrangement.GetNbRegions() + 1),
       _isMatter(_number.size()),
       _isGap(_number.size()),
-      _rooms(static_cast<int>(_number.size())) {
+      _rooms(static_cast<int>(_number.size())),
+      _reason(_number.size()) {
   // Small regions have gone to a main one of which they have the number.
   for (int region = 1; region < std::ssize(_number); ++region) {
     _number[region] = PartitionRule::GetMatter(arrangement, region);
@@ -44,11 +47,39 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
   const std::vector<char> isAtLid = FindRoomsAtLids();
   for (int region = 0; region < std::ssize(_number); ++region) {
     const int room = GetRoom(region);
-    const bool isCavity =
-        isAtLid[room] && volume[room] >= std::max(options.radius / 2 * opening[room], options.minVolume);
-    const bool isKept = _isMatter[room] ? options.keepsMatter : isGap[room] ? options.keepsGaps : isCavity;
     _isGap[region] = isGap[room];
-    _number[region] = room != Outside && isKept ? room : Outside;
+    _number[region] = room;
+    if (room == Outside) continue;
+    if (_isMatter[room]) {
+      if (!options.keepsMatter) _number[region] = Outside;
+    } else if (isGap[room]) {
+      if (!options.keepsGaps) Drop(region, "it only fills a gap");
+    } else if (!isAtLid[room]) {
+      Drop(region, "it touches no lid");
+    } else if (volume[room] < options.minVolume) {
+      Drop(region, "it is too small");
+    } else if (volume[room] < options.radius / 2 * opening[room]) {
+      Drop(region, "it is a nook");
+    }
+  }
+  if (ZEOKVXDebugAvailable()) TraceDropped();
+}
+
+void WrapRule::Drop(int region, const char* reason) {
+  _number[region] = Outside;
+  _reason[region] = reason;
+}
+
+// For those who look for a cavity that isn't there.
+void WrapRule::TraceDropped() {
+  std::vector<ZEOMathPoint> place(_number.size());
+  _arrangement.VisitTriangles([&](int patch, const ZEOPolyArrangement::Triangle& corners) {
+    place[_arrangement.GetRegionInFront(patch)] = place[_arrangement.GetRegionBehind(patch)] = corners[0];
+  });
+  for (int region = 1; region < std::ssize(_number); ++region) {
+    if (!_reason[region]) continue;
+    ZEOKVXOutput::GetOut() << "No cavity of volume " << _arrangement.GetVolume(region) << " at " << place[region]
+                           << ": " << _reason[region] << "\n";
   }
 }
 
@@ -100,7 +131,7 @@ void WrapRule::DropNooksAtMouths() {
   for (int region = 1; region < std::ssize(_number); ++region) {
     const int room = GetRoom(region);
     const bool isNook = !_isMatter[room] && !isBehind[room];
-    if (isNook && volume[room] < _options.radius / 2 * opening[room]) _number[region] = Outside;
+    if (isNook && volume[room] < _options.radius / 2 * opening[room]) Drop(region, "it is a nook beside an opening");
   }
 }
 
@@ -112,7 +143,7 @@ void WrapRule::DropNooks() {
     for (int region = 1; region < std::ssize(_number); ++region) {
       const int room = GetRoom(region);
       if (room == Outside || _isMatter[room] || volume[room] >= _options.radius / 2 * opening[room]) continue;
-      _number[region] = Outside;
+      Drop(region, "it is a nook");
       isOneLess = true;
     }
   }

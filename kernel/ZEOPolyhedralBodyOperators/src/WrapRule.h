@@ -11,11 +11,9 @@ namespace Arrangement {
 
 // The volumes of the precise wrap: matter, cavities and gaps.
 //
-// Some operands of the arrangement belong to no body. Caps close openings towards the outside, and so do mouths, flush
-// with the surface around. Curtains hang where a gap between bodies may end at a room, and where it widens. Regions
-// between which there are only caps are one room. Where it holds no matter it is a cavity, a gap, or a nook in an outer
-// corner that is only closed off because the ball was too large for it: that has much cap for little volume, and
-// belongs to the outside.
+// Caps, mouths and curtains are operands of the arrangement that belong to no body. Regions between which there are
+// only these are one room. Where it holds no matter it is a cavity, a gap, or a nook, which belongs to the outside. The
+// map in ZEOMshRWTPolyPreciseWrap.cpp has the words.
 class WrapRule : public PartitionRule {
  public:
   struct Options {
@@ -52,6 +50,8 @@ class WrapRule : public PartitionRule {
   std::vector<char> FindNarrowRooms(const std::vector<double>& opening, double size);
   void TakeOutCorners(std::vector<char>& isNarrow);
   std::vector<char> FindRoomsAtLids();
+  void Drop(int region, const char* reason);
+  void TraceDropped();
 
   const ZEOPolyArrangement& _arrangement;
   const Options _options;
@@ -60,6 +60,7 @@ class WrapRule : public PartitionRule {
   std::vector<char> _isGap;     // by region
   std::vector<Kind> _kind;      // by patch
   ZEODisjointSets _rooms;
+  std::vector<const char*> _reason;  // by region, why it is outside or left out, where the rule says so
 };
 
 }  // namespace Arrangement

@@ -1,11 +1,26 @@
-// How the steps follow each other:
+// The precise wrap, from bodies to cavities.
 //
-// - `SurfaceClosure` rolls a ball around the bodies, and closes what it can't pass by caps and by mouths, for which
-//   `Mouths` looks at flat surfaces;
-// - `Curtains` hang where a gap between bodies may end at a room;
-// - the arrangement divides space by the bodies and by all of these;
-// - `WrapRule` joins what they divide needlessly, and tells matter, cavities and gaps apart. What is wide enough for a
-//   cavity it hears from `BallInRoom`.
+// The steps, each in the source of its name:
+//  1. SurfaceClosure  rolls a ball as large as the widest opening around the bodies, in a Delaunay triangulation of
+//                     their points: what it can't reach is an alpha shape. Where it stops there are caps.
+//     Mouths          finds what closes openings flush with flat surfaces, where a cap would only lean.
+//  2. Curtains        hang where a gap between bodies may end at a room.
+//  3. The arrangement divides space by the bodies and by all of these. Where that leaves a leak, it is tried again with
+//     another tolerance.
+//  4. WrapRule        joins what they divide needlessly, and tells matter, cavities, gaps and the outside apart;
+//     BallInRoom      tells it what is wider than a ball.
+//
+// The words:
+//  - a cap closes an opening towards the outside, from one surface to the next;
+//  - a mouth closes one in the plane of the surface around it: a window, a door, the slit around a pin;
+//  - a nook is a corner that the ball can't reach though nothing closes it: much cap for little volume. It is outside;
+//  - a slot is open to the outside all along, but narrower than the ball: a cavity, apart from rooms with windows to
+//  it;
+//  - a gap was open and is nowhere wider than gaps are: it is filled, and no part of a room.
+//
+// Why is a cavity missing? With the environment variable ZEOKVXDebugFacility=1 the rule writes where each room was that
+// it has left out, and why; the extraction of cavities does the same for those that it leaves out later. A room that
+// neither of them names has a leak: an opening wider than asked, or caps that don't meet the surfaces (step 3).
 
 #include "ZEOPolyhedralBodyOperators/ZEOMshRWTPolyPreciseWrap.h"
 

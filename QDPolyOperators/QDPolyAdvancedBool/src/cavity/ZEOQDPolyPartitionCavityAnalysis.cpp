@@ -103,8 +103,11 @@ void ZEOQDPolyPartitionCavityEngine::ClassifyVolume(ZEOVolume& volume) {
   }
   if (hasDanglingLid) {
     _CavitiesWithDanglingLids.Append(&volume);
-  } else if (GetVolumeOf({&volume}) > GetLeastVolume()) {  // Else a splinter beside a cavity.
+    TraceDropped(volume, "a sheet stands in it");
+  } else if (GetVolumeOf({&volume}) > GetLeastVolume()) {
     _CavityCandidates.Append(&volume);
+  } else {
+    TraceDropped(volume, "it is a splinter beside a cavity");
   }
 }
 

@@ -3,6 +3,8 @@
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathDebug.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyCavityExtractTopExt.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
@@ -88,6 +90,15 @@ void ZEOQDPolyPartitionCavityEngine::PutNameAndColor(ZEOBody* body, const char* 
 
 void ZEOQDPolyPartitionCavityEngine::Capture(ZEOBody* body) {
   if (body && _StreamDir) _DebugObjects.Append(body);
+}
+
+void ZEOQDPolyPartitionCavityEngine::TraceDropped(const ZEOCell& volume, const char* reason) {
+  if (!ZEOKVXDebugAvailable()) return;
+  ZEOMathBox box;
+  ZEOMathPoint centre;
+  volume.GetBoundingBox(box);
+  box.GetBoxCenter(centre);
+  ZEOKVXOutput::GetOut() << "No cavity around " << centre << ": " << reason << "\n";
 }
 
 void ZEOQDPolyPartitionCavityEngine::TraceCells(const char* name, const ZEOListPtrZEOFace& faces, Color color) {

@@ -148,6 +148,8 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   void Capture(ZEOBody* body);
   // They become a body only when the bodies of the run are saved.
   void CaptureCells(const ZEOListPtrZEOCell& cells, const char* name, Color color);
+  // For those who look for a cavity that isn't there.
+  static void TraceDropped(const ZEOCell& volume, const char* reason);
   // Also writes how many there are.
   void TraceCells(const char* name, const ZEOListPtrZEOFace& faces, Color color);
 

@@ -41,7 +41,10 @@ ZEOListPtrZEOCell ZEOQDPolyPartitionCavityEngine::SelectCavities() {
     ZEOCell* volume = _CavityCandidates[rank];
     if (isAllowed[levels[rank]]) {
       cavities.Append(volume);
-    } else if (!_OpenCavitiesWithNoLids) {
+      continue;
+    }
+    TraceDropped(*volume, levels[rank] == NoContact ? "it touches no lid" : "nothing but new faces closes it");
+    if (!_OpenCavitiesWithNoLids) {
       _MatterVolumes.Append(volume);
       _SetOfMatterVolumes.Insert(volume);
     }
