@@ -5,10 +5,10 @@
 
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolySculptingTopExt.h"
+#include "ZEOQDPolySculptingInputs.h"
 #include "framework/ZEOQDPolyVariables.h"
 
-using Ext = ZEOQDPolySculptingTopExt;
+using Ext = ZEOQDPolySculptingInputs;
 
 HRESULT Ext::EnableFootprintMinimization(const ZEOMathDirection& direction, const ZEORawColldouble& cuttingAngles,
                                          const ZEORawColldouble& fillingAngles, const double* minLength) {

@@ -1,42 +1,23 @@
-// The run of the sculpting, and what it makes of its inputs first.
+// Sculpting: the run, and what it tells and hands over at its end.
 
 #include <algorithm>
-#include <utility>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "ZEOQDPolySculptingMatterBodyEngine.h"
 #include "ZEOQDPolySculptingTopExt.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
-#include "ZEOTopologicalObjects/ZEOTopTools.h"
-#include "conversion/ZEOQDPolyOperUtil.h"
-#include "framework/ZEOQDPolySubOperator.h"
-#include "framework/ZEOQDPolyVariables.h"
 
 using Ext = ZEOQDPolySculptingTopExt;
 
 void Ext::Clear() {
-  ZEOQDPolyOperTopExt::Clear();
+  ZEOQDPolySculptingVolumes::Clear();
   _Held.RemoveAll();
-  for (SideState& side : _Sides) side = SideState();
-  _Skin = _BodyToSew = _Stopper = _PlaceOfCut = _PartitioningBody = _Scar = _SculptedBody = nullptr;
-  _BodiesToSew.clear();
+  _BodyToSew = _PartitioningBody = _SculptedBody = _Scar = nullptr;
   _ScarOrientations = {};
-  _MatterJournal.Reset();
-  _ScarJournal.Reset();
-  _SharingJournal.Reset();
-  _Body = &_BodyToSculpt;
-  _Stoppers.RemoveAll();
-  _StopperPieces.RemoveAll();
-  _SewnFaces.RemoveAll();
-  _UsedCells.RemoveAll();
-  _Progress = 2.0;
-  _LiesOnSkin = _IsCombined = false;
-  _Walls.RemoveAll();
+  _IsCombined = false;
   for (MatterBody& matter : options.matterBodies) matter.results = {};
 }
 
@@ -87,38 +68,10 @@ void Ext::FinalizeOutputError() {
   ZEOQDPolyOperTopExt::FinalizeOutputError();
 }
 
-// Exact bodies may do when they are straight.
-HRESULT Ext::CheckInputs() {
-  ZEOListPtrZEOBody bodies;
-  for (const MatterBody& matter : options.matterBodies) bodies.Append(matter.body);
-  for (const SideOptions& side : options.sides) {
-    for (const ImprintBody& imprint : side.imprints) bodies.Append(imprint.body);
-  }
-  for (const StopperBody& stopper : options.stoppers) bodies.Append(stopper.body);
-  for (const ZEOBody* body : bodies) {
-    if (ZEOTopTools::IsAKVXExactTopology(body) && !ZEOTopBodyTools::IsAStraightBody(GetSoftwareConfiguration(), body)) {
-      return Fail("QDPolyInPolySculptingOpCXInput_ERR_9240");
-    }
-  }
-  return S_OK;
-}
-
 HRESULT Ext::Sculpt() {
-  _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  for (SideState& side : _Sides) side.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  if (options.isSplitMode && !options.matterBodies.empty()) {
-    _MatterJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  }
-  if (options.scar.journal) _ScarJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  PrepareBodiesToSew();
-  if (PrepareSkin() < 0 || PrepareImprints() < 0 || PrepareStopper() < 0) return E_FAIL;
-  if (ComputeCutAndFillBodies() < 0 || ImprintBodies() < 0) return E_FAIL;
-  for (const Side side : {Fill, Cut}) {
-    if (BuildSideBody(side) < 0) return E_FAIL;
-  }
-  for (const Side side : {Fill, Cut}) {
-    if (BuildScarBody(side) < 0) return E_FAIL;
-  }
+  if (PrepareInputs() < 0) return E_FAIL;
+  StartJournals();
+  if (BuildVolumes() < 0 || BuildScarBody(Fill) < 0 || BuildScarBody(Cut) < 0) return E_FAIL;
   if (JoinBodiesToSew() < 0 || BuildResultBody() < 0 || SetProgressionValue(95.0) < 0) return E_FAIL;
   ReportUnusedInputs();
   CompleteJournals();
@@ -126,167 +79,44 @@ HRESULT Ext::Sculpt() {
   return S_OK;
 }
 
-HRESULT Ext::RunStep(ZEOQDPolySubOperatorBase& step, double share) {
-  const double start = std::exchange(_Progress, std::min(_Progress + share, 95.0));
-  return RunSubOperator(step, start, _Progress);
-}
-
-HRESULT Ext::TryRunStep(ZEOQDPolySubOperatorBase& step, double share) {
-  const double start = std::exchange(_Progress, std::min(_Progress + share, 95.0));
-  return TryStep(step, start, _Progress);
-}
-
-// ---------------------------------------------------------------------------------------------------------------------
-// The inputs
-
-// The shells of volumes. Where volumes touch, both have their common face: a cut across it leaves only open pieces. So
-// there, and when nothing is sewn, the skin has only the faces with matter on one side.
-HRESULT Ext::PrepareSkin() {
-  _IsVolumic = _Body->GetDimension() == 3;
-  _Skin = _Body;
-  if (!_IsVolumic) return S_OK;
-  const bool doLumpsTouch = ZEOQDPolyTopoTools::DoBoxesMeet(_Body->GetDomains(3), _Tolerance.GetResolution());
-  if (doLumpsTouch && ShareFacesOfLumps() < 0) return E_FAIL;
-  const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
-      ZEOCreateVolumePartitionBodyToolKit(_Body, GetSoftwareConfiguration()));
-  if (!kit) return E_FAIL;
-  kit->GetInternalFaces(_Walls);
-  if (options.isSplitMode || HasWalls()) {
-    _Skin = MakeOuterSkin(*kit);
-    return _Skin ? S_OK : E_FAIL;
-  }
-  _Skin = _Working.Add(_PolyFactory.CreateBody());
-  for (ZEODomain* shell : _Body->GetDomains(2)) _Skin->AddDomain(*shell);
-  return S_OK;
-}
-
-// Lumps that touch get common faces as the volumes of one lump have them.
-HRESULT Ext::ShareFacesOfLumps() {
-  ZEOListPtrZEOBody lumps;
-  for (ZEODomain* lump : _Body->GetDomains(3)) {
-    lumps.Append(_Working.Add(_PolyFactory.CreateBody()));
-    lumps.Last()->AddDomain(*lump);
-  }
-  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  ZEOBody* shared = MakeBodiesCompatible(lumps, *journal, true);
-  if (!shared) return E_FAIL;
-  if (shared->GetNbDomains() == _Body->GetNbDomains()) return S_OK;  // They only come near to each other.
-  _Body = shared;
-  _SharingJournal = journal;
-  return S_OK;
-}
-
-ZEOBody* Ext::MakeOuterSkin(const ZEOVolumePartitionBodyToolKit& volumes) {
-  ZEOListPtrZEOFace faces;
-  ZEORawCollint orientations;
-  volumes.GetSkinFaces(faces, orientations);
-  return _Working.Add(CreateBodyFromListOfCells(ZEOListPtrZEOCell(faces), &orientations));
-}
-
-// A tool of several shells becomes as many bodies.
-void Ext::PrepareBodiesToSew() {
-  _BodiesToSew = GetGivenBodiesToSew();
-  if (_BodiesToSew.size() > options.bodiesToSew.size() && options.tool.body->GetNbDomains() > 1) {
-    _BodiesToSew.pop_back();
-    SplitTool();
-  }
-  for (const BodyToSew& sewn : _BodiesToSew) {
-    if (!IsSewnAsWhole(sewn)) continue;
-    for (const ZEOCell* face : sewn.body->GetCells(2)) _SewnFaces.Insert(face);
-  }
-}
-
-// Else only what of it bounds the volumes belongs to the new skin. Imprints and stoppers may cut through it.
-bool Ext::IsSewnAsWhole(const BodyToSew& sewn) const {
-  return sewn.connecting[Cut] && sewn.connecting[Fill] && options.stoppers.empty() &&
-         options.sides[Cut].imprints.empty() && options.sides[Fill].imprints.empty();
-}
-
-// Each with the connecting bodies whose boxes hold its border.
-void Ext::SplitTool() {
-  const auto split = [&](const ZEOBody* body) {
-    ZEOListPtrZEOBody pieces;
-    if (!body) return pieces;
-    for (ZEODomain* domain : body->GetDomains()) {
-      pieces.Append(_Working.Add(_PolyFactory.CreateBody()));
-      pieces.Last()->AddDomain(*domain);
-    }
-    return pieces;
-  };
-  ZEOListPtrZEOBody connecting[] = {split(options.tool.connecting[Cut]), split(options.tool.connecting[Fill])};
-  for (ZEOBody* piece : split(options.tool.body)) {
-    const ZEOBody* border = _Working.Add(ComputeBoundary(*piece));
-    if (!border) continue;
-    BodyToSew sewn = {piece, options.tool.orientation, {}};
-    for (const Side side : {Cut, Fill}) sewn.connecting[side] = TakePieceAround(*border, connecting[side]);
-    _BodiesToSew.push_back(sewn);
-  }
-}
-
-ZEOBody* Ext::TakePieceAround(const ZEOBody& border, ZEOListPtrZEOBody& pieces) const {
-  ZEOMathBox inner;
-  if (border.GetBoundingBox(inner) != S_OK) return nullptr;
-  for (int rank = 1; rank <= pieces.Size(); ++rank) {
-    ZEOMathBox outer;
-    if (pieces[rank]->GetBoundingBox(outer) != S_OK) continue;
-    if (!outer.IsContaining(inner, _Tolerance.GetResolution())) continue;
-    ZEOBody* found = pieces[rank];
-    pieces.RemoveAt(rank);
-    return found;
-  }
-  return nullptr;
-}
-
-// Most steps take no exact bodies. The journals of both sides then begin with the given one.
-HRESULT Ext::MakePolyhedral(ZEOBody*& body) {
-  if (!ZEOTopTools::IsAKVXExactTopology(body)) return S_OK;
-  ZEOTopData topData = MakeReportingTopData();
-  body = _Working.Add(
-      ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, body, ZEOKVXJournal::Modification));
-  if (!body) return E_FAIL;
-  for (const SideState& state : _Sides) state.journal->InsertCopy(*topData.GetJournal());
-  return S_OK;
-}
-
-HRESULT Ext::PrepareImprints() {
-  for (const Side side : {Cut, Fill}) {
-    _Sides[side].imprints = options.sides[side].imprints;
-    for (ImprintBody& imprint : _Sides[side].imprints) {
-      if (MakePolyhedral(imprint.body) < 0) return E_FAIL;
-    }
-  }
-  return S_OK;
-}
-
-// Several stoppers act as one.
-HRESULT Ext::PrepareStopper() {
-  _AnchoringLength = 0.0;
-  for (const StopperBody& stopper : options.stoppers) {
-    _Stoppers.Append(stopper.body);
-    _AnchoringLength = std::max(_AnchoringLength, stopper.anchoringLength);
-    if (MakePolyhedral(_Stoppers.Last()) < 0) return E_FAIL;
-  }
-  if (_Stoppers.Size() < 2) {
-    _Stopper = _Stoppers.Get(1);
-    return S_OK;
-  }
-  const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-  _Stopper = MakeBodiesCompatible(_Stoppers, *journal);
-  return _Stopper ? S_OK : E_FAIL;
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // After the sculpting
 
+// Nothing of these cells is in the result. What a surface leaves outside the seam has nothing of the new skin either.
+void Ext::ReportUnusedInputs() {
+  ZEOSetOfPtr inResult;
+  if (!options.isSplitMode || options.splitsBodyToSculpt || _Inputs.isVolumic) inResult.Insert(_Inputs.body);
+  for (const BodyToSew& sewn : _Inputs.bodiesToSew) {
+    if (IsSewnAsWhole(sewn) && !SplitsSkin()) inResult.Insert(sewn.body);
+  }
+  ZEOListPtrZEOGeometry unused, ofNewSkin;
+  for (ZEOBody* body : GetInputs()) {
+    if (inResult.Contains(body)) continue;
+    for (ZEOGeometry* cell : CollectCells(*body)) {
+      const auto isHolding = [&](const ZEOBody* piece) {
+        return piece && piece->IsHolding(static_cast<const ZEOCell&>(*cell));
+      };
+      if (isHolding(_SculptedBody)) continue;
+      const bool isUsed =
+          _UsedCells.Contains(cell) || isHolding(_Sides[Cut].scarPiece) || isHolding(_Sides[Fill].scarPiece);
+      (isUsed ? ofNewSkin : unused).Append(cell);
+    }
+  }
+  if (unused.Size() > 0) {
+    for (ZEOKVXJournalList* journal : GetJournals(true)) journal->ReportDeletion(unused);
+  }
+  if (SplitsSkin() && !_Inputs.isVolumic && ofNewSkin.Size() > 0) _RunJournal->ReportDeletion(ofNewSkin);
+}
+
 // From here on they begin with the body that was given.
 void Ext::ReturnToGivenBody() {
-  _Body = &_BodyToSculpt;
-  if (!_SharingJournal) return;
+  _Inputs.body = &_BodyToSculpt;
+  if (!_Inputs.sharing) return;
   for (ZEORef<ZEOKVXJournalList>* journal :
        {&_RunJournal, &_MatterJournal, &_ScarJournal, &_Sides[Cut].journal, &_Sides[Fill].journal}) {
     if (!*journal) continue;
     const ZEORef<ZEOKVXJournalList> whole(new ZEOKVXJournalList(GetSoftwareConfiguration()));
-    whole->InsertCopy(*_SharingJournal);
+    whole->InsertCopy(*_Inputs.sharing);
     whole->InsertCopy(**journal);
     *journal = whole;
   }
@@ -299,7 +129,7 @@ void Ext::CompleteJournals() {
     return std::ranges::any_of(volumes.GetCells(1), [&](const ZEOCell* edge) { return edge->IsOnBorder(volumes); });
   };
   const bool hasImprints = !options.sides[Cut].imprints.empty() || !options.sides[Fill].imprints.empty();
-  if (hasImprints || _IsCombined || (_IsVolumic && hasEdgeInFace(*_SculptedBody))) {
+  if (hasImprints || _IsCombined || (_Inputs.isVolumic && hasEdgeInFace(*_SculptedBody))) {
     for (ZEOKVXJournalList* journal : GetJournals(true)) CompleteJournal(*journal, *_SculptedBody);
   }
   for (const SideState& side : _Sides) {
@@ -361,7 +191,7 @@ HRESULT Ext::DivideMatterBodies() {
                                               matter.journals[0].Get(), matter.journals[1].Get());
     engine.SetCutVolume(_PlaceOfCut);
     engine.SetJournalModificationMode(CheckVersioningLevel(ZEOKVXVersionLevel_QDPolySculpting_MatterJournalModifMode));
-    engine.AddPartitioningBody(partitioningBody, journal, _IsVolumic ? -1 : 1);
+    engine.AddPartitioningBody(partitioningBody, journal, _Inputs.isVolumic ? -1 : 1);
     if (engine.Compute() < 0) return E_FAIL;
     matter.results = engine.GetResults();
     for (ZEOBody* result : matter.results) _Working.Add(result);

@@ -9,14 +9,14 @@
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolySculptingTopExt.h"
+#include "ZEOQDPolySculptingVolumes.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "public/ZEOQDPolyVolumeByTrimTopOper.h"
 
-using Ext = ZEOQDPolySculptingTopExt;
+using Ext = ZEOQDPolySculptingVolumes;
 
 static constexpr int NotIntersecting = 6601;
 
@@ -24,8 +24,8 @@ static constexpr int NotIntersecting = 6601;
 // Bodies to sew
 
 HRESULT Ext::ComputeCutAndFillBodies() {
-  const double end = 45.0, share = (end - _Progress) / std::max<std::size_t>(_BodiesToSew.size(), 1);
-  for (const BodyToSew& sewn : _BodiesToSew) {
+  const double end = 45.0, share = (end - _Progress) / std::max<std::size_t>(_Inputs.bodiesToSew.size(), 1);
+  for (const BodyToSew& sewn : _Inputs.bodiesToSew) {
     for (const Side side : {Cut, Fill}) {
       if (sewn.connecting[side] && TrimSide(sewn, side, share / 2) < 0) return E_FAIL;
     }
@@ -38,7 +38,7 @@ HRESULT Ext::TrimSide(const BodyToSew& sewn, Side side, double share) {
   ZEOBody& connecting = *sewn.connecting[side];
   const short sign = side == Cut ? 1 : -1;
   ZEOQDPolySubOperator trim(MakeReportingTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyVolumeByTrimTopOper(&_PolyFactory, topData, _Skin, sewn.body, sign * sewn.orientation,
+    return ZEOCreatePolyVolumeByTrimTopOper(&_PolyFactory, topData, _Inputs.skin, sewn.body, sign * sewn.orientation,
                                             -sign * GetSkinOrientation());
   });
   if (!trim) return E_FAIL;
@@ -52,7 +52,7 @@ HRESULT Ext::TrimSide(const BodyToSew& sewn, Side side, double share) {
                              mode != 0 ? mode : -1, minLength, mode == 0 && !asked.isOnlyForInlay,
                              asked.ignoresUnconnectedLumps);
   }
-  if (_Stopper) trim->AddStopperBody(_Stopper, _AnchoringLength, {}, {});
+  if (_Inputs.stopper) trim->AddStopperBody(_Inputs.stopper, _Inputs.anchoringLength, {}, {});
 
   const double start = std::exchange(_Progress, _Progress + share);
   TrySubOperator(trim, start, _Progress);
@@ -74,10 +74,10 @@ ZEOListPtrZEOBody Ext::TrimVoids(ZEOBody& voids) {
     if (trim && connecting) trim->SetBodyToJoin(connecting, 1, 0);
     if (TryRunStep(trim, 1.0) == S_OK) pieces.Append(_Working.Add(trim.TakeResult()));
   };
-  for (const BodyToSew& sewn : _BodiesToSew) {
+  for (const BodyToSew& sewn : _Inputs.bodiesToSew) {
     if (sewn.connecting[Cut]) trimBy(sewn.body, sewn.orientation, sewn.connecting[Cut]);
   }
-  for (const ImprintBody& imprint : _Sides[Cut].imprints) {
+  for (const ImprintBody& imprint : _Inputs.imprints[Cut]) {
     if (imprint.body->GetDimension() == 2) trimBy(imprint.body, imprint.orientation, nullptr);
   }
   return pieces;
@@ -126,11 +126,11 @@ void Ext::AddPiece(Side side, ZEOQDPolySubOperatorBase& step, ZEOListPtrZEOBody&
 // An imprint that has nothing in common with the body leaves no trace. What a stopper has in common with it is cut out.
 HRESULT Ext::ImprintBodies() {
   for (const Side side : {Cut, Fill}) {
-    for (const ImprintBody& imprint : _Sides[side].imprints) {
+    for (const ImprintBody& imprint : _Inputs.imprints[side]) {
       if (Imprint(side, imprint, _Sides[side].pieces) < 0) return E_FAIL;
     }
   }
-  for (ZEOBody* stopper : _Stoppers) {
+  for (ZEOBody* stopper : _Inputs.stoppers) {
     if (Imprint(Cut, {stopper, ZEOOrientationUnknown}, _StopperPieces) < 0) return E_FAIL;
   }
   return S_OK;
@@ -163,9 +163,9 @@ ZEOBody* Ext::FillWithMatter(ZEOBody& shells) {
 // of surfaces out of it.
 HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
   if (HasWalls()) return ImprintTouchingVolume(side, volume, pieces);
-  const ZEODynSplitType kept = (side == Cut) == _IsVolumic ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly;
+  const ZEODynSplitType kept = (side == Cut) == _Inputs.isVolumic ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly;
   ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, &volume, _Body, kept);
+    return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, &volume, _Inputs.body, kept);
   });
   if (!split) return E_FAIL;
   split->SetSelectionMode(ZEODynRemoveMode);
@@ -178,7 +178,7 @@ HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces
     AddPiece(side, split, pieces);
   }
   if (HasBeenInterrupted()) return E_FAIL;
-  return uncut && _IsVolumic ? ImprintTouchingVolume(side, *uncut, pieces) : S_OK;
+  return uncut && _Inputs.isVolumic ? ImprintTouchingVolume(side, *uncut, pieces) : S_OK;
 }
 
 // Those of which the split has left nothing. Null without any.
@@ -202,13 +202,14 @@ ZEOBody* Ext::TakeUncutLumps(const ZEOBody& volume, const ZEOQDPolySubOperatorBa
 HRESULT Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
   ZEOQDPolySubOperator choose(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolIntersection : ZEOBoolRemoval,
-                                       &volume, _Body);
+                                       &volume, _Inputs.body);
   });
   if (TryRunStep(choose, 1.0) != S_OK) return HasBeenInterrupted() ? E_FAIL : S_OK;
   const auto isOnSkin = [&](const ZEOCell* face) {
     const ZEOListPtrZEOGeometry origins = choose.GetJournal()->GetFirsts(*face, ZEOKVXJournal::OrItself);
-    return std::ranges::any_of(
-        origins, [&](const ZEOGeometry* origin) { return _Body->IsHolding(static_cast<const ZEOCell&>(*origin)); });
+    return std::ranges::any_of(origins, [&](const ZEOGeometry* origin) {
+      return _Inputs.body->IsHolding(static_cast<const ZEOCell&>(*origin));
+    });
   };
   ZEOBody& chosen = *choose.GetResult();
   for (ZEODomain* lump : chosen.GetDomains()) {
@@ -222,8 +223,8 @@ HRESULT Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody
 HRESULT Ext::ImprintSurface(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces) {
   const short sign = side == Cut ? 1 : -1;
   ZEOQDPolySubOperator trim(MakeReportingTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyVolumeByTrimTopOper(&_PolyFactory, topData, _Skin, imprint.body, sign * imprint.orientation,
-                                            -sign * GetSkinOrientation());
+    return ZEOCreatePolyVolumeByTrimTopOper(&_PolyFactory, topData, _Inputs.skin, imprint.body,
+                                            sign * imprint.orientation, -sign * GetSkinOrientation());
   });
   if (!trim) return E_FAIL;
   if (TryRunStep(trim, 1.0) == S_OK) AddPiece(side, trim, pieces);

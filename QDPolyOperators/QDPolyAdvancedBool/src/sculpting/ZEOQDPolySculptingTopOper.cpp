@@ -14,29 +14,10 @@
 using Ext = ZEOQDPolySculptingTopExt;
 
 Ext::ZEOQDPolySculptingTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& bodyToSculpt)
-    : ZEOQDPolyVolumeStepsTopExt(factory, topData), _BodyToSculpt(bodyToSculpt) {
-  if (ZEOQDPolyVariables::SculptingMinimization) ReadFootprintVariable(ZEOQDPolyVariables::SculptingMinimization);
-}
-
-// That of the tool, else of the first body to sew that has one. Imprints alone are turned as if it was 1.
-short Ext::GetOutwardOrientation() const {
-  if (options.tool.orientation != ZEOOrientationUnknown) return options.tool.orientation;
-  for (const BodyToSew& sewn : options.bodiesToSew) {
-    if (sewn.orientation != ZEOOrientationUnknown) return sewn.orientation;
-  }
-  return 1;
-}
+    : ZEOQDPolySculptingVolumes(factory, topData, bodyToSculpt) {}
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Inputs and record
-
-// The tool comes last.
-std::vector<Ext::BodyToSew> Ext::GetGivenBodiesToSew() const {
-  std::vector<BodyToSew> given = options.bodiesToSew;
-  const ZEOBody* tool = options.tool.body;
-  if (tool && (given.empty() || (given.size() == 1 && tool->GetNbDomains() > 1))) given.push_back(options.tool);
-  return given;
-}
 
 template <class Visit>
 void Ext::VisitSewnInputs(Visit visit) const {

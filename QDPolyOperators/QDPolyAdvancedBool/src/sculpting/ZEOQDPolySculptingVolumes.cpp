@@ -1,5 +1,7 @@
 // Sculpting: the volume of a side, and the part of the new skin that comes from it.
 
+#include "ZEOQDPolySculptingVolumes.h"
+
 #include <algorithm>
 #include <optional>
 
@@ -9,11 +11,45 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolySculptingTopExt.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 
-using Ext = ZEOQDPolySculptingTopExt;
+using Ext = ZEOQDPolySculptingVolumes;
+
+void Ext::Clear() {
+  ZEOQDPolySculptingInputs::Clear();
+  _Sides.fill(SideState());
+  _LiesOnSkin = false;
+  _PlaceOfCut = nullptr;
+  _StopperPieces.RemoveAll();
+  _UsedCells.RemoveAll();
+  for (ZEORef<ZEOKVXJournalList>* journal : {&_RunJournal, &_MatterJournal, &_ScarJournal}) journal->Reset();
+}
+
+void Ext::StartJournals() {
+  const auto start = [&](ZEORef<ZEOKVXJournalList>& journal) {
+    journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+  };
+  start(_RunJournal);
+  if (options.isSplitMode && !options.matterBodies.empty()) start(_MatterJournal);
+  if (options.scar.journal) start(_ScarJournal);
+  for (SideState& side : _Sides) {
+    start(side.journal);
+    side.journal->InsertCopy(*_Inputs.conversions);
+  }
+}
+
+Ext::Journals Ext::GetJournals(bool isInResult) {
+  Journals journals;
+  if (isInResult) journals.push_back(_RunJournal.Get());
+  if (_MatterJournal) journals.push_back(_MatterJournal.Get());
+  return journals;
+}
+
+HRESULT Ext::BuildVolumes() {
+  if (ComputeCutAndFillBodies() < 0 || ImprintBodies() < 0) return E_FAIL;
+  return BuildSideBody(Fill) < 0 || BuildSideBody(Cut) < 0 ? E_FAIL : S_OK;
+}
 
 // What is imprinted on the other side is not part of this one.
 HRESULT Ext::BuildSideBody(Side side) {
@@ -24,7 +60,7 @@ HRESULT Ext::BuildSideBody(Side side) {
   }
   if (AddUnusedImprints(side) < 0 || (side == Cut && AddToVolume(side, _StopperPieces) < 0)) return E_FAIL;
   if (side == Cut) _PlaceOfCut = state.volume;
-  if (!state.volume || !_IsVolumic) return S_OK;
+  if (!state.volume || !_Inputs.isVolumic) return S_OK;
   FindTouchedFaces(side);
   const ZEOListPtrZEOBody opened = side == Cut ? FindOpenedVoids() : ZEOListPtrZEOBody();
   if (LeaveOutEnclosedShells(side) < 0) return E_FAIL;
@@ -67,7 +103,7 @@ static bool IsTouched(const ZEODomain& shell, const ZEOSetOfPtr& touched) {
 // What the tool cuts off them. Those in which it ends stay closed to it.
 ZEOListPtrZEOBody Ext::FindOpenedVoids() {
   ZEOBody* voids = nullptr;
-  for (const ZEOCell* volume : _Body->GetCells(3)) {
+  for (const ZEOCell* volume : _Inputs.body->GetCells(3)) {
     for (const auto& [shell, location] : volume->GetLocatedDomains()) {
       if (location != ZEOLocationVoid || !IsTouched(*shell, _Sides[Cut].touched)) continue;
       if (!voids) voids = _Working.Add(_PolyFactory.CreateBody());
@@ -90,7 +126,7 @@ ZEOBody* Ext::FindShellsInside(Side side, ZEOBody& volumes) {
     return sides->GetSide(point) == 1;
   };
   ZEOBody* found = nullptr;
-  for (ZEODomain* shell : _Skin->GetDomains(2)) {
+  for (ZEODomain* shell : _Inputs.skin->GetDomains(2)) {
     ZEOMathBox box;
     shell->GetBoundingBox(box);
     if (!place.IsContaining(box, 0.0) || IsTouched(*shell, touched)) continue;
@@ -174,13 +210,13 @@ HRESULT Ext::BuildScarBody(Side side) {
 
 bool Ext::IsOfNewSkin(const ZEOListPtrZEOGeometry& sources) const {
   return !IsOfSkin(sources) &&
-         std::ranges::none_of(sources, [&](const ZEOGeometry* source) { return _SewnFaces.Contains(source); });
+         std::ranges::none_of(sources, [&](const ZEOGeometry* source) { return _Inputs.sewnFaces.Contains(source); });
 }
 
 bool Ext::IsOfSkin(const ZEOListPtrZEOGeometry& sources) const {
   return std::ranges::any_of(sources, [&](const ZEOGeometry* source) {
     const auto* cell = ZEOKVXCast<ZEOCell>(source);
-    return cell && _Skin->IsHolding(*cell);
+    return cell && _Inputs.skin->IsHolding(*cell);
   });
 }
 
@@ -207,33 +243,8 @@ void Ext::ReportScarEdges(Side side) {
   const SideState& state = _Sides[side];
   for (ZEOCell* edge : GetBorderEdges(*state.scarPiece)) {
     const ZEOListPtrZEOGeometry sources = FindSourcesAt(*edge, *state.volume, *state.journal);
-    for (ZEOKVXJournalList* journal : GetJournals(!SplitsSkin() || !_IsVolumic)) journal->ReportCreation(sources, edge);
+    for (ZEOKVXJournalList* journal : GetJournals(!SplitsSkin() || !_Inputs.isVolumic))
+      journal->ReportCreation(sources, edge);
     if (_ScarJournal && IsOfSkin(sources)) _ScarJournal->ReportCreation(sources, edge);
   }
-}
-
-// Nothing of these cells is in the result. What a surface leaves outside the seam has nothing of the new skin either.
-void Ext::ReportUnusedInputs() {
-  ZEOSetOfPtr inResult;
-  if (!options.isSplitMode || options.splitsBodyToSculpt || _IsVolumic) inResult.Insert(_Body);
-  for (const BodyToSew& sewn : _BodiesToSew) {
-    if (IsSewnAsWhole(sewn) && !SplitsSkin()) inResult.Insert(sewn.body);
-  }
-  ZEOListPtrZEOGeometry unused, ofNewSkin;
-  for (ZEOBody* body : GetInputs()) {
-    if (inResult.Contains(body)) continue;
-    for (ZEOGeometry* cell : CollectCells(*body)) {
-      const auto isHolding = [&](const ZEOBody* piece) {
-        return piece && piece->IsHolding(static_cast<const ZEOCell&>(*cell));
-      };
-      if (isHolding(_SculptedBody)) continue;
-      const bool isUsed =
-          _UsedCells.Contains(cell) || isHolding(_Sides[Cut].scarPiece) || isHolding(_Sides[Fill].scarPiece);
-      (isUsed ? ofNewSkin : unused).Append(cell);
-    }
-  }
-  if (unused.Size() > 0) {
-    for (ZEOKVXJournalList* journal : GetJournals(true)) journal->ReportDeletion(unused);
-  }
-  if (SplitsSkin() && !_IsVolumic && ofNewSkin.Size() > 0) _RunJournal->ReportDeletion(ofNewSkin);
 }

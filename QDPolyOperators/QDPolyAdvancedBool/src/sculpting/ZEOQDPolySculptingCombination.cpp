@@ -1,0 +1,277 @@
+// Sculpting: the result from the volumes of both sides, where the skins alone give none. ZEOQDPolySculptingResult.cpp
+// tells when that is.
+
+#include <algorithm>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolySculptingTopExt.h"
+#include "framework/ZEOQDPolySubOperator.h"
+#include "public/ZEOQDPolyBodyBooleanTopOper.h"
+
+using Ext = ZEOQDPolySculptingTopExt;
+
+// There is a result without the seam, too: the volumes of both sides tell it.
+HRESULT Ext::CombineVolumes() {
+  const bool isUnchanged = !_Sides[Cut].volume && !_Sides[Fill].volume;
+  if (isUnchanged && !_LiesOnSkin) {
+    SetPendingError(ZEOQDPolyCreateError(
+        {.id = "TopOpInHybOpBodyNotIntersecting_ERR_6601", .catalogue = "ZEOTopologicalOperators"}, {}));
+    return ExplainError(Operation);
+  }
+  _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // The new skin is not in the result.
+  _IsCombined = true;
+  if (isUnchanged) {
+    _SculptedBody = _Working.Add(_PolyFactory.CreateBody());
+    for (ZEODomain* domain : _Inputs.body->GetDomains()) _SculptedBody->AddDomain(*domain);
+    return S_OK;
+  }
+  _SculptedBody = _Inputs.isVolumic ? SculptVolumes() : SculptSurface();
+  if (_SculptedBody && options.scar.isMade && !options.isSplitMode) TakeScarOfCombination();
+  return _SculptedBody ? S_OK : E_FAIL;
+}
+
+// What is cut out is taken away from them, and what is filled in is added unless nothing is sewn.
+ZEOBody* Ext::SculptVolumes() {
+  ZEOBody* sculpted = _Inputs.body;
+  for (const Side side : {Cut, Fill}) {
+    if (!_Sides[side].volume || (side == Fill && options.isSplitMode)) continue;
+    ZEOQDPolySubOperator combine(MakeReportingTopData(), [&](ZEOTopData* topData) {
+      return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolRemoval : ZEOBoolUnion, sculpted,
+                                         _Sides[side].volume);
+    });
+    // Volumes that touch stay apart.
+    if (combine && side == Cut) combine->ForcePartitioningMode();
+    if (combine && side == Fill && HasWalls()) {
+      combine->DisableSimplifyMode();
+      combine->SetVolumeJournalMode(1);
+    }
+    if (RunStep(combine, 5.0) != S_OK) return nullptr;
+    const ZEOKVXJournalList& changes = *combine.GetJournal();
+    const bool isSound = side == Cut ? options.isSplitMode || KeepsWalls(*combine.GetResult(), changes)
+                                     : KeepsVolumesApart(*sculpted, *combine.GetResult(), changes);
+    if (!isSound) return nullptr;
+    ReportCombination(*sculpted, *combine.GetResult(), changes);
+    sculpted = _Working.Add(combine.TakeResult());
+  }
+  return sculpted;
+}
+
+static std::vector<const ZEOEdge*> GetBorder(const ZEOCell& face) {
+  std::vector<const ZEOEdge*> edges;
+  for (const auto& loop : face.GetLocatedDomains()) {
+    if (loop.location == ZEOLocationInside) continue;
+    for (const ZEOCell* cell : loop.domain->GetCells()) {
+      if (const auto* edge = ZEOKVXCast<ZEOEdge>(cell)) edges.push_back(edge);
+    }
+  }
+  return edges;
+}
+
+static double GetArea(const ZEOFace& face) {
+  double area = 0.0;
+  const ZEOPolyMeshView mesh = face.GetPolySurface()->GetMesh()->GetView();
+  for (int k = 0; k < mesh.count; ++k) {
+    const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
+    area += ((mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a])).Norm() / 2;
+  }
+  return area;
+}
+
+static bool IsThin(const ZEOFace& face, double resolution) {
+  double length = 0.0;
+  for (const ZEOEdge* edge : GetBorder(face)) length += edge->GetLength();
+  return GetArea(face) <= resolution * length;
+}
+
+// Several layers of one body that became one thin face have been counted once. Where most of the edges around such a
+// face are open, that was wrong.
+static void CloseSlits(std::vector<Ext::SurfacePiece>& pieces, double resolution) {
+  ZEOSetOfPtr open;
+  const auto passEdges = [&](const Ext::SurfacePiece& piece) {
+    for (const ZEOEdge* edge : GetBorder(*piece.face)) {
+      if (open.Remove(edge) != S_OK) open.Insert(edge);
+    }
+  };
+  std::vector<Ext::SurfacePiece*> thin;
+  for (Ext::SurfacePiece& piece : pieces) {
+    if (piece.isKept) passEdges(piece);
+    if (IsThin(*piece.face, resolution)) thin.push_back(&piece);
+  }
+  const auto isWrong = [&](const Ext::SurfacePiece* piece) {
+    double length = 0.0, openLength = 0.0;
+    for (const ZEOEdge* edge : GetBorder(*piece->face)) {
+      length += edge->GetLength();
+      if (open.Contains(edge)) openLength += edge->GetLength();
+    }
+    return openLength > 0.5001 * length;  // So less is open with each face that changes.
+  };
+  for (bool isChanged = true; isChanged;) {
+    isChanged = false;
+    for (Ext::SurfacePiece* piece : thin) {
+      if (!isWrong(piece)) continue;
+      piece->isKept = !piece->isKept;
+      passEdges(*piece);
+      isChanged = true;
+    }
+  }
+}
+
+// The volumes lie between the old surface and the new one. What two of them have in common, or a thin volume on both
+// sides, is not part of the new one.
+std::vector<Ext::SurfacePiece> Ext::ChoosePieces(const ZEOBody& combined, const ZEOKVXJournalList& journal) const {
+  std::vector<SurfacePiece> pieces;
+  for (const ZEODomain* shell : combined.GetDomains(2)) {
+    for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
+      const ZEOListPtrZEOGeometry sources = FindSources({face}, journal);
+      const auto isOddIn = [&](const ZEOBody* body) {
+        int count = 0;
+        for (const ZEOGeometry* source : sources)
+          count += body && body->IsHolding(static_cast<const ZEOCell&>(*source));
+        return count % 2 == 1;
+      };
+      const bool isOfSkin = isOddIn(_Inputs.skin), isOfCut = isOddIn(_Sides[Cut].volume),
+                 isOfFill = isOddIn(_Sides[Fill].volume);
+      const short turned = static_cast<short>(isOfSkin || isOfCut ? orientation : -orientation);
+      pieces.push_back({face, turned, (isOfSkin != isOfCut) != isOfFill});
+    }
+  }
+  CloseSlits(pieces, _Tolerance.GetResolution());
+  return pieces;
+}
+
+// What a volume has from the old surface lies on it. Where rounding has moved it off, both would stay.
+bool Ext::HasFilm(const std::vector<SurfacePiece>& pieces, const ZEOKVXJournalList& journal) const {
+  return std::ranges::any_of(pieces, [&](const SurfacePiece& piece) {
+    if (!piece.isKept || IsThin(*piece.face, 2 * _Tolerance.GetResolution())) return false;
+    const ZEOListPtrZEOGeometry sources = FindSources({piece.face}, journal);
+    ZEOListPtrZEOCell ofVolume;
+    for (ZEOGeometry* source : sources) ofVolume.Append(static_cast<ZEOCell*>(source));
+    return !IsOfSkin(sources) && std::ranges::any_of(_Sides, [&](const SideState& side) {
+      return side.volume && IsOfSkin(FindSources(ofVolume, *side.journal));
+    });
+  });
+}
+
+// What nearly coincides may become common at one tolerance, and not at another. Null when it never does.
+ZEOBody* Ext::SculptSurface() {
+  ZEOListPtrZEOBody bodies = {_Inputs.skin, _Sides[Cut].volume, _Sides[Fill].volume};
+  bodies.RemoveNulls();
+  for (const double width : {1.0, 0.5, 2.0, 4.0}) {
+    const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+    const ZEOBody* combined = MakeBodiesCompatible(bodies, *journal, true, width * _Tolerance.GetResolution());
+    if (!combined) return nullptr;
+    const std::vector<SurfacePiece> pieces = ChoosePieces(*combined, *journal);
+    ZEOBody* sculpted = BuildSurface(pieces);
+    if (!sculpted) return nullptr;
+    if (HasFilm(pieces, *journal) || !IsTight(*sculpted)) continue;
+    ReportCombination(*_Inputs.skin, *sculpted, *journal);
+    return sculpted;
+  }
+  return nullptr;
+}
+
+ZEOBody* Ext::BuildSurface(const std::vector<SurfacePiece>& pieces) {
+  ZEOQDPolyOrientedCells faces;
+  for (const SurfacePiece& piece : pieces) {
+    if (piece.isKept) faces.Append(*piece.face, piece.orientation);
+  }
+  return faces.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(faces)) : nullptr;
+}
+
+// The tools may also end on each other, or outside the result. So the seam is where what is new in it ends.
+void Ext::TakeScarOfCombination() {
+  ZEOQDPolyFullCellInBodyTools::Faces ofVolumes, walls, ofSurfaces, found;
+  ZEOQDPolyFullCellInBodyTools(*_SculptedBody, GetSoftwareConfiguration()).GetAllFaces(ofVolumes, walls, ofSurfaces);
+  const auto& outside = _Inputs.isVolumic ? ofVolumes : ofSurfaces;
+  const int sign = (_Inputs.isVolumic ? -1 : 1) * GetOutwardOrientation();
+  for (int i = 1; i <= outside.cells.Size(); ++i) {
+    if (IsOfSkin(FindSources({outside.cells[i]}, *_RunJournal))) continue;
+    found.Append(*outside.cells[i], sign * outside.orientations[i]);
+  }
+  if (found.cells.Size() == 0) return;
+  ZEOBody* skin = _Working.Add(CreateBodyFromListOfCells(found));
+  ZEOBody* seam = skin ? _Working.Add(ComputeBoundary(*skin)) : nullptr;
+  if (!seam) return;
+  if (_ScarJournal) {
+    _ScarJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
+    for (ZEOCell* edge : seam->GetCells(1)) {
+      _ScarJournal->ReportCreation(FindSourcesAt(*edge, *_SculptedBody, *_RunJournal), edge);
+    }
+  }
+  TakeScar(*seam, false);
+}
+
+// Only without sewing may a cut go across the common face of two volumes. It leaves nothing of that face, or gives it a
+// new end, where nothing else of the body meets it.
+bool Ext::KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal) {
+  const auto isNewEnd = [&](const ZEOEdge* edge) {
+    return std::ranges::count_if(FindSourcesAt(*edge, combined, journal), [&](const ZEOGeometry* source) {
+             return _Inputs.body->IsHolding(static_cast<const ZEOCell&>(*source));
+           }) == 1;
+  };
+  const auto isCut = [&](const ZEOGeometry* part) {
+    return std::ranges::any_of(GetBorder(static_cast<const ZEOCell&>(*part)), isNewEnd);
+  };
+  ZEOListPtrZEOCell cut;
+  for (ZEOFace* wall : _Inputs.walls) {
+    ZEOListPtrZEOGeometry parts;
+    if (combined.IsHolding(*wall)) continue;
+    journal.FindLasts(wall, parts, ZEOKVXJournal::OrItself);
+    if (parts.Size() == 0 || std::ranges::any_of(parts, isCut)) cut.Append(wall);
+  }
+  if (cut.Size() == 0) return true;
+  FailToFit({{{CreateBodyFromListOfCells(cut)}, {}}});
+  return false;
+}
+
+// What is filled in belongs to the volume on which it lies. On several it would make one of them.
+bool Ext::KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal) {
+  if (!HasWalls()) return true;
+  for (const ZEOCell* volume : combined.GetCells(3)) {
+    const ZEOListPtrZEOGeometry origins = journal.GetFirsts(*volume, ZEOKVXJournal::OrItself);
+    ZEOListPtrZEOCell joined;
+    for (ZEOGeometry* origin : origins) {
+      auto* cell = ZEOKVXCast<ZEOCell>(origin);
+      if (cell && former.IsHolding(*cell)) joined.Append(cell);
+    }
+    if (joined.Size() <= 1) continue;
+    FailToFit({{{CreateBodyFromListOfCells(joined)}, {}}});
+    return false;
+  }
+  return true;
+}
+
+// What is not of the former body comes from one of the volumes.
+void Ext::ReportCombination(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal) {
+  ZEOSetOfPtr used;
+  for (ZEOCell* face : combined.GetCells(2)) {
+    ZEOListPtrZEOGeometry ofFormer, sources;
+    for (ZEOGeometry* origin : FindSources({face}, journal)) {
+      auto& cell = static_cast<ZEOCell&>(*origin);
+      if (former.IsHolding(cell)) {
+        ofFormer.Append(origin);
+        used.Insert(origin);
+        continue;
+      }
+      for (const SideState& state : _Sides) {
+        if (state.volume && state.volume->IsHolding(cell)) sources.Append(FindSources({&cell}, *state.journal));
+      }
+    }
+    if (ofFormer.Locate(face)) continue;
+    for (ZEOKVXJournalList* told : GetJournals(true)) {
+      if (ofFormer.Size() > 0) told->Report(ZEOKVXJournal::Modification, ofFormer, {face});
+      if (ofFormer.Size() == 0) told->ReportCreation(sources, face);
+    }
+  }
+  ZEOListPtrZEOGeometry deleted;
+  for (ZEOCell* face : former.GetCells(2)) {
+    if (!used.Contains(face)) deleted.Append(face);
+  }
+  if (deleted.Size() > 0) _RunJournal->ReportDeletion(deleted);
+}

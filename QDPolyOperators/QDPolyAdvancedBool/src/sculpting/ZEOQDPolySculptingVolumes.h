@@ -1,0 +1,81 @@
+#pragma once
+
+#include "ZEOQDPolySculptingInputs.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
+
+// The second layer of a sculpting. It makes a volume of what lies between the skin and each body to sew, on both sides,
+// and takes the faces of these volumes that belong to the new skin.
+class ZEOQDPolySculptingVolumes : public ZEOQDPolySculptingInputs {
+ public:
+  void Clear() override;
+
+ protected:
+  using ZEOQDPolySculptingInputs::ZEOQDPolySculptingInputs;
+
+  // One side of the run.
+  struct SideState {
+    ZEOListPtrZEOBody pieces;  // of the volume, from trims and imprints
+    ZEOBody* volume = nullptr;
+    ZEORef<ZEOKVXJournalList> journal;  // from the faces of the input bodies to those of the volume
+    ZEOSetOfPtr touched;                // Faces of the input bodies of which the volume has a part.
+    ZEOBody* scarPiece = nullptr;       // The faces of the volume that belong to the new skin.
+
+    ZEOListPtrZEOBody imprintVolumes;
+    ZEOListPtrZEOBody unusedImprints;  // Those of them that the skin doesn't cut.
+  };
+
+  // Of all steps. Journals of the result tell of the new skin, too.
+  void StartJournals();
+  HRESULT BuildVolumes();
+  HRESULT BuildScarBody(Side side);
+
+  // Faces with these sources.
+  bool IsOfSkin(const ZEOListPtrZEOGeometry& sources) const;
+  HRESULT FailToFit(const std::vector<ZEOQDPolyErrorLocation>& locations);
+  static constexpr const char* Operation = "QDPolyInPolySculptingOpe_ERR_9200";
+
+  // They follow the cells of the result, and those that only divide matter bodies.
+  using Journals = std::vector<ZEOKVXJournalList*>;
+  Journals GetJournals(bool isInResult);
+
+  std::array<SideState, 2> _Sides;
+  bool _LiesOnSkin = false;                  // A tool meets the skin, but nothing lies between them.
+  ZEOBody* _PlaceOfCut = nullptr;            // The volume that is cut out, with the voids in it.
+  ZEOSetOfPtr _UsedCells;                    // of the input bodies, in the new skin
+  ZEORef<ZEOKVXJournalList> _RunJournal;     // from the input bodies to the result
+  ZEORef<ZEOKVXJournalList> _MatterJournal;  // to what divides the matter bodies, when that is no result
+  ZEORef<ZEOKVXJournalList> _ScarJournal;    // of the seam, when it is asked for
+
+ private:
+  // What lies between the skin and the other bodies
+  HRESULT ComputeCutAndFillBodies();
+  HRESULT TrimSide(const BodyToSew& sewn, Side side, double share);
+  ZEOListPtrZEOBody TrimVoids(ZEOBody& voids);
+  HRESULT FailToTrim(ZEOError* taken);
+  HRESULT ImprintBodies();
+  HRESULT Imprint(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
+  ZEOBody* FillWithMatter(ZEOBody& shells);
+  HRESULT ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces);
+  ZEOBody* TakeUncutLumps(const ZEOBody& volume, const ZEOQDPolySubOperatorBase& split);
+  HRESULT ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces);
+  HRESULT ImprintSurface(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces);
+  void AddPiece(Side side, ZEOQDPolySubOperatorBase& step, ZEOListPtrZEOBody& pieces);
+
+  // The volume of a side
+  HRESULT BuildSideBody(Side side);
+  HRESULT AddToVolume(Side side, ZEOListPtrZEOBody pieces);
+  HRESULT RemoveFromVolume(Side side, ZEOBody& body);
+  HRESULT AddUnusedImprints(Side side);
+  HRESULT LeaveOutEnclosedShells(Side side);
+  HRESULT EmptyOpenedVoids(ZEOListPtrZEOBody opened);
+  void FindTouchedFaces(Side side);
+  ZEOListPtrZEOBody FindOpenedVoids();
+  ZEOBody* FindShellsInside(Side side, ZEOBody& volumes);
+
+  // Its part of the new skin
+  bool IsOfNewSkin(const ZEOListPtrZEOGeometry& sources) const;
+  HRESULT CleanScarPiece(Side side);
+  void ReportScarEdges(Side side);
+
+  ZEOListPtrZEOBody _StopperPieces;  // cut out as well
+};
