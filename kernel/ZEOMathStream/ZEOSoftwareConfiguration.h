@@ -62,7 +62,7 @@ inline constexpr short ZEOKVXVersionLevel_PolyBooleanOperators_EnableDeltaMesh =
 inline constexpr short ZEOKVXVersionLevel_ZEOQDPolyIntersect_PlanarSection = 8120;
 // Merged points keep their status; longer runs from a group's ends.
 inline constexpr short ZEOKVXVersionLevel_QDPolyWireOptimizer_CrossingSimplif = 8130;
-// Joined wires keep their links to what they lie on.
+// Joined wires keep their links to what they lie on; nothing asks for this level.
 inline constexpr short ZEOKVXVersionLevel_QDPolyJoinWires_WithLyingOnLinks = 8140;
 // Creation journals name support cells too.
 inline constexpr short ZEOKVXVersionLevel_QDPolyLayDown_AdvancedCreationJournal = 8150;
@@ -80,13 +80,13 @@ inline constexpr short ZEOKVXVersionLevel_BasicEnclosure_DoNotInflateStraightBod
 inline constexpr short ZEOKVXVersionLevel_QDPolyBodyEnclosure_OutOfRange = 8210;
 // Advanced fitting.
 inline constexpr short ZEOKVXVersionLevel_BasicEnclosure_BySmallestCylinder = 8220;
-// Filiation mode 2 becomes 3.
+// Filiation mode 2 becomes 3; nothing asks for this level.
 inline constexpr short ZEOKVXVersionLevel_PolyOffsetWire_PureFiliationMode = 8230;
 // Variable draft runs in the plane.
 inline constexpr short ZEOKVXVersionLevel_QDPolyDraftOffset_PlanarInterpolation = 8240;
 // Diagonals by the smaller area.
 inline constexpr short ZEOKVXVersionLevel_QDPolyRibbon_MinConvexityMode = 8250;
-// Couplings are healed.
+// Couplings are healed; nothing asks for this level.
 inline constexpr short ZEOKVXVersionLevel_QDPolyRibbon_CouplingHealing = 8260;
 // Transition level 1.
 inline constexpr short ZEOKVXVersionLevel_PolyFillSweepRibbon_ApplyTransfoToGuide = 8270;
@@ -106,13 +106,13 @@ inline constexpr short ZEOKVXVersionLevel_PolyCavityExtract_EvenOpenWithoutLids 
 inline constexpr short ZEOKVXVersionLevel_PolyCavityExtract_InternalGapSizeReady_V1 = 8340;
 // The healing route when neither opening nor gap counts.
 inline constexpr short ZEOKVXVersionLevel_PolyCavityExtract_HealingBooleanIfNoGap = 8350;
-// Volumes are split in one go.
+// Volumes are split in one go; nothing asks for this level.
 inline constexpr short ZEOKVXVersionLevel_PolyOverlay_SplitWithCellsToDivide = 8360;
 // One split by all tools.
 inline constexpr short ZEOKVXVersionLevel_QDPolyPartitioning_DOCOByNarySplitter = 8370;
 // Reversed slopes.
 inline constexpr short ZEOKVXVersionLevel_QDPolyVolumeByTrim_ReverseSlope = 8380;
-// Safe combination of volumes.
+// Safe combination of volumes; nothing asks for this level.
 inline constexpr short ZEOKVXVersionLevel_PolySculpting_SafeVolumeCombination = 8390;
 // Matter journals write type 23 instead of 21.
 inline constexpr short ZEOKVXVersionLevel_QDPolySculpting_MatterJournalModifMode = 8400;
