@@ -196,4 +196,21 @@ TEST_F(SplitWire, WiresThatMeetCloseNoRing) {
   EXPECT_EQ(std::ranges::count(GetItems(), ZEOKVXJournal::Creation, &Item::type), 1);
 }
 
+// Its lines cross each other near the diagonals of the face.
+TEST_F(SplitWire, KeepsANetOnAFace) {
+  for (const auto& [nbAcross, nbAlong] : {std::pair(3, 25), {20, 100}}) {
+    const double size = nbAlong;
+    ZEOBody* net = factory->CreateBody();
+    for (int k = 0; k < nbAlong; ++k) {
+      const double at = k;
+      if (k < nbAcross) net->AddDomain(*MakeWire(factory, {{at, -1, 0}, {at, size + 1, 0}})->GetDomain(1));
+      net->AddDomain(*MakeWire(factory, {{-1, at, 0}, {size + 1, at, 0}})->GetDomain(1));
+    }
+    ZEOBody* box = MakeBody(factory, MakeBox({0, 0, -1}, {size, size, 0}));
+    const ZEOBody* result = Run(ZEOCreatePolyClipWireTopOper(factory.Get(), NewTopData(), net, box, 1));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetLength(*result), size * (nbAcross + nbAlong), 1e-2);
+  }
+}
+
 }  // namespace
