@@ -126,6 +126,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   bool LeavesClosedWires() const;
   bool IsFlat() const;
   HRESULT JoinOffsets(double end);
+  void RemoveRoundParallels(ZEOBody& parallels, const ZEOKVXJournalList& journal) const;
   HRESULT RaiseJoinedOffsets(double end);
   ZEOMathPlane GetStripPlane() const;
   HRESULT FillFlatStrip(double start, double end);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <unordered_set>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -49,7 +50,8 @@ HRESULT Engine::JoinOffsets(double end) {
   const int nbWires = GetInputBody().GetDomains().Size();
   _HasJoinedOffsets = _OffsetWire->GetDomains().Size() != nbWires;
   if (nbWires == 1) return S_OK;
-  ZEOQDPolySubOperator parallel(MakeTopData(), [&](ZEOTopData* topData) {
+  const ZEORef journal(new ZEOKVXJournalList(_Configuration.Get()));
+  ZEOQDPolySubOperator parallel(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarParallelTopOper(&_PolyFactory, topData, &GetInputBody(), GetStripPlane());
   });
   if (!parallel) return E_FAIL;
@@ -59,6 +61,7 @@ HRESULT Engine::JoinOffsets(double end) {
   const HRESULT code = TrySubOperator(parallel, end, end);
   _Error.Reset(parallel.TakeError());
   if (code != S_OK) return E_FAIL;
+  if (!options.roundedMode) RemoveRoundParallels(*parallel.GetResult(), *journal);
   const auto getLength = [](const ZEOBody& wires) {
     double length = 0;
     for (const ZEOCell* edge : wires.GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
@@ -67,9 +70,27 @@ HRESULT Engine::JoinOffsets(double end) {
   const double length = getLength(*_OffsetWire);
   if (std::fabs(getLength(*parallel.GetResult()) - length) <= 1e-6 * length) return S_OK;
   _HasJoinedOffsets = true;
-  if (_Journal) _Journal->InsertCopy(*parallel.GetJournal());
+  if (_Journal) _Journal->InsertCopy(*journal);
   _OffsetWire = _Working.Add(parallel.TakeResult());
   return IsFlat() ? S_OK : RaiseJoinedOffsets(end);
+}
+
+// Where sharp corners reach through all that is left inside a wire, it has no offset, but still a parallel, a round
+// one.
+void Engine::RemoveRoundParallels(ZEOBody& parallels, const ZEOKVXJournalList& journal) const {
+  std::unordered_set<const ZEOGeometry*> coupled, withOffset;
+  for (const ZEOQDPolyCouple& couple : _Couples) coupled.insert(&couple[0]->GetCell());
+  for (const ZEODomain* wire : GetInputBody().GetDomains()) {
+    const ZEOListPtrZEOCell cells = wire->GetCells();
+    const auto isCoupled = [&](const ZEOCell* cell) { return coupled.contains(cell); };
+    if (std::ranges::any_of(cells, isCoupled)) withOffset.insert(cells.begin(), cells.end());
+  }
+  for (ZEODomain* parallel : parallels.GetDomains()) {
+    const auto isOfOffset = [&](const ZEOCell* edge) {
+      return std::ranges::any_of(journal.GetFirsts(*edge), [&](auto* source) { return withOffset.contains(source); });
+    };
+    if (std::ranges::none_of(parallel->GetCells(1), isOfOffset)) parallels.RemoveDomain(*parallel);
+  }
 }
 
 // From the plane of the input wires to the end of the strip.

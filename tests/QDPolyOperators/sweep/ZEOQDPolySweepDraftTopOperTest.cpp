@@ -311,7 +311,13 @@ TEST_F(SweepDraft, ClosesVolumesWhereStripsMeet) {
                  {{4, 4, 0}, {5, 4, 0}, {5, 5, 0}, {4, 5, 0}, {4, 4, 0}}},
                 pi / 2,
                 58 + 5.0 / 6,
-                8}};
+                8},
+               {"bent slot that closes",
+                {{{0, 0, 0}, {20, 0, 0}, {20, 20, 0}, {0, 20, 0}, {0, 0, 0}},
+                 {{6, 6, 0}, {6, 14, 0}, {10, 14, 0}, {10, 10, 0}, {14, 10, 0}, {14, 6, 0}, {6, 6, 0}}},
+                -pi / 2,
+                224,
+                10}};
   for (const auto& [name, guide, angle, volume, nbFaces] : cases) {
     for (const bool isOneEdge : {false, true}) {
       SCOPED_TRACE(name);
