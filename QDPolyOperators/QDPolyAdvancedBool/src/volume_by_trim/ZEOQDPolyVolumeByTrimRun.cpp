@@ -24,6 +24,9 @@ void Ext::Clear() {
 }
 
 int Ext::RunSteps() {
+  if (_ShellBody1.GetDimension() < 2 || _ShellBody2.GetDimension() < 2) {
+    return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+  }
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   const HRESULT code = BuildVolume();
   if (code >= 0 && !GetPendingError()) {
