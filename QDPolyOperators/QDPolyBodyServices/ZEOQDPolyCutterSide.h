@@ -65,14 +65,18 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
    public:
     using Element = std::array<ZEOMathPoint, 3>;
 
-    void Build(const std::vector<Element>& elements);
+    void Set(std::vector<Element> elements) { _Elements = std::move(elements); }
     // The place nearest to the point; there the sum of the normals of all triangles around it, each by its angle, or of
     // the directions of all bars.
     double FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place, ZEOMathVector& direction) const;
 
    private:
-    std::vector<Element> _Elements;
-    ZEOBoxTree _Tree;
+    void BuildTree() const;
+
+    // For a few places it takes longer to sort them than to look at all.
+    mutable std::vector<Element> _Elements;
+    mutable ZEOBoxTree _Tree;
+    mutable int _NbQuestions = 0;
   };
   static std::vector<Elements::Element> GetTriangles(ZEOBody& body, ZEOSoftwareConfiguration& configuration);
   static std::vector<Elements::Element> GetBars(const ZEOBody& body);

@@ -25,8 +25,8 @@ ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOS
                                          double resolution)
     : _IsOnSupport(support != nullptr),
       _Resolution(resolution > 0.0 ? resolution : cutter.GetContainer()->GetTolerance().GetResolution()) {
-  _Cutter.Build(support ? GetBars(cutter) : GetTriangles(cutter, configuration));
-  if (support) _Support.Build(GetTriangles(*support, configuration));
+  _Cutter.Set(support ? GetBars(cutter) : GetTriangles(cutter, configuration));
+  if (support) _Support.Set(GetTriangles(*support, configuration));
 }
 
 short ZEOQDPolyCutterSide::GetSide(const ZEOMathPoint& point, double* distance) const {
@@ -93,15 +93,17 @@ short ZEOQDPolyCutterSide::GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& 
 // ---------------------------------------------------------------------------------------------------------------------
 // What lies nearest
 
-void ZEOQDPolyCutterSide::Elements::Build(const std::vector<Element>& elements) {
+void ZEOQDPolyCutterSide::Elements::BuildTree() const {
   std::vector<ZEOMathBox> boxes;
-  boxes.reserve(elements.size());
-  _Elements.reserve(elements.size());
-  for (const auto& [a, b, c] : elements) {
+  boxes.reserve(_Elements.size());
+  for (const auto& [a, b, c] : _Elements) {
     ZEOMathBox& box = boxes.emplace_back(a, b);
     box.Add(c);
   }
-  for (const int number : _Tree.Build(boxes)) _Elements.push_back(elements[number]);
+  std::vector<Element> sorted;
+  sorted.reserve(_Elements.size());
+  for (const int number : _Tree.Build(boxes)) sorted.push_back(_Elements[number]);
+  _Elements = std::move(sorted);
 }
 
 double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place,
@@ -114,15 +116,22 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
   std::vector<Foot> feet;
   constexpr double slack = 1 + 1e-9;
   double best = 1e300;
-  const auto getSquareDistance = [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); };
-  _Tree.FindSmallest(best, getSquareDistance, [&](int element) {
+  const auto look = [&](int element) {
     Foot foot{0, element, {}};
     foot.square =
         ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _Elements[element].data(), foot.weights.data());
     if (foot.square > best) return;
     feet.push_back(foot);
     best = std::min(best, foot.square * slack);
-  });
+  };
+  constexpr int Few = 8;
+  if (++_NbQuestions == Few) BuildTree();
+  if (_NbQuestions < Few) {
+    for (int element = 0; element < std::ssize(_Elements); ++element) look(element);
+  } else {
+    _Tree.FindSmallest(
+        best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); }, look);
+  }
   direction = {0, 0, 0};
   if (feet.empty()) return best;
   const Foot& nearest = *std::ranges::min_element(feet, {}, &Foot::square);
