@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "ZEOPolyhedralBodyOperators/src/arrangement/Pieces.h"
+#include "ZEOPolyhedralBodyOperators/src/arrangement/DividedElements.h"
 
 namespace {
 
@@ -32,7 +32,7 @@ TEST(Divider, FindsPlacesInLongRows) {
       division.vertex.push_back(3 + k);
       if (hasBars && k > 0) division.bars.push_back({2 + k, 3 + k});
     }
-    Arrangement::Pieces pieces;
+    Arrangement::DividedElements pieces;
     Arrangement::Divider<CountingPlane>().Run(plane, division, pieces);
     EXPECT_EQ(pieces.triangle.size(), 2u * NbPoints + 1);
     EXPECT_LT(plane.nbTurns, 200 * NbPoints);

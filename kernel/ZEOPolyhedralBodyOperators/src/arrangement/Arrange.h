@@ -20,19 +20,27 @@
 //  6. CutSides    tells on which side of a cutter pieces lie, along the lines that MeetingLines finds;
 //     PieceFinder finds what hangs together between them.
 //  7. BodyBuilder makes a body of what a rule chooses, without what Dust finds; of surfaces that lie on each other in
-//  one
-//     body, one of the Layers after the other.
+//                 one body, one of the Layers after the other.
 // ArrangementCore holds it all together; JoinBorders takes the place of 1 to 3 where only borders are to meet.
 //
-// The words:
-//  - a lump is what hangs together over edges in an operand: lumps that touch are to each other what operands are;
-//  - an element is a triangle, bar or point of the band; a bar joins two vertices;
+// The words, with those of the literature:
+//  - a lump is what hangs together over edges in an operand (an edge-connected component): lumps that touch are to each
+//    other what operands are;
+//  - an element is a triangle, bar or point of the band; a bar joins two vertices (an edge of the mesh: "edge" is kept
+//    for the cells of bodies);
+//  - a use is a triangle along a bar (a half-edge). Around a bar of more than two uses these are sorted by angle (the
+//    radial sort, which Regions makes exactly);
 //  - a sheet is a set of triangles that hang together away from cuts, the least that is handled as one;
-//  - a patch consists of sheets with the same faces below, up to the next cut, fold or edge;
-//  - a region is a part of space between patches; region 0 is the unbounded one;
+//  - a patch consists of sheets with the same faces below, up to the next cut, fold or edge (a connected component
+//    between non-manifold edges);
+//  - a region is a part of space between patches (a cell of the volume partition); region 0 is the unbounded one. How
+//    often an operand covers it is its winding number;
 //  - a piece of an operand consists of patches or regions between which a cutter does not pass;
 //  - a leaf is what a cutter is divided into where more than two of its faces meet: each cuts by itself;
-//  - a hinge is a line on which many sheets end that have no vertices in common there.
+//  - a hinge is a line on which many sheets end that have no vertices in common there;
+//  - a fan is a row of flat triangles around one vertex; a hub is any vertex with many triangles;
+//  - a step divides elements into areas between fixed bars, each cut into triangles by the Divider (a constrained
+//    Delaunay triangulation).
 namespace Arrangement {
 
 // Makes the operands conforming. What lies nearer than the tolerance becomes common. Half-way it asks whether to go on;

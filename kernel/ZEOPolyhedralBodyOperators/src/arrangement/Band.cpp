@@ -4,8 +4,8 @@
 #include <atomic>
 #include <cassert>
 
+#include "DividedElements.h"
 #include "Outlines.h"
-#include "Pieces.h"
 
 namespace Arrangement {
 

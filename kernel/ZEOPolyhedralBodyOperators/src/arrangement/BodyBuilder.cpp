@@ -90,16 +90,16 @@ void BodyBuilder::DropVolumesWithoutFaces() {
 }
 
 void BodyBuilder::ChoosePatches() {
-  _piece.assign(_core.regions.patch.size(), {});
-  for (std::size_t i = 0; i < _piece.size(); ++i)
-    if (_core.regions.patch[i].triangle >= 0) SetPiece(static_cast<int>(i));
+  _kept.assign(_core.regions.patch.size(), {});
+  for (std::size_t i = 0; i < _kept.size(); ++i)
+    if (_core.regions.patch[i].triangle >= 0) SetKept(static_cast<int>(i));
 }
 
 void BodyBuilder::MergeThinVolumes() {
   std::vector<std::array<int, 2>> volumeAt;
-  for (const KeptPatch& piece : _piece) {
-    const auto [front, behind] = piece.volume;
-    volumeAt.push_back(piece.sense < 0 ? std::array{behind, front} : piece.volume);
+  for (const KeptPatch& kept : _kept) {
+    const auto [front, behind] = kept.volume;
+    volumeAt.push_back(kept.sense < 0 ? std::array{behind, front} : kept.volume);
   }
   const auto getVolumes = [&](int sheet) { return volumeAt[_core.regions.patchOf[sheet]]; };
   const std::vector<int> heirs = FindHeirs(_core, getVolumes, _nbVolumes + 1);
@@ -111,23 +111,23 @@ void BodyBuilder::MergeThinVolumes() {
     volume = heirs[volume];
   }
   ChoosePatches();
-  for (std::size_t i = 0; i < _piece.size(); ++i) {
-    const bool isWithin = _piece[i].volume[0] == _piece[i].volume[1];
-    if (isWithin && volumeAt[i][0] != volumeAt[i][1]) _piece[i] = {};
+  for (std::size_t i = 0; i < _kept.size(); ++i) {
+    const bool isWithin = _kept[i].volume[0] == _kept[i].volume[1];
+    if (isWithin && volumeAt[i][0] != volumeAt[i][1]) _kept[i] = {};
   }
 }
 
 // A triangle is kept when the matter on its two sides differs, and then faces out of the matter. Of patches that fell
 // together the sides that see the same cancel.
-void BodyBuilder::SetPiece(int number) {
+void BodyBuilder::SetKept(int number) {
   const Patch& patch = _core.regions.patch[number];
-  KeptPatch& piece = _piece[number];
+  KeptPatch& kept = _kept[number];
   const auto getVolumes = [&](const std::array<int, 2>& region, int sign) {
     return std::array{_volumeOf[region[sign > 0 ? 0 : 1]], _volumeOf[region[sign > 0 ? 1 : 0]]};
   };
   bool isLayer = false;  // one that vanished, with the same on both sides of it
   if (patch.parts.empty()) {
-    piece.volume = getVolumes(patch.region, 1);
+    kept.volume = getVolumes(patch.region, 1);
   } else {
     std::vector<int> front, behind;
     for (const Patch::Part& part : patch.parts) {
@@ -135,70 +135,70 @@ void BodyBuilder::SetPiece(int number) {
       front.push_back(one);
       behind.push_back(two);
     }
-    piece.volume = {front[0], front[0]};
+    kept.volume = {front[0], front[0]};
     for (int volume : front) {
       const auto same = std::find(behind.begin(), behind.end(), volume);
       if (same == behind.end())
-        piece.volume[0] = volume;
+        kept.volume[0] = volume;
       else
         behind.erase(same);
     }
-    if (!behind.empty()) piece.volume[1] = behind[0];
+    if (!behind.empty()) kept.volume[1] = behind[0];
     isLayer = behind.empty() && std::ranges::min(front) != std::ranges::max(front);
-    if (isLayer) piece.volume = {0, 0};
+    if (isLayer) kept.volume = {0, 0};
   }
-  if (piece.volume[0] != piece.volume[1]) {
-    piece.sense = piece.volume[1] == 0 ? -1 : 1;
+  if (kept.volume[0] != kept.volume[1]) {
+    kept.sense = kept.volume[1] == 0 ? -1 : 1;
   } else {
     const short answer = _rule.KeepPatch(_arrangement, number + 1);
-    piece.isTwoSided = answer == 2;
-    piece.sense = piece.isTwoSided ? !isLayer : answer;
+    kept.isTwoSided = answer == 2;
+    kept.sense = kept.isTwoSided ? !isLayer : answer;
   }
-  if (piece.sense < 0) std::swap(piece.volume[0], piece.volume[1]);
+  if (kept.sense < 0) std::swap(kept.volume[0], kept.volume[1]);
 }
 
 void BodyBuilder::DropDust() {
   std::vector<int> sense;
-  for (const KeptPatch& piece : _piece)
-    sense.push_back(piece.sense * ((piece.volume[1] > piece.volume[0]) - (piece.volume[1] < piece.volume[0])));
-  for (int sheet : FindDust(_core, sense)) SetPieceOf(sheet, {});
+  for (const KeptPatch& kept : _kept)
+    sense.push_back(kept.sense * ((kept.volume[1] > kept.volume[0]) - (kept.volume[1] < kept.volume[0])));
+  for (int sheet : FindDust(_core, sense)) SetKeptOf(sheet, {});
 }
 
-void BodyBuilder::SetPieceOf(int sheet, const KeptPatch& piece) {
-  if (_pieceOf.empty()) _pieceOf = _core.regions.patchOf;
-  _pieceOf[sheet] = static_cast<int>(_piece.size());
-  _piece.push_back(piece);
+void BodyBuilder::SetKeptOf(int sheet, const KeptPatch& kept) {
+  if (_keptOf.empty()) _keptOf = _core.regions.patchOf;
+  _keptOf[sheet] = static_cast<int>(_kept.size());
+  _kept.push_back(kept);
 }
 
 BodyBuilder::Uses BodyBuilder::GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const {
   Uses kept;
   for (const BarUse& use : _core.GetUses(record))
-    if (GetPiece(use).sense != 0) kept.push_back(use);
+    if (GetKept(use).sense != 0) kept.push_back(use);
   return kept;
 }
 
 // Two-sided faces and walls between volumes may face either way, so neighbours are wound alike.
 void BodyBuilder::OrientWalls() {
-  const auto isFree = [](const KeptPatch& piece) {
-    return piece.sense != 0 && (piece.isTwoSided || (piece.volume[0] != 0 && piece.volume[1] != 0));
+  const auto isFree = [](const KeptPatch& kept) {
+    return kept.sense != 0 && (kept.isTwoSided || (kept.volume[0] != 0 && kept.volume[1] != 0));
   };
-  if (std::none_of(_piece.begin(), _piece.end(), isFree)) return;
+  if (std::none_of(_kept.begin(), _kept.end(), isFree)) return;
   struct Link {
     int to;
     bool isTurned;  // wound against this one at first
   };
-  std::vector<std::vector<Link>> links(_piece.size());
+  std::vector<std::vector<Link>> links(_kept.size());
   for (const auto& record : _core.bar) {
     const Uses uses = GetKeptUses(record);
-    if (uses.size() != 2 || !isFree(GetPiece(uses[0])) || !isFree(GetPiece(uses[1]))) continue;
+    if (uses.size() != 2 || !isFree(GetKept(uses[0])) || !isFree(GetKept(uses[1]))) continue;
     const int one = _core.GetPatch(uses[0]), two = _core.GetPatch(uses[1]);
     const bool isTurned = RunsReversed(uses[0]) == RunsReversed(uses[1]);
     links[one].push_back({two, isTurned});
     links[two].push_back({one, isTurned});
   }
-  std::vector<unsigned char> isDone(_piece.size()), isTurned(_piece.size());
+  std::vector<unsigned char> isDone(_kept.size()), isTurned(_kept.size());
   std::vector<int> open;
-  for (std::size_t first = 0; first < _piece.size(); ++first) {
+  for (std::size_t first = 0; first < _kept.size(); ++first) {
     if (isDone[first]) continue;
     isDone[first] = 1;
     open.assign(1, static_cast<int>(first));
@@ -211,16 +211,16 @@ void BodyBuilder::OrientWalls() {
         open.push_back(link.to);
         if (link.isTurned == static_cast<bool>(isTurned[patch])) continue;
         isTurned[link.to] = 1;
-        KeptPatch& piece = _piece[link.to];
-        piece.sense = static_cast<short>(-piece.sense);
-        std::swap(piece.volume[0], piece.volume[1]);
+        KeptPatch& kept = _kept[link.to];
+        kept.sense = static_cast<short>(-kept.sense);
+        std::swap(kept.volume[0], kept.volume[1]);
       }
     }
   }
 }
 
 bool BodyBuilder::AreOneFace(const BarUse& use, const BarUse& other) const {
-  const KeptPatch &one = GetPiece(use), &two = GetPiece(other);
+  const KeptPatch &one = GetKept(use), &two = GetKept(other);
   if (&one == &two) return true;
   if (one.volume != two.volume || one.isTwoSided != two.isTwoSided) return false;
   const Sources sources = _core.GetPatchSources(_core.GetPatch(use)),
@@ -256,7 +256,7 @@ BodyBuilder::KeptBar BodyBuilder::LookAtBar(int record) const {
   KeptBar bar;
   std::array<BarUse, 2> uses;
   for (const BarUse& use : _core.GetUses(_core.bar[record])) {
-    if (GetPiece(use).sense == 0 || ++bar.nbUses > 2) continue;
+    if (GetKept(use).sense == 0 || ++bar.nbUses > 2) continue;
     uses[bar.nbUses - 1] = use;
     bar.sheet[bar.nbUses - 1] = _core.regions.GetSheet(_mesh, use.triangle);
   }
@@ -362,8 +362,8 @@ void BodyBuilder::NumberFaces(UnionFind& sheets) {
     if (face < 0) {
       face = static_cast<int>(_face.size());
       _face.emplace_back().sources = _core.GetPatchSources(patchOf[i]);
-      _face.back().volume = GetPiece(i).volume;
-      for (auto& source : _face.back().sources) source.orientation *= GetPiece(i).sense;
+      _face.back().volume = GetKept(i).volume;
+      for (auto& source : _face.back().sources) source.orientation *= GetKept(i).sense;
     }
     _faceOf[i] = face;
   }
@@ -561,8 +561,8 @@ void BodyBuilder::SeparateOpposedFaces() {
     Uses uses = GetKeptUses(_edge[i]);
     for (std::size_t k = uses.size(); k-- > 1;) {
       const BarUse use = uses[k];
-      const std::array<int, 2> volume = GetPiece(use).volume;
-      const auto isAlike = [&](const BarUse& other) { return GetPiece(other).volume == volume; };
+      const std::array<int, 2> volume = GetKept(use).volume;
+      const auto isAlike = [&](const BarUse& other) { return GetKept(other).volume == volume; };
       // Thousands may be alike.
       auto alike = uses | std::views::filter(isAlike) | std::views::take(3);
       if (volume[0] != volume[1] || std::ranges::distance(alike) != 2) continue;
@@ -592,7 +592,7 @@ void BodyBuilder::ChooseVertices() {
   if (!candidates.empty()) {
     for (const Edge& edge : _edge) used.insert(used.end(), edge.vertex.begin(), edge.vertex.end());
     for (const BarUse& use : _core.regions.use)
-      if (GetPiece(use).sense != 0)
+      if (GetKept(use).sense != 0)
         for (int v : _mesh.GetVertices(use.triangle)) used.push_back(v);
     std::sort(used.begin(), used.end());
     std::set_difference(candidates.begin(), candidates.end(), used.begin(), used.end(), std::back_inserter(vertices));

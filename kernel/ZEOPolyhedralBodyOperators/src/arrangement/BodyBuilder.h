@@ -92,10 +92,10 @@ class BodyBuilder {
   void ChooseMatter();
   void DropVolumesWithoutFaces();
   void ChoosePatches();
-  void SetPiece(int patch);
+  void SetKept(int patch);
   void MergeThinVolumes();
   void DropDust();
-  void SetPieceOf(int sheet, const KeptPatch& piece);
+  void SetKeptOf(int sheet, const KeptPatch& kept);
   void OrientWalls();
   void JoinFaces();
   KeptBar LookAtBar(int record) const;
@@ -164,11 +164,11 @@ class BodyBuilder {
   Uses GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
   Uses GetKeptUses(const Edge& edge) const;
   int GetFace(const BarUse& use) const { return _faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }
-  const KeptPatch& GetPiece(int sheet) const {
-    return _piece[(_pieceOf.empty() ? _core.regions.patchOf : _pieceOf)[sheet]];
+  const KeptPatch& GetKept(int sheet) const {
+    return _kept[(_keptOf.empty() ? _core.regions.patchOf : _keptOf)[sheet]];
   }
-  const KeptPatch& GetPiece(const BarUse& use) const { return GetPiece(_core.regions.GetSheet(_mesh, use.triangle)); }
-  bool RunsReversed(const BarUse& use) const { return use.isReversed != (GetPiece(use).sense < 0); }
+  const KeptPatch& GetKept(const BarUse& use) const { return GetKept(_core.regions.GetSheet(_mesh, use.triangle)); }
+  bool RunsReversed(const BarUse& use) const { return use.isReversed != (GetKept(use).sense < 0); }
 
   const ZEOPolyArrangement& _arrangement;
   const ZEOPolyArrangement::Core& _core;
@@ -178,10 +178,10 @@ class BodyBuilder {
   std::vector<int> _matter, _volumeOf;  // by region
   std::vector<bool> _isThin;  // For each region: its volume was too thin and went into a neighbour. May be empty.
   int _nbVolumes = 0;
-  std::vector<KeptPatch> _piece;  // by patch, then those of sheets that differ from their patches
-  std::vector<int> _pieceOf;      // by sheet. Empty: all are as their patches
-  std::vector<int> _faceOf;       // by sheet, -1 for a dropped one
-  std::vector<int> _skinOf;       // by side of a face, see Skin
+  std::vector<KeptPatch> _kept;  // by patch, then those of sheets that differ from their patches
+  std::vector<int> _keptOf;      // by sheet. Empty: all are as their patches
+  std::vector<int> _faceOf;      // by sheet, -1 for a dropped one
+  std::vector<int> _skinOf;      // by side of a face, see Skin
   std::vector<EdgeBar> _edgeBar;
   std::vector<Edge> _edge;
   std::vector<std::pair<int, ZEOPolyVertex*>> _vertex;  // ends of edges and free vertices, by vertex

@@ -77,7 +77,7 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
       for (const BarUse& use : uses) own.push_back({GetFace(use), i, EdgeUse::Alone});
       for (int k = 0; k < count; ++k) {
         const int next = (k + 1) % count;
-        const int volume = GetPiece(uses[k]).volume[RunsReversed(uses[k]) ? 1 : 0];
+        const int volume = GetKept(uses[k]).volume[RunsReversed(uses[k]) ? 1 : 0];
         if (volume == 0 || isPaired[k] || isPaired[next]) continue;
         isPaired[k] = isPaired[next] = 1;
         EdgeUse& later = own[k].face < own[next].face ? own[next] : own[k];

@@ -18,7 +18,7 @@ void BodyBuilder::ListStretches() {
     const int sheet = _core.regions.GetSheet(_mesh, triangle);
     if (!list.empty() && list.back().sheet == sheet && list.back().first + list.back().count == triangle)
       ++list.back().count;
-    else if (GetPiece(sheet).sense != 0)
+    else if (GetKept(sheet).sense != 0)
       list.push_back({sheet, triangle, 1, 0});
   });
 }
@@ -87,7 +87,7 @@ void BodyBuilder::GatherTriangles() {
   ForEach(_stretch.size(), stretchesPerBlock, [&](int number) {
     const Stretch& stretch = _stretch[number];
     Face& face = _face[_faceOf[stretch.sheet]];
-    const bool isTurned = GetPiece(stretch.sheet).sense < 0;
+    const bool isTurned = GetKept(stretch.sheet).sense < 0;
     for (int i = 0; i < stretch.count && face.operand < 0; ++i) {
       const auto [a, b, c] = _mesh.GetVertices(stretch.first + i);
       face.triangle[stretch.position + i + 1] = {a, isTurned ? c : b, isTurned ? b : c};

@@ -36,22 +36,22 @@ bool BodyBuilder::MergeThinEnds() {
     const int face = _faceOf[sheet];
     if (face < 0) return std::array{0, 0};
     const int front = number[2 * face], behind = number[2 * face + 1];
-    return GetPiece(sheet).sense < 0 ? std::array{behind, front} : std::array{front, behind};
+    return GetKept(sheet).sense < 0 ? std::array{behind, front} : std::array{front, behind};
   };
   const std::vector<int> heirs = FindHeirs(_core, getSkins, static_cast<int>(volumeOf.size()));
   if (heirs.empty()) return false;
   for (int sheet = 0; sheet < std::ssize(_faceOf); ++sheet) {
     const int first = 2 * _faceOf[sheet];
     if (first < 0 || (heirs[number[first]] == number[first] && heirs[number[first + 1]] == number[first + 1])) continue;
-    KeptPatch piece = GetPiece(sheet);
-    piece.volume = {volumeOf[heirs[number[first]]], volumeOf[heirs[number[first + 1]]]};
-    if (piece.volume[0] == piece.volume[1]) {
-      piece = {};
-    } else if (piece.volume[1] == 0) {
-      std::swap(piece.volume[0], piece.volume[1]);
-      piece.sense = static_cast<short>(-piece.sense);
+    KeptPatch kept = GetKept(sheet);
+    kept.volume = {volumeOf[heirs[number[first]]], volumeOf[heirs[number[first + 1]]]};
+    if (kept.volume[0] == kept.volume[1]) {
+      kept = {};
+    } else if (kept.volume[1] == 0) {
+      std::swap(kept.volume[0], kept.volume[1]);
+      kept.sense = static_cast<short>(-kept.sense);
     }
-    SetPieceOf(sheet, piece);
+    SetKeptOf(sheet, kept);
   }
   _edgeBar.clear();
   _edge.clear();
@@ -61,7 +61,7 @@ bool BodyBuilder::MergeThinEnds() {
 
 void BodyBuilder::MakeVolumes() {
   for (std::size_t i = 0; i < _faceOf.size(); ++i)
-    if (_faceOf[i] >= 0 && GetPiece(static_cast<int>(i)).isTwoSided) _face[_faceOf[i]].cell->SetRelativeOrientation(0);
+    if (_faceOf[i] >= 0 && GetKept(static_cast<int>(i)).isTwoSided) _face[_faceOf[i]].cell->SetRelativeOrientation(0);
   if (!_result->IsInVolumeMode()) return;
   const std::vector<bool> isOpen = FindOpenVolumes();
   std::vector<std::vector<int>> sidesOf(_nbVolumes + 1);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "FanMaker.h"
+#include "HubTreeMaker.h"
 
 namespace Arrangement {
 
@@ -150,7 +150,7 @@ BoxTree::Item BoxTree::Quad::GetAll() const {
 }
 
 void BoxTree::Build(std::span<const Item> items) {
-  _fans.clear();
+  _hubTrees.clear();
   BuildAlongCurve(items, {});
 }
 
@@ -164,9 +164,9 @@ void BoxTree::BuildAlongCurve(std::span<const Item> items, std::span<const Hubs>
 
 void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, double gap,
                     const GetVertices& getVertices, double slack) {
-  _fans.clear();
+  _hubTrees.clear();
   RawVector<Hubs> hubs;
-  if (getVertices) hubs = FanMaker(items, getCorners, gap, getVertices, slack, _fans).Run();
+  if (getVertices) hubs = HubTreeMaker(items, getCorners, gap, getVertices, slack, _hubTrees).Run();
   constexpr int few = 500, fewPercent = 1, manyPercent = 20;
   if (items.size() < few) return BuildAlongCurve(items, hubs);
   const double room = GetRoom(items);

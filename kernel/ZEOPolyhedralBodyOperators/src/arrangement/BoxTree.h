@@ -97,11 +97,11 @@ class BoxTree {
   };
 
   // The vertices that all items of a node share with many others, -1 behind the last one. Items with a common hub are
-  // left to its fan.
+  // left to its own tree.
   using Hubs = std::array<int, 4>;
   static constexpr Hubs NoHubs{-1, -1, -1, -1};
-  struct Fan;
-  class FanMaker;
+  struct HubTree;
+  class HubTreeMaker;
   static Hubs GetCommon(const Hubs& one, const Hubs& two) {
     Hubs common = NoHubs;
     int count = 0;
@@ -134,11 +134,11 @@ class BoxTree {
   // By level and node, or none at all.
   std::vector<RawVector<ZEOSlantBox>> _slant;
   std::vector<RawVector<Hubs>> _hubs;
-  std::vector<Fan> _fans;
+  std::vector<HubTree> _hubTrees;
 };
 
 // The items around one hub, in a tree of the directions in which they leave it; or around a bar between two hubs.
-struct BoxTree::Fan {
+struct BoxTree::HubTree {
   std::vector<int> item;  // ascending
   BoxTree tree;
 };
@@ -174,14 +174,14 @@ RawVector<Record> BoxTree::Collect(Test&& test) const {
     auto visit = [&](int i, int j) { test(i, j, list); };
     Descend(starts[k], visit);
   });
-  if (_fans.empty()) return found;
-  const auto inFans = Arrangement::Collect<Record>(_fans.size(), 1, [&](int k, std::vector<Record>& list) {
-    const std::vector<int>& item = _fans[k].item;
+  if (_hubTrees.empty()) return found;
+  const auto atHubs = Arrangement::Collect<Record>(_hubTrees.size(), 1, [&](int k, std::vector<Record>& list) {
+    const std::vector<int>& item = _hubTrees[k].item;
     const std::function testPair = [&](int i, int j, std::vector<Record>& own) { test(item[i], item[j], own); };
-    const RawVector<Record> own = _fans[k].tree.template Collect<Record>(testPair);
+    const RawVector<Record> own = _hubTrees[k].tree.template Collect<Record>(testPair);
     list.insert(list.end(), own.begin(), own.end());
   });
-  found.insert(found.end(), inFans.begin(), inFans.end());
+  found.insert(found.end(), atHubs.begin(), atHubs.end());
   return found;
 }
 

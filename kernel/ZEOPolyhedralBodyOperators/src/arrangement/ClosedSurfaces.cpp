@@ -42,9 +42,9 @@ class MatterFinder {
                double tolerance)
       : _borders(borders), _tolerance(tolerance), _placesOf(nbParts), _volume(nbParts), _side(nbParts) {
     FindWings(operands, bars);
-    for (const BarUses uses : bars) AddFan(uses);
-    for (int fan = 0; fan < std::ssize(_fan); ++fan)
-      if (_fan[fan].matter >= 0) SetSides(fan);
+    for (const BarUses uses : bars) AddWheel(uses);
+    for (int wheel = 0; wheel < std::ssize(_wheel); ++wheel)
+      if (_wheel[wheel].matter >= 0) SetSides(wheel);
     Spread();
     ChooseSidesOfWalls();
     ChooseOtherSides();
@@ -53,11 +53,11 @@ class MatterFinder {
   // Calls visit(part, other) for parts that belong together.
   template <class Visit>
   void VisitPairs(Visit&& visit) const {
-    for (const Fan& fan : _fan) {
-      const int count = static_cast<int>(fan.leaves.size());
-      for (int i = 0; i < count && fan.matter >= 0; ++i) {
-        if (!fan.HasMatterNext(i)) continue;
-        const int one = FindPart(fan, i), two = FindPart(fan, (i + 1) % count);
+    for (const Wheel& wheel : _wheel) {
+      const int count = static_cast<int>(wheel.spokes.size());
+      for (int i = 0; i < count && wheel.matter >= 0; ++i) {
+        if (!wheel.HasMatterNext(i)) continue;
+        const int one = FindPart(wheel, i), two = FindPart(wheel, (i + 1) % count);
         if (one >= 0 && two >= 0) visit(one, two);
       }
     }
@@ -71,28 +71,28 @@ class MatterFinder {
     bool isWoundAlong = false;   // its triangle there, with the line
   };
   // One part at a bar.
-  struct Leaf {
+  struct Spoke {
     double angle, slack;  // around the bar
     int part;
-    bool isFrontNext;  // looks to the next leaf
-    int twin = -1;     // the leaf before or after it that lies on it; their order is open
+    bool isFrontNext;  // looks to the next spoke
+    int twin = -1;     // the spoke before or after it that lies on it; their order is open
   };
-  // The leaves around a bar, counter-clockwise seen from its end. Their number is even.
-  struct Fan {
-    std::vector<Leaf> leaves;
-    int matter = -1;  // follows the leaves with even numbers: 0, with odd ones: 1; -1 is unknown
+  // The spokes around a bar, counter-clockwise seen from its end. Their number is even.
+  struct Wheel {
+    std::vector<Spoke> spokes;
+    int matter = -1;  // follows the spokes with even numbers: 0, with odd ones: 1; -1 is unknown
 
-    bool HasMatterNext(int leaf) const { return leaf % 2 == matter; }
-    // On which side the leaf has matter if it has the given place.
-    Side GetSide(const Leaf& leaf, int place) const {
-      return leaf.isFrontNext == HasMatterNext(place) ? Front : Behind;
+    bool HasMatterNext(int spoke) const { return spoke % 2 == matter; }
+    // On which side the spoke has matter if it has the given place.
+    Side GetSide(const Spoke& spoke, int place) const {
+      return spoke.isFrontNext == HasMatterNext(place) ? Front : Behind;
     }
-    void SetMatter(int leaf, Side side) {
-      matter = leaves[leaf].isFrontNext == (side == Front) ? leaf % 2 : 1 - leaf % 2;
+    void SetMatter(int spoke, Side side) {
+      matter = spokes[spoke].isFrontNext == (side == Front) ? spoke % 2 : 1 - spoke % 2;
     }
   };
   struct Place {
-    int fan, leaf;
+    int wheel, spoke;
   };
 
   void FindWings(std::span<const Operand> operands, std::span<const BarUses> bars) {
@@ -130,38 +130,38 @@ class MatterFinder {
     }
   }
 
-  std::vector<Leaf> GetLeaves(BarUses uses) const {
+  std::vector<Spoke> GetSpokes(BarUses uses) const {
     const std::vector<Borders::Vertex>& vertices = _borders.GetVertices();
     ZEOMathVector axis = vertices[uses[0].bar.b].place - vertices[uses[0].bar.a].place;
     axis.Normalize();
     const ZEOMathVector across = axis ^ _wing[uses[0].line].way, first = across ^ axis;
-    std::vector<Leaf> leaves;
+    std::vector<Spoke> spokes;
     for (const Use& use : uses) {
       const Wing& wing = _wing[use.line];
-      leaves.push_back({std::atan2(wing.way * across, wing.way * first), 2 * _tolerance / (axis ^ wing.way).Norm(),
+      spokes.push_back({std::atan2(wing.way * across, wing.way * first), 2 * _tolerance / (axis ^ wing.way).Norm(),
                         use.part, use.isAlong == wing.isWoundAlong});
     }
-    std::ranges::sort(leaves, {}, &Leaf::angle);
-    return leaves;
+    std::ranges::sort(spokes, {}, &Spoke::angle);
+    return spokes;
   }
 
   // Nothing is known of a bar where a surface is open, or where more than two parts lie on each other.
-  void AddFan(BarUses uses) {
+  void AddWheel(BarUses uses) {
     if (uses.size() % 2 != 0) return;
-    Fan fan{GetLeaves(uses)};
-    const int count = static_cast<int>(fan.leaves.size());
+    Wheel wheel{GetSpokes(uses)};
+    const int count = static_cast<int>(wheel.spokes.size());
     for (int i = 0; i < count && count > 2; ++i) {
       const int next = (i + 1) % count;
-      Leaf &leaf = fan.leaves[i], &other = fan.leaves[next];
-      if (std::fabs(std::remainder(leaf.angle - other.angle, 2 * std::numbers::pi)) > leaf.slack + other.slack)
+      Spoke &spoke = wheel.spokes[i], &other = wheel.spokes[next];
+      if (std::fabs(std::remainder(spoke.angle - other.angle, 2 * std::numbers::pi)) > spoke.slack + other.slack)
         continue;
-      if (leaf.twin >= 0 || other.twin >= 0 || fan.matter == i % 2) return;
-      leaf.twin = next;
+      if (spoke.twin >= 0 || other.twin >= 0 || wheel.matter == i % 2) return;
+      spoke.twin = next;
       other.twin = i;
-      fan.matter = next % 2;
+      wheel.matter = next % 2;
     }
-    for (int i = 0; i < count; ++i) _placesOf[fan.leaves[i].part].push_back({static_cast<int>(_fan.size()), i});
-    _fan.push_back(std::move(fan));
+    for (int i = 0; i < count; ++i) _placesOf[wheel.spokes[i].part].push_back({static_cast<int>(_wheel.size()), i});
+    _wheel.push_back(std::move(wheel));
   }
 
   void SetSide(int part, Side side) {
@@ -170,22 +170,22 @@ class MatterFinder {
     _reached.push_back(part);
   }
   void SetSides(int number) {
-    const Fan& fan = _fan[number];
-    for (int i = 0; i < std::ssize(fan.leaves); ++i)
-      if (fan.leaves[i].twin < 0) SetSide(fan.leaves[i].part, fan.GetSide(fan.leaves[i], i));
+    const Wheel& wheel = _wheel[number];
+    for (int i = 0; i < std::ssize(wheel.spokes); ++i)
+      if (wheel.spokes[i].twin < 0) SetSide(wheel.spokes[i].part, wheel.GetSide(wheel.spokes[i], i));
   }
   // What is known of parts tells of others around their bars.
   void Spread() {
     for (; _nbSpread < _reached.size(); ++_nbSpread) {
       const int part = _reached[_nbSpread];
       for (const auto& [number, i] : _placesOf[part]) {
-        Fan& fan = _fan[number];
-        const Leaf& leaf = fan.leaves[i];
-        if (leaf.twin >= 0) {
-          const Leaf& twin = fan.leaves[leaf.twin];
-          SetSide(twin.part, fan.GetSide(twin, fan.GetSide(leaf, i) == _side[part] ? leaf.twin : i));
-        } else if (fan.matter < 0) {
-          fan.SetMatter(i, _side[part]);
+        Wheel& wheel = _wheel[number];
+        const Spoke& spoke = wheel.spokes[i];
+        if (spoke.twin >= 0) {
+          const Spoke& twin = wheel.spokes[spoke.twin];
+          SetSide(twin.part, wheel.GetSide(twin, wheel.GetSide(spoke, i) == _side[part] ? spoke.twin : i));
+        } else if (wheel.matter < 0) {
+          wheel.SetMatter(i, _side[part]);
           SetSides(number);
         }
       }
@@ -199,16 +199,16 @@ class MatterFinder {
       std::int64_t preference = 0;  // for the front
       bool isWall = false;
       for (const auto& [number, i] : _placesOf[part]) {
-        const Fan& fan = _fan[number];
-        const Leaf& leaf = fan.leaves[i];
-        if (leaf.twin < 0) continue;
+        const Wheel& wheel = _wheel[number];
+        const Spoke& spoke = wheel.spokes[i];
+        if (spoke.twin < 0) continue;
         isWall = true;
-        for (const int place : {i, leaf.twin}) {
-          const int count = static_cast<int>(fan.leaves.size());
-          const Leaf& next = fan.leaves[(place + (fan.HasMatterNext(place) ? 1 : count - 1)) % count];
-          const int other = next.twin < 0 ? next.part : std::min(next.part, fan.leaves[next.twin].part);
-          const int nearer = std::abs(fan.leaves[leaf.twin].part - other) - std::abs(part - other);
-          preference += fan.GetSide(leaf, place) == Front ? nearer : -nearer;
+        for (const int place : {i, spoke.twin}) {
+          const int count = static_cast<int>(wheel.spokes.size());
+          const Spoke& next = wheel.spokes[(place + (wheel.HasMatterNext(place) ? 1 : count - 1)) % count];
+          const int other = next.twin < 0 ? next.part : std::min(next.part, wheel.spokes[next.twin].part);
+          const int nearer = std::abs(wheel.spokes[spoke.twin].part - other) - std::abs(part - other);
+          preference += wheel.GetSide(spoke, place) == Front ? nearer : -nearer;
         }
       }
       if (!isWall) continue;
@@ -230,24 +230,24 @@ class MatterFinder {
       if (volume >= 0) continue;
       for (const int part : reached) {
         _side[part] = _side[part] == Front ? Behind : Front;
-        for (const auto& [number, i] : _placesOf[part]) _fan[number].SetMatter(i, _side[part]);
+        for (const auto& [number, i] : _placesOf[part]) _wheel[number].SetMatter(i, _side[part]);
       }
     }
   }
 
   // The one that has matter where the place asks for it, or -1.
-  int FindPart(const Fan& fan, int place) const {
-    const Leaf& leaf = fan.leaves[place];
-    if (_side[leaf.part] == fan.GetSide(leaf, place)) return leaf.part;
-    if (leaf.twin < 0) return -1;
-    const Leaf& twin = fan.leaves[leaf.twin];
-    return _side[twin.part] == fan.GetSide(twin, place) ? twin.part : -1;
+  int FindPart(const Wheel& wheel, int place) const {
+    const Spoke& spoke = wheel.spokes[place];
+    if (_side[spoke.part] == wheel.GetSide(spoke, place)) return spoke.part;
+    if (spoke.twin < 0) return -1;
+    const Spoke& twin = wheel.spokes[spoke.twin];
+    return _side[twin.part] == wheel.GetSide(twin, place) ? twin.part : -1;
   }
 
   const Borders& _borders;
   const double _tolerance;
   std::vector<Wing> _wing;  // by line
-  std::vector<Fan> _fan;
+  std::vector<Wheel> _wheel;
   std::vector<std::vector<Place>> _placesOf;  // by part
   std::vector<double> _volume;                // by part, six times that below it
   std::vector<Side> _side;                    // by part: where its matter is

@@ -3,9 +3,9 @@
 #include <map>
 
 #include "BoxTree.h"
+#include "DividedElements.h"
 #include "Hinges.h"
 #include "PairTest.h"
-#include "Pieces.h"
 
 // The exact cut. Points are told apart by what defines them, so all neighbours find the same ones; places are rounded
 // once, and only to be read.
@@ -163,20 +163,20 @@ class Cutter {
   }
 
   RawVector<FoundLine> FindLines() const {
-    const std::vector<Book> books = FindBooks();
-    std::vector<int> bookOf(books.empty() ? 0 : _band.element.size(), -1);
-    for (int k = 0; k < std::ssize(books); ++k)
-      for (const int i : books[k].element) bookOf[i] = k;
+    const std::vector<AtHinge> atHinges = FindElementsAtHinges();
+    std::vector<int> hingeGroupOf(atHinges.empty() ? 0 : _band.element.size(), -1);
+    for (int k = 0; k < std::ssize(atHinges); ++k)
+      for (const int i : atHinges[k].element) hingeGroupOf[i] = k;
     const BoxTree tree = _band.MakeTree(0, [&](const Element& element) {
-      constexpr int firstBook = 1 << 30;  // behind all other groups
-      const int book = books.empty() ? -1 : bookOf[&element - _band.element.data()];
-      if (book >= 0) return firstBook + book;
+      constexpr int firstOfHinges = 1 << 30;  // behind all other groups
+      const int own = atHinges.empty() ? -1 : hingeGroupOf[&element - _band.element.data()];
+      if (own >= 0) return firstOfHinges + own;
       return element.changed ? BoxTree::Everyone : GetGroup(element);
     });
     auto lines = tree.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
-      if (books.empty() || MayMeet(i, j)) FindLines(i, j, list);
+      if (atHinges.empty() || MayMeet(i, j)) FindLines(i, j, list);
     });
-    for (const auto& [element, directions] : books) {
+    for (const auto& [element, directions] : atHinges) {
       const auto found = directions.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
         if (MayMeet(element[i], element[j])) FindLines(element[i], element[j], list);
       });
@@ -211,29 +211,29 @@ class Cutter {
   // The elements of one group around a hinge. Unchanged ones don't meet; those that were changed still only touch,
   // where they stand in different directions. If that counted, each bar there would be divided by the ends of all
   // others.
-  struct Book {
+  struct AtHinge {
     std::vector<int> element;
     BoxTree directions;
   };
-  std::vector<Book> FindBooks() const {
+  std::vector<AtHinge> FindElementsAtHinges() const {
     if (std::ranges::none_of(_band.element, &Element::changed)) return {};
     const std::vector<Hinge> hinges = Hinge::Find(_band);
     if (hinges.empty()) return {};
     const auto vertices = Tabulate(_band.element.size(), LongBlock, [&](int i) { return _band.element[i].vertex; });
     const RawVector<int> hingeOf = Hinge::FindHingeOf(hinges, vertices);
-    std::map<std::pair<int, int>, Book> books;  // by hinge and group
+    std::map<std::pair<int, int>, AtHinge> atHinges;  // by hinge and group
     for (int i = 0; i < std::ssize(hingeOf); ++i)
       if (const int group = GetGroup(_band.element[i]); hingeOf[i] >= 0 && group != BoxTree::Everyone)
-        books[{hingeOf[i], group}].element.push_back(i);
-    std::vector<Book> list;
-    for (auto& [key, book] : books) {
-      book.directions.Build(book.element.size(), [&, &hinge = hinges[key.first], &element = book.element](int i) {
+        atHinges[{hingeOf[i], group}].element.push_back(i);
+    std::vector<AtHinge> list;
+    for (auto& [key, own] : atHinges) {
+      own.directions.Build(own.element.size(), [&, &hinge = hinges[key.first], &element = own.element](int i) {
         Checks::WideOutline outline;
         const Checks::Corners corners = _band.GetCorners(_band.element[element[i]]);
         for (int k = 0; k < corners.count; ++k) outline.Add(corners.at[k]);
         return BoxTree::Item{hinge.GetBox(outline, 0)};
       });
-      list.push_back(std::move(book));
+      list.push_back(std::move(own));
     }
     return list;
   }
@@ -613,7 +613,7 @@ class Cutter {
     for (const PointInElement& entry : _inside) divided[entry.element] = 1;
     const RawVector<int> triangles =
         Select(divided.size(), LongBlock, [&](int i) { return divided[i] && _band.element[i].GetNbCorners() == 3; });
-    Pieces pieces = DivideAll<ElementPlane>(
+    DividedElements pieces = DivideAll<ElementPlane>(
         triangles, [&](int element, ElementPlane& plane, Division& division) { Prepare(element, plane, division); });
     pieces.ShareTriangles();
     ReplaceElements(_band, pieces);

@@ -4,7 +4,7 @@
 #include <limits>
 #include <numbers>
 
-#include "Pieces.h"
+#include "DividedElements.h"
 
 // The needles of flat fans lie side by side, and what passes one of them passes many: a fan that lies on another one
 // even nearly all. So those that another operand meets are divided anew, into triangles that grow with the way from the
@@ -322,22 +322,21 @@ class NeedleReplacer {
  public:
   explicit NeedleReplacer(const Band& band) : _needleAt(band.GetNbVertices(), None) {}
 
-  void Run(std::span<const FanShape> fans, Pieces& pieces) {
-    for (const Pieces::Region& region : std::exchange(pieces.region, {})) {
-      const Fan& fan = fans[region.element].fan;
-      const std::span triangles(pieces.triangle.data() + region.begin, pieces.triangle.data() + region.end);
+  void Run(std::span<const FanShape> fans, DividedElements& pieces) {
+    for (const DividedElements::Area& area : std::exchange(pieces.area, {})) {
+      const Fan& fan = fans[area.element].fan;
+      const std::span triangles(pieces.triangle.data() + area.begin, pieces.triangle.data() + area.end);
       const std::size_t nbBars = fan.rim.size() + (fan.IsClosed() ? 0 : 1);
       const bool isOutside =
           std::ranges::any_of(triangles, [](const auto& vertex) { return std::ranges::min(vertex) < 0; });
-      if (isOutside || static_cast<std::size_t>(region.endOutline - region.beginOutline) != nbBars) continue;
+      if (isOutside || static_cast<std::size_t>(area.endOutline - area.beginOutline) != nbBars) continue;
       for (int i = 0; i < std::ssize(fan.elements); ++i) _needleAt[fan.rim[i]] = i;
       std::ranges::stable_sort(triangles, {}, [this](const auto& vertex) { return GetNeedle(vertex); });
-      int next = region.begin;
+      int next = area.begin;
       for (int i = 0; i < std::ssize(fan.elements); ++i) {
         const int begin = next;
-        while (next < region.end && (GetNeedle(pieces.triangle[next]) == i || i + 1 == std::ssize(fan.elements)))
-          ++next;
-        pieces.region.push_back({fan.elements[i], begin, next, 0, 0, 0});
+        while (next < area.end && (GetNeedle(pieces.triangle[next]) == i || i + 1 == std::ssize(fan.elements))) ++next;
+        pieces.area.push_back({fan.elements[i], begin, next, 0, 0, 0});
       }
       for (const int vertex : fan.rim) _needleAt[vertex] = None;
     }
@@ -359,9 +358,9 @@ void DivideFans(Band& band, std::span<const Operand> operands) {
   std::vector<FanShape> fans = FindFans(band, operands);
   if (fans.empty()) return;
   for (FanShape& shape : fans) AddSpareVertices(band, shape.fan);
-  Pieces pieces = DivideAll<FanPlane>(CountUpTo(fans.size()), [&](int number, FanPlane& plane, Division& division) {
-    Prepare(band, fans[number], plane, division);
-  });
+  DividedElements pieces = DivideAll<FanPlane>(
+      CountUpTo(fans.size()),
+      [&](int number, FanPlane& plane, Division& division) { Prepare(band, fans[number], plane, division); });
   NeedleReplacer(band).Run(fans, pieces);
   ReplaceElements(band, pieces);
 }

@@ -7,14 +7,15 @@ namespace Arrangement {
 
 namespace {
 
-// A piece of a border, before and after.
-struct MovedPiece {
+// A stretch of a border, before and after.
+struct MovedStretch {
   int operand;
   std::array<ZEOMathPoint, 2> origin;
   std::array<ZEOMathVector, 2> move;
 };
 
-void AppendPieces(const Borders& borders, const Borders::Line& line, int operand, std::vector<MovedPiece>& pieces) {
+void AppendStretches(const Borders& borders, const Borders::Line& line, int operand,
+                     std::vector<MovedStretch>& stretches) {
   const std::vector<Borders::Vertex>& vertices = borders.GetVertices();
   const ZEOMathPoint &start = vertices[line.ends[0]].origin, &end = vertices[line.ends[1]].origin;
   const auto getPlace = [&](std::size_t i) -> const ZEOMathPoint& { return vertices[line.vertex[i]].place; };
@@ -24,7 +25,7 @@ void AppendPieces(const Borders& borders, const Borders::Line& line, int operand
   for (std::size_t i = 1; i < line.vertex.size(); ++i) {
     way += (getPlace(i) - getPlace(i - 1)).Norm();
     const ZEOMathPoint next = way < whole ? start + way / whole * (end - start) : end;
-    pieces.push_back({operand, {last, next}, {getPlace(i - 1) - last, getPlace(i) - next}});
+    stretches.push_back({operand, {last, next}, {getPlace(i - 1) - last, getPlace(i) - next}});
     last = next;
   }
 }
@@ -37,13 +38,13 @@ class Attraction {
     for (const Borders::Line& line : borders.GetLines()) {
       const int number = borders.GetVertices()[line.ends[0]].number;
       const auto operand = std::upper_bound(end.begin(), end.end(), number) - end.begin();
-      AppendPieces(borders, line, static_cast<int>(operand), _piece);
+      AppendStretches(borders, line, static_cast<int>(operand), _stretch);
     }
-    for (const MovedPiece& piece : _piece)
-      for (const ZEOMathVector& move : piece.move) _reach = std::max(_reach, 3 * move.Norm());
-    _tree.Build(_piece.size(), [&](int i) {
+    for (const MovedStretch& stretch : _stretch)
+      for (const ZEOMathVector& move : stretch.move) _reach = std::max(_reach, 3 * move.Norm());
+    _tree.Build(_stretch.size(), [&](int i) {
       BoxTree::Item item;
-      for (const ZEOMathPoint& point : _piece[i].origin)
+      for (const ZEOMathPoint& point : _stretch[i].origin)
         for (int axis = 0; axis < 3; ++axis)
           item.box.Add(axis, point.GetCoord(axis) - _reach, point.GetCoord(axis) + _reach);
       return item;
@@ -59,14 +60,14 @@ class Attraction {
     double nearest = _reach;
     ZEOMathVector move(0, 0, 0);
     _tree.Find(box, [&](int i) {
-      const MovedPiece& piece = _piece[i];
-      if (piece.operand != operand) return false;
-      const ZEOMathVector along = piece.origin[1] - piece.origin[0], way = point - piece.origin[0];
+      const MovedStretch& stretch = _stretch[i];
+      if (stretch.operand != operand) return false;
+      const ZEOMathVector along = stretch.origin[1] - stretch.origin[0], way = point - stretch.origin[0];
       const double share = std::clamp(along * way / std::max(along.SquareNorm(), 1e-300), 0.0, 1.0);
       const double distance = (way - share * along).Norm();
       if (distance < nearest) {
         nearest = distance;
-        move = (1 - share) * piece.move[0] + share * piece.move[1];
+        move = (1 - share) * stretch.move[0] + share * stretch.move[1];
       }
       return false;
     });
@@ -74,7 +75,7 @@ class Attraction {
   }
 
  private:
-  std::vector<MovedPiece> _piece;
+  std::vector<MovedStretch> _stretch;
   double _reach = 0;
   BoxTree _tree;
 };

@@ -116,23 +116,23 @@ class MeetingLines::Finder {
   }
 
   // The operands' triangles around a bar.
-  struct Fan {
+  struct TrianglesAround {
     int one = 0, two = 0, common = 0;
     int area = -1;  // of one of the common ones
     bool IsMeeting() const { return one > 0 && two > 0; }
   };
-  Fan GetFan(int bar) const {
-    Fan fan;
+  TrianglesAround CountAround(int bar) const {
+    TrianglesAround around;
     for (const BarUse& use : _core.GetUsesOn(bar, _one, _two)) {
       const int patch = _core.GetPatch(use);
       const bool isOnOne = _core.GetOrientationOn(patch, _one) != 0, isOnTwo = _core.GetOrientationOn(patch, _two) != 0;
-      fan.one += isOnOne;
-      fan.two += isOnTwo;
+      around.one += isOnOne;
+      around.two += isOnTwo;
       if (!isOnOne || !isOnTwo) continue;
-      ++fan.common;
-      fan.area = _area[FindCommon(patch)];
+      ++around.common;
+      around.area = _area[FindCommon(patch)];
     }
-    return fan;
+    return around;
   }
 
   // Whether a line along the bar would part nothing: one of the operands has a single patch there.
@@ -168,11 +168,11 @@ class MeetingLines::Finder {
       for (const int i : _near) {
         const Bar bar = _core.bar[i].bar;
         if (!isOnWire[bar.a] || !isOnWire[bar.b]) continue;
-        const Fan fan = GetFan(i);
+        const TrianglesAround around = CountAround(i);
         const double length = GetLength(_core, bar);
         const bool isShortCut =
             _core.GetMarks(_core.bar[i]).empty() && std::ranges::binary_search(_core.regions.edgeBar, bar);
-        if ((surface == _one ? fan.one : fan.two) > 0 &&
+        if ((surface == _one ? around.one : around.two) > 0 &&
             (length < 4 * _core.options.GetEffectiveTolerance() || isShortCut)) {
           const bool isOwn =
               std::ranges::any_of(_core.GetMarks(_core.bar[i]), [&](const auto& mark) { return IsOfWire(mark, wire); });
@@ -189,12 +189,12 @@ class MeetingLines::Finder {
     for (int i = 0; i < std::ssize(_area); ++i) size[_area[i]] += _core.GetArea(_common[i]);
     std::vector<std::pair<Link, bool>> met;  // with: whether it is doubtful
     for (const int i : _near) {
-      const Fan fan = GetFan(i);
-      if (!fan.IsMeeting()) continue;
+      const TrianglesAround around = CountAround(i);
+      if (!around.IsMeeting()) continue;
       const double length = GetLength(_core, _core.bar[i].bar);
-      if (fan.common == 1) outline[fan.area] += length;
+      if (around.common == 1) outline[around.area] += length;
       met.push_back(
-          {{i, fan.common == 1 ? fan.area : -1, -1, -1, length}, Arrangement::IsDoubtful(_core, i, _one, _two)});
+          {{i, around.common == 1 ? around.area : -1, -1, -1, length}, Arrangement::IsDoubtful(_core, i, _one, _two)});
     }
     for (const auto& [link, isDoubtful] : met) {
       if (link.area >= 0 ? 2 * size[link.area] >= width * outline[link.area] : !isDoubtful) continue;
@@ -244,7 +244,7 @@ class MeetingLines::Finder {
       if (a < 0 && b < 0) continue;
       const FoundBar* found = _lines.Find(i);
       const int sense = found ? found->sense : FindMeetingSense(_core, i, _one, _two);
-      const int nbCommon = GetFan(i).common;
+      const int nbCommon = CountAround(i).common;
       for (const auto& [node, flow] : {std::pair(a, -sense), std::pair(b, sense)}) {
         if (node < 0) continue;
         _node[node].flow += flow;

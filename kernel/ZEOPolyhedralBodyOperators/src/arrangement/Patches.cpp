@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "Pieces.h"
+#include "DividedElements.h"
 #include "Regions.h"
 #include "UnionFind.h"
 

@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "BoxTree.h"
-#include "Pieces.h"
+#include "DividedElements.h"
 #include "UnionFind.h"
 
 namespace Arrangement {
@@ -45,7 +45,7 @@ class RegionFinder {
     const RawVector<BarUse>& use = _regions.use;
     ForEach(_regions.border.size(), ShortBlock / 2, [&](int i) {
       std::vector<BarUse> uses(use.begin() + _regions.border[i].first, use.begin() + _regions.border[i].second);
-      if (uses.size() > 2) SortAroundBar(uses);
+      if (uses.size() > 2) SortAroundBarExactly(uses);
       for (std::size_t k = 0; k < uses.size(); ++k) {
         const BarUse &one = uses[k], &two = uses[(k + 1) % uses.size()];
         if (_hasParts && IsEnd(one, two)) continue;
@@ -81,7 +81,7 @@ class RegionFinder {
   void FindEnds() {
     for (const auto& [first, last] : _regions.border) {
       std::vector<BarUse> uses(_regions.use.begin() + first, _regions.use.begin() + last);
-      if (uses.size() > 2) SortAroundBar(uses);
+      if (uses.size() > 2) SortAroundBarExactly(uses);
       for (std::size_t k = 0; k < uses.size(); ++k) {
         const BarUse &one = uses[k], &two = uses[(k + 1) % uses.size()];
         if (!IsEnd(one, two)) continue;
@@ -95,7 +95,7 @@ class RegionFinder {
 
   // The triangles around a bar as if all ran from its lower to its higher end. Their normals are square to the bar, so
   // the cross products of these run along it.
-  struct Fan {
+  struct NormalsAround {
     std::vector<Normal> normal;
     int axis = 0;   // along which these cross products are longest
     int sense = 1;  // in which the bar runs along it
@@ -112,17 +112,17 @@ class RegionFinder {
     }
   };
 
-  // By angle, counter-clockwise seen from the end of the bar.
-  void SortAroundBar(std::vector<BarUse>& uses) const {
-    const Fan fan = GetFan(uses);
+  // The radial sort: counter-clockwise seen from the end of the bar. All regions hang on it.
+  void SortAroundBarExactly(std::vector<BarUse>& uses) const {
+    const NormalsAround around = GetNormalsAround(uses);
     std::vector<std::pair<int, int>> order;  // place as seen from the first: same way, left, opposite, right
     for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
-      const int turn = fan.Turn(0, i);
-      order.emplace_back(turn > 0 ? 1 : turn < 0 ? 3 : fan.IsAlike(0, i) ? 0 : 2, i);
+      const int turn = around.Turn(0, i);
+      order.emplace_back(turn > 0 ? 1 : turn < 0 ? 3 : around.IsAlike(0, i) ? 0 : 2, i);
     }
     std::sort(order.begin(), order.end(), [&](const auto& one, const auto& two) {
       if (one.first != two.first) return one.first < two.first;
-      const int turn = one.second == two.second ? 0 : fan.Turn(one.second, two.second);
+      const int turn = one.second == two.second ? 0 : around.Turn(one.second, two.second);
       return turn != 0 ? turn > 0 : one.second < two.second;
     });
     std::vector<BarUse> sorted;
@@ -130,24 +130,25 @@ class RegionFinder {
     uses = std::move(sorted);
   }
 
-  Fan GetFan(const std::vector<BarUse>& uses) const {
-    Fan fan;
+  NormalsAround GetNormalsAround(const std::vector<BarUse>& uses) const {
+    NormalsAround around;
     const bool areInBand =
         std::all_of(uses.begin(), uses.end(), [&](const BarUse& use) { return _mesh.IsInBand(use.triangle); });
     if (areInBand)
-      for (const BarUse& use : uses) fan.normal.push_back(_mesh.band.GetNormal(_mesh.GetElement(use.triangle).plane));
+      for (const BarUse& use : uses)
+        around.normal.push_back(_mesh.band.GetNormal(_mesh.GetElement(use.triangle).plane));
     else
-      fan.normal = GetNormalsByPlace(uses);
+      around.normal = GetNormalsByPlace(uses);
     for (std::size_t i = 0; i < uses.size(); ++i)
       if (uses[i].isReversed)
-        for (Int128& x : fan.normal[i]) x = -x;
-    fan.axis = GetAxis(fan.normal);
-    fan.sense =
-        areInBand ? GetSenseInBand(uses[0], fan.axis)
-        : _mesh.GetPosition(uses[0].bar.b).GetCoord(fan.axis) > _mesh.GetPosition(uses[0].bar.a).GetCoord(fan.axis)
-            ? 1
-            : -1;
-    return fan;
+        for (Int128& x : around.normal[i]) x = -x;
+    around.axis = GetAxis(around.normal);
+    around.sense = areInBand ? GetSenseInBand(uses[0], around.axis)
+                   : _mesh.GetPosition(uses[0].bar.b).GetCoord(around.axis) >
+                           _mesh.GetPosition(uses[0].bar.a).GetCoord(around.axis)
+                       ? 1
+                       : -1;
+    return around;
   }
 
   // Outside the band on a grid of their own.

@@ -454,7 +454,7 @@ class Snapper {
     const auto points = _band.snapped.GetAll();
     _placesOnBars = Tabulate(points.size(), LongBlock, [&](int i) { return std::pair(points[i].vertex, i); });
     SortPairs(_placesOnBars);
-    Pieces pieces = DivideAll<SharePlane>(
+    DividedElements pieces = DivideAll<SharePlane>(
         triangles, [&](int element, SharePlane& plane, Division& division) { Prepare(element, plane, division); });
     pieces.ShareTriangles();
     ReplaceElements(_band, pieces);

@@ -1,7 +1,7 @@
 #include <cmath>
 
 #include "Directions.h"
-#include "Pieces.h"
+#include "DividedElements.h"
 #include "Regions.h"
 
 namespace Arrangement {

@@ -1,24 +1,24 @@
-#include "Pieces.h"
+#include "DividedElements.h"
 
 namespace Arrangement {
 
-Pieces Pieces::Join(const std::vector<Pieces>& lists) {
+DividedElements DividedElements::Join(const std::vector<DividedElements>& lists) {
   struct Offset {
-    int region, triangle, outline;
+    int area, triangle, outline;
   };
   std::vector<Offset> offset(1);
-  for (const Pieces& list : lists)
-    offset.push_back({offset.back().region + static_cast<int>(list.region.size()),
+  for (const DividedElements& list : lists)
+    offset.push_back({offset.back().area + static_cast<int>(list.area.size()),
                       offset.back().triangle + static_cast<int>(list.triangle.size()),
                       offset.back().outline + static_cast<int>(list.outline.size())});
-  Pieces all;
-  all.region.resize(offset.back().region);
+  DividedElements all;
+  all.area.resize(offset.back().area);
   all.triangle.resize(offset.back().triangle);
   all.outline.resize(offset.back().outline);
   ForEach(lists.size(), 16, [&](int i) {
-    const auto [regions, triangles, bars] = offset[i];
-    Region* next = all.region.data() + regions;
-    for (const Region& own : lists[i].region)
+    const auto [areas, triangles, bars] = offset[i];
+    Area* next = all.area.data() + areas;
+    for (const Area& own : lists[i].area)
       *next++ = {own.element,           own.begin + triangles, own.end + triangles, own.beginOutline + bars,
                  own.endOutline + bars, own.outlineHash};
     std::ranges::copy(lists[i].triangle, all.triangle.data() + triangles);
@@ -31,9 +31,9 @@ namespace {
 
 using Outline = std::vector<std::pair<Bar, bool>>;  // with: runs from the lower end
 
-Outline GetOutline(const Pieces& pieces, const Pieces::Region& region) {
+Outline GetOutline(const DividedElements& pieces, const DividedElements::Area& area) {
   Outline outline;
-  for (int i = region.beginOutline; i < region.endOutline; ++i) {
+  for (int i = area.beginOutline; i < area.endOutline; ++i) {
     const auto [a, b] = pieces.outline[i];
     outline.emplace_back(Bar(a, b), a < b);
   }
@@ -56,18 +56,18 @@ int Compare(const Outline& one, const Outline& two) {
 
 }  // namespace
 
-void Pieces::ShareTriangles() {
-  auto order = Collect<std::pair<std::uint64_t, int>>(region.size(), LongBlock, [&](int i, auto& list) {
-    if (region[i].end > region[i].begin + 1) list.emplace_back(region[i].outlineHash, i);
+void DividedElements::ShareTriangles() {
+  auto order = Collect<std::pair<std::uint64_t, int>>(area.size(), LongBlock, [&](int i, auto& list) {
+    if (area[i].end > area[i].begin + 1) list.emplace_back(area[i].outlineHash, i);
   });
   SortByKey(order, [](const auto& entry) { return entry.first; });
   for (std::size_t i = 0, next; i < order.size(); i = next) {
     for (next = i + 1; next < order.size() && order[next].first == order[i].first;) ++next;
     if (next == i + 1) continue;
-    const Region first = region[order[i].second];
+    const Area first = area[order[i].second];
     const Outline outline = GetOutline(*this, first);
     for (std::size_t j = i + 1; j < next; ++j) {
-      Region& other = region[order[j].second];
+      Area& other = area[order[j].second];
       const int sense = Compare(outline, GetOutline(*this, other));
       if (sense == 0) continue;
       other.begin = static_cast<int>(triangle.size());
@@ -81,24 +81,24 @@ void Pieces::ShareTriangles() {
   }
 }
 
-void ReplaceElements(Band& band, const Pieces& pieces) {
-  if (pieces.region.empty()) return;
-  const RawVector<int> run =
-      FindRuns(pieces.region, [](const auto& a, const auto& b) { return a.element == b.element; });
-  RawVector<std::span<const Pieces::Region>> regionsOf(band.element.size(), std::span<const Pieces::Region>());
+void ReplaceElements(Band& band, const DividedElements& pieces) {
+  if (pieces.area.empty()) return;
+  const RawVector<int> run = FindRuns(pieces.area, [](const auto& a, const auto& b) { return a.element == b.element; });
+  RawVector<std::span<const DividedElements::Area>> areasOf(band.element.size(),
+                                                            std::span<const DividedElements::Area>());
   ForEach(run.size() - 1, LongBlock, [&](int i) {
-    regionsOf[pieces.region[run[i]].element] = std::span(pieces.region).subspan(run[i], run[i + 1] - run[i]);
+    areasOf[pieces.area[run[i]].element] = std::span(pieces.area).subspan(run[i], run[i + 1] - run[i]);
   });
   const auto count = [&](int i) {
-    int size = regionsOf[i].empty() ? 1 : 0;
-    for (const Pieces::Region& region : regionsOf[i]) size += region.end - region.begin;
+    int size = areasOf[i].empty() ? 1 : 0;
+    for (const DividedElements::Area& area : areasOf[i]) size += area.end - area.begin;
     return size;
   };
   band.element = Expand<Element>(band.element.size(), 4 * ShortBlock, count, [&](int i, Element* next) {
     const Element& whole = band.element[i];
-    if (regionsOf[i].empty()) *next = whole;
-    for (const Pieces::Region& region : regionsOf[i])
-      for (int t = region.begin; t < region.end; ++t) *next++ = {pieces.triangle[t], whole.sources, whole.plane, true};
+    if (areasOf[i].empty()) *next = whole;
+    for (const DividedElements::Area& area : areasOf[i])
+      for (int t = area.begin; t < area.end; ++t) *next++ = {pieces.triangle[t], whole.sources, whole.plane, true};
   });
 }
 

@@ -12,20 +12,20 @@
 namespace Arrangement {
 
 // What the divided elements of one step consist of.
-struct Pieces {
+struct DividedElements {
   // Triangles of one element between bars that are fixed in it.
-  struct Region {
+  struct Area {
     int element;
     int begin, end;                // its triangles
     int beginOutline, endOutline;  // its fixed bars, each as its triangle runs; a bar that ends inside comes twice
     std::uint64_t outlineHash;
   };
-  RawVector<Region> region;
+  RawVector<Area> area;
   RawVector<std::array<int, 3>> triangle;
   RawVector<std::array<int, 2>> outline;
 
   // One after the other.
-  static Pieces Join(const std::vector<Pieces>& lists);
+  static DividedElements Join(const std::vector<DividedElements>& lists);
   // Two elements of one plane that hold the same outline get the same triangles in it: those of the first.
   void ShareTriangles();
 };
@@ -41,7 +41,7 @@ struct Division {
 template <class Plane>
 class Divider {
  public:
-  void Run(Plane& plane, Division& division, Pieces& pieces) {
+  void Run(Plane& plane, Division& division, DividedElements& pieces) {
     const int nbPoints = static_cast<int>(division.vertex.size());
     _triangulator.Start(plane, nbPoints, 0, 1, 2);
     SortCoarseToFine(plane, division.bars);
@@ -55,7 +55,7 @@ class Divider {
     }
     SortCoarseToFine(plane, _lone);
     for (const int point : _lone) _triangulator.Insert(point);
-    AppendRegions(division, pieces);
+    AppendAreas(division, pieces);
   }
 
  private:
@@ -95,22 +95,22 @@ class Divider {
   static int GetPoint(int point) { return point; }
   static int GetPoint(const std::array<int, 2>& bar) { return bar[0]; }
 
-  void AppendRegions(const Division& division, Pieces& pieces) {
+  void AppendAreas(const Division& division, DividedElements& pieces) {
     const auto& triangles = _triangulator.GetTriangles();
-    const int count = _triangulator.GetRegions(_regionOf);
+    const int count = _triangulator.GetRegions(_areaOf);
     _order.resize(triangles.size());
     for (std::size_t i = 0; i < triangles.size(); ++i) _order[i] = static_cast<int>(i);
     if (count > 1)
       std::sort(_order.begin(), _order.end(),
-                [&](int i, int j) { return std::pair(_regionOf[i], i) < std::pair(_regionOf[j], j); });
+                [&](int i, int j) { return std::pair(_areaOf[i], i) < std::pair(_areaOf[j], j); });
     int last = -1;
     for (int t : _order) {
-      if (_regionOf[t] != last) {
+      if (_areaOf[t] != last) {
         const int begin = static_cast<int>(pieces.triangle.size()), outline = static_cast<int>(pieces.outline.size());
-        pieces.region.push_back({division.element, begin, begin, outline, outline, 0});
-        last = _regionOf[t];
+        pieces.area.push_back({division.element, begin, begin, outline, outline, 0});
+        last = _areaOf[t];
       }
-      auto& region = pieces.region.back();
+      auto& area = pieces.area.back();
       const auto& triangle = triangles[t];
       std::array<int, 3> vertex;
       for (int k = 0; k < 3; ++k) vertex[k] = division.vertex[triangle.vertex[k]];
@@ -118,29 +118,29 @@ class Divider {
       for (int k = 0; k < 3; ++k) {
         if (!triangle.fixed[k]) continue;
         pieces.outline.push_back({vertex[k], vertex[(k + 1) % 3]});
-        region.outlineHash += Mix(Bar(vertex[k], vertex[(k + 1) % 3]));
+        area.outlineHash += Mix(Bar(vertex[k], vertex[(k + 1) % 3]));
       }
-      region.end = static_cast<int>(pieces.triangle.size());
-      region.endOutline = static_cast<int>(pieces.outline.size());
+      area.end = static_cast<int>(pieces.triangle.size());
+      area.endOutline = static_cast<int>(pieces.outline.size());
     }
   }
 
   ZEOPolyTriangulator<Plane> _triangulator;
   std::vector<int> _lone;  // points on no bar
-  std::vector<int> _regionOf, _order;
+  std::vector<int> _areaOf, _order;
 };
 
 // Divides the given elements on many threads; `prepare(element, plane, division)` says how. The pieces come in their
 // order.
 template <class Plane, class Prepare>
-Pieces DivideAll(std::span<const int> elements, Prepare&& prepare) {
+DividedElements DivideAll(std::span<const int> elements, Prepare&& prepare) {
   const int blockSize = std::clamp(static_cast<int>(elements.size()) / 128, 32, ShortBlock);
-  std::vector<Pieces> lists(CountBlocks(elements.size(), blockSize));
+  std::vector<DividedElements> lists(CountBlocks(elements.size(), blockSize));
   ForBlocks(elements.size(), blockSize, [&](int block, int begin, int end) {
     Divider<Plane> divider;
     Plane plane;
     Division division;
-    Pieces pieces;
+    DividedElements pieces;
     for (int i = begin; i < end; ++i) {
       division.element = elements[i];
       division.vertex.clear();
@@ -150,11 +150,11 @@ Pieces DivideAll(std::span<const int> elements, Prepare&& prepare) {
     }
     lists[block] = std::move(pieces);
   });
-  return Pieces::Join(lists);
+  return DividedElements::Join(lists);
 }
 
 // Puts the pieces in the places of the elements that they were made of.
-void ReplaceElements(Band& band, const Pieces& pieces);
+void ReplaceElements(Band& band, const DividedElements& pieces);
 void DivideWires(Band& band, const BarDivisions& divisions);
 
 // Whether d lies inside the circle of a, b, c beyond all rounding, also that of the corners to steps of the grid: the

@@ -1,4 +1,4 @@
-#include "FanMaker.h"
+#include "HubTreeMaker.h"
 
 #include <atomic>
 #include <cmath>
@@ -33,7 +33,7 @@ Box MakeBox(std::initializer_list<Real3> directions, double margin) {
 
 }  // namespace
 
-RawVector<BoxTree::Hubs> BoxTree::FanMaker::Run() {
+RawVector<BoxTree::Hubs> BoxTree::HubTreeMaker::Run() {
   const auto isAny = [this] { return std::ranges::any_of(_count, [](int count) { return count > Many; }); };
   CountItems();
   if (!isAny()) return {};
@@ -48,13 +48,13 @@ RawVector<BoxTree::Hubs> BoxTree::FanMaker::Run() {
   });
   SortPairs(members);
   ForEachRun(members, [&](int hub, std::vector<int> items) {
-    IsVertex(hub) ? AddFan(hub, std::move(items), hubsOf)
+    IsVertex(hub) ? AddHubTree(hub, std::move(items), hubsOf)
                   : AddShelf(spines[hub - _count.size()], std::move(items), hubsOf);
   });
   return hubsOf;
 }
 
-void BoxTree::FanMaker::CountItems() {
+void BoxTree::HubTreeMaker::CountItems() {
   _vertex = Tabulate(_items.size(), LongBlock, _getVertices);
   int highest = -1;
   for (const auto& [a, b, c] : _vertex) highest = std::max({highest, a, b, c});
@@ -66,7 +66,7 @@ void BoxTree::FanMaker::CountItems() {
 }
 
 // Where all items are of one group.
-void BoxTree::FanMaker::LeaveOutVerticesWithoutPairs() {
+void BoxTree::HubTreeMaker::LeaveOutVerticesWithoutPairs() {
   constexpr int none = -2;
   std::vector<int> groupAt(_count.size(), none);
   for (std::size_t i = 0; i < _vertex.size(); ++i)
@@ -80,7 +80,7 @@ void BoxTree::FanMaker::LeaveOutVerticesWithoutPairs() {
 }
 
 // Points have none: they end in their vertex.
-BoxTree::Hubs BoxTree::FanMaker::GetHubs(int item) const {
+BoxTree::Hubs BoxTree::HubTreeMaker::GetHubs(int item) const {
   Hubs hubs = NoHubs;
   int count = 0;
   for (const int vertex : GetSorted(_vertex[item]))
@@ -89,7 +89,7 @@ BoxTree::Hubs BoxTree::FanMaker::GetHubs(int item) const {
 }
 
 // The bars between hubs that many items share.
-std::vector<BookBar> BoxTree::FanMaker::FindBooks(std::span<const Hubs> hubsOf) const {
+std::vector<BookBar> BoxTree::HubTreeMaker::FindBooks(std::span<const Hubs> hubsOf) const {
   struct Page {
     Bar bar;
     int item;
@@ -115,7 +115,7 @@ std::vector<BookBar> BoxTree::FanMaker::FindBooks(std::span<const Hubs> hubsOf) 
 }
 
 // A spine counts as the first hub of all items that have a vertex on it. Those at a bar of it are on no other one.
-void BoxTree::FanMaker::AddSpines(std::span<const Spine> spines, RawVector<Hubs>& hubsOf) const {
+void BoxTree::HubTreeMaker::AddSpines(std::span<const Spine> spines, RawVector<Hubs>& hubsOf) const {
   if (spines.empty()) return;
   std::vector<std::pair<int, int>> spineAt;  // by vertex
   for (int i = 0; i < std::ssize(spines); ++i)
@@ -134,7 +134,7 @@ void BoxTree::FanMaker::AddSpines(std::span<const Spine> spines, RawVector<Hubs>
   });
 }
 
-void BoxTree::FanMaker::AddShelf(const Spine& spine, std::vector<int> items, std::span<const Hubs> hubsOf) {
+void BoxTree::HubTreeMaker::AddShelf(const Spine& spine, std::vector<int> items, std::span<const Hubs> hubsOf) {
   const auto getHubsOfVertices = [&](int k) {
     const auto [own, a, b, c] = hubsOf[items[k]];
     return Hubs{a, b, c, -1};
@@ -142,12 +142,12 @@ void BoxTree::FanMaker::AddShelf(const Spine& spine, std::vector<int> items, std
   const RawVector<Item> boxes = Tabulate(items.size(), ShortBlock, [&](int k) {
     return Item{spine.GetBox(_vertex[items[k]], _getCorners(items[k]), _gap), _items[items[k]].group};
   });
-  Fan& fan = _fans.emplace_back();
-  fan.tree.BuildAlongCurve(boxes, Tabulate(items.size(), LongBlock, getHubsOfVertices));
-  fan.item = std::move(items);
+  HubTree& hubTree = _hubTrees.emplace_back();
+  hubTree.tree.BuildAlongCurve(boxes, Tabulate(items.size(), LongBlock, getHubsOfVertices));
+  hubTree.item = std::move(items);
 }
 
-void BoxTree::FanMaker::AddFan(int hub, std::vector<int> items, std::span<const Hubs> hubsOf) {
+void BoxTree::HubTreeMaker::AddHubTree(int hub, std::vector<int> items, std::span<const Hubs> hubsOf) {
   std::vector<std::pair<int, int>> others;  // hub and place in the list
   for (int k = 0; k < static_cast<int>(items.size()); ++k)
     for (const int other : hubsOf[items[k]])
@@ -170,20 +170,22 @@ void BoxTree::FanMaker::AddFan(int hub, std::vector<int> items, std::span<const 
     return Item{GetBoxFrom(hub, items[k]), _items[items[k]].group};
   });
   if (others.empty()) leftToOthers.clear();
-  Fan& fan = _fans.emplace_back();
-  fan.tree.BuildAlongCurve(directions, leftToOthers);
+  HubTree& hubTree = _hubTrees.emplace_back();
+  hubTree.tree.BuildAlongCurve(directions, leftToOthers);
   // The pages of a book stand at all angles, so that their boxes meet those of other items behind them.
-  if (hasBooks) fan.tree.AddSlantBoxes([&](int k) { return GetSlantBoxFrom(hub, items[k]); });
-  fan.item = std::move(items);
+  if (hasBooks) hubTree.tree.AddSlantBoxes([&](int k) { return GetSlantBoxFrom(hub, items[k]); });
+  hubTree.item = std::move(items);
 }
 
-void BoxTree::FanMaker::AddBook(int from, int to, std::vector<int> items) {
-  Fan& fan = _fans.emplace_back();
-  fan.tree.Build(items.size(), [&](int k) { return Item{GetBoxAround(from, to, items[k]), _items[items[k]].group}; });
-  fan.item = std::move(items);
+void BoxTree::HubTreeMaker::AddBook(int from, int to, std::vector<int> items) {
+  HubTree& hubTree = _hubTrees.emplace_back();
+  hubTree.tree.Build(items.size(), [&](int k) {
+    return Item{GetBoxAround(from, to, items[k]), _items[items[k]].group};
+  });
+  hubTree.item = std::move(items);
 }
 
-BoxTree::FanMaker::Arc BoxTree::FanMaker::GetArc(int hub, int item) const {
+BoxTree::HubTreeMaker::Arc BoxTree::HubTreeMaker::GetArc(int hub, int item) const {
   const Checks::Corners corners = _getCorners(item);
   const int own = static_cast<int>(std::ranges::find(_vertex[item], hub) - _vertex[item].begin());
   const Real3 one = ToReal(corners.at[(own + 1) % corners.count] - corners.at[own]),
@@ -194,13 +196,13 @@ BoxTree::FanMaker::Arc BoxTree::FanMaker::GetArc(int hub, int item) const {
 }
 
 // An arc rises above its chord.
-Box BoxTree::FanMaker::GetBoxFrom(int hub, int item) const {
+Box BoxTree::HubTreeMaker::GetBoxFrom(int hub, int item) const {
   const auto& [one, two, margin] = GetArc(hub, item);
   return MakeBox({one, two}, GetRise(one, two) + margin);
 }
 
 // In whole steps, as slanting boxes want them.
-ZEOSlantBox BoxTree::FanMaker::GetSlantBoxFrom(int hub, int item) const {
+ZEOSlantBox BoxTree::HubTreeMaker::GetSlantBoxFrom(int hub, int item) const {
   constexpr double scale = 0x1p39;
   const auto& [one, two, margin] = GetArc(hub, item);
   const auto toPoint = [](const Real3& way) { return ZEOMathPoint(scale * way[0], scale * way[1], scale * way[2]); };
@@ -209,7 +211,7 @@ ZEOSlantBox BoxTree::FanMaker::GetSlantBoxFrom(int hub, int item) const {
 
 // The direction square to the common bar; all of them for a bar that lies on it. Where other bars pass each other, from
 // its one end and from its other end, one of them has gone half its length at least.
-Box BoxTree::FanMaker::GetBoxAround(int from, int to, int item) const {
+Box BoxTree::HubTreeMaker::GetBoxAround(int from, int to, int item) const {
   const Checks::Corners corners = _getCorners(item);
   const auto isApex = [&](int vertex) { return vertex != from && vertex != to; };
   const int own = static_cast<int>(std::ranges::find_if(_vertex[item], isApex) - _vertex[item].begin());
