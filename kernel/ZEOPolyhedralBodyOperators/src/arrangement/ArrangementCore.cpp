@@ -309,8 +309,8 @@ const CutSides& ZEOPolyArrangement::Core::GetSides(int first, int cutter) const 
   return *sides;
 }
 
-const MeetingLines& ZEOPolyArrangement::Core::GetMeetingLines(int one, int two) const {
-  const std::pair<int, int> operands = std::minmax(one, two);
+const MeetingLines& ZEOPolyArrangement::Core::GetMeetingLines(const Cutter& one, const Cutter& two) const {
+  const std::pair<Cutter, Cutter> operands = std::minmax(one, two);
   auto& lines = _meetingLines[operands];
   if (!lines) lines = std::make_unique<MeetingLines>(*this, operands.first, operands.second);
   return *lines;
@@ -349,13 +349,12 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetPatchSources(int patch)
   return sources;
 }
 
-int ZEOPolyArrangement::Core::GetOrientationOn(int patch, int number) const {
-  const int count = static_cast<int>(operand.size()), first = number < count ? number : number % count;
-  const std::vector<int>* leafOf = number < count ? nullptr : &_leaves.at(first).ofCell;
+int ZEOPolyArrangement::Core::GetOrientationOn(int patch, const Cutter& on) const {
+  const std::vector<int>* leafOf = on.leaf < 0 ? nullptr : &_leaves.at(on.operand).ofCell;
   Arrangement::SourceTriangle own;
   if (regions.patch[patch].triangle >= 0)
     for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own))
-      if (source.operand == first && (!leafOf || (*leafOf)[flat[first].GetCell(source.triangle)] == number / count - 1))
+      if (source.operand == on.operand && (!leafOf || (*leafOf)[flat[on.operand].GetCell(source.triangle)] == on.leaf))
         return source.sign;
   return 0;
 }
@@ -367,18 +366,18 @@ std::vector<signed char> ZEOPolyArrangement::Core::GetOrientationsOn(int number)
   return orientation;
 }
 
-const std::vector<int>& ZEOPolyArrangement::Core::GetLeaves(int number) const {
+auto ZEOPolyArrangement::Core::GetLeaves(int number) const -> const std::vector<Cutter>& {
   const auto [found, isNew] = _leaves.try_emplace(number);
   Leaves& leaves = found->second;
-  if (!isNew) return leaves.number;
+  if (!isNew) return leaves.all;
   leaves.ofCell = Arrangement::FindLeaves(*operand[number]);
-  if (leaves.ofCell.empty()) leaves.number.push_back(number);
+  if (leaves.ofCell.empty()) leaves.all.push_back(number);
   for (int leaf = 0; std::ranges::find(leaves.ofCell, leaf) != leaves.ofCell.end(); ++leaf)
-    leaves.number.push_back(number + (leaf + 1) * static_cast<int>(operand.size()));
-  return leaves.number;
+    leaves.all.emplace_back(number, leaf);
+  return leaves.all;
 }
 
-// Calls visit(place) with 0 for the operand itself, and with the numbers of its leaves from 1.
+// Calls visit(place) with 0 for the operand itself, and with 1 more than the numbers of its leaves.
 template <class Visit>
 void ZEOPolyArrangement::Core::VisitPlaces(int patch, int own, Visit&& visit) const {
   if (regions.patch[patch].triangle < 0) return;
@@ -391,10 +390,10 @@ void ZEOPolyArrangement::Core::VisitPlaces(int patch, int own, Visit&& visit) co
   }
 }
 
-const ZEOPolyArrangement::Core::Place& ZEOPolyArrangement::Core::GetPlace(int number) const {
-  std::vector<Place>& places = _places[GetOperandOfLeaf(number)];
-  if (places.empty()) places = FindPlaces(GetOperandOfLeaf(number));
-  return places[number / operand.size()];
+const ZEOPolyArrangement::Core::Place& ZEOPolyArrangement::Core::GetPlace(const Cutter& own) const {
+  std::vector<Place>& places = _places[own.operand];
+  if (places.empty()) places = FindPlaces(own.operand);
+  return places[own.leaf + 1];
 }
 
 auto ZEOPolyArrangement::Core::FindPlaces(int own) const -> std::vector<Place> {
@@ -438,7 +437,7 @@ auto ZEOPolyArrangement::Core::FindPlaces(int own) const -> std::vector<Place> {
   return places;
 }
 
-auto ZEOPolyArrangement::Core::GetUsesOn(int number, int one, int two) const -> Uses {
+auto ZEOPolyArrangement::Core::GetUsesOn(int number, const Cutter& one, const Cutter& two) const -> Uses {
   Uses uses;
   if (!bar[number].HasManyUses()) {
     for (const BarUse& use : GetUses(bar[number]))
@@ -448,7 +447,7 @@ auto ZEOPolyArrangement::Core::GetUsesOn(int number, int one, int two) const -> 
     return uses;
   }
   std::vector<int> own;
-  for (const int place : {one, two})
+  for (const Cutter& place : {one, two})
     for (const auto& [at, use] :
          std::ranges::equal_range(GetPlace(place).use, number, {}, [](const auto& entry) { return entry.first; }))
       own.push_back(use);
@@ -466,10 +465,10 @@ bool ZEOPolyArrangement::Core::Place::EndsAlong(const Bar& bar, int number) cons
   return std::ranges::binary_search(end, std::pair(bar.a, number));
 }
 
-std::vector<int> ZEOPolyArrangement::Core::GetLeavesAt(int number, int own) const {
-  const std::vector<int>& leaves = GetLeaves(own);
+auto ZEOPolyArrangement::Core::GetLeavesAt(int number, int own) const -> std::vector<Cutter> {
+  const std::vector<Cutter>& leaves = GetLeaves(own);
   if (leaves.size() == 1 || GetPlace(own).hasWires) return leaves;
-  std::vector<int> around;
+  std::vector<Cutter> around;
   for (const BarUse& use : GetUses(bar[number]))
     VisitPlaces(GetPatch(use), own, [&](int place) {
       if (place > 0) around.push_back(leaves[place - 1]);

@@ -63,13 +63,21 @@ struct ZEOPolyArrangement::Core {
   }
   int GetPatch(const Arrangement::BarUse& use) const { return regions.GetPatch(*mesh, use.triangle); }
 
+  // An operand wherever sides count: all of it, or one of its leaves.
+  struct Cutter {
+    int operand, leaf;
+    Cutter(int number, int ofLeaf = -1) : operand(number), leaf(ofLeaf) {}  // leaf -1: all of it
+    friend bool operator==(const Cutter&, const Cutter&) = default;
+    friend auto operator<=>(const Cutter& one, const Cutter& two) {
+      return std::pair(one.leaf, one.operand) <=> std::pair(two.leaf, two.operand);
+    }
+  };
+
   Sources GetPatchSources(int patch) const;
-  int GetOrientationOn(int patch, int operand) const;
+  int GetOrientationOn(int patch, const Cutter& on) const;
   std::vector<signed char> GetOrientationsOn(int operand) const;  // by patch
-  // The numbers that stand for a cutter wherever its sides count: its own, or those of its leaves.
-  const std::vector<int>& GetLeaves(int operand) const;
-  int GetOperandOfLeaf(int number) const { return number % static_cast<int>(operand.size()); }
-  std::vector<int> GetLeavesAt(int bar, int operand) const;  // those of its leaves that are around a bar
+  const std::vector<Cutter>& GetLeaves(int operand) const;        // only the operand itself where it has none
+  std::vector<Cutter> GetLeavesAt(int bar, int operand) const;    // those that are around a bar
   // Where an operand or a leaf is: its patches, and the bars around which they lie. Wires may be at any bar.
   struct Place {
     std::vector<int> patch, bar;
@@ -80,11 +88,11 @@ struct ZEOPolyArrangement::Core {
     bool EndsAt(int vertex) const;
     bool EndsAlong(const Arrangement::Bar& bar, int number) const;
   };
-  const Place& GetPlace(int number) const;
+  const Place& GetPlace(const Cutter& own) const;
   // Around a bar only those of two operands or leaves: thousands of others may be there too.
   using Uses = ZEOSmallVector<Arrangement::BarUse, 8>;
-  Uses GetUsesOn(int bar, int one, int two) const;
-  Uses GetUsesOn(int bar, int number) const { return GetUsesOn(bar, number, number); }
+  Uses GetUsesOn(int bar, const Cutter& one, const Cutter& two) const;
+  Uses GetUsesOn(int bar, const Cutter& own) const { return GetUsesOn(bar, own, own); }
   int GetOrientationOfLayers(int patch, int operand) const;
   bool IsOnWall(int patch) const;
   Sources GetBarSources(const BarRecord& record) const;
@@ -99,7 +107,8 @@ struct ZEOPolyArrangement::Core {
   int GetRegion(int patch, int side) const;  // 0 in front, 1 behind
   double GetArea(int patch) const { return GetMeasures().area[patch]; }
   const Arrangement::CutSides& GetSides(int operand, int cutter) const;
-  const Arrangement::MeetingLines& GetMeetingLines(int operand, int other) const;  // the same for both orders
+  const Arrangement::MeetingLines& GetMeetingLines(const Cutter& own,
+                                                   const Cutter& other) const;  // the same for both orders
 
   struct Measures {
     std::vector<double> area;               // by patch
@@ -152,9 +161,9 @@ struct ZEOPolyArrangement::Core {
 
   bool _isCut = true;  // false when only borders were joined: elsewhere anything may cross
 
-  // Of a cutter: its leaf by cell, and their numbers, which follow those of the operands in steps of their count.
   struct Leaves {
-    std::vector<int> ofCell, number;
+    std::vector<int> ofCell;
+    std::vector<Cutter> all;
   };
 
   std::vector<Sources> _regionSources;
@@ -165,5 +174,5 @@ struct ZEOPolyArrangement::Core {
   mutable std::map<int, Leaves> _leaves;              // by operand
   mutable std::map<int, std::vector<Place>> _places;  // by operand: its own, then those of its leaves
   mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::CutSides>> _sides;
-  mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::MeetingLines>> _meetingLines;
+  mutable std::map<std::pair<Cutter, Cutter>, std::unique_ptr<Arrangement::MeetingLines>> _meetingLines;
 };

@@ -14,9 +14,9 @@ namespace {
 using Core = ZEOPolyArrangement::Core;
 
 // Of a free edge of the operand on the bar: 1 along it, -1 against it, 0 none.
-int FindWire(const Core& core, const Core::BarRecord& record, int operand) {
+int FindWire(const Core& core, const Core::BarRecord& record, const Core::Cutter& own) {
   for (const Core::BarMark& mark : core.GetMarks(record))
-    if (mark.operand == core.GetOperandOfLeaf(operand) && core.operand[mark.operand]->edge[mark.edge].isFree)
+    if (mark.operand == own.operand && core.operand[mark.operand]->edge[mark.edge].isFree)
       return mark.isReversed ? -1 : 1;
   return 0;
 }
@@ -24,7 +24,7 @@ int FindWire(const Core& core, const Core::BarRecord& record, int operand) {
 // The triangles around a bar that lie on the operand or on the cutter.
 class Fan {
  public:
-  Fan(const Core& core, int bar, int operand, int cutter) : _core(core) {
+  Fan(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter) : _core(core) {
     const Core::Uses uses = core.GetUsesOn(bar, operand, cutter);
     if (uses.empty()) return;
     for (const BarUse& use : core.SortAroundBar(uses, core.GetUses(core.bar[bar])[0])) {
@@ -103,7 +103,7 @@ bool BarCut::IsPassing() const {
   return std::any_of(own.begin(), own.end(), [this](const Side& one) { return one.side != own[0].side; });
 }
 
-BarCut FindCut(const Core& core, int bar, int operand, int cutter) {
+BarCut FindCut(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter) {
   BarCut cut{Fan(core, bar, operand, cutter).GetSides(), FindWire(core, core.bar[bar], cutter)};
   if (cut.wire != 0)
     for (BarCut::Side& own : cut.own) own.side = own.isLeft == (cut.wire > 0) ? 1 : -1;
@@ -113,7 +113,7 @@ BarCut FindCut(const Core& core, int bar, int operand, int cutter) {
 int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
   // Thousands of leaves may have a bar in common that is far from the operand.
   if (!std::ranges::binary_search(core.GetPlace(operand).bar, bar)) return 0;
-  for (int leaf : core.GetLeavesAt(bar, cutter)) {
+  for (const Core::Cutter& leaf : core.GetLeavesAt(bar, cutter)) {
     const MeetingLines& lines = core.GetMeetingLines(operand, leaf);
     const int sense =
         lines.HasBar(bar) ? lines.GetSense(bar, operand < leaf) : FindMeetingSense(core, bar, operand, leaf);
@@ -122,7 +122,7 @@ int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
   return 0;
 }
 
-int FindMeetingSense(const Core& core, int bar, int operand, int cutter) {
+int FindMeetingSense(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter) {
   const Core::BarRecord& record = core.bar[bar];
   int nbOwn = 0, nbCutting = 0, nbCommon = 0, senseOfCommon = 0;
   for (const BarUse& use : core.GetUsesOn(bar, operand, cutter)) {
@@ -179,13 +179,13 @@ void CutSides::LookAtBars(int operand, int cutter) {
     }
   PieceFinder finder(count, nbBars + static_cast<int>(_joint.size()), std::move(patches));
   std::vector<int> touched;
-  for (const int leaf : _core.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, cutter, leaf, touched));
+  for (const Core::Cutter& leaf : _core.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, leaf, touched));
   UnionFind pieces = finder.Run();
   SetPieces(pieces, parts);
   SetCuts(touched);
 }
 
-std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, int cutter, int leaf, std::vector<int>& touched) {
+std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Core::Cutter& leaf, std::vector<int>& touched) {
   constexpr double Hint = 1e-6;  // that only counts where nothing else tells the side
   const MeetingLines& lines = _core.GetMeetingLines(operand, leaf);
   for (const int patch : _core.GetPlace(leaf).patch)
@@ -209,7 +209,7 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, int cutter, int leaf, s
         const bool isCut = cut.own.size() > 1 && !own.goesOn;  // else a free border that only touches the cutter
         const double weight = isCut ? length : Hint * length;
         // Outside one solid of the cutter may be inside the next one.
-        const bool isFirst = own.side > 0 || IsInside(_core.regions.patch[own.patch], cutter);
+        const bool isFirst = own.side > 0 || IsInside(_core.regions.patch[own.patch], leaf.operand);
         _vote.push_back({joint, own.patch, isFirst ? weight : 0, isFirst ? 0 : weight});
       }
     }
@@ -270,7 +270,7 @@ BarCut CutSides::GetUncut(int bar, int operand) const {
 }
 
 // Empty where the cutter is not near.
-BarCut CutSides::LookAtBar(int bar, int operand, int cutter) const {
+BarCut CutSides::LookAtBar(int bar, int operand, const Core::Cutter& cutter) const {
   const MeetingLines& lines = _core.GetMeetingLines(operand, cutter);
   if (!lines.IsPassed(bar)) {
     const bool isMeeting = FindWire(_core, _core.bar[bar], cutter) != 0 || !_core.GetUsesOn(bar, cutter).empty();

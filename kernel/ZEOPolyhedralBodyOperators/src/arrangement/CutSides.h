@@ -23,12 +23,14 @@ struct BarCut {
   // Patches on different sides: the cutter passes here. Else it only touches.
   bool IsPassing() const;
 };
-BarCut FindCut(const ZEOPolyArrangement::Core& core, int bar, int operand, int cutter);
+BarCut FindCut(const ZEOPolyArrangement::Core& core, int bar, const ZEOPolyArrangement::Core::Cutter& operand,
+               const ZEOPolyArrangement::Core::Cutter& cutter);
 
 // The direction in which operand and cutter meet along a bar, as `ZEOPolyArrangement::GetMeetingSense` tells.
 int GetMeetingSense(const ZEOPolyArrangement::Core& core, int bar, int operand, int cutter);
 // The same as the triangles around the bar tell, which may be needles.
-int FindMeetingSense(const ZEOPolyArrangement::Core& core, int bar, int operand, int cutter);
+int FindMeetingSense(const ZEOPolyArrangement::Core& core, int bar, const ZEOPolyArrangement::Core::Cutter& operand,
+                     const ZEOPolyArrangement::Core::Cutter& cutter);
 
 // What a cutter makes of another operand: pieces of a surface consist of patches, those of a solid of regions.
 class CutSides {
@@ -52,13 +54,14 @@ class CutSides {
   void LookAtBars(int operand, int cutter);
   void FindLumps(int operand);
   std::vector<std::pair<int, BarCut>> GetJoints(int bar, BarCut cut);
-  std::vector<PatchAtBar> CutByLeaf(int operand, int cutter, int leaf, std::vector<int>& touched);
+  std::vector<PatchAtBar> CutByLeaf(int operand, const ZEOPolyArrangement::Core::Cutter& leaf,
+                                    std::vector<int>& touched);
   bool IsInside(const Patch& patch, int cutter) const;  // in the matter of a solid, on both sides
   double GetLength(int bar) const;
   bool IsShort(int bar) const;
   static bool IsInsidePatch(const BarCut& cut);
   BarCut GetUncut(int bar, int operand) const;
-  BarCut LookAtBar(int bar, int operand, int cutter) const;
+  BarCut LookAtBar(int bar, int operand, const ZEOPolyArrangement::Core::Cutter& cutter) const;
   void LookAtPatches(int operand, int cutter);
   void SetPieces(UnionFind& pieces, UnionFind& parts);
   void Count();

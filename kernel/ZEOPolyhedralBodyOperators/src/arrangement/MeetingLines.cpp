@@ -18,7 +18,7 @@ double GetLength(const Core& core, Bar bar) {
 }
 
 // From the bar to the far corner of each of the operand's triangles around it.
-std::vector<ZEOMathVector> GetHeights(const Core& core, int bar, int operand) {
+std::vector<ZEOMathVector> GetHeights(const Core& core, int bar, const Core::Cutter& operand) {
   const ZEOMathPoint start = core.mesh->GetPosition(core.bar[bar].bar.a);
   ZEOMathVector along = core.mesh->GetPosition(core.bar[bar].bar.b) - start;
   along.Normalize();
@@ -41,9 +41,11 @@ bool IsAnyLow(const Core& core, const std::vector<ZEOMathVector>& heights) {
 
 }  // namespace
 
-bool HasNeedles(const Core& core, int bar, int operand) { return IsAnyLow(core, GetHeights(core, bar, operand)); }
+bool HasNeedles(const Core& core, int bar, const Core::Cutter& operand) {
+  return IsAnyLow(core, GetHeights(core, bar, operand));
+}
 
-bool IsDoubtful(const Core& core, int bar, int one, int two) {
+bool IsDoubtful(const Core& core, int bar, const Core::Cutter& one, const Core::Cutter& two) {
   const std::vector<ZEOMathVector> heights = GetHeights(core, bar, one), others = GetHeights(core, bar, two);
   if (IsAnyLow(core, heights) || IsAnyLow(core, others)) return true;
   const double width = GetNarrowWidth(core);
@@ -57,7 +59,7 @@ bool IsDoubtful(const Core& core, int bar, int one, int two) {
 // The bars that can't tell as a graph, whose nodes are their vertices.
 class MeetingLines::Finder {
  public:
-  Finder(const Core& core, int one, int two, MeetingLines& lines)
+  Finder(const Core& core, const Core::Cutter& one, const Core::Cutter& two, MeetingLines& lines)
       : _core(core), _one(one), _two(two), _lines(lines), _near(lines._common) {}
 
   void Run() {
@@ -137,7 +139,7 @@ class MeetingLines::Finder {
 
   // Whether a line along the bar would part nothing: one of the operands has a single patch there.
   bool IsInsidePatch(int bar) const {
-    return std::ranges::any_of(std::array{_one, _two}, [&](int operand) {
+    return std::ranges::any_of(std::array{_one, _two}, [&](const Core::Cutter& operand) {
       const Core::Uses uses = _core.GetUsesOn(bar, operand);
       return std::ranges::all_of(uses,
                                  [&](const BarUse& use) { return _core.GetPatch(use) == _core.GetPatch(uses[0]); });
@@ -145,11 +147,11 @@ class MeetingLines::Finder {
   }
 
   // Whether it tells of a free edge of the operand.
-  bool IsOfWire(const Core::BarMark& mark, int operand) const {
-    return mark.operand == _core.GetOperandOfLeaf(operand) && _core.operand[mark.operand]->edge[mark.edge].isFree;
+  bool IsOfWire(const Core::BarMark& mark, const Core::Cutter& own) const {
+    return mark.operand == own.operand && _core.operand[mark.operand]->edge[mark.edge].isFree;
   }
   // By vertex.
-  std::vector<unsigned char> FindWireVertices(int operand) const {
+  std::vector<unsigned char> FindWireVertices(const Core::Cutter& operand) const {
     std::vector<unsigned char> isOnWire;
     if (!_core.GetPlace(operand).hasWires) return isOnWire;
     for (const Core::BarMark& mark : _core.barMark) {
@@ -256,16 +258,17 @@ class MeetingLines::Finder {
     // Where a surface touches itself, one line stands for several, which may run against each other. But through narrow
     // common areas lines go on, however many triangles meet there.
     for (Node& node : _node)
-      for (const int operand : {_one, _two}) {
-        const std::vector<int>& fold = _core.GetPlace(_core.GetOperandOfLeaf(operand)).fold;
+      for (const Core::Cutter& operand : {_one, _two}) {
+        const std::vector<int>& fold = _core.GetPlace(operand.operand).fold;
         node.isEnd |= _core.GetPlace(operand).EndsAt(node.vertex) ||
                       (!node.isAtArea && std::ranges::binary_search(fold, node.vertex));
       }
   }
 
   bool IsOnBorder(int bar) const {
-    return std::ranges::any_of(std::array{_one, _two},
-                               [&](int operand) { return _core.GetPlace(operand).EndsAlong(_core.bar[bar].bar, bar); });
+    return std::ranges::any_of(std::array{_one, _two}, [&](const Core::Cutter& operand) {
+      return _core.GetPlace(operand).EndsAlong(_core.bar[bar].bar, bar);
+    });
   }
 
   // Closes the gaps, from where lines arrive to where they leave. What then ends elsewhere than lines may does so by
@@ -396,7 +399,7 @@ class MeetingLines::Finder {
   }
 
   const Core& _core;
-  int _one, _two;
+  Core::Cutter _one, _two;
   MeetingLines& _lines;
   const std::vector<int>& _near;  // bars: the operands meet nowhere else
   std::vector<int> _common;       // patches on both operands, in order
@@ -405,7 +408,7 @@ class MeetingLines::Finder {
   std::vector<Link> _link;        // sorted by `from`, both ways
 };
 
-MeetingLines::MeetingLines(const Core& core, int one, int two) {
+MeetingLines::MeetingLines(const Core& core, const Core::Cutter& one, const Core::Cutter& two) {
   const std::vector<int>& others = core.GetPlace(one).bar;
   std::ranges::copy_if(core.GetPlace(two).bar, std::back_inserter(_common),
                        [&](int own) { return std::ranges::binary_search(others, own); });

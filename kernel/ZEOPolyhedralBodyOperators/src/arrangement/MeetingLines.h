@@ -9,9 +9,10 @@ namespace Arrangement {
 
 // Whether the order of the operands' triangles around a bar means nothing: some of them are needles, or nearer to each
 // other than the tolerance.
-bool IsDoubtful(const ZEOPolyArrangement::Core& core, int bar, int one, int two);
+bool IsDoubtful(const ZEOPolyArrangement::Core& core, int bar, const ZEOPolyArrangement::Core::Cutter& one,
+                const ZEOPolyArrangement::Core::Cutter& two);
 // Whether some of the operand's triangles there are needles.
-bool HasNeedles(const ZEOPolyArrangement::Core& core, int bar, int operand);
+bool HasNeedles(const ZEOPolyArrangement::Core& core, int bar, const ZEOPolyArrangement::Core::Cutter& operand);
 
 // The lines along which two operands cross. Snapping leaves needles, and narrow areas where surfaces cross at a small
 // angle: their planes mean nothing, so the triangles around a bar there don't tell on which side of the other operand
@@ -19,7 +20,8 @@ bool HasNeedles(const ZEOPolyArrangement::Core& core, int bar, int operand);
 // line arrives to where one leaves.
 class MeetingLines {
  public:
-  MeetingLines(const ZEOPolyArrangement::Core& core, int one, int two);
+  MeetingLines(const ZEOPolyArrangement::Core& core, const ZEOPolyArrangement::Core::Cutter& one,
+               const ZEOPolyArrangement::Core::Cutter& two);
 
   // All bars at which both operands are, in order.
   const std::vector<int>& GetCommonBars() const { return _common; }
