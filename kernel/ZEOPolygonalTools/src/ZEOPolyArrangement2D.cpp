@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "SweepLine.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
@@ -213,9 +214,11 @@ class Cleaner {
       : _polygon(polygon), _tolerance(tolerance), _vertices(tolerance, polygon.GetVertices().GetNbRanks()) {}
 
   HRESULT Run() {
+    constexpr int Many = 4096;
     HRESULT result = JoinNearVertices();
     SweepWay way;
     for (int nbQuietSweeps = 0; result >= 0 && nbQuietSweeps < 2; way.isAlongY = !way.isAlongY) {
+      if (_polygon.GetVertices().GetNbRanks() > Many) ZEOBarOfRun::Ask();
       Findings findings;
       Finder(_polygon, way, _tolerance, findings).Run();
       nbQuietSweeps = findings.IsEmpty() ? nbQuietSweeps + 1 : 0;
