@@ -12,6 +12,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyUnaryObserver.h"
@@ -235,8 +236,8 @@ class OldSurface {
     });
   }
 
-  std::vector<std::array<ZEOMathPoint, 3>> _triangles;
-  std::vector<double> _size;  // Of each triangle, from its first corner.
+  ZEOPolyRawVector<std::array<ZEOMathPoint, 3>> _triangles;
+  ZEOPolyRawVector<double> _size;  // Of each triangle, from its first corner.
   ZEOBoxTree _tree;
   std::vector<std::pair<int, int>> _bundles;  // By place in the tree: the first of its triangles, and the next one.
 };
@@ -254,13 +255,13 @@ class DeviationCheck {
       const std::array<int, 3>& corner = thinned.corner[t];
       if (corner[0] >= 0 && corner != _near[t]) isFar[t] = !IsNear(thinned, corner);
     });
-    _near = thinned.corner;
     std::vector<int> far;
     for (std::size_t t = 0; t < isFar.size(); ++t) {
-      if (!isFar[t]) continue;
-      far.push_back(static_cast<int>(t));
-      _near[t] = {-1, -1, -1};
+      if (isFar[t]) far.push_back(static_cast<int>(t));
     }
+    if (far.empty()) return far;  // Mostly there is no other run.
+    _near = thinned.corner;
+    for (const int t : far) _near[t] = {-1, -1, -1};
     return far;
   }
 

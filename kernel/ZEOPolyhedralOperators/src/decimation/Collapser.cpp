@@ -292,7 +292,7 @@ bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
       if (std::max<double>(move.distance, distance) + 0.25 * way.Norm() * turn <= limit) continue;
       for (const double share : {0.25, 0.5, 0.75}) {
         const ZEOMathPoint place = start + share * way;
-        if (MeasureNew(place, _mesh.face[triangle], target) <= limit * limit) continue;
+        if (IsNearNew(place, _mesh.face[triangle], target, limit)) continue;
         if (!IsNearOld(place, triangle, limit)) return false;
       }
     }
@@ -300,14 +300,12 @@ bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
   return true;
 }
 
-double Collapser::MeasureNew(const ZEOMathPoint& place, int face, const ZEOMathPoint& target) const {
-  double best = HUGE_VAL;
-  for (const int k : _staying) {
+bool Collapser::IsNearNew(const ZEOMathPoint& place, int face, const ZEOMathPoint& target, double limit) const {
+  return std::ranges::any_of(_staying, [&](int k) {
     const Wing& wing = _wings[k];
-    if (_mesh.face[wing.triangle] != face) continue;
-    best = std::min(best, Distance::SqDistanceMin_PointTriangle(place, target, wing.sides[0], wing.sides[1]));
-  }
-  return best;
+    return _mesh.face[wing.triangle] == face &&
+           Distance::SqDistanceMin_PointTriangle(place, target, wing.sides[0], wing.sides[1]) <= limit * limit;
+  });
 }
 
 // Near the triangle, or one beside it, that isn't about to change? A bar may pass over several.

@@ -52,7 +52,7 @@ class Collapser {
   bool KeepsDistance(int to);
   bool FindNearest(int vertex, int face, const ZEOMathPoint& target, Move& move) const;
   bool KeepsOldBars(const ZEOMathPoint& target);
-  double MeasureNew(const ZEOMathPoint& place, int face, const ZEOMathPoint& target) const;
+  bool IsNearNew(const ZEOMathPoint& place, int face, const ZEOMathPoint& target, double limit) const;
   bool IsNearOld(const ZEOMathPoint& place, int triangle, double limit) const;
   void Commit(int from, int to);
 

@@ -73,7 +73,7 @@ void SharedState::LinkOldBars() {
 }
 
 void SharedState::SumQuadrics() {
-  quadric.resize(mesh.position.size());
+  quadric.assign(mesh.position.size(), Quadric());
   ZEOMathBox box;
   for (const ZEOMathPoint& place : mesh.position) box.Add(place);
   box.GetBoxCenter(origin);

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshDecimator.h"
 
 namespace Decimation {
@@ -47,9 +48,9 @@ struct SharedState {
   std::vector<int> before, behind;   // On an edge, the neighbours along it; else -1.
   std::vector<char> canGo, hadTurn;  // Of points.
   std::vector<char> refusals;
-  std::vector<int> nbJoined;     // How many points went onto each in the present round.
-  ZEOMathPoint origin;           // Of the quadrics: far from the mesh they would be rounded.
-  std::vector<Quadric> quadric;  // Of points.
+  std::vector<int> nbJoined;          // How many points went onto each in the present round.
+  ZEOMathPoint origin;                // Of the quadrics: far from the mesh they would be rounded.
+  ZEOPolyRawVector<Quadric> quadric;  // Of points.
   double lengthWeight = 0;
 
   // Old vertices: the triangle of each, as chains, and how far it is.
