@@ -8,7 +8,7 @@ class ZEOQDPolyCavityExtractTopExt;
 // Openings and gaps up to the sizes given are closed; without sizes, what touches is closed.
 //
 // Slots outside that are narrower than the opening size are cavities of their own, and so is a hole through a plate
-// that is at least half as thick as that. An open box that is hardly wider, by up to a fifth, may count as one.
+// that is at least half as thick as that. A shallow open box that is hardly wider may count as one.
 class ZEO_OPERATORS_API ZEOQDPolyCavityExtractTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyCavityExtractTopOper, ZEOQDPolyTopOperator, ZEOQDPolyCavityExtractTopExt)
 

@@ -55,7 +55,7 @@ class PlaneCut {
 
   struct Place {
     ZEOMathPoint point;
-    bool isBesideSheet;
+    bool isBesideSheet, isWide;
   };
   // What is around the places, each region once. Without those that are open.
   std::vector<Mouth> FillAround(const std::vector<Place>& places) {
@@ -66,7 +66,7 @@ class PlaneCut {
     if (arrangement.Run(_polygon) < 0 || arrangement.BuildFaces(_polygon) < 0) return regions;
 
     std::vector<ZEOPolyFace2D*> faces;
-    std::vector<std::pair<ZEOPolyFace2D*, bool>> found;
+    std::vector<std::pair<ZEOPolyFace2D*, const Place*>> found;
     std::vector<ZEOMathBox> boxes;
     for (ZEOPolyFace2D& face : _polygon.GetFaces()) {
       if (face.isHole) continue;
@@ -80,8 +80,8 @@ class PlaneCut {
     ZEOBoxTree tree;
     const std::vector<int> order = tree.Build(boxes);
     std::vector<char> isFound(faces.size());
-    for (const auto& [point, isBesideSheet] : places) {
-      const ZEOMathPoint2D inPlane = _plane.Project(point);
+    for (const Place& place : places) {
+      const ZEOMathPoint2D inPlane = _plane.Project(place.point);
       tree.ForEach(
           [&](const ZEOMathBox& box) {
             return box.IsContaining({inPlane.GetX(), inPlane.GetY(), 0}) != 0;
@@ -90,10 +90,10 @@ class PlaneCut {
             const int face = order[rank];
             if (isFound[face] || !IsInside(*faces[face], inPlane)) return;
             isFound[face] = true;
-            found.emplace_back(faces[face], isBesideSheet);
+            found.emplace_back(faces[face], &place);
           });
     }
-    for (const auto& [face, isInSheet] : found) regions.push_back({Fill(*face), isInSheet});
+    for (const auto& [face, place] : found) regions.push_back({Fill(*face), place->isBesideSheet, place->isWide});
     return regions;
   }
 
@@ -174,12 +174,14 @@ class MouthFinder {
     ForEachBar([&](std::span<const Use> uses) { FindOpenings(uses); });
   }
 
-  std::vector<Mouth> Run() const {
+  std::vector<Mouth> Run() {
     std::vector<Mouth> mouths;
-    for (const auto& [key, openings] : _openings) {
+    for (auto& [key, openings] : _openings) {
       ZEOBarOfRun::Ask();
+      // An opening is as wide as where it is narrowest.
+      std::ranges::stable_partition(openings.places, [](const PlaneCut::Place& place) { return !place.isWide; });
       ZEOMathBox room = openings.box;
-      room.Inflate(2 * _radius);
+      room.Inflate(WidestOpening * _radius);
       const ZEOMathPlane plane(openings.surface[0], GetNormal(openings.surface));
       PlaneCut cut(plane, _resolution);
       _tree.ForEach([&](const ZEOMathBox& box) { return box.IsIntersecting(room) && IsCrossing(plane, box); },
@@ -190,6 +192,8 @@ class MouthFinder {
   }
 
  private:
+  static constexpr double WidestMouth = 1.98, WidestOpening = 2.5;  // in radii
+
   // A side of a triangle, from the vertex `from` to the vertex `to`; the tip is the third corner.
   struct Use {
     int from, to;
@@ -271,13 +275,14 @@ class MouthFinder {
     const ZEOMathVector normal = GetNormal(surface);
     const ZEOMathDirection outwards((to - from) ^ normal);
     const ZEOMathPoint middle = from + 0.5 * (to - from), place = middle + 3 * _resolution * outwards;
-    if (!IsMeeting(place, middle + 1.98 * _radius * outwards) || IsBlocked(middle, place, surface)) return;
+    if (!IsMeeting(place, middle + WidestOpening * _radius * outwards) || IsBlocked(middle, place, surface)) return;
+    const bool isWide = !IsMeeting(place, middle + WidestMouth * _radius * outwards);
     const double offset = (from - ZEOMathPoint(0, 0, 0)) * normal;
     const auto round = [](double value, double step) { return std::llround(value / step); };
     const PlaneKey key = {round(normal.GetX(), 1e-6), round(normal.GetY(), 1e-6), round(normal.GetZ(), 1e-6),
                           round(offset, 10 * _resolution)};
     Openings& openings = _openings.try_emplace(key, Openings{surface, {}, {}}).first->second;
-    openings.places.push_back({place, isSheet});
+    openings.places.push_back({place, isSheet, isWide});
     openings.box.Add(ZEOMathBox(from, to));
   }
 

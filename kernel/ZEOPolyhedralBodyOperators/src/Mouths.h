@@ -7,10 +7,11 @@
 #include "ZEOMathematics/ZEOMathPoint.h"
 
 // What closes openings beside flat surfaces, flush with them: a hole, a door that reaches down to the floor, or the
-// slit around a pin. The surfaces point away from matter, and mouths as they do. Only openings are looked at in which,
-// beside the surface, a ball of the radius touches something.
+// slit around a pin. The surfaces point away from matter, and mouths as they do. Openings much wider than a ball of the
+// radius are left out.
 struct Mouth {
   std::vector<std::array<ZEOMathPoint, 3>> triangles;
   bool isInSheet;  // which may face either way
+  bool isWide;     // The ball passes beside all surfaces.
 };
 std::vector<Mouth> FindMouths(std::span<const std::array<ZEOMathPoint, 3>> surfaces, double radius, double resolution);

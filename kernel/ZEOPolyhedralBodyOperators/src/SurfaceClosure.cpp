@@ -136,11 +136,26 @@ ZEOMathBox SurfaceClosure::GetRoom(const std::vector<Triangle>& surfaces) {
 }
 
 bool SurfaceClosure::Run() {
+  FindOpenings();
+  if (!Roll()) return false;
+  // Where the ball has little more room than it needs, it may rest on too few places, and stop where it would pass.
+  const auto isTried = [&](const Opening& opening) {
+    return opening.fit == Fit::Wide && IsReachedBeside(opening.mouth.triangles, _radius);
+  };
+  if (std::ranges::any_of(_openings, isTried)) {
+    _fineness = 0.3;
+    _answers.clear();
+    if (!Roll()) return false;
+  }
+  CollectCaps();
+  return true;
+}
+
+bool SurfaceClosure::Roll() {
   do {
     if (_pieces.size() > MaxNbPieces) return false;
     Flood();
   } while (HalvePieces());
-  CollectCaps();
   return true;
 }
 
@@ -208,7 +223,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
     const double height = std::sqrt(std::max(_radius * _radius - leg * leg, 0.0));
     const ZEOMathPoint place = middle + (from > 0 ? height : -height) * axis;
     const int surface = FindSurface(place, Inside * _radius);
-    return surface >= 0 && MarkToHalve(surface, place, _radius) ? Unclear : Closed;
+    return surface >= 0 && MarkToHalve(surface, place, _fineness * _radius) ? Unclear : Closed;
   }
 
   const Stretch way = GetStretchInRoom(middle, axis, {std::min(from, to), std::max(from, to)});
@@ -217,7 +232,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
     const double at = k < 0 ? narrowest : std::min(way.from + k * _radius, way.to);
     const ZEOMathPoint place = middle + at * axis;
     const int surface = FindSurface(place, Inside * _radius);
-    if (surface >= 0) return MarkToHalve(surface, place, _radius / 2) ? Unclear : Closed;
+    if (surface >= 0) return MarkToHalve(surface, place, std::min(_fineness, 0.5) * _radius) ? Unclear : Closed;
   }
   return Free;
 }
@@ -408,40 +423,49 @@ void SurfaceClosure::CollectCaps() {
   }
 }
 
-// Those that the ball can't pass. In a sheet they face where the ball is.
-void SurfaceClosure::CollectMouths() {
+void SurfaceClosure::FindOpenings() {
   std::vector<Triangle> surfaces;
   for (int k = 0; k < _nbSurfaces; ++k) surfaces.push_back(_pieces[k].corners);
-  for (auto& [mouth, isInSheet] : FindMouths(surfaces, _radius, _resolution)) {
-    if (Passes(mouth)) continue;
-    if (isInSheet && !IsReachedBeside(mouth, _radius) && IsReachedBeside(mouth, -_radius)) {
-      for (Triangle& triangle : mouth) std::swap(triangle[1], triangle[2]);
-    }
-    _mouths.insert(_mouths.end(), mouth.begin(), mouth.end());
+  for (Mouth& mouth : FindMouths(surfaces, _radius, _resolution)) {
+    const Fit fit = GetFit(mouth.triangles);
+    if (fit == Fit::Wide || !mouth.isWide) _openings.push_back({std::move(mouth), fit});
   }
 }
 
-// Only where some place in the mouth is nearly as far from all surfaces as the radius, or farther. Then the way tells
-// that the ball took: it may also sink in a little, and not pass.
-bool SurfaceClosure::Passes(const std::vector<Triangle>& mouth) const {
+// Into an opening as wide as itself the ball may sink a little, and not pass: what it reached behind tells that. In a
+// sheet mouths face where the ball is.
+void SurfaceClosure::CollectMouths() {
+  for (auto& [mouth, fit] : _openings) {
+    std::vector<Triangle>& triangles = mouth.triangles;
+    if (fit == Fit::Wide) continue;
+    if (fit == Fit::Tight && IsReachedBeside(triangles, -_radius)) continue;
+    if (mouth.isInSheet && !IsReachedBeside(triangles, _radius) && IsReachedBeside(triangles, -_radius)) {
+      for (Triangle& triangle : triangles) std::swap(triangle[1], triangle[2]);
+    }
+    _mouths.insert(_mouths.end(), triangles.begin(), triangles.end());
+  }
+}
+
+// By the place in the opening that is farthest from all surfaces.
+SurfaceClosure::Fit SurfaceClosure::GetFit(const std::vector<Triangle>& opening) const {
   const double least = 0.98 * _radius, enough = 1.02 * _radius, smallest = 0.001 * _radius;
-  bool isNarrow = true;
-  std::vector<Triangle> open = mouth;
+  Fit fit = Fit::Narrow;
+  std::vector<Triangle> open = opening;
   while (!open.empty()) {
     const Triangle triangle = open.back();
     const auto& [a, b, c] = triangle;
     open.pop_back();
     const ZEOMathPoint middle = GetMiddle(triangle);
     const int surface = FindSurface(middle, enough);
-    if (surface < 0) return true;
+    if (surface < 0) return Fit::Wide;
     const double distance = std::sqrt(GetSquareDistance(middle, _pieces[surface].corners));
-    isNarrow = isNarrow && distance < least;
+    if (distance >= least) fit = Fit::Tight;
     const double reach = std::max({middle.DistanceTo(a), middle.DistanceTo(b), middle.DistanceTo(c)});
-    if (distance + reach < (isNarrow ? least : enough) || reach < smallest) continue;
+    if (distance + reach < (fit == Fit::Narrow ? least : enough) || reach < smallest) continue;
     const ZEOMathPoint ab = GetMiddle(a, b), bc = GetMiddle(b, c), ca = GetMiddle(c, a);
     open.insert(open.end(), {{a, ab, ca}, {ab, b, bc}, {ca, bc, c}, {ab, bc, ca}});
   }
-  return !isNarrow && IsReachedBeside(mouth, -_radius);
+  return fit;
 }
 
 // Above 0 the distance counts in front.

@@ -3,6 +3,7 @@
 #include <array>
 #include <vector>
 
+#include "Mouths.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
@@ -61,8 +62,16 @@ class SurfaceClosure {
     ZEOMathPoint place;
   };
 
+  // Of the ball in an opening.
+  enum class Fit { Narrow, Tight, Wide };
+  struct Opening {
+    Mouth mouth;
+    Fit fit;
+  };
+
   static ZEOMathBox GetRoom(const std::vector<Triangle>& surfaces);
 
+  bool Roll();
   void Flood();
   bool Passes(int cell, int side);
   Way TryWay(int cell, int side);
@@ -78,14 +87,16 @@ class SurfaceClosure {
   bool MarkToHalve(int surface, const ZEOMathPoint& point, double length);
   bool HalvePieces();
 
+  void FindOpenings();
   void CollectCaps();
   void CollectMouths();
-  bool Passes(const std::vector<Triangle>& mouth) const;
+  Fit GetFit(const std::vector<Triangle>& opening) const;
   bool IsReachedBeside(const std::vector<Triangle>& mouth, double distance) const;
   double GetVolume(int cell) const;
 
   const ZEOMathBox _room;
   const double _radius, _resolution;
+  double _fineness = 1.0;  // in radii, how long the bars may stay on which the ball rests
   const int _nbSurfaces;
   ZEOPolyDelaunay3D _cells;
   std::vector<SurfacePart> _pieces;  // the surfaces first, in the order of the tree
@@ -96,6 +107,7 @@ class SurfaceClosure {
   std::vector<char> _isReached;                 // by cell
   std::vector<char> _isMarked;                  // by piece
   std::vector<int> _toHalve;
+  std::vector<Opening> _openings;  // beside flat surfaces
   std::vector<Triangle> _caps, _mouths;
   Enclosed _enclosed;
 };

@@ -373,6 +373,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   }
   const ZEOListPtrZEOBody sheetHouse = {MakeBody(factory, sheetsWithDoor, Kind::Skin),
                                         MakeBlock({-8, -8, -4}, {8, 8, -3})};
+  ZEOBody* tray = Combine(ZEOBoolRemoval, MakeTiledCube(6, 6, 1), MakeTiledCube(4, 4, 1).Move(0, 0, 1));
   const auto makeHouse = [&](const Triangles& door) {  // on a floor that is wider than it
     const ZEOBody* hood = Combine(ZEOBoolRemoval, MakeBox({0, 0, 0}, {6, 6, 5}), MakeBox({1, 1, -1}, {5, 5, 4}));
     return ZEOListPtrZEOBody{MakeBlock({-4, -4, -1}, {10, 10, 0}), Combine(ZEOBoolRemoval, GetTriangles(*hood), door)};
@@ -425,6 +426,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a door", makeHouse(MakeBox({2.5, -1, -1}, {3.5, 2, 3})), 1.5, 0, 64 + 3, 1e-6, 1},
       {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
       {"a door in sheets that face inwards", sheetHouse, 2.5, 0, 216, 1e-6, 1},
+      {"an open box a little wider than asked", {tray}, 3.6, 0, 0, 0, 0},
       {"a slit around a pin", makeRoomWithPin(pin), 1, 0, 1000 - pin.GetVolume() / 3 + 2.537, 1e-3, 1},
   };
   for (const auto& test : cases) {
