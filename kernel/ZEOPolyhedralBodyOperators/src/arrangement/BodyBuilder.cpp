@@ -4,7 +4,6 @@
 #include <ranges>
 #include <set>
 
-#include "Dust.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
 // Which patches, edges and vertices the result has. What is made of them stands in BodyBuilderMeshes.cpp, …Cells.cpp,
@@ -13,22 +12,13 @@ namespace Arrangement {
 
 BodyBuilder::BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::Core& core,
                          const ZEOPolyArrangementRule& rule)
-    : _arrangement(arrangement), _core(core), _rule(rule), _mesh(*core.mesh) {}
+    : _arrangement(arrangement), _core(core), _rule(rule), _mesh(*core.mesh), _choice(arrangement, core, rule) {}
 
 HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
-  ChooseMatter();
-  ChoosePatches();
-  MergeThinVolumes();
-  DropDust();
-  OrientWalls();
-  do {
-    ListStretches();
-    JoinFaces();
-    MakeEdges();
-    SeparateOpposedFaces();
-  } while (MergeThinEnds());
+  do LayOut();
+  while (GiveThinEndsAway());
   ChooseVertices();
-  if (_face.empty() && _edge.empty() && _vertex.empty()) return S_FALSE;
+  if (_layout.face.empty() && _layout.edge.empty() && _vertex.empty()) return S_FALSE;
   _result = ZEORef<ZEOPolyBody>(std::exchange(result, nullptr));
   DropVolumesWithoutFaces();
   CountTriangles();
@@ -44,183 +34,30 @@ HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer
   return S_OK;
 }
 
-std::vector<bool> BodyBuilder::GetKeptSheets() const {
-  std::vector<bool> isKept;
-  for (int face : _faceOf) isKept.push_back(face >= 0);
-  return isKept;
+// Finds the cells that the kept sheets make.
+void BodyBuilder::LayOut() {
+  _layout = {};
+  ListStretches();
+  JoinFaces();
+  MakeEdges();
+  SeparateOpposedFaces();
 }
 
-// Neighbouring regions of equal matter become one volume; those that only touch stay apart.
-void BodyBuilder::ChooseMatter() {
-  const Regions& regions = _core.regions;
-  _matter.assign(regions.nbRegions, 0);
-  for (int i = 1; i < regions.nbRegions; ++i) _matter[i] = _rule.GetMatter(_arrangement, i);
-  UnionFind sets(regions.nbRegions);
-  const auto join = [&](int front, int behind) {
-    const bool isAlike = _matter[front] == _matter[behind];
-    if (isAlike && _matter[front] != 0) sets.Join(front, behind);
-    return isAlike;
-  };
-  for (const Patch& patch : regions.patch) {
-    if (patch.parts.empty()) {
-      join(patch.region[0], patch.region[1]);
-      continue;
-    }
-    // Where layers vanished, what they kept apart has come together.
-    std::vector<int> behind;
-    for (const Patch::Part& part : patch.parts)
-      behind.push_back(regions.patch[part.patch].region[part.sign > 0 ? 1 : 0]);
-    for (const Patch::Part& part : patch.parts) {
-      const int front = regions.patch[part.patch].region[part.sign > 0 ? 0 : 1];
-      const auto same = std::find_if(behind.begin(), behind.end(), [&](int region) { return join(front, region); });
-      if (same != behind.end()) behind.erase(same);
-    }
-  }
-  _volumeOf.assign(regions.nbRegions, 0);
-  for (int i = 1; i < regions.nbRegions; ++i)
-    if (_matter[i] != 0) _volumeOf[i] = sets.Find(i) == i ? ++_nbVolumes : _volumeOf[sets.Find(i)];
+std::vector<bool> BodyBuilder::GetKeptSheets() const {
+  std::vector<bool> isKept;
+  for (int face : _layout.faceOf) isKept.push_back(face >= 0);
+  return isKept;
 }
 
 // All matter may have been so thin that nothing is left of its skin.
 void BodyBuilder::DropVolumesWithoutFaces() {
   const auto boundsVolume = [](const Face& face) { return face.volume[0] != 0 || face.volume[1] != 0; };
-  if (std::ranges::any_of(_face, boundsVolume)) return;
-  std::ranges::fill(_volumeOf, 0);
-  _nbVolumes = 0;
-}
-
-void BodyBuilder::ChoosePatches() {
-  _kept.assign(_core.regions.patch.size(), {});
-  for (std::size_t i = 0; i < _kept.size(); ++i)
-    if (_core.regions.patch[i].triangle >= 0) SetKept(static_cast<int>(i));
-}
-
-void BodyBuilder::MergeThinVolumes() {
-  std::vector<std::array<int, 2>> volumeAt;
-  for (const KeptPatch& kept : _kept) {
-    const auto [front, behind] = kept.volume;
-    volumeAt.push_back(kept.sense < 0 ? std::array{behind, front} : kept.volume);
-  }
-  const auto getVolumes = [&](int sheet) { return volumeAt[_core.regions.patchOf[sheet]]; };
-  const std::vector<int> heirs = FindHeirs(_core, getVolumes, _nbVolumes + 1);
-  if (heirs.empty()) return;
-  _isThin.resize(_volumeOf.size());
-  for (std::size_t region = 0; region < _volumeOf.size(); ++region) {
-    int& volume = _volumeOf[region];
-    _isThin[region] = heirs[volume] != volume;
-    volume = heirs[volume];
-  }
-  ChoosePatches();
-  for (std::size_t i = 0; i < _kept.size(); ++i) {
-    const bool isWithin = _kept[i].volume[0] == _kept[i].volume[1];
-    if (isWithin && volumeAt[i][0] != volumeAt[i][1]) _kept[i] = {};
-  }
-}
-
-// A triangle is kept when the matter on its two sides differs, and then faces out of the matter. Of patches that fell
-// together the sides that see the same cancel.
-void BodyBuilder::SetKept(int number) {
-  const Patch& patch = _core.regions.patch[number];
-  KeptPatch& kept = _kept[number];
-  const auto getVolumes = [&](const std::array<int, 2>& region, int sign) {
-    return std::array{_volumeOf[region[sign > 0 ? 0 : 1]], _volumeOf[region[sign > 0 ? 1 : 0]]};
-  };
-  bool isLayer = false;  // one that vanished, with the same on both sides of it
-  if (patch.parts.empty()) {
-    kept.volume = getVolumes(patch.region, 1);
-  } else {
-    std::vector<int> front, behind;
-    for (const Patch::Part& part : patch.parts) {
-      const auto [one, two] = getVolumes(_core.regions.patch[part.patch].region, part.sign);
-      front.push_back(one);
-      behind.push_back(two);
-    }
-    kept.volume = {front[0], front[0]};
-    for (int volume : front) {
-      const auto same = std::find(behind.begin(), behind.end(), volume);
-      if (same == behind.end())
-        kept.volume[0] = volume;
-      else
-        behind.erase(same);
-    }
-    if (!behind.empty()) kept.volume[1] = behind[0];
-    isLayer = behind.empty() && std::ranges::min(front) != std::ranges::max(front);
-    if (isLayer) kept.volume = {0, 0};
-  }
-  if (kept.volume[0] != kept.volume[1]) {
-    kept.sense = kept.volume[1] == 0 ? -1 : 1;
-  } else {
-    const short answer = _rule.KeepPatch(_arrangement, number + 1);
-    kept.isTwoSided = answer == 2;
-    kept.sense = kept.isTwoSided ? !isLayer : answer;
-  }
-  if (kept.sense < 0) std::swap(kept.volume[0], kept.volume[1]);
-}
-
-void BodyBuilder::DropDust() {
-  std::vector<int> sense;
-  for (const KeptPatch& kept : _kept)
-    sense.push_back(kept.sense * ((kept.volume[1] > kept.volume[0]) - (kept.volume[1] < kept.volume[0])));
-  for (int sheet : FindDust(_core, sense)) SetKeptOf(sheet, {});
-}
-
-void BodyBuilder::SetKeptOf(int sheet, const KeptPatch& kept) {
-  if (_keptOf.empty()) _keptOf = _core.regions.patchOf;
-  _keptOf[sheet] = static_cast<int>(_kept.size());
-  _kept.push_back(kept);
-}
-
-BodyBuilder::Uses BodyBuilder::GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const {
-  Uses kept;
-  for (const BarUse& use : _core.GetUses(record))
-    if (GetKept(use).sense != 0) kept.push_back(use);
-  return kept;
-}
-
-// Two-sided faces and walls between volumes may face either way, so neighbours are wound alike.
-void BodyBuilder::OrientWalls() {
-  const auto isFree = [](const KeptPatch& kept) {
-    return kept.sense != 0 && (kept.isTwoSided || (kept.volume[0] != 0 && kept.volume[1] != 0));
-  };
-  if (std::none_of(_kept.begin(), _kept.end(), isFree)) return;
-  struct Link {
-    int to;
-    bool isTurned;  // wound against this one at first
-  };
-  std::vector<std::vector<Link>> links(_kept.size());
-  for (const auto& record : _core.bar) {
-    const Uses uses = GetKeptUses(record);
-    if (uses.size() != 2 || !isFree(GetKept(uses[0])) || !isFree(GetKept(uses[1]))) continue;
-    const int one = _core.GetPatch(uses[0]), two = _core.GetPatch(uses[1]);
-    const bool isTurned = RunsReversed(uses[0]) == RunsReversed(uses[1]);
-    links[one].push_back({two, isTurned});
-    links[two].push_back({one, isTurned});
-  }
-  std::vector<unsigned char> isDone(_kept.size()), isTurned(_kept.size());
-  std::vector<int> open;
-  for (std::size_t first = 0; first < _kept.size(); ++first) {
-    if (isDone[first]) continue;
-    isDone[first] = 1;
-    open.assign(1, static_cast<int>(first));
-    while (!open.empty()) {
-      const int patch = open.back();
-      open.pop_back();
-      for (const Link& link : links[patch]) {
-        if (isDone[link.to]) continue;
-        isDone[link.to] = 1;
-        open.push_back(link.to);
-        if (link.isTurned == static_cast<bool>(isTurned[patch])) continue;
-        isTurned[link.to] = 1;
-        KeptPatch& kept = _kept[link.to];
-        kept.sense = static_cast<short>(-kept.sense);
-        std::swap(kept.volume[0], kept.volume[1]);
-      }
-    }
-  }
+  if (std::ranges::any_of(_layout.face, boundsVolume)) return;
+  _choice.DropVolumes();
 }
 
 bool BodyBuilder::AreOneFace(const BarUse& use, const BarUse& other) const {
-  const KeptPatch &one = GetKept(use), &two = GetKept(other);
+  const Choice::Kept &one = _choice.Get(use), &two = _choice.Get(other);
   if (&one == &two) return true;
   if (one.volume != two.volume || one.isTwoSided != two.isTwoSided) return false;
   const Sources sources = _core.GetPatchSources(_core.GetPatch(use)),
@@ -234,7 +71,7 @@ bool BodyBuilder::AreOneFace(const BarUse& use, const BarUse& other) const {
 bool BodyBuilder::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::span<const BarUse> uses,
                            bool& isOnEdge) const {
   isOnEdge = false;
-  if (uses.size() != 2 || RunsReversed(uses[0]) == RunsReversed(uses[1])) return false;
+  if (uses.size() != 2 || _choice.RunsReversed(uses[0]) == _choice.RunsReversed(uses[1])) return false;
   const auto isWholeBorder = [&](const auto& mark) {
     return mark.isWhole && _core.operand[mark.operand]->edge[mark.edge].nbBorders > 0;
   };
@@ -256,11 +93,11 @@ BodyBuilder::KeptBar BodyBuilder::LookAtBar(int record) const {
   KeptBar bar;
   std::array<BarUse, 2> uses;
   for (const BarUse& use : _core.GetUses(_core.bar[record])) {
-    if (GetKept(use).sense == 0 || ++bar.nbUses > 2) continue;
+    if (_choice.Get(use).sense == 0 || ++bar.nbUses > 2) continue;
     uses[bar.nbUses - 1] = use;
     bar.sheet[bar.nbUses - 1] = _core.regions.GetSheet(_mesh, use.triangle);
   }
-  bar.isOpposed = bar.nbUses == 2 && RunsReversed(uses[0]) == RunsReversed(uses[1]);
+  bar.isOpposed = bar.nbUses == 2 && _choice.RunsReversed(uses[0]) == _choice.RunsReversed(uses[1]);
   bar.isInFace = bar.nbUses == 2 && IsInFace(_core.bar[record], uses, bar.isOnEdge);
   return bar;
 }
@@ -280,7 +117,7 @@ void BodyBuilder::JoinFaces() {
     const bool isInFace = bar.isInFace && sheets.Find(bar.sheet[0]) == sheets.Find(bar.sheet[1]);
     if (bar.nbUses > 0 && (!isInFace || bar.isOnEdge || bar.isCut)) list.push_back({i, 0, isInFace});
   });
-  _edgeBar.insert(_edgeBar.end(), onEdges.begin(), onEdges.end());
+  _layout.edgeBar.insert(_layout.edgeBar.end(), onEdges.begin(), onEdges.end());
   NumberFaces(sheets);
 }
 
@@ -335,13 +172,14 @@ std::vector<std::pair<int, int>> BodyBuilder::FindBranches(std::span<const int> 
   const auto getSheet = [this](const BarUse& use) { return _core.regions.GetSheet(_mesh, use.triangle); };
   const auto getSet = [&](const BarUse& use) { return sets.Find(getSheet(use)); };
   for (int record : crowded) {
-    Uses uses = GetKeptUses(_core.bar[record]);
+    Uses uses = _choice.GetUses(_core.bar[record]);
     std::ranges::stable_sort(uses, {}, getSet);
     for (std::size_t i = 0, first = 0; i < uses.size(); ++i) {
       if (getSet(uses[i]) != getSet(uses[first])) first = i;
       for (std::size_t k = first; k < i; ++k) {
         const int one = getSheet(uses[k]), two = getSheet(uses[i]);
-        if (one != two && RunsReversed(uses[i]) == RunsReversed(uses[k]) && isFound.insert(getSet(uses[i])).second)
+        if (one != two && _choice.RunsReversed(uses[i]) == _choice.RunsReversed(uses[k]) &&
+            isFound.insert(getSet(uses[i])).second)
           branches.emplace_back(one, two);
       }
     }
@@ -353,23 +191,25 @@ void BodyBuilder::NumberFaces(UnionFind& sheets) {
   // Elements that fell together have left their sheets.
   const std::vector<int>& patchOf = _core.regions.patchOf;
   std::vector<unsigned char> isUsed(patchOf.size());
-  for (const Stretch& stretch : _stretch) isUsed[stretch.sheet] = 1;
-  _faceOf.assign(patchOf.size(), -1);
+  for (const Stretch& stretch : _layout.stretch) isUsed[stretch.sheet] = 1;
+  _layout.faceOf.assign(patchOf.size(), -1);
   std::vector<int> number(patchOf.size(), -1);
   for (int i = 0; i < static_cast<int>(patchOf.size()); ++i) {
     if (!isUsed[i]) continue;
     int& face = number[sheets.Find(i)];
     if (face < 0) {
-      face = static_cast<int>(_face.size());
-      _face.emplace_back().sources = _core.GetPatchSources(patchOf[i]);
-      _face.back().volume = GetKept(i).volume;
-      for (auto& source : _face.back().sources) source.orientation *= GetKept(i).sense;
+      face = static_cast<int>(_layout.face.size());
+      _layout.face.emplace_back().sources = _core.GetPatchSources(patchOf[i]);
+      _layout.face.back().volume = _choice.Get(i).volume;
+      for (auto& source : _layout.face.back().sources) source.orientation *= _choice.Get(i).sense;
     }
-    _faceOf[i] = face;
+    _layout.faceOf[i] = face;
   }
 }
 
-void BodyBuilder::AddEdgeBar(int record, short sense, bool isInside) { _edgeBar.push_back({record, sense, isInside}); }
+void BodyBuilder::AddEdgeBar(int record, short sense, bool isInside) {
+  _layout.edgeBar.push_back({record, sense, isInside});
+}
 
 BodyBuilder::Sources BodyBuilder::GetSources(int record) const {
   Sources sources = _core.GetBarSources(_core.bar[record]);
@@ -384,7 +224,7 @@ std::vector<int> BodyBuilder::GetSignature(const EdgeBar& bar) const {
   for (const auto& source : GetSources(bar.record))
     signature.insert(signature.end(), {source.operand, source.cell->GetDimension(), source.cell->GetCellTag()});
   const std::size_t sources = signature.size();
-  for (const BarUse& use : GetKeptUses(record)) signature.push_back(-1 - GetFace(use));
+  for (const BarUse& use : _choice.GetUses(record)) signature.push_back(-1 - GetFace(use));
   std::sort(signature.begin() + sources, signature.end());
   return signature;
 }
@@ -394,9 +234,12 @@ std::vector<int> BodyBuilder::GetSignature(const EdgeBar& bar) const {
 class BodyBuilder::Chains {
  public:
   explicit Chains(const BodyBuilder& builder)
-      : _builder(builder), _signature(builder._edgeBar.size()), _at(2 * _signature.size()), _isDone(_signature.size()) {
+      : _builder(builder),
+        _signature(builder._layout.edgeBar.size()),
+        _at(2 * _signature.size()),
+        _isDone(_signature.size()) {
     ForEach(_signature.size(), ShortBlock, [&](int i) {
-      const EdgeBar& own = builder._edgeBar[i];
+      const EdgeBar& own = builder._layout.edgeBar[i];
       if (!own.whole) _signature[i] = builder.GetSignature(own);
       const Bar ends = builder.GetEnds(own);
       _at[2 * i] = {ends.a, i};
@@ -406,11 +249,11 @@ class BodyBuilder::Chains {
     FindClosingVertices();
   }
 
-  Bar GetBar(int i) const { return _builder._core.bar[_builder._edgeBar[i].record].bar; }
+  Bar GetBar(int i) const { return _builder._core.bar[_builder._layout.edgeBar[i].record].bar; }
   bool IsDone(int i) const { return _isDone[i]; }
   bool IsEnd(int vertex) const {
     const auto bars = GetBarsAt(vertex);
-    return bars.size() != 2 || _builder._edgeBar[bars[0].second].whole ||
+    return bars.size() != 2 || _builder._layout.edgeBar[bars[0].second].whole ||
            _signature[bars[0].second] != _signature[bars[1].second] || std::ranges::binary_search(_closing, vertex);
   }
 
@@ -450,15 +293,15 @@ class BodyBuilder::Chains {
 };
 
 void BodyBuilder::MakeEdges() {
-  const int count = static_cast<int>(_edgeBar.size());
-  for (EdgeBar& bar : _edgeBar)
+  const int count = static_cast<int>(_layout.edgeBar.size());
+  for (EdgeBar& bar : _layout.edgeBar)
     for (const auto& mark : _core.GetMarks(_core.bar[bar.record]))
       if (mark.isWhole) bar.whole = &mark;
   Chains chains(*this);
-  _edge.reserve(count);
+  _layout.edge.reserve(count);
   for (int i = 0; i < count; ++i) {
     const Bar bar = chains.GetBar(i);
-    if (_edgeBar[i].whole) {
+    if (_layout.edgeBar[i].whole) {
       AddWholeEdge(i);
     } else if (!chains.IsDone(i) && (chains.IsEnd(bar.a) || chains.IsEnd(bar.b))) {
       const int start = chains.IsEnd(bar.a) ? bar.a : bar.b;
@@ -467,7 +310,7 @@ void BodyBuilder::MakeEdges() {
   }
   // What is left runs round: two edges with two new vertices.
   for (int i = 0; i < count; ++i) {
-    if (_edgeBar[i].whole || chains.IsDone(i)) continue;
+    if (_layout.edgeBar[i].whole || chains.IsDone(i)) continue;
     const int start = chains.GetBar(i).a;
     const std::vector<int> bars = chains.Walk(start, i);
     const auto middle = bars.begin() + bars.size() / 2;
@@ -480,11 +323,11 @@ int BodyBuilder::AddEdge(const std::vector<int>& bars, int start) {
   Edge edge;
   edge.vertex.assign(1, start);
   for (int i : bars) {
-    const Bar bar = _core.bar[_edgeBar[i].record].bar;
+    const Bar bar = _core.bar[_layout.edgeBar[i].record].bar;
     edge.vertex.push_back(bar.a == edge.vertex.back() ? bar.b : bar.a);
   }
   const int end = edge.vertex.back();
-  const EdgeBar& first = _edgeBar[bars[0]];
+  const EdgeBar& first = _layout.edgeBar[bars[0]];
   edge.bar = bars[0];
   edge.sources = GetSources(first.record);
   const int sense = edge.vertex[0] == _core.bar[first.record].bar.a ? 1 : -1;
@@ -496,22 +339,22 @@ int BodyBuilder::AddEdge(const std::vector<int>& bars, int start) {
   edge.isReversed = wished < 0;
   for (auto& source : edge.sources) source.orientation *= wished;
   edge.copy = FindCopy(edge, -1);
-  _edge.push_back(std::move(edge));
+  _layout.edge.push_back(std::move(edge));
   return end;
 }
 
 // An edge of an operand that nothing touches.
 void BodyBuilder::AddWholeEdge(int bar) {
-  const auto& whole = *_edgeBar[bar].whole;
+  const auto& whole = *_layout.edgeBar[bar].whole;
   Edge edge;
   edge.vertex = _core.operand[whole.operand]->edge[whole.edge].vertex;
   for (int& vertex : edge.vertex) vertex += _mesh.selection.vertexOffset[whole.operand];
   edge.bar = bar;
   edge.isReversed = whole.isReversed;
-  edge.sources = GetSources(_edgeBar[bar].record);
+  edge.sources = GetSources(_layout.edgeBar[bar].record);
   for (auto& source : edge.sources) source.orientation *= whole.isReversed ? -1 : 1;
   if (!_core.operand[whole.operand]->move) edge.copy = {whole.operand, whole.edge, 1};
-  _edge.push_back(std::move(edge));
+  _layout.edge.push_back(std::move(edge));
 }
 
 // Of the bar, or of the edge that it stands for.
@@ -525,7 +368,7 @@ Bar BodyBuilder::GetEnds(const EdgeBar& bar) const {
 // In the operand, or in the first one that has the whole edge with all its points.
 BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const {
   int merged = -1;  // operand whose cells were
-  const int record = _edgeBar[edge.bar].record;
+  const int record = _layout.edgeBar[edge.bar].record;
   const std::span marks = _core.GetMarks(_core.bar[record]);
   const std::span own = std::ranges::equal_range(marks, operand, {}, &ZEOPolyArrangement::Core::BarMark::operand);
   for (const auto& mark : operand < 0 ? marks : own) {
@@ -548,7 +391,7 @@ BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const
 }
 
 BodyBuilder::Uses BodyBuilder::GetKeptUses(const Edge& edge) const {
-  if (edge.ownUses.empty()) return GetKeptUses(_core.bar[_edgeBar[edge.bar].record]);
+  if (edge.ownUses.empty()) return _choice.GetUses(_core.bar[_layout.edgeBar[edge.bar].record]);
   Uses own;
   for (const BarUse& use : edge.ownUses) own.push_back(use);
   return own;
@@ -557,29 +400,29 @@ BodyBuilder::Uses BodyBuilder::GetKeptUses(const Edge& edge) const {
 // Two faces that lie in the same volume, or in none, go on as one shell where no third of their kind meets them. If
 // they are wound against each other they cannot: they only touch, and the second gets an edge of its own.
 void BodyBuilder::SeparateOpposedFaces() {
-  for (std::size_t i = 0; i < _edge.size(); ++i) {
-    Uses uses = GetKeptUses(_edge[i]);
+  for (std::size_t i = 0; i < _layout.edge.size(); ++i) {
+    Uses uses = GetKeptUses(_layout.edge[i]);
     for (std::size_t k = uses.size(); k-- > 1;) {
       const BarUse use = uses[k];
-      const std::array<int, 2> volume = GetKept(use).volume;
-      const auto isAlike = [&](const BarUse& other) { return GetKept(other).volume == volume; };
+      const std::array<int, 2> volume = _choice.Get(use).volume;
+      const auto isAlike = [&](const BarUse& other) { return _choice.Get(other).volume == volume; };
       // Thousands may be alike.
       auto alike = uses | std::views::filter(isAlike) | std::views::take(3);
       if (volume[0] != volume[1] || std::ranges::distance(alike) != 2) continue;
       const BarUse first = *std::ranges::find_if(uses, isAlike);
-      if (RunsReversed(first) != RunsReversed(use) || GetFace(first) == GetFace(use)) continue;
+      if (_choice.RunsReversed(first) != _choice.RunsReversed(use) || GetFace(first) == GetFace(use)) continue;
       uses.RemoveIf([&](const BarUse& other) { return other.triangle == use.triangle; });
-      _edge[i].ownUses.assign(uses.begin(), uses.end());
-      _edge[i].copy = {};
-      _edge.push_back(_edge[i]);
-      _edge.back().ownUses = {use};
+      _layout.edge[i].ownUses.assign(uses.begin(), uses.end());
+      _layout.edge[i].copy = {};
+      _layout.edge.push_back(_layout.edge[i]);
+      _layout.edge.back().ownUses = {use};
     }
   }
 }
 
 void BodyBuilder::ChooseVertices() {
   std::vector<int> vertices;
-  for (const Edge& edge : _edge) vertices.insert(vertices.end(), {edge.vertex.front(), edge.vertex.back()});
+  for (const Edge& edge : _layout.edge) vertices.insert(vertices.end(), {edge.vertex.front(), edge.vertex.back()});
   // Free ones lie at no kept bar or face.
   std::vector<int> candidates, used;
   for (const auto& mark : _core.vertexMark) candidates.push_back(mark.vertex);
@@ -590,9 +433,9 @@ void BodyBuilder::ChooseVertices() {
   candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
   std::erase_if(candidates, [&](int vertex) { return !_rule.KeepVertex(_arrangement, vertex + 1); });
   if (!candidates.empty()) {
-    for (const Edge& edge : _edge) used.insert(used.end(), edge.vertex.begin(), edge.vertex.end());
+    for (const Edge& edge : _layout.edge) used.insert(used.end(), edge.vertex.begin(), edge.vertex.end());
     for (const BarUse& use : _core.regions.use)
-      if (GetKept(use).sense != 0)
+      if (_choice.Get(use).sense != 0)
         for (int v : _mesh.GetVertices(use.triangle)) used.push_back(v);
     std::sort(used.begin(), used.end());
     std::set_difference(candidates.begin(), candidates.end(), used.begin(), used.end(), std::back_inserter(vertices));

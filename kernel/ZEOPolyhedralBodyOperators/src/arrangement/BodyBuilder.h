@@ -1,8 +1,7 @@
 #pragma once
 
-#include "ArrangementCore.h"
+#include "Choice.h"
 #include "UnionFind.h"
-#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 
 class ZEOIPolyCurve;
@@ -24,14 +23,8 @@ class BodyBuilder {
 
  private:
   using Sources = ZEOPolyArrangement::Sources;
-  using Uses = ZEOSmallVector<BarUse, 2>;
+  using Uses = Choice::Uses;
 
-  // A patch as the result has it.
-  struct KeptPatch {
-    short sense = 0;  // 0 dropped, -1 turned round
-    bool isTwoSided = false;
-    std::array<int, 2> volume{0, 0};  // in front and behind, as it is turned
-  };
   // What the kept triangles make of a bar.
   struct KeptBar {
     int nbUses = 0;
@@ -80,6 +73,19 @@ class BodyBuilder {
     int face = -1;                      // that one, else the first source, as its operand numbers it
     bool isUnedited = false;
   };
+  // Kept triangles of one sheet that follow each other, and where they go in their face.
+  struct Stretch {
+    int sheet, first, count, position;
+  };
+  // The faces and edges that the kept sheets make. Each attempt begins a new one.
+  struct Layout {
+    RawVector<Stretch> stretch;
+    std::vector<int> faceOf;  // by sheet, -1 for a dropped one
+    std::vector<Face> face;
+    std::vector<EdgeBar> edgeBar;
+    std::vector<Edge> edge;
+    std::vector<int> skinOf;  // by side of a face, see Skin
+  };
   // Sides of faces that bound a volume together: side 2 * face is in front, the next behind.
   struct Skin {
     enum Location { Outer = 1, Inner = 2, Full = 3 } location;
@@ -89,14 +95,11 @@ class BodyBuilder {
   class CopiedVertices;
   class SourceLines;
 
-  void ChooseMatter();
+  void LayOut();
+  bool GiveThinEndsAway();
   void DropVolumesWithoutFaces();
-  void ChoosePatches();
-  void SetKept(int patch);
-  void MergeThinVolumes();
-  void DropDust();
-  void SetKeptOf(int sheet, const KeptPatch& kept);
-  void OrientWalls();
+
+  void ListStretches();
   void JoinFaces();
   KeptBar LookAtBar(int record) const;
   UnionFind JoinSheets(std::span<const KeptBar> bars) const;
@@ -118,7 +121,6 @@ class BodyBuilder {
   void SeparateOpposedFaces();
   void ChooseVertices();
 
-  void ListStretches();
   void CountTriangles();
   void FindCopies();
   void GatherTriangles();
@@ -141,7 +143,6 @@ class BodyBuilder {
   ZEORef<ZEOPolySurfaceVertexLine> MakeLine(const Edge& edge, std::vector<int> meshVertices, ZEOIPolyMesh& mesh) const;
   void AddEdgeUse(const Face& face, const EdgeUse& use, ZEOPolySurfaceVertexLine* line);
   void AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
-  bool MergeThinEnds();
   void MakeVolumes();
   std::vector<bool> FindOpenVolumes() const;
   void MakeOpenVolume(int number, const std::vector<int>& sides);
@@ -161,36 +162,17 @@ class BodyBuilder {
   static bool AreMerged(const Sources& sources, int operand) {
     return std::ranges::equal_range(sources, operand, {}, &ZEOPolyArrangement::Source::operand).size() > 1;
   }
-  Uses GetKeptUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
   Uses GetKeptUses(const Edge& edge) const;
-  int GetFace(const BarUse& use) const { return _faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }
-  const KeptPatch& GetKept(int sheet) const {
-    return _kept[(_keptOf.empty() ? _core.regions.patchOf : _keptOf)[sheet]];
-  }
-  const KeptPatch& GetKept(const BarUse& use) const { return GetKept(_core.regions.GetSheet(_mesh, use.triangle)); }
-  bool RunsReversed(const BarUse& use) const { return use.isReversed != (GetKept(use).sense < 0); }
+  int GetFace(const BarUse& use) const { return _layout.faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }
 
   const ZEOPolyArrangement& _arrangement;
   const ZEOPolyArrangement::Core& _core;
   const ZEOPolyArrangementRule& _rule;
   const Mesh& _mesh;
 
-  std::vector<int> _matter, _volumeOf;  // by region
-  std::vector<bool> _isThin;  // For each region: its volume was too thin and went into a neighbour. May be empty.
-  int _nbVolumes = 0;
-  std::vector<KeptPatch> _kept;  // by patch, then those of sheets that differ from their patches
-  std::vector<int> _keptOf;      // by sheet. Empty: all are as their patches
-  std::vector<int> _faceOf;      // by sheet, -1 for a dropped one
-  std::vector<int> _skinOf;      // by side of a face, see Skin
-  std::vector<EdgeBar> _edgeBar;
-  std::vector<Edge> _edge;
+  Choice _choice;
+  Layout _layout;
   std::vector<std::pair<int, ZEOPolyVertex*>> _vertex;  // ends of edges and free vertices, by vertex
-  std::vector<Face> _face;
-  // Kept triangles of one sheet that follow each other, and where they go in their face.
-  struct Stretch {
-    int sheet, first, count, position;
-  };
-  RawVector<Stretch> _stretch;
   // By vertex: its number in the mesh that is being made, else 0; and which vertices have one.
   RawVector<int> _meshVertex, _numbered;
 

@@ -13,17 +13,17 @@
 namespace Arrangement {
 
 void BodyBuilder::MakeCells() {
-  const bool hasVolumes = _nbVolumes > 0 && _rule.HasVolumes(_arrangement);
+  const bool hasVolumes = _choice.GetNbVolumes() > 0 && _rule.HasVolumes(_arrangement);
   if (!_result) _result = ZEORef<ZEOPolyBody>(ZEOPolyBody::NewNative(hasVolumes));
   MakeVerticesAndEdges();
   std::vector<EdgeUse> uses = GetEdgeUses();
   SortByKey(uses, [](const EdgeUse& use) { return use.face; });
-  _meshVertex = Repeat(_face.empty() ? 0 : _mesh.GetNbVertices(), 0);
+  _meshVertex = Repeat(_layout.face.empty() ? 0 : _mesh.GetNbVertices(), 0);
   auto first = uses.begin();
-  for (int i = 0; i < static_cast<int>(_face.size()); ++i) {
+  for (int i = 0; i < static_cast<int>(_layout.face.size()); ++i) {
     auto last = first;
     while (last != uses.end() && last->face == i) ++last;
-    MakeFace(_face[i], std::span(first, last));
+    MakeFace(_layout.face[i], std::span(first, last));
     first = last;
   }
 }
@@ -33,10 +33,10 @@ void BodyBuilder::MakeVerticesAndEdges() {
   for (std::size_t i = 0; i < _vertex.size(); ++i) rank[_vertex[i].first] = static_cast<int>(i);
   // Vertices at edges get their points from them.
   std::vector<unsigned char> isEnd(_vertex.size());
-  for (const Edge& edge : _edge) isEnd[rank[edge.vertex.front()]] = isEnd[rank[edge.vertex.back()]] = 1;
+  for (const Edge& edge : _layout.edge) isEnd[rank[edge.vertex.front()]] = isEnd[rank[edge.vertex.back()]] = 1;
   for (auto& [vertex, cell] : _vertex)
     cell = isEnd[rank[vertex]] ? _result->MakeVertex() : Poly::MakeVertex(_result.Get(), _mesh.GetPosition(vertex));
-  for (Edge& edge : _edge) {
+  for (Edge& edge : _layout.edge) {
     ZEOPolyVertex *start = _vertex[rank[edge.vertex.front()]].second, *end = _vertex[rank[edge.vertex.back()]].second;
     const bool isFree = GetKeptUses(edge).empty();
     edge.cell = isFree ? _result->MakeEdge(MakeCurve(edge).Get(), start, end) : _result->MakeEdge(start, end);
@@ -61,9 +61,9 @@ void BodyBuilder::SetSupport(const Edge& edge, ZEOIPolyCurve& curve) const {
 
 std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
   std::vector<EdgeUse> all;
-  for (int i = 0; i < static_cast<int>(_edge.size()); ++i) {
-    const EdgeBar& bar = _edgeBar[_edge[i].bar];
-    const Uses kept = GetKeptUses(_edge[i]);
+  for (int i = 0; i < static_cast<int>(_layout.edge.size()); ++i) {
+    const EdgeBar& bar = _layout.edgeBar[_layout.edge[i].bar];
+    const Uses kept = GetKeptUses(_layout.edge[i]);
     const int count = static_cast<int>(kept.size());
     if (bar.isInside) {
       all.push_back({GetFace(kept[0]), i, EdgeUse::Inside});
@@ -77,7 +77,7 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
       for (const BarUse& use : uses) own.push_back({GetFace(use), i, EdgeUse::Alone});
       for (int k = 0; k < count; ++k) {
         const int next = (k + 1) % count;
-        const int volume = GetKept(uses[k]).volume[RunsReversed(uses[k]) ? 1 : 0];
+        const int volume = _choice.Get(uses[k]).volume[_choice.RunsReversed(uses[k]) ? 1 : 0];
         if (volume == 0 || isPaired[k] || isPaired[next]) continue;
         isPaired[k] = isPaired[next] = 1;
         EdgeUse& later = own[k].face < own[next].face ? own[next] : own[k];
@@ -131,7 +131,7 @@ class BodyBuilder::CopiedVertices {
  public:
   CopiedVertices(BodyBuilder& builder, const Face& face, std::span<const EdgeUse> uses) {
     for (const EdgeUse& use : uses)
-      for (int vertex : builder._edge[use.edge].vertex)
+      for (int vertex : builder._layout.edge[use.edge].vertex)
         if (std::exchange(builder._meshVertex[vertex], 1) == 0) builder._numbered.push_back(vertex);
     const OperandBody::Face& source = builder._core.operand[face.operand]->face[face.face];
     for (int i = 0; i < source.view.count; ++i)
@@ -201,7 +201,7 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
   int lastKnown = -1;
   ZEORef<ZEOPolySurfaceVertexLine> line;
   for (const EdgeUse& use : uses) {
-    const Edge& edge = _edge[use.edge];
+    const Edge& edge = _layout.edge[use.edge];
     ZEORef<ZEOPolySurfaceVertexLine> known;
     if (isCopy) known = TakeOverLine(face, edge, sourceLines, mesh);
     if (known) {
@@ -244,11 +244,11 @@ ZEORef<ZEOPolySurfaceVertexLine> BodyBuilder::MakeLine(const Edge& edge, std::ve
 }
 
 void BodyBuilder::AddEdgeUse(const Face& face, const EdgeUse& use, ZEOPolySurfaceVertexLine* line) {
-  ZEOPolyEdge* edge = _edge[use.edge].cell;
+  ZEOPolyEdge* edge = _layout.edge[use.edge].cell;
   if (use.kind == EdgeUse::Border || use.kind == EdgeUse::Inside)
     _result->FaceAddEdge(face.cell, edge, line, use.kind == EdgeUse::Inside ? 3 : 0);
   else
-    _result->FaceAddEdge(face.cell, edge, line, use.kind == EdgeUse::Paired ? _face[use.partner].cell : nullptr);
+    _result->FaceAddEdge(face.cell, edge, line, use.kind == EdgeUse::Paired ? _layout.face[use.partner].cell : nullptr);
 }
 
 // Vertices that stand inside an operand's face stay in the piece that holds their place, unless an edge passes there.
@@ -258,7 +258,9 @@ void BodyBuilder::AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOI
   for (const int mark : own.marks) {
     const int vertex = _mesh.GetOperandVertex(operand, own.GetVertex(mark));
     const int meshVertex = face.operand >= 0 ? mark : _meshVertex[vertex];
-    const auto isOnEdge = [&](const EdgeUse& use) { return std::ranges::count(_edge[use.edge].vertex, vertex) > 0; };
+    const auto isOnEdge = [&](const EdgeUse& use) {
+      return std::ranges::count(_layout.edge[use.edge].vertex, vertex) > 0;
+    };
     if (meshVertex == 0 || std::ranges::any_of(uses, isOnEdge)) continue;
     auto known = std::ranges::find(_vertex, vertex, &std::pair<int, ZEOPolyVertex*>::first);
     if (known == _vertex.end()) known = _vertex.emplace(known, vertex, _result->MakeVertex());

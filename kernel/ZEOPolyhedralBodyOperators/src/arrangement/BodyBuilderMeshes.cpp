@@ -14,18 +14,18 @@
 namespace Arrangement {
 
 void BodyBuilder::ListStretches() {
-  _stretch = _mesh.CollectFromTriangles<Stretch>([&](int triangle, std::vector<Stretch>& list) {
+  _layout.stretch = _mesh.CollectFromTriangles<Stretch>([&](int triangle, std::vector<Stretch>& list) {
     const int sheet = _core.regions.GetSheet(_mesh, triangle);
     if (!list.empty() && list.back().sheet == sheet && list.back().first + list.back().count == triangle)
       ++list.back().count;
-    else if (GetKept(sheet).sense != 0)
+    else if (_choice.Get(sheet).sense != 0)
       list.push_back({sheet, triangle, 1, 0});
   });
 }
 
 void BodyBuilder::CountTriangles() {
-  for (Stretch& stretch : _stretch) {
-    Face& face = _face[_faceOf[stretch.sheet]];
+  for (Stretch& stretch : _layout.stretch) {
+    Face& face = _layout.face[_layout.faceOf[stretch.sheet]];
     stretch.position = face.nbTriangles;
     face.nbTriangles += stretch.count;
   }
@@ -57,7 +57,7 @@ void BodyBuilder::FindCopies() {
       count = isSame && std::all_of(corner.begin(), corner.end(), isInPlace) ? count + 1 : -1;
     }
   }
-  for (Face& face : _face)
+  for (Face& face : _layout.face)
     for (const auto& source : face.sources) {
       const int operand = source.operand - 1;
       int own = 0;
@@ -78,16 +78,16 @@ bool BodyBuilder::HasNormals(const Face& face) const {
 }
 
 void BodyBuilder::GatherTriangles() {
-  for (Face& face : _face) {
+  for (Face& face : _layout.face) {
     if (face.operand >= 0) continue;
     face.triangle = MakeLongVector<std::array<int, 3>>(face.nbTriangles + 1);
     if (HasNormals(face)) face.number.resize(face.nbTriangles);
   }
-  const int stretchesPerBlock = static_cast<int>(_stretch.size()) / (1 + _mesh.GetNbTriangles() / LongBlock) + 1;
-  ForEach(_stretch.size(), stretchesPerBlock, [&](int number) {
-    const Stretch& stretch = _stretch[number];
-    Face& face = _face[_faceOf[stretch.sheet]];
-    const bool isTurned = GetKept(stretch.sheet).sense < 0;
+  const int stretchesPerBlock = static_cast<int>(_layout.stretch.size()) / (1 + _mesh.GetNbTriangles() / LongBlock) + 1;
+  ForEach(_layout.stretch.size(), stretchesPerBlock, [&](int number) {
+    const Stretch& stretch = _layout.stretch[number];
+    Face& face = _layout.face[_layout.faceOf[stretch.sheet]];
+    const bool isTurned = _choice.Get(stretch.sheet).sense < 0;
     for (int i = 0; i < stretch.count && face.operand < 0; ++i) {
       const auto [a, b, c] = _mesh.GetVertices(stretch.first + i);
       face.triangle[stretch.position + i + 1] = {a, isTurned ? c : b, isTurned ? b : c};

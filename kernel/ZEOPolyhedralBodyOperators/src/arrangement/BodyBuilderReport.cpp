@@ -20,7 +20,7 @@ ZEOPolyBodyOperandCellIterator* BodyBuilder::Tell(const Sources& sources) const 
 void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
   observer.Begins();
   for (const auto& [vertex, cell] : _vertex) ReportVertex(observer, vertex, cell);
-  for (const Edge& edge : _edge) {
+  for (const Edge& edge : _layout.edge) {
     if (const EdgeCopy& copy = edge.copy; copy.edge >= 0) {
       const OperandBody& operand = *_core.operand[copy.operand];
       observer.UneditedCurves(*edge.cell, *operand.edge[copy.edge].edge, *operand.body, copy.operand + 1,
@@ -28,7 +28,7 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
     }
     observer.EndEdge(edge.cell, Tell(edge.sources));
   }
-  for (const Face& face : _face) {
+  for (const Face& face : _layout.face) {
     if (face.isUnedited) {
       const OperandBody& operand = *_core.operand[face.operand];
       observer.UneditedSurface(*face.cell, *operand.face[face.face].face, *operand.body, face.operand + 1,
@@ -60,10 +60,10 @@ void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZE
 // A volume names those of the operands that hold a part of it, thin ones that it took over left out.
 void BodyBuilder::ReportVolumes(ZEOPolyBodyNaryObserver& observer) const {
   if (_volume.empty()) return;
-  std::vector<Sources> sources(_nbVolumes + 1);
-  for (std::size_t region = 0; region < _volumeOf.size(); ++region)
-    if (_rule.IsSourceOfVolume(static_cast<int>(region)) && (_isThin.empty() || !_isThin[region]))
-      std::ranges::copy(_core.GetRegionSources()[region], std::back_inserter(sources[_volumeOf[region]]));
+  std::vector<Sources> sources(_choice.GetNbVolumes() + 1);
+  for (int region = 0; region < _core.regions.nbRegions; ++region)
+    if (_rule.IsSourceOfVolume(region) && !_choice.IsThin(region))
+      std::ranges::copy(_core.GetRegionSources()[region], std::back_inserter(sources[_choice.GetVolume(region)]));
   for (Sources& list : sources) std::ranges::stable_sort(list, {}, &ZEOPolyArrangement::Source::operand);
   for (const auto& [volume, number] : _volume) observer.EndVolume(volume, Tell(sources[number]));
 }

@@ -1,0 +1,186 @@
+#include "Choice.h"
+
+#include <algorithm>
+
+#include "Dust.h"
+#include "UnionFind.h"
+
+namespace Arrangement {
+
+Choice::Choice(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::Core& core,
+               const ZEOPolyArrangementRule& rule)
+    : _arrangement(arrangement), _core(core), _rule(rule) {
+  ChooseMatter();
+  ChoosePatches();
+  MergeThinVolumes();
+  DropDust();
+  OrientWalls();
+}
+
+// Neighbouring regions of equal matter become one volume; those that only touch stay apart.
+void Choice::ChooseMatter() {
+  const Regions& regions = _core.regions;
+  std::vector<int> matter(regions.nbRegions);
+  for (int i = 1; i < regions.nbRegions; ++i) matter[i] = _rule.GetMatter(_arrangement, i);
+  UnionFind sets(regions.nbRegions);
+  const auto join = [&](int front, int behind) {
+    const bool isAlike = matter[front] == matter[behind];
+    if (isAlike && matter[front] != 0) sets.Join(front, behind);
+    return isAlike;
+  };
+  for (const Patch& patch : regions.patch) {
+    if (patch.parts.empty()) {
+      join(patch.region[0], patch.region[1]);
+      continue;
+    }
+    // Where layers vanished, what they kept apart has come together.
+    std::vector<int> behind;
+    for (const Patch::Part& part : patch.parts)
+      behind.push_back(regions.patch[part.patch].region[part.sign > 0 ? 1 : 0]);
+    for (const Patch::Part& part : patch.parts) {
+      const int front = regions.patch[part.patch].region[part.sign > 0 ? 0 : 1];
+      const auto same = std::find_if(behind.begin(), behind.end(), [&](int region) { return join(front, region); });
+      if (same != behind.end()) behind.erase(same);
+    }
+  }
+  _volumeOf.assign(regions.nbRegions, 0);
+  for (int i = 1; i < regions.nbRegions; ++i)
+    if (matter[i] != 0) _volumeOf[i] = sets.Find(i) == i ? ++_nbVolumes : _volumeOf[sets.Find(i)];
+}
+
+void Choice::DropVolumes() {
+  std::ranges::fill(_volumeOf, 0);
+  _nbVolumes = 0;
+}
+
+void Choice::ChoosePatches() {
+  _kept.assign(_core.regions.patch.size(), {});
+  for (std::size_t i = 0; i < _kept.size(); ++i)
+    if (_core.regions.patch[i].triangle >= 0) ChoosePatch(static_cast<int>(i));
+}
+
+void Choice::MergeThinVolumes() {
+  std::vector<std::array<int, 2>> volumeAt;
+  for (const Kept& kept : _kept) {
+    const auto [front, behind] = kept.volume;
+    volumeAt.push_back(kept.sense < 0 ? std::array{behind, front} : kept.volume);
+  }
+  const auto getVolumes = [&](int sheet) { return volumeAt[_core.regions.patchOf[sheet]]; };
+  const std::vector<int> heirs = FindHeirs(_core, getVolumes, _nbVolumes + 1);
+  if (heirs.empty()) return;
+  _isThin.resize(_volumeOf.size());
+  for (std::size_t region = 0; region < _volumeOf.size(); ++region) {
+    int& volume = _volumeOf[region];
+    _isThin[region] = heirs[volume] != volume;
+    volume = heirs[volume];
+  }
+  ChoosePatches();
+  for (std::size_t i = 0; i < _kept.size(); ++i) {
+    const bool isWithin = _kept[i].volume[0] == _kept[i].volume[1];
+    if (isWithin && volumeAt[i][0] != volumeAt[i][1]) _kept[i] = {};
+  }
+}
+
+// A triangle is kept when the matter on its two sides differs, and then faces out of the matter. Of patches that fell
+// together the sides that see the same cancel.
+void Choice::ChoosePatch(int number) {
+  const Patch& patch = _core.regions.patch[number];
+  Kept& kept = _kept[number];
+  const auto getVolumes = [&](const std::array<int, 2>& region, int sign) {
+    return std::array{_volumeOf[region[sign > 0 ? 0 : 1]], _volumeOf[region[sign > 0 ? 1 : 0]]};
+  };
+  bool isLayer = false;  // one that vanished, with the same on both sides of it
+  if (patch.parts.empty()) {
+    kept.volume = getVolumes(patch.region, 1);
+  } else {
+    std::vector<int> front, behind;
+    for (const Patch::Part& part : patch.parts) {
+      const auto [one, two] = getVolumes(_core.regions.patch[part.patch].region, part.sign);
+      front.push_back(one);
+      behind.push_back(two);
+    }
+    kept.volume = {front[0], front[0]};
+    for (int volume : front) {
+      const auto same = std::find(behind.begin(), behind.end(), volume);
+      if (same == behind.end())
+        kept.volume[0] = volume;
+      else
+        behind.erase(same);
+    }
+    if (!behind.empty()) kept.volume[1] = behind[0];
+    isLayer = behind.empty() && std::ranges::min(front) != std::ranges::max(front);
+    if (isLayer) kept.volume = {0, 0};
+  }
+  if (kept.volume[0] != kept.volume[1]) {
+    kept.sense = kept.volume[1] == 0 ? -1 : 1;
+  } else {
+    const short answer = _rule.KeepPatch(_arrangement, number + 1);
+    kept.isTwoSided = answer == 2;
+    kept.sense = kept.isTwoSided ? !isLayer : answer;
+  }
+  if (kept.sense < 0) std::swap(kept.volume[0], kept.volume[1]);
+}
+
+void Choice::DropDust() {
+  std::vector<int> sense;
+  for (const Kept& kept : _kept)
+    sense.push_back(kept.sense * ((kept.volume[1] > kept.volume[0]) - (kept.volume[1] < kept.volume[0])));
+  for (int sheet : FindDust(_core, sense)) Set(sheet, {});
+}
+
+void Choice::Set(int sheet, const Kept& kept) {
+  if (_keptOf.empty()) _keptOf = _core.regions.patchOf;
+  _keptOf[sheet] = static_cast<int>(_kept.size());
+  _kept.push_back(kept);
+}
+
+Choice::Uses Choice::GetUses(const ZEOPolyArrangement::Core::BarRecord& record) const {
+  Uses kept;
+  for (const BarUse& use : _core.GetUses(record))
+    if (Get(use).sense != 0) kept.push_back(use);
+  return kept;
+}
+
+// Two-sided faces and walls between volumes may face either way, so neighbours are wound alike.
+void Choice::OrientWalls() {
+  const auto isFree = [](const Kept& kept) {
+    return kept.sense != 0 && (kept.isTwoSided || (kept.volume[0] != 0 && kept.volume[1] != 0));
+  };
+  if (std::none_of(_kept.begin(), _kept.end(), isFree)) return;
+  struct Link {
+    int to;
+    bool isTurned;  // wound against this one at first
+  };
+  std::vector<std::vector<Link>> links(_kept.size());
+  for (const auto& record : _core.bar) {
+    const Uses uses = GetUses(record);
+    if (uses.size() != 2 || !isFree(Get(uses[0])) || !isFree(Get(uses[1]))) continue;
+    const int one = _core.GetPatch(uses[0]), two = _core.GetPatch(uses[1]);
+    const bool isTurned = RunsReversed(uses[0]) == RunsReversed(uses[1]);
+    links[one].push_back({two, isTurned});
+    links[two].push_back({one, isTurned});
+  }
+  std::vector<unsigned char> isDone(_kept.size()), isTurned(_kept.size());
+  std::vector<int> open;
+  for (std::size_t first = 0; first < _kept.size(); ++first) {
+    if (isDone[first]) continue;
+    isDone[first] = 1;
+    open.assign(1, static_cast<int>(first));
+    while (!open.empty()) {
+      const int patch = open.back();
+      open.pop_back();
+      for (const Link& link : links[patch]) {
+        if (isDone[link.to]) continue;
+        isDone[link.to] = 1;
+        open.push_back(link.to);
+        if (link.isTurned == static_cast<bool>(isTurned[patch])) continue;
+        isTurned[link.to] = 1;
+        Kept& kept = _kept[link.to];
+        kept.sense = static_cast<short>(-kept.sense);
+        std::swap(kept.volume[0], kept.volume[1]);
+      }
+    }
+  }
+}
+
+}  // namespace Arrangement
