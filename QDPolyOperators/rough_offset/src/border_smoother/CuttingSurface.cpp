@@ -66,7 +66,9 @@ class QuadMaker {
   const double _Distance, _Sign, _VoxelSize;
   int _NbCorners = 0;
   std::map<int, ZEOQDPolyRoughOffsetQuadBox::End> _Junctions;  // By the vertex that several borders pass.
-  const double _Reach;  // Of the quads, above and below the offset. That lies within 1.07 voxels of its true place.
+  // Of the quads, above and below the offset. That lies within 1.07 voxels of its true place. Quads that reach some
+  // voxels farther also cut what lies beyond small holes and thin steps.
+  const double _Reach;
 };
 
 void QuadMaker::Run(std::vector<InputBorder>& borders) {
@@ -139,7 +141,7 @@ void QuadMaker::FindJunctions(const std::vector<InputBorder>& borders,
   for (const auto& [vertex, ups] : directions) {
     if (ups.size() == 2) continue;
     const ZEOMathDirection up(std::accumulate(ups.begin(), ups.end(), ZEOMathVector()));
-    // Above a hollow vertex the offset lies higher.
+    // Above a hollow vertex the offset lies higher, without end where triangles nearly lie on each other.
     constexpr double MaxHeight = 3;
     double highest = 1;
     for (const ZEOMathVector& other : ups) highest = std::max(highest, 1 / std::max(other * up, 1 / MaxHeight));
@@ -169,7 +171,8 @@ void QuadMaker::MakeQuads(InputBorder& border, const std::vector<BorderBar>& bar
 // How the quads go from one bar to the next one.
 std::vector<Ruling> QuadMaker::GetRulings(const BorderBar& before, const BorderBar& behind) const {
   ZEOMathVector a = before.up, b = behind.up;
-  // Where a smooth surface turns about its border, so do the quads. Where faces meet it may have a corner.
+  // Where a smooth surface turns about its border, so do the quads. Where faces meet it may have a corner. Tubes of as
+  // few as twelve sides still count as smooth.
   constexpr double CosOfCorner = 0.85;
   if (a * b > CosOfCorner && before.face == behind.face) {
     const ZEOMathDirection across((static_cast<const ZEOMathVector&>(before.along) + behind.along) ^ (a + b));
@@ -180,7 +183,8 @@ std::vector<Ruling> QuadMaker::GetRulings(const BorderBar& before, const BorderB
   if (_Distance * (a - b).Norm() <= _VoxelSize) return {ZEOMathDirection(a + b)};
   const double rise = a * behind.along, fall = b * before.along;
   if (rise - fall <= 0) return GetFan(a, b, static_cast<const ZEOMathVector&>(before.along) - behind.along);
-  // In a hollow corner, each bar's quad ends where the offset of the other bar's triangle begins.
+  // In a hollow corner, each bar's quad ends where the offset of the other bar's triangle begins: farther away than the
+  // most only between triangles that nearly lie on each other, less than 23 degrees apart.
   constexpr double MaxSlant = 5;
   const auto slant = [&](double slope) { return std::clamp((1 - a * b) / slope, -MaxSlant, MaxSlant); };
   return {fall < 0 ? a + slant(fall) * before.along : a, rise > 0 ? b + slant(rise) * behind.along : b};

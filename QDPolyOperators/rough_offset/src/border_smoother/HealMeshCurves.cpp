@@ -125,7 +125,8 @@ CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurv
                  _Curves.offset.IsElementOnBorder(GetPoint(next.front()).place);
   if (joint.isOpen) return joint;
 
-  // Curves pass each other by a few offsets at most, and a curve doesn't pass itself by more than a quarter of it.
+  // In hollow corners curves pass each other by as much as their quads slant, five offsets at most. Those round small
+  // holes are shorter than that, and would meet their own other side if more than a quarter of them counted.
   const double reach = 6 * std::abs(_Curves.offsetValue);
   const double endReach = std::min(reach, GetLength(curve) / 4), startReach = std::min(reach, GetLength(next) / 4);
   // Those that stay apart by more than the offset deviates don't meet at all: each goes on to its end.

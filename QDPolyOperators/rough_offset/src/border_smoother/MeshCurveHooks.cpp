@@ -69,7 +69,8 @@ HookRemover::Hook HookRemover::FindNextHook(std::size_t first) const {
   return worst;
 }
 
-// Corners and small holes of the border are no hooks: below them it makes as much of a detour.
+// Corners and small holes of the border are no hooks: below them it makes as much of a detour. Since the offset is
+// rough, that is never quite the same: what is hardly a detour stays, and so do long ones, which go round holes.
 HookRemover::Hook HookRemover::FindHook(std::size_t first) const {
   constexpr double MostVoxels = 8, LeastDetour = 1.5;
   Hook hook{first, first};

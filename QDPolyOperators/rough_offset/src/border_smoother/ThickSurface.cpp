@@ -377,7 +377,9 @@ std::vector<Item> FindLongestRise(const std::vector<Item>& items, Projection get
 
 // In the order of the border. Round corners and dents a curve may come back to a vertex that it has passed.
 std::vector<ThickSurface::Facing> ThickSurface::FindFacingPoints(const MeshCurve& curve) const {
-  constexpr double MaxStray = 1.5;  // Times the least distance from the vertex.
+  // Times the least distance from the vertex. Where the offset's border runs to and fro, points farther away also
+  // belong to the vertex, but don't face it.
+  constexpr double MaxStray = 1.5;
   std::map<int, double> leastDistances;
   const auto findVertex = [&](const MCPoint& point) {
     const InputBorder& border = _Curves.borders[point.border];
