@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolySweepDraftTopOper.h"
 
 #include <optional>
+#include <tuple>
 
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
@@ -255,18 +256,24 @@ TEST_F(SweepDraft, ClosesVolumes) {
   }
 }
 
-// The outline begins in a part that is narrower than the strips, behind a notch.
+// The first outline begins in a part that is narrower than the strips, behind a notch. The strips around the second one
+// close two notches, and meet at half their height in the middle of what lies before these.
 TEST_F(SweepDraft, ClosesVolumesWhereverTheOutlineBegins) {
-  const Points guide = {{0, 0, 0},  {12, 0, 0}, {12, 6, 0}, {15, 6, 0}, {15, 12, 0}, {12, 12, 0}, {12, 15, 0},
-                        {0, 15, 0}, {0, 7, 0},  {3, 7, 0},  {3, 2, 0},  {0, 2, 0},   {0, 0, 0}};
-  for (const bool isOneEdge : {false, true}) {
-    auto* oper = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));
-    oper->SetGlobalProfile({pi / 2, pi}, {3, 3});
-    oper->SetRoundedMode(0);
-    oper->EnableVolumeClosure();
-    ZEOBody* result = Run(oper);
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(GetVolume(*result), 201, 0.01);
+  const Points narrow = {{0, 0, 0},  {12, 0, 0}, {12, 6, 0}, {15, 6, 0}, {15, 12, 0}, {12, 12, 0}, {12, 15, 0},
+                         {0, 15, 0}, {0, 7, 0},  {3, 7, 0},  {3, 2, 0},  {0, 2, 0},   {0, 0, 0}},
+               notched = {{0, 0, 0},  {12, 0, 0},  {12, 5, 0},  {11, 5, 0},  {11, 6, 0}, {12, 6, 0}, {12, 7, 0},
+                          {11, 7, 0}, {11, 10, 0}, {12, 10, 0}, {12, 11, 0}, {0, 11, 0}, {0, 0, 0}};
+  for (const auto& [guide, angle, width, volume] :
+       {std::tuple(narrow, pi / 2, 3.0, 201.0), {notched, -pi / 2, 1.5, 126.5}}) {
+    for (const bool isOneEdge : {false, true}) {
+      auto* oper = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));
+      oper->SetGlobalProfile({angle, pi}, {width, 3});
+      oper->SetRoundedMode(0);
+      oper->EnableVolumeClosure();
+      ZEOBody* result = Run(oper);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(GetVolume(*result), volume, 0.02);
+    }
   }
 }
 

@@ -61,8 +61,10 @@ bool Sketch::Fill(const Slopes& slopes) {
   for (int triangle = 0; triangle < count; ++triangle) {
     const int part = parts.Find(triangle);
     if (part == triangle) {
+      // Not at the middle, where the ends of other slopes often run through regular outlines.
       const auto& [a, b, c] = triangles.all[largest[part]];
-      slopeOf[part] = slopes.FindLowest(1.0 / 3 * (outline.places[a] + outline.places[b] + outline.places[c]));
+      slopeOf[part] =
+          slopes.FindLowest(0.4142 * outline.places[a] + 0.3178 * outline.places[b] + 0.268 * outline.places[c]);
     }
     slopeOf[triangle] = slopeOf[part];
     if (!slopeOf[triangle]) return false;
