@@ -58,23 +58,9 @@ void ZEOQDPolyCavityExtractTopExt::ForceConformalVolumes(int value) {
 
 void ZEOQDPolyCavityExtractTopExt::Clear() {
   ZEOQDPolyWrappingOperTopExt::Clear();
-  _Way = {};
-  _IsWrapping = false;
-  _WorkingBodies.RemoveAll();
-  _WorkingOperand = nullptr;
-  _HealedOperand = nullptr;
-  _HealedCavities.RemoveAll();
-  _HasPartition = true;
-  _GapFillingVolumes.RemoveAll();
-  _LidFaces.RemoveAll();
-  _NbAnalyzedLids = 0;
-  _Sources.clear();
+  _Run = State();
+  _Answers = Answers();
   _Temporary.RemoveAll();
-  _AdditionalFaces.RemoveAll();
-  _AdditionalFaceTypes.RemoveAll();
-  _UnusedLids = {};
-  _FollowUps.clear();
-  _FollowUpOfVolume.RemoveAll();
 }
 
 void ZEOQDPolyCavityExtractTopExt::ManageVersioning() {
@@ -106,9 +92,9 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
   bool isTrial = false;
   for (const Way& way : ways) {
     if (&way != &ways.front()) Clear();  // Nothing stays of the trial, which found no cavity.
-    _Way = way;
+    _Run.way = way;
     code = ComputeOnWay(result);
-    isTrial = way.isTrial && !_HealedOperand;
+    isTrial = way.isTrial && !_Run.healedOperand;
     if (isTrial) TellHowTrialEnds(result, &way == &ways.back());
     if (result || !isTrial || HasBeenInterrupted()) break;
   }
@@ -124,17 +110,17 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
 
 // Without a result there is no cavity.
 HRESULT ZEOQDPolyCavityExtractTopExt::ComputeOnWay(ZEOBody*& result) {
-  _IsWrapping = !_Way.heals;
+  _Run.isWrapping = !_Run.way.heals;
   if (PrepareWorkingOperand() < 0 || SetProgressionValue(6.0) < 0) return E_FAIL;
   ZEOBody* partition = nullptr;
   HRESULT code = MakePartition(partition);
-  if (code == S_OK && _Way.heals && _Way.wraps) code = CompleteHealing(partition);
-  if (code == S_OK) _HasPartition ? ComputeCavities(*partition, result) : TakeCavities(*partition, result);
+  if (code == S_OK && _Run.way.heals && _Run.way.wraps) code = CompleteHealing(partition);
+  if (code == S_OK) _Run.hasPartition ? ComputeCavities(*partition, result) : TakeCavities(*partition, result);
   return code;
 }
 
 ZEOQDPolyCavityExtractTopExt::WorkingBodiesScope::~WorkingBodiesScope() {
-  if (!run.GetResult()) run._AdditionalFaces.RemoveAll();  // They go with the partition.
+  if (!run.GetResult()) run._Answers.additionalFaces.RemoveAll();  // They go with the partition.
   if (run._HasReverseFiliation && run.GetResult()) return;
   run._Observer.Clear();
   run._Temporary.RemoveAll();
@@ -142,7 +128,7 @@ ZEOQDPolyCavityExtractTopExt::WorkingBodiesScope::~WorkingBodiesScope() {
 
 bool ZEOQDPolyCavityExtractTopExt::IsFlowAsked() const {
   return options.flowBox || options.flowPartition.Size() + options.flowSides.Size() > 0 ||
-         (_IsWrapping && Variables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly != 0);
+         (_Run.isWrapping && Variables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly != 0);
 }
 
 bool ZEOQDPolyCavityExtractTopExt::IsExteriorWrapAsked() const {
@@ -177,10 +163,10 @@ std::vector<ZEOQDPolyCavityExtractTopExt::Way> ZEOQDPolyCavityExtractTopExt::Cho
 HRESULT ZEOQDPolyCavityExtractTopExt::CompleteHealing(ZEOBody*& partition) {
   ZEOKVXOutput::GetOut() << " PolyCavityExtract BooleanHealing << OK >> "
                          << "to be completed by PreciseWrap (remaining holes to close)\n";
-  _IsWrapping = true;
-  _HealedOperand = partition;
+  _Run.isWrapping = true;
+  _Run.healedOperand = partition;
   for (const ZEOCell* cell : _CreatedCells) {
-    if (cell->GetDimension() == 3) _HealedCavities.Insert(cell);
+    if (cell->GetDimension() == 3) _Run.healedCavities.Insert(cell);
   }
   return ReplaceWorkingOperand(*partition) < 0 ? E_FAIL : MakePartition(partition);
 }
@@ -198,9 +184,9 @@ void ZEOQDPolyCavityExtractTopExt::TellHowTrialEnds(const ZEOBody* result, bool 
 
 HRESULT ZEOQDPolyCavityExtractTopExt::MakePartition(ZEOBody*& partition) {
   ZEOKVXOutput::GetOut() << "ZEOQDPolyCavityExtractTopExt::ComputeCavitiesBy"
-                         << (_IsWrapping ? "PreciseWrap\n" : "HealingBool\n");
-  if (!_IsWrapping) return HealAndFillWorkingOperand(partition);
-  const bool hasGaps = !_HealedOperand && options.internalGapSize.value_or(0.0) > _Tolerance.GetResolution();
+                         << (_Run.isWrapping ? "PreciseWrap\n" : "HealingBool\n");
+  if (!_Run.isWrapping) return HealAndFillWorkingOperand(partition);
+  const bool hasGaps = !_Run.healedOperand && options.internalGapSize.value_or(0.0) > _Tolerance.GetResolution();
   if (Variables::ZEOQDPolyCavityExtract_ImprintContactsForPW != 0 && hasGaps) ImprintContactZonesInOperand();
   return RunPreciseWrap(partition);
 }
@@ -222,7 +208,7 @@ std::unique_ptr<ZEOQDPolyPartitionCavityEngine> ZEOQDPolyCavityExtractTopExt::Cr
 // For developers. The variable tells the shape, and by its sign how much room there is.
 ZEOBody* ZEOQDPolyCavityExtractTopExt::BuildFlowBoxOnTheFly() {
   const int shape = Variables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly;
-  if (shape == 0 || !_IsWrapping) return nullptr;
+  if (shape == 0 || !_Run.isWrapping) return nullptr;
   ZEOQDPolySubOperator enclosure(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyEnclosureTopOper(&_PolyFactory, topData, _ContainersAndLids);
   });
@@ -246,18 +232,18 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
   engine._TopoDiagnosis = Variables::ZEOQDPolyCavityExtract_EnableTopoDiagnosis != 0;
   engine._ChordalError = _Sag;
   engine._InternalGapSize = options.internalGapSize.value_or(0.0);
-  engine._HealedOperandBody = _IsWrapping ? _HealedOperand : &partition;
-  engine._HealedCavities = &_HealedCavities;
+  engine._HealedOperandBody = _Run.isWrapping ? _Run.healedOperand : &partition;
+  engine._HealedCavities = &_Run.healedCavities;
   engine._RunIndex = _RunIndex;
   engine._StreamDir = Variables::ZEOQDPolyCavityExtract_StreamAllBodies;
-  engine.SetAdditionalFaces(_AdditionalFaces);
-  engine.SetGapFillingVolumes(_GapFillingVolumes);
+  engine.SetAdditionalFaces(_Answers.additionalFaces);
+  engine.SetGapFillingVolumes(_Run.gapFillingVolumes);
   ZEOListPtrZEOVolume volumesToKeep;
   ZEORawCollint priorities;
-  for (const ZEOQDPolyCavityVolumeFollowUp& followUp : _FollowUps) {
+  for (const ZEOQDPolyCavityVolumeFollowUp& followUp : _Answers.followUps) {
     for (ZEOVolume* volume : followUp.current) {
       volumesToKeep.Append(volume);
-      priorities.Append(options.priorities.Get(_FollowUpOfVolume.Get(followUp.volume) + 1));
+      priorities.Append(options.priorities.Get(_Answers.followUpOfVolume.Get(followUp.volume) + 1));
     }
   }
   engine.SetContainerVolumesToKeep(volumesToKeep, priorities, options.keepsOnlyContainers);
@@ -267,8 +253,8 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
   if (engine.HasBeenInterrupted()) Interrupt();
   if (!result) return;
 
-  engine.GetOutputListOfAdditionalFaces(_AdditionalFaces, _AdditionalFaceTypes);
-  for (ZEOQDPolyCavityVolumeFollowUp& followUp : _FollowUps) {
+  engine.GetOutputListOfAdditionalFaces(_Answers.additionalFaces, _Answers.additionalFaceTypes);
+  for (ZEOQDPolyCavityVolumeFollowUp& followUp : _Answers.followUps) {
     for (ZEOVolume* volume : followUp.current) {
       ZEOListPtrZEOVolume images;
       ZEOListValZEOBoolean gapFilled;
@@ -304,20 +290,20 @@ void ZEOQDPolyCavityExtractTopExt::CollectUnusedLids(bool failed) {
     for (ZEODomain* shell : body->GetDomains(2)) {
       for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) {
         if (!failed && !journal->IsDeleted(face)) continue;
-        _UnusedLids.faces.Append(face);
-        _UnusedLids.shells.Append(static_cast<ZEOShell*>(shell));
-        _UnusedLids.bodies.Append(body);
+        _Answers.unusedLids.faces.Append(face);
+        _Answers.unusedLids.shells.Append(static_cast<ZEOShell*>(shell));
+        _Answers.unusedLids.bodies.Append(body);
       }
     }
   }
-  const int count = _UnusedLids.faces.Size();
+  const int count = _Answers.unusedLids.faces.Size();
   if (count == 0) return;
   ZEOKVXOutput::GetOut() << " PolyCavityExtract WARNING : " << count
                          << " UNUSED faces as lids by PRECISE WRAP in the Polyhedral CavityExtract Operator\n";
   for (int rank = 1; rank <= count && !failed; ++rank) {
-    const ZEOFace& face = *_UnusedLids.faces[rank];
-    const ZEOShell& shell = *_UnusedLids.shells[rank];
-    const ZEOBody& body = *_UnusedLids.bodies[rank];
+    const ZEOFace& face = *_Answers.unusedLids.faces[rank];
+    const ZEOShell& shell = *_Answers.unusedLids.shells[rank];
+    const ZEOBody& body = *_Answers.unusedLids.bodies[rank];
     QDPOLYTRA(" ## UNUSED lid %s(T%u) from %s(T%u) in %s(T%u)\n", face.GetTypeName(), face.GetTag(),
               shell.GetTypeName(), shell.GetTag(), body.GetTypeName(), body.GetTag());
   }
@@ -328,7 +314,7 @@ void ZEOQDPolyCavityExtractTopExt::CollectUnusedLids(bool failed) {
 
 const ZEOQDPolyCavityVolumeFollowUp* ZEOQDPolyCavityExtractTopExt::GetFollowUp(const ZEOVolume* volume) const {
   int number = 0;
-  return _FollowUpOfVolume.Locate(volume, number) ? &_FollowUps[number] : nullptr;
+  return _Answers.followUpOfVolume.Locate(volume, number) ? &_Answers.followUps[number] : nullptr;
 }
 
 HRESULT ZEOQDPolyCavityExtractTopExt::RetrieveSourceCellsFromImageCell(ZEOCell* cell, ZEOListPtrZEOCell& sources) {
@@ -356,8 +342,8 @@ void ZEOQDPolyCavityExtractTopExt::RetrieveDirectSourceCells(const ZEOCell& cell
     ZEOListPtrZEOCell working;
     it.GetJournal()->RetrieveSourceCellsFromImageCell(cell, working);
     for (ZEOCell* source : working) {
-      const auto found = _Sources.find(source);
-      found == _Sources.end() ? sources.Append(source) : sources.Append(found->second);
+      const auto found = _Run.sources.find(source);
+      found == _Run.sources.end() ? sources.Append(source) : sources.Append(found->second);
     }
   }
 }

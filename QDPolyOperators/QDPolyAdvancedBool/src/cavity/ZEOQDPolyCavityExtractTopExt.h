@@ -67,14 +67,14 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
   // The answers of the operator.
-  const ZEOListPtrZEOFace& GetAdditionalFaces() const { return _AdditionalFaces; }
-  const ZEORawCollint& GetAdditionalFaceTypes() const { return _AdditionalFaceTypes; }
+  const ZEOListPtrZEOFace& GetAdditionalFaces() const { return _Answers.additionalFaces; }
+  const ZEORawCollint& GetAdditionalFaceTypes() const { return _Answers.additionalFaceTypes; }
   struct UnusedLids {
     ZEOListPtrZEOFace faces;
     ZEOListPtrZEOBody bodies;
     ZEOListPtrZEOShell shells;
   };
-  const UnusedLids& GetUnusedLids() const { return _UnusedLids; }
+  const UnusedLids& GetUnusedLids() const { return _Answers.unusedLids; }
   // Null when the volume was not to be kept.
   const ZEOQDPolyCavityVolumeFollowUp* GetFollowUp(const ZEOVolume* volume) const;
   HRESULT RetrieveSourceCellsFromImageCell(ZEOCell* cell, ZEOListPtrZEOCell& sources);
@@ -183,26 +183,30 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   double _Sag;
   std::optional<double> _Step;
 
-  // State of a run
-  Way _Way;
-  bool _IsWrapping = false;   // the present step of the way
-  bool _HasPartition = true;  // to be analysed; else there are only the cavities of the precise wrap
+  // Of a run, which may try one way after the other.
+  struct State {
+    Way way;
+    bool isWrapping = false;   // the present step of the way
+    bool hasPartition = true;  // to be analysed; else there are only the cavities of the precise wrap
+    ZEOListPtrZEOBody workingBodies;
+    ZEOBody* workingOperand = nullptr;
+    ZEOBody* healedOperand = nullptr;     // the working operand, when it is a healing to be completed
+    ZEOSetOfPtr healedCavities;           // its volumes that are no matter
+    ZEOListPtrZEOCell gapFillingVolumes;  // of the partition
+    ZEOListPtrZEOFace lidFaces;           // of the working bodies
+    int nbAnalyzedLids = 0;
+    // Cells of bodies that the run has made, with those of the caller that they come from. For reverse filiation only.
+    std::unordered_map<const ZEOCell*, ZEOListPtrZEOCell> sources;
+  };
+  struct Answers {
+    ZEOListPtrZEOFace additionalFaces;
+    ZEORawCollint additionalFaceTypes;
+    UnusedLids unusedLids;
+    std::vector<ZEOQDPolyCavityVolumeFollowUp> followUps;
+    ZEOMapOfPtrToInt followUpOfVolume;  // from 0
+  };
+  State _Run;
+  Answers _Answers;
   bool _HasReverseFiliation = false;
-  ZEOListPtrZEOBody _WorkingBodies;
-  ZEOBody* _WorkingOperand = nullptr;
-  ZEOBody* _HealedOperand = nullptr;     // the working operand, when it is a healing to be completed
-  ZEOSetOfPtr _HealedCavities;           // its volumes that are no matter
-  ZEOListPtrZEOCell _GapFillingVolumes;  // of the partition
-  ZEOListPtrZEOFace _LidFaces;           // of the working bodies
-  int _NbAnalyzedLids = 0;
-  // Cells of bodies that the run has made, with those of the caller that they come from. For reverse filiation only.
-  std::unordered_map<const ZEOCell*, ZEOListPtrZEOCell> _Sources;
   ZEOQDPolyWorkingObjects _Temporary;
-
-  // Answers
-  ZEOListPtrZEOFace _AdditionalFaces;
-  ZEORawCollint _AdditionalFaceTypes;
-  UnusedLids _UnusedLids;
-  std::vector<ZEOQDPolyCavityVolumeFollowUp> _FollowUps;
-  ZEOMapOfPtrToInt _FollowUpOfVolume;  // from 0
 };

@@ -217,11 +217,11 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
   DumpUnusedLids(out);
   DumpAdditionalFaces(out);
   if (GetResult() && _HasReverseFiliation) DumpSources(out);
-  if (!_FollowUps.empty()) DumpFollowUps(out);
+  if (!_Answers.followUps.empty()) DumpFollowUps(out);
 }
 
 void Ext::DumpUnusedLids(ZEOKVXOutput& out) const {
-  const ZEOListPtrZEOFace& faces = _UnusedLids.faces;
+  const ZEOListPtrZEOFace& faces = _Answers.unusedLids.faces;
   if (faces.Size() == 0) {
     out << "No unused lid face in the result\n";
     return;
@@ -229,29 +229,29 @@ void Ext::DumpUnusedLids(ZEOKVXOutput& out) const {
   DumpListHeading(out, faces.Size(), " unused lid faces in the result : ");
   for (int rank = 1; rank <= faces.Size(); ++rank) {
     out << "Input Lid Face [" << rank << "] = " << ZEOQDPolyNameAndTag{faces[rank]}
-        << " in Input Shell = " << ZEOQDPolyNameAndTag{_UnusedLids.shells[rank]}
-        << " of Input Body = " << ZEOQDPolyNameAndTag{_UnusedLids.bodies[rank]} << "\n";
+        << " in Input Shell = " << ZEOQDPolyNameAndTag{_Answers.unusedLids.shells[rank]}
+        << " of Input Body = " << ZEOQDPolyNameAndTag{_Answers.unusedLids.bodies[rank]} << "\n";
   }
 }
 
 void Ext::DumpAdditionalFaces(ZEOKVXOutput& out) {
   constexpr int PerLine = 5;
-  const int count = _AdditionalFaces.Size();
+  const int count = _Answers.additionalFaces.Size();
   if (count == 0) {
     out << "No additional face in the result\n";
     return;
   }
   DumpListHeading(out, count, " additional faces in the result : ");
   for (int rank = 1; rank <= count; ++rank) {
-    out << "Output Filling Face [" << rank << "] = " << ZEOQDPolyNameAndTag{_AdditionalFaces[rank]};
-    if (_AdditionalFaceTypes.Size() == count) out << ", type = " << _AdditionalFaceTypes[rank];
+    out << "Output Filling Face [" << rank << "] = " << ZEOQDPolyNameAndTag{_Answers.additionalFaces[rank]};
+    if (_Answers.additionalFaceTypes.Size() == count) out << ", type = " << _Answers.additionalFaceTypes[rank];
     if (!_HasReverseFiliation) {
       out << (rank % PerLine == 0 || rank == count ? "\n" : ",     ");
       continue;
     }
     out << "\n";
     ZEOListPtrZEOCell sources;
-    for (const ZEOCell* edge : _AdditionalFaces[rank]->GetCells(1)) {
+    for (const ZEOCell* edge : _Answers.additionalFaces[rank]->GetCells(1)) {
       ZEOListPtrZEOCell ofEdge;
       RetrieveSourceCells(*edge, ofEdge);
       sources.Append(ofEdge);

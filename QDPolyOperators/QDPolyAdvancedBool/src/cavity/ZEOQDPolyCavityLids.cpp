@@ -13,7 +13,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 
 bool ZEOQDPolyCavityExtractTopExt::AreLidsAsked() const {
-  return _Way.wraps && ZEOQDPolyVariables::ZEOQDPolyCavityExtract_KeepAllCavitiesMode < 0;
+  return _Run.way.wraps && ZEOQDPolyVariables::ZEOQDPolyCavityExtract_KeepAllCavitiesMode < 0;
 }
 
 ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::GetShellFaces(const ZEOBody& body) {
@@ -28,7 +28,7 @@ ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::GetShellFaces(const ZEOBody& bod
 void ZEOQDPolyCavityExtractTopExt::CollectLidFaces(const ZEOBody& body, const ZEOKVXJournalList& tessellation) {
   for (ZEOFace* lid : AnalyzeLidFacesFromBody(body)) {
     for (ZEOGeometry* image : tessellation.GetLasts(*lid)) {
-      if (auto* face = ZEOKVXCast<ZEOFace>(image)) _LidFaces.Append(face);
+      if (auto* face = ZEOKVXCast<ZEOFace>(image)) _Run.lidFaces.Append(face);
     }
   }
 }
@@ -39,7 +39,7 @@ ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::AnalyzeLidFacesFromBody(const ZE
   const double gapSize = options.internalGapSize.value_or(0.0);
   ZEOListPtrZEOFace lids;
   for (ZEOFace* face : GetShellFaces(body)) {
-    ++_NbAnalyzedLids;
+    ++_Run.nbAnalyzedLids;
     ZEOQDPolyWorkingObjects working;
     ZEOBody* alone = working.Add(CreateBodyFromListOfCells({face}));
     ZEOTopData topData(GetSoftwareConfiguration());
@@ -54,13 +54,13 @@ ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::AnalyzeLidFacesFromBody(const ZE
     } else {
       lids.Append(face);
     }
-    QDPOLYTRA("%s TFA igs %f lid %d rc %d %s result %s(T%u)\n", function, gapSize, _NbAnalyzedLids, code,
+    QDPOLYTRA("%s TFA igs %f lid %d rc %d %s result %s(T%u)\n", function, gapSize, _Run.nbAnalyzedLids, code,
               error ? "THROW" : "NOTHROW", thin ? thin->GetTypeName() : "NULL", thin ? thin->GetTag() : 0);
     const ZEOUnicodeString prefix = ZEOUnicodeString("__IGS__") + ZEOString::Format("%g", gapSize) + "__";
     if (error) {
-      ZEOQDPolySaveAsNKVX(alone, prefix + "tfa_throw", _NbAnalyzedLids);
+      ZEOQDPolySaveAsNKVX(alone, prefix + "tfa_throw", _Run.nbAnalyzedLids);
     } else {
-      ZEOQDPolySaveAsNKVX(thin, prefix + "tfa_filtered", _NbAnalyzedLids);
+      ZEOQDPolySaveAsNKVX(thin, prefix + "tfa_filtered", _Run.nbAnalyzedLids);
     }
   }
   return lids;
@@ -72,7 +72,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ConstrainPreciseWrap(ZEOMshRWTPolyPreciseW
   if (!AreLidsAsked()) return S_OK;
   const auto& journal = *static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal()[1]);
   ZEORawCollPV polyLids;
-  for (const ZEOFace* lid : _HasThinFaceAnalysis ? _LidFaces : GetShellFaces(journal.GetInitialBody())) {
+  for (const ZEOFace* lid : _HasThinFaceAnalysis ? _Run.lidFaces : GetShellFaces(journal.GetInitialBody())) {
     const ZEOQDPolyOperCellJournal* cellJournal = journal.GetPolyOperCellJournal(*lid);
     if (cellJournal && cellJournal->GetInitialPolyCell()) polyLids.Append(cellJournal->GetInitialPolyCell());
   }

@@ -13,7 +13,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::SetWorkingOperand(ZEOBody& body) {
   _Observer.Clear();
   _CreatedCells.RemoveAll();
   _CreatedPolyCells.RemoveAll();
-  _WorkingOperand = &body;
+  _Run.workingOperand = &body;
   ZEOPolyBody* polyBody = nullptr;
   ZEOQDPolyOperBodyJournal* journal = nullptr;
   if (!PreparePolyBodyOperand(body, ReportsDeletions, ReportsModifications, polyBody, journal)) return E_FAIL;
@@ -35,19 +35,19 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ReplaceWorkingOperand(ZEOBody& body) {
       for (ZEOCell* image : images) cells.Append(static_cast<decltype(cell)>(image));
     }
   };
-  follow(_LidFaces);
-  for (ZEOQDPolyCavityVolumeFollowUp& followUp : _FollowUps) follow(followUp.current);
+  follow(_Run.lidFaces);
+  for (ZEOQDPolyCavityVolumeFollowUp& followUp : _Answers.followUps) follow(followUp.current);
 
   if (_HasReverseFiliation) {
-    const auto old = std::move(_Sources);
-    _Sources.clear();
+    const auto old = std::move(_Run.sources);
+    _Run.sources.clear();
     for (ZEOQDPolyOperCellJournalIterator it(journal); !it.IsEnd(); it.Next()) {
       ZEOCell& cell = it.GetCellJournal().GetInitialCell();
       const auto found = old.find(&cell);
       ZEOListPtrZEOCell images;
       it.GetCellJournal().GetImageCells(images, 1, 0);
       for (const ZEOCell* image : images) {
-        found == old.end() ? _Sources[image].Append(&cell) : _Sources[image].Append(found->second);
+        found == old.end() ? _Run.sources[image].Append(&cell) : _Run.sources[image].Append(found->second);
       }
     }
   }
@@ -81,7 +81,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ImprintContactZonesInOperand() {
     code = ReplaceWorkingOperand(*imprinted);
   } else {
     code = E_FAIL;
-    SetWorkingOperand(*_WorkingOperand);
+    SetWorkingOperand(*_Run.workingOperand);
   }
   out << (code < 0 ? ">>> KO <<<" : "<<< OK >>>") << " after ComputeImprint in " << function << "\n";
   return code;

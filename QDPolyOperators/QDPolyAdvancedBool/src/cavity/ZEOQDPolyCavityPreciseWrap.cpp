@@ -17,7 +17,7 @@ using Variables = ZEOQDPolyVariables;
 // Developers may have the cavities as the wrap gives them. What else is asked for needs the partition.
 bool ZEOQDPolyCavityExtractTopExt::IsPartitionAsked() const {
   return Variables::ZEOQDPolyCavityExtract_FullPartitionMode >= -1 || options.keepsOnlyLidCavities ||
-         _HealedCavities.Size() > 0 || IsMatterAsked();
+         _Run.healedCavities.Size() > 0 || IsMatterAsked();
 }
 
 HRESULT ZEOQDPolyCavityExtractTopExt::RunPreciseWrap(ZEOBody*& partition) {
@@ -37,12 +37,12 @@ HRESULT ZEOQDPolyCavityExtractTopExt::RunPreciseWrap(ZEOBody*& partition) {
     return code;
   }
 
-  _HasPartition = IsPartitionAsked();
+  _Run.hasPartition = IsPartitionAsked();
   code = TakeResultOf(wrap, partition);
   const bool mayDoWithout = Variables::ZEOQDPolyCavityExtract_FullPartitionMode == 1 && !options.exteriorWrap;
-  if (!partition && _HasPartition && mayDoWithout) {
-    _HasPartition = false;
-    SetWorkingOperand(*_WorkingOperand);
+  if (!partition && _Run.hasPartition && mayDoWithout) {
+    _Run.hasPartition = false;
+    SetWorkingOperand(*_Run.workingOperand);
     code = TakeResultOf(wrap, partition);
   }
   return partition && SetProgressionValue(95.0) < 0 ? E_FAIL : code;
@@ -59,7 +59,7 @@ void ZEOQDPolyCavityExtractTopExt::SetSizes(ZEOMshRWTPolyPreciseWrap& wrap) cons
     externalGap = std::max(_Sag, internalGap);
   }
   // From level 2 on the healing has closed the gaps.
-  if (_HealedOperand && Variables::ZEOQDPolyCavityExtract_BooleanHealingLevel >= 2) {
+  if (_Run.healedOperand && Variables::ZEOQDPolyCavityExtract_BooleanHealingLevel >= 2) {
     internalGap = externalGap = 10.0 * _Tolerance.GetResolution();
   }
   if (_OpenCavitiesWithNoLids) externalGap = internalGap;
@@ -76,13 +76,13 @@ HRESULT ZEOQDPolyCavityExtractTopExt::TakeResultOf(ZEOMshRWTPolyPreciseWrap& wra
   constexpr char step[] = "ComputeCavitiesByPreciseWrap";
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   HRESULT code = S_OK;
-  const auto content = !_HasPartition    ? ZEOMshRWTPolyPreciseWrap::Cavities
-                       : IsMatterAsked() ? ZEOMshRWTPolyPreciseWrap::AllVolumes
-                                         : ZEOMshRWTPolyPreciseWrap::CavitiesAndGaps;
+  const auto content = !_Run.hasPartition ? ZEOMshRWTPolyPreciseWrap::Cavities
+                       : IsMatterAsked()  ? ZEOMshRWTPolyPreciseWrap::AllVolumes
+                                          : ZEOMshRWTPolyPreciseWrap::CavitiesAndGaps;
   const ZEORef<ZEOPolyBody> polyResult(wrap.GetPolyBody(&_Observer, code, content));
   if (!polyResult) {
-    out << (_HasPartition ? "ERROR" : "WARNING") << " in ZEOQDPolyCavityExtractTopExt::" << step
-        << " : PreciseWrap returns NULL ZEOPolyBody* as " << (_HasPartition ? "Full Partition" : "extracted Cavity")
+    out << (_Run.hasPartition ? "ERROR" : "WARNING") << " in ZEOQDPolyCavityExtractTopExt::" << step
+        << " : PreciseWrap returns NULL ZEOPolyBody* as " << (_Run.hasPartition ? "Full Partition" : "extracted Cavity")
         << " \n";
     return code;
   }
@@ -90,11 +90,11 @@ HRESULT ZEOQDPolyCavityExtractTopExt::TakeResultOf(ZEOMshRWTPolyPreciseWrap& wra
   if (!partition) return E_FAIL;
   for (int rank = 1; rank <= _CreatedCells.Size(); ++rank) {
     ZEOCell* cell = _CreatedCells[rank];
-    if (auto* face = ZEOKVXCast<ZEOFace>(cell)) _AdditionalFaces.Append(face);
-    if (wrap.IsFromGapFill(*static_cast<ZEOPolyCell*>(_CreatedPolyCells[rank]))) _GapFillingVolumes.Append(cell);
+    if (auto* face = ZEOKVXCast<ZEOFace>(cell)) _Answers.additionalFaces.Append(face);
+    if (wrap.IsFromGapFill(*static_cast<ZEOPolyCell*>(_CreatedPolyCells[rank]))) _Run.gapFillingVolumes.Append(cell);
   }
-  if (_AdditionalFaces.Size() > 0) {
-    out << " ** " << _AdditionalFaces.Size()
+  if (_Answers.additionalFaces.Size() > 0) {
+    out << " ** " << _Answers.additionalFaces.Size()
         << " FILLING faces added by PRECISE WRAP in the Polyhedral CavityExtract Operator\n";
   }
   ManageJournaling(*partition);
@@ -105,5 +105,5 @@ HRESULT ZEOQDPolyCavityExtractTopExt::TakeResultOf(ZEOMshRWTPolyPreciseWrap& wra
 void ZEOQDPolyCavityExtractTopExt::TakeCavities(ZEOBody& cavities, ZEOBody*& result) {
   if (CleanResult(cavities) < 0) return;
   result = _Temporary.Release(&cavities);
-  for (int rank = 1; rank <= _AdditionalFaces.Size(); ++rank) _AdditionalFaceTypes.Append(0);
+  for (int rank = 1; rank <= _Answers.additionalFaces.Size(); ++rank) _Answers.additionalFaceTypes.Append(0);
 }

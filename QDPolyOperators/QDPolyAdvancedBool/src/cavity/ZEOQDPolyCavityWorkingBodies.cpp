@@ -30,15 +30,15 @@ constexpr char outOfRange[] = "QDPolyInOutOfRange_Input_ERR_9248";
 // Several bodies become one that shares their domains.
 HRESULT ZEOQDPolyCavityExtractTopExt::PrepareWorkingOperand() {
   if (PrepareWorkingBodies() < 0) return E_FAIL;
-  if (_WorkingBodies.Size() == 0) return S_OK;
-  _WorkingOperand = _WorkingBodies[1];
-  if (_WorkingBodies.Size() > 1) {
-    _WorkingOperand = _Temporary.Add(_PolyFactory.CreateBody());
-    for (ZEOBody* body : _WorkingBodies) {
-      for (ZEODomain* domain : body->GetDomains()) _WorkingOperand->AddDomain(*domain);
+  if (_Run.workingBodies.Size() == 0) return S_OK;
+  _Run.workingOperand = _Run.workingBodies[1];
+  if (_Run.workingBodies.Size() > 1) {
+    _Run.workingOperand = _Temporary.Add(_PolyFactory.CreateBody());
+    for (ZEOBody* body : _Run.workingBodies) {
+      for (ZEODomain* domain : body->GetDomains()) _Run.workingOperand->AddDomain(*domain);
     }
   }
-  return SetWorkingOperand(*_WorkingOperand);
+  return SetWorkingOperand(*_Run.workingOperand);
 }
 
 HRESULT ZEOQDPolyCavityExtractTopExt::PrepareWorkingBodies() {
@@ -50,7 +50,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::PrepareWorkingBodies() {
     if (body) {
       ZEOBody* working = PrepareWorkingBody(*body, start, start + share);
       if (!working) return E_FAIL;
-      _WorkingBodies.Append(working);
+      _Run.workingBodies.Append(working);
     }
     start += share;
   }
@@ -59,8 +59,8 @@ HRESULT ZEOQDPolyCavityExtractTopExt::PrepareWorkingBodies() {
 
 void ZEOQDPolyCavityExtractTopExt::PrepareFollowUp() {
   for (ZEOVolume* volume : options.volumesToKeep) {
-    _FollowUpOfVolume.Insert(volume, static_cast<int>(_FollowUps.size()));
-    ZEOQDPolyCavityVolumeFollowUp& followUp = _FollowUps.emplace_back();
+    _Answers.followUpOfVolume.Insert(volume, static_cast<int>(_Answers.followUps.size()));
+    ZEOQDPolyCavityVolumeFollowUp& followUp = _Answers.followUps.emplace_back();
     followUp.volume = volume;
   }
 }
@@ -68,14 +68,15 @@ void ZEOQDPolyCavityExtractTopExt::PrepareFollowUp() {
 // Polyhedral bodies are used as they are. Null is a failure.
 ZEOBody* ZEOQDPolyCavityExtractTopExt::PrepareWorkingBody(ZEOBody& body, double start, double end) {
   ZEOListPtrZEOVolume volumesToKeep;
-  if (!_FollowUps.empty()) {
+  if (!_Answers.followUps.empty()) {
     for (ZEOCell* volume : body.GetCells(3)) {
-      if (_FollowUpOfVolume.Contains(volume)) volumesToKeep.Append(static_cast<ZEOVolume*>(volume));
+      if (_Answers.followUpOfVolume.Contains(volume)) volumesToKeep.Append(static_cast<ZEOVolume*>(volume));
     }
   }
   if (!ZEOTopTools::IsAKVXPolyhedralTopology(&body)) return Tessellate(body, volumesToKeep, start, end);
-  if (AreLidsAsked()) _LidFaces.Append(GetShellFaces(body));
-  for (ZEOVolume* volume : volumesToKeep) _FollowUps[_FollowUpOfVolume.Get(volume)].current.Append(volume);
+  if (AreLidsAsked()) _Run.lidFaces.Append(GetShellFaces(body));
+  for (ZEOVolume* volume : volumesToKeep)
+    _Answers.followUps[_Answers.followUpOfVolume.Get(volume)].current.Append(volume);
   return &body;
 }
 
@@ -150,7 +151,7 @@ void ZEOQDPolyCavityExtractTopExt::FailOutOfRange() {
 
 void ZEOQDPolyCavityExtractTopExt::FollowVolumes(const ZEOListPtrZEOVolume& volumes, const ZEOKVXJournalList& journal) {
   for (ZEOVolume* volume : volumes) {
-    ZEOListPtrZEOVolume& current = _FollowUps[_FollowUpOfVolume.Get(volume)].current;
+    ZEOListPtrZEOVolume& current = _Answers.followUps[_Answers.followUpOfVolume.Get(volume)].current;
     for (ZEOGeometry* image : journal.GetLasts(*volume)) {
       if (auto* working = ZEOKVXCast<ZEOVolume>(image)) current.Append(working);
     }
@@ -163,7 +164,7 @@ void ZEOQDPolyCavityExtractTopExt::TrackCells(ZEOQDPolyTessBodyTopOper& tessella
   for (ZEOCell* cell : result.GetCells()) {
     ZEOListPtrZEOCell sources;
     tracker->GetOrigins(cell, &body, &result, sources);
-    if (sources.Size() == 1) _Sources[cell] = sources;
+    if (sources.Size() == 1) _Run.sources[cell] = sources;
   }
 }
 
@@ -171,8 +172,8 @@ void ZEOQDPolyCavityExtractTopExt::TrackCells(ZEOQDPolyTessBodyTopOper& tessella
 
 // Where nobody looks at the matter it needn't be built.
 bool ZEOQDPolyCavityExtractTopExt::IsMatterAsked() const {
-  return (_Way.heals && _Way.wraps) || IsFlowAsked() || IsExteriorWrapAsked() || options.volumesToKeep.Size() > 0 ||
-         ZEOQDPolyVariables::ZEOQDPolyCavityExtract_StreamAllBodies;
+  return (_Run.way.heals && _Run.way.wraps) || IsFlowAsked() || IsExteriorWrapAsked() ||
+         options.volumesToKeep.Size() > 0 || ZEOQDPolyVariables::ZEOQDPolyCavityExtract_StreamAllBodies;
 }
 
 // What lies nearer touches.
