@@ -19,8 +19,8 @@
 //     after Regions, Promises checks in tests what must hold.
 //  6. CutSides    tells on which side of a cutter pieces lie, along the lines that MeetingLines finds;
 //     PieceFinder finds what hangs together between them.
-//  7. BodyBuilder makes a body of what a rule chooses, without what Dust finds; of surfaces that lie on each other in
-//                 one body, one of the Layers after the other.
+//  7. BodyBuilder makes a body: a Choice is what a rule wants, without what Dust finds, a Layout the faces and edges of
+//                 that. Of surfaces that lie on each other in one body it makes one of the Layers after the other.
 // ArrangementCore holds it all together; JoinBorders takes the place of 1 to 3 where only borders are to meet.
 //
 // The words, with those of the literature:

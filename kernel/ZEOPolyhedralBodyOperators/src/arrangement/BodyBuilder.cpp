@@ -1,13 +1,11 @@
 #include "BodyBuilder.h"
 
 #include <algorithm>
-#include <ranges>
-#include <set>
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
-// Which patches, edges and vertices the result has. What is made of them stands in BodyBuilderMeshes.cpp, …Cells.cpp,
-// …Volumes.cpp and …Report.cpp.
+// The steps: the rule's Choice, its Layout, then the cells. These are made in BodyBuilderMeshes.cpp, …Cells.cpp and
+// …Volumes.cpp; BodyBuilderReport.cpp tells the observer.
 namespace Arrangement {
 
 BodyBuilder::BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::Core& core,
@@ -15,10 +13,10 @@ BodyBuilder::BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArr
     : _arrangement(arrangement), _core(core), _rule(rule), _mesh(*core.mesh), _choice(arrangement, core, rule) {}
 
 HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
-  do LayOut();
+  do _layout.emplace(_arrangement, _core, _rule, _choice);
   while (GiveThinEndsAway());
   ChooseVertices();
-  if (_layout.face.empty() && _layout.edge.empty() && _vertex.empty()) return S_FALSE;
+  if (_layout->faces.empty() && _layout->edges.empty() && _vertex.empty()) return S_FALSE;
   _result = ZEORef<ZEOPolyBody>(std::exchange(result, nullptr));
   DropVolumesWithoutFaces();
   CountTriangles();
@@ -34,395 +32,22 @@ HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer
   return S_OK;
 }
 
-// Finds the cells that the kept sheets make.
-void BodyBuilder::LayOut() {
-  _layout = {};
-  ListStretches();
-  JoinFaces();
-  MakeEdges();
-  SeparateOpposedFaces();
-}
-
 std::vector<bool> BodyBuilder::GetKeptSheets() const {
   std::vector<bool> isKept;
-  for (int face : _layout.faceOf) isKept.push_back(face >= 0);
+  for (int face : _layout->faceOf) isKept.push_back(face >= 0);
   return isKept;
 }
 
 // All matter may have been so thin that nothing is left of its skin.
 void BodyBuilder::DropVolumesWithoutFaces() {
   const auto boundsVolume = [](const Face& face) { return face.volume[0] != 0 || face.volume[1] != 0; };
-  if (std::ranges::any_of(_layout.face, boundsVolume)) return;
+  if (std::ranges::any_of(_layout->faces, boundsVolume)) return;
   _choice.DropVolumes();
-}
-
-bool BodyBuilder::AreOneFace(const BarUse& use, const BarUse& other) const {
-  const Choice::Kept &one = _choice.Get(use), &two = _choice.Get(other);
-  if (&one == &two) return true;
-  if (one.volume != two.volume || one.isTwoSided != two.isTwoSided) return false;
-  const Sources sources = _core.GetPatchSources(_core.GetPatch(use)),
-                others = _core.GetPatchSources(_core.GetPatch(other));
-  return std::equal(sources.begin(), sources.end(), others.begin(), others.end(), [&](const auto& a, const auto& b) {
-    return a.cell == b.cell && a.orientation * one.sense == b.orientation * two.sense;
-  });
-}
-
-// Whether a bar only continues one face. It may still lie on an edge that runs inside that face.
-bool BodyBuilder::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::span<const BarUse> uses,
-                           bool& isOnEdge) const {
-  isOnEdge = false;
-  if (uses.size() != 2 || _choice.RunsReversed(uses[0]) == _choice.RunsReversed(uses[1])) return false;
-  const auto isWholeBorder = [&](const auto& mark) {
-    return mark.isWhole && _core.operand[mark.operand]->edge[mark.edge].nbBorders > 0;
-  };
-  if (std::ranges::any_of(_core.GetMarks(record), isWholeBorder)) return false;
-  if (!AreOneFace(uses[0], uses[1])) return false;
-  if (record.endMark == record.beginMark) return true;
-  bool isInFace = true;
-  const Sources sources = _core.GetPatchSources(_core.GetPatch(uses[0]));
-  for (const auto& mark : _core.GetMarks(record)) {
-    const auto isOwn = [&](const auto& source) { return source.operand == mark.operand + 1; };
-    if (std::none_of(sources.begin(), sources.end(), isOwn)) continue;
-    isOnEdge = true;
-    isInFace &= _core.operand[mark.operand]->edge[mark.edge].nbBorders == 0;
-  }
-  return isInFace;
-}
-
-BodyBuilder::KeptBar BodyBuilder::LookAtBar(int record) const {
-  KeptBar bar;
-  std::array<BarUse, 2> uses;
-  for (const BarUse& use : _core.GetUses(_core.bar[record])) {
-    if (_choice.Get(use).sense == 0 || ++bar.nbUses > 2) continue;
-    uses[bar.nbUses - 1] = use;
-    bar.sheet[bar.nbUses - 1] = _core.regions.GetSheet(_mesh, use.triangle);
-  }
-  bar.isOpposed = bar.nbUses == 2 && _choice.RunsReversed(uses[0]) == _choice.RunsReversed(uses[1]);
-  bar.isInFace = bar.nbUses == 2 && IsInFace(_core.bar[record], uses, bar.isOnEdge);
-  return bar;
-}
-
-// Sheets of the same origin hang together over bars where nothing else meets them; all other bars lie on edges.
-void BodyBuilder::JoinFaces() {
-  RawVector<KeptBar> bars = Tabulate(_core.bar.size(), 4 * ShortBlock, [&](int i) { return LookAtBar(i); });
-  const int count = static_cast<int>(bars.size());
-  for (int i = 0; i < count; ++i) {
-    const short sense = bars[i].nbUses == 0 || bars[i].isInFace ? _rule.KeepBar(_arrangement, i + 1) : 0;
-    bars[i].isCut = bars[i].isInFace && sense != 0;
-    if (bars[i].nbUses == 0 && sense != 0) AddEdgeBar(i, sense, false);
-  }
-  UnionFind sheets = JoinSheets(bars);
-  const auto onEdges = Collect<EdgeBar>(count, LongBlock, [&](int i, std::vector<EdgeBar>& list) {
-    const KeptBar& bar = bars[i];
-    const bool isInFace = bar.isInFace && sheets.Find(bar.sheet[0]) == sheets.Find(bar.sheet[1]);
-    if (bar.nbUses > 0 && (!isInFace || bar.isOnEdge || bar.isCut)) list.push_back({i, 0, isInFace});
-  });
-  _layout.edgeBar.insert(_layout.edgeBar.end(), onEdges.begin(), onEdges.end());
-  NumberFaces(sheets);
-}
-
-// A face may come back to a bar of its own, so that its mesh would branch or be wound both ways: it does so in what
-// touches itself, and where thin layers vanished. There it is divided. Two of its sheets that meet at such a bar grow
-// over their neighbours, and each keeps what it reaches first.
-UnionFind BodyBuilder::JoinSheets(std::span<const KeptBar> bars) const {
-  const RawVector<int> crowded =
-      Select(bars.size(), LongBlock, [&](int i) { return bars[i].nbUses > 2 || bars[i].isOpposed; });
-  const int nbSheets = static_cast<int>(_core.regions.patchOf.size());
-  std::vector<int> part(nbSheets);  // only sheets of one part are joined
-  int nbParts = 1;
-  for (SheetNeighbours neighbours;;) {
-    UnionFind sets(nbSheets);
-    ForEach(bars.size(), LongBlock, [&](int i) {
-      const auto [one, two] = bars[i].sheet;
-      if (bars[i].isInFace && !bars[i].isCut && part[one] == part[two]) sets.Join(one, two);
-    });
-    const std::vector<std::pair<int, int>> branches = FindBranches(crowded, sets);
-    if (branches.empty()) return sets;
-    if (neighbours.empty()) neighbours = GetNeighbours(bars, nbSheets);
-    for (const auto& [one, two] : branches) {
-      const int old = part[one];
-      std::vector<int> reached{one, two};
-      part[one] = nbParts++;
-      part[two] = nbParts++;
-      for (std::size_t i = 0; i < reached.size(); ++i)
-        for (int next : neighbours[reached[i]])
-          if (part[next] == old && sets.Find(next) == sets.Find(one)) {
-            part[next] = part[reached[i]];
-            reached.push_back(next);
-          }
-    }
-  }
-}
-
-BodyBuilder::SheetNeighbours BodyBuilder::GetNeighbours(std::span<const KeptBar> bars, int nbSheets) const {
-  SheetNeighbours neighbours(nbSheets);
-  for (const KeptBar& bar : bars) {
-    const auto [one, two] = bar.sheet;
-    if (!bar.isInFace || bar.isCut || one == two) continue;
-    neighbours[one].push_back(two);
-    neighbours[two].push_back(one);
-  }
-  return neighbours;
-}
-
-// Of each set one pair of its sheets that run the same way along a bar.
-std::vector<std::pair<int, int>> BodyBuilder::FindBranches(std::span<const int> crowded, UnionFind& sets) const {
-  std::vector<std::pair<int, int>> branches;
-  std::set<int> isFound;
-  const auto getSheet = [this](const BarUse& use) { return _core.regions.GetSheet(_mesh, use.triangle); };
-  const auto getSet = [&](const BarUse& use) { return sets.Find(getSheet(use)); };
-  for (int record : crowded) {
-    Uses uses = _choice.GetUses(_core.bar[record]);
-    std::ranges::stable_sort(uses, {}, getSet);
-    for (std::size_t i = 0, first = 0; i < uses.size(); ++i) {
-      if (getSet(uses[i]) != getSet(uses[first])) first = i;
-      for (std::size_t k = first; k < i; ++k) {
-        const int one = getSheet(uses[k]), two = getSheet(uses[i]);
-        if (one != two && _choice.RunsReversed(uses[i]) == _choice.RunsReversed(uses[k]) &&
-            isFound.insert(getSet(uses[i])).second)
-          branches.emplace_back(one, two);
-      }
-    }
-  }
-  return branches;
-}
-
-void BodyBuilder::NumberFaces(UnionFind& sheets) {
-  // Elements that fell together have left their sheets.
-  const std::vector<int>& patchOf = _core.regions.patchOf;
-  std::vector<unsigned char> isUsed(patchOf.size());
-  for (const Stretch& stretch : _layout.stretch) isUsed[stretch.sheet] = 1;
-  _layout.faceOf.assign(patchOf.size(), -1);
-  std::vector<int> number(patchOf.size(), -1);
-  for (int i = 0; i < static_cast<int>(patchOf.size()); ++i) {
-    if (!isUsed[i]) continue;
-    int& face = number[sheets.Find(i)];
-    if (face < 0) {
-      face = static_cast<int>(_layout.face.size());
-      _layout.face.emplace_back().sources = _core.GetPatchSources(patchOf[i]);
-      _layout.face.back().volume = _choice.Get(i).volume;
-      for (auto& source : _layout.face.back().sources) source.orientation *= _choice.Get(i).sense;
-    }
-    _layout.faceOf[i] = face;
-  }
-}
-
-void BodyBuilder::AddEdgeBar(int record, short sense, bool isInside) {
-  _layout.edgeBar.push_back({record, sense, isInside});
-}
-
-BodyBuilder::Sources BodyBuilder::GetSources(int record) const {
-  Sources sources = _core.GetBarSources(_core.bar[record]);
-  std::erase_if(sources, [&](const auto& source) { return !_rule.IsSourceOfEdge(record + 1, source.operand); });
-  return sources;
-}
-
-// Equal for the bars of one edge: same sources, same faces around.
-std::vector<int> BodyBuilder::GetSignature(const EdgeBar& bar) const {
-  const auto& record = _core.bar[bar.record];
-  std::vector<int> signature{bar.isInside, bar.sense != 0};
-  for (const auto& source : GetSources(bar.record))
-    signature.insert(signature.end(), {source.operand, source.cell->GetDimension(), source.cell->GetCellTag()});
-  const std::size_t sources = signature.size();
-  for (const BarUse& use : _choice.GetUses(record)) signature.push_back(-1 - GetFace(use));
-  std::sort(signature.begin() + sources, signature.end());
-  return signature;
-}
-
-// The bars on edges, as they follow each other. Chains of them have the same sources and the same faces around, and end
-// where not exactly two meet.
-class BodyBuilder::Chains {
- public:
-  explicit Chains(const BodyBuilder& builder)
-      : _builder(builder),
-        _signature(builder._layout.edgeBar.size()),
-        _at(2 * _signature.size()),
-        _isDone(_signature.size()) {
-    ForEach(_signature.size(), ShortBlock, [&](int i) {
-      const EdgeBar& own = builder._layout.edgeBar[i];
-      if (!own.whole) _signature[i] = builder.GetSignature(own);
-      const Bar ends = builder.GetEnds(own);
-      _at[2 * i] = {ends.a, i};
-      _at[2 * i + 1] = {ends.b, i};
-    });
-    SortPairs(_at);
-    FindClosingVertices();
-  }
-
-  Bar GetBar(int i) const { return _builder._core.bar[_builder._layout.edgeBar[i].record].bar; }
-  bool IsDone(int i) const { return _isDone[i]; }
-  bool IsEnd(int vertex) const {
-    const auto bars = GetBarsAt(vertex);
-    return bars.size() != 2 || _builder._layout.edgeBar[bars[0].second].whole ||
-           _signature[bars[0].second] != _signature[bars[1].second] || std::ranges::binary_search(_closing, vertex);
-  }
-
-  // From a vertex over a bar up to the next end, or round to the start.
-  std::vector<int> Walk(int start, int first) {
-    std::vector<int> bars{first};
-    for (int vertex = start;;) {
-      _isDone[bars.back()] = 1;
-      const Bar bar = GetBar(bars.back());
-      vertex = bar.a == vertex ? bar.b : bar.a;
-      if (vertex == start || IsEnd(vertex)) return bars;
-      const auto next = GetBarsAt(vertex);
-      bars.push_back(next[0].second == bars.back() ? next[1].second : next[0].second);
-    }
-  }
-
- private:
-  // A closed edge of an operand keeps the vertex at which it closes.
-  void FindClosingVertices() {
-    const auto& operands = _builder._core.operand;
-    for (std::size_t k = 0; k < operands.size(); ++k)
-      for (const OperandBody::Edge& edge : operands[k]->edge)
-        if (edge.edge->GetStartVertex() == edge.edge->GetEndVertex() && !edge.vertex.empty())
-          _closing.push_back(_builder._mesh.GetOperandVertex(static_cast<int>(k), edge.vertex[0]));
-    std::ranges::sort(_closing);
-  }
-
-  std::span<const std::pair<int, int>> GetBarsAt(int vertex) const {
-    return std::ranges::equal_range(_at, vertex, {}, &std::pair<int, int>::first);
-  }
-
-  const BodyBuilder& _builder;
-  std::vector<std::vector<int>> _signature;  // by edge bar
-  std::vector<std::pair<int, int>> _at;      // vertex and edge bar
-  std::vector<int> _closing;
-  std::vector<unsigned char> _isDone;
-};
-
-void BodyBuilder::MakeEdges() {
-  const int count = static_cast<int>(_layout.edgeBar.size());
-  for (EdgeBar& bar : _layout.edgeBar)
-    for (const auto& mark : _core.GetMarks(_core.bar[bar.record]))
-      if (mark.isWhole) bar.whole = &mark;
-  Chains chains(*this);
-  _layout.edge.reserve(count);
-  for (int i = 0; i < count; ++i) {
-    const Bar bar = chains.GetBar(i);
-    if (_layout.edgeBar[i].whole) {
-      AddWholeEdge(i);
-    } else if (!chains.IsDone(i) && (chains.IsEnd(bar.a) || chains.IsEnd(bar.b))) {
-      const int start = chains.IsEnd(bar.a) ? bar.a : bar.b;
-      AddEdge(chains.Walk(start, i), start);
-    }
-  }
-  // What is left runs round: two edges with two new vertices.
-  for (int i = 0; i < count; ++i) {
-    if (_layout.edgeBar[i].whole || chains.IsDone(i)) continue;
-    const int start = chains.GetBar(i).a;
-    const std::vector<int> bars = chains.Walk(start, i);
-    const auto middle = bars.begin() + bars.size() / 2;
-    AddEdge({middle, bars.end()}, AddEdge({bars.begin(), middle}, start));
-  }
-}
-
-// An edge runs as the operand's edge under it; a free one without such as the rule says. Gives the other end.
-int BodyBuilder::AddEdge(const std::vector<int>& bars, int start) {
-  Edge edge;
-  edge.vertex.assign(1, start);
-  for (int i : bars) {
-    const Bar bar = _core.bar[_layout.edgeBar[i].record].bar;
-    edge.vertex.push_back(bar.a == edge.vertex.back() ? bar.b : bar.a);
-  }
-  const int end = edge.vertex.back();
-  const EdgeBar& first = _layout.edgeBar[bars[0]];
-  edge.bar = bars[0];
-  edge.sources = GetSources(first.record);
-  const int sense = edge.vertex[0] == _core.bar[first.record].bar.a ? 1 : -1;
-  int wished = first.sense;
-  for (const auto& source : edge.sources)
-    if (wished == 0) wished = source.orientation;
-  if (wished == 0) wished = sense;
-  if (wished != sense) std::reverse(edge.vertex.begin(), edge.vertex.end());
-  edge.isReversed = wished < 0;
-  for (auto& source : edge.sources) source.orientation *= wished;
-  edge.copy = FindCopy(edge, -1);
-  _layout.edge.push_back(std::move(edge));
-  return end;
-}
-
-// An edge of an operand that nothing touches.
-void BodyBuilder::AddWholeEdge(int bar) {
-  const auto& whole = *_layout.edgeBar[bar].whole;
-  Edge edge;
-  edge.vertex = _core.operand[whole.operand]->edge[whole.edge].vertex;
-  for (int& vertex : edge.vertex) vertex += _mesh.selection.vertexOffset[whole.operand];
-  edge.bar = bar;
-  edge.isReversed = whole.isReversed;
-  edge.sources = GetSources(_layout.edgeBar[bar].record);
-  for (auto& source : edge.sources) source.orientation *= whole.isReversed ? -1 : 1;
-  if (!_core.operand[whole.operand]->move) edge.copy = {whole.operand, whole.edge, 1};
-  _layout.edge.push_back(std::move(edge));
-}
-
-// Of the bar, or of the edge that it stands for.
-Bar BodyBuilder::GetEnds(const EdgeBar& bar) const {
-  if (!bar.whole) return _core.bar[bar.record].bar;
-  const std::vector<int>& vertex = _core.operand[bar.whole->operand]->edge[bar.whole->edge].vertex;
-  const int offset = _mesh.selection.vertexOffset[bar.whole->operand];
-  return Bar(offset + vertex.front(), offset + vertex.back());
-}
-
-// In the operand, or in the first one that has the whole edge with all its points.
-BodyBuilder::EdgeCopy BodyBuilder::FindCopy(const Edge& edge, int operand) const {
-  int merged = -1;  // operand whose cells were
-  const int record = _layout.edgeBar[edge.bar].record;
-  const std::span marks = _core.GetMarks(_core.bar[record]);
-  const std::span own = std::ranges::equal_range(marks, operand, {}, &ZEOPolyArrangement::Core::BarMark::operand);
-  for (const auto& mark : operand < 0 ? marks : own) {
-    const OperandBody& body = *_core.operand[mark.operand];
-    const std::vector<int>& vertex = body.edge[mark.edge].vertex;
-    if (body.move || vertex.size() != edge.vertex.size()) continue;
-    const auto isMerged = [&](int end) { return _core.AreVerticesMerged(end, mark.operand); };
-    if (mark.operand == merged || !_rule.IsSourceOfEdge(record + 1, mark.operand + 1)) continue;
-    if (AreMerged(edge.sources, mark.operand + 1) || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back())) {
-      merged = mark.operand;
-      continue;
-    }
-    const auto isSame = [&](int own, int image) {
-      return _mesh.GetOperandVertex(mark.operand, own) == image && _mesh.IsInPlace(mark.operand, own);
-    };
-    if (std::equal(vertex.begin(), vertex.end(), edge.vertex.begin(), isSame)) return {mark.operand, mark.edge, 1};
-    if (std::equal(vertex.rbegin(), vertex.rend(), edge.vertex.begin(), isSame)) return {mark.operand, mark.edge, -1};
-  }
-  return {};
-}
-
-BodyBuilder::Uses BodyBuilder::GetKeptUses(const Edge& edge) const {
-  if (edge.ownUses.empty()) return _choice.GetUses(_core.bar[_layout.edgeBar[edge.bar].record]);
-  Uses own;
-  for (const BarUse& use : edge.ownUses) own.push_back(use);
-  return own;
-}
-
-// Two faces that lie in the same volume, or in none, go on as one shell where no third of their kind meets them. If
-// they are wound against each other they cannot: they only touch, and the second gets an edge of its own.
-void BodyBuilder::SeparateOpposedFaces() {
-  for (std::size_t i = 0; i < _layout.edge.size(); ++i) {
-    Uses uses = GetKeptUses(_layout.edge[i]);
-    for (std::size_t k = uses.size(); k-- > 1;) {
-      const BarUse use = uses[k];
-      const std::array<int, 2> volume = _choice.Get(use).volume;
-      const auto isAlike = [&](const BarUse& other) { return _choice.Get(other).volume == volume; };
-      // Thousands may be alike.
-      auto alike = uses | std::views::filter(isAlike) | std::views::take(3);
-      if (volume[0] != volume[1] || std::ranges::distance(alike) != 2) continue;
-      const BarUse first = *std::ranges::find_if(uses, isAlike);
-      if (_choice.RunsReversed(first) != _choice.RunsReversed(use) || GetFace(first) == GetFace(use)) continue;
-      uses.RemoveIf([&](const BarUse& other) { return other.triangle == use.triangle; });
-      _layout.edge[i].ownUses.assign(uses.begin(), uses.end());
-      _layout.edge[i].copy = {};
-      _layout.edge.push_back(_layout.edge[i]);
-      _layout.edge.back().ownUses = {use};
-    }
-  }
 }
 
 void BodyBuilder::ChooseVertices() {
   std::vector<int> vertices;
-  for (const Edge& edge : _layout.edge) vertices.insert(vertices.end(), {edge.vertex.front(), edge.vertex.back()});
+  for (const Edge& edge : _layout->edges) vertices.insert(vertices.end(), {edge.vertex.front(), edge.vertex.back()});
   // Free ones lie at no kept bar or face.
   std::vector<int> candidates, used;
   for (const auto& mark : _core.vertexMark) candidates.push_back(mark.vertex);
@@ -433,7 +58,7 @@ void BodyBuilder::ChooseVertices() {
   candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
   std::erase_if(candidates, [&](int vertex) { return !_rule.KeepVertex(_arrangement, vertex + 1); });
   if (!candidates.empty()) {
-    for (const Edge& edge : _layout.edge) used.insert(used.end(), edge.vertex.begin(), edge.vertex.end());
+    for (const Edge& edge : _layout->edges) used.insert(used.end(), edge.vertex.begin(), edge.vertex.end());
     for (const BarUse& use : _core.regions.use)
       if (_choice.Get(use).sense != 0)
         for (int v : _mesh.GetVertices(use.triangle)) used.push_back(v);

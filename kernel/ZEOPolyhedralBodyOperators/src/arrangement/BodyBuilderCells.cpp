@@ -18,12 +18,12 @@ void BodyBuilder::MakeCells() {
   MakeVerticesAndEdges();
   std::vector<EdgeUse> uses = GetEdgeUses();
   SortByKey(uses, [](const EdgeUse& use) { return use.face; });
-  _meshVertex = Repeat(_layout.face.empty() ? 0 : _mesh.GetNbVertices(), 0);
+  _meshVertex = Repeat(_layout->faces.empty() ? 0 : _mesh.GetNbVertices(), 0);
   auto first = uses.begin();
-  for (int i = 0; i < static_cast<int>(_layout.face.size()); ++i) {
+  for (int i = 0; i < static_cast<int>(_layout->faces.size()); ++i) {
     auto last = first;
     while (last != uses.end() && last->face == i) ++last;
-    MakeFace(_layout.face[i], std::span(first, last));
+    MakeFace(_layout->faces[i], std::span(first, last));
     first = last;
   }
 }
@@ -33,12 +33,12 @@ void BodyBuilder::MakeVerticesAndEdges() {
   for (std::size_t i = 0; i < _vertex.size(); ++i) rank[_vertex[i].first] = static_cast<int>(i);
   // Vertices at edges get their points from them.
   std::vector<unsigned char> isEnd(_vertex.size());
-  for (const Edge& edge : _layout.edge) isEnd[rank[edge.vertex.front()]] = isEnd[rank[edge.vertex.back()]] = 1;
+  for (const Edge& edge : _layout->edges) isEnd[rank[edge.vertex.front()]] = isEnd[rank[edge.vertex.back()]] = 1;
   for (auto& [vertex, cell] : _vertex)
     cell = isEnd[rank[vertex]] ? _result->MakeVertex() : Poly::MakeVertex(_result.Get(), _mesh.GetPosition(vertex));
-  for (Edge& edge : _layout.edge) {
+  for (Edge& edge : _layout->edges) {
     ZEOPolyVertex *start = _vertex[rank[edge.vertex.front()]].second, *end = _vertex[rank[edge.vertex.back()]].second;
-    const bool isFree = GetKeptUses(edge).empty();
+    const bool isFree = _layout->GetUses(edge).empty();
     edge.cell = isFree ? _result->MakeEdge(MakeCurve(edge).Get(), start, end) : _result->MakeEdge(start, end);
   }
 }
@@ -61,20 +61,20 @@ void BodyBuilder::SetSupport(const Edge& edge, ZEOIPolyCurve& curve) const {
 
 std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
   std::vector<EdgeUse> all;
-  for (int i = 0; i < static_cast<int>(_layout.edge.size()); ++i) {
-    const EdgeBar& bar = _layout.edgeBar[_layout.edge[i].bar];
-    const Uses kept = GetKeptUses(_layout.edge[i]);
+  for (int i = 0; i < static_cast<int>(_layout->edges.size()); ++i) {
+    const Layout::EdgeBar& bar = _layout->edgeBars[_layout->edges[i].bar];
+    const Layout::Uses kept = _layout->GetUses(_layout->edges[i]);
     const int count = static_cast<int>(kept.size());
     if (bar.isInside) {
-      all.push_back({GetFace(kept[0]), i, EdgeUse::Inside});
+      all.push_back({_layout->GetFace(kept[0]), i, EdgeUse::Inside});
     } else if (count < 3) {
-      for (const BarUse& use : kept) all.push_back({GetFace(use), i, EdgeUse::Border});
+      for (const BarUse& use : kept) all.push_back({_layout->GetFace(use), i, EdgeUse::Border});
     } else {
       // Neighbours that see the same matter between them are a pair; the lower face comes first.
       const std::vector<BarUse> uses = _core.SortAroundBar(kept);
       std::vector<EdgeUse> own;
       std::vector<unsigned char> isPaired(count);
-      for (const BarUse& use : uses) own.push_back({GetFace(use), i, EdgeUse::Alone});
+      for (const BarUse& use : uses) own.push_back({_layout->GetFace(use), i, EdgeUse::Alone});
       for (int k = 0; k < count; ++k) {
         const int next = (k + 1) % count;
         const int volume = _choice.Get(uses[k]).volume[_choice.RunsReversed(uses[k]) ? 1 : 0];
@@ -131,7 +131,7 @@ class BodyBuilder::CopiedVertices {
  public:
   CopiedVertices(BodyBuilder& builder, const Face& face, std::span<const EdgeUse> uses) {
     for (const EdgeUse& use : uses)
-      for (int vertex : builder._layout.edge[use.edge].vertex)
+      for (int vertex : builder._layout->edges[use.edge].vertex)
         if (std::exchange(builder._meshVertex[vertex], 1) == 0) builder._numbered.push_back(vertex);
     const OperandBody::Face& source = builder._core.operand[face.operand]->face[face.face];
     for (int i = 0; i < source.view.count; ++i)
@@ -201,7 +201,7 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
   int lastKnown = -1;
   ZEORef<ZEOPolySurfaceVertexLine> line;
   for (const EdgeUse& use : uses) {
-    const Edge& edge = _layout.edge[use.edge];
+    const Edge& edge = _layout->edges[use.edge];
     ZEORef<ZEOPolySurfaceVertexLine> known;
     if (isCopy) known = TakeOverLine(face, edge, sourceLines, mesh);
     if (known) {
@@ -226,8 +226,8 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
 // The line that the source of a copied face has for the edge, or null. It is shared, unless mesh or edge are turned.
 ZEORef<ZEOPolySurfaceVertexLine> BodyBuilder::TakeOverLine(const Face& face, const Edge& edge, SourceLines& lines,
                                                            ZEOIPolyMesh& mesh) const {
-  const EdgeCopy copy =
-      edge.copy.operand != face.operand && edge.ownUses.empty() ? FindCopy(edge, face.operand) : edge.copy;
+  const Layout::EdgeCopy copy =
+      edge.copy.operand != face.operand && edge.ownUses.empty() ? _layout->FindCopy(edge, face.operand) : edge.copy;
   if (copy.operand != face.operand) return ZEORef<ZEOPolySurfaceVertexLine>();
   ZEOPolySurfaceVertexLine* line = lines.Take(*_core.operand[copy.operand]->edge[copy.edge].edge);
   if (!line || (copy.orientation > 0 && line->GetMesh() == &mesh)) return ZEORef<ZEOPolySurfaceVertexLine>::Share(line);
@@ -244,11 +244,12 @@ ZEORef<ZEOPolySurfaceVertexLine> BodyBuilder::MakeLine(const Edge& edge, std::ve
 }
 
 void BodyBuilder::AddEdgeUse(const Face& face, const EdgeUse& use, ZEOPolySurfaceVertexLine* line) {
-  ZEOPolyEdge* edge = _layout.edge[use.edge].cell;
+  ZEOPolyEdge* edge = _layout->edges[use.edge].cell;
   if (use.kind == EdgeUse::Border || use.kind == EdgeUse::Inside)
     _result->FaceAddEdge(face.cell, edge, line, use.kind == EdgeUse::Inside ? 3 : 0);
   else
-    _result->FaceAddEdge(face.cell, edge, line, use.kind == EdgeUse::Paired ? _layout.face[use.partner].cell : nullptr);
+    _result->FaceAddEdge(face.cell, edge, line,
+                         use.kind == EdgeUse::Paired ? _layout->faces[use.partner].cell : nullptr);
 }
 
 // Vertices that stand inside an operand's face stay in the piece that holds their place, unless an edge passes there.
@@ -259,7 +260,7 @@ void BodyBuilder::AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOI
     const int vertex = _mesh.GetOperandVertex(operand, own.GetVertex(mark));
     const int meshVertex = face.operand >= 0 ? mark : _meshVertex[vertex];
     const auto isOnEdge = [&](const EdgeUse& use) {
-      return std::ranges::count(_layout.edge[use.edge].vertex, vertex) > 0;
+      return std::ranges::count(_layout->edges[use.edge].vertex, vertex) > 0;
     };
     if (meshVertex == 0 || std::ranges::any_of(uses, isOnEdge)) continue;
     auto known = std::ranges::find(_vertex, vertex, &std::pair<int, ZEOPolyVertex*>::first);

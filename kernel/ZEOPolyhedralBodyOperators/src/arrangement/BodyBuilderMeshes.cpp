@@ -13,19 +13,9 @@
 // The triangles of the faces, and the meshes that they make.
 namespace Arrangement {
 
-void BodyBuilder::ListStretches() {
-  _layout.stretch = _mesh.CollectFromTriangles<Stretch>([&](int triangle, std::vector<Stretch>& list) {
-    const int sheet = _core.regions.GetSheet(_mesh, triangle);
-    if (!list.empty() && list.back().sheet == sheet && list.back().first + list.back().count == triangle)
-      ++list.back().count;
-    else if (_choice.Get(sheet).sense != 0)
-      list.push_back({sheet, triangle, 1, 0});
-  });
-}
-
 void BodyBuilder::CountTriangles() {
-  for (Stretch& stretch : _layout.stretch) {
-    Face& face = _layout.face[_layout.faceOf[stretch.sheet]];
+  for (Layout::Stretch& stretch : _layout->stretches) {
+    Face& face = _layout->faces[_layout->faceOf[stretch.sheet]];
     stretch.position = face.nbTriangles;
     face.nbTriangles += stretch.count;
   }
@@ -57,7 +47,7 @@ void BodyBuilder::FindCopies() {
       count = isSame && std::all_of(corner.begin(), corner.end(), isInPlace) ? count + 1 : -1;
     }
   }
-  for (Face& face : _layout.face)
+  for (Face& face : _layout->faces)
     for (const auto& source : face.sources) {
       const int operand = source.operand - 1;
       int own = 0;
@@ -78,15 +68,16 @@ bool BodyBuilder::HasNormals(const Face& face) const {
 }
 
 void BodyBuilder::GatherTriangles() {
-  for (Face& face : _layout.face) {
+  for (Face& face : _layout->faces) {
     if (face.operand >= 0) continue;
     face.triangle = MakeLongVector<std::array<int, 3>>(face.nbTriangles + 1);
     if (HasNormals(face)) face.number.resize(face.nbTriangles);
   }
-  const int stretchesPerBlock = static_cast<int>(_layout.stretch.size()) / (1 + _mesh.GetNbTriangles() / LongBlock) + 1;
-  ForEach(_layout.stretch.size(), stretchesPerBlock, [&](int number) {
-    const Stretch& stretch = _layout.stretch[number];
-    Face& face = _layout.face[_layout.faceOf[stretch.sheet]];
+  const int stretchesPerBlock =
+      static_cast<int>(_layout->stretches.size()) / (1 + _mesh.GetNbTriangles() / LongBlock) + 1;
+  ForEach(_layout->stretches.size(), stretchesPerBlock, [&](int number) {
+    const Layout::Stretch& stretch = _layout->stretches[number];
+    Face& face = _layout->faces[_layout->faceOf[stretch.sheet]];
     const bool isTurned = _choice.Get(stretch.sheet).sense < 0;
     for (int i = 0; i < stretch.count && face.operand < 0; ++i) {
       const auto [a, b, c] = _mesh.GetVertices(stretch.first + i);

@@ -20,15 +20,15 @@ ZEOPolyBodyOperandCellIterator* BodyBuilder::Tell(const Sources& sources) const 
 void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
   observer.Begins();
   for (const auto& [vertex, cell] : _vertex) ReportVertex(observer, vertex, cell);
-  for (const Edge& edge : _layout.edge) {
-    if (const EdgeCopy& copy = edge.copy; copy.edge >= 0) {
+  for (const Edge& edge : _layout->edges) {
+    if (const Layout::EdgeCopy& copy = edge.copy; copy.edge >= 0) {
       const OperandBody& operand = *_core.operand[copy.operand];
       observer.UneditedCurves(*edge.cell, *operand.edge[copy.edge].edge, *operand.body, copy.operand + 1,
                               copy.orientation);
     }
     observer.EndEdge(edge.cell, Tell(edge.sources));
   }
-  for (const Face& face : _layout.face) {
+  for (const Face& face : _layout->faces) {
     if (face.isUnedited) {
       const OperandBody& operand = *_core.operand[face.operand];
       observer.UneditedSurface(*face.cell, *operand.face[face.face].face, *operand.body, face.operand + 1,

@@ -16,11 +16,11 @@ namespace Arrangement {
 bool BodyBuilder::GiveThinEndsAway() {
   if (_choice.GetNbVolumes() == 0 || !_rule.HasVolumes(_arrangement)) return false;
   UnionFind skins = FindSkins();
-  _layout.skinOf.resize(2 * _layout.face.size());
-  std::vector<int> number(_layout.skinOf.size()), volumeOf{0}, nbSkins(_choice.GetNbVolumes() + 1);
-  for (int side = 0; side < std::ssize(_layout.skinOf); ++side) {
-    const int skin = _layout.skinOf[side] = skins.Find(side);
-    const auto& [front, behind] = _layout.face[side / 2].volume;
+  _skinOf.resize(2 * _layout->faces.size());
+  std::vector<int> number(_skinOf.size()), volumeOf{0}, nbSkins(_choice.GetNbVolumes() + 1);
+  for (int side = 0; side < std::ssize(_skinOf); ++side) {
+    const int skin = _skinOf[side] = skins.Find(side);
+    const auto& [front, behind] = _layout->faces[side / 2].volume;
     const int volume = side % 2 == 0 ? front : behind;
     if (volume == 0 || front == behind) continue;
     if (skin == side) {
@@ -33,15 +33,15 @@ bool BodyBuilder::GiveThinEndsAway() {
   if (_core.HasParts() || std::ranges::max(nbSkins) < 2) return false;
 
   const auto getSkins = [&](int sheet) {
-    const int face = _layout.faceOf[sheet];
+    const int face = _layout->faceOf[sheet];
     if (face < 0) return std::array{0, 0};
     const int front = number[2 * face], behind = number[2 * face + 1];
     return _choice.Get(sheet).sense < 0 ? std::array{behind, front} : std::array{front, behind};
   };
   const std::vector<int> heirs = FindHeirs(_core, getSkins, static_cast<int>(volumeOf.size()));
   if (heirs.empty()) return false;
-  for (int sheet = 0; sheet < std::ssize(_layout.faceOf); ++sheet) {
-    const int first = 2 * _layout.faceOf[sheet];
+  for (int sheet = 0; sheet < std::ssize(_layout->faceOf); ++sheet) {
+    const int first = 2 * _layout->faceOf[sheet];
     if (first < 0 || (heirs[number[first]] == number[first] && heirs[number[first + 1]] == number[first + 1])) continue;
     Choice::Kept kept = _choice.Get(sheet);
     kept.volume = {volumeOf[heirs[number[first]]], volumeOf[heirs[number[first + 1]]]};
@@ -57,14 +57,14 @@ bool BodyBuilder::GiveThinEndsAway() {
 }
 
 void BodyBuilder::MakeVolumes() {
-  for (std::size_t i = 0; i < _layout.faceOf.size(); ++i)
-    if (_layout.faceOf[i] >= 0 && _choice.Get(static_cast<int>(i)).isTwoSided)
-      _layout.face[_layout.faceOf[i]].cell->SetRelativeOrientation(0);
+  for (std::size_t i = 0; i < _layout->faceOf.size(); ++i)
+    if (_layout->faceOf[i] >= 0 && _choice.Get(static_cast<int>(i)).isTwoSided)
+      _layout->faces[_layout->faceOf[i]].cell->SetRelativeOrientation(0);
   if (!_result->IsInVolumeMode()) return;
   const std::vector<bool> isOpen = FindOpenVolumes();
   std::vector<std::vector<int>> sidesOf(_choice.GetNbVolumes() + 1);
-  for (int i = 0; i < static_cast<int>(_layout.face.size()); ++i)
-    for (int side = 0; side < 2; ++side) sidesOf[_layout.face[i].volume[side]].push_back(2 * i + side);
+  for (int i = 0; i < static_cast<int>(_layout->faces.size()); ++i)
+    for (int side = 0; side < 2; ++side) sidesOf[_layout->faces[i].volume[side]].push_back(2 * i + side);
   for (int v = 1; v <= _choice.GetNbVolumes(); ++v) {
     if (isOpen[v]) {
       MakeOpenVolume(v, sidesOf[v]);
@@ -77,7 +77,7 @@ void BodyBuilder::MakeVolumes() {
       for (const int number : part)
         for (const int side : own[number].sides) {
           const Skin::Location location = own[number].location;
-          _result->VolumeAddFace(volume, _layout.face[side / 2].cell,
+          _result->VolumeAddFace(volume, _layout->faces[side / 2].cell,
                                  location == Skin::Full ? 0
                                  : side % 2 == 1        ? 1
                                                         : -1,
@@ -100,11 +100,11 @@ ZEOPolyArrangement::VolumesWithRegion BodyBuilder::GetVolumes() const {
 std::vector<bool> BodyBuilder::FindOpenVolumes() const {
   std::vector<bool> isOpen(_choice.GetNbVolumes() + 1);
   if (!_core.HasParts()) return isOpen;
-  for (const Edge& edge : _layout.edge) {
+  for (const Edge& edge : _layout->edges) {
     ZEOSmallVector<std::pair<int, int>, 4> sums;  // by volume
-    for (const BarUse& use : GetKeptUses(edge))
+    for (const BarUse& use : _layout->GetUses(edge))
       for (int side = 0; side < 2; ++side) {
-        const int volume = _layout.face[GetFace(use)].volume[side];
+        const int volume = _layout->faces[_layout->GetFace(use)].volume[side];
         const auto known = std::ranges::find(sums, volume, &std::pair<int, int>::first);
         const int sense = _choice.RunsReversed(use) == side ? 1 : -1;
         known != sums.end() ? void(known->second += sense) : sums.push_back({volume, sense});
@@ -121,10 +121,10 @@ void BodyBuilder::MakeOpenVolume(int number, const std::vector<int>& sides) {
   ZEOPolyVolume* volume = _result->MakeVolume();
   _volume.push_back({volume, number});
   for (const int side : sides) {
-    const auto& [front, behind] = _layout.face[side / 2].volume;
+    const auto& [front, behind] = _layout->faces[side / 2].volume;
     const bool isFull = front == behind, isBehind = side % 2 == 1;
     if (isFull && !isBehind) continue;
-    _result->VolumeAddFace(volume, _layout.face[side / 2].cell,
+    _result->VolumeAddFace(volume, _layout->faces[side / 2].cell,
                            isFull     ? 0
                            : isBehind ? 1
                                       : -1,
@@ -138,11 +138,11 @@ std::vector<BodyBuilder::Skin> BodyBuilder::GetSkins(const std::vector<int>& sid
   std::vector<Skin> closed, full;
   std::map<int, std::size_t> numberOf;
   for (const int side : sides) {
-    if (const auto& [front, behind] = _layout.face[side / 2].volume; front == behind) {
+    if (const auto& [front, behind] = _layout->faces[side / 2].volume; front == behind) {
       if (side % 2 == 1) full.push_back({Skin::Full, {side}});
       continue;
     }
-    const auto [entry, isNew] = numberOf.try_emplace(_layout.skinOf[side], closed.size());
+    const auto [entry, isNew] = numberOf.try_emplace(_skinOf[side], closed.size());
     if (isNew) closed.push_back({Skin::Outer, {}});
     closed[entry->second].sides.push_back(side);
   }
@@ -165,17 +165,17 @@ UnionFind BodyBuilder::FindSkins() const {
     int edge, volume, side, sense;
   };
   std::vector<SideUse> open;
-  for (int i = 0; i < static_cast<int>(_layout.edge.size()); ++i)
-    for (const BarUse& use : GetKeptUses(_layout.edge[i])) {
-      const int face = GetFace(use);
+  for (int i = 0; i < static_cast<int>(_layout->edges.size()); ++i)
+    for (const BarUse& use : _layout->GetUses(_layout->edges[i])) {
+      const int face = _layout->GetFace(use);
       for (int side = 0; side < 2; ++side)
-        if (const int volume = _layout.face[face].volume[side];
-            volume != 0 && volume != _layout.face[face].volume[1 - side])
+        if (const int volume = _layout->faces[face].volume[side];
+            volume != 0 && volume != _layout->faces[face].volume[1 - side])
           open.push_back({i, volume, 2 * face + side, _choice.RunsReversed(use) == side ? 1 : -1});
     }
   std::ranges::stable_sort(open, {}, [](const SideUse& use) { return std::pair(use.edge, use.volume); });
 
-  UnionFind skins(2 * static_cast<int>(_layout.face.size()));
+  UnionFind skins(2 * static_cast<int>(_layout->faces.size()));
   for (bool isStuck = false; !open.empty();) {
     std::map<std::pair<int, int>, int> balance;  // by edge and skin
     std::vector<SideUse> touching;
@@ -209,7 +209,7 @@ std::vector<std::vector<int>> BodyBuilder::SeparateSkins(const std::vector<Skin>
   for (const Skin& skin : skins) {
     nesting.AddSkin();
     for (int side : skin.sides)
-      nesting.AddMesh(*_layout.face[side / 2].cell->GetSurface()->GetMesh(), side % 2 == 1 ? 1 : -1);
+      nesting.AddMesh(*_layout->faces[side / 2].cell->GetSurface()->GetMesh(), side % 2 == 1 ? 1 : -1);
   }
   // Each goes to the smallest one around it, in doubt to the largest.
   std::ranges::stable_sort(parts, {}, [&](const std::vector<int>& part) { return skins[part[0]].size; });
@@ -223,7 +223,7 @@ std::vector<std::vector<int>> BodyBuilder::SeparateSkins(const std::vector<Skin>
 // Seen from a point of its own, for it may be tiny and far from all else.
 double BodyBuilder::GetSignedVolume(const Skin& skin) const {
   const auto getMesh = [&](int side) -> const ZEOIPolyMesh& {
-    return *_layout.face[side / 2].cell->GetSurface()->GetMesh();
+    return *_layout->faces[side / 2].cell->GetSurface()->GetMesh();
   };
   const ZEOPolyMeshView view = getMesh(skin.sides[0]).GetView();
   const ZEOMathPoint origin = view.position[view.GetVertices(view.GetTriangleId(0))[0]];
@@ -235,9 +235,9 @@ double BodyBuilder::GetSignedVolume(const Skin& skin) const {
 void BodyBuilder::SetType() {
   if (_choice.GetNbVolumes() > 0)
     Poly::SetSolidType(_result.Get());
-  else if (!_layout.face.empty())
+  else if (!_layout->faces.empty())
     Poly::SetSkinType(_result.Get());
-  else if (!_layout.edge.empty())
+  else if (!_layout->edges.empty())
     Poly::SetWireType(_result.Get());
   else
     Poly::SetPointType(_result.Get());
