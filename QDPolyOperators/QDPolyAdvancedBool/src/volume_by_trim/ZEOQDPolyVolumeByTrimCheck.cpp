@@ -39,21 +39,38 @@ bool Ext::IsThin() {
   return oper && oper->GetVolume() <= _Tolerance.GetResolution() * oper->GetWetArea();
 }
 
-// Whether nothing of the body lies on that side of the shells: no corner, and of round faces, which may have none
-// there, no triangle. In a corner of theirs it may be a resolution off each side, which is more from the corner itself.
+// Whether a triangle has a place that counts, seen as closely as the length tells, however large its neighbours are.
+template <class IsIt>
+static bool HasPlace(const std::array<ZEOMathPoint, 3>& corners, double length, const IsIt& isIt) {
+  const auto& [a, b, c] = corners;
+  if (isIt(a + ((b - a) + (c - a)) / 3)) return true;
+  if (std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)}) <= length) return false;
+  const ZEOMathPoint ab = a + (b - a) / 2, bc = b + (c - b) / 2, ca = c + (a - c) / 2;
+  for (const std::array<ZEOMathPoint, 3>& part : {std::array{a, ab, ca}, {ab, b, bc}, {ca, bc, c}, {ab, bc, ca}}) {
+    if (HasPlace(part, length, isIt)) return true;
+  }
+  return false;
+}
+
+// Whether nothing of the body lies on that side of the shells: no corner, and no place in its faces, which may have no
+// corner there. In a corner of the shells it may be a resolution off each side, which is more from the corner itself.
 bool Ext::IsApart(const ZEOBody& body, ZEOBody& shells, short side) const {
   const ZEOQDPolyCutterSide sides(shells, nullptr, *GetSoftwareConfiguration(), 2 * _Tolerance.GetResolution());
+  const auto isOnSide = [&](const ZEOMathPoint& point) { return sides.GetSide(point) == side; };
   const bool hasCorner = std::ranges::any_of(body.GetCells(0), [&](const ZEOCell* vertex) {
     ZEOMathPoint point;
     static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
-    return sides.GetSide(point) == side;
+    return isOnSide(point);
   });
-  return !hasCorner && std::ranges::none_of(body.GetCells(2), [&](const ZEOCell* face) {
+  if (hasCorner) return false;
+  ZEOMathBox place;
+  body.GetBoundingBox(place);
+  const double length = place.GetLow().DistanceTo(place.GetHigh()) / 16;
+  return std::ranges::none_of(body.GetCells(2), [&](const ZEOCell* face) {
     const ZEOPolyMeshView mesh = static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh()->GetView();
     return std::ranges::any_of(std::views::iota(0, mesh.count), [&](int rank) {
       const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(rank));
-      const ZEOMathPoint& corner = mesh.position[a];
-      return sides.GetSide(corner + ((mesh.position[b] - corner) + (mesh.position[c] - corner)) / 3) == side;
+      return HasPlace({mesh.position[a], mesh.position[b], mesh.position[c]}, length, isOnSide);
     });
   });
 }
