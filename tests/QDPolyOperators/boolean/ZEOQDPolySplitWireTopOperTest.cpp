@@ -198,18 +198,24 @@ TEST_F(SplitWire, WiresThatMeetCloseNoRing) {
 
 // Its lines cross each other near the diagonals of the face.
 TEST_F(SplitWire, KeepsANetOnAFace) {
-  for (const auto& [nbAcross, nbAlong] : {std::pair(3, 25), {20, 100}}) {
-    const double size = nbAlong;
+  const struct {
+    int nbAcross, nbAlong;
+    double width, height;
+  } nets[] = {{3, 25, 25, 25}, {20, 100, 100, 100}, {60, 1, 24, 67}};
+  for (const auto& [nbAcross, nbAlong, width, height] : nets) {
     ZEOBody* net = factory->CreateBody();
-    for (int k = 0; k < nbAlong; ++k) {
-      const double at = k;
-      if (k < nbAcross) net->AddDomain(*MakeWire(factory, {{at, -1, 0}, {at, size + 1, 0}})->GetDomain(1));
-      net->AddDomain(*MakeWire(factory, {{-1, at, 0}, {size + 1, at, 0}})->GetDomain(1));
+    for (int k = 1; k <= nbAcross; ++k) {
+      const double x = width * k / (nbAcross + 1);
+      net->AddDomain(*MakeWire(factory, {{x, -1, 0}, {x, height + 1, 0}})->GetDomain(1));
     }
-    ZEOBody* box = MakeBody(factory, MakeBox({0, 0, -1}, {size, size, 0}));
+    for (int k = 1; k <= nbAlong; ++k) {
+      const double y = height * k / (nbAlong + 1);
+      net->AddDomain(*MakeWire(factory, {{-1, y, 0}, {width + 1, y, 0}})->GetDomain(1));
+    }
+    ZEOBody* box = MakeBody(factory, MakeBox({0, 0, -1}, {width, height, 0}));
     const ZEOBody* result = Run(ZEOCreatePolyClipWireTopOper(factory.Get(), NewTopData(), net, box, 1));
     ASSERT_TRUE(result);
-    EXPECT_NEAR(GetLength(*result), size * (nbAcross + nbAlong), 1e-2);
+    EXPECT_NEAR(GetLength(*result), nbAcross * height + nbAlong * width, 1e-2);
   }
 }
 

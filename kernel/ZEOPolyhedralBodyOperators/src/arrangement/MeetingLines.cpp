@@ -162,18 +162,46 @@ class MeetingLines::Finder {
     return isOnWire;
   }
 
+  // Where bars of the wire leave the surface: from a vertex to the next one, in order.
+  std::vector<std::pair<int, int>> FindLeavingBars(const Core::Cutter& wire) const {
+    std::vector<Bar> common;
+    for (const int i : _near) common.push_back(_core.bar[i].bar);
+    std::ranges::sort(common);
+    std::vector<std::pair<int, int>> leaving;
+    for (const Core::BarMark& mark : _core.barMark) {
+      if (!IsOfWire(mark, wire) || std::ranges::binary_search(common, mark.bar)) continue;
+      leaving.emplace_back(mark.bar.a, mark.bar.b);
+      leaving.emplace_back(mark.bar.b, mark.bar.a);
+    }
+    std::ranges::sort(leaving);
+    return leaving;
+  }
+  // Whether one of them goes along the way to another vertex.
+  bool IsLeavingTowards(const std::vector<std::pair<int, int>>& leaving, int from, int to) const {
+    constexpr double Along = 0.99;
+    const auto getWay = [&](int end) {
+      ZEOMathVector way = _core.mesh->GetPosition(end) - _core.mesh->GetPosition(from);
+      way.Normalize();
+      return way;
+    };
+    return std::ranges::any_of(std::ranges::equal_range(leaving, from, {}, &std::pair<int, int>::first),
+                               [&](const auto& bar) { return getWay(bar.second) * getWay(to) > Along; });
+  }
+
   // A wire may leave a surface for a moment where both went to the same vertices by other ways.
   void FindShortBarsOfWires() {
     for (const auto& [wire, surface] : {std::pair(_one, _two), std::pair(_two, _one)}) {
       const std::vector<unsigned char> isOnWire = FindWireVertices(wire);
       if (isOnWire.empty()) continue;
+      const std::vector<std::pair<int, int>> leaving = FindLeavingBars(wire);
       for (const int i : _near) {
         const Bar bar = _core.bar[i].bar;
         if (!isOnWire[bar.a] || !isOnWire[bar.b]) continue;
         const TrianglesAround around = CountAround(i);
         const double length = GetLength(_core, bar);
-        const bool isShortCut =
-            _core.GetMarks(_core.bar[i]).empty() && std::ranges::binary_search(_core.regions.edgeBar, bar);
+        const bool isShortCut = _core.GetMarks(_core.bar[i]).empty() &&
+                                std::ranges::binary_search(_core.regions.edgeBar, bar) &&
+                                IsLeavingTowards(leaving, bar.a, bar.b) && IsLeavingTowards(leaving, bar.b, bar.a);
         if ((surface == _one ? around.one : around.two) > 0 &&
             (length < 4 * _core.options.GetEffectiveTolerance() || isShortCut)) {
           const bool isOwn =
