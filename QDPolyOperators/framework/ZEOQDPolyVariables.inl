@@ -67,7 +67,7 @@ ZEO_INTEGER(ZEOQDPolyBodyEnclosure_DoNotInflateStraightBodies)
 
 // Boolean, split, trim and join operators
 ZEO_INTEGER(ZEOQDPolyBoolean_DisableTolerantMode)
-ZEO_INTEGER(ZEOQDPolyBoolean_DoNotForceOverlay)
+ZEO_INTEGER(ZEOQDPolyBoolean_DoNotForceOverlay)  // without effect
 ZEO_INTEGER(ZEOQDPolyBoolean_UseLargeResoAsOverlayTol)
 ZEO_INTEGER(ZEOQDPolyBoolean_ForceErrorIfNullResult)
 ZEO_INTEGER(ZEOQDPolyBoolean_ForcePartitioning)
@@ -217,13 +217,13 @@ ZEO_RAW(traceSI)
 ZEO_RAW(traceWO)
 
 // Known to hosts, without effect: there is one method for what these choose between, and nothing for them to show.
-ZEO_TEXT(UsePlanarToolKit)
-ZEO_INTEGER(ZEOQDPolyJoinWires_WithLyingOnLinks)
-ZEO_TEXT(CheckVertexMultiplicityNotNull)
-ZEO_TEXT(TraceVertexMultiplicityNotNull)
-ZEO_INTEGER(ZEOQDPolyPartitioning_OldVolumePartition)
-ZEO_INTEGER(PolySculpting_SafeVolumeCombination)
-ZEO_INTEGER(QDPolyRibbon_CouplingHealing)
-ZEO_INTEGER(RibbonWireWire_DisableNewCouplingHealing)
-ZEO_RAW(HBX_TQB_IN)
-ZEO_RAW(SKXSave)
+ZEO_TEXT(UsePlanarToolKit)  // without effect
+ZEO_INTEGER(ZEOQDPolyJoinWires_WithLyingOnLinks)  // without effect
+ZEO_TEXT(CheckVertexMultiplicityNotNull)  // without effect
+ZEO_TEXT(TraceVertexMultiplicityNotNull)  // without effect
+ZEO_INTEGER(ZEOQDPolyPartitioning_OldVolumePartition)  // without effect
+ZEO_INTEGER(PolySculpting_SafeVolumeCombination)  // without effect
+ZEO_INTEGER(QDPolyRibbon_CouplingHealing)  // without effect
+ZEO_INTEGER(RibbonWireWire_DisableNewCouplingHealing)  // without effect
+ZEO_RAW(HBX_TQB_IN)  // without effect
+ZEO_RAW(SKXSave)  // without effect

@@ -24,22 +24,12 @@ class ZEO_KERNEL_API ZEOPolyBodyJoinDecimateBuilder {
     virtual void OnOutputCell(int id, ZEOPolyCell& cell) = 0;
   };
 
-  explicit ZEOPolyBodyJoinDecimateBuilder(void* = nullptr) {}
-
   // Off, only what touches is joined.
   void DoStitching(bool on, double tolerance) { _tolerance = on ? tolerance : 0; }
-  // The join does these things always.
-  void DoCreateBoundaryEdges(bool) {}
-  void DoStitchingInsideFaces(bool, double) {}
-  void DoFlipBadlyOrientedFaces(bool) {}
 
   // Nothing that is given is owned.
-  HRESULT AddPolyBody(ZEOPolyBody* body, const ZEOMathTransformation* transformation, InputCellObserver* observer,
-                      bool = false);
-  // In this order.
-  HRESULT Initialize(void* = nullptr) { return _operand.empty() ? E_FAIL : S_OK; }
-  HRESULT BuildPolyBody(ZEOPolyBody*& result, OutputCellObserver* observer, int = 1);
-  HRESULT Finalize() { return S_OK; }
+  HRESULT AddPolyBody(ZEOPolyBody* body, const ZEOMathTransformation* transformation, InputCellObserver* observer);
+  HRESULT BuildPolyBody(ZEOPolyBody*& result, OutputCellObserver* observer);
 
  private:
   struct Operand {

@@ -8,9 +8,6 @@ class ZEOSoftwareConfiguration;
 // What all operators on the arrangement of polyhedral bodies can be told.
 class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
  public:
-  // The last two are kept and change nothing.
-  enum Flag : unsigned int { TolerantMode = 0x1, OptionalOverlay = 0x800, ForcedOverlay = 0x1000 };
-
   void SetSoftwareConfiguration(ZEOSoftwareConfiguration* configuration) { _configuration = configuration; }
   ZEOSoftwareConfiguration* GetSoftwareConfiguration() const { return _configuration; }
 
@@ -22,7 +19,7 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
   double GetOverlayTolerance() const { return _overlayTolerance; }
   double GetEffectiveTolerance() const;
 
-  void SetFlags(unsigned int bits, unsigned char on = 1) { _flags = on ? _flags | bits : _flags & ~bits; }
+  void SetTolerantMode(bool on) { _isTolerant = on; }  // as at first
 
   // Which faces stay beside those that bound matter. The dimensions are 2, of faces, and 3, of volumes; others change
   // nothing.
@@ -51,13 +48,11 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
   void SetMinSpacePartitionThickness(double thickness) { _minThickness = thickness; }
   double GetMinSpacePartitionThickness() const { return _minThickness; }
 
-  void SetContactMode(int) {}  // changes nothing
-
  private:
   ZEOSoftwareConfiguration* _configuration = nullptr;
   ZEOTolerance _tolerance;
   double _overlayTolerance = ZEOTolerance().GetResolution();
-  unsigned int _flags = TolerantMode;
+  bool _isTolerant = true;
   bool _keepsDividingFaces = false, _keepsFullFaces = false, _keepsExternalFaces = false;
   unsigned char _allSpaceAsVolume = 0;
   double _minVolume = 0.0, _minThickness = 0.0;

@@ -59,7 +59,7 @@ class ZEO_KERNEL_API ZEOBody : public ZEOTopObject {
   const Table* AskTable() const;
 
   mutable std::unique_ptr<Table> _table;
-  mutable int _tableSize = 0;               // Of the latest table.
+  mutable int _tableSize = 0;               // Of the latest table, or about that of the first one.
   mutable int _nbQuestions = 0;             // Since the latest change.
   mutable ZEOListPtrZEOCell _touchedCells;  // For its next duplication; no part of the body.
   ZEOUnicodeString _name;

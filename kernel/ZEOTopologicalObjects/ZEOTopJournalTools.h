@@ -39,8 +39,8 @@ class ZEO_KERNEL_API ZEOPQDTopJournalTools : public ZEOKVXUnknown {
 
   // Gives an item to every face and every border edge or vertex of the result that has none (an unchanged input cell is
   // kept, an unknown one created from nothing), and reports such cells of the inputs deleted that are in no result and
-  // have no image. The flags are always 0, 1, 0, 0, 0, 1, 1, 0, 0.
-  HRESULT Complete(int, int, int, int, int, int, int, int, int);
+  // have no image.
+  HRESULT Complete();
 
  protected:
   ~ZEOPQDTopJournalTools() override;

@@ -28,12 +28,7 @@ ZEOQDPolyBasicBooleanTopExt::ZEOQDPolyBasicBooleanTopExt(ZEOGeoPolyFactory& fact
       _Operands{&first, &second},
       _VolumicMode(volumicMode),
       _TolerantMode(!ZEOQDPolyVariables::ZEOQDPolyBoolean_DisableTolerantMode) {
-  using Options = ZEOPolyBodyOverlayOptions;
-  _OverlayOptions.SetFlags(Options::TolerantMode, _TolerantMode != 0);
-  if (!ZEOQDPolyVariables::ZEOQDPolyBoolean_DoNotForceOverlay) {
-    _OverlayOptions.SetFlags(Options::OptionalOverlay, 0);
-    _OverlayOptions.SetFlags(Options::ForcedOverlay);
-  }
+  _OverlayOptions.SetTolerantMode(_TolerantMode != 0);
   _OverlayOptions.SetQDTolerance(_Tolerance);
   _OverlayOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
   if (ZEOQDPolyVariables::ZEOQDPolyBoolean_UseLargeResoAsOverlayTol) {

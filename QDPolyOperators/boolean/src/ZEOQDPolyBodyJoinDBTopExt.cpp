@@ -52,9 +52,6 @@ int ZEOQDPolyBodyJoinDBTopExt::RunOperator() {
   Clear();
   Builder builder;
   builder.DoStitching(true, options.joinTolerance);
-  builder.DoCreateBoundaryEdges(true);
-  builder.DoStitchingInsideFaces(true, options.joinTolerance);
-  builder.DoFlipBadlyOrientedFaces(true);
 
   Sources sources;
   for (ZEOBody* operand : _Operands) {
@@ -64,13 +61,11 @@ int ZEOQDPolyBodyJoinDBTopExt::RunOperator() {
       return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
     }
     InputObserver observer(*journal, sources);
-    if (builder.AddPolyBody(polyBody, nullptr, &observer, false) < 0) return E_FAIL;
+    if (builder.AddPolyBody(polyBody, nullptr, &observer) < 0) return E_FAIL;
   }
   OutputObserver observer(sources);
   ZEORef<ZEOPolyBody> polyResult;
-  if (builder.Initialize() < 0 || builder.BuildPolyBody(polyResult.Out(), &observer, 1) < 0 || builder.Finalize() < 0) {
-    return E_FAIL;
-  }
+  if (builder.BuildPolyBody(polyResult.Out(), &observer) < 0) return E_FAIL;
   return CheckClosedness(*polyResult) < 0 ? E_FAIL : BuildJoinedBody(*polyResult, observer.withoutOrigin);
 }
 

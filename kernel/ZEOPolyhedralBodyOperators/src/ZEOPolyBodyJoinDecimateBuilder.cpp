@@ -29,7 +29,7 @@ ZEOPolyBodyJoinDecimateBuilder::InputCellObserver::~InputCellObserver() = defaul
 ZEOPolyBodyJoinDecimateBuilder::OutputCellObserver::~OutputCellObserver() = default;
 
 HRESULT ZEOPolyBodyJoinDecimateBuilder::AddPolyBody(ZEOPolyBody* body, const ZEOMathTransformation* transformation,
-                                                    InputCellObserver* observer, bool) {
+                                                    InputCellObserver* observer) {
   if (!body) return E_FAIL;
   const int firstId = _lastId;
   const auto add = [&](ZEOPolyCell& cell) {
@@ -45,7 +45,7 @@ HRESULT ZEOPolyBodyJoinDecimateBuilder::AddPolyBody(ZEOPolyBody* body, const ZEO
   return S_OK;
 }
 
-HRESULT ZEOPolyBodyJoinDecimateBuilder::BuildPolyBody(ZEOPolyBody*& result, OutputCellObserver* observer, int) {
+HRESULT ZEOPolyBodyJoinDecimateBuilder::BuildPolyBody(ZEOPolyBody*& result, OutputCellObserver* observer) {
   result = nullptr;
   ZEOPolyBodyJoinOptions options;
   options.SetOverlayTolerance(_tolerance);

@@ -86,7 +86,7 @@ void ZEOPQDTopJournalTools::GetAllGeometries(const ZEOKVXJournalList& journal, Z
   }
 }
 
-HRESULT ZEOPQDTopJournalTools::Complete(int, int, int, int, int, int, int, int, int) {
+HRESULT ZEOPQDTopJournalTools::Complete() {
   const ZEOListPtrZEOCell resultCells = _Result ? GetCellsToExplain(*_Result) : ZEOListPtrZEOCell();
   for (ZEOCell* cell : resultCells) {
     if (IsExplained(*_Journal, cell)) continue;

@@ -187,7 +187,7 @@ TEST(TopJournalTools, CompleteCheckAndTrack) {
 
   const ZEORef<ZEOPQDTopJournalTools> tools(ZEOPQDCreateTopJournalTools(journal.Get(), result));
   tools->AddInputBody(*input);
-  EXPECT_EQ(tools->Complete(0, 1, 0, 0, 0, 1, 1, 0, 0), 0);
+  EXPECT_EQ(tools->Complete(), 0);
   EXPECT_TRUE(check(result));
 
   const ZEORef<ZEOKVXCellTracker> tracker(ZEOKVXCellTracker::New(*journal));

@@ -192,7 +192,6 @@ HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed
   ZEOPolyBodyHealingWithOverlayOptions healing;
   healing.SetSoftwareConfiguration(GetSoftwareConfiguration());
   healing.SetQDTolerance(_Tolerance);
-  healing.SetContactMode(2);
   healing.SetVolumePartition(1);
   healing.SetOnlyVoids(!IsMatterAsked());
   healing.SetOverlayTolerance(GetHealingGap());

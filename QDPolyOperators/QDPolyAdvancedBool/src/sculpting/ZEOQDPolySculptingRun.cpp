@@ -140,7 +140,7 @@ void Ext::CompleteJournals() {
 void Ext::CompleteJournal(ZEOKVXJournalList& journal, ZEOBody& body) const {
   const ZEORef<ZEOPQDTopJournalTools> tools(ZEOPQDCreateTopJournalTools(&journal, &body));
   for (ZEOBody* input : GetInputs()) tools->AddInputBody(*input);
-  tools->Complete(0, 1, 0, 0, 0, 1, 1, 0, 0);
+  tools->Complete();
 }
 
 void Ext::HandOverJournals() {

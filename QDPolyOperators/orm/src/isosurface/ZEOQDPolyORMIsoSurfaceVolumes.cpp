@@ -244,7 +244,6 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(ZEOQDPolyORMHealingObserve
   healingOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
   healingOptions.SetQDTolerance(_Tolerance);
   healingOptions.SetOverlayTolerance(_Tolerance.GetResolution());
-  healingOptions.SetContactMode(1);
   if (options.partitions) {
     healingOptions.SetVolumePartition(1);
     healingOptions.SetKeepDividing(2, true);
