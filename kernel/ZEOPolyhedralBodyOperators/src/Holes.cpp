@@ -1,7 +1,9 @@
 #include "Holes.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
+#include <vector>
 
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
@@ -20,6 +22,24 @@ struct HoleBar {
   int cell;  // beyond it
   friend auto operator<=>(const HoleBar&, const HoleBar&) = default;
 };
+
+// Cuts what a flat loop encloses into triangles of its corners, which turn as the loop does. No when it crosses itself.
+bool TriangulateFlat(const std::vector<ZEOMathPoint>& corners, std::vector<std::array<int, 3>>& triangles) {
+  ZEOMathVector normal;
+  for (std::size_t i = 1; i + 1 < corners.size(); ++i)
+    normal = normal + ((corners[i] - corners[0]) ^ (corners[i + 1] - corners[0]));
+  if (normal.SquareNorm() == 0) return false;
+  const ZEOMathPlane plane(corners[0], ZEOMathDirection(normal));
+  ZEOPolyOutline2D outline;
+  const int count = static_cast<int>(corners.size());
+  for (int i = 0; i < count; ++i) {
+    double u, v;
+    plane.Project(corners[i], u, v);
+    outline.places.emplace_back(u, v);
+    outline.bars.push_back({i, (i + 1) % count, true});
+  }
+  return ZEOPolyTriangulateOutline(outline, triangles);
+}
 
 class HoleFiller {
  public:
@@ -119,22 +139,5 @@ class HoleFiller {
 }  // namespace
 
 void FillHoles(ZEOPolyBody& body) { HoleFiller(body).Run(); }
-
-bool TriangulateFlat(const std::vector<ZEOMathPoint>& corners, std::vector<std::array<int, 3>>& triangles) {
-  ZEOMathVector normal;
-  for (std::size_t i = 1; i + 1 < corners.size(); ++i)
-    normal = normal + ((corners[i] - corners[0]) ^ (corners[i + 1] - corners[0]));
-  if (normal.SquareNorm() == 0) return false;
-  const ZEOMathPlane plane(corners[0], ZEOMathDirection(normal));
-  ZEOPolyOutline2D outline;
-  const int count = static_cast<int>(corners.size());
-  for (int i = 0; i < count; ++i) {
-    double u, v;
-    plane.Project(corners[i], u, v);
-    outline.places.emplace_back(u, v);
-    outline.bars.push_back({i, (i + 1) % count, true});
-  }
-  return ZEOPolyTriangulateOutline(outline, triangles);
-}
 
 }  // namespace Arrangement
