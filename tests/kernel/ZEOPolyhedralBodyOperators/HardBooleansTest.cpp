@@ -241,6 +241,18 @@ TEST(HardBooleans, CutFansThatLieOnEachOtherIntoFewPieces) {
   }
 }
 
+// Their first needles lie nearer to each other than the tolerance, and begin in one corner.
+TEST(HardBooleans, CutFinelyDividedCapsThatLieOnEachOtherIntoFewPieces) {
+  constexpr int count = 1200;
+  const Body fine = MakePolyBody(support::MakeCylinder(0.9, 2, count)),
+             coarse = MakePolyBody(support::MakeCylinder(0.9, 2, count / 2 + 1));
+  ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
+  arrangement.AddOperand(*fine);
+  arrangement.AddOperand(*coarse);
+  ASSERT_EQ(arrangement.Arrange(), S_OK);
+  EXPECT_LT(arrangement.GetNbVertices(), 20 * count);
+}
+
 // The edges of thin faces from one corner cross nearly all of those of a copy beside them.
 TEST(HardBooleans, BundlesOfEdgesShareThePlacesWhereTheyPass) {
   constexpr int count = 100;

@@ -66,10 +66,10 @@ class FanShape {
            });
   }
 
-  // What begins at the hub runs along the needles. Else it looks where the element passes the plane, there at the
-  // places nearest to the middle. So now and then it misses a yes.
+  // What begins at the hub runs along the needles, or lies on them. Else it looks where the element passes the plane,
+  // there at the places nearest to the middle. So now and then it misses a yes.
   bool IsMetBy(const Element& element) const {
-    if (std::ranges::count(element.vertex, fan.hub) > 0) return false;
+    if (std::ranges::count(element.vertex, fan.hub) > 0) return IsOverlaidBy(element);
     const int count = element.GetNbCorners();
     std::vector<Real3> passing;
     for (int k = 0; k < count; ++k) {
@@ -89,6 +89,17 @@ class FanShape {
   Projection on;
 
  private:
+  // For an element with the same hub: whether it lies on the needles.
+  bool IsOverlaidBy(const Element& element) const {
+    if (element.GetNbCorners() < 3) return false;
+    Real3 middle{};
+    for (const int vertex : element.vertex) {
+      const Real3 place = ToReal(_band.place[vertex]);
+      if (std::fabs(GetHeight(place)) > _band.tolerance) return false;
+      middle = middle + (1.0 / 3) * place;
+    }
+    return Contains(middle);
+  }
   double GetHeight(const Real3& place) const { return Dot(_normal, place - _hub); }
   // Seen from the hub, counter-clockwise.
   double GetAngle(const Real3& from, const Real3& to) const {
