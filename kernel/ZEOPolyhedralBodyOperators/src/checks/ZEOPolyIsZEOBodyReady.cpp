@@ -204,38 +204,50 @@ class ReadinessChecker {
 
   // Looks at the elements with a corner there, and at all that come near to these.
   bool IsAnyCrossingAt(std::span<const ZEOMathPoint> places) const {
-    ZEOMapOf3DoublesToInt isDoubtful;
-    for (const ZEOMathPoint& p : places) isDoubtful.Insert(p.GetX(), p.GetY(), p.GetZ(), 1);
-    const auto getBox = [this](int element) {
-      ZEOMathBox box;
-      for (const int vertex : _elements.vertex[element])
-        if (vertex >= 0) box.Add(_elements.position[vertex]);
-      return box;
-    };
-    std::vector<ZEOMathBox> boxes;
-    for (int e = 0; e < _elements.GetNbElements(); ++e) {
-      const bool isMeant = std::ranges::any_of(_elements.vertex[e], [&](int vertex) {
-        const ZEOMathPoint& p = _elements.position[std::max(vertex, 0)];
-        return vertex >= 0 && isDoubtful.Contains(p.GetX(), p.GetY(), p.GetZ());
-      });
-      if (isMeant) boxes.push_back(getBox(e));
-    }
+    const std::vector<ZEOMathBox> boxes = GetBoxesAt(places);
     if (boxes.empty()) return false;
+    std::vector<Meeting> meetings;
+    FindMeetings(SelectNear(boxes), _tolerance, Search::Crossings, meetings);
+    return !meetings.empty();
+  }
 
+  ZEOMathBox GetBox(int element) const {
+    ZEOMathBox box;
+    for (const int vertex : _elements.vertex[element])
+      if (vertex >= 0) box.Add(_elements.position[vertex]);
+    return box;
+  }
+
+  // Of the elements with a corner there.
+  std::vector<ZEOMathBox> GetBoxesAt(std::span<const ZEOMathPoint> places) const {
+    ZEOMapOf3DoublesToInt isMeant;
+    for (const ZEOMathPoint& p : places) isMeant.Insert(p.GetX(), p.GetY(), p.GetZ(), 1);
+    std::vector<ZEOMathBox> boxes;
+    for (int e = 0; e < _elements.GetNbElements() && !places.empty(); ++e) {
+      const bool isThere = std::ranges::any_of(_elements.vertex[e], [&](int vertex) {
+        if (vertex < 0) return false;
+        const ZEOMathPoint& p = _elements.position[vertex];
+        return isMeant.Contains(p.GetX(), p.GetY(), p.GetZ()) != 0;
+      });
+      if (isThere) boxes.push_back(GetBox(e));
+    }
+    return boxes;
+  }
+
+  // The elements that come near to any of the boxes.
+  Elements SelectNear(const std::vector<ZEOMathBox>& boxes) const {
     ZEOBoxTree tree;
     tree.Build(boxes);
     Elements near;
     std::vector<int> numberOf(_elements.position.size(), -1);
     for (int e = 0; e < _elements.GetNbElements(); ++e) {
-      const ZEOMathBox box = getBox(e);
+      const ZEOMathBox own = GetBox(e);
       bool isNear = false;
-      const auto isMet = [&](const ZEOMathBox& other) {
-        return !isNear && box.IsIntersecting(other, _tolerance.GetResolution());
-      };
-      tree.ForEach(isMet, [&](int) { isNear = true; });
+      tree.ForEach(
+          [&](const ZEOMathBox& box) { return !isNear && own.IsIntersecting(box, _tolerance.GetResolution()); },
+          [&](int) { isNear = true; });
       if (!isNear) continue;
-      near.vertex.push_back(_elements.vertex[e]);
-      for (int& vertex : near.vertex.back()) {
+      for (int& vertex : near.vertex.emplace_back(_elements.vertex[e])) {
         if (vertex < 0) continue;
         int& number = numberOf[vertex];
         if (number < 0) {
@@ -246,9 +258,7 @@ class ReadinessChecker {
       }
     }
     near.first = {0, static_cast<int>(near.vertex.size())};
-    std::vector<Meeting> meetings;
-    FindMeetings(near, _tolerance, Search::Crossings, meetings);
-    return !meetings.empty();
+    return near;
   }
 
   // Solids also cross where they are twice: faces that lie on each other and face the same way.
