@@ -126,8 +126,10 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   bool LeavesClosedWires() const;
   bool IsFlat() const;
   HRESULT JoinOffsets(double end);
+  std::vector<const ZEODomain*> FindWiresWithOffset() const;
   void RemoveRoundParallels(ZEOBody& parallels, const ZEOKVXJournalList& journal) const;
   HRESULT RaiseJoinedOffsets(double end);
+  void ShareTouchedPlaces();
   ZEOMathPlane GetStripPlane() const;
   HRESULT FillFlatStrip(double start, double end);
   bool DrawRoof(ZEOQDPolyRoofBuilder& roof) const;

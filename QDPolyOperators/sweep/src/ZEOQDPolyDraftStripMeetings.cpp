@@ -5,11 +5,15 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <unordered_map>
 #include <unordered_set>
 
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
@@ -50,6 +54,7 @@ HRESULT Engine::JoinOffsets(double end) {
   const int nbWires = GetInputBody().GetDomains().Size();
   _HasJoinedOffsets = _OffsetWire->GetDomains().Size() != nbWires;
   if (nbWires == 1) return S_OK;
+  _HasJoinedOffsets = _HasJoinedOffsets || std::ssize(FindWiresWithOffset()) != nbWires;
   const ZEORef journal(new ZEOKVXJournalList(_Configuration.Get()));
   ZEOQDPolySubOperator parallel(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarParallelTopOper(&_PolyFactory, topData, &GetInputBody(), GetStripPlane());
@@ -75,15 +80,24 @@ HRESULT Engine::JoinOffsets(double end) {
   return IsFlat() ? S_OK : RaiseJoinedOffsets(end);
 }
 
+std::vector<const ZEODomain*> Engine::FindWiresWithOffset() const {
+  std::unordered_set<const ZEOCell*> coupled;
+  for (const ZEOQDPolyCouple& couple : _Couples) coupled.insert(&couple[0]->GetCell());
+  std::vector<const ZEODomain*> wires;
+  for (const ZEODomain* wire : GetInputBody().GetDomains()) {
+    const auto isCoupled = [&](const ZEOCell* cell) { return coupled.contains(cell); };
+    if (std::ranges::any_of(wire->GetCells(), isCoupled)) wires.push_back(wire);
+  }
+  return wires;
+}
+
 // Where sharp corners reach through all that is left inside a wire, it has no offset, but still a parallel, a round
 // one.
 void Engine::RemoveRoundParallels(ZEOBody& parallels, const ZEOKVXJournalList& journal) const {
-  std::unordered_set<const ZEOGeometry*> coupled, withOffset;
-  for (const ZEOQDPolyCouple& couple : _Couples) coupled.insert(&couple[0]->GetCell());
-  for (const ZEODomain* wire : GetInputBody().GetDomains()) {
+  std::unordered_set<const ZEOGeometry*> withOffset;
+  for (const ZEODomain* wire : FindWiresWithOffset()) {
     const ZEOListPtrZEOCell cells = wire->GetCells();
-    const auto isCoupled = [&](const ZEOCell* cell) { return coupled.contains(cell); };
-    if (std::ranges::any_of(cells, isCoupled)) withOffset.insert(cells.begin(), cells.end());
+    withOffset.insert(cells.begin(), cells.end());
   }
   for (ZEODomain* parallel : parallels.GetDomains()) {
     const auto isOfOffset = [&](const ZEOCell* edge) {
@@ -111,6 +125,72 @@ HRESULT Engine::RaiseJoinedOffsets(double end) {
   }
   _OffsetWire = _Working.Add(raised.TakeResult());
   return S_OK;
+}
+
+// Where two offset wires touch in a point, both get a vertex there, and it is one: else no face can lie around them.
+void Engine::ShareTouchedPlaces() {
+  std::vector<ZEOMathPoint> points;  // of all edges, one after the other
+  std::vector<const ZEODomain*> wireAt;
+  std::unordered_map<const ZEOCell*, int> firstOf;
+  for (const ZEODomain* wire : _OffsetWire->GetDomains()) {
+    for (const ZEOCell* edge : wire->GetCells(1)) {
+      firstOf[edge] = static_cast<int>(points.size());
+      for (const ZEOMathPoint& point : static_cast<const ZEOEdge*>(edge)->GetPolyPoints()) points.push_back(point);
+      wireAt.resize(points.size(), wire);
+    }
+  }
+  std::vector<ZEOMathBox> boxes;
+  for (const ZEOMathPoint& point : points) {
+    boxes.emplace_back(point, point).Inflate(_Tolerance.ResolutionForLengthTest() / 2);
+  }
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(boxes);
+  ZEODisjointSets places(static_cast<int>(points.size()));
+  std::unordered_map<int, ZEOVertex*> vertexAt;
+  const auto meet = [](const ZEOMathBox& box, const ZEOMathBox& other) { return box.IsIntersecting(other); };
+  tree.ForEachOwnPair(meet, [&](int k, int other) {
+    const int first = order[k], second = order[other];
+    if (wireAt[first] == wireAt[second] || !meet(boxes[first], boxes[second])) return;
+    places.Join(first, second);
+    vertexAt[first] = vertexAt[second] = nullptr;
+  });
+  if (vertexAt.empty()) return;
+  const auto getVertex = [&](int place) {
+    ZEOVertex*& vertex = vertexAt[places.Find(place)];
+    if (!vertex) vertex = _Working.Add(_ToolKit.BuildPolyVertexInSpace(points[place]));
+    return vertex;
+  };
+
+  ZEOBody* const body = _Working.Add(_PolyFactory.CreateBody());
+  for (const ZEODomain* domain : _OffsetWire->GetDomains()) {
+    ZEOWire* const wire = _PolyFactory.CreateWire();
+    body->AddDomain(*wire);
+    for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
+      const int first = firstOf[edge], last = first + edge->GetPolyPoints().Size() - 1;
+      std::vector<ZEOEdge*> parts;
+      ZEOListValZEOMathPoint part;
+      ZEOVertex* start = nullptr;
+      for (int place = first; place <= last; ++place) {
+        part.Append(points[place]);
+        const bool isTouched = vertexAt.contains(place);
+        if (!isTouched && place != first && place != last) continue;
+        ZEOVertex* const vertex = isTouched        ? getVertex(place)
+                                  : place == first ? edge->GetStartVertex()
+                                                   : edge->GetEndVertex();
+        if (start) {
+          const ZEORef line(ZEOPolyCreatePolyLine(part));
+          parts.push_back(_Working.Add(_ToolKit.CreateEdge(*start, *vertex, *_PolyFactory.CreateCurve(*line), 1)));
+          if (_Journal) _Journal->ReportCreation({edge}, parts.back());
+        }
+        start = vertex;
+        part = {points[place]};
+      }
+      if (orientation < 0) std::ranges::reverse(parts);
+      for (ZEOEdge* made : parts) wire->AddCell(*made, orientation);
+    }
+  }
+  if (_Journal) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 1, 0);
+  _OffsetWire = body;
 }
 
 // Its normal is that of the strip.

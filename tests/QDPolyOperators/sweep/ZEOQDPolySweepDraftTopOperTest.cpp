@@ -166,6 +166,60 @@ TEST_F(SweepDraft, PartsAtAWaist) {
   }
 }
 
+// At the step the first offset touches itself in a point. The second guide loses its hole, and a room behind a narrow
+// entry gets an offset of its own.
+TEST_F(SweepDraft, PartsWhereOffsetsTouchOrVanish) {
+  const struct {
+    std::vector<Points> guide;
+    double angle, width, flat, around;
+  } cases[] = {{{{{0, 0, 0}, {6, 0, 0}, {6, 3, 0}, {11, 3, 0}, {11, 6, 0}, {5, 6, 0}, {5, 4, 0}, {0, 4, 0}, {0, 0, 0}}},
+                pi / 2,
+                0.5,
+                16,
+                30},
+               {{{{0, 0, 0},
+                  {8, 0, 0},
+                  {8, 2, 0},
+                  {6, 2, 0},
+                  {6, 5, 0},
+                  {11, 5, 0},
+                  {11, 2, 0},
+                  {9, 2, 0},
+                  {9, 0, 0},
+                  {15, 0, 0},
+                  {15, 6, 0},
+                  {0, 6, 0},
+                  {0, 0, 0}},
+                 {{4, 1, 0}, {4, 2, 0}, {5, 2, 0}, {5, 1, 0}, {4, 1, 0}}},
+                -pi / 2,
+                1,
+                61,
+                58}};
+  for (const auto& [guide, angle, width, flat, around] : cases) {
+    for (const bool isOneEdge : {false, true}) {
+      const auto make = [&, &wires = guide] {
+        ZEOBody* body = polyFactory.CreateBody();
+        for (const Points& wire : wires) body->AddDomain(GetWire(*(isOneEdge ? MakeWire({wire}) : MakeLegs(wire))));
+        return body;
+      };
+      auto* alone = Create(make());
+      alone->SetGlobalProfile({angle}, {width});
+      alone->SetRoundedMode(0);
+      ZEOBody* result = Run(alone);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(GetArea(result), flat, 1e-6);
+      EXPECT_FALSE(IsJournalWrong(*result));
+      auto* withWalls = Create(make());
+      withWalls->SetGlobalProfile({angle, pi}, {width, 2});
+      withWalls->SetRoundedMode(0);
+      result = Run(withWalls);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(support::GetTriangles(*result).GetArea(), flat + 2 * around, 1e-6);
+      EXPECT_FALSE(IsJournalWrong(*result));
+    }
+  }
+}
+
 // The strips along both borders meet between the hole and the border beside it.
 TEST_F(SweepDraft, FillsNarrowWallsOfFrames) {
   ZEOBody* frame = MakeLegs({{0, 0, 0}, {12, 0, 0}, {12, 10, 0}, {0, 10, 0}, {0, 0, 0}});
@@ -257,7 +311,7 @@ TEST_F(SweepDraft, ClosesVolumes) {
 }
 
 // The first outline begins in a part that is narrower than the strips, behind a notch. The strips around the second one
-// close two notches, and meet at half their height in the middle of what lies before these.
+// close two notches.
 TEST_F(SweepDraft, ClosesVolumesWhereverTheOutlineBegins) {
   const Points narrow = {{0, 0, 0},  {12, 0, 0}, {12, 6, 0}, {15, 6, 0}, {15, 12, 0}, {12, 12, 0}, {12, 15, 0},
                          {0, 15, 0}, {0, 7, 0},  {3, 7, 0},  {3, 2, 0},  {0, 2, 0},   {0, 0, 0}},
