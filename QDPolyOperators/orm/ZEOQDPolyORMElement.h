@@ -65,7 +65,6 @@ class ZEOQDPolyORMElement {
   // The first tag stays. Another one is 1 with a warning when that is tolerated, else E_FAIL with an error.
   HRESULT SetFacetTag(int facet, int tag, bool tolerant);
 
-  // The mean of the reference positions.
   // Area or volume.
   double GetMeasure() const;
 

@@ -89,8 +89,8 @@ class ZEOQDPolyORMMesh {
   bool HasHybridElements() const { return _HybridPositions.Size() > 0; }
   // Also those that were converted.
   void GetHybridElementIds(ZEORawCollint& ids) const { ids = _HybridIds; }
-  // Divides them. The map receives the old ids with the new ones. 1 when there are none. After a failure the mesh is
-  // of no use.
+  // Divides them, see ZEOQDPolyORMHybridConverter.h. The map receives the old ids with the new ones. 1 when there are
+  // none. After a failure the mesh is of no use.
   HRESULT ConvertHybridElements(std::vector<std::pair<int, ZEORawCollint>>* newIds = nullptr);
 
   // The mean; kept unless forced.

@@ -17,7 +17,8 @@ class ZEOProgressCallbackAdapter;
 
 // Divides the space in and around bodies into matter and cavities, and closes openings and gaps for that. What a ball
 // of the largest size can't reach from outside is a cavity. Where it was open, and is nowhere wider than the internal
-// gap size, it only fills a gap between surfaces.
+// gap size, it only fills a gap between surfaces. The source begins with a map, and with what tells why a cavity is
+// missing.
 class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
  public:
   ZEOMshRWTPolyPreciseWrap();

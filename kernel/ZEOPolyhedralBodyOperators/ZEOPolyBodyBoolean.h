@@ -4,6 +4,9 @@
 
 // Union, intersection and removal of two polyhedral bodies. Of a surface as operand 1 the pieces inside operand 2 stay,
 // or those outside. An open surface as operand 2 stands for the half space behind it.
+//
+// Where faces of both lie on each other one face stays, and comes from both: see NumberFaces in
+// src/arrangement/Layout.cpp.
 class ZEO_KERNEL_API ZEOPolyBodyBoolean : public ZEOPolyBodyOverlayOperator {
  public:
   explicit ZEOPolyBodyBoolean(double tolerance) : ZEOPolyBodyOverlayOperator(tolerance) {}

@@ -43,12 +43,14 @@ struct ZEOQDPolySweepDraftOptions {
 // The implementation object of ZEOQDPolySweepDraftTopOper. This is the way of a run, Compute:
 //  1. PrepareGuide makes wires of the guide, which have vertices wherever a profile is given.
 //  2. ZEOQDPolySweepDraftProfileMaster checks the profiles, and finds the steps from wire to wire.
-//  3. ComputeStrips builds the strips, each from the wire on which the one before ended. A volume gets one more, from
-//  the
-//     last wire back to the first one. ZEOQDPolySweepDraftAdvTopExt makes all wires first, and then the strips.
+//  3. ComputeStrips builds the strips, each from the wire on which the one before ended. A volume gets one more, back
+//     to the first wire. ZEOQDPolySweepDraftAdvTopExt makes all wires first, and then the strips.
 //  4. For one strip, ZEOQDPolyDraftStripEngine offsets the wire, and lays faces between both: a ribbon, or what
 //     ZEOQDPolyDraftStripMeetings.cpp makes where strips meet.
 //  5. FillClosureFaces closes a volume at the ends of open wires, and BuildResult makes one body of all.
+//
+// What a sharp corner of a wire is, ZEOQDPolyOffsetWireEngine.h tells for its offset, ZEOQDPolyBisectorPlanesEngine
+// (FindTurn) for the planes of profiles, and ZEOQDPolyRoofSlopes (AddLine) for strips that are roofs.
 class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolySweepDraftTopExt, "PolySweepDraft")
 

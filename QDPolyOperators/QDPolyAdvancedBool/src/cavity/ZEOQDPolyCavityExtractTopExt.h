@@ -25,7 +25,8 @@ struct ZEOQDPolyCavityVolumeFollowUp {
 };
 
 // The extraction of cavities. All containers and lids become one operand, which is healed: where parts touch, they get
-// common faces, and the space between them falls into volumes. An engine then tells cavities from matter.
+// common faces, and the space between them falls into volumes. An engine then tells cavities from matter. Why a cavity
+// is missing: see the top of ZEOMshRWTPolyPreciseWrap.cpp.
 class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyCavityExtractTopExt, "PolyCavityExtract")
   static constexpr short DefaultLevel = 10704;

@@ -3,7 +3,8 @@
 #include "orm/ZEOQDPolyORMMesh.h"
 
 // Divides the elements of a mesh that are no tetrahedra or triangles. Elements that share a quadrangle divide it along
-// the same diagonal: the second one finds the bar of the first. Density, marks and tags go over.
+// the same diagonal: the first one chooses it in IsSecondDiagonal, the second one finds its bar. Density, marks and
+// tags go over.
 class ZEOQDPolyORMHybridConverter {
  public:
   using NewIds = std::vector<std::pair<int, ZEORawCollint>>;
