@@ -34,7 +34,7 @@ class ZEO_OPERATORS_API ZEOQDPolyImportCustomizer {
 
   // The first vertex from which this one comes.
   virtual const ZEOCell* RetrieveOriginalVertex(const ZEOPolyVertex&) const { return nullptr; }
-  // Whether the edges, which bound one face each, come from an edge that these faces shared.
+  // Whether the edges have a source in common.
   virtual bool AreOfOneEdge(const ZEOPolyEdge&, const ZEOPolyEdge&) const { return false; }
 
   // Lets the result share the meshes of faces and the polylines of wires.

@@ -64,8 +64,8 @@ ZEOVertex* ZEOQDPolyBodyPrivateImporter::CreateVertex(const ZEOPolyVertex& polyV
 
 namespace {
 
-// Polyhedral edges of one face each. A polyhedral body has two of them where surfaces touch that are wound against each
-// other. The surfaces go on sharing the edge if they did before.
+// Polyhedral edges of one face each. A polyhedral body has two of them where surfaces meet that are wound against each
+// other, as the ends of a strip with one side. The faces share an edge all the same.
 class BorderEdges {
  public:
   BorderEdges(const ZEOQDPolyImportCustomizer* customizer, double resolution)

@@ -207,12 +207,9 @@ bool ZEOQDPolyImportSmartBehavior::AreOfOneEdge(const ZEOPolyEdge& one, const ZE
       journal.RetrieveAllCellsJournalIDFromImagePolyCell(image, ids);
       return ids;
     };
-    const auto hasFace = [&](const ZEOPolyEdge& edge) {
-      return getSources(*ZEOPolyEdgeCurveIterator(&edge).GetFace()).Size() > 0;
-    };
     const ZEORawCollint ofOther = getSources(other);
     const auto isCommon = [&](int id) { return ofOther.Locate(id) > 0; };
-    return std::ranges::any_of(getSources(one), isCommon) && hasFace(one) && hasFace(other);
+    return std::ranges::any_of(getSources(one), isCommon);
   });
 }
 

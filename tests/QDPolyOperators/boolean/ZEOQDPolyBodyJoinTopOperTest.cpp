@@ -188,6 +188,31 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   }
 }
 
+// They hang together in a ring that has one side only.
+TEST_F(Join, SheetsShareAllEdgesAtWhichTheyMeet) {
+  ZEOListPtrZEOBody sheets;
+  for (const Triangles& sheet :
+       {MakeBox({0, 2, 2}, {3, 3, 2}), MakeBox({1, 2, 2}, {1, 3, 3}), MakeBox({3, 1, 1}, {3, 3, 2}),
+        MakeBox({1, 2, 2}, {2, 2, 3}), MakeBox({1, 3, 1}, {3, 3, 3})}) {
+    // Two sides of a box without thickness lie on each other, and the others have no area.
+    for (int first = 0; first < 12; first += 2) {
+      const Triangles side{sheet.points, {sheet.corners.begin() + first, sheet.corners.begin() + first + 2}, {0, 0}};
+      if (side.GetArea() == 0) continue;
+      sheets.Append(MakeBody(factory, side, Kind::Skin));
+      break;
+    }
+  }
+  ZEOBody* result = JoinBodies(sheets, 0.001, false);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+  double length = 0;
+  for (ZEOCell* edge : result->GetCells(1)) {
+    const bool isCommon = edge->GetBoundedTopObjects(result, nullptr, nullptr, 0) == 2;
+    length += isCommon ? static_cast<ZEOEdge*>(edge)->GetLength() : 0;
+  }
+  EXPECT_NEAR(length, 5, 1e-9);
+}
+
 // The boxes fill a corner of a room, and meet there with walls of many sizes.
 TEST_F(Join, TellsSolidsApartWhateverTheOrderOfTheirSides) {
   const Triangles boxes[] = {MakeBox({1, 0, 1}, {3, 1, 3}), MakeBox({0, 1, 1}, {1, 3, 2}),
