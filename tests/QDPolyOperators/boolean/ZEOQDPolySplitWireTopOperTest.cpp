@@ -219,4 +219,12 @@ TEST_F(SplitWire, KeepsANetOnAFace) {
   }
 }
 
+TEST_F(SplitWire, KeepsLinesThatNearlyMeetOnAFace) {
+  ZEOBody* lines = MakeWires({{3, -1, 0}, {3, 11, 0}}, {{3.002, -1, 0}, {3.002, 11, 0}});
+  ZEOBody* box = MakeBody(factory, MakeBox({0, 0, -1}, {10, 10, 0}));
+  const ZEOBody* result = Run(ZEOCreatePolyClipWireTopOper(factory.Get(), NewTopData(), lines, box, 1));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetLength(*result), 20, 1e-6);
+}
+
 }  // namespace

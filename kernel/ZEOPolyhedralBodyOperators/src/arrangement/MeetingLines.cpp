@@ -283,6 +283,10 @@ class MeetingLines::Finder {
         _node[node].isAtArea |= found && nbCommon > 0;
       }
     }
+    // Wires leave surfaces anywhere.
+    for (const Core::Cutter& operand : {_one, _two})
+      if (const std::vector<unsigned char> isOnWire = FindWireVertices(operand); !isOnWire.empty())
+        for (Node& node : _node) node.isEnd |= isOnWire[node.vertex] != 0;
     // Where a surface touches itself, one line stands for several, which may run against each other. But through narrow
     // common areas lines go on, however many triangles meet there.
     for (Node& node : _node)
