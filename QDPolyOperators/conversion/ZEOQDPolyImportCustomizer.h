@@ -35,7 +35,7 @@ class ZEO_OPERATORS_API ZEOQDPolyImportCustomizer {
   // The first vertex from which this one comes.
   virtual const ZEOCell* RetrieveOriginalVertex(const ZEOPolyVertex&) const { return nullptr; }
   // Whether the edges have a source in common.
-  virtual bool AreOfOneEdge(const ZEOPolyEdge&, const ZEOPolyEdge&) const { return false; }
+  virtual bool HaveCommonSource(const ZEOPolyEdge&, const ZEOPolyEdge&) const { return false; }
 
   // Lets the result share the meshes of faces and the polylines of wires.
   virtual unsigned char DisableCopyOfPolySurfaces() const { return 0; }

@@ -35,7 +35,7 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
                                                   ZEOVertex* end, ZEOMathVector& startTangent,
                                                   ZEOMathVector& endTangent) const override;
   const ZEOCell* RetrieveOriginalVertex(const ZEOPolyVertex& polyVertex) const override;
-  bool AreOfOneEdge(const ZEOPolyEdge& one, const ZEOPolyEdge& other) const override;
+  bool HaveCommonSource(const ZEOPolyEdge& one, const ZEOPolyEdge& other) const override;
   unsigned char DisableCopyOfPolySurfaces() const override { return 1; }
   unsigned char DisableCopyOfPolyLines() const override { return 1; }
   unsigned char ForceToImportAVolumicBody(ZEOListPtrZEOBody* bodies) const override;

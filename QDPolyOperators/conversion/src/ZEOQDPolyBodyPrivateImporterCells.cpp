@@ -78,7 +78,8 @@ class BorderEdges {
     if (!_Customizer || !curve || !(++it).End()) return nullptr;
     std::vector<Border>& borders = _BordersAt[{start, end}];
     for (const Border& border : borders) {
-      if (AreInOnePlace(*border.curve, *curve) && _Customizer->AreOfOneEdge(*border.edge, polyEdge)) return border.edge;
+      if (AreInOnePlace(*border.curve, *curve) && _Customizer->HaveCommonSource(*border.edge, polyEdge))
+        return border.edge;
     }
     borders.push_back({&polyEdge, curve});
     return nullptr;

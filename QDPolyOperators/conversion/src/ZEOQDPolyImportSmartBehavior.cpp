@@ -199,7 +199,7 @@ const ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveOriginalVertex(const ZEOPol
   return nullptr;
 }
 
-bool ZEOQDPolyImportSmartBehavior::AreOfOneEdge(const ZEOPolyEdge& one, const ZEOPolyEdge& other) const {
+bool ZEOQDPolyImportSmartBehavior::HaveCommonSource(const ZEOPolyEdge& one, const ZEOPolyEdge& other) const {
   return std::ranges::any_of(_OperandJournals, [&](const void* entry) {
     const auto& journal = *static_cast<const ZEOQDPolyOperBodyJournal*>(entry);
     const auto getSources = [&](const ZEOPolyCell& image) {
