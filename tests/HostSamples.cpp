@@ -172,7 +172,15 @@ void RunRoomsAndPanels() {
       MakeRooms(host.factory, {host.MakeFloor(0, 0, 4, 3, 0), host.MakeFloor(0, 0, 4, 3, 2), host.MakeWall(0, 0, 4, 0),
                                host.MakeWall(4, 0, 4, 3), host.MakeWall(4, 3, 0, 3), host.MakeWall(0, 3, 0, 0),
                                host.MakeWall(1, -1, 1, 4), host.MakeWall(1, 2, 4, 2)});
-  Expect("rooms", rooms->GetCells(3).Size(), 3);
+  const ZEOListPtrZEOCell volumes = rooms->GetCells(3);
+  Expect("rooms", volumes.Size(), 3);
+  double ofRooms = 0;
+  for (ZEOCell* volume : volumes) ofRooms += host.GetVolume(TakeRooms(host.factory, rooms, {volume}));
+  Expect("volume of the rooms, one by one", ofRooms, 24);
+  ZEORef<ZEOKVXJournalList> journal;
+  ZEOBody* left = Combine(host.factory, ZEOBoolRemoval, TakeRooms(host.factory, rooms, volumes),
+                          host.MakeBox({2, 0.5, 0}, {3, 1, 2}), journal);
+  Expect("volume of the rooms without a pillar", host.GetVolume(left), 23);
 
   ZEOBody* sheet = host.MakeFloor(0, 0, 4, 3, 0);
   ZEOBody* panels =
@@ -181,7 +189,8 @@ void RunRoomsAndPanels() {
                   MakeWire(host.factory, {{3, 2, 0}, {3, 3, 0}})});
   Expect("panels", panels->GetCells(2).Size(), 5);
   Expect("their area", host.GetArea(panels), 12);
-  const std::vector<ZEOMathPoint> outline{{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 0, 0}};
+  // Some of its points are only nearly the same.
+  const std::vector<ZEOMathPoint> outline{{0, 0, 0}, {4, 0, 0}, {4, 1e-12, 0}, {4, 3, 0}, {0, 1e-12, 0}};
   Expect("vertices of a closed wire", MakeWire(host.factory, outline)->GetCells(0).Size(), 3);
   Expect("area in it", host.GetArea(MakeFace(host.factory, outline)), 6);
 }
@@ -206,7 +215,7 @@ void RunErrors() {
   ZEOBody* result = nullptr;
   ZEORef<ZEOError> error;
   joining->RunAndGetResult(result, error.Out());
-  Expect("places where boxes that overlap don't fit together", error && GetPlaces(*error).Size() > 0, 1);
+  Expect("bodies that show where boxes overlap", error ? GetPlaces(*error).Size() : 0, 2);
 }
 
 }  // namespace

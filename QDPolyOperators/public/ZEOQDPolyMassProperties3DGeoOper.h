@@ -10,7 +10,8 @@ class ZEOQDPolyMassProperties3DGeoExt;
 
 // Measures a polyhedral body, face or edge: of solids the volume and the area of their outer shells, without walls
 // between volumes; of shells the area, of wires the length. What lies loose beside solids doesn't count, nor do wires
-// beside shells. The getters run the operator when it wasn't.
+// beside shells. One of several volumes is measured as a body of its own, which ZEOQDPolyExtractCellsTopOper makes. The
+// getters run the operator when it wasn't.
 class ZEO_OPERATORS_API ZEOQDPolyMassProperties3DGeoOper : public ZEOQDPolyGeoOperator {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyMassProperties3DGeoOper, ZEOQDPolyGeoOperator, ZEOQDPolyMassProperties3DGeoExt)
 

@@ -12,7 +12,8 @@ class ZEOQDPolyPartingLineTopExt;
 //
 // The result is the body with these parts; the body itself when no face is parted. Sign 1 means that the side away from
 // the matter faces the viewer, -1 that it faces away, 0 that he sees the face edgewise. Parting edges are those between
-// faces of different signs and the free border of the body; their side is where the viewer sees the shadow.
+// faces of different signs, so all around a wall that is seen edgewise, and the free border of the body; their side is
+// where the viewer sees the shadow.
 class ZEO_OPERATORS_API ZEOQDPolyPartingLineTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPartingLineTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPartingLineTopExt)
 

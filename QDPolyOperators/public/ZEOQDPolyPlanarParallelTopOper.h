@@ -5,9 +5,9 @@
 class ZEOMathPlane;
 class ZEOQDPolyPlanarParallelTopExt;
 
-// Moves wires sideways in a plane, all by the same distance. Where the parallels of several wires meet they are joined,
-// or cut off. An open wire that crosses a closed one keeps its parallel on both sides of it. A wire that the distance
-// swallows is missing from the result; the run fails when none is left.
+// Moves wires sideways in a plane, onto which they are laid first, all by the same distance. Where the parallels of
+// several wires meet they are joined, or cut off. An open wire that crosses a closed one keeps its parallel on both
+// sides of it. A wire that the distance swallows is missing from the result; the run fails when none is left.
 class ZEO_OPERATORS_API ZEOQDPolyPlanarParallelTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPlanarParallelTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPlanarParallelTopExt)
 

@@ -3,7 +3,7 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOError.h"
 
-// Shows where an error lies: bodies that stay in their factory for the reader and are not owned.
+// Shows where an error lies: by operands of the run, or by bodies made for that, which the reader removes. Owns none.
 class ZEO_KERNEL_API ZEOKVXDiagnosis : public ZEOError {
  public:
   ZEOKVXDiagnosis(const ZEOString& messageId, const ZEOString& catalogue);

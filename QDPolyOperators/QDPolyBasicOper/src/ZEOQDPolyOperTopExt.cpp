@@ -1,5 +1,6 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 
@@ -27,7 +28,8 @@
 namespace {
 
 // What the user of an operator can check when it fails for no known reason: what it is, and what its bodies hold.
-ZEOUnicodeString DescribeInputs(const ZEOString* operatorId, const ZEOListPtrZEOBody& bodies) {
+ZEOUnicodeString DescribeInputs(const ZEOString* operatorId, const ZEOListPtrZEOBody& bodies,
+                                const ZEOGeoFactory& factory) {
   constexpr const char* contents[] = {"points", "wires", "faces", "volumes"};
   ZEOUnicodeString text;
   for (const ZEOBody* body : bodies) {
@@ -41,6 +43,9 @@ ZEOUnicodeString DescribeInputs(const ZEOString* operatorId, const ZEOListPtrZEO
     text += content;
   }
   if (!text.IsEmpty()) text += ".";
+  if (std::ranges::any_of(bodies, [&](const ZEOBody* body) { return body->GetContainer() != &factory; })) {
+    text += " One of them belongs to another factory than the operator.";
+  }
   return operatorId ? "Operator: " + *operatorId + "." + text : text;
 }
 
@@ -244,7 +249,7 @@ void ZEOQDPolyOperTopExt::QDPolyThrow() {
   }
   const ZEOString* id = GetOperatorId();
   if (auto* unexplained = dynamic_cast<ZEOQDPolyInternalError*>(_PendingError.Get())) {
-    ZEOUnicodeString text = DescribeInputs(id, GetTopOperator()->GetInputBodies());
+    ZEOUnicodeString text = DescribeInputs(id, GetTopOperator()->GetInputBodies(), _PolyFactory);
     const ZEOUnicodeString options = ListNumbers([](double) { return true; });
     if (!options.IsEmpty()) text += " Its options: " + options + ".";
     unexplained->SetNLSDiagnosticParams(text);
@@ -257,6 +262,7 @@ void ZEOQDPolyOperTopExt::QDPolyThrow() {
 
 void ZEOQDPolyOperTopExt::SetPendingError(ZEOError* error) {
   if (error == _PendingError.Get()) return;  // The pending error itself was thrown.
+  if (!error) ZEOQDPolyRemoveLocations(_PendingError.Get());
   _PendingError.Reset(error);
   HasBeenInterrupted();
 }

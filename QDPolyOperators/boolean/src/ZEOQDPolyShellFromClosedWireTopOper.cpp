@@ -51,6 +51,7 @@ class ZEOQDPolyShellFromClosedWireTopExt : public ZEOQDPolyOperTopExt {
  private:
   bool AreWiresOnPlane() const;
   HRESULT ProjectWires(bool areOnPlane, ZEOBody*& projected, ZEOQDPolyWorkingObjects& working);
+  ZEOListPtrZEOCell FindDividedEdges(const ZEOKVXJournalList& ofProjection) const;
   static void RemoveCommonPieces(ZEOBody& wires, ZEOKVXJournalList& journal);
   ZEOBody* GatherWires(ZEOQDPolyWorkingObjects& working);
   HRESULT FillWires(ZEOBody& wires, bool keepsEdges);
@@ -60,6 +61,8 @@ class ZEOQDPolyShellFromClosedWireTopExt : public ZEOQDPolyOperTopExt {
 };
 
 using Ext = ZEOQDPolyShellFromClosedWireTopExt;
+
+static constexpr const char* WiresCross = "TopOpInShellFromClosedWireOperator_ERR_6880";
 
 // Wires that cross on the plane can't be filled. Where nobody looked for crossings before, they are counted then.
 int Ext::RunOperator() {
@@ -74,7 +77,8 @@ int Ext::RunOperator() {
   if (!wires) return E_FAIL;
   const HRESULT result = FillWires(*wires, projected || !options.createsWires);
   if (result < 0 && !isProjected && !HasBeenInterrupted()) {
-    SetPendingError(nullptr);
+    // An error that shows where they cross stays.
+    if (GetPendingError() && GetPendingError()->GetMsgId() != WiresCross) SetPendingError(nullptr);
     ProjectWires(areOnPlane, projected, working);
     Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators");
   }
@@ -104,7 +108,7 @@ HRESULT Ext::ProjectWires(bool areOnPlane, ZEOBody*& projected, ZEOQDPolyWorking
 
   nbCrossings = projection->GetNbMergedVertices() + projection->GetNbMergedEdges() + projection->GetNbSplitEdges();
   if (nbCrossings > 0 && options.clashMode <= 1) {
-    return Fail("TopOpInShellFromClosedWireOperator_ERR_6880", "ZEOTopologicalOperators");
+    return Fail(WiresCross, FindDividedEdges(*journal), "ZEOTopologicalOperators");
   }
   if (!areOnPlane) {
     ZEOListPtrZEODomain domains;
@@ -122,6 +126,16 @@ HRESULT Ext::ProjectWires(bool areOnPlane, ZEOBody*& projected, ZEOQDPolyWorking
   InsertJournalOf(projection);
   projected = working.Add(projection.TakeResult());
   return S_OK;
+}
+
+ZEOListPtrZEOCell Ext::FindDividedEdges(const ZEOKVXJournalList& ofProjection) const {
+  ZEOListPtrZEOCell divided;
+  for (const ZEOBody* wire : _Wires) {
+    for (ZEOCell* edge : wire ? wire->GetCells(1) : ZEOListPtrZEOCell()) {
+      if (ofProjection.GetLasts(*edge).Size() > 1) divided.Append(edge);
+    }
+  }
+  return divided;
 }
 
 // Where two wires run along each other, a face or hole on one side of both goes on behind them.

@@ -68,7 +68,7 @@ class ZEOQDPolyFillWireTopExt : public ZEOQDPolyOperTopExt {
   };
 
   Wires PrepareWires(const ZEOListPtrZEOBody& bodies, double start, double end, ZEOQDPolyWorkingObjects& working);
-  static int CountOpenWires(const ZEOBody& body);
+  bool HasEndsToJoin(const ZEOBody& body) const;
   ZEOBody* JoinBodies(const ZEOListPtrZEOBody& bodies, double start, double end, ZEOQDPolyWorkingObjects& working);
   static void ReportJoinedEdges(const ZEOBody& joined, const ZEOKVXJournalList& joining, ZEOKVXJournalList& journal);
   ZEOBody* CloseWires(ZEOBody& body, ZEOQDPolyWorkingObjects& working);
@@ -123,7 +123,7 @@ Ext::Wires Ext::PrepareWires(const ZEOListPtrZEOBody& bodies, double start, doub
   Wires wires;
   if (bodies.Size() == 0) return wires;
   ZEOBody* body =
-      bodies.Size() == 1 && CountOpenWires(*bodies[1]) < 2 ? bodies[1] : JoinBodies(bodies, start, end, working);
+      bodies.Size() == 1 && !HasEndsToJoin(*bodies[1]) ? bodies[1] : JoinBodies(bodies, start, end, working);
   if (body) body = CloseWires(*body, working);
   if (body) body = ZEOQDPolyDropShortBars(*body, _PolyFactory, _ToolKit, GetWorkingJournal(), working);
   if (!body) return wires;
@@ -136,12 +136,19 @@ Ext::Wires Ext::PrepareWires(const ZEOListPtrZEOBody& bodies, double start, doub
   return wires;
 }
 
-// Several may close each other.
-int Ext::CountOpenWires(const ZEOBody& body) {
-  return static_cast<int>(std::ranges::count_if(body.GetDomains(1), [](ZEODomain* domain) {
+// Several open wires may close each other, and one whose ends lie together closes by itself.
+bool Ext::HasEndsToJoin(const ZEOBody& body) const {
+  int nbOpen = 0;
+  for (ZEODomain* domain : body.GetDomains(1)) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
-    return wire && !wire->IsClosed();
-  }));
+    ZEOVertex *first = nullptr, *last = nullptr;
+    if (!wire || wire->GetExtremities(first, last) == 0) continue;
+    ZEOMathPoint start, end;
+    first->GetPoint(start);
+    last->GetPoint(end);
+    if (++nbOpen > 1 || (end - start).Norm() <= _Tolerance.ResolutionForLengthTest()) return true;
+  }
+  return false;
 }
 
 ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, double start, double end, ZEOQDPolyWorkingObjects& working) {
@@ -282,6 +289,16 @@ ZEOBody* Ext::FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane
   ZEOFace *left = nullptr, *right = nullptr;
   fill->RetrieveFinalFacesFromInputWire(outerWire, left, right);
   if (!left == !right) return nullptr;
+  // A hole has no face inside; what lies beside the outer wire has one.
+  for (ZEODomain* domain : wires.GetDomains(1)) {
+    auto& wire = static_cast<ZEOWire&>(*domain);
+    if (&wire == &outerWire) continue;
+    fill->RetrieveFinalFacesFromInputWire(wire, left, right);
+    if (!(GetArea(wire, plane.plane) > 0 ? left : right)) continue;
+    if (isLast) Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243", wire.GetCells(1));
+    return nullptr;
+  }
+  fill->RetrieveFinalFacesFromInputWire(outerWire, left, right);
   InsertJournalOf(fill);
   return working.Add(left ? fill.TakeResult() : _ToolKit.CreateShellBodyWithReverseOrientation(*fill.GetResult()));
 }

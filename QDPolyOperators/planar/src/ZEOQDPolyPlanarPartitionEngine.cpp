@@ -24,32 +24,38 @@ ZEOCell* GetSource(const Element* element) {
   return element ? static_cast<ZEOCell*>(Poly::GetAttribute(element)) : nullptr;
 }
 
-// Traces where wires meet outside their common vertices.
+// Traces where wires meet outside their common vertices, and keeps the cells that do.
 class PolygonPartitionObserver2D : public ZEOQDPolyPlanarEngineObserver2D {
  public:
   HRESULT PrepareToMergeVertices(ZEOPolyVertex2D* kept, ZEOPolyVertex2D* merged) override {
-    Trace("\nWARNING in PolygonPartitionObserver2D::PrepareToMergeVertices coming from cells :\n", "MergeZEOCell",
-          GetSource(kept), "DupZEOCell", GetSource(merged));
+    Note("\nWARNING in PolygonPartitionObserver2D::PrepareToMergeVertices coming from cells :\n", "MergeZEOCell",
+         GetSource(kept), "DupZEOCell", GetSource(merged));
     return ZEOQDPolyPlanarEngineObserver2D::PrepareToMergeVertices(kept, merged);
   }
   HRESULT ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* cutter, ZEOPolyBar2D* newBar) override {
-    Trace("\nPolygonPartitionObserver2D::ReactToSplitBar coming from cells :\n", "SplitZEOEdge", GetSource(bar),
-          "CutterZEOCell", GetSource(cutter));
+    Note("\nPolygonPartitionObserver2D::ReactToSplitBar coming from cells :\n", "SplitZEOEdge", GetSource(bar),
+         "CutterZEOCell", GetSource(cutter));
     return ZEOQDPolyPlanarEngineObserver2D::ReactToSplitBar(bar, cutter, newBar);
   }
   HRESULT PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) override {
-    Trace("\nPolygonPartitionObserver2D::PrepareToMergeBars coming from cells :\n", "MergeZEOEdge", GetSource(kept),
-          "DupZEOEdge", GetSource(merged));
+    Note("\nPolygonPartitionObserver2D::PrepareToMergeBars coming from cells :\n", "MergeZEOEdge", GetSource(kept),
+         "DupZEOEdge", GetSource(merged));
     return ZEOQDPolyPlanarEngineObserver2D::PrepareToMergeBars(kept, merged);
   }
 
+  const ZEOListPtrZEOCell& GetCells() const { return _cells; }
+
  private:
-  static void Trace(const char* event, const char* firstName, const ZEOCell* first, const char* secondName,
-                    const ZEOCell* second) {
+  void Note(const char* event, const char* firstName, ZEOCell* first, const char* secondName, ZEOCell* second) {
+    for (ZEOCell* cell : {first, second}) {
+      if (cell) _cells.Append(cell);
+    }
     ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
     out << event << "           " << firstName << " = " << ZEOQDPolyNameAndTag{first} << (first ? " " : " NULL, ")
         << secondName << (first ? " =" : " = ") << ZEOQDPolyNameAndTag{second} << (second ? "" : " NULL") << "\n";
   }
+
+  ZEOListPtrZEOCell _cells;
 };
 
 }  // namespace
@@ -157,7 +163,25 @@ HRESULT ZEOQDPolyPlanarPartitionEngine::Overlay() {
   PolygonPartitionObserver2D observer;
   const HRESULT result = overlay.Run(0, &observer);
   _Events = observer.GetEvents();
-  return _Events.AreNone() ? result : E_FAIL;
+  if (_Events.AreNone()) return result;
+  SetCellsThatMeet(observer.GetCells());
+  return E_FAIL;
+}
+
+// Copies have the vertices of the caller's wires, and edges of their own in the same order.
+void ZEOQDPolyPlanarPartitionEngine::SetCellsThatMeet(const ZEOListPtrZEOCell& sources) {
+  ZEOListPtrZEOCell edges, vertices;
+  for (ZEOCell* source : sources) {
+    const int rank = _RankOfEdge.Get(source);
+    if (rank == 0) {
+      vertices.Append(source);
+    } else {
+      const int wire = _Edges[rank - 1].wire;
+      edges.Append(_Sides[wire].wire->GetCell(_Wires[wire]->Locate(*source)));
+    }
+  }
+  _CellsThatMeet = edges.Size() > 0 ? edges : vertices;
+  _CellsThatMeet.RemoveDuplicates();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

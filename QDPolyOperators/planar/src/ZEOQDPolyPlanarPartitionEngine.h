@@ -31,6 +31,8 @@ class ZEOQDPolyPlanarPartitionEngine : public ZEOQDPolyPlanarBasicEngine {
     ZEOFace* right = nullptr;
   };
   const std::vector<Sides>& GetSides() const { return _Sides; }
+  // After a failure: the edges of the body that meet others outside common vertices, else the vertices that do.
+  const ZEOListPtrZEOCell& GetCellsThatMeet() const { return _CellsThatMeet; }
 
  private:
   // A face of the polygon.
@@ -50,6 +52,7 @@ class ZEOQDPolyPlanarPartitionEngine : public ZEOQDPolyPlanarBasicEngine {
   ZEOBody* CopyWires();
   HRESULT FillPolygon();
   HRESULT Overlay();
+  void SetCellsThatMeet(const ZEOListPtrZEOCell& sources);
   void FindRegions();
   void ReadBorder(Region& region);
   void ComputeDepths();
@@ -61,6 +64,7 @@ class ZEOQDPolyPlanarPartitionEngine : public ZEOQDPolyPlanarBasicEngine {
 
   const ZEOQDPolyPlanarPartitionOptions _Options;
   std::vector<Sides> _Sides;
+  ZEOListPtrZEOCell _CellsThatMeet;
 
   std::vector<ZEOWire*> _Wires;  // as they are, or their copies
   std::vector<WireEdge> _Edges;

@@ -35,7 +35,7 @@ class ZEOQDPolyPlanarPartitionTopExt : public ZEOQDPolyOperTopExt {
     const HRESULT result = engine.Run();
     if (engine.HasBeenInterrupted()) Interrupt();
     if (result < 0 && !engine.GetEvents().AreNone()) {
-      return Fail("TopOpInShellFromClosedWireOperator_ERR_6880", "ZEOTopologicalOperators");
+      return Fail("TopOpInShellFromClosedWireOperator_ERR_6880", engine.GetCellsThatMeet(), "ZEOTopologicalOperators");
     }
     if (result != S_OK) return Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators");
 

@@ -1,11 +1,13 @@
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <set>
 #include <utility>
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -67,6 +69,7 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
     ZEORef<ZEOKVXJournalList> journal;
   };
 
+  bool AreWiresUpright() const;
   HRESULT MakeParallel(Parallel& parallel, unsigned char rounded, ZEOQDPolyWorkingObjects& working);
   HRESULT MakeCommonParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working);
   void TurnAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const;
@@ -107,10 +110,20 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
     for (ZEODomain* wire : parallel.body->GetDomains(1)) body->AddDomain(*wire);
     InsertJournal(parallel.journal.Get());
   }
-  if (body->GetNbDomains() == 0) return Fail("QDPolyInOffsetWithoutResult");
+  if (body->GetNbDomains() == 0) {
+    return Fail(AreWiresUpright() ? "QDPolyInPolyProfileParallel_ERR_9224" : "QDPolyInOffsetWithoutResult");
+  }
   if (Optimize(body, working) < 0) return E_FAIL;
   SetResult(working.Release(body));
   return S_OK;
+}
+
+// Seen along the normal, they are a line there and back.
+bool ZEOQDPolyPlanarParallelTopExt::AreWiresUpright() const {
+  ZEOMathPlane plane;
+  return ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), _WireBody,
+                                                            _Tolerance.ResolutionForLengthTest(), plane) &&
+         std::abs(plane.GetNormal() * _ScreenPlane.GetNormal()) <= _Tolerance.LargeEpsgForRelativeTest();
 }
 
 // Far sharp corners may reach through all that is left inside a wire. Then they become round.

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "support/ExactBodies.h"
@@ -212,6 +213,7 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
       }
       factory->Remove(result);
     }
+    ZEOQDPolyRemoveLocations(error.Get());
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
 }

@@ -85,7 +85,14 @@ TEST_F(ErrorTexts, TellTheReason) {
          ZEOBody* net = Wires({{{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {0, 10, 0}, {0, 0, 0}}, {{10, 0, 0}, {10, 10, 0}}});
          return ZEOCreatePolyPlanarPartitionTopOper(made, nullptr, net, ZEOMathPlane());
        },
-       "The wires cross."},
+       "The wires cross.", true},
+      {"a sheet in an outline that crosses itself",
+       [&] {
+         return ZEOCreatePolyShellFromClosedWireTopOper(
+             made, nullptr, *MakeWire(factory, {{0, 0, 0}, {9, 9, 0}, {9, 0, 0}, {0, 9, 0}, {0, 0, 0}}),
+             *made->CreatePlane(ZEOMathPlane()));
+       },
+       "The wires cross.", true},
       {"a join of boxes that overlap",
        [&] {
          return ZEOCreatePolyBodyJoinTopOper(
@@ -215,12 +222,27 @@ TEST_F(ErrorTexts, TellTheReason) {
          return oper;
        },
        "The offset value gives no result."},
+      {"a parallel in a plane across the outline",
+       [&] {
+         auto* oper = ZEOCreatePolyPlanarParallelTopOper(made, nullptr, MakeWire(factory, square),
+                                                         ZEOMathPlane({0, 0, 0}, ZEOMathJ));
+         oper->SetOffsetValue(1);
+         return oper;
+       },
+       "The profile is parallel to the direction."},
       {"a fill of two outlines",
        [&] {
          return ZEOCreatePolyFillWireTopOper(made, nullptr,
                                              Wires({square, {{20, 0, 0}, {30, 0, 0}, {30, 9, 0}, {20, 0, 0}}}));
        },
        "The wires do not match."},
+      {"a hole beside the outline",
+       [&] {
+         auto* fill = ZEOCreatePolyFillWireTopOper(made, nullptr, MakeWire(factory, square));
+         fill->AddInnerWireBodies({MakeWire(factory, {{20, 0, 0}, {30, 0, 0}, {30, 9, 0}, {20, 0, 0}})});
+         return fill;
+       },
+       "The wires do not match.", true},
       {"rooms between volumes", [&] { return ZEOCreatePoly3DPartitionTopOper(made, nullptr, Solid(MakeCube(2))); },
        "An input body is invalid."},
       {"walls that enclose no room",

@@ -2,6 +2,7 @@
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyOperators/planar/PlanarTest.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 
@@ -57,6 +58,7 @@ TEST_F(ShellFromClosedWire, FillsWhatTheWiresBound) {
         EXPECT_FALSE(plane->IsRemoved());
         if (!result) {
           EXPECT_EQ(error->GetMsgId().CStr(), each.faces);
+          ZEOQDPolyRemoveLocations(error.Get());
           EXPECT_EQ(factory->GetNbObjects(), nbObjects);
           continue;
         }

@@ -5,6 +5,7 @@
 
 #include "QDPolyOperators/planar/PlanarTest.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 
 namespace {
 
@@ -85,12 +86,16 @@ TEST_F(FillWire, HolesMayTouchWhatIsAroundThem) {
         EXPECT_NEAR(support::GetTriangles(*result).GetArea(), test.area, 1e-9);
         factory->Remove(result);
       }
+      ZEOQDPolyRemoveLocations(error.Get());
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
   }
 }
 
 TEST_F(FillWire, ClosesOpenWires) {
+  // But for rounding it is closed.
+  EXPECT_EQ(DescribeFaces(Fill({MakeWires({{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 1e-12, 0}}})})), "16");
+
   ZEOBody* open = MakeWires({{{0, 0, 1}, {3, 0, 1}, {3, 4, 1}}});
   ZEOBody* result = Fill({open});
   EXPECT_EQ(DescribeFaces(result), "6");
@@ -197,11 +202,13 @@ TEST_F(FillWire, RefusesWhatItCannotFill) {
   EXPECT_FALSE(Fill({square, beside}));
   EXPECT_TRUE(error);
   EXPECT_FALSE(Fill({knot}));
+  ZEOQDPolyRemoveLocations(error.Get());
   // Without its hole the square would be too large.
   ZEOQDPolyFillWireTopOper* fill = Create({square});
   EXPECT_EQ(fill->AddInnerWireBodies({}), S_FALSE);
   EXPECT_EQ(fill->AddInnerWireBodies({line, nullptr}), E_FAIL);
   EXPECT_FALSE(Run(fill));
+  ZEOQDPolyRemoveLocations(error.Get());
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   EXPECT_FALSE(ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, ZEOListPtrZEOBody()));
   EXPECT_FALSE(ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, static_cast<ZEOBody*>(nullptr)));

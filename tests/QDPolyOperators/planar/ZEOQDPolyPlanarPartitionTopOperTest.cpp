@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 
 #include "PlanarTest.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 
 namespace {
 
@@ -67,6 +68,7 @@ TEST_F(ZEOQDPolyPlanarPartitionTopOperTest, CutsThePlaneIntoFaces) {
       EXPECT_EQ(DescribeFaces(result), each.faces);
       EXPECT_EQ(code, result ? S_OK : E_FAIL);
       if (!result) {
+        ZEOQDPolyRemoveLocations(error.Get());
         EXPECT_EQ(factory->GetNbObjects(), nbObjects);
         continue;
       }

@@ -62,9 +62,12 @@ ZEOBody* Ext::Convert(ZEOQDPolyWorkingObjects& working, ZEOBody& exact, ZEOKVXJo
 
 // Only the matter inside closed wires can be extruded.
 ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVXJournalList& journal) {
-  const auto isClosed = [](const ZEODomain* wire) { return static_cast<const ZEOWire*>(wire)->IsClosed(); };
-  if (!std::ranges::all_of(wires.GetDomains(), isClosed)) {
-    Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+  ZEOListPtrZEOCell edgesOfOpen;
+  for (const ZEODomain* wire : wires.GetDomains()) {
+    if (!static_cast<const ZEOWire*>(wire)->IsClosed()) edgesOfOpen.Append(wire->GetCells(1));
+  }
+  if (edgesOfOpen.Size() > 0) {
+    Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", edgesOfOpen);
     return nullptr;
   }
   if (wires.GetNbDomains() > 1) return FillOutlines(working, wires, journal);

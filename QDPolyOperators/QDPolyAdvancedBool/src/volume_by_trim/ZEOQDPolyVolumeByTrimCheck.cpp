@@ -12,7 +12,6 @@
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyVolumeByTrimTopExt.h"
-#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
@@ -141,7 +140,6 @@ bool Ext::TakeVolume(ZEOQDPolySubOperatorBase& combine, const ZEOBody& source, c
     for (ZEODomain* shell : volume->GetDomains()) shells->AddDomain(*shell);
   }
 
-  ZEOQDPolyRemoveLocations(GetPendingError());
   SetPendingError(nullptr);
   ReplaceResult(nullptr);
   _Classes = {};

@@ -76,7 +76,6 @@ bool Ext::TakeShortWay(ZEOBody& source, ZEOBody*& closed) {
     _RunJournal->ReportDeletion(near.others);
     return true;
   }
-  ZEOQDPolyRemoveLocations(GetPendingError());
   SetPendingError(nullptr);
   working.Add(std::exchange(closed, nullptr));
   _RunJournal = before;
