@@ -322,6 +322,16 @@ TEST_F(ErrorTexts, TellTheReason) {
       {"a pocket beside the body", [&] { return PadOrPocket(ZEOBoolRemoval, 20, 1); }, "The bodies do not intersect."},
       {"a pad beyond the rim of the next plate", [&] { return PadOrPocket(ZEOBoolUnion, 8, 0); },
        "The body is not cut through."},
+      {"a pad by a sketch with a lifted corner",
+       [&] {
+         ZEOBody* const targets[2] = {};
+         ZEOBody* sketch = MakeWire(factory, {{0, 0, 0}, {10, 0, 0}, {10, 10, 1}, {0, 10, 0}, {0, 0, 0}});
+         auto* pad = ZEOCreatePolyPadPocketTopOper(made, nullptr, Solid(MakeCube(2)), sketch, targets, ZEOMathK);
+         pad->SetBooleanType(ZEOBoolUnion);
+         pad->SetLimitToOffsetValue(1, 5, 0);
+         return pad;
+       },
+       "An input body is invalid.", true},
   };
   for (const auto& [mistake, create, text, showsCells] : cases) {
     SCOPED_TRACE(mistake);

@@ -60,7 +60,7 @@ ZEOBody* Ext::Convert(ZEOQDPolyWorkingObjects& working, ZEOBody& exact, ZEOKVXJo
   return working.Add(ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, &exact, type));
 }
 
-// Only the matter inside closed wires can be extruded.
+// Only the matter inside closed wires in one plane can be extruded.
 ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVXJournalList& journal) {
   ZEOListPtrZEOCell edgesOfOpen;
   for (const ZEODomain* wire : wires.GetDomains()) {
@@ -70,7 +70,15 @@ ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVX
     Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", edgesOfOpen);
     return nullptr;
   }
-  if (wires.GetNbDomains() > 1) return FillOutlines(working, wires, journal);
+  // Several are filled in their plane. A single one bounds a sheet of its own, and may leave the plane a little.
+  const bool isSingle = wires.GetNbDomains() == 1;
+  const double tolerance = isSingle ? 10 * _Tolerance.LargeResolutionForLengthTest() : _Tolerance.GetResolution();
+  ZEOMathPlane plane;
+  if (!ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), wires, tolerance, plane)) {
+    Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", wires.GetCells(1));
+    return nullptr;
+  }
+  if (!isSingle) return FillOutlines(working, wires, plane, journal);
   ZEOQDPolySubOperator fill(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyFillWireTopOper(&_PolyFactory, topData, &wires);
   });
@@ -79,14 +87,9 @@ ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVX
   return working.Add(fill.TakeResult());
 }
 
-// Several of them, in one plane: those in others bound holes.
-ZEOBody* Ext::FillOutlines(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVXJournalList& journal) {
-  ZEOMathPlane plane;
-  const double tolerance = _Tolerance.GetResolution();
-  if (!ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), wires, tolerance, plane)) {
-    Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", wires.GetCells(1));
-    return nullptr;
-  }
+// Several of them: those in others bound holes.
+ZEOBody* Ext::FillOutlines(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, const ZEOMathPlane& plane,
+                           ZEOKVXJournalList& journal) {
   ZEOPlane* surface = working.Add(_PolyFactory.CreatePlane(plane));
   ZEOQDPolySubOperator fill(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyShellFromClosedWireTopOper(&_PolyFactory, topData, wires, *surface);
