@@ -127,7 +127,9 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   bool IsFlat() const;
   HRESULT JoinOffsets(double end);
   std::vector<const ZEODomain*> FindWiresWithOffset() const;
-  void RemoveRoundParallels(ZEOBody& parallels, const ZEOKVXJournalList& journal) const;
+  std::vector<std::vector<ZEOMathPoint2D>> DrawLoops(const ZEOBody& wires) const;
+  double GetAreaWithin(const ZEOBody& wires) const;
+  void RemoveRoundParallels(ZEOBody& parallels, ZEOKVXJournalList& journal) const;
   HRESULT RaiseJoinedOffsets(double end);
   void ShareTouchedPlaces();
   ZEOMathPlane GetStripPlane() const;

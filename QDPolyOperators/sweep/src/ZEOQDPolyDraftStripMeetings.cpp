@@ -12,8 +12,10 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
@@ -65,15 +67,26 @@ HRESULT Engine::JoinOffsets(double end) {
   parallel->SetRoundedMode(options.roundedMode);
   const HRESULT code = TrySubOperator(parallel, end, end);
   _Error.Reset(parallel.TakeError());
-  if (code != S_OK) return E_FAIL;
-  if (!options.roundedMode) RemoveRoundParallels(*parallel.GetResult(), *journal);
+  if (HasBeenInterrupted()) return E_FAIL;
   const auto getLength = [](const ZEOBody& wires) {
     double length = 0;
     for (const ZEOCell* edge : wires.GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
     return length;
   };
   const double length = getLength(*_OffsetWire);
-  if (std::fabs(getLength(*parallel.GetResult()) - length) <= 1e-6 * length) return S_OK;
+  const auto isOwnOffset = [&] { return std::fabs(getLength(*parallel.GetResult()) - length) <= 1e-6 * length; };
+  if (code == S_OK && isOwnOffset()) return S_OK;
+  if (code == S_OK && !options.roundedMode) RemoveRoundParallels(*parallel.GetResult(), *journal);
+  if (code != S_OK || parallel.GetResult()->GetNbDomains() == 0) {
+    // The strips may still end on each other everywhere. But then nothing is left for a volume.
+    const double overlap = std::fabs(GetAreaWithin(*_OffsetWire));
+    const bool doEndOnEachOther = !_HasJoinedOffsets && overlap <= _Tolerance.ResolutionForLengthTest() * length;
+    if (!_Error) _Error.Reset(ZEOQDPolyCreateError({.id = "QDPolyInOffsetWithoutResult"}, {}));
+    if (!doEndOnEachOther || options.isOfVolume) return E_FAIL;
+    _Error.Reset();
+    return S_OK;
+  }
+  if (isOwnOffset()) return S_OK;
   _HasJoinedOffsets = true;
   if (_Journal) _Journal->InsertCopy(*journal);
   _OffsetWire = _Working.Add(parallel.TakeResult());
@@ -91,19 +104,59 @@ std::vector<const ZEODomain*> Engine::FindWiresWithOffset() const {
   return wires;
 }
 
-// Where sharp corners reach through all that is left inside a wire, it has no offset, but still a parallel, a round
-// one.
-void Engine::RemoveRoundParallels(ZEOBody& parallels, const ZEOKVXJournalList& journal) const {
-  std::unordered_set<const ZEOGeometry*> withOffset;
-  for (const ZEODomain* wire : FindWiresWithOffset()) {
-    const ZEOListPtrZEOCell cells = wire->GetCells();
-    withOffset.insert(cells.begin(), cells.end());
+std::vector<std::vector<ZEOMathPoint2D>> Engine::DrawLoops(const ZEOBody& wires) const {
+  const ZEOMathPlane plane = GetStripPlane();
+  std::vector<std::vector<ZEOMathPoint2D>> loops;
+  for (const ZEODomain* wire : wires.GetDomains()) {
+    std::vector<ZEOMathPoint2D>& loop = loops.emplace_back();
+    for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+      const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
+      for (int k = 1; k < points.Size(); ++k) loop.push_back(plane.Project(points[k]));
+    }
   }
-  for (ZEODomain* parallel : parallels.GetDomains()) {
-    const auto isOfOffset = [&](const ZEOCell* edge) {
-      return std::ranges::any_of(journal.GetFirsts(*edge), [&](auto* source) { return withOffset.contains(source); });
-    };
-    if (std::ranges::none_of(parallel->GetCells(1), isOfOffset)) parallels.RemoveDomain(*parallel);
+  return loops;
+}
+
+// That of holes counts against that of the wires around them.
+double Engine::GetAreaWithin(const ZEOBody& wires) const {
+  double twice = 0;
+  for (const auto& loop : DrawLoops(wires)) {
+    for (std::size_t k = 2; k < loop.size(); ++k) twice += (loop[k - 1] - loop[0]) ^ (loop[k] - loop[0]);
+  }
+  return twice / 2;
+}
+
+// Where strips with sharp corners reach through all that is left, there is still a parallel, a round one. What lies
+// behind it belongs to the strips: there the wires run around it more or less often than their own offsets.
+void Engine::RemoveRoundParallels(ZEOBody& parallels, ZEOKVXJournalList& journal) const {
+  std::vector<ZEOMathPoint2D> strips;  // one loop, which comes back to its start after each wire
+  const auto add = [&](const std::vector<ZEOMathPoint2D>& loop) {
+    strips.insert(strips.end(), loop.begin(), loop.end());
+    strips.push_back(loop.front());
+    strips.push_back(strips.front());
+  };
+  for (const auto& loop : DrawLoops(*_OffsetWire)) add(loop);
+  for (auto& loop : DrawLoops(GetInputBody())) {
+    std::ranges::reverse(loop);
+    add(loop);
+  }
+  const ZEOPolyWindingNumbers2D around(strips);
+  const double step = (*options.offsetValue > 0 ? 10 : -10) * _Tolerance.ResolutionForLengthTest();
+  const std::vector<std::vector<ZEOMathPoint2D>> loops = DrawLoops(parallels);
+  const ZEOListPtrZEODomain wires = parallels.GetDomains();
+  for (int number = 1; number <= wires.Size(); ++number) {
+    const std::vector<ZEOMathPoint2D>& loop = loops[number - 1];
+    double left = 0;  // more than is not
+    for (std::size_t k = 0; k < loop.size(); ++k) {
+      const ZEOMathVector2D bar = loop[(k + 1) % loop.size()] - loop[k];
+      const double length = bar.Norm();
+      if (length == 0) continue;
+      const ZEOMathPoint2D behind = loop[k] + bar / 2 + step / length * bar.GetLeftNormal();
+      left += around.Get(behind) == 0 ? length : -length;
+    }
+    if (left >= 0) continue;
+    journal.ReportDeletion(ZEOListPtrZEOGeometry(wires[number]->GetCells(1)));
+    parallels.RemoveDomain(*wires[number]);
   }
 }
 

@@ -269,6 +269,7 @@ HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCou
     engine.options.planarDirections = source.directions;
     engine.options.keepFiliation = true;
     engine.options.offsetOnly = true;
+    engine.options.isOfVolume = true;
     engine.SetWireCoupling(&coupling);
     const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
     if (engine.ComputeStrip(journal.Get(), nullptr) < 0) return TakeFailure(engine);

@@ -234,6 +234,34 @@ TEST_F(SweepDraft, FillsNarrowWallsOfFrames) {
   EXPECT_FALSE(IsJournalWrong(*result));
 }
 
+// All walls are as wide as two strips, then one a little narrower. Beside them a square keeps its own offset.
+TEST_F(SweepDraft, FillsFramesThatAreTwoStripsWide) {
+  const auto make = [&](double right, bool hasSquare) {
+    ZEOBody* frame = MakeLegs({{0, 0, 0}, {30, 0, 0}, {30, 16, 0}, {0, 16, 0}, {0, 0, 0}});
+    std::vector<Points> others = {{{4, 4, 0}, {4, 12, 0}, {12, 12, 0}, {12, 4, 0}, {4, 4, 0}},
+                                  {{16, 4, 0}, {16, 12, 0}, {right, 12, 0}, {right, 4, 0}, {16, 4, 0}}};
+    if (hasSquare) others.push_back({{40, 0, 0}, {50, 0, 0}, {50, 10, 0}, {40, 10, 0}, {40, 0, 0}});
+    for (const Points& wire : others) frame->AddDomain(*MakeLegs(wire)->GetDomain(1));
+    return frame;
+  };
+  for (const double angle : {pi / 2, 3 * pi / 4, 35 * pi / 36}) {
+    for (const bool hasSquare : {false, true}) {
+      SCOPED_TRACE(testing::Message() << angle << " " << hasSquare);
+      const auto run = [&](double right) {
+        auto* oper = Create(make(right, hasSquare));
+        oper->SetGlobalProfile({angle}, {2 / std::sin(angle)});
+        oper->SetRoundedMode(0);
+        return Run(oper);
+      };
+      ZEOBody* result = run(26);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(support::GetTriangles(*result).GetArea(), (336 + (hasSquare ? 64 : 0)) / std::sin(angle), 1e-5);
+      EXPECT_FALSE(IsJournalWrong(*result));
+      EXPECT_TRUE(hasSquare || !run(26.2));
+    }
+  }
+}
+
 // Legs along the direction have no faces. Where they are as long as the strip or longer, it has gaps.
 TEST_F(SweepDraft, GoesUpAlongSteps) {
   const Points open = {{0, 0, 0}, {9, 0, 0}, {9, 0, 3}, {11, 0, 3}, {15, 0, 3}, {15, 5, 3}, {15, 5, 4}},
