@@ -7,11 +7,13 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyClosedEdges.h"
 #include "ZEOQDPolyMoveValues.h"
 #include "ZEOQDPolySweepPadPartitionTopExt.h"
 #include "ZEOTopologicalObjects/ZEOCloneManager.h"
+#include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
@@ -394,8 +396,50 @@ HRESULT Ext::BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQD
     addFaces(*ribbon->second.body, sense, *ribbon->second.journal, static_cast<int>(k) + 1);
   }
   ZEOBody* body = pad.made.Add(BuildVolumes(faces, volumes, pad));
-  if (body) pad.layerBodies.Append(body);
-  return body ? S_OK : E_FAIL;
+  if (!body) return E_FAIL;
+  pad.layerBodies.Append(body);
+  const ZEOMathVector way = (height > 0 ? 1 : -1) * _ProfilePlane.GetNormal();
+  return IsInsideOut(*body, *pad.copies[ends[0] - 1].surface, orientation, way)
+             ? Fail("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242")
+             : S_OK;
+}
+
+// Places right behind a surface where it faces against the way, one for each such face.
+static std::vector<ZEOMathPoint> FindPlacesBehind(const ZEOBody& surface, int orientation, const ZEOMathVector& way,
+                                                  const ZEOTolerance& tolerance) {
+  std::vector<ZEOMathPoint> places;
+  for (const ZEODomain* sheet : surface.GetDomains()) {
+    for (const auto& [face, inSheet] : sheet->GetOrientedCells<ZEOFace>()) {
+      short onSurface = 1;
+      const ZEOPolyMeshView mesh = face->GetPolySurface(&onSurface)->GetMesh()->GetView();
+      double largest = 0;
+      ZEOMathPoint place;
+      for (int k = 0; k < mesh.count; ++k) {
+        const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
+        const ZEOMathVector first = mesh.position[b] - mesh.position[a], second = mesh.position[c] - mesh.position[a];
+        const ZEOMathVector normal = orientation * inSheet * onSurface * (first ^ second);
+        const double area = -(normal * way);
+        if (area <= largest || area <= tolerance.EpsgForRelativeTest() * normal.Norm()) continue;
+        largest = area;
+        place =
+            mesh.position[a] + (first + second) / 3 - tolerance.LargeResolutionForLengthTest() / normal.Norm() * normal;
+      }
+      if (largest > 0) places.push_back(place);
+    }
+  }
+  return places;
+}
+
+// Where the surface turns back, its copies may lie on each other. Then no face crosses another one, and yet the layer
+// may have matter on the wrong side.
+bool Ext::IsInsideOut(ZEOBody& layer, const ZEOBody& start, int orientation, const ZEOMathVector& way) const {
+  const std::vector<ZEOMathPoint> places = FindPlacesBehind(start, orientation, way, _Tolerance);
+  if (places.empty() || !_ToolKit.IsSelfIntersecting(layer, 2)) return false;
+  const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(&layer, GetSoftwareConfiguration()));
+  ZEORef<ZEOPolyBody> image;
+  if (!adapter || adapter->Run(image.Out(), 0) != S_OK) return false;
+  return std::ranges::any_of(
+      places, [&](const ZEOMathPoint& place) { return _ToolKit.IsPolyBodyEnclosingPoint(*image, place) == S_OK; });
 }
 
 // A flat one, within its border: between both the layer would be as thin as nothing.

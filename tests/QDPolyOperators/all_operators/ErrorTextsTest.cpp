@@ -80,6 +80,18 @@ TEST_F(ErrorTexts, TellTheReason) {
          return pad;
        },
        "The profile is invalid."},
+      {"a layer on a bottle, which slides along its walls",
+       [&] {
+         Triangles bottle = MakeFrame();
+         for (int k = 0; k < 4; ++k) bottle.AddPoint(bottle.points[k] - 5 * ZEOMathK);
+         for (int k = 0; k < 4; ++k) bottle.AddQuad(8 + k, 8 + (k + 1) % 4, (k + 1) % 4, k, 2 + k);
+         bottle.AddQuad(11, 10, 9, 8, 6);
+         auto* pad = ZEOCreatePolySweepPadPartitionTopOper(made, nullptr, Skin(bottle), ZEOMathK);
+         pad->SetTranslationValues({0, 1});
+         pad->AddLayerProfile(1, {}, 2, nullptr);
+         return pad;
+       },
+       "The ribbon intersects itself."},
       {"panels between wires that end on each other without a common vertex",
        [&] {
          ZEOBody* net = Wires({{{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {0, 10, 0}, {0, 0, 0}}, {{10, 0, 0}, {10, 10, 0}}});
