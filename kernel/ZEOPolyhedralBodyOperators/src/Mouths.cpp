@@ -229,8 +229,10 @@ class MouthFinder {
 
   template <class Visit>
   void ForEachBar(Visit&& visit) {
-    ZEOBarOfRun::Ask();
+    constexpr int Many = 16384;
+    int nbDone = 0;
     for (auto first = _uses.begin(); first != _uses.end();) {
+      if (nbDone++ % Many == 0) ZEOBarOfRun::Ask();
       const auto next =
           std::find_if(first, _uses.end(), [&](const Use& use) { return use.GetBar() != first->GetBar(); });
       visit(std::span<const Use>(first, next));

@@ -280,7 +280,8 @@ double FindHeight(const Outline& outline, const Slopes& slopes) {
       const ZEOMathVector2D half = 0.5 * (next - place);
       for (const ZEOMathPoint2D& onBar : {place, place + half}) {
         const Slope* slope = slopes.FindLowest(onBar);
-        const double height = slope ? slope->GetHeight(onBar) : 0;
+        if (!slope) return 0;
+        const double height = slope->GetHeight(onBar);
         if (std::fabs(height - outline.width) > outline.GetMargin()) return 0;
         most = std::max(most, height);
         if (slope->isCurved || std::fabs(half * slope->rise) > 1e-3 * half.Norm()) continue;

@@ -11,6 +11,7 @@
 #include "Leaves.h"
 #include "MeetingLines.h"
 #include "Promises.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
@@ -587,7 +588,9 @@ bool ZEOPolyArrangement::Core::FindRegionSources() {
     cover[region] = std::move(known);
     open.push_back(region);
   }
-  while (!open.empty()) {
+  constexpr int Many = 4096;
+  for (int nbDone = 1; !open.empty(); ++nbDone) {
+    if (nbDone % Many == 0) ZEOBarOfRun::Ask();
     const int region = open.back();
     open.pop_back();
     for (const auto& [volume, times] : cover[region])
