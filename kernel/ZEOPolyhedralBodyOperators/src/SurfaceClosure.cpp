@@ -121,10 +121,16 @@ SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double dia
       _resolution(resolution),
       _nbSurfaces(static_cast<int>(surfaces.size())),
       _cells(_room) {
+  ZEOBarOfRun::Ask();
   std::vector<ZEOMathBox> boxes;
+  boxes.reserve(surfaces.size());
   for (const Triangle& triangle : surfaces) boxes.push_back(GetBox(triangle));
+  ZEOBarOfRun::Ask();
+  _pieces.reserve(surfaces.size());
   for (const int surface : _tree.Build(boxes)) _pieces.push_back({surfaces[surface]});
+  ZEOBarOfRun::Ask();
   std::vector<ZEOMathPoint> points;
+  points.reserve(3 * surfaces.size());
   for (const SurfacePart& piece : _pieces) points.insert(points.end(), piece.corners.begin(), piece.corners.end());
   _cells.AddPoints(points);
 }

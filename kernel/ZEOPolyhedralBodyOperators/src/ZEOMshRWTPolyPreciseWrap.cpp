@@ -35,6 +35,7 @@
 #include "Stages.h"
 #include "SurfaceClosure.h"
 #include "WrapRule.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 
@@ -171,6 +172,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclose
   std::vector<SurfaceClosure::Triangle> surfaces;
   for (void* entry : _polyBodies) {
     const auto& body = *static_cast<ZEOPolyBody*>(entry);
+    ZEOBarOfRun::Ask();
     for (int i = 1; i <= body.GetNbFaces(); ++i) {
       const ZEOPolyMeshView view = body.GetFace(i)->GetSurface()->GetMesh()->GetView();
       for (int k = 0; k < view.count; ++k) {
