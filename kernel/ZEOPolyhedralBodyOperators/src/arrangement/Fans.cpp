@@ -51,6 +51,8 @@ class FanShape {
       _angle.push_back(
           _angle.empty() ? 0 : _angle.back() + GetAngle(ToReal(band.place[fan.rim[_angle.size() - 1]]), place));
     }
+    for (std::size_t i = 1; i < fan.rim.size(); ++i)
+      _thickness += GetThickness(fan.rim[i - 1], fan.rim[i]) / static_cast<double>(fan.rim.size() - 1);
   }
 
   // Whether it is flat, and goes round no more than once.
@@ -89,9 +91,16 @@ class FanShape {
   Projection on;
 
  private:
-  // For an element with the same hub: whether it lies on the needles.
+  // For an element with the same hub: whether it lies on the needles, and the first ones of both fans are so thin that
+  // many run within the tolerance of each other. Else needles from one corner hardly cross, and dividing them costs
+  // more than it saves.
   bool IsOverlaidBy(const Element& element) const {
-    if (element.GetNbCorners() < 3) return false;
+    if (element.GetNbCorners() < 3 || fan.IsClosed()) return false;
+    constexpr double thin = 0.1;  // tolerances, for one needle of each fan
+    const auto hub = std::ranges::find(element.vertex, fan.hub) - element.vertex.begin();
+    if (_thickness + GetThickness(element.vertex[(hub + 1) % 3], element.vertex[(hub + 2) % 3]) >
+        thin * _band.tolerance)
+      return false;
     Real3 middle{};
     for (const int vertex : element.vertex) {
       const Real3 place = ToReal(_band.place[vertex]);
@@ -105,6 +114,12 @@ class FanShape {
   double GetAngle(const Real3& from, const Real3& to) const {
     const Real3 one = from - _hub, two = to - _hub;
     return std::atan2(one[on.u] * two[on.v] - one[on.v] * two[on.u], one[on.u] * two[on.u] + one[on.v] * two[on.v]);
+  }
+  // Of a needle that ends at these vertices: its angle at the hub times the way between them. On a circle through the
+  // hub that is the same for all needles, and how thick the first one is.
+  double GetThickness(int from, int to) const {
+    const Real3 one = ToReal(_band.place[from]), two = ToReal(_band.place[to]), way = two - one;
+    return std::fabs(GetAngle(one, two)) * std::sqrt(Dot(way, way));
   }
   double GetTurn(const Real3& a, const Real3& b, const Real3& c) const {
     return (b[on.u] - a[on.u]) * (c[on.v] - a[on.v]) - (b[on.v] - a[on.v]) * (c[on.u] - a[on.u]);
@@ -132,6 +147,7 @@ class FanShape {
   const Band& _band;
   Real3 _hub, _normal, _middle{};
   std::vector<double> _angle;  // of the rim's vertices, from the first one on
+  double _thickness = 0;       // of the needles, on average
 };
 
 std::vector<int> CountElements(const Band& band) {
