@@ -90,14 +90,25 @@ bool Outline::IsRoof() const {
          !DoAllBarsArrive(parallel, wires, -1);
 }
 
-// The bars of the others that belong to a bar run nearly as it does.
-bool Outline::DoAllBarsArrive(const std::vector<Line>& from, const std::vector<Line>& to, int side) const {
+// The bars of the others that belong to a bar run nearly as it does. Bars in line count as one: those beside a corner
+// may end in its parallel.
+bool Outline::DoAllBarsArrive(const std::vector<Line>& lines, const std::vector<Line>& toLines, int side) const {
   constexpr double LeastCosine = 0.866;
-  const Bars others(*this, to);
+  const Bars others(*this, toLines);
   const double margin = GetMargin(), square = margin * margin;
-  for (const Line& line : from) {
-    for (int k = 0; k < CountBars(line); ++k) {
-      const ZEOMathPoint2D &place = places[line[k]], &next = places[GetNext(line, k)];
+  for (const Line& line : lines) {
+    const int count = CountBars(line), size = static_cast<int>(line.size());
+    const auto getPlace = [&](int k) { return places[line[k % size]]; };
+    const auto isCorner = [&](int k) {
+      if (!isClosed && k == 0) return true;
+      const ZEOMathVector2D before = getPlace(k) - getPlace(k + size - 1), behind = getPlace(k + 1) - getPlace(k);
+      return std::fabs(before ^ behind) > 1e-6 * before.Norm() * behind.Norm() || before * behind < 0;
+    };
+    int first = 0;
+    while (first < count && !isCorner(first)) ++first;
+    for (int k = first, last; k < first + count; k = last) {
+      for (last = k + 1; last < first + count && !isCorner(last);) ++last;
+      const ZEOMathPoint2D place = getPlace(k), next = getPlace(last);
       const ZEOMathDirection2D way(next - place);
       const ZEOMathVector2D move = side * width * ZEOMathVector2D(way).GetLeftNormal();
       const ZEOMathPoint start = GetInSpace(place + move), end = GetInSpace(next + move);
@@ -108,11 +119,11 @@ bool Outline::DoAllBarsArrive(const std::vector<Line>& from, const std::vector<L
           [&](const ZEOMathBox& other) { return !isThere && box.IsIntersecting(other); },
           [&](int number) {
             if (isThere) return;
-            const auto& [first, last] = others.bars[number];
-            const ZEOMathVector along = last - first;
+            const auto& [from, to] = others.bars[number];
+            const ZEOMathVector along = to - from;
             const bool isAlong = way.GetX() * along.GetX() + way.GetY() * along.GetY() > LeastCosine * along.Norm();
-            isThere = isAlong ? Distance::SqDistanceMin_SegmentSegment(start, end, first, last, 0) < square
-                              : Distance::SqDistanceMin_PointSegment(first, start, end, 0) < square;
+            isThere = isAlong ? Distance::SqDistanceMin_SegmentSegment(start, end, from, to, 0) < square
+                              : Distance::SqDistanceMin_PointSegment(from, start, end, 0) < square;
           });
       if (!isThere) return false;
     }
