@@ -160,11 +160,15 @@ class MouthFinder {
         _resolution(resolution),
         _flats(static_cast<int>(surfaces.size())),
         _boxOfFlat(surfaces.size()) {
+    ZEOBarOfRun::Ask();
     std::vector<ZEOMathBox> boxes;
+    boxes.reserve(surfaces.size());
     for (const Triangle& surface : surfaces) {
       ZEOMathBox& box = boxes.emplace_back();
       for (const ZEOMathPoint& corner : surface) box.Add(corner);
     }
+    ZEOBarOfRun::Ask();
+    _surfaces.reserve(surfaces.size());
     for (const int surface : _tree.Build(boxes)) _surfaces.push_back(surfaces[surface]);
     ListUses();
     ForEachBar([&](std::span<const Use> uses) { JoinFlats(uses); });
@@ -192,6 +196,7 @@ class MouthFinder {
   }
 
  private:
+  static constexpr int Many = 16384;
   static constexpr double WidestMouth = 1.98, WidestOpening = 2.5;  // in radii
 
   // A side of a triangle, from the vertex `from` to the vertex `to`; the tip is the third corner.
@@ -220,16 +225,17 @@ class MouthFinder {
       return nbVertices;
     };
     for (int triangle = 0; triangle < std::ssize(_surfaces); ++triangle) {
+      if (triangle % Many == 0) ZEOBarOfRun::Ask();
       const Triangle& corners = _surfaces[triangle];
       const int vertex[] = {getVertex(corners[0]), getVertex(corners[1]), getVertex(corners[2])};
       for (int k = 0; k < 3; ++k) _uses.push_back({vertex[k], vertex[(k + 1) % 3], triangle, k});
     }
+    ZEOBarOfRun::Ask();
     std::ranges::sort(_uses, {}, [](const Use& use) { return std::tuple(use.GetBar(), use.triangle); });
   }
 
   template <class Visit>
   void ForEachBar(Visit&& visit) {
-    constexpr int Many = 16384;
     int nbDone = 0;
     for (auto first = _uses.begin(); first != _uses.end();) {
       if (nbDone++ % Many == 0) ZEOBarOfRun::Ask();

@@ -431,6 +431,7 @@ void SurfaceClosure::CollectCaps() {
 
 void SurfaceClosure::FindOpenings() {
   std::vector<Triangle> surfaces;
+  surfaces.reserve(_nbSurfaces);
   for (int k = 0; k < _nbSurfaces; ++k) surfaces.push_back(_pieces[k].corners);
   for (Mouth& mouth : FindMouths(surfaces, _radius, _resolution)) {
     const Fit fit = GetFit(mouth.triangles);
