@@ -234,6 +234,26 @@ TEST_F(SweepDraft, FillsNarrowWallsOfFrames) {
   EXPECT_FALSE(IsJournalWrong(*result));
 }
 
+// The parallel has tips so narrow that their sides become one before they meet.
+TEST_F(SweepDraft, ClosesVolumesAlongNarrowTeeth) {
+  Points rack;
+  const auto add = [&](double radius, int k) {
+    rack.emplace_back(radius * std::cos(2 * pi * k / 1000), radius * std::sin(2 * pi * k / 1000), 0);
+  };
+  for (int k = 614; k < 644; ++k) add(k / 2 % 2 == 0 ? 110 : 100, k);
+  add(80, 642);
+  add(80, 614);
+  rack.push_back(rack.front());
+  auto* oper = Create(MakeLegs(rack));
+  oper->SetGlobalProfile({pi / 2, pi}, {0.5, 0.5});
+  oper->SetRoundedMode(0);
+  oper->EnableVolumeClosure();
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(*result), 24.354, 2e-3);
+  EXPECT_FALSE(IsJournalWrong(*result));
+}
+
 // All walls are as wide as two strips, then one a little narrower. Beside them a square keeps its own offset.
 TEST_F(SweepDraft, FillsFramesThatAreTwoStripsWide) {
   const auto make = [&](double right, bool hasSquare) {

@@ -145,10 +145,18 @@ Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) 
   std::vector<ZEOMathPoint2D>& places = sketch.outline.places;
   const int nbOwn = static_cast<int>(outline.places.size());
   const ZEOMapOfIntToInt placeBeside = FindPlacesBeside(outline, sketch);
+  // In a narrow tip of the outline both its bars have become one, which is no ridge.
+  std::vector<char> isOnBorder(places.size());
+  for (const auto& [from, to, isBorder] : sketch.outline.bars) {
+    if (sketch.triangles.Find(to, from) < 0) isOnBorder[from] = 1;
+  }
+  const auto isInTip = [&](int tip, int place) {
+    return tip < nbOwn && !isOnBorder[tip] && place >= nbOwn && isOnBorder[place];
+  };
   Ridges ridges(places.size());
   for (const auto& [from, to, isBorder] : sketch.outline.bars) {
     const int beyond = sketch.triangles.Find(to, from);
-    if (beyond < 0) continue;
+    if (beyond < 0 || isInTip(from, to) || isInTip(to, from)) continue;
     const Slope &left = *sketch.slopeOf[sketch.triangles.Find(from, to)], &right = *sketch.slopeOf[beyond];
     if (slopes.AreOne(left, right)) continue;
     const auto getEnd = [&](int place) {
