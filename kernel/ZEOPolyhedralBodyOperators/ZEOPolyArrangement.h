@@ -74,7 +74,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   void SetTool(int operand);
   // The operand may meet itself.
   void SetInside(int operand, unsigned char on);
-  // Takes the operand as a skin whose faces may touch each other: they become common there.
+  // Takes the operand as a skin whose faces may touch each other: they become common there. So do wires.
   void LetFacesMeet(int operand);
   // Not owned.
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback);

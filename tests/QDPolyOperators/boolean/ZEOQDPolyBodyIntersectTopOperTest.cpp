@@ -79,6 +79,9 @@ TEST_F(Intersection, WiresRunByTheNormals) {
 
 TEST_F(Intersection, OfWhatMayMeet) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
+  ZEOBody* net = MakeWire(factory, {{0.3, -2, 1}, {0.3, 2, 1}});
+  for (const double y : {0.1, 0.5})
+    net->AddDomain(*MakeWire(factory, {{-2, y, 1 + 1e-9}, {2, y, 1 + 1e-9}})->GetDomain(1));
   const struct {
     const char* name;
     ZEOBody* second;
@@ -90,6 +93,7 @@ TEST_F(Intersection, OfWhatMayMeet) {
       {"beside", MakeBody(factory, MakeCube(2).Move(3, 0, 0)), 0},
       {"inside", MakeBody(factory, MakeCube(1)), 0},
       {"a plane beside", MakePlane(ZEOMathK), 8},
+      {"a net on a side, but for rounding", net, 6},
       {"ball", MakeBody(factory, MakeSphere(0.5, 64, 128).Move(0, 0, 1)), std::numbers::pi},
   };
   for (const auto& test : cases) {

@@ -44,11 +44,16 @@ struct Operand {
   int firstVertex = 0;                     // the places before it are empty
   bool inside = false;                     // may meet itself
   bool isCutByItself = false;              // where it passes through itself; with `inside` it snaps to itself as well
+  bool keepsCorners = false;               // however near they are to each other
   bool isPart = false;                     // volumes go on where faces are missing, see ZEOPolyBody::SetPart
   std::vector<Cell> cell{{0}};             // the first one begins at 0
   std::vector<std::span<const int>> edge;  // vertices along each edge on which cells end
 
   bool IsWire() const { return nbTriangles > 0 && corner[0][2] < 0; }
+  // Where a wire comes near to itself, the faces under it would get other bars than it has, and hang together there.
+  void LetWireMeetItself() {
+    if (IsWire()) inside = keepsCorners = true;
+  }
   int GetCell(int triangle) const {
     if (cell.size() == 1) return 0;
     const auto next =

@@ -92,7 +92,7 @@ void JoinVertices(Band& band, std::span<const Operand> operands, double toleranc
     return grid.FindNearest(vertex, [&](int other, double square) {
       if (band.mergedInto[other] != other) return false;
       if (square == 0 || band.group[other] < operand.firstGroup) return true;
-      if (operand.inside && operand.isTool) return false;  // a wire keeps its corners
+      if (operand.keepsCorners) return false;
       if (operand.inside) return !std::binary_search(ownBars.begin(), ownBars.end(), Bar(other, vertex));
       const double reach = operand.GetReachOfLumps() * tolerance;
       return band.group[other] < band.group[vertex] && square <= reach * reach;

@@ -37,14 +37,16 @@ void ZEOPolyArrangement::SetTool(int operand) {
   Arrangement::Operand& flat = _core->operand[operand - 1]->flat;
   flat.isTool = true;
   flat.doLumpsMeet = flat.isSurface;
-  // Where a wire comes near to itself, the faces under it would get other bars than it has, and hang together there.
-  if (flat.IsWire()) SetInside(operand, 1);
+  flat.LetWireMeetItself();
 }
 void ZEOPolyArrangement::SetInside(int operand, unsigned char on) {
   Arrangement::Operand& flat = _core->operand[operand - 1]->flat;
   flat.inside = flat.isCutByItself = on;
 }
-void ZEOPolyArrangement::LetFacesMeet(int operand) { _core->operand[operand - 1]->LetFacesMeet(); }
+void ZEOPolyArrangement::LetFacesMeet(int operand) {
+  _core->operand[operand - 1]->LetFacesMeet();
+  _core->operand[operand - 1]->flat.LetWireMeetItself();
+}
 void ZEOPolyArrangement::SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _core->callback = callback; }
 
 HRESULT ZEOPolyArrangement::Arrange() {
