@@ -482,6 +482,15 @@ TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
   }
 }
 
+// A slight draft fills slits of a few resolutions, where no roof can be drawn.
+TEST_F(SweepDraft, RisesOverTinySlits) {
+  const Points guide = {{0, 0, 0},    {5, 0, 0},    {5, 3, 0}, {3, 3, 0}, {3, 1, 0},
+                        {2.99, 1, 0}, {2.99, 3, 0}, {0, 3, 0}, {0, 0, 0}};
+  auto* oper = Create(MakeLegs(guide));
+  oper->SetGlobalProfile({std::asin(0.009) - pi}, {1});
+  EXPECT_NEAR(GetArea(Run(oper)), 16 + 4 * 5.0 / 9, 0.3);
+}
+
 TEST_F(SweepDraft, ClosesVolumesAroundClosedAndOpenWires) {
   for (const bool isClosedFirst : {false, true}) {
     ZEOBody *closed = MakeLegs(square), *open = MakeLegs({{0, 20, 0}, {10, 20, 0}});
