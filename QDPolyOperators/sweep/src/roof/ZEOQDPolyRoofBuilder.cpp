@@ -22,7 +22,13 @@ bool Builder::Draw(const ZEOBody& from, const ZEOBody& to, bool leadsBack, bool 
   _IsUpsideDown = GetArea(first, last) < 0;
   _FirstEnds = {first.lines[0].front(), first.lines[0].back()};
   const Wires &wires = leadsBack ? last : first, &parallel = leadsBack ? first : last;
-  return DrawFrom(wires, parallel, isRounded, alwaysDraws) || DrawFrom(parallel, wires, isRounded, alwaysDraws);
+  SetOutline(wires, parallel, isRounded);
+  if (!_Outline.FindWidth() || !_Outline.HasStraightEnds() || (!alwaysDraws && !_Outline.IsRoof())) return false;
+  if (DrawOutline(wires, parallel)) return true;
+  const double width = _Outline.width;
+  SetOutline(parallel, wires, isRounded);
+  _Outline.width = width;
+  return DrawOutline(parallel, wires);
 }
 
 // No for wires in no plane, and for open ones beside others.
@@ -75,8 +81,7 @@ double Builder::GetArea(const Wires& wires, const Wires& parallel) const {
   return area + (GetCross(first.back(), second.back()) + GetCross(second.front(), first.front())) / 2;
 }
 
-// No when the second wires are no parallel of the first ones.
-bool Builder::DrawFrom(const Wires& wires, const Wires& parallel, bool isRounded, bool alwaysDraws) {
+void Builder::SetOutline(const Wires& wires, const Wires& parallel, bool isRounded) {
   _Outline = {};
   for (const Place& place : _Places) {
     _Outline.places.push_back(_Plane.Project(place.point));
@@ -92,7 +97,10 @@ bool Builder::DrawFrom(const Wires& wires, const Wires& parallel, bool isRounded
       for (Outline::Line& line : *lines) std::ranges::reverse(line);
     }
   }
-  if (!_Outline.FindWidth() || !_Outline.HasStraightEnds() || (!alwaysDraws && !_Outline.IsRoof())) return false;
+}
+
+// No when the second wires are no parallel of the first ones.
+bool Builder::DrawOutline(const Wires& wires, const Wires& parallel) {
   std::optional<ZEOQDPolyRoofPlan> plan = ZEOQDPolyDrawRoof(_Outline);
   if (!plan) return false;
   _Plan = std::move(*plan);

@@ -57,7 +57,8 @@ class ZEOQDPolyRoofBuilder {
   double GetCross(int from, int to) const;
   double GetArea(const Wires& wires, const Wires& parallel) const;
   bool ReadWires(const ZEOBody& body, Wires& wires);
-  bool DrawFrom(const Wires& wires, const Wires& parallel, bool isRounded, bool alwaysDraws);
+  void SetOutline(const Wires& wires, const Wires& parallel, bool isRounded);
+  bool DrawOutline(const Wires& wires, const Wires& parallel);
 
   void FindFaces();
   std::vector<const ZEOCell*> FindCellsOfSlopes() const;
