@@ -53,7 +53,7 @@ class ZEO_KERNEL_API ZEOPolyArrangementRule {
 //   if (arrangement.MakeRegions() < 0) return E_FAIL;
 //   return arrangement.BuildBody(MyRule(), result, observer);
 //
-// All numbers count from 1, 0 is none; region 0 is the unbounded one. What a rule looks at:
+// All numbers count from 0, but observers know operands from 1 on. Region 0 is the unbounded one. What a rule looks at:
 //  - a patch is a set of connected triangles that come from the same faces. It shows one region on each side;
 //  - a bar joins two vertices where patches end or meet, or is a piece of a wire. Of an edge that nothing touches only
 //    the first bar is there, and stands for the whole edge;
@@ -103,8 +103,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
 
   // ---- After MakeRegions or JoinBorders ----
 
-  int GetNbRegions() const;  // without the unbounded one
-  // How many times the operand's matter covers the region: it lies inside from 1 on.
+  int GetNbRegions() const;  // with the unbounded one
+  // How many times the operand's matter covers the region: it lies inside when that is positive.
   int GetWindingNumber(int region, int operand) const;
   // Some operand's winding number is above 0.
   unsigned char IsCovered(int region) const;

@@ -37,13 +37,13 @@ ZEORef<ZEOPolyBody> MakeSolid(const ZEOMathBox& box) {
   return solid;
 }
 
-// Of a surface, operand 1, and a solid.
+// Of a surface, operand 0, and a solid.
 class InsideRule : public ZEOPolyArrangementRule {
  public:
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    const bool isInside = arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), 2) > 0 &&
-                          arrangement.GetWindingNumber(arrangement.GetRegionBehind(patch), 2) > 0;
-    return isInside ? static_cast<short>(arrangement.GetOrientationOn(patch, 1)) : 0;
+    const bool isInside = arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), 1) > 0 &&
+                          arrangement.GetWindingNumber(arrangement.GetRegionBehind(patch), 1) > 0;
+    return isInside ? static_cast<short>(arrangement.GetOrientationOn(patch, 0)) : 0;
   }
 };
 

@@ -8,41 +8,41 @@ namespace Arrangement {
 
 CutterPartsRule::CutterPartsRule(const ZEOPolyArrangement& arrangement, const ZEOPolyBodySplitter::CellTest& test)
     : _test(test) {
-  if (arrangement.IsSolid(1)) ChooseParts(arrangement);
+  if (arrangement.IsSolid(0)) ChooseParts(arrangement);
 }
 
 short CutterPartsRule::KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const {
-  return !_isPart.empty() && _isPart[patch] ? static_cast<short>(arrangement.GetOrientationOn(patch, 2)) : 0;
+  return !_isPart.empty() && _isPart[patch] ? static_cast<short>(arrangement.GetOrientationOn(patch, 1)) : 0;
 }
 short CutterPartsRule::KeepBar(const ZEOPolyArrangement& arrangement, int bar) const {
   if (!_isPart.empty() || !MayCutFaces(arrangement, bar)) return 0;
-  return static_cast<short>(arrangement.GetMeetingSense(1, 2, bar));
+  return static_cast<short>(arrangement.GetMeetingSense(0, 1, bar));
 }
 
 // On an edge one of its faces is enough.
 bool CutterPartsRule::MayCutFaces(const ZEOPolyArrangement& arrangement, int bar) const {
   for (const auto& at : arrangement.GetPatchesAtBar(bar))
     for (const auto& source : arrangement.GetPatchSources(at.patch))
-      if (source.operand == 1 && _test.IsToDivide(*source.cell)) return true;
+      if (source.operand == 0 && _test.IsToDivide(*source.cell)) return true;
   return false;
 }
 
 // What of the cutter hangs together inside the solid cuts as a whole or not at all.
 void CutterPartsRule::ChooseParts(const ZEOPolyArrangement& arrangement) {
-  const int count = arrangement.GetNbPatches() + 1;
+  const int count = arrangement.GetNbPatches();
   const auto isInside = [&](int patch) {
-    return arrangement.GetOrientationOn(patch, 1) == 0 && arrangement.GetOrientationOn(patch, 2) != 0 &&
-           arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), 1) > 0;
+    return arrangement.GetOrientationOn(patch, 0) == 0 && arrangement.GetOrientationOn(patch, 1) != 0 &&
+           arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), 0) > 0;
   };
   UnionFind parts(count);
   std::vector<int> inside;
   std::vector<std::pair<int, bool>> contact;  // patch and whether it may cut the faces that it meets there
-  for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+  for (int bar = 0; bar < arrangement.GetNbBars(); ++bar) {
     inside.clear();
     bool meetsSolid = false;
     for (const auto& at : arrangement.GetPatchesAtBar(bar)) {
       if (isInside(at.patch)) inside.push_back(at.patch);
-      meetsSolid |= arrangement.GetOrientationOn(at.patch, 1) != 0;
+      meetsSolid |= arrangement.GetOrientationOn(at.patch, 0) != 0;
     }
     if (inside.empty()) continue;
     if (meetsSolid)
@@ -57,11 +57,11 @@ void CutterPartsRule::ChooseParts(const ZEOPolyArrangement& arrangement) {
     answer = may && answer != No ? Yes : No;
   }
   _isPart.resize(count);
-  for (int patch = 1; patch < count; ++patch) {
+  for (int patch = 0; patch < count; ++patch) {
     if (!isInside(patch)) continue;
     const auto& volumes = arrangement.GetRegionSources(arrangement.GetRegionInFront(patch));
     const bool isChosen = std::any_of(volumes.begin(), volumes.end(), [this](const auto& source) {
-      return source.operand == 1 && _test.IsToDivide(*source.cell);
+      return source.operand == 0 && _test.IsToDivide(*source.cell);
     });
     _isPart[patch] = isChosen || mayCut[parts.Find(patch)] == Yes;
   }

@@ -11,9 +11,9 @@
 namespace Arrangement {
 
 PartitionRule::PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsExternal, int firstClosing)
-    : _joinedTo(arrangement.GetNbRegions() + 1), _matter(_joinedTo.size()) {
+    : _joinedTo(arrangement.GetNbRegions()), _matter(_joinedTo.size()) {
   const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
-  for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
+  for (int region = 1; region < arrangement.GetNbRegions(); ++region) {
     if (options.GetAllSpacePartitionAsVolume() || arrangement.IsCovered(region))
       _matter[region] = options.KeepsDividingFaces() ? region : 1;
   }
@@ -25,15 +25,15 @@ PartitionRule::PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsEx
 
 // A face on the skin of a volume is free, too, if that is so thin that it goes. It has no neighbours to agree with.
 void PartitionRule::OrientFreeFaces(const ZEOPolyArrangement& arrangement) {
-  _senseOfFree.resize(arrangement.GetNbPatches() + 1);
+  _senseOfFree.resize(arrangement.GetNbPatches());
   std::vector<short> outside(_senseOfFree.size());
-  for (int patch = 1; patch < std::ssize(outside); ++patch) {
+  for (int patch = 0; patch < std::ssize(outside); ++patch) {
     if (_matter[arrangement.GetRegionBehind(patch)] != 0) continue;
     _senseOfFree[patch] = GetSenseOfFree(arrangement, patch);
     if (_matter[arrangement.GetRegionInFront(patch)] == 0) outside[patch] = _senseOfFree[patch];
   }
   outside = GetAgreeingSenses(arrangement, std::move(outside));
-  for (int patch = 1; patch < std::ssize(outside); ++patch)
+  for (int patch = 0; patch < std::ssize(outside); ++patch)
     if (outside[patch] != 0) _senseOfFree[patch] = outside[patch];
 }
 
@@ -61,7 +61,7 @@ void PartitionRule::JoinSmallRegions(const ZEOPolyArrangement& arrangement, int 
   const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
   std::vector<std::pair<double, int>> small;
   std::unordered_map<int, std::vector<int>> patches;  // by small region
-  for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
+  for (int region = 1; region < arrangement.GetNbRegions(); ++region) {
     double area = 0;
     for (int patch : arrangement.GetPatches(region)) area += arrangement.GetArea(patch);
     const double volume = arrangement.GetVolume(region);
@@ -86,7 +86,7 @@ void PartitionRule::JoinSmallRegions(const ZEOPolyArrangement& arrangement, int 
       if (front == behind) continue;
       border.push_back(patch);
       const int other = front == region ? behind : front;
-      const bool isOpen = firstClosing > 0 && std::ranges::all_of(arrangement.GetPatchSources(patch), isClosing);
+      const bool isOpen = firstClosing >= 0 && std::ranges::all_of(arrangement.GetPatchSources(patch), isClosing);
       common[other].isBeside |= isOpen || !isAir(region) || !isAir(other);
       common[other].area += (isOpen ? 2 : 1) * arrangement.GetArea(patch);
     }

@@ -9,8 +9,8 @@ namespace Arrangement {
 // Keeps the matter of all operands, divided as the options of the arrangement say, with the faces beside it.
 class PartitionRule : public ZEOPolyArrangementRule {
  public:
-  // What has no matter on either side stays too. Operands from the first closing one on belong to no body; 0 for none.
-  PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsExternal, int firstClosing = 0);
+  // What has no matter on either side stays too. Operands from the first closing one on belong to no body; -1 for none.
+  PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsExternal, int firstClosing = -1);
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
   bool IsSourceOfVolume(int region) const override { return _joinedTo[region] == region; }

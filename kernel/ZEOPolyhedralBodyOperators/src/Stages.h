@@ -7,7 +7,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 
 // For operators that make their result in two stages, with a body of their own between them. The caller's observer
-// hears the second stage as if that body had never been:
+// hears the second stage as if that body had never been. All operands count from 1 here, as observers do:
 //
 //   FirstStage first;
 //   one.BuildBody(…, between.Out(), &first);

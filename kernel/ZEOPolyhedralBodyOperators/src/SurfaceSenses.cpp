@@ -15,7 +15,7 @@ struct Link {
 
 std::vector<Link> FindLinks(const ZEOPolyArrangement& arrangement, const std::vector<short>& wished) {
   std::vector<Link> links;
-  for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+  for (int bar = 0; bar < arrangement.GetNbBars(); ++bar) {
     std::vector<ZEOPolyArrangement::PatchAtBar> patches = arrangement.GetPatchesAtBar(bar);
     std::erase_if(patches, [&](const auto& at) { return wished[at.patch] == 0; });
     if (patches.size() != 2 || patches[0].patch == patches[1].patch) continue;
@@ -38,7 +38,7 @@ std::vector<short> GetAgreeingSenses(const ZEOPolyArrangement& arrangement, std:
     linksOf[link.to].push_back({link.to, link.from, link.isTurned});
   }
   std::vector<std::pair<int, int>> order;  // operand and patch
-  for (int patch = 1; patch < std::ssize(wished); ++patch)
+  for (int patch = 0; patch < std::ssize(wished); ++patch)
     if (wished[patch] != 0) order.emplace_back(arrangement.GetPatchSources(patch).front().operand, patch);
   std::ranges::sort(order);
   std::vector<short> sense(wished.size());

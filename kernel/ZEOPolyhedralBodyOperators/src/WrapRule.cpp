@@ -8,17 +8,17 @@
 
 namespace Arrangement {
 
-// 0 when there is none.
+// -1 when there is none.
 static int GetFirst(std::initializer_list<int> operands) {
-  const auto* first = std::ranges::find_if(operands, [](int operand) { return operand > 0; });
-  return first == operands.end() ? 0 : *first;
+  const auto* first = std::ranges::find_if(operands, [](int operand) { return operand >= 0; });
+  return first == operands.end() ? -1 : *first;
 }
 
 WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options)
     : PartitionRule(arrangement, false, GetFirst({options.caps, options.mouths, options.ends})),
       _arrangement(arrangement),
       _options(options),
-      _number(arrangement.GetNbRegions() + 1),
+      _number(arrangement.GetNbRegions()),
       _isMatter(_number.size()),
       _isGap(_number.size()),
       _rooms(static_cast<int>(_number.size())),
@@ -92,8 +92,8 @@ void WrapRule::FindKinds() {
            : source.operand == _options.widenings ? Widening
                                                   : Surface;
   };
-  _kind.assign(_arrangement.GetNbPatches() + 1, Surface);
-  for (int patch = 1; patch <= _arrangement.GetNbPatches(); ++patch) {
+  _kind.assign(_arrangement.GetNbPatches(), Surface);
+  for (int patch = 0; patch < _arrangement.GetNbPatches(); ++patch) {
     const auto sources = _arrangement.GetPatchSources(patch);
     for (const Kind kind : {Cap, Mouth, Widening, End, Surface}) {
       if (std::ranges::find(sources, kind, getKind) != sources.end()) _kind[patch] = kind;
@@ -105,7 +105,7 @@ void WrapRule::FindKinds() {
 // to their main one already; as long as gaps aren't known, they would join a room and a gap over caps.
 void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed, bool goesThroughSmall) {
   const auto isSmall = [&](int region) { return _number[region] != region; };
-  for (int patch = 1; patch < std::ssize(_kind); ++patch) {
+  for (int patch = 0; patch < std::ssize(_kind); ++patch) {
     if (_kind[patch] != kind) continue;
     const int regionInFront = _arrangement.GetRegionInFront(patch), regionBehind = _arrangement.GetRegionBehind(patch);
     if (!goesThroughSmall && (isSmall(regionInFront) || isSmall(regionBehind))) continue;
@@ -120,9 +120,9 @@ void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed, b
 
 // A nook may reach over the mouth of a room, and would be a part of it. What lies behind a mouth stays.
 void WrapRule::DropNooksAtMouths() {
-  if (_options.mouths == 0) return;
+  if (_options.mouths < 0) return;
   std::vector<char> isBehind(_number.size());
-  for (int patch = 1; patch < std::ssize(_kind); ++patch) {
+  for (int patch = 0; patch < std::ssize(_kind); ++patch) {
     if (_kind[patch] != Mouth) continue;
     const bool isTurned = _arrangement.GetOrientationOn(patch, _options.mouths) == -1;
     isBehind[GetRoom(isTurned ? _arrangement.GetRegionInFront(patch) : _arrangement.GetRegionBehind(patch))] = true;
@@ -159,7 +159,7 @@ std::vector<double> WrapRule::GetVolumes() {
 
 std::vector<double> WrapRule::GetOpenings(bool onlyOutside, bool withMouths) {
   std::vector<double> opening(_number.size());
-  for (int patch = 1; patch < std::ssize(_kind); ++patch) {
+  for (int patch = 0; patch < std::ssize(_kind); ++patch) {
     if (_kind[patch] == Surface || (_kind[patch] == Mouth && !withMouths)) continue;
     const int front = GetRoom(_arrangement.GetRegionInFront(patch));
     const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
@@ -186,7 +186,7 @@ std::vector<char> WrapRule::FindGaps() {
 
 // What is open to the outside all along, and narrower than the ball. A room with a window to it is a room of its own.
 std::vector<char> WrapRule::FindSlots() {
-  if (_options.mouths == 0) return std::vector<char>(_number.size());
+  if (_options.mouths < 0) return std::vector<char>(_number.size());
   std::vector<char> isSlot = FindNarrowRooms(GetOpenings(true, false), 2 * _options.radius);
   for (int region = 1; region < std::ssize(_number); ++region) isSlot[region] = isSlot[GetRoom(region)];
   return isSlot;
@@ -215,7 +215,7 @@ std::vector<char> WrapRule::FindNarrowRooms(const std::vector<double>& opening, 
 // What is open to a room only where it widens is a corner of that room.
 void WrapRule::TakeOutCorners(std::vector<char>& isNarrow) {
   std::vector<char> hasEnd(_number.size()), widens(_number.size());
-  for (int patch = 1; patch < std::ssize(_kind); ++patch) {
+  for (int patch = 0; patch < std::ssize(_kind); ++patch) {
     if (_kind[patch] != End && _kind[patch] != Widening) continue;
     const int front = GetRoom(_arrangement.GetRegionInFront(patch));
     const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
@@ -228,7 +228,7 @@ void WrapRule::TakeOutCorners(std::vector<char>& isNarrow) {
 
 std::vector<char> WrapRule::FindRoomsAtLids() {
   std::vector<char> isAtLid(_number.size(), !_options.lidFaces);
-  for (int patch = 1; _options.lidFaces && patch < std::ssize(_kind); ++patch) {
+  for (int patch = 0; _options.lidFaces && patch < std::ssize(_kind); ++patch) {
     const auto sources = _arrangement.GetPatchSources(patch);
     const auto isLid = [&](const auto& source) { return _options.lidFaces->Contains(source.cell); };
     if (std::ranges::none_of(sources, isLid)) continue;

@@ -17,11 +17,11 @@ namespace Arrangement {
 class WrapRule : public PartitionRule {
  public:
   struct Options {
-    int caps = 0, mouths = 0, ends = 0, widenings = 0;  // numbers of operands; 0 none
-    double radius = 0.0;                                // of the ball that closes openings
-    double gapSize = 0.0;                               // what was open and is nowhere wider is a gap
-    double minVolume = 0.0;                             // of cavities
-    const ZEOSetOfPtr* lidFaces = nullptr;              // a cavity has one of them; null: or none
+    int caps = -1, mouths = -1, ends = -1, widenings = -1;  // numbers of operands; -1 none
+    double radius = 0.0;                                    // of the ball that closes openings
+    double gapSize = 0.0;                                   // what was open and is nowhere wider is a gap
+    double minVolume = 0.0;                                 // of cavities
+    const ZEOSetOfPtr* lidFaces = nullptr;                  // a cavity has one of them; null: or none
     bool keepsMatter = true, keepsGaps = true;
   };
   WrapRule(const ZEOPolyArrangement& arrangement, const Options& options);

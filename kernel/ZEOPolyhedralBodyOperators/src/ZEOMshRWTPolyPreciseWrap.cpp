@@ -137,7 +137,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
       return E_FAIL;
     }
     double volume = 0.0;
-    for (int region = 1; region <= arrangement->GetNbRegions(); ++region) volume += arrangement->GetVolume(region);
+    for (int region = 1; region < arrangement->GetNbRegions(); ++region) volume += arrangement->GetVolume(region);
     if (volume > most) _arrangement = std::move(arrangement);
     most = std::max(most, volume);
     if (most >= enclosed) break;
@@ -205,10 +205,10 @@ ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* obse
   const double diameter = GetLargestSize();
   Arrangement::WrapRule::Options options;
   int nbOperands = _polyBodies.Size();
-  if (_caps) options.caps = ++nbOperands;
-  if (_mouths) options.mouths = ++nbOperands;
-  if (_ends) options.ends = ++nbOperands;
-  if (_widenings) options.widenings = ++nbOperands;
+  if (_caps) options.caps = nbOperands++;
+  if (_mouths) options.mouths = nbOperands++;
+  if (_ends) options.ends = nbOperands++;
+  if (_widenings) options.widenings = nbOperands++;
   options.radius = diameter / 2;
   options.gapSize = _internalGapSize;
   options.minVolume = _minVolume;
@@ -221,10 +221,10 @@ ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* obse
   const Arrangement::WrapRule rule(*_arrangement, options);
   // The observer doesn't know what closes openings.
   const Arrangement::FirstStage none;
-  const std::unordered_map<int, const Arrangement::FirstStage*> unknown = {
-      {options.caps, &none}, {options.mouths, &none}, {options.ends, &none}, {options.widenings, &none}};
+  std::unordered_map<int, const Arrangement::FirstStage*> unknown;
+  for (int number = _polyBodies.Size() + 1; number <= nbOperands; ++number) unknown.emplace(number, &none);
   std::optional<Arrangement::SecondStage> told;
-  if (observer) told.emplace(unknown, *observer);
+  if (observer) told.emplace(std::move(unknown), *observer);
   ZEOPolyBody* result = nullptr;
   ZEOPolyArrangement::VolumesWithRegion volumes;
   code = _arrangement->BuildBody(rule, result, told ? &*told : nullptr, &volumes);

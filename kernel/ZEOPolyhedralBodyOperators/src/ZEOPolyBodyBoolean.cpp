@@ -11,7 +11,7 @@ enum Operation { Union = 1, Intersection = 2, Removal = 3 };
 class BooleanRule : public ZEOPolyArrangementRule {
  public:
   BooleanRule(const ZEOPolyArrangement& arrangement, int operation) : _operation(operation) {
-    for (int i = 0; i < 2; ++i) _isSolid[i] = arrangement.IsSolid(i + 1);
+    for (int i = 0; i < 2; ++i) _isSolid[i] = arrangement.IsSolid(i);
   }
 
   // Regions between which the dividing faces stay are volumes of their own.
@@ -24,7 +24,7 @@ class BooleanRule : public ZEOPolyArrangementRule {
   }
 
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    const short own = static_cast<short>(arrangement.GetOrientationOn(patch, 1));
+    const short own = static_cast<short>(arrangement.GetOrientationOn(patch, 0));
     if (_isSolid[0])
       return KeepsDividing(arrangement) && IsMatter(arrangement, arrangement.GetRegionBehind(patch)) ? 2 : 0;
     if (own == 0) return 0;
@@ -38,21 +38,21 @@ class BooleanRule : public ZEOPolyArrangementRule {
 
   bool IsMatter(const ZEOPolyArrangement& arrangement, int region) const {
     if (!_isSolid[0] || region == 0) return false;
-    const bool one = arrangement.GetWindingNumber(region, 1) > 0, two = IsInSecond(arrangement, region);
+    const bool one = arrangement.GetWindingNumber(region, 0) > 0, two = IsInSecond(arrangement, region);
     return _operation == Union ? one || two : _operation == Intersection ? one && two : one && !two;
   }
 
  private:
   bool IsInSecond(const ZEOPolyArrangement& arrangement, int region) const {
-    if (_isSolid[1]) return arrangement.GetWindingNumber(region, 2) > 0;
-    return arrangement.GetPieceOfRegion(1, 2, region).mainSide == 1;
+    if (_isSolid[1]) return arrangement.GetWindingNumber(region, 1) > 0;
+    return arrangement.GetPieceOfRegion(0, 1, region).mainSide == 1;
   }
 
   // A piece on the skin counts as inside.
   bool IsSurfaceInside(const ZEOPolyArrangement& arrangement, int patch) const {
-    if (!_isSolid[1]) return arrangement.GetPieceOfPatch(1, 2, patch).mainSide == 1;
-    return arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), 2) > 0 ||
-           arrangement.GetWindingNumber(arrangement.GetRegionBehind(patch), 2) > 0;
+    if (!_isSolid[1]) return arrangement.GetPieceOfPatch(0, 1, patch).mainSide == 1;
+    return arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), 1) > 0 ||
+           arrangement.GetWindingNumber(arrangement.GetRegionBehind(patch), 1) > 0;
   }
 
   int _operation;
@@ -63,8 +63,8 @@ class BooleanRule : public ZEOPolyArrangementRule {
 class UnionRule : public BooleanRule {
  public:
   explicit UnionRule(const ZEOPolyArrangement& arrangement)
-      : BooleanRule(arrangement, Union), _volumes(arrangement.GetNbRegions() + 1) {
-    for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) {
+      : BooleanRule(arrangement, Union), _volumes(arrangement.GetNbRegions()) {
+    for (int patch = 0; patch < arrangement.GetNbPatches(); ++patch) {
       const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
       if (IsMatter(arrangement, front) && IsMatter(arrangement, behind) && !arrangement.IsOnWall(patch) &&
           !IsContact(arrangement, patch))
@@ -81,7 +81,7 @@ class UnionRule : public BooleanRule {
  private:
   // Whether two solids of one operand touch there.
   static bool IsContact(const ZEOPolyArrangement& arrangement, int patch) {
-    for (const int operand : {1, 2})
+    for (const int operand : {0, 1})
       if (arrangement.GetOrientationOn(patch, operand) != 0 && arrangement.GetOrientationOfLayers(patch, operand) == 0)
         return true;
     return false;
@@ -96,10 +96,10 @@ HRESULT ZEOPolyBodyBoolean::Run(int operation, ZEOPolyBody*& result, ZEOPolyBody
   result = nullptr;
   if (operation < Union || operation > Removal || GetNbOperands() != 2) return E_FAIL;
   const std::unique_ptr<ZEOPolyArrangement> arrangement = MakeArrangement();
-  if (!arrangement || (operation == Union && arrangement->IsSolid(1) != arrangement->IsSolid(2))) return E_FAIL;
-  arrangement->SetTool(2);
+  if (!arrangement || (operation == Union && arrangement->IsSolid(0) != arrangement->IsSolid(1))) return E_FAIL;
+  arrangement->SetTool(1);
   if (arrangement->MakeRegions() != S_OK) return E_FAIL;
-  if (operation == Union && _keepsOnlyWalls && arrangement->IsSolid(1))
+  if (operation == Union && _keepsOnlyWalls && arrangement->IsSolid(0))
     return arrangement->BuildBody(UnionRule(*arrangement), result, observer);
   return arrangement->BuildBody(BooleanRule(*arrangement, operation), result, observer);
 }

@@ -16,18 +16,18 @@
 
 namespace {
 
-// The faces of operand 1, divided by the lines of operand 2.
+// The faces of operand 0, divided by the lines of operand 1.
 class ImprintRule : public ZEOPolyArrangementRule {
  public:
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    return static_cast<short>(arrangement.GetOrientationOn(patch, 1));
+    return static_cast<short>(arrangement.GetOrientationOn(patch, 0));
   }
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     const auto sources = arrangement.GetBarSources(bar);
-    const auto isOwn = [](const auto& source) { return source.operand == 1 && source.cell->GetDimension() == 1; };
+    const auto isOwn = [](const auto& source) { return source.operand == 0 && source.cell->GetDimension() == 1; };
     const auto own = std::ranges::find_if(sources, isOwn);
     if (own != sources.end()) return static_cast<short>(own->orientation);
-    return std::ranges::any_of(sources, [](const auto& source) { return source.operand == 2; });
+    return std::ranges::any_of(sources, [](const auto& source) { return source.operand == 1; });
   }
   unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
     return arrangement.IsLoneVertex(vertex);

@@ -18,25 +18,25 @@ class CombineRule : public ZEOPolyArrangementRule {
 
   // What the other surface doesn't part stays, with the lines that this one leaves in it.
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    const int first = arrangement.GetOrientationOn(patch, 1), second = arrangement.GetOrientationOn(patch, 2);
-    const bool isImprinted = (first == 0) != (second == 0) && IsImprinted(arrangement, first != 0 ? 1 : 2, patch);
+    const int first = arrangement.GetOrientationOn(patch, 0), second = arrangement.GetOrientationOn(patch, 1);
+    const bool isImprinted = (first == 0) != (second == 0) && IsImprinted(arrangement, first != 0 ? 0 : 1, patch);
     return isImprinted ? Orient(first, second) : ChoosePatch(arrangement, patch);
   }
 
   short ChoosePatch(const ZEOPolyArrangement& arrangement, int patch) const {
-    const int first = arrangement.GetOrientationOn(patch, 1), second = arrangement.GetOrientationOn(patch, 2);
+    const int first = arrangement.GetOrientationOn(patch, 0), second = arrangement.GetOrientationOn(patch, 1);
     if (first != 0 && second != 0) return IsCommonKept(arrangement, patch) ? first : 0;
     if (first == 0 && second == 0) return 0;
-    const int own = first != 0 ? 1 : 2;
-    return IsKept(own, arrangement.GetPieceOfPatch(own, 3 - own, patch)) ? Orient(first, second) : 0;
+    const int own = first != 0 ? 0 : 1;
+    return IsKept(own, arrangement.GetPieceOfPatch(own, 1 - own, patch)) ? Orient(first, second) : 0;
   }
 
   // No where a surface that ends on the other one lies on the side that goes.
   bool KeepsBoth(const ZEOPolyArrangement& arrangement) const {
     bool isKept[2] = {};
-    for (int patch = 1; patch <= arrangement.GetNbPatches() && !(isKept[0] && isKept[1]); ++patch) {
+    for (int patch = 0; patch < arrangement.GetNbPatches() && !(isKept[0] && isKept[1]); ++patch) {
       if (ChoosePatch(arrangement, patch) == 0) continue;
-      for (int k = 0; k < 2; ++k) isKept[k] |= arrangement.GetOrientationOn(patch, k + 1) != 0;
+      for (int k = 0; k < 2; ++k) isKept[k] |= arrangement.GetOrientationOn(patch, k) != 0;
     }
     return isKept[0] && isKept[1];
   }
@@ -46,18 +46,18 @@ class CombineRule : public ZEOPolyArrangementRule {
     return static_cast<short>(first != 0 ? first : _side[0] == _side[1] ? second : -second);
   }
   static bool IsImprinted(const ZEOPolyArrangement& arrangement, int operand, int patch) {
-    const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfPatch(operand, 3 - operand, patch);
+    const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfPatch(operand, 1 - operand, patch);
     return piece.cut != ZEOPolyArrangement::Uncut && piece.side == 0;
   }
   bool IsKept(int operand, const ZEOPolyArrangement::Piece& piece) const {
-    const bool isOnSide = (piece.mainSide == -1) == (_side[operand - 1] == -1);
-    return IsCut(piece, _ending[operand - 1]) && isOnSide && (piece.side != 2 || _keepsUndecided);
+    const bool isOnSide = (piece.mainSide == -1) == (_side[operand] == -1);
+    return IsCut(piece, _ending[operand]) && isOnSide && (piece.side != 2 || _keepsUndecided);
   }
   // A common area bounds what stays where both surfaces have that on the same side. Else it lies between what goes.
   bool IsCommonKept(const ZEOPolyArrangement& arrangement, int patch) const {
-    const int sense = arrangement.GetOrientationOn(patch, 1) * arrangement.GetOrientationOn(patch, 2);
-    return sense == _side[0] * _side[1] && (IsCut(arrangement.GetPieceOfPatch(1, 2, patch), _ending[0]) ||
-                                            IsCut(arrangement.GetPieceOfPatch(2, 1, patch), _ending[1]));
+    const int sense = arrangement.GetOrientationOn(patch, 0) * arrangement.GetOrientationOn(patch, 1);
+    return sense == _side[0] * _side[1] && (IsCut(arrangement.GetPieceOfPatch(0, 1, patch), _ending[0]) ||
+                                            IsCut(arrangement.GetPieceOfPatch(1, 0, patch), _ending[1]));
   }
 
   int _side[2];
@@ -69,15 +69,15 @@ class CombineRule : public ZEOPolyArrangementRule {
 struct Crossing {
   Crossing(const ZEOPolyArrangement& arrangement, int bar) {
     const std::vector<ZEOPolyArrangement::PatchAtBar> patches = arrangement.GetPatchesAtBar(bar);
-    bool wasFirst = !patches.empty() && arrangement.GetOrientationOn(patches.back().patch, 1) != 0;
+    bool wasFirst = !patches.empty() && arrangement.GetOrientationOn(patches.back().patch, 0) != 0;
     for (const ZEOPolyArrangement::PatchAtBar& at : patches) {
       for (int k = 0; k < 2; ++k) {
-        if (arrangement.GetOrientationOn(at.patch, k + 1) == 0) continue;
-        pieces[k].insert(arrangement.GetPieceOfPatch(k + 1, 2 - k, at.patch).number);
+        if (arrangement.GetOrientationOn(at.patch, k) == 0) continue;
+        pieces[k].insert(arrangement.GetPieceOfPatch(k, 1 - k, at.patch).number);
         ++nbPatches[k];
       }
       isCommon |= arrangement.GetPatchSources(at.patch).size() > 1;
-      const bool isFirst = arrangement.GetOrientationOn(at.patch, 1) != 0;
+      const bool isFirst = arrangement.GetOrientationOn(at.patch, 0) != 0;
       nbChanges += isFirst != wasFirst;
       wasFirst = isFirst;
     }
@@ -103,8 +103,8 @@ ZEOPolyBodyCombine::~ZEOPolyBodyCombine() = default;
 // one ends. Common areas part both. Needles may leave stray bars.
 bool ZEOPolyBodyCombine::DoCutsGoThrough() {
   double whole = 0, stray = 0;
-  for (int bar = 1; bar <= _arrangement->GetNbBars(); ++bar) {
-    if (_arrangement->GetMeetingSense(1, 2, bar) == 0) continue;
+  for (int bar = 0; bar < _arrangement->GetNbBars(); ++bar) {
+    if (_arrangement->GetMeetingSense(0, 1, bar) == 0) continue;
     const Crossing crossing(*_arrangement, bar);
     if (crossing.IsTouch()) continue;
     int start, end;
@@ -128,7 +128,7 @@ bool ZEOPolyBodyCombine::DoCutsGoThrough() {
 
 HRESULT ZEOPolyBodyCombine::Run() {
   _arrangement = GetNbOperands() == 2 ? MakeArrangement() : nullptr;
-  if (!_arrangement || _arrangement->IsSolid(1) || _arrangement->IsSolid(2) || _arrangement->MakeRegions() < 0) {
+  if (!_arrangement || _arrangement->IsSolid(0) || _arrangement->IsSolid(1) || _arrangement->MakeRegions() < 0) {
     _arrangement.reset();
     return E_FAIL;
   }
@@ -150,9 +150,9 @@ HRESULT ZEOPolyBodyCombine::GetPartialResult(ZEOPolyBody*& result, int mode, ZEO
   undecided.RemoveAll();
   if (!_arrangement || mode < SecondSecond || mode > FirstFirst) return E_FAIL;
   if (!_doTrim || !CombineRule(mode, _ending, true).KeepsBoth(*_arrangement)) return S_FALSE;
-  for (int patch = 1; patch <= _arrangement->GetNbPatches(); ++patch)
+  for (int patch = 0; patch < _arrangement->GetNbPatches(); ++patch)
     for (const ZEOPolyArrangement::Source& source : _arrangement->GetPatchSources(patch))
-      if (_arrangement->GetPieceOfPatch(source.operand, 3 - source.operand, patch).side == 2)
+      if (_arrangement->GetPieceOfPatch(source.operand, 1 - source.operand, patch).side == 2)
         undecided.AppendOnce(source.cell);
   return _arrangement->BuildBody(CombineRule(mode, _ending, false), result, observer);
 }
@@ -160,10 +160,10 @@ HRESULT ZEOPolyBodyCombine::GetPartialResult(ZEOPolyBody*& result, int mode, ZEO
 void ZEOPolyBodyCombine::GetTrimmedFaces(ZEORawCollPV& faces) const {
   faces.RemoveAll();
   if (!_arrangement) return;
-  for (int patch = 1; patch <= _arrangement->GetNbPatches(); ++patch) {
+  for (int patch = 0; patch < _arrangement->GetNbPatches(); ++patch) {
     for (const ZEOPolyArrangement::Source& source : _arrangement->GetPatchSources(patch)) {
-      const auto piece = _arrangement->GetPieceOfPatch(source.operand, 3 - source.operand, patch);
-      if (IsCut(piece, _ending[source.operand - 1])) faces.Append(source.cell);
+      const auto piece = _arrangement->GetPieceOfPatch(source.operand, 1 - source.operand, patch);
+      if (IsCut(piece, _ending[source.operand])) faces.Append(source.cell);
     }
   }
 }

@@ -17,14 +17,14 @@ namespace {
 // The matter that the faces enclose. The volumes of the body stay apart; where they overlap, the first one has it.
 class SolidRule : public ZEOPolyArrangementRule {
  public:
-  explicit SolidRule(const ZEOPolyArrangement& arrangement) : _matter(arrangement.GetNbRegions() + 1) {
+  explicit SolidRule(const ZEOPolyArrangement& arrangement) : _matter(arrangement.GetNbRegions()) {
     // All faces may have been turned the wrong way.
     double sum = 0;
-    for (int region = 1; region <= arrangement.GetNbRegions(); ++region)
-      sum += arrangement.GetWindingNumber(region, 1) * arrangement.GetVolume(region);
+    for (int region = 1; region < arrangement.GetNbRegions(); ++region)
+      sum += arrangement.GetWindingNumber(region, 0) * arrangement.GetVolume(region);
     const int sense = sum < 0 ? -1 : 1;
-    for (int region = 1; region <= arrangement.GetNbRegions(); ++region) {
-      if (sense * arrangement.GetWindingNumber(region, 1) < 1) continue;
+    for (int region = 1; region < arrangement.GetNbRegions(); ++region) {
+      if (sense * arrangement.GetWindingNumber(region, 0) < 1) continue;
       _matter[region] = 1;
       for (const auto& volume : arrangement.GetRegionSources(region))
         if (const int number = 1 + volume.cell->GetCellTag(); _matter[region] == 1 || number < _matter[region])
@@ -38,10 +38,10 @@ class SolidRule : public ZEOPolyArrangementRule {
   // that bounded nothing before.
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
-    if (arrangement.GetWindingNumber(front, 1) != arrangement.GetWindingNumber(behind, 1)) return 0;
+    if (arrangement.GetWindingNumber(front, 0) != arrangement.GetWindingNumber(behind, 0)) return 0;
     const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
     if (_matter[behind] != 0) return options.KeepsFullFaces() && IsOnFullFace(arrangement, patch) ? 2 : 0;
-    return options.KeepsExternalFaces() ? static_cast<short>(arrangement.GetOrientationOn(patch, 1)) : 0;
+    return options.KeepsExternalFaces() ? static_cast<short>(arrangement.GetOrientationOn(patch, 0)) : 0;
   }
 
  private:
@@ -83,11 +83,11 @@ class PartitionIntoVolumes : public Arrangement::PartitionRule {
 class SkinRule : public ZEOPolyArrangementRule {
  public:
   explicit SkinRule(const ZEOPolyArrangement& arrangement) {
-    if (arrangement.GetOptions().KeepsFullFaces()) _shellOf = Arrangement::NumberShells(arrangement.GetOperand(1));
+    if (arrangement.GetOptions().KeepsFullFaces()) _shellOf = Arrangement::NumberShells(arrangement.GetOperand(0));
   }
 
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    const int sum = arrangement.GetOrientationOfLayers(patch, 1);
+    const int sum = arrangement.GetOrientationOfLayers(patch, 0);
     if (sum != 0 || _shellOf.IsEmpty()) return static_cast<short>(std::clamp(sum, -1, 1));
     const auto sources = arrangement.GetPatchSources(patch);
     const bool isContact = std::ranges::any_of(
@@ -138,7 +138,7 @@ HRESULT ZEOPolyBodyHealingWithOverlay::Run(ZEOPolyBody* body, const ZEOMathTrans
   arrangement->SetProgressCallback(_callback);
   arrangement->AddOperand(*body, transformation,
                           _options.IsVolumic() ? ZEOPolyArrangement::Solid : ZEOPolyArrangement::Skin);
-  arrangement->SetInside(1, 1);
+  arrangement->SetInside(0, 1);
   const HRESULT code = arrangement->MakeRegions();
   const bool mustBeClosed = _options.IsVolumic() && !_options.GetVolumePartition();
   if (code < 0 || (code != S_OK && mustBeClosed)) return E_FAIL;

@@ -14,17 +14,17 @@ namespace {
 
 using PatchAtBar = ZEOPolyArrangement::PatchAtBar;
 
-// Where operand 1 and another one lie on each other. They meet along the border of such an area, and inside it where a
+// Where operand 0 and another one lie on each other. They meet along the border of such an area, and inside it where a
 // wall of one of them stands on it.
 class CommonAreas {
  public:
   // The bars are those at which both operands are, in order.
   CommonAreas(const ZEOPolyArrangement& arrangement, int other, const std::vector<int>& bars)
       : _arrangement(arrangement), _other(other) {
-    const int count = arrangement.GetNbPatches() + 1;
+    const int count = arrangement.GetNbPatches();
     _isCommon.resize(count);
-    for (int patch = 1; patch < count; ++patch)
-      _isCommon[patch] = arrangement.GetOrientationOn(patch, 1) != 0 && arrangement.GetOrientationOn(patch, other) != 0;
+    for (int patch = 0; patch < count; ++patch)
+      _isCommon[patch] = arrangement.GetOrientationOn(patch, 0) != 0 && arrangement.GetOrientationOn(patch, other) != 0;
     if (std::ranges::count(_isCommon, 1) == 0) return;
     Arrangement::UnionFind areas(count);
     for (const int bar : bars) LookAt(bar, areas);
@@ -44,7 +44,7 @@ class CommonAreas {
     short sense;
     bool isBorder;
     double length;
-    int side;  // of a border: 1 when the normals put the area on its left on operand 1, -1 on its right, 0 if none tell
+    int side;  // of a border: 1 when the normals put the area on its left on operand 0, -1 on its right, 0 if none tell
   };
 
   void LookAt(int bar, Arrangement::UnionFind& areas) {
@@ -60,9 +60,9 @@ class CommonAreas {
     if (std::ranges::count_if(around, isCommon) > 1)
       _line.push_back({bar, around[0].patch, GetSenseOfWall(around), false, length, 0});
     else if (const int sense = GetSenseOfNormals(around); sense != 0)
-      _line.push_back({bar, around[0].patch, static_cast<short>(sense), true, length, sense * GetSide(around[0], 1)});
+      _line.push_back({bar, around[0].patch, static_cast<short>(sense), true, length, sense * GetSide(around[0], 0)});
     else
-      _line.push_back({bar, around[0].patch, GetSide(around[0], 1), true, length, 0});
+      _line.push_back({bar, around[0].patch, GetSide(around[0], 0), true, length, 0});
   }
 
   // 1 or -1 where the patch lies on the left or right of the bar, seen from the tips of the operand's normals.
@@ -84,16 +84,15 @@ class CommonAreas {
 
   // A wall is what goes off from a common area that goes on.
   short GetSenseOfWall(const std::vector<PatchAtBar>& around) const {
-    for (const int operand : {1, _other}) {
+    for (const int operand : {0, _other}) {
       const auto isOnSkin = [&](const PatchAtBar& at) { return IsOnSkin(at.patch, operand); };
       if (std::ranges::count_if(around, isOnSkin) < 3) continue;
       const auto isWall = [&](const PatchAtBar& at) { return !_isCommon[at.patch] && isOnSkin(at); };
       const auto wall = std::ranges::find_if(around, isWall);
       if (wall == around.end()) continue;
       const auto next = std::find_if(wall, around.end(), [this](const auto& at) { return _isCommon[at.patch] != 0; });
-      const int sense =
-          GetSide(*wall, operand) * GetSide(next == around.end() ? around[0] : *next, 1 + _other - operand);
-      return static_cast<short>(operand == 1 ? sense : -sense);
+      const int sense = GetSide(*wall, operand) * GetSide(next == around.end() ? around[0] : *next, _other - operand);
+      return static_cast<short>(operand == 0 ? sense : -sense);
     }
     return 0;
   }
@@ -103,9 +102,9 @@ class CommonAreas {
   int GetSenseOfNormals(const std::vector<PatchAtBar>& around) const {
     int sum = 0;
     for (auto one = around.begin() + 1; one != around.end(); ++one) {
-      if (!IsOnSkin(one->patch, 1)) continue;
+      if (!IsOnSkin(one->patch, 0)) continue;
       for (auto two = around.begin() + 1; two != around.end(); ++two)
-        if (IsOnSkin(two->patch, _other)) sum += (one < two ? 1 : -1) * GetSide(*one, 1) * GetSide(*two, _other);
+        if (IsOnSkin(two->patch, _other)) sum += (one < two ? 1 : -1) * GetSide(*one, 0) * GetSide(*two, _other);
     }
     return (sum > 0) - (sum < 0);
   }
@@ -117,7 +116,7 @@ class CommonAreas {
       double size = 0, border = 0, onLeft = 0;
     };
     std::vector<Area> area(areas.GetCount());
-    for (int patch = 1; patch < areas.GetCount(); ++patch)
+    for (int patch = 0; patch < areas.GetCount(); ++patch)
       if (_isCommon[patch]) area[areas.Find(patch)].size += _arrangement.GetArea(patch);
     for (const Line& line : _line) {
       if (!line.isBorder) continue;
@@ -146,24 +145,24 @@ bool Has(const ZEOPolyArrangement::Sources& sources, int operand) {
   return std::ranges::find(sources, operand, &ZEOPolyArrangement::Source::operand) != sources.end();
 }
 
-// Where operand 1 meets another one.
+// Where operand 0 meets another one.
 class Meeting {
  public:
   // The bars are those at which both are, in order.
   Meeting(const ZEOPolyArrangement& arrangement, int other, const std::vector<int>& bars)
       : _arrangement(arrangement),
         _other(other),
-        _isAtCommonBar(arrangement.GetNbVertices() + 1),
-        _sense(arrangement.GetNbBars() + 1),
+        _isAtCommonBar(arrangement.GetNbVertices()),
+        _sense(arrangement.GetNbBars()),
         _areas(arrangement, other, bars) {
     for (const int bar : bars) {
       int start, end;
       arrangement.GetBarVertices(bar, start, end);
       _isAtCommonBar[start] = _isAtCommonBar[end] = 1;
     }
-    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+    for (int bar = 0; bar < arrangement.GetNbBars(); ++bar) {
       const short* sense = _areas.FindSense(bar);
-      _sense[bar] = static_cast<signed char>(sense ? *sense : arrangement.GetMeetingSense(1, other, bar));
+      _sense[bar] = static_cast<signed char>(sense ? *sense : arrangement.GetMeetingSense(0, other, bar));
     }
   }
 
@@ -173,7 +172,7 @@ class Meeting {
   bool IsAtCommonBar(int vertex) const { return _isAtCommonBar[vertex] != 0; }
   // Whether they only touch there.
   bool IsPoint(int vertex, const ZEOPolyArrangement::Sources& sources) const {
-    return !IsAtCommonBar(vertex) && Has(sources, 1) && Has(sources, _other) &&
+    return !IsAtCommonBar(vertex) && Has(sources, 0) && Has(sources, _other) &&
            std::ranges::none_of(_arrangement.GetPatchesAtVertex(vertex),
                                 [this](int patch) { return _areas.IsCommon(patch); });
   }
@@ -187,15 +186,15 @@ class Meeting {
 };
 
 std::vector<Meeting> FindMeetings(const ZEOPolyArrangement& arrangement) {
-  std::vector<std::vector<int>> common(arrangement.GetNbOperands() + 1);  // bars, by operand
-  for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+  std::vector<std::vector<int>> common(arrangement.GetNbOperands());  // bars, by operand
+  for (int bar = 0; bar < arrangement.GetNbBars(); ++bar) {
     const ZEOPolyArrangement::Sources sources = arrangement.GetBarSources(bar);
-    if (sources.empty() || sources.front().operand != 1) continue;
+    if (sources.empty() || sources.front().operand != 0) continue;
     for (const ZEOPolyArrangement::Source& source : sources)
       if (common[source.operand].empty() || common[source.operand].back() != bar) common[source.operand].push_back(bar);
   }
   std::vector<Meeting> meetings;
-  for (int other = 2; other <= arrangement.GetNbOperands(); ++other)
+  for (int other = 1; other < arrangement.GetNbOperands(); ++other)
     meetings.emplace_back(arrangement, other, common[other]);
   return meetings;
 }
@@ -215,7 +214,7 @@ void AlignLines(const ZEOPolyArrangement& arrangement, std::vector<signed char>&
     arrangement.GetBarVertices(bar, ends[0], ends[1]);
     return ends;
   };
-  for (int bar = 1; bar < std::ssize(sense); ++bar)
+  for (int bar = 0; bar < std::ssize(sense); ++bar)
     if (sense[bar] != 0)
       for (const int vertex : getEnds(bar)) at.emplace_back(vertex, bar);
   std::ranges::sort(at);
@@ -247,9 +246,9 @@ void AlignLines(const ZEOPolyArrangement& arrangement, std::vector<signed char>&
 class MeetingRule : public ZEOPolyArrangementRule {
  public:
   explicit MeetingRule(const ZEOPolyArrangement& arrangement)
-      : _meetings(FindMeetings(arrangement)), _sense(arrangement.GetNbBars() + 1) {
+      : _meetings(FindMeetings(arrangement)), _sense(arrangement.GetNbBars()) {
     for (const Meeting& meeting : _meetings)
-      for (int bar = 1; bar < std::ssize(_sense); ++bar)
+      for (int bar = 0; bar < std::ssize(_sense); ++bar)
         if (_sense[bar] == 0) _sense[bar] = static_cast<signed char>(meeting.GetSense(bar));
     AlignLines(arrangement, _sense);
   }
@@ -259,7 +258,7 @@ class MeetingRule : public ZEOPolyArrangementRule {
     return IsAnyPoint(_meetings, arrangement, vertex);
   }
   bool IsSourceOfEdge(int bar, int operand) const override {
-    return operand == 1 || _meetings[operand - 2].GetSense(bar) != 0;
+    return operand == 0 || _meetings[operand - 1].GetSense(bar) != 0;
   }
 
  private:
@@ -267,7 +266,7 @@ class MeetingRule : public ZEOPolyArrangementRule {
   std::vector<signed char> _sense;  // by bar
 };
 
-// The points at which wires of operand 1 run along another one. Each wire meets it as if it were alone: where one lies
+// The points at which wires of operand 0 run along another one. Each wire meets it as if it were alone: where one lies
 // on the other operand, those that cross it there have their points all the same.
 class PointsAtStretches {
  public:
@@ -298,15 +297,15 @@ class PointsAtStretches {
 
   // At the vertices to which stretches lead.
   static std::vector<Arrival> FindArrivals(const ZEOPolyArrangement& arrangement, const Meeting& meeting) {
-    std::vector<unsigned char> isAtStretch(arrangement.GetNbVertices() + 1);
+    std::vector<unsigned char> isAtStretch(arrangement.GetNbVertices());
     std::array<int, 2> ends;
-    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+    for (int bar = 0; bar < arrangement.GetNbBars(); ++bar) {
       if (meeting.GetSense(bar) == 0) continue;
       arrangement.GetBarVertices(bar, ends[0], ends[1]);
       for (const int vertex : ends) isAtStretch[vertex] = 1;
     }
     std::vector<Arrival> arrivals;
-    for (int bar = 1; bar <= arrangement.GetNbBars(); ++bar) {
+    for (int bar = 0; bar < arrangement.GetNbBars(); ++bar) {
       const bool isLying = meeting.GetSense(bar) != 0;
       arrangement.GetBarVertices(bar, ends[0], ends[1]);
       if (!isAtStretch[ends[0]] && !isAtStretch[ends[1]]) continue;
@@ -315,9 +314,9 @@ class PointsAtStretches {
         if (!isAtStretch[vertex]) continue;
         for (const ZEOPolyArrangement::Source& source : sources)
           if (const ZEOPolyEdge* edge = source.cell->CastToEdge();
-              edge && (source.operand == 1 || source.operand == meeting.GetOther()))
+              edge && (source.operand == 0 || source.operand == meeting.GetOther()))
             arrivals.push_back({vertex, source.operand, FindWire(arrangement, vertex, *edge), bar, isLying});
-        if (isLying && !Has(sources, 1)) arrivals.push_back({vertex, 1, nullptr, bar, true});
+        if (isLying && !Has(sources, 0)) arrivals.push_back({vertex, 0, nullptr, bar, true});
       }
     }
     return arrivals;
@@ -330,13 +329,13 @@ class PointsAtStretches {
     return &edge;
   }
 
-  static std::vector<Arrivals> SplitByWires(Arrivals arrivals, int operand) {
+  static std::vector<Arrivals> SplitByWires(Arrivals arrivals, bool isFirst) {
     std::vector<Arrivals> wires;
     for (auto begin = arrivals.begin(), end = begin; begin != arrivals.end(); begin = end) {
       end = std::find_if(begin, arrivals.end(), [&](const Arrival& other) {
         return other.operand != begin->operand || other.wire != begin->wire;
       });
-      if ((begin->operand == 1) == (operand == 1)) wires.emplace_back(begin, end);
+      if ((begin->operand == 0) == isFirst) wires.emplace_back(begin, end);
     }
     return wires;
   }
@@ -346,7 +345,7 @@ class PointsAtStretches {
 
   static bool IsEndOrCrossed(Arrivals arrivals) {
     std::ptrdiff_t nbEnds = 0;
-    for (const Arrivals& wire : SplitByWires(arrivals, 1)) {
+    for (const Arrivals& wire : SplitByWires(arrivals, true)) {
       const auto nbLying = std::ranges::count_if(wire, &Arrival::isLying);
       if (!wire[0].wire) {
         nbEnds -= nbLying;
@@ -361,8 +360,8 @@ class PointsAtStretches {
 
   // Whether two wires cross there without a common stretch.
   static bool IsCrossing(Arrivals arrivals) {
-    const std::vector<Arrivals> others = SplitByWires(arrivals, 2);
-    for (const Arrivals& wire : SplitByWires(arrivals, 1))
+    const std::vector<Arrivals> others = SplitByWires(arrivals, false);
+    for (const Arrivals& wire : SplitByWires(arrivals, true))
       for (const Arrivals& other : others) {
         const auto nbCommon = std::ranges::count_if(
             wire, [&](const Arrival& own) { return std::ranges::find(other, own.bar, &Arrival::bar) != other.end(); });
@@ -373,9 +372,9 @@ class PointsAtStretches {
 
   // A ring that lies there as a whole begins and ends in its first vertex.
   void AddStartsOfRings(const ZEOPolyArrangement& arrangement, const Meeting& meeting) {
-    Arrangement::UnionFind stretches(arrangement.GetNbVertices() + 1);
+    Arrangement::UnionFind stretches(arrangement.GetNbVertices());
     std::vector<int> starts;  // of bars
-    for (int bar = 1, start, end; bar <= arrangement.GetNbBars(); ++bar) {
+    for (int bar = 0, start, end; bar < arrangement.GetNbBars(); ++bar) {
       if (meeting.GetSense(bar) == 0) continue;
       arrangement.GetBarVertices(bar, start, end);
       stretches.Join(start, end);
@@ -406,8 +405,8 @@ class PointRule : public ZEOPolyArrangementRule {
     return IsAnyPoint(_meetings, arrangement, vertex);
   }
   bool IsSourceOfVertex(int vertex, int operand) const override {
-    return operand == 1 || _atStretches[operand - 2].Contains(vertex) ||
-           _meetings[operand - 2].IsPoint(vertex, _arrangement.GetVertexSources(vertex));
+    return operand == 0 || _atStretches[operand - 1].Contains(vertex) ||
+           _meetings[operand - 1].IsPoint(vertex, _arrangement.GetVertexSources(vertex));
   }
 
  private:
@@ -423,7 +422,7 @@ ZEOPolyBodyIntersect::~ZEOPolyBodyIntersect() = default;
 
 HRESULT ZEOPolyBodyIntersect::Run(int) {
   _arrangement = GetNbOperands() > 1 ? MakeArrangement() : nullptr;
-  for (int i = 1; _arrangement && i <= GetNbOperands(); ++i) _arrangement->LetFacesMeet(i);
+  for (int i = 0; _arrangement && i < GetNbOperands(); ++i) _arrangement->LetFacesMeet(i);
   if (_arrangement && _arrangement->MakeRegions() < 0) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;
 }

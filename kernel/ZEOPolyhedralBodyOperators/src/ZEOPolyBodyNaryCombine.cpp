@@ -11,8 +11,8 @@ namespace {
 // face whose layers there don't cancel.
 class SurfaceRule : public ZEOPolyArrangementRule {
  public:
-  explicit SurfaceRule(const ZEOPolyArrangement& arrangement) : _sense(arrangement.GetNbPatches() + 1) {
-    for (int patch = 1; patch < std::ssize(_sense); ++patch) _sense[patch] = GetOwnSense(arrangement, patch);
+  explicit SurfaceRule(const ZEOPolyArrangement& arrangement) : _sense(arrangement.GetNbPatches()) {
+    for (int patch = 0; patch < std::ssize(_sense); ++patch) _sense[patch] = GetOwnSense(arrangement, patch);
     _sense = Arrangement::GetAgreeingSenses(arrangement, std::move(_sense));
   }
   short KeepPatch(const ZEOPolyArrangement&, int patch) const override { return _sense[patch]; }
@@ -51,7 +51,7 @@ ZEOPolyBodyNaryCombine::~ZEOPolyBodyNaryCombine() = default;
 HRESULT ZEOPolyBodyNaryCombine::Run() {
   _arrangement = GetNbOperands() > 0 ? MakeArrangement() : nullptr;
   if (!_arrangement) return E_FAIL;
-  for (int i = 1; i <= GetNbOperands(); ++i) _arrangement->SetTool(i);  // Its parts meet as operands do.
+  for (int i = 0; i < GetNbOperands(); ++i) _arrangement->SetTool(i);  // Its parts meet as operands do.
   const HRESULT code = _arrangement->MakeRegions();
   if (code < 0 || (code != S_OK && !_isSurfacic)) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;

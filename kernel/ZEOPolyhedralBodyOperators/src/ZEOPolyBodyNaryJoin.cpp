@@ -10,8 +10,8 @@ namespace {
 // Everything stays. Surfaces are turned to agree with their neighbours.
 class JoinRule : public ZEOPolyArrangementRule {
  public:
-  explicit JoinRule(const ZEOPolyArrangement& arrangement) : _sense(arrangement.GetNbPatches() + 1) {
-    for (int patch = 1; patch < std::ssize(_sense); ++patch) {
+  explicit JoinRule(const ZEOPolyArrangement& arrangement) : _sense(arrangement.GetNbPatches()) {
+    for (int patch = 0; patch < std::ssize(_sense); ++patch) {
       if (arrangement.GetRegionInFront(patch) != 0 || arrangement.GetRegionBehind(patch) != 0) continue;
       const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch);
       if (sources.empty()) continue;
@@ -47,7 +47,7 @@ void ZEOPolyBodyNaryJoin::SetOptions(const ZEOPolyBodyJoinOptions& options) {
 
 HRESULT ZEOPolyBodyNaryJoin::Run() {
   _arrangement = GetNbOperands() > 0 ? MakeArrangement() : nullptr;
-  for (int i = 1; _arrangement && i <= GetNbOperands(); ++i) _arrangement->SetInside(i, _isInside);
+  for (int i = 0; _arrangement && i < GetNbOperands(); ++i) _arrangement->SetInside(i, _isInside);
   if (_arrangement && _arrangement->JoinBorders(_joinInternalEdges) < 0) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;
 }

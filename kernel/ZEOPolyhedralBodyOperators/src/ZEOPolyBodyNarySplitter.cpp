@@ -13,48 +13,48 @@ namespace {
 
 using Cutters = std::map<const ZEOPolyCell*, std::set<int>>;  // by volume or face
 
-// Each region of the body is a volume of its own, unless only cutters that may not cut it keep it from the next one.
-// Where faces are cut, that is all cutters; these leave edges in the faces.
+// Each region of the body, operand 0, is a volume of its own, unless only cutters that may not cut it keep it from the
+// next one. Where faces are cut, that is all cutters; these leave edges in the faces.
 class NarySplitRule : public ZEOPolyArrangementRule {
  public:
   NarySplitRule(const ZEOPolyArrangement& arrangement, const Cutters& cutters, bool cutsFaces)
-      : _cutters(cutters), _cutsFaces(cutsFaces), _matter(arrangement.GetNbRegions() + 1) {
-    if (!arrangement.IsSolid(1)) return;
-    Arrangement::UnionFind volumes(arrangement.GetNbRegions() + 1);
-    for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) {
+      : _cutters(cutters), _cutsFaces(cutsFaces), _matter(arrangement.GetNbRegions()) {
+    if (!arrangement.IsSolid(0)) return;
+    Arrangement::UnionFind volumes(arrangement.GetNbRegions());
+    for (int patch = 0; patch < arrangement.GetNbPatches(); ++patch) {
       const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
       if (!arrangement.GetPatchSources(patch).empty() && IsInBody(arrangement, front) &&
           IsInBody(arrangement, behind) && !IsWall(arrangement, patch))
         volumes.Join(front, behind);
     }
-    for (int region = 1; region <= arrangement.GetNbRegions(); ++region)
+    for (int region = 1; region < arrangement.GetNbRegions(); ++region)
       if (IsInBody(arrangement, region)) _matter[region] = volumes.Find(region);
   }
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    if (!arrangement.IsSolid(1)) return static_cast<short>(arrangement.GetOrientationOn(patch, 1));
+    if (!arrangement.IsSolid(0)) return static_cast<short>(arrangement.GetOrientationOn(patch, 0));
     return _matter[arrangement.GetRegionBehind(patch)] != 0 && IsWall(arrangement, patch) ? 2 : 0;
   }
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     if (!_cutsFaces) return 0;
     return std::ranges::any_of(arrangement.GetBarSources(bar), [&](const auto& source) {
-      return source.operand != 1 && MayCutFaces(arrangement, bar, source.operand) &&
+      return source.operand != 0 && MayCutFaces(arrangement, bar, source.operand) &&
              !IsInCommonArea(arrangement, bar, source.operand);
     });
   }
-  unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override { return arrangement.IsSolid(1); }
+  unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override { return arrangement.IsSolid(0); }
 
  private:
   static bool IsInBody(const ZEOPolyArrangement& arrangement, int region) {
-    return region != 0 && arrangement.GetWindingNumber(region, 1) > 0;
+    return region != 0 && arrangement.GetWindingNumber(region, 0) > 0;
   }
 
   // Whether the patch lies on the body, or on a cutter that may cut the volume around it.
   bool IsWall(const ZEOPolyArrangement& arrangement, int patch) const {
     const auto& volumes = arrangement.GetRegionSources(arrangement.GetRegionBehind(patch));
     return std::ranges::any_of(arrangement.GetPatchSources(patch), [&](const auto& source) {
-      return source.operand == 1 || (!_cutsFaces && MayCutOneOf(volumes, source.operand));
+      return source.operand == 0 || (!_cutsFaces && MayCutOneOf(volumes, source.operand));
     });
   }
   // Where a cutter lies on faces, its triangles don't cut them; what else of it stands there does.
@@ -62,7 +62,7 @@ class NarySplitRule : public ZEOPolyArrangementRule {
     int nbCommon = 0;
     for (const auto& at : arrangement.GetPatchesAtBar(bar)) {
       if (arrangement.GetOrientationOn(at.patch, cutter) == 0) continue;
-      if (arrangement.GetOrientationOn(at.patch, 1) == 0) return false;
+      if (arrangement.GetOrientationOn(at.patch, 0) == 0) return false;
       ++nbCommon;
     }
     return nbCommon > 1;
@@ -74,7 +74,7 @@ class NarySplitRule : public ZEOPolyArrangementRule {
   }
   bool MayCutOneOf(const ZEOPolyArrangement::Sources& cells, int cutter) const {
     return std::ranges::any_of(cells, [&](const auto& source) {
-      if (source.operand != 1 || _cutters.empty()) return source.operand == 1;
+      if (source.operand != 0 || _cutters.empty()) return source.operand == 0;
       const auto own = _cutters.find(source.cell);
       return own != _cutters.end() && own->second.contains(cutter);
     });
@@ -104,19 +104,20 @@ void ZEOPolyBodyNarySplitter::AddSplitter(ZEOPolyBody* cutter, [[maybe_unused]] 
   assert(GetNbOperands() == 1 && number == std::ssize(_splitters) + 2);
   _splitters.push_back(cutter);
 }
+// Callers count operands from 1, as observers do, the arrangement from 0.
 void ZEOPolyBodyNarySplitter::AddCellToDivide(const ZEOPolyCell& cell, const ZEORawCollint& splitterNumbers) {
   std::set<int>& cutters = _cutters[&cell];
-  cutters.insert(splitterNumbers.begin(), splitterNumbers.end());
+  for (const int number : splitterNumbers) cutters.insert(number - 1);
 }
 
 HRESULT ZEOPolyBodyNarySplitter::Run() {
   _arrangement = GetNbOperands() > 0 ? MakeArrangement() : nullptr;
-  if (!_arrangement || !(_cutsFaces || _arrangement->IsSolid(1)) || std::ranges::count(_splitters, nullptr) > 0)
+  if (!_arrangement || !(_cutsFaces || _arrangement->IsSolid(0)) || std::ranges::count(_splitters, nullptr) > 0)
     return E_FAIL;
   _parts.clear();
   if (!_cutsFaces) LimitCutters();
   for (ZEOPolyBody* cutter : _splitters) {
-    const auto part = _parts.find(_arrangement->GetNbOperands() + 1);
+    const auto part = _parts.find(_arrangement->GetNbOperands());
     _arrangement->SetTool(_arrangement->AddOperand(part != _parts.end() ? *part->second.body : *cutter));
   }
   if (_arrangement->MakeRegions() != S_OK) _arrangement.reset();
@@ -131,11 +132,11 @@ void ZEOPolyBodyNarySplitter::LimitCutters() {
     for (const int cutter : cutters) places[cutter].Add(box);
   }
   for (auto& [number, place] : places) {
-    ZEOPolyBody& cutter = *_splitters[number - 2];
+    ZEOPolyBody& cutter = *_splitters[number - 1];
     // The border of the part stays away from the volumes.
     place.Inflate(place.GetLow().DistanceTo(place.GetHigh()) / 10);
     if (place.IsContaining(Arrangement::GetBox(cutter))) continue;
-    Part part{ZEORef<ZEOPolyBody>(), Arrangement::FirstStage(1, number)};
+    Part part{ZEORef<ZEOPolyBody>(), Arrangement::FirstStage(1, number + 1)};
     part.body = Arrangement::GetPartInBox(cutter, place, _arrangement->GetOptions(), part.stage);
     if (part.body) _parts.emplace(number, std::move(part));
   }
@@ -145,7 +146,7 @@ HRESULT ZEOPolyBodyNarySplitter::GetResult(ZEOPolyBody*& result) {
   result = nullptr;
   if (!_arrangement) return E_FAIL;
   std::unordered_map<int, const Arrangement::FirstStage*> stages;
-  for (const auto& [number, part] : _parts) stages.emplace(number, &part.stage);
+  for (const auto& [number, part] : _parts) stages.emplace(number + 1, &part.stage);
   std::optional<Arrangement::SecondStage> told;
   if (_observer) told.emplace(std::move(stages), *_observer);
   const NarySplitRule rule(*_arrangement, _cutters, _cutsFaces);

@@ -24,7 +24,7 @@ class CoverRule : public ZEOPolyArrangementRule {
   explicit CoverRule(int times) : _times(times) {}
   int GetMatter(const ZEOPolyArrangement& arrangement, int region) const override {
     int times = 0;
-    for (int i = 1; i <= arrangement.GetNbOperands(); ++i) times += arrangement.GetWindingNumber(region, i) > 0;
+    for (int i = 0; i < arrangement.GetNbOperands(); ++i) times += arrangement.GetWindingNumber(region, i) > 0;
     return times >= _times;
   }
 
@@ -268,7 +268,7 @@ TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
     arrangement.AddOperand(*cube);
     arrangement.AddOperand(*flaps, nullptr, ZEOPolyArrangement::Skin);
     EXPECT_EQ(arrangement.MakeRegions(), S_OK);
-    ASSERT_EQ(arrangement.GetNbRegions(), 1);
+    ASSERT_EQ(arrangement.GetNbRegions(), 2);
     EXPECT_NEAR(arrangement.GetVolume(1), 64, 1e-9);
   }
 }
@@ -294,7 +294,7 @@ TEST(ZEOPolyArrangement, ThinSolidsLieFlatOnSurfaces) {
   arrangement.AddOperand(*solid);
   ASSERT_GE(arrangement.MakeRegions(), 0);
   double area = 0;
-  for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch) area += arrangement.GetArea(patch);
+  for (int patch = 0; patch < arrangement.GetNbPatches(); ++patch) area += arrangement.GetArea(patch);
   EXPECT_NEAR(area, 25, 0.01);
 }
 
@@ -349,8 +349,8 @@ TEST(ZEOPolyArrangement, SheetsOfManyHeightsAreCutInTwo) {
   arrangement.AddOperand(*two);
   ASSERT_EQ(arrangement.MakeRegions(), S_OK);
   int nbPieces = 0;
-  for (int patch = 1; patch <= arrangement.GetNbPatches(); ++patch)
-    nbPieces += arrangement.GetPatchSources(patch)[0].operand == 1;
+  for (int patch = 0; patch < arrangement.GetNbPatches(); ++patch)
+    nbPieces += arrangement.GetPatchSources(patch)[0].operand == 0;
   EXPECT_EQ(nbPieces, 2 * NbSheets);
 }
 
@@ -377,7 +377,7 @@ TEST(ZEOPolyArrangement, SlitsBetweenSheetsCloseOrVanish) {
       arrangement.AddOperand(*sheets.back(), nullptr, ZEOPolyArrangement::Skin);
     }
     ASSERT_EQ(arrangement.MakeRegions(), S_OK);
-    std::vector<ZEOMathVector> sum(arrangement.GetNbRegions() + 1);
+    std::vector<ZEOMathVector> sum(arrangement.GetNbRegions());
     arrangement.VisitTriangles([&](int patch, const ZEOPolyArrangement::Triangle& corners) {
       const ZEOMathVector area = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
       const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);

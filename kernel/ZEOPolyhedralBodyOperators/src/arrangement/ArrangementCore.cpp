@@ -101,7 +101,7 @@ bool ZEOPolyArrangement::Core::IsInsideOut() {
   bool isAny = false;
   for (int region = 1; region < regions.nbRegions; ++region) {
     double area = 0;
-    for (const int patch : measures.patches[region]) area += measures.area[patch - 1];
+    for (const int patch : measures.patches[region]) area += measures.area[patch];
     isAny |= measures.volume[region] < -options.GetQDTolerance().GetResolution() * area;
   }
   _measures.reset();
@@ -297,8 +297,8 @@ const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures(
     const int front = GetRegion(i, 0), behind = GetRegion(i, 1);
     _measures->volume[front] -= volume[i];
     _measures->volume[behind] += volume[i];
-    _measures->patches[front].push_back(i + 1);
-    if (behind != front) _measures->patches[behind].push_back(i + 1);
+    _measures->patches[front].push_back(i);
+    if (behind != front) _measures->patches[behind].push_back(i);
   }
   return *_measures;
 }
@@ -345,7 +345,7 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetPatchSources(int patch)
   Arrangement::SourceTriangle own;
   for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own)) {
     ZEOPolyCell* cell = operand[source.operand]->cell[flat[source.operand].GetCell(source.triangle)];
-    if (!HasCell(sources, source.operand + 1, cell)) sources.push_back({source.operand + 1, cell, source.sign});
+    if (!HasCell(sources, source.operand, cell)) sources.push_back({source.operand, cell, source.sign});
   }
   return sources;
 }
@@ -503,7 +503,7 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetBarSources(const BarRec
   for (const BarMark& mark : GetMarks(record)) {
     const bool isKnown = last && last->operand == mark.operand && last->edge == mark.edge;
     if (!isKnown)
-      sources.push_back({mark.operand + 1, operand[mark.operand]->edge[mark.edge].edge, mark.isReversed ? -1 : 1});
+      sources.push_back({mark.operand, operand[mark.operand]->edge[mark.edge].edge, mark.isReversed ? -1 : 1});
     last = &mark;
   }
   if (!sources.empty() && barMark[record.beginMark].isWhole) return sources;
@@ -522,8 +522,7 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexCells(int vertex)
   Sources sources;
   auto mark = std::lower_bound(vertexMark.begin(), vertexMark.end(), vertex,
                                [](const VertexMark& known, int number) { return known.vertex < number; });
-  for (; mark != vertexMark.end() && mark->vertex == vertex; ++mark)
-    sources.push_back({mark->operand + 1, mark->cell, 0});
+  for (; mark != vertexMark.end() && mark->vertex == vertex; ++mark) sources.push_back({mark->operand, mark->cell, 0});
   return sources;
 }
 
@@ -594,7 +593,7 @@ bool ZEOPolyArrangement::Core::FindRegionSources() {
     const int region = open.back();
     open.pop_back();
     for (const auto& [volume, times] : cover[region])
-      _regionSources[region].push_back({volume.first + 1, operand[volume.first]->body->GetVolume(volume.second), 1});
+      _regionSources[region].push_back({volume.first, operand[volume.first]->body->GetVolume(volume.second), 1});
     for (int number : patchesOf[region]) {
       const Patch& patch = regions.patch[number];
       const int side = patch.region[0] == region ? 1 : 0, other = patch.region[side];

@@ -16,7 +16,7 @@ class CutSides;
 class MeetingLines;
 }  // namespace Arrangement
 
-// What an arrangement of bodies knows. Numbers count from 0 here, also those of operands.
+// What an arrangement of bodies knows.
 struct ZEOPolyArrangement::Core {
   // An operand's edge under a bar.
   struct BarMark {
@@ -113,7 +113,7 @@ struct ZEOPolyArrangement::Core {
   struct Measures {
     std::vector<double> area;               // by patch
     std::vector<double> volume;             // by region
-    std::vector<std::vector<int>> patches;  // by region, counted from 1
+    std::vector<std::vector<int>> patches;  // by region
   };
   const Measures& GetMeasures() const;
 

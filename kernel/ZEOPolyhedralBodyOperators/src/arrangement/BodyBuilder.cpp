@@ -56,7 +56,7 @@ void BodyBuilder::ChooseVertices() {
     if (band.shared[i] && band.mergedInto[i] == i) candidates.push_back(_mesh.GetBandVertex(i));
   std::sort(candidates.begin(), candidates.end());
   candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
-  std::erase_if(candidates, [&](int vertex) { return !_rule.KeepVertex(_arrangement, vertex + 1); });
+  std::erase_if(candidates, [&](int vertex) { return !_rule.KeepVertex(_arrangement, vertex); });
   if (!candidates.empty()) {
     for (const Edge& edge : _layout->edges) used.insert(used.end(), edge.vertex.begin(), edge.vertex.end());
     for (const BarUse& use : _core.regions.use)

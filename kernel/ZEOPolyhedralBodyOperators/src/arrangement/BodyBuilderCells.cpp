@@ -55,7 +55,7 @@ void BodyBuilder::SetSupport(const Edge& edge, ZEOIPolyCurve& curve) const {
   for (const auto& source : edge.sources) {
     if (source.cell->GetDimension() != 1) continue;
     const ZEOPolyEdgeOrbitCurveIterator it(source.cell->GetFirstOrbit());
-    if (!it.End()) return ZEOPolyCopySupport(*it.GetCurve(), _core.operand[source.operand - 1]->GetMove(), curve);
+    if (!it.End()) return ZEOPolyCopySupport(*it.GetCurve(), _core.operand[source.operand]->GetMove(), curve);
   }
 }
 
@@ -196,7 +196,7 @@ class BodyBuilder::CopiedVertices {
 void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh) {
   const bool isCopy = face.operand >= 0;
   SourceLines sourceLines(isCopy ? _core.operand[face.operand]->face[face.face].face : nullptr);
-  face.isUnedited = isCopy && !AreMerged(face.sources, face.operand + 1);
+  face.isUnedited = isCopy && !AreMerged(face.sources, face.operand);
   std::optional<CopiedVertices> copied;
   int lastKnown = -1;
   ZEORef<ZEOPolySurfaceVertexLine> line;
@@ -254,7 +254,7 @@ void BodyBuilder::AddEdgeUse(const Face& face, const EdgeUse& use, ZEOPolySurfac
 
 // Vertices that stand inside an operand's face stay in the piece that holds their place, unless an edge passes there.
 void BodyBuilder::AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh) {
-  const int operand = face.operand >= 0 ? face.operand : face.sources.front().operand - 1;
+  const int operand = face.operand >= 0 ? face.operand : face.sources.front().operand;
   const OperandBody::Face& own = _core.operand[operand]->face[face.face];
   for (const int mark : own.marks) {
     const int vertex = _mesh.GetOperandVertex(operand, own.GetVertex(mark));

@@ -49,7 +49,7 @@ void BodyBuilder::FindCopies() {
   }
   for (Face& face : _layout->faces)
     for (const auto& source : face.sources) {
-      const int operand = source.operand - 1;
+      const int operand = source.operand;
       int own = 0;
       numberOf[operand].Locate(source.cell, own);
       if (face.face < 0) face.face = own;
@@ -129,7 +129,7 @@ ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(Face& face) {
   } else {
     mesh->Fill(std::move(positions), std::move(face.triangle));
   }
-  const ZEOMathTransformation* move = _core.operand[source.operand - 1]->GetMove();
+  const ZEOMathTransformation* move = _core.operand[source.operand]->GetMove();
   if (move) ZEOPolyMeshCopier::CopyDataLayers(*mesh, move, *mesh, nullptr);  // turns the normals
   if (ZEOPolyMeshNormalComputer::ArePointingBack(*mesh, _core.options.GetQDTolerance().GetResolution())) {
     ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());

@@ -6,14 +6,14 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
 
-// What the observer hears.
+// What the observer hears. It counts operands from 1.
 namespace Arrangement {
 
 // Valid until the next call.
 ZEOPolyBodyOperandCellIterator* BodyBuilder::Tell(const Sources& sources) const {
   _told.RemoveAll();
   for (const auto& source : sources)
-    _told.Append(source.operand, _core.operand[source.operand - 1]->body.Get(), source.cell, source.orientation);
+    _told.Append(source.operand + 1, _core.operand[source.operand]->body.Get(), source.cell, source.orientation);
   return &_told;
 }
 
@@ -43,15 +43,15 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
 
 void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell) const {
   Sources sources = _core.GetVertexSources(vertex);
-  std::erase_if(sources, [&](const auto& source) { return !_rule.IsSourceOfVertex(vertex + 1, source.operand); });
+  std::erase_if(sources, [&](const auto& source) { return !_rule.IsSourceOfVertex(vertex, source.operand); });
   for (const auto& source : sources) {
-    const OperandBody& operand = *_core.operand[source.operand - 1];
+    const OperandBody& operand = *_core.operand[source.operand];
     ZEOPolyVertex* own = source.cell->CastToVertex();
     ZEOMathPoint place;
     if (!own || operand.move || ZEOPolyVertexPointIterator(own).GetPoint()->GetPosition(place) != S_OK ||
         place != _mesh.GetPosition(vertex) || AreMerged(sources, source.operand))
       continue;
-    observer.UneditedPoints(*cell, *own, *operand.body, source.operand);
+    observer.UneditedPoints(*cell, *own, *operand.body, source.operand + 1);
     break;
   }
   observer.EndVertex(cell, Tell(sources));

@@ -114,7 +114,7 @@ void Choice::ChoosePatch(int number) {
   if (kept.volume[0] != kept.volume[1]) {
     kept.sense = kept.volume[1] == 0 ? -1 : 1;
   } else {
-    const short answer = _rule.KeepPatch(_arrangement, number + 1);
+    const short answer = _rule.KeepPatch(_arrangement, number);
     kept.isTwoSided = answer == 2;
     kept.sense = kept.isTwoSided ? !isLayer : answer;
   }

@@ -297,7 +297,7 @@ void CutSides::LookAtPatches(int operand, int cutter) {
   const auto getVolumes = [&](int region) {
     std::vector<const ZEOPolyCell*> volumes;
     for (const auto& source : _core.GetRegionSources()[region])
-      if (source.operand == operand + 1) volumes.push_back(source.cell);
+      if (source.operand == operand) volumes.push_back(source.cell);
     return volumes;
   };
   UnionFind pieces(count), parts(count);

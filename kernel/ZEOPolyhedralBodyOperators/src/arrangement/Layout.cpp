@@ -52,7 +52,7 @@ bool Layout::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::sp
   bool isInFace = true;
   const Sources sources = _core.GetPatchSources(_core.GetPatch(uses[0]));
   for (const auto& mark : _core.GetMarks(record)) {
-    const auto isOwn = [&](const auto& source) { return source.operand == mark.operand + 1; };
+    const auto isOwn = [&](const auto& source) { return source.operand == mark.operand; };
     if (std::none_of(sources.begin(), sources.end(), isOwn)) continue;
     isOnEdge = true;
     isInFace &= _core.operand[mark.operand]->edge[mark.edge].nbBorders == 0;
@@ -78,7 +78,7 @@ void Layout::JoinFaces() {
   RawVector<KeptBar> bars = Tabulate(_core.bar.size(), 4 * ShortBlock, [&](int i) { return LookAtBar(i); });
   const int count = static_cast<int>(bars.size());
   for (int i = 0; i < count; ++i) {
-    const short sense = bars[i].nbUses == 0 || bars[i].isInFace ? _rule.KeepBar(_arrangement, i + 1) : 0;
+    const short sense = bars[i].nbUses == 0 || bars[i].isInFace ? _rule.KeepBar(_arrangement, i) : 0;
     bars[i].isCut = bars[i].isInFace && sense != 0;
     if (bars[i].nbUses == 0 && sense != 0) AddEdgeBar(i, sense, false);
   }
@@ -182,7 +182,7 @@ void Layout::AddEdgeBar(int record, short sense, bool isInside) { edgeBars.push_
 
 Layout::Sources Layout::GetSources(int record) const {
   Sources sources = _core.GetBarSources(_core.bar[record]);
-  std::erase_if(sources, [&](const auto& source) { return !_rule.IsSourceOfEdge(record + 1, source.operand); });
+  std::erase_if(sources, [&](const auto& source) { return !_rule.IsSourceOfEdge(record, source.operand); });
   return sources;
 }
 
@@ -342,8 +342,8 @@ Layout::EdgeCopy Layout::FindCopy(const Edge& edge, int operand) const {
     const std::vector<int>& vertex = body.edge[mark.edge].vertex;
     if (body.move || vertex.size() != edge.vertex.size()) continue;
     const auto isMerged = [&](int end) { return _core.AreVerticesMerged(end, mark.operand); };
-    if (mark.operand == merged || !_rule.IsSourceOfEdge(record + 1, mark.operand + 1)) continue;
-    if (AreMerged(edge.sources, mark.operand + 1) || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back())) {
+    if (mark.operand == merged || !_rule.IsSourceOfEdge(record, mark.operand)) continue;
+    if (AreMerged(edge.sources, mark.operand) || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back())) {
       merged = mark.operand;
       continue;
     }

@@ -8,8 +8,6 @@
 #include "CutSides.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
-// The outer numbers count from 1, those of the core from 0; only regions are numbered alike.
-
 ZEOPolyArrangementRule::~ZEOPolyArrangementRule() = default;
 int ZEOPolyArrangementRule::GetMatter(const ZEOPolyArrangement&, int) const { return 0; }
 bool ZEOPolyArrangementRule::IsSourceOfVolume(int) const { return true; }
@@ -19,7 +17,7 @@ short ZEOPolyArrangementRule::KeepPatch(const ZEOPolyArrangement&, int) const { 
 short ZEOPolyArrangementRule::KeepBar(const ZEOPolyArrangement&, int) const { return 0; }
 unsigned char ZEOPolyArrangementRule::KeepVertex(const ZEOPolyArrangement&, int) const { return 0; }
 unsigned char ZEOPolyArrangementRule::HasVolumes(const ZEOPolyArrangement& arrangement) const {
-  for (int i = 1; i <= arrangement.GetNbOperands(); ++i)
+  for (int i = 0; i < arrangement.GetNbOperands(); ++i)
     if (arrangement.GetOperand(i).GetNbVolumes() > 0) return 1;
   return 0;
 }
@@ -31,21 +29,21 @@ ZEOPolyArrangement::~ZEOPolyArrangement() = default;
 
 int ZEOPolyArrangement::AddOperand(ZEOPolyBody& body, const ZEOMathTransformation* transformation, Kind kind) {
   _core->operand.push_back(std::make_unique<Arrangement::OperandBody>(body, transformation, kind));
-  return GetNbOperands();
+  return GetNbOperands() - 1;
 }
 void ZEOPolyArrangement::SetTool(int operand) {
-  Arrangement::Operand& flat = _core->operand[operand - 1]->flat;
+  Arrangement::Operand& flat = _core->operand[operand]->flat;
   flat.isTool = true;
   flat.doLumpsMeet = flat.isSurface;
   flat.LetWireMeetItself();
 }
 void ZEOPolyArrangement::SetInside(int operand, unsigned char on) {
-  Arrangement::Operand& flat = _core->operand[operand - 1]->flat;
+  Arrangement::Operand& flat = _core->operand[operand]->flat;
   flat.inside = flat.isCutByItself = on;
 }
 void ZEOPolyArrangement::LetFacesMeet(int operand) {
-  _core->operand[operand - 1]->LetFacesMeet();
-  _core->operand[operand - 1]->flat.LetWireMeetItself();
+  _core->operand[operand]->LetFacesMeet();
+  _core->operand[operand]->flat.LetWireMeetItself();
 }
 void ZEOPolyArrangement::SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _core->callback = callback; }
 
@@ -61,12 +59,12 @@ HRESULT ZEOPolyArrangement::JoinBorders(unsigned char alsoInside) {
 
 const ZEOPolyBodyOverlayOptions& ZEOPolyArrangement::GetOptions() const { return _core->options; }
 int ZEOPolyArrangement::GetNbOperands() const { return static_cast<int>(_core->operand.size()); }
-ZEOPolyBody& ZEOPolyArrangement::GetOperand(int operand) const { return *_core->operand[operand - 1]->body; }
-unsigned char ZEOPolyArrangement::IsSolid(int operand) const { return _core->operand[operand - 1]->isSolid; }
+ZEOPolyBody& ZEOPolyArrangement::GetOperand(int operand) const { return *_core->operand[operand]->body; }
+unsigned char ZEOPolyArrangement::IsSolid(int operand) const { return _core->operand[operand]->isSolid; }
 
-int ZEOPolyArrangement::GetNbRegions() const { return _core->regions.nbRegions - 1; }
+int ZEOPolyArrangement::GetNbRegions() const { return _core->regions.nbRegions; }
 int ZEOPolyArrangement::GetWindingNumber(int region, int operand) const {
-  return _core->regions.GetWinding(region, operand - 1);
+  return _core->regions.GetWinding(region, operand);
 }
 unsigned char ZEOPolyArrangement::IsCovered(int region) const {
   return std::ranges::any_of(_core->regions.covers[region], [](const auto& cover) { return cover.times > 0; });
@@ -84,68 +82,64 @@ const ZEOPolyArrangement::Sources& ZEOPolyArrangement::GetRegionSources(int regi
 
 int ZEOPolyArrangement::GetNbPatches() const { return static_cast<int>(_core->regions.patch.size()); }
 ZEOPolyArrangement::Sources ZEOPolyArrangement::GetPatchSources(int patch) const {
-  return _core->GetPatchSources(patch - 1);
+  return _core->GetPatchSources(patch);
 }
 int ZEOPolyArrangement::GetOrientationOn(int patch, int operand) const {
-  return _core->GetOrientationOn(patch - 1, operand - 1);
+  return _core->GetOrientationOn(patch, operand);
 }
 int ZEOPolyArrangement::GetOrientationOfLayers(int patch, int operand) const {
-  return _core->GetOrientationOfLayers(patch - 1, operand - 1);
+  return _core->GetOrientationOfLayers(patch, operand);
 }
-unsigned char ZEOPolyArrangement::IsOnWall(int patch) const { return _core->IsOnWall(patch - 1); }
-int ZEOPolyArrangement::GetRegionInFront(int patch) const { return _core->GetRegion(patch - 1, 0); }
-int ZEOPolyArrangement::GetRegionBehind(int patch) const { return _core->GetRegion(patch - 1, 1); }
-double ZEOPolyArrangement::GetArea(int patch) const { return _core->GetArea(patch - 1); }
+unsigned char ZEOPolyArrangement::IsOnWall(int patch) const { return _core->IsOnWall(patch); }
+int ZEOPolyArrangement::GetRegionInFront(int patch) const { return _core->GetRegion(patch, 0); }
+int ZEOPolyArrangement::GetRegionBehind(int patch) const { return _core->GetRegion(patch, 1); }
+double ZEOPolyArrangement::GetArea(int patch) const { return _core->GetArea(patch); }
 void ZEOPolyArrangement::VisitTriangles(const std::function<void(int, const Triangle&)>& visit) const {
   const Arrangement::Mesh& mesh = *_core->mesh;
   const auto triangles =
       mesh.CollectFromTriangles<int>([](int triangle, std::vector<int>& all) { all.push_back(triangle); });
   for (const int triangle : triangles) {
-    visit(_core->regions.GetPatch(mesh, triangle) + 1, mesh.GetCorners(mesh.GetVertices(triangle)));
+    visit(_core->regions.GetPatch(mesh, triangle), mesh.GetCorners(mesh.GetVertices(triangle)));
   }
 }
 
 int ZEOPolyArrangement::GetNbBars() const { return static_cast<int>(_core->bar.size()); }
 void ZEOPolyArrangement::GetBarVertices(int bar, int& start, int& end) const {
-  start = _core->bar[bar - 1].bar.a + 1;
-  end = _core->bar[bar - 1].bar.b + 1;
+  start = _core->bar[bar].bar.a;
+  end = _core->bar[bar].bar.b;
 }
 ZEOPolyArrangement::Sources ZEOPolyArrangement::GetBarSources(int bar) const {
-  return _core->GetBarSources(_core->bar[bar - 1]);
+  return _core->GetBarSources(_core->bar[bar]);
 }
 std::vector<ZEOPolyArrangement::PatchAtBar> ZEOPolyArrangement::GetPatchesAtBar(int bar) const {
   std::vector<PatchAtBar> patches;
-  for (const Arrangement::BarUse& use : _core->SortAroundBar(_core->GetUses(_core->bar[bar - 1])))
-    patches.push_back({_core->GetPatch(use) + 1, !use.isReversed});
+  for (const Arrangement::BarUse& use : _core->SortAroundBar(_core->GetUses(_core->bar[bar])))
+    patches.push_back({_core->GetPatch(use), !use.isReversed});
   return patches;
 }
 
 int ZEOPolyArrangement::GetNbVertices() const { return _core->mesh->GetNbVertices(); }
-ZEOMathPoint ZEOPolyArrangement::GetPosition(int vertex) const { return _core->mesh->GetPosition(vertex - 1); }
+ZEOMathPoint ZEOPolyArrangement::GetPosition(int vertex) const { return _core->mesh->GetPosition(vertex); }
 ZEOPolyArrangement::Sources ZEOPolyArrangement::GetVertexSources(int vertex) const {
-  return _core->GetVertexSources(vertex - 1);
+  return _core->GetVertexSources(vertex);
 }
-std::vector<int> ZEOPolyArrangement::GetPatchesAtVertex(int vertex) const {
-  std::vector<int> patches = _core->GetPatchesAtVertex(vertex - 1);
-  for (int& patch : patches) ++patch;
-  return patches;
-}
+std::vector<int> ZEOPolyArrangement::GetPatchesAtVertex(int vertex) const { return _core->GetPatchesAtVertex(vertex); }
 
 unsigned char ZEOPolyArrangement::IsLoneVertex(int vertex) const {
-  return std::ranges::any_of(_core->GetVertexCells(vertex - 1), [](const Source& source) {
+  return std::ranges::any_of(_core->GetVertexCells(vertex), [](const Source& source) {
     const ZEOPolyVertex* cell = source.cell->CastToVertex();
     return ZEOPolyVertexEdgeIterator(cell).End() && ZEOPolyVertexFaceIterator(cell).End();
   });
 }
 
 int ZEOPolyArrangement::GetMeetingSense(int operand, int cutter, int bar) const {
-  return Arrangement::GetMeetingSense(*_core, bar - 1, operand - 1, cutter - 1);
+  return Arrangement::GetMeetingSense(*_core, bar, operand, cutter);
 }
 ZEOPolyArrangement::Piece ZEOPolyArrangement::GetPieceOfRegion(int operand, int cutter, int region) const {
-  return _core->GetSides(operand - 1, cutter - 1).GetPiece(region);
+  return _core->GetSides(operand, cutter).GetPiece(region);
 }
 ZEOPolyArrangement::Piece ZEOPolyArrangement::GetPieceOfPatch(int operand, int cutter, int patch) const {
-  return _core->GetSides(operand - 1, cutter - 1).GetPiece(patch - 1);
+  return _core->GetSides(operand, cutter).GetPiece(patch);
 }
 
 HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result,
