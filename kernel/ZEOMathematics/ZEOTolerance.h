@@ -23,6 +23,8 @@ class ZEO_KERNEL_API ZEOTolerance {
   constexpr double GetResolution() const { return _resolution; }
   constexpr double LargeResolutionForLengthTest() const { return 1e-2 * _scale; }
   constexpr double CoarseResolutionForLengthTest() const { return 1e-1 * _scale; }
+  // Wires on a shell lie up to a resolution beside it, and what cuts along them moves them as far again.
+  constexpr double ReachOfWiresOnShells() const { return 2 * _resolution; }
   // The model is the cube in which every coordinate lies within plus and minus this.
   constexpr double ModelSize() const { return _modelSize; }
   constexpr double ModelInfinite() const { return 100 * _modelSize; }

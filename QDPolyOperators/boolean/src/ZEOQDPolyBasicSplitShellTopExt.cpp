@@ -24,8 +24,7 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   if (isUndecided && !options.keepsHalfSpace) return E_FAIL;
 
   ZEOPolyBodyOverlayOptions overlay = _OverlayOptions;
-  // Wires on the shell lie up to a resolution beside it, and the cut moves them as far again.
-  const double leastTolerance = _Operands[1]->IsHomogeneous(1) ? 2 * GetOverlayTolerance() : 0.0;
+  const double leastTolerance = _Operands[1]->IsHomogeneous(1) ? _Tolerance.ReachOfWiresOnShells() : 0.0;
   overlay.SetOverlayTolerance(std::max(GetContactThreshold(), leastTolerance));
   ZEOPolyBodySplitter splitter(overlay);
   for (ZEOPolyBody* operand : operands) splitter.AddOperand(operand);

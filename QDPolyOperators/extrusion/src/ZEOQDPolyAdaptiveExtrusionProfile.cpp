@@ -106,7 +106,7 @@ HRESULT ZEOQDPolyCutChain(const ZEOQDPolyExpertToolKit& kit, ZEOGeoPolyFactory& 
 
 namespace {
 
-constexpr double AngularTolerance = 0.0087266463;
+constexpr double AngularTolerance = ZEOMathSharpAngle;
 
 Profile::Sense GetSense(const ZEOMathVector& segment, const ZEOMathDirection& direction) {
   const double angle = segment.GetAngleTo(direction), right = std::numbers::pi / 2;

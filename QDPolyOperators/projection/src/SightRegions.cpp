@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr double MaxAngle = 0.0087266463;  // Half a degree: as near as a mesh knows its normals.
+constexpr double MaxAngle = ZEOMathSharpAngle;  // as near as a mesh knows its normals
 
 bool AreParallel(const ZEOMathVector& one, const ZEOMathVector& other) {
   return std::fabs(one * other) >= std::cos(MaxAngle);

@@ -36,7 +36,6 @@ std::vector<Engine::Bisector> Engine::ComputeBisectorDirections() const {
 
 // Where only one of the edges is straight, a smooth wire goes on along it.
 Engine::Turn Engine::FindTurn(const ZEOWire& wire, int rank) const {
-  constexpr double smoothAngle = 0.0087266463;
   const int nbEdges = wire.GetNbEdges();
   const bool isClosed = (rank == 0 || rank == nbEdges) && wire.IsClosed();  // That goes along the whole wire.
   const int before = rank > 0 ? rank : isClosed ? nbEdges : 0, behind = rank < nbEdges ? rank + 1 : isClosed ? 1 : 0;
@@ -48,15 +47,16 @@ Engine::Turn Engine::FindTurn(const ZEOWire& wire, int rank) const {
   const EdgeWay first = GetEdgeWay(wire, before), second = GetEdgeWay(wire, behind);
   const auto &arriving = first.atEnd, &leaving = second.atStart;
   if (!arriving || !leaving) {
-    turn.isCorner =
-        wire.GetVertex(rank)->GetContinuity(*wire.GetEdge(before), *wire.GetEdge(behind), smoothAngle) != ZEOSmooth;
+    turn.isCorner = wire.GetVertex(rank)->GetContinuity(*wire.GetEdge(before), *wire.GetEdge(behind),
+                                                        ZEOMathSharpAngle) != ZEOSmooth;
     turn.direction = arriving ? arriving : leaving;
     return turn;
   }
   turn.angle = arriving->GetAngleTo(*leaving);
   const bool isStraightOn = std::fabs(turn.angle) < _Tolerance.LargeEpsgForAngleTest();
-  const bool isSmooth = isStraightOn || wire.GetVertex(rank)->GetContinuity(
-                                            *wire.GetEdge(before), *wire.GetEdge(behind), smoothAngle) == ZEOSmooth;
+  const bool isSmooth =
+      isStraightOn ||
+      wire.GetVertex(rank)->GetContinuity(*wire.GetEdge(before), *wire.GetEdge(behind), ZEOMathSharpAngle) == ZEOSmooth;
   turn.isOfStraightEdge = isSmooth && first.isStraight != second.isStraight;
   turn.isCorner = !isSmooth || (!isStraightOn && first.isStraight && second.isStraight);
   const ZEOMathVector2D sum = *arriving + *leaving;

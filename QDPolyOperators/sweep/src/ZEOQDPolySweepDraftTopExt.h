@@ -49,8 +49,9 @@ struct ZEOQDPolySweepDraftOptions {
 //     ZEOQDPolyDraftStripMeetings.cpp makes where strips meet.
 //  5. FillClosureFaces closes a volume at the ends of open wires, and BuildResult makes one body of all.
 //
-// What a sharp corner of a wire is, ZEOQDPolyOffsetWireEngine.h tells for its offset, ZEOQDPolyBisectorPlanesEngine
-// (FindTurn) for the planes of profiles, and ZEOQDPolyRoofSlopes (AddLine) for strips that are roofs.
+// A wire has a corner where ZEOMathSharpAngle says so. Two steps count more: for the planes of profiles also two
+// straight edges that turn by less have one (FindTurn of ZEOQDPolyBisectorPlanesEngine), as no curve goes on there; for
+// strips that are roofs each vertex is one (AddLine of ZEOQDPolyRoofSlopes), as its edges get slopes of their own.
 class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolySweepDraftTopExt, "PolySweepDraft")
 

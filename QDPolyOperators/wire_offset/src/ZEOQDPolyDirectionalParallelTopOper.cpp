@@ -104,8 +104,7 @@ HRESULT ZEOQDPolyDirectionalParallelTopExt::FindSupportSide(short& side) {
   });
   if (layDown) {
     layDown->SetDuplicationMode(1);
-    // Wires that were projected onto the support without spare points leave it by the resolution, or hardly more.
-    layDown->SetTolerance(2 * _Tolerance.ResolutionForLengthTest());
+    layDown->SetTolerance(_Tolerance.ReachOfWiresOnShells());
   }
   if (RunSubOperator(layDown, 0, 20) < 0) return E_FAIL;
   if (!layDown.GetResult() || !layDown->IsResultFullyCoveringInitialBody()) {

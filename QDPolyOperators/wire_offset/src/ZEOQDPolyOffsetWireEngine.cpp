@@ -95,14 +95,13 @@ bool ZEOQDPolyOffsetWireEngine::IsInModel(const ZEOMathPoint& point) const {
 
 // A corner in space may vanish in the plane.
 void ZEOQDPolyOffsetWireEngine::FindSharpVertices(const ZEOWire& wire) {
-  constexpr double SharpAngle = 0.0087266463;  // half a degree
   const int count = wire.GetNbEdges();
   for (int rank = wire.IsClosed() ? 0 : 1; rank < count; ++rank) {
     const ZEOVertex* vertex = wire.GetVertex(rank);
     short arriving, leaving;
     const ZEOEdge& before = *wire.GetEdge(rank > 0 ? rank : count, &arriving);
     const ZEOEdge& behind = *wire.GetEdge(rank + 1, &leaving);
-    if (vertex->GetContinuity(before, behind, SharpAngle) != ZEOSharp) continue;
+    if (vertex->GetContinuity(before, behind, ZEOMathSharpAngle) != ZEOSharp) continue;
     const double angle = FindWayBeside(wire, rank, -1).GetAngleTo(FindWayBeside(wire, rank, 1));
     if (std::abs(angle) >= _Tolerance.EpsgForAngleTest()) _SharpVertices.Insert(vertex);
   }
@@ -374,15 +373,14 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
   return std::move(pen.bars);
 }
 
-// Corners count wherever they are. Points at which an edge turns less belong to a curve.
+// Corners count wherever they are.
 void ZEOQDPolyOffsetWireEngine::MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars) const {
-  constexpr double LeastTurn = ZEOPI / 6;
   ZEOMathVector2D before;
   std::size_t next = 0;
   for (std::size_t k = 0; k < bars.size(); ++k) {
     const ZEOMathVector2D way = bars[k]->GetEnd()->position - bars[k]->GetStart()->position;
     if (way.Norm() <= _Tolerance.EpsgForLengthTest()) continue;  // a riser
-    const bool isSharp = std::abs(before.GetAngleTo(way)) > LeastTurn;
+    const bool isSharp = std::abs(before.GetAngleTo(way)) > ZEOMathSharpAngleInEdge;
     for (; next <= k; ++next) {
       auto& source = *static_cast<Source*>(Poly::GetAttribute(bars[next]->GetStart()));
       if (source.cell->GetDimension() == 1) source.isSharp = isSharp;

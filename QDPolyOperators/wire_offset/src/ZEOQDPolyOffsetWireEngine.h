@@ -47,8 +47,8 @@ struct ZEOQDPolyOffsetWireOptions {
 // Draws wires into a plane, moves them sideways there, and makes new wires of what comes out: one edge from each edge,
 // and one around each sharp corner. The wires are moved together: where their parallels meet, they end.
 //
-// What a sharp corner is: FindSharpVertices tells it at vertices, MarkSharpPoints inside edges. Where the parallel of
-// an open wire ends: OpenWireParallel.h, when the wire is moved alone.
+// What a sharp corner is: ZEOMathSharpAngle, in FindSharpVertices and inside edges in MarkSharpPoints. Where the
+// parallel of an open wire ends: OpenWireParallel.h, when the wire is moved alone.
 class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
  public:
   ZEOQDPolyOffsetWireEngine(ZEOSoftwareConfiguration* configuration, ZEOGeoPolyFactory& factory, ZEOBody& wireBody,

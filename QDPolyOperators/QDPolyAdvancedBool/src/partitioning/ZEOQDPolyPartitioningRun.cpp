@@ -79,8 +79,7 @@ HRESULT Ext::RunNarySplit(bool dividesFaces) {
   ZEOPolyBodyOverlayOptions splitOptions;
   splitOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
   splitOptions.SetQDTolerance(_Tolerance);
-  // Wires on a shell lie up to a resolution beside it, and the cut moves them as far again.
-  if (dividesFaces) splitOptions.SetOverlayTolerance(2 * _Tolerance.GetResolution());
+  if (dividesFaces) splitOptions.SetOverlayTolerance(_Tolerance.ReachOfWiresOnShells());
   ZEOPolyBodyNarySplitter splitter;
   splitter.SetOptions(splitOptions);
   splitter.SetObserver(&_Observer);

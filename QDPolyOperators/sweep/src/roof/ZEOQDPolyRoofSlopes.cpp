@@ -11,8 +11,7 @@ using Polygon = Slopes::Polygon;
 
 namespace {
 
-constexpr double MostSmoothTurn = ZEOPI / 6;  // within a curve
-constexpr double MostFlatTurn = 0.05;         // Such slopes of a curve need no ridge between them.
+constexpr double MostFlatTurn = 0.05;  // Such slopes of a curve need no ridge between them.
 
 // The part of a convex polygon where a linear function is not negative.
 template <class Function>
@@ -87,7 +86,7 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
     turns.push_back(std::fabs(turn) > ZEOPI - 1e-6 ? ZEOPI : -turn);
   }
   const auto isCorner = [&](std::size_t k) {
-    return outline.isVertex[line[k % count]] || std::fabs(turns[k % count]) > MostSmoothTurn;
+    return outline.isVertex[line[k % count]] || std::fabs(turns[k % count]) > ZEOMathSharpAngleInEdge;
   };
   const auto isSharp = [&](std::size_t k) {
     const double turn = turns[k % count];
