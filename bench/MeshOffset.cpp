@@ -76,7 +76,7 @@ void OffsetBall(benchmark::State& state) {
     const std::unique_ptr<ZEOPolyMeshOffset> offset(ZEOCreateZEOPolyMeshOffset(
         nullptr, ZEOTolerance(), mesh.Get(), result.Get(), Distance, static_cast<int>(state.range(1))));
     offset->GetVoxelSize(voxelSize);
-    offset->SetDecimation(Tolerance * voxelSize, 0);
+    offset->SetDecimation(Tolerance * voxelSize);
     return Measure([&] {
       if (offset->Run() < 0) throw std::runtime_error("no offset");
     });

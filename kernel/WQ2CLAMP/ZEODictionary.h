@@ -8,19 +8,17 @@
 // that it extends.
 class ZEO_KERNEL_API ZEOOMMetaClass {
  public:
-  ZEOOMMetaClass(const char* className, const ZEOOMMetaClass* parent, const char* component, const char* module)
-      : _name(className), _parent(parent), _component(component), _module(module) {}
+  ZEOOMMetaClass(const char* className, const ZEOOMMetaClass* parent, const char* component)
+      : _name(className), _parent(parent), _component(component) {}
 
   const char* GetName() const { return _name; }
   const ZEOOMMetaClass* GetParent() const { return _parent; }
   const char* GetComponent() const { return _component; }
-  const char* GetModule() const { return _module; }
 
  private:
   const char* _name;
   const ZEOOMMetaClass* _parent;
   const char* _component;
-  const char* _module;
 };
 
 // Base of everything that the object dictionary makes.

@@ -13,7 +13,6 @@ class ZEO_KERNEL_API ZEOMathSparseMxNMatrix {
                                                  const int* columnIndices, const double* values);
 
   int GetNbRows() const { return static_cast<int>(_rowStarts.size()) - 1; }
-  int GetNbColumns() const { return _columns; }
   // 0 where nothing is stored.
   double GetValue(int row, int column) const;
   // The vector has one number a column, the result one a row.
@@ -22,7 +21,6 @@ class ZEO_KERNEL_API ZEOMathSparseMxNMatrix {
  private:
   ZEOMathSparseMxNMatrix() = default;
 
-  int _columns = 0;
   std::vector<int> _rowStarts;
   std::vector<int> _columnIndices;
   std::vector<double> _values;

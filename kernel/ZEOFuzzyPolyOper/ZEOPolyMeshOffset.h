@@ -29,9 +29,8 @@ class ZEO_KERNEL_API ZEOPolyMeshOffset {
   void SetProgressBar(ZEOKVXProgressBar* progressBar) { _progressBar = progressBar; }  // not owned
   void SetEnvelopeMode(unsigned char on) { _isEnvelope = on; }
   void SetSkinMode(unsigned char on) { _isSkin = on; }
-  // The result always stays free of crossings, controlled or not.
-  void SetDecimation(double tolerance, unsigned char /*controlled*/) { _decimationTolerance = tolerance; }
-  void SetLevel(int level) { _level = level; }  // kept, changes nothing
+  // The result stays free of crossings.
+  void SetDecimation(double tolerance) { _decimationTolerance = tolerance; }
 
   // Adds the result to the mesh for it. When nothing is left, nothing is added.
   // E_FAIL also for a distance below 2 voxels, and when the progress bar stops the run.
@@ -54,7 +53,6 @@ class ZEO_KERNEL_API ZEOPolyMeshOffset {
   ZEOKVXProgressBar* _progressBar = nullptr;
   unsigned char _isEnvelope = 0, _isSkin = 0;
   double _decimationTolerance = 0;
-  int _level = 0;
   unsigned char _isInterrupted = 0;  // by the progress bar
 };
 

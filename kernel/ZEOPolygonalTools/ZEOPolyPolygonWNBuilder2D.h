@@ -21,7 +21,7 @@ class ZEO_KERNEL_API ZEOPolyPolygonWNBuilder2D {
                                      ZEOPolyPolygonObserver2D* observer = nullptr, int mode = 0)
       : _options(options), _polygon(polygon ? *polygon : _own), _observer(observer), _mode(mode) {}
 
-  HRESULT AddVertex(const ZEOMathPoint2D& position, ZEOPolyVertex2D*& vertex, bool = false) {
+  HRESULT AddVertex(const ZEOMathPoint2D& position, ZEOPolyVertex2D*& vertex) {
     return _polygon.AddVertex(position, vertex);
   }
   // The winding number grows by the weight from the right of the bar to its left.

@@ -155,8 +155,6 @@ class ZEO_KERNEL_API ZEOIPolySurfaceVertexNormalLayer : public ZEOPolyRefCounted
  public:
   explicit ZEOIPolySurfaceVertexNormalLayer(ZEOIPolyMesh* mesh) : _mesh(ZEORef<ZEOIPolyMesh>::Share(mesh)) {}
   HRESULT GetNormal(int vertex, ZEOMathVector& normal) const { return _mesh->GetVertexNormal(vertex, normal); }
-  // Kept as given, whatever its length. E_FAIL on a proxy; on a sub-mesh it writes the parent's.
-  HRESULT SetNormal(int vertex, const ZEOMathVector& normal) { return _mesh->SetVertexNormal(vertex, normal); }
 
  private:
   ZEORef<ZEOIPolyMesh> _mesh;

@@ -153,7 +153,6 @@ class ZEOHTableKeys : public Base {
     auto GetKey() const { return As<K>(this->GetWord(0)); }
     auto GetKey1() const { return As<K>(this->GetWord(0)); }
     auto GetKey2() const { return As<K>(this->GetWord(1)); }
-    auto GetKey3() const { return As<K>(this->GetWord(2)); }
   };
 
  protected:

@@ -14,8 +14,6 @@ class ZEO_KERNEL_API ZEOBodyDuplicator : public ZEOKVXUnknown {
  public:
   ZEOBodyDuplicator(ZEOBody& source, ZEOBody& target, const ZEOTopData& topData);
 
-  // All modes that callers give mean the duplication described above.
-  void SetMode(int, int = 0) {}
   // 1: every cell gets a new one.
   void SetFullDuplication(int on) { _IsFull = on; }
 

@@ -140,7 +140,6 @@ unsigned char ZEOQDPolyFullCellInBodyTools::CleanFullCellsInBody(ZEOBody*& clean
   if (!cleaned) return 0;
   for (const FullCell& full : found) full.cell->Touch(_Body);
   const ZEORef<ZEOBodyDuplicator> duplicator(cleaned->CreateDuplicator(_Body, ZEOTopData(_SoftwareConfig.Get())));
-  duplicator->SetMode(1);
   if (duplicator->Run() == 0) {  // Its 0 is a failure.
     _Body.GetContainer()->Remove(std::exchange(cleaned, nullptr));
     return 0;

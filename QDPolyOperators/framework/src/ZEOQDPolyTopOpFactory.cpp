@@ -9,8 +9,7 @@ constexpr char LibraryName[] = "ZEOQDPolyOperators";
 ZEOQDPolyTopOpFactory::~ZEOQDPolyTopOpFactory() = default;
 
 const ZEOOMMetaClass& ZEOQDPolyTopOpFactory::StaticMetaObject() {
-  static const ZEOOMMetaClass metaClass("ZEOQDPolyTopOpFactory", &ZEOExtKVXReplay::StaticMetaObject(), "ZEONull",
-                                        "QDPolyOperators");
+  static const ZEOOMMetaClass metaClass("ZEOQDPolyTopOpFactory", &ZEOExtKVXReplay::StaticMetaObject(), "ZEONull");
   return metaClass;
 }
 

@@ -113,7 +113,6 @@ ZEOBody* ZEOQDPolyLayDownTopExt::DuplicateBody(const ZEOListPtrZEOCell& cells, b
   const ZEORef duplicator(copy ? copy->CreateDuplicator(_Body, ZEOTopData(GetSoftwareConfiguration())) : nullptr);
   if (!duplicator) return nullptr;
   for (ZEOCell* cell : cells) cell->Touch(_Body);
-  duplicator->SetMode(1, 2);
   if (duplicator->Run() == 0) return nullptr;  // Its 0 is a failure.
 
   const auto getImage = [&](const ZEOCell& cell) { return ZEOKVXCast<ZEOCell>(duplicator->GetImage(cell)); };

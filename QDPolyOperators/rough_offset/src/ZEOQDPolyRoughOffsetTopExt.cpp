@@ -156,10 +156,7 @@ HRESULT Ext::RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth
   offset->SetProgressBar(CreateChildProgressBar(start, end));
   offset->SetEnvelopeMode(isEnvelope);
   offset->SetSkinMode(isEnvelope || _IsSurface);
-  if (!options.isDecimationDisabled) {
-    offset->SetDecimation(Margin * voxelSize, ZEOQDPolyVariables::PolyRoughOffset_DecimationUnderControl != 0);
-  }
-  offset->SetLevel(2);
+  if (!options.isDecimationDisabled) offset->SetDecimation(Margin * voxelSize);
   const HRESULT code = offset->Run();
   if (offset->HasBeenInterrupted()) Interrupt();
   if (isEnvelope && options.offset < 0) out.Flip(1);  // It faces as the surface does.

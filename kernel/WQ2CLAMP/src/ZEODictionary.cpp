@@ -37,7 +37,7 @@ const char* GetHeading(const ZEOOMMetaClass& metaClass) {
 ZEOBaseUnknown::~ZEOBaseUnknown() = default;
 
 const ZEOOMMetaClass& ZEOBaseUnknown::StaticMetaObject() {
-  static const ZEOOMMetaClass metaObject("ZEOBaseUnknown", nullptr, "ZEONull", "WQ2CLAMP");
+  static const ZEOOMMetaClass metaObject("ZEOBaseUnknown", nullptr, "ZEONull");
   return metaObject;
 }
 

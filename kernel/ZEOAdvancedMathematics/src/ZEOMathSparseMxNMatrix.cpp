@@ -14,7 +14,6 @@ ZEOMathSparseMxNMatrix* ZEOMathSparseMxNMatrix::BuildFromArrays(int rows, int co
   if (!std::all_of(columnIndices, columnIndices + valueCount, isColumn)) return nullptr;
 
   auto* matrix = new ZEOMathSparseMxNMatrix;
-  matrix->_columns = columns;
   matrix->_rowStarts.assign(rowStarts, rowStarts + rows + 1);
   matrix->_columnIndices.assign(columnIndices, columnIndices + valueCount);
   matrix->_values.assign(values, values + valueCount);

@@ -85,8 +85,6 @@ unsigned char ZEOQDPolyTopoTools::DoBoxesMeet(const ZEOListPtrZEODomain& domains
 }
 
 ZEOBodyDuplicator* ZEOQDPolyTopoTools::CreateSmartBodyDuplicator(ZEOBody& source, ZEOBody& target,
-                                                                 const ZEOTopData& topData, int mode) {
-  ZEOBodyDuplicator* duplicator = target.CreateDuplicator(source, topData);
-  if (duplicator) duplicator->SetMode(mode);
-  return duplicator;
+                                                                 const ZEOTopData& topData, int) {
+  return target.CreateDuplicator(source, topData);
 }

@@ -68,8 +68,7 @@ ZEOExtKVXReplay::~ZEOExtKVXReplay() {
 void ZEOExtKVXReplay::AddToolsToDelete(ZEOKVXOrmModel* model) { _Models.Append(model); }
 
 const ZEOOMMetaClass& ZEOExtKVXReplay::StaticMetaObject() {
-  static const ZEOOMMetaClass metaClass("ZEOExtKVXReplay", &ZEOBaseUnknown::StaticMetaObject(), "ZEONull",
-                                        "ZEOGeometricObjects");
+  static const ZEOOMMetaClass metaClass("ZEOExtKVXReplay", &ZEOBaseUnknown::StaticMetaObject(), "ZEONull");
   return metaClass;
 }
 const ZEOOMMetaClass& ZEOExtKVXReplay::GetMetaObject() const { return StaticMetaObject(); }

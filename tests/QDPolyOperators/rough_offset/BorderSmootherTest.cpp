@@ -82,7 +82,7 @@ ZEORef<ZEOPolyMeshImpl> MakeOffset(const ZEOIPolyMesh& sheet, double value, doub
       ZEOCreateZEOPolyMeshOffset(nullptr, ZEOGetDefaultTolerance(), &sheet, offset.Get(), value, 6));
   oper->SetSkinMode(1);
   oper->GetVoxelSize(voxelSize);
-  oper->SetDecimation(0.2 * voxelSize, 0);
+  oper->SetDecimation(0.2 * voxelSize);
   EXPECT_EQ(oper->Run(), S_OK);
   return offset;
 }

@@ -7,7 +7,7 @@ namespace {
 class Engine : public ZEOBaseUnknown {
  public:
   static const ZEOOMMetaClass& StaticMetaObject() {
-    static const ZEOOMMetaClass metaObject("Engine", &ZEOBaseUnknown::StaticMetaObject(), "ZEONull", "Tests");
+    static const ZEOOMMetaClass metaObject("Engine", &ZEOBaseUnknown::StaticMetaObject(), "ZEONull");
     return metaObject;
   }
   const ZEOOMMetaClass& GetMetaObject() const override { return StaticMetaObject(); }
@@ -16,7 +16,7 @@ class Engine : public ZEOBaseUnknown {
 class Diesel : public Engine {
  public:
   const ZEOOMMetaClass& GetMetaObject() const override {
-    static const ZEOOMMetaClass metaObject("Diesel", &Engine::StaticMetaObject(), "ZEONull", "Tests");
+    static const ZEOOMMetaClass metaObject("Diesel", &Engine::StaticMetaObject(), "ZEONull");
     return metaObject;
   }
 };
@@ -35,7 +35,7 @@ ZEOOMModule* RegisterEngine(ZEOOMModule& module) {
   return &module;
 }
 ZEOOMModule* RegisterStarters(ZEOOMModule& module) {
-  static const ZEOOMMetaClass extension("Crank", nullptr, "Garage", "Tests");
+  static const ZEOOMMetaClass extension("Crank", nullptr, "Garage");
   ZEOFillDictionary::Register(Engine::StaticMetaObject(), "Starter", CreateStarter);
   ZEOFillDictionary::Register(extension, "Starter", CreateStarter);
   return &module;

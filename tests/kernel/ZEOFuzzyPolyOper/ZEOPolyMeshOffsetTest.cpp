@@ -43,7 +43,7 @@ Offset MakeOffset(const Triangles& input, double distance, int depth, Mode mode 
   offset->SetSkinMode(mode != Mode::Solid);
   offset->SetEnvelopeMode(mode == Mode::Envelope);
   offset->SetProgressBar(progressBar);
-  if (thinned) offset->SetDecimation(Tolerance * result.voxel, 0);
+  if (thinned) offset->SetDecimation(Tolerance * result.voxel);
   result.code = offset->Run();
   return result;
 }

@@ -33,7 +33,7 @@ class Replay : public ZEOExtKVXReplay {
     return name;
   }
   const ZEOOMMetaClass& GetMetaObject() const override {
-    static const ZEOOMMetaClass metaClass("TestWallReplay", &StaticMetaObject(), "ZEONull", "Test");
+    static const ZEOOMMetaClass metaClass("TestWallReplay", &StaticMetaObject(), "ZEONull");
     return metaClass;
   }
 };

@@ -162,6 +162,6 @@ ZEOBaseUnknown* CreateBuilder(ZEOBaseUnknown*) { return new ZEOIPQDQDPolyOperItf
 
 void ZEOQDPolyRegisterOperItfBldr() {
   static const ZEOOMMetaClass metaClass("ZEOIPQDQDPolyOperItfBldr1Impl", &ZEOBaseUnknown::StaticMetaObject(),
-                                        "ZEOKVXObjectBuilder", "QDPolyOperators");
+                                        "ZEOKVXObjectBuilder");
   ZEOFillDictionary::Register(metaClass, "ZEOIPQDQDPolyOperItfBldr1", CreateBuilder);
 }
