@@ -202,6 +202,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   unsigned char CutOutTwistedRow(int first, int last);
   unsigned char CutOutSpikes();
   unsigned char CutOut(int before, int after, const ZEOMathPoint& meeting);
+  void JoinCopies(int before, int after, const ZEOMathPoint& meeting);
   bool RunsBack(int edge, const ZEOMathVector& copy) const;
   // Each takes the row, and answers the edges around what goes and the place where their copies end.
   bool FindMeeting(int& first, int& last, ZEOMathPoint& place) const;
@@ -212,6 +213,16 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   static bool Goes(const EdgeInf& edge) { return edge.isTwisted || !edge._OffsetEdgeCell; }
   bool StopsSearch(const EdgeInf& edge) const;
   bool FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const;
+
+  // Twists of a flat border, whose parallel tells what is left of each copy
+  struct CopyInPlane {
+    int edge;
+    ZEOMathPoint end;
+  };
+  bool IsFlat(ZEOMathPlane& plane) const;
+  std::vector<CopyInPlane> FindCopiesInPlane();
+  int GetNbPassed(const std::vector<CopyInPlane>& copies, std::size_t k) const;
+  unsigned char MoveInPlane(const std::vector<CopyInPlane>& copies);
 
   // Traces. Details are written when the variable "SKXGLOBAL_traceALL" is set.
   void TraceOperator_KVXOUT(const char* method) const;

@@ -196,8 +196,8 @@ unsigned char SKXEngine::FillSlot() {
   return isFilled;
 }
 
-// Where points inside edges run into each other, each of them has to be treated as a vertex. No when there are none, or
-// when that was done.
+// Where points inside edges run into each other, each of them has to be treated as a vertex. And sides of a flat skin
+// may pass each other where no edge is twisted. No when that was done.
 unsigned char SKXEngine::MoveEachPoint() {
   if (_MovesEachPoint) return 0;
   _MovesEachPoint = true;
@@ -212,7 +212,12 @@ unsigned char SKXEngine::CutOutTwists() {
   for (int edge = 0; edge < count; ++edge) _Edges[edge].isTwisted = IsTwisted(edge);
   Trace_LTransitionSKX_Intersections_Type();
   Visu_LTransitionSKX();
-  if (std::ranges::any_of(_Edges, &EdgeInf::isTwisted) && !AreStraight()) return 0;
+  const bool isAnyTwisted = std::ranges::any_of(_Edges, &EdgeInf::isTwisted);
+  if (isAnyTwisted && !AreStraight()) return 0;
+  if (isAnyTwisted || _MovesEachPoint) {
+    const std::vector<CopyInPlane> copies = FindCopiesInPlane();
+    if (!copies.empty()) return MoveInPlane(copies);
+  }
 
   const auto goes = [&](int edge) { return Goes(GetEdge(edge)); };
   int start = 0;

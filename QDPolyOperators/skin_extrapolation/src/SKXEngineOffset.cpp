@@ -132,16 +132,14 @@ unsigned char SKXEngine::MakeOffsetEdge(int edge) {
 
 unsigned char SKXEngine::DivideEdges() {
   ProblemPnts points(_Edges.size());
-  bool isAny = false;
   for (std::size_t k = 0; k < _Edges.size(); ++k) {
     EdgeInf& edge = _Edges[k];
     edge.isTwisted = edge.isCorrected = false;
     edge.whole = edge._BordurEdgeCell;
     const int size = edge._BordurEdgeCell->GetPolyCurve()->GetNbPoints();
     for (int rank = 2; rank < size; ++rank) points[k].Append(rank);
-    isAny = isAny || size > 2;
   }
-  return isAny && Disconnect_ProblemEdges(points);
+  return Disconnect_ProblemEdges(points);
 }
 
 // Each edge of the skin gets one copy again. It has fewer points where some were cut out.
@@ -262,8 +260,18 @@ unsigned char SKXEngine::CutOutSpikes() {
   return 1;
 }
 
-// Makes one vertex of all between the edges before and behind what goes.
 unsigned char SKXEngine::CutOut(int before, int after, const ZEOMathPoint& meeting) {
+  JoinCopies(before, after, meeting);
+  for (int edge = before; edge <= after; ++edge) {
+    if (IsOnBorder(edge) && !MakeOffsetEdge(edge)) return 0;
+  }
+  Visu_LBodyProf(before + 1, after, STATICOLOR_green);
+  Visu_OffsetEdges(before, after, STATICOLOR_blue);
+  return 1;
+}
+
+// Makes one vertex of all between the edges before and behind what goes.
+void SKXEngine::JoinCopies(int before, int after, const ZEOMathPoint& meeting) {
   VertexInf& master = GetVertex(before + 1);
   SetOffsetVI_VertexPerp(master, meeting);
   for (int vertex = before + 2; vertex <= after; ++vertex) {
@@ -275,12 +283,6 @@ unsigned char SKXEngine::CutOut(int before, int after, const ZEOMathPoint& meeti
     GetEdge(edge).isTwisted = false;
     GetEdge(edge).isCorrected = true;
   }
-  for (int edge = before; edge <= after; ++edge) {
-    if (IsOnBorder(edge) && !MakeOffsetEdge(edge)) return 0;
-  }
-  Visu_LBodyProf(before + 1, after, STATICOLOR_green);
-  Visu_OffsetEdges(before, after, STATICOLOR_blue);
-  return 1;
 }
 
 // Or is no longer than the resolution.

@@ -156,7 +156,9 @@ TEST_F(SkinExtrapolation, GoesOnAroundAnyOutline) {
                {"notch in a notch", {"#...##", "##.###", "######"}, 6, 72 * 42 - 18 * 10 - 1400},
                {"flat notch, whose floor passes its sides", {"#####", "#...#"}, 20, 4700},
                {"deep notch beside a step", {"######", "##...#", "##...#", "##...#", "##...#", "#....."}, 20, 7600},
-               {"tooth beside a step", {"...###", ".#.###", "######"}, 15, 3700}};
+               {"tooth beside a step", {"...###", ".#.###", "######"}, 15, 3700},
+               {"crooked pocket that is filled", {"..##", "#..#", "####"}, 10, 2000},
+               {"crooked pocket with a wide mouth", {"###.", "####", "#..#", "..##"}, 7.5, 1625}};
   for (const auto& [name, tiles, length, area] : cases) {
     for (const int nbFaces : {1, 2, 100}) {
       SCOPED_TRACE(testing::Message() << name << ", " << nbFaces);
