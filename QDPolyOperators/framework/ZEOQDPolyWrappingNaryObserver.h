@@ -49,6 +49,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingNaryObserver : public ZEOPolyBodyNaryOb
                     int orientation) override;
 
  private:
+  void ForgetLists();
   void ReportImageCell(ZEOPolyCell& image, ZEOPolyBodyOperandCellIterator& sources);
 
   std::vector<std::unique_ptr<ZEOQDPolyOperBodyJournal>> _Operands;

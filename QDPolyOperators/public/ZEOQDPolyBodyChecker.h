@@ -9,7 +9,7 @@ class ZEOPolyBody;
 class ZEOQDPolyBodyCheckerExt;
 
 // Tells whether a polyhedral body is valid, and why not. Ask IsBodyValid: at levels that don't check the meshes, a run
-// answers 1 for valid bodies, too.
+// answers 1 for valid bodies, too. Solids of one body may touch, also all over their faces.
 class ZEO_OPERATORS_API ZEOQDPolyBodyChecker : public ZEOQDPolyGeoOperator {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyBodyChecker, ZEOQDPolyGeoOperator, ZEOQDPolyBodyCheckerExt)
 

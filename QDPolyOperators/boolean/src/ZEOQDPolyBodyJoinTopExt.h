@@ -3,6 +3,8 @@
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "framework/ZEOQDPolyWrappingOperTopExt.h"
 
+class ZEOPolyBodyNaryCombine;
+
 // What both joins have in common: operands, options, record, and the end of the run.
 class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBodyJoinTopExt, "PolyBodyJoin")
@@ -50,6 +52,8 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
 
  private:
   HRESULT JoinOperands();
+  HRESULT CutAlongBorders(ZEOPolyBodyNaryCombine& combine, ZEORef<ZEOPolyBody>& polyResult);
+  bool IsReady(ZEOPolyBody& polyBody) const;
   HRESULT TakeSingleOperand(ZEOBody& operand);
   HRESULT FillRemainingShells(ZEOBody& result);
 

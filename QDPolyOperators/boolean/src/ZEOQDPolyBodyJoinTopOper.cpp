@@ -11,12 +11,16 @@
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryCombine.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -89,6 +93,24 @@ bool DoSolidsOverlap(const ZEOBody& body, double tolerance) {
   return isFound;
 }
 
+// Whether faces meet where none of them ends.
+struct CrossingFinder : ZEOPolyBodyNaryObserver {
+  bool isAny = false;
+
+  void EndEdge(ZEOPolyEdge*, ZEOPolyBodyOperandCellIterator* sources) override {
+    int count = 0;
+    for (; !sources->End(); ++*sources, ++count) {
+      if (IsBorder(sources->GetCell()->CastToEdge())) return;
+    }
+    isAny = isAny || count > 1;
+  }
+  static bool IsBorder(const ZEOPolyEdge* edge) {
+    int nbFaces = 0;
+    for (ZEOPolyEdgeCurveIterator use(edge); !use.End(); ++use) nbFaces += use.GetFace() != nullptr;
+    return nbFaces == 1;
+  }
+};
+
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -112,6 +134,9 @@ HRESULT Ext::JoinOperands() {
   if (options.joinsInternalEdges) joinOptions.SetJoinInternalEdges(1);
   ZEOPolyBodyNaryJoin join;
   join.SetOptions(joinOptions);
+  ZEOPolyBodyNaryCombine combine;
+  combine.SetOptions(joinOptions);
+  combine.SetSurfacicMode(1);
   for (int rank = 1; rank <= _Operands.Size(); ++rank) {
     ZEOPolyBody* polyBody = nullptr;
     ZEOQDPolyOperBodyJournal* journal = nullptr;
@@ -120,6 +145,7 @@ HRESULT Ext::JoinOperands() {
     if (!polyBody) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
     if (options.checksConnectivity && options.operandsToCheck.Locate(rank)) _Observer.AppendOperandToCheck(number);
     join.AddOperand(polyBody);
+    combine.AddOperand(polyBody);
   }
   _Observer.SetCheckConnectivity(options.checksConnectivity);
   join.SetObserver(&_Observer);
@@ -134,10 +160,28 @@ HRESULT Ext::JoinOperands() {
   }
   ZEORef<ZEOPolyBody> polyResult;
   if (join.GetResult(polyResult.Out()) < 0 || !polyResult) return E_FAIL;
+  if (!IsReady(*polyResult) && CutAlongBorders(combine, polyResult) < 0) return E_FAIL;
   const HRESULT built =
       CheckClosedness(*polyResult) < 0 ? E_FAIL : BuildJoinedBody(*polyResult, _Observer.GetListOfOrphanPolyCells());
   if (options.checksConnectivity) _Observer.GetListOfConnectedCells(_ConnexionCells, _ConnexionSources);
   return built;
+}
+
+// Walls above and below a floor on one line, once joined, would pass through it: there the floor gets an edge, too. 1,
+// and nothing is done, when faces cross elsewhere.
+HRESULT Ext::CutAlongBorders(ZEOPolyBodyNaryCombine& combine, ZEORef<ZEOPolyBody>& polyResult) {
+  if (std::ranges::any_of(_Operands, [](const ZEOBody* body) { return !body->IsHomogeneous(2); })) return S_FALSE;
+  CrossingFinder crossings;
+  combine.SetObserver(&crossings);
+  ZEORef<ZEOPolyBody> combined;
+  if (combine.Run() < 0 || combine.GetResult(combined.Out()) < 0 || crossings.isAny) return S_FALSE;
+  _Observer.Reset();
+  combine.SetObserver(&_Observer);
+  return combine.GetResult(polyResult.Out());
+}
+
+bool Ext::IsReady(ZEOPolyBody& polyBody) const {
+  return ZEOPolyIsZEOBodyReady(&polyBody, _Tolerance, 0, GetSoftwareConfiguration(), nullptr) == S_OK;
 }
 
 // Two copies of an open shell, joined along their border, are closed and enclose nothing.

@@ -32,13 +32,18 @@ void ZEOQDPolyWrappingNaryObserver::AppendOperandToCheck(int operandNumber) {
 }
 
 void ZEOQDPolyWrappingNaryObserver::Reset() {
+  for (const auto& journal : _Operands) journal->DetachAllImages();
+  ForgetLists();
+}
+
+void ZEOQDPolyWrappingNaryObserver::ForgetLists() {
   _OrphanPolyCells.RemoveAll();
   _ConnectedPolyCells.RemoveAll();
   _BothOperandImageCells.RemoveAll();
 }
 
 void ZEOQDPolyWrappingNaryObserver::Clear() {
-  Reset();
+  ForgetLists();
   _OperandJournals.RemoveAll();
   _InputPolyBodies.RemoveAll();
   _OperandNumbers.RemoveAll();

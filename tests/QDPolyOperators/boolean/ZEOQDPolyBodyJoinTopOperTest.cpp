@@ -213,6 +213,24 @@ TEST_F(Join, SheetsShareAllEdgesAtWhichTheyMeet) {
   EXPECT_NEAR(length, 5, 1e-9);
 }
 
+// As one wall they would pass through it.
+TEST_F(Join, WallsOnBothSidesOfAFloorDivideIt) {
+  const auto makeWall = [&](double x, double y, double height) {
+    Triangles wall;
+    wall.points = {{x, 0, 0}, {x + y, 10 - y, 0}, {x + y, 10 - y, height}, {x, 0, height}};
+    wall.AddQuad(0, 1, 2, 3, 0);
+    return MakeBody(factory, wall, Kind::Skin);
+  };
+  ZEOBody *floor = MakeBody(factory, MakeSquare(10), Kind::Skin), *up = makeWall(5, 0, 4), *down = makeWall(5, 0, -3);
+  ZEOBody* result = JoinBodies({up, floor, down}, 0.001, false);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 170, 1e-6);
+  EXPECT_EQ(result->GetCells(2).Size(), 4);
+  EXPECT_EQ(journal->GetLasts(*floor->GetCells(2)[1]).Size(), 2);
+  EXPECT_FALSE(JoinBodies({up, floor, down, makeWall(2, 6, 4)}, 0.001, false));  // Two walls cross.
+}
+
 // The boxes fill a corner of a room, and meet there with walls of many sizes.
 TEST_F(Join, TellsSolidsApartWhateverTheOrderOfTheirSides) {
   const Triangles boxes[] = {MakeBox({1, 0, 1}, {3, 1, 3}), MakeBox({0, 1, 1}, {1, 3, 2}),
