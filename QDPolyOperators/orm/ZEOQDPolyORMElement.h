@@ -83,6 +83,10 @@ class ZEOQDPolyORMElement {
 
   // Tetrahedra alone.
 
+  // Does a neighbour lie behind the facet that differs from it in nothing but its place and densities? No also where
+  // that isn't known.
+  bool IsFacetInside(int facet) const { return _InnerFacets >> facet & 1; }
+  void SetInnerFacets(unsigned char mask) { _InnerFacets = mask; }
   // The positions of the nodes of a facet, from 0, turning counter-clockwise seen from outside. The facet has the
   // number of the table.
   std::array<int, 3> GetOutwardFacet(int facet) const;
@@ -126,4 +130,5 @@ class ZEOQDPolyORMElement {
   signed char _Sense = 1;
   bool _IsFrozen = false;
   bool _IsOptimizable = true;
+  unsigned char _InnerFacets = 0;  // One bit for each.
 };

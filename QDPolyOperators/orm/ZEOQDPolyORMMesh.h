@@ -6,8 +6,9 @@
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
-#include "orm/ZEOQDPolyORMInnerFacets.h"
 #include "orm/ZEOQDPolyORMMemory.h"
+
+class ZEOQDPolyORMElementChoice;
 
 // Keeps others from working on a model, for as long as it lives.
 class ZEOQDPolyORMLock {
@@ -25,6 +26,13 @@ class ZEOQDPolyORMLock {
  private:
   ZEORef<ZEOKVXOrmModel> _Model;
   int _Key = 0;
+};
+
+// What an iso-surface needs of a mesh.
+struct ZEOQDPolyORMSurfaceNeeds {
+  double iso = 0.0;
+  double densityMargin = 0.0;   // Nodes so near to the iso-value may get another density.
+  double mergeTolerance = 0.0;  // Iso-nodes so near to each other may be merged; 0 for none.
 };
 
 // The working copy of a model: nodes, elements and the bars between them as a graph. It keeps the model locked as long
@@ -51,7 +59,9 @@ class ZEOQDPolyORMMesh {
 
   // E_FAIL also for a model that somebody else works on, and for one that makes no mesh: the trace output says why.
   // Only for convergence the neighbours of merged faces are collected.
-  HRESULT InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ignoreInvalidTags, bool convergence);
+  // For an iso-surface alone, elements far from it stay out where it can be told how all lie.
+  HRESULT InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ignoreInvalidTags, bool convergence,
+                                 const ZEOQDPolyORMSurfaceNeeds* needs = nullptr);
 
   ZEOQDPolyORMMemory& GetMemory() { return _Memory; }
   const std::vector<ZEOQDPolyORMEdge*>& GetEdges() const { return _Memory.GetEdges(); }
@@ -67,11 +77,6 @@ class ZEOQDPolyORMMesh {
   const std::vector<ZEOQDPolyORMElement*>& GetElements() const { return _Elements; }
   HRESULT GetElementById(int id, ZEOQDPolyORMElement*& element) const;
   void GetElementIds(ZEORawCollint& ids) const;
-  // Does a neighbour lie behind that facet of a tetrahedron that differs from it in nothing but its place and
-  // densities? No also where that isn't known.
-  bool IsFacetInside(const ZEOQDPolyORMElement& element, int facet) const {
-    return _InnerFacets.Contains(element, facet);
-  }
   // All elements are tetrahedra with the nodes in the usual order, none is folded, and neighbours lie side by side.
   bool IsNumberedAsUsual() const { return _IsNumberedAsUsual; }
   // Of such a mesh the facets without a neighbour. They look outwards.
@@ -123,8 +128,8 @@ class ZEOQDPolyORMMesh {
   friend class ZEOQDPolyORMHybridConverter;
   friend class ZEOQDPolyORMTagChecker;
 
-  HRESULT ReadNodes(const ZEOKVXOrmModel& model);
-  HRESULT ReadElements(const ZEOKVXOrmModel& model);
+  HRESULT ReadNodes(const ZEOKVXOrmModel& model, const ZEOQDPolyORMElementChoice* choice);
+  HRESULT ReadElements(const ZEOKVXOrmModel& model, const ZEOQDPolyORMElementChoice* choice);
   HRESULT CreateElement(const ZEOKVXOrmModel& model, int rank, ZEORawCollint& nodeIds);
   void AddNode(ZEOQDPolyORMNode* node);
   // 0 appends it.
@@ -142,7 +147,6 @@ class ZEOQDPolyORMMesh {
   ZEORawCollint _TaggedNodeIds;
   ZEORawCollint _HybridPositions;  // Emptied by the conversion.
   ZEORawCollint _HybridIds;
-  ZEOQDPolyORMInnerFacets _InnerFacets;
   bool _IsNumberedAsUsual = false;
 
   ZEOQDPolyORMLock _Lock;

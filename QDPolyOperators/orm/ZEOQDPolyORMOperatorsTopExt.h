@@ -65,8 +65,10 @@ class ZEOQDPolyORMOperatorsTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyORMOperatorsTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOKVXOrmModel& model);
   ~ZEOQDPolyORMOperatorsTopExt() override;
 
-  // With a list, only elements of these volumes take part in the optimisation.
-  HRESULT CreateAndInitializePolyOrmMesh(const ZEOListPtrZEOCell* volumesToOptimize);
+  // With a list, only elements of these volumes take part in the optimisation. For the needs of an iso-surface the mesh
+  // may hold fewer elements.
+  HRESULT CreateAndInitializePolyOrmMesh(const ZEOListPtrZEOCell* volumesToOptimize,
+                                         const ZEOQDPolyORMSurfaceNeeds* needs = nullptr);
   // It is large. The model stays locked until the operator is cleared or deleted.
   void DropMesh();
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
@@ -62,6 +63,26 @@ class ZEO_KERNEL_API ZEOKVXOrmModel : public ZEOKVXUnknown {
   HRESULT GetNodeDensityById(int id, float& density, unsigned char& stored) const;
   // The ids of its nodes, in its order. Answers the element's id, -1 for a bad rank.
   int GetElementNodes(int rank, ZEORawCollint& nodeIds) const;
+
+  // For passes over all elements: what there is to one, without copies. The rank must be good.
+  struct ElementData {
+    int id;
+    float density;
+    bool isFrozen;
+    std::span<const int> nodeIds;
+  };
+  ElementData GetElementData(int rank) const {
+    const Element& element = _elements[rank - 1];
+    return {element.id,
+            element.density,
+            element.isFrozen != 0,
+            {_nodeIds.data() + element.firstNode, std::size_t(NbNodesOfKind[element.kind])}};
+  }
+  // 0 when absent. Most models number their nodes one after the other.
+  int GetNodeRank(int id) const {
+    const std::size_t position = _nodes.empty() ? 0 : std::size_t(id) - std::size_t(_nodes[0].id);
+    return position < _nodes.size() && _nodes[position].id == id ? int(position) + 1 : _rankOfNode.Get(id);
+  }
 
   unsigned char HasElementDensities() const { return _hasElementDensities; }
   unsigned char IsElementFrozen(int id) const;

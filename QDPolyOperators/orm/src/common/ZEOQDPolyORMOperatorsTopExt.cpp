@@ -185,7 +185,8 @@ void ZEOQDPolyORMOperatorsTopExt::CaptureFactory() const {
 // ---------------------------------------------------------------------------------------------------------------------
 // The working mesh
 
-HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOListPtrZEOCell* volumesToOptimize) {
+HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOListPtrZEOCell* volumesToOptimize,
+                                                                    const ZEOQDPolyORMSurfaceNeeds* needs) {
   if (_Mesh) return S_OK;
   // A frozen volume freezes its faces.
   ZEOListPtrZEOCell frozen = _Common.originCells;
@@ -207,7 +208,7 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOLis
   }
   const bool isFree = !_Model->IsLocked();
   if ((IsOriginContextSet() && mesh->SetOriginContext(_Common.originBodies, frozen) != S_OK) ||
-      mesh->InitializeFromOrmModel(*_Model, _Common.ignoresInvalidTags, _Common.convergesToOrigin) < 0) {
+      mesh->InitializeFromOrmModel(*_Model, _Common.ignoresInvalidTags, _Common.convergesToOrigin, needs) < 0) {
     Trace() << "FAILED to build a PolyOrmMesh in an ORMOperator.\n";
     return isFree ? Fail("QDPolyInPolyBody_InvalidInput_ERR_9230") : E_FAIL;
   }

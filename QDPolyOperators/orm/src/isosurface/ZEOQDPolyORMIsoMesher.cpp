@@ -74,7 +74,7 @@ HRESULT ZEOQDPolyORMIsoMesher::GenerateIsoSurface(Element& element) {
 // equals that of the later group.
 
 HRESULT ZEOQDPolyORMIsoMesher::AddFacet(Element& element, int facet) {
-  if (_Mesh.IsFacetInside(element, facet)) return S_OK;
+  if (element.IsFacetInside(facet)) return S_OK;
   const Element* neighbour = element.GetNeighbour(facet);
   if (!neighbour || IsIgnored(*neighbour) || (_Settings.boundaryMode == 2 && !neighbour->IsNormal())) {
     return AddBorder(element, facet, neighbour);

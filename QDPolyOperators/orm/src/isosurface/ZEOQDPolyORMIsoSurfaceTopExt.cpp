@@ -105,7 +105,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetZEOFacesOfType(int type, ZEOListPtrZEOF
 // Few ask for it: so the mesh is made anew.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ApproximateSizeOfSmallestTopologyDetail(double& size) {
   size = 0.0;
-  if (!_HasRun || PrepareMesh() < 0 || PlaceIsoNodes() < 0) return E_FAIL;
+  if (!_HasRun || PrepareMesh(nullptr) < 0 || PlaceIsoNodes() < 0) return E_FAIL;
   ZEOQDPolyORMDetailFinder::Rules rules;
   rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_ForceRing3 != 0;
   rules.capturedDetail = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_DbgId;
@@ -131,7 +131,8 @@ int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
 
   if (options.partitions) GroupOriginVolumes();
   _Run.groupOfTag.Set(0, static_cast<int>(_VolumeGroups.size()) + 1);
-  HRESULT result = PrepareMesh();
+  const ZEOQDPolyORMSurfaceNeeds needs = GetNeeds();
+  HRESULT result = PrepareMesh(&needs);
   if (result >= 0) result = PlaceIsoNodes();
   if (result >= 0) result = BuildSurface();
   if (result >= 0) result = BuildVolumes();
@@ -169,8 +170,19 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReconcileOptions() {
   return S_OK;
 }
 
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PrepareMesh() {
-  if (CreateAndInitializePolyOrmMesh(options.hasVolumesToOptimize ? &options.volumesToOptimize : nullptr) < 0) {
+// See PlaceIsoNodes.
+ZEOQDPolyORMSurfaceNeeds ZEOQDPolyORMIsoSurfaceTopExt::GetNeeds() const {
+  ZEOQDPolyORMSurfaceNeeds needs = {options.iso};
+  double tolerance = 0.0;
+  if (!IsIsoNodesMergingActivated(tolerance)) return needs;
+  needs.densityMargin = _Tolerance.EpsgForRelativeTest();
+  if (tolerance > 0.0) needs.mergeTolerance = std::max(tolerance, _Tolerance.GetResolution());
+  return needs;
+}
+
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PrepareMesh(const ZEOQDPolyORMSurfaceNeeds* needs) {
+  const ZEOListPtrZEOCell* volumes = options.hasVolumesToOptimize ? &options.volumesToOptimize : nullptr;
+  if (CreateAndInitializePolyOrmMesh(volumes, needs) < 0) {
     Trace() << "FAILED to create or initialize the PolyORMMesh\n";
     return E_FAIL;
   }

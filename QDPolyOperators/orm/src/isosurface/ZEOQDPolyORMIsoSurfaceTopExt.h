@@ -56,7 +56,8 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
 
   // The steps of the run, in order.
   HRESULT ReconcileOptions();
-  HRESULT PrepareMesh();
+  HRESULT PrepareMesh(const ZEOQDPolyORMSurfaceNeeds* needs);
+  ZEOQDPolyORMSurfaceNeeds GetNeeds() const;
   void GroupOriginVolumes();
   HRESULT PlaceIsoNodes();
   HRESULT BuildSurface();

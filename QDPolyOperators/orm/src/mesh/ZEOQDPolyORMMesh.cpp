@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyORMElementChoice.h"
 #include "ZEOQDPolyORMHybridConverter.h"
 #include "ZEOQDPolyORMTagChecker.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -57,7 +58,8 @@ void ZEOQDPolyORMVolumeMesh::SetTagsToOptimize(const ZEORawCollint& tags) {
 // ---------------------------------------------------------------------------------------------------------------------
 // From the model
 
-HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ignoreInvalidTags, bool convergence) {
+HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ignoreInvalidTags, bool convergence,
+                                                 const ZEOQDPolyORMSurfaceNeeds* needs) {
   if (_Lock.Close(model) < 0) {
     if (IsDebugging()) {
       Trace() << "ERROR : impossible to build a PolyORMMesh from a locked OrmModel\n";
@@ -70,36 +72,44 @@ HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ign
   if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0) ZEOQDPolyORMSaveModel(model, "ExportedModel.Model");
 
   if (model.GetNbNodes() == 0 || model.GetNbElements() == 0) return E_FAIL;
-  if (ReadNodes(model) < 0 || ReadElements(model) < 0) return E_FAIL;
+  std::optional<ZEOQDPolyORMElementChoice> choice;
+  if (needs && !choice.emplace(model, *needs).Run()) choice.reset();
+  const ZEOQDPolyORMElementChoice* chosen = choice ? &*choice : nullptr;
+  if (ReadNodes(model, chosen) < 0 || ReadElements(model, chosen) < 0) return E_FAIL;
   const HRESULT result = ZEOQDPolyORMTagChecker(*this, model, ignoreInvalidTags).CheckTagsWithOriginBody(convergence);
   if (result < 0) {
     Trace() << "FAILED while checking the tags about the originBody of the OrmModel\n";
     return result;
   }
-  if (!HasHybridElements()) SetSenses();
+  _IsNumberedAsUsual = chosen != nullptr;
+  if (!_IsNumberedAsUsual && !HasHybridElements()) SetSenses();
   return S_OK;
 }
 
-HRESULT ZEOQDPolyORMMesh::ReadNodes(const ZEOKVXOrmModel& model) {
-  _Nodes.reserve(model.GetNbNodes());
+HRESULT ZEOQDPolyORMMesh::ReadNodes(const ZEOKVXOrmModel& model, const ZEOQDPolyORMElementChoice* choice) {
   for (int rank = 1; rank <= model.GetNbNodes(); ++rank) {
+    if (choice && !choice->IsNodeNeeded(rank)) continue;
     ZEOMathPoint position;
     float density = 0.0f;
     unsigned char isStored = 0;
     if (model.GetNodePosition(rank, position) < 0 || model.GetNodeDensity(rank, density, isStored) < 0) return E_FAIL;
     AddNode(_Memory.MakeNode(position, model.GetNodeId(rank)));
-    if (isStored) _Nodes.back()->SetDensity(density);
+    if (isStored || choice) _Nodes.back()->SetDensity(choice ? choice->GetNodeDensity(rank) : density);
   }
   return S_OK;
 }
 
-HRESULT ZEOQDPolyORMMesh::ReadElements(const ZEOKVXOrmModel& model) {
-  _Elements.reserve(model.GetNbElements());
-  _Memory.Reserve(model.GetNbNodes(), model.GetNbElements());
+HRESULT ZEOQDPolyORMMesh::ReadElements(const ZEOKVXOrmModel& model, const ZEOQDPolyORMElementChoice* choice) {
+  if (!choice) {
+    _Elements.reserve(model.GetNbElements());
+    _Memory.Reserve(model.GetNbNodes(), model.GetNbElements());
+  }
   ZEORawCollint nodeIds;
   for (int rank = 1; rank <= model.GetNbElements(); ++rank) {
     ZEOQDPolyORMAskNowAndThen(rank);
+    if (choice && !choice->IsElementNeeded(rank)) continue;
     if (CreateElement(model, rank, nodeIds) < 0) return E_FAIL;
+    if (choice) _Elements.back()->SetInnerFacets(choice->GetInnerFacets(rank));
   }
   return S_OK;
 }
@@ -184,15 +194,17 @@ bool ZEOQDPolyORMMesh::LookWhetherNumberedAsUsual() {
            element->GetSignedVolume() > 0.0;
   };
   if (!std::ranges::all_of(_Elements, isUsual)) return false;
-  _InnerFacets.Find(_Elements, _Nodes.size());
-  return std::ranges::all_of(_Elements, [this](const ZEOQDPolyORMElement* element) {
-    for (int facet = 0; facet < 4; ++facet) {
-      if (_InnerFacets.Contains(*element, facet)) continue;
-      const ZEOQDPolyORMElement* neighbour = element->GetNeighbour(facet);
-      if (neighbour && RunsLikeOverFacet(*element, facet, *neighbour)) return false;
-    }
-    return true;
-  });
+  ZEOQDPolyORMInnerFacets inner;
+  const auto describe = [this](int position) {
+    const ZEOQDPolyORMElement& element = *_Elements[position];
+    const std::uint64_t tag = static_cast<std::uint32_t>(element.GetTag());
+    ZEOQDPolyORMInnerFacets::Element described = {{}, 4 * tag + 2 * element.IsFrozen() + element.IsOptimizable()};
+    for (int k = 0; k < 4; ++k) described.nodes[k] = element.GetNodes()[k]->GetPositionInMesh();
+    return described;
+  };
+  if (!inner.Find(static_cast<int>(_Elements.size()), _Nodes.size(), describe)) return false;
+  for (std::size_t k = 0; k < _Elements.size(); ++k) _Elements[k]->SetInnerFacets(inner.GetMask(static_cast<int>(k)));
+  return true;
 }
 
 ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMMesh::MakeBorder() const {
@@ -200,7 +212,7 @@ ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMMesh::MakeBorder() const {
   std::vector<int> numberOf(_Nodes.size());  // By position.
   for (const ZEOQDPolyORMElement* element : _Elements) {
     for (int facet = 0; facet < 4; ++facet) {
-      if (_InnerFacets.Contains(*element, facet) || element->GetNeighbour(facet)) continue;
+      if (element->IsFacetInside(facet) || element->GetNeighbour(facet)) continue;
       std::array<int, 3> corners = element->GetOutwardFacet(facet);
       for (int& corner : corners) {
         const ZEOQDPolyORMNode& node = *element->GetNodes()[corner];

@@ -147,7 +147,9 @@ HRESULT ZEOQDPolyORMTagChecker::LinkNodes(int tag) {
 
 ZEOQDPolyORMElement* ZEOQDPolyORMTagChecker::FindElement(int id, const char* text, bool always) const {
   ZEOQDPolyORMElement* element;
-  if (_Mesh.GetElementById(id, element) < 0 && (always || IsDebugging())) Trace() << text << id << "\n";
+  if (_Mesh.GetElementById(id, element) < 0 && (always || IsDebugging()) && _Model.GetElementRank(id) == 0) {
+    Trace() << text << id << "\n";
+  }
   return element;
 }
 
@@ -209,7 +211,7 @@ HRESULT ZEOQDPolyORMTagChecker::LinkFacets(int tag) {
                              : "ERROR : an element that has a facet linked to a face is not in the model : ";
   for (int k = 1; k <= ids.Size(); ++k) {
     ZEOQDPolyORMElement* element = FindElement(ids[k], text, true);
-    if (!element && _Ignore) continue;
+    if (!element && (_Ignore || _Model.GetElementRank(ids[k]) > 0)) continue;
     if (!element || element->SetFacetTag(facets[k], tag, _Ignore) < 0) return E_FAIL;
   }
   return S_OK;

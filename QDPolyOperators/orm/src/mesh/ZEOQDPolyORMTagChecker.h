@@ -32,7 +32,7 @@ class ZEOQDPolyORMTagChecker {
   HRESULT LinkElements(int tag);
   HRESULT LinkBars(int tag);
   HRESULT LinkFacets(int tag);
-  // No and a trace when the mesh lacks the element.
+  // No when the mesh lacks the element, with a trace unless it was left out.
   ZEOQDPolyORMElement* FindElement(int id, const char* text, bool always) const;
 
   ZEOQDPolyORMMesh& _Mesh;

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <vector>
+
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
+#include "ZEOQDPolyORMInnerFacets.h"
+#include "orm/ZEOQDPolyORMMesh.h"
+
+// Chooses the elements of a model of tetrahedra of which an iso-surface can need something, before any of them becomes
+// an object: those that it may cut, those with a facet on the border or at an element of another kind, and all around
+// nodes where iso-nodes may be merged. What the others hold between them is matter or void as a whole.
+class ZEOQDPolyORMElementChoice {
+ public:
+  ZEOQDPolyORMElementChoice(const ZEOKVXOrmModel& model, const ZEOQDPolyORMSurfaceNeeds& needs)
+      : _Model(model), _Needs(needs) {}
+
+  // No when all elements are needed to tell how they lie: unless all are tetrahedra with their nodes in the usual
+  // order, and neighbours lie side by side.
+  [[nodiscard]] bool Run();
+
+  // By the ranks of the model.
+  bool IsNodeNeeded(int rank) const { return _Nodes[rank - 1].isNeeded; }
+  bool IsElementNeeded(int rank) const { return _AreNeeded[rank - 1]; }
+  unsigned char GetInnerFacets(int rank) const { return _InnerFacets.GetMask(rank - 1); }
+  // That of the model, or the mean over all elements around.
+  float GetNodeDensity(int rank) const { return _Nodes[rank - 1].density; }
+
+ private:
+  struct Node {
+    ZEOMathPoint place;
+    float density;
+    bool hasOwnDensity;
+    bool isNeeded;
+    bool needsAllAround;
+  };
+  using Corners = std::array<int, 4>;  // Positions of nodes.
+
+  void ReadNodes();
+  bool ReadElements();
+  bool ReadTags();
+  void ComputeDensities();
+  void ChooseCutElements();
+  bool MayIsoNodesMeet(const Corners& corners) const;
+  void ChooseOthers();
+
+  Corners GetCorners(int element) const {
+    Corners corners;
+    for (int k = 0; k < 4; ++k) corners[k] = _Corners[4 * std::size_t(element) + k];
+    return corners;
+  }
+  std::uint64_t GetKind(int element) const {
+    const std::uint64_t tag = _Tags.empty() ? 0 : static_cast<std::uint32_t>(_Tags[element]);
+    return 2 * tag + _Model.GetElementData(element + 1).isFrozen;
+  }
+
+  const ZEOKVXOrmModel& _Model;
+  const ZEOQDPolyORMSurfaceNeeds _Needs;
+  std::vector<Node> _Nodes;
+  ZEOPolyRawVector<int> _Corners;  // Those of element i begin at 4 * i.
+  std::vector<int> _Tags;          // Of the elements; empty when there are none.
+  std::vector<char> _AreNeeded;    // The elements.
+  ZEOQDPolyORMInnerFacets _InnerFacets;
+};

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+// Finds the facets inside a mesh of tetrahedra behind which a neighbour lies that is numbered alike and of one kind:
+// nearly all. Each node adds up what the elements say of the facets of which it is the first node: of common facets
+// they say the opposite. Only where the sum isn't 0 the facets are compared one by one.
+class ZEOQDPolyORMInnerFacets {
+ public:
+  // Nodes count from 0, and stand in the usual order. The facets are those of ZEOQDPolyORMElement.
+  struct Element {
+    std::array<int, 4> nodes;
+    std::uint64_t kind;
+  };
+
+  // Each element is asked for twice, by its number from 0. No when two lie on the same side of a common facet.
+  template <class GetElement>
+  [[nodiscard]] bool Find(int nbElements, std::size_t nbNodes, GetElement&& getElement) {
+    _Sums.assign(nbNodes, 0);
+    for (int i = 0; i < nbElements; ++i) AddToSums(getElement(i));
+    _Masks.assign(nbElements, AllFacets);
+    _LastAt.assign(nbNodes, -1);
+    for (int i = 0; i < nbElements; ++i) {
+      if (!Compare(i, getElement(i))) return false;
+    }
+    return true;
+  }
+
+  static constexpr unsigned char AllFacets = 15;
+  // One bit for each facet that was found.
+  unsigned char GetMask(int element) const { return _Masks[element]; }
+
+ private:
+  // Its lowest node comes first; the others are turned when the last one is the lower of them.
+  struct Facet {
+    int first, low, high;
+    bool isTurned;
+  };
+  struct Open {
+    Facet facet;
+    std::uint64_t kind;
+    int element, number;
+    int former;  // At the same first node.
+  };
+
+  static Facet GetFacet(const Element& element, int facet) {
+    static constexpr std::array<std::array<int, 3>, 4> corners = {{{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {0, 3, 2}}};
+    int a = element.nodes[corners[facet][0]], b = element.nodes[corners[facet][1]],
+        c = element.nodes[corners[facet][2]];
+    if (b < a && b < c) {
+      const int first = a;
+      a = b, b = c, c = first;
+    } else if (c < a && c < b) {
+      const int first = a;
+      a = c, c = b, b = first;
+    }
+    return b < c ? Facet{a, b, c, false} : Facet{a, c, b, true};
+  }
+  // Sums of different numbers cancel by chance once in 2^64 times.
+  static std::uint64_t Mix(std::uint64_t value) {
+    value = (value ^ (value >> 32)) * 0xD6E8FEB86659FD93u;
+    value = (value ^ (value >> 32)) * 0xD6E8FEB86659FD93u;
+    return value ^ (value >> 32);
+  }
+  void AddToSums(const Element& element) {
+    const std::uint64_t mixedKind = (element.kind + 1) * 0x9E3779B97F4A7C15u;
+    for (int number = 0; number < 4; ++number) {
+      const Facet facet = GetFacet(element, number);
+      const std::uint64_t word = Mix((std::uint64_t(facet.low) << 32 | std::uint32_t(facet.high)) ^ mixedKind);
+      _Sums[facet.first] += facet.isTurned ? -word : word;
+    }
+  }
+  bool Compare(int number, const Element& element);
+
+  std::vector<std::uint64_t> _Sums;  // By node.
+  std::vector<unsigned char> _Masks;
+  std::vector<int> _LastAt;  // The last open facet of which the node is the first one, -1 for none.
+  std::vector<Open> _Open;
+};
