@@ -35,6 +35,11 @@ class ZEOQDPolyORMEdge {
   }
   void SetTag(int tag) { SetTags({tag}); }
 
+  // Where the density has the iso-value between two places with other densities.
+  static ZEOMathPoint GetIsoPlace(double iso, const ZEOMathPoint& low, double lowDensity, const ZEOMathPoint& high,
+                                  double highDensity) {
+    return low + (iso - lowDensity) / (highDensity - lowDensity) * (high - low);
+  }
   // 1 when the iso-value isn't strictly between the densities of the nodes.
   HRESULT ComputeIsoNodePosition(double iso, ZEOMathPoint& position) const;
   // The iso-node for one iso-value; null when there is none, as on bars with frozen and not optimizable elements alone.

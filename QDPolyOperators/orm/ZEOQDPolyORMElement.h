@@ -89,7 +89,8 @@ class ZEOQDPolyORMElement {
   void SetInnerFacets(unsigned char mask) { _InnerFacets = mask; }
   // The positions of the nodes of a facet, from 0, turning counter-clockwise seen from outside. The facet has the
   // number of the table.
-  std::array<int, 3> GetOutwardFacet(int facet) const;
+  std::array<int, 3> GetOutwardFacet(int facet) const { return GetOutwardFacet(facet, _Sense); }
+  static std::array<int, 3> GetOutwardFacet(int facet, int sense);
   static constexpr std::array<int, 4> NodeOppositeToFacet = {3, 2, 0, 1};
   // Between two of its nodes, from 0.
   ZEOQDPolyORMEdge* GetBarBetween(int a, int b) const {

@@ -7,6 +7,7 @@
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "orm/ZEOQDPolyORMMemory.h"
+#include "orm/ZEOQDPolyORMPlainElements.h"
 
 class ZEOQDPolyORMElementChoice;
 
@@ -33,6 +34,7 @@ struct ZEOQDPolyORMSurfaceNeeds {
   double iso = 0.0;
   double densityMargin = 0.0;   // Nodes so near to the iso-value may get another density.
   double mergeTolerance = 0.0;  // Iso-nodes so near to each other may be merged; 0 for none.
+  bool mayBePlain = false;      // Of most cut elements nothing but their densities counts.
 };
 
 // The working copy of a model: nodes, elements and the bars between them as a graph. It keeps the model locked as long
@@ -68,6 +70,8 @@ class ZEOQDPolyORMMesh {
 
   // Nodes in the order of the model.
   const std::vector<ZEOQDPolyORMNode*>& GetNodes() const { return _Nodes; }
+  // All positions of nodes lie below it.
+  int GetNbPositions() const { return _NbPositions; }
   HRESULT GetNode(int id, ZEOQDPolyORMNode*& node) const;
   void GetNodeIds(ZEORawCollint& ids) const;
   // Those with tags, in the order in which they got their first.
@@ -75,6 +79,8 @@ class ZEOQDPolyORMMesh {
 
   // Elements in the order of the model, positions from 1.
   const std::vector<ZEOQDPolyORMElement*>& GetElements() const { return _Elements; }
+  // Those that an iso-surface cuts, where that is all: they stand between the others.
+  const ZEOQDPolyORMPlainElements& GetPlainElements() const { return _PlainElements; }
   HRESULT GetElementById(int id, ZEOQDPolyORMElement*& element) const;
   void GetElementIds(ZEORawCollint& ids) const;
   // All elements are tetrahedra with the nodes in the usual order, none is folded, and neighbours lie side by side.
@@ -131,7 +137,7 @@ class ZEOQDPolyORMMesh {
   HRESULT ReadNodes(const ZEOKVXOrmModel& model, const ZEOQDPolyORMElementChoice* choice);
   HRESULT ReadElements(const ZEOKVXOrmModel& model, const ZEOQDPolyORMElementChoice* choice);
   HRESULT CreateElement(const ZEOKVXOrmModel& model, int rank, ZEORawCollint& nodeIds);
-  void AddNode(ZEOQDPolyORMNode* node);
+  void AddNode(ZEOQDPolyORMNode* node, int position);
   // 0 appends it.
   void PutElement(ZEOQDPolyORMElement* element, int position);
   bool LookWhetherNumberedAsUsual();
@@ -142,6 +148,8 @@ class ZEOQDPolyORMMesh {
   ZEOQDPolyORMMemory _Memory;
   std::vector<ZEOQDPolyORMNode*> _Nodes;
   std::vector<ZEOQDPolyORMElement*> _Elements;
+  ZEOQDPolyORMPlainElements _PlainElements;
+  int _NbPositions = 0;
   ZEOMapOfIntToPtr _NodeOfId;
   mutable ZEOMapOfIntToInt _PositionOfElement;  // By id. Filled by the first question.
   ZEORawCollint _TaggedNodeIds;

@@ -69,7 +69,7 @@ class ZEOQDPolyORMNode : public ZEOQDPolyORMVertex {
   // Inside a frozen element that was divided.
   void SetFrozen() { _IsFrozen = true; }
 
-  // In the list of the mesh, from 0.
+  // Among the nodes of the model, from 0; those that were added stand behind them.
   int GetPositionInMesh() const { return _PositionInMesh; }
   void SetPositionInMesh(int position) { _PositionInMesh = position; }
 
@@ -96,6 +96,8 @@ class ZEOQDPolyORMIsoNode : public ZEOQDPolyORMVertex {
 
   int GetLocationOnEdge() const { return _Location; }
   void SetLocationOnEdge(int location) { _Location = location; }
+  // The bar that has it alone; null for a merged one, and for one that another took the place of.
+  const ZEOQDPolyORMEdge* GetOwnBar() const;
   // The node on which it lies, or null.
   ZEOQDPolyORMNode* GetCoincidentNode() const;
 

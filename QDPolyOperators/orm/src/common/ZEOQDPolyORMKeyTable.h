@@ -8,10 +8,10 @@ template <class Key>
 class ZEOQDPolyORMKeyTable {
  public:
   int GetNumber(const Key& key) {
-    if (!_Keys.empty() && _Keys.back() == key) return static_cast<int>(_Keys.size());
+    if (_Last > 0 && _Keys[_Last - 1] == key) return _Last;
     const auto [entry, isNew] = _NumberOf.try_emplace(key, static_cast<int>(_Keys.size()) + 1);
     if (isNew) _Keys.push_back(key);
-    return entry->second;
+    return _Last = entry->second;
   }
   // 0 stands for a face without key.
   const Key& Get(int number) const {
@@ -23,4 +23,5 @@ class ZEOQDPolyORMKeyTable {
  private:
   std::vector<Key> _Keys;
   std::map<Key, int> _NumberOf;
+  int _Last = 0;  // Many triangles with one key follow each other.
 };

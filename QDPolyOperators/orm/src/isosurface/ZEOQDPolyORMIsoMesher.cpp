@@ -1,6 +1,7 @@
 #include "ZEOQDPolyORMIsoMesher.h"
 
 #include <algorithm>
+#include <bit>
 #include <tuple>
 
 #include "ZEOMathematics/ZEOMathConstants.h"
@@ -25,7 +26,13 @@ int ZEOQDPolyORMGetPriorityOfType(int faceType) {
 // The run
 
 HRESULT ZEOQDPolyORMIsoMesher::Run() {
+  const auto& plainOnes = _Mesh.GetPlainElements().elements;
+  auto plain = plainOnes.begin();
+  const auto addPlainOnes = [&](int nbBefore) {
+    for (; plain != plainOnes.end() && plain->nbBefore <= nbBefore; ++plain) AddPlainElement(*plain);
+  };
   for (Element* element : _Mesh.GetElements()) {
+    addPlainOnes(element->GetPositionInMesh() - 1);
     if (element->GetType() != ZEOORMTetrahedron) {
       Trace() << "ERROR : still one non-tetrahedral element when generating the result. Should not happen.\n";
       return E_FAIL;
@@ -36,6 +43,7 @@ HRESULT ZEOQDPolyORMIsoMesher::Run() {
       return E_FAIL;
     }
   }
+  addPlainOnes(static_cast<int>(_Mesh.GetElements().size()));
   RemoveLayers();
   return S_OK;
 }
@@ -51,8 +59,7 @@ ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMIsoMesher::MakeMesh() const {
 }
 
 // Volumes that are in no group get one when they are met first.
-int ZEOQDPolyORMIsoMesher::GetVolumeIndex(const Element& element) {
-  const int tag = element.GetTag();
+int ZEOQDPolyORMIsoMesher::GetVolumeIndex(int tag) {
   if (tag == 0) return 0;
   int group = 0;
   if (_GroupOfTag.Locate(tag, group)) return group;
@@ -249,43 +256,81 @@ ZEOQDPolyORMIsoMesher::Vertex* ZEOQDPolyORMIsoMesher::GetIsoVertex(Element& elem
   return node ? node : isoNode;
 }
 
+namespace {
+
+// The bars of a tetrahedron that the iso-surface cuts, around its polygon: that turns counter-clockwise seen from the
+// void.
+struct CutBars {
+  int size = 0;
+  std::array<std::array<int, 2>, 4> bars = {};  // Their nodes, from 0.
+};
+
+int GetOppositeFacet(int node) {
+  const auto& nodes = ZEOQDPolyORMElement::NodeOppositeToFacet;
+  return static_cast<int>(std::ranges::find(nodes, node) - nodes.begin());
+}
+
+// One bit for each node that is dense.
+CutBars FindCutBars(unsigned int areDense, int sense) {
+  int dense[4], light[4], nbDense = 0, nbLight = 0;
+  for (int k = 0; k < 4; ++k) (areDense >> k & 1 ? dense[nbDense++] : light[nbLight++]) = k;
+  if (nbDense == 0 || nbLight == 0) return {};
+  const int first = nbDense == 3 ? light[0] : dense[0];
+  std::array<int, 3> others = ZEOQDPolyORMElement::GetOutwardFacet(GetOppositeFacet(first), sense);
+  if (nbDense == 1) return {3, {{{first, others[0]}, {first, others[1]}, {first, others[2]}}}};
+  if (nbDense == 3) return {3, {{{first, others[0]}, {first, others[2]}, {first, others[1]}}}};
+  const int second = dense[1];
+  std::ranges::rotate(others, std::ranges::find(others, second));
+  return {4, {{{first, others[1]}, {first, others[2]}, {second, others[2]}, {second, others[1]}}}};
+}
+
+const CutBars& GetCutBars(unsigned int areDense, int sense) {
+  static const auto table = [] {
+    std::array<CutBars, 32> all;
+    for (unsigned int k = 0; k < 32; ++k) all[k] = FindCutBars(k % 16, k < 16 ? 1 : -1);
+    return all;
+  }();
+  return table[areDense + (sense > 0 ? 0 : 16)];
+}
+
+}  // namespace
+
+void ZEOQDPolyORMIsoMesher::AddPlainElement(const ZEOQDPolyORMPlainElements::Element& element) {
+  if (_Settings.boundaryMode != 0) return;
+  const auto getNode = [&](int k) -> const auto& { return _Mesh.GetPlainElements().nodes[element.nodes[k]]; };
+  unsigned int areDense = 0;
+  for (int k = 0; k < 4; ++k) areDense |= IsDense(getNode(k).density) << k;
+  const CutBars& cut = GetCutBars(areDense, 1);
+  std::array<int, 4> corners = {};
+  for (int k = 0; k < cut.size; ++k) {
+    const auto [a, b] = cut.bars[k];
+    corners[k] = GetOrCreateBarVertex(element.nodes[a], element.nodes[b], [&, a = a, b = b] {
+      const auto &low = getNode(getNode(a).density < getNode(b).density ? a : b),
+                 &high = getNode(&low == &getNode(a) ? b : a);
+      return ZEOQDPolyORMEdge::GetIsoPlace(_Settings.iso, low.place, low.density, high.place, high.density);
+    });
+  }
+  AddPolygon(corners, cut.size, 0, {ZEOORMOptimized, ZEOORMInside, ZEOORMOutside}, Shorter);
+}
+
 // Its normals point from the dense side to the other one.
 HRESULT ZEOQDPolyORMIsoMesher::AddIsoSurface(Element& element) {
-  int dense[4], light[4], nbDense = 0, nbLight = 0;
-  for (int k = 0; k < 4; ++k) (IsDense(*element.GetNodes()[k]) ? dense[nbDense++] : light[nbLight++]) = k;
-  if (nbDense == 0 || nbLight == 0) return S_OK;
-
-  // The facet opposite to a node, turning counter-clockwise seen from outside.
-  const auto getOpposite = [&](int node) {
-    return element.GetOutwardFacet(std::ranges::find(Element::NodeOppositeToFacet, node) -
-                                   Element::NodeOppositeToFacet.begin());
-  };
+  unsigned int areDense = 0;
+  for (int k = 0; k < 4; ++k) areDense |= IsDense(*element.GetNodes()[k]) << k;
+  const CutBars& cut = GetCutBars(areDense, element.GetSense());
+  if (cut.size == 0) return S_OK;
   const int tag = 6 * GetVolumeIndex(element);
   const Sides sides = {ZEOORMOptimized, tag + ZEOORMInside, tag + ZEOORMOutside};
   Vertex* polygon[4] = {};
-  int size = 3;
-  if (nbDense != 2) {
-    const int lone = nbDense == 1 ? dense[0] : light[0];
-    const auto [a, b, c] = getOpposite(lone);
-    polygon[0] = GetIsoVertex(element, lone, a);
-    polygon[1] = GetIsoVertex(element, lone, nbDense == 1 ? b : c);
-    polygon[2] = GetIsoVertex(element, lone, nbDense == 1 ? c : b);
-  } else {
-    std::array<int, 3> others = getOpposite(dense[0]);
-    std::ranges::rotate(others, std::ranges::find(others, dense[1]));
-    polygon[0] = GetIsoVertex(element, dense[0], others[1]);
-    polygon[1] = GetIsoVertex(element, dense[0], others[2]);
-    polygon[2] = GetIsoVertex(element, dense[1], others[2]);
-    polygon[3] = GetIsoVertex(element, dense[1], others[1]);
-    size = 4;
-  }
-  const std::span<Vertex* const> vertices(polygon, size);
+  for (int k = 0; k < cut.size; ++k) polygon[k] = GetIsoVertex(element, cut.bars[k][0], cut.bars[k][1]);
+  const std::span<Vertex* const> vertices(polygon, cut.size);
   if (std::ranges::count(vertices, nullptr) > 0) return E_FAIL;
-  if (std::ranges::any_of(vertices, &ZEOQDPolyORMVertex::IsIsoNode) || size == 4 || nbDense != 1) {
+  const bool isOneDense = std::has_single_bit(areDense);
+  if (std::ranges::any_of(vertices, &ZEOQDPolyORMVertex::IsIsoNode) || !isOneDense) {
     return AddPolygon(vertices, 0, sides, Shorter);
   }
   // It lies on a facet: only between two normal elements, and unless something else stands there.
-  const int facet = std::ranges::find(Element::NodeOppositeToFacet, dense[0]) - Element::NodeOppositeToFacet.begin();
+  const int facet = GetOppositeFacet(cut.bars[0][0]);
   const Element* neighbour = element.GetNeighbour(facet);
   if (!neighbour || !neighbour->IsNormal() || IsDenseBehind(element, facet, *neighbour) ||
       GetTagOfInternalFace(element, facet, *neighbour) != 0) {
@@ -342,10 +387,30 @@ bool ZEOQDPolyORMIsoMesher::IsSecondDiagonal(const std::array<int, 4>& quad, Dia
   return lowest % 2 == 1;
 }
 
+template <class GetPlace>
+int ZEOQDPolyORMIsoMesher::GetOrCreateBarVertex(int node, int other, GetPlace&& getPlace) {
+  const auto [lower, higher] = std::minmax(node, other);
+  int& last = _LastBarAt[lower];
+  for (int k = last; k > 0; k = _BarVertices[k].former) {
+    if (_BarVertices[k].higherNode == higher) return _BarVertices[k].number;
+  }
+  const int number = static_cast<int>(_Positions.size());
+  _Positions.push_back(getPlace());
+  _BarVertices.push_back({higher, number, last});
+  last = static_cast<int>(_BarVertices.size()) - 1;
+  return number;
+}
+
 int ZEOQDPolyORMIsoMesher::GetOrCreateMeshVertex(Vertex* vertex) {
   if (!vertex->IsIsoNode()) {
     Vertex* merged = nullptr;
     if (_MergedNodes.Locate(vertex, merged)) vertex = merged;
+  }
+  if (vertex->IsIsoNode()) {
+    if (const ZEOQDPolyORMEdge* bar = static_cast<const ZEOQDPolyORMIsoNode*>(vertex)->GetOwnBar()) {
+      return GetOrCreateBarVertex(bar->GetNode(1)->GetPositionInMesh(), bar->GetNode(2)->GetPositionInMesh(),
+                                  [&] { return vertex->GetPosition(); });
+    }
   }
   int number = static_cast<int>(_Positions.size());
   if (_NumberOf.Insert(vertex, number) == S_OK) {
@@ -358,7 +423,7 @@ int ZEOQDPolyORMIsoMesher::GetOrCreateMeshVertex(Vertex* vertex) {
 
 HRESULT ZEOQDPolyORMIsoMesher::AddPolygon(std::span<Vertex* const> polygon, int originTag, const Sides& sides,
                                           Diagonal diagonal) {
-  // Where vertices became one, bars vanish; a quadrangle that is folded onto itself vanishes as a whole.
+  // Where vertices became one, bars vanish.
   std::array<int, 4> corners = {};
   int size = 0;
   for (Vertex* vertex : polygon) {
@@ -366,6 +431,12 @@ HRESULT ZEOQDPolyORMIsoMesher::AddPolygon(std::span<Vertex* const> polygon, int 
     if (size == 0 || corners[size - 1] != number) corners[size++] = number;
   }
   while (size > 0 && corners[size - 1] == corners[0]) --size;
+  return AddPolygon(corners, size, originTag, sides, diagonal);
+}
+
+// A quadrangle that is folded onto itself vanishes as a whole.
+HRESULT ZEOQDPolyORMIsoMesher::AddPolygon(std::array<int, 4> corners, int size, int originTag, const Sides& sides,
+                                          Diagonal diagonal) {
   if (size < 3 || (size == 4 && (corners[0] == corners[2] || corners[1] == corners[3]))) return S_FALSE;
 
   int key = 0;

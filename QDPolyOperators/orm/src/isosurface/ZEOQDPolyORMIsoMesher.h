@@ -29,7 +29,12 @@ class ZEOQDPolyORMIsoMesher {
   // The table leads from nodes to the iso-nodes that took their place.
   ZEOQDPolyORMIsoMesher(const Settings& settings, ZEOQDPolyORMMesh& mesh, const ZEOMapOfPtrToPtr& mergedNodes,
                         GroupOfTag& groupOfTag, ZEOQDPolyORMFaceKeys& keys)
-      : _Settings(settings), _Mesh(mesh), _MergedNodes(mergedNodes), _GroupOfTag(groupOfTag), _Keys(keys) {}
+      : _Settings(settings),
+        _Mesh(mesh),
+        _MergedNodes(mergedNodes),
+        _GroupOfTag(groupOfTag),
+        _Keys(keys),
+        _LastBarAt(mesh.GetNbPositions(), 0) {}
 
   [[nodiscard]] HRESULT Run();
 
@@ -69,10 +74,8 @@ class ZEOQDPolyORMIsoMesher {
   // How a quadrangle is divided: along its first or second diagonal, the shorter one, or the one with larger angles.
   enum Diagonal { First, Second, Shorter, WithLargerAngles };
 
-  bool IsDense(const ZEOQDPolyORMNode& node) const {
-    const double density = node.GetDensity();
-    return _Settings.reverses ? density < _Settings.iso : density > _Settings.iso;
-  }
+  bool IsDense(double density) const { return _Settings.reverses ? density < _Settings.iso : density > _Settings.iso; }
+  bool IsDense(const ZEOQDPolyORMNode& node) const { return IsDense(node.GetDensity()); }
   bool IsIgnored(const Element& element) const {
     return (element.IsFrozen() && _Settings.ignoresFrozen) ||
            (!element.IsOptimizable() && _Settings.ignoresNonOptimizable);
@@ -80,8 +83,10 @@ class ZEOQDPolyORMIsoMesher {
   static int GetKind(const Element& element) {
     return element.IsFrozen() ? ZEOORMFrozenVolume : element.IsOptimizable() ? ZEOORMInside : ZEOORMNotOptimizable;
   }
-  int GetVolumeIndex(const Element& element);
+  int GetVolumeIndex(const Element& element) { return GetVolumeIndex(element.GetTag()); }
+  int GetVolumeIndex(int tag);
 
+  void AddPlainElement(const ZEOQDPolyORMPlainElements::Element& element);
   HRESULT GenerateIsoSurface(Element& element);
   HRESULT AddFacet(Element& element, int facet);
   HRESULT AddBorder(Element& element, int facet, const Element* neighbour);
@@ -103,9 +108,13 @@ class ZEOQDPolyORMIsoMesher {
   // Pieces without sides are left out.
   HRESULT AddPieces(const Pieces& pieces, int originTag, const Sides* ofDense, const Sides* ofLight, bool isOnBorder);
   HRESULT AddPolygon(std::span<Vertex* const> polygon, int originTag, const Sides& sides, Diagonal diagonal);
+  HRESULT AddPolygon(std::array<int, 4> corners, int size, int originTag, const Sides& sides, Diagonal diagonal);
   Diagonal GetDiagonal(const Piece& piece, bool isOnBorder) const;
   bool IsSecondDiagonal(const std::array<int, 4>& quad, Diagonal diagonal) const;
   int GetOrCreateMeshVertex(Vertex* vertex);
+  // The vertex on a bar, by the positions of its nodes. With `getPlace()` a new one is created.
+  template <class GetPlace>
+  int GetOrCreateBarVertex(int node, int other, GetPlace&& getPlace);
   // The key, and whether the triangle turns with it.
   HRESULT GetKeyOf(int originTag, const Sides& sides, int& number, bool& isTurned);
   bool IsToBeTurned(const ZEOQDPolyORMFaceKey& key) const;
@@ -119,7 +128,13 @@ class ZEOQDPolyORMIsoMesher {
   ZEOQDPolyORMFaceKeys& _Keys;
 
   std::vector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
-  ZEOMapOfPtrToInt _NumberOf;                               // Of nodes and iso-nodes.
+  ZEOMapOfPtrToInt _NumberOf;                               // Of nodes and merged iso-nodes.
+  // The vertices on bars: those at one lower node are a list that begins at the last one. 0 stands for none.
+  struct BarVertex {
+    int higherNode, number, former;
+  };
+  std::vector<BarVertex> _BarVertices = {{}};
+  std::vector<int> _LastBarAt;  // By the position of the lower node.
   std::vector<Triangle> _Triangles;
   bool _HasDoubles = false;
   std::set<std::pair<int, int>> _OpenPairs;

@@ -172,7 +172,9 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReconcileOptions() {
 
 // See PlaceIsoNodes.
 ZEOQDPolyORMSurfaceNeeds ZEOQDPolyORMIsoSurfaceTopExt::GetNeeds() const {
-  ZEOQDPolyORMSurfaceNeeds needs = {options.iso};
+  ZEOQDPolyORMSurfaceNeeds needs;
+  needs.iso = options.iso;
+  needs.mayBePlain = !IsConvergenceToOriginActivated();
   double tolerance = 0.0;
   if (!IsIsoNodesMergingActivated(tolerance)) return needs;
   needs.densityMargin = _Tolerance.EpsgForRelativeTest();

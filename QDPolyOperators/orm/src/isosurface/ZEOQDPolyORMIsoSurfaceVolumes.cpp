@@ -78,7 +78,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSolid() {
     }
   }
   if (SetProgressionValue(HealingEnd) < 0) return E_FAIL;
-  if (ZEOPolyBodyIsClosed::IsBodyClosed(_Run.polyBody.Get()) != 0) {
+  if (ready > 0 && ZEOPolyBodyIsClosed::IsBodyClosed(_Run.polyBody.Get()) != 0) {
     Trace() << "FAILED : the isosurface PolyBody is not closed. Should never happen.\n";
     return E_FAIL;
   }

@@ -10,8 +10,7 @@ HRESULT ZEOQDPolyORMEdge::ComputeIsoNodePosition(double iso, ZEOMathPoint& posit
   const ZEOQDPolyORMNode &low = *_Nodes[isRising ? 0 : 1], &high = *_Nodes[isRising ? 1 : 0];
   const double lowDensity = low.GetDensity(), highDensity = high.GetDensity();
   if (!(lowDensity < iso && iso < highDensity)) return S_FALSE;
-  const double part = (iso - lowDensity) / (highDensity - lowDensity);
-  position = low.GetPosition() + part * (high.GetPosition() - low.GetPosition());
+  position = GetIsoPlace(iso, low.GetPosition(), lowDensity, high.GetPosition(), highDensity);
   return S_OK;
 }
 

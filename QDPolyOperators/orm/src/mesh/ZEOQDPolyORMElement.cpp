@@ -180,9 +180,9 @@ double ZEOQDPolyORMElement::GetMeasure() const {
 // ---------------------------------------------------------------------------------------------------------------------
 // Tetrahedra
 
-std::array<int, 3> ZEOQDPolyORMElement::GetOutwardFacet(int facet) const {
+std::array<int, 3> ZEOQDPolyORMElement::GetOutwardFacet(int facet, int sense) {
   const auto& [a, b, c, d] = Tetrahedron.facets[facet];
-  return _Sense > 0 ? std::array{a - 1, b - 1, c - 1} : std::array{a - 1, c - 1, b - 1};
+  return sense > 0 ? std::array{a - 1, b - 1, c - 1} : std::array{a - 1, c - 1, b - 1};
 }
 
 double ZEOQDPolyORMElement::GetSignedVolume() const {

@@ -6,26 +6,23 @@
 bool ZEOQDPolyORMElementChoice::Run() {
   ReadNodes();
   if (!ReadElements() || !ReadTags()) return false;
-  const int nbElements = _Model.GetNbElements();
-  if (!_InnerFacets.Find(nbElements, _Nodes.size(), [this](int element) {
-        return ZEOQDPolyORMInnerFacets::Element{GetCorners(element), GetKind(element)};
-      })) {
-    return false;
-  }
+  const auto describe = [this](int element) {
+    return ZEOQDPolyORMInnerFacets::Element{GetCorners(element), GetKind(element)};
+  };
+  if (!_InnerFacets.Find(_Model.GetNbElements(), _Plain.nodes.size(), describe)) return false;
   if (_Model.HasElementDensities()) ComputeDensities();
-  ChooseCutElements();
-  ChooseOthers();
+  FindCutElements();
+  ChooseElements();
   return true;
 }
 
 void ZEOQDPolyORMElementChoice::ReadNodes() {
-  _Nodes.resize(_Model.GetNbNodes());
+  _Plain.nodes.resize(_Model.GetNbNodes());
   for (int rank = 1; rank <= _Model.GetNbNodes(); ++rank) {
-    Node& node = _Nodes[rank - 1];
-    unsigned char hasOwnDensity = 0;
+    ZEOQDPolyORMPlainElements::Node& node = _Plain.nodes[rank - 1];
+    unsigned char isStored;
     _Model.GetNodePosition(rank, node.place);
-    _Model.GetNodeDensity(rank, node.density, hasOwnDensity);
-    node.hasOwnDensity = hasOwnDensity != 0;
+    _Model.GetNodeDensity(rank, node.density, isStored);
   }
 }
 
@@ -39,7 +36,7 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
       const int rank = _Model.GetNodeRank(ids[k]);
       if (rank == 0) return false;
       _Corners[4 * std::size_t(element) + k] = rank - 1;
-      places[k] = &_Nodes[rank - 1].place;
+      places[k] = &_Plain.nodes[rank - 1].place;
     }
     const ZEOMathPoint& a = *places[0];
     if (!((*places[3] - a) * ((*places[1] - a) ^ (*places[2] - a)) > 0.0)) return false;
@@ -49,20 +46,21 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
 
 // Nodes and bars with tags are needed for the origins of what the surface gets. Volumes tell kinds of elements apart.
 bool ZEOQDPolyORMElementChoice::ReadTags() {
-  _AreNeeded.assign(_Model.GetNbElements(), false);
+  _StateOf.assign(_Model.GetNbElements(), LeftOut);
+  _NeedOfNode.assign(_Model.GetNbNodes(), NotNeeded);
   ZEORawCollint tags, ids, bars;
   _Model.GetNodeTags(tags);
   for (const int tag : tags) {
     _Model.GetNodesOfTag(tag, ids);
     for (const int id : ids) {
-      if (const int rank = _Model.GetNodeRank(id)) _Nodes[rank - 1].isNeeded = true;
+      if (const int rank = _Model.GetNodeRank(id)) _NeedOfNode[rank - 1] = Alone;
     }
   }
   _Model.GetBarTags(tags);
   for (const int tag : tags) {
     _Model.GetBarsOfTag(tag, ids, bars);
     for (const int id : ids) {
-      if (const int rank = _Model.GetElementRank(id)) _AreNeeded[rank - 1] = true;
+      if (const int rank = _Model.GetElementRank(id)) _StateOf[rank - 1] = Needed;
     }
   }
   _Model.GetElementTags(tags);
@@ -82,51 +80,55 @@ bool ZEOQDPolyORMElementChoice::ReadTags() {
 
 // As ZEOQDPolyORMNode::ComputeDensity does, without frozen elements and weighted.
 void ZEOQDPolyORMElementChoice::ComputeDensities() {
-  std::vector<std::pair<double, double>> sums(_Nodes.size());  // Of the weighted densities, and of the weights.
+  std::vector<std::pair<double, double>> sums(_Plain.nodes.size());  // Of the weighted densities, and of the weights.
   for (int element = 0; element < _Model.GetNbElements(); ++element) {
     const auto data = _Model.GetElementData(element + 1);
     if (data.isFrozen) continue;
-    const auto [a, b, c, d] = GetCorners(element);
-    const double weight = ZEOQDPolyORMElement::ComputeTetrahedronVolume(_Nodes[a].place, _Nodes[b].place,
-                                                                        _Nodes[c].place, _Nodes[d].place);
-    for (const int node : {a, b, c, d}) {
+    const Corners corners = GetCorners(element);
+    const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Plain.nodes[corners[k]].place; };
+    const double weight =
+        ZEOQDPolyORMElement::ComputeTetrahedronVolume(getPlace(0), getPlace(1), getPlace(2), getPlace(3));
+    for (const int node : corners) {
       sums[node].first += weight * data.density;
       sums[node].second += weight;
     }
   }
-  for (std::size_t k = 0; k < _Nodes.size(); ++k) {
-    const auto [sum, total] = sums[k];
-    if (!_Nodes[k].hasOwnDensity) _Nodes[k].density = total != 0.0 ? static_cast<float>(sum / total) : 0.0f;
+  for (int rank = 1; rank <= _Model.GetNbNodes(); ++rank) {
+    const auto [sum, total] = sums[rank - 1];
+    float own;
+    unsigned char isStored;
+    _Model.GetNodeDensity(rank, own, isStored);
+    if (!isStored) _Plain.nodes[rank - 1].density = total != 0.0 ? static_cast<float>(sum / total) : 0.0f;
   }
 }
 
-void ZEOQDPolyORMElementChoice::ChooseCutElements() {
+void ZEOQDPolyORMElementChoice::FindCutElements() {
   const double low = _Needs.iso - _Needs.densityMargin, high = _Needs.iso + _Needs.densityMargin;
   for (int element = 0; element < _Model.GetNbElements(); ++element) {
     const Corners corners = GetCorners(element);
-    bool isBelow = false, isAbove = false;
+    bool isBelow = false, isAbove = false, isAtIso = false;
     for (const int node : corners) {
-      isBelow = isBelow || _Nodes[node].density <= high;
-      isAbove = isAbove || _Nodes[node].density >= low;
+      const double density = _Plain.nodes[node].density;
+      isBelow |= density <= high;
+      isAbove |= density >= low;
+      isAtIso |= density <= high && density >= low;
     }
     if (!isBelow || !isAbove) continue;
-    _AreNeeded[element] = true;
-    if (_Needs.mergeTolerance <= 0.0 || !MayIsoNodesMeet(corners)) continue;
-    for (const int node : corners) _Nodes[node].needsAllAround = true;
+    if (_StateOf[element] == LeftOut) _StateOf[element] = isAtIso ? Needed : Cut;
+    if (_Needs.mergeTolerance <= 0.0 || (!isAtIso && !MayIsoNodesMeet(corners))) continue;
+    for (const int node : corners) _NeedOfNode[node] = WithAllAround;
   }
 }
 
 // Could one on a bar of this element come within the tolerance of one on a bar that isn't? Then it lies as near to a
 // facet that doesn't hold its bar.
 bool ZEOQDPolyORMElementChoice::MayIsoNodesMeet(const Corners& corners) const {
-  const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Nodes[corners[k]].place; };
+  const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Plain.nodes[corners[k % 4]].place; };
   double aboveIso[4], heights[4];
   for (int k = 0; k < 4; ++k) {
-    aboveIso[k] = _Nodes[corners[k]].density - _Needs.iso;
-    if (std::abs(aboveIso[k]) <= _Needs.densityMargin) return true;
-    const ZEOMathPoint& a = getPlace((k + 1) % 4);
-    const ZEOMathVector normal = (getPlace((k + 2) % 4) - a) ^ (getPlace((k + 3) % 4) - a);
-    heights[k] = std::abs((getPlace(k) - a) * normal) / normal.Norm();
+    aboveIso[k] = _Plain.nodes[corners[k]].density - _Needs.iso;
+    const ZEOMathVector normal = (getPlace(k + 2) - getPlace(k + 1)) ^ (getPlace(k + 3) - getPlace(k + 1));
+    heights[k] = std::abs((getPlace(k) - getPlace(k + 1)) * normal) / normal.Norm();
   }
   for (int i = 0; i < 4; ++i) {
     for (int j = 0; j < i; ++j) {
@@ -138,22 +140,28 @@ bool ZEOQDPolyORMElementChoice::MayIsoNodesMeet(const Corners& corners) const {
   return false;
 }
 
-void ZEOQDPolyORMElementChoice::ChooseOthers() {
+void ZEOQDPolyORMElementChoice::ChooseElements() {
   for (int element = 0; element < _Model.GetNbElements(); ++element) {
     if (_InnerFacets.GetMask(element) == ZEOQDPolyORMInnerFacets::AllFacets) continue;
     // At the border iso-nodes may lie on both sides of a slit.
-    if (_AreNeeded[element]) {
-      for (const int node : GetCorners(element)) _Nodes[node].needsAllAround = true;
+    if (_StateOf[element] == Cut) {
+      for (const int node : GetCorners(element)) _NeedOfNode[node] = WithAllAround;
     }
-    _AreNeeded[element] = true;
+    _StateOf[element] = Needed;
   }
+  const bool canBePlain = _Needs.mayBePlain && _Tags.empty();
+  int nbNeeded = 0;
   for (int element = 0; element < _Model.GetNbElements(); ++element) {
     const Corners corners = GetCorners(element);
-    if (!_AreNeeded[element] &&
-        std::ranges::none_of(corners, [this](int node) { return _Nodes[node].needsAllAround; })) {
+    State& state = _StateOf[element];
+    if (std::ranges::any_of(corners, [this](int node) { return _NeedOfNode[node] == WithAllAround; })) state = Needed;
+    if (state == LeftOut) continue;
+    if (state == Cut && canBePlain && !_Model.GetElementData(element + 1).isFrozen) {
+      _Plain.elements.push_back({corners, nbNeeded});
       continue;
     }
-    _AreNeeded[element] = true;
-    for (const int node : corners) _Nodes[node].isNeeded = true;
+    state = Needed;
+    ++nbNeeded;
+    for (const int node : corners) _NeedOfNode[node] = std::max(_NeedOfNode[node], Alone);
   }
 }

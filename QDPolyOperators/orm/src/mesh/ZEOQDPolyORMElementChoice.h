@@ -19,29 +19,26 @@ class ZEOQDPolyORMElementChoice {
   [[nodiscard]] bool Run();
 
   // By the ranks of the model.
-  bool IsNodeNeeded(int rank) const { return _Nodes[rank - 1].isNeeded; }
-  bool IsElementNeeded(int rank) const { return _AreNeeded[rank - 1]; }
+  bool IsNodeNeeded(int rank) const { return _NeedOfNode[rank - 1] != 0; }
+  bool IsElementNeeded(int rank) const { return _StateOf[rank - 1] == Needed; }
   unsigned char GetInnerFacets(int rank) const { return _InnerFacets.GetMask(rank - 1); }
   // That of the model, or the mean over all elements around.
-  float GetNodeDensity(int rank) const { return _Nodes[rank - 1].density; }
+  float GetNodeDensity(int rank) const { return _Plain.nodes[rank - 1].density; }
+
+  ZEOQDPolyORMPlainElements TakePlainElements() { return std::move(_Plain); }
 
  private:
-  struct Node {
-    ZEOMathPoint place;
-    float density;
-    bool hasOwnDensity;
-    bool isNeeded;
-    bool needsAllAround;
-  };
   using Corners = std::array<int, 4>;  // Positions of nodes.
+  enum State : char { LeftOut, Cut, Needed };
+  enum Need : char { NotNeeded, Alone, WithAllAround };
 
   void ReadNodes();
   bool ReadElements();
   bool ReadTags();
   void ComputeDensities();
-  void ChooseCutElements();
+  void FindCutElements();
   bool MayIsoNodesMeet(const Corners& corners) const;
-  void ChooseOthers();
+  void ChooseElements();
 
   Corners GetCorners(int element) const {
     Corners corners;
@@ -55,9 +52,10 @@ class ZEOQDPolyORMElementChoice {
 
   const ZEOKVXOrmModel& _Model;
   const ZEOQDPolyORMSurfaceNeeds _Needs;
-  std::vector<Node> _Nodes;
+  ZEOQDPolyORMPlainElements _Plain;
   ZEOPolyRawVector<int> _Corners;  // Those of element i begin at 4 * i.
   std::vector<int> _Tags;          // Of the elements; empty when there are none.
-  std::vector<char> _AreNeeded;    // The elements.
+  std::vector<State> _StateOf;     // The elements.
+  std::vector<Need> _NeedOfNode;
   ZEOQDPolyORMInnerFacets _InnerFacets;
 };

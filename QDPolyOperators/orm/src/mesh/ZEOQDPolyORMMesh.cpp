@@ -76,6 +76,7 @@ HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ign
   if (needs && !choice.emplace(model, *needs).Run()) choice.reset();
   const ZEOQDPolyORMElementChoice* chosen = choice ? &*choice : nullptr;
   if (ReadNodes(model, chosen) < 0 || ReadElements(model, chosen) < 0) return E_FAIL;
+  if (choice) _PlainElements = choice->TakePlainElements();
   const HRESULT result = ZEOQDPolyORMTagChecker(*this, model, ignoreInvalidTags).CheckTagsWithOriginBody(convergence);
   if (result < 0) {
     Trace() << "FAILED while checking the tags about the originBody of the OrmModel\n";
@@ -93,7 +94,7 @@ HRESULT ZEOQDPolyORMMesh::ReadNodes(const ZEOKVXOrmModel& model, const ZEOQDPoly
     float density = 0.0f;
     unsigned char isStored = 0;
     if (model.GetNodePosition(rank, position) < 0 || model.GetNodeDensity(rank, density, isStored) < 0) return E_FAIL;
-    AddNode(_Memory.MakeNode(position, model.GetNodeId(rank)));
+    AddNode(_Memory.MakeNode(position, model.GetNodeId(rank)), rank - 1);
     if (isStored || choice) _Nodes.back()->SetDensity(choice ? choice->GetNodeDensity(rank) : density);
   }
   return S_OK;
@@ -145,8 +146,9 @@ HRESULT ZEOQDPolyORMMesh::CreateElement(const ZEOKVXOrmModel& model, int rank, Z
   return S_OK;
 }
 
-void ZEOQDPolyORMMesh::AddNode(ZEOQDPolyORMNode* node) {
-  node->SetPositionInMesh(static_cast<int>(_Nodes.size()));
+void ZEOQDPolyORMMesh::AddNode(ZEOQDPolyORMNode* node, int position) {
+  node->SetPositionInMesh(position);
+  _NbPositions = position + 1;
   _Nodes.push_back(node);
   _NodeOfId.Insert(node->GetId(), node);
 }
@@ -202,14 +204,14 @@ bool ZEOQDPolyORMMesh::LookWhetherNumberedAsUsual() {
     for (int k = 0; k < 4; ++k) described.nodes[k] = element.GetNodes()[k]->GetPositionInMesh();
     return described;
   };
-  if (!inner.Find(static_cast<int>(_Elements.size()), _Nodes.size(), describe)) return false;
+  if (!inner.Find(static_cast<int>(_Elements.size()), _NbPositions, describe)) return false;
   for (std::size_t k = 0; k < _Elements.size(); ++k) _Elements[k]->SetInnerFacets(inner.GetMask(static_cast<int>(k)));
   return true;
 }
 
 ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMMesh::MakeBorder() const {
   ZEORef<ZEOPolyMeshImpl> border(ZEOPolyMeshImpl::New(1, 0, 0));
-  std::vector<int> numberOf(_Nodes.size());  // By position.
+  std::vector<int> numberOf(_NbPositions);
   for (const ZEOQDPolyORMElement* element : _Elements) {
     for (int facet = 0; facet < 4; ++facet) {
       if (element->IsFacetInside(facet) || element->GetNeighbour(facet)) continue;

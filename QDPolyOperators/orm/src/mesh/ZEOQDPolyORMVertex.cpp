@@ -22,6 +22,10 @@ HRESULT ZEOQDPolyORMNode::ComputeDensity(bool ignoreFrozen, bool weighted) {
   return S_OK;
 }
 
+const ZEOQDPolyORMEdge* ZEOQDPolyORMIsoNode::GetOwnBar() const {
+  return _Edge && _Edge->GetIsoNode() == this ? _Edge : nullptr;
+}
+
 ZEOQDPolyORMNode* ZEOQDPolyORMIsoNode::GetCoincidentNode() const {
   const bool isAtNode = _Location == AtFirstNode || _Location == AtSecondNode;
   return _Edge && isAtNode ? _Edge->GetNode(_Location) : nullptr;

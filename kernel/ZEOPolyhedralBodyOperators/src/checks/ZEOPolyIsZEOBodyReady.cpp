@@ -237,15 +237,16 @@ class ReadinessChecker {
   // The elements that come near to any of the boxes.
   Elements SelectNear(const std::vector<ZEOMathBox>& boxes) const {
     ZEOBoxTree tree;
-    tree.Build(boxes);
+    const std::vector<int> boxAt = tree.Build(boxes);
     Elements near;
     std::vector<int> numberOf(_elements.position.size(), -1);
     for (int e = 0; e < _elements.GetNbElements(); ++e) {
       const ZEOMathBox own = GetBox(e);
       bool isNear = false;
-      tree.ForEach(
-          [&](const ZEOMathBox& box) { return !isNear && own.IsIntersecting(box, _tolerance.GetResolution()); },
-          [&](int) { isNear = true; });
+      const auto meets = [&](const ZEOMathBox& box) {
+        return !isNear && own.IsIntersecting(box, _tolerance.GetResolution());
+      };
+      tree.ForEach(meets, [&](int place) { isNear = isNear || meets(boxes[boxAt[place]]); });
       if (!isNear) continue;
       for (int& vertex : near.vertex.emplace_back(_elements.vertex[e])) {
         if (vertex < 0) continue;
