@@ -7,7 +7,7 @@
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "orm/ZEOQDPolyORMMemory.h"
-#include "orm/ZEOQDPolyORMPlainElements.h"
+#include "orm/ZEOQDPolyORMPlainCuts.h"
 
 class ZEOQDPolyORMElementChoice;
 
@@ -32,6 +32,7 @@ class ZEOQDPolyORMLock {
 // What an iso-surface needs of a mesh.
 struct ZEOQDPolyORMSurfaceNeeds {
   double iso = 0.0;
+  bool reverses = false;
   double densityMargin = 0.0;   // Nodes so near to the iso-value may get another density.
   double mergeTolerance = 0.0;  // Iso-nodes so near to each other may be merged; 0 for none.
   bool mayBePlain = false;      // Of most cut elements nothing but their densities counts.
@@ -80,7 +81,7 @@ class ZEOQDPolyORMMesh {
   // Elements in the order of the model, positions from 1.
   const std::vector<ZEOQDPolyORMElement*>& GetElements() const { return _Elements; }
   // Those that an iso-surface cuts, where that is all: they stand between the others.
-  const ZEOQDPolyORMPlainElements& GetPlainElements() const { return _PlainElements; }
+  const ZEOQDPolyORMPlainCuts& GetPlainCuts() const { return _PlainCuts; }
   HRESULT GetElementById(int id, ZEOQDPolyORMElement*& element) const;
   void GetElementIds(ZEORawCollint& ids) const;
   // All elements are tetrahedra with the nodes in the usual order, none is folded, and neighbours lie side by side.
@@ -148,7 +149,7 @@ class ZEOQDPolyORMMesh {
   ZEOQDPolyORMMemory _Memory;
   std::vector<ZEOQDPolyORMNode*> _Nodes;
   std::vector<ZEOQDPolyORMElement*> _Elements;
-  ZEOQDPolyORMPlainElements _PlainElements;
+  ZEOQDPolyORMPlainCuts _PlainCuts;
   int _NbPositions = 0;
   ZEOMapOfIntToPtr _NodeOfId;
   mutable ZEOMapOfIntToInt _PositionOfElement;  // By id. Filled by the first question.

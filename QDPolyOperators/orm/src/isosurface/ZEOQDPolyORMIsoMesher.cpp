@@ -26,10 +26,10 @@ int ZEOQDPolyORMGetPriorityOfType(int faceType) {
 // The run
 
 HRESULT ZEOQDPolyORMIsoMesher::Run() {
-  const auto& plainOnes = _Mesh.GetPlainElements().elements;
+  const auto& plainOnes = _Mesh.GetPlainCuts().polygons;
   auto plain = plainOnes.begin();
   const auto addPlainOnes = [&](int nbBefore) {
-    for (; plain != plainOnes.end() && plain->nbBefore <= nbBefore; ++plain) AddPlainElement(*plain);
+    for (; plain != plainOnes.end() && plain->nbBefore <= nbBefore; ++plain) AddPlainPolygon(*plain);
   };
   for (Element* element : _Mesh.GetElements()) {
     addPlainOnes(element->GetPositionInMesh() - 1);
@@ -256,68 +256,21 @@ ZEOQDPolyORMIsoMesher::Vertex* ZEOQDPolyORMIsoMesher::GetIsoVertex(Element& elem
   return node ? node : isoNode;
 }
 
-namespace {
-
-// The bars of a tetrahedron that the iso-surface cuts, around its polygon: that turns counter-clockwise seen from the
-// void.
-struct CutBars {
-  int size = 0;
-  std::array<std::array<int, 2>, 4> bars = {};  // Their nodes, from 0.
-};
-
-int GetOppositeFacet(int node) {
-  const auto& nodes = ZEOQDPolyORMElement::NodeOppositeToFacet;
-  return static_cast<int>(std::ranges::find(nodes, node) - nodes.begin());
-}
-
-// One bit for each node that is dense.
-CutBars FindCutBars(unsigned int areDense, int sense) {
-  int dense[4], light[4], nbDense = 0, nbLight = 0;
-  for (int k = 0; k < 4; ++k) (areDense >> k & 1 ? dense[nbDense++] : light[nbLight++]) = k;
-  if (nbDense == 0 || nbLight == 0) return {};
-  const int first = nbDense == 3 ? light[0] : dense[0];
-  std::array<int, 3> others = ZEOQDPolyORMElement::GetOutwardFacet(GetOppositeFacet(first), sense);
-  if (nbDense == 1) return {3, {{{first, others[0]}, {first, others[1]}, {first, others[2]}}}};
-  if (nbDense == 3) return {3, {{{first, others[0]}, {first, others[2]}, {first, others[1]}}}};
-  const int second = dense[1];
-  std::ranges::rotate(others, std::ranges::find(others, second));
-  return {4, {{{first, others[1]}, {first, others[2]}, {second, others[2]}, {second, others[1]}}}};
-}
-
-const CutBars& GetCutBars(unsigned int areDense, int sense) {
-  static const auto table = [] {
-    std::array<CutBars, 32> all;
-    for (unsigned int k = 0; k < 32; ++k) all[k] = FindCutBars(k % 16, k < 16 ? 1 : -1);
-    return all;
-  }();
-  return table[areDense + (sense > 0 ? 0 : 16)];
-}
-
-}  // namespace
-
-void ZEOQDPolyORMIsoMesher::AddPlainElement(const ZEOQDPolyORMPlainElements::Element& element) {
-  if (_Settings.boundaryMode != 0) return;
-  const auto getNode = [&](int k) -> const auto& { return _Mesh.GetPlainElements().nodes[element.nodes[k]]; };
-  unsigned int areDense = 0;
-  for (int k = 0; k < 4; ++k) areDense |= IsDense(getNode(k).density) << k;
-  const CutBars& cut = GetCutBars(areDense, 1);
+void ZEOQDPolyORMIsoMesher::AddPlainPolygon(const ZEOQDPolyORMPlainCuts::Polygon& polygon) {
   std::array<int, 4> corners = {};
-  for (int k = 0; k < cut.size; ++k) {
-    const auto [a, b] = cut.bars[k];
-    corners[k] = GetOrCreateBarVertex(element.nodes[a], element.nodes[b], [&, a = a, b = b] {
-      const auto &low = getNode(getNode(a).density < getNode(b).density ? a : b),
-                 &high = getNode(&low == &getNode(a) ? b : a);
-      return ZEOQDPolyORMEdge::GetIsoPlace(_Settings.iso, low.place, low.density, high.place, high.density);
-    });
+  int size = 0;
+  for (; size < 4 && polygon.isoNodes[size] >= 0; ++size) {
+    const int isoNode = polygon.isoNodes[size];
+    corners[size] = GetOrCreatePlainVertex(isoNode, _Mesh.GetPlainCuts().GetPlace(isoNode));
   }
-  AddPolygon(corners, cut.size, 0, {ZEOORMOptimized, ZEOORMInside, ZEOORMOutside}, Shorter);
+  AddPolygon(corners, size, 0, {ZEOORMOptimized, ZEOORMInside, ZEOORMOutside}, Shorter);
 }
 
 // Its normals point from the dense side to the other one.
 HRESULT ZEOQDPolyORMIsoMesher::AddIsoSurface(Element& element) {
   unsigned int areDense = 0;
   for (int k = 0; k < 4; ++k) areDense |= IsDense(*element.GetNodes()[k]) << k;
-  const CutBars& cut = GetCutBars(areDense, element.GetSense());
+  const ZEOQDPolyORMCutBars& cut = ZEOQDPolyORMCutBars::Get(areDense, element.GetSense());
   if (cut.size == 0) return S_OK;
   const int tag = 6 * GetVolumeIndex(element);
   const Sides sides = {ZEOORMOptimized, tag + ZEOORMInside, tag + ZEOORMOutside};
@@ -330,7 +283,8 @@ HRESULT ZEOQDPolyORMIsoMesher::AddIsoSurface(Element& element) {
     return AddPolygon(vertices, 0, sides, Shorter);
   }
   // It lies on a facet: only between two normal elements, and unless something else stands there.
-  const int facet = GetOppositeFacet(cut.bars[0][0]);
+  const int facet =
+      std::ranges::find(Element::NodeOppositeToFacet, cut.bars[0][0]) - Element::NodeOppositeToFacet.begin();
   const Element* neighbour = element.GetNeighbour(facet);
   if (!neighbour || !neighbour->IsNormal() || IsDenseBehind(element, facet, *neighbour) ||
       GetTagOfInternalFace(element, facet, *neighbour) != 0) {
@@ -387,18 +341,11 @@ bool ZEOQDPolyORMIsoMesher::IsSecondDiagonal(const std::array<int, 4>& quad, Dia
   return lowest % 2 == 1;
 }
 
-template <class GetPlace>
-int ZEOQDPolyORMIsoMesher::GetOrCreateBarVertex(int node, int other, GetPlace&& getPlace) {
-  const auto [lower, higher] = std::minmax(node, other);
-  int& last = _LastBarAt[lower];
-  for (int k = last; k > 0; k = _BarVertices[k].former) {
-    if (_BarVertices[k].higherNode == higher) return _BarVertices[k].number;
-  }
-  const int number = static_cast<int>(_Positions.size());
-  _Positions.push_back(getPlace());
-  _BarVertices.push_back({higher, number, last});
-  last = static_cast<int>(_BarVertices.size()) - 1;
-  return number;
+int ZEOQDPolyORMIsoMesher::GetOrCreatePlainVertex(int isoNode, const ZEOMathPoint& place) {
+  int& number = _NumberOfPlain[isoNode];
+  if (number > 0) return number;
+  _Positions.push_back(place);
+  return number = static_cast<int>(_Positions.size()) - 1;
 }
 
 int ZEOQDPolyORMIsoMesher::GetOrCreateMeshVertex(Vertex* vertex) {
@@ -406,11 +353,12 @@ int ZEOQDPolyORMIsoMesher::GetOrCreateMeshVertex(Vertex* vertex) {
     Vertex* merged = nullptr;
     if (_MergedNodes.Locate(vertex, merged)) vertex = merged;
   }
-  if (vertex->IsIsoNode()) {
-    if (const ZEOQDPolyORMEdge* bar = static_cast<const ZEOQDPolyORMIsoNode*>(vertex)->GetOwnBar()) {
-      return GetOrCreateBarVertex(bar->GetNode(1)->GetPositionInMesh(), bar->GetNode(2)->GetPositionInMesh(),
-                                  [&] { return vertex->GetPosition(); });
-    }
+  // Plain cuts may have the same bar.
+  if (const ZEOQDPolyORMEdge* bar =
+          vertex->IsIsoNode() ? static_cast<const ZEOQDPolyORMIsoNode*>(vertex)->GetOwnBar() : nullptr) {
+    const int plain =
+        _Mesh.GetPlainCuts().FindIsoNode(bar->GetNode(1)->GetPositionInMesh(), bar->GetNode(2)->GetPositionInMesh());
+    if (plain >= 0) return GetOrCreatePlainVertex(plain, vertex->GetPosition());
   }
   int number = static_cast<int>(_Positions.size());
   if (_NumberOf.Insert(vertex, number) == S_OK) {

@@ -34,7 +34,7 @@ class ZEOQDPolyORMIsoMesher {
         _MergedNodes(mergedNodes),
         _GroupOfTag(groupOfTag),
         _Keys(keys),
-        _LastBarAt(mesh.GetNbPositions(), 0) {}
+        _NumberOfPlain(mesh.GetPlainCuts().GetNbIsoNodes()) {}
 
   [[nodiscard]] HRESULT Run();
 
@@ -86,7 +86,7 @@ class ZEOQDPolyORMIsoMesher {
   int GetVolumeIndex(const Element& element) { return GetVolumeIndex(element.GetTag()); }
   int GetVolumeIndex(int tag);
 
-  void AddPlainElement(const ZEOQDPolyORMPlainElements::Element& element);
+  void AddPlainPolygon(const ZEOQDPolyORMPlainCuts::Polygon& polygon);
   HRESULT GenerateIsoSurface(Element& element);
   HRESULT AddFacet(Element& element, int facet);
   HRESULT AddBorder(Element& element, int facet, const Element* neighbour);
@@ -112,9 +112,7 @@ class ZEOQDPolyORMIsoMesher {
   Diagonal GetDiagonal(const Piece& piece, bool isOnBorder) const;
   bool IsSecondDiagonal(const std::array<int, 4>& quad, Diagonal diagonal) const;
   int GetOrCreateMeshVertex(Vertex* vertex);
-  // The vertex on a bar, by the positions of its nodes. With `getPlace()` a new one is created.
-  template <class GetPlace>
-  int GetOrCreateBarVertex(int node, int other, GetPlace&& getPlace);
+  int GetOrCreatePlainVertex(int isoNode, const ZEOMathPoint& place);
   // The key, and whether the triangle turns with it.
   HRESULT GetKeyOf(int originTag, const Sides& sides, int& number, bool& isTurned);
   bool IsToBeTurned(const ZEOQDPolyORMFaceKey& key) const;
@@ -128,13 +126,8 @@ class ZEOQDPolyORMIsoMesher {
   ZEOQDPolyORMFaceKeys& _Keys;
 
   std::vector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
-  ZEOMapOfPtrToInt _NumberOf;                               // Of nodes and merged iso-nodes.
-  // The vertices on bars: those at one lower node are a list that begins at the last one. 0 stands for none.
-  struct BarVertex {
-    int higherNode, number, former;
-  };
-  std::vector<BarVertex> _BarVertices = {{}};
-  std::vector<int> _LastBarAt;  // By the position of the lower node.
+  ZEOMapOfPtrToInt _NumberOf;                               // Of nodes and other iso-nodes.
+  std::vector<int> _NumberOfPlain;                          // Of the iso-nodes of plain cuts.
   std::vector<Triangle> _Triangles;
   bool _HasDoubles = false;
   std::set<std::pair<int, int>> _OpenPairs;

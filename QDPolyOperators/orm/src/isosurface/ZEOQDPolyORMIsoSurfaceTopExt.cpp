@@ -1,6 +1,7 @@
 #include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyDebugUtilities.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
@@ -173,7 +174,8 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReconcileOptions() {
 // See PlaceIsoNodes.
 ZEOQDPolyORMSurfaceNeeds ZEOQDPolyORMIsoSurfaceTopExt::GetNeeds() const {
   ZEOQDPolyORMSurfaceNeeds needs;
-  needs.iso = options.iso;
+  needs.iso = options.boundaryMode == 0 ? options.iso : std::numeric_limits<double>::infinity();
+  needs.reverses = Reverses();
   needs.mayBePlain = !IsConvergenceToOriginActivated();
   double tolerance = 0.0;
   if (!IsIsoNodesMergingActivated(tolerance)) return needs;

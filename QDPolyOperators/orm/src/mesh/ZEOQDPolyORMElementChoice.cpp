@@ -9,17 +9,17 @@ bool ZEOQDPolyORMElementChoice::Run() {
   const auto describe = [this](int element) {
     return ZEOQDPolyORMInnerFacets::Element{GetCorners(element), GetKind(element)};
   };
-  if (!_InnerFacets.Find(_Model.GetNbElements(), _Plain.nodes.size(), describe)) return false;
+  if (!_InnerFacets.Find(_Model.GetNbElements(), _Nodes.size(), describe)) return false;
   if (_Model.HasElementDensities()) ComputeDensities();
-  FindCutElements();
+  CutElements();
   ChooseElements();
   return true;
 }
 
 void ZEOQDPolyORMElementChoice::ReadNodes() {
-  _Plain.nodes.resize(_Model.GetNbNodes());
+  _Nodes.resize(_Model.GetNbNodes());
   for (int rank = 1; rank <= _Model.GetNbNodes(); ++rank) {
-    ZEOQDPolyORMPlainElements::Node& node = _Plain.nodes[rank - 1];
+    Node& node = _Nodes[rank - 1];
     unsigned char isStored;
     _Model.GetNodePosition(rank, node.place);
     _Model.GetNodeDensity(rank, node.density, isStored);
@@ -36,7 +36,7 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
       const int rank = _Model.GetNodeRank(ids[k]);
       if (rank == 0) return false;
       _Corners[4 * std::size_t(element) + k] = rank - 1;
-      places[k] = &_Plain.nodes[rank - 1].place;
+      places[k] = &_Nodes[rank - 1].place;
     }
     const ZEOMathPoint& a = *places[0];
     if (!((*places[3] - a) * ((*places[1] - a) ^ (*places[2] - a)) > 0.0)) return false;
@@ -80,12 +80,12 @@ bool ZEOQDPolyORMElementChoice::ReadTags() {
 
 // As ZEOQDPolyORMNode::ComputeDensity does, without frozen elements and weighted.
 void ZEOQDPolyORMElementChoice::ComputeDensities() {
-  std::vector<std::pair<double, double>> sums(_Plain.nodes.size());  // Of the weighted densities, and of the weights.
+  std::vector<std::pair<double, double>> sums(_Nodes.size());  // Of the weighted densities, and of the weights.
   for (int element = 0; element < _Model.GetNbElements(); ++element) {
     const auto data = _Model.GetElementData(element + 1);
     if (data.isFrozen) continue;
     const Corners corners = GetCorners(element);
-    const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Plain.nodes[corners[k]].place; };
+    const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Nodes[corners[k]].place; };
     const double weight =
         ZEOQDPolyORMElement::ComputeTetrahedronVolume(getPlace(0), getPlace(1), getPlace(2), getPlace(3));
     for (const int node : corners) {
@@ -98,70 +98,74 @@ void ZEOQDPolyORMElementChoice::ComputeDensities() {
     float own;
     unsigned char isStored;
     _Model.GetNodeDensity(rank, own, isStored);
-    if (!isStored) _Plain.nodes[rank - 1].density = total != 0.0 ? static_cast<float>(sum / total) : 0.0f;
+    if (!isStored) _Nodes[rank - 1].density = total != 0.0 ? static_cast<float>(sum / total) : 0.0f;
   }
 }
 
-void ZEOQDPolyORMElementChoice::FindCutElements() {
+// Iso-nodes that are near to each other around a node, or to the node, may be merged. That looks at all elements there.
+void ZEOQDPolyORMElementChoice::CutElements() {
   const double low = _Needs.iso - _Needs.densityMargin, high = _Needs.iso + _Needs.densityMargin;
+  _PlainCuts.Reserve(_Nodes.size());
   for (int element = 0; element < _Model.GetNbElements(); ++element) {
     const Corners corners = GetCorners(element);
-    bool isBelow = false, isAbove = false, isAtIso = false;
-    for (const int node : corners) {
-      const double density = _Plain.nodes[node].density;
-      isBelow |= density <= high;
-      isAbove |= density >= low;
-      isAtIso |= density <= high && density >= low;
+    unsigned int areAbove = 0, areBelow = 0;
+    for (int k = 0; k < 4; ++k) {
+      const double density = _Nodes[corners[k]].density;
+      areAbove |= (density > high) << k;
+      areBelow |= (density < low) << k;
     }
-    if (!isBelow || !isAbove) continue;
-    if (_StateOf[element] == LeftOut) _StateOf[element] = isAtIso ? Needed : Cut;
-    if (_Needs.mergeTolerance <= 0.0 || (!isAtIso && !MayIsoNodesMeet(corners))) continue;
+    if (areAbove == 15 || areBelow == 15) continue;
+    if ((areAbove | areBelow) == 15) {
+      Cut(element, _Needs.reverses ? areBelow : areAbove);
+      continue;
+    }
+    _StateOf[element] = Needed;
     for (const int node : corners) _NeedOfNode[node] = WithAllAround;
   }
 }
 
-// Could one on a bar of this element come within the tolerance of one on a bar that isn't? Then it lies as near to a
-// facet that doesn't hold its bar.
-bool ZEOQDPolyORMElementChoice::MayIsoNodesMeet(const Corners& corners) const {
-  const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Plain.nodes[corners[k % 4]].place; };
-  double aboveIso[4], heights[4];
-  for (int k = 0; k < 4; ++k) {
-    aboveIso[k] = _Plain.nodes[corners[k]].density - _Needs.iso;
-    const ZEOMathVector normal = (getPlace(k + 2) - getPlace(k + 1)) ^ (getPlace(k + 3) - getPlace(k + 1));
-    heights[k] = std::abs((getPlace(k) - getPlace(k + 1)) * normal) / normal.Norm();
+void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
+  const Corners corners = GetCorners(element);
+  const auto markNear = [&](int node, const ZEOMathPoint& place, const ZEOMathPoint& other) {
+    if (place.DistanceTo(other) <= _Needs.mergeTolerance) _NeedOfNode[node] = WithAllAround;
+  };
+  const ZEOQDPolyORMCutBars& cut = ZEOQDPolyORMCutBars::Get(areDense, 1);
+  ZEOQDPolyORMPlainCuts::Polygon polygon = {{-1, -1, -1, -1}, element};
+  for (int k = 0; k < cut.size; ++k) {
+    const int node = corners[cut.bars[k][0]], other = corners[cut.bars[k][1]];
+    const auto getPlace = [&] {
+      const bool isRising = _Nodes[node].density < _Nodes[other].density;
+      const Node &low = _Nodes[isRising ? node : other], &high = _Nodes[isRising ? other : node];
+      const ZEOMathPoint place =
+          ZEOQDPolyORMEdge::GetIsoPlace(_Needs.iso, low.place, low.density, high.place, high.density);
+      for (const int end : {node, other}) markNear(end, place, _Nodes[end].place);
+      return place;
+    };
+    polygon.isoNodes[k] = _PlainCuts.GetOrAddIsoNode(node, other, getPlace, markNear);
   }
-  for (int i = 0; i < 4; ++i) {
-    for (int j = 0; j < i; ++j) {
-      if ((aboveIso[i] > 0) == (aboveIso[j] > 0)) continue;
-      const double part = aboveIso[i] / (aboveIso[i] - aboveIso[j]);  // Of the bar from i to j.
-      if (std::min(part * heights[j], (1 - part) * heights[i]) <= _Needs.mergeTolerance) return true;
-    }
-  }
-  return false;
+  _PlainCuts.polygons.push_back(polygon);
+  if (_StateOf[element] == LeftOut) _StateOf[element] = IsCut;
 }
 
 void ZEOQDPolyORMElementChoice::ChooseElements() {
-  for (int element = 0; element < _Model.GetNbElements(); ++element) {
-    if (_InnerFacets.GetMask(element) == ZEOQDPolyORMInnerFacets::AllFacets) continue;
-    // At the border iso-nodes may lie on both sides of a slit.
-    if (_StateOf[element] == Cut) {
-      for (const int node : GetCorners(element)) _NeedOfNode[node] = WithAllAround;
-    }
-    _StateOf[element] = Needed;
-  }
   const bool canBePlain = _Needs.mayBePlain && _Tags.empty();
+  auto polygon = _PlainCuts.polygons.begin(), lastKept = polygon;
   int nbNeeded = 0;
   for (int element = 0; element < _Model.GetNbElements(); ++element) {
     const Corners corners = GetCorners(element);
+    const bool isPolygon = polygon != _PlainCuts.polygons.end() && polygon->nbBefore == element;
+    const bool isInside = _InnerFacets.GetMask(element) == ZEOQDPolyORMInnerFacets::AllFacets;
+    const bool isAtMerged =
+        std::ranges::any_of(corners, [this](int node) { return _NeedOfNode[node] == WithAllAround; });
     State& state = _StateOf[element];
-    if (std::ranges::any_of(corners, [this](int node) { return _NeedOfNode[node] == WithAllAround; })) state = Needed;
-    if (state == LeftOut) continue;
-    if (state == Cut && canBePlain && !_Model.GetElementData(element + 1).isFrozen) {
-      _Plain.elements.push_back({corners, nbNeeded});
-      continue;
+    if (!isInside || isAtMerged || (state == IsCut && (!canBePlain || _Model.GetElementData(element + 1).isFrozen))) {
+      state = Needed;
     }
-    state = Needed;
+    if (isPolygon && state == IsCut) *lastKept++ = {polygon->isoNodes, nbNeeded};
+    polygon += isPolygon;
+    if (state != Needed) continue;
     ++nbNeeded;
     for (const int node : corners) _NeedOfNode[node] = std::max(_NeedOfNode[node], Alone);
   }
+  _PlainCuts.polygons.erase(lastKept, _PlainCuts.polygons.end());
 }

@@ -23,21 +23,25 @@ class ZEOQDPolyORMElementChoice {
   bool IsElementNeeded(int rank) const { return _StateOf[rank - 1] == Needed; }
   unsigned char GetInnerFacets(int rank) const { return _InnerFacets.GetMask(rank - 1); }
   // That of the model, or the mean over all elements around.
-  float GetNodeDensity(int rank) const { return _Plain.nodes[rank - 1].density; }
+  float GetNodeDensity(int rank) const { return _Nodes[rank - 1].density; }
 
-  ZEOQDPolyORMPlainElements TakePlainElements() { return std::move(_Plain); }
+  ZEOQDPolyORMPlainCuts TakePlainCuts() { return std::move(_PlainCuts); }
 
  private:
   using Corners = std::array<int, 4>;  // Positions of nodes.
-  enum State : char { LeftOut, Cut, Needed };
+  struct Node {
+    ZEOMathPoint place;
+    float density;
+  };
+  enum State : char { LeftOut, IsCut, Needed };
   enum Need : char { NotNeeded, Alone, WithAllAround };
 
   void ReadNodes();
   bool ReadElements();
   bool ReadTags();
   void ComputeDensities();
-  void FindCutElements();
-  bool MayIsoNodesMeet(const Corners& corners) const;
+  void CutElements();
+  void Cut(int element, unsigned int areDense);
   void ChooseElements();
 
   Corners GetCorners(int element) const {
@@ -52,7 +56,8 @@ class ZEOQDPolyORMElementChoice {
 
   const ZEOKVXOrmModel& _Model;
   const ZEOQDPolyORMSurfaceNeeds _Needs;
-  ZEOQDPolyORMPlainElements _Plain;
+  ZEOQDPolyORMPlainCuts _PlainCuts;
+  std::vector<Node> _Nodes;
   ZEOPolyRawVector<int> _Corners;  // Those of element i begin at 4 * i.
   std::vector<int> _Tags;          // Of the elements; empty when there are none.
   std::vector<State> _StateOf;     // The elements.

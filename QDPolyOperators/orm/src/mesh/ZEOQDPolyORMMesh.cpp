@@ -76,7 +76,7 @@ HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ign
   if (needs && !choice.emplace(model, *needs).Run()) choice.reset();
   const ZEOQDPolyORMElementChoice* chosen = choice ? &*choice : nullptr;
   if (ReadNodes(model, chosen) < 0 || ReadElements(model, chosen) < 0) return E_FAIL;
-  if (choice) _PlainElements = choice->TakePlainElements();
+  if (choice) _PlainCuts = choice->TakePlainCuts();
   const HRESULT result = ZEOQDPolyORMTagChecker(*this, model, ignoreInvalidTags).CheckTagsWithOriginBody(convergence);
   if (result < 0) {
     Trace() << "FAILED while checking the tags about the originBody of the OrmModel\n";
