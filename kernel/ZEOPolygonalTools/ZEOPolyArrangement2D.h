@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOPolygonalTools/ZEOPolyElements2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonOverlayOptions2D.h"
@@ -23,6 +25,10 @@ class ZEO_KERNEL_API ZEOPolyArrangement2D {
   // and more by the weight of a bar on its left than on its right. 1 when the weights do not balance at every vertex;
   // then there are no numbers.
   HRESULT BuildFaces(ZEOPolyPolygon2D& polygon) const;
+  // The same after bars were removed from the graph, without looking where anything lies: a new face is what the former
+  // ones around it became. For each former face the list has, by its rank, the first of those that are one now; from
+  // that one the new face takes its winding number and its mark as a hole.
+  void JoinFaces(ZEOPolyPolygon2D& polygon, const std::vector<int>& firstOf) const;
   int GetWindingNumber(const ZEOPolyFace2D* face) const { return face ? face->windingNumber : 0; }
 
  private:

@@ -19,14 +19,17 @@ class ZEO_KERNEL_API ZEOPolySilhouettePartition : public ZEOPolyTrianglePartitio
 
  private:
   ZEOMathVector GetNormal(int triangle) const;
-  unsigned char HasArea(int triangle) const;
-  int GetOwnValue(int triangle) const;
-  void TakeFromNeighbours();
+  bool HasArea(int triangle, const ZEOMathVector& normal) const;
+  bool HasArea(int triangle) const { return HasArea(triangle, GetNormal(triangle)); }
+  int GetOwnValue(int triangle, const ZEOMathVector& normal) const;
+  void TakeFromNeighbours() const;
 
   ZEORef<const ZEOIPolyMesh> _mesh;
   ZEOPolyMeshView _view;
   ZEOMathVector _reference;
   unsigned char _conical;
   double _threshold;
-  ZEOMapOfIntToInt _taken;  // The values of the triangles without area.
+  // The values of the triangles without area, found when the first of them is asked for.
+  mutable ZEOMapOfIntToInt _taken;
+  mutable bool _isTaken = false;
 };

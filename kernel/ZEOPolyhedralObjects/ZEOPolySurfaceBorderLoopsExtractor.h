@@ -21,8 +21,10 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
   explicit ZEOPolySurfaceBorderLoopsExtractor(const ZEOIPolyMesh* mesh,
                                               ZEOIPolyMeshTriangleIterator* triangles = nullptr)
       : _mesh(mesh), _triangles(triangles) {}
-  // Of a mesh whose bars are known already.
-  explicit ZEOPolySurfaceBorderLoopsExtractor(const ZEOPolyMeshBars& bars) : _bars(&bars) {}
+  // Of a mesh whose bars are known already. With the part of each triangle, as they count there, it finds the loops
+  // around each part; both must live until Run.
+  explicit ZEOPolySurfaceBorderLoopsExtractor(const ZEOPolyMeshBars& bars, const std::vector<int>* partOf = nullptr)
+      : _bars(&bars), _partOf(partOf) {}
 
   // Cuts loops where they pass a vertex again, so that no loop passes a vertex twice.
   void ForceManifoldLoops() { _forceManifold = true; }
@@ -42,6 +44,9 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
       ++_loop;
       return *this;
     }
+
+    // 0 without parts.
+    int GetPart() const { return _extractor->_parts[_loop]; }
 
    private:
     friend class ZEOPolySurfaceBorderLoopsExtractor;
@@ -81,16 +86,20 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
   };
 
   HRESULT FindLoops(const ZEOPolyMeshBars& bars);
+  bool IsBorder(const ZEOPolyMeshBars& bars, int half) const;
+  int FollowBorder(const ZEOPolyMeshBars& bars, int half) const;
   static std::vector<Loop> CutAtRepeatedVertices(const ZEOPolyMeshBars& bars, const Loop& loop);
   void Store(const ZEOPolyMeshBars& bars, std::vector<Loop>& loops);
   void MarkSharedVertices();
 
   // One of them.
   const ZEOPolyMeshBars* _bars = nullptr;
+  const std::vector<int>* _partOf = nullptr;
   const ZEOIPolyMesh* _mesh = nullptr;
   ZEOIPolyMeshTriangleIterator* _triangles = nullptr;
 
   bool _forceManifold = false;
   std::vector<Pass> _passes;       // The vertices of all loops, loop by loop.
   std::vector<int> _begins = {0};  // Where each loop begins in _passes; one more at the end.
+  std::vector<int> _parts;         // Of each loop.
 };

@@ -21,10 +21,40 @@ struct Key {
   bool operator<(const Key& other) const { return along != other.along ? along < other.along : height < other.height; }
 };
 
+// Outlines come as chains of vertices, which run up or down for long. So merging these runs takes few rounds.
+void SortByRuns(std::vector<Key>& keys) {
+  constexpr std::ptrdiff_t LongRun = 8;
+  std::vector<std::ptrdiff_t> begins;
+  for (auto next = keys.begin(); next != keys.end();) {
+    const auto begin = next;
+    begins.push_back(begin - keys.begin());
+    const auto isOutOfOrder = [isDown = begin + 1 != keys.end() && begin[1] < begin[0]](const Key& a, const Key& b) {
+      return (b < a) != isDown;
+    };
+    next = std::adjacent_find(begin, keys.end(), isOutOfOrder);
+    if (next != keys.end()) ++next;
+    if (begin + 1 < next && begin[1] < begin[0]) std::reverse(begin, next);
+  }
+  if (std::ssize(keys) < LongRun * std::ssize(begins)) return std::sort(keys.begin(), keys.end());
+
+  std::vector<Key> merged(keys.size());
+  for (; begins.size() > 1; keys.swap(merged)) {
+    std::vector<std::ptrdiff_t> next;
+    begins.push_back(std::ssize(keys));
+    for (std::size_t run = 0; run + 1 < begins.size(); run += 2) {
+      const auto begin = keys.begin() + begins[run], middle = keys.begin() + begins[run + 1];
+      const auto end = run + 2 < begins.size() ? keys.begin() + begins[run + 2] : middle;
+      std::merge(begin, middle, middle, end, merged.begin() + begins[run]);
+      next.push_back(begins[run]);
+    }
+    begins.swap(next);
+  }
+}
+
 }  // namespace
 
 SweepLine::SweepLine(ZEOPolyPolygon2D& polygon, SweepWay way)
-    : _way(way), _slots(1), _slotOf(polygon.GetBars().GetNbRanks()) {
+    : _way(way), _vertices(polygon.GetSweepOrder(way.isAlongY)), _slots(1), _slotOf(polygon.GetBars().GetNbRanks()) {
   SortVertices(polygon);
   tbb::parallel_for(tbb::blocked_range<std::size_t>(0, _vertices.size(), 1024), [this](const auto& range) {
     std::vector<ZEOPolyHalfBar2D*> ring;
@@ -43,20 +73,22 @@ void SweepLine::SortVertices(ZEOPolyPolygon2D& polygon) {
   const auto getKey = [this](ZEOPolyVertex2D* vertex) {
     return Key{_way.GetAlong(vertex->position), _way.GetHeight(vertex->position), vertex};
   };
-  std::vector<Key> keys;
-  keys.reserve(polygon.GetVertices().GetNbRanks());
+  std::vector<Key> keys, added;
+  keys.reserve(known.size());
   std::ranges::transform(known, std::back_inserter(keys), getKey);
-  if (!std::is_sorted(keys.begin(), keys.end())) std::sort(keys.begin(), keys.end());
-  const auto nbSorted = std::ssize(keys);
+  if (!std::is_sorted(keys.begin(), keys.end())) SortByRuns(keys);
   ZEOPolyElements2D<ZEOPolyVertex2D>& all = polygon.GetVertices();
   for (int rank = all.FindKept(nbKnown); rank < all.GetNbRanks(); rank = all.FindKept(rank + 1)) {
-    keys.push_back(getKey(&all[rank]));
+    added.push_back(getKey(&all[rank]));
   }
-  std::sort(keys.begin() + nbSorted, keys.end());
-  std::inplace_merge(keys.begin(), keys.begin() + nbSorted, keys.end());
+  if (!added.empty()) {
+    SortByRuns(added);
+    std::vector<Key> both(keys.size() + added.size());
+    std::merge(keys.begin(), keys.end(), added.begin(), added.end(), both.begin());
+    keys.swap(both);
+  }
   known.resize(keys.size());
   std::ranges::transform(keys, known.begin(), &Key::vertex);
-  _vertices = known;
 }
 
 void SweepLine::SortBarsAround(ZEOPolyVertex2D& vertex, std::vector<ZEOPolyHalfBar2D*>& ring) const {

@@ -67,7 +67,7 @@ class SweepLine {
   void Rise(int slot);
 
   const SweepWay _way;
-  std::vector<ZEOPolyVertex2D*> _vertices;
+  const std::vector<ZEOPolyVertex2D*>& _vertices;  // in the polygon
   std::vector<Slot> _slots;
   std::vector<int> _freeSlots, _slotOf, _ending;
   std::uint32_t _random = 1;

@@ -1,6 +1,7 @@
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <queue>
 #include <tuple>
@@ -9,6 +10,7 @@
 
 #include "SweepLine.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
@@ -49,6 +51,7 @@ ZEOMathPoint2D GetCrossing(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b) {
 struct Findings {
   std::vector<Hit> hits;
   std::vector<BarPair> crossings, equal;
+  bool areComplete = true;  // Else rounding may have hidden some.
 
   bool IsEmpty() const { return hits.empty() && crossings.empty() && equal.empty(); }
 
@@ -67,20 +70,30 @@ struct Findings {
   }
 };
 
-// Sweeps over the polygon and looks at bars that become neighbours. Where nothing crosses, their order is exact, so
-// nothing is missed: of bars that cross, two would be neighbours before. Where bars cross, rounding may exchange them a
-// little too soon or too late and so hide something, until the next sweep.
+// Sweeps over the polygon and looks at bars that become neighbours. As long as their order is exact, nothing is missed:
+// of bars that cross, two would be neighbours before. Where bars cross, rounding may exchange them a little too soon or
+// too late. When the line comes to a vertex just then, that may hide something, until the next sweep.
 //
 // Vertices near a bar are found in the sweep along the axis to which the bar is closer: there the line meets both at
 // once.
 class Finder {
  public:
   Finder(ZEOPolyPolygon2D& polygon, SweepWay way, double tolerance, Findings& findings)
-      : _way(way), _tolerance(tolerance), _line(polygon, way), _findings(findings) {}
+      : _way(way), _tolerance(tolerance), _line(polygon, way), _findings(findings) {
+    if (_line.GetVertices().empty()) return;
+    const double first = way.GetAlong(_line.GetVertices().front()->position);
+    const double last = way.GetAlong(_line.GetVertices().back()->position);
+    _rounding = 1e-10 * std::max(std::abs(first), std::abs(last));
+  }
 
   void Run() {
     for (ZEOPolyVertex2D* vertex : _line.GetVertices()) {
-      while (!_turns.empty() && !_way.IsBefore(vertex->position, _turns.top().place)) TakeTurn();
+      const double along = _way.GetAlong(vertex->position);
+      while (!_turns.empty() && !_way.IsBefore(vertex->position, _turns.top().place)) {
+        if (_way.GetAlong(_turns.top().place) > along - _rounding) _findings.areComplete = false;
+        TakeTurn();
+      }
+      if (!_turns.empty() && _way.GetAlong(_turns.top().place) < along + _rounding) _findings.areComplete = false;
       _place = vertex->position;
       const SweepLine::Gap gap = _line.Pass(*vertex);
       LookForNearBars(*vertex, gap);
@@ -144,6 +157,7 @@ class Finder {
     if (isInOrder) return;
     const bool isCrossing = IsCrossing(*lower, *upper);
     _turns.push({isCrossing ? GetCrossing(*lower->bar, *upper->bar) : _place, lower->bar, upper->bar});
+    if (!isCrossing || IsShallow(*lower, *upper)) _findings.areComplete = false;
     if (!isCrossing) return;
     // Where bars run close to each other, rounding decides where they cross: an end near the other bar comes first.
     const int nbHits = HitWhenNear(*lower, *upper->start) + HitWhenNear(*lower, *upper->GetEnd()) +
@@ -156,6 +170,14 @@ class Finder {
     const ZEOMathPoint2D &b1 = b.start->position, &b2 = b.GetEnd()->position;
     return exact.Orient2D(a1, a2, b1) * exact.Orient2D(a1, a2, b2) < 0 &&
            exact.Orient2D(b1, b2, a1) * exact.Orient2D(b1, b2, a2) < 0;
+  }
+
+  // Rounding may move the place of such a crossing far along the bars.
+  static bool IsShallow(const ZEOPolyHalfBar2D& a, const ZEOPolyHalfBar2D& b) {
+    const ZEOMathVector2D way = a.GetEnd()->position - a.start->position,
+                          other = b.GetEnd()->position - b.start->position;
+    const double turn = way ^ other;
+    return turn * turn < 1e-8 * way.SquareNorm() * other.SquareNorm();
   }
 
   // Two bars are exchanged once at most: then they stand as they end.
@@ -173,6 +195,7 @@ class Finder {
   const double _tolerance;
   SweepLine _line;
   Findings& _findings;
+  double _rounding = 0;   // of the places of crossings
   ZEOMathPoint2D _place;  // of the last vertex
   std::priority_queue<Turn, std::vector<Turn>, IsLater> _turns{IsLater{_way}};
 };
@@ -204,7 +227,7 @@ class Strip {
   double _reach, _width;
 };
 
-// Sweeps and changes what was found, until sweeps along both axes find nothing. This comes to an end. Near vertices are
+// Sweeps and changes what was found, until nothing is left along both axes. This comes to an end. Near vertices are
 // joined before, and new ones keep their distance; so there is room for so many only. And each piece of a divided bar
 // is shorter than the bar was: a vertex divides it only when it is nearer to the bar than the bar's ends are to that
 // place.
@@ -216,14 +239,17 @@ class Cleaner {
   HRESULT Run() {
     constexpr int Many = 4096;
     HRESULT result = JoinNearVertices();
-    SweepWay way;
-    for (int nbQuietSweeps = 0; result >= 0 && nbQuietSweeps < 2; way.isAlongY = !way.isAlongY) {
+    std::array<bool, 2> isClean = {};  // along x, along y
+    for (SweepWay way; result >= 0 && !(isClean[0] && isClean[1]); way.isAlongY = !way.isAlongY) {
+      if (isClean[way.isAlongY]) continue;
       if (_polygon.GetVertices().GetNbRanks() > Many) ZEOBarOfRun::Ask();
       Findings findings;
       Finder(_polygon, way, _tolerance, findings).Run();
-      nbQuietSweeps = findings.IsEmpty() ? nbQuietSweeps + 1 : 0;
+      const bool areComplete = findings.IsEmpty() || findings.areComplete;
       result = Change(findings);
       if (result >= 0) result = FollowPieces();
+      if (!_pieces.empty()) isClean = {};
+      isClean[way.isAlongY] = areComplete && _pieces.empty();
     }
     return result;
   }
@@ -251,18 +277,16 @@ class Cleaner {
     return result < 0 ? result : JoinEqualBars(findings.equal);
   }
 
-  // A divided bar bends a little, so its pieces may come near to other vertices, and on and on. While there are few,
-  // sweeps over what lies around them are enough.
+  // A divided bar bends a little, so its pieces may come near to other vertices, and on and on. Unless they are many,
+  // sweeps over what lies around them are enough. Then no pieces are left.
   HRESULT FollowPieces() {
-    constexpr std::size_t Few = 32;
+    const std::size_t few = std::max(32, _polygon.GetBars().GetNbRanks() / 8);
     HRESULT result = S_OK;
-    while (result >= 0 && !_pieces.empty() && _pieces.size() <= Few) {
+    while (result >= 0 && !_pieces.empty() && _pieces.size() <= few) {
       ZEOPolyPolygon2D surroundings;
       CopySurroundings(surroundings);
       Findings findings;
-      for (const bool isAlongY : {false, true}) {
-        if (findings.IsEmpty()) Finder(surroundings, {isAlongY}, _tolerance, findings).Run();
-      }
+      for (const bool isAlongY : {false, true}) Finder(surroundings, {isAlongY}, _tolerance, findings).Run();
       findings.ReplaceCopies();
       result = Change(findings);
     }
@@ -272,7 +296,13 @@ class Cleaner {
   // All bars that come near to a piece. The attributes of the copies are the originals.
   void CopySurroundings(ZEOPolyPolygon2D& copy) {
     std::vector<Strip> strips;
-    for (const ZEOPolyBar2D* piece : _pieces) strips.emplace_back(*piece, 2 * _tolerance);
+    std::vector<ZEOMathBox> boxes;
+    for (const ZEOPolyBar2D* piece : _pieces) {
+      strips.emplace_back(*piece, 2 * _tolerance);
+      boxes.push_back(GetBox(*piece));
+    }
+    ZEOBoxTree tree;
+    const std::vector<int> stripAt = tree.Build(boxes);
     ZEOMapOfPtrToPtr copyOf;
     const auto getCopy = [&](ZEOPolyVertex2D* vertex) {
       ZEOPolyVertex2D* copied = nullptr;
@@ -283,11 +313,20 @@ class Cleaner {
       return copied;
     };
     for (ZEOPolyBar2D& bar : _polygon.GetBars()) {
-      if (std::ranges::none_of(strips, [&](const Strip& strip) { return strip.IsMetBy(bar); })) continue;
+      bool isNear = false;
+      const ZEOMathBox box = GetBox(bar);
+      tree.ForEach([&](const ZEOMathBox& other) { return !isNear && box.IsIntersecting(other, 2 * _tolerance); },
+                   [&](int place) { isNear = isNear || strips[stripAt[place]].IsMetBy(bar); });
+      if (!isNear) continue;
       ZEOPolyBar2D* copied = nullptr;
       copy.AddBar(getCopy(bar.GetStart()), getCopy(bar.GetEnd()), copied);
       copied->attribute = &bar;
     }
+  }
+
+  static ZEOMathBox GetBox(const ZEOPolyBar2D& bar) {
+    const ZEOMathPoint2D &start = bar.GetStart()->position, &end = bar.GetEnd()->position;
+    return {{start.GetX(), start.GetY(), 0}, {end.GetX(), end.GetY(), 0}};
   }
 
   void TurnCrossingsIntoHits(Findings& findings) {

@@ -1,3 +1,4 @@
+#include <array>
 #include <vector>
 
 #include "SweepLine.h"
@@ -77,6 +78,43 @@ void GiveWindingNumbers(ZEOPolyPolygon2D& polygon) {
 }
 
 }  // namespace
+
+void ZEOPolyArrangement2D::JoinFaces(ZEOPolyPolygon2D& polygon, const std::vector<int>& firstOf) const {
+  std::vector<std::array<int, 2>> besideBar(polygon.GetBars().GetNbRanks());  // former faces on its left and right
+  for (const ZEOPolyBar2D& bar : polygon.GetBars()) {
+    for (int side = 0; side < 2; ++side) besideBar[bar.rank][side] = firstOf[bar.half[side].loop->face->rank];
+  }
+  std::vector<ZEOPolyFace2D*> faceOf(polygon.GetFaces().GetNbRanks());
+  const int unbounded = polygon.GetFaces().FindKept(0);
+  polygon.DropLoopsAndFaces();
+  WalkLoops(polygon);
+
+  const auto getFace = [&](int former) -> ZEOPolyFace2D& {
+    if (!faceOf[former]) {
+      faceOf[former] = &polygon.GetFaces().Add();
+      faceOf[former]->windingNumber = polygon.GetFaces()[former].windingNumber;
+      faceOf[former]->isHole = polygon.GetFaces()[former].isHole;
+    }
+    return *faceOf[former];
+  };
+  getFace(unbounded).Append(polygon.GetLoops().Add());
+  const auto place = [&](const ZEOPolyHalfBar2D& half) {
+    if (!half.loop->face) getFace(besideBar[half.bar->rank][&half != half.bar->half]).Append(*half.loop);
+  };
+  // In the order of MakeFaces.
+  for (const ZEOPolyVertex2D* vertex : polygon.GetSweepOrder(false)) {
+    const auto isStarting = [&](const ZEOPolyHalfBar2D* half) {
+      return Planar::SweepWay().IsBefore(vertex->position, half->GetEnd()->position);
+    };
+    if (!vertex->first || !isStarting(vertex->first)) continue;
+    if (isStarting(vertex->first->before)) place(*vertex->first->before);
+    const ZEOPolyHalfBar2D* half = vertex->first;
+    do {
+      place(*half);
+      half = half->after;
+    } while (half != vertex->first && isStarting(half));
+  }
+}
 
 HRESULT ZEOPolyArrangement2D::BuildFaces(ZEOPolyPolygon2D& polygon) const {
   polygon.DropLoopsAndFaces();

@@ -21,32 +21,21 @@ HRESULT ZEOPolyPolygonWNBuilder2D::AddBar(ZEOPolyVertex2D* start, ZEOPolyVertex2
 
 namespace {
 
-// The regions that a rule chose, by their rank in the polygon.
-class Choice {
+// The regions that become one where bars between them go, by their rank in the polygon.
+class Regions {
  public:
-  Choice(ZEOPolyPolygon2D& polygon, ZEOPolyPolygonWNBuilder2D::WindingRule& rule)
-      : _isKept(polygon.GetFaces().GetNbRanks()),
-        _number(polygon.GetFaces().GetNbRanks()),
-        _mergedInto(polygon.GetFaces().GetNbRanks()) {
+  explicit Regions(ZEOPolyPolygon2D& polygon) : _mergedInto(polygon.GetFaces().GetNbRanks()) {
     std::iota(_mergedInto.begin(), _mergedInto.end(), 0);
-    for (ZEOPolyFace2D& region : polygon.GetFaces()) {
-      if (region.isHole) continue;
-      _isKept[region.rank] = rule.Keep(&region, region.windingNumber);
-      _number[region.rank] = _isKept[region.rank] ? region.windingNumber : 0;
-    }
   }
 
-  void MergeKeptNeighbours(ZEOPolyPolygon2D& polygon) {
-    for (const ZEOPolyBar2D& bar : polygon.GetBars()) {
-      if (!IsKept(bar.half[0]) || !IsKept(bar.half[1])) continue;
-      const int left = Find(bar.half[0].loop->face->rank), right = Find(bar.half[1].loop->face->rank);
-      _mergedInto[std::max(left, right)] = std::min(left, right);
-    }
+  void MergeAcross(const ZEOPolyBar2D& bar) {
+    const int left = Find(bar.half[0].loop->face->rank), right = Find(bar.half[1].loop->face->rank);
+    _mergedInto[std::max(left, right)] = std::min(left, right);
   }
-
-  // Of the region on the left of the half.
-  bool IsKept(const ZEOPolyHalfBar2D& half) const { return _isKept[half.loop->face->rank]; }
-  int GetNumber(const ZEOPolyHalfBar2D& half) { return _number[Find(half.loop->face->rank)]; }
+  std::vector<int> GetFirsts() {
+    for (int region = 0; region < std::ssize(_mergedInto); ++region) _mergedInto[region] = Find(region);
+    return std::move(_mergedInto);
+  }
 
  private:
   int Find(int region) {
@@ -54,9 +43,11 @@ class Choice {
     return region;
   }
 
-  std::vector<char> _isKept;
-  std::vector<int> _number, _mergedInto;
+  std::vector<int> _mergedInto;
 };
+
+// Of the region on the left of the half.
+bool IsKept(const ZEOPolyHalfBar2D& half) { return !half.loop->face->isHole; }
 
 HRESULT RemoveVerticesWithoutBars(ZEOPolyPolygon2D& polygon) {
   for (ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
@@ -74,25 +65,30 @@ HRESULT ZEOPolyPolygonWNBuilder2D::Run(WindingRule& rule) {
   if (const HRESULT result = arrangement.Run(_polygon); result < 0) return result;
   if (arrangement.BuildFaces(_polygon) != S_OK) return E_FAIL;
 
-  Choice choice(_polygon, rule);
-  if (_mode == 0) choice.MergeKeptNeighbours(_polygon);
-  std::vector<ZEOPolyHalfBar2D*> borders;  // with a kept region on their left
-  for (ZEOPolyBar2D& bar : _polygon.GetBars()) {
-    const bool left = choice.IsKept(bar.half[0]), right = choice.IsKept(bar.half[1]);
-    if (left == right && !(left ? _mode == 3 : rule.KeepOutside(&bar))) {
-      if (const HRESULT result = _polygon.RemoveBar(bar); result < 0) return result;
-      continue;
-    }
-    bar.weight = choice.GetNumber(bar.half[0]) - choice.GetNumber(bar.half[1]);
-    for (ZEOPolyHalfBar2D& half : bar.half) {
-      if (choice.IsKept(half)) borders.push_back(&half);
-    }
+  for (ZEOPolyFace2D& region : _polygon.GetFaces()) {
+    if (region.isHole || rule.Keep(&region, region.windingNumber)) continue;
+    region.isHole = true;
+    region.windingNumber = 0;
   }
+  Regions regions(_polygon);
+  std::vector<ZEOPolyBar2D*> hidden;
+  for (ZEOPolyBar2D& bar : _polygon.GetBars()) {
+    const bool isInside = IsKept(bar.half[0]);
+    if (isInside != IsKept(bar.half[1]) || (isInside ? _mode == 3 : rule.KeepOutside(&bar))) continue;
+    regions.MergeAcross(bar);
+    hidden.push_back(&bar);
+  }
+  const std::vector<int> firstOf = regions.GetFirsts();
+  const auto getNumber = [&](const ZEOPolyHalfBar2D& half) {
+    return _polygon.GetFaces()[firstOf[half.loop->face->rank]].windingNumber;
+  };
+  for (ZEOPolyBar2D* bar : hidden) {
+    if (const HRESULT result = _polygon.RemoveBar(*bar); result < 0) return result;
+  }
+  for (ZEOPolyBar2D& bar : _polygon.GetBars()) bar.weight = getNumber(bar.half[0]) - getNumber(bar.half[1]);
   if (const HRESULT result = RemoveVerticesWithoutBars(_polygon); result < 0) return result;
 
-  arrangement.BuildFaces(_polygon);
-  for (ZEOPolyFace2D& face : _polygon.GetFaces()) face.isHole = true;
-  for (const ZEOPolyHalfBar2D* half : borders) half->loop->face->isHole = false;
+  arrangement.JoinFaces(_polygon, firstOf);
   if (_polygon.GetKeepHoles()) return S_OK;
   for (ZEOPolyFace2D& face : _polygon.GetFaces()) {
     if (face.isHole && face.first->first) _polygon.DropFace(face);

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <utility>
 
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPartitionFromMap.h"
@@ -19,47 +20,43 @@ ZEOPolySilhouettePartition::ZEOPolySilhouettePartition(const ZEOIPolyMesh& mesh,
       _view(mesh.GetView()),
       _reference(reference),
       _conical(conical),
-      _threshold(threshold) {
-  for (int k = 0; k < _view.count; ++k) {
-    if (HasArea(_view.GetTriangleId(k))) continue;
-    TakeFromNeighbours();
-    break;
-  }
-}
+      _threshold(threshold) {}
 
 ZEOMathVector ZEOPolySilhouettePartition::GetNormal(int triangle) const {
   const auto [a, b, c] = _view.GetVertices(triangle);
   return (_view.position[b] - _view.position[a]) ^ (_view.position[c] - _view.position[a]);
 }
 
-unsigned char ZEOPolySilhouettePartition::HasArea(int triangle) const {
+bool ZEOPolySilhouettePartition::HasArea(int triangle, const ZEOMathVector& normal) const {
   const auto& [a, b, c] = _view.corner[triangle];
   const double size =
       _view.position[a].SquareDistanceTo(_view.position[b]) + _view.position[a].SquareDistanceTo(_view.position[c]);
   constexpr double Rounding = 1e-12;
-  return GetNormal(triangle).Norm() > Rounding * size;
+  return normal.Norm() > Rounding * size;
 }
 
-int ZEOPolySilhouettePartition::GetOwnValue(int triangle) const {
+int ZEOPolySilhouettePartition::GetOwnValue(int triangle, const ZEOMathVector& normal) const {
   ZEOMathVector toViewer = _reference;
   if (_conical) {
     const auto& [a, b, c] = _view.corner[triangle];
     const ZEOMathPoint sum = _view.position[a] + _view.position[b] + _view.position[c];
     toViewer = _reference - (1.0 / 3.0) * ZEOMathVector(sum);
   }
-  const ZEOMathVector normal = GetNormal(triangle);
   const double product = normal * toViewer;
   if (std::abs(product) <= _threshold * normal.Norm() * toViewer.Norm()) return 0;
   return product > 0 ? 1 : -1;
 }
 
 int ZEOPolySilhouettePartition::GetValue(int triangle) const {
+  const ZEOMathVector normal = GetNormal(triangle);
+  if (HasArea(triangle, normal)) return GetOwnValue(triangle, normal);
+  if (!std::exchange(_isTaken, true)) TakeFromNeighbours();
   int value = 0;
-  return _taken.Locate(triangle, value) ? value : GetOwnValue(triangle);
+  return _taken.Locate(triangle, value) ? value : GetOwnValue(triangle, normal);
 }
 
 // Values spread from triangles with area over those without.
-void ZEOPolySilhouettePartition::TakeFromNeighbours() {
+void ZEOPolySilhouettePartition::TakeFromNeighbours() const {
   const ZEOPolyMeshBars bars(*_mesh);
   std::vector<int> open;
   const auto spread = [&](int triangle, int value) {
@@ -72,7 +69,8 @@ void ZEOPolySilhouettePartition::TakeFromNeighbours() {
   };
   for (int t = 0; t < bars.GetNbTriangles(); ++t) {
     const int id = bars.GetTriangleId(t);
-    if (HasArea(id)) spread(t, GetOwnValue(id));
+    const ZEOMathVector normal = GetNormal(id);
+    if (HasArea(id, normal)) spread(t, GetOwnValue(id, normal));
   }
   for (std::size_t i = 0; i < open.size(); ++i) spread(open[i], _taken.Get(bars.GetTriangleId(open[i])));
 }

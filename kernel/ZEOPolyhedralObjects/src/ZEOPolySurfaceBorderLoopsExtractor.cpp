@@ -9,10 +9,27 @@ namespace {
 
 constexpr std::size_t UsualLoopSize = 8;
 
+}  // namespace
+
+HRESULT ZEOPolySurfaceBorderLoopsExtractor::Run() {
+  _passes.clear();
+  _begins.assign(1, 0);
+  _parts.clear();
+  if (_bars) return FindLoops(*_bars);
+  if (_triangles) return FindLoops(ZEOPolyMeshBars(*_triangles));
+  return _mesh ? FindLoops(ZEOPolyMeshBars(*_mesh)) : E_FAIL;
+}
+
+bool ZEOPolySurfaceBorderLoopsExtractor::IsBorder(const ZEOPolyMeshBars& bars, int half) const {
+  const int other = bars.GetAround(half);
+  if (other == half || !_partOf) return other == half;
+  return (*_partOf)[ZEOPolyMeshBars::TriangleOf(other)] != (*_partOf)[ZEOPolyMeshBars::TriangleOf(half)];
+}
+
 // The border bar that follows a border bar, found by turning around its end through the triangles; -1 at a dead end.
-int FollowBorder(const ZEOPolyMeshBars& bars, int half) {
+int ZEOPolySurfaceBorderLoopsExtractor::FollowBorder(const ZEOPolyMeshBars& bars, int half) const {
   int leaving = ZEOPolyMeshBars::Next(half);
-  while (!bars.IsBorder(leaving)) {
+  while (!IsBorder(bars, leaving)) {
     const int opposite = bars.GetOpposite(leaving);
     if (opposite < 0) return -1;
     leaving = ZEOPolyMeshBars::Next(opposite);
@@ -20,22 +37,12 @@ int FollowBorder(const ZEOPolyMeshBars& bars, int half) {
   return leaving;
 }
 
-}  // namespace
-
-HRESULT ZEOPolySurfaceBorderLoopsExtractor::Run() {
-  _passes.clear();
-  _begins.assign(1, 0);
-  if (_bars) return FindLoops(*_bars);
-  if (_triangles) return FindLoops(ZEOPolyMeshBars(*_triangles));
-  return _mesh ? FindLoops(ZEOPolyMeshBars(*_mesh)) : E_FAIL;
-}
-
 HRESULT ZEOPolySurfaceBorderLoopsExtractor::FindLoops(const ZEOPolyMeshBars& bars) {
   std::vector<Loop> loops;
   std::vector<bool> isUsed(bars.GetNbHalves());
   HRESULT result = S_OK;
   for (int first = 0; first < bars.GetNbHalves(); ++first) {
-    if (isUsed[first] || !bars.IsBorder(first)) continue;
+    if (isUsed[first] || !IsBorder(bars, first)) continue;
     Loop loop;
     loop.reserve(UsualLoopSize);
     int half = first;
@@ -81,6 +88,7 @@ void ZEOPolySurfaceBorderLoopsExtractor::Store(const ZEOPolyMeshBars& bars, std:
   for (const Loop& loop : loops) {
     for (const int half : loop) _passes.push_back({bars.GetStart(half), true, false});
     _begins.push_back(static_cast<int>(_passes.size()));
+    _parts.push_back(_partOf ? (*_partOf)[ZEOPolyMeshBars::TriangleOf(loop.front())] : 0);
   }
   MarkSharedVertices();
 }

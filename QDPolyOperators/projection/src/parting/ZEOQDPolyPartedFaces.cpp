@@ -5,6 +5,7 @@
 #include <cassert>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
@@ -14,7 +15,6 @@
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySilhouettePartition.h"
-#include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -92,7 +92,15 @@ HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
 
   for (int k = 1; k <= nbParts; ++k) {
     const short sign = static_cast<short>(subdividor.GetSubMeshValue(k) * onSurface * orientation);
-    _faces.back().parts.push_back({ZEORef<ZEOPolySubMesh>::Share(subdividor.GetSubMesh(k)), sign, {}, {}, {}});
+    _faces.back().parts.push_back({ZEORef<ZEOPolySubMesh>::Share(subdividor.GetSubMesh(k)), sign, {}, {}, {}, {}});
+  }
+  ZEOPolySurfaceBorderLoopsExtractor borders = subdividor.GetBorders();
+  if (borders.Run() < 0) return E_FAIL;
+  for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator loop(borders); !loop.End(); ++loop) {
+    std::vector<int>& way = _faces.back().parts[loop.GetPart()].borders.emplace_back();
+    for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator pass(loop); !pass.End(); ++pass) {
+      way.push_back(pass.GetVertexId());
+    }
   }
   Border& border = _borders.emplace_back();
   border.face = static_cast<int>(_faces.size()) - 1;
@@ -473,14 +481,8 @@ void ZEOQDPolyPartedFaces::PutLoneVertices(const Border& border, Face& face) {
 
 // Bars of one piece or new edge in a row are one stretch.
 HRESULT ZEOQDPolyPartedFaces::ProcessSubMeshBorder(Border& border, Part& part, short value) {
-  ZEOPolySurfaceBorderLoopsExtractor extractor(part.mesh.Get());
-  if (extractor.Run() < 0) return E_FAIL;
   HRESULT result = S_OK;
-  for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator it(extractor); !it.End(); ++it) {
-    std::vector<int> way;
-    for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator pass(it); !pass.End(); ++pass) {
-      way.push_back(pass.GetVertexId());
-    }
+  for (const std::vector<int>& way : std::exchange(part.borders, {})) {
     const int nbBars = static_cast<int>(way.size());
     std::vector<Stretch> loop;
     // Twice around: the first stretch may begin anywhere.

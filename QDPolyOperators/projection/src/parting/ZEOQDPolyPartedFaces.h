@@ -60,6 +60,7 @@ class ZEOQDPolyPartedFaces {
   struct Part {
     ZEORef<ZEOPolySubMesh> mesh;
     short sign;
+    std::vector<std::vector<int>> borders;  // vertices of the mesh, until Finish
     std::vector<std::vector<Stretch>> loops;
     std::vector<Stretch> inside;  // pieces that lie in it, along themselves
     std::vector<LoneVertex> loneVertices;
