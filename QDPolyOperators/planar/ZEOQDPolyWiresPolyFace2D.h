@@ -1,6 +1,8 @@
 #pragma once
 
 #include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOPolygonalTools/ZEOPolyTriangulateOper2D.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOFace;
@@ -9,7 +11,6 @@ class ZEOMathPlane;
 class ZEOPolyPolygon2D;
 class ZEOSoftwareConfiguration;
 class ZEOSurface;
-struct ZEOPolyFace2D;
 
 // Builds planar polyhedral faces between the edges for which the bars of a polygon stand. The attribute of a bar is its
 // edge (as ZEOCell*), that of a vertex the topological vertex there, or the edge inside which it lies. A polygon vertex
@@ -22,18 +23,19 @@ class ZEO_OPERATORS_API ZEOQDPolyWiresPolyFace2D {
                            ZEOPolyPolygon2D& polygon, bool withFullEdges, ZEOSurface* support,
                            const ZEOMathPlane* plane = nullptr)
       : _Factory(factory),
-        _Configuration(configuration),
+        _Triangulate(ZEOPolyExactArithmetic(2), configuration),
         _Polygon(polygon),
         _WithFullEdges(withFullEdges),
         _Support(support),
         _Plane(plane) {}
 
   // Its triangles take the place of the face in the polygon. Null when its border is not made of whole edges.
-  ZEOFace* BuildFace(ZEOPolyFace2D& face) const;
+  ZEOFace* BuildFace(ZEOPolyFace2D& face);
 
  private:
   ZEOGeoPolyFactory& _Factory;
-  ZEOSoftwareConfiguration* const _Configuration;
+  ZEOPolyTriangulateOper2D _Triangulate;
+  ZEOPolyVertexNumbers2D _MeshVertices;  // of the face that is being built
   ZEOPolyPolygon2D& _Polygon;
   const bool _WithFullEdges;
   ZEOSurface* const _Support;

@@ -132,3 +132,32 @@ class ZEOPolyElements2D {
   std::vector<std::unique_ptr<Element[], Free>> _blocks;
   int _nbRanks = 0;
 };
+
+// Numbers the vertices of a part of a polygon from 0, in the order in which they are met. One object serves many parts
+// one after the other, and each costs what it has itself.
+class ZEOPolyVertexNumbers2D {
+ public:
+  void Clear() {
+    for (const ZEOPolyVertex2D* vertex : _vertices) _numberOf[vertex->rank] = None;
+    _vertices.clear();
+  }
+  // The number that the vertex has, or now gets.
+  int Add(ZEOPolyVertex2D& vertex) {
+    if (vertex.rank >= std::ssize(_numberOf)) _numberOf.resize(vertex.rank + 1, None);
+    int& number = _numberOf[vertex.rank];
+    if (number == None) {
+      number = GetCount();
+      _vertices.push_back(&vertex);
+    }
+    return number;
+  }
+  int Get(const ZEOPolyVertex2D& vertex) const { return _numberOf[vertex.rank]; }
+
+  int GetCount() const { return static_cast<int>(_vertices.size()); }
+  const std::vector<ZEOPolyVertex2D*>& GetVertices() const { return _vertices; }  // by number
+
+ private:
+  static constexpr int None = -1;
+  std::vector<int> _numberOf;  // by rank
+  std::vector<ZEOPolyVertex2D*> _vertices;
+};

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <cmath>
 #include <cstdint>
 #include <type_traits>
 #include <utility>
@@ -16,7 +15,7 @@
 template <class Point, class T>
 class ZEOPointGrid {
  public:
-  explicit ZEOPointGrid(double reach, int nbExpected = 0) : _reach(reach) {
+  explicit ZEOPointGrid(double reach, int nbExpected = 0) : _reach(reach), _cellsPerLength(1 / (8 * reach)) {
     while (_first.size() < static_cast<std::size_t>(nbExpected)) _first.resize(2 * _first.size(), -1);
     _entries.reserve(nbExpected);
   }
@@ -57,7 +56,9 @@ class ZEOPointGrid {
   Cell GetCell(const Point& place, double shift) const {
     Cell cell;
     for (int axis = 0; axis < Dimension; ++axis) {
-      cell[axis] = static_cast<std::int64_t>(std::floor((place.GetCoord(axis) + shift) / (8 * _reach)));
+      const double cells = (place.GetCoord(axis) + shift) * _cellsPerLength;
+      cell[axis] = static_cast<std::int64_t>(cells);
+      cell[axis] -= static_cast<double>(cell[axis]) > cells;
     }
     return cell;
   }
@@ -94,7 +95,7 @@ class ZEOPointGrid {
     for (std::size_t entry = 0; entry < _entries.size(); ++entry) Link(static_cast<int>(entry));
   }
 
-  double _reach;
+  double _reach, _cellsPerLength;
   std::vector<int> _first = std::vector<int>(16, -1);  // by slot; a power of two of them
   std::vector<Entry> _entries;
 };

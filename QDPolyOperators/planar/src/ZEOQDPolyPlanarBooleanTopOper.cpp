@@ -119,7 +119,12 @@ HRESULT ZEOQDPolyPlanarBooleanTopExt::FindCommonPlane(ZEOMathPlane& plane, ZEOPl
     if (!surface) surface = FindSupport(*body);
   }
   if (surface) plane = surface->GetPlane();
+  constexpr double Rounding = 1e-3;  // in resolutions
   for (const ZEOBody* body : _Bodies) {
+    if (ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(GetSoftwareConfiguration(), *body,
+                                                     Rounding * _Tolerance.ResolutionForLengthTest(), plane)) {
+      continue;  // without asking for its own plane
+    }
     ZEOMathPlane other;
     if (FindPlane(*body, other) < 0) return refuse(*body);
     const double cosine = std::abs(other.GetNormal() * plane.GetNormal());

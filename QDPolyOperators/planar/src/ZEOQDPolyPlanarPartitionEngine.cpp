@@ -244,8 +244,8 @@ void ZEOQDPolyPlanarPartitionEngine::SelectRegions() {
 
 // 1 when there is none.
 HRESULT ZEOQDPolyPlanarPartitionEngine::BuildFaces() {
-  const ZEOQDPolyWiresPolyFace2D builder(_PolyFactory, _Configuration.Get(), _Polygon, _Options.keepsFullEdges,
-                                         _AreOnSurface ? _ReferenceSurface : nullptr, &_Plane);
+  ZEOQDPolyWiresPolyFace2D builder(_PolyFactory, _Configuration.Get(), _Polygon, _Options.keepsFullEdges,
+                                   _AreOnSurface ? _ReferenceSurface : nullptr, &_Plane);
   ZEOListPtrZEOCell faces;
   ZEORawCollint orientations;
   for (Region& region : _Regions) {

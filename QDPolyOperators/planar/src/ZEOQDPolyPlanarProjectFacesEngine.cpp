@@ -251,7 +251,7 @@ void ZEOQDPolyPlanarProjectFacesEngine::SetAttributes() const {
 }
 
 HRESULT ZEOQDPolyPlanarProjectFacesEngine::BuildFaces() {
-  const ZEOQDPolyWiresPolyFace2D builder(_PolyFactory, _Configuration.Get(), _Polygon, true, _ReferenceSurface);
+  ZEOQDPolyWiresPolyFace2D builder(_PolyFactory, _Configuration.Get(), _Polygon, true, _ReferenceSurface);
   std::vector<ZEOPolyFace2D*> regions;
   ZEOPolyFaceIter2D kept(_Polygon, 1);
   while (ZEOPolyFace2D* region = kept.Next()) regions.push_back(region);

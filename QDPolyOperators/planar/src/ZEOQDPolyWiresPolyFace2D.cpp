@@ -12,9 +12,7 @@
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
-#include "ZEOPolygonalTools/ZEOPolyTriangulateOper2D.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
@@ -133,22 +131,18 @@ class FaceReader {
   const ZEOMathPlane* const _plane;
 };
 
-using Triangle2D = std::array<ZEOPolyVertex2D*, 3>;
-
 // The border of a face may leave its plane. Then diagonals are exchanged for others as long as that makes the face
-// smaller: what bends least hangs on the points alone, not on the way in which the face was cut.
-template <class GetPoint>
-void ShrinkInSpace(std::vector<Triangle2D>& triangles, const GetPoint& getPoint) {
+// smaller: what bends least hangs on the points alone, not on the way in which the face was cut. Both lists have what
+// the corners of triangles count.
+void ShrinkInSpace(std::vector<std::array<int, 3>>& triangles, const std::vector<ZEOMathPoint>& points,
+                   const std::vector<ZEOMathPoint2D>& places) {
   const ZEOPolyExactArithmetic arithmetic(2);
-  const auto getArea = [&](const ZEOPolyVertex2D* a, const ZEOPolyVertex2D* b, const ZEOPolyVertex2D* c) {
-    const ZEOMathPoint start = getPoint(a);
-    return ((getPoint(b) - start) ^ (getPoint(c) - start)).Norm() / 2;
+  const auto getArea = [&](int a, int b, int c) {
+    return ((points[b] - points[a]) ^ (points[c] - points[a])).Norm() / 2;
   };
   double inSpace = 0, inPlane = 0;
   for (const auto& [a, b, c] : triangles) {
-    const double ofCorners[] = {b->position.GetX() - a->position.GetX(), b->position.GetY() - a->position.GetY(),
-                                c->position.GetX() - a->position.GetX(), c->position.GetY() - a->position.GetY()};
-    inPlane += (ofCorners[0] * ofCorners[3] - ofCorners[1] * ofCorners[2]) / 2;
+    inPlane += ((places[b] - places[a]) ^ (places[c] - places[a])) / 2;
     inSpace += getArea(a, b, c);
   }
   if (inSpace <= (1 + 1e-9) * std::abs(inPlane)) return;
@@ -156,12 +150,12 @@ void ShrinkInSpace(std::vector<Triangle2D>& triangles, const GetPoint& getPoint)
   struct Side {
     int triangle, corner;
   };
-  std::map<std::pair<int, int>, Side> sides;  // by the ranks of their ends
+  std::map<std::pair<int, int>, Side> sides;  // by their ends
   std::vector<Side> open;
   const auto addSides = [&](int triangle) {
     for (int k = 0; k < 3; ++k) {
       const auto& corners = triangles[triangle];
-      sides[{corners[k]->rank, corners[(k + 1) % 3]->rank}] = {triangle, k};
+      sides[{corners[k], corners[(k + 1) % 3]}] = {triangle, k};
       open.push_back({triangle, k});
     }
   };
@@ -169,21 +163,20 @@ void ShrinkInSpace(std::vector<Triangle2D>& triangles, const GetPoint& getPoint)
   while (!open.empty()) {
     const auto [triangle, corner] = open.back();
     open.pop_back();
-    auto* const a = triangles[triangle][corner];
-    auto* const b = triangles[triangle][(corner + 1) % 3];
-    auto* const left = triangles[triangle][(corner + 2) % 3];
-    const auto opposite = sides.find({b->rank, a->rank});
+    const int a = triangles[triangle][corner], b = triangles[triangle][(corner + 1) % 3];
+    const int left = triangles[triangle][(corner + 2) % 3];
+    const auto opposite = sides.find({b, a});
     if (opposite == sides.end()) continue;
     const int other = opposite->second.triangle;
-    auto* const right = triangles[other][(opposite->second.corner + 2) % 3];
-    if (arithmetic.Orient2D(left->position, right->position, b->position) <= 0 ||
-        arithmetic.Orient2D(right->position, left->position, a->position) <= 0) {
+    const int right = triangles[other][(opposite->second.corner + 2) % 3];
+    if (arithmetic.Orient2D(places[left], places[right], places[b]) <= 0 ||
+        arithmetic.Orient2D(places[right], places[left], places[a]) <= 0) {
       continue;
     }
     const double before = getArea(a, b, left) + getArea(b, a, right);
     if (getArea(left, right, b) + getArea(right, left, a) >= (1 - 1e-9) * before) continue;
-    sides.erase({a->rank, b->rank});
-    sides.erase({b->rank, a->rank});
+    sides.erase({a, b});
+    sides.erase({b, a});
     triangles[triangle] = {left, right, b};
     triangles[other] = {right, left, a};
     addSides(triangle);
@@ -194,27 +187,27 @@ void ShrinkInSpace(std::vector<Triangle2D>& triangles, const GetPoint& getPoint)
 // The triangles of the face, with a mesh vertex for each vertex of its loops.
 class MeshMaker {
  public:
-  explicit MeshMaker(const std::vector<Cycle>& cycles) : mesh(ZEOPolyCompactMeshConst::New()) {
-    int nbVertices = 0;
-    for (const Cycle& cycle : cycles) {
-      for (const EdgeWalk& walk : cycle.walks) nbVertices += static_cast<int>(walk.vertices.size()) - 1;
-    }
-    mesh->Initialize(1, nbVertices, nbVertices + 2 * static_cast<int>(cycles.size()), 1, 0);
+  // Mesh vertices count from 1.
+  MeshMaker(const std::vector<Cycle>& cycles, ZEOPolyVertexNumbers2D& vertices)
+      : mesh(ZEOPolyCompactMeshConst::New()), _Vertices(vertices) {
+    _Vertices.Clear();
     for (const Cycle& cycle : cycles) {
       for (const EdgeWalk& walk : cycle.walks) AddPoints(walk);
     }
   }
 
-  bool Fill(const ZEOPolyFace2D& face, ZEOSoftwareConfiguration* configuration) {
-    std::vector<Triangle2D> triangles;
-    const ZEOPolyTriangulateOper2D triangulate(ZEOPolyExactArithmetic(2), configuration);
-    if (triangulate.GetTriangles(face, triangles) < 0) return false;
-    ShrinkInSpace(triangles, [&](const ZEOPolyVertex2D* vertex) {
-      ZEOMathPoint point;
-      mesh->GetVertexPosition(_NumberOf.Get(vertex), point);
-      return point;
-    });
-    for (const auto& [a, b, c] : triangles) mesh->AddTriangle(_NumberOf.Get(a), _NumberOf.Get(b), _NumberOf.Get(c));
+  bool Fill(const ZEOPolyFace2D& face, ZEOPolyTriangulateOper2D& triangulate) {
+    if (triangulate.FindTriangles(face) < 0) return false;
+    std::vector<int> vertexOf;  // by what the triangles count
+    for (const ZEOPolyVertex2D* vertex : triangulate.GetVertices()) vertexOf.push_back(GetMeshVertex(*vertex));
+    std::vector<std::array<int, 3>> triangles;
+    for (const auto& [a, b, c] : triangulate.GetTriangles()) {
+      triangles.push_back({vertexOf[a], vertexOf[b], vertexOf[c]});
+    }
+    ShrinkInSpace(triangles, _Points, _Places);
+    triangles.insert(triangles.begin(), {0, 0, 0});  // Those of the mesh count from 1, too.
+    mesh->Initialize(1, 0, 0, 1, 0);
+    mesh->Fill(std::move(_Points), std::move(triangles));
     mesh->Finalize();
     ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
     return true;
@@ -223,7 +216,7 @@ class MeshMaker {
   // Runs like the curve of the edge.
   ZEORef<ZEOPolySurfaceVertexLine> CreateLine(const EdgeWalk& walk) const {
     std::vector<int> numbers;
-    for (const ZEOPolyVertex2D* vertex : walk.vertices) numbers.push_back(_NumberOf.Get(vertex));
+    for (const ZEOPolyVertex2D* vertex : walk.vertices) numbers.push_back(GetMeshVertex(*vertex));
     if (!RunsAlongCurve(walk)) std::ranges::reverse(numbers);
     return ZEORef(ZEOPolySurfaceVertexLine::NewThrough(mesh.Get(), numbers));
   }
@@ -240,21 +233,26 @@ class MeshMaker {
   void AddPoints(const EdgeWalk& walk) {
     const ZEOListValZEOMathPoint points = walk.edge->GetPolyPoints(walk.orientation);
     for (std::size_t i = 0; i < walk.vertices.size(); ++i) {
-      if (_NumberOf.Contains(walk.vertices[i])) continue;
-      _NumberOf.Insert(walk.vertices[i], mesh->AddVertex(points.Data()[i]));
+      if (_Vertices.Add(*walk.vertices[i]) + 1 < std::ssize(_Points)) continue;
+      _Points.push_back(points.Data()[i]);
+      _Places.push_back(walk.vertices[i]->position);
     }
   }
+  int GetMeshVertex(const ZEOPolyVertex2D& vertex) const { return _Vertices.Get(vertex) + 1; }
 
-  ZEOMapOfPtrToInt _NumberOf;
+  ZEOPolyVertexNumbers2D& _Vertices;
+  // Of the mesh vertices, in space and in the polygon.
+  std::vector<ZEOMathPoint> _Points = std::vector<ZEOMathPoint>(1);
+  std::vector<ZEOMathPoint2D> _Places = std::vector<ZEOMathPoint2D>(1);
 };
 
 }  // namespace
 
-ZEOFace* ZEOQDPolyWiresPolyFace2D::BuildFace(ZEOPolyFace2D& face2D) const {
+ZEOFace* ZEOQDPolyWiresPolyFace2D::BuildFace(ZEOPolyFace2D& face2D) {
   FaceReader reader(_Plane);
   if (!reader.Read(face2D)) return nullptr;
-  MeshMaker maker(reader.cycles);
-  if (!maker.Fill(face2D, _Configuration)) return nullptr;
+  MeshMaker maker(reader.cycles, _MeshVertices);
+  if (!maker.Fill(face2D, _Triangulate)) return nullptr;
 
   ZEOGeoPolySurface* surface = _Factory.CreateSurface(*maker.mesh, _Support, _Support ? 1 : 0);
   ZEOFace* face = _Factory.CreateFace();

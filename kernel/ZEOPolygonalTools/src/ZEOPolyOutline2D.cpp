@@ -1,9 +1,9 @@
 #include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "ZEOPolygonalTools/ZEOPolyTriangulator.h"
-#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
 namespace {
@@ -49,6 +49,42 @@ bool InsertCoarseToFine(int count, Insert&& insert) {
   return true;
 }
 
+// What was laid between places, in either direction by itself.
+class Laid {
+ public:
+  struct Bar {
+    int to;
+    bool isBorder;
+    int next;  // from the same place
+  };
+
+  explicit Laid(const ZEOPolyOutline2D& outline) : _first(outline.places.size(), -1) {
+    _bars.reserve(outline.bars.size());
+    for (const ZEOPolyOutline2D::Bar& bar : outline.bars) {
+      Set(bar.from, bar.to, bar.isBorder);
+      if (!bar.isBorder) Set(bar.to, bar.from, false);
+    }
+  }
+  int Count() const { return static_cast<int>(_bars.size()); }
+  const Bar* Find(int from, int to) const {
+    int bar = from < std::ssize(_first) ? _first[from] : -1;
+    while (bar >= 0 && _bars[bar].to != to) bar = _bars[bar].next;
+    return bar < 0 ? nullptr : &_bars[bar];
+  }
+
+ private:
+  void Set(int from, int to, bool isBorder) {
+    if (const Bar* known = Find(from, to)) {
+      _bars[known - _bars.data()].isBorder = isBorder;
+    } else {
+      _bars.push_back({to, isBorder, std::exchange(_first[from], Count())});
+    }
+  }
+
+  std::vector<int> _first;  // by place
+  std::vector<Bar> _bars;
+};
+
 }  // namespace
 
 bool ZEOPolyTriangulateOutline(const ZEOPolyOutline2D& outline, std::vector<std::array<int, 3>>& triangles) {
@@ -61,26 +97,24 @@ bool ZEOPolyTriangulateOutline(const ZEOPolyOutline2D& outline, std::vector<std:
   triangulator.Start(plane, count + 3, count, count + 1, count + 2);
   if (!InsertCoarseToFine(count, [&](int place) { return triangulator.Insert(place) == place; })) return false;
 
-  ZEOMapOfIntIntToInt isBorder;
   for (const ZEOPolyOutline2D::Bar& bar : outline.bars) {
     if (!triangulator.Lay(bar.from, bar.to)) return false;
-    isBorder.Set(bar.from, bar.to, bar.isBorder);
-    if (!bar.isBorder) isBorder.Set(bar.to, bar.from, 0);
   }
 
+  const Laid laid(outline);
   std::vector<int> regionOf;
   std::vector<char> isInside(triangulator.GetRegions(regionOf));
   const auto& all = triangulator.GetTriangles();
   int nbFoundBars = 0;
   for (std::size_t t = 0; t < all.size(); ++t) {
     for (int k = 0; k < 3; ++k) {
-      int border = 0;
-      if (!all[t].fixed[k] || !isBorder.Locate(all[t].vertex[k], all[t].vertex[(k + 1) % 3], border)) continue;
+      const Laid::Bar* bar = all[t].fixed[k] ? laid.Find(all[t].vertex[k], all[t].vertex[(k + 1) % 3]) : nullptr;
+      if (!bar) continue;
       ++nbFoundBars;
-      if (border) isInside[regionOf[t]] = 1;
+      if (bar->isBorder) isInside[regionOf[t]] = 1;
     }
   }
-  if (nbFoundBars != isBorder.Size()) return false;
+  if (nbFoundBars != laid.Count()) return false;
 
   for (std::size_t t = 0; t < all.size(); ++t) {
     if (!isInside[regionOf[t]]) continue;

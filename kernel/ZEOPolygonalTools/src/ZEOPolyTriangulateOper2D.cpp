@@ -14,9 +14,9 @@ namespace {
 // Reads the loops of a face as an outline whose places are the vertices, and cuts it.
 class FaceCutter {
  public:
-  explicit FaceCutter(const ZEOPolyFace2D& face) : _face(face) {}
+  FaceCutter(const ZEOPolyFace2D& face, ZEOPolyVertexNumbers2D& places) : _face(face), _places(places) {}
 
-  bool Run() {
+  bool Run(std::vector<std::array<int, 3>>& triangles) {
     for (const ZEOPolyLoop2D* loop = _face.first; loop; loop = loop->next) AddLoop(*loop);
     const bool isClockwise = IsClockwise(*_face.first);
     if (isClockwise) {
@@ -28,9 +28,6 @@ class FaceCutter {
     }
     return true;
   }
-
-  std::vector<std::array<int, 3>> triangles;  // places
-  std::vector<ZEOPolyVertex2D*> vertices;     // by place
 
  private:
   void AddLoop(const ZEOPolyLoop2D& loop) {
@@ -47,10 +44,8 @@ class FaceCutter {
   }
 
   int GetPlace(ZEOPolyVertex2D& vertex) {
-    const int place = static_cast<int>(vertices.size());
-    if (_placeOf.Insert(&vertex, place) != S_OK) return _placeOf.Get(&vertex);
-    vertices.push_back(&vertex);
-    _outline.places.push_back(vertex.position);
+    const int place = _places.Add(vertex);
+    if (place == std::ssize(_outline.places)) _outline.places.push_back(vertex.position);
     return place;
   }
 
@@ -66,8 +61,8 @@ class FaceCutter {
   }
 
   const ZEOPolyFace2D& _face;
+  ZEOPolyVertexNumbers2D& _places;
   ZEOPolyOutline2D _outline;
-  ZEOMapOfPtrToInt _placeOf;
 };
 
 // Puts triangles in the place of a face.
@@ -75,7 +70,7 @@ class FaceReplacer {
  public:
   FaceReplacer(ZEOPolyPolygon2D& polygon, ZEOPolyFace2D& face) : _polygon(polygon), _face(face) {}
 
-  HRESULT Run(const FaceCutter& cut, ZEORawCollPV* newFaces) {
+  HRESULT Run(const ZEOPolyTriangulateOper2D& cut, ZEORawCollPV* newFaces) {
     for (const ZEOPolyLoop2D* loop = _face.first; loop; loop = loop->next) {
       ZEOPolyHalfBar2D* half = loop->first;
       do {
@@ -84,9 +79,9 @@ class FaceReplacer {
       } while (half != loop->first);
     }
     HRESULT result = _polygon.RemoveFace(_face);
-    for (std::size_t t = 0; t < cut.triangles.size() && result >= 0; ++t) {
-      const auto [a, b, c] = cut.triangles[t];
-      ZEOPolyFace2D& triangle = AddTriangle({cut.vertices[a], cut.vertices[b], cut.vertices[c]});
+    for (std::size_t t = 0; t < cut.GetTriangles().size() && result >= 0; ++t) {
+      const auto [a, b, c] = cut.GetTriangles()[t];
+      ZEOPolyFace2D& triangle = AddTriangle({cut.GetVertices()[a], cut.GetVertices()[b], cut.GetVertices()[c]});
       if (newFaces) newFaces->Append(&triangle);
       result = _polygon.AnnounceFace(triangle);
     }
@@ -136,14 +131,13 @@ bool IsComplete(const ZEOPolyFace2D& face) {
   return true;
 }
 
-HRESULT CutFace(ZEOPolyPolygon2D& polygon, ZEOPolyFace2D& face, ZEORawCollPV* newFaces) {
+}  // namespace
+
+HRESULT ZEOPolyTriangulateOper2D::CutFace(ZEOPolyPolygon2D& polygon, ZEOPolyFace2D& face, ZEORawCollPV* newFaces) {
   ZEOPolyVertex2D *v1, *v2, *v3;
   if (face.removed || ZEOPolyPolygonTools2D::GetTriangularFace(&face, v1, v2, v3) == S_OK) return S_OK;
-  FaceCutter cutter(face);
-  return IsComplete(face) && cutter.Run() ? FaceReplacer(polygon, face).Run(cutter, newFaces) : E_FAIL;
+  return FindTriangles(face) < 0 ? E_FAIL : FaceReplacer(polygon, face).Run(*this, newFaces);
 }
-
-}  // namespace
 
 HRESULT ZEOPolyTriangulateOper2D::Run(ZEOPolyPolygon2D& polygon, ZEORawCollPV* newFaces, ZEOPolyFace2D* only) {
   if (only) return CutFace(polygon, *only, newFaces);
@@ -156,16 +150,13 @@ HRESULT ZEOPolyTriangulateOper2D::Run(ZEOPolyPolygon2D& polygon, ZEORawCollPV* n
   return result;
 }
 
-HRESULT ZEOPolyTriangulateOper2D::GetTriangles(const ZEOPolyFace2D& face,
-                                               std::vector<std::array<ZEOPolyVertex2D*, 3>>& triangles) const {
-  triangles.resize(1);
-  auto& [v1, v2, v3] = triangles[0];
-  if (ZEOPolyPolygonTools2D::GetTriangularFace(&face, v1, v2, v3) == S_OK) return S_OK;
-  triangles.clear();
-  FaceCutter cutter(face);
-  if (!IsComplete(face) || !cutter.Run()) return E_FAIL;
-  for (const auto& [a, b, c] : cutter.triangles) {
-    triangles.push_back({cutter.vertices[a], cutter.vertices[b], cutter.vertices[c]});
+HRESULT ZEOPolyTriangulateOper2D::FindTriangles(const ZEOPolyFace2D& face) {
+  _places.Clear();
+  _triangles.clear();
+  ZEOPolyVertex2D *v1, *v2, *v3;
+  if (ZEOPolyPolygonTools2D::GetTriangularFace(&face, v1, v2, v3) == S_OK) {
+    _triangles.push_back({_places.Add(*v1), _places.Add(*v2), _places.Add(*v3)});
+    return S_OK;
   }
-  return S_OK;
+  return IsComplete(face) && FaceCutter(face, _places).Run(_triangles) ? S_OK : E_FAIL;
 }

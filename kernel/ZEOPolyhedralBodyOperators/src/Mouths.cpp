@@ -131,7 +131,7 @@ class PlaneCut {
   std::vector<Triangle> Fill(ZEOPolyFace2D& face) {
     std::vector<Triangle> triangles;
     ZEORawCollPV parts;
-    if (ZEOPolyTriangulateOper2D(ZEOPolyExactArithmetic(2), nullptr).Run(_polygon, &parts, &face) < 0) return triangles;
+    if (_triangulate.Run(_polygon, &parts, &face) < 0) return triangles;
     if (parts.Size() == 0) parts.Append(&face);
     for (void* part : parts) {
       ZEOPolyVertex2D* corners[3];
@@ -151,6 +151,7 @@ class PlaneCut {
   const ZEOMathPlane _plane;
   const double _resolution;
   ZEOPolyPolygon2D _polygon;
+  ZEOPolyTriangulateOper2D _triangulate{ZEOPolyExactArithmetic(2), nullptr};
 };
 
 class MouthFinder {
