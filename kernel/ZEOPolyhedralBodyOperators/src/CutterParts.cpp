@@ -8,22 +8,22 @@ namespace Arrangement {
 
 CutterPartsRule::CutterPartsRule(const ZEOPolyArrangement& arrangement, const ZEOPolyBodySplitter::CellTest& test)
     : _test(test) {
-  if (arrangement.IsSolid(0)) ChooseParts(arrangement);
+  if (arrangement.IsSolid(Body)) ChooseParts(arrangement);
 }
 
 short CutterPartsRule::KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const {
-  return !_isPart.empty() && _isPart[patch] ? static_cast<short>(arrangement.GetOrientationOn(patch, 1)) : 0;
+  return !_isPart.empty() && _isPart[patch] ? static_cast<short>(arrangement.GetOrientationOn(patch, Cutter)) : 0;
 }
 short CutterPartsRule::KeepBar(const ZEOPolyArrangement& arrangement, int bar) const {
   if (!_isPart.empty() || !MayCutFaces(arrangement, bar)) return 0;
-  return static_cast<short>(arrangement.GetMeetingSense(0, 1, bar));
+  return static_cast<short>(arrangement.GetMeetingSense(Body, Cutter, bar));
 }
 
 // On an edge one of its faces is enough.
 bool CutterPartsRule::MayCutFaces(const ZEOPolyArrangement& arrangement, int bar) const {
   for (const auto& at : arrangement.GetPatchesAtBar(bar))
     for (const auto& source : arrangement.GetPatchSources(at.patch))
-      if (source.operand == 0 && _test.IsToDivide(*source.cell)) return true;
+      if (source.operand == Body && _test.IsToDivide(*source.cell)) return true;
   return false;
 }
 
@@ -31,8 +31,8 @@ bool CutterPartsRule::MayCutFaces(const ZEOPolyArrangement& arrangement, int bar
 void CutterPartsRule::ChooseParts(const ZEOPolyArrangement& arrangement) {
   const int count = arrangement.GetNbPatches();
   const auto isInside = [&](int patch) {
-    return arrangement.GetOrientationOn(patch, 0) == 0 && arrangement.GetOrientationOn(patch, 1) != 0 &&
-           arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), 0) > 0;
+    return arrangement.GetOrientationOn(patch, Body) == 0 && arrangement.GetOrientationOn(patch, Cutter) != 0 &&
+           arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), Body) > 0;
   };
   UnionFind parts(count);
   std::vector<int> inside;
@@ -42,7 +42,7 @@ void CutterPartsRule::ChooseParts(const ZEOPolyArrangement& arrangement) {
     bool meetsSolid = false;
     for (const auto& at : arrangement.GetPatchesAtBar(bar)) {
       if (isInside(at.patch)) inside.push_back(at.patch);
-      meetsSolid |= arrangement.GetOrientationOn(at.patch, 0) != 0;
+      meetsSolid |= arrangement.GetOrientationOn(at.patch, Body) != 0;
     }
     if (inside.empty()) continue;
     if (meetsSolid)
@@ -61,7 +61,7 @@ void CutterPartsRule::ChooseParts(const ZEOPolyArrangement& arrangement) {
     if (!isInside(patch)) continue;
     const auto& volumes = arrangement.GetRegionSources(arrangement.GetRegionInFront(patch));
     const bool isChosen = std::any_of(volumes.begin(), volumes.end(), [this](const auto& source) {
-      return source.operand == 0 && _test.IsToDivide(*source.cell);
+      return source.operand == Body && _test.IsToDivide(*source.cell);
     });
     _isPart[patch] = isChosen || mayCut[parts.Find(patch)] == Yes;
   }

@@ -7,9 +7,11 @@
 
 namespace Arrangement {
 
-// Of an arrangement of a body, operand 0, with its cutter: keeps what of the cutter may cut when only chosen cells are
-// divided. For a solid these are the faces of the cutter inside chosen volumes, or where they meet chosen faces only;
-// for a surface the lines on chosen faces.
+// The operands of an arrangement of a body with its cutter.
+constexpr int Body = 0, Cutter = 1;
+
+// Keeps what of the cutter may cut when only chosen cells are divided. For a solid these are the faces of the cutter
+// inside chosen volumes, or where they meet chosen faces only; for a surface the lines on chosen faces.
 class CutterPartsRule : public ZEOPolyArrangementRule {
  public:
   CutterPartsRule(const ZEOPolyArrangement& arrangement, const ZEOPolyBodySplitter::CellTest& test);

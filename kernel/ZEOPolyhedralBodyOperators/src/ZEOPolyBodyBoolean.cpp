@@ -6,6 +6,7 @@
 namespace {
 
 enum Operation { Union = 1, Intersection = 2, Removal = 3 };
+constexpr int First = 0, Second = 1;  // the operands
 
 // Of two solids the regions that the operation asks for; of a surface the pieces in or outside the second operand.
 class BooleanRule : public ZEOPolyArrangementRule {
@@ -24,8 +25,8 @@ class BooleanRule : public ZEOPolyArrangementRule {
   }
 
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    const short own = static_cast<short>(arrangement.GetOrientationOn(patch, 0));
-    if (_isSolid[0])
+    const short own = static_cast<short>(arrangement.GetOrientationOn(patch, First));
+    if (_isSolid[First])
       return KeepsDividing(arrangement) && IsMatter(arrangement, arrangement.GetRegionBehind(patch)) ? 2 : 0;
     if (own == 0) return 0;
     return IsSurfaceInside(arrangement, patch) == (_operation == Intersection) ? own : 0;
@@ -37,22 +38,22 @@ class BooleanRule : public ZEOPolyArrangementRule {
   }
 
   bool IsMatter(const ZEOPolyArrangement& arrangement, int region) const {
-    if (!_isSolid[0] || region == 0) return false;
-    const bool one = arrangement.GetWindingNumber(region, 0) > 0, two = IsInSecond(arrangement, region);
+    if (!_isSolid[First] || region == 0) return false;
+    const bool one = arrangement.GetWindingNumber(region, First) > 0, two = IsInSecond(arrangement, region);
     return _operation == Union ? one || two : _operation == Intersection ? one && two : one && !two;
   }
 
  private:
   bool IsInSecond(const ZEOPolyArrangement& arrangement, int region) const {
-    if (_isSolid[1]) return arrangement.GetWindingNumber(region, 1) > 0;
-    return arrangement.GetPieceOfRegion(0, 1, region).mainSide == 1;
+    if (_isSolid[Second]) return arrangement.GetWindingNumber(region, Second) > 0;
+    return arrangement.GetPieceOfRegion(First, Second, region).mainSide == 1;
   }
 
   // A piece on the skin counts as inside.
   bool IsSurfaceInside(const ZEOPolyArrangement& arrangement, int patch) const {
-    if (!_isSolid[1]) return arrangement.GetPieceOfPatch(0, 1, patch).mainSide == 1;
-    return arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), 1) > 0 ||
-           arrangement.GetWindingNumber(arrangement.GetRegionBehind(patch), 1) > 0;
+    if (!_isSolid[Second]) return arrangement.GetPieceOfPatch(First, Second, patch).mainSide == 1;
+    return arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), Second) > 0 ||
+           arrangement.GetWindingNumber(arrangement.GetRegionBehind(patch), Second) > 0;
   }
 
   int _operation;
@@ -81,7 +82,7 @@ class UnionRule : public BooleanRule {
  private:
   // Whether two solids of one operand touch there.
   static bool IsContact(const ZEOPolyArrangement& arrangement, int patch) {
-    for (const int operand : {0, 1})
+    for (const int operand : {First, Second})
       if (arrangement.GetOrientationOn(patch, operand) != 0 && arrangement.GetOrientationOfLayers(patch, operand) == 0)
         return true;
     return false;
@@ -96,10 +97,11 @@ HRESULT ZEOPolyBodyBoolean::Run(int operation, ZEOPolyBody*& result, ZEOPolyBody
   result = nullptr;
   if (operation < Union || operation > Removal || GetNbOperands() != 2) return E_FAIL;
   const std::unique_ptr<ZEOPolyArrangement> arrangement = MakeArrangement();
-  if (!arrangement || (operation == Union && arrangement->IsSolid(0) != arrangement->IsSolid(1))) return E_FAIL;
-  arrangement->SetTool(1);
+  if (!arrangement || (operation == Union && arrangement->IsSolid(First) != arrangement->IsSolid(Second)))
+    return E_FAIL;
+  arrangement->SetTool(Second);
   if (arrangement->MakeRegions() != S_OK) return E_FAIL;
-  if (operation == Union && _keepsOnlyWalls && arrangement->IsSolid(0))
+  if (operation == Union && _keepsOnlyWalls && arrangement->IsSolid(First))
     return arrangement->BuildBody(UnionRule(*arrangement), result, observer);
   return arrangement->BuildBody(BooleanRule(*arrangement, operation), result, observer);
 }

@@ -16,18 +16,20 @@
 
 namespace {
 
-// The faces of operand 0, divided by the lines of operand 1.
+constexpr int Body = 0, Lines = 1;  // the operands
+
+// The faces of the body, divided by the lines.
 class ImprintRule : public ZEOPolyArrangementRule {
  public:
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    return static_cast<short>(arrangement.GetOrientationOn(patch, 0));
+    return static_cast<short>(arrangement.GetOrientationOn(patch, Body));
   }
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     const auto sources = arrangement.GetBarSources(bar);
-    const auto isOwn = [](const auto& source) { return source.operand == 0 && source.cell->GetDimension() == 1; };
+    const auto isOwn = [](const auto& source) { return source.operand == Body && source.cell->GetDimension() == 1; };
     const auto own = std::ranges::find_if(sources, isOwn);
     if (own != sources.end()) return static_cast<short>(own->orientation);
-    return std::ranges::any_of(sources, [](const auto& source) { return source.operand == 1; });
+    return std::ranges::any_of(sources, [](const auto& source) { return source.operand == Lines; });
   }
   unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
     return arrangement.IsLoneVertex(vertex);

@@ -11,15 +11,17 @@
 
 namespace {
 
+constexpr int Body = 0;  // the operand that is cut
+
 using Cutters = std::map<const ZEOPolyCell*, std::set<int>>;  // by volume or face
 
-// Each region of the body, operand 0, is a volume of its own, unless only cutters that may not cut it keep it from the
-// next one. Where faces are cut, that is all cutters; these leave edges in the faces.
+// Each region of the body is a volume of its own, unless only cutters that may not cut it keep it from the next one.
+// Where faces are cut, that is all cutters; these leave edges in the faces.
 class NarySplitRule : public ZEOPolyArrangementRule {
  public:
   NarySplitRule(const ZEOPolyArrangement& arrangement, const Cutters& cutters, bool cutsFaces)
       : _cutters(cutters), _cutsFaces(cutsFaces), _matter(arrangement.GetNbRegions()) {
-    if (!arrangement.IsSolid(0)) return;
+    if (!arrangement.IsSolid(Body)) return;
     Arrangement::UnionFind volumes(arrangement.GetNbRegions());
     for (int patch = 0; patch < arrangement.GetNbPatches(); ++patch) {
       const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
@@ -33,28 +35,28 @@ class NarySplitRule : public ZEOPolyArrangementRule {
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    if (!arrangement.IsSolid(0)) return static_cast<short>(arrangement.GetOrientationOn(patch, 0));
+    if (!arrangement.IsSolid(Body)) return static_cast<short>(arrangement.GetOrientationOn(patch, Body));
     return _matter[arrangement.GetRegionBehind(patch)] != 0 && IsWall(arrangement, patch) ? 2 : 0;
   }
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     if (!_cutsFaces) return 0;
     return std::ranges::any_of(arrangement.GetBarSources(bar), [&](const auto& source) {
-      return source.operand != 0 && MayCutFaces(arrangement, bar, source.operand) &&
+      return source.operand != Body && MayCutFaces(arrangement, bar, source.operand) &&
              !IsInCommonArea(arrangement, bar, source.operand);
     });
   }
-  unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override { return arrangement.IsSolid(0); }
+  unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override { return arrangement.IsSolid(Body); }
 
  private:
   static bool IsInBody(const ZEOPolyArrangement& arrangement, int region) {
-    return region != 0 && arrangement.GetWindingNumber(region, 0) > 0;
+    return region != 0 && arrangement.GetWindingNumber(region, Body) > 0;
   }
 
   // Whether the patch lies on the body, or on a cutter that may cut the volume around it.
   bool IsWall(const ZEOPolyArrangement& arrangement, int patch) const {
     const auto& volumes = arrangement.GetRegionSources(arrangement.GetRegionBehind(patch));
     return std::ranges::any_of(arrangement.GetPatchSources(patch), [&](const auto& source) {
-      return source.operand == 0 || (!_cutsFaces && MayCutOneOf(volumes, source.operand));
+      return source.operand == Body || (!_cutsFaces && MayCutOneOf(volumes, source.operand));
     });
   }
   // Where a cutter lies on faces, its triangles don't cut them; what else of it stands there does.
@@ -62,7 +64,7 @@ class NarySplitRule : public ZEOPolyArrangementRule {
     int nbCommon = 0;
     for (const auto& at : arrangement.GetPatchesAtBar(bar)) {
       if (arrangement.GetOrientationOn(at.patch, cutter) == 0) continue;
-      if (arrangement.GetOrientationOn(at.patch, 0) == 0) return false;
+      if (arrangement.GetOrientationOn(at.patch, Body) == 0) return false;
       ++nbCommon;
     }
     return nbCommon > 1;
@@ -74,7 +76,7 @@ class NarySplitRule : public ZEOPolyArrangementRule {
   }
   bool MayCutOneOf(const ZEOPolyArrangement::Sources& cells, int cutter) const {
     return std::ranges::any_of(cells, [&](const auto& source) {
-      if (source.operand != 0 || _cutters.empty()) return source.operand == 0;
+      if (source.operand != Body || _cutters.empty()) return source.operand == Body;
       const auto own = _cutters.find(source.cell);
       return own != _cutters.end() && own->second.contains(cutter);
     });
@@ -112,7 +114,7 @@ void ZEOPolyBodyNarySplitter::AddCellToDivide(const ZEOPolyCell& cell, const ZEO
 
 HRESULT ZEOPolyBodyNarySplitter::Run() {
   _arrangement = GetNbOperands() > 0 ? MakeArrangement() : nullptr;
-  if (!_arrangement || !(_cutsFaces || _arrangement->IsSolid(0)) || std::ranges::count(_splitters, nullptr) > 0)
+  if (!_arrangement || !(_cutsFaces || _arrangement->IsSolid(Body)) || std::ranges::count(_splitters, nullptr) > 0)
     return E_FAIL;
   _parts.clear();
   if (!_cutsFaces) LimitCutters();

@@ -14,13 +14,13 @@
 namespace {
 
 using Splitter = ZEOPolyBodySplitter;
+using Arrangement::Body, Arrangement::Cutter;
 
-// Operand 0 is cut by operand 1.
 class SplitRule : public ZEOPolyArrangementRule {
  public:
   // Cut in part: the cutter has been left in some of the volumes only.
   SplitRule(const ZEOPolyArrangement& arrangement, int side, bool isCutInPart)
-      : _side(side), _isSolid(arrangement.IsSolid(0)), _isCutInPart(isCutInPart) {
+      : _side(side), _isSolid(arrangement.IsSolid(Body)), _isCutInPart(isCutInPart) {
     if (_isSolid) NumberMatter(arrangement);
   }
 
@@ -30,10 +30,10 @@ class SplitRule : public ZEOPolyArrangementRule {
   }
 
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    const short own = static_cast<short>(arrangement.GetOrientationOn(patch, 0));
+    const short own = static_cast<short>(arrangement.GetOrientationOn(patch, Body));
     if (_isSolid) return IsInsideFaceKept(arrangement, patch, own != 0) ? 2 : 0;
     if (own == 0) return 0;
-    const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfPatch(0, 1, patch);
+    const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfPatch(Body, Cutter, patch);
     const bool isMarked = _side == Splitter::AllPieces && piece.cut == ZEOPolyArrangement::Imprinted;
     return isMarked || IsKept(piece) ? own : 0;
   }
@@ -41,7 +41,7 @@ class SplitRule : public ZEOPolyArrangementRule {
   // On one side of a surface, the cut is its border.
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     if (_isSolid || _side != Splitter::AllPieces) return 0;
-    const int sense = arrangement.GetMeetingSense(0, 1, bar);
+    const int sense = arrangement.GetMeetingSense(Body, Cutter, bar);
     const auto isKept = [&](const auto& at) { return KeepPatch(arrangement, at.patch) != 0; };
     return sense != 0 && std::ranges::any_of(arrangement.GetPatchesAtBar(bar), isKept) ? static_cast<short>(sense) : 0;
   }
@@ -58,8 +58,8 @@ class SplitRule : public ZEOPolyArrangementRule {
     _matter.resize(arrangement.GetNbRegions());
     const std::map<int, Volume> volumes = FindVolumes(arrangement);
     for (int region = 1; region < arrangement.GetNbRegions(); ++region) {
-      if (arrangement.GetWindingNumber(region, 0) < 1) continue;
-      const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfRegion(0, 1, region);
+      if (arrangement.GetWindingNumber(region, Body) < 1) continue;
+      const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfRegion(Body, Cutter, region);
       std::vector<int> key = GetVolumes(arrangement, region);
       if (!IsKept(piece) && !StaysWhole(piece, key, volumes)) continue;
       key.push_back(keepsPieces ? piece.number : 0);
@@ -75,8 +75,8 @@ class SplitRule : public ZEOPolyArrangementRule {
   static std::map<int, Volume> FindVolumes(const ZEOPolyArrangement& arrangement) {
     std::map<int, Volume> volumes;  // by tag
     for (int region = 1; region < arrangement.GetNbRegions(); ++region) {
-      if (arrangement.GetWindingNumber(region, 0) < 1) continue;
-      const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfRegion(0, 1, region);
+      if (arrangement.GetWindingNumber(region, Body) < 1) continue;
+      const ZEOPolyArrangement::Piece piece = arrangement.GetPieceOfRegion(Body, Cutter, region);
       for (const int tag : GetVolumes(arrangement, region)) {
         volumes[tag].isCut |= piece.cut == ZEOPolyArrangement::Divided;
         volumes[tag].pieces.insert(piece.number);
@@ -87,7 +87,7 @@ class SplitRule : public ZEOPolyArrangementRule {
   static std::vector<int> GetVolumes(const ZEOPolyArrangement& arrangement, int region) {
     std::vector<int> volumes;
     for (const auto& source : arrangement.GetRegionSources(region))
-      if (source.operand == 0) volumes.push_back(source.cell->GetCellTag());
+      if (source.operand == Body) volumes.push_back(source.cell->GetCellTag());
     return volumes;
   }
 
@@ -115,12 +115,12 @@ class SplitRule : public ZEOPolyArrangementRule {
 
 ZEOPolyArrangement::Cut GetLargestCut(const ZEOPolyArrangement& arrangement) {
   ZEOPolyArrangement::Cut largest = ZEOPolyArrangement::Uncut;
-  if (arrangement.IsSolid(0))
+  if (arrangement.IsSolid(Body))
     for (int i = 1; i < arrangement.GetNbRegions(); ++i)
-      largest = std::max(largest, arrangement.GetPieceOfRegion(0, 1, i).cut);
+      largest = std::max(largest, arrangement.GetPieceOfRegion(Body, Cutter, i).cut);
   else
     for (int i = 0; i < arrangement.GetNbPatches(); ++i)
-      largest = std::max(largest, arrangement.GetPieceOfPatch(0, 1, i).cut);
+      largest = std::max(largest, arrangement.GetPieceOfPatch(Body, Cutter, i).cut);
   return largest;
 }
 
@@ -137,11 +137,11 @@ HRESULT ZEOPolyBodySplitter::Run() {
   _parts.reset();
   _arrangement = GetNbOperands() == 2 ? MakeArrangement() : nullptr;
   if (!_arrangement) return E_FAIL;
-  _arrangement->SetTool(1);
+  _arrangement->SetTool(Cutter);
   // Only of the body to cut it matters whether a solid is open.
   HRESULT code = _arrangement->MakeRegions();
   if (code >= 0 && _test) code = LeaveAllowedParts();
-  if (code < 0 || (code != S_OK && _arrangement->IsSolid(0))) _arrangement.reset();
+  if (code < 0 || (code != S_OK && _arrangement->IsSolid(Body))) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;
 }
 
@@ -182,11 +182,11 @@ std::set<const ZEOPolyCell*> ZEOPolyBodySplitter::GetVolumesWithSide() const {
   std::set<const ZEOPolyCell*> volumes;
   if (!_arrangement || _parts) return volumes;
   for (int region = 1; region < _arrangement->GetNbRegions(); ++region) {
-    if (_arrangement->GetWindingNumber(region, 0) < 1 ||
-        _arrangement->GetPieceOfRegion(0, 1, region).cut != ZEOPolyArrangement::Divided)
+    if (_arrangement->GetWindingNumber(region, Body) < 1 ||
+        _arrangement->GetPieceOfRegion(Body, Cutter, region).cut != ZEOPolyArrangement::Divided)
       continue;
     for (const auto& source : _arrangement->GetRegionSources(region))
-      if (source.operand == 0) volumes.insert(source.cell);
+      if (source.operand == Body) volumes.insert(source.cell);
   }
   return volumes;
 }
