@@ -16,13 +16,9 @@ struct ZEOPolyMeshComplex {
   std::vector<ZEOMathPoint> position;      // Of each point.
   std::vector<char> isFixed;               // Points that stay.
   std::vector<int> pointOf;                // Of each vertex.
-  std::vector<double> allowance;           // Of each vertex: the share of the deviation that it may use.
   std::vector<std::array<int, 3>> corner;  // Vertices of each triangle; the first is -1 once the triangle has gone.
   std::vector<int> face;                   // Of each triangle.
   std::vector<std::vector<int>> edges;     // Points along each edge of the faces; a closed one repeats its first point.
-
-  // After a run: the triangle that answers for each vertex of before.
-  std::vector<int> triangleOf;
 
   const ZEOMathPoint& PlaceOf(int vertex) const { return position[pointOf[vertex]]; }
 };
@@ -47,8 +43,16 @@ class ZEO_KERNEL_API ZEOPolyMeshDecimator {
   // Asked now and then. After a no the run ends early: the mesh is sound, but has more triangles than it needs.
   void SetContinues(std::function<bool()> continues) { _continues = std::move(continues); }
 
-  // Answers how many triangles have gone.
-  int Run(ZEOPolyMeshComplex& mesh) const;
+  // Triangles that must not stay in a thinned mesh: as they are themselves, or as they are too near to others.
+  struct Unwanted {
+    std::vector<int> themselves, nearOthers;
+  };
+  // Finds them. `changed` are the triangles that the mesh didn't have when this was asked before, or at first.
+  using Check = std::function<Unwanted(const ZEOPolyMeshComplex& thinned, const std::vector<int>& changed)>;
+
+  // What made unwanted triangles is taken back, and their surroundings are thinned out in another way, until the check
+  // finds none, or only such as were there at first.
+  void Run(ZEOPolyMeshComplex& mesh, const Check& check) const;
 
  private:
   double _faceDeviation, _edgeDeviation;

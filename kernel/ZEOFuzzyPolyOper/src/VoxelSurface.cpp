@@ -153,24 +153,23 @@ ZEOMathPoint FindCrossing(const VoxelTree& tree, const Lattice& lattice, const D
 }  // namespace
 
 std::vector<int> VoxelSurface::Compact() {
-  std::erase_if(corners, [](const auto& corner) { return corner[0] < 0; });
   std::vector<int> staying, moved(points.size(), -1);
-  for (auto& corner : corners) {
+  for (int t = 0; t < std::ssize(corners); ++t) {
+    if (corners[t][0] >= 0) staying.push_back(t);
+  }
+  VoxelSurface rest;
+  for (const int t : staying) {
+    std::array<int, 3>& corner = rest.corners.emplace_back(corners[t]);
     for (int& point : corner) {
       if (moved[point] < 0) {
-        moved[point] = static_cast<int>(staying.size());
-        staying.push_back(point);
+        moved[point] = static_cast<int>(rest.points.size());
+        rest.points.push_back(points[point]);
+        rest.nearest.push_back(nearest[point]);
       }
       point = moved[point];
     }
   }
-  VoxelSurface old;
-  old.points.swap(points);
-  old.nearest.swap(nearest);
-  for (const int point : staying) {
-    points.push_back(old.points[point]);
-    nearest.push_back(old.nearest[point]);
-  }
+  *this = std::move(rest);
   return staying;
 }
 

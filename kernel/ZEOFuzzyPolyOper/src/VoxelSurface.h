@@ -11,7 +11,7 @@ struct VoxelSurface {
   std::vector<int> nearest;  // Of each point: the nearest triangle of the mesh, or one near it.
   std::vector<std::array<int, 3>> corners;
 
-  // Leaves out triangles whose first corner is negative, and points without triangle. Answers which points stay.
+  // Leaves out triangles whose first corner is negative, and points without triangle. Answers which triangles stay.
   std::vector<int> Compact();
 };
 

@@ -37,42 +37,32 @@ void AddSurface(const VoxelSurface& surface, bool flipped, ZEOIPolyMesh& mesh) {
   }
 }
 
-// The points of triangles that pass through others.
-std::vector<int> FindCrossingPoints(const VoxelSurface& surface, const ZEOTolerance& tolerance) {
+// The triangles that pass through others.
+std::vector<int> FindCrossingTriangles(const VoxelSurface& surface, const ZEOTolerance& tolerance) {
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   AddSurface(surface, false, *mesh);
   const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
   body->MakeFace(mesh.Get());
   ZEOPolyMeetingFinder finder(tolerance);
   finder.Run(*body);
-  std::vector<int> points;
+  std::vector<int> triangles;
   for (const ZEOPolyMeeting& meeting : finder.GetMeetings()) {
-    for (const int triangle : meeting.element) {
-      const auto& corners = surface.corners[triangle - 1];
-      points.insert(points.end(), corners.begin(), corners.end());
-    }
+    for (const int triangle : meeting.element) triangles.push_back(triangle - 1);
   }
-  return points;
+  return triangles;
 }
 
-// The points of triangles that lie off the distance somewhere. Thinning keeps to the old points, but where it cuts off
-// a corner between them, the new triangles may lie farther away.
-std::vector<int> FindStrayPoints(const VoxelSurface& surface, const DistanceField& field, double offset,
-                                 double maxError) {
-  std::vector<int> points;
-  for (const auto& corners : surface.corners) {
-    const ZEOMathPoint &a = surface.points[corners[0]], &b = surface.points[corners[1]],
-                       &c = surface.points[corners[2]];
-    int nearest = surface.nearest[corners[0]];
-    const auto strays = [&](const ZEOMathPoint& place) {
-      return std::abs(field.GetDistance(place, nearest) - offset) > maxError;
-    };
-    if (strays(a + 0.5 * (b - a)) || strays(b + 0.5 * (c - b)) || strays(c + 0.5 * (a - c)) ||
-        strays(a + 1.0 / 3 * ((b - a) + (c - a)))) {
-      points.insert(points.end(), corners.begin(), corners.end());
-    }
-  }
-  return points;
+// Does the triangle lie off the distance somewhere? Thinning keeps to the old points, but where it cuts off a corner
+// between them, the new triangles may lie farther away.
+bool Strays(const VoxelSurface& surface, const std::array<int, 3>& corner, const DistanceField& field, double offset,
+            double maxError) {
+  const ZEOMathPoint &a = surface.points[corner[0]], &b = surface.points[corner[1]], &c = surface.points[corner[2]];
+  int nearest = surface.nearest[corner[0]];
+  const auto strays = [&](const ZEOMathPoint& place) {
+    return std::abs(field.GetDistance(place, nearest) - offset) > maxError;
+  };
+  return strays(a + 0.5 * (b - a)) || strays(b + 0.5 * (c - b)) || strays(c + 0.5 * (a - c)) ||
+         strays(a + 1.0 / 3 * ((b - a) + (c - a)));
 }
 
 std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
@@ -84,46 +74,40 @@ std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
   return isOnBorder;
 }
 
-// Where thinned triangles pass through each other or lie off the distance, the points around them are held, and all is
-// thinned out anew.
+// Thinned triangles neither pass through each other nor lie off the distance.
 VoxelSurface Thin(const VoxelSurface& surface, const DistanceField& field, double offset, double deviation,
                   double voxelSize, const ZEOTolerance& tolerance, const std::function<bool(double share)>& continues) {
-  constexpr int MaxRuns = 8;
   constexpr double LeastHeight = 0.25;  // Of triangles, in voxels.
+  constexpr double ShareOfCheck = 0.1;
   const double maxError = std::numbers::sqrt3 / 2 * voxelSize + deviation;
-  ZEOPolyMeshDecimator decimator(deviation, deviation);
-  decimator.SetLeastHeight(LeastHeight * voxelSize);
   ZEOPolyMeshComplex mesh;
   mesh.position = surface.points;
   mesh.isFixed = FindBorderPoints(surface);
   mesh.pointOf.resize(surface.points.size());
   std::iota(mesh.pointOf.begin(), mesh.pointOf.end(), 0);
-  mesh.allowance.assign(surface.points.size(), 1);
   mesh.corner = surface.corners;
   mesh.face.assign(surface.corners.size(), 0);
 
-  for (int run = 0; run < MaxRuns; ++run) {
-    decimator.SetContinues([&] { return continues(double(run) / MaxRuns); });
-    ZEOPolyMeshComplex copy = mesh;
-    decimator.Run(copy);
-    if (!continues(double(run) / MaxRuns)) return surface;
-    VoxelSurface thinned{surface.points, surface.nearest, copy.corner};
-    const std::vector<int> oldPoint = thinned.Compact();
-    std::vector<int> bad = FindCrossingPoints(thinned, tolerance);
-    const bool isSound = bad.empty();
-    const std::vector<int> strays = FindStrayPoints(thinned, field, offset, maxError);
-    if (isSound && (strays.empty() || run + 1 == MaxRuns)) return thinned;
-    bad.insert(bad.end(), strays.begin(), strays.end());
-    std::vector<char> isHeld(surface.points.size(), 0);
-    for (const int point : bad) isHeld[oldPoint[point]] = 1;
-    // All old points for which the triangles between the held ones answer; when that doesn't do, those around, too.
-    const int nbNeeded = run == 0 ? 3 : 1;
-    for (std::size_t v = 0; v < surface.points.size(); ++v) {
-      const auto& corner = copy.corner[copy.triangleOf[v]];
-      if (isHeld[corner[0]] + isHeld[corner[1]] + isHeld[corner[2]] >= nbNeeded) mesh.isFixed[v] = 1;
+  double share = 0;
+  ZEOPolyMeshDecimator decimator(deviation, deviation);
+  decimator.SetLeastHeight(LeastHeight * voxelSize);
+  decimator.SetContinues([&] { return continues(share); });
+  VoxelSurface thinned;
+  decimator.Run(mesh, [&](const ZEOPolyMeshComplex& present, const std::vector<int>& changed) {
+    share = std::min(share + ShareOfCheck, 1.0);
+    ZEOPolyMeshDecimator::Unwanted unwanted;
+    for (const int t : changed) {
+      if (Strays(surface, present.corner[t], field, offset, maxError)) unwanted.themselves.push_back(t);
     }
-  }
-  return surface;
+    if (!unwanted.themselves.empty()) return unwanted;
+    thinned = {surface.points, surface.nearest, present.corner};
+    const std::vector<int> staying = thinned.Compact();
+    for (const int triangle : FindCrossingTriangles(thinned, tolerance)) {
+      unwanted.nearOthers.push_back(staying[triangle]);
+    }
+    return unwanted;
+  });
+  return thinned;
 }
 
 }  // namespace

@@ -1,18 +1,16 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyDecimator.h"
 
 #include <tbb/parallel_for.h>
-#include <tbb/parallel_invoke.h>
 
 #include <algorithm>
 #include <cmath>
 #include <numeric>
-#include <optional>
+#include <span>
+#include <utility>
 
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
-#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyUnaryObserver.h"
@@ -74,7 +72,6 @@ FaceMeshes::FaceMeshes(const ZEOPolyBody& body, bool isBoundaryFrozen)
     rankOfEdge.Insert(&edge, k);
   }
   for (int face = 0; face < body.GetNbFaces(); ++face) AddFace(face, pointOfVertex, rankOfEdge);
-  _complex.allowance.assign(_complex.pointOf.size(), 1);
 }
 
 void FaceMeshes::AddEdge(const ZEOPolyEdge& edge, bool isFrozen, const ZEOMapOfPtrToInt& pointOfVertex) {
@@ -164,127 +161,101 @@ void FaceMeshes::SetThinned(const Complex& thinned) {
 // ---------------------------------------------------------------------------------------------------------------------
 // The last check
 
-// The old triangles, to see whether the new ones stay near them. Some of those for whose first corner the same new
-// triangle answers stand together in one box.
-class OldSurface {
- public:
-  OldSurface(const Complex& mesh, const Complex& thinned) {
-    const auto getGroup = [&](const std::array<int, 3>& corner) { return thinned.triangleOf[corner[0]]; };
-    std::vector<int> first(mesh.corner.size() + 1);  // The triangles of group k stand from first[k] on.
-    for (const std::array<int, 3>& corner : mesh.corner) ++first[getGroup(corner) + 1];
-    std::partial_sum(first.begin(), first.end(), first.begin());
-    std::vector<int> filled(first.begin(), first.end() - 1);
-    _triangles.resize(mesh.corner.size());
-    _size.resize(mesh.corner.size());
-    for (const std::array<int, 3>& corner : mesh.corner) {
-      const int number = filled[getGroup(corner)]++;
-      std::array<ZEOMathPoint, 3>& triangle = _triangles[number];
-      for (int k = 0; k < 3; ++k) triangle[k] = mesh.PlaceOf(corner[k]);
-      const double size =
-          std::max(triangle[0].SquareDistanceTo(triangle[1]), triangle[0].SquareDistanceTo(triangle[2]));
-      _size[number] = std::sqrt(size);
-    }
-    BuildTree(first);
-  }
-
-  // Is the place that near to any of them? `last` is the one that answered for the place before: it often answers
-  // again, and so do those beside it.
-  bool IsNear(const ZEOMathPoint& place, double distance, int& last) const {
-    const double limit = distance * distance;
-    double weights[3];
-    const auto isNear = [&](int k) {
-      const auto& corners = _triangles[k];
-      const double reach = distance + _size[k];
-      return place.SquareDistanceTo(corners[0]) <= reach * reach &&
-             Distance::SqDistanceMin_PointTriangle(place, corners.data(), weights) <= limit;
-    };
-    if (last >= 0 && isNear(last)) return true;
-    double best = limit;
-    _tree.FindSmallest(
-        best, [&](const ZEOBoxTree::Node& node) { return _tree.GetSquareBound(node, place); },
-        [&](int bundle) {
-          // One is enough; then nothing else needs to be seen.
-          for (int k = _bundles[bundle].first; k < _bundles[bundle].second && best >= 0; ++k) {
-            if (!isNear(k)) continue;
-            last = k;
-            best = -1;
-          }
-        });
-    return best < 0;
-  }
-
- private:
-  // For one corner there may be thousands.
-  void BuildTree(const std::vector<int>& first) {
-    constexpr int MostInBundle = 16;
-    std::vector<std::pair<int, int>> bundles;
-    std::vector<ZEOMathBox> boxes;
-    for (std::size_t group = 1; group < first.size(); ++group) {
-      for (int begin = first[group - 1], end; begin < first[group]; begin = end) {
-        end = std::min(begin + MostInBundle, first[group]);
-        bundles.emplace_back(begin, end);
-        ZEOMathBox& box = boxes.emplace_back();
-        for (int k = begin; k < end; ++k) {
-          for (const ZEOMathPoint& corner : _triangles[k]) box.Add(corner);
-        }
-      }
-    }
-    for (const int place : _tree.Build(boxes)) _bundles.push_back(bundles[place]);
-    _tree.AddSlantBoxes([this](int place) {
-      const auto& [begin, end] = _bundles[place];
-      return std::span(_triangles[begin].data(), _triangles[end - 1].data() + 3);
-    });
-  }
-
-  ZEOPolyRawVector<std::array<ZEOMathPoint, 3>> _triangles;
-  ZEOPolyRawVector<double> _size;  // Of each triangle, from its first corner.
-  ZEOBoxTree _tree;
-  std::vector<std::pair<int, int>> _bundles;  // By place in the tree: the first of its triangles, and the next one.
-};
-
-// Finds the new triangles of which one of 15 places lies too far from the old surface. What has not changed lies on it,
-// and what was near after one run is near after the next one.
+// Finds new triangles with a bar that lies too far from the old surface: as the old vertices are near the new one,
+// nothing else can.
 class DeviationCheck {
  public:
-  DeviationCheck(const Complex& mesh, double deviation) : _mesh(mesh), _deviation(deviation), _near(mesh.corner) {}
+  DeviationCheck(const Complex& mesh, double deviation);
 
-  std::vector<int> FindFarTriangles(const Complex& thinned) {
-    if (!_old) _old.emplace(_mesh, thinned);
-    std::vector<char> isFar(thinned.corner.size());
-    tbb::parallel_for(std::size_t(0), thinned.corner.size(), [&](std::size_t t) {
-      const std::array<int, 3>& corner = thinned.corner[t];
-      if (corner[0] >= 0 && corner != _near[t]) isFar[t] = !IsNear(thinned, corner);
-    });
-    std::vector<int> far;
-    for (std::size_t t = 0; t < isFar.size(); ++t) {
-      if (isFar[t]) far.push_back(static_cast<int>(t));
-    }
-    if (far.empty()) return far;  // Mostly there is no other run.
-    _near = thinned.corner;
-    for (const int t : far) _near[t] = {-1, -1, -1};
-    return far;
-  }
+  std::vector<int> FindFarTriangles(const Complex& thinned, const std::vector<int>& changed) const;
 
  private:
-  bool IsNear(const Complex& thinned, const std::array<int, 3>& corner) const {
-    constexpr int Steps = 4;
-    const ZEOMathPoint& a = thinned.PlaceOf(corner[0]);
-    const ZEOMathVector ab = thinned.PlaceOf(corner[1]) - a, ac = thinned.PlaceOf(corner[2]) - a;
-    int last = -1;
-    for (int i = 0; i <= Steps; ++i) {
-      for (int j = 0; i + j <= Steps; ++j) {
-        if (std::max({i, j, Steps - i - j}) == Steps) continue;  // a corner
-        if (!_old->IsNear(a + double(i) / Steps * ab + double(j) / Steps * ac, _deviation, last)) return false;
-      }
-    }
-    return true;
+  std::span<const int> GetTrianglesAt(int point) const {
+    return std::span(_triangles).subspan(_start[point], _start[point + 1] - _start[point]);
   }
+  bool IsNear(const Complex& thinned, int triangle) const;
+  bool IsBarNear(int from, int to) const;
+  bool Approach(const ZEOMathPoint& place, int& triangle) const;
 
   const Complex& _mesh;
-  const double _deviation;
-  std::optional<OldSurface> _old;
-  std::vector<std::array<int, 3>> _near;  // Corners with which each triangle was near.
+  const double _squareDeviation;
+  std::vector<int> _start, _triangles;  // Those at point p stand from _start[p] on.
+  std::vector<char> _isOnEdge;          // Of points.
 };
+
+DeviationCheck::DeviationCheck(const Complex& mesh, double deviation)
+    : _mesh(mesh),
+      _squareDeviation(deviation * deviation),
+      _start(mesh.position.size() + 1),
+      _triangles(3 * mesh.corner.size()),
+      _isOnEdge(mesh.position.size()) {
+  for (const std::array<int, 3>& corner : mesh.corner) {
+    for (const int vertex : corner) ++_start[mesh.pointOf[vertex]];
+  }
+  std::partial_sum(_start.begin(), _start.end(), _start.begin());
+  for (int t = 0; t < std::ssize(mesh.corner); ++t) {
+    for (const int vertex : mesh.corner[t]) _triangles[--_start[mesh.pointOf[vertex]]] = t;
+  }
+  for (const std::vector<int>& edge : mesh.edges) {
+    for (const int point : edge) _isOnEdge[point] = 1;
+  }
+}
+
+std::vector<int> DeviationCheck::FindFarTriangles(const Complex& thinned, const std::vector<int>& changed) const {
+  std::vector<char> isFar(changed.size());
+  tbb::parallel_for(std::size_t(0), changed.size(), [&](std::size_t k) { isFar[k] = !IsNear(thinned, changed[k]); });
+  std::vector<int> far;
+  for (std::size_t k = 0; k < changed.size(); ++k) {
+    if (isFar[k]) far.push_back(changed[k]);
+  }
+  return far;
+}
+
+bool DeviationCheck::IsNear(const Complex& thinned, int triangle) const {
+  const std::array<int, 3>& corner = thinned.corner[triangle];
+  for (int k = 0; k < 3; ++k) {
+    const int vertex = corner[k], next = corner[(k + 1) % 3];
+    const int from = thinned.pointOf[vertex], to = thinned.pointOf[next];
+    // Inside a face the triangle beside this one has the bar the other way round.
+    if ((vertex < next || (_isOnEdge[from] && _isOnEdge[to])) && !IsBarNear(from, to)) return false;
+  }
+  return true;
+}
+
+// Follows the bar over the old triangles, from the end that has fewer of them.
+bool DeviationCheck::IsBarNear(int from, int to) const {
+  if (GetTrianglesAt(from).size() > GetTrianglesAt(to).size()) std::swap(from, to);
+  const ZEOMathPoint& start = _mesh.position[from];
+  const ZEOMathVector way = _mesh.position[to] - start;
+  int triangle = GetTrianglesAt(from).front();
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75},
+                             [&](double share) { return Approach(start + share * way, triangle); });
+}
+
+// Goes on to a triangle that is nearer to the place, until one is near enough.
+bool DeviationCheck::Approach(const ZEOMathPoint& place, int& triangle) const {
+  double weights[3];
+  const auto measure = [&](int t) {
+    const std::array<int, 3>& corner = _mesh.corner[t];
+    const ZEOMathPoint corners[3] = {_mesh.PlaceOf(corner[0]), _mesh.PlaceOf(corner[1]), _mesh.PlaceOf(corner[2])};
+    return Distance::SqDistanceMin_PointTriangle(place, corners, weights);
+  };
+  double square = measure(triangle);
+  while (square > _squareDeviation) {
+    const int nearest = _mesh.corner[triangle][std::ranges::max_element(weights) - weights];
+    const double last = square;
+    for (const int t : GetTrianglesAt(_mesh.pointOf[nearest])) {
+      const double other = measure(t);
+      if (other >= square) continue;
+      square = other;
+      triangle = t;
+      if (square <= _squareDeviation) return true;
+    }
+    if (square >= last) return false;
+    measure(triangle);
+  }
+  return true;
+}
 
 // Two faces with all their edges in common, from 0: they may enclose a volume.
 struct Lens {
@@ -382,21 +353,6 @@ std::vector<int> FindCrossingTriangles(const ZEOPolyBody& body, const FaceMeshes
   return crossing;
 }
 
-// The old vertices near these triangles may move less the next time: those for which triangles around them answer.
-void Restrain(const std::vector<int>& triangles, double share, const Complex& thinned, Complex& mesh) {
-  std::vector<char> isNear(thinned.position.size());
-  for (const int t : triangles) {
-    for (const int vertex : thinned.corner[t]) isNear[thinned.pointOf[vertex]] = 1;
-  }
-  for (std::size_t vertex = 0; vertex < thinned.triangleOf.size(); ++vertex) {
-    const int t = thinned.triangleOf[vertex];
-    if (t < 0) continue;
-    const auto& corner = thinned.corner[t];
-    const bool isMeant = std::ranges::any_of(corner, [&](int v) { return isNear[thinned.pointOf[v]]; });
-    if (isMeant) mesh.allowance[vertex] *= share;
-  }
-}
-
 void Report(const ZEOPolyBody& body, const FaceMeshes& meshes, const ZEOMapOfPtrToPtr& imageOf, bool isMoved,
             ZEOPolyBodyUnaryObserver& observer) {
   const auto report = [&](auto* source, const auto& tellUnedited) {
@@ -432,9 +388,7 @@ void Report(const ZEOPolyBody& body, const FaceMeshes& meshes, const ZEOMapOfPtr
 
 HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation* transformation,
                                   ZEOPolyBodyUnaryObserver* observer, int, ZEOPolyBody*& result) const {
-  constexpr int MaxRuns = 8;
-  // A little less than allowed saves the second run that one triangle of thousands would cost.
-  constexpr double Caution = 0.98, Margin = 1.05, AfterCrossing = 0.25, AfterDeviation = 0.7;
+  constexpr double Caution = 0.98, Margin = 1.05;  // So that few triangles turn out to be too far off.
   result = nullptr;
   if (_faceDeviation < 0 || _edgeDeviation < 0) return E_FAIL;
   FaceMeshes meshes(body, _isBoundaryFrozen);
@@ -450,30 +404,22 @@ HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation
   std::vector<Lens> lenses = FindLenses(body);
   for (Lens& lens : lenses) Orient(mesh, meshes, lens);
   std::erase_if(lenses, [&](const Lens& lens) { return !FindFlatTriangles(mesh, meshes, {lens}, flatness).empty(); });
-  DeviationCheck deviationCheck(meshes.GetComplex(), Margin * std::max(_faceDeviation, _edgeDeviation));
-  for (int run = 1;; ++run) {
-    Complex thinned = mesh;
-    decimator.Run(thinned);
-    ZEORef<ZEOPolyBody> copy;
-    ZEOMapOfPtrToPtr imageOf;
-    std::vector<int> crossing, far;
-    tbb::parallel_invoke(
-        [&] {
-          meshes.SetThinned(thinned);
-          copier.DoCopy(&body, copy.Out(), transformation, nullptr, nullptr, &imageOf);
-          if (copy && _tolerance) crossing = FindCrossingTriangles(*copy, meshes, *_tolerance);
-          const std::vector<int> flat = FindFlatTriangles(thinned, meshes, lenses, flatness);
-          crossing.insert(crossing.end(), flat.begin(), flat.end());
-        },
-        [&] { far = deviationCheck.FindFarTriangles(thinned); });
-    if (!copy) return E_FAIL;
-    if (run < MaxRuns && (!crossing.empty() || !far.empty())) {
-      Restrain(crossing, AfterCrossing, thinned, mesh);
-      Restrain(far, AfterDeviation, thinned, mesh);
-      continue;
-    }
-    if (observer) Report(body, meshes, imageOf, transformation != nullptr, *observer);
-    result = copy.Detach();
-    return S_OK;
-  }
+  const DeviationCheck deviationCheck(meshes.GetComplex(), Margin * std::max(_faceDeviation, _edgeDeviation));
+  ZEORef<ZEOPolyBody> copy;
+  ZEOMapOfPtrToPtr imageOf;
+  decimator.Run(mesh, [&](const Complex& thinned, const std::vector<int>& changed) {
+    ZEOPolyMeshDecimator::Unwanted unwanted{deviationCheck.FindFarTriangles(thinned, changed), {}};
+    if (!unwanted.themselves.empty()) return unwanted;
+    meshes.SetThinned(thinned);
+    imageOf.RemoveAll();
+    copier.DoCopy(&body, copy.Out(), transformation, nullptr, nullptr, &imageOf);
+    if (copy && _tolerance) unwanted.nearOthers = FindCrossingTriangles(*copy, meshes, *_tolerance);
+    const std::vector<int> flat = FindFlatTriangles(thinned, meshes, lenses, flatness);
+    unwanted.nearOthers.insert(unwanted.nearOthers.end(), flat.begin(), flat.end());
+    return unwanted;
+  });
+  if (!copy) return E_FAIL;
+  if (observer) Report(body, meshes, imageOf, transformation != nullptr, *observer);
+  result = copy.Detach();
+  return S_OK;
 }

@@ -60,40 +60,63 @@ class EdgeThinner {
   const double _squareDeviation, _maxAngle;
 };
 
-// First each part by itself, then what is left between them. So the result doesn't depend on the number of threads, and
-// what is near in space is near in time. Triangles that turn much make folds, so those collapses come last: rough
-// surfaces need them.
-void CollapsePoints(Decimation::SharedState& shared, const std::function<bool()>& continues) {
-  using Decimation::Collapser;
-  constexpr double LittleTurn = 0.55, LargeTurn = 1.3;
+// Triangles that turn much make folds, so those collapses come last: rough surfaces need them.
+constexpr double LittleTurn = 0.55, LargeTurn = 1.3;
+
+// Each part by itself. So the result doesn't depend on the number of threads, and what is near in space is near in
+// time.
+void CollapseParts(Decimation::SharedState& shared) {
   shared.DivideIntoParts();
+  if (shared.nbParts == 1) return;
+  std::vector<std::vector<int>> ofPart(shared.nbParts);
+  for (const int point : shared.FindActivePoints(true)) ofPart[shared.partOf[point]].push_back(point);
+  std::vector<Decimation::History> histories(shared.nbParts);
   shared.mark.assign(shared.mesh.position.size(), 0);
-  if (shared.nbParts > 1) {
-    std::vector<std::vector<int>> ofPart(shared.nbParts);
-    for (const int point : shared.FindActivePoints(true)) ofPart[shared.partOf[point]].push_back(point);
-    tbb::parallel_for(0, shared.nbParts,
-                      [&](int part) { Collapser(shared, part, LittleTurn).Run(std::move(ofPart[part])); });
+  tbb::parallel_for(0, shared.nbParts, [&](int part) {
+    Decimation::Collapser(shared, part, LittleTurn, histories[part]).Run(std::move(ofPart[part]));
+  });
+  shared.history.Join(histories);
+}
+
+void Collapse(Decimation::SharedState& shared, double maxTurn, std::vector<int> points) {
+  shared.mark.assign(shared.mesh.position.size(), 0);
+  Decimation::Collapser(shared, -1, maxTurn, shared.history).Run(std::move(points));
+  std::ranges::fill(shared.refusals, 0);
+}
+
+// The triangles that have changed since the last time.
+std::vector<int> FindChanged(const ZEOPolyMeshComplex& mesh, std::vector<std::array<int, 3>>& known) {
+  std::vector<int> changed;
+  for (int t = 0; t < std::ssize(known); ++t) {
+    if (mesh.corner[t][0] >= 0 && mesh.corner[t] != known[t]) changed.push_back(t);
   }
-  for (const double maxTurn : {LittleTurn, LargeTurn}) {
-    if (continues && !continues()) return;
-    std::ranges::fill(shared.mark, 0);
-    Collapser(shared, -1, maxTurn).Run(shared.FindActivePoints(maxTurn == LargeTurn));
-    std::ranges::fill(shared.refusals, 0);
-  }
+  known = mesh.corner;
+  return changed;
 }
 
 }  // namespace
 
-int ZEOPolyMeshDecimator::Run(ZEOPolyMeshComplex& mesh) const {
+void ZEOPolyMeshDecimator::Run(ZEOPolyMeshComplex& mesh, const Check& check) const {
+  using Remedy = Decimation::SharedState::Remedy;
+  constexpr int MaxTrials = 8;
   std::vector<char> isKept(mesh.position.size());
   const EdgeThinner thinner(mesh, _edgeDeviation, _maxAngle);
   for (const std::vector<int>& edge : mesh.edges) thinner.Choose(edge, isKept);
-  const auto countGone = [&mesh] {
-    return std::ranges::count_if(mesh.corner, [](const auto& corner) { return corner[0] < 0; });
-  };
-  const auto nbBefore = countGone();
+  std::vector<std::array<int, 3>> known = mesh.corner;
   Decimation::SharedState shared(mesh, _faceDeviation, _leastHeight, isKept);
-  CollapsePoints(shared, _continues);
-  mesh.triangleOf = std::move(shared.triangleOf);
-  return static_cast<int>(countGone() - nbBefore);
+  const auto continues = [this] { return !_continues || _continues(); };
+
+  CollapseParts(shared);
+  if (continues()) Collapse(shared, LittleTurn, shared.FindActivePoints(false));
+  if (continues()) Collapse(shared, LargeTurn, shared.FindActivePoints(true));
+  for (int trial = 1; continues(); ++trial) {
+    const auto& [themselves, nearOthers] = check(mesh, FindChanged(mesh, known));
+    const bool isLate = trial > MaxTrials;
+    const bool hasOther = shared.TakeBack(themselves, isLate ? Remedy::Nothing : Remedy::OtherPoint);
+    const bool hasLess = shared.TakeBack(nearOthers, isLate ? Remedy::Nothing : Remedy::HalfDeviation);
+    if (!hasOther && !hasLess) break;
+    const std::vector<int> active = shared.FindActivePoints(false);
+    Collapse(shared, LittleTurn, active);
+    Collapse(shared, LargeTurn, active);
+  }
 }

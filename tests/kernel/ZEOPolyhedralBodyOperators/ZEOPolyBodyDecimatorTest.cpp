@@ -84,6 +84,7 @@ TEST(ZEOPolyBodyDecimatorTest, StaysNearWithTheSameCells) {
       {"tiled cube", MakeTiledCube(4, 20, 10), 0.01, 48},
       {"noise", MakeNoisySphere(), 0.06, 1900},
       {"two bodies", two, 0.02, 1600},
+      {"thin wall", MakeSphere(10, 6000).Append(MakeSphere(9.9, 3000)), 0.2, 1700},
       {"cube", MakeCube(2), 0.5, 12},
       {"lens", MakeLens(0.03), 0.05, 6},
       {"bent lens", MakeLens(0.01, 0.03), 0.05, 6},

@@ -46,11 +46,13 @@ void Collapser::Run(std::vector<int> active) {
       }
       if (!TryToCollapse(turn->from)) {
         ++_shared.refusals[turn->from];
+        _shared.isSettled[turn->from] = _isSettled;
         continue;
       }
       _shared.canGo[turn->from] = 0;
       for (const Wing& wing : _wings) {
         for (const int point : wing.points) {
+          _shared.isSettled[point] = 0;
           if (_shared.canGo[point] && _shared.refusals[point] > 0 && _shared.refusals[point] < MaxRefusals)
             active.push_back(point);
         }
@@ -65,7 +67,9 @@ void Collapser::Run(std::vector<int> active) {
 
 bool Collapser::TryToCollapse(int point) {
   constexpr std::size_t NbTrials = 3;
+  _isSettled = true;
   if (!FindCandidates(point)) return false;
+  GatherWings(point, _wings);
   for (std::size_t k = 0; k < std::min(_candidates.size(), NbTrials); ++k) {
     if (Collapse(point, _candidates[k].to)) return true;
   }
@@ -123,7 +127,6 @@ void Collapser::GatherWings(int point, std::vector<Wing>& wings) {
 }
 
 bool Collapser::Collapse(int from, int to) {
-  GatherWings(from, _wings);
   if (!KeepsManifold(from, to) || !KeepsShape(to) || !KeepsDistance(to)) return false;
   Commit(from, to);
   return true;
@@ -212,8 +215,13 @@ bool Collapser::KeepsShape(int to) {
                  longest = std::max(wing.sides[0].SquareNorm(), wing.sides[1].SquareNorm());
     if (square <= 1e-12 * longest * longest) return false;
     const double along = wing.normal * before;
-    if (along <= 0 || along * along < _leastCosine * _leastCosine * square * before.SquareNorm()) return false;
+    if (along <= 0) return false;
+    if (along * along < _leastCosine * _leastCosine * square * before.SquareNorm()) {
+      _isSettled = false;
+      return false;
+    }
     if (leastSquareHeight > 0 && GetSquareHeight(wing.sides[0], wing.sides[1]) < leastSquareHeight) return false;
+    wing.normal = wing.normal / std::sqrt(square);
   }
   return true;
 }
@@ -232,13 +240,14 @@ bool Collapser::KeepsDistance(int to) {
       _moves.push_back(move);
     }
   }
-  isNear = isNear && KeepsOldBars(target);
+  if (isNear && !KeepsOldBars(target)) isNear = _isSettled = false;
   for (const Move& move : _moves) _shared.moveOf[move.vertex] = -1;
   return isNear;
 }
 
 bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Move& move) const {
-  const double limit = _mesh.allowance[vertex] * _shared.deviation, enough = 1e-12 * limit * limit;
+  const double deviation = _shared.deviation * _shared.allowance[vertex];
+  const double limit = deviation * deviation, enough = 1e-12 * limit;
   double best = HUGE_VAL;
   const ZEOMathPoint& place = PlaceOf(vertex);
   // From its own triangle on: at a point with thousands of them most vertices lie on that one still, or on one beside
@@ -250,14 +259,16 @@ bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Mo
     if (_mesh.face[wing.triangle] != face) continue;
     // The distance to the plane alone may already be too large.
     const double height = (place - target) * wing.normal;
-    if (height * height >= best * wing.normal.SquareNorm()) continue;
+    if (height * height >= best) continue;
     const double square = Distance::SqDistanceMin_PointTriangle(place, target, wing.sides[0], wing.sides[1]);
     if (square >= best) continue;
     best = square;
     move.wing = k;
+    // Right above or below it, and near enough: no other one needs to be seen.
+    if (square <= limit && square <= 1.0001 * height * height) break;
   }
   move.distance = static_cast<float>(std::sqrt(best));
-  return best <= limit * limit;
+  return best <= limit;
 }
 
 // Between two triangles an old bar may leave them both: its ends tell little about coarse meshes. It is near when its
@@ -265,13 +276,12 @@ bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Mo
 bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
   const auto getOldNormal = [this](int triangle) {
     const std::array<int, 3>& corner = _mesh.corner[triangle];
-    return (PlaceOf(corner[1]) - PlaceOf(corner[0])) ^ (PlaceOf(corner[2]) - PlaceOf(corner[0]));
+    const ZEOMathVector normal = (PlaceOf(corner[1]) - PlaceOf(corner[0])) ^ (PlaceOf(corner[2]) - PlaceOf(corner[0]));
+    return normal / normal.Norm();
   };
   for (const Move& move : _moves) {
     const ZEOMathPoint& start = PlaceOf(move.vertex);
     const Wing& own = _wings[move.wing];
-    ZEOMathVector normal;
-    bool hasNormal = false;
     for (int bar = _shared.barStart[move.vertex]; bar < _shared.barStart[move.vertex + 1]; ++bar) {
       const int other = _shared.bars[bar];
       // What another part may be changing tells nothing.
@@ -281,55 +291,55 @@ bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
       if (wing == &own) continue;
       const int triangle = wing ? wing->triangle : _shared.triangleOf[other];
       const double distance = moved >= 0 ? _moves[moved].distance : _shared.distance[other];
-      const double limit = _shared.deviation * std::min(_mesh.allowance[move.vertex], _mesh.allowance[other]);
       const ZEOMathVector way = PlaceOf(other) - start;
-      if (!hasNormal) {
-        normal = own.normal / own.normal.Norm();
-        hasNormal = true;
-      }
-      const ZEOMathVector beside = wing ? wing->normal : getOldNormal(triangle);
-      const double turn = (beside / beside.Norm() - normal).Norm();
-      if (std::max<double>(move.distance, distance) + 0.25 * way.Norm() * turn <= limit) continue;
+      const double deviation = _shared.deviation * std::min(_shared.allowance[move.vertex], _shared.allowance[other]);
+      const double turn = ((wing ? wing->normal : getOldNormal(triangle)) - own.normal).Norm();
+      if (std::max<double>(move.distance, distance) + 0.25 * way.Norm() * turn <= deviation) continue;
       for (const double share : {0.25, 0.5, 0.75}) {
         const ZEOMathPoint place = start + share * way;
-        if (IsNearNew(place, _mesh.face[triangle], target, limit)) continue;
-        if (!IsNearOld(place, triangle, limit)) return false;
+        const double limit = deviation * deviation;
+        // Mostly a triangle at one of the ends answers.
+        if (IsNear(place, own, target, limit)) continue;
+        if (wing ? IsNear(place, *wing, target, limit) : IsNear(place, triangle, limit)) continue;
+        if (!IsNearNew(place, _mesh.face[triangle], target, limit) && !IsNearOld(place, triangle, limit)) return false;
       }
     }
   }
   return true;
 }
 
+bool Collapser::IsNear(const ZEOMathPoint& place, const Wing& wing, const ZEOMathPoint& target, double limit) const {
+  return Distance::SqDistanceMin_PointTriangle(place, target, wing.sides[0], wing.sides[1]) <= limit;
+}
+
+bool Collapser::IsNear(const ZEOMathPoint& place, int triangle, double limit) const {
+  const std::array<int, 3>& corner = _mesh.corner[triangle];
+  const ZEOMathPoint& a = PlaceOf(corner[0]);
+  return Distance::SqDistanceMin_PointTriangle(place, a, PlaceOf(corner[1]) - a, PlaceOf(corner[2]) - a) <= limit;
+}
+
 bool Collapser::IsNearNew(const ZEOMathPoint& place, int face, const ZEOMathPoint& target, double limit) const {
   return std::ranges::any_of(_staying, [&](int k) {
-    const Wing& wing = _wings[k];
-    return _mesh.face[wing.triangle] == face &&
-           Distance::SqDistanceMin_PointTriangle(place, target, wing.sides[0], wing.sides[1]) <= limit * limit;
+    return _mesh.face[_wings[k].triangle] == face && IsNear(place, _wings[k], target, limit);
   });
 }
 
-// Near the triangle, or one beside it, that isn't about to change? A bar may pass over several.
+// Near a triangle beside this one that isn't about to change? A bar may pass over several.
 bool Collapser::IsNearOld(const ZEOMathPoint& place, int triangle, double limit) const {
-  const auto isNear = [&](int t) {
-    if (_shared.IsGone(t) || _mesh.face[t] != _mesh.face[triangle]) return false;
-    if (std::ranges::find(_wings, t, &Wing::triangle) != _wings.end()) return false;
-    const std::array<int, 3>& corner = _mesh.corner[t];
-    const ZEOMathPoint& a = PlaceOf(corner[0]);
-    return Distance::SqDistanceMin_PointTriangle(place, a, PlaceOf(corner[1]) - a, PlaceOf(corner[2]) - a) <=
-           limit * limit;
-  };
-  if (isNear(triangle)) return true;
   for (int k = 0; k < 3; ++k) {
     const int point = _shared.PointAt(triangle, k);
     if (!IsInPart(point)) continue;
     for (int c = _shared.first[point]; c >= 0; c = _shared.next[c]) {
-      if (isNear(c / 3)) return true;
+      const int t = c / 3;
+      if (_shared.IsGone(t) || _mesh.face[t] != _mesh.face[triangle]) continue;
+      if (std::ranges::find(_wings, t, &Wing::triangle) == _wings.end() && IsNear(place, t, limit)) return true;
     }
   }
   return false;
 }
 
 void Collapser::Commit(int from, int to) {
+  _history.Begin(from, to);
   for (const Wing& wing : _wings) _shared.firstOld[wing.triangle] = -1;
   for (const Move& move : _moves) {
     const int triangle = _wings[move.wing].triangle;
@@ -344,9 +354,10 @@ void Collapser::Commit(int from, int to) {
     last = c;
     const bool isBetween = std::ranges::any_of(corner, [&](int vertex) { return _mesh.pointOf[vertex] == to; });
     if (isBetween) {
-      corner[0] = -1;
+      _history.Add(c - c % 3, std::exchange(corner[0], -1));
     } else {
       int& vertex = corner[c % 3];
+      _history.Add(c, vertex);
       vertex = std::ranges::find(_vertexTo, vertex, &std::pair<int, int>::first)->second;
     }
   }

@@ -11,8 +11,8 @@ namespace Decimation {
 // Collapses the points of one part, or, with part -1, of the whole mesh.
 class Collapser {
  public:
-  Collapser(SharedState& shared, int part, double maxTurn)
-      : _shared(shared), _mesh(shared.mesh), _part(part), _leastCosine(std::cos(maxTurn)) {}
+  Collapser(SharedState& shared, int part, double maxTurn, History& history)
+      : _shared(shared), _mesh(shared.mesh), _history(history), _part(part), _leastCosine(std::cos(maxTurn)) {}
   void Run(std::vector<int> active);
 
  private:
@@ -27,7 +27,7 @@ class Collapser {
     int vertex;     // At the point.
     int others[2];  // Vertices.
     int points[2];
-    // Of the triangle as it will be: the sides from the new corner, and the normal, not normalised.
+    // Of the triangle as it will be: the sides from the new corner, and the normal.
     ZEOMathVector sides[2], normal;
   };
   // An old vertex that gets another triangle, by the number of its wing.
@@ -52,14 +52,20 @@ class Collapser {
   bool KeepsDistance(int to);
   bool FindNearest(int vertex, int face, const ZEOMathPoint& target, Move& move) const;
   bool KeepsOldBars(const ZEOMathPoint& target);
+  // Near a triangle as it will be, or as it is? With the square of the limit.
+  bool IsNear(const ZEOMathPoint& place, const Wing& wing, const ZEOMathPoint& target, double limit) const;
+  bool IsNear(const ZEOMathPoint& place, int triangle, double limit) const;
   bool IsNearNew(const ZEOMathPoint& place, int face, const ZEOMathPoint& target, double limit) const;
   bool IsNearOld(const ZEOMathPoint& place, int triangle, double limit) const;
   void Commit(int from, int to);
 
   SharedState& _shared;
   ZEOPolyMeshComplex& _mesh;
+  History& _history;
   const int _part;
   const double _leastCosine;  // Of the angle by which a triangle may turn.
+
+  bool _isSettled = false;  // Whether the point last refused will be refused again while nothing changes beside it.
 
   // Of the collapse that is tried.
   std::vector<Candidate> _candidates;

@@ -3,10 +3,12 @@
 #include <tbb/parallel_invoke.h>
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <utility>
 
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
 namespace Decimation {
 
@@ -18,40 +20,53 @@ SharedState::SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, doubl
   for (std::size_t p = 0; p < nbPoints; ++p) canGo[p] = !mesh.isFixed[p] && !isKept[p];
   hadTurn.resize(nbPoints);
   refusals.resize(nbPoints);
+  isSettled.resize(nbPoints);
   nbJoined.resize(nbPoints);
   moveOf.assign(mesh.pointOf.size(), -1);
+  allowance.assign(mesh.pointOf.size(), 1);
   // Each fills arrays of its own.
-  tbb::parallel_invoke([this] { LinkCorners(); }, [this] { LinkEdges(); }, [this] { LinkOldBars(); },
+  tbb::parallel_invoke([this] { LinkCorners(); }, [this] { LinkOldVertices(); }, [this] { LinkOldBars(); },
                        [this] { SumQuadrics(); });
+  LinkEdges();
 }
 
 void SharedState::LinkCorners() {
-  const int nbTriangles = static_cast<int>(mesh.corner.size());
   first.assign(mesh.position.size(), -1);
   next.resize(3 * mesh.corner.size());
-  triangleOf.assign(mesh.pointOf.size(), -1);
-  firstOld.assign(mesh.corner.size(), -1);
-  nextOld.assign(mesh.pointOf.size(), -1);
-  distance.assign(mesh.pointOf.size(), 0);
-  for (int t = 0; t < nbTriangles; ++t) {
+  for (int t = 0; t < std::ssize(mesh.corner); ++t) {
     if (IsGone(t)) continue;
-    for (int k = 0; k < 3; ++k) {
-      const int vertex = mesh.corner[t][k], point = mesh.pointOf[vertex];
-      next[3 * t + k] = std::exchange(first[point], 3 * t + k);
-      if (triangleOf[vertex] >= 0) continue;
-      triangleOf[vertex] = t;
-      nextOld[vertex] = std::exchange(firstOld[t], vertex);
-    }
+    for (int k = 0; k < 3; ++k) next[3 * t + k] = std::exchange(first[PointAt(t, k)], 3 * t + k);
   }
 }
 
+// Past the points that have gone.
 void SharedState::LinkEdges() {
   before.assign(mesh.position.size(), -1);
   behind.assign(mesh.position.size(), -1);
   for (const std::vector<int>& edge : mesh.edges) {
-    for (std::size_t k = 1; k + 1 < edge.size(); ++k) {
-      before[edge[k]] = edge[k - 1];
-      behind[edge[k]] = edge[k + 1];
+    int last = edge.front();
+    for (std::size_t k = 1; k < edge.size(); ++k) {
+      const int point = edge[k];
+      const bool isEnd = k + 1 == edge.size();
+      if (!isEnd && first[point] < 0) continue;
+      if (!isEnd) before[point] = last;
+      if (last != edge.front()) behind[last] = point;
+      last = point;
+    }
+  }
+}
+
+void SharedState::LinkOldVertices() {
+  triangleOf.assign(mesh.pointOf.size(), -1);
+  firstOld.assign(mesh.corner.size(), -1);
+  nextOld.assign(mesh.pointOf.size(), -1);
+  distance.assign(mesh.pointOf.size(), 0);
+  for (int t = 0; t < std::ssize(mesh.corner); ++t) {
+    if (IsGone(t)) continue;
+    for (const int vertex : mesh.corner[t]) {
+      if (triangleOf[vertex] >= 0) continue;
+      triangleOf[vertex] = t;
+      nextOld[vertex] = std::exchange(firstOld[t], vertex);
     }
   }
 }
@@ -131,10 +146,82 @@ void SharedState::FindOwners() {
   }
 }
 
+bool SharedState::TakeBack(const std::vector<int>& triangles, Remedy remedy) {
+  std::vector<char> isTouched(mesh.corner.size()), isLast(history.GetCount());
+  if (remedy == Remedy::OtherPoint) {
+    isLast = history.MarkLast(triangles, mesh.corner.size());
+  } else {
+    for (const int t : triangles) isTouched[t] = 1;
+    HalveDeviation(triangles);
+  }
+  std::vector<char> goes = isLast;
+  for (int k = 0; k < history.GetCount(); ++k) {
+    const auto corners = history.Get(k).corners;
+    const auto touches = [&](const History::Corner& changed) { return isTouched[changed.corner / 3] != 0; };
+    if (!goes[k] && !std::ranges::any_of(corners, touches)) continue;
+    goes[k] = 1;
+    for (const auto& [corner, vertex] : corners) isTouched[corner / 3] = 1;
+  }
+  if (std::ranges::find(goes, 1) == goes.end()) return false;
+
+  for (int k = history.GetCount() - 1; k >= 0; --k) {
+    if (!goes[k]) continue;
+    const History::Collapse collapse = history.Get(k);
+    Undo(collapse);
+    canGo[collapse.from] = !isLast[k] && remedy != Remedy::Nothing;
+  }
+  for (int t = 0; t < std::ssize(mesh.corner); ++t) {
+    for (int k = 0; k < 3 && isTouched[t]; ++k) hadTurn[PointAt(t, k)] = isSettled[PointAt(t, k)] = 0;
+  }
+  history.Remove(goes);
+  LinkCorners();
+  LinkEdges();
+  return true;
+}
+
+// Of the old vertices for which these triangles answer, and those around.
+void SharedState::HalveDeviation(const std::vector<int>& triangles) {
+  std::vector<char> isNear(mesh.position.size());
+  for (const int t : triangles) {
+    for (int k = 0; k < 3; ++k) isNear[PointAt(t, k)] = 1;
+  }
+  for (std::size_t vertex = 0; vertex < triangleOf.size(); ++vertex) {
+    const int t = triangleOf[vertex];
+    if (t >= 0 && (isNear[PointAt(t, 0)] || isNear[PointAt(t, 1)] || isNear[PointAt(t, 2)])) allowance[vertex] /= 2;
+  }
+}
+
+void SharedState::Undo(const History::Collapse& collapse) {
+  const auto& [from, to, corners] = collapse;
+  std::vector<std::pair<int, std::size_t>> olds;  // Old vertices, each with the number of its triangle.
+  for (std::size_t k = 0; k < corners.size(); ++k) {
+    const auto& [corner, vertex] = corners[k];
+    mesh.corner[corner / 3][corner % 3] = vertex;
+    for (int old = std::exchange(firstOld[corner / 3], -1); old >= 0; old = nextOld[old]) olds.emplace_back(old, k);
+  }
+  for (const auto& [old, own] : olds) {
+    const int face = mesh.face[triangleOf[old]];
+    double best = HUGE_VAL;
+    for (std::size_t i = 0; i < corners.size() && best > 0; ++i) {
+      const int t = corners[(own + i) % corners.size()].corner / 3;
+      if (mesh.face[t] != face) continue;
+      const ZEOMathPoint& a = PlaceOf(mesh.corner[t][0]);
+      const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(
+          PlaceOf(old), a, PlaceOf(mesh.corner[t][1]) - a, PlaceOf(mesh.corner[t][2]) - a);
+      if (square >= best) continue;
+      best = square;
+      triangleOf[old] = t;
+    }
+    distance[old] = static_cast<float>(std::sqrt(best));
+    nextOld[old] = std::exchange(firstOld[triangleOf[old]], old);
+  }
+  quadric[to].Add(quadric[from], -1);
+}
+
 std::vector<int> SharedState::FindActivePoints(bool all) const {
   std::vector<int> active;
   for (int point = 0; point < std::ssize(canGo); ++point) {
-    if (canGo[point] && first[point] >= 0 && (all || !hadTurn[point])) active.push_back(point);
+    if (canGo[point] && first[point] >= 0 && (all ? !isSettled[point] : !hadTurn[point])) active.push_back(point);
   }
   return active;
 }

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "History.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshDecimator.h"
 
@@ -19,9 +20,9 @@ struct Quadric {
     yy += weight * b * b, yz += weight * b * c, zz += weight * c * c;
     x += weight * a * d, y += weight * b * d, z += weight * c * d, one += weight * d * d;
   }
-  void Add(const Quadric& o) {
-    xx += o.xx, xy += o.xy, xz += o.xz, yy += o.yy, yz += o.yz, zz += o.zz;
-    x += o.x, y += o.y, z += o.z, one += o.one;
+  void Add(const Quadric& o, int sign = 1) {
+    xx += sign * o.xx, xy += sign * o.xy, xz += sign * o.xz, yy += sign * o.yy, yz += sign * o.yz, zz += sign * o.zz;
+    x += sign * o.x, y += sign * o.y, z += sign * o.z, one += sign * o.one;
   }
   double Evaluate(const ZEOMathVector& p) const {
     const double a = p.GetX(), b = p.GetY(), c = p.GetZ();
@@ -35,8 +36,18 @@ struct SharedState {
   SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, double height, const std::vector<char>& isKept);
 
   void DivideIntoParts();
-  // The points that are still to go, all or only those that had no turn yet.
+  // The points that are still to go, all or only those that had no turn yet. Without those that would be refused again.
   std::vector<int> FindActivePoints(bool all) const;
+
+  enum class Remedy {
+    OtherPoint,     // The last collapse that changed each triangle is taken back, and its point stays from now on.
+    HalfDeviation,  // All that ever changed them are taken back, and only half the deviation is left to these places.
+    Nothing         // As before, but what was taken back stays.
+  };
+  // Takes back collapses of unwanted triangles, with what came later at the same place. All points around have a new
+  // turn. No when there was nothing to take back.
+  bool TakeBack(const std::vector<int>& triangles, Remedy remedy);
+
   int PointAt(int triangle, int corner) const { return mesh.pointOf[mesh.corner[triangle][corner]]; }
   const ZEOMathPoint& PlaceOf(int vertex) const { return mesh.PlaceOf(vertex); }
   bool IsGone(int triangle) const { return mesh.corner[triangle][0] < 0; }
@@ -48,6 +59,7 @@ struct SharedState {
   std::vector<int> before, behind;   // On an edge, the neighbours along it; else -1.
   std::vector<char> canGo, hadTurn;  // Of points.
   std::vector<char> refusals;
+  std::vector<char> isSettled;        // Points that were refused, and will be until something changes beside them.
   std::vector<int> nbJoined;          // How many points went onto each in the present round.
   ZEOMathPoint origin;                // Of the quadrics: far from the mesh they would be rounded.
   ZEOPolyRawVector<Quadric> quadric;  // Of points.
@@ -56,20 +68,26 @@ struct SharedState {
   // Old vertices: the triangle of each, as chains, and how far it is.
   std::vector<int> triangleOf, firstOld, nextOld;
   std::vector<float> distance;
+  std::vector<float> allowance;     // The share of the deviation that each old vertex may use.
   std::vector<int> barStart, bars;  // The old neighbours of vertex v stand from barStart[v] on.
 
   // The parts. An old vertex belongs to the part of its triangle; between parts it belongs to none, -1.
   int nbParts = 0;
   std::vector<int> partOf, ownerOf;
 
+  History history;
+
   std::vector<int> mark, moveOf;  // Scratch of the collapsers: for points, and for old vertices.
 
  private:
   void LinkCorners();
   void LinkEdges();
+  void LinkOldVertices();
   void LinkOldBars();
   void SumQuadrics();
   void Divide(std::span<int> points);
+  void HalveDeviation(const std::vector<int>& triangles);
+  void Undo(const History::Collapse& collapse);
   void FindOwners();
 };
 
