@@ -1,10 +1,10 @@
 #pragma once
 
-#include <unordered_map>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOGeometricObjects/ZEOCrvParam.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 class ZEOQDPolyCellPoint;
@@ -65,9 +65,9 @@ class ZEO_OPERATORS_API ZEOQDPolyWireLayout {
   std::size_t FindStep(double place) const;
   ZEOCrvParam GetParam(std::size_t position, double place) const;
 
-  std::vector<Step> _Steps;                                           // the edges, in the sense of the layout
-  std::vector<double> _Places;                                        // where step k begins, and the end
-  std::unordered_map<const ZEOCell*, std::size_t> _StepOf, _PlaceOf;  // of edges; of vertices
+  std::vector<Step> _Steps;            // the edges, in the sense of the layout
+  std::vector<double> _Places;         // where step k begins, and the end
+  ZEOMapOfPtrToInt _StepOf, _PlaceOf;  // of edges; of vertices
   double _Length = 0, _Resolution = 0;
   unsigned char _IsClosed = 0;
 };

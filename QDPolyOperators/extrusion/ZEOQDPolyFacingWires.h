@@ -29,8 +29,9 @@ class ZEO_OPERATORS_API ZEOQDPolyFacingWires {
 
   // The target wire for each reference wire: that to which all its couples lead. Single wires need no couple. E_FAIL
   // when a wire finds none, or one that is closed when it is open, and for couples of a point and a stretch.
-  static HRESULT Find(const ZEOBody& references, const ZEOBody& targets, const std::vector<ZEOQDPolyCouple>& couples,
-                      const ZEOQDPolyCouplingOptions& options, std::deque<ZEOQDPolyFacingWires>& facing);
+  static HRESULT Find(const ZEOBody& referenceBody, const ZEOBody& targetBody,
+                      const std::vector<ZEOQDPolyCouple>& couples, const ZEOQDPolyCouplingOptions& options,
+                      std::deque<ZEOQDPolyFacingWires>& facing);
   static ZEOListPtrZEOWire GetWires(const ZEOBody& body);
 
   // E_FAIL for a point with a stretch.

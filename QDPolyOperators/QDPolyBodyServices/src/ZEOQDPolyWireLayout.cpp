@@ -26,11 +26,11 @@ ZEOQDPolyWireLayout::ZEOQDPolyWireLayout(const ZEOEdgeDomain& wire, short sense)
     if (sense < 0) step.orientation = static_cast<short>(-step.orientation);
     step.edge->GetParams(step.start, step.end);
     if (step.orientation < 0) std::swap(step.start, step.end);
-    _StepOf.try_emplace(step.edge, _Steps.size());
+    _StepOf.Insert(step.edge, k - 1);
     const ZEOVertex* start = step.orientation > 0 ? step.edge->GetStartVertex() : step.edge->GetEndVertex();
     const ZEOVertex* end = step.orientation > 0 ? step.edge->GetEndVertex() : step.edge->GetStartVertex();
-    _PlaceOf.try_emplace(start, _Steps.size());
-    if (k < nbEdges || !_IsClosed) _PlaceOf.try_emplace(end, _Steps.size() + 1);
+    _PlaceOf.Insert(start, k - 1);
+    if (k < nbEdges || !_IsClosed) _PlaceOf.Insert(end, k);
     _Places.push_back(_Places.back() + std::fabs(step.end.GetParam() - step.start.GetParam()));
     _Steps.push_back(step);
   }
@@ -41,30 +41,29 @@ ZEOQDPolyWireLayout::ZEOQDPolyWireLayout(const ZEOEdgeDomain& wire, short sense)
 unsigned char ZEOQDPolyWireLayout::Locate(const ZEOQDPolyCellPoint& point, double& place) const {
   ZEOCrvParam param;
   if (const ZEOEdge* edge = point.GetEdgePointSupport(param)) return Locate(*edge, param, place);
-  const auto found = _PlaceOf.find(&point.GetCell());
-  if (found == _PlaceOf.end()) return 0;
-  place = _Places[found->second];
+  int rank = 0;
+  if (!_PlaceOf.Locate(&point.GetCell(), rank)) return 0;
+  place = _Places[rank];
   return 1;
 }
 
 unsigned char ZEOQDPolyWireLayout::Locate(const ZEOEdge& edge, const ZEOCrvParam& param, double& place) const {
-  const auto found = _StepOf.find(&edge);
-  if (found == _StepOf.end()) return 0;
-  const std::size_t position = found->second;
+  int position = 0;
+  if (!_StepOf.Locate(&edge, position)) return 0;
   const double start = _Places[position], end = _Places[position + 1];
   place = start + std::fabs(param.GetParam() - _Steps[position].start.GetParam());
   if (place - start < _Resolution) {
     place = start;
   } else if (end - place < _Resolution) {
-    place = _IsClosed && position + 1 == _Steps.size() ? 0 : end;
+    place = _IsClosed && position + 1 == std::ssize(_Steps) ? 0 : end;
   }
   return 1;
 }
 
 unsigned char ZEOQDPolyWireLayout::GetEdgePlaces(const ZEOEdge& edge, double places[2]) const {
-  const auto found = _StepOf.find(&edge);
-  if (found == _StepOf.end()) return 0;
-  for (const int end : {0, 1}) places[end] = _Places[found->second + end];
+  int position = 0;
+  if (!_StepOf.Locate(&edge, position)) return 0;
+  for (const int end : {0, 1}) places[end] = _Places[position + end];
   return 1;
 }
 

@@ -288,6 +288,7 @@ HRESULT Engine::BuildRibbon(int from, int to) {
                              strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);
   }
   _Working.Add(ribbon.TakeResult());
+  _IsOneRibbon = from == 0 && to == _Input.GetNbEdges();
   // Where the guide stands still there is no edge.
   for (const int rank : {from, to}) {
     ZEOEdge* edge = ribbon->GetRibbonBoundaryEdgeFromRefWireVertex(*_Input.GetVertex(rank));

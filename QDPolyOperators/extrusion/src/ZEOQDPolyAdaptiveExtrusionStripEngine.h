@@ -22,6 +22,8 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
 
   // The strip's border along each chain, from the guide on.
   const ZEOQDPolyEdgeChain& GetLateralEdges(int side) const { return _Lateral[side]; }
+  // Ribbons check themselves.
+  bool IsOneRibbon() const { return _IsOneRibbon; }
 
   // What the journal names as the sources of the guide's edges, in their order, or of a vertex: empty for the guide's
   // own cells. Those of the first guide in a row of strips go from strip to strip, so that nothing has a long history.
@@ -62,4 +64,5 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   std::vector<ZEOMathTransformation> _Way;  // Of the guide between the chains, where its vertices follow them.
   std::array<Chain, 2> _Lateral;
   ZEOQDPolyOrientedCells _Faces;
+  bool _IsOneRibbon = false;
 };

@@ -67,7 +67,9 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
     int journalInfo;
   };
   enum class Way { Explicit, Implicit, Single };
-  bool _AllowsBentFaces = false;  // In this try.
+  // In this try.
+  bool _AllowsBentFaces = false;
+  bool _IsOneRibbon = false;
 
   bool IsUsable(const ZEOBody& body) const;
   ZEOBody* Extrude(ZEOBody& guide, const Coupling::Chains& chains, Way way, ZEOQDPolyWorkingObjects& made);
@@ -119,7 +121,7 @@ int Ext::RunOperator() {
       ZEOQDPolyWorkingObjects made;
       ZEOBody* result = Extrude(*guide, chains, way, made);
       if (HasBeenInterrupted()) return E_FAIL;
-      if (!result || !IsResultZEOBodyReady(*result)) continue;
+      if (!result || (!_IsOneRibbon && !IsResultZEOBodyReady(*result))) continue;
       // Of what was converted, the profiles' first vertices are left over: those of the guide take their place.
       for (const int side : {0, 1}) {
         ZEOVertex* first = chains[side].GetVertex(0);
@@ -229,6 +231,7 @@ ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces,
       _Error.Reset(engine.TakeError());
       return nullptr;
     }
+    _IsOneRibbon = pieces.size() == 1 && engine.IsOneRibbon();
     const ZEOBody* strip = made.Add(engine.TakeStrip());
     faces.Append(*strip->GetDomains()[1]);
     if (journal && k > 0) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*guide, *journal, 1, 0);

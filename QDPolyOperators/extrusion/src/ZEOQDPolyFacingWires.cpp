@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <unordered_map>
 
 #include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
 #include "QDPolyBodyServices/ZEOQDPolySetOfEdgePoints.h"
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
 ZEOQDPolyFacingWires::ZEOQDPolyFacingWires(const ZEOWire& reference, const ZEOWire& target,
                                            const ZEOQDPolyCouplingOptions& options)
@@ -21,30 +22,31 @@ ZEOQDPolyFacingWires::ZEOQDPolyFacingWires(const ZEOWire& reference, const ZEOWi
 
 namespace {
 
-// For each couple the ranks of the wires on which it lies: several for a vertex that they have in common.
-std::vector<std::vector<int>> FindWiresOfCouples(const ZEOListPtrZEOWire& wires, int side,
-                                                 const std::vector<ZEOQDPolyCouple>& couples) {
-  std::unordered_map<const ZEOCell*, std::vector<std::size_t>> couplesOf;
-  for (std::size_t k = 0; k < couples.size(); ++k) {
-    if (couples[k][0] && couples[k][1]) couplesOf[&couples[k][side]->GetCell()].push_back(k);
-  }
-  std::vector<std::vector<int>> wiresOf(couples.size());
-  int number = 0;
-  for (const ZEOWire* wire : wires) {
-    ++number;
-    const auto addCouples = [&](const ZEOCell* cell) {
-      const auto known = couplesOf.find(cell);
-      if (known == couplesOf.end()) return;
-      for (const std::size_t couple : known->second) wiresOf[couple].push_back(number);
-    };
-    const int nbEdges = wire->GetNbEdges();
-    for (int rank = 0; rank <= nbEdges; ++rank) {
-      if (rank < nbEdges || !wire->IsClosed()) addCouples(wire->GetVertex(rank));
-      if (rank < nbEdges) addCouples(wire->GetEdge(rank + 1));
+// On which wires a cell lies: several for a vertex that they have in common. Wires count from 1.
+class WiresAtCells {
+ public:
+  explicit WiresAtCells(const ZEOListPtrZEOWire& wires) : _Wires(1) {
+    int number = 0;
+    for (const ZEOWire* wire : wires) {
+      ++number;
+      const int nbEdges = wire->GetNbEdges();
+      for (int rank = 0; rank <= nbEdges; ++rank) {
+        if (rank < nbEdges || !wire->IsClosed()) Add(wire->GetVertex(rank), number);
+        if (rank < nbEdges) Add(wire->GetEdge(rank + 1), number);
+      }
     }
   }
-  return wiresOf;
-}
+  const ZEOSmallVector<int, 1>& Get(const ZEOCell& cell) const { return _Wires[_ListOf.Get(&cell)]; }
+
+ private:
+  void Add(const ZEOCell* cell, int wire) {
+    if (_ListOf.Insert(cell, static_cast<int>(_Wires.size())) == S_OK) _Wires.emplace_back();
+    _Wires[_ListOf.Get(cell)].push_back(wire);
+  }
+
+  ZEOMapOfPtrToInt _ListOf;
+  std::vector<ZEOSmallVector<int, 1>> _Wires;  // the first list, for all other cells, is empty
+};
 
 }  // namespace
 
@@ -56,23 +58,23 @@ ZEOListPtrZEOWire ZEOQDPolyFacingWires::GetWires(const ZEOBody& body) {
   return wires;
 }
 
-HRESULT ZEOQDPolyFacingWires::Find(const ZEOBody& references, const ZEOBody& targets,
+HRESULT ZEOQDPolyFacingWires::Find(const ZEOBody& referenceBody, const ZEOBody& targetBody,
                                    const std::vector<ZEOQDPolyCouple>& couples, const ZEOQDPolyCouplingOptions& options,
                                    std::deque<ZEOQDPolyFacingWires>& facing) {
-  const std::array<ZEOListPtrZEOWire, 2> wires{GetWires(references), GetWires(targets)};
-  const auto referencesOf = FindWiresOfCouples(wires[0], 0, couples),
-             targetsOf = FindWiresOfCouples(wires[1], 1, couples);
-  std::vector<std::vector<std::size_t>> couplesOn(wires[0].Size() + 1);
-  for (std::size_t k = 0; k < couples.size(); ++k) {
-    for (const int reference : referencesOf[k]) couplesOn[reference].push_back(k);
+  const std::array<ZEOListPtrZEOWire, 2> wires{GetWires(referenceBody), GetWires(targetBody)};
+  const WiresAtCells references(wires[0]), targets(wires[1]);
+  std::vector<std::vector<const ZEOQDPolyCouple*>> couplesOn(wires[0].Size() + 1);
+  for (const ZEOQDPolyCouple& couple : couples) {
+    if (!couple[0] || !couple[1]) continue;
+    for (const int reference : references.Get(couple[0]->GetCell())) couplesOn[reference].push_back(&couple);
   }
   std::vector<char> isTaken(wires[1].Size() + 1);
   for (int reference = 1; reference <= wires[0].Size(); ++reference) {
-    const std::vector<std::size_t>& onReference = couplesOn[reference];
+    const std::vector<const ZEOQDPolyCouple*>& onReference = couplesOn[reference];
     // Couples of common vertices also lead to what faces other wires.
     std::map<int, int> nbCouplesTo;
-    for (const std::size_t couple : onReference) {
-      for (const int target : targetsOf[couple]) ++nbCouplesTo[target];
+    for (const ZEOQDPolyCouple* couple : onReference) {
+      for (const int target : targets.Get((*couple)[1]->GetCell())) ++nbCouplesTo[target];
     }
     int target = onReference.empty() && wires[0].Size() == 1 ? 1 : 0;
     for (const auto& [candidate, count] : nbCouplesTo) {
@@ -82,10 +84,11 @@ HRESULT ZEOQDPolyFacingWires::Find(const ZEOBody& references, const ZEOBody& tar
     if (target == 0 || wires[1][target]->IsClosed() != wires[0][reference]->IsClosed()) return E_FAIL;
     isTaken[target] = 1;
     ZEOQDPolyFacingWires& pair = facing.emplace_back(*wires[0][reference], *wires[1][target], options);
-    for (const std::size_t couple : onReference) {
-      const bool leadsThere = std::ranges::find(targetsOf[couple], target) != targetsOf[couple].end();
-      if (!leadsThere && referencesOf[couple].size() == 1) return E_FAIL;
-      if (leadsThere && pair.SetInputCoupling(couples[couple]) < 0) return E_FAIL;
+    for (const ZEOQDPolyCouple* couple : onReference) {
+      const auto& faced = targets.Get((*couple)[1]->GetCell());
+      const bool leadsThere = std::ranges::find(faced, target) != faced.end();
+      if (!leadsThere && references.Get((*couple)[0]->GetCell()).size() == 1) return E_FAIL;
+      if (leadsThere && pair.SetInputCoupling(*couple) < 0) return E_FAIL;
     }
   }
   return S_OK;

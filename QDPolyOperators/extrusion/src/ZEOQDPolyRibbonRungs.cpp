@@ -144,6 +144,38 @@ bool Outline::DoTouch(const Bar& rung, const Bar& bar, double tolerance) {
   return isOnRung(bar.from) || isOnRung(bar.to);
 }
 
+// Between two neighbouring rungs both wires are straight, and all these faces turn the same way around the normal of
+// the ribbon. Then none of them reaches over another one, so the rungs lie between the wires. Most ribbons are like
+// that, and it is seen without a search.
+bool AreSideBySide(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& all, const std::vector<Bar>& rungs) {
+  const double tolerance = wires.GetLayout(0).GetResolution();
+  const std::size_t count = wires.IsClosed() ? rungs.size() : rungs.size() - 1;
+  ZEOMathVector area;
+  const auto getNext = [&](std::size_t k) -> const Bar& { return rungs[(k + 1) % rungs.size()]; };
+  for (std::size_t k = 0; k < count; ++k) {
+    area = area + ((getNext(k).to - rungs[k].from) ^ (rungs[k].to - getNext(k).from));
+  }
+  const ZEOMathDirection normal(area);
+  // A triangle without a side is none.
+  const auto isSound = [&](const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c) {
+    const ZEOMathVector side = b - a;
+    return side.Norm() < tolerance || (side ^ (c - a)) * normal > tolerance * std::max(side.Norm(), c.DistanceTo(a));
+  };
+  for (std::size_t k = 0; k < count; ++k) {
+    const Bar &rung = rungs[k], &next = getNext(k);
+    const auto isStraight = [&](int side, double Pair::*place, const ZEOMathPoint& from, const ZEOMathPoint& to) {
+      const double turn = k + 1 < rungs.size() ? 0 : wires.GetLayout(side).GetLength();
+      const double way = all[(k + 1) % rungs.size()].pair.*place + turn - all[k].pair.*place;
+      return std::fabs(way - from.DistanceTo(to)) < tolerance;
+    };
+    if (!isStraight(0, &Pair::reference, rung.from, next.from) || !isStraight(1, &Pair::target, rung.to, next.to) ||
+        !isSound(rung.from, next.from, rung.to) || !isSound(next.to, rung.to, next.from)) {
+      return false;
+    }
+  }
+  return true;
+}
+
 // Points of the polylines with their places.
 struct Place {
   ZEOMathPoint point;
@@ -354,6 +386,25 @@ std::vector<Rung> GetRungs(const ZEOQDPolyFacingWires& wires) {
   return rungs;
 }
 
+// Those that lead over the wires go.
+std::vector<Rung> KeepRungsBetween(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& all) {
+  std::vector<Bar> bars;
+  for (const Rung& rung : all) bars.push_back(GetRung(wires, rung.pair));
+  if (AreSideBySide(wires, all, bars)) return all;
+  const Outline outline(wires);
+  std::vector<Rung> rungs;
+  for (std::size_t k = 0; k < all.size(); ++k) {
+    const bool isEnd = !wires.IsClosed() && (k == 0 || k + 1 == all.size());
+    const bool isBesideGap = all[k].isBeforeGap || (!rungs.empty() && rungs.back().isBeforeGap);
+    const bool hasLength = bars[k].from.DistanceTo(bars[k].to) >= wires.GetLayout(0).GetResolution();
+    if (isEnd || isBesideGap || !hasLength || outline.Encloses(bars[k])) rungs.push_back(all[k]);
+  }
+  if (rungs.empty()) {
+    for (const Pair& pair : FindNearestRung(wires, outline)) rungs.push_back({pair});
+  }
+  return rungs.empty() ? all : rungs;
+}
+
 // From the first rung to the same one a turn later.
 void CloseTurn(const ZEOQDPolyFacingWires& wires, std::vector<Rung>& rungs) {
   Pair turn{};
@@ -370,21 +421,8 @@ void CloseTurn(const ZEOQDPolyFacingWires& wires, std::vector<Rung>& rungs) {
 }  // namespace
 
 std::vector<Rung> ZEOQDPolyFindRibbonRungs(const ZEOQDPolyFacingWires& wires) {
-  const Outline outline(wires);
   // On closed wires, those of one turn.
-  const std::vector<Rung> all = wires.MayHaveGaps() ? PassLegsAlongRungs(wires) : GetRungs(wires);
-  std::vector<Rung> rungs;
-  for (const Rung& rung : all) {
-    const bool isEnd = !wires.IsClosed() && (&rung == &all.front() || &rung == &all.back());
-    const bool isBesideGap = rung.isBeforeGap || (!rungs.empty() && rungs.back().isBeforeGap);
-    const Bar bar = GetRung(wires, rung.pair);
-    const bool hasLength = bar.from.DistanceTo(bar.to) >= wires.GetLayout(0).GetResolution();
-    if (isEnd || isBesideGap || !hasLength || outline.Encloses(bar)) rungs.push_back(rung);
-  }
-  if (rungs.empty()) {
-    for (const Pair& pair : FindNearestRung(wires, outline)) rungs.push_back({pair});
-  }
-  if (rungs.empty()) rungs = all;
+  std::vector<Rung> rungs = KeepRungsBetween(wires, wires.MayHaveGaps() ? PassLegsAlongRungs(wires) : GetRungs(wires));
   for (auto& [pair, isBeforeGap] : rungs) {
     pair = {MoveToPoint(wires.GetLayout(0), pair.reference), MoveToPoint(wires.GetLayout(1), pair.target)};
   }

@@ -194,6 +194,8 @@ void Engine::ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset) {
 void Engine::PairExtremities() {
   _InputExtremities.RemoveAll();
   _OffsetExtremities.RemoveAll();
+  const auto isClosed = [](const ZEOWire* wire) { return wire->IsClosed(); };
+  if (std::ranges::all_of(ZEOQDPolyFacingWires::GetWires(GetInputBody()), isClosed)) return;
   std::deque<ZEOQDPolyFacingWires> facing;
   if (ZEOQDPolyFacingWires::Find(GetInputBody(), *_OffsetWire, _Couples, {}, facing) < 0) return;
   for (const ZEOQDPolyFacingWires& pair : facing) {

@@ -42,6 +42,46 @@ struct Bars {
 
 }  // namespace
 
+bool Outline::IsBarBesideBar() const {
+  const auto isBeside = [this](const Line& wire, const Line& other) {
+    return wire.size() <= other.size() ? IsBarBesideBar(wire, other, 1) : IsBarBesideBar(other, wire, -1);
+  };
+  return std::ranges::equal(wires, parallel, isBeside);
+}
+
+// One with fewer bars and one with more, which lies to its left (1) or right (-1).
+bool Outline::IsBarBesideBar(const Line& line, const Line& other, int side) const {
+  const int count = CountBars(line), countOther = CountBars(other);
+  // How far beside a bar one of the other line runs along with it; infinite when it doesn't.
+  const auto getDistance = [&](int bar, int beside) {
+    const ZEOMathPoint2D &from = places[line[bar]], &to = places[GetNext(line, bar)], &start = places[other[beside]],
+                         &end = places[GetNext(other, beside)];
+    const ZEOMathVector2D way = ZEOMathDirection2D(to - from), along = end - start;
+    const double distance = side * (way ^ (start - from));
+    const bool isBeside =
+        way * along > 0 && std::fabs(way ^ along) < resolution / 10 && way * (end - from) > 0 && way * (to - start) > 0;
+    return isBeside && distance > -resolution ? distance : HUGE_VAL;
+  };
+  int first = 0;
+  for (int k = 1; isClosed && k < countOther; ++k) {
+    if (getDistance(0, k) < getDistance(0, first)) first = k;
+  }
+  const double distance = getDistance(0, first);
+  const auto isOnArc = [&](int corner, int place) {
+    return std::fabs(places[corner].DistanceTo(places[place]) - distance) < GetMargin();
+  };
+  int bar = 0;
+  for (int k = 0; k < countOther; ++k) {
+    const int beside = (first + k) % countOther, corner = line[bar % std::ssize(line)];
+    if (bar < count && std::fabs(getDistance(bar, beside) - distance) < resolution) {
+      ++bar;
+    } else if (!isOnArc(corner, other[beside]) || !isOnArc(corner, GetNext(other, beside))) {
+      return false;
+    }
+  }
+  return bar == count;
+}
+
 bool Outline::FindWidth() {
   double square = HUGE_VAL;
   for (const auto& [lines, others] : {std::pair(&wires, &parallel), {&parallel, &wires}}) {

@@ -11,6 +11,9 @@ struct ZEOQDPolyRoofOutline {
   int CountBars(const Line& line) const { return static_cast<int>(line.size()) - (isClosed ? 0 : 1); }
   int GetNext(const Line& line, int k) const { return line[(k + 1) % line.size()]; }
 
+  // Bars of the wires and of the parallel run side by side, all in the same order, and on one of both there are arcs at
+  // most between them. Such a strip is no roof, and most are like that: it is seen without a search.
+  bool IsBarBesideBar() const;
   // Sets the width: how near the parallel comes to the wires. No when they touch.
   bool FindWidth();
   // No where the ends of an open parallel lie elsewhere than beside those of the wire.
@@ -37,5 +40,6 @@ struct ZEOQDPolyRoofOutline {
   double GetMargin() const { return 20 * resolution; }
 
  private:
+  bool IsBarBesideBar(const Line& line, const Line& other, int side) const;
   bool DoAllBarsArrive(const std::vector<Line>& from, const std::vector<Line>& to, int side) const;
 };
