@@ -3,23 +3,19 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <queue>
 #include <tuple>
 #include <utility>
 #include <vector>
 
-#include "SweepLine.h"
+#include "CrossingSweep.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
 namespace Planar {
 
 namespace {
-
-const ZEOPolyExactArithmetic exact(2);
 
 // The vertex is to divide the bar.
 struct Hit {
@@ -38,20 +34,12 @@ struct Hit {
 
 using BarPair = std::pair<ZEOPolyBar2D*, ZEOPolyBar2D*>;
 
-ZEOMathPoint2D GetCrossing(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b) {
-  const ZEOMathPoint2D &start = a.GetStart()->position, &end = a.GetEnd()->position, &on = b.GetStart()->position;
-  const ZEOMathVector2D way = b.GetEnd()->position - on;
-  const double left = way ^ (start - on), right = way ^ (end - on);
-  return start + std::clamp(left / (left - right), 0.0, 1.0) * (end - start);
-}
-
 // ---- Finding ----
 
 // What one sweep found that is to be changed, in the order of the sweep. Pairs may come twice.
 struct Findings {
   std::vector<Hit> hits;
   std::vector<BarPair> crossings, equal;
-  bool areComplete = true;  // Else rounding may have hidden some.
 
   bool IsEmpty() const { return hits.empty() && crossings.empty() && equal.empty(); }
 
@@ -70,56 +58,30 @@ struct Findings {
   }
 };
 
-// Sweeps over the polygon and looks at bars that become neighbours. As long as their order is exact, nothing is missed:
-// of bars that cross, two would be neighbours before. Where bars cross, rounding may exchange them a little too soon or
-// too late. When the line comes to a vertex just then, that may hide something, until the next sweep.
-//
 // Vertices near a bar are found in the sweep along the axis to which the bar is closer: there the line meets both at
 // once.
-class Finder {
+class Finder : public CrossingSweep {
  public:
   Finder(ZEOPolyPolygon2D& polygon, SweepWay way, double tolerance, Findings& findings)
-      : _way(way), _tolerance(tolerance), _line(polygon, way), _findings(findings) {
-    if (_line.GetVertices().empty()) return;
-    const double first = way.GetAlong(_line.GetVertices().front()->position);
-    const double last = way.GetAlong(_line.GetVertices().back()->position);
-    _rounding = 1e-10 * std::max(std::abs(first), std::abs(last));
-  }
-
-  void Run() {
-    for (ZEOPolyVertex2D* vertex : _line.GetVertices()) {
-      const double along = _way.GetAlong(vertex->position);
-      while (!_turns.empty() && !_way.IsBefore(vertex->position, _turns.top().place)) {
-        if (_way.GetAlong(_turns.top().place) > along - _rounding) _findings.areComplete = false;
-        TakeTurn();
-      }
-      if (!_turns.empty() && _way.GetAlong(_turns.top().place) < along + _rounding) _findings.areComplete = false;
-      _place = vertex->position;
-      const SweepLine::Gap gap = _line.Pass(*vertex);
-      LookForNearBars(*vertex, gap);
-      LookAtNeighbours(gap.below);
-      for (int slot = _line.GetAbove(gap.below); slot != gap.above; slot = _line.GetAbove(slot)) LookAtNeighbours(slot);
-    }
-  }
+      : CrossingSweep(polygon, way), _tolerance(tolerance), _findings(findings) {}
 
  private:
-  // Two neighbours are to be exchanged, the lower one first.
-  struct Turn {
-    ZEOMathPoint2D place;
-    ZEOPolyBar2D *lower, *upper;
-  };
-  struct IsLater {
-    SweepWay way;
-    bool operator()(const Turn& a, const Turn& b) const { return way.IsBefore(b.place, a.place); }
-  };
-
-  void LookForNearBars(ZEOPolyVertex2D& vertex, const SweepLine::Gap& gap) {
+  void Pass(ZEOPolyVertex2D& vertex, const SweepLine::Gap& gap) override {
     for (int slot = gap.below; IsNear(slot, vertex); slot = _line.GetBelow(slot)) {
       HitWhenNear(*_line.GetBar(slot), vertex);
     }
     for (int slot = gap.above; IsNear(slot, vertex); slot = _line.GetAbove(slot)) {
       HitWhenNear(*_line.GetBar(slot), vertex);
     }
+  }
+  void FindEqual(ZEOPolyHalfBar2D& lower, ZEOPolyHalfBar2D& upper) override {
+    _findings.equal.emplace_back(lower.bar, upper.bar);
+  }
+  // Where bars run close to each other, rounding decides where they cross: an end near the other bar comes first.
+  void FindCrossing(ZEOPolyHalfBar2D& lower, ZEOPolyHalfBar2D& upper) override {
+    const int nbHits = HitWhenNear(lower, *upper.start) + HitWhenNear(lower, *upper.GetEnd()) +
+                       HitWhenNear(upper, *lower.start) + HitWhenNear(upper, *lower.GetEnd());
+    if (nbHits == 0) _findings.crossings.emplace_back(lower.bar, upper.bar);
   }
 
   // Whatever stands farther from the vertex in the line is no nearer to it, measured by height.
@@ -142,62 +104,8 @@ class Finder {
     return true;
   }
 
-  // The slot and the one above it.
-  void LookAtNeighbours(int slot) {
-    const ZEOPolyHalfBar2D *lower = _line.GetBar(slot), *upper = _line.GetBar(_line.GetAbove(slot));
-    if (!lower || !upper) return;
-    const ZEOPolyVertex2D &lowerEnd = *lower->GetEnd(), &upperEnd = *upper->GetEnd();
-    if (lower->start == upper->start || &lowerEnd == &upperEnd) {
-      if (lower->start == upper->start && &lowerEnd == &upperEnd) _findings.equal.emplace_back(lower->bar, upper->bar);
-      return;
-    }
-    const bool isInOrder = _way.IsBefore(lowerEnd.position, upperEnd.position)
-                               ? exact.Orient2D(upper->start->position, upperEnd.position, lowerEnd.position) <= 0
-                               : exact.Orient2D(lower->start->position, lowerEnd.position, upperEnd.position) >= 0;
-    if (isInOrder) return;
-    const bool isCrossing = IsCrossing(*lower, *upper);
-    _turns.push({isCrossing ? GetCrossing(*lower->bar, *upper->bar) : _place, lower->bar, upper->bar});
-    if (!isCrossing || IsShallow(*lower, *upper)) _findings.areComplete = false;
-    if (!isCrossing) return;
-    // Where bars run close to each other, rounding decides where they cross: an end near the other bar comes first.
-    const int nbHits = HitWhenNear(*lower, *upper->start) + HitWhenNear(*lower, *upper->GetEnd()) +
-                       HitWhenNear(*upper, *lower->start) + HitWhenNear(*upper, *lower->GetEnd());
-    if (nbHits == 0) _findings.crossings.emplace_back(lower->bar, upper->bar);
-  }
-
-  static bool IsCrossing(const ZEOPolyHalfBar2D& a, const ZEOPolyHalfBar2D& b) {
-    const ZEOMathPoint2D &a1 = a.start->position, &a2 = a.GetEnd()->position;
-    const ZEOMathPoint2D &b1 = b.start->position, &b2 = b.GetEnd()->position;
-    return exact.Orient2D(a1, a2, b1) * exact.Orient2D(a1, a2, b2) < 0 &&
-           exact.Orient2D(b1, b2, a1) * exact.Orient2D(b1, b2, a2) < 0;
-  }
-
-  // Rounding may move the place of such a crossing far along the bars.
-  static bool IsShallow(const ZEOPolyHalfBar2D& a, const ZEOPolyHalfBar2D& b) {
-    const ZEOMathVector2D way = a.GetEnd()->position - a.start->position,
-                          other = b.GetEnd()->position - b.start->position;
-    const double turn = way ^ other;
-    return turn * turn < 1e-8 * way.SquareNorm() * other.SquareNorm();
-  }
-
-  // Two bars are exchanged once at most: then they stand as they end.
-  void TakeTurn() {
-    const Turn turn = _turns.top();
-    _turns.pop();
-    const int lower = _line.GetSlot(*turn.lower), upper = _line.GetSlot(*turn.upper);
-    if (!lower || !upper || _line.GetAbove(lower) != upper) return;
-    _line.Exchange(lower, upper);
-    LookAtNeighbours(_line.GetBelow(lower));
-    LookAtNeighbours(upper);
-  }
-
-  const SweepWay _way;
   const double _tolerance;
-  SweepLine _line;
   Findings& _findings;
-  double _rounding = 0;   // of the places of crossings
-  ZEOMathPoint2D _place;  // of the last vertex
-  std::priority_queue<Turn, std::vector<Turn>, IsLater> _turns{IsLater{_way}};
 };
 
 // ---- Changing ----
@@ -244,12 +152,13 @@ class Cleaner {
       if (isClean[way.isAlongY]) continue;
       if (_polygon.GetVertices().GetNbRanks() > Many) ZEOBarOfRun::Ask();
       Findings findings;
-      Finder(_polygon, way, _tolerance, findings).Run();
-      const bool areComplete = findings.IsEmpty() || findings.areComplete;
+      Finder finder(_polygon, way, _tolerance, findings);
+      finder.Run();
+      const bool isComplete = findings.IsEmpty() || finder.IsComplete();
       result = Change(findings);
       if (result >= 0) result = FollowPieces();
       if (!_pieces.empty()) isClean = {};
-      isClean[way.isAlongY] = areComplete && _pieces.empty();
+      isClean[way.isAlongY] = isComplete && _pieces.empty();
     }
     return result;
   }
@@ -331,7 +240,7 @@ class Cleaner {
 
   void TurnCrossingsIntoHits(Findings& findings) {
     for (const auto& [a, b] : findings.crossings) {
-      const ZEOMathPoint2D place = GetCrossing(*a, *b);
+      const ZEOMathPoint2D place = CrossingSweep::GetCrossing(*a, *b);
       ZEOPolyVertex2D* const* near = _vertices.FindNearest(place);
       ZEOPolyVertex2D* vertex = near ? *near : nullptr;
       if (!vertex) {
