@@ -21,6 +21,14 @@ class ZEO_KERNEL_API ZEOPolyArrangement2D {
   // go.
   HRESULT Run(ZEOPolyPolygon2D& polygon) const;
 
+  // Where outlines overlap, most bars may be covered on both sides, and cross each other there for nothing. This takes
+  // away what is covered and not within the reach of what shows, before Run. Weights become those of the area that is
+  // covered at all: 1 or -1 along its outline, 0 elsewhere.
+  //
+  // 1, and only near vertices are joined, where rounding leaves doubts, where weights do not balance, and where an
+  // outline runs clockwise around a place, so that it takes away from what others cover.
+  HRESULT RemoveCoveredBars(ZEOPolyPolygon2D& polygon, double reach) const;
+
   // Makes loops and faces of a planar graph, the unbounded one first, and gives them their winding numbers: 0 outside,
   // and more by the weight of a bar on its left than on its right. 1 when the weights do not balance at every vertex;
   // then there are no numbers.
@@ -32,5 +40,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement2D {
   int GetWindingNumber(const ZEOPolyFace2D* face) const { return face ? face->windingNumber : 0; }
 
  private:
+  // No when some coordinate is no number.
+  bool FindTolerance(ZEOPolyPolygon2D& polygon, double& tolerance) const;
+
   ZEOPolyPolygonOverlayOptions2D _options;
 };

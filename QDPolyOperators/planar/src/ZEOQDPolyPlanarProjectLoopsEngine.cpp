@@ -7,6 +7,7 @@
 #include "CoveredSquares.h"
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -188,7 +189,7 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon
   if (nbBars <= FewBars || (groups.size() == 1 && !_IsAnyFaceFolded)) return AddGroups(polygon, groups);
   if (groups.size() == 1) {
     if (AddGroups(polygon, groups) < 0) return E_FAIL;
-    return ClearCoveredSquares(polygon);
+    return ClearCoveredPlaces(polygon);
   }
 
   const std::size_t middle = groups.size() / 2;
@@ -210,11 +211,16 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon
 }
 
 // Faces that hang together may hide each other, like the walls of a comb.
-HRESULT ZEOQDPolyPlanarProjectLoopsEngine::ClearCoveredSquares(ZEOPolyPolygon2D& polygon) {
+HRESULT ZEOQDPolyPlanarProjectLoopsEngine::ClearCoveredPlaces(ZEOPolyPolygon2D& polygon) {
   constexpr double Smallest = 4.0;
   ZEOQDPolyPlanarProjectObserver2D observer(_Sources);
   polygon.RegisterObserver(&observer);
-  const HRESULT result = CoveredSquares(polygon, Smallest * _Tolerance.ResolutionForLengthTest()).ClearPolygon();
+  const double resolution = _Tolerance.ResolutionForLengthTest();
+  HRESULT result = CoveredSquares(polygon, Smallest * resolution).ClearPolygon();
+  if (result >= 0) {
+    const ZEOPolyArrangement2D arrangement(MakeOverlayOptions(_Options.sweepFactor.has_value()));
+    result = arrangement.RemoveCoveredBars(polygon, 2 * resolution);
+  }
   polygon.UnregisterObserver(&observer);
   return result;
 }

@@ -60,7 +60,7 @@ class ZEOQDPolyPlanarProjectLoopsEngine : public ZEOQDPolyPlanarProjectWiresEngi
   HRESULT AddEdges(ZEOPolyPolygon2D& polygon, const std::vector<int>& edges);
   HRESULT AddGroups(ZEOPolyPolygon2D& polygon, std::span<const Group> groups);
   HRESULT UniteGroups(ZEOPolyPolygon2D& polygon, std::span<Group> groups);
-  HRESULT ClearCoveredSquares(ZEOPolyPolygon2D& polygon);
+  HRESULT ClearCoveredPlaces(ZEOPolyPolygon2D& polygon);
 
   ZEOQDPolyPlanarWindingRule _Union;
   ZEOMapOfPtrToInt _NumberOf;                 // edge -> number of the source

@@ -69,6 +69,7 @@ class ZEOQDPolyPlanarProjectWiresEngine : public ZEOQDPolyPlanarProjectEngine {
   virtual HRESULT RunOverlay(ZEOPolyPolygon2D& polygon, const ZEOPolyPolygonOverlayOptions2D& options,
                              ZEOPolyPolygonObserver2D& observer);
 
+  ZEOPolyPolygonOverlayOptions2D MakeOverlayOptions(bool isSweep) const;
   // Runs all overlays that the options ask for, and counts what they do.
   HRESULT Overlay(ZEOPolyPolygon2D& polygon);
   HRESULT AddVertex(ZEOPolyPolygon2D& polygon, const ZEOMathPoint& point, int source, ZEOPolyVertex2D*& vertex);
@@ -89,7 +90,6 @@ class ZEOQDPolyPlanarProjectWiresEngine : public ZEOQDPolyPlanarProjectEngine {
  private:
   using Set = ZEOQDPolyCompactIntCountSet;
 
-  ZEOPolyPolygonOverlayOptions2D MakeOverlayOptions(bool isSweep) const;
   HRESULT ApplyMaxDistanceFilterOnInput(ZEOSetOfPtr& farEdges) const;
   HRESULT IsTooFar(const ZEOGeoPolyCurve& curve, bool& isTooFar) const;
 

@@ -35,6 +35,13 @@ ZEOMathPoint2D CrossingSweep::GetCrossing(const ZEOPolyBar2D& a, const ZEOPolyBa
   return start + std::clamp(left / (left - right), 0.0, 1.0) * (end - start);
 }
 
+bool CrossingSweep::IsNear(const ZEOPolyHalfBar2D& bar, const ZEOPolyVertex2D& vertex, double tolerance) {
+  const ZEOMathVector2D way = bar.GetEnd()->position - bar.start->position;
+  const ZEOMathVector2D toVertex = vertex.position - bar.start->position;
+  const double along = way * toVertex, beyond = way.SquareNorm() - along, aside = std::abs(way ^ toVertex);
+  return aside < along && aside < beyond && aside * aside <= tolerance * tolerance * way.SquareNorm();
+}
+
 CrossingSweep::CrossingSweep(ZEOPolyPolygon2D& polygon, SweepWay way) : _way(way), _line(polygon, way) {
   if (_line.GetVertices().empty()) return;
   const double first = way.GetAlong(_line.GetVertices().front()->position);

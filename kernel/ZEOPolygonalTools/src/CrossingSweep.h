@@ -19,6 +19,9 @@ class CrossingSweep {
   bool IsComplete() const { return _isComplete; }
 
   static ZEOMathPoint2D GetCrossing(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b);
+  // Nearer than the tolerance, and than the ends of the bar are to that place. Bars with the same ends answer alike,
+  // whichever way they run, when all go along the sweep.
+  static bool IsNear(const ZEOPolyHalfBar2D& bar, const ZEOPolyVertex2D& vertex, double tolerance);
 
  protected:
   CrossingSweep(ZEOPolyPolygon2D& polygon, SweepWay way);

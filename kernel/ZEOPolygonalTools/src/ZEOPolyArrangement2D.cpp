@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "CrossingSweep.h"
+#include "NearVertices.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
-#include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 
 namespace Planar {
 
@@ -67,10 +67,10 @@ class Finder : public CrossingSweep {
 
  private:
   void Pass(ZEOPolyVertex2D& vertex, const SweepLine::Gap& gap) override {
-    for (int slot = gap.below; IsNear(slot, vertex); slot = _line.GetBelow(slot)) {
+    for (int slot = gap.below; IsInReach(slot, vertex); slot = _line.GetBelow(slot)) {
       HitWhenNear(*_line.GetBar(slot), vertex);
     }
-    for (int slot = gap.above; IsNear(slot, vertex); slot = _line.GetAbove(slot)) {
+    for (int slot = gap.above; IsInReach(slot, vertex); slot = _line.GetAbove(slot)) {
       HitWhenNear(*_line.GetBar(slot), vertex);
     }
   }
@@ -85,7 +85,7 @@ class Finder : public CrossingSweep {
   }
 
   // Whatever stands farther from the vertex in the line is no nearer to it, measured by height.
-  bool IsNear(int slot, const ZEOPolyVertex2D& vertex) const {
+  bool IsInReach(int slot, const ZEOPolyVertex2D& vertex) const {
     if (!slot) return false;
     const ZEOPolyHalfBar2D& bar = *_line.GetBar(slot);
     const ZEOMathVector2D way = bar.GetEnd()->position - bar.start->position;
@@ -93,13 +93,8 @@ class Finder : public CrossingSweep {
     return std::abs(way ^ (vertex.position - bar.start->position)) <= 1.5 * _tolerance * length;
   }
 
-  // Bars with the same ends answer alike, whichever way they run: here all go along the sweep.
   bool HitWhenNear(const ZEOPolyHalfBar2D& bar, ZEOPolyVertex2D& vertex) {
-    const ZEOMathVector2D way = bar.GetEnd()->position - bar.start->position;
-    const ZEOMathVector2D toVertex = vertex.position - bar.start->position;
-    const double along = way * toVertex, beyond = way.SquareNorm() - along, aside = std::abs(way ^ toVertex);
-    const bool endsAreFarther = aside < along && aside < beyond;
-    if (!endsAreFarther || aside * aside > _tolerance * _tolerance * way.SquareNorm()) return false;
+    if (!CrossingSweep::IsNear(bar, vertex, _tolerance)) return false;
     _findings.hits.emplace_back(*bar.bar, vertex);
     return true;
   }
@@ -146,7 +141,7 @@ class Cleaner {
 
   HRESULT Run() {
     constexpr int Many = 4096;
-    HRESULT result = JoinNearVertices();
+    HRESULT result = JoinNearVertices(_polygon, _vertices);
     std::array<bool, 2> isClean = {};  // along x, along y
     for (SweepWay way; result >= 0 && !(isClean[0] && isClean[1]); way.isAlongY = !way.isAlongY) {
       if (isClean[way.isAlongY]) continue;
@@ -164,21 +159,6 @@ class Cleaner {
   }
 
  private:
-  HRESULT JoinNearVertices() {
-    for (ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
-      if (ZEOPolyVertex2D* const* kept = _vertices.FindNearest(vertex.position)) {
-        if (const HRESULT result = _polygon.MergeVertices(**kept, vertex); result < 0) return result;
-      } else {
-        _vertices.Add(vertex.position, &vertex);
-      }
-    }
-    for (ZEOPolyBar2D& bar : _polygon.GetBars()) {
-      if (bar.GetStart() != bar.GetEnd()) continue;
-      if (const HRESULT result = _polygon.RemoveBar(bar); result < 0) return result;
-    }
-    return S_OK;
-  }
-
   HRESULT Change(Findings& findings) {
     _pieces.clear();
     TurnCrossingsIntoHits(findings);
@@ -283,21 +263,43 @@ class Cleaner {
 
   ZEOPolyPolygon2D& _polygon;
   const double _tolerance;
-  ZEOPointGrid<ZEOMathPoint2D, ZEOPolyVertex2D*> _vertices;
+  VertexGrid _vertices;
   std::vector<ZEOPolyBar2D*> _pieces;  // of the bars that the last change has divided
 };
 
 }  // namespace
 
+HRESULT JoinNearVertices(ZEOPolyPolygon2D& polygon, VertexGrid& grid) {
+  for (ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
+    if (ZEOPolyVertex2D* const* kept = grid.FindNearest(vertex.position)) {
+      if (const HRESULT result = polygon.MergeVertices(**kept, vertex); result < 0) return result;
+    } else {
+      grid.Add(vertex.position, &vertex);
+    }
+  }
+  for (ZEOPolyBar2D& bar : polygon.GetBars()) {
+    if (bar.GetStart() != bar.GetEnd()) continue;
+    if (const HRESULT result = polygon.RemoveBar(bar); result < 0) return result;
+  }
+  return S_OK;
+}
+
 }  // namespace Planar
 
 HRESULT ZEOPolyArrangement2D::Run(ZEOPolyPolygon2D& polygon) const {
+  double tolerance = 0;
+  if (!FindTolerance(polygon, tolerance)) return E_FAIL;
+  polygon.DropLoopsAndFaces();
+  return Planar::Cleaner(polygon, tolerance).Run();
+}
+
+bool ZEOPolyArrangement2D::FindTolerance(ZEOPolyPolygon2D& polygon, double& tolerance) const {
   double largest = 0;
   for (const ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
     const double size = std::abs(vertex.position.GetX()) + std::abs(vertex.position.GetY());
-    if (!std::isfinite(size)) return E_FAIL;
+    if (!std::isfinite(size)) return false;
     largest = std::max(largest, size);
   }
-  polygon.DropLoopsAndFaces();
-  return Planar::Cleaner(polygon, _options.GetEffectiveTolerance(largest)).Run();
+  tolerance = _options.GetEffectiveTolerance(largest);
+  return true;
 }
