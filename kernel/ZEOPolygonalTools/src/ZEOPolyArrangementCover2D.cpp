@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -20,7 +21,7 @@ struct Cover {
 struct Change {
   int bar;
   ZEOPolyVertex2D* vertex;
-  Cover cover;
+  Cover before, behind;
 };
 
 // Finds the cover of all bars in one sweep: between bars that the line passes the winding number is known.
@@ -57,9 +58,8 @@ class CoverSweep : public Planar::CrossingSweep {
       const int bar = _line.GetBar(slot)->bar->rank;
       const Cover cover = SetNumberBelow(slot, slot == lower ? number : GetNumberAbove(lower));
       if (cover == _now[bar]) continue;
-      _now[bar] = cover;
       if (!vertex) vertex = GetVertexAt(*_line.GetBar(lower), *_line.GetBar(upper), place);
-      changes.push_back({bar, vertex, cover});
+      changes.push_back({bar, vertex, std::exchange(_now[bar], cover), cover});
     }
   }
 
@@ -102,36 +102,60 @@ ZEOMathBox GetBox(const ZEOPolyBar2D& bar) {
 }
 
 // Cuts bars where their cover changes, and takes over the new weights. Gives the hidden ones.
-HRESULT DivideBars(ZEOPolyPolygon2D& polygon, CoverSweep& sweep, std::vector<ZEOPolyBar2D*>& hidden) {
-  std::ranges::stable_sort(sweep.changes, {}, &Change::bar);
-  auto change = sweep.changes.begin();
-  const auto cover = [&](ZEOPolyBar2D& bar, const Cover& by) {
-    bar.weight = by.weight;
-    if (by.isHidden) hidden.push_back(&bar);
-  };
-  for (int rank = 0; rank < std::ssize(sweep.first); ++rank) {
-    ZEOPolyBar2D& bar = polygon.GetBars()[rank];
-    if (bar.removed) continue;
+class BarDivider {
+ public:
+  BarDivider(ZEOPolyPolygon2D& polygon, CoverSweep& sweep) : _polygon(polygon), _sweep(sweep) {}
+
+  HRESULT Run() {
+    std::ranges::stable_sort(_sweep.changes, {}, &Change::bar);
+    auto first = _sweep.changes.begin();
+    for (int rank = 0; rank < std::ssize(_sweep.first); ++rank) {
+      ZEOPolyBar2D& bar = _polygon.GetBars()[rank];
+      if (bar.removed) continue;
+      const auto end = std::find_if(first, _sweep.changes.end(), [&](const Change& next) { return next.bar != rank; });
+      if (const HRESULT result = Divide(bar, _sweep.first[rank], {first, end}); result < 0) return result;
+      first = end;
+    }
+    return S_OK;
+  }
+
+  std::vector<ZEOPolyBar2D*> hidden;
+
+ private:
+  // In the order of the line. Where a change was moved to an end, that may be another one than that of the vertices:
+  // then each still adds its difference from its vertex on, so that weights stay balanced.
+  HRESULT Divide(ZEOPolyBar2D& bar, Cover cover, std::span<Change> changes) {
     const bool isForward = Planar::SweepWay().IsBefore(bar.GetStart()->position, bar.GetEnd()->position);
     const ZEOPolyVertex2D* last = isForward ? bar.GetStart() : bar.GetEnd();
     const ZEOPolyVertex2D* end = isForward ? bar.GetEnd() : bar.GetStart();
-    ZEOPolyBar2D* rest = &bar;  // from the last change on
-    Cover now = sweep.first[rank];
-    for (; change != sweep.changes.end() && change->bar == rank; ++change) {
-      if (change->vertex == end) continue;
-      if (change->vertex != last) {
+    const ZEOMathPoint2D from = last->position;
+    const ZEOMathVector2D way = end->position - from;
+    std::ranges::stable_sort(changes, {}, [&](const Change& change) { return way * (change.vertex->position - from); });
+    ZEOPolyBar2D* rest = &bar;
+    for (const Change& change : changes) {
+      if (change.vertex == end) break;
+      if (change.vertex != last) {
         ZEOPolyBar2D* behind = nullptr;
-        if (const HRESULT result = polygon.SplitBar(*rest, *change->vertex, behind); result < 0) return result;
-        cover(isForward ? *rest : *behind, now);
+        if (const HRESULT result = _polygon.SplitBar(*rest, *change.vertex, behind); result < 0) return result;
+        SetCover(isForward ? *rest : *behind, cover);
         if (isForward) rest = behind;
-        last = change->vertex;
+        last = change.vertex;
       }
-      now = change->cover;
+      cover.weight += change.behind.weight - change.before.weight;
+      cover.isHidden = change.behind.isHidden;
     }
-    cover(*rest, now);
+    SetCover(*rest, cover);
+    return S_OK;
   }
-  return S_OK;
-}
+
+  void SetCover(ZEOPolyBar2D& bar, const Cover& cover) {
+    bar.weight = cover.weight;
+    if (cover.isHidden && cover.weight == 0) hidden.push_back(&bar);
+  }
+
+  ZEOPolyPolygon2D& _polygon;
+  CoverSweep& _sweep;
+};
 
 }  // namespace
 
@@ -143,18 +167,18 @@ HRESULT ZEOPolyArrangement2D::RemoveCoveredBars(ZEOPolyPolygon2D& polygon, doubl
   CoverSweep sweep(polygon, tolerance);
   sweep.Run();
   if (!sweep.IsUsable()) return S_FALSE;
-  std::vector<ZEOPolyBar2D*> hidden;
-  if (const HRESULT result = DivideBars(polygon, sweep, hidden); result < 0) return result;
+  BarDivider divider(polygon, sweep);
+  if (const HRESULT result = divider.Run(); result < 0) return result;
 
   std::vector<char> isHidden(polygon.GetBars().GetNbRanks());
-  for (const ZEOPolyBar2D* bar : hidden) isHidden[bar->rank] = 1;
+  for (const ZEOPolyBar2D* bar : divider.hidden) isHidden[bar->rank] = 1;
   std::vector<ZEOMathBox> shown;
   for (const ZEOPolyBar2D& bar : polygon.GetBars()) {
     if (!isHidden[bar.rank]) shown.push_back(GetBox(bar));
   }
   ZEOBoxTree tree;
   const std::vector<int> order = tree.Build(shown);
-  for (ZEOPolyBar2D* bar : hidden) {
+  for (ZEOPolyBar2D* bar : divider.hidden) {
     const ZEOMathBox box = GetBox(*bar);
     bool isNear = false;
     tree.ForEach([&](const ZEOMathBox& other) { return !isNear && box.IsIntersecting(other, reach); },
