@@ -70,8 +70,8 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
 
     int GetVertexId() const { return _extractor->_passes[_position].vertex; }
     // Does this loop pass the vertex only here?
-    unsigned char IsVtxManifoldInLoop() const { return _extractor->_passes[_position].isOnlyInLoop; }
-    unsigned char IsVtxConnectedToAnotherLoop() const { return _extractor->_passes[_position].isInOtherLoop; }
+    unsigned char IsVtxManifoldInLoop() const { return _extractor->GetMarkedPass(_position).isOnlyInLoop; }
+    unsigned char IsVtxConnectedToAnotherLoop() const { return _extractor->GetMarkedPass(_position).isInOtherLoop; }
 
    private:
     const ZEOPolySurfaceBorderLoopsExtractor* _extractor;
@@ -90,7 +90,11 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
   int FollowBorder(const ZEOPolyMeshBars& bars, int half) const;
   static std::vector<Loop> CutAtRepeatedVertices(const ZEOPolyMeshBars& bars, const Loop& loop);
   void Store(const ZEOPolyMeshBars& bars, std::vector<Loop>& loops);
-  void MarkSharedVertices();
+  void MarkSharedVertices() const;
+  const Pass& GetMarkedPass(int position) const {
+    if (!_areMarked) MarkSharedVertices();
+    return _passes[position];
+  }
 
   // One of them.
   const ZEOPolyMeshBars* _bars = nullptr;
@@ -99,7 +103,8 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
   ZEOIPolyMeshTriangleIterator* _triangles = nullptr;
 
   bool _forceManifold = false;
-  std::vector<Pass> _passes;       // The vertices of all loops, loop by loop.
-  std::vector<int> _begins = {0};  // Where each loop begins in _passes; one more at the end.
-  std::vector<int> _parts;         // Of each loop.
+  mutable std::vector<Pass> _passes;  // The vertices of all loops, loop by loop.
+  mutable bool _areMarked = false;    // Those that come again: only when somebody asks.
+  std::vector<int> _begins = {0};     // Where each loop begins in _passes; one more at the end.
+  std::vector<int> _parts;            // Of each loop.
 };

@@ -1,18 +1,16 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
-#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
-#include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEOIPolySurfaceVertexPositionConstLayer;
 class ZEOPolyBody;
+class ZEOPolyMeshBars;
 class ZEOPolyTrianglePartitionDefiner;
 struct ZEOPolyBarChain;
 
@@ -65,17 +63,14 @@ class ZEO_KERNEL_API ZEOPolySurfaceSubdividor {
   int GetNbSplitEdges() const { return _splitEdges.Size(); }
   const ZEORawCollint& GetSplitEdge(int i) const { return _splitEdges[i]; }
 
-  // Finds the loops around the parts, which it counts from 0. It is to run while this object lives.
-  ZEOPolySurfaceBorderLoopsExtractor GetBorders() const { return ZEOPolySurfaceBorderLoopsExtractor(*_bars, &_partOf); }
-
  private:
   struct Part {
     ZEORef<ZEOPolySubMesh> mesh;
     int value;
   };
 
-  void MakeParts();
-  std::vector<ZEOPolyBarChain> FindChains() const;
+  std::vector<int> MakeParts(const ZEOPolyMeshBars& bars);
+  static std::vector<ZEOPolyBarChain> FindChains(const ZEOPolyMeshBars& bars, const std::vector<int>& partOf);
   void BuildBody(ZEOPolyBody& body, const std::vector<ZEOPolyBarChain>& chains, ZEOMapOfPtrToInt* faceValues) const;
   ZEORawCollint GetCuts(const ZEOPolyBarChain& chain) const;
 
@@ -86,8 +81,6 @@ class ZEO_KERNEL_API ZEOPolySurfaceSubdividor {
   bool _allowNonManifold = false;
 
   int _state = 0;
-  std::optional<ZEOPolyMeshBars> _bars;
-  std::vector<int> _partOf;  // of each triangle, as the bars count them; from 0
   std::vector<Part> _parts;
   ZEOColl<ZEORawCollint> _splitEdges;
 };

@@ -188,8 +188,10 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon
   for (const Group& group : groups) nbBars += group.nbBars;
   if (nbBars <= FewBars || (groups.size() == 1 && !_IsAnyFaceFolded)) return AddGroups(polygon, groups);
   if (groups.size() == 1) {
-    if (AddGroups(polygon, groups) < 0) return E_FAIL;
-    return ClearCoveredPlaces(polygon);
+    ZEOPolyPolygon2D contours;
+    if (AddGroups(contours, groups) < 0 || ClearCoveredPlaces(contours) < 0) return E_FAIL;
+    MoveBars(contours, polygon);
+    return S_OK;
   }
 
   const std::size_t middle = groups.size() / 2;

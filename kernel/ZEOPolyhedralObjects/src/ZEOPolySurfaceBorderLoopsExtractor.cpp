@@ -15,6 +15,7 @@ HRESULT ZEOPolySurfaceBorderLoopsExtractor::Run() {
   _passes.clear();
   _begins.assign(1, 0);
   _parts.clear();
+  _areMarked = false;
   if (_bars) return FindLoops(*_bars);
   if (_triangles) return FindLoops(ZEOPolyMeshBars(*_triangles));
   return _mesh ? FindLoops(ZEOPolyMeshBars(*_mesh)) : E_FAIL;
@@ -90,10 +91,10 @@ void ZEOPolySurfaceBorderLoopsExtractor::Store(const ZEOPolyMeshBars& bars, std:
     _begins.push_back(static_cast<int>(_passes.size()));
     _parts.push_back(_partOf ? (*_partOf)[ZEOPolyMeshBars::TriangleOf(loop.front())] : 0);
   }
-  MarkSharedVertices();
 }
 
-void ZEOPolySurfaceBorderLoopsExtractor::MarkSharedVertices() {
+void ZEOPolySurfaceBorderLoopsExtractor::MarkSharedVertices() const {
+  _areMarked = true;
   struct Visit {
     int vertex, loop, position;
   };

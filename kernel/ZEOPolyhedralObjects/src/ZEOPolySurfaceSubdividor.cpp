@@ -4,6 +4,7 @@
 
 #include "ZEOPolyhedralObjects/ZEOPolyBarChains.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
 
 // Where edges are cut
@@ -157,35 +158,36 @@ class PartFinder {
 
 }  // namespace
 
-void ZEOPolySurfaceSubdividor::MakeParts() {
-  std::vector<int> values(_bars->GetNbTriangles());
-  for (int t = 0; t < _bars->GetNbTriangles(); ++t) values[t] = _partition.GetValue(_bars->GetTriangleId(t));
-  _partOf = PartFinder(*_bars, values).Run();
+// Answers the part of each triangle.
+std::vector<int> ZEOPolySurfaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars) {
+  std::vector<int> values(bars.GetNbTriangles());
+  for (int t = 0; t < bars.GetNbTriangles(); ++t) values[t] = _partition.GetValue(bars.GetTriangleId(t));
+  std::vector<int> partOf = PartFinder(bars, values).Run();
 
   std::vector<ZEORawCollint> triangles;
-  for (int t = 0; t < _bars->GetNbTriangles(); ++t) {
-    if (_partOf[t] == std::ssize(triangles)) {
+  for (int t = 0; t < bars.GetNbTriangles(); ++t) {
+    if (partOf[t] == std::ssize(triangles)) {
       triangles.emplace_back();
       _parts.push_back({ZEORef<ZEOPolySubMesh>(), values[t]});
     }
-    triangles[_partOf[t]].Append(_bars->GetTriangleId(t));
+    triangles[partOf[t]].Append(bars.GetTriangleId(t));
   }
   for (int part = 0; part < std::ssize(triangles); ++part) {
     _parts[part].mesh = ZEORef(ZEOPolySubMesh::New(&_mesh, triangles[part]));
   }
+  return partOf;
 }
 
-std::vector<ZEOPolyBarChain> ZEOPolySurfaceSubdividor::FindChains() const {
-  const ZEOPolyMeshBars& bars = *_bars;
+std::vector<ZEOPolyBarChain> ZEOPolySurfaceSubdividor::FindChains(const ZEOPolyMeshBars& bars,
+                                                                  const std::vector<int>& partOf) {
   std::vector<ZEOPolyBarSide> sides;
   ZEOHTable_D borderVertices;
   for (int half = 0; half < bars.GetNbHalves(); ++half) {
-    const int part = _partOf[ZEOPolyMeshBars::TriangleOf(half)], other = bars.GetAround(half);
+    const int part = partOf[ZEOPolyMeshBars::TriangleOf(half)], other = bars.GetAround(half);
     if (other == half) {
       borderVertices.Insert(bars.GetStart(half));
       borderVertices.Insert(bars.GetEnd(half));
-    } else if (_partOf[ZEOPolyMeshBars::TriangleOf(other)] != part ||
-               (bars.IsBranched() && bars.GetAround(other) != half)) {
+    } else if (bars.GetAround(other) != half || partOf[ZEOPolyMeshBars::TriangleOf(other)] != part) {
       sides.push_back({bars.GetStart(half), bars.GetEnd(half), part});
     }
   }
@@ -195,14 +197,14 @@ std::vector<ZEOPolyBarChain> ZEOPolySurfaceSubdividor::FindChains() const {
 HRESULT ZEOPolySurfaceSubdividor::Run(ZEOPolyBody* body, ZEOMapOfPtrToInt* faceValues) {
   _parts.clear();
   _splitEdges.RemoveAll();
-  _bars.emplace(_mesh);
-  const bool isManifold = !_bars->IsBranched();
+  const ZEOPolyMeshBars bars(_mesh);
+  const bool isManifold = !bars.IsBranched();
   _state = isManifold ? 0 : 2;
   if (!isManifold && !_allowNonManifold) return E_FAIL;
 
-  MakeParts();
+  const std::vector<int> partOf = MakeParts(bars);
   if (isManifold && GetNbSubMeshes() > 1) _state = 1;
-  const std::vector<ZEOPolyBarChain> chains = FindChains();
+  const std::vector<ZEOPolyBarChain> chains = FindChains(bars, partOf);
   for (const ZEOPolyBarChain& chain : chains) _splitEdges.Append(chain.vertices);
   if (body) BuildBody(*body, chains, faceValues);
   return S_OK;

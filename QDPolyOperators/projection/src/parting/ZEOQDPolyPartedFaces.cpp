@@ -12,10 +12,10 @@
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralObjects/ZEOPolyFaceSubdividor.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySilhouettePartition.h"
-#include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "framework/ZEOQDPolyVariables.h"
 
@@ -80,39 +80,30 @@ HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
   ZEOIPolyMesh* mesh = surface ? surface->GetMesh() : nullptr;
   if (!mesh) return E_FAIL;
   ZEOPolySilhouettePartition partition(*mesh, _options.reference, _options.conical, PartitionThreshold);
-  ZEOPolySurfaceSubdividor subdividor(*mesh, partition);
-  if (subdividor.Run(nullptr, nullptr) < 0) return E_FAIL;
-
-  const int nbParts = subdividor.GetNbSubMeshes();
-  _faces.push_back({&face, orientation, onSurface, static_cast<short>(subdividor.GetSubMeshValue(1)), {}});
-  if (nbParts < 2) {
+  ZEOPolyFaceSubdividor subdividor(*mesh, partition);
+  _faces.push_back({&face, orientation, onSurface, static_cast<short>(subdividor.GetFirstValue()), {}});
+  if (subdividor.IsUniform()) {
     if (_faces.back().value == 0) _faces.back().value = GetValueOfWhole(mesh->GetView());
     return S_OK;
   }
 
-  for (int k = 1; k <= nbParts; ++k) {
-    const short sign = static_cast<short>(subdividor.GetSubMeshValue(k) * onSurface * orientation);
-    _faces.back().parts.push_back({ZEORef<ZEOPolySubMesh>::Share(subdividor.GetSubMesh(k)), sign, {}, {}, {}, {}});
-  }
-  ZEOPolySurfaceBorderLoopsExtractor borders = subdividor.GetBorders();
-  if (borders.Run() < 0) return E_FAIL;
-  for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator loop(borders); !loop.End(); ++loop) {
-    std::vector<int>& way = _faces.back().parts[loop.GetPart()].borders.emplace_back();
-    for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator pass(loop); !pass.End(); ++pass) {
-      way.push_back(pass.GetVertexId());
-    }
-  }
   Border& border = _borders.emplace_back();
   border.face = static_cast<int>(_faces.size()) - 1;
   BuildFaceBorderMaps(border);
-  for (int k = 1; k <= subdividor.GetNbSplitEdges(); ++k) {
-    const ZEORawCollint& chain = subdividor.GetSplitEdge(k);
+  std::vector<int> borderVertices;
+  for (ZEOMapOfIntToInt::Iterator place(border.placeAt); !place.End(); ++place)
+    borderVertices.push_back(place.GetKey());
+  if (subdividor.Run(borderVertices) < 0) return E_FAIL;
+  for (ZEOPolyFaceSubdividor::Part& part : subdividor.GetParts()) {
+    const short sign = static_cast<short>(part.value * onSurface * orientation);
+    _faces.back().parts.push_back(
+        {ZEORef(ZEOPolySubMesh::New(mesh, part.triangles)), sign, std::move(part.loops), {}, {}, {}});
+  }
+  for (const ZEORawCollint& chain : subdividor.GetSplitEdges()) {
     for (const int end : {chain[1], chain[chain.Size()]}) border.nbChainEnds.Set(end, border.nbChainEnds.Get(end) + 1);
   }
-  for (int k = 1; k <= subdividor.GetNbSplitEdges(); ++k) {
-    for (const ZEORawCollint& chain : DivideAtInnerCells(border, subdividor.GetSplitEdge(k))) {
-      CreateSplitEdges(border, chain);
-    }
+  for (const ZEORawCollint& edge : subdividor.GetSplitEdges()) {
+    for (const ZEORawCollint& chain : DivideAtInnerCells(border, edge)) CreateSplitEdges(border, chain);
   }
   return S_OK;
 }

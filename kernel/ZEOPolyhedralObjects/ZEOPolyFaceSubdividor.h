@@ -1,0 +1,53 @@
+#pragma once
+
+#include <vector>
+
+#include "WQ2CLAMP/ZEOColl.h"
+#include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
+
+class ZEOPolyMeshBars;
+class ZEOPolySilhouettePartition;
+
+// Cuts the mesh of a face into parts that hang together and face the viewer alike. They are those that
+// ZEOPolySurfaceSubdividor finds, but a face hangs together, does not branch, and has a known border. So only triangles
+// beside the borders of parts have their bars looked at; all others hang together over their vertices.
+class ZEO_KERNEL_API ZEOPolyFaceSubdividor {
+ public:
+  ZEOPolyFaceSubdividor(const ZEOIPolyMesh& mesh, const ZEOPolySilhouettePartition& partition);
+
+  // All triangles have the value of the first one. Then there is nothing to run.
+  bool IsUniform() const { return _isUniform; }
+  int GetFirstValue() const { return _values.empty() ? 0 : _values[0]; }
+
+  // Needs at least all mesh vertices on the border of the face. E_FAIL when the border of some part cannot be closed,
+  // since neighbouring triangles face opposite ways, or when more than two share a bar there.
+  HRESULT Run(const std::vector<int>& borderVertices);
+
+  struct Part {
+    int value;
+    ZEORawCollint triangles = {};
+    std::vector<std::vector<int>> loops = {};  // Mesh vertices, each once, with the part on the left.
+  };
+  // By their lowest triangles.
+  std::vector<Part>& GetParts() { return _parts; }
+  // The longest chains of mesh vertices between two parts. They end on the border of the face and where more parts
+  // meet; a closed one repeats its first vertex.
+  const std::vector<ZEORawCollint>& GetSplitEdges() const { return _splitEdges; }
+
+ private:
+  // Triangles count from 0 here, in the order of the mesh.
+  void MarkVertices(const std::vector<int>& borderVertices);
+  bool IsOnBorder(int vertex) const;
+  std::vector<int> MakeParts(const std::vector<int>& near, const ZEOPolyMeshBars& bars);
+  void FindSplitEdges(const ZEOPolyMeshBars& bars, const std::vector<int>& partOf);
+  HRESULT FindLoops(const ZEOPolyMeshBars& bars, const std::vector<int>& partOf);
+
+  const ZEOIPolyMesh& _mesh;
+  const ZEOPolyMeshView _view;
+  std::vector<signed char> _values;  // of the triangles
+  bool _isUniform = true;
+  ZEOPolyVertexValues<unsigned char> _marks;  // The values that meet in a vertex, each as a bit.
+  std::vector<Part> _parts;
+  std::vector<ZEORawCollint> _splitEdges;
+};
