@@ -38,7 +38,8 @@ class ZEO_KERNEL_API ZEOPolyFaceSubdividor {
  private:
   // Triangles count from 0 here, in the order of the mesh.
   void MarkVertices(const std::vector<int>& borderVertices);
-  bool IsOnBorder(int vertex) const;
+  // Of the face or between parts: there several values meet.
+  bool IsOnBorder(int vertex) const { return (_marks[vertex] & (_marks[vertex] - 1)) != 0; }
   std::vector<int> MakeParts(const std::vector<int>& near, const ZEOPolyMeshBars& bars);
   void FindSplitEdges(const ZEOPolyMeshBars& bars, const std::vector<int>& partOf);
   HRESULT FindLoops(const ZEOPolyMeshBars& bars, const std::vector<int>& partOf);

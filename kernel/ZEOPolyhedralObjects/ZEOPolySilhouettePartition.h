@@ -19,9 +19,10 @@ class ZEO_KERNEL_API ZEOPolySilhouettePartition : public ZEOPolyTrianglePartitio
 
  private:
   ZEOMathVector GetNormal(int triangle) const;
-  bool HasArea(int triangle, const ZEOMathVector& normal) const;
-  bool HasArea(int triangle) const { return HasArea(triangle, GetNormal(triangle)); }
-  int GetOwnValue(int triangle, const ZEOMathVector& normal) const;
+  // The length of the normal tells the area.
+  bool HasArea(int triangle, double length) const;
+  bool HasArea(int triangle) const { return HasArea(triangle, GetNormal(triangle).Norm()); }
+  int GetOwnValue(int triangle, const ZEOMathVector& normal, double length) const;
   void TakeFromNeighbours() const;
 
   ZEORef<const ZEOIPolyMesh> _mesh;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <utility>
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
@@ -44,9 +43,6 @@ void ZEOPolyFaceSubdividor::MarkVertices(const std::vector<int>& borderVertices)
     for (const int vertex : _view.GetVertices(_view.GetTriangleId(k))) _marks[vertex] |= 1 << (_values[k] + 1);
   }
 }
-
-// Of the face or between parts.
-bool ZEOPolyFaceSubdividor::IsOnBorder(int vertex) const { return !std::has_single_bit(_marks[vertex]); }
 
 // Answers the parts of the near triangles.
 std::vector<int> ZEOPolyFaceSubdividor::MakeParts(const std::vector<int>& near, const ZEOPolyMeshBars& bars) {

@@ -27,15 +27,15 @@ ZEOMathVector ZEOPolySilhouettePartition::GetNormal(int triangle) const {
   return (_view.position[b] - _view.position[a]) ^ (_view.position[c] - _view.position[a]);
 }
 
-bool ZEOPolySilhouettePartition::HasArea(int triangle, const ZEOMathVector& normal) const {
+bool ZEOPolySilhouettePartition::HasArea(int triangle, double length) const {
   const auto& [a, b, c] = _view.corner[triangle];
   const double size =
       _view.position[a].SquareDistanceTo(_view.position[b]) + _view.position[a].SquareDistanceTo(_view.position[c]);
   constexpr double Rounding = 1e-12;
-  return normal.Norm() > Rounding * size;
+  return length > Rounding * size;
 }
 
-int ZEOPolySilhouettePartition::GetOwnValue(int triangle, const ZEOMathVector& normal) const {
+int ZEOPolySilhouettePartition::GetOwnValue(int triangle, const ZEOMathVector& normal, double length) const {
   ZEOMathVector toViewer = _reference;
   if (_conical) {
     const auto& [a, b, c] = _view.corner[triangle];
@@ -43,16 +43,17 @@ int ZEOPolySilhouettePartition::GetOwnValue(int triangle, const ZEOMathVector& n
     toViewer = _reference - (1.0 / 3.0) * ZEOMathVector(sum);
   }
   const double product = normal * toViewer;
-  if (std::abs(product) <= _threshold * normal.Norm() * toViewer.Norm()) return 0;
+  if (std::abs(product) <= _threshold * length * toViewer.Norm()) return 0;
   return product > 0 ? 1 : -1;
 }
 
 int ZEOPolySilhouettePartition::GetValue(int triangle) const {
   const ZEOMathVector normal = GetNormal(triangle);
-  if (HasArea(triangle, normal)) return GetOwnValue(triangle, normal);
+  const double length = normal.Norm();
+  if (HasArea(triangle, length)) return GetOwnValue(triangle, normal, length);
   if (!std::exchange(_isTaken, true)) TakeFromNeighbours();
   int value = 0;
-  return _taken.Locate(triangle, value) ? value : GetOwnValue(triangle, normal);
+  return _taken.Locate(triangle, value) ? value : GetOwnValue(triangle, normal, length);
 }
 
 // Values spread from triangles with area over those without.
@@ -70,7 +71,8 @@ void ZEOPolySilhouettePartition::TakeFromNeighbours() const {
   for (int t = 0; t < bars.GetNbTriangles(); ++t) {
     const int id = bars.GetTriangleId(t);
     const ZEOMathVector normal = GetNormal(id);
-    if (HasArea(id, normal)) spread(t, GetOwnValue(id, normal));
+    const double length = normal.Norm();
+    if (HasArea(id, length)) spread(t, GetOwnValue(id, normal, length));
   }
   for (std::size_t i = 0; i < open.size(); ++i) spread(open[i], _taken.Get(bars.GetTriangleId(open[i])));
 }
