@@ -78,6 +78,7 @@ std::vector<std::size_t> ZEOQDPolyOffsetWireEngine::FindCuts(const std::vector<Z
     for (const ZEOPolyVertex2D* end : {bar->GetStart(), bar->GetEnd()}) {
       box.Add({end->position.GetX(), end->position.GetY(), 0});
     }
+    box.Inflate(_Tolerance.GetResolution());  // After a full turn the end lies just over the start.
     passed.push_back(passed.back() + bar->GetStart()->position.DistanceTo(bar->GetEnd()->position));
   }
   const bool isClosed = bars.front()->GetStart() == bars.back()->GetEnd();

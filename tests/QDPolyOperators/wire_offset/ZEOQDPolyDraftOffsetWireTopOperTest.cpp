@@ -117,6 +117,8 @@ TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
                {"at the ends", ends, false, ZEOSideLeft, 10 + 3 + 4},
                {"over itself", helix, false, ZEOSideLeft,
                 std::hypot(48 * 20 * std::sin(pi / 24) - 47 * 4 * std::tan(pi / 24), 12)},
+               {"one full turn", Points(helix.begin(), helix.begin() + 25), false, ZEOSideLeft,
+                std::hypot(24 * 20 * std::sin(pi / 24) - 23 * 4 * std::tan(pi / 24), 6)},
                {"over itself, and back to its start", eight, false, ZEOSideRight, 20 + 20 * std::sqrt(2) + 10},
                {"in the sides, down to a plane", border, true, ZEOSideLeft, 154},
                {"at the ends, down to a plane", ends, true, ZEOSideLeft, 10 + 3 + 4}};
