@@ -57,6 +57,7 @@ HullBuilder::HullBuilder(const std::vector<ZEOMathPoint>& points, std::array<int
     _points.push_back({std::llround(cells * p.GetX()), std::llround(cells * p.GetY()), std::llround(cells * p.GetZ())});
   }
 
+  _faces.reserve(2 * points.size());  // as many as there can be when all points are corners
   auto [a, b, c, d] = start;
   AddFace(a, b, c);
   if (GetHeight(_faces[0], d) > 0) {
