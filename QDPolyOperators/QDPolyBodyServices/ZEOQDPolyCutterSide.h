@@ -10,7 +10,9 @@
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 
 class ZEOBody;
+class ZEOFace;
 class ZEOSoftwareConfiguration;
+struct ZEOPolyMeshView;
 
 // Side 1 and side -1 of whatever cuts, in all operators.
 //
@@ -47,6 +49,8 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
   // factory counts.
   ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration,
                       double resolution = 0.0);
+  // Of one polyhedral face, with its orientation in the body. Much quicker than the whole body, for places inside it.
+  ZEOQDPolyCutterSide(const ZEOFace& face, short orientation);
 
   // 1 where the oriented normals point, or left of the wires seen from their tips; -1 the other side; 0 on the cutter.
   short GetSide(const ZEOMathPoint& point, double* distance = nullptr) const;
@@ -79,6 +83,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
     mutable int _NbQuestions = 0;
   };
   static std::vector<Elements::Element> GetTriangles(ZEOBody& body, ZEOSoftwareConfiguration& configuration);
+  static std::vector<Elements::Element> GetTriangles(const ZEOPolyMeshView& mesh, int orientation);
   static std::vector<Elements::Element> GetBars(const ZEOBody& body);
 
   std::optional<ZEOMathPlane> _Plane;

@@ -8,6 +8,7 @@
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -27,6 +28,13 @@ ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOS
       _Resolution(resolution > 0.0 ? resolution : cutter.GetContainer()->GetTolerance().GetResolution()) {
   _Cutter.Set(support ? GetBars(cutter) : GetTriangles(cutter, configuration));
   if (support) _Support.Set(GetTriangles(*support, configuration));
+}
+
+ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(const ZEOFace& face, short orientation)
+    : _Resolution(face.GetContainer()->GetTolerance().GetResolution()) {
+  short onSurface = 1;
+  const ZEOGeoPolySurface* surface = face.GetPolySurface(&onSurface);
+  if (surface) _Cutter.Set(GetTriangles(surface->GetMesh()->GetView(), orientation * onSurface));
 }
 
 short ZEOQDPolyCutterSide::GetSide(const ZEOMathPoint& point, double* distance) const {
@@ -165,18 +173,22 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
 // They face as the oriented normals do.
 auto ZEOQDPolyCutterSide::GetTriangles(ZEOBody& body, ZEOSoftwareConfiguration& configuration)
     -> std::vector<Elements::Element> {
-  std::vector<Elements::Element> triangles;
   const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(ZEOCreateZEOQDPolyMeshFromBodyConverter(
       *ZEOGeoPolyFactory::GetPolyFactory(body.GetContainer()), configuration, body));
   ZEOPolyCompactMeshConst* made = nullptr;
   converter->SetMeshOrientation(1);
-  if (converter->Run(made) < 0) return triangles;
+  if (converter->Run(made) < 0) return {};
   const ZEORef mesh(made);
-  const ZEOPolyMeshView view = mesh->GetView();
-  triangles.reserve(view.count);
-  for (int k = 0; k < view.count; ++k) {
-    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
-    triangles.push_back({view.position[a], view.position[b], view.position[c]});
+  return GetTriangles(mesh->GetView(), 1);
+}
+
+auto ZEOQDPolyCutterSide::GetTriangles(const ZEOPolyMeshView& mesh, int orientation) -> std::vector<Elements::Element> {
+  std::vector<Elements::Element> triangles;
+  triangles.reserve(mesh.count);
+  for (int k = 0; k < mesh.count; ++k) {
+    auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
+    if (orientation < 0) std::swap(a, b);
+    triangles.push_back({mesh.position[a], mesh.position[b], mesh.position[c]});
   }
   return triangles;
 }

@@ -7,7 +7,7 @@ ZEOQDPolyDividingCells::ZEOQDPolyDividingCells(const ZEOListPtrZEOBody& bodies, 
     : _Bodies(bodies),
       _Configuration(configuration ? ZEORef<ZEOSoftwareConfiguration>::Share(configuration)
                                    : ZEORef(new ZEOSoftwareConfiguration)),
-      _Sides(bodies.Size()) {
+      _SidesOfBody(bodies.Size()) {
   for (int body = 1; body <= bodies.Size(); ++body) {
     ZEOListPtrZEODomain domains = bodies[body]->GetDomains(1);
     domains.Append(bodies[body]->GetDomains(2));
@@ -18,6 +18,7 @@ ZEOQDPolyDividingCells::ZEOQDPolyDividingCells(const ZEOListPtrZEOBody& bodies, 
       }
     }
   }
+  _SidesOfCell.resize(_Cells.size());
 }
 
 const ZEOQDPolyDividingCells::Cell* ZEOQDPolyDividingCells::Find(const ZEOGeometry* cell) const {
@@ -25,12 +26,27 @@ const ZEOQDPolyDividingCells::Cell* ZEOQDPolyDividingCells::Find(const ZEOGeomet
   return number == 0 ? nullptr : &_Cells[number - 1];
 }
 
-ZEOMathVector ZEOQDPolyDividingCells::GetNormal(const Cell& face, const ZEOMathPoint& point) {
+namespace {
+
+// Null for a face that isn't on a plane.
+ZEOMathVector GetNormalOfPlane(const ZEOQDPolyDividingCells::Cell& face) {
   short ofFace = 1;
-  if (const auto* plane = ZEOKVXCast<ZEOPlane>(face.cell->GetGeometry(&ofFace))) {
-    return plane->GetPlane().GetNormal() * (ofFace * face.orientation);
-  }
-  std::unique_ptr<ZEOQDPolyCutterSide>& sides = _Sides[face.body - 1];
+  const auto* plane = ZEOKVXCast<ZEOPlane>(face.cell->GetGeometry(&ofFace));
+  return plane ? plane->GetPlane().GetNormal() * (ofFace * face.orientation) : ZEOMathVector();
+}
+
+}  // namespace
+
+ZEOMathVector ZEOQDPolyDividingCells::GetNormal(const Cell& face, const ZEOMathPoint& point) {
+  if (const ZEOMathVector normal = GetNormalOfPlane(face); normal.SquareNorm() > 0) return normal;
+  Sides& sides = _SidesOfBody[face.body - 1];
   if (!sides) sides = std::make_unique<ZEOQDPolyCutterSide>(*_Bodies[face.body], nullptr, *_Configuration);
+  return sides->GetNormal(point);
+}
+
+ZEOMathVector ZEOQDPolyDividingCells::GetNormalInside(const Cell& face, const ZEOMathPoint& point) {
+  if (const ZEOMathVector normal = GetNormalOfPlane(face); normal.SquareNorm() > 0) return normal;
+  Sides& sides = _SidesOfCell[&face - _Cells.data()];
+  if (!sides) sides = std::make_unique<ZEOQDPolyCutterSide>(static_cast<ZEOFace&>(*face.cell), face.orientation);
   return sides->GetNormal(point);
 }

@@ -25,11 +25,15 @@ class ZEOQDPolyDividingCells {
   const Cell* Find(const ZEOGeometry* cell) const;
   // The oriented normal of the face's body near the point, of any length.
   ZEOMathVector GetNormal(const Cell& face, const ZEOMathPoint& point);
+  // The same for points inside the face, from its own triangles alone.
+  ZEOMathVector GetNormalInside(const Cell& face, const ZEOMathPoint& point);
 
  private:
+  using Sides = std::unique_ptr<ZEOQDPolyCutterSide>;
+
   ZEOListPtrZEOBody _Bodies;
   ZEORef<ZEOSoftwareConfiguration> _Configuration;
   std::vector<Cell> _Cells;
-  ZEOMapOfPtrToInt _NumberOfCell;                            // from 1
-  std::vector<std::unique_ptr<ZEOQDPolyCutterSide>> _Sides;  // by body, once asked for
+  ZEOMapOfPtrToInt _NumberOfCell;                 // from 1
+  std::vector<Sides> _SidesOfBody, _SidesOfCell;  // once asked for
 };

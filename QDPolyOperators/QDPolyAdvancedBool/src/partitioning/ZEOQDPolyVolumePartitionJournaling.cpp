@@ -166,7 +166,7 @@ int ComputeRelativeOrientation(ZEOQDPolyDividingCells& dividing, const ZEOQDPoly
   if (ZEOTopMathEvalToolKit(ZEOTolerance(), nullptr).EvalPointAndNormalInFace(face, point, normal) < 0) {
     return origin.orientation;
   }
-  const double slope = std::numbers::pi / 2 - normal.GetAngleTo(dividing.GetNormal(origin, point));
+  const double slope = std::numbers::pi / 2 - normal.GetAngleTo(dividing.GetNormalInside(origin, point));
   return std::abs(slope) <= HalfDegree ? origin.orientation : slope > 0 ? 1 : -1;
 }
 
