@@ -56,7 +56,8 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   double GetLargestSize() const;
   void HangCurtains();
   HRESULT CloseOpenings(double diameter, double& enclosed);
-  std::unique_ptr<ZEOPolyArrangement> Arrange(double tolerance) const;
+  std::unique_ptr<ZEOPolyArrangement> Arrange(double tolerance, double start, double end) const;
+  bool MayGoOn(double percent) const;
 
   ZEORawCollPV _polyBodies;
   ZEORef<ZEOSoftwareConfiguration> _configuration;

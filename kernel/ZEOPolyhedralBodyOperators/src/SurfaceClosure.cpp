@@ -172,7 +172,9 @@ bool SurfaceClosure::Roll() {
 void SurfaceClosure::Flood() {
   const auto& cells = _cells.GetCells();
   _answers.resize(cells.size());
+  ZEOBarOfRun::Ask();
   _centres.resize(cells.size());
+  ZEOBarOfRun::Ask();
   _isMarked.assign(_pieces.size(), 0);
   _isReached.assign(cells.size(), 0);
   std::vector<int> stack;

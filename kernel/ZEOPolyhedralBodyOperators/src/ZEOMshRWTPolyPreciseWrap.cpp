@@ -36,12 +36,28 @@
 #include "SurfaceClosure.h"
 #include "WrapRule.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
+#include "ZEOMathStream/ZEOKVXProgressBar.h"
+#include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 
 namespace {
 
 using Triangle = SurfaceClosure::Triangle;
+
+constexpr double Closed = 50.0;  // percent of the progress when the openings are closed
+
+// The progress of one step, as a part of that of the whole, in percent.
+struct Share : ZEOKVXProgressBar {
+  Share(ZEOProgressCallbackAdapter* ofWhole, double begin, double behind)
+      : whole(ofWhole), start(begin), end(behind), callback(new ZEOProgressCallbackAdapter(this)) {}
+  unsigned char SetProgress(double percent) override {
+    return !whole || whole->SetProgress(start + (end - start) * percent / 100, 100);
+  }
+  ZEOProgressCallbackAdapter* const whole;
+  const double start, end;
+  const ZEORef<ZEOProgressCallbackAdapter> callback;
+};
 
 // And are wound alike.
 bool HaveCommonBar(const Triangle& one, const Triangle& other) {
@@ -123,15 +139,16 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   if (!isSmall && CloseOpenings(diameter, enclosed) < 0) return E_FAIL;
   if (!isSmall && _internalGapSize > _chordalError) HangCurtains();
   if (!_caps && !_mouths && !_ends) {
-    _arrangement = Arrange(std::max(isSmall ? diameter : 0.0, _chordalError));
+    _arrangement = Arrange(std::max(isSmall ? diameter : 0.0, _chordalError), isSmall ? 0.0 : Closed, 100.0);
     return _arrangement ? S_OK : E_FAIL;
   }
 
   // Caps fit exactly, but where a surface lies nearer than the resolution there is none. Large tolerances tear them
   // from short bars and thin plates. Where something is not tight its air runs out, and that shows.
-  double most = -1.0;
+  double most = -1.0, start = Closed;
   for (const double tolerance : {0.01 * _resolution, 0.1 * _resolution, _resolution, 3 * _resolution, _chordalError}) {
-    std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance);
+    const double end = (start + 100.0) / 2;  // Nobody knows whether there is a next one.
+    std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance, std::exchange(start, end), end);
     if (!arrangement) {
       _arrangement.reset();
       return E_FAIL;
@@ -145,8 +162,13 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   return S_OK;
 }
 
-// Null on failure.
-std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tolerance) const {
+bool ZEOMshRWTPolyPreciseWrap::MayGoOn(double percent) const {
+  return !_callback || _callback->SetProgress(percent, 100.0);
+}
+
+// Null on failure. Its progress goes from the start to the end, in percent.
+std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tolerance, double start,
+                                                                      double end) const {
   ZEOPolyBodyOverlayOptions options;
   options.SetSoftwareConfiguration(_configuration.Get());
   options.SetQDTolerance(ZEOTolerance(_resolution));
@@ -156,7 +178,8 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
   options.SetMinSpacePartitionValue(_chordalError * _chordalError * _chordalError);
   options.SetMinSpacePartitionThickness(1.2 * _chordalError);
   auto arrangement = std::make_unique<ZEOPolyArrangement>(options);
-  arrangement->SetProgressCallback(_callback);
+  const Share share(_callback, start, end);
+  arrangement->SetProgressCallback(share.callback.Get());
   for (void* body : _polyBodies) {
     arrangement->SetInside(
         arrangement->AddOperand(*static_cast<ZEOPolyBody*>(body), nullptr, ZEOPolyArrangement::Solid), 1);
@@ -164,7 +187,9 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
   for (const ZEORef<ZEOPolyBody>& closing : {_caps, _mouths, _ends, _widenings}) {
     if (closing) arrangement->SetInside(arrangement->AddOperand(*closing, nullptr, ZEOPolyArrangement::Skin), 1);
   }
-  return arrangement->MakeRegions() < 0 ? nullptr : std::move(arrangement);
+  const HRESULT code = arrangement->MakeRegions();
+  arrangement->SetProgressCallback(nullptr);
+  return code < 0 ? nullptr : std::move(arrangement);
 }
 
 // Makes nothing when nothing is open. Answers what the caps and the surfaces enclose at least.
@@ -183,7 +208,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclose
   }
   if (surfaces.empty()) return E_FAIL;
   SurfaceClosure closure(surfaces, diameter, _resolution);
-  if (!closure.Run()) return E_FAIL;
+  if (!MayGoOn(Closed / 2) || !closure.Run() || !MayGoOn(Closed)) return E_FAIL;
   enclosed = closure.GetEnclosed().volume - _chordalError * closure.GetEnclosed().area;
   if (!closure.GetCaps().empty()) _caps = MakeSkin(closure.GetCaps(), false);
   if (!closure.GetMouths().empty()) _mouths = MakeSkin(closure.GetMouths(), false);

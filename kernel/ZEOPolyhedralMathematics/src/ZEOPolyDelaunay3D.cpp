@@ -10,6 +10,7 @@
 #include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyFixedInteger.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 
 namespace {
 
@@ -83,6 +84,16 @@ std::vector<int> ZEOPolyDelaunay3D::AddPoints(const std::vector<ZEOMathPoint>& p
   for (const ZEOMathPoint& point : points)
     order.push_back({GetMortonCode(GetPlace(point)), static_cast<int>(order.size())});
   std::shuffle(order.begin(), order.end(), std::minstd_rand());
+  const auto makeRoom = [&](auto& list) {
+    constexpr std::size_t CellsPerPoint = 7;  // of points that lie anywhere; others make fewer
+    const std::size_t count = list.size() + CellsPerPoint * points.size();
+    if (count <= list.capacity()) return;
+    list.reserve(std::max(count, 2 * list.capacity()));
+    ZEOPolyAskForLargePages(list.data(), list.capacity() * sizeof(list[0]));
+  };
+  makeRoom(_cells);
+  makeRoom(_state);
+  makeRoom(_behind);
   std::vector<int> vertices(points.size());
   for (std::size_t start = 0, end = FirstShare; start < order.size(); start = end, end *= 2) {
     end = std::min(end, order.size());

@@ -247,7 +247,7 @@ void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*&
     }
   }
   engine.SetContainerVolumesToKeep(volumesToKeep, priorities, options.keepsOnlyContainers);
-  engine.RecordKVXProgressBar(CreateChildProgressBar(95.0, 100.0));
+  engine.RecordKVXProgressBar(CreateChildProgressBar(_Run.isWrapping ? 95.0 : 65.0, 100.0));
   engine.Run(GetWorkingJournal(), result);
   if (ZEOError* error = engine.TakeError()) SetPendingError(error);
   if (engine.HasBeenInterrupted()) Interrupt();

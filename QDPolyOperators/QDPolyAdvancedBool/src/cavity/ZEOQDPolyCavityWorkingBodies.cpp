@@ -215,7 +215,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed
   if (!healed) return E_FAIL;
   CleanFillingDomains(*healed, journal);
   ManageJournaling(*healed);
-  return SetProgressionValue(80.0) < 0 ? E_FAIL : S_OK;
+  return SetProgressionValue(65.0) < 0 ? E_FAIL : S_OK;
 }
 
 // A temporary body; null is a failure.

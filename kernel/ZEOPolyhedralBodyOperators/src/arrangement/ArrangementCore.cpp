@@ -51,7 +51,7 @@ bool ZEOPolyArrangement::Core::HasParts() const {
 
 HRESULT ZEOPolyArrangement::Core::Arrange() {
   if (mesh) return S_OK;
-  if (!StartMesh()) return E_FAIL;
+  if (!MayGoOn(0.1) || !StartMesh()) return E_FAIL;
   if (!Arrangement::Arrange(*mesh, options.GetEffectiveTolerance(), [this] { return MayGoOn(0.3); })) {
     mesh.reset();
     return E_FAIL;
@@ -71,6 +71,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     for (auto& own : operand) own->flat.isCutByItself = true;
     mesh.reset();
   }
+  if (!MayGoOn(0.6)) return E_FAIL;
   const auto check = [&](const char* step) {
     if (regions.isConsistent && !HasParts()) CheckPromises(*mesh, regions, step);
   };
