@@ -141,6 +141,8 @@ void ZEOQDPolyBodyPrivateImporter::SetMeshMappingKnowledge(unsigned char vertexM
 HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
   result = nullptr;
   _Outcome = Outcome();
+  ZEOMathTransformation back;
+  if (_Position && _Position->ComputeInverse(back) < 0) return E_FAIL;
   AskCustomizer();
   const std::optional<bool> isReady = IsInputReady();
   if (isReady == false && !_IsWithoutFailure) return Capture("ZEOBodyReadyKO", E_FAIL);

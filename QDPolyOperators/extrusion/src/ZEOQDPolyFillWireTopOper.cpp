@@ -109,6 +109,7 @@ int Ext::RunOperator() {
   for (const Plane& plane : planes) {
     if (!result) result = FillInPlane(*body, *wires[1], plane, &plane == &planes.back(), working);
   }
+  if (planes.empty()) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", body->GetCells(1));  // It encloses nothing.
   if (outer.list.Size() > 1) Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243");
   SetResult(working.Release(result));
   return result ? S_OK : E_FAIL;

@@ -5,6 +5,7 @@
 
 #include "AllPublicHeaders.h"
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "QDPolyOperators/orm/Models.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
@@ -248,6 +249,19 @@ TEST_F(ErrorTexts, TellTheReason) {
                                              Wires({square, {{20, 0, 0}, {30, 0, 0}, {30, 9, 0}, {20, 0, 0}}}));
        },
        "The wires do not match."},
+      {"a fill of a wire that goes there and back",
+       [&] {
+         return ZEOCreatePolyFillWireTopOper(made, nullptr, MakeWire(factory, {{0, 0, 0}, {9, 0, 0}, {0, 0, 0}}));
+       },
+       "An input body is invalid.", true},
+      {"an iso-value above all densities",
+       [&] {
+         const ZEORef model = MakeBlockModel(3, Filling::Hexahedra, [](const ZEOMathPoint&) { return 0.5; });
+         auto* surface = ZEOCreatePolyhedralORMIsoSurface(made, nullptr, model.Get());
+         surface->SetIsoValue(2);
+         return surface;
+       },
+       "The iso-value gives no result."},
       {"a hole beside the outline",
        [&] {
          auto* fill = ZEOCreatePolyFillWireTopOper(made, nullptr, MakeWire(factory, square));

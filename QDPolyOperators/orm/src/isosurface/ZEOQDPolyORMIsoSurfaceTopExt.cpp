@@ -286,7 +286,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
   const ZEORef<ZEOPolyMeshImpl> mesh = mesher.MakeMesh();
   if (!mesh) {
     Trace() << "ERROR : empty result.\n";
-    return E_FAIL;
+    return Fail("QDPolyInIsoValueWithoutResult");
   }
   if (const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface) {
     ZEOQDPolyBodyDebugUtilities::SavePolyMeshIntoObjFile(folder, "visu_PolyMesh_Vol.obj", mesh.Get());
