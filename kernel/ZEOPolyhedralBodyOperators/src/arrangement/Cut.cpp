@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 
 #include "BoxTree.h"
 #include "DividedElements.h"
@@ -112,6 +113,7 @@ class Cutter {
     SortByKey(_segments, getElement, [](const Segment& one, const Segment& two) {
       return std::tuple(one.element, one.line, one.from, one.to) < std::tuple(two.element, two.line, two.from, two.to);
     });
+    FindFirstSegments();
     CrossSegments();
     JoinPoints();
     SortPointsOnLines();
@@ -313,6 +315,15 @@ class Cutter {
     return Bar(corner[k], corner[(k + 1) % 3]);
   }
 
+  void FindFirstSegments() {
+    _firstSegment.assign(_band.element.size() + 1, 0);
+    for (const Segment& segment : _segments) ++_firstSegment[segment.element + 1];
+    std::partial_sum(_firstSegment.begin(), _firstSegment.end(), _firstSegment.begin());
+  }
+  std::span<const Segment> GetSegments(int element) const {
+    return std::span(_segments).subspan(_firstSegment[element], _firstSegment[element + 1] - _firstSegment[element]);
+  }
+
   // ---- Crossings inside elements ----
 
   struct Crossing {
@@ -322,9 +333,11 @@ class Cutter {
 
   // Where segments cross inside an element, both get a point; where one ends on the other, that one gets it.
   void CrossSegments() {
-    const RawVector<int> run = FindRuns(_segments, [](const auto& a, const auto& b) { return a.element == b.element; });
-    const auto crossings = Collect<Crossing>(run.size() - 1, ShortBlock / 4, [&](int i, std::vector<Crossing>& list) {
-      if (run[i + 1] > run[i] + 1) CrossSegments(run[i], run[i + 1], list);
+    const std::vector<int> blocks = BalanceBlocks(_band.element.size(), ShortBlock / 4,
+                                                  [&](int element) { return double(GetSegments(element).size()); });
+    const auto crossings = CollectBlocks<Crossing>(blocks, [&](int begin, int end, std::vector<Crossing>& list) {
+      for (int i = begin; i < end; ++i)
+        if (_firstSegment[i + 1] > _firstSegment[i] + 1) CrossSegments(_firstSegment[i], _firstSegment[i + 1], list);
     });
     std::vector<PointName> names;
     std::vector<PointOnLine> onNew;
@@ -371,8 +384,11 @@ class Cutter {
     if (limits.size() > Many) {
       // They may lie like the rays of a star, whose boxes meet.
       const auto getOrder = [&](int i) { return limits[i].segment; };
-      for (const auto& [i, j] : FindNearSegments(limits.size(), getOrder))
-        CrossPair(on, _segments[getOrder(i)], _segments[getOrder(j)], list);
+      const auto pairs = FindNearSegments(limits.size(), getOrder);
+      const auto found = Collect<Crossing>(pairs.size(), ShortBlock, [&](int k, std::vector<Crossing>& ofBlock) {
+        CrossPair(on, _segments[getOrder(pairs[k].first)], _segments[getOrder(pairs[k].second)], ofBlock);
+      });
+      list.insert(list.end(), found.begin(), found.end());
       return;
     }
     for (std::size_t i = 0; i < limits.size(); ++i)
@@ -614,7 +630,8 @@ class Cutter {
     const RawVector<int> triangles =
         Select(divided.size(), LongBlock, [&](int i) { return divided[i] && _band.element[i].GetNbCorners() == 3; });
     DividedElements pieces = DivideAll<ElementPlane>(
-        triangles, [&](int element, ElementPlane& plane, Division& division) { Prepare(element, plane, division); });
+        triangles, [&](int element, ElementPlane& plane, Division& division) { Prepare(element, plane, division); },
+        [&](int element) { return 2 * GetSegments(element).size(); });
     pieces.ShareTriangles();
     ReplaceElements(_band, pieces);
     DivideWires(_band, _band.cut);
@@ -634,9 +651,8 @@ class Cutter {
     auto &chain = plane.chain, &more = plane.more;
     auto& bars = division.bars;  // by vertices at first
     const auto byElement = [](const auto& entry, int element) { return entry.element < element; };
-    auto segment = std::lower_bound(_segments.begin(), _segments.end(), number, byElement);
-    for (; segment != _segments.end() && segment->element == number; ++segment) {
-      GetChain(*segment, chain);
+    for (const Segment& segment : GetSegments(number)) {
+      GetChain(segment, chain);
       for (std::size_t i = 1; i < chain.size(); ++i) bars.push_back({chain[i - 1], chain[i]});
     }
     auto inside = std::lower_bound(_inside.begin(), _inside.end(), number, byElement);
@@ -688,6 +704,7 @@ class Cutter {
   std::vector<std::array<int, 3>> _flat;
   int _nbMeetingPoints = 0, _nbCuts = 0;
   RawVector<Segment> _segments;       // by element
+  std::vector<int> _firstSegment;     // by element; one more entry for the end
   RawVector<PointOnLine> _onLines;    // by line, from the second half on in the order along it
   RawVector<PointInElement> _inside;  // that lie on no segment
   std::vector<int> _beginOfCut;       // first entry of each cut in `_onLines`

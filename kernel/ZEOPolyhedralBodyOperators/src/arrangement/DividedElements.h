@@ -130,18 +130,20 @@ class Divider {
   std::vector<int> _areaOf, _order;
 };
 
-// Divides the given elements on many threads; `prepare(element, plane, division)` says how. The pieces come in their
-// order.
-template <class Plane, class Prepare>
-DividedElements DivideAll(std::span<const int> elements, Prepare&& prepare) {
-  const int blockSize = std::clamp(static_cast<int>(elements.size()) / 128, 32, ShortBlock);
-  std::vector<DividedElements> lists(CountBlocks(elements.size(), blockSize));
-  ForBlocks(elements.size(), blockSize, [&](int block, int begin, int end) {
+// Divides the given elements on many threads; `prepare(element, plane, division)` says how, `countPoints(element)`
+// about how many points divide it, where some have thousands. The pieces come in their order.
+template <class Plane, class Prepare, class CountPoints = std::size_t (*)(int)>
+DividedElements DivideAll(
+    std::span<const int> elements, Prepare&& prepare, CountPoints countPoints = [](int) -> std::size_t { return 0; }) {
+  const std::vector<int> blocks =
+      BalanceBlocks(elements.size(), ShortBlock / 2, [&](int i) { return 3.0 + double(countPoints(elements[i])); });
+  std::vector<DividedElements> lists(blocks.size() - 1);
+  RunTasks(static_cast<int>(lists.size()), [&](int block) {
     Divider<Plane> divider;
     Plane plane;
     Division division;
     DividedElements pieces;
-    for (int i = begin; i < end; ++i) {
+    for (int i = blocks[block]; i < blocks[block + 1]; ++i) {
       division.element = elements[i];
       division.vertex.clear();
       division.bars.clear();

@@ -44,6 +44,27 @@ inline int CountBlocks(std::size_t count, int blockSize) {
 // Calls `visit(block)` for each number below the count.
 void RunTasks(int count, const std::function<void(int)>& visit);
 
+// For numbers below the count of which a few may cost more than thousands of others: where blocks begin that cost about
+// the same, and the end. A block of less than the least isn't worth a task.
+template <class GetCost>
+std::vector<int> BalanceBlocks(std::size_t count, double least, GetCost&& getCost) {
+  double whole = 0;
+  for (std::size_t i = 0; i < count; ++i) whole += getCost(static_cast<int>(i));
+  const double most = std::max(least, whole / 128);
+  std::vector<int> begin{0};
+  double sum = 0;
+  for (std::size_t i = 0; i < count; ++i) {
+    const double cost = getCost(static_cast<int>(i));
+    if (sum > 0 && sum + cost > most) {
+      begin.push_back(static_cast<int>(i));
+      sum = 0;
+    }
+    sum += cost;
+  }
+  if (count > 0) begin.push_back(static_cast<int>(count));
+  return begin;
+}
+
 // Calls `visit(block, begin, end)` for the numbers below the count, a block at a time.
 template <class Visit>
 void ForBlocks(std::size_t count, int blockSize, Visit&& visit) {
@@ -103,6 +124,18 @@ RawVector<T> CollectBlocks(std::size_t count, int blockSize, Add&& add) {
   ForBlocks(count, blockSize, [&](int block, int begin, int end) {
     std::vector<T> list;  // Neighbours in `lists` would share a line of the cache.
     add(begin, end, list);
+    lists[block] = std::move(list);
+  });
+  return Concatenate(lists);
+}
+
+// The same for the blocks that BalanceBlocks gave.
+template <class T, class Add>
+RawVector<T> CollectBlocks(const std::vector<int>& blocks, Add&& add) {
+  std::vector<std::vector<T>> lists(blocks.size() - 1);
+  RunTasks(static_cast<int>(lists.size()), [&](int block) {
+    std::vector<T> list;
+    add(blocks[block], blocks[block + 1], list);
     lists[block] = std::move(list);
   });
   return Concatenate(lists);

@@ -454,8 +454,13 @@ class Snapper {
     const auto points = _band.snapped.GetAll();
     _placesOnBars = Tabulate(points.size(), LongBlock, [&](int i) { return std::pair(points[i].vertex, i); });
     SortPairs(_placesOnBars);
+    const auto countPoints = [&](int element) {
+      const auto [a, b, c] = _band.element[element].vertex;
+      return _band.snapped[Bar(a, b)].size() + _band.snapped[Bar(b, c)].size() + _band.snapped[Bar(c, a)].size();
+    };
     DividedElements pieces = DivideAll<SharePlane>(
-        triangles, [&](int element, SharePlane& plane, Division& division) { Prepare(element, plane, division); });
+        triangles, [&](int element, SharePlane& plane, Division& division) { Prepare(element, plane, division); },
+        countPoints);
     pieces.ShareTriangles();
     ReplaceElements(_band, pieces);
     DivideWires(_band, _band.snapped);
