@@ -428,7 +428,7 @@ class Cutter {
   }
 
   void CrossPair(const Projection& on, const Segment& one, const Segment& two, std::vector<Crossing>& list) const {
-    if (one.line == two.line) return;
+    if (one.line == two.line || DoLeaveCommonEnd(one, two)) return;
     const auto turn = [&](const Segment& segment, int point) {
       return point == segment.from || point == segment.to ? 0 : _band.GetTurn(on, segment.from, segment.to, point);
     };
@@ -447,6 +447,19 @@ class Cutter {
     if (to == 0) AddIfBetween(one, two.to, list);
     if (ownFrom == 0) AddIfBetween(two, one.from, list);
     if (ownTo == 0) AddIfBetween(two, one.to, list);
+  }
+
+  // A quick test: from a common end they run to opposite sides. Most neighbours do, nearly in line, where only long
+  // numbers would tell how they turn.
+  bool DoLeaveCommonEnd(const Segment& one, const Segment& two) const {
+    const int common = one.from == two.from || one.from == two.to ? one.from : one.to;
+    if (common != two.from && common != two.to) return false;
+    const Real3 end = _band.GetPlace(common), way = _band.GetPlace(common == one.from ? one.to : one.from) - end,
+                other = _band.GetPlace(common == two.from ? two.to : two.from) - end;
+    constexpr double rounding = 0x1p-8;
+    double size = 0;
+    for (int axis = 0; axis < 3; ++axis) size += std::fabs(way[axis]) + std::fabs(other[axis]);
+    return Dot(way, other) < -rounding * size;
   }
 
   PointName NameCrossing(const Segment& one, const Segment& two) const {

@@ -37,8 +37,16 @@ double GetSquareLength(const Hinge::Bar& bar) { return bar.place[0].SquareDistan
 
 std::vector<Hinge> Hinge::Find(std::span<const int> numbers, const std::function<Bar(int)>& getBar, double resolution) {
   using Entry = std::pair<std::uint64_t, int>;  // key and number
-  RawVector<Entry> entries =
-      Tabulate(numbers.size(), ShortBlock, [&](int i) { return Entry(GetKey(getBar(numbers[i])), numbers[i]); });
+  if (numbers.size() <= Many) return {};
+  const auto keys = Tabulate(numbers.size(), ShortBlock, [&](int i) { return GetKey(getBar(numbers[i])); });
+  // Nearly all lines have few bars, which shows when they are counted by a part of the key.
+  std::vector<unsigned char> count(std::bit_ceil(numbers.size()));
+  const auto getCount = [&](std::uint64_t key) -> unsigned char& { return count[key & (count.size() - 1)]; };
+  for (const std::uint64_t key : keys)
+    if (unsigned char& known = getCount(key); known <= Many) ++known;
+  auto entries = Collect<Entry>(keys.size(), LongBlock, [&](int i, std::vector<Entry>& list) {
+    if (getCount(keys[i]) > Many) list.emplace_back(keys[i], numbers[i]);
+  });
   SortByKey(entries, [](const Entry& entry) { return entry.first; });
   const RawVector<int> run = FindRuns(entries, [](const Entry& a, const Entry& b) { return a.first == b.first; });
   std::vector<Hinge> hinges;
