@@ -506,7 +506,7 @@ class Cutter {
 
   void JoinPoints() {
     const int first = static_cast<int>(_band.place.size()), count = _band.GetNbVertices();
-    if (count == first) return;
+    if (std::exchange(_nbJoined, count) == count || count == first) return;
     JoinWithVertices();
     PlaceGrid known(_band.fine.size());
     for (int point = first; point < count; ++point) {
@@ -716,6 +716,7 @@ class Cutter {
   std::span<const Operand> _operands;
   std::vector<std::array<int, 3>> _flat;
   int _nbMeetingPoints = 0, _nbCuts = 0;
+  int _nbJoined = 0;                  // points for which it is known where they are the same
   RawVector<Segment> _segments;       // by element
   std::vector<int> _firstSegment;     // by element; one more entry for the end
   RawVector<PointOnLine> _onLines;    // by line, from the second half on in the order along it

@@ -18,6 +18,7 @@ class Straightener {
     _elementsAt = ElementsAtVertices(_band);
     _next.assign(_band.GetNbVertices(), -1);
     _nbElements = Tabulate(_next.size(), LongBlock, [&](int i) { return static_cast<int>(_elementsAt[i].size()); });
+    _isOnEdge.assign(_band.GetNbVertices(), 0);
     MarkEdgeBars();
     _normal = Tabulate(_band.plane.size(), LongBlock / 4, [&](int plane) {
       const auto& [a, b, c] = _band.plane[plane];
@@ -37,11 +38,12 @@ class Straightener {
   // Work lists of one thread.
   struct Star {
     std::vector<const Element*> elements;
-    std::vector<std::pair<int, int>> patchAt;  // of each element at each neighbour; -1 for a bar
+    std::vector<std::uint64_t> patchAt;  // keys of a neighbour, and of an element's patch there; NoPatch for a bar
     std::vector<int> neighbours;
     std::vector<int> edges;  // neighbours on bars where more than one surface ends or passes
     std::vector<int> vanishing, remaining;
   };
+  static constexpr int NoPatch = -1;
 
   bool IsNew(int vertex) const { return vertex >= static_cast<int>(_band.joined.size()); }
 
@@ -118,7 +120,10 @@ class Straightener {
 
   // The neighbour into which the vertex can go without any change of shape, or -1.
   int FindTarget(int vertex, Star& star) const {
-    if (_band.mergedInto[vertex] != vertex || !IsBetweenTwoPlanes(vertex)) return -1;
+    if (_band.mergedInto[vertex] != vertex) return -1;
+    star.elements.clear();
+    ForEachElement(vertex, [&](const Element& element) { star.elements.push_back(&element); });
+    if (!IsBetweenTwoPlanes(star)) return -1;
     LookAround(vertex, star);
     if (star.edges.size() != 0 && star.edges.size() != 2) return -1;
     for (int other : star.edges.empty() ? star.neighbours : star.edges)
@@ -127,45 +132,50 @@ class Straightener {
   }
 
   // A quick test that most vertices on curved surfaces don't pass.
-  bool IsBetweenTwoPlanes(int vertex) const {
-    Real3 known[3];
+  bool IsBetweenTwoPlanes(const Star& star) const {
+    Real3 known[2];
     int count = 0, last = -1;
-    ForEachElement(vertex, [&](const Element& element) {
-      if (element.GetNbCorners() < 3 || element.plane == last || count > 2) return;
-      last = element.plane;
+    for (const Element* element : star.elements) {
+      if (element->GetNbCorners() < 3 || element->plane == last) continue;
+      last = element->plane;
       const Real3& normal = _normal[last];
       const auto isLike = [&](const Real3& other) {
         const Real3 cross = Cross(normal, other);
         return Dot(cross, cross) <= 1e-10;
       };
-      if (std::none_of(known, known + count, isLike)) known[count++] = normal;
-    });
-    return count <= 2;
+      if (std::any_of(known, known + count, isLike)) continue;
+      if (count == 2) return false;
+      known[count++] = normal;
+    }
+    return true;
   }
 
   void LookAround(int vertex, Star& star) const {
-    star.elements.clear();
     star.patchAt.clear();
-    ForEachElement(vertex, [&](const Element& element) {
-      star.elements.push_back(&element);
-      const int patch = element.GetNbCorners() < 3 ? -1 : _regions.patchOf[element.sheet];
-      for (int other : element.vertex)
-        if (other >= 0 && other != vertex) star.patchAt.emplace_back(other, patch);
-    });
+    for (const Element* element : star.elements) {
+      const int patch = element->GetNbCorners() < 3 ? NoPatch : _regions.patchOf[element->sheet];
+      for (int other : element->vertex)
+        if (other >= 0 && other != vertex) star.patchAt.push_back(MakeKey(other, patch));
+    }
     std::ranges::sort(star.patchAt);
     star.neighbours.clear();
     star.edges.clear();
     for (auto first = star.patchAt.begin(), last = first; first != star.patchAt.end(); first = last) {
-      const auto [other, patch] = *first;
-      while (last != star.patchAt.end() && last->first == other) ++last;
+      const int other = static_cast<int>(*first >> 32);
+      while (last != star.patchAt.end() && static_cast<int>(*last >> 32) == other) ++last;
       star.neighbours.push_back(other);
-      if (last - first != 2 || patch < 0 || first[1].second != patch || IsEdgeBar(vertex, other))
+      if (last - first != 2 || first[0] == MakeKey(other, NoPatch) || first[0] != first[1] || IsEdgeBar(vertex, other))
         star.edges.push_back(other);
     }
   }
   // Whether an edge of an operand runs there, also one that was straightened just now.
-  bool IsEdgeBar(int vertex, int other) const { return _edgeBar.Find(Bar(vertex, other)); }
-  void AddEdgeBar(int vertex, int other) { _edgeBar[Bar(vertex, other)] = true; }
+  bool IsEdgeBar(int vertex, int other) const {
+    return _isOnEdge[vertex] && _isOnEdge[other] && _edgeBar.Find(Bar(vertex, other));
+  }
+  void AddEdgeBar(int vertex, int other) {
+    _edgeBar[Bar(vertex, other)] = true;
+    _isOnEdge[vertex] = _isOnEdge[other] = 1;
+  }
   void MarkEdgeBars() {
     for (const Bar& bar : _regions.edgeBar)
       if (const int a = _mesh.FindInBand(bar.a), b = _mesh.FindInBand(bar.b); a >= 0 && b >= 0) AddEdgeBar(a, b);
@@ -367,10 +377,11 @@ class Straightener {
   // The elements around each vertex from before, and the vertices that went there.
   ElementsAtVertices _elementsAt;
   std::vector<int> _next;
-  RawVector<Real3> _normal;     // by plane of before the cut
-  RawVector<int> _nbElements;   // by vertex, with those that went there
-  std::vector<int> _changedIn;  // by vertex: the last round in which a neighbour went, else 0
-  BarMap<bool> _edgeBar;        // by vertices of the band
+  RawVector<Real3> _normal;              // by plane of before the cut
+  RawVector<int> _nbElements;            // by vertex, with those that went there
+  std::vector<int> _changedIn;           // by vertex: the last round in which a neighbour went, else 0
+  BarMap<bool> _edgeBar;                 // by vertices of the band
+  std::vector<unsigned char> _isOnEdge;  // by vertex: an end of one of these
 };
 
 }  // namespace
