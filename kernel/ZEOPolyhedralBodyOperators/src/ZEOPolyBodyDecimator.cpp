@@ -407,17 +407,23 @@ HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation
   const DeviationCheck deviationCheck(meshes.GetComplex(), Margin * std::max(_faceDeviation, _edgeDeviation));
   ZEORef<ZEOPolyBody> copy;
   ZEOMapOfPtrToPtr imageOf;
-  decimator.Run(mesh, [&](const Complex& thinned, const std::vector<int>& changed) {
-    ZEOPolyMeshDecimator::Unwanted unwanted{deviationCheck.FindFarTriangles(thinned, changed), {}};
-    if (!unwanted.themselves.empty()) return unwanted;
+  const auto makeCopy = [&](const Complex& thinned) {
     meshes.SetThinned(thinned);
     imageOf.RemoveAll();
     copier.DoCopy(&body, copy.Out(), transformation, nullptr, nullptr, &imageOf);
+  };
+  bool isCopied = false;
+  decimator.Run(mesh, [&](const Complex& thinned, const std::vector<int>& changed) {
+    ZEOPolyMeshDecimator::Unwanted unwanted{deviationCheck.FindFarTriangles(thinned, changed), {}};
+    isCopied = unwanted.themselves.empty();
+    if (!isCopied) return unwanted;
+    makeCopy(thinned);
     if (copy && _tolerance) unwanted.nearOthers = FindCrossingTriangles(*copy, meshes, *_tolerance);
     const std::vector<int> flat = FindFlatTriangles(thinned, meshes, lenses, flatness);
     unwanted.nearOthers.insert(unwanted.nearOthers.end(), flat.begin(), flat.end());
     return unwanted;
   });
+  if (!isCopied) makeCopy(mesh);  // Some that are too far off may stay: those that no collapse made.
   if (!copy) return E_FAIL;
   if (observer) Report(body, meshes, imageOf, transformation != nullptr, *observer);
   result = copy.Detach();

@@ -88,6 +88,7 @@ TEST(ZEOPolyBodyDecimatorTest, StaysNearWithTheSameCells) {
       {"cube", MakeCube(2), 0.5, 12},
       {"lens", MakeLens(0.03), 0.05, 6},
       {"bent lens", MakeLens(0.01, 0.03), 0.05, 6},
+      {"flat disc", MakeCylinder(3, 0.3, 20), 0.2, 60},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
