@@ -107,26 +107,38 @@ double DistanceField::GetDistance(const ZEOMathPoint& point, const Triangle& tri
   return std::sqrt(square);
 }
 
+double DistanceField::GetSquareDistance(const ZEOMathPoint& point, int triangle) const {
+  const auto& [a, b, c] = _triangles[triangle];
+  if (!_isNeedle[triangle]) return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, a, b - a, c - a);
+  double weights[3];
+  return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _triangles[triangle].data(), weights);
+}
+
 double DistanceField::GetDistance(const ZEOMathPoint& point, int& triangle) const {
-  const auto measure = [&](int k) {
-    const auto& [a, b, c] = _triangles[k];
-    if (!_isNeedle[k]) return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, a, b - a, c - a);
-    double weights[3];
-    return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _triangles[k].data(), weights);
-  };
-  double best = measure(triangle);
+  double best = GetSquareDistance(point, triangle);
   _tree.FindSmallest(
       best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
       [&](int k) {
         const double height = (point - _triangles[k][0]) * _normals[k];
         if (height * height > best) return;
-        const double square = measure(k);
+        const double square = GetSquareDistance(point, k);
         if (square < best || (square == best && k < triangle)) {
           best = square;
           triangle = k;
         }
       });
   return std::sqrt(best);
+}
+
+bool DistanceField::IsDistanceBetween(double low, double high, const ZEOMathPoint& point, int triangle) const {
+  if (GetSquareDistance(point, triangle) > high * high && GetDistance(point, triangle) > high) return false;
+  bool isNearer = false;
+  _tree.ForEach([&](const ZEOMathBox& box) { return !isNearer && box.SquareDistanceTo(point) < low * low; },
+                [&](int k) {
+                  const double height = (point - _triangles[k][0]) * _normals[k];
+                  if (!isNearer && height * height < low * low) isNearer = GetSquareDistance(point, k) < low * low;
+                });
+  return !isNearer;
 }
 
 int DistanceField::GetWindingNumber(const ZEOMathPoint& point) const {

@@ -18,6 +18,8 @@ class DistanceField {
 
   // `triangle` is a first guess, and then the nearest one.
   double GetDistance(const ZEOMathPoint& point, int& triangle) const;
+  // Is the distance between these two? The triangle is a first guess.
+  bool IsDistanceBetween(double low, double high, const ZEOMathPoint& point, int triangle) const;
   // The place on a triangle that is nearest to a point.
   ZEOMathPoint GetPlace(const ZEOMathPoint& point, int triangle) const;
   // How often the mesh winds around a point: above 0 in the matter of a mesh that faces out of it.
@@ -37,6 +39,7 @@ class DistanceField {
 
  private:
   using Triangle = std::array<ZEOMathPoint, 3>;
+  double GetSquareDistance(const ZEOMathPoint& point, int triangle) const;
   double GetDistance(const ZEOMathPoint& point, const Triangle& triangle, ZEOMathPoint& nearest) const;
 
   std::vector<Triangle> _triangles;

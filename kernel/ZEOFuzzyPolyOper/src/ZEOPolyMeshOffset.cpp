@@ -57,9 +57,8 @@ std::vector<int> FindCrossingTriangles(const VoxelSurface& surface, const ZEOTol
 bool Strays(const VoxelSurface& surface, const std::array<int, 3>& corner, const DistanceField& field, double offset,
             double maxError) {
   const ZEOMathPoint &a = surface.points[corner[0]], &b = surface.points[corner[1]], &c = surface.points[corner[2]];
-  int nearest = surface.nearest[corner[0]];
   const auto strays = [&](const ZEOMathPoint& place) {
-    return std::abs(field.GetDistance(place, nearest) - offset) > maxError;
+    return !field.IsDistanceBetween(offset - maxError, offset + maxError, place, surface.nearest[corner[0]]);
   };
   return strays(a + 0.5 * (b - a)) || strays(b + 0.5 * (c - b)) || strays(c + 0.5 * (a - c)) ||
          strays(a + 1.0 / 3 * ((b - a) + (c - a)));

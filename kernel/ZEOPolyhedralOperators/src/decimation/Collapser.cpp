@@ -206,22 +206,19 @@ bool Collapser::KeepsShape(int to) {
   for (const int k : _staying) {
     Wing& wing = _wings[k];
     const ZEOMathPoint &a = _mesh.position[wing.points[0]], &b = _mesh.position[wing.points[1]];
-    const ZEOMathPoint& present = PlaceOf(wing.vertex);
     wing.sides[0] = a - target;
     wing.sides[1] = b - target;
     wing.normal = wing.sides[0] ^ wing.sides[1];
-    const ZEOMathVector before = (a - present) ^ (b - present);
     const double square = wing.normal.SquareNorm(),
                  longest = std::max(wing.sides[0].SquareNorm(), wing.sides[1].SquareNorm());
     if (square <= 1e-12 * longest * longest) return false;
-    const double along = wing.normal * before;
-    if (along <= 0) return false;
-    if (along * along < _leastCosine * _leastCosine * square * before.SquareNorm()) {
-      _isSettled = false;
+    wing.normal = wing.normal / std::sqrt(square);
+    const double cosine = wing.normal * _shared.normal[wing.triangle];
+    if (cosine < _leastCosine) {
+      if (cosine > 0) _isSettled = false;
       return false;
     }
     if (leastSquareHeight > 0 && GetSquareHeight(wing.sides[0], wing.sides[1]) < leastSquareHeight) return false;
-    wing.normal = wing.normal / std::sqrt(square);
   }
   return true;
 }
@@ -274,11 +271,6 @@ bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Mo
 // Between two triangles an old bar may leave them both: its ends tell little about coarse meshes. It is near when its
 // ends are and the triangles hardly turn, else it is measured.
 bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
-  const auto getOldNormal = [this](int triangle) {
-    const std::array<int, 3>& corner = _mesh.corner[triangle];
-    const ZEOMathVector normal = (PlaceOf(corner[1]) - PlaceOf(corner[0])) ^ (PlaceOf(corner[2]) - PlaceOf(corner[0]));
-    return normal / normal.Norm();
-  };
   for (const Move& move : _moves) {
     const ZEOMathPoint& start = PlaceOf(move.vertex);
     const Wing& own = _wings[move.wing];
@@ -288,12 +280,12 @@ bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
       if (_part >= 0 && _shared.ownerOf[other] != _part && _shared.ownerOf[other] != -1) return false;
       const int moved = _part >= 0 && _shared.ownerOf[other] < 0 ? -1 : _shared.moveOf[other];
       const Wing* const wing = moved >= 0 ? &_wings[_moves[moved].wing] : nullptr;
-      if (wing == &own) continue;
+      if (wing == &own || (moved >= 0 && &_moves[moved] < &move && HasBar(other, move.vertex))) continue;
       const int triangle = wing ? wing->triangle : _shared.triangleOf[other];
       const double distance = moved >= 0 ? _moves[moved].distance : _shared.distance[other];
       const ZEOMathVector way = PlaceOf(other) - start;
       const double deviation = _shared.deviation * std::min(_shared.allowance[move.vertex], _shared.allowance[other]);
-      const double turn = ((wing ? wing->normal : getOldNormal(triangle)) - own.normal).Norm();
+      const double turn = ((wing ? wing->normal : _shared.normal[triangle]) - own.normal).Norm();
       if (std::max<double>(move.distance, distance) + 0.25 * way.Norm() * turn <= deviation) continue;
       for (const double share : {0.25, 0.5, 0.75}) {
         const ZEOMathPoint place = start + share * way;
@@ -306,6 +298,13 @@ bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
     }
   }
   return true;
+}
+
+// A bar on the border of a face stands at one of its ends only.
+bool Collapser::HasBar(int vertex, int other) const {
+  const auto bars = _shared.bars.begin();
+  const auto end = bars + _shared.barStart[vertex + 1];
+  return std::find(bars + _shared.barStart[vertex], end, other) != end;
 }
 
 bool Collapser::IsNear(const ZEOMathPoint& place, const Wing& wing, const ZEOMathPoint& target, double limit) const {
@@ -347,6 +346,7 @@ void Collapser::Commit(int from, int to) {
     _shared.distance[move.vertex] = move.distance;
     _shared.nextOld[move.vertex] = std::exchange(_shared.firstOld[triangle], move.vertex);
   }
+  for (const int k : _staying) _shared.normal[_wings[k].triangle] = _wings[k].normal;
   // The corners at the point go over to the neighbour.
   int last = -1;
   for (int c = _shared.first[from]; c >= 0; c = _shared.next[c]) {

@@ -52,6 +52,7 @@ class Collapser {
   bool KeepsDistance(int to);
   bool FindNearest(int vertex, int face, const ZEOMathPoint& target, Move& move) const;
   bool KeepsOldBars(const ZEOMathPoint& target);
+  bool HasBar(int vertex, int other) const;
   // Near a triangle as it will be, or as it is? With the square of the limit.
   bool IsNear(const ZEOMathPoint& place, const Wing& wing, const ZEOMathPoint& target, double limit) const;
   bool IsNear(const ZEOMathPoint& place, int triangle, double limit) const;

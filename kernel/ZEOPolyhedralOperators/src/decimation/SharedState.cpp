@@ -87,21 +87,30 @@ void SharedState::LinkOldBars() {
   }
 }
 
+// Answers twice the area.
+double SharedState::FindNormal(int triangle) {
+  const auto& [a, b, c] = mesh.corner[triangle];
+  const ZEOMathVector cross = (PlaceOf(b) - PlaceOf(a)) ^ (PlaceOf(c) - PlaceOf(a));
+  const double length = cross.Norm();
+  normal[triangle] = length > 0 ? cross / length : ZEOMathVector();
+  return length;
+}
+
 void SharedState::SumQuadrics() {
   quadric.assign(mesh.position.size(), Quadric());
   ZEOMathBox box;
   for (const ZEOMathPoint& place : mesh.position) box.Add(place);
   box.GetBoxCenter(origin);
+  normal.resize(mesh.corner.size());
   double area = 0;
-  for (const auto& corner : mesh.corner) {
+  for (int t = 0; t < std::ssize(mesh.corner); ++t) {
+    const auto& corner = mesh.corner[t];
     if (corner[0] < 0) continue;
-    const ZEOMathPoint &a = PlaceOf(corner[0]), &b = PlaceOf(corner[1]), &c = PlaceOf(corner[2]);
-    const ZEOMathVector normal = (b - a) ^ (c - a);
-    const double length = normal.Norm();
-    if (length <= 0) continue;
-    const ZEOMathVector unit = normal / length;
-    for (const int vertex : corner) quadric[mesh.pointOf[vertex]].AddPlane(unit, -(unit * (a - origin)), length);
-    area += length;
+    const double twiceArea = FindNormal(t);
+    if (twiceArea <= 0) continue;
+    const double height = normal[t] * (PlaceOf(corner[0]) - origin);
+    for (const int vertex : corner) quadric[mesh.pointOf[vertex]].AddPlane(normal[t], -height, twiceArea);
+    area += twiceArea;
   }
   // Where planes don't tell, short bars go first.
   lengthWeight = 1e-6 * area / std::max<double>(1, static_cast<double>(mesh.corner.size()));
@@ -199,6 +208,7 @@ void SharedState::Undo(const History::Collapse& collapse) {
     mesh.corner[corner / 3][corner % 3] = vertex;
     for (int old = std::exchange(firstOld[corner / 3], -1); old >= 0; old = nextOld[old]) olds.emplace_back(old, k);
   }
+  for (const auto& [corner, vertex] : corners) FindNormal(corner / 3);
   for (const auto& [old, own] : olds) {
     const int face = mesh.face[triangleOf[old]];
     double best = HUGE_VAL;

@@ -64,6 +64,7 @@ struct SharedState {
   ZEOMathPoint origin;                // Of the quadrics: far from the mesh they would be rounded.
   ZEOPolyRawVector<Quadric> quadric;  // Of points.
   double lengthWeight = 0;
+  ZEOPolyRawVector<ZEOMathVector> normal;  // Of triangles, of length 1; null without area.
 
   // Old vertices: the triangle of each, as chains, and how far it is.
   std::vector<int> triangleOf, firstOld, nextOld;
@@ -84,6 +85,7 @@ struct SharedState {
   void LinkEdges();
   void LinkOldVertices();
   void LinkOldBars();
+  double FindNormal(int triangle);
   void SumQuadrics();
   void Divide(std::span<int> points);
   void HalveDeviation(const std::vector<int>& triangles);
