@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <bit>
 #include <cassert>
+#include <functional>
+#include <numeric>
 
 ZEOPolyMeshPart::ZEOPolyMeshPart(std::vector<int> triangles) : _triangles(std::move(triangles)) {
   assert(std::ranges::adjacent_find(_triangles, std::ranges::greater_equal()) == _triangles.end());
@@ -35,6 +37,21 @@ bool ZEOPolyMeshPart::IsIn(int triangle) const {
 const std::vector<int>& ZEOPolyMeshPart::GetVertices(const ZEOPolyMeshArrays& arrays) const {
   return _vertices.Get([&] {
     std::vector<int> vertices;
+    if (std::size_t(arrays.GetMaxVertexId()) / 64 <= _triangles.size()) {
+      // For a large part of the mesh it is quicker to mark them.
+      std::vector<std::uint64_t> isIn(arrays.GetMaxVertexId() / 64 + 1);
+      for (const int triangle : _triangles) {
+        for (const int vertex : arrays.corner[triangle]) isIn[vertex / 64] |= std::uint64_t(1) << vertex % 64;
+      }
+      vertices.reserve(std::transform_reduce(isIn.begin(), isIn.end(), 0, std::plus(),
+                                             [](std::uint64_t bits) { return std::popcount(bits); }));
+      for (std::size_t k = 0; k < isIn.size(); ++k) {
+        for (std::uint64_t bits = isIn[k]; bits != 0; bits &= bits - 1) {
+          vertices.push_back(static_cast<int>(64 * k) + std::countr_zero(bits));
+        }
+      }
+      return vertices;
+    }
     vertices.reserve(3 * _triangles.size());
     for (const int triangle : _triangles) {
       vertices.insert(vertices.end(), arrays.corner[triangle].begin(), arrays.corner[triangle].end());

@@ -218,19 +218,22 @@ class ReadinessChecker {
     return box;
   }
 
-  // Of the elements with a corner there.
+  // For each place where elements have a corner, the box of all of them.
   std::vector<ZEOMathBox> GetBoxesAt(std::span<const ZEOMathPoint> places) const {
-    ZEOMapOf3DoublesToInt isMeant;
-    for (const ZEOMathPoint& p : places) isMeant.Insert(p.GetX(), p.GetY(), p.GetZ(), 1);
-    std::vector<ZEOMathBox> boxes;
-    for (int e = 0; e < _elements.GetNbElements() && !places.empty(); ++e) {
-      const bool isThere = std::ranges::any_of(_elements.vertex[e], [&](int vertex) {
-        if (vertex < 0) return false;
-        const ZEOMathPoint& p = _elements.position[vertex];
-        return isMeant.Contains(p.GetX(), p.GetY(), p.GetZ()) != 0;
-      });
-      if (isThere) boxes.push_back(GetBox(e));
+    if (places.empty()) return {};
+    ZEOMapOf3DoublesToInt numberOf;
+    for (const ZEOMathPoint& p : places) numberOf.Insert(p.GetX(), p.GetY(), p.GetZ(), numberOf.Size() + 1);
+    const auto numberAt = Arrangement::Tabulate(_elements.position.size(), Arrangement::LongBlock, [&](int vertex) {
+      const ZEOMathPoint& p = _elements.position[vertex];
+      return numberOf.Get(p.GetX(), p.GetY(), p.GetZ());
+    });
+    std::vector<ZEOMathBox> boxes(numberOf.Size());
+    for (int e = 0; e < _elements.GetNbElements(); ++e) {
+      for (const int vertex : _elements.vertex[e]) {
+        if (vertex >= 0 && numberAt[vertex] > 0) boxes[numberAt[vertex] - 1].Add(GetBox(e));
+      }
     }
+    std::erase_if(boxes, [](const ZEOMathBox& box) { return box.IsEmpty() != 0; });
     return boxes;
   }
 
