@@ -1,5 +1,6 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 
+#include <tbb/global_control.h>
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
@@ -60,12 +61,16 @@ void ZEOPolyMeshBars::LinkAround() {
   ZEOPolyRawVector<int> first(nbBuckets);
   ForRanges(nbBuckets, [&](int begin, int end) { std::fill(first.data() + begin, first.data() + end, -1); });
 
-  // First each half-bar is followed by another one of its bucket, in any order.
+  // First each half-bar is followed by another one of its bucket, in any order. A thread that is alone needs no atomic
+  // steps, which take a quarter of the time.
+  using Control = tbb::global_control;
+  const bool isAlone = GetNbTriangles() <= RangeSize || Control::active_value(Control::max_allowed_parallelism) == 1;
   _around.resize(GetNbHalves());
   ForRanges(GetNbTriangles(), [&](int begin, int end) {
     const auto enter = [&](int half, int start, int stop) {
       int& latest = first[std::min(start, stop) & (nbBuckets - 1)];
-      _around[half] = std::atomic_ref(latest).exchange(half, std::memory_order_relaxed);
+      _around[half] =
+          isAlone ? std::exchange(latest, half) : std::atomic_ref(latest).exchange(half, std::memory_order_relaxed);
     };
     for (int t = begin; t < end; ++t) {
       const auto [a, b, c] = _corners[t];
@@ -85,8 +90,9 @@ void ZEOPolyMeshBars::LinkAround() {
 void ZEOPolyMeshBars::LinkBucket(int first, std::vector<Entry>& entries) {
   entries.clear();
   for (int half = first; half >= 0; half = _around[half]) {
-    const std::uint64_t start = static_cast<unsigned int>(GetStart(half)),
-                        end = static_cast<unsigned int>(GetEnd(half));
+    const int triangle = TriangleOf(half), side = half - 3 * triangle;
+    const std::uint64_t start = static_cast<unsigned int>(_corners[triangle][side]),
+                        end = static_cast<unsigned int>(_corners[triangle][side == 2 ? 0 : side + 1]);
     entries.emplace_back(std::min(start << 32 | end, end << 32 | start), half);
   }
   if (LinkPairs(entries)) return;
@@ -103,14 +109,16 @@ void ZEOPolyMeshBars::LinkBucket(int first, std::vector<Entry>& entries) {
 // Nearly all buckets are small and have no bar more than twice. Comparing all with all is quicker there than sorting.
 bool ZEOPolyMeshBars::LinkPairs(std::span<const Entry> entries) {
   if (entries.size() > SmallBucketSize) return false;
-  for (const auto& [bar, half] : entries) {
+  for (std::size_t i = 0; i < entries.size(); ++i) _around[entries[i].second] = entries[i].second;
+  for (std::size_t i = 0; i < entries.size(); ++i) {
+    const auto [bar, half] = entries[i];
     int count = 0, other = half;
-    for (const Entry& entry : entries) {
-      count += entry.first == bar;
-      other ^= entry.first == bar ? entry.second ^ half : 0;
+    for (std::size_t j = i + 1; j < entries.size(); ++j) {
+      count += entries[j].first == bar;
+      other = entries[j].first == bar ? entries[j].second : other;
     }
-    if (count > 2) return false;
-    _around[half] = other;
+    if (count > 1) return false;
+    if (count > 0) std::swap(_around[half], _around[other]);
   }
   return true;
 }
