@@ -170,6 +170,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   short _MatterOrientationVsMesh = 2;
   bool _SharesMeshes = false, _SharesPolylines = false;
   bool _IsWithoutFailure = false;
+  bool _IsInputReady = false;  // Then all faces are known to be manifold, and each hangs together.
   bool _IsVolumicForced = false;
   ZEOListPtrZEOBody _SmartVolumeBodies;
 

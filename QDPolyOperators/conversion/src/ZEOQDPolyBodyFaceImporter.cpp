@@ -33,7 +33,7 @@ ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
     return nullptr;
   }
   const ZEOPolyMeshBars bars(_Rest ? _Source : *_Surface->GetMesh());
-  if (!_Importer._IsWithoutFailure && !IsManifold(bars)) {
+  if (!_Importer._IsWithoutFailure && !_Importer._IsInputReady && !IsManifold(bars)) {
     _Outcome.nonManifoldFaces.Insert(&_PolyFace);
     _Factory.Remove(_Surface);
     return nullptr;

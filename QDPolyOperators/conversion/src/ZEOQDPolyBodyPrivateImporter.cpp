@@ -146,6 +146,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
   AskCustomizer();
   const std::optional<bool> isReady = IsInputReady();
   if (isReady == false && !_IsWithoutFailure) return Capture("ZEOBodyReadyKO", E_FAIL);
+  _IsInputReady = isReady == true;
 
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = working.Add(_Factory.CreateBody());

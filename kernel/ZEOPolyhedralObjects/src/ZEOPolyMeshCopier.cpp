@@ -1,6 +1,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 
 #include <utility>
+#include <vector>
 
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
@@ -47,6 +48,41 @@ void CopySupport(const Geometry& from, const ZEOMathTransformation* transformati
   to.SetMathSupport(support.Get());
 }
 
+// Calls `add(triangle, corners)` for all triangles, with their corners as they are to run after the move.
+template <class Add>
+void ForEachTriangle(const ZEOIPolyMesh& mesh, const ZEOMathTransformation* transformation, Add&& add) {
+  const bool isMirror = transformation && transformation->GetMatrix().GetDeterminant() < 0;
+  const ZEOPolyMeshView view = mesh.GetView();
+  for (int k = 0; k < view.count; ++k) {
+    const int triangle = view.GetTriangleId(k);
+    std::array<int, 3> corners = view.GetVertices(triangle);
+    if (isMirror) std::swap(corners[1], corners[2]);
+    add(triangle, corners);
+  }
+}
+
+// All at once into an empty mesh. That is much quicker than one by one.
+void Fill(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation, ZEOPolyCompactMeshConst& to,
+          ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap) {
+  std::vector<ZEOMathPoint> positions(1);
+  positions.reserve(from.GetNbVertices() + std::size_t(1));
+  ZEOPolyVertexValues<int> image(from);
+  const ZEOPolyMeshView view = from.GetView();
+  for (ZEOIPolyMeshVertexIterator it(&from); !it.End(); ++it) {
+    const int vertex = it.GetVertexId();
+    image[vertex] = static_cast<int>(positions.size());
+    positions.push_back(transformation ? *transformation * view.position[vertex] : view.position[vertex]);
+    if (vertexMap) vertexMap->Insert(vertex, image[vertex]);
+  }
+  std::vector<std::array<int, 3>> corners(1);
+  corners.reserve(from.GetNbTriangles() + std::size_t(1));
+  ForEachTriangle(from, transformation, [&](int triangle, const std::array<int, 3>& own) {
+    if (triangleMap) triangleMap->Insert(triangle, static_cast<int>(corners.size()));
+    corners.push_back({image[own[0]], image[own[1]], image[own[2]]});
+  });
+  to.Fill(std::move(positions), std::move(corners));
+}
+
 }  // namespace
 
 void ZEOPolyCopySupport(const ZEOIPolyCurve& from, const ZEOMathTransformation* transformation, ZEOIPolyCurve& to) {
@@ -65,9 +101,8 @@ ZEOPolyCompactMeshConst* ZEOPolyMeshCopier::MakeCopy(const ZEOIPolyMesh& from,
   ZEOMapOfIntToInt ownMap;
   const bool keepsNumbers = from.GetMaxVertexId() == from.GetNbVertices();
   if (!vertexMap && !keepsNumbers) vertexMap = &ownMap;
-  const bool isCopied = Copy(from, transformation, *copy, vertexMap, triangleMap) >= 0 &&
-                        CopyDataLayers(from, transformation, *copy, vertexMap) >= 0;
-  return isCopied ? copy.Detach() : nullptr;
+  Fill(from, transformation, *copy, vertexMap, triangleMap);
+  return CopyDataLayers(from, transformation, *copy, vertexMap) >= 0 ? copy.Detach() : nullptr;
 }
 
 HRESULT ZEOPolyMeshCopier::GetNumbersInCopy(const ZEOIPolyMesh& from, ZEOMapOfIntToInt& vertexMap) {
@@ -90,15 +125,10 @@ HRESULT ZEOPolyMeshCopier::Copy(const ZEOIPolyMesh& from, const ZEOMathTransform
     if (vertexMap) vertexMap->Insert(vertex, image[vertex]);
   }
 
-  const bool isMirror = transformation && transformation->GetMatrix().GetDeterminant() < 0;
-  const ZEOPolyMeshView view = from.GetView();
-  for (int k = 0; k < view.count; ++k) {
-    const int triangle = view.GetTriangleId(k);
-    std::array<int, 3> corner = view.GetVertices(triangle);
-    if (isMirror) std::swap(corner[1], corner[2]);
-    const int copy = to.AddTriangle(image[corner[0]], image[corner[1]], image[corner[2]]);
+  ForEachTriangle(from, transformation, [&](int triangle, const std::array<int, 3>& corners) {
+    const int copy = to.AddTriangle(image[corners[0]], image[corners[1]], image[corners[2]]);
     if (triangleMap) triangleMap->Insert(triangle, copy);
-  }
+  });
   return S_OK;
 }
 

@@ -48,13 +48,14 @@ HRESULT ZEOQDPolyORMIsoMesher::Run() {
   return S_OK;
 }
 
-ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMIsoMesher::MakeMesh() const {
-  if (_Triangles.empty()) return ZEORef<ZEOPolyMeshImpl>();
-  ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
-  for (std::size_t k = 1; k < _Positions.size(); ++k) mesh->AddVertex(_Positions[k]);
-  for (const Triangle& triangle : _Triangles) {
-    mesh->AddTriangle(triangle.corners[0], triangle.corners[1], triangle.corners[2]);
-  }
+ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMIsoMesher::MakeMesh() const {
+  if (_Triangles.empty()) return ZEORef<ZEOPolyCompactMeshConst>();
+  ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
+  mesh->Initialize(1, 0, 0, 0, 0);
+  std::vector<std::array<int, 3>> corners(1);
+  corners.reserve(_Triangles.size() + 1);
+  for (const Triangle& triangle : _Triangles) corners.push_back(triangle.corners);
+  mesh->Fill(_Positions, std::move(corners));
   return mesh;
 }
 
@@ -379,7 +380,10 @@ HRESULT ZEOQDPolyORMIsoMesher::AddPolygon(std::span<Vertex* const> polygon, int 
     if (size == 0 || corners[size - 1] != number) corners[size++] = number;
   }
   while (size > 0 && corners[size - 1] == corners[0]) --size;
-  return AddPolygon(corners, size, originTag, sides, diagonal);
+  const int first = static_cast<int>(_Triangles.size());
+  const HRESULT result = AddPolygon(corners, size, originTag, sides, diagonal);
+  for (int triangle = first; triangle < std::ssize(_Triangles); ++triangle) _MayBeTwice.push_back(triangle);
+  return result;
 }
 
 // A quadrangle that is folded onto itself vanishes as a whole.
@@ -430,7 +434,8 @@ bool ZEOQDPolyORMIsoMesher::IsToBeTurned(const ZEOQDPolyORMFaceKey& key) const {
   return behind != front ? behind > front : key.behind < key.front;
 }
 
-// Merged iso-nodes can leave two triangles on the same three vertices. Then nothing lies between them.
+// Merged iso-nodes can leave two triangles on the same three vertices. Then nothing lies between them. Those of plain
+// cuts have theirs alone.
 
 bool ZEOQDPolyORMIsoMesher::MergeLayers(Triangle& first, Triangle& second) {
   const auto start = std::ranges::find(second.corners, first.corners[0]);
@@ -464,20 +469,21 @@ bool ZEOQDPolyORMIsoMesher::MergeLayers(Triangle& first, Triangle& second) {
 
 void ZEOQDPolyORMIsoMesher::RemoveLayers() {
   // Triangles by their lowest vertex: chains through the list.
-  std::vector<int> lastAt(_Positions.size(), -1), former(_Triangles.size());
+  std::vector<int> lastAt(_Positions.size(), -1), former(_MayBeTwice.size());
   const auto isSame = [](std::array<int, 3> a, std::array<int, 3> b) {
     std::ranges::sort(a);
     std::ranges::sort(b);
     return a == b;
   };
   bool isChanged = false;
-  for (int t = 0; t < std::ssize(_Triangles); ++t) {
-    int& last = lastAt[std::ranges::min(_Triangles[t].corners)];
-    former[t] = last;
-    last = t;
-    for (int other = former[t]; other >= 0 && _Triangles[t].key != 0; other = former[other]) {
-      if (_Triangles[other].key == 0 || !isSame(_Triangles[t].corners, _Triangles[other].corners)) continue;
-      isChanged |= MergeLayers(_Triangles[t], _Triangles[other]);
+  for (int k = 0; k < std::ssize(_MayBeTwice); ++k) {
+    Triangle& triangle = _Triangles[_MayBeTwice[k]];
+    int& last = lastAt[std::ranges::min(triangle.corners)];
+    former[k] = last;
+    last = k;
+    for (int i = former[k]; i >= 0 && triangle.key != 0; i = former[i]) {
+      Triangle& other = _Triangles[_MayBeTwice[i]];
+      if (other.key != 0 && isSame(triangle.corners, other.corners)) isChanged |= MergeLayers(triangle, other);
     }
   }
   if (isChanged) std::erase_if(_Triangles, [](const Triangle& triangle) { return triangle.key == 0; });

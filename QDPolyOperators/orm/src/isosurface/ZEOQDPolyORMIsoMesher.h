@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOQDPolyORMFaceKeys.h"
 #include "orm/ZEOQDPolyORMMesh.h"
 
@@ -39,7 +39,7 @@ class ZEOQDPolyORMIsoMesher {
   [[nodiscard]] HRESULT Run();
 
   // Null when nothing is left of the model.
-  ZEORef<ZEOPolyMeshImpl> MakeMesh() const;
+  ZEORef<ZEOPolyCompactMeshConst> MakeMesh() const;
   // By the number of the triangle in that mesh.
   int GetKey(int triangle) const { return _Triangles[triangle - 1].key; }
   // Pairs of volume tags between which no face stands although their groups differ.
@@ -129,6 +129,7 @@ class ZEOQDPolyORMIsoMesher {
   ZEOMapOfPtrToInt _NumberOf;                               // Of nodes and other iso-nodes.
   std::vector<int> _NumberOfPlain;                          // Of the iso-nodes of plain cuts.
   std::vector<Triangle> _Triangles;
+  std::vector<int> _MayBeTwice;  // Positions of triangles.
   bool _HasDoubles = false;
   std::set<std::pair<int, int>> _OpenPairs;
 };

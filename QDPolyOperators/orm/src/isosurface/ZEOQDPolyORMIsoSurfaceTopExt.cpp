@@ -283,7 +283,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
   if (mesher.Run() < 0 || SetProgressionValue(37) < 0) return E_FAIL;
   _Run.isSurfaceInPlace = _Run.isSurfaceInPlace && !mesher.HasDoubles();
   if (options.partitions) NumberVolumes(mesher.GetOpenPairs());
-  const ZEORef<ZEOPolyMeshImpl> mesh = mesher.MakeMesh();
+  const ZEORef<ZEOPolyCompactMeshConst> mesh = mesher.MakeMesh();
   if (!mesh) {
     Trace() << "ERROR : empty result.\n";
     return Fail("QDPolyInIsoValueWithoutResult");
@@ -296,7 +296,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
 }
 
 // Nodes that are linked to vertices of the origin body become vertices.
-HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MakePolyBody(const ZEOQDPolyORMIsoMesher& mesher, ZEOPolyMeshImpl& mesh) {
+HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MakePolyBody(const ZEOQDPolyORMIsoMesher& mesher, ZEOIPolyMesh& mesh) {
   struct Partition : ZEOPolyTrianglePartitionDefiner {
     explicit Partition(const ZEOQDPolyORMIsoMesher& mesher) : _mesher(mesher) {}
     int GetValue(int triangle) const override { return _mesher.GetKey(triangle); }

@@ -6,7 +6,7 @@
 #include "ZEOQDPolyORMFaceKeys.h"
 #include "orm/ZEOQDPolyORMOperatorsTopExt.h"
 
-class ZEOPolyMeshImpl;
+class ZEOIPolyMesh;
 class ZEOQDPolyORMHealingObserver;
 class ZEOQDPolyORMIsoMesher;
 class ZEOQDPolyWorkingObjects;
@@ -61,7 +61,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   void GroupOriginVolumes();
   HRESULT PlaceIsoNodes();
   HRESULT BuildSurface();
-  HRESULT MakePolyBody(const ZEOQDPolyORMIsoMesher& mesher, ZEOPolyMeshImpl& mesh);
+  HRESULT MakePolyBody(const ZEOQDPolyORMIsoMesher& mesher, ZEOIPolyMesh& mesh);
   HRESULT BuildVolumes();
   HRESULT BuildResult();
   void ProbeReconstruction();
