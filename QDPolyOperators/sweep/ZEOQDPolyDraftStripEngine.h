@@ -101,6 +101,9 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   // Between wires that are there already, it is no ribbon but a roof: see ZEOQDPolyRoofBuilder.
   bool IsRoof() const;
 
+  // All offsets lie on each other: no room is left between the strips of different wires.
+  bool DoStripsMeetEverywhere() const { return _DoStripsMeetEverywhere; }
+
   // The rank under which the step was recorded; 0 when it was not.
   int GetCouplingRank() const { return _CouplingRank; }
   // The cells that lead on to the target. 1 when there are none, E_FAIL when they failed.
@@ -131,7 +134,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   double GetAreaWithin(const ZEOBody& wires) const;
   void RemoveRoundParallels(ZEOBody& parallels, ZEOKVXJournalList& journal) const;
   HRESULT RaiseJoinedOffsets(double end);
-  void ShareTouchedPlaces();
+  void JoinAtTouchedPlaces();
   ZEOMathPlane GetStripPlane() const;
   HRESULT FillFlatStrip(double start, double end);
   bool DrawRoof(ZEOQDPolyRoofBuilder& roof) const;
@@ -164,6 +167,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   int _NbLengthenings = 0;
   bool _HasGivenOffsetWire = false;
   bool _HasJoinedOffsets = false;  // The strip leads to other wires than one for each.
+  bool _DoStripsMeetEverywhere = false;
   std::vector<Filiation> _Filiation;
   ZEOListPtrZEOVertex _InputExtremities, _OffsetExtremities;
 

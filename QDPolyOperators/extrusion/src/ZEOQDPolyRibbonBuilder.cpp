@@ -8,6 +8,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
@@ -28,6 +29,7 @@ HRESULT Builder::ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjec
   const std::size_t last = _Pairs.size() - 1;
   HRESULT code = S_OK;
   for (std::size_t rung = 0; rung <= last && code >= 0; ++rung) {
+    if (rung % 1024 == 1023) ZEOBarOfRun::Ask();
     const bool isClosing = rung == last && _Wires.IsClosed();
     if (isClosing) {
       _Rungs.push_back(_Rungs.front());

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
@@ -394,6 +395,7 @@ std::vector<Rung> KeepRungsBetween(const ZEOQDPolyFacingWires& wires, const std:
   const Outline outline(wires);
   std::vector<Rung> rungs;
   for (std::size_t k = 0; k < all.size(); ++k) {
+    if (k % 1024 == 1023) ZEOBarOfRun::Ask();
     const bool isEnd = !wires.IsClosed() && (k == 0 || k + 1 == all.size());
     const bool isBesideGap = all[k].isBeforeGap || (!rungs.empty() && rungs.back().isBeforeGap);
     const bool hasLength = bars[k].from.DistanceTo(bars[k].to) >= wires.GetLayout(0).GetResolution();

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <unordered_map>
 #include <unordered_set>
@@ -78,11 +79,10 @@ HRESULT Engine::JoinOffsets(double end) {
   if (code == S_OK && isOwnOffset()) return S_OK;
   if (code == S_OK && !options.roundedMode) RemoveRoundParallels(*parallel.GetResult(), *journal);
   if (code != S_OK || parallel.GetResult()->GetNbDomains() == 0) {
-    // The strips may still end on each other everywhere. But then nothing is left for a volume.
     const double overlap = std::fabs(GetAreaWithin(*_OffsetWire));
-    const bool doEndOnEachOther = !_HasJoinedOffsets && overlap <= _Tolerance.ResolutionForLengthTest() * length;
+    _DoStripsMeetEverywhere = !_HasJoinedOffsets && overlap <= _Tolerance.ResolutionForLengthTest() * length;
     if (!_Error) _Error.Reset(ZEOQDPolyCreateError({.id = "QDPolyInOffsetWithoutResult"}, {}));
-    if (!doEndOnEachOther || options.isOfVolume) return E_FAIL;
+    if (!_DoStripsMeetEverywhere) return E_FAIL;
     _Error.Reset();
     return S_OK;
   }
@@ -180,70 +180,100 @@ HRESULT Engine::RaiseJoinedOffsets(double end) {
   return S_OK;
 }
 
-// Where two offset wires touch in a point, both get a vertex there, and it is one: else no face can lie around them.
-void Engine::ShareTouchedPlaces() {
-  std::vector<ZEOMathPoint> points;  // of all edges, one after the other
-  std::vector<const ZEODomain*> wireAt;
-  std::unordered_map<const ZEOCell*, int> firstOf;
-  for (const ZEODomain* wire : _OffsetWire->GetDomains()) {
+namespace {
+
+// Where wires of a body touch each other in points. Places are the points of all edges, one after the other.
+class TouchedPlaces {
+ public:
+  TouchedPlaces(const ZEOBody& body, double resolution);
+
+  bool IsEmpty() const { return _Wires.empty(); }
+  int GetFirstPlace(const ZEOEdge& edge) const { return _FirstOf.at(&edge); }
+  const ZEOMathPoint& GetPoint(int place) const { return _Points[place]; }
+  bool Contains(int place) { return _Wires.contains(_Sets.Find(place)); }
+  // That of the place's wire there, or of the next wire; null until it is set. Or else one for all.
+  ZEOVertex*& GetVertex(int place, bool isOfNextWire) {
+    auto& wires = _Wires.at(_Sets.Find(place));
+    auto wire = wires.find(_WireAt[place]);
+    if (isOfNextWire && ++wire == wires.end()) wire = wires.begin();
+    return wire->second;
+  }
+  ZEOVertex*& GetCommonVertex(int place) { return _Wires.at(_Sets.Find(place)).begin()->second; }
+
+ private:
+  std::vector<ZEOMathPoint> _Points;
+  std::vector<int> _WireAt;
+  std::unordered_map<const ZEOCell*, int> _FirstOf;
+  ZEODisjointSets _Sets{0};
+  std::unordered_map<int, std::map<int, ZEOVertex*>> _Wires;  // for each set
+};
+
+TouchedPlaces::TouchedPlaces(const ZEOBody& body, double resolution) {
+  int nbWires = 0;
+  for (const ZEODomain* wire : body.GetDomains()) {
+    ++nbWires;
     for (const ZEOCell* edge : wire->GetCells(1)) {
-      firstOf[edge] = static_cast<int>(points.size());
-      for (const ZEOMathPoint& point : static_cast<const ZEOEdge*>(edge)->GetPolyPoints()) points.push_back(point);
-      wireAt.resize(points.size(), wire);
+      _FirstOf[edge] = static_cast<int>(_Points.size());
+      for (const ZEOMathPoint& point : static_cast<const ZEOEdge*>(edge)->GetPolyPoints()) _Points.push_back(point);
+      _WireAt.resize(_Points.size(), nbWires);
     }
   }
   std::vector<ZEOMathBox> boxes;
-  for (const ZEOMathPoint& point : points) {
-    boxes.emplace_back(point, point).Inflate(_Tolerance.ResolutionForLengthTest() / 2);
-  }
+  for (const ZEOMathPoint& point : _Points) boxes.emplace_back(point, point).Inflate(resolution / 2);
   ZEOBoxTree tree;
   const std::vector<int> order = tree.Build(boxes);
-  ZEODisjointSets places(static_cast<int>(points.size()));
-  std::unordered_map<int, ZEOVertex*> vertexAt;
+  _Sets = ZEODisjointSets(static_cast<int>(_Points.size()));
   const auto meet = [](const ZEOMathBox& box, const ZEOMathBox& other) { return box.IsIntersecting(other); };
+  std::vector<int> touched;
   tree.ForEachOwnPair(meet, [&](int k, int other) {
     const int first = order[k], second = order[other];
-    if (wireAt[first] == wireAt[second] || !meet(boxes[first], boxes[second])) return;
-    places.Join(first, second);
-    vertexAt[first] = vertexAt[second] = nullptr;
+    if (_WireAt[first] == _WireAt[second] || !meet(boxes[first], boxes[second])) return;
+    _Sets.Join(first, second);
+    touched.insert(touched.end(), {first, second});
   });
-  if (vertexAt.empty()) return;
-  const auto getVertex = [&](int place) {
-    ZEOVertex*& vertex = vertexAt[places.Find(place)];
-    if (!vertex) vertex = _Working.Add(_ToolKit.BuildPolyVertexInSpace(points[place]));
+  for (const int place : touched) _Wires[_Sets.Find(place)][_WireAt[place]] = nullptr;
+}
+
+}  // namespace
+
+// Where offset wires touch in a point, they get a vertex there. In a flat strip it is one for all: else no face can lie
+// around them. Any other strip has a corner on each side of the point. There the wires become one, which comes by once
+// for each corner.
+void Engine::JoinAtTouchedPlaces() {
+  TouchedPlaces touched(*_OffsetWire, _Tolerance.ResolutionForLengthTest());
+  if (touched.IsEmpty()) return;
+  const auto getVertex = [&, isFlat = IsFlat()](int place, bool isLeaving) {
+    ZEOVertex*& vertex = isFlat ? touched.GetCommonVertex(place) : touched.GetVertex(place, isLeaving);
+    if (!vertex) vertex = _Working.Add(_ToolKit.BuildPolyVertexInSpace(touched.GetPoint(place)));
     return vertex;
   };
-
-  ZEOBody* const body = _Working.Add(_PolyFactory.CreateBody());
+  ZEOQDPolyOrientedCells edges;
   for (const ZEODomain* domain : _OffsetWire->GetDomains()) {
-    ZEOWire* const wire = _PolyFactory.CreateWire();
-    body->AddDomain(*wire);
     for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
-      const int first = firstOf[edge], last = first + edge->GetPolyPoints().Size() - 1;
+      const int first = touched.GetFirstPlace(*edge), last = first + edge->GetPolyPoints().Size() - 1;
       std::vector<ZEOEdge*> parts;
       ZEOListValZEOMathPoint part;
       ZEOVertex* start = nullptr;
       for (int place = first; place <= last; ++place) {
-        part.Append(points[place]);
-        const bool isTouched = vertexAt.contains(place);
+        part.Append(touched.GetPoint(place));
+        const bool isTouched = touched.Contains(place);
         if (!isTouched && place != first && place != last) continue;
-        ZEOVertex* const vertex = isTouched        ? getVertex(place)
-                                  : place == first ? edge->GetStartVertex()
-                                                   : edge->GetEndVertex();
+        ZEOVertex* const own = place == first ? edge->GetStartVertex() : edge->GetEndVertex();
         if (start) {
           const ZEORef line(ZEOPolyCreatePolyLine(part));
-          parts.push_back(_Working.Add(_ToolKit.CreateEdge(*start, *vertex, *_PolyFactory.CreateCurve(*line), 1)));
+          ZEOVertex* const end = isTouched ? getVertex(place, orientation < 0) : own;
+          parts.push_back(_Working.Add(_ToolKit.CreateEdge(*start, *end, *_PolyFactory.CreateCurve(*line), 1)));
           if (_Journal) _Journal->ReportCreation({edge}, parts.back());
         }
-        start = vertex;
-        part = {points[place]};
+        start = isTouched ? getVertex(place, orientation > 0) : own;
+        part = {touched.GetPoint(place)};
       }
       if (orientation < 0) std::ranges::reverse(parts);
-      for (ZEOEdge* made : parts) wire->AddCell(*made, orientation);
+      for (ZEOEdge* made : parts) edges.Append(*made, orientation);
     }
   }
   if (_Journal) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 1, 0);
-  _OffsetWire = body;
+  _OffsetWire = _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges));
 }
 
 // Its normal is that of the strip.

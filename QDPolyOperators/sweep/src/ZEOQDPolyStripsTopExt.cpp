@@ -1,5 +1,9 @@
 #include "ZEOQDPolyStripsTopExt.h"
 
+#include <algorithm>
+
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyWorkingObjects.h"
 #include "sweep/ZEOQDPolySweepWireCoupling.h"
 
 using Ext = ZEOQDPolyStripsTopExt;
@@ -14,6 +18,15 @@ std::unique_ptr<Ext::Engine> Ext::MakeEngineBetween(const ZEORawCollint& steps,
   engine->SetCouples(couples);
   engine->options.leadsBack = coupling.LeadsBack();
   return engine;
+}
+
+bool Ext::DoesShellTouchItself(ZEOBody& shells) const {
+  if (shells.GetNbDomains() == 1) return _ToolKit.IsSelfIntersecting(shells, 1);
+  ZEOQDPolyWorkingObjects alone;
+  return std::ranges::any_of(shells.GetDomains(), [&](const ZEODomain* shell) {
+    ZEOBody* const body = alone.Add(CreateBodyFromListOfCells(shell->GetCells(2)));
+    return !body || _ToolKit.IsSelfIntersecting(*body, 1);
+  });
 }
 
 HRESULT Ext::TakeFailure(Engine& engine) {

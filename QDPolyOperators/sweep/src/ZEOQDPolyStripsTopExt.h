@@ -18,6 +18,8 @@ class ZEOQDPolyStripsTopExt : public ZEOQDPolyOperTopExt {
   // For the strip between the wires at both ends of these steps. Null when the steps don't go on from each other.
   std::unique_ptr<Engine> MakeEngineBetween(const ZEORawCollint& steps, ZEOQDPolySweepWireCoupling& coupling) const;
   HRESULT TakeFailure(Engine& engine);
+  // Strips that touch or lie on each other enclose nothing there. But solids of different shells may lie side by side.
+  bool DoesShellTouchItself(ZEOBody& shells) const;
 
   const ZEOMathPlane _ProfilePlane;  // Its normal is the direction along which profiles are drawn.
 };

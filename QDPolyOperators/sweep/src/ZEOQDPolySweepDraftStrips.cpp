@@ -458,8 +458,8 @@ ZEOBody* Ext::BuildResult() {
   if (_StripBodies.Size() > 1 && _ToolKit.MergeBodiesSharingCells(_StripBodies, result) != S_OK) return nullptr;
   _Made.Add(_Made.Release(result));
   const bool isSolid = options.volumeClosure && !options.skeletonMode;
-  // Strips that touch or lie on each other enclose nothing there; the first check passes that.
-  if (!IsResultZEOBodyReady(*result) || (isSolid && _ToolKit.IsSelfIntersecting(*result, 1))) {
+  // The first check passes contacts.
+  if (!IsResultZEOBodyReady(*result) || (isSolid && DoesShellTouchItself(*result))) {
     Fail("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
     return nullptr;
   }

@@ -277,6 +277,7 @@ HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCou
     if (engine.ComputeStrip(journal.Get(), nullptr) < 0) return TakeFailure(engine);
     if (engine.GetCouplingRank() == 0) return Fail("QDPolyInOffsetWithoutResult");  // for one of the wires
     pad.couplingOf.push_back(engine.GetCouplingRank());
+    pad.mayTouchItself = pad.mayTouchItself || engine.DoStripsMeetEverywhere();
     KeepJournal(pad, *journal);
 
     Level& target = levels[to];
@@ -512,6 +513,10 @@ ZEOBody* Ext::BuildVolumes(const ZEOQDPolyOrientedCells& faces, ZEOListPtrZEOCel
   for (ZEODomain* domain : skins->GetDomains()) {
     const auto* shell = ZEOKVXCast<ZEOShell>(domain);
     if (!shell || !shell->IsClosed()) return nullptr;
+  }
+  if (pad.mayTouchItself && DoesShellTouchItself(*skins)) {
+    Fail("QDPolyInOffsetWithoutResult");
+    return nullptr;
   }
   ZEOBody* body = _PolyFactory.CreateBody();
   for (ZEODomain* shell : skins->GetDomains()) {

@@ -67,6 +67,7 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
     std::vector<Sketch> sketches;
     std::vector<Copy> copies;
     std::vector<int> couplingOf;                       // of each step of the master
+    bool mayTouchItself = false;                       // Strips may lie on each other.
     ZEOListPtrZEOBody wires;                           // of the dots
     std::map<std::pair<int, int>, Ribbon> ribbons;     // by the dots at both ends; translations are negative
     std::map<std::pair<int, int>, Ribbon> innerParts;  // of surfaces, by the same

@@ -455,6 +455,74 @@ TEST_F(SweepDraft, ClosesVolumesWhereStripsMeet) {
   }
 }
 
+// Offsets that touch each other or themselves in a point, the second beside a slot that closes. Slopes rise to that
+// point from both sides.
+TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {
+  const struct {
+    std::vector<Points> guide;
+    double side, width, area;
+  } cases[] = {{{{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {5, 1, 0}, {5, 4, 0}, {2, 4, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}}},
+                1,
+                0.5,
+                8},
+               {{{{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}, {0, 0, 0}},
+                 {{0, 6, 0},
+                  {4, 6, 0},
+                  {4, 3, 0},
+                  {10, 3, 0},
+                  {10, 6, 0},
+                  {5, 6, 0},
+                  {5, 7, 0},
+                  {7, 7, 0},
+                  {7, 8, 0},
+                  {0, 8, 0},
+                  {0, 6, 0}}},
+                -1,
+                0.5,
+                24}};
+  for (const auto& [guide, side, width, area] : cases) {
+    ZEOBody* body = polyFactory.CreateBody();
+    for (const Points& wire : guide) body->AddDomain(GetWire(*MakeLegs(wire)));
+    auto* oper = Create(body);
+    oper->SetGlobalProfile({side * 3 * pi / 4}, {width * std::sqrt(2)});
+    oper->SetRoundedMode(0);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), area * std::sqrt(2), 1e-3);
+    EXPECT_FALSE(IsJournalWrong(*result));
+  }
+}
+
+// Solids along different wires touch: in a line outside of two plates, and everywhere between both borders of a frame.
+TEST_F(SweepDraft, ClosesVolumesSideBySide) {
+  const struct {
+    std::vector<Points> guide;
+    double angle, width, volume;
+  } cases[] = {{{{{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}, {0, 0, 0}},
+                 {{4, 3, 0}, {8, 3, 0}, {8, 6, 0}, {4, 6, 0}, {4, 3, 0}}},
+                -pi / 2,
+                0.5,
+                22},
+               {{{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}},
+                 {{2, 2, 0}, {2, 8, 0}, {8, 8, 0}, {8, 2, 0}, {2, 2, 0}}},
+                pi / 2,
+                1,
+                96}};
+  for (const auto& [guide, angle, width, volume] : cases) {
+    ZEOBody* body = polyFactory.CreateBody();
+    for (const Points& wire : guide) body->AddDomain(GetWire(*MakeLegs(wire)));
+    auto* oper = Create(body);
+    oper->SetGlobalProfile({angle, pi}, {width, 3});
+    oper->SetRoundedMode(0);
+    oper->EnableVolumeClosure();
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), volume, 1e-3);
+    EXPECT_EQ(result->GetDomains().Size(), 2);
+    EXPECT_FALSE(IsJournalWrong(*result));
+  }
+}
+
 // The tooth is lower than the strip is wide.
 TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
   const Points guide = {{0, 0, 0}, {6, 0, 0}, {6, 1, 0}, {7, 1, 0}, {7, 0, 0}, {14, 0, 0}};

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <utility>
 
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
 using Outline = ZEOQDPolyRoofOutline;
@@ -107,6 +109,29 @@ bool Outline::HasStraightEnds() const {
     return std::fabs(places[end].DistanceTo(places[other]) - width) < GetMargin();
   };
   return isClosed || (isBeside(wires[0].front(), parallel[0].front()) && isBeside(wires[0].back(), parallel[0].back()));
+}
+
+void Outline::PartTouchingPlaces() {
+  ZEOPointGrid<ZEOMathPoint2D, int> grid(resolution);
+  std::set<int> touching;
+  for (const Line& line : parallel) {
+    for (const int place : line) {
+      grid.ForEachNear(places[place], [&](int other) { touching.insert({place, other}); });
+      grid.Add(places[place], place);
+    }
+  }
+  const std::vector<ZEOMathPoint2D> before = places;
+  for (const Line& line : parallel) {
+    const std::size_t count = line.size();
+    for (std::size_t k = 0; isClosed && k < count && !touching.empty(); ++k) {
+      const ZEOMathPoint2D& place = before[line[k]];
+      const ZEOMathDirection2D toLast(before[line[(k + count - 1) % count]] - place),
+          toNext(before[line[(k + 1) % count]] - place);
+      const bool isCornerOfRoof = (toLast ^ toNext) > 0;
+      if (isCornerOfRoof && touching.contains(line[k]))
+        places[line[k]] = place + 1.5 * resolution * ZEOMathDirection2D(toLast + toNext);
+    }
+  }
 }
 
 std::vector<Outline::Bar> Outline::GetBorder() const {
