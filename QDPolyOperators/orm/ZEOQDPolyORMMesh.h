@@ -105,7 +105,7 @@ class ZEOQDPolyORMMesh {
   // none. After a failure the mesh is of no use.
   HRESULT ConvertHybridElements(std::vector<std::pair<int, ZEORawCollint>>* newIds = nullptr);
 
-  // The mean; kept unless forced.
+  // The mean; kept unless forced. Bars that stayed out don't count.
   double ComputeEdgeLengthStatistics(bool force, double* smallest = nullptr, double* largest = nullptr);
 
   // The origin body

@@ -15,15 +15,23 @@ struct ZEOQDPolyORMCutBars {
   static const ZEOQDPolyORMCutBars& Get(unsigned int areDense, int sense);
 };
 
-// What an iso-surface is made of in most tetrahedra that it cuts: those with like neighbours on all sides, where no
-// iso-nodes are merged. Nothing else is asked of them, so they don't become objects.
+// What an iso-surface and the border of the model have of most tetrahedra: those beside which no other kind of element
+// lies, and no iso-nodes are merged. Nothing else is asked of them, so they don't become objects.
 class ZEOQDPolyORMPlainCuts {
  public:
-  struct Polygon {
-    std::array<int, 4> isoNodes;  // From 0. -1 behind the last one of a triangle.
-    int nbBefore;                 // So many elements of the mesh stand in front of its own.
+  struct Element {
+    std::array<int, 4> isoNodes;  // Around the polygon, from 0. -1 behind the last one of a triangle, and without any.
+    int nbFacets;                 // On the border. They follow each other in the list.
+    int nbBefore;                 // So many elements of the mesh stand in front of it.
   };
-  std::vector<Polygon> polygons;
+  // A node of the border counts as an iso-node on the bar from itself to itself.
+  struct Facet {
+    std::array<int, 3> nodes;     // Turning counter-clockwise seen from outside.
+    std::array<int, 3> isoNodes;  // On the bars to the next node, -1 for none.
+    std::array<bool, 3> areDense;
+  };
+  std::vector<Element> elements;
+  std::vector<Facet> facets;
 
   int GetNbIsoNodes() const { return static_cast<int>(_Places.size()); }
   const ZEOMathPoint& GetPlace(int isoNode) const { return _Places[isoNode]; }

@@ -26,10 +26,15 @@ int ZEOQDPolyORMGetPriorityOfType(int faceType) {
 // The run
 
 HRESULT ZEOQDPolyORMIsoMesher::Run() {
-  const auto& plainOnes = _Mesh.GetPlainCuts().polygons;
-  auto plain = plainOnes.begin();
+  const ZEOQDPolyORMPlainCuts& plainCuts = _Mesh.GetPlainCuts();
+  auto plain = plainCuts.elements.begin();
+  auto facet = plainCuts.facets.begin();
   const auto addPlainOnes = [&](int nbBefore) {
-    for (; plain != plainOnes.end() && plain->nbBefore <= nbBefore; ++plain) AddPlainPolygon(*plain);
+    for (; plain != plainCuts.elements.end() && plain->nbBefore <= nbBefore; ++plain) {
+      for (int k = 0; k < plain->nbFacets; ++k) AddPlainFacet(*facet++);
+      const auto end = std::ranges::find(plain->isoNodes, -1);
+      AddPolygon({plain->isoNodes.begin(), end}, 0, {ZEOORMOptimized, ZEOORMInside, ZEOORMOutside}, Shorter);
+    }
   };
   for (Element* element : _Mesh.GetElements()) {
     addPlainOnes(element->GetPositionInMesh() - 1);
@@ -116,6 +121,20 @@ HRESULT ZEOQDPolyORMIsoMesher::AddBorder(Element& element, int facet, const Elem
   const Sides sides = {type, 6 * group + GetKind(element), ZEOORMOutsideDesignSpace};
   const Pieces pieces = mode == 0 ? CutFacet(element, facet, true) : GetWholeFacet(element, facet, true);
   return AddPieces(pieces, tag, &sides, &sides, false);
+}
+
+// The same for one of a normal element without tags.
+void ZEOQDPolyORMIsoMesher::AddPlainFacet(const ZEOQDPolyORMPlainCuts::Facet& facet) {
+  const Sides ofDense = {ZEOORMBorderDesign, ZEOORMInside, ZEOORMOutsideDesignSpace};
+  const Sides ofLight = {ZEOORMBorderOfVoid, ZEOORMOutside, ZEOORMOutsideDesignSpace};
+  const auto nbDense = std::ranges::count(facet.areDense, true);
+  const auto [a, b, c] = facet.nodes;
+  PiecesOf<int> pieces = {{{{{a, b, c}, 3, nbDense == 3}}}, 1};
+  if (nbDense == 1 || nbDense == 2) {
+    const int lone = static_cast<int>(std::ranges::find(facet.areDense, nbDense == 1) - facet.areDense.begin());
+    pieces = Divide(facet.nodes, lone, nbDense == 1, facet.isoNodes[lone], facet.isoNodes[(lone + 2) % 3]);
+  }
+  AddPieces(pieces, 0, &ofDense, _Settings.partitions ? &ofLight : nullptr, true);
 }
 
 HRESULT ZEOQDPolyORMIsoMesher::AddFaceBetweenKinds(Element& element, int facet, const Element& neighbour) {
@@ -222,6 +241,13 @@ ZEOQDPolyORMIsoMesher::Pieces ZEOQDPolyORMIsoMesher::GetWholeFacet(const Element
   return {{{{{nodes[a], nodes[b], nodes[c]}, 3, isDense}}}, 1};
 }
 
+template <class V>
+ZEOQDPolyORMIsoMesher::PiecesOf<V> ZEOQDPolyORMIsoMesher::Divide(const std::array<V, 3>& corners, int lone,
+                                                                 bool isLoneDense, V first, V second) {
+  const V corner = corners[lone], next = corners[(lone + 1) % 3], last = corners[(lone + 2) % 3];
+  return {{{{{corner, first, second}, 3, isLoneDense, lone}, {{first, next, last, second}, 4, !isLoneDense, lone}}}, 2};
+}
+
 ZEOQDPolyORMIsoMesher::Pieces ZEOQDPolyORMIsoMesher::CutFacet(Element& element, int facet, bool isFlatOneDense) {
   const std::array<int, 3> corners = element.GetOutwardFacet(facet);
   const auto getNode = [&](int k) { return element.GetNodes()[corners[k % 3]]; };
@@ -239,9 +265,7 @@ ZEOQDPolyORMIsoMesher::Pieces ZEOQDPolyORMIsoMesher::CutFacet(Element& element, 
   Vertex* first = GetIsoVertex(element, corners[lone], corners[(lone + 1) % 3]);
   Vertex* second = GetIsoVertex(element, corners[lone], corners[(lone + 2) % 3]);
   const bool side = isDense[lone];
-  if (first && second) {
-    return {{{{{corner, first, second}, 3, side, lone}, {{first, next, last, second}, 4, !side, lone}}}, 2};
-  }
+  if (first && second) return Divide<Vertex*>({getNode(0), getNode(1), getNode(2)}, lone, side, first, second);
   if (first) return {{{{{last, corner, first}, 3, side}, {{last, first, next}, 3, !side}}}, 2};
   if (second) return {{{{{next, second, corner}, 3, side}, {{next, last, second}, 3, !side}}}, 2};
   return GetWholeFacet(element, facet, side);
@@ -255,16 +279,6 @@ ZEOQDPolyORMIsoMesher::Vertex* ZEOQDPolyORMIsoMesher::GetIsoVertex(Element& elem
   element.GetBarBetween(a, b)->ComputeIsoNode(_Settings.iso, _Mesh.GetMemory(), isoNode);
   Vertex* node = isoNode ? isoNode->GetCoincidentNode() : nullptr;
   return node ? node : isoNode;
-}
-
-void ZEOQDPolyORMIsoMesher::AddPlainPolygon(const ZEOQDPolyORMPlainCuts::Polygon& polygon) {
-  std::array<int, 4> corners = {};
-  int size = 0;
-  for (; size < 4 && polygon.isoNodes[size] >= 0; ++size) {
-    const int isoNode = polygon.isoNodes[size];
-    corners[size] = GetOrCreatePlainVertex(isoNode, _Mesh.GetPlainCuts().GetPlace(isoNode));
-  }
-  AddPolygon(corners, size, 0, {ZEOORMOptimized, ZEOORMInside, ZEOORMOutside}, Shorter);
 }
 
 // Its normals point from the dense side to the other one.
@@ -297,21 +311,23 @@ HRESULT ZEOQDPolyORMIsoMesher::AddIsoSurface(Element& element) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Triangles
 
-HRESULT ZEOQDPolyORMIsoMesher::AddPieces(const Pieces& pieces, int originTag, const Sides* ofDense,
+template <class V>
+HRESULT ZEOQDPolyORMIsoMesher::AddPieces(const PiecesOf<V>& pieces, int originTag, const Sides* ofDense,
                                          const Sides* ofLight, bool isOnBorder) {
   for (int k = 0; k < pieces.count; ++k) {
-    const Piece& piece = pieces.list[k];
+    const PieceOf<V>& piece = pieces.list[k];
     const Sides* sides = piece.isDense ? ofDense : ofLight;
-    const std::span<Vertex* const> vertices(piece.vertices.data(), piece.size);
-    if (sides && AddPolygon(vertices, originTag, *sides, GetDiagonal(piece, isOnBorder)) < 0) return E_FAIL;
+    const std::span<const V> vertices(piece.vertices.data(), piece.size);
+    const Diagonal diagonal = GetDiagonal(piece.isDense, piece.corner, isOnBorder);
+    if (sides && AddPolygon(vertices, originTag, *sides, diagonal) < 0) return E_FAIL;
   }
   return S_OK;
 }
 
 // Former versions went by the place of the quadrangle on its facet, which is (iso-node, node, node, iso-node).
-ZEOQDPolyORMIsoMesher::Diagonal ZEOQDPolyORMIsoMesher::GetDiagonal(const Piece& piece, bool isOnBorder) const {
+ZEOQDPolyORMIsoMesher::Diagonal ZEOQDPolyORMIsoMesher::GetDiagonal(bool isDense, int corner, bool isOnBorder) const {
   if (!_Settings.hasFixedDiagonals) return WithLargerAngles;
-  return isOnBorder && !(piece.isDense && piece.corner == 1) ? Second : First;
+  return isOnBorder && !(isDense && corner == 1) ? Second : First;
 }
 
 bool ZEOQDPolyORMIsoMesher::IsSecondDiagonal(const std::array<int, 4>& quad, Diagonal diagonal) const {
@@ -342,8 +358,8 @@ bool ZEOQDPolyORMIsoMesher::IsSecondDiagonal(const std::array<int, 4>& quad, Dia
   return lowest % 2 == 1;
 }
 
-int ZEOQDPolyORMIsoMesher::GetOrCreatePlainVertex(int isoNode, const ZEOMathPoint& place) {
-  int& number = _NumberOfPlain[isoNode];
+int ZEOQDPolyORMIsoMesher::GetOrCreatePlainVertex(int plainVertex, const ZEOMathPoint& place) {
+  int& number = _NumberOfPlain[plainVertex];
   if (number > 0) return number;
   _Positions.push_back(place);
   return number = static_cast<int>(_Positions.size()) - 1;
@@ -354,13 +370,17 @@ int ZEOQDPolyORMIsoMesher::GetOrCreateMeshVertex(Vertex* vertex) {
     Vertex* merged = nullptr;
     if (_MergedNodes.Locate(vertex, merged)) vertex = merged;
   }
-  // Plain cuts may have the same bar.
-  if (const ZEOQDPolyORMEdge* bar =
-          vertex->IsIsoNode() ? static_cast<const ZEOQDPolyORMIsoNode*>(vertex)->GetOwnBar() : nullptr) {
-    const int plain =
-        _Mesh.GetPlainCuts().FindIsoNode(bar->GetNode(1)->GetPositionInMesh(), bar->GetNode(2)->GetPositionInMesh());
-    if (plain >= 0) return GetOrCreatePlainVertex(plain, vertex->GetPosition());
+  // Plain cuts may have the same one.
+  int start = -1, end = -1;
+  if (!vertex->IsIsoNode()) {
+    start = end = static_cast<const ZEOQDPolyORMNode*>(vertex)->GetPositionInMesh();
+  } else if (const ZEOQDPolyORMEdge* bar = static_cast<const ZEOQDPolyORMIsoNode*>(vertex)->GetOwnBar()) {
+    start = bar->GetNode(1)->GetPositionInMesh();
+    end = bar->GetNode(2)->GetPositionInMesh();
   }
+  const int plain = start >= 0 ? _Mesh.GetPlainCuts().FindIsoNode(start, end) : -1;
+  if (plain >= 0) return GetOrCreatePlainVertex(plain, vertex->GetPosition());
+
   int number = static_cast<int>(_Positions.size());
   if (_NumberOf.Insert(vertex, number) == S_OK) {
     _Positions.push_back(vertex->GetPosition());
@@ -384,6 +404,15 @@ HRESULT ZEOQDPolyORMIsoMesher::AddPolygon(std::span<Vertex* const> polygon, int 
   const HRESULT result = AddPolygon(corners, size, originTag, sides, diagonal);
   for (int triangle = first; triangle < std::ssize(_Triangles); ++triangle) _MayBeTwice.push_back(triangle);
   return result;
+}
+
+HRESULT ZEOQDPolyORMIsoMesher::AddPolygon(std::span<const int> plainVertices, int originTag, const Sides& sides,
+                                          Diagonal diagonal) {
+  std::array<int, 4> corners = {};
+  for (std::size_t k = 0; k < plainVertices.size(); ++k) {
+    corners[k] = GetOrCreatePlainVertex(plainVertices[k], _Mesh.GetPlainCuts().GetPlace(plainVertices[k]));
+  }
+  return AddPolygon(corners, static_cast<int>(plainVertices.size()), originTag, sides, diagonal);
 }
 
 // A quadrangle that is folded onto itself vanishes as a whole.

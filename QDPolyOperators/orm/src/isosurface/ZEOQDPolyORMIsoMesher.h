@@ -56,17 +56,21 @@ class ZEOQDPolyORMIsoMesher {
     std::array<int, 3> corners;
     int key;
   };
-  // A part of a facet on one side of the iso-surface, in the outward order of the facet.
-  struct Piece {
-    std::array<Vertex*, 4> vertices;
+  // A part of a facet on one side of the iso-surface, in the outward order of the facet. The vertices of plain cuts are
+  // numbers.
+  template <class V>
+  struct PieceOf {
+    std::array<V, 4> vertices;
     int size;
     bool isDense;
     int corner = 0;  // Of the facet: the one that is alone on its side.
   };
-  struct Pieces {
-    std::array<Piece, 2> list;
+  template <class V>
+  struct PiecesOf {
+    std::array<PieceOf<V>, 2> list;
     int count;
   };
+  using Pieces = PiecesOf<Vertex*>;
   // What a piece is, and the volume tags behind and in front of it.
   struct Sides {
     int type, behind, front;
@@ -86,7 +90,7 @@ class ZEOQDPolyORMIsoMesher {
   int GetVolumeIndex(const Element& element) { return GetVolumeIndex(element.GetTag()); }
   int GetVolumeIndex(int tag);
 
-  void AddPlainPolygon(const ZEOQDPolyORMPlainCuts::Polygon& polygon);
+  void AddPlainFacet(const ZEOQDPolyORMPlainCuts::Facet& facet);
   HRESULT GenerateIsoSurface(Element& element);
   HRESULT AddFacet(Element& element, int facet);
   HRESULT AddBorder(Element& element, int facet, const Element* neighbour);
@@ -105,14 +109,21 @@ class ZEOQDPolyORMIsoMesher {
   // One that lies at the iso-value all over is dense or not as a whole.
   Pieces CutFacet(Element& element, int facet, bool isFlatOneDense);
   Pieces GetWholeFacet(const Element& element, int facet, bool isDense) const;
+  // One corner is alone on its side, with vertices on the bars to the next and from the last one.
+  template <class V>
+  static PiecesOf<V> Divide(const std::array<V, 3>& corners, int lone, bool isLoneDense, V first, V second);
   // Pieces without sides are left out.
-  HRESULT AddPieces(const Pieces& pieces, int originTag, const Sides* ofDense, const Sides* ofLight, bool isOnBorder);
+  template <class V>
+  HRESULT AddPieces(const PiecesOf<V>& pieces, int originTag, const Sides* ofDense, const Sides* ofLight,
+                    bool isOnBorder);
   HRESULT AddPolygon(std::span<Vertex* const> polygon, int originTag, const Sides& sides, Diagonal diagonal);
+  HRESULT AddPolygon(std::span<const int> plainVertices, int originTag, const Sides& sides, Diagonal diagonal);
   HRESULT AddPolygon(std::array<int, 4> corners, int size, int originTag, const Sides& sides, Diagonal diagonal);
-  Diagonal GetDiagonal(const Piece& piece, bool isOnBorder) const;
+  // Of a quadrangle, by the corner of its facet that isn't in it.
+  Diagonal GetDiagonal(bool isDense, int corner, bool isOnBorder) const;
   bool IsSecondDiagonal(const std::array<int, 4>& quad, Diagonal diagonal) const;
   int GetOrCreateMeshVertex(Vertex* vertex);
-  int GetOrCreatePlainVertex(int isoNode, const ZEOMathPoint& place);
+  int GetOrCreatePlainVertex(int plainVertex, const ZEOMathPoint& place);
   // The key, and whether the triangle turns with it.
   HRESULT GetKeyOf(int originTag, const Sides& sides, int& number, bool& isTurned);
   bool IsToBeTurned(const ZEOQDPolyORMFaceKey& key) const;
@@ -127,7 +138,7 @@ class ZEOQDPolyORMIsoMesher {
 
   std::vector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
   ZEOMapOfPtrToInt _NumberOf;                               // Of nodes and other iso-nodes.
-  std::vector<int> _NumberOfPlain;                          // Of the iso-nodes of plain cuts.
+  std::vector<int> _NumberOfPlain;                          // Of the vertices of plain cuts.
   std::vector<Triangle> _Triangles;
   std::vector<int> _MayBeTwice;  // Positions of triangles.
   bool _HasDoubles = false;

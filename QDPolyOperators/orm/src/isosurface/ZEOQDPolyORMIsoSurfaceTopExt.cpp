@@ -176,7 +176,7 @@ ZEOQDPolyORMSurfaceNeeds ZEOQDPolyORMIsoSurfaceTopExt::GetNeeds() const {
   ZEOQDPolyORMSurfaceNeeds needs;
   needs.iso = options.boundaryMode == 0 ? options.iso : std::numeric_limits<double>::infinity();
   needs.reverses = Reverses();
-  needs.mayBePlain = !IsConvergenceToOriginActivated();
+  needs.mayBePlain = options.boundaryMode == 0 && !IsConvergenceToOriginActivated();
   double tolerance = 0.0;
   if (!IsIsoNodesMergingActivated(tolerance)) return needs;
   needs.densityMargin = _Tolerance.EpsgForRelativeTest();

@@ -130,7 +130,7 @@ void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
     if (place.DistanceTo(other) <= _Needs.mergeTolerance) _NeedOfNode[node] = WithAllAround;
   };
   const ZEOQDPolyORMCutBars& cut = ZEOQDPolyORMCutBars::Get(areDense, 1);
-  ZEOQDPolyORMPlainCuts::Polygon polygon = {{-1, -1, -1, -1}, element};
+  Polygon polygon = {{-1, -1, -1, -1}, element};
   for (int k = 0; k < cut.size; ++k) {
     const int node = corners[cut.bars[k][0]], other = corners[cut.bars[k][1]];
     const auto getPlace = [&] {
@@ -143,29 +143,61 @@ void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
     };
     polygon.isoNodes[k] = _PlainCuts.GetOrAddIsoNode(node, other, getPlace, markNear);
   }
-  _PlainCuts.polygons.push_back(polygon);
+  _Polygons.push_back(polygon);
   if (_StateOf[element] == LeftOut) _StateOf[element] = IsCut;
 }
 
 void ZEOQDPolyORMElementChoice::ChooseElements() {
-  const bool canBePlain = _Needs.mayBePlain && _Tags.empty();
-  auto polygon = _PlainCuts.polygons.begin(), lastKept = polygon;
+  const bool canBePlain = _Needs.mayBePlain && _Tags.empty(), areAllAlike = canBePlain && AreAllAlike();
+  auto polygon = _Polygons.begin();
   int nbNeeded = 0;
   for (int element = 0; element < _Model.GetNbElements(); ++element) {
     const Corners corners = GetCorners(element);
-    const bool isPolygon = polygon != _PlainCuts.polygons.end() && polygon->nbBefore == element;
-    const bool isInside = _InnerFacets.GetMask(element) == ZEOQDPolyORMInnerFacets::AllFacets;
+    const unsigned char innerFacets = _InnerFacets.GetMask(element);
+    const bool isInside = innerFacets == ZEOQDPolyORMInnerFacets::AllFacets;
     const bool isAtMerged =
         std::ranges::any_of(corners, [this](int node) { return _NeedOfNode[node] == WithAllAround; });
+    const Polygon* cut = polygon != _Polygons.end() && polygon->element == element ? &*polygon++ : nullptr;
     State& state = _StateOf[element];
-    if (!isInside || isAtMerged || (state == IsCut && (!canBePlain || _Model.GetElementData(element + 1).isFrozen))) {
-      state = Needed;
+    const bool isPlain = state == LeftOut || (canBePlain && !_Model.GetElementData(element + 1).isFrozen);
+    if (state != Needed && !isAtMerged && isPlain && (isInside || areAllAlike)) {
+      const std::size_t nbFormer = _PlainCuts.facets.size();
+      for (int facet = 0; facet < 4 && !isInside; ++facet) {
+        if (!(innerFacets >> facet & 1)) AddBorderFacet(element, facet);
+      }
+      const int nbFacets = static_cast<int>(_PlainCuts.facets.size() - nbFormer);
+      if (!cut && nbFacets == 0) continue;
+      _PlainCuts.elements.push_back({cut ? cut->isoNodes : std::array{-1, -1, -1, -1}, nbFacets, nbNeeded});
+      continue;
     }
-    if (isPolygon && state == IsCut) *lastKept++ = {polygon->isoNodes, nbNeeded};
-    polygon += isPolygon;
-    if (state != Needed) continue;
+    state = Needed;
     ++nbNeeded;
     for (const int node : corners) _NeedOfNode[node] = std::max(_NeedOfNode[node], Alone);
   }
-  _PlainCuts.polygons.erase(lastKept, _PlainCuts.polygons.end());
+}
+
+// Then a facet without a neighbour of its kind lies on the border.
+bool ZEOQDPolyORMElementChoice::AreAllAlike() const {
+  ZEORawCollint nodeTags, barTags, facetTags;
+  _Model.GetNodeTags(nodeTags);
+  _Model.GetBarTags(barTags);
+  _Model.GetFacetTags(facetTags);
+  if (nodeTags.Size() + barTags.Size() + facetTags.Size() > 0) return false;
+  for (int rank = 1; rank <= _Model.GetNbElements(); ++rank) {
+    if (_Model.GetElementData(rank).isFrozen) return false;
+  }
+  return true;
+}
+
+void ZEOQDPolyORMElementChoice::AddBorderFacet(int element, int facet) {
+  const Corners corners = GetCorners(element);
+  const std::array<int, 3> outward = ZEOQDPolyORMElement::GetOutwardFacet(facet, 1);
+  ZEOQDPolyORMPlainCuts::Facet& added = _PlainCuts.facets.emplace_back();
+  for (int k = 0; k < 3; ++k) {
+    const int node = corners[outward[k]], next = corners[outward[(k + 1) % 3]];
+    added.nodes[k] = _PlainCuts.GetOrAddIsoNode(
+        node, node, [&] { return _Nodes[node].place; }, [](auto...) {});
+    added.isoNodes[k] = _PlainCuts.FindIsoNode(node, next);
+    added.areDense[k] = IsDense(node);
+  }
 }

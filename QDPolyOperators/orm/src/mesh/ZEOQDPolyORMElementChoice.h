@@ -33,6 +33,10 @@ class ZEOQDPolyORMElementChoice {
     ZEOMathPoint place;
     float density;
   };
+  bool IsDense(int node) const {
+    const double density = _Nodes[node].density;
+    return _Needs.reverses ? density < _Needs.iso : density > _Needs.iso;
+  }
   enum State : char { LeftOut, IsCut, Needed };
   enum Need : char { NotNeeded, Alone, WithAllAround };
 
@@ -43,6 +47,8 @@ class ZEOQDPolyORMElementChoice {
   void CutElements();
   void Cut(int element, unsigned int areDense);
   void ChooseElements();
+  bool AreAllAlike() const;
+  void AddBorderFacet(int element, int facet);
 
   Corners GetCorners(int element) const {
     Corners corners;
@@ -57,6 +63,11 @@ class ZEOQDPolyORMElementChoice {
   const ZEOKVXOrmModel& _Model;
   const ZEOQDPolyORMSurfaceNeeds _Needs;
   ZEOQDPolyORMPlainCuts _PlainCuts;
+  struct Polygon {
+    std::array<int, 4> isoNodes;
+    int element;
+  };
+  std::vector<Polygon> _Polygons;
   std::vector<Node> _Nodes;
   ZEOPolyRawVector<int> _Corners;  // Those of element i begin at 4 * i.
   std::vector<int> _Tags;          // Of the elements; empty when there are none.

@@ -211,17 +211,28 @@ bool ZEOQDPolyORMMesh::LookWhetherNumberedAsUsual() {
 
 ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMMesh::MakeBorder() const {
   ZEORef<ZEOPolyMeshImpl> border(ZEOPolyMeshImpl::New(1, 0, 0));
-  std::vector<int> numberOf(_NbPositions);
+  std::vector<int> numberOf(_NbPositions), numberOfPlain(_PlainCuts.GetNbIsoNodes());
+  const auto getPlainNumber = [&](int node) {
+    int& number = numberOfPlain[node];
+    if (number == 0) number = border->AddVertex(_PlainCuts.GetPlace(node));
+    return number;
+  };
+  const auto getNumber = [&](const ZEOQDPolyORMNode& node) {
+    const int position = node.GetPositionInMesh(), plain = _PlainCuts.FindIsoNode(position, position);
+    if (plain >= 0) return getPlainNumber(plain);
+    int& number = numberOf[position];
+    if (number == 0) number = border->AddVertex(node.GetPosition());
+    return number;
+  };
+  for (const ZEOQDPolyORMPlainCuts::Facet& facet : _PlainCuts.facets) {
+    const auto [a, b, c] = facet.nodes;
+    border->AddTriangle(getPlainNumber(a), getPlainNumber(b), getPlainNumber(c));
+  }
   for (const ZEOQDPolyORMElement* element : _Elements) {
     for (int facet = 0; facet < 4; ++facet) {
       if (element->IsFacetInside(facet) || element->GetNeighbour(facet)) continue;
       std::array<int, 3> corners = element->GetOutwardFacet(facet);
-      for (int& corner : corners) {
-        const ZEOQDPolyORMNode& node = *element->GetNodes()[corner];
-        int& number = numberOf[node.GetPositionInMesh()];
-        if (number == 0) number = border->AddVertex(node.GetPosition());
-        corner = number;
-      }
+      for (int& corner : corners) corner = getNumber(*element->GetNodes()[corner]);
       border->AddTriangle(corners[0], corners[1], corners[2]);
     }
   }
@@ -337,13 +348,19 @@ double ZEOQDPolyORMMesh::ComputeEdgeLengthStatistics(bool force, double* smalles
   if (!_EdgeLengths || force) {
     EdgeLengths lengths = {0.0, std::numeric_limits<double>::infinity(), -1.0};
     int count = 0;
-    for (const ZEOQDPolyORMEdge* edge : _Memory.GetEdges()) {
-      if (edge->GetElements().empty() || edge->GetNode(1) == edge->GetNode(2)) continue;
-      const double length = edge->GetLength();
+    const auto add = [&](double length) {
       lengths.mean += length;
       lengths.smallest = std::min(lengths.smallest, length);
       lengths.largest = std::max(lengths.largest, length);
       ++count;
+    };
+    for (const ZEOQDPolyORMEdge* edge : _Memory.GetEdges()) {
+      if (!edge->GetElements().empty() && edge->GetNode(1) != edge->GetNode(2)) add(edge->GetLength());
+    }
+    for (const ZEOQDPolyORMPlainCuts::Facet& facet : _PlainCuts.facets) {
+      for (int k = 0; k < 3; ++k) {
+        add(_PlainCuts.GetPlace(facet.nodes[k]).DistanceTo(_PlainCuts.GetPlace(facet.nodes[(k + 1) % 3])));
+      }
     }
     if (count > 0) lengths.mean /= count;
     _EdgeLengths = lengths;
