@@ -161,6 +161,29 @@ TEST(Healing, MakesTouchingPartsCommon) {
   }
 }
 
+// A corner between tiles of the floor lies nearer to a wall than the tolerance.
+TEST(Healing, LeavesFlatWallsFlat) {
+  Triangles room;
+  for (const auto& [x, y] : {std::pair(5.0, 0.008), {4.0, 3.0}, {6.0, 3.0}}) room.AddPoint({x, y, 0});
+  const Triangles box = MakeBox({0, 0, 0}, {10, 10, 10});
+  for (const ZEOMathPoint& point : box.points) room.AddPoint(point);
+  const int floor[][3] = {{3, 0, 4}, {0, 2, 4}, {0, 1, 2}, {0, 3, 1}, {2, 6, 4}, {1, 6, 2}, {1, 5, 6}, {3, 5, 1}};
+  for (int i = 0; i < 8; ++i) room.AddTriangle(floor[i][0], floor[i][1], floor[i][2], i);
+  for (std::size_t i = 0; i < box.corners.size(); ++i) {
+    const auto& [a, b, c] = box.corners[i];
+    if (box.groups[i] != 0) room.AddTriangle(3 + a, 3 + b, 3 + c, 10 + box.groups[i]);
+  }
+  ASSERT_TRUE(room.IsClosed());
+  ZEOPolyBodyHealingWithOverlayOptions options;
+  options.SetVolumePartition(1);
+  options.SetOverlayTolerance(0.01);
+  ZEOPolyBodyHealingWithOverlay healing(options);
+  ASSERT_EQ(healing.Run(MakePolyBody(room).Get(), nullptr), S_OK);
+  ZEORef<ZEOPolyBody> healed;
+  ASSERT_EQ(healing.GetResult(healed.Out(), nullptr), S_OK);
+  EXPECT_NEAR(GetTriangles(*healed).GetVolume(), 1000, 1e-6);
+}
+
 // What lies on itself facing both ways goes; what crosses gets common edges.
 TEST(Healing, MakesSkins) {
   Triangles flap = MakeSquare(2);

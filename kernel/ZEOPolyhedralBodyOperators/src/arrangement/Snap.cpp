@@ -536,7 +536,7 @@ class Snapper {
   }
 
   // Vertices near a lower group's bar or triangle go there.
-  Targets GetTargets(std::span<const Near> near) const {
+  Targets GetTargets(std::span<const Near> near) {
     std::vector<const Near*> moves;
     for (const Near& found : near)
       if (found.vertex >= 0 && IsLower(found)) moves.push_back(&found);
@@ -552,16 +552,27 @@ class Snapper {
     return targets;
   }
 
-  bool IsLower(const Near& found) const {
+  bool IsLower(const Near& found) {
     const int group = _band.group[found.vertex];
     if (found.kind == Near::VertexOnBar) {
       const int other = GetGroup(found.bar);
-      return other < group || (other == group && found.bar.b < found.vertex);
+      return other < group || (other == group && (found.bar.b < found.vertex || StaysInPlanes(found)));
     }
     const Element& element = _band.element[found.element];
     const int other = GetGroup(found.element);
     return other < group ||
            (other == group && *std::max_element(element.vertex.begin(), element.vertex.end()) < found.vertex);
+  }
+
+  // Whether a vertex goes to a bar without bending anything, as one in a floor does that is near to a wall. The wall
+  // would bend if its bar went to the vertex.
+  bool StaysInPlanes(const Near& found) {
+    if (!_around) _around.emplace(_band);
+    const Real3 way = ToReal(GetFoot(found) - _band.place[found.vertex]);
+    return std::ranges::all_of((*_around)[found.vertex], [&](int element) {
+      const bool isTriangle = _band.element[element].GetNbCorners() == 3;
+      return isTriangle && std::fabs(Dot(GetUnit(GetNormal(element)), way)) <= 1e-3 * _band.tolerance;
+    });
   }
 
   GridPoint GetFoot(const Near& found) const {
@@ -598,6 +609,7 @@ class Snapper {
   std::vector<Near> _onHinges;                   // new vertices there, each in a triangle
   std::vector<std::pair<int, int>> _partners;    // both ways
   ElementsAtVertices _elementsAt;                // where there are crowded bars
+  std::optional<ElementsAtVertices> _around;     // where vertices are near to bars of their own group
   RawVector<std::pair<int, int>> _placesOnBars;  // vertex, and place among all points that divide bars
 };
 
