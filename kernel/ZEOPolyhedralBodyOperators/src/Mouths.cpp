@@ -156,21 +156,13 @@ class PlaneCut {
 
 class MouthFinder {
  public:
-  MouthFinder(std::span<const Triangle> surfaces, double radius, double resolution)
+  MouthFinder(std::span<const Triangle> surfaces, const ZEOBoxTree& tree, double radius, double resolution)
       : _radius(radius),
         _resolution(resolution),
+        _tree(tree),
+        _surfaces(surfaces),
         _flats(static_cast<int>(surfaces.size())),
         _boxOfFlat(surfaces.size()) {
-    ZEOBarOfRun::Ask();
-    std::vector<ZEOMathBox> boxes;
-    boxes.reserve(surfaces.size());
-    for (const Triangle& surface : surfaces) {
-      ZEOMathBox& box = boxes.emplace_back();
-      for (const ZEOMathPoint& corner : surface) box.Add(corner);
-    }
-    ZEOBarOfRun::Ask();
-    _surfaces.reserve(surfaces.size());
-    for (const int surface : _tree.Build(boxes)) _surfaces.push_back(surfaces[surface]);
     ListUses();
     ForEachBar([&](std::span<const Use> uses) { JoinFlats(uses); });
     for (int surface = 0; surface < std::ssize(_surfaces); ++surface) {
@@ -334,16 +326,17 @@ class MouthFinder {
   }
 
   const double _radius, _resolution;
-  ZEOBoxTree _tree;
-  std::vector<Triangle> _surfaces;  // in the order of the tree
-  std::vector<Use> _uses;           // by bar
-  ZEODisjointSets _flats;           // of triangles
+  const ZEOBoxTree& _tree;
+  const std::span<const Triangle> _surfaces;  // in the order of the tree
+  std::vector<Use> _uses;                     // by bar
+  ZEODisjointSets _flats;                     // of triangles
   std::vector<ZEOMathBox> _boxOfFlat;
   std::map<PlaneKey, Openings> _openings;
 };
 
 }  // namespace
 
-std::vector<Mouth> FindMouths(std::span<const Triangle> surfaces, double radius, double resolution) {
-  return MouthFinder(surfaces, radius, resolution).Run();
+std::vector<Mouth> FindMouths(std::span<const Triangle> surfaces, const ZEOBoxTree& tree, double radius,
+                              double resolution) {
+  return MouthFinder(surfaces, tree, radius, resolution).Run();
 }

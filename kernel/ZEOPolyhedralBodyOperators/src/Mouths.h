@@ -6,12 +6,15 @@
 
 #include "ZEOMathematics/ZEOMathPoint.h"
 
+class ZEOBoxTree;
+
 // What closes openings beside flat surfaces, flush with them: a hole, a door that reaches down to the floor, or the
 // slit around a pin. The surfaces point away from matter, and mouths as they do. Openings much wider than a ball of the
-// radius are left out.
+// radius are left out. The surfaces stand in the order of their tree.
 struct Mouth {
   std::vector<std::array<ZEOMathPoint, 3>> triangles;
   bool isInSheet;  // which may face either way
   bool isWide;     // The ball passes beside all surfaces.
 };
-std::vector<Mouth> FindMouths(std::span<const std::array<ZEOMathPoint, 3>> surfaces, double radius, double resolution);
+std::vector<Mouth> FindMouths(std::span<const std::array<ZEOMathPoint, 3>> surfaces, const ZEOBoxTree& tree,
+                              double radius, double resolution);

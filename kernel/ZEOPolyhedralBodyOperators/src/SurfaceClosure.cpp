@@ -435,7 +435,7 @@ void SurfaceClosure::FindOpenings() {
   std::vector<Triangle> surfaces;
   surfaces.reserve(_nbSurfaces);
   for (int k = 0; k < _nbSurfaces; ++k) surfaces.push_back(_pieces[k].corners);
-  for (Mouth& mouth : FindMouths(surfaces, _radius, _resolution)) {
+  for (Mouth& mouth : FindMouths(surfaces, _tree, _radius, _resolution)) {
     const Fit fit = GetFit(mouth.triangles);
     if (fit == Fit::Wide || !mouth.isWide) _openings.push_back({std::move(mouth), fit});
   }

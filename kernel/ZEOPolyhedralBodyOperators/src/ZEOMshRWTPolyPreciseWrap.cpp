@@ -195,6 +195,13 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
 // Makes nothing when nothing is open. Answers what the caps and the surfaces enclose at least.
 HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclosed) {
   std::vector<SurfaceClosure::Triangle> surfaces;
+  std::size_t nbTriangles = 0;
+  for (void* entry : _polyBodies) {
+    const auto& body = *static_cast<ZEOPolyBody*>(entry);
+    for (int i = 1; i <= body.GetNbFaces(); ++i)
+      nbTriangles += body.GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
+  }
+  surfaces.reserve(nbTriangles);
   for (void* entry : _polyBodies) {
     const auto& body = *static_cast<ZEOPolyBody*>(entry);
     ZEOBarOfRun::Ask();

@@ -81,8 +81,10 @@ std::vector<int> ZEOPolyDelaunay3D::AddPoints(const std::vector<ZEOMathPoint>& p
     int point;
   };
   std::vector<Entry> order;
+  order.reserve(points.size());
   for (const ZEOMathPoint& point : points)
     order.push_back({GetMortonCode(GetPlace(point)), static_cast<int>(order.size())});
+  if (points.size() > Many) ZEOBarOfRun::Ask();
   std::shuffle(order.begin(), order.end(), std::minstd_rand());
   const auto makeRoom = [&](auto& list) {
     constexpr std::size_t CellsPerPoint = 7;  // of points that lie anywhere; others make fewer
