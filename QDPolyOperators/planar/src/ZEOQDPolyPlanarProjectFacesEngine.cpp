@@ -74,6 +74,16 @@ std::vector<ZEORawCollint> FindFacesAt(const std::vector<ZEOMathPoint>& points, 
   return found;
 }
 
+// Cells that belong to no body yet. Unless they are taken, they go in the end, the newest first.
+struct LooseCells {
+  explicit LooseCells(ZEOGeoPolyFactory& factory) : factory(factory) {}
+  ~LooseCells() {
+    for (int position = all.Size(); position > 0; --position) factory.Remove(all[position]);
+  }
+  ZEOGeoPolyFactory& factory;
+  ZEOListPtrZEOCell all;
+};
+
 }  // namespace
 
 ZEOQDPolyPlanarProjectFacesEngine::ZEOQDPolyPlanarProjectFacesEngine(ZEOGeoPolyFactory& factory,
@@ -257,19 +267,24 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::BuildFaces() {
   while (ZEOPolyFace2D* region = kept.Next()) regions.push_back(region);
   if (regions.empty()) return S_FALSE;
 
+  LooseCells loose(_PolyFactory);
+  for (const ResultEdge& edge : _Edges) loose.all.Append(edge.edge);
+  constexpr std::size_t Many = 1024;
   ZEOListPtrZEOCell faces;
-  for (ZEOPolyFace2D* region : regions) {
-    faces.Append(builder.BuildFace(*region));
-    if (!faces.Last()) break;
+  for (std::size_t k = 0; k < regions.size(); ++k) {
+    if (k % Many == 0 && SetProgressValue(58.0 + 8.0 * k / regions.size()) < 0) return E_FAIL;
+    ZEOFace* face = builder.BuildFace(*regions[k]);
+    if (!face) return E_FAIL;
+    faces.Append(face);
+    loose.all.Append(face);
   }
   ZEORawCollint orientations;
   orientations.SetSize(faces.Size());
   std::ranges::fill(orientations, LooksDown(*_Bodies[1]) ? -1 : 1);
-  if (faces.Last()) SetResult(_ToolKit.CreateBodyFromListOfCells(faces, &orientations, &_ResultDomains, 0));
-  if (_Result) return S_OK;
-  for (ZEOCell* face : faces) _PolyFactory.Remove(face);
-  for (const ResultEdge& edge : _Edges) _PolyFactory.Remove(edge.edge);
-  return E_FAIL;
+  SetResult(_ToolKit.CreateBodyFromListOfCells(faces, &orientations, &_ResultDomains, 0));
+  if (!_Result) return E_FAIL;
+  loose.all.RemoveAll();
+  return S_OK;
 }
 
 // Where most of the body looks away from the plane's normal.
