@@ -21,13 +21,18 @@ class ZEO_KERNEL_API ZEOPolyArrangement2D {
   // go.
   HRESULT Run(ZEOPolyPolygon2D& polygon) const;
 
-  // Where outlines overlap, most bars may be covered on both sides, and cross each other there for nothing. This takes
-  // away what is covered and not within the reach of what shows, before Run. Weights become those of the area that is
-  // covered at all: 1 or -1 along its outline, 0 elsewhere.
+  // What outlines cover together. Places around which they run as often both ways are never covered.
+  enum class Cover {
+    AnyWay,           // All others are. There are no bars without weight but those that count outside, too.
+    Counterclockwise  // Only those are around which they run more often counter-clockwise.
+  };
+  // Where outlines overlap, most bars may lie inside what is covered, and cross each other there for nothing. This
+  // takes away what shows nothing and is not within the reach of what does, before Run. Weights become those of the
+  // area that is covered at all: 1 or -1 along its outline, 0 elsewhere.
   //
-  // 1, and only near vertices are joined, where rounding leaves doubts, where weights do not balance, and where an
-  // outline runs clockwise around a place, so that it takes away from what others cover.
-  HRESULT RemoveCoveredBars(ZEOPolyPolygon2D& polygon, double reach) const;
+  // 1, and only near vertices are joined, where rounding leaves doubts, where weights do not balance, and where places
+  // are covered clockwise: with others they might cancel.
+  HRESULT RemoveCoveredBars(ZEOPolyPolygon2D& polygon, double reach, Cover cover = Cover::AnyWay) const;
 
   // Makes loops and faces of a planar graph, the unbounded one first, and gives them their winding numbers: 0 outside,
   // and more by the weight of a bar on its left than on its right. 1 when the weights do not balance at every vertex;

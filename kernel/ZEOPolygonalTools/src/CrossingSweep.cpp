@@ -46,7 +46,7 @@ CrossingSweep::CrossingSweep(ZEOPolyPolygon2D& polygon, SweepWay way) : _way(way
   if (_line.GetVertices().empty()) return;
   const double first = way.GetAlong(_line.GetVertices().front()->position);
   const double last = way.GetAlong(_line.GetVertices().back()->position);
-  _rounding = 1e-10 * std::max(std::abs(first), std::abs(last));
+  _rounding = 1e-11 * std::max(std::abs(first), std::abs(last));
 }
 
 void CrossingSweep::Run() {

@@ -10,34 +10,37 @@
 
 namespace {
 
+using Cover = ZEOPolyArrangement2D::Cover;
+
 // What a stretch of a bar has beside it.
-struct Cover {
+struct Sides {
   int weight = 0;  // of the stretch, along the bar, when all that is covered counts as 1
   bool isHidden = false;
-  bool operator==(const Cover&) const = default;
+  bool operator==(const Sides&) const = default;
 };
 
 // From a vertex on, a bar has another cover.
 struct Change {
   int bar;
   ZEOPolyVertex2D* vertex;
-  Cover before, behind;
+  Sides before, behind;
 };
 
 // Finds the cover of all bars in one sweep: between bars that the line passes the winding number is known.
 class CoverSweep : public Planar::CrossingSweep {
  public:
-  CoverSweep(ZEOPolyPolygon2D& polygon, double tolerance)
+  CoverSweep(ZEOPolyPolygon2D& polygon, double tolerance, Cover cover)
       : CrossingSweep(polygon, {}),
         first(polygon.GetBars().GetNbRanks()),
         _polygon(polygon),
         _tolerance(tolerance),
+        _cover(cover),
         _below(first.size()),
         _now(first.size()) {}
 
   bool IsUsable() const { return IsComplete() && !_isUnbalanced && !_isFromBehind; }
 
-  std::vector<Cover> first;  // of each bar, where the line met it
+  std::vector<Sides> first;  // of each bar, where the line met it
   std::vector<Change> changes;
 
  private:
@@ -56,10 +59,10 @@ class CoverSweep : public Planar::CrossingSweep {
     ZEOPolyVertex2D* vertex = nullptr;
     for (const int slot : {lower, upper}) {
       const int bar = _line.GetBar(slot)->bar->rank;
-      const Cover cover = SetNumberBelow(slot, slot == lower ? number : GetNumberAbove(lower));
-      if (cover == _now[bar]) continue;
+      const Sides sides = SetNumberBelow(slot, slot == lower ? number : GetNumberAbove(lower));
+      if (sides == _now[bar]) continue;
       if (!vertex) vertex = GetVertexAt(*_line.GetBar(lower), *_line.GetBar(upper), place);
-      changes.push_back({bar, vertex, std::exchange(_now[bar], cover), cover});
+      changes.push_back({bar, vertex, std::exchange(_now[bar], sides), sides});
     }
   }
 
@@ -80,19 +83,21 @@ class CoverSweep : public Planar::CrossingSweep {
     const ZEOPolyHalfBar2D& bar = *_line.GetBar(slot);
     return _below[bar.bar->rank] + bar.GetWeight();
   }
-  Cover SetNumberBelow(int slot, int number) {
+  Sides SetNumberBelow(int slot, int number) {
     const ZEOPolyHalfBar2D& bar = *_line.GetBar(slot);
     _below[bar.bar->rank] = number;
     const int above = GetNumberAbove(slot);
-    if (number < 0 || above < 0) _isFromBehind = true;
-    const int weight = (above != 0) - (number != 0);
-    return {&bar == bar.bar->half ? weight : -weight, number != 0 && above != 0};
+    if (_cover == Cover::AnyWay && (number < 0 || above < 0)) _isFromBehind = true;
+    const int weight = (above > 0) - (number > 0);
+    const bool isHidden = weight == 0 && (above > 0 || _cover == Cover::Counterclockwise);
+    return {&bar == bar.bar->half ? weight : -weight, isHidden};
   }
 
   ZEOPolyPolygon2D& _polygon;
   const double _tolerance;
+  const Cover _cover;
   std::vector<int> _below;  // by bar: the winding number under it
-  std::vector<Cover> _now;  // by bar
+  std::vector<Sides> _now;  // by bar
   bool _isUnbalanced = false, _isFromBehind = false;
 };
 
@@ -124,7 +129,7 @@ class BarDivider {
  private:
   // In the order of the line. Where a change was moved to an end, that may be another one than that of the vertices:
   // then each still adds its difference from its vertex on, so that weights stay balanced.
-  HRESULT Divide(ZEOPolyBar2D& bar, Cover cover, std::span<Change> changes) {
+  HRESULT Divide(ZEOPolyBar2D& bar, Sides cover, std::span<Change> changes) {
     const bool isForward = Planar::SweepWay().IsBefore(bar.GetStart()->position, bar.GetEnd()->position);
     const ZEOPolyVertex2D* last = isForward ? bar.GetStart() : bar.GetEnd();
     const ZEOPolyVertex2D* end = isForward ? bar.GetEnd() : bar.GetStart();
@@ -148,7 +153,7 @@ class BarDivider {
     return S_OK;
   }
 
-  void SetCover(ZEOPolyBar2D& bar, const Cover& cover) {
+  void SetCover(ZEOPolyBar2D& bar, const Sides& cover) {
     bar.weight = cover.weight;
     if (cover.isHidden && cover.weight == 0) hidden.push_back(&bar);
   }
@@ -157,38 +162,48 @@ class BarDivider {
   CoverSweep& _sweep;
 };
 
-}  // namespace
-
-HRESULT ZEOPolyArrangement2D::RemoveCoveredBars(ZEOPolyPolygon2D& polygon, double reach) const {
-  double tolerance = 0;
-  if (!FindTolerance(polygon, tolerance)) return E_FAIL;
-  Planar::VertexGrid grid(tolerance, polygon.GetVertices().GetNbRanks());
-  if (const HRESULT result = Planar::JoinNearVertices(polygon, grid); result < 0) return result;
-  CoverSweep sweep(polygon, tolerance);
-  sweep.Run();
-  if (!sweep.IsUsable()) return S_FALSE;
-  BarDivider divider(polygon, sweep);
-  if (const HRESULT result = divider.Run(); result < 0) return result;
-
+// Of the hidden ones, those not within the reach of any other bar.
+std::vector<ZEOPolyBar2D*> FindFarBars(ZEOPolyPolygon2D& polygon, const std::vector<ZEOPolyBar2D*>& hidden,
+                                       double reach) {
   std::vector<char> isHidden(polygon.GetBars().GetNbRanks());
-  for (const ZEOPolyBar2D* bar : divider.hidden) isHidden[bar->rank] = 1;
+  for (const ZEOPolyBar2D* bar : hidden) isHidden[bar->rank] = 1;
   std::vector<ZEOMathBox> shown;
   for (const ZEOPolyBar2D& bar : polygon.GetBars()) {
     if (!isHidden[bar.rank]) shown.push_back(GetBox(bar));
   }
   ZEOBoxTree tree;
   const std::vector<int> order = tree.Build(shown);
-  for (ZEOPolyBar2D* bar : divider.hidden) {
+  std::vector<ZEOPolyBar2D*> far;
+  for (ZEOPolyBar2D* bar : hidden) {
     const ZEOMathBox box = GetBox(*bar);
     bool isNear = false;
     tree.ForEach([&](const ZEOMathBox& other) { return !isNear && box.IsIntersecting(other, reach); },
                  [&](int place) { isNear = isNear || box.IsIntersecting(shown[order[place]], reach); });
-    if (isNear) continue;
+    if (!isNear) far.push_back(bar);
+  }
+  return far;
+}
+
+}  // namespace
+
+HRESULT ZEOPolyArrangement2D::RemoveCoveredBars(ZEOPolyPolygon2D& polygon, double reach, Cover cover) const {
+  double tolerance = 0;
+  if (!FindTolerance(polygon, tolerance)) return E_FAIL;
+  Planar::VertexGrid grid(tolerance, polygon.GetVertices().GetNbRanks());
+  if (const HRESULT result = Planar::JoinNearVertices(polygon, grid); result < 0) return result;
+  CoverSweep sweep(polygon, tolerance, cover);
+  sweep.Run();
+  BarDivider divider(polygon, sweep);
+  if (sweep.IsUsable()) {
+    if (const HRESULT result = divider.Run(); result < 0) return result;
+  }
+
+  for (ZEOPolyBar2D* bar : FindFarBars(polygon, divider.hidden, reach)) {
     if (const HRESULT result = polygon.RemoveBar(*bar); result < 0) return result;
   }
   for (ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
     if (vertex.first) continue;
     if (const HRESULT result = polygon.RemoveVertex(vertex); result < 0) return result;
   }
-  return S_OK;
+  return sweep.IsUsable() ? S_OK : S_FALSE;
 }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "OffsetCurve.h"
+#include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 #include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
@@ -75,6 +76,11 @@ HRESULT Clean(ZEOPolyPolygon2D& polygon, const ZEOTolerance& tolerance, bool isL
   for (const double reach : reaches) {
     ZEOPolyPolygonOverlayOptions2D options;
     options.SetOverlayingTolerance(reach);
+    if (reach == reaches.front()) {
+      const HRESULT result = ZEOPolyArrangement2D(options).RemoveCoveredBars(
+          polygon, 2 * reach, ZEOPolyArrangement2D::Cover::Counterclockwise);
+      if (result < 0) return result;
+    }
     ZEOPolyBooleanOper2D boolean(options);
     boolean.Set(polygon, 0);
     if (const HRESULT result = boolean.Run(3); result < 0) return result;
