@@ -182,6 +182,9 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
 
  private:
   explicit ZEOPolyArrangement(std::unique_ptr<Core> core);
+  // Layer by layer, where surfaces lie on each other.
+  HRESULT AddToBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer,
+                    VolumesWithRegion* volumes) const;
 
   std::unique_ptr<Core> _core;
 };

@@ -303,6 +303,19 @@ TEST_F(SplitShell, CutsEachOfPartsThatTouch) {
   }
 }
 
+// The second page reaches less far than the first one, or as far.
+TEST_F(SplitShell, CutsBothPagesOfAFoldedSheet) {
+  for (const double width : {3.0, 4.0}) {
+    Triangles pages;
+    pages.points = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {width, 0, 0}, {width, 4, 0}};
+    pages.AddQuad(0, 1, 2, 3, 0);
+    pages.AddQuad(3, 5, 4, 0, 1);
+    ZEOBody* folded = MakeBody(factory, pages, Kind::Skin);
+    EXPECT_NEAR(GetArea(Split(folded, MakePlane(1), 1), -1, 5), 8, 1e-6);
+    EXPECT_NEAR(GetArea(Split(folded, MakePlane(1), -1), -1, 5), 8 + 4 * width, 1e-6);
+  }
+}
+
 TEST_F(SplitShell, SolidsThatTouchHaveOneInside) {
   ZEOBody* boxes = MakeBody(factory, MakeBox({-1, -1, -1}, {2, 3, 1}).Append(MakeBox({2, -1, -1}, {5, 2, 1})));
   ZEOBody* sheet = MakeBody(factory, MakeSquare(4), Kind::Skin);

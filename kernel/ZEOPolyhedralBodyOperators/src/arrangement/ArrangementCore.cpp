@@ -305,6 +305,7 @@ const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures(
 }
 
 const CutSides& ZEOPolyArrangement::Core::GetSides(int first, int cutter) const {
+  if (_whole) return _whole->GetSides(first, cutter);
   isPartTooSmall |= HasParts();
   auto& sides = _sides[{first, cutter}];
   if (!sides) sides = std::make_unique<CutSides>(*this, first, cutter);

@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "Arrange.h"
@@ -117,9 +118,9 @@ struct ZEOPolyArrangement::Core {
   };
   const Measures& GetMeasures() const;
 
-  // Lumps of a surface that is cut may lie on each other, as the walls of skins side by side do. Each layer shows some
-  // of them, of which no two have a patch in common; the others have vanished there. All numbers are those of the
-  // whole, which has to live as long. None: a single layer shows all.
+  // Lumps of a surface that is cut may lie on each other, as the walls of skins side by side do, or faces of one lump
+  // may. Each layer shows some of them, of which no two have a patch in common; the others have vanished there. All
+  // numbers are those of the whole, which has to live as long. None: a single layer shows all.
   std::vector<std::unique_ptr<Core>> MakeLayers() const;
 
   // Says of a body made from the arrangement that it needs no check, if that is known. It has the sheets that
@@ -156,8 +157,14 @@ struct ZEOPolyArrangement::Core {
   using Cover = std::map<std::pair<int, int>, int>;  // by operand and volume: how often it covers a region
   Cover Pass(const Arrangement::Patch& patch, int side, Cover cover) const;
 
-  std::unique_ptr<Core> ShowLumps(int cut, const std::vector<bool>& isShown) const;
+  template <class Visit>
+  void VisitFacesInOnePlace(int cut, Visit visit) const;
+  std::set<int> FindFoldedLumps(int cut) const;
+  std::vector<std::unique_ptr<Core>> Separate(int cut, const std::vector<int>& partOf) const;
+  std::unique_ptr<Core> ShowFaces(int cut, const std::vector<bool>& isShown) const;
   bool HasCrossings(const std::vector<bool>& isKept) const;
+
+  const Core* _whole = nullptr;  // of a layer: what tells its pieces
 
   bool _isCut = true;  // false when only borders were joined: elsewhere anything may cross
 

@@ -1,30 +1,32 @@
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "ArrangementCore.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
 using namespace Arrangement;
 
 namespace {
 
-// The only operand that is no tool, if it is a surface of several lumps; else -1.
+// The only operand that is no tool, if it is a surface of several faces; else -1.
 int FindCutSurface(std::span<const Operand> operands) {
   const auto isTool = [](const Operand& own) { return own.isTool; };
   const auto own = std::ranges::find_if_not(operands, isTool);
   if (std::ranges::count_if(operands, isTool) + 1 != std::ssize(operands)) return -1;
-  return own->isSurface && own->nbLumps > 1 && !own->inside ? static_cast<int>(own - operands.begin()) : -1;
+  return own->isSurface && own->cell.size() > 1 && !own->inside ? static_cast<int>(own - operands.begin()) : -1;
 }
 
-// By lump: the lowest number that no lump in the same place has.
-std::vector<int> NumberLayers(int nbLumps, const std::set<std::pair<int, int>>& inOnePlace) {
-  std::vector<std::vector<int>> others(nbLumps);  // lower ones
+// By part: the lowest number that no part in the same place has.
+std::vector<int> NumberLayers(int nbParts, const std::set<std::pair<int, int>>& inOnePlace) {
+  std::vector<std::vector<int>> others(nbParts);  // lower ones
   for (const auto& [lower, higher] : inOnePlace) others[higher].push_back(lower);
-  std::vector<int> layer(nbLumps);
-  for (int lump = 0; lump < nbLumps; ++lump) {
+  std::vector<int> layer(nbParts);
+  for (int part = 0; part < nbParts; ++part) {
     std::set<int> taken;
-    for (const int other : others[lump]) taken.insert(layer[other]);
-    while (taken.contains(layer[lump])) ++layer[lump];
+    for (const int other : others[part]) taken.insert(layer[other]);
+    while (taken.contains(layer[part])) ++layer[part];
   }
   return layer;
 }
@@ -34,7 +36,23 @@ std::vector<int> NumberLayers(int nbLumps, const std::set<std::pair<int, int>>& 
 std::vector<std::unique_ptr<ZEOPolyArrangement::Core>> ZEOPolyArrangement::Core::MakeLayers() const {
   const int cut = FindCutSurface(flat);
   if (cut < 0) return {};
-  std::set<std::pair<int, int>> inOnePlace;  // lumps, the lower one first
+  std::vector<int> partOf;
+  for (const Operand::Cell& cell : flat[cut].cell) partOf.push_back(cell.lump);
+  std::vector<std::unique_ptr<Core>> layers = Separate(cut, partOf);
+  if (!layers.empty()) return layers;
+
+  // Of a lump that lies on itself the faces are separated. But they hang together, and so do the pieces of them.
+  const std::set<int> folded = FindFoldedLumps(cut);
+  if (folded.empty()) return {};
+  for (std::size_t face = 0; face < partOf.size(); ++face)
+    if (folded.contains(partOf[face])) partOf[face] = flat[cut].nbLumps + static_cast<int>(face);
+  layers = Separate(cut, partOf);
+  for (const std::unique_ptr<Core>& layer : layers) layer->_whole = this;
+  return layers;
+}
+
+template <class Visit>
+void ZEOPolyArrangement::Core::VisitFacesInOnePlace(int cut, Visit visit) const {
   SourceTriangle only;
   for (const Patch& patch : regions.patch) {
     if (patch.triangle < 0) continue;
@@ -42,22 +60,39 @@ std::vector<std::unique_ptr<ZEOPolyArrangement::Core>> ZEOPolyArrangement::Core:
     for (const SourceTriangle& one : sources)
       for (const SourceTriangle& two : sources)
         if (one.operand == cut && two.operand == cut)
-          if (const int lower = flat[cut].GetLump(one.triangle), higher = flat[cut].GetLump(two.triangle);
+          if (const int lower = flat[cut].GetCell(one.triangle), higher = flat[cut].GetCell(two.triangle);
               lower < higher)
-            inOnePlace.emplace(lower, higher);
+            visit(lower, higher);
   }
+}
+
+std::set<int> ZEOPolyArrangement::Core::FindFoldedLumps(int cut) const {
+  std::set<int> folded;
+  VisitFacesInOnePlace(cut, [&](int one, int two) {
+    if (flat[cut].cell[one].lump == flat[cut].cell[two].lump) folded.insert(flat[cut].cell[one].lump);
+  });
+  return folded;
+}
+
+// So that no two parts lie on each other in a layer. Parts are given by face.
+std::vector<std::unique_ptr<ZEOPolyArrangement::Core>> ZEOPolyArrangement::Core::Separate(
+    int cut, const std::vector<int>& partOf) const {
+  std::set<std::pair<int, int>> inOnePlace;  // the lower one first
+  VisitFacesInOnePlace(cut, [&](int one, int two) {
+    if (partOf[one] != partOf[two]) inOnePlace.insert(std::minmax(partOf[one], partOf[two]));
+  });
   if (inOnePlace.empty()) return {};
-  const std::vector<int> layerOf = NumberLayers(flat[cut].nbLumps, inOnePlace);
+  const std::vector<int> layerOf = NumberLayers(std::ranges::max(partOf) + 1, inOnePlace);
   std::vector<std::unique_ptr<Core>> layers;
   for (int layer = 0; layer <= std::ranges::max(layerOf); ++layer) {
     std::vector<bool> isShown;
-    for (const int own : layerOf) isShown.push_back(own == layer);
-    layers.push_back(ShowLumps(cut, isShown));
+    for (const int part : partOf) isShown.push_back(layerOf[part] == layer);
+    layers.push_back(ShowFaces(cut, isShown));
   }
   return layers;
 }
 
-std::unique_ptr<ZEOPolyArrangement::Core> ZEOPolyArrangement::Core::ShowLumps(int cut,
+std::unique_ptr<ZEOPolyArrangement::Core> ZEOPolyArrangement::Core::ShowFaces(int cut,
                                                                               const std::vector<bool>& isShown) const {
   auto shown = std::make_unique<Core>(options);
   shown->operand = operand;
@@ -67,7 +102,7 @@ std::unique_ptr<ZEOPolyArrangement::Core> ZEOPolyArrangement::Core::ShowLumps(in
   shown->hasRegions = true;
 
   const auto isHidden = [&](const SourceTriangle& source) {
-    return source.operand == cut && !isShown[flat[cut].GetLump(source.triangle)];
+    return source.operand == cut && !isShown[flat[cut].GetCell(source.triangle)];
   };
   SourceTriangle only;
   for (Patch& patch : shown->regions.patch)
@@ -83,11 +118,22 @@ std::unique_ptr<ZEOPolyArrangement::Core> ZEOPolyArrangement::Core::ShowLumps(in
   }
   shown->mesh->band.sources = std::move(lists);
 
+  std::map<const ZEOPolyFace*, bool> isFaceShown;
+  for (std::size_t i = 0; i < operand[cut]->face.size(); ++i) isFaceShown[operand[cut]->face[i].face] = isShown[i];
+  std::vector<bool> isEdgeShown;
+  for (const OperandBody::Edge& edge : operand[cut]->edge) {
+    isEdgeShown.push_back(edge.isFree && isShown[0]);
+    for (ZEOPolyEdgeCurveIterator use(edge.edge); !use.End(); ++use)
+      if (use.GetFace() && isFaceShown[use.GetFace()]) isEdgeShown.back() = true;
+  }
+
   // Bars and vertices keep their numbers, also where no mark is left.
   std::set<const ZEOPolyVertex*> hiddenEnds, shownEnds;
-  for (const OperandBody::Edge& edge : operand[cut]->edge)
-    for (const ZEOPolyVertex* end : {edge.edge->GetStartVertex(), edge.edge->GetEndVertex()})
-      (isShown[edge.lump] ? shownEnds : hiddenEnds).insert(end);
+  for (std::size_t i = 0; i < isEdgeShown.size(); ++i) {
+    const ZEOPolyEdge* edge = operand[cut]->edge[i].edge;
+    for (const ZEOPolyVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()})
+      (isEdgeShown[i] ? shownEnds : hiddenEnds).insert(end);
+  }
   for (const VertexMark& mark : vertexMark)
     if (!hiddenEnds.contains(mark.cell) || shownEnds.contains(mark.cell)) shown->vertexMark.push_back(mark);
   shown->bar = bar;
@@ -95,7 +141,7 @@ std::unique_ptr<ZEOPolyArrangement::Core> ZEOPolyArrangement::Core::ShowLumps(in
     const auto marks = GetMarks(record);
     record.beginMark = static_cast<int>(shown->barMark.size());
     for (const BarMark& mark : marks)
-      if (mark.operand != cut || isShown[operand[cut]->edge[mark.edge].lump]) shown->barMark.push_back(mark);
+      if (mark.operand != cut || isEdgeShown[mark.edge]) shown->barMark.push_back(mark);
     record.endMark = static_cast<int>(shown->barMark.size());
   }
   return shown;

@@ -146,16 +146,19 @@ HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPol
                                       ZEOPolyBodyNaryObserver* observer, VolumesWithRegion* volumes) const {
   result = nullptr;
   if (!_core->hasRegions) return E_FAIL;
-  return _core->Run([&] {
-    auto layers = _core->MakeLayers();
-    for (std::unique_ptr<Core>& core : layers) {
-      const ZEOPolyArrangement layer(std::move(core));
-      if (Arrangement::BodyBuilder(layer, *layer._core, rule).Run(result, observer) < 0) return E_FAIL;
-    }
-    if (!layers.empty()) return result ? S_OK : S_FALSE;
-    Arrangement::BodyBuilder builder(*this, *_core, rule);
-    const HRESULT code = builder.Run(result, observer);
-    if (volumes) *volumes = builder.GetVolumes();
-    return code;
-  });
+  return _core->Run([&] { return AddToBody(rule, result, observer, volumes); });
+}
+
+HRESULT ZEOPolyArrangement::AddToBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result,
+                                      ZEOPolyBodyNaryObserver* observer, VolumesWithRegion* volumes) const {
+  auto layers = _core->MakeLayers();
+  for (std::unique_ptr<Core>& core : layers) {
+    const ZEOPolyArrangement layer(std::move(core));
+    if (layer.AddToBody(rule, result, observer, nullptr) < 0) return E_FAIL;
+  }
+  if (!layers.empty()) return result ? S_OK : S_FALSE;
+  Arrangement::BodyBuilder builder(*this, *_core, rule);
+  const HRESULT code = builder.Run(result, observer);
+  if (volumes) *volumes = builder.GetVolumes();
+  return code;
 }
