@@ -14,6 +14,7 @@ class ZEODisjointSets {
     return number;
   }
   void Join(int a, int b) {
+    if (_Lower[a] == _Lower[b]) return;  // mostly so where neighbours are joined
     a = Find(a);
     b = Find(b);
     _Lower[std::max(a, b)] = std::min(a, b);

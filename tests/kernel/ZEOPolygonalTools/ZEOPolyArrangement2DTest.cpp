@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <random>
@@ -134,6 +135,45 @@ TEST(ZEOPolyArrangement2D, KeepsAreasOfNearCopies) {
     EXPECT_EQ(arrangement.Run(polygon), S_OK);
     EXPECT_EQ(events.Get(), std::vector<int>(5, 0));
   }
+}
+
+// Rounds of many points, and boxes on whole numbers, whose sides lie on each other. Some run clockwise: these count
+// only where the way matters.
+TEST(ZEOPolyArrangement2D, CoversTheSameWithoutHiddenBars) {
+  using Cover = ZEOPolyArrangement2D::Cover;
+  std::mt19937 random(5);
+  const auto draw = [&] { return random() / 4294967296.0; };
+  int nbReduced = 0;
+  for (int trial = 0; trial < 200; ++trial) {
+    SCOPED_TRACE(trial);
+    const Cover cover = trial % 2 ? Cover::Counterclockwise : Cover::AnyWay;
+    std::vector<Points> outlines;
+    for (int k = 0; k < 12; ++k) {
+      Points& outline = outlines.emplace_back();
+      if (trial % 4 < 2) {
+        const double x = random() % 6, y = random() % 6;
+        outline = MakeBox(x, y, x + 1 + random() % 4, y + 1 + random() % 4);
+      } else {
+        const double x = 6 * draw(), y = 6 * draw(), radius = 1 + draw();
+        for (int i = 0; i < 40; ++i) {
+          outline.emplace_back(x + radius * std::cos(M_PI * i / 20), y + radius * std::sin(M_PI * i / 20));
+        }
+      }
+      if (cover == Cover::Counterclockwise && k % 3 == 0) std::ranges::reverse(outline);
+    }
+    const ZEOPolyArrangement2D arrangement(plain);
+    double areas[2] = {0, 0};
+    for (const bool isReduced : {false, true}) {
+      ZEOPolyPolygon2D polygon;
+      AddAll(polygon, outlines);
+      if (isReduced) nbReduced += arrangement.RemoveCoveredBars(polygon, 1e-3, cover) == S_OK;
+      ASSERT_EQ(arrangement.Run(polygon), S_OK);
+      ASSERT_EQ(arrangement.BuildFaces(polygon), S_OK);
+      for (const auto& [number, area] : GetAreaByNumber(polygon)) areas[isReduced] += number > 0 ? area : 0;
+    }
+    EXPECT_NEAR(areas[0], areas[1], 1e-9);
+  }
+  EXPECT_GT(nbReduced, 90);
 }
 
 // Vertices and faces minus bars are one more than the connected parts.

@@ -12,8 +12,11 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralObjects/ZEOPolyFaceSubdividor.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPartitionFromMap.h"
 #include "ZEOPolyhedralObjects/ZEOPolySilhouettePartition.h"
+#include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 
 namespace {
@@ -192,6 +195,50 @@ TEST(ZEOPolyBodyBoundingEdgesCreator, EndsEdgesWhereAsked) {
     body->MakeFace(MakeMesh(support::MakeSquare(4, 4)).Get());
     ASSERT_EQ(ZEOPolyBodyBoundingEdgesCreator().Run(body.Get(), atCorners ? &corners : nullptr), S_OK);
     EXPECT_THAT(CountCells(*body), atCorners ? ElementsAre(1, 4, 4) : ElementsAre(1, 2, 2));
+  }
+}
+
+// Bumps face the viewer in many small parts; without a cap the face has a border, which some of them meet.
+TEST(ZEOPolyFaceSubdividor, FindsTheSameParts) {
+  for (const bool isOpen : {false, true}) {
+    support::Triangles ball = support::MakeSphere(10, 4000);
+    for (ZEOMathPoint& point : ball.points) {
+      const double bump = std::sin(2 * point.GetX()) * std::sin(2 * point.GetY()) * std::sin(2 * point.GetZ());
+      point = ZEOMathPoint() + (1 + 0.1 * bump) * ZEOMathVector(point);
+    }
+    if (isOpen) std::erase_if(ball.corners, [&](const auto& corners) { return ball.points[corners[0]].GetX() > 5; });
+    ball.groups.resize(ball.corners.size());
+    const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(ball);
+    ZEOPolySilhouettePartition partition(*mesh, {0, 0.1, 1}, 0, 1e-4);
+
+    std::vector<int> borderVertices;
+    const ZEOPolyMeshBars bars(*mesh);
+    for (int half = 0; half < bars.GetNbHalves(); ++half) {
+      if (bars.IsBorder(half)) borderVertices.push_back(bars.GetStart(half));
+    }
+    EXPECT_EQ(borderVertices.empty(), !isOpen);
+
+    ZEOPolySurfaceSubdividor slow(*mesh, partition);
+    ASSERT_EQ(slow.Run(nullptr, nullptr), S_OK);
+    ZEOPolyFaceSubdividor quick(*mesh, partition);
+    ASSERT_FALSE(quick.IsUniform());
+    ASSERT_EQ(quick.Run(borderVertices), S_OK);
+    ASSERT_EQ(std::ssize(quick.GetParts()), slow.GetNbSubMeshes());
+    EXPECT_GT(slow.GetNbSubMeshes(), 20);
+    for (int k = 1; k <= slow.GetNbSubMeshes(); ++k) {
+      const ZEOPolyFaceSubdividor::Part& part = quick.GetParts()[k - 1];
+      ZEOPolySubMesh* const expected = slow.GetSubMesh(k);
+      EXPECT_EQ(part.value, slow.GetSubMeshValue(k));
+      ASSERT_EQ(part.triangles.Size(), expected->GetNbTriangles());
+      for (const int triangle : part.triangles) EXPECT_TRUE(expected->HasTriangle(triangle));
+      ZEOPolySurfaceBorderLoopsExtractor borders(expected);
+      ASSERT_EQ(borders.Run(), S_OK);
+      EXPECT_EQ(std::ssize(part.loops), borders.GetNbLoops());
+    }
+    ASSERT_EQ(std::ssize(quick.GetSplitEdges()), slow.GetNbSplitEdges());
+    for (int k = 1; k <= slow.GetNbSplitEdges(); ++k) {
+      EXPECT_TRUE(std::ranges::equal(quick.GetSplitEdges()[k - 1], slow.GetSplitEdge(k)));
+    }
   }
 }
 
