@@ -523,11 +523,15 @@ TEST_F(SweepDraft, ClosesVolumesSideBySide) {
   }
 }
 
-// The tooth is lower than the strip is wide.
+// A tooth is lower than the strip is wide. Another wire runs into its own strip, which reaches around its start.
 TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
-  const Points guide = {{0, 0, 0}, {6, 0, 0}, {6, 1, 0}, {7, 1, 0}, {7, 0, 0}, {14, 0, 0}};
-  for (const bool isOneEdge : {false, true}) {
-    for (const bool isSolid : {false, true}) {
+  const struct {
+    Points guide;
+    double area, volume, tolerance;
+  } cases[] = {{{{0, 0, 0}, {6, 0, 0}, {6, 1, 0}, {7, 1, 0}, {7, 0, 0}, {14, 0, 0}}, 32, 32, 1e-3},
+               {{{0, 0, 0}, {-2, 0, 0}, {-2, -2, 0}, {3, -2, 0}}, 10, 6.778, 0.01}};
+  for (const auto& [guide, area, volume, tolerance] : cases) {
+    for (const auto& [isOneEdge, isSolid] : {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
       auto* oper = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));
       oper->SetRoundedMode(0);
       if (isSolid) {
@@ -543,7 +547,7 @@ TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
         oper->GetOutputBoundaryEdgesFromInputVertex(end, side, orientations, nullptr, nullptr, nullptr);
       });
       ASSERT_TRUE(result);
-      EXPECT_NEAR(isSolid ? GetVolume(*result) : GetArea(result) / std::sqrt(2), 32, 1e-3);
+      EXPECT_NEAR(isSolid ? GetVolume(*result) : GetArea(result) / std::sqrt(2), isSolid ? volume : area, tolerance);
       EXPECT_EQ(side.Size(), isSolid ? 3 : 1);
       EXPECT_FALSE(IsJournalWrong(*result));
     }

@@ -60,7 +60,7 @@ bool Builder::ReadWires(const ZEOBody& body, Wires& wires) {
     }
     if (!wires.isClosed && !addPlace({end, wire->GetVertex(wire->GetNbEdges())})) return false;
     const Outline::Line& line = wires.lines.back();
-    if (line.size() < 3) return false;
+    if (line.size() < (wires.isClosed ? 3 : 2)) return false;
     if (wires.isClosed) _Places.back().next = line.front();
     for (std::size_t k = wires.isClosed ? 0 : 1; k < line.size(); ++k) {
       wires.area += GetCross(line[k > 0 ? k - 1 : line.size() - 1], line[k]) / 2;

@@ -40,6 +40,12 @@ ZEOMathBox GetBox(const Polygon& polygon) {
   return box;
 }
 
+// Up to half a turn, which counts as one to the right.
+double GetTurnToRight(const ZEOMathVector2D& from, const ZEOMathVector2D& to) {
+  const double turn = from.GetAngleTo(to);
+  return std::fabs(turn) > ZEOPI - 1e-6 ? ZEOPI : -turn;
+}
+
 // How far a place lies inside a side of a polygon.
 auto GetInside(const Polygon& polygon, std::size_t side) {
   const ZEOMathPoint2D start = polygon[side];
@@ -82,8 +88,7 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
       turns.push_back(0);
       continue;
     }
-    const double turn = getWay(k + count - 1).GetAngleTo(getWay(k));
-    turns.push_back(std::fabs(turn) > ZEOPI - 1e-6 ? ZEOPI : -turn);
+    turns.push_back(GetTurnToRight(getWay(k + count - 1), getWay(k)));
   }
   const auto isCorner = [&](std::size_t k) {
     return outline.isVertex[line[k % count]] || std::fabs(turns[k % count]) > ZEOMathSharpAngleInEdge;
@@ -113,6 +118,22 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
     const int corner = -1 - line[k];
     AddCorner(from, getWay(k + count - 1).GetLeftNormal(), turns[k], corner, isCorner(k) ? corner : ofCurve);
   }
+  if (!outline.isClosed) AddEnds(outline, line);
+}
+
+// Where an open wire runs into its own strip, the parallel ends elsewhere than straight beside it. Then the strip
+// reaches around the wire's end.
+void Slopes::AddEnds(const Outline& outline, const Outline::Line& line) {
+  const Outline::Line& parallel = outline.parallel[0];
+  const auto getWay = [&](int from, int to) {
+    return ZEOMathVector2D(ZEOMathDirection2D(outline.places[to] - outline.places[from]));
+  };
+  const auto add = [&](int end, const ZEOMathVector2D& from, const ZEOMathVector2D& to) {
+    const double turn = GetTurnToRight(from, to);
+    if (turn * _Width > _Resolution) AddCorner(outline.places[end], from, turn, -1 - end, -1 - end);
+  };
+  add(line.front(), getWay(line.front(), parallel.front()), getWay(line[0], line[1]).GetLeftNormal());
+  add(line.back(), getWay(line[line.size() - 2], line.back()).GetLeftNormal(), getWay(line.back(), parallel.back()));
 }
 
 // The cone of an arc, as flat sides.

@@ -44,6 +44,7 @@ class ZEOQDPolyRoofSlopes {
 
  private:
   void AddLine(const Outline& outline, const Outline::Line& line, int firstNumber);
+  void AddEnds(const Outline& outline, const Outline::Line& line);
   void AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve);
   void FindNeighboursInLine(const Outline& outline);
   const Slope* FindLowest(const ZEOMathPoint2D& place, double margin) const;
