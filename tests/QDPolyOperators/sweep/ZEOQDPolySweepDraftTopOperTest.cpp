@@ -493,6 +493,17 @@ TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {
   }
 }
 
+// The strip fills a notch, and its arcs meet above it.
+TEST_F(SweepDraft, RisesOverANotchBetweenRoundCorners) {
+  const Points guide = {{0, 0, 0}, {8, 0, 0}, {4, 3, 0}, {8, 2, 0}, {8, 8, 0}, {0, 8, 0}, {0, 0, 0}};
+  const auto getArea = [&](double angle) {
+    auto* oper = Create(MakeLegs(guide));
+    oper->SetGlobalProfile({-angle}, {1.5 / std::sin(angle)});
+    return GetArea(Run(oper));
+  };
+  EXPECT_NEAR(getArea(3 * pi / 4), getArea(pi / 2) * std::sqrt(2), 0.05);
+}
+
 // Solids along different wires touch: in a line outside of two plates, and everywhere between both borders of a frame.
 TEST_F(SweepDraft, ClosesVolumesSideBySide) {
   const struct {

@@ -290,7 +290,8 @@ double FindHeight(const Outline& outline, const Slopes& slopes) {
         const Slope* slope = slopes.FindLowest(onBar);
         if (!slope) return 0;
         const double height = slope->GetHeight(onBar);
-        if (std::fabs(height - outline.width) > outline.GetMargin()) return 0;
+        // Arcs of the parallel run inside the true ones, and the slopes that rise to them reach them a little higher.
+        if (std::fabs(height - outline.width) > 2 * outline.GetMargin()) return 0;
         most = std::max(most, height);
         if (slope->isCurved || std::fabs(half * slope->rise) > 1e-3 * half.Norm()) continue;
         low = std::min(low, height);
