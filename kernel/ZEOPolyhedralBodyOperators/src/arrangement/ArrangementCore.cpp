@@ -172,18 +172,22 @@ void ZEOPolyArrangement::Core::TakeOverVolumes() {
 void ZEOPolyArrangement::Core::MarkCells() {
   barMark.clear();
   vertexMark.clear();
-  std::vector<int> chain;
   for (int k = 0; k < static_cast<int>(operand.size()); ++k) {
-    for (int i = 0; i < static_cast<int>(operand[k]->edge.size()); ++i) {
-      const std::vector<int>& vertex = operand[k]->edge[i].vertex;
-      const bool isWhole = vertex.size() > 1 && !mesh->IsTouched(k, vertex);
-      for (std::size_t j = 1; j < (isWhole ? 2 : vertex.size()); ++j) {
-        mesh->GetChain(k, vertex[j - 1], vertex[j], chain);
-        for (std::size_t c = 1; c < chain.size(); ++c)
-          if (chain[c] != chain[c - 1])
-            barMark.push_back({Bar(chain[c - 1], chain[c]), k, i, chain[c - 1] > chain[c], isWhole});
+    const auto add = [&](int begin, int end, std::vector<BarMark>& marks) {
+      std::vector<int> chain;
+      for (int i = begin; i < end; ++i) {
+        const std::vector<int>& vertex = operand[k]->edge[i].vertex;
+        const bool isWhole = vertex.size() > 1 && !mesh->IsTouched(k, vertex);
+        for (std::size_t j = 1; j < (isWhole ? 2 : vertex.size()); ++j) {
+          mesh->GetChain(k, vertex[j - 1], vertex[j], chain);
+          for (std::size_t c = 1; c < chain.size(); ++c)
+            if (chain[c] != chain[c - 1])
+              marks.push_back({Bar(chain[c - 1], chain[c]), k, i, chain[c - 1] > chain[c], isWhole});
+        }
       }
-    }
+    };
+    const auto marks = CollectBlocks<BarMark>(operand[k]->edge.size(), ShortBlock / 8, add);
+    barMark.insert(barMark.end(), marks.begin(), marks.end());
     for (const auto& [vertex, cell] : operand[k]->vertex)
       vertexMark.push_back({mesh->GetOperandVertex(k, vertex), k, cell});
   }

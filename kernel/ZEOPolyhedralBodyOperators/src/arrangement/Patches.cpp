@@ -232,16 +232,21 @@ void AddShortCuts(const Mesh& mesh, std::size_t firstOfWire, std::vector<Bar>& b
 
 std::vector<Bar> FindEdgeBars(const Mesh& mesh) {
   std::vector<Bar> bars;
-  std::vector<int> chain;
   for (int k = 0; k < static_cast<int>(mesh.operands.size()); ++k) {
     const std::size_t first = bars.size();
-    for (const std::span<const int> vertex : mesh.operands[k].edge) {
-      const std::size_t count = mesh.IsTouched(k, vertex) ? vertex.size() : 2;
-      for (std::size_t j = 1; j < count; ++j) {
-        mesh.GetChain(k, vertex[j - 1], vertex[j], chain);
-        for (std::size_t i = 1; i < chain.size(); ++i) bars.emplace_back(chain[i - 1], chain[i]);
-      }
-    }
+    const auto& edges = mesh.operands[k].edge;
+    const auto found =
+        CollectBlocks<Bar>(edges.size(), ShortBlock / 8, [&](int begin, int end, std::vector<Bar>& list) {
+          std::vector<int> chain;
+          for (const std::span<const int> vertex : std::span(edges).subspan(begin, end - begin)) {
+            const std::size_t count = mesh.IsTouched(k, vertex) ? vertex.size() : 2;
+            for (std::size_t j = 1; j < count; ++j) {
+              mesh.GetChain(k, vertex[j - 1], vertex[j], chain);
+              for (std::size_t i = 1; i < chain.size(); ++i) list.emplace_back(chain[i - 1], chain[i]);
+            }
+          }
+        });
+    bars.insert(bars.end(), found.begin(), found.end());
     if (mesh.operands[k].IsWire()) AddShortCuts(mesh, first, bars);
   }
   SortBars(bars);

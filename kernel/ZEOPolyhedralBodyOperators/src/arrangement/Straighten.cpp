@@ -260,23 +260,38 @@ class Straightener {
 
   // The two triangles at a bar inside a piece; -1 when the bar has gone.
   using Pair = std::array<int, 2>;
-  using Pairs = BarMap<Pair>;
-  static bool Has(const Pairs& pairs, Bar bar) { return pairs.Find(bar) && (*pairs.Find(bar))[0] >= 0; }
+  // By bar. Few of them are ever asked for.
+  class Pairs {
+   public:
+    explicit Pairs(RawVector<std::pair<Bar, Pair>> sorted) : _known(std::move(sorted)) {}
+
+    std::size_t GetCount() const { return _known.size(); }
+    const std::pair<Bar, Pair>& operator[](int i) const { return _known[i]; }
+    Pair* Find(Bar bar) {
+      const auto known = std::ranges::lower_bound(_known, bar, {}, &std::pair<Bar, Pair>::first);
+      return known != _known.end() && known->first == bar ? &known->second : _made.Find(bar);
+    }
+    bool Has(Bar bar) { return Find(bar) && (*Find(bar))[0] >= 0; }
+    void Set(Bar bar, const Pair& pair) { (Find(bar) ? *Find(bar) : _made[bar]) = pair; }
+
+   private:
+    RawVector<std::pair<Bar, Pair>> _known;
+    BarMap<Pair> _made;
+  };
 
   // What vertices left behind are needles, which the next cut would meet far from where it is. Bars between two
   // triangles of a flat piece are turned until these are as round as can be.
   void ShapeTriangles() {
-    const RawVector<std::pair<Bar, Pair>> found = FindPairs();
-    const auto turning = Collect<Bar>(found.size(), ShortBlock, [&](int i, std::vector<Bar>& list) {
-      if (IsBetterTurned(GetQuadrangle(found[i].first, found[i].second))) list.push_back(found[i].first);
+    Pairs pairs(FindPairs());
+    const auto turning = Collect<Bar>(pairs.GetCount(), ShortBlock, [&](int i, std::vector<Bar>& list) {
+      const auto& [bar, pair] = pairs[i];
+      if (IsBetterTurned(GetQuadrangle(bar, pair))) list.push_back(bar);
     });
-    Pairs pairs(found.size());
-    for (const auto& [bar, pair] : found) pairs[bar] = pair;
     std::vector<Bar> open(turning.begin(), turning.end());
-    for (std::size_t left = 20 * found.size(); !open.empty() && left > 0; --left) {
+    for (std::size_t left = 20 * pairs.GetCount(); !open.empty() && left > 0; --left) {
       const Bar bar = open.back();
       open.pop_back();
-      if (Has(pairs, bar)) Turn(bar, pairs, open);
+      if (pairs.Has(bar)) Turn(bar, pairs, open);
     }
   }
 
@@ -322,24 +337,24 @@ class Straightener {
   }
 
   void Turn(Bar bar, Pairs& pairs, std::vector<Bar>& open) {
-    const auto [one, two] = pairs[bar];
+    const auto [one, two] = *pairs.Find(bar);
     const Quadrangle quadrangle = GetQuadrangle(bar, {one, two});
     if (!IsBetterTurned(quadrangle)) return;
     const int p = quadrangle.p, a = quadrangle.a, b = quadrangle.b, d = quadrangle.d;
-    bool isKnown = Has(pairs, Bar(p, d)) || IsUsedOutside(p, d);
+    bool isKnown = pairs.Has(Bar(p, d)) || IsUsedOutside(p, d);
     ForEachNeighbour(p, [&](int other) { isKnown |= other == d; });
     if (isKnown) return;
     _band.element[one].vertex = {p, a, d};
     _band.element[two].vertex = {d, b, p};
-    pairs[bar] = {-1, -1};
-    pairs[Bar(p, d)] = {one, two};
+    pairs.Set(bar, {-1, -1});
+    pairs.Set(Bar(p, d), {one, two});
     const auto move = [&](Bar side, int from, int to) {
       if (Pair* pair = pairs.Find(side)) std::replace(pair->begin(), pair->end(), from, to);
     };
     move(Bar(a, d), two, one);
     move(Bar(b, p), one, two);
     for (const Bar side : {Bar(p, a), Bar(a, d), Bar(d, b), Bar(b, p)})
-      if (Has(pairs, side)) open.push_back(side);
+      if (pairs.Has(side)) open.push_back(side);
   }
 
   // Whether a triangle outside the band has this bar. Both ends lie on cuts or edges, so its use is known.
