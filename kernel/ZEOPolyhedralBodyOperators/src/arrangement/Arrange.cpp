@@ -2,9 +2,7 @@
 
 namespace Arrangement {
 
-bool Arrange(Mesh& mesh, double tolerance, const std::function<bool()>& mayGoOn) {
-  SelectBand(mesh.operands, tolerance, mesh.band, mesh.selection);
-  mesh.SetTouched();
+bool Arrange(Mesh& mesh, const std::function<bool()>& mayGoOn) {
   Snap(mesh.band, mesh.operands);
   if (!mayGoOn()) return false;
   Cut(mesh.band, mesh.operands);

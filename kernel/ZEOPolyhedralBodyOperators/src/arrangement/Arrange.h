@@ -43,9 +43,9 @@
 //    Delaunay triangulation).
 namespace Arrangement {
 
-// Makes the operands conforming. What lies nearer than the tolerance becomes common. Half-way it asks whether to go on;
-// false when it may not.
-bool Arrange(Mesh& mesh, double tolerance, const std::function<bool()>& mayGoOn);
+// Makes the band conforming, once it is selected. What lies nearer than the tolerance becomes common. Half-way it asks
+// whether to go on; false when it may not.
+bool Arrange(Mesh& mesh, const std::function<bool()>& mayGoOn);
 
 // A bar on the border of a surface. Its ends are numbers among all vertices of all operands.
 struct BorderBar {

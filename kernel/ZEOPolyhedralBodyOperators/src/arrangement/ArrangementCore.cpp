@@ -23,7 +23,8 @@ ZEOPolyArrangement::Core::~Core() = default;
 bool ZEOPolyArrangement::Core::MayGoOn(double share) const { return !callback || callback->SetProgress(share, 1.0); }
 
 HRESULT ZEOPolyArrangement::Core::Run(const std::function<HRESULT()>& step) const {
-  constexpr int few = 5000;
+  constexpr int few = 5000, fewInBand = 500;
+  if (mesh && mesh->band.element.size() > fewInBand) return step();
   long triangles = 0;
   for (const auto& own : operand) triangles += own->flat.nbTriangles;
   return triangles < few ? tbb::task_arena(1).execute(step) : step();
@@ -49,14 +50,21 @@ bool ZEOPolyArrangement::Core::HasParts() const {
   return std::ranges::any_of(operand, [](const auto& own) { return own->flat.isPart; });
 }
 
-HRESULT ZEOPolyArrangement::Core::Arrange() {
+HRESULT ZEOPolyArrangement::Core::SelectBand() {
   if (mesh) return S_OK;
+  _isArranged = false;
   if (!MayGoOn(0.1) || !StartMesh()) return E_FAIL;
-  if (!Arrangement::Arrange(*mesh, options.GetEffectiveTolerance(), [this] { return MayGoOn(0.3); })) {
-    mesh.reset();
-    return E_FAIL;
-  }
-  return MayGoOn(0.5) ? S_OK : E_FAIL;
+  Arrangement::SelectBand(flat, options.GetEffectiveTolerance(), mesh->band, mesh->selection);
+  mesh->SetTouched();
+  return S_OK;
+}
+
+HRESULT ZEOPolyArrangement::Core::Arrange() {
+  if (SelectBand() < 0) return E_FAIL;
+  if (_isArranged) return S_OK;
+  _isArranged = Arrangement::Arrange(*mesh, [this] { return MayGoOn(0.3); });
+  if (!_isArranged) mesh.reset();
+  return _isArranged && MayGoOn(0.5) ? S_OK : E_FAIL;
 }
 
 HRESULT ZEOPolyArrangement::Core::MakeRegions() {

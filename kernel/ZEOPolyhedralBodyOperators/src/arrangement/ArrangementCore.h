@@ -41,13 +41,15 @@ struct ZEOPolyArrangement::Core {
   explicit Core(const ZEOPolyBodyOverlayOptions& options);
   ~Core();
 
+  // Finds what may meet, which tells how much there is to do.
+  HRESULT SelectBand();
   HRESULT Arrange();
   HRESULT MakeRegions();
   // Some operand is a part of a body.
   bool HasParts() const;
   // In their place: only borders meet, or all edges of faces.
   HRESULT JoinBorders(bool alsoInside);
-  // Runs a step. For small bodies waking other threads takes longer than the work.
+  // Runs a step. Where little may meet, and the bodies are small, waking other threads takes longer than the work.
   HRESULT Run(const std::function<HRESULT()>& step) const;
 
   std::span<const Arrangement::BarUse> GetUses(const BarRecord& record) const {
@@ -132,7 +134,7 @@ struct ZEOPolyArrangement::Core {
   std::vector<std::shared_ptr<Arrangement::OperandBody>> operand;
 
   std::vector<Arrangement::Operand> flat;
-  std::unique_ptr<Arrangement::Mesh> mesh;  // null until it is arranged
+  std::unique_ptr<Arrangement::Mesh> mesh;  // null until its band is selected
   Arrangement::Regions regions;
   bool hasRegions = false;
   // A rule has asked for something that a part of a body cannot tell.
@@ -166,6 +168,7 @@ struct ZEOPolyArrangement::Core {
 
   const Core* _whole = nullptr;  // of a layer: what tells its pieces
 
+  bool _isArranged = false;
   bool _isCut = true;  // false when only borders were joined: elsewhere anything may cross
 
   struct Leaves {

@@ -48,9 +48,11 @@ void ZEOPolyArrangement::LetFacesMeet(int operand) {
 void ZEOPolyArrangement::SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _core->callback = callback; }
 
 HRESULT ZEOPolyArrangement::Arrange() {
+  if (_core->Run([&] { return _core->SelectBand(); }) < 0) return E_FAIL;
   return _core->Run([&] { return _core->Arrange(); });
 }
 HRESULT ZEOPolyArrangement::MakeRegions() {
+  if (_core->Run([&] { return _core->SelectBand(); }) < 0) return E_FAIL;
   return _core->Run([&] { return _core->MakeRegions(); });
 }
 HRESULT ZEOPolyArrangement::JoinBorders(unsigned char alsoInside) {
