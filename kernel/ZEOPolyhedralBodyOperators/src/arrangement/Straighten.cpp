@@ -1,4 +1,5 @@
 #include <cmath>
+#include <numeric>
 
 #include "Directions.h"
 #include "DividedElements.h"
@@ -260,29 +261,34 @@ class Straightener {
 
   // The two triangles at a bar inside a piece; -1 when the bar has gone.
   using Pair = std::array<int, 2>;
-  // By bar. Few of them are ever asked for.
+  // By bar. Often few of them are ever asked for.
   class Pairs {
    public:
-    explicit Pairs(RawVector<std::pair<Bar, Pair>> sorted) : _known(std::move(sorted)) {}
+    Pairs(RawVector<std::pair<Bar, Pair>> sorted, int nbVertices) : _known(std::move(sorted)), _first(nbVertices + 1) {
+      for (const auto& [bar, pair] : _known) ++_first[bar.a + 1];
+      std::partial_sum(_first.begin(), _first.end(), _first.begin());
+    }
 
     std::size_t GetCount() const { return _known.size(); }
     const std::pair<Bar, Pair>& operator[](int i) const { return _known[i]; }
     Pair* Find(Bar bar) {
-      const auto known = std::ranges::lower_bound(_known, bar, {}, &std::pair<Bar, Pair>::first);
-      return known != _known.end() && known->first == bar ? &known->second : _made.Find(bar);
+      for (int i = _first[bar.a]; i < _first[bar.a + 1]; ++i)
+        if (_known[i].first == bar) return &_known[i].second;
+      return _made.Find(bar);
     }
     bool Has(Bar bar) { return Find(bar) && (*Find(bar))[0] >= 0; }
     void Set(Bar bar, const Pair& pair) { (Find(bar) ? *Find(bar) : _made[bar]) = pair; }
 
    private:
     RawVector<std::pair<Bar, Pair>> _known;
+    std::vector<int> _first;  // of them, by the lower end of the bar; one more entry for the end
     BarMap<Pair> _made;
   };
 
   // What vertices left behind are needles, which the next cut would meet far from where it is. Bars between two
   // triangles of a flat piece are turned until these are as round as can be.
   void ShapeTriangles() {
-    Pairs pairs(FindPairs());
+    Pairs pairs(FindPairs(), _band.GetNbVertices());
     const auto turning = Collect<Bar>(pairs.GetCount(), ShortBlock, [&](int i, std::vector<Bar>& list) {
       const auto& [bar, pair] = pairs[i];
       if (IsBetterTurned(GetQuadrangle(bar, pair))) list.push_back(bar);
