@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "BodyBuilder.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
@@ -21,6 +22,8 @@ void BodyBuilder::MakeCells() {
   _meshVertex = Repeat(_layout->faces.empty() ? 0 : _mesh.GetNbVertices(), 0);
   auto first = uses.begin();
   for (int i = 0; i < static_cast<int>(_layout->faces.size()); ++i) {
+    constexpr int Many = 4096;
+    if (i % Many == Many - 1) ZEOBarOfRun::Ask();
     auto last = first;
     while (last != uses.end() && last->face == i) ++last;
     MakeFace(_layout->faces[i], std::span(first, last));

@@ -4,6 +4,7 @@
 #include <ranges>
 #include <set>
 
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
 namespace Arrangement {
@@ -266,6 +267,8 @@ void Layout::MakeEdges() {
   Chains chains(*this);
   edges.reserve(count);
   for (int i = 0; i < count; ++i) {
+    constexpr int Many = 65536;
+    if (i % Many == Many - 1) ZEOBarOfRun::Ask();
     const Bar bar = chains.GetBar(i);
     if (edgeBars[i].whole) {
       AddWholeEdge(i);

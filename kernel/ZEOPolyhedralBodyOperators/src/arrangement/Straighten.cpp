@@ -4,6 +4,7 @@
 #include "Directions.h"
 #include "DividedElements.h"
 #include "Regions.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 
 namespace Arrangement {
 
@@ -295,6 +296,8 @@ class Straightener {
     });
     std::vector<Bar> open(turning.begin(), turning.end());
     for (std::size_t left = 20 * pairs.GetCount(); !open.empty() && left > 0; --left) {
+      constexpr int Many = 65536;
+      if (left % Many == 0) ZEOBarOfRun::Ask();
       const Bar bar = open.back();
       open.pop_back();
       if (pairs.Has(bar)) Turn(bar, pairs, open);
