@@ -16,7 +16,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarParallelTopOper : public ZEOQDPolyTopOper
   // ZEOSideLeft or ZEOSideRight (the default) of the wires, seen from the tip of the plane's normal.
   void SetParallelSide(short side);
   // On at first. Off: where the wires have corners, the parallels have them too, in place of arcs. All corners become
-  // round when these would reach through what is left.
+  // round when sharp ones would reach through what is left.
   void SetRoundedMode(unsigned char on);
   // The new edges lie on the face of the planar body.
   void SetLyingOnMode(unsigned char on);

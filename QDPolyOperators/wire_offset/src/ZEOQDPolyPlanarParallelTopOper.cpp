@@ -14,6 +14,7 @@
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
@@ -71,6 +72,7 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
 
   bool AreWiresUpright() const;
   HRESULT MakeParallel(Parallel& parallel, unsigned char rounded, ZEOQDPolyWorkingObjects& working);
+  bool HasFarCorners(const ZEOListPtrZEOWire& wires) const;
   HRESULT MakeCommonParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working);
   void TurnAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const;
   std::vector<Parallel> JoinThoseThatMeet(const std::vector<Parallel>& parallels) const;
@@ -126,7 +128,8 @@ bool ZEOQDPolyPlanarParallelTopExt::AreWiresUpright() const {
          std::abs(plane.GetNormal() * _ScreenPlane.GetNormal()) <= _Tolerance.LargeEpsgForRelativeTest();
 }
 
-// Far sharp corners may reach through all that is left inside a wire. Then they become round.
+// Where a wire turns by more than a right angle, its sharp corner may reach through all that is left inside. Then
+// corners become round. Others only cut off what would be crumbs.
 HRESULT ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, unsigned char rounded,
                                                     ZEOQDPolyWorkingObjects& working) {
   if (GetWorkingJournal()) parallel.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
@@ -141,11 +144,28 @@ HRESULT ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, unsigned
                                    engineOptions);
   engine.SetOffsetValue(options.offsetValue);
   const HRESULT result = engine.Run();
-  if (result == S_FALSE && !rounded) return MakeParallel(parallel, 1, working);
+  if (result == S_FALSE && !rounded && HasFarCorners(parallel.sources)) return MakeParallel(parallel, 1, working);
   if (result != S_OK) return result;
   parallel.body = working.Add(_PolyFactory.CreateBody());
   for (ZEOWire* wire : engine.TakeOffsetWires()) parallel.body->AddDomain(*wire);
   return S_OK;
+}
+
+bool ZEOQDPolyPlanarParallelTopExt::HasFarCorners(const ZEOListPtrZEOWire& wires) const {
+  const double least = ZEOPI / 2 + _Tolerance.LargeEpsgForAngleTest();
+  return std::ranges::any_of(wires, [&](const ZEOWire* wire) {
+    std::vector<ZEOMathVector2D> ways;
+    for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+      const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
+      for (int k = 2; k <= points.Size(); ++k) {
+        const ZEOMathVector2D way = _ScreenPlane.Project(points[k]) - _ScreenPlane.Project(points[k - 1]);
+        if (way.Norm() > _Tolerance.ResolutionForLengthTest()) ways.push_back(way);
+      }
+    }
+    if (wire->IsClosed() && !ways.empty()) ways.push_back(ways.front());
+    const auto isFar = [&](const auto& one, const auto& next) { return std::abs(one.GetAngleTo(next)) > least; };
+    return std::ranges::adjacent_find(ways, isFar) != ways.end();
+  });
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
