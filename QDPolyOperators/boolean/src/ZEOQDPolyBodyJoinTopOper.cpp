@@ -93,16 +93,17 @@ bool DoSolidsOverlap(const ZEOBody& body, double tolerance) {
   return isFound;
 }
 
-// Whether faces meet where none of them ends.
+// Whether faces pass through each other, or lie on each other.
 struct CrossingFinder : ZEOPolyBodyNaryObserver {
   bool isAny = false;
 
   void EndEdge(ZEOPolyEdge*, ZEOPolyBodyOperandCellIterator* sources) override {
-    int count = 0;
-    for (; !sources->End(); ++*sources, ++count) {
-      if (IsBorder(sources->GetCell()->CastToEdge())) return;
-    }
-    isAny = isAny || count > 1;
+    int nbPassing = 0;  // All others end there.
+    for (; !sources->End(); ++*sources) nbPassing += !IsBorder(sources->GetCell()->CastToEdge());
+    isAny = isAny || nbPassing > 1;
+  }
+  void EndFace(ZEOPolyFace*, ZEOPolyBodyOperandCellIterator* sources) override {
+    isAny = isAny || (!sources->End() && !(++*sources).End());
   }
   static bool IsBorder(const ZEOPolyEdge* edge) {
     int nbFaces = 0;
