@@ -45,7 +45,7 @@ ZEOBody* Ext::ComputeBoundary(ZEOBody& body, ZEODomain* domain) {
   ZEOQDPolySubOperator compute(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &body, domain, nullptr, ZEOPropagateNone);
   });
-  return TryStep(compute, 50.0, 50.0) == S_OK ? compute.TakeResult() : nullptr;
+  return TryStep(compute, 0.0, 0.0) == S_OK ? compute.TakeResult() : nullptr;
 }
 
 // On which side of the shells: 1 is where their oriented normals point to, 0 says that it lies on both.
@@ -75,7 +75,7 @@ ZEOBody* Ext::CloseShells(ZEOBody& shells, int& sideOfMatter) {
       return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &shells);
     });
     if (close) close->SetToleranceValue(tolerance);
-    if (TryStep(close, 50.0, 50.0) != S_OK) continue;
+    if (TryStep(close, 0.0, 0.0) != S_OK) continue;
     sideOfMatter = FindMatter(shells, *close.GetResult());
     return sideOfMatter != 0 ? _Working.Add(close.TakeResult()) : nullptr;
   }

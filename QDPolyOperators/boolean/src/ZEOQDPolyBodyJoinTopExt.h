@@ -53,7 +53,7 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
  private:
   HRESULT JoinOperands();
   HRESULT CutAlongBorders(ZEOPolyBodyNaryCombine& combine, ZEORef<ZEOPolyBody>& polyResult);
-  bool IsReady(ZEOPolyBody& polyBody) const;
+  bool IsReady(ZEOPolyBody& polyBody);
   HRESULT TakeSingleOperand(ZEOBody& operand);
   HRESULT FillRemainingShells(ZEOBody& result);
 

@@ -150,7 +150,7 @@ HRESULT Ext::JoinOperands() {
   }
   _Observer.SetCheckConnectivity(options.checksConnectivity);
   join.SetObserver(&_Observer);
-  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 40.0);
   join.SetProgressCallback(progress.Get());
   const HRESULT code = join.Run();
   EndChildProgressCallBack(progress);
@@ -161,7 +161,8 @@ HRESULT Ext::JoinOperands() {
   }
   ZEORef<ZEOPolyBody> polyResult;
   if (join.GetResult(polyResult.Out()) < 0 || !polyResult) return E_FAIL;
-  if (!IsReady(*polyResult) && CutAlongBorders(combine, polyResult) < 0) return E_FAIL;
+  const bool isReady = IsReady(*polyResult);
+  if (HasBeenInterrupted() || (!isReady && CutAlongBorders(combine, polyResult) < 0)) return E_FAIL;
   const HRESULT built =
       CheckClosedness(*polyResult) < 0 ? E_FAIL : BuildJoinedBody(*polyResult, _Observer.GetListOfOrphanPolyCells());
   if (options.checksConnectivity) _Observer.GetListOfConnectedCells(_ConnexionCells, _ConnexionSources);
@@ -181,8 +182,11 @@ HRESULT Ext::CutAlongBorders(ZEOPolyBodyNaryCombine& combine, ZEORef<ZEOPolyBody
   return combine.GetResult(polyResult.Out());
 }
 
-bool Ext::IsReady(ZEOPolyBody& polyBody) const {
-  return ZEOPolyIsZEOBodyReady(&polyBody, _Tolerance, 0, GetSoftwareConfiguration(), nullptr) == S_OK;
+bool Ext::IsReady(ZEOPolyBody& polyBody) {
+  ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(40.0, 90.0);
+  const HRESULT code = ZEOPolyIsZEOBodyReady(&polyBody, _Tolerance, 0, GetSoftwareConfiguration(), progress.Get());
+  EndChildProgressCallBack(progress);
+  return code == S_OK;
 }
 
 // Two copies of an open shell, joined along their border, are closed and enclose nothing.

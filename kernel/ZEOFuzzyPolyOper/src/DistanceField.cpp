@@ -20,6 +20,11 @@ DistanceField::DistanceField(const ZEOIPolyMesh& mesh) {
 
   constexpr double NeedleShape = 1e-4;  // Twice the area, compared with the square of the length.
   const ZEOPolyMeshBars bars(mesh);
+  _vertices.reserve(order.size());
+  _triangles.reserve(order.size());
+  _normals.reserve(order.size());
+  _isNeedle.reserve(order.size());
+  _beside.reserve(order.size());
   for (const int k : order) {
     const auto [a, b, c] = _vertices.emplace_back(view.GetVertices(view.GetTriangleId(k)));
     _triangles.push_back({view.position[a], view.position[b], view.position[c]});

@@ -152,11 +152,13 @@ HRESULT ZEOPolyMeshOffset::Run() {
   const OffsetSide side = _isEnvelope ? OffsetSide::Both : _distance < 0 ? OffsetSide::Inside : OffsetSide::Outside;
   const bool isOneSided = _isSkin && !_isEnvelope;
   const ZEORef<const ZEOIPolyMesh> mesh = isOneSided ? CopyWithNormals(*_in) : _in;
+  if (!Continues(5)) return E_FAIL;
   const DistanceField field(*mesh);
+  if (!Continues(20)) return E_FAIL;
   std::optional<SkinBorder> border;
   if (isOneSided) border.emplace(*mesh, side == OffsetSide::Outside, std::max(Reach * voxelSize, Slant * offset));
   VoxelTree tree(field, border ? &*border : nullptr, offset, side, voxelSize, _depth);
-  if (!tree.Build([&](double share) { return Continues(50 * share); })) return E_FAIL;
+  if (!tree.Build([&](double share) { return Continues(20 + 30 * share); })) return E_FAIL;
   VoxelSurface surface = FindVoxelSurface(tree, field, offset);
   if (border && !border->IsEmpty()) KeepSkinSide(surface, field, *border, side == OffsetSide::Outside, voxelSize);
   if (!Continues(70)) return E_FAIL;

@@ -51,7 +51,7 @@ ZEOBody* Ext::SculptVolumes() {
       combine->DisableSimplifyMode();
       combine->SetVolumeJournalMode(1);
     }
-    if (RunStep(combine, 5.0) != S_OK) return nullptr;
+    if (RunStep(combine, 40.0) != S_OK) return nullptr;
     const ZEOKVXJournalList& changes = *combine.GetJournal();
     const bool isSound = side == Cut ? options.isSplitMode || KeepsWalls(*combine.GetResult(), changes)
                                      : KeepsVolumesApart(*sculpted, *combine.GetResult(), changes);

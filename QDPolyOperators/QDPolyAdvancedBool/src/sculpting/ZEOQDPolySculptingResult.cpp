@@ -182,7 +182,7 @@ ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const J
     if (!join) return nullptr;
     join->SetTolerance(tolerance);
     if (isVolume) join->SetVolumeCreationMode(1, 1);
-    if (TryRunStep(join, 5.0) != S_OK) continue;
+    if (TryRunStep(join, 20.0) != S_OK) continue;
     for (ZEOKVXJournalList* journal : journals) journal->InsertCopy(*join.GetJournal());
     return _Working.Add(join.TakeResult());
   }
@@ -205,7 +205,7 @@ ZEOBody* Ext::SplitSkin(ZEOBody& seam, const ZEOBody& sewn, double threshold) {
     return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, _Inputs.skin, &seam, GetSideOfRest());
   });
   if (split) split->SetContactThreshold(threshold);
-  if (TryRunStep(split, 5.0) != S_OK || !IsBalanced(*split.GetResult(), sewn)) return nullptr;
+  if (TryRunStep(split, 10.0) != S_OK || !IsBalanced(*split.GetResult(), sewn)) return nullptr;
   for (ZEOKVXJournalList* journal : GetJournals(!options.isSplitMode || options.splitsBodyToSculpt)) {
     journal->InsertCopy(*split.GetJournal());
   }
@@ -218,7 +218,7 @@ ZEOBody* Ext::SeparateSkin(ZEOBody& seam, const ZEOBody& sewn) {
     return ZEOCreatePolyDisconnectShellTopOper(&_PolyFactory, topData, _Inputs.skin, &seam);
   });
   if (disconnect) disconnect->ActivateCellPacks(true);
-  if (TryRunStep(disconnect, 5.0) != S_OK) return nullptr;
+  if (TryRunStep(disconnect, 10.0) != S_OK) return nullptr;
   ZEOListPtrZEOCell faces;
   ZEORawCollint orientations, packs, sides;
   ZEOQDPolyOrientedCells kept;
