@@ -42,6 +42,9 @@ class ZEO_KERNEL_API ZEOPolyArrangement2D {
   // ones around it became. For each former face the list has, by its rank, the first of those that are one now; from
   // that one the new face takes its winding number and its mark as a hole.
   void JoinFaces(ZEOPolyPolygon2D& polygon, const std::vector<int>& firstOf) const;
+  // Before each sweep over a large polygon.
+  static void AskWhetherToStop(ZEOPolyPolygon2D& polygon);
+
   int GetWindingNumber(const ZEOPolyFace2D* face) const { return face ? face->windingNumber : 0; }
 
  private:

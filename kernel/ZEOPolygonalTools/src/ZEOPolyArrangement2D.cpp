@@ -140,12 +140,11 @@ class Cleaner {
       : _polygon(polygon), _tolerance(tolerance), _vertices(tolerance, polygon.GetVertices().GetNbRanks()) {}
 
   HRESULT Run() {
-    constexpr int Many = 4096;
     HRESULT result = JoinNearVertices(_polygon, _vertices);
     std::array<bool, 2> isClean = {};  // along x, along y
     for (SweepWay way; result >= 0 && !(isClean[0] && isClean[1]); way.isAlongY = !way.isAlongY) {
       if (isClean[way.isAlongY]) continue;
-      if (_polygon.GetVertices().GetNbRanks() > Many) ZEOBarOfRun::Ask();
+      ZEOPolyArrangement2D::AskWhetherToStop(_polygon);
       Findings findings;
       Finder finder(_polygon, way, _tolerance, findings);
       finder.Run();
@@ -291,6 +290,11 @@ HRESULT ZEOPolyArrangement2D::Run(ZEOPolyPolygon2D& polygon) const {
   if (!FindTolerance(polygon, tolerance)) return E_FAIL;
   polygon.DropLoopsAndFaces();
   return Planar::Cleaner(polygon, tolerance).Run();
+}
+
+void ZEOPolyArrangement2D::AskWhetherToStop(ZEOPolyPolygon2D& polygon) {
+  constexpr int Many = 4096;
+  if (polygon.GetVertices().GetNbRanks() > Many) ZEOBarOfRun::Ask();
 }
 
 bool ZEOPolyArrangement2D::FindTolerance(ZEOPolyPolygon2D& polygon, double& tolerance) const {

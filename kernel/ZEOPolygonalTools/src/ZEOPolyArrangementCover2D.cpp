@@ -19,14 +19,14 @@ struct Sides {
   bool operator==(const Sides&) const = default;
 };
 
-// From a vertex on, a bar has another cover.
+// From a vertex on, a bar has other sides.
 struct Change {
   int bar;
   ZEOPolyVertex2D* vertex;
   Sides before, behind;
 };
 
-// Finds the cover of all bars in one sweep: between bars that the line passes the winding number is known.
+// Finds the sides of all bars in one sweep: between the bars on the line, winding numbers are known.
 class CoverSweep : public Planar::CrossingSweep {
  public:
   CoverSweep(ZEOPolyPolygon2D& polygon, double tolerance, Cover cover)
@@ -106,7 +106,7 @@ ZEOMathBox GetBox(const ZEOPolyBar2D& bar) {
   return {{start.GetX(), start.GetY(), 0}, {end.GetX(), end.GetY(), 0}};
 }
 
-// Cuts bars where their cover changes, and takes over the new weights. Gives the hidden ones.
+// Cuts bars where their sides change, and takes over the new weights. Gives the hidden ones.
 class BarDivider {
  public:
   BarDivider(ZEOPolyPolygon2D& polygon, CoverSweep& sweep) : _polygon(polygon), _sweep(sweep) {}
@@ -129,7 +129,7 @@ class BarDivider {
  private:
   // In the order of the line. Where a change was moved to an end, that may be another one than that of the vertices:
   // then each still adds its difference from its vertex on, so that weights stay balanced.
-  HRESULT Divide(ZEOPolyBar2D& bar, Sides cover, std::span<Change> changes) {
+  HRESULT Divide(ZEOPolyBar2D& bar, Sides sides, std::span<Change> changes) {
     const bool isForward = Planar::SweepWay().IsBefore(bar.GetStart()->position, bar.GetEnd()->position);
     const ZEOPolyVertex2D* last = isForward ? bar.GetStart() : bar.GetEnd();
     const ZEOPolyVertex2D* end = isForward ? bar.GetEnd() : bar.GetStart();
@@ -142,20 +142,20 @@ class BarDivider {
       if (change.vertex != last) {
         ZEOPolyBar2D* behind = nullptr;
         if (const HRESULT result = _polygon.SplitBar(*rest, *change.vertex, behind); result < 0) return result;
-        SetCover(isForward ? *rest : *behind, cover);
+        SetSides(isForward ? *rest : *behind, sides);
         if (isForward) rest = behind;
         last = change.vertex;
       }
-      cover.weight += change.behind.weight - change.before.weight;
-      cover.isHidden = change.behind.isHidden;
+      sides.weight += change.behind.weight - change.before.weight;
+      sides.isHidden = change.behind.isHidden;
     }
-    SetCover(*rest, cover);
+    SetSides(*rest, sides);
     return S_OK;
   }
 
-  void SetCover(ZEOPolyBar2D& bar, const Sides& cover) {
-    bar.weight = cover.weight;
-    if (cover.isHidden && cover.weight == 0) hidden.push_back(&bar);
+  void SetSides(ZEOPolyBar2D& bar, const Sides& sides) {
+    bar.weight = sides.weight;
+    if (sides.isHidden && sides.weight == 0) hidden.push_back(&bar);
   }
 
   ZEOPolyPolygon2D& _polygon;
@@ -189,17 +189,17 @@ std::vector<ZEOPolyBar2D*> FindFarBars(ZEOPolyPolygon2D& polygon, const std::vec
 HRESULT ZEOPolyArrangement2D::RemoveCoveredBars(ZEOPolyPolygon2D& polygon, double reach, Cover cover) const {
   double tolerance = 0;
   if (!FindTolerance(polygon, tolerance)) return E_FAIL;
+  AskWhetherToStop(polygon);
   Planar::VertexGrid grid(tolerance, polygon.GetVertices().GetNbRanks());
   if (const HRESULT result = Planar::JoinNearVertices(polygon, grid); result < 0) return result;
   CoverSweep sweep(polygon, tolerance, cover);
   sweep.Run();
-  BarDivider divider(polygon, sweep);
   if (sweep.IsUsable()) {
+    BarDivider divider(polygon, sweep);
     if (const HRESULT result = divider.Run(); result < 0) return result;
-  }
-
-  for (ZEOPolyBar2D* bar : FindFarBars(polygon, divider.hidden, reach)) {
-    if (const HRESULT result = polygon.RemoveBar(*bar); result < 0) return result;
+    for (ZEOPolyBar2D* bar : FindFarBars(polygon, divider.hidden, reach)) {
+      if (const HRESULT result = polygon.RemoveBar(*bar); result < 0) return result;
+    }
   }
   for (ZEOPolyVertex2D& vertex : polygon.GetVertices()) {
     if (vertex.first) continue;
