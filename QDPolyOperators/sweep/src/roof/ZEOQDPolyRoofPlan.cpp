@@ -281,7 +281,7 @@ void TurnLevelTriangles(const Outline& outline, const std::vector<ZEOMathPoint2D
 // The height of the slopes on the parallel: that of straight bars, as arcs and curves are not exact. 0 when it isn't
 // that of the wires.
 double FindHeight(const Outline& outline, const Slopes& slopes) {
-  double most = 0, low = HUGE_VAL, high = 0;
+  double least = HUGE_VAL, most = 0, low = HUGE_VAL, high = 0;  // of all bars, and of straight ones
   for (const Outline::Line& line : outline.parallel) {
     for (int k = 0; k < outline.CountBars(line); ++k) {
       const ZEOMathPoint2D &place = outline.places[line[k]], &next = outline.places[outline.GetNext(line, k)];
@@ -290,8 +290,7 @@ double FindHeight(const Outline& outline, const Slopes& slopes) {
         const Slope* slope = slopes.FindLowest(onBar);
         if (!slope) return 0;
         const double height = slope->GetHeight(onBar);
-        // Arcs of the parallel run inside the true ones, and the slopes that rise to them reach them a little higher.
-        if (std::fabs(height - outline.width) > 2 * outline.GetMargin()) return 0;
+        least = std::min(least, height);
         most = std::max(most, height);
         if (slope->isCurved || std::fabs(half * slope->rise) > 1e-3 * half.Norm()) continue;
         low = std::min(low, height);
@@ -299,6 +298,9 @@ double FindHeight(const Outline& outline, const Slopes& slopes) {
       }
     }
   }
+  // The width is that at arcs, if there are any.
+  const double usual = high > 0 ? high : outline.width;
+  if (most - usual > outline.GetMargin() || std::fabs(least - outline.width) > outline.GetMargin()) return 0;
   if (high == 0) return most;
   return high - low > 2 * outline.resolution ? 0 : high;
 }
