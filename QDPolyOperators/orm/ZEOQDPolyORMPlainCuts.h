@@ -38,8 +38,12 @@ class ZEOQDPolyORMPlainCuts {
   // That of the bar between two nodes, by their positions in the mesh. -1 when none is there.
   int FindIsoNode(int node, int other) const;
 
-  // Before the first iso-node.
-  void Reserve(std::size_t nbNodes) { _LastAt.assign(nbNodes, -1); }
+  // Before the first iso-node. What isn't used of the room costs nothing.
+  void Reserve(std::size_t nbNodes, std::size_t nbIsoNodes) {
+    _LastAt.assign(nbNodes, -1);
+    _Places.reserve(nbIsoNodes);
+    _Ends.reserve(2 * nbIsoNodes);
+  }
   // Answers the iso-node. A new one is told of the others around both nodes with `meet(node, place of the other)`.
   template <class GetPlace, class Meet>
   int GetOrAddIsoNode(int node, int other, GetPlace&& getPlace, Meet&& meet) {

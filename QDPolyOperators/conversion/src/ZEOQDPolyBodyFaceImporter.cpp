@@ -1,5 +1,7 @@
 #include "ZEOQDPolyBodyFaceImporter.h"
 
+#include <algorithm>
+
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -54,19 +56,27 @@ ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
 bool ZEOQDPolyBodyFaceImporter::CreateSurface() {
   auto mesh = _Rest ? _Rest->MakeWholeMesh() : ZEORef<ZEOIPolyMesh>::Share(&_Source);
   if (!_Importer._SharesMeshes || _Importer.GetMatrix()) {
-    // Meshes without gaps keep their numbers.
-    const bool renumbersVertices = _Source.GetMaxVertexId() != _Source.GetNbVertices();
-    const bool renumbersTriangles = _Source.GetMaxTriangleId() != _Source.GetNbTriangles();
     mesh.Reset(ZEOPolyMeshCopier::MakeCopy(_Source, _Importer.GetMatrix(),
-                                           renumbersVertices ? &_Numbers.vertices : nullptr,
-                                           renumbersTriangles ? &_Numbers.triangles : nullptr));
+                                           _Importer._KeepsVertexMaps ? &_Numbers.vertices : nullptr,
+                                           _Importer._KeepsTriangleMaps ? &_Numbers.triangles : nullptr));
     if (!mesh) return false;
+    if (_Source.GetMaxVertexId() != _Source.GetNbVertices()) {
+      _RenumberedVertices.reserve(_Source.GetNbVertices());
+      for (ZEOIPolyMeshVertexIterator it(&_Source); !it.End(); ++it) _RenumberedVertices.push_back(it.GetVertexId());
+    }
     if (!mesh->HasVertexNormals()) ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
   }
   short orientation = 0;
   ZEOSurface* reference = GetReferenceSurface(*mesh, orientation);
   _Surface = _Factory.CreateSurface(*mesh, reference, orientation);
   return true;
+}
+
+int ZEOQDPolyBodyFaceImporter::Renumber(int vertex) const {
+  if (_RenumberedVertices.empty()) return vertex;
+  const auto place = std::ranges::lower_bound(_RenumberedVertices, vertex);
+  const bool isThere = place != _RenumberedVertices.end() && *place == vertex;
+  return isThere ? static_cast<int>(place - _RenumberedVertices.begin()) + 1 : 0;
 }
 
 ZEOSurface* ZEOQDPolyBodyFaceImporter::GetReferenceSurface(const ZEOIPolyMesh& mesh, short& orientation) const {
@@ -89,13 +99,13 @@ bool ZEOQDPolyBodyFaceImporter::IsManifold(const ZEOPolyMeshBars& bars) {
 
 // For those who ask later. Maps that change no number are not kept.
 void ZEOQDPolyBodyFaceImporter::KeepNumbers() {
-  const auto isKept = [](bool isWanted, const ZEOMapOfIntToInt& numbers) {
+  const auto isChange = [](const ZEOMapOfIntToInt& numbers) {
     bool changes = false;
-    for (ZEOMapOfIntToInt::Iterator it(numbers); isWanted && !it.End(); ++it) changes |= it.GetKey() != it.GetData();
+    for (ZEOMapOfIntToInt::Iterator it(numbers); !it.End(); ++it) changes |= it.GetKey() != it.GetData();
     return changes;
   };
-  if (!isKept(_Importer._KeepsVertexMaps, _Numbers.vertices)) _Numbers.vertices.RemoveAll();
-  if (!isKept(_Importer._KeepsTriangleMaps, _Numbers.triangles)) _Numbers.triangles.RemoveAll();
+  if (!isChange(_Numbers.vertices)) _Numbers.vertices.RemoveAll();
+  if (!isChange(_Numbers.triangles)) _Numbers.triangles.RemoveAll();
   if (_Numbers.vertices.IsEmpty() && _Numbers.triangles.IsEmpty()) return;
   _Outcome.meshNumbers.emplace(&_PolyFace, std::move(_Numbers));
 }

@@ -54,7 +54,7 @@ class ZEOQDPolyBodyFaceImporter {
   void AddInnerEdges();
 
   // From the polyhedral face's mesh to the face's own.
-  int Renumber(int vertex) const { return _Numbers.vertices.IsEmpty() ? vertex : _Numbers.vertices.Get(vertex); }
+  int Renumber(int vertex) const;
 
   ZEOQDPolyBodyPrivateImporter& _Importer;
   ZEOQDPolyBodyPrivateImporter::Outcome& _Outcome;
@@ -65,7 +65,9 @@ class ZEOQDPolyBodyFaceImporter {
 
   ZEOFace* _Face = nullptr;
   ZEOGeoPolySurface* _Surface = nullptr;
-  ZEOQDPolyBodyPrivateImporter::MeshNumbers _Numbers;
+  // Of a source with gaps: entry i became vertex i + 1. Else they keep their numbers.
+  std::vector<int> _RenumberedVertices;
+  ZEOQDPolyBodyPrivateImporter::MeshNumbers _Numbers;  // As far as they are to be kept.
   ZEOSmallVector<EdgeUse, 8> _EdgeUses;
   ZEOMapOfIntIntToInt _UseFrom;  // the first two mesh vertices of a use, seen from either end → its position, from 1
   ZEOMapOfIntToPtr _VertexAt;    // mesh vertex → vertex where edges end

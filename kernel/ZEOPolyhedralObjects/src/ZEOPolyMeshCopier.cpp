@@ -99,8 +99,8 @@ ZEOPolyCompactMeshConst* ZEOPolyMeshCopier::MakeCopy(const ZEOIPolyMesh& from,
   ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyCompactMeshConst::New());
   copy->Initialize(1, from.GetNbVertices(), from.GetNbTriangles(), from.HasVertexNormals(), from.HasVertexUVs());
   ZEOMapOfIntToInt ownMap;
-  const bool keepsNumbers = from.GetMaxVertexId() == from.GetNbVertices();
-  if (!vertexMap && !keepsNumbers) vertexMap = &ownMap;
+  const bool hasLayers = from.HasVertexNormals() || from.HasVertexUVs();
+  if (!vertexMap && hasLayers && from.GetMaxVertexId() != from.GetNbVertices()) vertexMap = &ownMap;
   Fill(from, transformation, *copy, vertexMap, triangleMap);
   return CopyDataLayers(from, transformation, *copy, vertexMap) >= 0 ? copy.Detach() : nullptr;
 }

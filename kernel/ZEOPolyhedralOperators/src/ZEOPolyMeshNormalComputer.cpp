@@ -30,16 +30,22 @@ Share GetShare(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint&
 HRESULT ZEOPolyMeshNormalComputer::ComputeVertexNormals(ZEOIPolyMesh* mesh, int) {
   if (!mesh || (!mesh->HasVertexNormals() && mesh->AddVertexNormalLayer() < 0)) return E_FAIL;
 
+  // The shares of a block stay in the cache until they are added up.
+  constexpr int BlockSize = 1 << 14;
   const ZEOPolyMeshView view = mesh->GetView();
-  ZEOPolyRawVector<Share> shares(view.count);
-  tbb::parallel_for(0, view.count, [&](int k) {
-    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
-    shares[k] = GetShare(view.position[a], view.position[b], view.position[c]);
-  });
+  ZEOPolyRawVector<Share> shares(std::min(view.count, BlockSize));
   ZEOPolyVertexValues<ZEOMathVector> sums(*mesh);
-  for (int k = 0; k < view.count; ++k) {
-    const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
-    for (int i = 0; i < 3; ++i) sums[corners[i]] = sums[corners[i]] + shares[k].angle[i] * shares[k].normal;
+  for (int begin = 0; begin < view.count; begin += BlockSize) {
+    const int end = std::min(begin + BlockSize, view.count);
+    tbb::parallel_for(begin, end, [&](int k) {
+      const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+      shares[k - begin] = GetShare(view.position[a], view.position[b], view.position[c]);
+    });
+    for (int k = begin; k < end; ++k) {
+      const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
+      const Share& share = shares[k - begin];
+      for (int i = 0; i < 3; ++i) sums[corners[i]] = sums[corners[i]] + share.angle[i] * share.normal;
+    }
   }
   for (ZEOIPolyMeshVertexIterator it(mesh); !it.End(); ++it) {
     const int vertex = it.GetVertexId();

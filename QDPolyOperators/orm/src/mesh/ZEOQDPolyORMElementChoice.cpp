@@ -105,7 +105,8 @@ void ZEOQDPolyORMElementChoice::ComputeDensities() {
 // Iso-nodes that are near to each other around a node, or to the node, may be merged. That looks at all elements there.
 void ZEOQDPolyORMElementChoice::CutElements() {
   const double low = _Needs.iso - _Needs.densityMargin, high = _Needs.iso + _Needs.densityMargin;
-  _PlainCuts.Reserve(_Nodes.size());
+  _PlainCuts.Reserve(_Nodes.size(), _Model.GetNbElements() / 2);
+  _Polygons.reserve(_Model.GetNbElements() / 2);
   for (int element = 0; element < _Model.GetNbElements(); ++element) {
     const Corners corners = GetCorners(element);
     unsigned int areAbove = 0, areBelow = 0;
@@ -149,6 +150,8 @@ void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
 
 void ZEOQDPolyORMElementChoice::ChooseElements() {
   const bool canBePlain = _Needs.mayBePlain && _Tags.empty(), areAllAlike = canBePlain && AreAllAlike();
+  _PlainCuts.elements.reserve(_Polygons.size() + _InnerFacets.GetNbOpen());
+  _PlainCuts.facets.reserve(_InnerFacets.GetNbOpen());
   auto polygon = _Polygons.begin();
   int nbNeeded = 0;
   for (int element = 0; element < _Model.GetNbElements(); ++element) {

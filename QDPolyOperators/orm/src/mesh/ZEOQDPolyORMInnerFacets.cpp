@@ -11,13 +11,13 @@ bool ZEOQDPolyORMInnerFacets::Compare(int number, const Element& element) {
     int& last = _LastAt[facet.first];
     for (int open = last; open >= 0; open = _Open[open].former) {
       const Open& other = _Open[open];
-      if (other.facet.low != facet.low || other.facet.high != facet.high) continue;
-      if (other.facet.isTurned == facet.isTurned) return false;
+      if (other.low != facet.low || other.high != facet.high) continue;
+      if (other.isTurned == facet.isTurned) return false;
       if (other.kind != element.kind) continue;
       _Masks[number] |= 1 << k;
       _Masks[other.element] |= 1 << other.number;
     }
-    _Open.push_back({facet, element.kind, number, k, last});
+    _Open.push_back({element.kind, facet.low, facet.high, last, number, static_cast<unsigned char>(k), facet.isTurned});
     last = static_cast<int>(_Open.size()) - 1;
   }
   return true;

@@ -22,6 +22,7 @@ class ZEOQDPolyORMInnerFacets {
     for (int i = 0; i < nbElements; ++i) AddToSums(getElement(i));
     _Masks.assign(nbElements, AllFacets);
     _LastAt.assign(nbNodes, -1);
+    _Open.reserve(nbElements / 2);  // What isn't used costs nothing.
     for (int i = 0; i < nbElements; ++i) {
       if (!Compare(i, getElement(i))) return false;
     }
@@ -29,6 +30,7 @@ class ZEOQDPolyORMInnerFacets {
   }
 
   static constexpr unsigned char AllFacets = 15;
+  int GetNbOpen() const { return static_cast<int>(_Open.size()); }
   // One bit for each facet that was found.
   unsigned char GetMask(int element) const { return _Masks[element]; }
 
@@ -39,10 +41,12 @@ class ZEOQDPolyORMInnerFacets {
     bool isTurned;
   };
   struct Open {
-    Facet facet;
     std::uint64_t kind;
-    int element, number;
+    int low, high;
     int former;  // At the same first node.
+    int element;
+    unsigned char number;
+    bool isTurned;
   };
 
   static Facet GetFacet(const Element& element, int facet) {
