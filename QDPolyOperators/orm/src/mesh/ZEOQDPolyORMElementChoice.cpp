@@ -5,43 +5,24 @@
 
 bool ZEOQDPolyORMElementChoice::Run() {
   ReadNodes();
-  if (!ReadElements() || !ReadTags()) return false;
-  const auto describe = [this](int element) {
-    return ZEOQDPolyORMInnerFacets::Element{GetCorners(element), GetKind(element)};
-  };
-  if (!_InnerFacets.Find(_Model.GetNbElements(), _Nodes.size(), describe)) return false;
-  if (_Model.HasElementDensities()) ComputeDensities();
-  CutElements();
+  if (!ReadTags() || (_Model.HasElementDensities() && !ComputeDensities()) || !ReadElements()) return false;
+  for (int element = 0; element < _Model.GetNbElements(); ++element) {
+    if (!_InnerFacets.Compare(element, Describe(element))) return false;
+  }
   ChooseElements();
   return true;
 }
 
 void ZEOQDPolyORMElementChoice::ReadNodes() {
   _Nodes.resize(_Model.GetNbNodes());
+  _FirstId = _Model.GetNodeId(1);
   for (int rank = 1; rank <= _Model.GetNbNodes(); ++rank) {
     Node& node = _Nodes[rank - 1];
     unsigned char isStored;
     _Model.GetNodePosition(rank, node.place);
     _Model.GetNodeDensity(rank, node.density, isStored);
+    _AreIdsInSequence = _AreIdsInSequence && _Model.GetNodeId(rank) == _FirstId + rank - 1;
   }
-}
-
-bool ZEOQDPolyORMElementChoice::ReadElements() {
-  _Corners.resize(4 * std::size_t(_Model.GetNbElements()));
-  for (int element = 0; element < _Model.GetNbElements(); ++element) {
-    const std::span<const int> ids = _Model.GetElementData(element + 1).nodeIds;
-    if (ids.size() != 4) return false;
-    const ZEOMathPoint* places[4];
-    for (int k = 0; k < 4; ++k) {
-      const int rank = _Model.GetNodeRank(ids[k]);
-      if (rank == 0) return false;
-      _Corners[4 * std::size_t(element) + k] = rank - 1;
-      places[k] = &_Nodes[rank - 1].place;
-    }
-    const ZEOMathPoint& a = *places[0];
-    if (!((*places[3] - a) * ((*places[1] - a) ^ (*places[2] - a)) > 0.0)) return false;
-  }
-  return true;
 }
 
 // Nodes and bars with tags are needed for the origins of what the surface gets. Volumes tell kinds of elements apart.
@@ -79,10 +60,11 @@ bool ZEOQDPolyORMElementChoice::ReadTags() {
 }
 
 // As ZEOQDPolyORMNode::ComputeDensity does, without frozen elements and weighted.
-void ZEOQDPolyORMElementChoice::ComputeDensities() {
+bool ZEOQDPolyORMElementChoice::ComputeDensities() {
   std::vector<std::pair<double, double>> sums(_Nodes.size());  // Of the weighted densities, and of the weights.
   for (int element = 0; element < _Model.GetNbElements(); ++element) {
     const auto data = _Model.GetElementData(element + 1);
+    if (!IsTetrahedron(element)) return false;
     if (data.isFrozen) continue;
     const Corners corners = GetCorners(element);
     const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Nodes[corners[k]].place; };
@@ -100,15 +82,32 @@ void ZEOQDPolyORMElementChoice::ComputeDensities() {
     _Model.GetNodeDensity(rank, own, isStored);
     if (!isStored) _Nodes[rank - 1].density = total != 0.0 ? static_cast<float>(sum / total) : 0.0f;
   }
+  return true;
+}
+
+// With four known nodes.
+bool ZEOQDPolyORMElementChoice::IsTetrahedron(int element) const {
+  const std::span<const int> ids = _Model.GetElementData(element + 1).nodeIds;
+  return ids.size() == 4 && std::ranges::all_of(ids, [this](int id) {
+           return _AreIdsInSequence ? id >= _FirstId && id - _FirstId < std::ssize(_Nodes) : _Model.GetNodeRank(id) > 0;
+         });
 }
 
 // Iso-nodes that are near to each other around a node, or to the node, may be merged. That looks at all elements there.
-void ZEOQDPolyORMElementChoice::CutElements() {
+bool ZEOQDPolyORMElementChoice::ReadElements() {
   const double low = _Needs.iso - _Needs.densityMargin, high = _Needs.iso + _Needs.densityMargin;
-  _PlainCuts.Reserve(_Nodes.size(), _Model.GetNbElements() / 2);
-  _Polygons.reserve(_Model.GetNbElements() / 2);
+  const std::size_t nbElements = _Model.GetNbElements();
+  _InnerFacets.Begin(nbElements, _Nodes.size());
+  _PlainCuts.Reserve(_Nodes.size(), nbElements / 2);
+  _Polygons.reserve(nbElements / 2);
   for (int element = 0; element < _Model.GetNbElements(); ++element) {
+    if (!IsTetrahedron(element)) return false;
     const Corners corners = GetCorners(element);
+    const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Nodes[corners[k]].place; };
+    const ZEOMathVector bar = getPlace(1) - getPlace(0);
+    if (!((getPlace(3) - getPlace(0)) * (bar ^ (getPlace(2) - getPlace(0))) > 0.0)) return false;
+    _InnerFacets.Add(Describe(element));
+
     unsigned int areAbove = 0, areBelow = 0;
     for (int k = 0; k < 4; ++k) {
       const double density = _Nodes[corners[k]].density;
@@ -123,6 +122,7 @@ void ZEOQDPolyORMElementChoice::CutElements() {
     _StateOf[element] = Needed;
     for (const int node : corners) _NeedOfNode[node] = WithAllAround;
   }
+  return true;
 }
 
 void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
@@ -160,8 +160,10 @@ void ZEOQDPolyORMElementChoice::ChooseElements() {
     const bool isInside = innerFacets == ZEOQDPolyORMInnerFacets::AllFacets;
     const bool isAtMerged =
         std::ranges::any_of(corners, [this](int node) { return _NeedOfNode[node] == WithAllAround; });
-    const Polygon* cut = polygon != _Polygons.end() && polygon->element == element ? &*polygon++ : nullptr;
     State& state = _StateOf[element];
+    if (state == LeftOut && isInside && !isAtMerged) continue;
+    while (polygon != _Polygons.end() && polygon->element < element) ++polygon;
+    const Polygon* cut = polygon != _Polygons.end() && polygon->element == element ? &*polygon : nullptr;
     const bool isPlain = state == LeftOut || (canBePlain && !_Model.GetElementData(element + 1).isFrozen);
     if (state != Needed && !isAtMerged && isPlain && (isInside || areAllAlike)) {
       const std::size_t nbFormer = _PlainCuts.facets.size();

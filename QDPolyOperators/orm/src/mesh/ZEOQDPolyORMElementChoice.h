@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 #include "ZEOQDPolyORMInnerFacets.h"
 #include "orm/ZEOQDPolyORMMesh.h"
 
@@ -41,23 +40,24 @@ class ZEOQDPolyORMElementChoice {
   enum Need : char { NotNeeded, Alone, WithAllAround };
 
   void ReadNodes();
-  bool ReadElements();
   bool ReadTags();
-  void ComputeDensities();
-  void CutElements();
+  bool ComputeDensities();
+  bool ReadElements();
   void Cut(int element, unsigned int areDense);
   void ChooseElements();
   bool AreAllAlike() const;
   void AddBorderFacet(int element, int facet);
 
+  bool IsTetrahedron(int element) const;
   Corners GetCorners(int element) const {
+    const std::span<const int> ids = _Model.GetElementData(element + 1).nodeIds;
     Corners corners;
-    for (int k = 0; k < 4; ++k) corners[k] = _Corners[4 * std::size_t(element) + k];
+    for (int k = 0; k < 4; ++k) corners[k] = _AreIdsInSequence ? ids[k] - _FirstId : _Model.GetNodeRank(ids[k]) - 1;
     return corners;
   }
-  std::uint64_t GetKind(int element) const {
+  ZEOQDPolyORMInnerFacets::Element Describe(int element) const {
     const std::uint64_t tag = _Tags.empty() ? 0 : static_cast<std::uint32_t>(_Tags[element]);
-    return 2 * tag + _Model.GetElementData(element + 1).isFrozen;
+    return {GetCorners(element), 2 * tag + _Model.GetElementData(element + 1).isFrozen};
   }
 
   const ZEOKVXOrmModel& _Model;
@@ -69,9 +69,10 @@ class ZEOQDPolyORMElementChoice {
   };
   std::vector<Polygon> _Polygons;
   std::vector<Node> _Nodes;
-  ZEOPolyRawVector<int> _Corners;  // Those of element i begin at 4 * i.
-  std::vector<int> _Tags;          // Of the elements; empty when there are none.
-  std::vector<State> _StateOf;     // The elements.
+  int _FirstId = 0;
+  bool _AreIdsInSequence = true;  // Those of the nodes.
+  std::vector<int> _Tags;         // Of the elements; empty when there are none.
+  std::vector<State> _StateOf;    // The elements.
   std::vector<Need> _NeedOfNode;
   ZEOQDPolyORMInnerFacets _InnerFacets;
 };

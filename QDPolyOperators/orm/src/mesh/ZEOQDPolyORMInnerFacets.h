@@ -15,19 +15,16 @@ class ZEOQDPolyORMInnerFacets {
     std::uint64_t kind;
   };
 
-  // Each element is asked for twice, by its number from 0. No when two lie on the same side of a common facet.
-  template <class GetElement>
-  [[nodiscard]] bool Find(int nbElements, std::size_t nbNodes, GetElement&& getElement) {
+  void Begin(std::size_t nbElements, std::size_t nbNodes) {
     _Sums.assign(nbNodes, 0);
-    for (int i = 0; i < nbElements; ++i) AddToSums(getElement(i));
     _Masks.assign(nbElements, AllFacets);
     _LastAt.assign(nbNodes, -1);
     _Open.reserve(nbElements / 2);  // What isn't used costs nothing.
-    for (int i = 0; i < nbElements; ++i) {
-      if (!Compare(i, getElement(i))) return false;
-    }
-    return true;
   }
+  // First all elements are added, then all are compared, by their numbers from 0. No when two lie on the same side of a
+  // common facet.
+  void Add(const Element& element);
+  [[nodiscard]] bool Compare(int number, const Element& element);
 
   static constexpr unsigned char AllFacets = 15;
   int GetNbOpen() const { return static_cast<int>(_Open.size()); }
@@ -68,18 +65,18 @@ class ZEOQDPolyORMInnerFacets {
     value = (value ^ (value >> 32)) * 0xD6E8FEB86659FD93u;
     return value ^ (value >> 32);
   }
-  void AddToSums(const Element& element) {
-    const std::uint64_t mixedKind = (element.kind + 1) * 0x9E3779B97F4A7C15u;
-    for (int number = 0; number < 4; ++number) {
-      const Facet facet = GetFacet(element, number);
-      const std::uint64_t word = Mix((std::uint64_t(facet.low) << 32 | std::uint32_t(facet.high)) ^ mixedKind);
-      _Sums[facet.first] += facet.isTurned ? -word : word;
-    }
-  }
-  bool Compare(int number, const Element& element);
 
   std::vector<std::uint64_t> _Sums;  // By node.
   std::vector<unsigned char> _Masks;
-  std::vector<int> _LastAt;  // The last open facet of which the node is the first one, -1 for none.
+  std::vector<int> _LastAt;  // By node: the last open facet of which it is the first one, -1 for none.
   std::vector<Open> _Open;
 };
+
+inline void ZEOQDPolyORMInnerFacets::Add(const Element& element) {
+  const std::uint64_t mixedKind = (element.kind + 1) * 0x9E3779B97F4A7C15u;
+  for (int number = 0; number < 4; ++number) {
+    const Facet facet = GetFacet(element, number);
+    const std::uint64_t word = Mix((std::uint64_t(facet.low) << 32 | std::uint32_t(facet.high)) ^ mixedKind);
+    _Sums[facet.first] += facet.isTurned ? -word : word;
+  }
+}

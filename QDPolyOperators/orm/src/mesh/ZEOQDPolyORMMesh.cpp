@@ -204,7 +204,11 @@ bool ZEOQDPolyORMMesh::LookWhetherNumberedAsUsual() {
     for (int k = 0; k < 4; ++k) described.nodes[k] = element.GetNodes()[k]->GetPositionInMesh();
     return described;
   };
-  if (!inner.Find(static_cast<int>(_Elements.size()), _NbPositions, describe)) return false;
+  inner.Begin(_Elements.size(), _NbPositions);
+  for (int k = 0; k < std::ssize(_Elements); ++k) inner.Add(describe(k));
+  for (int k = 0; k < std::ssize(_Elements); ++k) {
+    if (!inner.Compare(k, describe(k))) return false;
+  }
   for (std::size_t k = 0; k < _Elements.size(); ++k) _Elements[k]->SetInnerFacets(inner.GetMask(static_cast<int>(k)));
   return true;
 }
