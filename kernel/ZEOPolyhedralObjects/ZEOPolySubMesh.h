@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 
@@ -9,6 +11,8 @@ class ZEO_KERNEL_API ZEOPolySubMesh : public ZEOIPolyMesh {
  public:
   // Null when a number is no triangle of the parent. Order and repetitions don't matter.
   static ZEOPolySubMesh* New(ZEOIPolyMesh* parent, const ZEORawCollint& triangles);
+  // Of triangles of the parent, in ascending order and each once.
+  static ZEOPolySubMesh* New(ZEOIPolyMesh& parent, std::vector<int> triangles);
 
   unsigned char IsParentTriangleIn(int triangle) const { return HasTriangle(triangle); }
   ZEOIPolyMesh* GetParent() const { return _parent.Get(); }

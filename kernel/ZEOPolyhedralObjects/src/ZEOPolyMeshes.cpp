@@ -82,7 +82,11 @@ ZEOPolySubMesh* ZEOPolySubMesh::New(ZEOIPolyMesh* parent, const ZEORawCollint& t
   for (const int triangle : numbers) {
     if (!parent->HasTriangle(triangle)) return nullptr;
   }
-  return new ZEOPolySubMesh(parent, ZEORef<const ZEOPolyMeshPart>(new ZEOPolyMeshPart(std::move(numbers))));
+  return New(*parent, std::move(numbers));
+}
+
+ZEOPolySubMesh* ZEOPolySubMesh::New(ZEOIPolyMesh& parent, std::vector<int> triangles) {
+  return new ZEOPolySubMesh(&parent, ZEORef<const ZEOPolyMeshPart>(new ZEOPolyMeshPart(std::move(triangles))));
 }
 
 ZEOPolySubMesh::ZEOPolySubMesh(ZEOIPolyMesh* parent, ZEORef<const ZEOPolyMeshPart> part)

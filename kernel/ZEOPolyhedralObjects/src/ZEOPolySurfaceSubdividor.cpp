@@ -164,16 +164,16 @@ std::vector<int> ZEOPolySurfaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars
   for (int t = 0; t < bars.GetNbTriangles(); ++t) values[t] = _partition.GetValue(bars.GetTriangleId(t));
   std::vector<int> partOf = PartFinder(bars, values).Run();
 
-  std::vector<ZEORawCollint> triangles;
+  std::vector<std::vector<int>> triangles;
   for (int t = 0; t < bars.GetNbTriangles(); ++t) {
     if (partOf[t] == std::ssize(triangles)) {
       triangles.emplace_back();
       _parts.push_back({ZEORef<ZEOPolySubMesh>(), values[t]});
     }
-    triangles[partOf[t]].Append(bars.GetTriangleId(t));
+    triangles[partOf[t]].push_back(bars.GetTriangleId(t));
   }
   for (int part = 0; part < std::ssize(triangles); ++part) {
-    _parts[part].mesh = ZEORef(ZEOPolySubMesh::New(&_mesh, triangles[part]));
+    _parts[part].mesh = ZEORef(ZEOPolySubMesh::New(_mesh, std::move(triangles[part])));
   }
   return partOf;
 }
