@@ -1,17 +1,24 @@
 // Distances between bodies of many triangles: trees cost time in proportion to the size, the distance itself next to
 // nothing, unless one body follows the other all over.
+//
+// Column "xCGAL" tells how many times as fast ours is, on one thread: it is to be at least 1.
 
-#include <benchmark/benchmark.h>
+#include <tbb/global_control.h>
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMaximalDistance.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMinimalDistance.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBVHTreeBuilder.h"
+#include "common/Timing.h"
+#include "common/Yardstick.h"
 #include "support/Bodies.h"
 
+using namespace bench;
 using namespace support;
 
 namespace {
+
+constexpr double Error = 0.001;
 
 ZEORef<ZEOBVHTree> MakeTree(ZEOPolyBody& body) {
   ZEORef<ZEOBVHTree> tree;
@@ -24,26 +31,43 @@ void BuildTree(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(MakeTree(*body));
 }
 
-template <class Distance = ZEOPolyBVHMinimalDistance>
-void Measure(benchmark::State& state, double radius, double distance) {
-  const int nbTriangles = static_cast<int>(state.range(0));
-  const ZEORef<ZEOBVHTree> one = MakeTree(*MakePolyBody(MakeSphere(100, nbTriangles)));
-  const ZEORef<ZEOBVHTree> two = MakeTree(*MakePolyBody(MakeSphere(radius, nbTriangles).Move(distance, 0, 0)));
-  Distance measure{ZEOTolerance()};
+// The medians of runs on trees that were made before, as CGAL's are.
+template <class Distance>
+double MeasureBalls(benchmark::State& state, const Triangles& first, const Triangles& second) {
+  const tbb::global_control threads(tbb::global_control::max_allowed_parallelism, 1);
+  const ZEORef<ZEOBVHTree> one = MakeTree(*MakePolyBody(first)), two = MakeTree(*MakePolyBody(second));
+  Distance measure{ZEOTolerance(Error)};
   measure.SetOperands(one.Get(), two.Get());
   benchmark::DoNotOptimize(measure.Run());  // The first run completes the trees.
-  for (auto _ : state) benchmark::DoNotOptimize(measure.Run());
+  return ReportMedian(state, [&] { return Measure([&] { benchmark::DoNotOptimize(measure.Run()); }); });
 }
-void Apart(benchmark::State& state) { Measure(state, 100, 250); }
-void Crossing(benchmark::State& state) { Measure(state, 100, 50); }
-void Around(benchmark::State& state) { Measure(state, 150, 0); }
-void Farthest(benchmark::State& state) { Measure<ZEOPolyBVHMaximalDistance>(state, 100, 50); }
 
-BENCHMARK(BuildTree)->RangeMultiplier(10)->Range(10'000, 1'000'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(Apart)->RangeMultiplier(10)->Range(10'000, 1'000'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(Crossing)->RangeMultiplier(10)->Range(10'000, 1'000'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(Around)->RangeMultiplier(10)->Range(10'000, 1'000'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(Farthest)->RangeMultiplier(10)->Range(10'000, 1'000'000)->Unit(benchmark::kMillisecond);
+void Least(benchmark::State& state, double radius, double distance) {
+  const Triangles first = MakeSphere(100, static_cast<int>(state.range(0)));
+  const Triangles second = MakeSphere(radius, static_cast<int>(state.range(0))).Move(distance, 0, 0);
+  const double time = MeasureBalls<ZEOPolyBVHMinimalDistance>(state, first, second);
+  state.counters["xCGAL"] = GetCgalLeastDistanceTime(first, second) / time;
+}
+
+void Largest(benchmark::State& state, double radius, double distance) {
+  const Triangles first = MakeSphere(100, static_cast<int>(state.range(0)));
+  const Triangles second = MakeSphere(radius, static_cast<int>(state.range(0))).Move(distance, 0, 0);
+  const double time = MeasureBalls<ZEOPolyBVHMaximalDistance>(state, first, second);
+  state.counters["xCGAL"] = GetCgalLargestDistanceTime(first, second, Error) / time;
+}
+
+void BySize(benchmark::internal::Benchmark* rows) {
+  rows->ArgName("triangles")->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Apply(TimeByMedian);
+}
+BENCHMARK(BuildTree)
+    ->ArgName("triangles")
+    ->RangeMultiplier(10)
+    ->Range(10'000, 1'000'000)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Least, Apart, 100, 250)->Apply(BySize);
+BENCHMARK_CAPTURE(Least, Crossing, 100, 50)->Apply(BySize);
+BENCHMARK_CAPTURE(Least, Around, 150, 0)->Apply(BySize);
+BENCHMARK_CAPTURE(Largest, Crossing, 100, 50)->Apply(BySize);
 
 }  // namespace
 

@@ -4,15 +4,21 @@
 
 #ifdef HAS_CGAL
 
+#include <CGAL/AABB_face_graph_triangle_primitive.h>
+#include <CGAL/AABB_traits.h>
+#include <CGAL/AABB_tree.h>
 #include <CGAL/Exact_predicates_inexact_constructions_kernel.h>
 #include <CGAL/Polygon_mesh_processing/clip.h>
 #include <CGAL/Polygon_mesh_processing/corefinement.h>
+#include <CGAL/Polygon_mesh_processing/distance.h>
+#include <CGAL/Polygon_mesh_processing/intersection.h>
 #include <CGAL/Polygon_mesh_slicer.h>
 #include <CGAL/Surface_mesh.h>
 #include <CGAL/Surface_mesh_simplification/Policies/Edge_collapse/Count_stop_predicate.h>
 #include <CGAL/Surface_mesh_simplification/Policies/Edge_collapse/GarlandHeckbert_plane_policies.h>
 #include <CGAL/Surface_mesh_simplification/edge_collapse.h>
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "common/Timing.h"
@@ -39,6 +45,15 @@ double TimeUnion(Mesh first, Mesh second) {
     if (!CGAL::Polygon_mesh_processing::corefine_and_compute_union(first, second, result))
       throw std::runtime_error("CGAL has no result");
   });
+}
+
+double GetSquareDistance(const Point& point, const CGAL::Bbox_3& box) {
+  double square = 0;
+  for (int axis = 0; axis < 3; ++axis) {
+    const double gap = std::max({box.min(axis) - point[axis], point[axis] - box.max(axis), 0.0});
+    square += gap * gap;
+  }
+  return square;
 }
 
 }  // namespace
@@ -117,6 +132,48 @@ double GetCgalSectionTime(const support::Triangles& triangles, const std::vector
   });
 }
 
+double GetCgalLeastDistanceTime(const support::Triangles& first, const support::Triangles& second) {
+  using Tree = CGAL::AABB_tree<CGAL::AABB_traits<Kernel, CGAL::AABB_face_graph_triangle_primitive<Mesh>>>;
+  const Mesh meshes[] = {MakeMesh(first), MakeMesh(second)};
+  Tree trees[2];
+  for (const int k : {0, 1}) {
+    trees[k].insert(faces(meshes[k]).first, faces(meshes[k]).second, meshes[k]);
+    trees[k].build();
+    trees[k].accelerate_distance_queries();
+  }
+  const auto measure = [&] {
+    if (CGAL::Polygon_mesh_processing::do_intersect(meshes[0], meshes[1])) return 0.0;
+    double least = HUGE_VAL;
+    for (const int k : {0, 1}) {
+      const CGAL::Bbox_3 box = trees[1 - k].bbox();
+      const auto isNearer = [&](Mesh::Vertex_index a, Mesh::Vertex_index b) {
+        return GetSquareDistance(meshes[k].point(a), box) < GetSquareDistance(meshes[k].point(b), box);
+      };
+      // Begun with the nearest corner, most others lie too far from the other mesh's box.
+      const auto vertices = meshes[k].vertices();
+      const auto nearest = std::min_element(vertices.begin(), vertices.end(), isNearer);
+      least = std::min(least, trees[1 - k].squared_distance(meshes[k].point(*nearest)));
+      for (const Mesh::Vertex_index vertex : vertices) {
+        const Point& point = meshes[k].point(vertex);
+        if (GetSquareDistance(point, box) < least) least = std::min(least, trees[1 - k].squared_distance(point));
+      }
+    }
+    return least;
+  };
+  return GetMedian([&] { return Measure([&] { benchmark::DoNotOptimize(measure()); }); });
+}
+
+double GetCgalLargestDistanceTime(const support::Triangles& first, const support::Triangles& second, double error) {
+  const Mesh one = MakeMesh(first), other = MakeMesh(second);
+  return GetMedian([&] {
+    return Measure([&] {
+      benchmark::DoNotOptimize(
+          CGAL::Polygon_mesh_processing::bounded_error_symmetric_Hausdorff_distance<CGAL::Sequential_tag>(one, other,
+                                                                                                          error));
+    });
+  });
+}
+
 }  // namespace bench
 
 #else
@@ -128,6 +185,8 @@ double GetCgalRemovalTime(const support::Triangles&, const std::vector<support::
 double GetCgalDecimationTime(const support::Triangles&, int) { return NAN; }
 double GetCgalClipTime(const support::Triangles&, const std::vector<support::Triangles>&) { return NAN; }
 double GetCgalSectionTime(const support::Triangles&, const std::vector<double>&) { return NAN; }
+double GetCgalLeastDistanceTime(const support::Triangles&, const support::Triangles&) { return NAN; }
+double GetCgalLargestDistanceTime(const support::Triangles&, const support::Triangles&, double) { return NAN; }
 
 }  // namespace bench
 

@@ -23,6 +23,11 @@ double GetCgalClipTime(const support::Triangles& mesh, const std::vector<support
 // Of its slicer at these heights, with the tree that it makes for all of them.
 double GetCgalSectionTime(const support::Triangles& mesh, const std::vector<double>& heights);
 
+// The medians for the distances between two meshes, whose trees were made before. The least one is asked of the corners
+// of each mesh alone: nothing tells it of whole triangles. The largest one may err by so much.
+double GetCgalLeastDistanceTime(const support::Triangles& first, const support::Triangles& second);
+double GetCgalLargestDistanceTime(const support::Triangles& first, const support::Triangles& second, double error);
+
 // Clipper: the union of loops in a plane. Where they run around a place more often to one side than to the other, it is
 // covered.
 using Loops = std::vector<std::vector<ZEOMathPoint2D>>;
