@@ -57,6 +57,16 @@ class FaceMeshes : public ZEOPolyBodyCopier::Meshes {
 
 FaceMeshes::FaceMeshes(const ZEOPolyBody& body, bool isBoundaryFrozen)
     : _body(body), _meshes(body.GetNbFaces()), _trianglesOf(body.GetNbFaces()) {
+  std::size_t nbTriangles = 0, nbVertices = 0;
+  for (int k = 1; k <= body.GetNbFaces(); ++k) {
+    const ZEOIPolyMesh& mesh = *body.GetFace(k)->GetSurface()->GetMesh();
+    nbTriangles += mesh.GetNbTriangles();
+    nbVertices += mesh.GetNbVertices();
+  }
+  _complex.position.reserve(nbVertices);
+  _complex.isFixed.reserve(nbVertices);
+  _complex.corner.reserve(nbTriangles);
+  _complex.face.reserve(nbTriangles);
   ZEOMapOfPtrToInt pointOfVertex, rankOfEdge;
   for (int k = 1; k <= body.GetNbVertices(); ++k) {
     ZEOMathPoint position;
@@ -108,6 +118,7 @@ void FaceMeshes::AddFace(int face, const ZEOMapOfPtrToInt& pointOfVertex, const 
     }
   }
   const ZEOPolyMeshView view = mesh.GetView();
+  _trianglesOf[face].reserve(view.count);
   for (int k = 0; k < view.count; ++k) {
     std::array<int, 3> corner = view.GetVertices(view.GetTriangleId(k));
     for (int& vertex : corner) {

@@ -73,6 +73,7 @@ void CollapseParts(Decimation::SharedState& shared) {
   std::vector<Decimation::History> histories(shared.nbParts);
   shared.mark.assign(shared.mesh.position.size(), 0);
   tbb::parallel_for(0, shared.nbParts, [&](int part) {
+    histories[part].Reserve(ofPart[part].size());
     Decimation::Collapser(shared, part, LittleTurn, histories[part]).Run(std::move(ofPart[part]));
   });
   shared.history.Join(histories);

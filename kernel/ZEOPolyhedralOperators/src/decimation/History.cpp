@@ -4,6 +4,12 @@
 
 namespace Decimation {
 
+void History::Reserve(std::size_t count) {
+  constexpr std::size_t MostTriangles = 7;  // Around most points, when their turn comes.
+  _entries.reserve(count);
+  _corners.reserve(MostTriangles * count);
+}
+
 void History::Join(const std::vector<History>& others) {
   std::size_t nbEntries = _entries.size(), nbCorners = _corners.size();
   for (const History& other : others) {

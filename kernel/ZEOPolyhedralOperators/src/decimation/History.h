@@ -17,6 +17,8 @@ class History {
     std::span<const Corner> corners;
   };
 
+  // For so many collapses of ordinary points.
+  void Reserve(std::size_t count);
   void Begin(int from, int to) { _entries.push_back({from, to, static_cast<int>(_corners.size())}); }
   // Of the collapse that has begun.
   void Add(int corner, int vertex) { _corners.push_back({corner, vertex}); }
