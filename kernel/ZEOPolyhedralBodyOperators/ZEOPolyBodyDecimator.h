@@ -12,8 +12,8 @@ class ZEOPolyBodyUnaryObserver;
 
 // Thins out the meshes of a polyhedral body. The result has the same cells, one to one; common edges stay common.
 //
-// Neither surface leaves the other one by more than the deviation, up to a tenth; this is measured. A body that doesn't
-// pass through itself doesn't do so afterwards either.
+// Neither surface leaves the other one by more than the deviation, but for a tenth, rarely a fifth; this is measured. A
+// body that doesn't pass through itself doesn't do so afterwards either.
 class ZEO_KERNEL_API ZEOPolyBodyDecimator {
  public:
   explicit ZEOPolyBodyDecimator(void* = nullptr) {}

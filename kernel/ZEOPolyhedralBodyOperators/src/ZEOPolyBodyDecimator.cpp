@@ -235,12 +235,15 @@ bool DeviationCheck::IsNear(const Complex& thinned, int triangle) const {
 
 // Follows the bar over the old triangles, from the end that has fewer of them.
 bool DeviationCheck::IsBarNear(int from, int to) const {
+  constexpr int NbSteps = 8;  // With half as many, a ridge between two places may be a third higher than the deviation.
   if (GetTrianglesAt(from).size() > GetTrianglesAt(to).size()) std::swap(from, to);
   const ZEOMathPoint& start = _mesh.position[from];
-  const ZEOMathVector way = _mesh.position[to] - start;
+  const ZEOMathVector step = (_mesh.position[to] - start) / NbSteps;
   int triangle = GetTrianglesAt(from).front();
-  return std::ranges::all_of(std::array{0.25, 0.5, 0.75},
-                             [&](double share) { return Approach(start + share * way, triangle); });
+  for (int k = 1; k < NbSteps; ++k) {
+    if (!Approach(start + k * step, triangle)) return false;
+  }
+  return true;
 }
 
 // Goes on to a triangle that is nearer to the place, until one is near enough.
@@ -399,7 +402,7 @@ void Report(const ZEOPolyBody& body, const FaceMeshes& meshes, const ZEOMapOfPtr
 
 HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation* transformation,
                                   ZEOPolyBodyUnaryObserver* observer, int, ZEOPolyBody*& result) const {
-  constexpr double Caution = 0.98, Margin = 1.05;  // So that few triangles turn out to be too far off.
+  constexpr double Caution = 0.98;  // So that few triangles turn out to be too far off.
   result = nullptr;
   if (_faceDeviation < 0 || _edgeDeviation < 0) return E_FAIL;
   FaceMeshes meshes(body, _isBoundaryFrozen);
@@ -415,7 +418,7 @@ HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation
   std::vector<Lens> lenses = FindLenses(body);
   for (Lens& lens : lenses) Orient(mesh, meshes, lens);
   std::erase_if(lenses, [&](const Lens& lens) { return !FindFlatTriangles(mesh, meshes, {lens}, flatness).empty(); });
-  const DeviationCheck deviationCheck(meshes.GetComplex(), Margin * std::max(_faceDeviation, _edgeDeviation));
+  const DeviationCheck deviationCheck(meshes.GetComplex(), std::max(_faceDeviation, _edgeDeviation));
   ZEORef<ZEOPolyBody> copy;
   ZEOMapOfPtrToPtr imageOf;
   const auto makeCopy = [&](const Complex& thinned) {

@@ -99,7 +99,7 @@ std::vector<int> FindChanged(const ZEOPolyMeshComplex& mesh, std::vector<std::ar
 
 void ZEOPolyMeshDecimator::Run(ZEOPolyMeshComplex& mesh, const Check& check) const {
   using Remedy = Decimation::SharedState::Remedy;
-  constexpr int MaxTrials = 8;
+  constexpr int MaxHalvings = 8;
   std::vector<char> isKept(mesh.position.size());
   const EdgeThinner thinner(mesh, _edgeDeviation, _maxAngle);
   for (const std::vector<int>& edge : mesh.edges) thinner.Choose(edge, isKept);
@@ -110,11 +110,13 @@ void ZEOPolyMeshDecimator::Run(ZEOPolyMeshComplex& mesh, const Check& check) con
   CollapseParts(shared);
   if (continues()) Collapse(shared, LittleTurn, shared.FindActivePoints(false));
   if (continues()) Collapse(shared, LargeTurn, shared.FindActivePoints(true));
-  for (int trial = 1; continues(); ++trial) {
+  int nbHalvings = 0;
+  while (continues()) {
     const auto& [themselves, nearOthers] = check(mesh, FindChanged(mesh, known));
-    const bool isLate = trial > MaxTrials;
-    const bool hasOther = shared.TakeBack(themselves, isLate ? Remedy::Nothing : Remedy::OtherPoint);
-    const bool hasLess = shared.TakeBack(nearOthers, isLate ? Remedy::Nothing : Remedy::HalfDeviation);
+    const bool hasOther = shared.TakeBack(themselves, Remedy::OtherPoint);
+    if (!nearOthers.empty()) ++nbHalvings;
+    const bool hasLess =
+        shared.TakeBack(nearOthers, nbHalvings > MaxHalvings ? Remedy::Nothing : Remedy::HalfDeviation);
     if (!hasOther && !hasLess) break;
     const std::vector<int> active = shared.FindActivePoints(false);
     Collapse(shared, LittleTurn, active);
