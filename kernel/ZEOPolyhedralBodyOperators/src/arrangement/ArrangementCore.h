@@ -161,6 +161,7 @@ struct ZEOPolyArrangement::Core {
 
   template <class Visit>
   void VisitFacesInOnePlace(int cut, Visit visit) const;
+  std::vector<bool> FindWidePatches() const;
   std::set<int> FindFoldedLumps(int cut) const;
   std::vector<std::unique_ptr<Core>> Separate(int cut, const std::vector<int>& partOf) const;
   std::unique_ptr<Core> ShowFaces(int cut, const std::vector<bool>& isShown) const;

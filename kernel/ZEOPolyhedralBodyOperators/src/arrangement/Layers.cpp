@@ -51,19 +51,38 @@ std::vector<std::unique_ptr<ZEOPolyArrangement::Core>> ZEOPolyArrangement::Core:
   return layers;
 }
 
+// Faces of one lump also come to lie on each other beside a sharp edge, where they are nearer than the tolerance. That
+// is no fold.
 template <class Visit>
 void ZEOPolyArrangement::Core::VisitFacesInOnePlace(int cut, Visit visit) const {
+  const std::vector<Operand::Cell>& cells = flat[cut].cell;
+  std::vector<bool> isWide;
   SourceTriangle only;
-  for (const Patch& patch : regions.patch) {
-    if (patch.triangle < 0) continue;
-    const auto sources = mesh->GetSources(patch.triangle, only);
+  for (std::size_t patch = 0; patch < regions.patch.size(); ++patch) {
+    if (regions.patch[patch].triangle < 0) continue;
+    const auto sources = mesh->GetSources(regions.patch[patch].triangle, only);
     for (const SourceTriangle& one : sources)
-      for (const SourceTriangle& two : sources)
-        if (one.operand == cut && two.operand == cut)
-          if (const int lower = flat[cut].GetCell(one.triangle), higher = flat[cut].GetCell(two.triangle);
-              lower < higher)
-            visit(lower, higher);
+      for (const SourceTriangle& two : sources) {
+        if (one.operand != cut || two.operand != cut) continue;
+        const int lower = flat[cut].GetCell(one.triangle), higher = flat[cut].GetCell(two.triangle);
+        if (lower >= higher) continue;
+        if (isWide.empty()) isWide = FindWidePatches();
+        if (isWide[patch] || cells[lower].lump != cells[higher].lump) visit(lower, higher);
+      }
   }
+}
+
+// With a triangle that is higher than a few tolerances.
+std::vector<bool> ZEOPolyArrangement::Core::FindWidePatches() const {
+  const double least = 4 * options.GetEffectiveTolerance();
+  std::vector<bool> isWide(regions.patch.size());
+  for (const int triangle :
+       mesh->CollectFromTriangles<int>([](int number, std::vector<int>&all) { all.push_back(number); })) {
+    const auto [a, b, c] = mesh->GetCorners(mesh->GetVertices(triangle));
+    const double longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
+    if (((b - a) ^ (c - a)).Norm() > least * longest) isWide[regions.GetPatch(*mesh, triangle)] = true;
+  }
+  return isWide;
 }
 
 std::set<int> ZEOPolyArrangement::Core::FindFoldedLumps(int cut) const {
