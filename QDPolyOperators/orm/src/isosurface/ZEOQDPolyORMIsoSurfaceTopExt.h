@@ -113,6 +113,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   struct Run {
     bool isSurfaceInPlace = false;          // Each triangle lies in its element, but for half the resolution,
     std::vector<ZEOMathPoint> movedPlaces;  // and for those with a corner there.
+    bool isSurfaceInElements = false;       // And the elements lie side by side.
     ZEOMapOfPtrToPtr mergedNodes;           // Node → the iso-node that took its place.
     ZEOMapOfIntToInt groupOfTag;            // Origin volume → its group; 0 → the next free one.
     ZEOQDPolyORMFaceKeys keys;

@@ -56,7 +56,7 @@ bool ZEOQDPolyORMIsoSurfaceTopExt::IsSurfaceInElements() const {
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CheckIfReady() const {
   const HRESULT ready =
-      IsSurfaceInElements()
+      _Run.isSurfaceInElements
           ? ZEOPolyIsZEOBodyReady(*_Run.polyBody, _Tolerance, _Run.movedPlaces, GetSoftwareConfiguration())
           : ZEOPolyIsZEOBodyReady(_Run.polyBody.Get(), _Tolerance, 0, GetSoftwareConfiguration(), nullptr);
   if (ready < 0) Trace() << "FAILED to check the polyBody FullResult\n";
@@ -65,6 +65,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CheckIfReady() const {
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSolid() {
   SaveCapture("visu_PolyBody_Vol.poly", _Run.polyBody.Get());
+  _Run.isSurfaceInElements = IsSurfaceInElements();
   const HRESULT ready = CheckIfReady();
   if (ready < 0) return ready;
   if (ready > 0) {
@@ -103,6 +104,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
     if (IsVolumeOfResult(key.behind) && IsVolumeOfResult(key.front)) face->SetRelativeOrientation(0);
   }
   SaveCapture("visu_BeforePolyVolume.poly", _Run.polyBody.Get());
+  _Run.isSurfaceInElements = IsSurfaceInElements();
   const HRESULT ready = CheckIfReady();
   if (ready < 0) return ready;
   if (SetProgressionValue(HealingStart) < 0) return E_FAIL;
@@ -114,6 +116,8 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
       Trace() << "FAILED to heal the polyBody\n";
       return E_FAIL;
     }
+  } else if (_Run.isSurfaceInElements && CheckIfReady() < 0) {
+    return E_FAIL;  // Without this check the import would make a longer one.
   }
   return SetProgressionValue(HealingEnd) < 0 ? E_FAIL : S_OK;
 }
