@@ -45,16 +45,22 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
   bool AreOverlapping(int one, int other);
 
  private:
+  struct Triangle {
+    ZEOMathPoint corners[3];
+    int orientation;
+  };
   // The triangles of one mesh. Within the skin they count on from `first`.
   struct Part {
     ZEOPolyMeshView view;
     int orientation;
     int first;
     ZEOMathBox box;
-  };
-  struct Triangle {
-    ZEOMathPoint corners[3];
-    int orientation;
+
+    // By its place in the mesh, from 0.
+    Triangle GetTriangle(int k) const {
+      const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+      return {{view.position[a], view.position[b], view.position[c]}, orientation};
+    }
   };
   struct Skin {
     std::vector<Part> parts;

@@ -106,22 +106,23 @@ bool ZEOPolySkinNesting::CountWindings(const ZEOMathPoint& point, double resolut
   const ZEOPolyExactArithmetic arithmetic(2);
   const RayUpwards ray(arithmetic, point);
   bool isTouching = false;
-  const auto look = [&](int number) {
-    const Triangle triangle = skin.GetTriangle(number);
+  const auto look = [&](const Triangle& triangle) {
+    const ZEOMathBox box = GetBoxOf(triangle.corners);
+    if (!isNearRay(box)) return;
     double weights[3];
-    isTouching = isTouching || (GetBoxOf(triangle.corners).IsContaining(point, resolution) &&
+    isTouching = isTouching || (box.IsContaining(point, resolution) &&
                                 ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(
                                     point, triangle.corners, weights) <= resolution * resolution);
     if (!isTouching) nbWindings += triangle.orientation * ray.Cross(triangle.corners);
   };
   if (skin.tree.IsEmpty() && ++skin.nbQuestions > MaxQuestionsWithoutTree) skin.BuildTree();
   if (!skin.tree.IsEmpty()) {
-    skin.tree.ForEach(isNearRay, [&](int place) { look(skin.triangleAt[place]); });
+    skin.tree.ForEach(isNearRay, [&](int place) { look(skin.GetTriangle(skin.triangleAt[place])); });
     return !isTouching;
   }
   for (const Part& part : skin.parts) {
     if (!isNearRay(part.box)) continue;
-    for (int k = 0; k < part.view.count; ++k) look(part.first + k);
+    for (int k = 0; k < part.view.count; ++k) look(part.GetTriangle(k));
   }
   return !isTouching;
 }
@@ -130,8 +131,7 @@ ZEOPolySkinNesting::Triangle ZEOPolySkinNesting::Skin::GetTriangle(int triangle)
   const auto next = std::upper_bound(parts.begin(), parts.end(), triangle,
                                      [](int number, const Part& part) { return number < part.first; });
   const Part& part = *std::prev(next);
-  const auto [a, b, c] = part.view.GetVertices(part.view.GetTriangleId(triangle - part.first));
-  return {{part.view.position[a], part.view.position[b], part.view.position[c]}, part.orientation};
+  return part.GetTriangle(triangle - part.first);
 }
 
 // The middles of the triangles, with large steps from one to the next: where the first ones touch something, their
