@@ -27,7 +27,7 @@ class ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper : public ZEOQDPolyTopOperator
 };
 
 // Side 1 is where the oriented normals of the splitter point, or the left of its wires, seen from the tips of the
-// body's normals; -1 is the other one; 0 keeps both.
+// body's normals; -1 is the other one; 0 keeps both. What lies on the splitter is parted from what lies beside it.
 //
 // Body and splitter are polyhedral. In place of one of them an infinite plane will do; in place of the splitter also an
 // exact body with straight edges and flat faces. Null otherwise.

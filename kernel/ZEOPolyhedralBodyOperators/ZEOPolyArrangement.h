@@ -162,7 +162,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   struct Piece {
     int number;
     // 1 behind the cutter's faces or left of its wires, -1 the other side, 0 when no cut bounds the piece, 2 when cuts
-    // put it on both sides. Cuts with the same piece on both sides don't count. What lies on the cutter gets 1.
+    // put it on both sides. Cuts with the same piece on both sides don't count. What lies on a surface that cuts gets
+    // -1 where all that is beside it has 1, else 1.
     short side;
     short mainSide;  // where the longer or larger part of the cuts puts it
     Cut cut;

@@ -213,7 +213,7 @@ void ZEOQDPolyOperBodyJournal::RetrieveUntouchedDomains(ZEOListPtrZEODomain& van
     bool isVanished = true, isIntact = intact != nullptr;
     for (ZEOCell* cell : GetCellsOfDomain(*domain)) {
       ZEOListPtrZEOCell images;
-      if (const ZEOQDPolyOperCellJournal* journal = GetPolyOperCellJournal(*cell)) journal->GetImageCells(images, 0, 0);
+      if (const ZEOQDPolyOperCellJournal* journal = GetPolyOperCellJournal(*cell)) journal->GetImageCells(images, 1, 0);
       isVanished = isVanished && images.Size() == 0;
       isIntact = isIntact && images.Size() == 1 && images[1] == cell;
       if (!isVanished && !isIntact) break;

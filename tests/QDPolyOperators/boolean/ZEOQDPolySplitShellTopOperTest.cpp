@@ -8,6 +8,7 @@
 #include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 #include "support/Origins.h"
+#include "support/Walls.h"
 
 namespace {
 
@@ -343,6 +344,39 @@ TEST_F(SplitShell, PartsCommonAreasAlsoInTiles) {
     ZEOBody* body = MakeBody(factory, open(MakeTiledCube(3, 3, tile).Move(1.5, 1.5, 1.5), 3), Kind::Skin);
     for (const short side : {1, -1}) {
       EXPECT_NEAR(GetArea(Split(body, splitter, side), -1, 4), side == 1 ? 8 : 37, 1e-6) << tile;
+    }
+  }
+}
+
+// Turning the cutter round exchanges the sides.
+TEST_F(SplitShell, PartsWallsThatRunAlongTheCutter) {
+  const struct {
+    const char* name;
+    Triangles body, cutter;
+    double areas[2];
+  } cases[] = {
+      {"the cutter ends in the wall",
+       MakeWalls({{4, 2}, {1, 2}}, 1, 4),
+       MakeWalls({{4, 1}, {2, 1}, {2, 2}, {3, 2}}, 0, 3),
+       {7, 2}},
+      {"it goes on in line with a wall where another one turns off",
+       MakeWalls({{1, 3}, {1, 4}, {3, 4}}, 2, 4),
+       MakeWalls({{1, 4}, {0, 4}, {0, 2}, {1, 2}, {1, 3}}, 2, 5),
+       {2, 4}},
+      {"it only touches another wall of the body, which stays whole",
+       MakeWalls({{2, 0}, {2, 4}}, 1, 2).Append(MakeWalls({{0, 2}, {4, 2}}, 0, 4)),
+       MakeWalls({{1, 1}, {2, 2}, {3, 1}}, 0, 3),
+       {2 + 16, 2 + 16}},
+  };
+  for (const auto& [name, mesh, cutter, areas] : cases) {
+    for (const bool isTurned : {false, true}) {
+      SCOPED_TRACE(testing::Message() << name << (isTurned ? ", turned" : ""));
+      ZEOBody* splitter = MakeBody(factory, isTurned ? Triangles(cutter).Invert() : cutter, Kind::Skin);
+      for (const short side : {1, -1}) {
+        const ZEOBody* result = Split(MakeBody(factory, mesh, Kind::Skin), splitter, side);
+        ASSERT_TRUE(result);
+        EXPECT_NEAR(GetTriangles(*result).GetArea(), areas[(side == 1) == isTurned], 1e-9);
+      }
     }
   }
 }

@@ -6,6 +6,7 @@
 #include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "support/OperatorTest.h"
 #include "support/Origins.h"
+#include "support/Walls.h"
 
 namespace {
 
@@ -176,6 +177,20 @@ TEST_F(TrimShells, DropsWholePartsInTilesToo) {
       const ZEOBody* result =
           Run(ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), box, second, side1, side2));
       EXPECT_NEAR(result ? GetTriangles(*result).GetArea() : 0, area, 1e-6);
+    }
+  }
+}
+
+// Each ends in a corner of the other one, in line with one of its walls.
+TEST_F(TrimShells, LeavesNoPieceOnBothSides) {
+  ZEOBody *first = MakeBody(factory, MakeWalls({{2, 4}, {3, 4}, {3, 1}}, 0, 1), Kind::Skin),
+          *second = MakeBody(factory, MakeWalls({{4, 3}, {2, 3}, {2, 4}, {1, 4}}, 0, 1), Kind::Skin);
+  for (const short side1 : {1, -1}) {
+    for (const short side2 : {1, -1}) {
+      const ZEOBody* result =
+          Run(ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), first, second, side1, side2));
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(GetTriangles(*result).GetArea(), 4, 1e-9) << side1 << ", " << side2;
     }
   }
 }

@@ -24,7 +24,8 @@ int FindWire(const Core& core, const Core::BarRecord& record, const Core::Cutter
 // The triangles around a bar that lie on the operand or on the cutter.
 class Fan {
  public:
-  Fan(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter) : _core(core) {
+  Fan(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter)
+      : _core(core), _isSolid(core.operand[cutter.operand]->isSolid) {
     const Core::Uses uses = core.GetUsesOn(bar, operand, cutter);
     if (uses.empty()) return;
     for (const BarUse& use : core.SortAroundBar(uses, core.GetUses(core.bar[bar])[0])) {
@@ -34,18 +35,27 @@ class Fan {
     }
   }
 
+  // What lies on the cutter, and what goes on in its plane where it ends, is on no side there. So that these are parted
+  // from the rest, they get the side that is free.
   std::vector<BarCut::Side> GetSides() const {
     std::vector<BarCut::Side> sides;
-    const bool hasCommon =
-        std::any_of(_blade.begin(), _blade.end(), [](const Blade& blade) { return blade.IsCommon(); });
+    bool isAnyCommon = false, isAnyFirst = false, isAnySecond = false;
     for (int i = 0; i < static_cast<int>(_blade.size()); ++i) {
       const Blade& blade = _blade[i];
       if (blade.own == 0) continue;
-      int side = blade.IsCommon() ? 1 : GetSide(i);
-      const bool goesOn = side == 0 && hasCommon;
-      if (goesOn) side = -1;
+      const int side = blade.IsCommon() ? 0 : GetSide(i);
+      isAnyCommon |= blade.IsCommon();
+      isAnyFirst |= side > 0;
+      isAnySecond |= side < 0;
       // A patch faces as the operand's triangles do when its orientation is 1.
-      sides.push_back({blade.patch, blade.use.isReversed != (blade.own > 0), side, goesOn});
+      sides.push_back({blade.patch, blade.use.isReversed != (blade.own > 0), side, blade.IsCommon()});
+    }
+    const int free = isAnyFirst == isAnySecond ? 0 : isAnyFirst ? -1 : 1;
+    const int ofCommon = free < 0 && !_isSolid ? -1 : 1;  // Solids take in their skin.
+    for (BarCut::Side& own : sides) {
+      if (own.side != 0) continue;
+      own.side = own.isCommon ? ofCommon : isAnyCommon ? -ofCommon : free;
+      own.isHint = true;
     }
     return sides;
   }
@@ -93,6 +103,7 @@ class Fan {
   }
 
   const Core& _core;
+  const bool _isSolid;        // the cutter
   std::vector<Blade> _blade;  // counter-clockwise seen from the end of the bar
   std::vector<int> _cutting;  // those on the cutter, by number
 };
@@ -182,14 +193,29 @@ void CutSides::LookAtBars(int operand, int cutter) {
   for (const Core::Cutter& leaf : _core.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, leaf, touched));
   UnionFind pieces = finder.Run();
   SetPieces(pieces, parts);
+  SetSidesOfCommon(_core.operand[cutter]->isSolid);
   SetCuts(touched);
+}
+
+// What lies on the cutter is on side 1, unless all that is beside it is there, too. Solids take in their skin.
+void CutSides::SetSidesOfCommon(bool isSolid) {
+  std::map<int, bool> isAllFirst;  // by piece, beside it
+  for (const auto& [common, other] : _besideCommon) {
+    const int piece = _piece[common], next = _piece[other];
+    if (piece != next) isAllFirst.try_emplace(piece, !isSolid).first->second &= GetMainSide(next) != -1;
+  }
+  for (const int patch : _common) {
+    const auto found = isAllFirst.find(_piece[patch]);
+    const bool isFirst = found == isAllFirst.end() || !found->second;
+    _size[_piece[patch]] = {isFirst ? 1.0 : 0.0, isFirst ? 0.0 : 1.0};
+  }
 }
 
 std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Core::Cutter& leaf, std::vector<int>& touched) {
   constexpr double Hint = 1e-6;  // that only counts where nothing else tells the side
   const MeetingLines& lines = _core.GetMeetingLines(operand, leaf);
   for (const int patch : _core.GetPlace(leaf).patch)
-    if (_onOperand[patch] != 0 && !lines.IsPatchPassed(patch)) _vote.push_back({-1, patch, 1e300, 0});  // lies on it
+    if (_onOperand[patch] != 0 && !lines.IsPatchPassed(patch)) _common.push_back(patch);
   std::vector<PatchAtBar> patches;
   for (const int bar : lines.GetCommonBars())
     for (const auto& [joint, cut] : GetJoints(bar, LookAtBar(bar, operand, leaf))) {
@@ -204,9 +230,11 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Core::Cutter& lea
         AddPatches(cut, joint, length, isDoubtful, patches);
       }
       if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.own[0].patch);
+      const auto common = std::ranges::find_if(cut.own, &BarCut::Side::isCommon);
       for (const BarCut::Side& own : cut.own) {
-        if (own.side == 0 || lines.IsPatchPassed(own.patch)) continue;  // It lies on the cutter, so on no side of it.
-        const bool isCut = cut.own.size() > 1 && !own.goesOn;  // else a free border that only touches the cutter
+        if (own.side == 0 || own.isCommon || lines.IsPatchPassed(own.patch)) continue;
+        if (common != cut.own.end()) _besideCommon.emplace_back(common->patch, own.patch);
+        const bool isCut = cut.own.size() > 1 && !own.isHint;  // else a free border that only touches the cutter
         const double weight = isCut ? length : Hint * length;
         // Outside one solid of the cutter may be inside the next one.
         const bool isFirst = own.side > 0 || IsInside(_core.regions.patch[own.patch], leaf.operand);
@@ -375,10 +403,17 @@ void CutSides::SetCuts(const std::vector<int>& touched) {
   }
 }
 
+// 1 when both are alike but for rounding.
+short CutSides::GetMainSide(int piece) const {
+  const auto [first, second] = _size[piece];
+  constexpr double Alike = 1 - 1e-10;
+  return first == 0 && second == 0 ? 0 : first >= Alike * second ? 1 : -1;
+}
+
 ZEOPolyArrangement::Piece CutSides::GetPiece(int patchOrRegion) const {
   const int piece = _piece[patchOrRegion];
   const auto [first, second] = _size[piece];
-  const short mainSide = first == 0 && second == 0 ? 0 : first >= second ? 1 : -1;
+  const short mainSide = GetMainSide(piece);
   const bool isOnBoth = std::min(first, second) > 0.01 * std::max(first, second);  // Needles may tell the wrong side.
   return {piece, isOnBoth ? short(2) : mainSide, mainSide, _cut[_part[patchOrRegion]]};
 }

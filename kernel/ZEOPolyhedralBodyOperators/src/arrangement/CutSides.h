@@ -15,7 +15,8 @@ struct BarCut {
     int patch;
     bool isLeft;
     int side;
-    bool goesOn = false;  // in the plane of the cutter where it ends: on no side, so it got one
+    bool isCommon = false;  // lies on the cutter
+    bool isHint = false;    // on no side, so it got one that is free
   };
   std::vector<Side> own;
   int wire = 0;  // 1 or -1: a wire of the cutter runs along the bar or against it
@@ -64,9 +65,11 @@ class CutSides {
   BarCut LookAtBar(int bar, int operand, const ZEOPolyArrangement::Core::Cutter& cutter) const;
   void LookAtPatches(int operand, int cutter);
   void SetPieces(UnionFind& pieces, UnionFind& parts);
+  void SetSidesOfCommon(bool isSolid);
   void Count();
   void JoinOverWalls(const std::vector<Wall>& patches);
   void SetCuts(const std::vector<int>& touched);
+  short GetMainSide(int piece) const;
 
   const ZEOPolyArrangement::Core& _core;
   std::vector<signed char> _onOperand;  // by patch: its orientation there
@@ -76,8 +79,10 @@ class CutSides {
   std::map<std::pair<int, int>, int> _joint;
   std::vector<int> _piece, _part;  // by patch or region: the lowest one of its piece and of all that hangs together
   std::vector<Vote> _vote;
-  std::vector<std::array<double, 2>> _size;   // by piece: how much of its cuts puts it on each side
-  std::vector<ZEOPolyArrangement::Cut> _cut;  // by part
+  std::vector<int> _common;                        // patches of a surface on the cutter
+  std::vector<std::pair<int, int>> _besideCommon;  // such a patch, and another one at its border
+  std::vector<std::array<double, 2>> _size;        // by piece: how much of its cuts puts it on each side
+  std::vector<ZEOPolyArrangement::Cut> _cut;       // by part
 };
 
 }  // namespace Arrangement
