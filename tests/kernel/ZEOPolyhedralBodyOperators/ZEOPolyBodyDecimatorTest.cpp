@@ -55,6 +55,15 @@ Triangles MakeNoisySphere() {
   return sphere;
 }
 
+Triangles MakeWavySphere() {
+  Triangles sphere = MakeSphere(10, 8000);
+  for (ZEOMathPoint& point : sphere.points) {
+    const double wave = 0.03 * std::sin(point.GetX()) * std::sin(point.GetY());
+    point = ZEOMathPoint() + (1 + wave) * ZEOMathVector(point);
+  }
+  return sphere;
+}
+
 // Two faces on a square that is bent along a diagonal, the upper one a little higher in the middle.
 Triangles MakeLens(double height, double bend = 0) {
   Triangles lens;
@@ -83,6 +92,7 @@ TEST(ZEOPolyBodyDecimatorTest, StaysNearWithTheSameCells) {
       {"cylinder", MakeCylinder(10, 20, 300), 0.1, 130},
       {"tiled cube", MakeTiledCube(4, 20, 10), 0.01, 48},
       {"noise", MakeNoisySphere(), 0.06, 1900},
+      {"waves", MakeWavySphere(), 0.02, 4000},
       {"two bodies", two, 0.02, 1600},
       {"thin wall", MakeSphere(10, 6000).Append(MakeSphere(9.9, 3000)), 0.2, 1700},
       {"cube", MakeCube(2), 0.5, 12},
