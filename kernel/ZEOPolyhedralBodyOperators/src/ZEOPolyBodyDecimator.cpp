@@ -188,6 +188,14 @@ class DeviationCheck {
   bool IsBarNear(int from, int to) const;
   bool Approach(const ZEOMathPoint& place, int& triangle) const;
 
+  // Where a triangle is nearest to a place: the point is its corner nearest to there.
+  struct Foot {
+    int triangle, point;
+    double square;  // Of the distance.
+  };
+  Foot Measure(const ZEOMathPoint& place, int triangle) const;
+  bool GoOn(const ZEOMathPoint& place, std::span<const int> triangles, Foot& foot) const;
+
   const Complex& _mesh;
   const double _squareDeviation;
   std::vector<int> _start, _triangles;  // Those at point p stand from _start[p] on.
@@ -233,42 +241,49 @@ bool DeviationCheck::IsNear(const Complex& thinned, int triangle) const {
   return true;
 }
 
-// Follows the bar over the old triangles, from the end that has fewer of them.
+// Follows the bar over the old triangles, from the one at its ends that is nearest to its first place. On a fan both
+// ends may be neighbours of the middle, and only one of them beside the bar.
 bool DeviationCheck::IsBarNear(int from, int to) const {
   constexpr int NbSteps = 8;  // With half as many, a ridge between two places may be a third higher than the deviation.
+  constexpr std::size_t Many = 32;
   if (GetTrianglesAt(from).size() > GetTrianglesAt(to).size()) std::swap(from, to);
   const ZEOMathPoint& start = _mesh.position[from];
   const ZEOMathVector step = (_mesh.position[to] - start) / NbSteps;
-  int triangle = GetTrianglesAt(from).front();
+  Foot foot = Measure(start + step, GetTrianglesAt(from).front());
+  GoOn(start + step, GetTrianglesAt(from), foot);
+  if (GetTrianglesAt(to).size() <= Many) GoOn(start + step, GetTrianglesAt(to), foot);
   for (int k = 1; k < NbSteps; ++k) {
-    if (!Approach(start + k * step, triangle)) return false;
+    if (!Approach(start + k * step, foot.triangle)) return false;
   }
   return true;
 }
 
 // Goes on to a triangle that is nearer to the place, until one is near enough.
 bool DeviationCheck::Approach(const ZEOMathPoint& place, int& triangle) const {
-  double weights[3];
-  const auto measure = [&](int t) {
-    const std::array<int, 3>& corner = _mesh.corner[t];
-    const ZEOMathPoint corners[3] = {_mesh.PlaceOf(corner[0]), _mesh.PlaceOf(corner[1]), _mesh.PlaceOf(corner[2])};
-    return Distance::SqDistanceMin_PointTriangle(place, corners, weights);
-  };
-  double square = measure(triangle);
-  while (square > _squareDeviation) {
-    const int nearest = _mesh.corner[triangle][std::ranges::max_element(weights) - weights];
-    const double last = square;
-    for (const int t : GetTrianglesAt(_mesh.pointOf[nearest])) {
-      const double other = measure(t);
-      if (other >= square) continue;
-      square = other;
-      triangle = t;
-      if (square <= _squareDeviation) return true;
-    }
-    if (square >= last) return false;
-    measure(triangle);
+  Foot foot = Measure(place, triangle);
+  while (foot.square > _squareDeviation && GoOn(place, GetTrianglesAt(foot.point), foot)) {
   }
-  return true;
+  triangle = foot.triangle;
+  return foot.square <= _squareDeviation;
+}
+
+DeviationCheck::Foot DeviationCheck::Measure(const ZEOMathPoint& place, int triangle) const {
+  const std::array<int, 3>& corner = _mesh.corner[triangle];
+  const ZEOMathPoint corners[3] = {_mesh.PlaceOf(corner[0]), _mesh.PlaceOf(corner[1]), _mesh.PlaceOf(corner[2])};
+  double weights[3];
+  const double square = Distance::SqDistanceMin_PointTriangle(place, corners, weights);
+  return {triangle, _mesh.pointOf[corner[std::ranges::max_element(weights) - weights]], square};
+}
+
+// To the first triangle that is near enough, or else to the nearest. No when none is nearer than before.
+bool DeviationCheck::GoOn(const ZEOMathPoint& place, std::span<const int> triangles, Foot& foot) const {
+  const double before = foot.square;
+  for (const int triangle : triangles) {
+    if (foot.square <= _squareDeviation) break;
+    const Foot other = Measure(place, triangle);
+    if (other.square < foot.square) foot = other;
+  }
+  return foot.square < before;
 }
 
 // Two faces with all their edges in common, from 0: they may enclose a volume.
