@@ -67,6 +67,7 @@ class ZEOQDPolyORMElement {
 
   // Area or volume.
   double GetMeasure() const;
+  static double ComputeMeasure(int type, std::span<const ZEOMathPoint* const> places);
 
   // The element on the other side of a facet, of a surface element on that of a bar; null on the border.
   ZEOQDPolyORMElement* GetNeighbour(int facet) const;

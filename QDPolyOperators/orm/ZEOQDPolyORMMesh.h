@@ -9,8 +9,6 @@
 #include "orm/ZEOQDPolyORMMemory.h"
 #include "orm/ZEOQDPolyORMPlainCuts.h"
 
-class ZEOQDPolyORMElementChoice;
-
 // Keeps others from working on a model, for as long as it lives.
 class ZEOQDPolyORMLock {
  public:
@@ -135,8 +133,9 @@ class ZEOQDPolyORMMesh {
   friend class ZEOQDPolyORMHybridConverter;
   friend class ZEOQDPolyORMTagChecker;
 
-  HRESULT ReadNodes(const ZEOKVXOrmModel& model, const ZEOQDPolyORMElementChoice* choice);
-  HRESULT ReadElements(const ZEOKVXOrmModel& model, const ZEOQDPolyORMElementChoice* choice);
+  bool ReadNeeded(const ZEOKVXOrmModel& model, const ZEOQDPolyORMSurfaceNeeds& needs);
+  HRESULT ReadNodes(const ZEOKVXOrmModel& model);
+  HRESULT ReadElements(const ZEOKVXOrmModel& model);
   HRESULT CreateElement(const ZEOKVXOrmModel& model, int rank, ZEORawCollint& nodeIds);
   void AddNode(ZEOQDPolyORMNode* node, int position);
   // 0 appends it.

@@ -152,8 +152,14 @@ double ZEOQDPolyORMElement::ComputeTetrahedronVolume(const ZEOMathPoint& a, cons
 }
 
 double ZEOQDPolyORMElement::GetMeasure() const {
-  const auto place = [this](int rank) -> const ZEOMathPoint& { return GetNodes()[rank - 1]->GetPosition(); };
-  switch (_Type) {
+  std::array<const ZEOMathPoint*, 8> places;
+  std::ranges::transform(GetNodes(), places.begin(), [](const auto* node) { return &node->GetPosition(); });
+  return ComputeMeasure(_Type, {places.data(), GetNodes().size()});
+}
+
+double ZEOQDPolyORMElement::ComputeMeasure(int type, std::span<const ZEOMathPoint* const> places) {
+  const auto place = [&](int rank) -> const ZEOMathPoint& { return *places[rank - 1]; };
+  switch (type) {
     case ZEOORMTriangle:
       return ZEOQDPolyORMTriangleArea(place(1), place(2), place(3));
     case ZEOORMQuadrangle:
@@ -167,10 +173,10 @@ double ZEOQDPolyORMElement::GetMeasure() const {
   }
   // Tetrahedra between the facets and the centre.
   ZEOMathPoint centre;
-  for (const ZEOQDPolyORMNode* node : GetNodes()) centre = centre + 1.0 / _NbNodes * node->GetPosition();
+  for (const ZEOMathPoint* each : places) centre = centre + 1.0 / places.size() * *each;
   double volume = 0.0;
-  for (int facet = 0; facet < GetNbFacets(); ++facet) {
-    const auto& [a, b, c, d] = GetShape(_Type).facets[facet];
+  for (int facet = 0; facet < GetNbFacets(type); ++facet) {
+    const auto& [a, b, c, d] = GetShape(type).facets[facet];
     volume += ComputeTetrahedronVolume(centre, place(a), place(b), place(c));
     if (d > 0) volume += ComputeTetrahedronVolume(centre, place(a), place(d), place(c));
   }

@@ -1,34 +1,24 @@
 #include "ZEOQDPolyORMElementChoice.h"
 
 #include <algorithm>
-#include <cmath>
+
+#include "orm/ZEOQDPolyORMUtilities.h"
 
 bool ZEOQDPolyORMElementChoice::Run() {
-  ReadNodes();
-  if (!ReadTags() || (_Model.HasElementDensities() && !ComputeDensities()) || !ReadElements()) return false;
-  for (int element = 0; element < _Model.GetNbElements(); ++element) {
+  if (!_Tetrahedra.Read() || !ReadTags() || !ReadElements()) return false;
+  for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
+    ZEOQDPolyORMAskNowAndThen(element);
     if (!_InnerFacets.Compare(element, Describe(element))) return false;
   }
   ChooseElements();
   return true;
 }
 
-void ZEOQDPolyORMElementChoice::ReadNodes() {
-  _Nodes.resize(_Model.GetNbNodes());
-  _FirstId = _Model.GetNodeId(1);
-  for (int rank = 1; rank <= _Model.GetNbNodes(); ++rank) {
-    Node& node = _Nodes[rank - 1];
-    unsigned char isStored;
-    _Model.GetNodePosition(rank, node.place);
-    _Model.GetNodeDensity(rank, node.density, isStored);
-    _AreIdsInSequence = _AreIdsInSequence && _Model.GetNodeId(rank) == _FirstId + rank - 1;
-  }
-}
-
 // Nodes and bars with tags are needed for the origins of what the surface gets. Volumes tell kinds of elements apart.
 bool ZEOQDPolyORMElementChoice::ReadTags() {
-  _StateOf.assign(_Model.GetNbElements(), LeftOut);
-  _NeedOfNode.assign(_Model.GetNbNodes(), NotNeeded);
+  _StateOf.assign(_Tetrahedra.GetNbElements(), LeftOut);
+  _NeedOfNode.assign(_Tetrahedra.GetNbNodes(), NotNeeded);
+  if (_Tetrahedra.AreParts()) return !HasTags();
   ZEORawCollint tags, ids, bars;
   _Model.GetNodeTags(tags);
   for (const int tag : tags) {
@@ -59,58 +49,24 @@ bool ZEOQDPolyORMElementChoice::ReadTags() {
   return true;
 }
 
-// As ZEOQDPolyORMNode::ComputeDensity does, without frozen elements and weighted.
-bool ZEOQDPolyORMElementChoice::ComputeDensities() {
-  std::vector<std::pair<double, double>> sums(_Nodes.size());  // Of the weighted densities, and of the weights.
-  for (int element = 0; element < _Model.GetNbElements(); ++element) {
-    const auto data = _Model.GetElementData(element + 1);
-    if (!IsTetrahedron(element)) return false;
-    if (data.isFrozen) continue;
-    const Corners corners = GetCorners(element);
-    const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Nodes[corners[k]].place; };
-    const double weight =
-        ZEOQDPolyORMElement::ComputeTetrahedronVolume(getPlace(0), getPlace(1), getPlace(2), getPlace(3));
-    for (const int node : corners) {
-      sums[node].first += weight * data.density;
-      sums[node].second += weight;
-    }
-  }
-  for (int rank = 1; rank <= _Model.GetNbNodes(); ++rank) {
-    const auto [sum, total] = sums[rank - 1];
-    float own;
-    unsigned char isStored;
-    _Model.GetNodeDensity(rank, own, isStored);
-    if (!isStored) _Nodes[rank - 1].density = total != 0.0 ? static_cast<float>(sum / total) : 0.0f;
-  }
-  return true;
-}
-
-// With four known nodes.
-bool ZEOQDPolyORMElementChoice::IsTetrahedron(int element) const {
-  const std::span<const int> ids = _Model.GetElementData(element + 1).nodeIds;
-  return ids.size() == 4 && std::ranges::all_of(ids, [this](int id) {
-           return _AreIdsInSequence ? id >= _FirstId && id - _FirstId < std::ssize(_Nodes) : _Model.GetNodeRank(id) > 0;
-         });
-}
-
 // Iso-nodes that are near to each other around a node, or to the node, may be merged. That looks at all elements there.
 bool ZEOQDPolyORMElementChoice::ReadElements() {
   const double low = _Needs.iso - _Needs.densityMargin, high = _Needs.iso + _Needs.densityMargin;
-  const std::size_t nbElements = _Model.GetNbElements();
-  _InnerFacets.Begin(nbElements, _Nodes.size());
-  _PlainCuts.Reserve(_Nodes.size(), nbElements / 2);
+  const std::size_t nbElements = _Tetrahedra.GetNbElements();
+  _InnerFacets.Begin(nbElements, _Tetrahedra.GetNbNodes());
+  _PlainCuts.Reserve(_Tetrahedra.GetNbNodes(), nbElements / 2);
   _Polygons.reserve(nbElements / 2);
-  for (int element = 0; element < _Model.GetNbElements(); ++element) {
-    if (!IsTetrahedron(element)) return false;
-    const Corners corners = GetCorners(element);
-    const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Nodes[corners[k]].place; };
+  for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
+    ZEOQDPolyORMAskNowAndThen(element);
+    const Corners corners = _Tetrahedra.GetCorners(element);
+    const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Tetrahedra.GetNode(corners[k]).place; };
     const ZEOMathVector bar = getPlace(1) - getPlace(0);
     if (!((getPlace(3) - getPlace(0)) * (bar ^ (getPlace(2) - getPlace(0))) > 0.0)) return false;
     _InnerFacets.Add(Describe(element));
 
     unsigned int areAbove = 0, areBelow = 0;
     for (int k = 0; k < 4; ++k) {
-      const double density = _Nodes[corners[k]].density;
+      const double density = _Tetrahedra.GetNode(corners[k]).density;
       areAbove |= (density > high) << k;
       areBelow |= (density < low) << k;
     }
@@ -126,7 +82,7 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
 }
 
 void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
-  const Corners corners = GetCorners(element);
+  const Corners corners = _Tetrahedra.GetCorners(element);
   const auto markNear = [&](int node, const ZEOMathPoint& place, const ZEOMathPoint& other) {
     if (place.DistanceTo(other) <= _Needs.mergeTolerance) _NeedOfNode[node] = WithAllAround;
   };
@@ -135,11 +91,12 @@ void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
   for (int k = 0; k < cut.size; ++k) {
     const int node = corners[cut.bars[k][0]], other = corners[cut.bars[k][1]];
     const auto getPlace = [&] {
-      const bool isRising = _Nodes[node].density < _Nodes[other].density;
-      const Node &low = _Nodes[isRising ? node : other], &high = _Nodes[isRising ? other : node];
+      const bool isRising = _Tetrahedra.GetNode(node).density < _Tetrahedra.GetNode(other).density;
+      const Node &low = _Tetrahedra.GetNode(isRising ? node : other),
+                 &high = _Tetrahedra.GetNode(isRising ? other : node);
       const ZEOMathPoint place =
           ZEOQDPolyORMEdge::GetIsoPlace(_Needs.iso, low.place, low.density, high.place, high.density);
-      for (const int end : {node, other}) markNear(end, place, _Nodes[end].place);
+      for (const int end : {node, other}) markNear(end, place, _Tetrahedra.GetNode(end).place);
       return place;
     };
     polygon.isoNodes[k] = _PlainCuts.GetOrAddIsoNode(node, other, getPlace, markNear);
@@ -154,8 +111,9 @@ void ZEOQDPolyORMElementChoice::ChooseElements() {
   _PlainCuts.facets.reserve(_InnerFacets.GetNbOpen());
   auto polygon = _Polygons.begin();
   int nbNeeded = 0;
-  for (int element = 0; element < _Model.GetNbElements(); ++element) {
-    const Corners corners = GetCorners(element);
+  for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
+    ZEOQDPolyORMAskNowAndThen(element);
+    const Corners corners = _Tetrahedra.GetCorners(element);
     const unsigned char innerFacets = _InnerFacets.GetMask(element);
     const bool isInside = innerFacets == ZEOQDPolyORMInnerFacets::AllFacets;
     const bool isAtMerged =
@@ -164,7 +122,7 @@ void ZEOQDPolyORMElementChoice::ChooseElements() {
     if (state == LeftOut && isInside && !isAtMerged) continue;
     while (polygon != _Polygons.end() && polygon->element < element) ++polygon;
     const Polygon* cut = polygon != _Polygons.end() && polygon->element == element ? &*polygon : nullptr;
-    const bool isPlain = state == LeftOut || (canBePlain && !_Model.GetElementData(element + 1).isFrozen);
+    const bool isPlain = state == LeftOut || (canBePlain && !_Tetrahedra.IsFrozen(element));
     if (state != Needed && !isAtMerged && isPlain && (isInside || areAllAlike)) {
       const std::size_t nbFormer = _PlainCuts.facets.size();
       for (int facet = 0; facet < 4 && !isInside; ++facet) {
@@ -183,25 +141,30 @@ void ZEOQDPolyORMElementChoice::ChooseElements() {
 
 // Then a facet without a neighbour of its kind lies on the border.
 bool ZEOQDPolyORMElementChoice::AreAllAlike() const {
-  ZEORawCollint nodeTags, barTags, facetTags;
-  _Model.GetNodeTags(nodeTags);
-  _Model.GetBarTags(barTags);
-  _Model.GetFacetTags(facetTags);
-  if (nodeTags.Size() + barTags.Size() + facetTags.Size() > 0) return false;
+  if (HasTags()) return false;
   for (int rank = 1; rank <= _Model.GetNbElements(); ++rank) {
     if (_Model.GetElementData(rank).isFrozen) return false;
   }
   return true;
 }
 
+bool ZEOQDPolyORMElementChoice::HasTags() const {
+  ZEORawCollint ofNodes, ofElements, ofBars, ofFacets;
+  _Model.GetNodeTags(ofNodes);
+  _Model.GetElementTags(ofElements);
+  _Model.GetBarTags(ofBars);
+  _Model.GetFacetTags(ofFacets);
+  return ofNodes.Size() + ofElements.Size() + ofBars.Size() + ofFacets.Size() > 0;
+}
+
 void ZEOQDPolyORMElementChoice::AddBorderFacet(int element, int facet) {
-  const Corners corners = GetCorners(element);
+  const Corners corners = _Tetrahedra.GetCorners(element);
   const std::array<int, 3> outward = ZEOQDPolyORMElement::GetOutwardFacet(facet, 1);
   ZEOQDPolyORMPlainCuts::Facet& added = _PlainCuts.facets.emplace_back();
   for (int k = 0; k < 3; ++k) {
     const int node = corners[outward[k]], next = corners[outward[(k + 1) % 3]];
     added.nodes[k] = _PlainCuts.GetOrAddIsoNode(
-        node, node, [&] { return _Nodes[node].place; }, [](auto...) {});
+        node, node, [&] { return _Tetrahedra.GetNode(node).place; }, [](auto...) {});
     added.isoNodes[k] = _PlainCuts.FindIsoNode(node, next);
     added.areDense[k] = IsDense(node);
   }

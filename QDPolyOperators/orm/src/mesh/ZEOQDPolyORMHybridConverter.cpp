@@ -1,19 +1,11 @@
 #include "ZEOQDPolyORMHybridConverter.h"
 
 #include <algorithm>
-#include <cmath>
-#include <tuple>
 
+#include "ZEOQDPolyORMTetrahedra.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
 #include "orm/src/OrmTraces.h"
-
-namespace {
-
-// Up to rounding: densities lie between 0 and 1; a length counts in proportion.
-constexpr double SameDensity = 1e-6, SameLength = 1e-9;
-
-}  // namespace
 
 ZEOQDPolyORMHybridConverter::ZEOQDPolyORMHybridConverter(ZEOQDPolyORMMesh& mesh, NewIds* newIds)
     : _Mesh(mesh),
@@ -94,23 +86,10 @@ void ZEOQDPolyORMHybridConverter::MakePart(const ZEOQDPolyORMElement& element, i
   }
 }
 
-// So that it doesn't matter how elements are numbered: the diagonal with the smaller jump of the density, the shorter
-// one, the denser one, or the one through the lowest corner.
 bool ZEOQDPolyORMHybridConverter::IsSecondDiagonal(const Quadrangle& corners) const {
-  const auto& [a, b, c, d] = corners;
-  const double first = std::abs(a->GetDensity() - c->GetDensity()),
-               second = std::abs(b->GetDensity() - d->GetDensity());
-  if (std::abs(first - second) > SameDensity) return second < first;
-  const double length = a->GetPosition().DistanceTo(c->GetPosition());
-  const double other = b->GetPosition().DistanceTo(d->GetPosition());
-  if (std::abs(length - other) > SameLength * length) return other < length;
-  const double more = b->GetDensity() + d->GetDensity() - a->GetDensity() - c->GetDensity();
-  if (std::abs(more) > SameDensity) return more > 0;
-  const auto isLower = [](const ZEOQDPolyORMNode* node, const ZEOQDPolyORMNode* other) {
-    const ZEOMathPoint &p = node->GetPosition(), &q = other->GetPosition();
-    return std::tuple(p.GetX(), p.GetY(), p.GetZ()) < std::tuple(q.GetX(), q.GetY(), q.GetZ());
-  };
-  return (std::ranges::min_element(corners, isLower) - corners.begin()) % 2 == 1;
+  std::array<ZEOQDPolyORMTetrahedra::Node, 4> nodes;
+  for (int k = 0; k < 4; ++k) nodes[k] = {corners[k]->GetPosition(), corners[k]->GetDensity()};
+  return ZEOQDPolyORMIsSecondDiagonal({&nodes[0], &nodes[1], &nodes[2], &nodes[3]});
 }
 
 // A neighbour may have divided it already.

@@ -72,45 +72,63 @@ HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ign
   if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0) ZEOQDPolyORMSaveModel(model, "ExportedModel.Model");
 
   if (model.GetNbNodes() == 0 || model.GetNbElements() == 0) return E_FAIL;
-  std::optional<ZEOQDPolyORMElementChoice> choice;
-  if (needs && !choice.emplace(model, *needs).Run()) choice.reset();
-  const ZEOQDPolyORMElementChoice* chosen = choice ? &*choice : nullptr;
-  if (ReadNodes(model, chosen) < 0 || ReadElements(model, chosen) < 0) return E_FAIL;
-  if (choice) _PlainCuts = choice->TakePlainCuts();
+  _IsNumberedAsUsual = needs && ReadNeeded(model, *needs);
+  if (!_IsNumberedAsUsual && (ReadNodes(model) < 0 || ReadElements(model) < 0)) return E_FAIL;
   const HRESULT result = ZEOQDPolyORMTagChecker(*this, model, ignoreInvalidTags).CheckTagsWithOriginBody(convergence);
   if (result < 0) {
     Trace() << "FAILED while checking the tags about the originBody of the OrmModel\n";
     return result;
   }
-  _IsNumberedAsUsual = chosen != nullptr;
   if (!_IsNumberedAsUsual && !HasHybridElements()) SetSenses();
   return S_OK;
 }
 
-HRESULT ZEOQDPolyORMMesh::ReadNodes(const ZEOKVXOrmModel& model, const ZEOQDPolyORMElementChoice* choice) {
+// No when it can't be told what is needed.
+bool ZEOQDPolyORMMesh::ReadNeeded(const ZEOKVXOrmModel& model, const ZEOQDPolyORMSurfaceNeeds& needs) {
+  ZEOQDPolyORMElementChoice choice(model, needs);
+  if (!choice.Run()) return false;
+  const ZEOQDPolyORMTetrahedra& tetrahedra = choice.GetTetrahedra();
+  std::vector<ZEOQDPolyORMNode*> nodes(tetrahedra.GetNbNodes());
+  for (int k = 0; k < tetrahedra.GetNbNodes(); ++k) {
+    if (!choice.IsNodeNeeded(k)) continue;
+    nodes[k] = _Memory.MakeNode(tetrahedra.GetNode(k).place, tetrahedra.GetNodeId(k));
+    nodes[k]->SetDensity(tetrahedra.GetNode(k).density);
+    AddNode(nodes[k], k);
+  }
+  for (int k = 0; k < tetrahedra.GetNbElements(); ++k) {
+    if (!choice.IsElementNeeded(k)) continue;
+    const auto [a, b, c, d] = tetrahedra.GetCorners(k);
+    ZEOQDPolyORMNode* const corners[] = {nodes[a], nodes[b], nodes[c], nodes[d]};
+    ZEOQDPolyORMElement* element =
+        _Memory.MakeElement(tetrahedra.GetElementId(k), ZEOORMTetrahedron, tetrahedra.GetDensity(k), corners);
+    element->SetFrozen(tetrahedra.IsFrozen(k));
+    element->SetInnerFacets(choice.GetInnerFacets(k));
+    PutElement(element, 0);
+  }
+  _PlainCuts = choice.TakePlainCuts();
+  return true;
+}
+
+HRESULT ZEOQDPolyORMMesh::ReadNodes(const ZEOKVXOrmModel& model) {
+  _Nodes.reserve(model.GetNbNodes());
   for (int rank = 1; rank <= model.GetNbNodes(); ++rank) {
-    if (choice && !choice->IsNodeNeeded(rank)) continue;
     ZEOMathPoint position;
     float density = 0.0f;
     unsigned char isStored = 0;
     if (model.GetNodePosition(rank, position) < 0 || model.GetNodeDensity(rank, density, isStored) < 0) return E_FAIL;
     AddNode(_Memory.MakeNode(position, model.GetNodeId(rank)), rank - 1);
-    if (isStored || choice) _Nodes.back()->SetDensity(choice ? choice->GetNodeDensity(rank) : density);
+    if (isStored) _Nodes.back()->SetDensity(density);
   }
   return S_OK;
 }
 
-HRESULT ZEOQDPolyORMMesh::ReadElements(const ZEOKVXOrmModel& model, const ZEOQDPolyORMElementChoice* choice) {
-  if (!choice) {
-    _Elements.reserve(model.GetNbElements());
-    _Memory.Reserve(model.GetNbNodes(), model.GetNbElements());
-  }
+HRESULT ZEOQDPolyORMMesh::ReadElements(const ZEOKVXOrmModel& model) {
+  _Elements.reserve(model.GetNbElements());
+  _Memory.Reserve(model.GetNbNodes(), model.GetNbElements());
   ZEORawCollint nodeIds;
   for (int rank = 1; rank <= model.GetNbElements(); ++rank) {
     ZEOQDPolyORMAskNowAndThen(rank);
-    if (choice && !choice->IsElementNeeded(rank)) continue;
     if (CreateElement(model, rank, nodeIds) < 0) return E_FAIL;
-    if (choice) _Elements.back()->SetInnerFacets(choice->GetInnerFacets(rank));
   }
   return S_OK;
 }

@@ -1,0 +1,125 @@
+#include "ZEOQDPolyORMTetrahedra.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+#include "orm/ZEOQDPolyORMElement.h"
+#include "orm/ZEOQDPolyORMUtilities.h"
+
+bool ZEOQDPolyORMTetrahedra::Read() {
+  ReadNodes();
+  const std::size_t size = _Model.GetElementData(1).nodeIds.size();
+  if (size != 4 && size != 8) return false;
+  for (int rank = 1; rank <= _Model.GetNbElements(); ++rank) {
+    const ZEOKVXOrmModel::ElementData element = _Model.GetElementData(rank);
+    if (element.nodeIds.size() != size) return false;
+    if (!std::ranges::all_of(element.nodeIds, [this](int id) { return GetNodeOfId(id) >= 0; })) return false;
+    _LastElementId = std::max(_LastElementId, element.id);
+  }
+  if (_Model.HasElementDensities()) ComputeDensities();
+  if (size == 8) DivideHexahedra();
+  return true;
+}
+
+void ZEOQDPolyORMTetrahedra::ReadNodes() {
+  _Nodes.resize(_Model.GetNbNodes());
+  _FirstId = _Model.GetNodeId(1);
+  for (int rank = 1; rank <= _Model.GetNbNodes(); ++rank) {
+    Node& node = _Nodes[rank - 1];
+    unsigned char isStored;
+    _Model.GetNodePosition(rank, node.place);
+    _Model.GetNodeDensity(rank, node.density, isStored);
+    const int id = _Model.GetNodeId(rank);
+    _AreIdsInSequence = _AreIdsInSequence && id == _FirstId + rank - 1;
+    _LastNodeId = std::max(_LastNodeId, id);
+  }
+}
+
+// As ZEOQDPolyORMNode::ComputeDensity does, without frozen elements and weighted.
+void ZEOQDPolyORMTetrahedra::ComputeDensities() {
+  std::vector<std::pair<double, double>> sums(_Nodes.size());  // Of the weighted densities, and of the weights.
+  for (int rank = 1; rank <= _Model.GetNbElements(); ++rank) {
+    const ZEOKVXOrmModel::ElementData element = _Model.GetElementData(rank);
+    if (element.isFrozen) continue;
+    std::array<const ZEOMathPoint*, 8> places;
+    std::ranges::transform(element.nodeIds, places.begin(), [this](int id) { return &_Nodes[GetNodeOfId(id)].place; });
+    const int type = element.nodeIds.size() == 4 ? ZEOORMTetrahedron : ZEOORMHexahedron;
+    const double weight = ZEOQDPolyORMElement::ComputeMeasure(type, {places.data(), element.nodeIds.size()});
+    for (const int id : element.nodeIds) {
+      auto& [sum, total] = sums[GetNodeOfId(id)];
+      sum += weight * element.density;
+      total += weight;
+    }
+  }
+  for (int rank = 1; rank <= _Model.GetNbNodes(); ++rank) {
+    const auto [sum, total] = sums[rank - 1];
+    float own;
+    unsigned char isStored;
+    _Model.GetNodeDensity(rank, own, isStored);
+    if (!isStored) _Nodes[rank - 1].density = total != 0.0 ? static_cast<float>(sum / total) : 0.0f;
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Hexahedra
+
+namespace {
+
+constexpr int NbFacets = 6;
+// Their nodes, in the order in which the converter goes through them.
+constexpr std::array<std::array<int, 4>, NbFacets> Facets = {
+    {{1, 0, 3, 2}, {4, 5, 6, 7}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}}};
+// By the diagonal and the half of the facet: its corners.
+constexpr int Halves[2][2][3] = {{{0, 3, 2}, {0, 2, 1}}, {{0, 3, 1}, {1, 3, 2}}};
+
+}  // namespace
+
+void ZEOQDPolyORMTetrahedra::DivideHexahedra() {
+  _NbParts = 2 * NbFacets;
+  _Nodes.reserve(_Nodes.size() + _Model.GetNbElements());
+  for (int rank = 1; rank <= _Model.GetNbElements(); ++rank) {
+    ZEOQDPolyORMAskNowAndThen(rank);
+    const ZEOKVXOrmModel::ElementData element = _Model.GetElementData(rank);
+    std::array<const Node*, 8> nodes;
+    ZEOMathPoint place;
+    double density = 0.0;
+    for (int k = 0; k < 8; ++k) {
+      nodes[k] = &_Nodes[GetNodeOfId(element.nodeIds[k])];
+      place = place + nodes[k]->place;
+      density += nodes[k]->density;
+    }
+    unsigned char seconds = 0;
+    for (int facet = 0; facet < NbFacets; ++facet) {
+      const auto& [a, b, c, d] = Facets[facet];
+      seconds |= ZEOQDPolyORMIsSecondDiagonal({nodes[a], nodes[b], nodes[c], nodes[d]}) << facet;
+    }
+    _SecondDiagonals.push_back(seconds);
+    _Nodes.push_back({1.0 / 8 * place, element.isFrozen ? 1.0f : static_cast<float>(density / 8)});
+  }
+}
+
+ZEOQDPolyORMTetrahedra::Corners ZEOQDPolyORMTetrahedra::GetCornersOfPart(int hexahedron, int part) const {
+  const std::span<const int> ids = _Model.GetElementData(hexahedron + 1).nodeIds;
+  const int facet = part / 2, isSecond = _SecondDiagonals[hexahedron] >> facet & 1;
+  const auto& [a, b, c] = Halves[isSecond][part % 2];
+  const auto getNode = [&](int corner) { return GetNodeOfId(ids[Facets[facet][corner]]); };
+  return {getNode(a), getNode(b), getNode(c), _Model.GetNbNodes() + hexahedron};
+}
+
+bool ZEOQDPolyORMIsSecondDiagonal(const std::array<const ZEOQDPolyORMTetrahedra::Node*, 4>& corners) {
+  // Up to rounding: densities lie between 0 and 1; a length counts in proportion.
+  constexpr double SameDensity = 1e-6, SameLength = 1e-9;
+  const auto& [a, b, c, d] = corners;
+  const double first = std::abs(a->density - c->density), second = std::abs(b->density - d->density);
+  if (std::abs(first - second) > SameDensity) return second < first;
+  const double length = a->place.DistanceTo(c->place), other = b->place.DistanceTo(d->place);
+  if (std::abs(length - other) > SameLength * length) return other < length;
+  const double more = b->density + d->density - a->density - c->density;
+  if (std::abs(more) > SameDensity) return more > 0;
+  const auto isLower = [](const auto* node, const auto* than) {
+    const ZEOMathPoint &p = node->place, &q = than->place;
+    return std::tuple(p.GetX(), p.GetY(), p.GetZ()) < std::tuple(q.GetX(), q.GetY(), q.GetZ());
+  };
+  return (std::ranges::min_element(corners, isLower) - corners.begin()) % 2 == 1;
+}

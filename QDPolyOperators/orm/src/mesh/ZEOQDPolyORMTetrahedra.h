@@ -1,0 +1,65 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
+
+// All elements of a model as tetrahedra, before any of them becomes an object: its own ones, or the parts of its
+// hexahedra, which are the same that ZEOQDPolyORMHybridConverter makes. Nodes and elements count from 0.
+class ZEOQDPolyORMTetrahedra {
+ public:
+  struct Node {
+    ZEOMathPoint place;
+    float density;
+  };
+  using Corners = std::array<int, 4>;
+
+  explicit ZEOQDPolyORMTetrahedra(const ZEOKVXOrmModel& model) : _Model(model) {}
+  // No for other elements, for both kinds together, and for unknown nodes.
+  [[nodiscard]] bool Read();
+
+  // Those of the model come first, then the centres of hexahedra.
+  int GetNbNodes() const { return static_cast<int>(_Nodes.size()); }
+  const Node& GetNode(int node) const { return _Nodes[node]; }
+  int GetNodeId(int node) const {
+    return node < _Model.GetNbNodes() ? _Model.GetNodeId(node + 1) : _LastNodeId + 1 + node - _Model.GetNbNodes();
+  }
+
+  int GetNbElements() const { return _NbParts * _Model.GetNbElements(); }
+  bool AreParts() const { return _NbParts > 1; }
+  int GetElementId(int element) const {
+    return AreParts() ? _LastElementId + 1 + element : _Model.GetElementId(element + 1);
+  }
+  float GetDensity(int element) const { return GetData(element).density; }
+  bool IsFrozen(int element) const { return GetData(element).isFrozen; }
+  Corners GetCorners(int element) const {
+    if (AreParts()) return GetCornersOfPart(element / _NbParts, element % _NbParts);
+    const std::span<const int> ids = GetData(element).nodeIds;
+    return {GetNodeOfId(ids[0]), GetNodeOfId(ids[1]), GetNodeOfId(ids[2]), GetNodeOfId(ids[3])};
+  }
+
+ private:
+  ZEOKVXOrmModel::ElementData GetData(int element) const { return _Model.GetElementData(element / _NbParts + 1); }
+  // -1 when absent.
+  int GetNodeOfId(int id) const {
+    if (!_AreIdsInSequence) return _Model.GetNodeRank(id) - 1;
+    return id >= _FirstId && id - _FirstId < _Model.GetNbNodes() ? id - _FirstId : -1;
+  }
+  void ReadNodes();
+  void ComputeDensities();
+  void DivideHexahedra();
+  Corners GetCornersOfPart(int hexahedron, int part) const;
+
+  const ZEOKVXOrmModel& _Model;
+  std::vector<Node> _Nodes;
+  int _FirstId = 0, _LastNodeId = 0, _LastElementId = 0;
+  bool _AreIdsInSequence = true;  // Those of the nodes.
+  int _NbParts = 1;               // Of each element of the model.
+  // Of the hexahedra, one bit a facet: whether it is divided along its second diagonal.
+  std::vector<unsigned char> _SecondDiagonals;
+};
+
+// For a quadrangle, by its corners in order. So that it doesn't matter how elements are numbered: the diagonal with the
+// smaller jump of the density, the shorter one, the denser one, or the one through the lowest corner.
+bool ZEOQDPolyORMIsSecondDiagonal(const std::array<const ZEOQDPolyORMTetrahedra::Node*, 4>& corners);
