@@ -52,7 +52,8 @@ class ZEOQDPolyORMElement {
   // Does the element run along the bar from its second node to its first?
   bool IsBarReversed(int bar) const { return GetNodes()[GetRanksOfBar(bar)[0] - 1] != GetBars()[bar]->GetNode(1); }
   // Ranks of its two nodes.
-  std::span<const unsigned char, 2> GetRanksOfBar(int bar) const;
+  std::span<const unsigned char, 2> GetRanksOfBar(int bar) const { return GetRanksOfBar(_Type, bar); }
+  static std::span<const unsigned char, 2> GetRanksOfBar(int type, int bar);
   // Null for a number that the kind doesn't have: E_FAIL.
   HRESULT GetBarNodes(int bar, ZEOQDPolyORMNode*& first, ZEOQDPolyORMNode*& second) const;
   // All nodes of a surface element, and those of one facet of a volume element. Seen from outside they turn

@@ -63,8 +63,8 @@ constexpr const Shape& GetShape(int type) {
 int ZEOQDPolyORMElement::GetNbBars(int type) { return GetShape(type).nbBars; }
 int ZEOQDPolyORMElement::GetNbFacets(int type) { return GetShape(type).nbFacets; }
 
-std::span<const unsigned char, 2> ZEOQDPolyORMElement::GetRanksOfBar(int bar) const {
-  return GetShape(_Type).bars[bar];
+std::span<const unsigned char, 2> ZEOQDPolyORMElement::GetRanksOfBar(int type, int bar) {
+  return GetShape(type).bars[bar];
 }
 
 int ZEOQDPolyORMElement::FindNode(const ZEOQDPolyORMVertex* node) const {

@@ -95,6 +95,13 @@ bool ZEOQDPolyORMMesh::ReadNeeded(const ZEOKVXOrmModel& model, const ZEOQDPolyOR
     nodes[k]->SetDensity(tetrahedra.GetNode(k).density);
     AddNode(nodes[k], k);
   }
+  // The order of the bars around a node is that of a mesh which was converted: the whole elements come first.
+  for (int k = 0; k < tetrahedra.GetNbElements() && tetrahedra.AreParts(); ++k) {
+    for (int bar = 0; bar < ZEOQDPolyORMElement::GetNbBars(ZEOORMHexahedron) && choice.IsElementNeeded(k); ++bar) {
+      const auto [a, b] = tetrahedra.GetBarOfWhole(k, bar);
+      if (nodes[a] && nodes[b]) _Memory.GetOrMakeEdge(nodes[a], nodes[b]);
+    }
+  }
   for (int k = 0; k < tetrahedra.GetNbElements(); ++k) {
     if (!choice.IsElementNeeded(k)) continue;
     const auto [a, b, c, d] = tetrahedra.GetCorners(k);

@@ -28,6 +28,8 @@ class ZEOQDPolyORMTetrahedra {
 
   int GetNbElements() const { return _NbParts * _Model.GetNbElements(); }
   bool AreParts() const { return _NbParts > 1; }
+  // Of the hexahedron to which a part belongs: the nodes at the ends of a bar.
+  std::array<int, 2> GetBarOfWhole(int part, int bar) const;
   int GetElementId(int element) const {
     return AreParts() ? _LastElementId + 1 + element : _Model.GetElementId(element + 1);
   }
