@@ -91,7 +91,8 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
   check("FlipFlat");
   const bool isStraightened = Straighten(*mesh, regions);
   check("Straighten");
-  if (isStraightened || isFlipped || isShortened) Renew(*mesh, regions);
+  _isBent = isShortened || isFlipped;
+  if (isStraightened || _isBent) Renew(*mesh, regions);
   MarkCells();
   ListBars();
   hasRegions = true;

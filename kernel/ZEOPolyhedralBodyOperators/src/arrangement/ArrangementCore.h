@@ -165,12 +165,14 @@ struct ZEOPolyArrangement::Core {
   std::set<int> FindFoldedLumps(int cut) const;
   std::vector<std::unique_ptr<Core>> Separate(int cut, const std::vector<int>& partOf) const;
   std::unique_ptr<Core> ShowFaces(int cut, const std::vector<bool>& isShown) const;
+  bool IsInOwnPlace(const Arrangement::Element& element) const;
   bool HasCrossings(const std::vector<bool>& isKept) const;
 
   const Core* _whole = nullptr;  // of a layer: what tells its pieces
 
   bool _isArranged = false;
-  bool _isCut = true;  // false when only borders were joined: elsewhere anything may cross
+  bool _isBent = false;  // bars were shortened, or flat triangles turned
+  bool _isCut = true;    // false when only borders were joined: elsewhere anything may cross
 
   struct Leaves {
     std::vector<int> ofCell;

@@ -7,11 +7,25 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
 
-// Only elements that were cut or whose corners moved can have come across others: all the rest are the operands' own,
-// and were found not to meet.
+// Whether an element lies within the triangles of its operands as these are: nothing but the exact cut has divided it.
+bool ZEOPolyArrangement::Core::IsInOwnPlace(const Arrangement::Element& element) const {
+  const Arrangement::Band& band = mesh->band;
+  const auto& plane = band.plane[element.plane];
+  return std::ranges::all_of(band.sources[element.sources], [&](const Arrangement::SourceTriangle& source) {
+    return std::ranges::all_of(flat[source.operand].corner[source.triangle], [&](int vertex) {
+      if (vertex < 0) return true;
+      const int own = mesh->selection.bandVertex[mesh->selection.vertexOffset[source.operand] + vertex];
+      return std::ranges::count(plane, band.beforeCut[own]) > 0 && mesh->IsInPlace(source.operand, vertex);
+    });
+  });
+}
+
+// Only elements that were bent or whose corners moved can have come across others: all the rest are the operands' own,
+// and were found not to meet, or pieces of these, which the cut leaves no crossings but for rounding.
 bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) const {
   using namespace Arrangement;
   const Band& band = mesh->band;
+  const bool mayBeBent = _isBent || 1000 * band.grid.GetStep() > options.GetQDTolerance().GetResolution();
   const RawVector<int> kept = Select(band.element.size(), LongBlock, [&](int i) {
     return band.element[i].GetNbCorners() < 3 || isKept[band.element[i].sheet];
   });
@@ -19,7 +33,8 @@ bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) con
     const Element& element = band.element[kept[i]];
     const Arrangement::SourceTriangle source = band.sources[element.sources][0];
     const auto hasMoved = [&](int vertex) { return vertex >= 0 && !mesh->IsInPlace(source.operand, vertex); };
-    if (element.changed || std::ranges::any_of(flat[source.operand].corner[source.triangle], hasMoved))
+    if (element.changed ? mayBeBent || !IsInOwnPlace(element)
+                        : std::ranges::any_of(flat[source.operand].corner[source.triangle], hasMoved))
       list.push_back(kept[i]);
   });
   return !FindCrossingElements(*mesh, suspects, kept, options.GetQDTolerance().GetResolution()).empty();

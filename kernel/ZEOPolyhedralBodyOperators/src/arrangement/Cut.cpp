@@ -9,6 +9,7 @@
 #include "DividedElements.h"
 #include "Hinges.h"
 #include "PairTest.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 
 // The exact cut. Points are told apart by what defines them, so all neighbours find the same ones; places are rounded
 // once, and only to be read.
@@ -533,7 +534,10 @@ class Cutter {
     JoinWithVertices();
     const RawVector<int> crowded = PlaceGrid::FindCrowded(_band.fine);
     PlaceGrid known(crowded.size(), _band.fine.size());
+    int nbDone = 0;
     for (const int number : crowded) {
+      constexpr int Many = 65536;
+      if (++nbDone % Many == 0) ZEOBarOfRun::Ask();
       const int point = first + number;
       if (_band.mergedInto[point] != point) continue;
       const Real3 place = _band.GetPlace(point);
