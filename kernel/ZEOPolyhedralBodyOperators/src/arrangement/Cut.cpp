@@ -522,10 +522,13 @@ class Cutter {
   // all of them, the tree need not pair them.
   void JoinEnds() {
     JoinPoints();
-    for (Segment& segment : _segments) {
-      segment.from = _band.Find(segment.from);
-      segment.to = _band.Find(segment.to);
-    }
+    RenameEnds();
+  }
+  void RenameEnds() {
+    ForEach(_segments.size(), LongBlock, [&](int i) {
+      _segments[i].from = _band.Find(_segments[i].from);
+      _segments[i].to = _band.Find(_segments[i].to);
+    });
   }
 
   void JoinPoints() {
@@ -584,11 +587,8 @@ class Cutter {
   // ---- Dividing ----
 
   void SortPointsOnLines() {
-    for (PointOnLine& entry : _onLines) entry.point = _band.Find(entry.point);
-    for (Segment& segment : _segments) {
-      segment.from = _band.Find(segment.from);
-      segment.to = _band.Find(segment.to);
-    }
+    ForEach(_onLines.size(), LongBlock, [&](int i) { _onLines[i].point = _band.Find(_onLines[i].point); });
+    RenameEnds();
     SortOnce(_onLines);
     DivideFlatTriangles();
     const RawVector<int> run = FindRuns(_onLines, [](const auto& a, const auto& b) { return a.line == b.line; });
