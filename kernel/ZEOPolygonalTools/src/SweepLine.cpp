@@ -1,8 +1,5 @@
 #include "SweepLine.h"
 
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <iterator>
 #include <utility>
@@ -56,10 +53,9 @@ void SortByRuns(std::vector<Key>& keys) {
 SweepLine::SweepLine(ZEOPolyPolygon2D& polygon, SweepWay way)
     : _way(way), _vertices(polygon.GetSweepOrder(way.isAlongY)), _slots(1), _slotOf(polygon.GetBars().GetNbRanks()) {
   SortVertices(polygon);
-  tbb::parallel_for(tbb::blocked_range<std::size_t>(0, _vertices.size(), 1024), [this](const auto& range) {
-    std::vector<ZEOPolyHalfBar2D*> ring;
-    for (std::size_t i = range.begin(); i != range.end(); ++i) SortBarsAround(*_vertices[i], ring);
-  });
+  // On several threads this would take longer: the sweep reads the bars right afterwards.
+  std::vector<ZEOPolyHalfBar2D*> ring;
+  for (ZEOPolyVertex2D* vertex : _vertices) SortBarsAround(*vertex, ring);
 }
 
 // ---- Order ----
