@@ -127,11 +127,11 @@ bool ZEOQDPolyOffsetWireEngine::LieOverEachOther(const ZEOPolyBar2D& a, const ZE
   constexpr double Margin = 1e-6;
   if (before * behind > 0 && std::min(std::abs(before), std::abs(behind)) > Margin) return false;
   const bool isAlong = std::abs(before - behind) <= Margin;
-  const double share = isAlong ? 0.5 : std::clamp(before / (before - behind), 0.0, 1.0);
-  const double place = std::lerp(first, last, share);
-  const bool doMeet = isAlong ? std::max(first, last) > Margin && std::min(first, last) < 1 - Margin
-                              : place > -Margin && place < 1 + Margin;
-  const ZEOMathPoint2D common = start + share * way;
+  const auto [low, high] = std::minmax(first, last);
+  const double place = isAlong ? (std::max(low, 0.0) + std::min(high, 1.0)) / 2
+                               : std::lerp(first, last, std::clamp(before / (before - behind), 0.0, 1.0));
+  const bool doMeet = isAlong ? low < 1 + Margin && high > -Margin : place > -Margin && place < 1 + Margin;
+  const ZEOMathPoint2D common = from + place * along;
   return doMeet && std::abs(GetSource(a).GetPoint(common).height - GetSource(b).GetPoint(common).height) > least;
 }
 

@@ -104,6 +104,7 @@ TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
   const Points corners = {{0, 0, 0}, {50, 0, 0}, {50, 0, 5}, {50, 40, 5}, {0, 40, 5}, {0, 0, 5}, {0, 0, 0}};
   const Points ends = {{0, 0, 5}, {0, 0, 2}, {10, 0, 2}, {10, 0, 6}};
   const Points eight = {{0, 0, 0}, {10, 10, 0}, {10, 10, 5}, {10, 0, 5}, {0, 10, 5}, {0, 10, 0}, {0, 0, 0}};
+  const Points tower = {{5, 0, 0}, {10, 0, 0.5}, {10, 10, 1.5}, {0, 10, 2.5}, {0, 0, 3.5}, {5, 0, 4}};
   Points helix;
   for (int k = 0; k <= 48; ++k) helix.emplace_back(10 * std::cos(pi * k / 12), 10 * std::sin(pi * k / 12), k / 4.0);
   const struct {
@@ -119,6 +120,8 @@ TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
                 std::hypot(48 * 20 * std::sin(pi / 24) - 47 * 4 * std::tan(pi / 24), 12)},
                {"one full turn", Points(helix.begin(), helix.begin() + 25), false, ZEOSideLeft,
                 std::hypot(24 * 20 * std::sin(pi / 24) - 23 * 4 * std::tan(pi / 24), 6)},
+               {"one full turn from the middle of a leg", tower, false, ZEOSideLeft,
+                2 * std::hypot(3, 0.5) + 3 * std::hypot(6, 1)},
                {"over itself, and back to its start", eight, false, ZEOSideRight, 20 + 20 * std::sqrt(2) + 10},
                {"in the sides, down to a plane", border, true, ZEOSideLeft, 154},
                {"at the ends, down to a plane", ends, true, ZEOSideLeft, 10 + 3 + 4}};
