@@ -79,17 +79,12 @@ void ZEOQDPolyLayDownTopExt::ManageVersioning() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The body to work on
 
-// Null on failure. A polyhedral body whose vertices all belong to the support needs no laying: its copy lies on it.
+// Null on failure. A polyhedral body whose cells all belong to the support needs no laying: its copy lies on it. A wire
+// may have its vertices alone from there, and run anywhere between them.
 ZEOBody* ZEOQDPolyLayDownTopExt::PrepareBody(const ZEOListPtrZEOCell& cells, bool& isLaid) {
   if (ZEOTopTools::IsAKVXExactTopology(&_Body)) return ConvertBody();
-  int nbVertices = 0;
-  isLaid = true;
-  for (const ZEOCell* cell : cells) {
-    if (cell->GetDimension() > 0 || !isLaid) continue;
-    ++nbVertices;
-    isLaid = cell->GetBoundedTopObjects(&_Support, nullptr, nullptr, 0) > 0;
-  }
-  isLaid = isLaid && nbVertices > 0;
+  isLaid = std::ranges::all_of(
+      cells, [&](const ZEOCell* cell) { return cell->GetBoundedTopObjects(&_Support, nullptr, nullptr, 0) > 0; });
   return isLaid || options.duplicatesCells ? DuplicateBody(cells, isLaid) : &_Body;
 }
 

@@ -90,6 +90,28 @@ class ZEOQDPolyLayDownTopOperTest : public support::OperatorTest {
 
 }  // namespace
 
+// Between vertices of the support a wire may run along it or not.
+TEST_F(ZEOQDPolyLayDownTopOperTest, LooksAtEdgesBetweenCommonVertices) {
+  ZEOBody* cube = MakeBody(factory, support::MakeBox({0, 0, 0}, {3, 4, 12}), support::Kind::Skin);
+  const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
+  const auto getVertex = [&](const ZEOMathPoint& place) -> ZEOVertex* {
+    for (ZEOCell* cell : cube->GetCells(0)) {
+      auto* vertex = static_cast<ZEOVertex*>(cell);
+      ZEOMathPoint point;
+      vertex->GetPoint(point);
+      if (point.DistanceTo(place) == 0) return vertex;
+    }
+    return nullptr;
+  };
+  for (const auto& [end, outcome] : {std::pair(ZEOMathPoint(3, 4, 0), "303 403 covers: 5"),
+                                     {ZEOMathPoint(3, 0, 0), "303 403 covers: 3"},
+                                     {ZEOMathPoint(3, 4, 12), "301 401:"}}) {
+    ZEOVertex* const ends[] = {getVertex({0, 0, 0}), getVertex(end)};
+    ZEOBody* wire = kit.CreateBodyFromListOfCells({kit.BuildLinearEdgeBetweenPolyVertices(ends)});
+    EXPECT_EQ(Lay(wire, cube, {}), outcome);
+  }
+}
+
 TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnMeshes) {
   const struct {
     const char* name;
