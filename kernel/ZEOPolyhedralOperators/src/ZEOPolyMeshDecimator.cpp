@@ -82,7 +82,8 @@ void CollapseParts(Decimation::SharedState& shared) {
 void Collapse(Decimation::SharedState& shared, double maxTurn, std::vector<int> points) {
   shared.mark.assign(shared.mesh.position.size(), 0);
   Decimation::Collapser(shared, -1, maxTurn, shared.history).Run(std::move(points));
-  std::ranges::fill(shared.refusals, 0);
+  // What was refused for good has its next turn when something changes beside it.
+  shared.refusals = shared.isSettled;
 }
 
 // The triangles that have changed since the last time.
