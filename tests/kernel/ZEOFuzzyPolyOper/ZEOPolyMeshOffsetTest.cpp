@@ -128,6 +128,12 @@ TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAndIsSound) {
   }
 }
 
+// The flat sides of a box lose nearly all of their points.
+TEST(ZEOPolyMeshOffset, IsThinnedOut) {
+  const Triangles box = support::MakeBox({0, 0, 0}, {100, 60, 30});
+  EXPECT_LT(MakeOffset(box, 5, 7).mesh->GetNbTriangles(), 400);
+}
+
 TEST(ZEOPolyMeshOffset, JoinsLumpsAndLosesWhatIsTooThin) {
   const Triangles cube = support::MakeCube(100);
   const Triangles touching = Triangles(cube).Append(Triangles(cube).Move(100, 0, 0));
