@@ -253,7 +253,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::BuildPolyBody() {
   ZEOQDPolyORMIsoLineMesher mesher(options.isoValues, *_Mesh);
   if (mesher.Run() < 0 || LinkToOrigin(mesher) < 0) return E_FAIL;
   if (SetProgressionValue(20) < 0) return E_FAIL;
-  const ZEORef<ZEOPolyMeshImpl> mesh = mesher.MakeMesh();
+  const ZEORef<ZEOPolyCompactMeshConst> mesh = mesher.MakeMesh();
   if (const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface) {
     ZEOQDPolyBodyDebugUtilities::SavePolyMeshIntoObjFile(folder, "visu_PolyMesh_Surf.obj", mesh.Get());
   }

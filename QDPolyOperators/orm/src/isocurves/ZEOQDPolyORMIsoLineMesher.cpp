@@ -6,6 +6,8 @@
 #include "orm/src/OrmTraces.h"
 
 HRESULT ZEOQDPolyORMIsoLineMesher::Run() {
+  _Triangles.reserve(_Mesh.GetElements().size());
+  _Positions.reserve(_NumberOfNode.size() + 1);
   for (const ZEOQDPolyORMElement* element : _Mesh.GetElements()) {
     if (element->GetType() != ZEOORMTriangle) {
       Trace() << "ERROR : still one non-triangle element when generating the result. Should not happen.\n";
@@ -19,10 +21,13 @@ HRESULT ZEOQDPolyORMIsoLineMesher::Run() {
   return S_OK;
 }
 
-ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMIsoLineMesher::MakeMesh() const {
-  ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
-  for (std::size_t k = 1; k < _Positions.size(); ++k) mesh->AddVertex(_Positions[k]);
-  for (const auto& [corners, area, element] : _Triangles) mesh->AddTriangle(corners[0], corners[1], corners[2]);
+ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMIsoLineMesher::MakeMesh() const {
+  ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
+  mesh->Initialize(1, 0, 0, 0, 0);
+  std::vector<std::array<int, 3>> corners(1);
+  corners.reserve(_Triangles.size() + 1);
+  for (const Triangle& triangle : _Triangles) corners.push_back(triangle.corners);
+  mesh->Fill(_Positions, std::move(corners));
   return mesh;
 }
 
@@ -65,7 +70,7 @@ HRESULT ZEOQDPolyORMIsoLineMesher::TriangulateByIsoValues(const ZEOQDPolyORMElem
   Polygon border;
   if (GetBoundaryVertices(element, border) < 0) return E_FAIL;
   if (element.IsFrozen() || _IsoValues.Size() == 0) {
-    AddPolygon(border, element.IsFrozen() ? FrozenArea : 0, element);
+    AddPolygon(std::move(border), element.IsFrozen() ? FrozenArea : 0, element);
     return S_OK;
   }
   // The areas that the triangle can touch.
@@ -75,15 +80,19 @@ HRESULT ZEOQDPolyORMIsoLineMesher::TriangulateByIsoValues(const ZEOQDPolyORMElem
   const auto begin = _IsoValues.begin(), end = _IsoValues.end();
   const int first = static_cast<int>(std::lower_bound(begin, end, low) - begin) + 1;
   if (low == high && first <= _IsoValues.Size() && _IsoValues[first] == low) {
-    AddPolygon(border, GetAreaOfPlateau(element, first), element);
+    AddPolygon(std::move(border), GetAreaOfPlateau(element, first), element);
     return S_OK;
   }
   const int last = static_cast<int>(std::lower_bound(begin, end, high) - begin) + 1;
+  if (first == last) {
+    AddPolygon(std::move(border), first, element);
+    return S_OK;
+  }
   for (int area = first; area <= last; ++area) {
     Polygon polygon;
     std::ranges::copy_if(border, std::back_inserter(polygon),
                          [&](const Point& point) { return IsInArea(point, area); });
-    if (polygon.size() > 2) AddPolygon(polygon, area, element);
+    if (polygon.size() > 2) AddPolygon(std::move(polygon), area, element);
   }
   return S_OK;
 }
@@ -119,7 +128,7 @@ int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& eleme
 }
 
 // Cuts off the corner with the shortest diagonal, again and again. Three points on one side of the triangle make none.
-void ZEOQDPolyORMIsoLineMesher::AddPolygon(Polygon polygon, int area, const ZEOQDPolyORMElement& element) {
+void ZEOQDPolyORMIsoLineMesher::AddPolygon(Polygon&& polygon, int area, const ZEOQDPolyORMElement& element) {
   // So that all triangles of a shell look one way.
   if (element.GetSense() < 0) std::ranges::reverse(polygon);
   const auto add = [&](const Point& a, const Point& b, const Point& c) {
@@ -150,8 +159,13 @@ void ZEOQDPolyORMIsoLineMesher::AddPolygon(Polygon polygon, int area, const ZEOQ
 }
 
 int ZEOQDPolyORMIsoLineMesher::GetOrCreateMeshVertex(const ZEOQDPolyORMVertex* vertex) {
+  if (const int known = GetMeshVertex(vertex)) return known;
   const int number = static_cast<int>(_Positions.size());
-  if (_NumberOf.Insert(vertex, number) != S_OK) return _NumberOf.Get(vertex);
   _Positions.push_back(vertex->GetPosition());
+  if (vertex->IsIsoNode()) {
+    _NumberOfIsoNode.Insert(vertex, number);
+  } else {
+    _NumberOfNode[GetPosition(vertex)] = number;
+  }
   return number;
 }

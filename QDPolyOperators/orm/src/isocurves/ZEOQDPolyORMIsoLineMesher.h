@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "orm/ZEOQDPolyORMMesh.h"
 
 // Cuts the triangles of a surface mesh along iso-values. The density is linear in a triangle, so what lies between two
@@ -18,14 +18,17 @@ class ZEOQDPolyORMIsoLineMesher {
 
   // The values rise.
   ZEOQDPolyORMIsoLineMesher(const ZEORawColldouble& isoValues, ZEOQDPolyORMMesh& mesh)
-      : _IsoValues(isoValues), _Mesh(mesh) {}
+      : _IsoValues(isoValues), _Mesh(mesh), _NumberOfNode(mesh.GetNbPositions()) {}
 
   [[nodiscard]] HRESULT Run();
 
-  ZEORef<ZEOPolyMeshImpl> MakeMesh() const;
+  ZEORef<ZEOPolyCompactMeshConst> MakeMesh() const;
   // In the order of their numbers in that mesh, from 1.
   const std::vector<Triangle>& GetTriangles() const { return _Triangles; }
-  int GetMeshVertex(const ZEOQDPolyORMVertex* vertex) const { return _NumberOf.Get(vertex); }
+  // 0 when there is none.
+  int GetMeshVertex(const ZEOQDPolyORMVertex* vertex) const {
+    return vertex->IsIsoNode() ? _NumberOfIsoNode.Get(vertex) : _NumberOfNode[GetPosition(vertex)];
+  }
   // From the first node of a bar to the second, the points that the new mesh has on it.
   std::vector<int> GetMeshVerticesOf(ZEOQDPolyORMEdge& edge) const;
 
@@ -43,13 +46,17 @@ class ZEOQDPolyORMIsoLineMesher {
   bool IsInArea(const Point& point, int area) const;
   // Of a triangle that lies at an iso-value all over; 0 when all around does.
   int GetAreaOfPlateau(const ZEOQDPolyORMElement& element, int rank);
-  void AddPolygon(Polygon polygon, int area, const ZEOQDPolyORMElement& element);
+  void AddPolygon(Polygon&& polygon, int area, const ZEOQDPolyORMElement& element);
   int GetOrCreateMeshVertex(const ZEOQDPolyORMVertex* vertex);
+  static int GetPosition(const ZEOQDPolyORMVertex* node) {
+    return static_cast<const ZEOQDPolyORMNode*>(node)->GetPositionInMesh();
+  }
 
   const ZEORawColldouble& _IsoValues;
   ZEOQDPolyORMMesh& _Mesh;
   std::vector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
-  ZEOMapOfPtrToInt _NumberOf;
+  std::vector<int> _NumberOfNode;                           // By the position in the old mesh.
+  ZEOMapOfPtrToInt _NumberOfIsoNode;
   std::vector<Triangle> _Triangles;
   ZEOMapOfPtrToInt _AreaOfPlateau;  // By element.
 };
