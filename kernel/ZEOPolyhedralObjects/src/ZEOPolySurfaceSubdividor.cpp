@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBarChains.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
@@ -202,7 +203,13 @@ HRESULT ZEOPolySurfaceSubdividor::Run(ZEOPolyBody* body, ZEOMapOfPtrToInt* faceV
   _state = isManifold ? 0 : 2;
   if (!isManifold && !_allowNonManifold) return E_FAIL;
 
+  constexpr int Many = 100000;  // Then each of these steps takes a while.
+  const auto ask = [&] {
+    if (bars.GetNbTriangles() > Many) ZEOBarOfRun::Ask();
+  };
+  ask();
   const std::vector<int> partOf = MakeParts(bars);
+  ask();
   if (isManifold && GetNbSubMeshes() > 1) _state = 1;
   const std::vector<ZEOPolyBarChain> chains = FindChains(bars, partOf);
   for (const ZEOPolyBarChain& chain : chains) _splitEdges.Append(chain.vertices);

@@ -6,6 +6,7 @@
 
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "orm/ZEOQDPolyORMUtilities.h"
 #include "orm/src/OrmTraces.h"
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -31,6 +32,7 @@ HRESULT ZEOQDPolyORMIsoMesher::Run() {
   auto facet = plainCuts.facets.begin();
   const auto addPlainOnes = [&](int nbBefore) {
     for (; plain != plainCuts.elements.end() && plain->nbBefore <= nbBefore; ++plain) {
+      ZEOQDPolyORMAskNowAndThen(plain - plainCuts.elements.begin());
       for (int k = 0; k < plain->nbFacets; ++k) AddPlainFacet(*facet++);
       const auto end = std::ranges::find(plain->isoNodes, -1);
       AddPolygon({plain->isoNodes.begin(), end}, 0, {ZEOORMOptimized, ZEOORMInside, ZEOORMOutside}, Shorter);
