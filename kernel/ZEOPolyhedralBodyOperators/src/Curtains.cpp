@@ -9,6 +9,7 @@
 #include <unordered_set>
 
 #include "Shells.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
@@ -563,6 +564,7 @@ ZEOMapOfPtrToInt GetOrientations(std::span<const ZEOPolyBody* const> bodies) {
 
 Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize, double resolution) {
   const Arrangement::NearEdgeFinder finder(bodies);
+  ZEOBarOfRun::Ask();
   std::map<int, Bars> bars;  // by part
   std::set<int> open;        // parts
   std::unordered_set<const void*> inPlane;
@@ -581,11 +583,13 @@ Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize
   Curtains curtains;
   std::map<int, Part> parts;
   for (const auto& [number, faces] : finder.GetShells()) {
+    ZEOBarOfRun::Ask();
     const std::vector<Surface> surfaces = GetSurfaces(faces, open.contains(number) ? none : orientations);
     parts.try_emplace(number, surfaces, gapSize, 0.001 * resolution, curtains);
   }
   std::set<std::pair<int, int>> gaps;  // between two parts
   for (auto& [number, part] : parts) {
+    ZEOBarOfRun::Ask();
     for (const auto* edge : finder.FindNear(number, gapSize)) {
       if (inPlane.contains(edge)) continue;
       const std::size_t before = curtains.ends.size();
