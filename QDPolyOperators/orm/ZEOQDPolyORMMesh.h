@@ -9,6 +9,8 @@
 #include "orm/ZEOQDPolyORMMemory.h"
 #include "orm/ZEOQDPolyORMPlainCuts.h"
 
+class ZEOQDPolyORMElementChoice;
+
 // Keeps others from working on a model, for as long as it lives.
 class ZEOQDPolyORMLock {
  public:
@@ -133,7 +135,8 @@ class ZEOQDPolyORMMesh {
   friend class ZEOQDPolyORMHybridConverter;
   friend class ZEOQDPolyORMTagChecker;
 
-  bool ReadNeeded(const ZEOKVXOrmModel& model, const ZEOQDPolyORMSurfaceNeeds& needs);
+  void ReadNeeded(const ZEOQDPolyORMElementChoice& choice);
+  void DivideNeeded(const ZEOQDPolyORMElementChoice& choice);
   HRESULT ReadNodes(const ZEOKVXOrmModel& model);
   HRESULT ReadElements(const ZEOKVXOrmModel& model);
   HRESULT CreateElement(const ZEOKVXOrmModel& model, int rank, ZEORawCollint& nodeIds);

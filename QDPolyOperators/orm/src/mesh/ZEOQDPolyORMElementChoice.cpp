@@ -11,6 +11,7 @@ bool ZEOQDPolyORMElementChoice::Run() {
     if (!_InnerFacets.Compare(element, Describe(element))) return false;
   }
   ChooseElements();
+  if (_Tetrahedra.AreParts()) NeedWholes();
   return true;
 }
 
@@ -18,7 +19,6 @@ bool ZEOQDPolyORMElementChoice::Run() {
 bool ZEOQDPolyORMElementChoice::ReadTags() {
   _StateOf.assign(_Tetrahedra.GetNbElements(), LeftOut);
   _NeedOfNode.assign(_Tetrahedra.GetNbNodes(), NotNeeded);
-  if (_Tetrahedra.AreParts()) return !HasTags();
   ZEORawCollint tags, ids, bars;
   _Model.GetNodeTags(tags);
   for (const int tag : tags) {
@@ -31,7 +31,8 @@ bool ZEOQDPolyORMElementChoice::ReadTags() {
   for (const int tag : tags) {
     _Model.GetBarsOfTag(tag, ids, bars);
     for (const int id : ids) {
-      if (const int rank = _Model.GetElementRank(id)) _StateOf[rank - 1] = Needed;
+      const int rank = _Model.GetElementRank(id), nbParts = _Tetrahedra.GetNbElements() / _Model.GetNbElements();
+      if (rank > 0) std::fill_n(_StateOf.begin() + (rank - 1) * std::size_t(nbParts), nbParts, Needed);
     }
   }
   _Model.GetElementTags(tags);
@@ -122,7 +123,7 @@ void ZEOQDPolyORMElementChoice::ChooseElements() {
     if (state == LeftOut && isInside && !isAtMerged) continue;
     while (polygon != _Polygons.end() && polygon->element < element) ++polygon;
     const Polygon* cut = polygon != _Polygons.end() && polygon->element == element ? &*polygon : nullptr;
-    const bool isPlain = state == LeftOut || (canBePlain && !_Tetrahedra.IsFrozen(element));
+    const bool isPlain = state == LeftOut || (canBePlain && !_Tetrahedra.GetData(element).isFrozen);
     if (state != Needed && !isAtMerged && isPlain && (isInside || areAllAlike)) {
       const std::size_t nbFormer = _PlainCuts.facets.size();
       for (int facet = 0; facet < 4 && !isInside; ++facet) {
@@ -136,6 +137,17 @@ void ZEOQDPolyORMElementChoice::ChooseElements() {
     state = Needed;
     ++nbNeeded;
     for (const int node : corners) _NeedOfNode[node] = std::max(_NeedOfNode[node], Alone);
+  }
+}
+
+// Hexahedra are made as a whole first.
+void ZEOQDPolyORMElementChoice::NeedWholes() {
+  for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
+    if (_StateOf[element] != Needed) continue;
+    for (const int id : _Tetrahedra.GetData(element).nodeIds) {
+      Need& need = _NeedOfNode[_Tetrahedra.GetNodeOfId(id)];
+      need = std::max(need, Alone);
+    }
   }
 }
 

@@ -38,14 +38,15 @@ class ZEOQDPolyORMElementChoice {
   bool ReadTags();
   bool ReadElements();
   void Cut(int element, unsigned int areDense);
+  void NeedWholes();
   void ChooseElements();
   bool AreAllAlike() const;
   bool HasTags() const;
   void AddBorderFacet(int element, int facet);
 
   ZEOQDPolyORMInnerFacets::Element Describe(int element) const {
-    const std::uint64_t tag = _Tags.empty() ? 0 : static_cast<std::uint32_t>(_Tags[element]);
-    return {_Tetrahedra.GetCorners(element), 2 * tag + _Tetrahedra.IsFrozen(element)};
+    const std::uint64_t tag = _Tags.empty() ? 0 : static_cast<std::uint32_t>(_Tags[_Tetrahedra.GetRank(element) - 1]);
+    return {_Tetrahedra.GetCorners(element), 2 * tag + _Tetrahedra.GetData(element).isFrozen};
   }
 
   const ZEOKVXOrmModel& _Model;
@@ -57,7 +58,7 @@ class ZEOQDPolyORMElementChoice {
     int element;
   };
   std::vector<Polygon> _Polygons;
-  std::vector<int> _Tags;       // Of the elements; empty when there are none.
+  std::vector<int> _Tags;       // Of the elements of the model; empty when there are none.
   std::vector<State> _StateOf;  // The elements.
   std::vector<Need> _NeedOfNode;
   ZEOQDPolyORMInnerFacets _InnerFacets;

@@ -72,21 +72,33 @@ HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ign
   if (ZEOQDPolyVariables::ZEOOrmSaveModel != 0) ZEOQDPolyORMSaveModel(model, "ExportedModel.Model");
 
   if (model.GetNbNodes() == 0 || model.GetNbElements() == 0) return E_FAIL;
-  _IsNumberedAsUsual = needs && ReadNeeded(model, *needs);
-  if (!_IsNumberedAsUsual && (ReadNodes(model) < 0 || ReadElements(model) < 0)) return E_FAIL;
+  std::optional<ZEOQDPolyORMElementChoice> choice;
+  if (needs && !choice.emplace(model, *needs).Run()) choice.reset();
+  if (choice) {
+    ReadNeeded(*choice);
+  } else if (ReadNodes(model) < 0 || ReadElements(model) < 0) {
+    return E_FAIL;
+  }
   const HRESULT result = ZEOQDPolyORMTagChecker(*this, model, ignoreInvalidTags).CheckTagsWithOriginBody(convergence);
   if (result < 0) {
     Trace() << "FAILED while checking the tags about the originBody of the OrmModel\n";
     return result;
   }
-  if (!_IsNumberedAsUsual && !HasHybridElements()) SetSenses();
+  _IsNumberedAsUsual = choice.has_value();
+  if (choice) {
+    if (choice->GetTetrahedra().AreParts()) DivideNeeded(*choice);
+    for (int k = 0, position = 0; k < choice->GetTetrahedra().GetNbElements(); ++k) {
+      if (choice->IsElementNeeded(k)) _Elements[position++]->SetInnerFacets(choice->GetInnerFacets(k));
+    }
+    _PlainCuts = choice->TakePlainCuts();
+  } else if (!HasHybridElements()) {
+    SetSenses();
+  }
   return S_OK;
 }
 
-// No when it can't be told what is needed.
-bool ZEOQDPolyORMMesh::ReadNeeded(const ZEOKVXOrmModel& model, const ZEOQDPolyORMSurfaceNeeds& needs) {
-  ZEOQDPolyORMElementChoice choice(model, needs);
-  if (!choice.Run()) return false;
+// The nodes and elements of the model that are needed, hexahedra as a whole.
+void ZEOQDPolyORMMesh::ReadNeeded(const ZEOQDPolyORMElementChoice& choice) {
   const ZEOQDPolyORMTetrahedra& tetrahedra = choice.GetTetrahedra();
   std::vector<ZEOQDPolyORMNode*> nodes(tetrahedra.GetNbNodes());
   for (int k = 0; k < tetrahedra.GetNbNodes(); ++k) {
@@ -95,25 +107,44 @@ bool ZEOQDPolyORMMesh::ReadNeeded(const ZEOKVXOrmModel& model, const ZEOQDPolyOR
     nodes[k]->SetDensity(tetrahedra.GetNode(k).density);
     AddNode(nodes[k], k);
   }
-  // The order of the bars around a node is that of a mesh which was converted: the whole elements come first.
-  for (int k = 0; k < tetrahedra.GetNbElements() && tetrahedra.AreParts(); ++k) {
-    for (int bar = 0; bar < ZEOQDPolyORMElement::GetNbBars(ZEOORMHexahedron) && choice.IsElementNeeded(k); ++bar) {
-      const auto [a, b] = tetrahedra.GetBarOfWhole(k, bar);
-      if (nodes[a] && nodes[b]) _Memory.GetOrMakeEdge(nodes[a], nodes[b]);
-    }
-  }
+  const int type = tetrahedra.AreParts() ? ZEOORMHexahedron : ZEOORMTetrahedron;
+  int last = 0;  // The rank of the last one.
   for (int k = 0; k < tetrahedra.GetNbElements(); ++k) {
-    if (!choice.IsElementNeeded(k)) continue;
-    const auto [a, b, c, d] = tetrahedra.GetCorners(k);
-    ZEOQDPolyORMNode* const corners[] = {nodes[a], nodes[b], nodes[c], nodes[d]};
+    const int rank = tetrahedra.GetRank(k);
+    if (!choice.IsElementNeeded(k) || rank == last) continue;
+    last = rank;
+    const ZEOKVXOrmModel::ElementData data = tetrahedra.GetData(k);
+    ZEOQDPolyORMNode* corners[8];
+    std::ranges::transform(data.nodeIds, corners, [&](int id) { return nodes[tetrahedra.GetNodeOfId(id)]; });
     ZEOQDPolyORMElement* element =
-        _Memory.MakeElement(tetrahedra.GetElementId(k), ZEOORMTetrahedron, tetrahedra.GetDensity(k), corners);
-    element->SetFrozen(tetrahedra.IsFrozen(k));
-    element->SetInnerFacets(choice.GetInnerFacets(k));
+        _Memory.MakeElement(data.id, type, data.density, std::span(corners, data.nodeIds.size()));
+    element->SetFrozen(data.isFrozen);
     PutElement(element, 0);
   }
-  _PlainCuts = choice.TakePlainCuts();
-  return true;
+}
+
+// Puts the parts that are needed in the places of the hexahedra, as ZEOQDPolyORMHybridConverter does with all.
+void ZEOQDPolyORMMesh::DivideNeeded(const ZEOQDPolyORMElementChoice& choice) {
+  const ZEOQDPolyORMTetrahedra& tetrahedra = choice.GetTetrahedra();
+  std::vector<ZEOQDPolyORMNode*> nodes(tetrahedra.GetNbNodes());
+  for (ZEOQDPolyORMNode* node : _Nodes) nodes[node->GetPositionInMesh()] = node;
+  const std::vector<ZEOQDPolyORMElement*> wholes = std::move(_Elements);
+  _Elements.clear();
+  auto whole = wholes.begin();
+  for (int k = 0; k < tetrahedra.GetNbElements(); ++k) {
+    if (!choice.IsElementNeeded(k)) continue;
+    while ((*whole)->GetId() != tetrahedra.GetData(k).id) ++whole;
+    const auto [a, b, c, d] = tetrahedra.GetCorners(k);
+    ZEOQDPolyORMNode* const corners[] = {nodes[a], nodes[b], nodes[c], nodes[d]};
+    ZEOQDPolyORMElement* part =
+        _Memory.MakeElement(tetrahedra.GetElementId(k), ZEOORMTetrahedron, (*whole)->GetDensity(), corners);
+    part->SetFrozen((*whole)->IsFrozen());
+    part->SetOptimizable((*whole)->IsOptimizable());
+    part->SetTag((*whole)->GetTag());
+    part->SetFacetTag(0, (*whole)->GetFacetTag(tetrahedra.GetFacetOfWhole(k)), true);
+    PutElement(part, 0);
+  }
+  for (ZEOQDPolyORMElement* each : wholes) ZEOQDPolyORMMemory::Detach(each);
 }
 
 HRESULT ZEOQDPolyORMMesh::ReadNodes(const ZEOKVXOrmModel& model) {

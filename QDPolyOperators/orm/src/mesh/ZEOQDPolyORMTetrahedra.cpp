@@ -107,12 +107,6 @@ ZEOQDPolyORMTetrahedra::Corners ZEOQDPolyORMTetrahedra::GetCornersOfPart(int hex
   return {getNode(a), getNode(b), getNode(c), _Model.GetNbNodes() + hexahedron};
 }
 
-std::array<int, 2> ZEOQDPolyORMTetrahedra::GetBarOfWhole(int part, int bar) const {
-  const std::span<const int> ids = GetData(part).nodeIds;
-  const auto ranks = ZEOQDPolyORMElement::GetRanksOfBar(ZEOORMHexahedron, bar);
-  return {GetNodeOfId(ids[ranks[0] - 1]), GetNodeOfId(ids[ranks[1] - 1])};
-}
-
 bool ZEOQDPolyORMIsSecondDiagonal(const std::array<const ZEOQDPolyORMTetrahedra::Node*, 4>& corners) {
   // Up to rounding: densities lie between 0 and 1; a length counts in proportion.
   constexpr double SameDensity = 1e-6, SameLength = 1e-9;

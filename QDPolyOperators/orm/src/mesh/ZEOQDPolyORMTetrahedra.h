@@ -26,15 +26,21 @@ class ZEOQDPolyORMTetrahedra {
     return node < _Model.GetNbNodes() ? _Model.GetNodeId(node + 1) : _LastNodeId + 1 + node - _Model.GetNbNodes();
   }
 
+  // -1 when absent.
+  int GetNodeOfId(int id) const {
+    if (!_AreIdsInSequence) return _Model.GetNodeRank(id) - 1;
+    return id >= _FirstId && id - _FirstId < _Model.GetNbNodes() ? id - _FirstId : -1;
+  }
+
   int GetNbElements() const { return _NbParts * _Model.GetNbElements(); }
   bool AreParts() const { return _NbParts > 1; }
-  // Of the hexahedron to which a part belongs: the nodes at the ends of a bar.
-  std::array<int, 2> GetBarOfWhole(int part, int bar) const;
   int GetElementId(int element) const {
     return AreParts() ? _LastElementId + 1 + element : _Model.GetElementId(element + 1);
   }
-  float GetDensity(int element) const { return GetData(element).density; }
-  bool IsFrozen(int element) const { return GetData(element).isFrozen; }
+  // The element of the model that it is, or of which it is a part, and the facet of that one on which its facet 0 lies.
+  int GetRank(int element) const { return element / _NbParts + 1; }
+  ZEOKVXOrmModel::ElementData GetData(int element) const { return _Model.GetElementData(GetRank(element)); }
+  static int GetFacetOfWhole(int part) { return part % 12 / 2; }
   Corners GetCorners(int element) const {
     if (AreParts()) return GetCornersOfPart(element / _NbParts, element % _NbParts);
     const std::span<const int> ids = GetData(element).nodeIds;
@@ -42,12 +48,6 @@ class ZEOQDPolyORMTetrahedra {
   }
 
  private:
-  ZEOKVXOrmModel::ElementData GetData(int element) const { return _Model.GetElementData(element / _NbParts + 1); }
-  // -1 when absent.
-  int GetNodeOfId(int id) const {
-    if (!_AreIdsInSequence) return _Model.GetNodeRank(id) - 1;
-    return id >= _FirstId && id - _FirstId < _Model.GetNbNodes() ? id - _FirstId : -1;
-  }
   void ReadNodes();
   void ComputeDensities();
   void DivideHexahedra();
