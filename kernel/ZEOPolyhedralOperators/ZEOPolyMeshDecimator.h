@@ -43,16 +43,14 @@ class ZEO_KERNEL_API ZEOPolyMeshDecimator {
   // Asked now and then. After a no the run ends early: the mesh is sound, but has more triangles than it needs.
   void SetContinues(std::function<bool()> continues) { _continues = std::move(continues); }
 
-  // Triangles that must not stay in a thinned mesh: as they are themselves, or as they are too near to others.
-  struct Unwanted {
-    std::vector<int> themselves, nearOthers;
-  };
-  // Finds them. `changed` are the triangles that the mesh didn't have when this was asked before, or at first.
-  using Check = std::function<Unwanted(const ZEOPolyMeshComplex& thinned, const std::vector<int>& changed)>;
+  // Must a triangle of the thinned mesh not stay as it is? Asked about each new one, by many threads.
+  using TriangleCheck = std::function<bool(const ZEOPolyMeshComplex& thinned, int triangle)>;
+  // Finds triangles that are too near to others. Asked when all can stay by themselves, and about the final mesh.
+  using MeshCheck = std::function<std::vector<int>(const ZEOPolyMeshComplex& thinned)>;
 
-  // What made unwanted triangles is taken back, and their surroundings are thinned out in another way, until the check
-  // finds none, or only such as were there at first.
-  void Run(ZEOPolyMeshComplex& mesh, const Check& check) const;
+  // What made unwanted triangles is taken back, and their surroundings are thinned out in another way, until there are
+  // none, or only such as were there at first.
+  void Run(ZEOPolyMeshComplex& mesh, const TriangleCheck& isUnwanted, const MeshCheck& findTooNear) const;
 
  private:
   double _faceDeviation, _edgeDeviation;

@@ -91,20 +91,17 @@ VoxelSurface Thin(const VoxelSurface& surface, const DistanceField& field, doubl
   ZEOPolyMeshDecimator decimator(deviation, deviation);
   decimator.SetLeastHeight(LeastHeight * voxelSize);
   decimator.SetContinues([&] { return continues(share); });
+  const auto strays = [&](const ZEOPolyMeshComplex& present, int triangle) {
+    return Strays(surface, present.corner[triangle], field, offset, maxError);
+  };
   VoxelSurface thinned;
-  decimator.Run(mesh, [&](const ZEOPolyMeshComplex& present, const std::vector<int>& changed) {
+  decimator.Run(mesh, strays, [&](const ZEOPolyMeshComplex& present) {
     share = std::min(share + ShareOfCheck, 1.0);
-    ZEOPolyMeshDecimator::Unwanted unwanted;
-    for (const int t : changed) {
-      if (Strays(surface, present.corner[t], field, offset, maxError)) unwanted.themselves.push_back(t);
-    }
-    if (!unwanted.themselves.empty()) return unwanted;
     thinned = {surface.points, surface.nearest, present.corner};
     const std::vector<int> staying = thinned.Compact();
-    for (const int triangle : FindCrossingTriangles(thinned, tolerance)) {
-      unwanted.nearOthers.push_back(staying[triangle]);
-    }
-    return unwanted;
+    std::vector<int> crossing = FindCrossingTriangles(thinned, tolerance);
+    for (int& triangle : crossing) triangle = staying[triangle];
+    return crossing;
   });
   return thinned;
 }

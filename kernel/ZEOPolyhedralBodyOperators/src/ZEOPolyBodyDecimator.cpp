@@ -1,7 +1,5 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyDecimator.h"
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -172,19 +170,18 @@ void FaceMeshes::SetThinned(const Complex& thinned) {
 // ---------------------------------------------------------------------------------------------------------------------
 // The last check
 
-// Finds new triangles with a bar that lies too far from the old surface: as the old vertices are near the new one,
-// nothing else can.
+// Tells whether new triangles lie near the old surface. Their bars do for it: the old vertices are near, so nothing
+// else can be too far off.
 class DeviationCheck {
  public:
   DeviationCheck(const Complex& mesh, double deviation);
 
-  std::vector<int> FindFarTriangles(const Complex& thinned, const std::vector<int>& changed) const;
+  bool IsNear(const Complex& thinned, int triangle) const;
 
  private:
   std::span<const int> GetTrianglesAt(int point) const {
     return std::span(_triangles).subspan(_start[point], _start[point + 1] - _start[point]);
   }
-  bool IsNear(const Complex& thinned, int triangle) const;
   bool IsBarNear(int from, int to) const;
   bool Approach(const ZEOMathPoint& place, int& triangle) const;
 
@@ -218,16 +215,6 @@ DeviationCheck::DeviationCheck(const Complex& mesh, double deviation)
   for (const std::vector<int>& edge : mesh.edges) {
     for (const int point : edge) _isOnEdge[point] = 1;
   }
-}
-
-std::vector<int> DeviationCheck::FindFarTriangles(const Complex& thinned, const std::vector<int>& changed) const {
-  std::vector<char> isFar(changed.size());
-  tbb::parallel_for(std::size_t(0), changed.size(), [&](std::size_t k) { isFar[k] = !IsNear(thinned, changed[k]); });
-  std::vector<int> far;
-  for (std::size_t k = 0; k < changed.size(); ++k) {
-    if (isFar[k]) far.push_back(changed[k]);
-  }
-  return far;
 }
 
 bool DeviationCheck::IsNear(const Complex& thinned, int triangle) const {
@@ -436,23 +423,17 @@ HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation
   const DeviationCheck deviationCheck(meshes.GetComplex(), std::max(_faceDeviation, _edgeDeviation));
   ZEORef<ZEOPolyBody> copy;
   ZEOMapOfPtrToPtr imageOf;
-  const auto makeCopy = [&](const Complex& thinned) {
+  const auto isFar = [&](const Complex& thinned, int triangle) { return !deviationCheck.IsNear(thinned, triangle); };
+  decimator.Run(mesh, isFar, [&](const Complex& thinned) {
     meshes.SetThinned(thinned);
     imageOf.RemoveAll();
     copier.DoCopy(&body, copy.Out(), transformation, nullptr, nullptr, &imageOf);
-  };
-  bool isCopied = false;
-  decimator.Run(mesh, [&](const Complex& thinned, const std::vector<int>& changed) {
-    ZEOPolyMeshDecimator::Unwanted unwanted{deviationCheck.FindFarTriangles(thinned, changed), {}};
-    isCopied = unwanted.themselves.empty();
-    if (!isCopied) return unwanted;
-    makeCopy(thinned);
-    if (copy && _tolerance) unwanted.nearOthers = FindCrossingTriangles(*copy, meshes, *_tolerance);
-    const std::vector<int> flat = FindFlatTriangles(thinned, meshes, lenses, flatness);
-    unwanted.nearOthers.insert(unwanted.nearOthers.end(), flat.begin(), flat.end());
-    return unwanted;
+    std::vector<int> tooNear = FindFlatTriangles(thinned, meshes, lenses, flatness);
+    if (!copy || !_tolerance) return tooNear;
+    const std::vector<int> crossing = FindCrossingTriangles(*copy, meshes, *_tolerance);
+    tooNear.insert(tooNear.end(), crossing.begin(), crossing.end());
+    return tooNear;
   });
-  if (!isCopied) makeCopy(mesh);  // Some that are too far off may stay: those that no collapse made.
   if (!copy) return E_FAIL;
   if (observer) Report(body, meshes, imageOf, transformation != nullptr, *observer);
   result = copy.Detach();

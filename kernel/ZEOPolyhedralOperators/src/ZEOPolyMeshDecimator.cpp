@@ -86,19 +86,26 @@ void Collapse(Decimation::SharedState& shared, double maxTurn, std::vector<int> 
   shared.refusals = shared.isSettled;
 }
 
-// The triangles that have changed since the last time.
-std::vector<int> FindChanged(const ZEOPolyMeshComplex& mesh, std::vector<std::array<int, 3>>& known) {
-  std::vector<int> changed;
-  for (int t = 0; t < std::ssize(known); ++t) {
-    if (mesh.corner[t][0] >= 0 && mesh.corner[t] != known[t]) changed.push_back(t);
-  }
+// Asks about the triangles that have changed since the last time.
+std::vector<int> FindUnwanted(const ZEOPolyMeshComplex& mesh, std::vector<std::array<int, 3>>& known,
+                              const ZEOPolyMeshDecimator::TriangleCheck& isUnwanted) {
+  std::vector<char> isMarked(known.size());
+  tbb::parallel_for(std::size_t(0), known.size(), [&](std::size_t t) {
+    const bool isNew = mesh.corner[t][0] >= 0 && mesh.corner[t] != known[t];
+    isMarked[t] = isNew && isUnwanted(mesh, static_cast<int>(t));
+  });
   known = mesh.corner;
-  return changed;
+  std::vector<int> unwanted;
+  for (std::size_t t = 0; t < isMarked.size(); ++t) {
+    if (isMarked[t]) unwanted.push_back(static_cast<int>(t));
+  }
+  return unwanted;
 }
 
 }  // namespace
 
-void ZEOPolyMeshDecimator::Run(ZEOPolyMeshComplex& mesh, const Check& check) const {
+void ZEOPolyMeshDecimator::Run(ZEOPolyMeshComplex& mesh, const TriangleCheck& isUnwanted,
+                               const MeshCheck& findTooNear) const {
   using Remedy = Decimation::SharedState::Remedy;
   constexpr int MaxHalvings = 8;
   std::vector<char> isKept(mesh.position.size());
@@ -111,14 +118,11 @@ void ZEOPolyMeshDecimator::Run(ZEOPolyMeshComplex& mesh, const Check& check) con
   CollapseParts(shared);
   if (continues()) Collapse(shared, LittleTurn, shared.FindActivePoints(false));
   if (continues()) Collapse(shared, LargeTurn, shared.FindActivePoints(true));
-  int nbHalvings = 0;
-  while (continues()) {
-    const auto& [themselves, nearOthers] = check(mesh, FindChanged(mesh, known));
-    const bool hasOther = shared.TakeBack(themselves, Remedy::OtherPoint);
-    if (!nearOthers.empty()) ++nbHalvings;
-    const bool hasLess =
-        shared.TakeBack(nearOthers, nbHalvings > MaxHalvings ? Remedy::Nothing : Remedy::HalfDeviation);
-    if (!hasOther && !hasLess) break;
+  for (int nbHalvings = 0; continues();) {
+    if (!shared.TakeBack(FindUnwanted(mesh, known, isUnwanted), Remedy::OtherPoint)) {
+      const Remedy remedy = ++nbHalvings > MaxHalvings ? Remedy::Nothing : Remedy::HalfDeviation;
+      if (!shared.TakeBack(findTooNear(mesh), remedy)) break;
+    }
     const std::vector<int> active = shared.FindActivePoints(false);
     Collapse(shared, LittleTurn, active);
     Collapse(shared, LargeTurn, active);
