@@ -204,25 +204,26 @@ std::vector<int> Layout::GetSignature(const EdgeBar& bar) const {
 class Layout::Chains {
  public:
   explicit Chains(const Layout& layout)
-      : _layout(layout), _signature(layout.edgeBars.size()), _at(2 * _signature.size()), _isDone(_signature.size()) {
+      : _layout(layout),
+        _signature(layout.edgeBars.size()),
+        _next(2 * _signature.size(), -1),
+        _isDone(_signature.size()) {
+    std::vector<std::pair<int, int>> at(_next.size());  // vertex and edge bar
     ForEach(_signature.size(), ShortBlock, [&](int i) {
       const EdgeBar& own = layout.edgeBars[i];
       if (!own.whole) _signature[i] = layout.GetSignature(own);
       const Bar ends = layout.GetEnds(own);
-      _at[2 * i] = {ends.a, i};
-      _at[2 * i + 1] = {ends.b, i};
+      at[2 * i] = {ends.a, i};
+      at[2 * i + 1] = {ends.b, i};
     });
-    SortPairs(_at);
-    FindClosingVertices();
+    SortPairs(at);
+    Link(at);
   }
 
   Bar GetBar(int i) const { return _layout._core.bar[_layout.edgeBars[i].record].bar; }
   bool IsDone(int i) const { return _isDone[i]; }
-  bool IsEnd(int vertex) const {
-    const auto bars = GetBarsAt(vertex);
-    return bars.size() != 2 || _layout.edgeBars[bars[0].second].whole ||
-           _signature[bars[0].second] != _signature[bars[1].second] || std::ranges::binary_search(_closing, vertex);
-  }
+  // Whether a chain ends with this bar at one of its vertices.
+  bool IsEnd(int i, int vertex) const { return GetNext(i, vertex) < 0; }
 
   // From a vertex over a bar up to the next end, or round to the start.
   std::vector<int> Walk(int start, int first) {
@@ -231,31 +232,44 @@ class Layout::Chains {
       _isDone[bars.back()] = 1;
       const Bar bar = GetBar(bars.back());
       vertex = bar.a == vertex ? bar.b : bar.a;
-      if (vertex == start || IsEnd(vertex)) return bars;
-      const auto next = GetBarsAt(vertex);
-      bars.push_back(next[0].second == bars.back() ? next[1].second : next[0].second);
+      const int next = GetNext(bars.back(), vertex);
+      if (vertex == start || next < 0) return bars;
+      bars.push_back(next);
     }
   }
 
  private:
+  int GetNext(int i, int vertex) const { return _next[2 * i + (GetBar(i).b == vertex)]; }
+  void Link(std::span<const std::pair<int, int>> at) {
+    const std::vector<int> closing = FindClosingVertices();
+    const RawVector<int> run = FindRuns(at, [](const auto& one, const auto& two) { return one.first == two.first; });
+    ForEach(run.size() - 1, 4 * ShortBlock, [&](int k) {
+      if (run[k + 1] != run[k] + 2) return;
+      const auto [vertex, one] = at[run[k]];
+      const int two = at[run[k] + 1].second;
+      if (_layout.edgeBars[one].whole || _signature[one] != _signature[two] ||
+          std::ranges::binary_search(closing, vertex))
+        return;
+      _next[2 * one + (GetBar(one).b == vertex)] = two;
+      _next[2 * two + (GetBar(two).b == vertex)] = one;
+    });
+  }
+
   // A closed edge of an operand keeps the vertex at which it closes.
-  void FindClosingVertices() {
+  std::vector<int> FindClosingVertices() const {
+    std::vector<int> closing;
     const auto& operands = _layout._core.operand;
     for (std::size_t k = 0; k < operands.size(); ++k)
       for (const OperandBody::Edge& edge : operands[k]->edge)
         if (edge.edge->GetStartVertex() == edge.edge->GetEndVertex() && !edge.vertex.empty())
-          _closing.push_back(_layout._mesh.GetOperandVertex(static_cast<int>(k), edge.vertex[0]));
-    std::ranges::sort(_closing);
-  }
-
-  std::span<const std::pair<int, int>> GetBarsAt(int vertex) const {
-    return std::ranges::equal_range(_at, vertex, {}, &std::pair<int, int>::first);
+          closing.push_back(_layout._mesh.GetOperandVertex(static_cast<int>(k), edge.vertex[0]));
+    std::ranges::sort(closing);
+    return closing;
   }
 
   const Layout& _layout;
   std::vector<std::vector<int>> _signature;  // by edge bar
-  std::vector<std::pair<int, int>> _at;      // vertex and edge bar
-  std::vector<int> _closing;
+  std::vector<int> _next;                    // by edge bar and end of it: the one that goes on there, or -1
   std::vector<unsigned char> _isDone;
 };
 
@@ -272,8 +286,8 @@ void Layout::MakeEdges() {
     const Bar bar = chains.GetBar(i);
     if (edgeBars[i].whole) {
       AddWholeEdge(i);
-    } else if (!chains.IsDone(i) && (chains.IsEnd(bar.a) || chains.IsEnd(bar.b))) {
-      const int start = chains.IsEnd(bar.a) ? bar.a : bar.b;
+    } else if (!chains.IsDone(i) && (chains.IsEnd(i, bar.a) || chains.IsEnd(i, bar.b))) {
+      const int start = chains.IsEnd(i, bar.a) ? bar.a : bar.b;
       AddEdge(chains.Walk(start, i), start);
     }
   }
