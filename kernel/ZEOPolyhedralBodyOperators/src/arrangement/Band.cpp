@@ -126,11 +126,8 @@ int Band::Compare(int a, int b, int axis) const {
 
 int Band::GetTurn(const Projection& on, int a, int b, int c) const {
   if (IsOnGrid(a) && IsOnGrid(b) && IsOnGrid(c)) return Turn(on, place[a], place[b], place[c]);
-  const Real3 p = GetPlace(a), u = GetPlace(b) - p, v = GetPlace(c) - p;
-  const double one = u[on.u] * v[on.v], two = u[on.v] * v[on.u];
-  const double sum = std::fabs(u[on.u]) + std::fabs(u[on.v]) + std::fabs(v[on.u]) + std::fabs(v[on.v]);
-  const double bound = 0x1p-9 * sum + 0x1p-17 + 1e-15 * (std::fabs(one) + std::fabs(two));
-  if (std::fabs(one - two) > bound) return one > two ? 1 : -1;
+  const Real3 p = GetPlace(a), q = GetPlace(b), r = GetPlace(c);
+  if (const int turn = GetClearTurn({p[on.u], p[on.v]}, {q[on.u], q[on.v]}, {r[on.u], r[on.v]}); turn != 0) return turn;
   return Turn(on, GetExactPlace(a), GetExactPlace(b), GetExactPlace(c));
 }
 

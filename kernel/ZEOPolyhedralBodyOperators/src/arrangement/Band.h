@@ -277,6 +277,15 @@ struct Band {
   int Compare(int a, int b, int axis) const;
   // Exact: how three points of a plane turn.
   int GetTurn(const Projection& on, int a, int b, int c) const;
+  // The same by their rounded places; 0 when only long numbers tell.
+  static int GetClearTurn(const std::array<double, 2>& a, const std::array<double, 2>& b,
+                          const std::array<double, 2>& c) {
+    const double ux = b[0] - a[0], uy = b[1] - a[1], vx = c[0] - a[0], vy = c[1] - a[1];
+    const double one = ux * vy, two = uy * vx;
+    const double sum = std::fabs(ux) + std::fabs(vy) + std::fabs(uy) + std::fabs(vx);
+    const double bound = 0x1p-9 * sum + 0x1p-17 + 1e-15 * (std::fabs(one) + std::fabs(two));
+    return std::fabs(one - two) <= bound ? 0 : one > two ? 1 : -1;
+  }
 };
 
 // The elements around each vertex of the band, as they are now, in order; or only those of a list.

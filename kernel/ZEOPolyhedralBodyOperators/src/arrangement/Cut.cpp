@@ -148,19 +148,19 @@ class Cutter {
   struct ElementPlane {
     const Band* band;
     Projection on;
-    std::vector<int> vertex;           // by local point
-    std::vector<unsigned char> sides;  // bit k: lies on bar k of the element
+    std::vector<int> vertex;                   // by local point
+    std::vector<std::array<double, 2>> place;  // by local point, rounded
+    std::vector<unsigned char> sides;          // bit k: lies on bar k of the element
     // Work lists of Prepare, which keep their memory from one element to the next.
     std::vector<int> chain, more;
     std::vector<std::pair<int, int>> local;  // vertex and local point
 
     int Turn(int a, int b, int c) const {
-      return (sides[a] & sides[b] & sides[c]) ? 0 : band->GetTurn(on, vertex[a], vertex[b], vertex[c]);
+      if (sides[a] & sides[b] & sides[c]) return 0;
+      const int turn = Band::GetClearTurn(place[a], place[b], place[c]);
+      return turn != 0 ? turn : band->GetTurn(on, vertex[a], vertex[b], vertex[c]);
     }
-    std::array<double, 2> GetPlace(int p) const {
-      const Real3 place = band->GetPlace(vertex[p]);
-      return {place[on.u], place[on.v]};
-    }
+    const std::array<double, 2>& GetPlace(int p) const { return place[p]; }
     bool IsInCircle(int a, int b, int c, int d) const {
       return IsClearlyInCircle(GetPlace(a), GetPlace(b), GetPlace(c), GetPlace(d));
     }
@@ -723,6 +723,11 @@ class Cutter {
     };
     for (auto& bar : bars) bar = {find(bar[0]), find(bar[1])};
     plane.vertex = division.vertex;
+    plane.place.clear();
+    for (const int vertex : division.vertex) {
+      const Real3 place = _band.GetPlace(vertex);
+      plane.place.push_back({place[plane.on.u], place[plane.on.v]});
+    }
   }
 
   // The vertices along a segment, both ends included.
