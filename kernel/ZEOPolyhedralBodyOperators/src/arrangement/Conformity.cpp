@@ -1,29 +1,53 @@
 #include <algorithm>
+#include <cmath>
 
 #include "ArrangementCore.h"
 #include "Crossings.h"
+#include "Directions.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
 
-// Whether an element lies within the triangles of its operands as these are: nothing but the exact cut has divided it.
-bool ZEOPolyArrangement::Core::IsInOwnPlace(const Arrangement::Element& element) const {
-  const Arrangement::Band& band = mesh->band;
-  const auto& plane = band.plane[element.plane];
-  return std::ranges::all_of(band.sources[element.sources], [&](const Arrangement::SourceTriangle& source) {
-    return std::ranges::all_of(flat[source.operand].corner[source.triangle], [&](int vertex) {
-      if (vertex < 0) return true;
-      const int own = mesh->selection.bandVertex[mesh->selection.vertexOffset[source.operand] + vertex];
-      return std::ranges::count(plane, band.beforeCut[own]) > 0 && mesh->IsInPlace(source.operand, vertex);
-    });
+namespace {
+
+using namespace Arrangement;
+
+// Whether all points lie in a triangle, but for rounding.
+bool AreIn(const std::array<Real3, 3>& points, const std::array<Real3, 3>& triangle) {
+  constexpr double rounding = 8;  // steps of the grid
+  const Real3 normal = GetUnit(Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]));
+  const bool hasArea = Dot(normal, normal) > 0;
+  return hasArea && std::ranges::all_of(points, [&](const Real3& point) {
+           bool isIn = std::fabs(Dot(normal, point - triangle[0])) <= rounding;
+           for (int k = 0; k < 3; ++k) {
+             const Real3 inwards = Cross(normal, GetUnit(triangle[(k + 1) % 3] - triangle[k]));
+             isIn = isIn && Dot(inwards, point - triangle[k]) >= -rounding;
+           }
+           return isIn;
+         });
+}
+
+}  // namespace
+
+// Whether the triangle that the cut made the element of lies in those of its operands.
+bool ZEOPolyArrangement::Core::IsInOwnPlace(const Element& element) const {
+  const Band& band = mesh->band;
+  const auto& [a, b, c] = band.plane[element.plane];
+  if (c < 0) return false;
+  const std::array uncut{band.GetPlace(a), band.GetPlace(b), band.GetPlace(c)};
+  return std::ranges::all_of(band.sources[element.sources], [&](const SourceTriangle& source) {
+    const auto getCorner = [&](int k) {
+      const Operand& own = flat[source.operand];
+      return ToReal(band.grid.Round(own.position[own.corner[source.triangle][k]]));
+    };
+    return AreIn(uncut, {getCorner(0), getCorner(1), getCorner(2)});
   });
 }
 
 // Only elements that were bent or whose corners moved can have come across others: all the rest are the operands' own,
 // and were found not to meet, or pieces of these, which the cut leaves no crossings but for rounding.
 bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) const {
-  using namespace Arrangement;
   const Band& band = mesh->band;
   const bool mayBeBent = _isBent || 1000 * band.grid.GetStep() > options.GetQDTolerance().GetResolution();
   const RawVector<int> kept = Select(band.element.size(), LongBlock, [&](int i) {
@@ -31,7 +55,7 @@ bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) con
   });
   const auto suspects = Collect<int>(kept.size(), LongBlock, [&](int i, std::vector<int>& list) {
     const Element& element = band.element[kept[i]];
-    const Arrangement::SourceTriangle source = band.sources[element.sources][0];
+    const SourceTriangle source = band.sources[element.sources][0];
     const auto hasMoved = [&](int vertex) { return vertex >= 0 && !mesh->IsInPlace(source.operand, vertex); };
     if (element.changed ? mayBeBent || !IsInOwnPlace(element)
                         : std::ranges::any_of(flat[source.operand].corner[source.triangle], hasMoved))
