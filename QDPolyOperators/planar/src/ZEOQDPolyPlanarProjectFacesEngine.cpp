@@ -387,16 +387,24 @@ std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() cons
   for (const OperandFace& operand : _OperandFaces) operands.Append(operand.face);
   const ZEOListPtrZEOCell faces = _Result->GetCells(2);
   const double resolution = _Tolerance.ResolutionForLengthTest();
-  if (_KeepsInnerEdges) {
+  const auto getInnerPoints = [](const ZEOListPtrZEOCell& all) {
     std::vector<ZEOMathPoint> points;
-    for (const ZEOCell* face : faces) points.push_back(GetInnerPoint(static_cast<const ZEOFace&>(*face)));
-    return FindFacesAt(points, operands, _Plane.GetNormal(), resolution);
+    for (const ZEOCell* face : all) points.push_back(GetInnerPoint(static_cast<const ZEOFace&>(*face)));
+    return points;
+  };
+  if (_KeepsInnerEdges) return FindFacesAt(getInnerPoints(faces), operands, _Plane.GetNormal(), resolution);
+  std::vector<ZEORawCollint> sources(faces.Size());
+  if (_Operation == Operation::Union) {  // Each operand lies whole in one face.
+    const auto facesAt = FindFacesAt(getInnerPoints(operands), faces, _Plane.GetNormal(), resolution);
+    for (int operand = 1; operand <= operands.Size(); ++operand) {
+      for (const int face : facesAt[operand - 1]) sources[face - 1].Append(operand);
+    }
+    return sources;
   }
   std::set<std::pair<int, int>> pairs;
   ZEOQDPolyShadows(faces, _Plane, resolution)
       .ForEachOverlap(ZEOQDPolyShadows(operands, _Plane, resolution),
                       [&](int face, int operand) { pairs.emplace(face, operand); });
-  std::vector<ZEORawCollint> sources(faces.Size());
   for (const auto& [face, operand] : pairs) sources[face - 1].Append(operand);
   return sources;
 }

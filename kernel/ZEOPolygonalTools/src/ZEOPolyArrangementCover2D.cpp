@@ -165,6 +165,7 @@ class BarDivider {
 // Of the hidden ones, those not within the reach of any other bar.
 std::vector<ZEOPolyBar2D*> FindFarBars(ZEOPolyPolygon2D& polygon, const std::vector<ZEOPolyBar2D*>& hidden,
                                        double reach) {
+  if (hidden.empty()) return {};
   std::vector<char> isHidden(polygon.GetBars().GetNbRanks());
   for (const ZEOPolyBar2D* bar : hidden) isHidden[bar->rank] = 1;
   std::vector<ZEOMathBox> shown;
