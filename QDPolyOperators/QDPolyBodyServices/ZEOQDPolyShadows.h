@@ -15,7 +15,7 @@ class ZEO_OPERATORS_API ZEOQDPolyShadows {
   // Faces only touch where their shadows overlap by no more than the resolution. Those seen edgewise have none.
   ZEOQDPolyShadows(const ZEOListPtrZEOCell& faces, const ZEOMathPlane& plane, double resolution);
 
-  // Calls visit(face, faceOfOther) with their positions in the lists. A pair may come several times.
+  // Calls visit(face, faceOfOther) with their positions in the lists, once for each pair.
   void ForEachOverlap(const ZEOQDPolyShadows& other, const std::function<void(int, int)>& visit) const;
   bool IsOverlapping(const ZEOQDPolyShadows& other) const;
 

@@ -1,6 +1,8 @@
 #include "QDPolyBodyServices/ZEOQDPolyShadows.h"
 
 #include <algorithm>
+#include <set>
+#include <span>
 #include <utility>
 
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
@@ -47,6 +49,7 @@ ZEOQDPolyShadows::ZEOQDPolyShadows(const ZEOListPtrZEOCell& faces, const ZEOMath
     }
   }
   for (const int rank : _Tree.Build(boxes)) _Triangles.push_back(triangles[rank]);
+  _Tree.AddSlantBoxes([this](int place) { return std::span<const ZEOMathPoint>(_Triangles[place].corners); });
 }
 
 bool ZEOQDPolyShadows::AreBeside(const Triangle& one, const Triangle& two) const {
@@ -54,10 +57,14 @@ bool ZEOQDPolyShadows::AreBeside(const Triangle& one, const Triangle& two) const
 }
 
 void ZEOQDPolyShadows::ForEachOverlap(const ZEOQDPolyShadows& other, const std::function<void(int, int)>& visit) const {
-  const auto meet = [](const ZEOMathBox& one, const ZEOMathBox& two) { return one.IsIntersecting(two, 0.0); };
+  using Node = ZEOBoxTree::Node;
+  const auto meet = [&](const Node& one, const Node& two) { return _Tree.GetSquareBound(one, other._Tree, two) == 0; };
+  std::set<std::pair<int, int>> known;
   _Tree.ForEachPair(other._Tree, meet, [&](int one, int two) {
     const Triangle &own = _Triangles[one], &its = other._Triangles[two];
-    if (!AreBeside(own, its)) visit(own.face, its.face);
+    if (known.contains({own.face, its.face}) || AreBeside(own, its)) return;
+    known.emplace(own.face, its.face);
+    visit(own.face, its.face);
   });
 }
 
