@@ -10,6 +10,8 @@
 
 using Ext = ZEOQDPolySweepDraftAdvTopExt;
 
+static constexpr double RibbonsStart = 15;  // percent of the progress when all wires are there
+
 // Strips that follow those of the profiles are no nodes of these.
 void Ext::ManageVersioning() {
   ZEOQDPolySweepDraftTopExt::ManageVersioning();
@@ -83,8 +85,7 @@ HRESULT Ext::UpdateTargetSpecification(Engine& engine, int from, int to, const s
 HRESULT Ext::ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, std::vector<Level>& levels,
                                 ZEOQDPolySweepWireCoupling& coupling, std::unique_ptr<Engine>& last) {
   const auto& steps = master.GetSteps();
-  const double middle = options.target ? 50 : 65,
-               share = (middle - 5) / static_cast<double>(std::max<std::size_t>(steps.size(), 1));
+  const double share = (RibbonsStart - 5) / static_cast<double>(std::max<std::size_t>(steps.size(), 1));
   int before = 0;
   for (std::size_t k = 0; k < steps.size(); ++k) {
     const auto& [from, to, type] = steps[k];
@@ -131,11 +132,10 @@ HRESULT Ext::ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, cons
                             ZEOQDPolySweepWireCoupling& coupling, Engine* last) {
   const auto& strips = master.GetStrips();
   const int count = static_cast<int>(strips.size());
-  const double middle = options.target ? 50 : 65, end = options.volumeClosure ? 90 : 95;
+  const double share = ((options.volumeClosure ? 90 : 95) - RibbonsStart) / count;
   std::vector<ZEOBody*> wires;
   for (int rank = 1; rank <= count; ++rank) {
-    const Ribbon ribbon{rank, rank == count, middle + (rank - 1) * (end - middle) / count,
-                        middle + rank * (end - middle) / count};
+    const Ribbon ribbon{rank, rank == count, RibbonsStart + (rank - 1) * share, RibbonsStart + rank * share};
     const Way way = FindWay(master, strips[rank - 1], levels);
     if (ComputeRibbon(way, ribbon, coupling, wires, ribbon.isLast ? last : nullptr) < 0) return E_FAIL;
   }
