@@ -107,6 +107,10 @@ TEST_F(SplitShell, PartsWhatAWireEncloses) {
   roof.points = {{0, 0, 0}, {4, 0, 0}, {4, 2, 1}, {0, 2, 1}, {4, 4, 0}, {0, 4, 0}};
   roof.AddQuad(0, 1, 2, 3, 1);
   roof.AddQuad(3, 2, 4, 5, 1);
+  Triangles fork;  // open towards y
+  for (const double y : {0, 1, 2})
+    for (const double x : {0, 1, 2, 3}) fork.AddPoint({x, y, 0});
+  for (const int corner : {0, 1, 2, 4, 6}) fork.AddQuad(corner, corner + 1, corner + 5, corner + 4, 1);
   const struct {
     const char* name;
     Triangles body;
@@ -136,6 +140,11 @@ TEST_F(SplitShell, PartsWhatAWireEncloses) {
        {{1.997, 2.003, 0}, {1.997, 0.5, 0}, {3.8, 0.5, 0}, {3.8, 2.003, 0}, {1.997, 2.003, 0}},
        1.803 * 1.503,
        4},
+      {"along the border, past both ends of a fork",
+       fork,
+       {{3, 2, 0}, {0, 2, 0}, {0, 0, 0}, {1, 0, 0}, {1, 1, 0}},
+       2,
+       5},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
