@@ -53,6 +53,19 @@ auto GetInside(const Polygon& polygon, std::size_t side) {
              const ZEOMathPoint2D& place) { return along ^ (place - start); };
 }
 
+// Convex ones that a side of either keeps apart.
+bool AreApart(const Polygon& first, const Polygon& second) {
+  const auto isBeyondSide = [](const Polygon& polygon, const Polygon& other) {
+    for (std::size_t side = 0; side < polygon.size(); ++side) {
+      const ZEOMathVector2D way = polygon[(side + 1) % polygon.size()] - polygon[side];
+      const auto isOutside = [&](const ZEOMathPoint2D& place) { return (way ^ (place - polygon[side])) <= 0; };
+      if (std::ranges::all_of(other, isOutside)) return true;
+    }
+    return false;
+  };
+  return isBeyondSide(first, second) || isBeyondSide(second, first);
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -234,11 +247,16 @@ std::vector<Slopes::Line> Slopes::FindLines() const {
     std::vector<Polygon> pieces{slope.area}, rest;
     ZEOMathBox box = GetBox(slope.area);
     const auto takeAway = [&](const Slope& other) {
-      if (&other == &slope || pieces.empty()) return;
+      const auto isElsewhere = [&](const Polygon& piece) { return AreApart(other.area, piece); };
+      if (&other == &slope || std::ranges::all_of(pieces, isElsewhere)) return;
       const Polygon part = GetLowerPart(slope, other);
       if (part.size() < 3 || GetArea(part) < least) return;
       rest.clear();
       for (Polygon& piece : pieces) {
+        if (AreApart(piece, part)) {
+          rest.push_back(std::move(piece));
+          continue;
+        }
         for (std::size_t side = 0; side < part.size() && piece.size() > 2; ++side) {
           const auto getInside = GetInside(part, side);
           Polygon outside = Clip(piece, [&](const ZEOMathPoint2D& place) { return -getInside(place); });
