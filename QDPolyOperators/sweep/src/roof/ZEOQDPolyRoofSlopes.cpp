@@ -53,6 +53,35 @@ auto GetInside(const Polygon& polygon, std::size_t side) {
              const ZEOMathPoint2D& place) { return along ^ (place - start); };
 }
 
+// The ranks of the places by which a line is drawn well enough: vertices, and what curves need.
+std::vector<int> FindMainPlaces(const ZEOQDPolyRoofOutline& outline, const ZEOQDPolyRoofOutline::Line& line) {
+  const double tolerance = 2 * outline.resolution;
+  std::vector<int> ranks{0};
+  ZEOMathVector2D first;       // the way on from the last of them
+  double least = 0, most = 0;  // turns against it that pass near all places since
+  const auto add = [&](int rank) {
+    ranks.push_back(rank);
+    first = {};
+  };
+  for (int k = 1; k < std::ssize(line); ++k) {
+    const auto getWay = [&] { return outline.places[line[k]] - outline.places[line[ranks.back()]]; };
+    const double turn = first.GetAngleTo(getWay());
+    if (first.SquareNorm() > 0 && (turn < least || turn > most)) add(k - 1);
+    const ZEOMathVector2D way = getWay();
+    const double reach = std::asin(std::min(tolerance / way.Norm(), 0.5));
+    if (first.SquareNorm() == 0) {
+      first = way;
+      least = -reach;
+      most = reach;
+    } else {
+      least = std::max(least, turn - reach);
+      most = std::min(most, turn + reach);
+    }
+    if (outline.isVertex[line[k]] || k + 1 == std::ssize(line)) add(k);
+  }
+  return ranks;
+}
+
 // Convex ones that a side of either keeps apart.
 bool AreApart(const Polygon& first, const Polygon& second) {
   const auto isBeyondSide = [](const Polygon& polygon, const Polygon& other) {
@@ -92,8 +121,10 @@ Slopes::ZEOQDPolyRoofSlopes(const Outline& outline)
 
 // Where moved bars draw apart, they go on until they meet, or an arc lies between them.
 void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firstNumber) {
-  const std::size_t count = line.size();
-  const auto getPlace = [&](std::size_t k) { return outline.places[line[k % count]]; };
+  const std::vector<int> ranks = FindMainPlaces(outline, line);
+  const std::size_t count = ranks.size();
+  const auto getNumber = [&](std::size_t k) { return line[ranks[k % count]]; };
+  const auto getPlace = [&](std::size_t k) { return outline.places[getNumber(k)]; };
   const auto getWay = [&](std::size_t k) { return ZEOMathVector2D(ZEOMathDirection2D(getPlace(k + 1) - getPlace(k))); };
   std::vector<double> turns;  // to the right, where each bar starts
   for (std::size_t k = 0; k < count; ++k) {
@@ -104,7 +135,7 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
     turns.push_back(GetTurnToRight(getWay(k + count - 1), getWay(k)));
   }
   const auto isCorner = [&](std::size_t k) {
-    return outline.isVertex[line[k % count]] || std::fabs(turns[k % count]) > ZEOMathSharpAngleInEdge;
+    return outline.isVertex[getNumber(k)] || std::fabs(turns[k % count]) > ZEOMathSharpAngleInEdge;
   };
   const auto isSharp = [&](std::size_t k) {
     const double turn = turns[k % count];
@@ -116,19 +147,19 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
   };
   std::size_t curve = count - 1;
   while (curve > 0 && !isCorner(curve)) --curve;
-  for (std::size_t k = 0; k < static_cast<std::size_t>(outline.CountBars(line)); ++k) {
+  for (std::size_t k = 0; k < count - (outline.isClosed ? 0 : 1); ++k) {
     if (isCorner(k)) curve = k;
-    const int ofCurve = firstNumber + static_cast<int>(curve);
+    const int ofCurve = firstNumber + ranks[curve];
     const ZEOMathPoint2D from = getPlace(k), to = getPlace(k + 1);
     const ZEOMathVector2D way = getWay(k), normal = way.GetLeftNormal(), move = _Reach * normal;
     _Slopes.push_back({{from, to, to + move + getExtension(k + 1) * way, from + move - getExtension(k) * way},
                        from,
                        normal,
-                       firstNumber + static_cast<int>(k),
+                       firstNumber + ranks[k],
                        ofCurve,
                        !isCorner(k) || !isCorner(k + 1)});
     if (turns[k] <= 0 || isSharp(k)) continue;
-    const int corner = -1 - line[k];
+    const int corner = -1 - getNumber(k);
     AddCorner(from, getWay(k + count - 1).GetLeftNormal(), turns[k], corner, isCorner(k) ? corner : ofCurve);
   }
   if (!outline.isClosed) AddEnds(outline, line);
