@@ -99,7 +99,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   void ComputeOffsetVertexDirections(ZEOListPtrZEOVertex& vertices, std::vector<ZEOMathVector2D>& directions) const;
 
   // Between wires that are there already, it is no ribbon but a roof: see ZEOQDPolyRoofBuilder.
-  bool IsRoof() const;
+  bool IsRoof();
 
   // All offsets lie on each other: no room is left between the strips of different wires.
   bool DoStripsMeetEverywhere() const { return _DoStripsMeetEverywhere; }
@@ -137,7 +137,6 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   void JoinAtTouchedPlaces();
   ZEOMathPlane GetStripPlane() const;
   HRESULT FillFlatStrip(double start, double end);
-  bool DrawRoof(ZEOQDPolyRoofBuilder& roof) const;
   std::optional<HRESULT> BuildRoof(ZEOQDPolySideEdges* sideEdges);
   using Copies = std::unordered_map<const ZEOCell*, ZEOEdge*>;
   ZEOBody* DuplicateWires(const ZEOBody& wires, int journalInfo, Copies* copies = nullptr);
@@ -165,6 +164,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   ZEOQDPolySweepWireCoupling* _WireCoupling = nullptr;
   int _CouplingRank = 0;
   int _NbLengthenings = 0;
+  std::unique_ptr<ZEOQDPolyRoofBuilder> _Roof;  // Drawn, but not built yet.
   bool _HasGivenOffsetWire = false;
   bool _HasJoinedOffsets = false;  // The strip leads to other wires than one for each.
   bool _DoStripsMeetEverywhere = false;

@@ -12,6 +12,7 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
+#include "roof/ZEOQDPolyRoofBuilder.h"
 #include "sweep/ZEOQDPolySweepProfileMaster.h"
 #include "sweep/ZEOQDPolySweepWireCoupling.h"
 

@@ -316,27 +316,26 @@ HRESULT Engine::FillFlatStrip(double start, double end) {
   return S_OK;
 }
 
-bool Engine::IsRoof() const {
-  ZEOQDPolyRoofBuilder roof(_PolyFactory, _ToolKit, _Plane);
-  return DrawRoof(roof);
-}
-
-bool Engine::DrawRoof(ZEOQDPolyRoofBuilder& roof) const {
-  return !strip.skeletonMode && !options.targetBody &&
-         roof.Draw(GetInputBody(), *_OffsetWire, options.leadsBack, options.roundedMode,
-                   _HasJoinedOffsets || _Couples.empty());
+bool Engine::IsRoof() {
+  if (strip.skeletonMode || options.targetBody) return false;
+  _Roof = std::make_unique<ZEOQDPolyRoofBuilder>(_PolyFactory, _ToolKit, _Plane);
+  if (!_Roof->Draw(GetInputBody(), *_OffsetWire, options.leadsBack, options.roundedMode,
+                   _HasJoinedOffsets || _Couples.empty())) {
+    _Roof.reset();
+  }
+  return _Roof != nullptr;
 }
 
 // Where details of the wires end within the strip, or strips meet. None where there are no such places.
 std::optional<HRESULT> Engine::BuildRoof(ZEOQDPolySideEdges* sideEdges) {
-  ZEOQDPolyRoofBuilder roof(_PolyFactory, _ToolKit, _Plane);
-  if (!DrawRoof(roof)) return {};
+  if (!_Roof && !IsRoof()) return {};
+  const std::unique_ptr<ZEOQDPolyRoofBuilder> roof = std::move(_Roof);
   Copies copies;
   ZEOBody* const input = strip.isFirst ? DuplicateWires(GetInputBody(), 1, &copies) : &GetInputBody();
   ZEOBody* const offset = strip.isLast ? DuplicateWires(*_OffsetWire, 2, &copies) : _OffsetWire;
   if (!input || !offset) return E_FAIL;
   ZEOListPtrZEOCell faces;
-  for (const auto& [face, origins] : roof.Build(copies, _Working)) {
+  for (const auto& [face, origins] : roof->Build(copies, _Working)) {
     faces.Append(face);
     if (!_Journal) continue;
     _Journal->ReportCreation(ZEOListPtrZEOGeometry(origins), face,
@@ -348,7 +347,7 @@ std::optional<HRESULT> Engine::BuildRoof(ZEOQDPolySideEdges* sideEdges) {
   _OnInput = ReadBoundary(*input, side);
   _OnOffset = ReadBoundary(*offset, static_cast<short>(-side));
   for (const int end : {0, 1}) {
-    const auto& [edge, orientation] = roof.GetSideEdge(end);
+    const auto& [edge, orientation] = roof->GetSideEdge(end);
     if (!edge) continue;
     if (sideEdges) sideEdges->Append({{edge}, {orientation}, {end == 0 ? -1 : 1}});
     if (!_Journal) continue;

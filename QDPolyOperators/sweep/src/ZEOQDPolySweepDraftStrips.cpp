@@ -279,14 +279,15 @@ HRESULT Ext::ExtendExtremities(const ZEOQDPolySideEdges& sideEdges) {
 
 HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepWireCoupling& coupling,
                            std::vector<ZEOBody*>& wires, Engine* toTarget) {
-  const std::vector<ZEORawCollint> parts = DivideWay(way, coupling);
+  std::unique_ptr<Engine> roof;
+  const std::vector<ZEORawCollint> parts = DivideWay(way, coupling, roof);
   const double share = (ribbon.end - ribbon.start) / static_cast<double>(parts.size());
   double progress = ribbon.start;
   ZEOQDPolySideEdges sideEdges;
   for (const ZEORawCollint& steps : parts) {
     const bool isFirst = ribbon.rank == 1 && &steps == &parts.front(),
                isLast = ribbon.isLast && &steps == &parts.back();
-    const std::unique_ptr<Engine> between = MakeEngineBetween(steps, coupling);
+    const std::unique_ptr<Engine> between = roof ? std::move(roof) : MakeEngineBetween(steps, coupling);
     if (!between) return E_FAIL;
     if (_Extremities.empty()) CreateExtremities(between->GetInputBody());
     if (wires.empty()) wires.push_back(&between->GetInputBody());
@@ -313,12 +314,16 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
 }
 
 // A strip straight from wire to wire would run over parts of the wires between that are gone behind them, and through
-// other strips there. So it ends on each of these wires, raised to its own height, and begins there anew.
-std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling) {
+// other strips there. So it ends on each of these wires, raised to its own height, and begins there anew. Only a roof
+// goes straight: then its engine is there.
+std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling,
+                                          std::unique_ptr<Engine>& roof) {
   const auto losesParts = [&](int step) { return coupling.LosesParts(std::abs(step)); };
-  if (!_Manner.followsWires || way.profiles.empty() || std::ranges::none_of(way.steps, losesParts) ||
-      IsRoof(way.steps, coupling)) {
-    return {way.steps};
+  if (!_Manner.followsWires || way.profiles.empty() || std::ranges::none_of(way.steps, losesParts)) return {way.steps};
+  if ((roof = MakeEngineBetween(way.steps, coupling))) {
+    SetCommonOptions(*roof, 0);
+    if (roof->IsRoof()) return {way.steps};
+    roof.reset();
   }
   std::vector<ZEORawCollint> parts(1);
   double done = 0;
@@ -347,13 +352,6 @@ std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoup
     _HasDividedWay = true;
   }
   return parts;
-}
-
-bool Ext::IsRoof(const ZEORawCollint& steps, ZEOQDPolySweepWireCoupling& coupling) {
-  const std::unique_ptr<Engine> between = MakeEngineBetween(steps, coupling);
-  if (!between) return false;
-  SetCommonOptions(*between, 0);
-  return between->IsRoof();
 }
 
 // Those to which the steps lead, with a height for each profile there. Answers the step from there to the raised ones,

@@ -203,8 +203,8 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   void SetStripValues(int rank, const Progress& progress, ZEOQDPolyDraftStripOptions& values) const;
   HRESULT CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int rank,
                       const std::vector<std::vector<Profile>>& profilesOfWires, ZEOQDPolySweepWireCoupling& coupling);
-  std::vector<ZEORawCollint> DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling);
-  bool IsRoof(const ZEORawCollint& steps, ZEOQDPolySweepWireCoupling& coupling);
+  std::vector<ZEORawCollint> DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling,
+                                       std::unique_ptr<Engine>& roof);
   int RaiseWires(const ZEORawCollint& steps, const std::vector<Profile>& profiles, const std::vector<double>& heights,
                  ZEOQDPolySweepWireCoupling& coupling);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <set>
 #include <utility>
 
@@ -299,7 +300,7 @@ double FindHeight(const Outline& outline, const Slopes& slopes) {
     }
   }
   // The width is that at arcs, if there are any.
-  const double usual = high > 0 ? high : outline.width;
+  const double usual = high > 0 ? high : std::midpoint(least, most);
   if (most - usual > outline.GetMargin() || std::fabs(least - outline.width) > outline.GetMargin()) return 0;
   if (high == 0) return most;
   return high - low > 2 * outline.resolution ? 0 : high;
