@@ -36,7 +36,7 @@ struct SharedState {
   SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, double height, const std::vector<char>& isKept);
 
   void DivideIntoParts();
-  // The points that are still to go, all or only those that had no turn yet. Without those that would be refused again.
+  // The points that are still to go: all that may succeed now, or only those that had no turn yet.
   std::vector<int> FindActivePoints(bool all) const;
 
   enum class Remedy {
