@@ -84,8 +84,8 @@ class ZEOQDPolyORMMesh {
   const ZEOQDPolyORMPlainCuts& GetPlainCuts() const { return _PlainCuts; }
   HRESULT GetElementById(int id, ZEOQDPolyORMElement*& element) const;
   void GetElementIds(ZEORawCollint& ids) const;
-  // All elements are tetrahedra with the nodes in the usual order, none is folded, and neighbours lie side by side.
-  bool IsNumberedAsUsual() const { return _IsNumberedAsUsual; }
+  // All elements are tetrahedra of one sense, none is folded, and neighbours lie side by side.
+  bool IsNumberedAlike() const { return _IsNumberedAlike; }
   // Of such a mesh the facets without a neighbour. They look outwards.
   ZEORef<ZEOPolyMeshImpl> MakeBorder() const;
   bool HasElementDensities() const { return _HasElementDensities; }
@@ -158,7 +158,7 @@ class ZEOQDPolyORMMesh {
   ZEORawCollint _TaggedNodeIds;
   ZEORawCollint _HybridPositions;  // Emptied by the conversion.
   ZEORawCollint _HybridIds;
-  bool _IsNumberedAsUsual = false;
+  bool _IsNumberedAlike = false;
 
   ZEOQDPolyORMLock _Lock;
   ZEORawCollint _BodyTags;

@@ -38,7 +38,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildVolumes() {
 // Where each triangle lies in an element, none passes through another one unless the elements do. These lie side by
 // side when none is folded and the border of the model is a sound solid, which is seen much sooner.
 bool ZEOQDPolyORMIsoSurfaceTopExt::IsSurfaceInElements() const {
-  if (!_Run.isSurfaceInPlace || !_Mesh->IsNumberedAsUsual()) return false;
+  if (!_Run.isSurfaceInPlace || !_Mesh->IsNumberedAlike()) return false;
   struct OneFace : ZEOPolyTrianglePartitionDefiner {
     int GetValue(int) const override { return 1; }
   } oneFace;

@@ -62,7 +62,9 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
     const Corners corners = _Tetrahedra.GetCorners(element);
     const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Tetrahedra.GetNode(corners[k]).place; };
     const ZEOMathVector bar = getPlace(1) - getPlace(0);
-    if (!((getPlace(3) - getPlace(0)) * (bar ^ (getPlace(2) - getPlace(0))) > 0.0)) return false;
+    const double volume = (getPlace(3) - getPlace(0)) * (bar ^ (getPlace(2) - getPlace(0)));
+    if (element == 0 && volume < 0.0) _Sense = -1;
+    if (!(_Sense * volume > 0.0)) return false;
     _InnerFacets.Add(Describe(element));
 
     unsigned int areAbove = 0, areBelow = 0;
@@ -87,7 +89,7 @@ void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
   const auto markNear = [&](int node, const ZEOMathPoint& place, const ZEOMathPoint& other) {
     if (place.DistanceTo(other) <= _Needs.mergeTolerance) _NeedOfNode[node] = WithAllAround;
   };
-  const ZEOQDPolyORMCutBars& cut = ZEOQDPolyORMCutBars::Get(areDense, 1);
+  const ZEOQDPolyORMCutBars& cut = ZEOQDPolyORMCutBars::Get(areDense, _Sense);
   Polygon polygon = {{-1, -1, -1, -1}, element};
   for (int k = 0; k < cut.size; ++k) {
     const int node = corners[cut.bars[k][0]], other = corners[cut.bars[k][1]];
@@ -171,7 +173,7 @@ bool ZEOQDPolyORMElementChoice::HasTags() const {
 
 void ZEOQDPolyORMElementChoice::AddBorderFacet(int element, int facet) {
   const Corners corners = _Tetrahedra.GetCorners(element);
-  const std::array<int, 3> outward = ZEOQDPolyORMElement::GetOutwardFacet(facet, 1);
+  const std::array<int, 3> outward = ZEOQDPolyORMElement::GetOutwardFacet(facet, _Sense);
   ZEOQDPolyORMPlainCuts::Facet& added = _PlainCuts.facets.emplace_back();
   for (int k = 0; k < 3; ++k) {
     const int node = corners[outward[k]], next = corners[outward[(k + 1) % 3]];

@@ -14,14 +14,15 @@ class ZEOQDPolyORMElementChoice {
   ZEOQDPolyORMElementChoice(const ZEOKVXOrmModel& model, const ZEOQDPolyORMSurfaceNeeds& needs)
       : _Model(model), _Tetrahedra(model), _Needs(needs) {}
 
-  // No when all elements are needed to tell how they lie: unless all are tetrahedra with their nodes in the usual
-  // order, and neighbours lie side by side.
+  // No when all elements are needed to tell how they lie: unless all name their nodes in the usual order, or all are
+  // mirrored, and neighbours lie side by side.
   [[nodiscard]] bool Run();
 
   const ZEOQDPolyORMTetrahedra& GetTetrahedra() const { return _Tetrahedra; }
   bool IsNodeNeeded(int node) const { return _NeedOfNode[node] != NotNeeded; }
   bool IsElementNeeded(int element) const { return _StateOf[element] == Needed; }
   unsigned char GetInnerFacets(int element) const { return _InnerFacets.GetMask(element); }
+  int GetSense() const { return _Sense; }
 
   ZEOQDPolyORMPlainCuts TakePlainCuts() { return std::move(_PlainCuts); }
 
@@ -51,6 +52,7 @@ class ZEOQDPolyORMElementChoice {
 
   const ZEOKVXOrmModel& _Model;
   ZEOQDPolyORMTetrahedra _Tetrahedra;
+  int _Sense = 1;  // -1 when all elements are mirrored.
   const ZEOQDPolyORMSurfaceNeeds _Needs;
   ZEOQDPolyORMPlainCuts _PlainCuts;
   struct Polygon {

@@ -84,11 +84,14 @@ HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ign
     Trace() << "FAILED while checking the tags about the originBody of the OrmModel\n";
     return result;
   }
-  _IsNumberedAsUsual = choice.has_value();
+  _IsNumberedAlike = choice.has_value();
   if (choice) {
     if (choice->GetTetrahedra().AreParts()) DivideNeeded(*choice);
     for (int k = 0, position = 0; k < choice->GetTetrahedra().GetNbElements(); ++k) {
-      if (choice->IsElementNeeded(k)) _Elements[position++]->SetInnerFacets(choice->GetInnerFacets(k));
+      if (!choice->IsElementNeeded(k)) continue;
+      ZEOQDPolyORMElement& element = *_Elements[position++];
+      element.SetInnerFacets(choice->GetInnerFacets(k));
+      element.SetSense(choice->GetSense());
     }
     _PlainCuts = choice->TakePlainCuts();
   } else if (!HasHybridElements()) {
@@ -304,8 +307,8 @@ ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMMesh::MakeBorder() const {
 // triangles meet, none tells the others.
 void ZEOQDPolyORMMesh::SetSenses() {
   const bool isSurface = GetDimension() == 2;
-  _IsNumberedAsUsual = !isSurface && LookWhetherNumberedAsUsual();
-  if (_IsNumberedAsUsual) return;
+  _IsNumberedAlike = !isSurface && LookWhetherNumberedAsUsual();
+  if (_IsNumberedAlike) return;
   const int type = isSurface ? ZEOORMTriangle : ZEOORMTetrahedron, nbSides = isSurface ? 3 : 4;
   std::vector<char> isReached(_Elements.size() + 1);
   std::vector<ZEOQDPolyORMElement*> part;
