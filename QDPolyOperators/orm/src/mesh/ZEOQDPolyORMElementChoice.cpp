@@ -8,10 +8,10 @@ bool ZEOQDPolyORMElementChoice::Run() {
   if (!_Tetrahedra.Read() || !ReadTags() || !ReadElements()) return false;
   for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
     ZEOQDPolyORMAskNowAndThen(element);
-    if (!_InnerFacets.Compare(element, Describe(element))) return false;
+    if (!_InnerFacets.Compare(element, {_Tetrahedra.GetCorners(element), GetKind(element)})) return false;
   }
   ChooseElements();
-  if (_Tetrahedra.AreParts()) NeedWholes();
+  if (_Tetrahedra.GetNbParts() > 1) NeedWholes();
   return true;
 }
 
@@ -31,8 +31,8 @@ bool ZEOQDPolyORMElementChoice::ReadTags() {
   for (const int tag : tags) {
     _Model.GetBarsOfTag(tag, ids, bars);
     for (const int id : ids) {
-      const int rank = _Model.GetElementRank(id), nbParts = _Tetrahedra.GetNbElements() / _Model.GetNbElements();
-      if (rank > 0) std::fill_n(_StateOf.begin() + (rank - 1) * std::size_t(nbParts), nbParts, Needed);
+      const int rank = _Model.GetElementRank(id), nbParts = _Tetrahedra.GetNbParts();
+      if (rank > 0) std::fill_n(_StateOf.begin() + nbParts * std::size_t(rank - 1), nbParts, Needed);
     }
   }
   _Model.GetElementTags(tags);
@@ -55,8 +55,8 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
   const double low = _Needs.iso - _Needs.densityMargin, high = _Needs.iso + _Needs.densityMargin;
   const std::size_t nbElements = _Tetrahedra.GetNbElements();
   _InnerFacets.Begin(nbElements, _Tetrahedra.GetNbNodes());
-  _PlainCuts.Reserve(_Tetrahedra.GetNbNodes(), nbElements / 2);
-  _Polygons.reserve(nbElements / 2);
+  _PlainCuts.Reserve(_Tetrahedra.GetNbNodes(), nbElements / 4);
+  _Polygons.reserve(nbElements / 4);
   for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
     ZEOQDPolyORMAskNowAndThen(element);
     const Corners corners = _Tetrahedra.GetCorners(element);
@@ -65,7 +65,7 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
     const double volume = (getPlace(3) - getPlace(0)) * (bar ^ (getPlace(2) - getPlace(0)));
     if (element == 0 && volume < 0.0) _Sense = -1;
     if (!(_Sense * volume > 0.0)) return false;
-    _InnerFacets.Add(Describe(element));
+    _InnerFacets.Add({corners, GetKind(element)});
 
     unsigned int areAbove = 0, areBelow = 0;
     for (int k = 0; k < 4; ++k) {
@@ -90,7 +90,7 @@ void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
     if (place.DistanceTo(other) <= _Needs.mergeTolerance) _NeedOfNode[node] = WithAllAround;
   };
   const ZEOQDPolyORMCutBars& cut = ZEOQDPolyORMCutBars::Get(areDense, _Sense);
-  Polygon polygon = {{-1, -1, -1, -1}, element};
+  Polygon polygon = {NoIsoNodes, element};
   for (int k = 0; k < cut.size; ++k) {
     const int node = corners[cut.bars[k][0]], other = corners[cut.bars[k][1]];
     const auto getPlace = [&] {
@@ -117,23 +117,16 @@ void ZEOQDPolyORMElementChoice::ChooseElements() {
   for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
     ZEOQDPolyORMAskNowAndThen(element);
     const Corners corners = _Tetrahedra.GetCorners(element);
-    const unsigned char innerFacets = _InnerFacets.GetMask(element);
-    const bool isInside = innerFacets == ZEOQDPolyORMInnerFacets::AllFacets;
+    const bool isInside = _InnerFacets.GetMask(element) == ZEOQDPolyORMInnerFacets::AllFacets;
     const bool isAtMerged =
         std::ranges::any_of(corners, [this](int node) { return _NeedOfNode[node] == WithAllAround; });
     State& state = _StateOf[element];
     if (state == LeftOut && isInside && !isAtMerged) continue;
     while (polygon != _Polygons.end() && polygon->element < element) ++polygon;
     const Polygon* cut = polygon != _Polygons.end() && polygon->element == element ? &*polygon : nullptr;
-    const bool isPlain = state == LeftOut || (canBePlain && !_Tetrahedra.GetData(element).isFrozen);
-    if (state != Needed && !isAtMerged && isPlain && (isInside || areAllAlike)) {
-      const std::size_t nbFormer = _PlainCuts.facets.size();
-      for (int facet = 0; facet < 4 && !isInside; ++facet) {
-        if (!(innerFacets >> facet & 1)) AddBorderFacet(element, facet);
-      }
-      const int nbFacets = static_cast<int>(_PlainCuts.facets.size() - nbFormer);
-      if (!cut && nbFacets == 0) continue;
-      _PlainCuts.elements.push_back({cut ? cut->isoNodes : std::array{-1, -1, -1, -1}, nbFacets, nbNeeded});
+    const bool isPlain = canBePlain && (isInside || areAllAlike) && !_Tetrahedra.GetData(element).isFrozen;
+    if (state != Needed && !isAtMerged && isPlain) {
+      _PlainCuts.elements.push_back({cut ? cut->isoNodes : NoIsoNodes, AddBorderFacets(element), nbNeeded});
       continue;
     }
     state = Needed;
@@ -171,15 +164,22 @@ bool ZEOQDPolyORMElementChoice::HasTags() const {
   return ofNodes.Size() + ofElements.Size() + ofBars.Size() + ofFacets.Size() > 0;
 }
 
-void ZEOQDPolyORMElementChoice::AddBorderFacet(int element, int facet) {
+// Answers how many there are.
+int ZEOQDPolyORMElementChoice::AddBorderFacets(int element) {
   const Corners corners = _Tetrahedra.GetCorners(element);
-  const std::array<int, 3> outward = ZEOQDPolyORMElement::GetOutwardFacet(facet, _Sense);
-  ZEOQDPolyORMPlainCuts::Facet& added = _PlainCuts.facets.emplace_back();
-  for (int k = 0; k < 3; ++k) {
-    const int node = corners[outward[k]], next = corners[outward[(k + 1) % 3]];
-    added.nodes[k] = _PlainCuts.GetOrAddIsoNode(
-        node, node, [&] { return _Tetrahedra.GetNode(node).place; }, [](auto...) {});
-    added.isoNodes[k] = _PlainCuts.FindIsoNode(node, next);
-    added.areDense[k] = IsDense(node);
+  int count = 0;
+  for (int facet = 0; facet < 4; ++facet) {
+    if (_InnerFacets.GetMask(element) >> facet & 1) continue;
+    ++count;
+    const std::array<int, 3> outward = ZEOQDPolyORMElement::GetOutwardFacet(facet, _Sense);
+    ZEOQDPolyORMPlainCuts::Facet& added = _PlainCuts.facets.emplace_back();
+    for (int k = 0; k < 3; ++k) {
+      const int node = corners[outward[k]], next = corners[outward[(k + 1) % 3]];
+      const auto getPlace = [&] { return _Tetrahedra.GetNode(node).place; };
+      added.nodes[k] = _PlainCuts.GetOrAddIsoNode(node, node, getPlace, [](auto...) {});
+      added.isoNodes[k] = _PlainCuts.FindIsoNode(node, next);
+      added.areDense[k] = IsDense(node);
+    }
   }
+  return count;
 }

@@ -6,9 +6,10 @@
 #include "ZEOQDPolyORMTetrahedra.h"
 #include "orm/ZEOQDPolyORMMesh.h"
 
-// Chooses the tetrahedra of a model of which an iso-surface can need something, before any of them becomes
-// an object: those that it may cut, those with a facet on the border or at an element of another kind, and all around
-// nodes where iso-nodes may be merged. What the others hold between them is matter or void as a whole.
+// Chooses the tetrahedra of a model of which an iso-surface can need something, before any of them becomes an object:
+// those that it may cut, those with a facet on the border or at an element of another kind, and all around nodes where
+// iso-nodes may be merged. What the others hold between them is matter or void as a whole. Of those that are chosen
+// most are plain, and give their part of the surface without becoming objects either.
 class ZEOQDPolyORMElementChoice {
  public:
   ZEOQDPolyORMElementChoice(const ZEOKVXOrmModel& model, const ZEOQDPolyORMSurfaceNeeds& needs)
@@ -29,25 +30,31 @@ class ZEOQDPolyORMElementChoice {
  private:
   using Corners = ZEOQDPolyORMTetrahedra::Corners;
   using Node = ZEOQDPolyORMTetrahedra::Node;
-  bool IsDense(int node) const {
-    const double density = _Tetrahedra.GetNode(node).density;
-    return _Needs.reverses ? density < _Needs.iso : density > _Needs.iso;
-  }
   enum State : char { LeftOut, IsCut, Needed };
   enum Need : char { NotNeeded, Alone, WithAllAround };
+  struct Polygon {
+    std::array<int, 4> isoNodes;
+    int element;
+  };
+  static constexpr std::array<int, 4> NoIsoNodes = {-1, -1, -1, -1};
 
   bool ReadTags();
   bool ReadElements();
   void Cut(int element, unsigned int areDense);
-  void NeedWholes();
   void ChooseElements();
+  void NeedWholes();
   bool AreAllAlike() const;
   bool HasTags() const;
-  void AddBorderFacet(int element, int facet);
+  int AddBorderFacets(int element);
 
-  ZEOQDPolyORMInnerFacets::Element Describe(int element) const {
+  // Elements of different kinds have a face between them.
+  std::uint64_t GetKind(int element) const {
     const std::uint64_t tag = _Tags.empty() ? 0 : static_cast<std::uint32_t>(_Tags[_Tetrahedra.GetRank(element) - 1]);
-    return {_Tetrahedra.GetCorners(element), 2 * tag + _Tetrahedra.GetData(element).isFrozen};
+    return 2 * tag + _Tetrahedra.GetData(element).isFrozen;
+  }
+  bool IsDense(int node) const {
+    const double density = _Tetrahedra.GetNode(node).density;
+    return _Needs.reverses ? density < _Needs.iso : density > _Needs.iso;
   }
 
   const ZEOKVXOrmModel& _Model;
@@ -55,13 +62,9 @@ class ZEOQDPolyORMElementChoice {
   int _Sense = 1;  // -1 when all elements are mirrored.
   const ZEOQDPolyORMSurfaceNeeds _Needs;
   ZEOQDPolyORMPlainCuts _PlainCuts;
-  struct Polygon {
-    std::array<int, 4> isoNodes;
-    int element;
-  };
-  std::vector<Polygon> _Polygons;
-  std::vector<int> _Tags;       // Of the elements of the model; empty when there are none.
-  std::vector<State> _StateOf;  // The elements.
+  std::vector<Polygon> _Polygons;  // Of all elements that are cut, in their order.
+  std::vector<int> _Tags;          // Of the elements of the model; empty when there are none.
+  std::vector<State> _StateOf;     // The elements.
   std::vector<Need> _NeedOfNode;
   ZEOQDPolyORMInnerFacets _InnerFacets;
 };

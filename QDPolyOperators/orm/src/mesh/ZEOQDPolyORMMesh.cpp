@@ -86,7 +86,7 @@ HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ign
   }
   _IsNumberedAlike = choice.has_value();
   if (choice) {
-    if (choice->GetTetrahedra().AreParts()) DivideNeeded(*choice);
+    if (choice->GetTetrahedra().GetNbParts() > 1) DivideNeeded(*choice);
     for (int k = 0, position = 0; k < choice->GetTetrahedra().GetNbElements(); ++k) {
       if (!choice->IsElementNeeded(k)) continue;
       ZEOQDPolyORMElement& element = *_Elements[position++];
@@ -110,7 +110,7 @@ void ZEOQDPolyORMMesh::ReadNeeded(const ZEOQDPolyORMElementChoice& choice) {
     nodes[k]->SetDensity(tetrahedra.GetNode(k).density);
     AddNode(nodes[k], k);
   }
-  const int type = tetrahedra.AreParts() ? ZEOORMHexahedron : ZEOORMTetrahedron;
+  const int type = tetrahedra.GetNbParts() > 1 ? ZEOORMHexahedron : ZEOORMTetrahedron;
   int last = 0;  // The rank of the last one.
   for (int k = 0; k < tetrahedra.GetNbElements(); ++k) {
     const int rank = tetrahedra.GetRank(k);

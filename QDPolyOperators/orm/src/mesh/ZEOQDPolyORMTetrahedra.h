@@ -33,16 +33,16 @@ class ZEOQDPolyORMTetrahedra {
   }
 
   int GetNbElements() const { return _NbParts * _Model.GetNbElements(); }
-  bool AreParts() const { return _NbParts > 1; }
+  int GetNbParts() const { return _NbParts; }  // Of each element of the model.
   int GetElementId(int element) const {
-    return AreParts() ? _LastElementId + 1 + element : _Model.GetElementId(element + 1);
+    return _NbParts > 1 ? _LastElementId + 1 + element : _Model.GetElementId(element + 1);
   }
   // The element of the model that it is, or of which it is a part, and the facet of that one on which its facet 0 lies.
   int GetRank(int element) const { return element / _NbParts + 1; }
   ZEOKVXOrmModel::ElementData GetData(int element) const { return _Model.GetElementData(GetRank(element)); }
   static int GetFacetOfWhole(int part) { return part % 12 / 2; }
   Corners GetCorners(int element) const {
-    if (AreParts()) return GetCornersOfPart(element / _NbParts, element % _NbParts);
+    if (_NbParts > 1) return GetCornersOfPart(element / _NbParts, element % _NbParts);
     const std::span<const int> ids = GetData(element).nodeIds;
     return {GetNodeOfId(ids[0]), GetNodeOfId(ids[1]), GetNodeOfId(ids[2]), GetNodeOfId(ids[3])};
   }
@@ -57,7 +57,7 @@ class ZEOQDPolyORMTetrahedra {
   std::vector<Node> _Nodes;
   int _FirstId = 0, _LastNodeId = 0, _LastElementId = 0;
   bool _AreIdsInSequence = true;  // Those of the nodes.
-  int _NbParts = 1;               // Of each element of the model.
+  int _NbParts = 1;
   // Of the hexahedra, one bit a facet: whether it is divided along its second diagonal.
   std::vector<unsigned char> _SecondDiagonals;
 };
