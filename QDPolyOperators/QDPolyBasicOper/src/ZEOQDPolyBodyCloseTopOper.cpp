@@ -11,6 +11,7 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
 #include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
+#include "QDPolyBodyServices/ZEOQDPolyShellsOfVolumes.h"
 #include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
@@ -20,6 +21,8 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
@@ -109,6 +112,8 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
                        ZEOQDPolyWorkingObjects& working);
   ZEOBody* FillOpening(Opening& opening, double start, double end, ZEOQDPolyWorkingObjects& working);
   HRESULT CheckClosedBody(ZEOBody& body);
+  HRESULT FailWithoutVolumes(const ZEOBody& skins);
+  HRESULT FailOnOverlap();
   HRESULT FailAtOpening() { return Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators"); }
 
   ZEOBody& _Body;
@@ -146,10 +151,23 @@ int ZEOQDPolyBodyCloseTopExt::RunOperator() {
     return ZEOCreatePoly3DPartitionTopOper(&_PolyFactory, topData, skins);
   });
   if (fill) fill->SetVolumeFilterMode(1);
-  if (RunSubOperator(fill, 60.0, 100.0) < 0) return E_FAIL;
+  if (RunSubOperator(fill, 60.0, 95.0) < 0) return FailWithoutVolumes(*skins);
+  if (fill.GetResult() && ZEOQDPolyDoShellsOverlap(*fill.GetResult(), _Tolerance, _ToolKit)) return FailOnOverlap();
   if (fill.GetResult()) Capture({fill.GetResult()}, "PolyCloseOperator_ResultBody");
   SetResult(fill.TakeResult());
   return S_OK;
+}
+
+// The fill gives no reason where shells lie in the same place.
+HRESULT ZEOQDPolyBodyCloseTopExt::FailWithoutVolumes(const ZEOBody& skins) {
+  const bool hasReason = !dynamic_cast<const ZEOQDPolyInternalError*>(GetPendingError());
+  if (hasReason || !ZEOQDPolyTopoTools::DoBoxesMeet(skins.GetDomains(), -_Tolerance.GetResolution())) return E_FAIL;
+  return FailOnOverlap();
+}
+
+HRESULT ZEOQDPolyBodyCloseTopExt::FailOnOverlap() {
+  SetPendingError(ZEOQDPolyMakeOverlapError("QDPolyInPolyBodyClose_ERR_9238", {&_Body}));
+  return E_FAIL;
 }
 
 // Appends the shells that it makes of the open ones.

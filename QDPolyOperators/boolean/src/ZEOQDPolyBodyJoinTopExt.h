@@ -42,8 +42,6 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
   HRESULT FailOnOverlap();
   HRESULT FailAsOpen();
   bool HasMatter(ZEOBody& solid) const;
-  bool DoShellsMeet(const ZEOBody& solid) const;
-  bool HasOverlappingShells(ZEOBody& solid) const;
   bool HasThickness(const ZEOPolyBody& polyResult) const;
   // Those of its cells that come from no operand are given.
   HRESULT BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells);

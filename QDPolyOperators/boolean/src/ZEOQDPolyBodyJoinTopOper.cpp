@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyDomainNesting.h"
+#include "QDPolyBodyServices/ZEOQDPolyShellsOfVolumes.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -21,13 +22,9 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
-#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBodyJoinDBTopExt.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -204,19 +201,6 @@ bool Ext::HasMatter(ZEOBody& solid) const {
   return measure->GetVolume() > 0.5 * measure->GetWetArea() * _Tolerance.LargeEpsgForLengthTest();
 }
 
-// Where no two shells do, what was known of each of them holds for the solid.
-bool Ext::DoShellsMeet(const ZEOBody& solid) const {
-  ZEOListPtrZEODomain shells;
-  for (const ZEOCell* volume : solid.GetCells(3)) shells.Append(volume->GetDomains());
-  return ZEOQDPolyTopoTools::DoBoxesMeet(shells, -_Tolerance.GetResolution());
-}
-
-// What the check said of the shells doesn't hold for the volumes that were made of them.
-bool Ext::HasOverlappingShells(ZEOBody& solid) const {
-  ZEOQDPolyTopoTools::SetBodyGeoLabel(solid, 0);
-  return !_ToolKit.IsZEOBodyReady(solid);
-}
-
 HRESULT Ext::CheckClosedness(const ZEOPolyBody& polyResult) {
   if (!options.createsVolumes) return S_OK;
   ZEORef<ZEOPolyBodyAttributes> attributes;
@@ -227,11 +211,7 @@ HRESULT Ext::CheckClosedness(const ZEOPolyBody& polyResult) {
 
 // Of solids, or of shells that were to become some.
 HRESULT Ext::FailOnOverlap() {
-  const ZEORef diagnosis(new ZEOKVXDiagnosis("QDPolyInPolySculptingOpInconsistentOperand_ERR_9213", "QDPolyOperators"));
-  diagnosis->SetLocation(_Operands, {});
-  auto* error = new ZEOTopOpInError(JoinFailed, "QDPolyOperators");
-  error->SetDiagnosisList({diagnosis.Get()});
-  SetPendingError(error);
+  SetPendingError(ZEOQDPolyMakeOverlapError(JoinFailed, _Operands));
   return E_FAIL;
 }
 
@@ -253,7 +233,8 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
     // What is sound and closed can be filled, unless shells lie in the same place.
     return GetVolumicMode() && !GetPendingError() ? FailOnOverlap() : Fail(JoinFailed);
   }
-  if (GetVolumicMode() && DoShellsMeet(*result) && (!HasMatter(*result) || HasOverlappingShells(*result))) {
+  if (GetVolumicMode() && ZEOQDPolyMayShellsOverlap(*result, _Tolerance) &&
+      (!HasMatter(*result) || ZEOQDPolyDoShellsOverlap(*result, _Tolerance, _ToolKit))) {
     return FailOnOverlap();
   }
   if (result->GetCells(3).Size() > 1 &&
@@ -303,12 +284,7 @@ HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
   ZEOQDPolySubOperator close(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &operand);
   });
-  if (RunSubOperator(close, 5.0, 95.0) != S_OK) {
-    // The closing gives no reason where shells lie in the same place.
-    if (dynamic_cast<const ZEOQDPolyInternalError*>(GetPendingError())) SetPendingError(nullptr);
-    return GetPendingError() ? E_FAIL : FailOnOverlap();
-  }
-  if (DoShellsMeet(*close.GetResult()) && HasOverlappingShells(*close.GetResult())) return FailOnOverlap();
+  if (RunSubOperator(close, 5.0, 95.0, JoinFailed) != S_OK) return E_FAIL;
   InsertJournalOf(close);
   _IsResultClosed = true;
   SetResult(close.TakeResult());

@@ -271,6 +271,13 @@ TEST_F(ErrorTexts, TellTheReason) {
        "The wires do not match.", true},
       {"rooms between volumes", [&] { return ZEOCreatePoly3DPartitionTopOper(made, nullptr, Solid(MakeCube(2))); },
        "An input body is invalid."},
+      {"closed shells that overlap, made solid",
+       [&] {
+         Triangles both = MakeCube(4);
+         both.Append(MakeCube(4).Move(2, 0, 0));
+         return ZEOCreatePolyBodyCloseTopOper(made, nullptr, Skin(both));
+       },
+       "Closing of a body failed: The bodies shown do not fit together.", true},
       {"walls that enclose no room",
        [&] { return ZEOCreatePoly3DPartitionTopOper(made, nullptr, Skin(MakeWall(0, 0, 5))); }, "No cavity was found."},
       {"panels between open wires",
