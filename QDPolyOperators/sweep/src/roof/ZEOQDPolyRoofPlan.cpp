@@ -313,11 +313,17 @@ std::optional<Plan> ZEOQDPolyDrawRoof(const Outline& outline) {
   const double height = FindHeight(outline, slopes);
   Sketch cut;
   if (height == 0 || !Arrange(outline, slopes.FindLines(), cut.outline) || !cut.Fill(slopes)) return {};
-  Ridges ridges = FindRidges(outline, slopes, cut);
-  RemoveShortRidges(outline, cut.outline.places, ridges);
-  RemoveStraightPlaces(outline, cut.outline.places, slopes, ridges);
-  Sketch roof{DrawRidges(outline, cut.outline.places, ridges), {}, {}};
-  if (!roof.Fill(slopes)) return {};
+  const Ridges all = FindRidges(outline, slopes, cut);
+  Sketch roof;
+  const auto draw = [&](bool hasShortRidges) {
+    Ridges ridges = all;
+    if (!hasShortRidges) RemoveShortRidges(outline, cut.outline.places, ridges);
+    RemoveStraightPlaces(outline, cut.outline.places, slopes, ridges);
+    roof = {DrawRidges(outline, cut.outline.places, ridges), {}, {}};
+    return roof.Fill(slopes);
+  };
+  // Where many slopes end side by side, ridges may cross without the short ones.
+  if (!draw(false) && !draw(true)) return {};
 
   Plan plan{roof.outline.places, std::vector<double>(roof.outline.places.size()), std::move(roof.triangles), {}};
   for (const Slope* slope : roof.slopeOf) plan.slopes.push_back(slope->number);
