@@ -181,6 +181,9 @@ TEST_F(ErrorTexts, TellTheReason) {
       {"a wall that only touches the sheet",
        [&] { return ZEOCreatePolySplitShellTopOper(made, nullptr, Skin(MakeSquare(4)), Skin(MakeWall(4, -9, 9)), 1); },
        "The elements do not cut each other."},
+      {"a wall across one side of a frame",
+       [&] { return ZEOCreatePolySplitShellTopOper(made, nullptr, Skin(MakeFrame()), Skin(MakeWall(0, -20, 0)), 1); },
+       "The body is not cut through."},
       {"shells of boxes that touch along an edge, trimmed",
        [&] {
          return ZEOCreatePolyTrimShellsTopOper(made, nullptr, Skin(MakeBox({0, 0, 0}, {2, 2, 2})),
