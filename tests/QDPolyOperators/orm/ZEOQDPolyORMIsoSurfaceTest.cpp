@@ -107,6 +107,27 @@ TEST_F(IsoSurface, IsNotPinchedWhereIsoNodesAreMerged) {
   }
 }
 
+// Where elements are numbered alike most of them never become objects. Others take the long way.
+TEST_F(IsoSurface, IsTheSameHoweverElementsAreNumbered) {
+  for (const Filling filling : {Filling::Tetrahedra, Filling::Hexahedra}) {
+    for (unsigned int seed = 1; seed <= 5; ++seed) {
+      std::mt19937 random(seed);
+      const auto density = [&](auto&) { return static_cast<int>(random() % 1000) / 1000.0; };
+      const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(6, filling, density);
+      Triangles triangles[2];
+      for (const int k : {0, 1}) {
+        ZEOPolyhedralORMIsoSurface* oper = Create(k == 0 ? model : NumberOtherwise(*model), 0.4995);
+        oper->SetMergeOfIsoNodes(0);
+        const ZEOBody* body = Run(oper);
+        ASSERT_TRUE(body);
+        triangles[k] = GetTriangles(*body);
+      }
+      EXPECT_EQ(triangles[0].corners.size(), triangles[1].corners.size()) << seed;
+      EXPECT_NEAR(triangles[0].GetVolume(), triangles[1].GetVolume(), 1e-9) << seed;
+    }
+  }
+}
+
 // Two equal blocks in one model. Apart they hold twice as much as one.
 TEST_F(IsoSurface, CountsOnceWhatLiesInTwoElements) {
   const auto wavy = [](const ZEOMathPoint& p) {
