@@ -7,6 +7,7 @@
 #include "BoxTree.h"
 #include "DividedElements.h"
 #include "UnionFind.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 
 namespace Arrangement {
 
@@ -462,7 +463,9 @@ class RegionFinder {
       open.push_back(region);
     }
     Covers beyond;
-    while (!open.empty()) {
+    constexpr int Many = 4096;
+    for (int nbDone = 1; !open.empty(); ++nbDone) {
+      if (nbDone % Many == 0) ZEOBarOfRun::Ask();
       const int region = open.back();
       open.pop_back();
       for (const int number : patchesOf[region]) {
