@@ -50,8 +50,9 @@ class PatchFinder {
   // Outside the band only edges are of interest, and what the band goes on with.
   bool IsSeam(int triangle, int a, int b) const {
     if (!(_state[a] & (Marked | OnEdge)) || !(_state[b] & (Marked | OnEdge))) return false;
-    return _mesh.IsInBand(triangle) || (_mesh.IsTouched(a) && _mesh.IsTouched(b)) || _edgeBar.Find(Bar(a, b));
+    return _mesh.IsInBand(triangle) || (_mesh.IsTouched(a) && _mesh.IsTouched(b)) || IsOnEdge(Bar(a, b));
   }
+  bool IsOnEdge(Bar bar) const { return (_state[bar.a] & _state[bar.b] & OnEdge) && _edgeBar.Find(bar); }
 
   // A sheet that comes back to a bar of its own may have to be divided anywhere. So each of its triangles becomes a
   // sheet by itself. False when there is none.
@@ -124,7 +125,7 @@ class PatchFinder {
     const RawVector<int> run = FindRuns(use, [](const BarUse& one, const BarUse& two) { return one.bar == two.bar; });
     _regions.border = Collect<std::pair<int, int>>(run.size() - 1, 4 * ShortBlock, [&](int k, auto& borders) {
       const int i = run[k], next = run[k + 1];
-      const bool isPlain = next == i + 2 && use[i].isReversed != use[i + 1].isReversed && !_edgeBar.Find(use[i].bar) &&
+      const bool isPlain = next == i + 2 && use[i].isReversed != use[i + 1].isReversed && !IsOnEdge(use[i].bar) &&
                            HaveSameCells(use[i].triangle, use[i + 1].triangle);
       if (isPlain)
         patches.Join(GetSheet(use[i].triangle), GetSheet(use[i + 1].triangle));
