@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 
 using Slopes = ZEOQDPolyRoofSlopes;
@@ -274,6 +275,7 @@ std::vector<Slopes::Line> Slopes::FindLines() const {
   const double least = _Resolution * _Resolution / 100;
   std::vector<Line> lines;
   for (std::size_t number = 0; number < _Slopes.size(); ++number) {
+    if (number % 256 == 255) ZEOBarOfRun::Ask();
     const Slope& slope = _Slopes[number];
     std::vector<Polygon> pieces{slope.area}, rest;
     ZEOMathBox box = GetBox(slope.area);
