@@ -238,20 +238,31 @@ ZEOPolyOutline2D DrawRidges(const Outline& outline, const std::vector<ZEOMathPoi
   return drawn;
 }
 
-// Triangles with all corners on the wires, or on the parallel, would lie on what ends there. So both are divided the
-// other way where another triangle lies behind one of their sides.
-void TurnLevelTriangles(const Outline& outline, const std::vector<ZEOMathPoint2D>& places, Triangles& triangles) {
+// Triangles with all corners on the wires, or on the parallel, would lie on what ends there. And where ridges go on
+// nearly straight, the thin ones beside them leave others too near to what lies behind. So both are divided the other
+// way where another triangle lies behind one of their sides.
+void TurnBadTriangles(const Outline& outline, Plan& plan) {
+  const std::vector<ZEOMathPoint2D>& places = plan.places;
+  Triangles& triangles = plan.triangles;
   std::vector<int> levels(places.size());
   for (const auto& [lines, level] : {std::pair(&outline.wires, -1), {&outline.parallel, 1}}) {
     for (const Outline::Line& line : *lines) {
       for (const int place : line) levels[place] = level;
     }
   }
-  const auto isLevel = [&](int triangle) {
-    const auto& [a, b, c] = triangles.all[triangle];
+  const auto areLevel = [&](int a, int b, int c) {
     return levels[a] != 0 && levels[a] == levels[b] && levels[b] == levels[c];
   };
+  const auto isLevel = [&](int triangle) {
+    const auto& [a, b, c] = triangles.all[triangle];
+    return areLevel(a, b, c);
+  };
   const auto isLeft = [&](int a, int b, int c) { return ((places[b] - places[a]) ^ (places[c] - places[a])) > 0; };
+  const auto getWidth = [&](int a, int b, int c) {
+    const double longest =
+        std::max({places[a].DistanceTo(places[b]), places[b].DistanceTo(places[c]), places[c].DistanceTo(places[a])});
+    return std::fabs((places[b] - places[a]) ^ (places[c] - places[a])) / longest;
+  };
   std::vector<int> open;
   for (int triangle = 0; triangle < std::ssize(triangles.all); ++triangle) {
     if (!isLevel(triangle)) open.push_back(triangle);
@@ -262,10 +273,15 @@ void TurnLevelTriangles(const Outline& outline, const std::vector<ZEOMathPoint2D
     for (int k = 0; k < 3; ++k) {
       const Triangles::Triangle corners = triangles.all[triangle];
       const int a = corners[k], b = corners[(k + 1) % 3], tip = corners[(k + 2) % 3], beyond = triangles.Find(b, a);
-      if (beyond < 0 || !isLevel(beyond)) continue;
+      if (beyond < 0) continue;
       const auto& others = triangles.all[beyond];
       const int middle = others[0] + others[1] + others[2] - a - b;
       if (!isLeft(a, middle, tip) || !isLeft(middle, b, tip)) continue;
+      const double width = getWidth(a, middle, b);
+      const bool isThin = width < 2 * outline.resolution && plan.slopes[triangle] == plan.slopes[beyond] &&
+                          !areLevel(a, middle, tip) && !areLevel(middle, b, tip) &&
+                          std::min(getWidth(a, middle, tip), getWidth(middle, b, tip)) > 2 * width;
+      if (!isLevel(beyond) && !isThin) continue;
       triangles.at.Remove(a, b);
       triangles.at.Remove(b, a);
       triangles.all[triangle] = {a, middle, tip};
@@ -327,7 +343,7 @@ std::optional<Plan> ZEOQDPolyDrawRoof(const Outline& outline) {
 
   Plan plan{roof.outline.places, std::vector<double>(roof.outline.places.size()), std::move(roof.triangles), {}};
   for (const Slope* slope : roof.slopeOf) plan.slopes.push_back(slope->number);
-  TurnLevelTriangles(outline, plan.places, plan.triangles);
+  TurnBadTriangles(outline, plan);
   for (const Outline::Line& line : outline.parallel) {
     for (const int place : line) plan.shares[place] = 1;
   }
