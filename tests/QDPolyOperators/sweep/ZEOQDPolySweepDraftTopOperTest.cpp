@@ -504,6 +504,23 @@ TEST_F(SweepDraft, RisesOverANotchBetweenRoundCorners) {
   EXPECT_NEAR(getArea(3 * pi / 4), getArea(pi / 2) * std::sqrt(2), 0.05);
 }
 
+// A wavy outline bends more narrowly than the strip is wide: many slopes end side by side.
+TEST_F(SweepDraft, RisesFromNarrowBends) {
+  Points guide;
+  for (int k = 0; k <= 150; ++k) {
+    const double angle = 2 * pi * (k % 150) / 150, radius = 100 + 10 * std::sin(8 * angle);
+    guide.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+  }
+  const auto getArea = [&](double angle) {
+    auto* oper = Create(MakeLegs(guide));
+    oper->SetGlobalProfile({angle}, {40 / std::sin(angle)});
+    oper->SetRoundedMode(0);
+    const ZEOBody* result = Run(oper);
+    return result ? support::GetTriangles(*result).GetArea() : 0;
+  };
+  EXPECT_NEAR(getArea(3 * pi / 4), getArea(pi / 2) * std::sqrt(2), 10);
+}
+
 // Solids along different wires touch: in a line outside of two plates, and everywhere between both borders of a frame.
 TEST_F(SweepDraft, ClosesVolumesSideBySide) {
   const struct {

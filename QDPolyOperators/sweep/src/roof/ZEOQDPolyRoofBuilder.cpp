@@ -102,7 +102,7 @@ void Builder::SetOutline(const Wires& wires, const Wires& parallel, bool isRound
 
 // No when the second wires are no parallel of the first ones.
 bool Builder::DrawOutline(const Wires& wires, const Wires& parallel) {
-  _Outline.PartTouchingPlaces();
+  _Outline.PartNearPlaces();
   std::optional<ZEOQDPolyRoofPlan> plan = ZEOQDPolyDrawRoof(_Outline);
   if (!plan) return false;
   _Plan = std::move(*plan);

@@ -111,7 +111,7 @@ bool Outline::HasStraightEnds() const {
   return isClosed || (isBeside(wires[0].front(), parallel[0].front()) && isBeside(wires[0].back(), parallel[0].back()));
 }
 
-void Outline::PartTouchingPlaces() {
+void Outline::PartNearPlaces() {
   ZEOPointGrid<ZEOMathPoint2D, int> grid(resolution);
   std::set<int> touching;
   for (const Line& line : parallel) {
@@ -130,6 +130,19 @@ void Outline::PartTouchingPlaces() {
       const bool isCornerOfRoof = (toLast ^ toNext) > 0;
       if (isCornerOfRoof && touching.contains(line[k]))
         places[line[k]] = place + 1.5 * resolution * ZEOMathDirection2D(toLast + toNext);
+    }
+  }
+  if (width < 10 * GetMargin()) return;  // Small arcs consist of short bars.
+  for (const auto* lines : {&wires, &parallel}) {
+    for (const Line& line : *lines) {
+      for (int k = 0; k < CountBars(line); ++k) {
+        ZEOMathPoint2D &from = places[line[k]], &to = places[GetNext(line, k)];
+        const double missing = 3 * resolution - from.DistanceTo(to);
+        if (missing <= 0) continue;
+        const ZEOMathVector2D move = missing / 2 * ZEOMathDirection2D(to - from);
+        from = from - move;
+        to = to + move;
+      }
     }
   }
 }

@@ -21,9 +21,10 @@ struct ZEOQDPolyRoofOutline {
   // No where each bar leads to its own parallel, or to a point of it, so that nothing meets before.
   bool IsRoof() const;
 
-  // Where the parallel touches itself in a point, the roof ends there from two sides. Both places draw back by so
-  // little that the roof stays the same, but so far that they don't become one.
-  void PartTouchingPlaces();
+  // Moves places that are so near that they would become one, but by so little that the roof stays the same: the ends
+  // of short bars, and where the parallel touches itself in a point. There the roof ends from two sides, and both draw
+  // back.
+  void PartNearPlaces();
 
   // All bars around the roof, which lies to their left: those of an open wire and its parallel, and between their ends.
   struct Bar {
