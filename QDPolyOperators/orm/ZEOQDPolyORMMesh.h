@@ -139,7 +139,7 @@ class ZEOQDPolyORMMesh {
   void DivideNeeded(const ZEOQDPolyORMElementChoice& choice);
   HRESULT ReadNodes(const ZEOKVXOrmModel& model);
   HRESULT ReadElements(const ZEOKVXOrmModel& model);
-  HRESULT CreateElement(const ZEOKVXOrmModel& model, int rank, ZEORawCollint& nodeIds);
+  HRESULT CreateElement(const ZEOKVXOrmModel& model, int rank);
   void AddNode(ZEOQDPolyORMNode* node, int position);
   // 0 appends it.
   void PutElement(ZEOQDPolyORMElement* element, int position);

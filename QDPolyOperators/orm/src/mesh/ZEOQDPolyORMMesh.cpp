@@ -166,27 +166,26 @@ HRESULT ZEOQDPolyORMMesh::ReadNodes(const ZEOKVXOrmModel& model) {
 HRESULT ZEOQDPolyORMMesh::ReadElements(const ZEOKVXOrmModel& model) {
   _Elements.reserve(model.GetNbElements());
   _Memory.Reserve(model.GetNbNodes(), model.GetNbElements());
-  ZEORawCollint nodeIds;
   for (int rank = 1; rank <= model.GetNbElements(); ++rank) {
     ZEOQDPolyORMAskNowAndThen(rank);
-    if (CreateElement(model, rank, nodeIds) < 0) return E_FAIL;
+    if (CreateElement(model, rank) < 0) return E_FAIL;
   }
   return S_OK;
 }
 
-HRESULT ZEOQDPolyORMMesh::CreateElement(const ZEOKVXOrmModel& model, int rank, ZEORawCollint& nodeIds) {
-  float density = 0.0f;
-  const int id = model.GetElementId(rank, &density);
-  model.GetElementNodes(rank, nodeIds);
-  const int nbNodes = nodeIds.Size(), type = GetTypeOfElement(nbNodes);
+HRESULT ZEOQDPolyORMMesh::CreateElement(const ZEOKVXOrmModel& model, int rank) {
+  const auto [id, density, isFrozen, nodeIds] = model.GetElementData(rank);
+  const int nbNodes = static_cast<int>(nodeIds.size()), type = GetTypeOfElement(nbNodes);
   if (type < 0) return E_FAIL;
   ZEOQDPolyORMNode* nodes[8];
   int nbDifferent = 0;  // Wedges may be written as hexahedra that name two nodes twice.
   for (int k = 0; k < nbNodes; ++k) {
-    if (GetNode(nodeIds[k + 1], nodes[k]) < 0) {
+    const int node = model.GetNodeRank(nodeIds[k]);
+    if (node == 0) {
       Trace() << "ERROR : an element has an unknown node. Element : " << id << "\n";
       return E_FAIL;
     }
+    nodes[k] = _Nodes[node - 1];
     nbDifferent += std::find(nodes, nodes + k, nodes[k]) == nodes + k;
   }
   if (nbDifferent <= GetDimension()) {
@@ -195,7 +194,7 @@ HRESULT ZEOQDPolyORMMesh::CreateElement(const ZEOKVXOrmModel& model, int rank, Z
   }
   ZEOQDPolyORMElement* element = _Memory.MakeElement(id, type, density, std::span(nodes, nbNodes));
   if (!element) return E_FAIL;
-  element->SetFrozen(model.IsElementFrozen(id));
+  element->SetFrozen(isFrozen);
   PutElement(element, 0);
   const bool isSimplex = nbNodes == GetDimension() + 1;
   if (!isSimplex) {
