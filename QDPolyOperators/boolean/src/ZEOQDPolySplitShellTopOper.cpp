@@ -215,7 +215,7 @@ HRESULT ZEOQDPolySplitShellTopExt::FailWhereSplitterEnds(bool isUncut) {
   if (intersect) FindEndsInside(*cut, 1, floating);
   std::erase_if(ends, [&](const EndOfCut& end) { return IsAmong(floating, end.place); });
   // A ring that is cut once across.
-  if (ends.empty()) return Fail("TopObInBoolIncompleteSplit_ERR_4500", "ZEOTopologicalObjects");
+  if (ends.empty() && !isWire) return Fail("TopObInBoolIncompleteSplit_ERR_4500", "ZEOTopologicalObjects");
   return FailWhereCutsEnd("QDPolyInPolyBodySplitShells_ERR_9205", ends);
 }
 

@@ -117,10 +117,7 @@ bool BarCut::IsPassing() const {
 BarCut FindCut(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter) {
   BarCut cut{Fan(core, bar, operand, cutter).GetSides(), FindWire(core, core.bar[bar], cutter)};
   if (cut.wire != 0)
-    for (BarCut::Side& own : cut.own) {
-      own.side = own.isLeft == (cut.wire > 0) ? 1 : -1;
-      own.isHint = false;
-    }
+    for (BarCut::Side& own : cut.own) own = {own.patch, own.isLeft, own.isLeft == (cut.wire > 0) ? 1 : -1};
   return cut;
 }
 
