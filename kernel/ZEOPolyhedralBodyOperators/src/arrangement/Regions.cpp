@@ -220,15 +220,17 @@ class RegionFinder {
   // From one place of each part a ray goes up to the next part, or out of all.
   void PlaceComponents() {
     const auto& patch = _regions.patch;
-    std::vector<int> order(patch.size());
-    for (std::size_t i = 0; i < order.size(); ++i) order[i] = static_cast<int>(i);
-    const auto key = [&](int i) { return std::tuple(_components.Find(i), -patch[i].area, i); };
-    std::sort(order.begin(), order.end(), [&](int i, int j) { return key(i) < key(j); });
+    const auto component = Tabulate(patch.size(), LongBlock, [&](int i) { return _components.Find(i); });
+    RawVector<int> order = CountUpTo(patch.size());
+    SortByKey(
+        order, [&](int i) { return component[i]; },
+        [&](int i, int j) {
+          return std::tuple(component[i], -patch[i].area, i) < std::tuple(component[j], -patch[j].area, j);
+        });
+    const RawVector<int> run = FindRuns(order, [&](int i, int j) { return component[i] == component[j]; });
     std::vector<std::span<const int>> components;
-    for (std::size_t i = 0, next; i < order.size(); i = next) {
-      for (next = i + 1; next < order.size() && _components.Find(order[next]) == _components.Find(order[i]);) ++next;
-      components.emplace_back(order.data() + i, next - i);
-    }
+    for (std::size_t k = 1; k < run.size(); ++k)
+      components.emplace_back(order.data() + run[k - 1], run[k] - run[k - 1]);
     if (components.size() > 4) BuildTree();
     for (const auto& patches : components) {
       PlaceComponent(patches);
