@@ -145,9 +145,9 @@ bool Outline::DoTouch(const Bar& rung, const Bar& bar, double tolerance) {
   return isOnRung(bar.from) || isOnRung(bar.to);
 }
 
-// Between two neighbouring rungs both wires are straight, and all these faces turn the same way around the normal of
-// the ribbon. Then none of them reaches over another one, so the rungs lie between the wires. Most ribbons are like
-// that, and it is seen without a search.
+// Between two neighbouring rungs both wires are straight, or one is an arc around a place of the other one, and all
+// these faces turn the same way around the normal of the ribbon. Then none of them reaches over another one, so the
+// rungs lie between the wires. Most ribbons are like that, and it is seen without a search.
 bool AreSideBySide(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& all, const std::vector<Bar>& rungs) {
   const double tolerance = wires.GetLayout(0).GetResolution();
   const std::size_t count = wires.IsClosed() ? rungs.size() : rungs.size() - 1;
@@ -162,15 +162,31 @@ bool AreSideBySide(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& a
     const ZEOMathVector side = b - a;
     return side.Norm() < tolerance || (side ^ (c - a)) * normal > tolerance * std::max(side.Norm(), c.DistanceTo(a));
   };
+  // From rung k to the next one, with an end of these on the other wire.
+  const auto isSideSound = [&](std::size_t k, int side, const ZEOMathPoint& other, bool isOtherStill) {
+    const Layout& layout = wires.GetLayout(side);
+    double Pair::*const place = side == 0 ? &Pair::reference : &Pair::target;
+    const double start = all[k].pair.*place,
+                 end = all[(k + 1) % rungs.size()].pair.*place + (k + 1 < rungs.size() ? 0 : layout.GetLength());
+    const auto isSoundBar = [&](const ZEOMathPoint& from, const ZEOMathPoint& to) {
+      return side == 0 ? isSound(from, to, other) : isSound(to, from, other);
+    };
+    const ZEOMathPoint &from = side == 0 ? rungs[k].from : rungs[k].to,
+                       &to = side == 0 ? getNext(k).from : getNext(k).to;
+    if (std::fabs(end - start - from.DistanceTo(to)) < tolerance) return isSoundBar(from, to);
+    for (const Layout::Stretch& stretch : layout.GetStretches(start, end)) {
+      if (!isOtherStill || !stretch.isWhole) return false;
+      const ZEOListValZEOMathPoint points = stretch.edge->GetPolyPoints(stretch.orientation);
+      for (int point = 2; point <= points.Size(); ++point) {
+        if (!isSoundBar(points[point - 1], points[point])) return false;
+      }
+    }
+    return true;
+  };
   for (std::size_t k = 0; k < count; ++k) {
     const Bar &rung = rungs[k], &next = getNext(k);
-    const auto isStraight = [&](int side, double Pair::*place, const ZEOMathPoint& from, const ZEOMathPoint& to) {
-      const double turn = k + 1 < rungs.size() ? 0 : wires.GetLayout(side).GetLength();
-      const double way = all[(k + 1) % rungs.size()].pair.*place + turn - all[k].pair.*place;
-      return std::fabs(way - from.DistanceTo(to)) < tolerance;
-    };
-    if (!isStraight(0, &Pair::reference, rung.from, next.from) || !isStraight(1, &Pair::target, rung.to, next.to) ||
-        !isSound(rung.from, next.from, rung.to) || !isSound(next.to, rung.to, next.from)) {
+    if (!isSideSound(k, 0, rung.to, rung.to.DistanceTo(next.to) < tolerance) ||
+        !isSideSound(k, 1, next.from, rung.from.DistanceTo(next.from) < tolerance)) {
       return false;
     }
   }
