@@ -6,7 +6,7 @@ class ZEOQDPolySplitShellTopExt;
 
 // Cuts shells by shells, by wires that lie on them, or by an infinite plane, and keeps one side. Of a volume it takes
 // the faces. When the splitter cuts some of the shells, the others stay whole, on both sides, unless
-// `SetKeepHalfSpaceMode` says otherwise. When it cuts none, the run fails.
+// `SetKeepHalfSpaceMode` says otherwise; also those inside which it ends. When it cuts none, the run fails.
 class ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolySplitShellTopOper, ZEOQDPolyTopOperator, ZEOQDPolySplitShellTopExt)
 
