@@ -182,7 +182,7 @@ class DeviationCheck {
   std::span<const int> GetTrianglesAt(int point) const {
     return std::span(_triangles).subspan(_start[point], _start[point + 1] - _start[point]);
   }
-  bool IsBarNear(int from, int to) const;
+  bool IsBarNear(int from, int to, int face) const;
   bool Approach(const ZEOMathPoint& place, int& triangle) const;
 
   // Where a triangle is nearest to a place: the point is its corner nearest to there.
@@ -223,20 +223,23 @@ bool DeviationCheck::IsNear(const Complex& thinned, int triangle) const {
     const int vertex = corner[k], next = corner[(k + 1) % 3];
     const int from = thinned.pointOf[vertex], to = thinned.pointOf[next];
     // Inside a face the triangle beside this one has the bar the other way round.
-    if ((vertex < next || (_isOnEdge[from] && _isOnEdge[to])) && !IsBarNear(from, to)) return false;
+    if ((vertex < next || (_isOnEdge[from] && _isOnEdge[to])) && !IsBarNear(from, to, thinned.face[triangle]))
+      return false;
   }
   return true;
 }
 
-// Follows the bar over the old triangles, from the one at its ends that is nearest to its first place. On a fan both
-// ends may be neighbours of the middle, and only one of them beside the bar.
-bool DeviationCheck::IsBarNear(int from, int to) const {
+// Follows the bar over the old triangles of its face, from the one at its ends that is nearest to its first place. On a
+// fan both ends may be neighbours of the middle, and only one of them beside the bar. Beyond a sharp edge, another face
+// may be nearer at first, and lead away.
+bool DeviationCheck::IsBarNear(int from, int to, int face) const {
   constexpr int NbSteps = 8;  // With half as many, a ridge between two places may be a third higher than the deviation.
   constexpr std::size_t Many = 32;
   if (GetTrianglesAt(from).size() > GetTrianglesAt(to).size()) std::swap(from, to);
   const ZEOMathPoint& start = _mesh.position[from];
   const ZEOMathVector step = (_mesh.position[to] - start) / NbSteps;
-  Foot foot = Measure(start + step, GetTrianglesAt(from).front());
+  const auto getFace = [this](int triangle) { return _mesh.face[triangle]; };
+  Foot foot = Measure(start + step, *std::ranges::find(GetTrianglesAt(from), face, getFace));
   GoOn(start + step, GetTrianglesAt(from), foot);
   if (GetTrianglesAt(to).size() <= Many) GoOn(start + step, GetTrianglesAt(to), foot);
   for (int k = 1; k < NbSteps; ++k) {
@@ -262,11 +265,13 @@ DeviationCheck::Foot DeviationCheck::Measure(const ZEOMathPoint& place, int tria
   return {triangle, _mesh.pointOf[corner[std::ranges::max_element(weights) - weights]], square};
 }
 
-// To the first triangle that is near enough, or else to the nearest. No when none is nearer than before.
+// To the first triangle of the same face that is near enough, or else to the nearest. No when none is nearer than
+// before.
 bool DeviationCheck::GoOn(const ZEOMathPoint& place, std::span<const int> triangles, Foot& foot) const {
   const double before = foot.square;
   for (const int triangle : triangles) {
     if (foot.square <= _squareDeviation) break;
+    if (_mesh.face[triangle] != _mesh.face[foot.triangle]) continue;
     const Foot other = Measure(place, triangle);
     if (other.square < foot.square) foot = other;
   }

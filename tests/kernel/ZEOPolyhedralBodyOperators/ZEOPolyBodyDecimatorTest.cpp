@@ -80,6 +80,8 @@ Triangles MakeLens(double height, double bend = 0) {
 TEST(ZEOPolyBodyDecimatorTest, StaysNearWithTheSameCells) {
   Triangles two = MakeCylinder(3, 5, 300);
   two.Append(MakeSphere(2, 5000).Move(20, 0, 0));
+  Triangles blade = MakeTiledCube(4, 20, 20);
+  for (ZEOMathPoint& point : blade.points) point.SetCoord(1, point.GetY() + 20 * (point.GetX() + point.GetZ()));
   const struct {
     const char* name;
     Triangles mesh;
@@ -96,6 +98,7 @@ TEST(ZEOPolyBodyDecimatorTest, StaysNearWithTheSameCells) {
       {"two bodies", two, 0.02, 1600},
       {"thin wall", MakeSphere(10, 6000).Append(MakeSphere(9.9, 3000)), 0.2, 1700},
       {"cube", MakeCube(2), 0.5, 12},
+      {"blade", blade, 0.01, 12},
       {"lens", MakeLens(0.03), 0.05, 6},
       {"bent lens", MakeLens(0.01, 0.03), 0.05, 6},
       {"flat disc", MakeCylinder(3, 0.3, 20), 0.2, 60},
