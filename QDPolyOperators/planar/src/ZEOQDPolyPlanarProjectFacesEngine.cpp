@@ -74,6 +74,8 @@ std::vector<ZEORawCollint> FindFacesAt(const std::vector<ZEOMathPoint>& points, 
   return found;
 }
 
+bool HasOneFace(const ZEOBody* body) { return body->GetCells(2).Size() == 1; }
+
 // Cells that belong to no body yet. Unless they are taken, they go in the end, the newest first.
 struct LooseCells {
   explicit LooseCells(ZEOGeoPolyFactory& factory) : factory(factory) {}
@@ -213,7 +215,13 @@ void ZEOQDPolyPlanarProjectFacesEngine::FindCovers() {
         const bool isOnLeft = loop == left;
         const ZEOPolyFace2D* next = ZEOPolyPolygonTools2D::GetFace(isOnLeft ? right : left);
         const auto [place, isNew] = _CoverOf.try_emplace(next);
-        if (!isNew) continue;
+        if (!isNew) {
+          const Cover &cover = _CoverOf[reached[k]], &other = place->second;
+          if (cover.size() == 1 && other.size() == 1 && cover.begin()->first != other.begin()->first) {
+            _AreBodiesSideBySide = true;
+          }
+          continue;
+        }
         place->second = _CoverOf[reached[k]];
         for (const auto& [edge, count] : *_Sources.GetSet(bar)) {
           // The bars of an edge began with the sense and the weight of its sum.
@@ -365,16 +373,12 @@ void ZEOQDPolyPlanarProjectFacesEngine::ReportFace(ZEOFace& face, const ZEORawCo
 // left of it, the only faces of all bodies for what they have in common.
 ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetKnownSources() const {
   ZEORawCollint all, single;
-  std::vector<int> nbFaces(_Bodies.Size() + 1);
-  for (int number = 1; number <= std::ssize(_OperandFaces); ++number) {
-    all.Append(number);
-    for (const int body : _OperandFaces[number - 1].bodies) ++nbFaces[body];
-  }
+  for (int number = 1; number <= std::ssize(_OperandFaces); ++number) all.Append(number);
   if (_Operation == Operation::Union) return _Result->GetCells(2).Size() == 1 ? all : single;
   if (_Operation == Operation::Delta) return single;
   const int nbBodies = _Operation == Operation::Removal ? 1 : _Bodies.Size();
   for (int body = 1; body <= nbBodies; ++body) {
-    if (nbFaces[body] != 1) return {};
+    if (!HasOneFace(_Bodies[body])) return {};
     const auto isOfBody = [&](int number) { return _OperandFaces[number - 1].bodies.Locate(body) > 0; };
     single.AppendOnce(*std::ranges::find_if(all, isOfBody));
   }
@@ -400,6 +404,14 @@ std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() cons
       for (const int face : facesAt[operand - 1]) sources[face - 1].Append(operand);
     }
     return sources;
+  }
+  if (_Operation == Operation::Delta && !_AreBodiesSideBySide && std::ranges::all_of(_Bodies, HasOneFace)) {
+    // Each face comes from a single one. Where others are near, too, only the overlap below tells from which.
+    std::vector<ZEORawCollint> operandsAt =
+        FindFacesAt(getInnerPoints(faces), operands, _Plane.GetNormal(), resolution);
+    if (std::ranges::all_of(operandsAt, [](const ZEORawCollint& found) { return found.Size() == 1; })) {
+      return operandsAt;
+    }
   }
   std::set<std::pair<int, int>> pairs;
   ZEOQDPolyShadows(faces, _Plane, resolution)

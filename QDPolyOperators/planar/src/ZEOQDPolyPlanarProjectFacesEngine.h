@@ -70,4 +70,5 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
   ZEOMapOfPtrToInt _NumberOfEdge;
   Selection _BySelection{*this};
   std::unordered_map<const ZEOPolyFace2D*, Cover> _CoverOf;  // regions, before any is merged or removed
+  bool _AreBodiesSideBySide = false;  // Some border parts what only one body covers from what only another one does.
 };

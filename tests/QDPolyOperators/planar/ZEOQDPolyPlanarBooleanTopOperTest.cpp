@@ -142,6 +142,28 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, LeadsToAllThatCoversAFace) {
   }
 }
 
+TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, LeadsFromWhatOneBodyCoversToThatBody) {
+  ZEOBody* plate = MakeSquare(4, 0, 0);
+  ZEOBody* core = MakeSquare(2, 1, 1);
+  const struct {
+    const char* name;
+    ZEOBody *first, *second;
+    int nbFaces, nbSources;
+  } cases[] = {{"across each other", plate, MakeSquare(4, 2, 2), 2, 1},
+               {"side by side", plate, MakeSquare(4, 4, 0), 1, 2},
+               {"one in a hole of the other", Combine({plate, core}, Removal), core, 1, 2}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    const ZEOBody* result = Combine({each.first, each.second}, Delta);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetCells(2).Size(), each.nbFaces);
+    for (const ZEOBody* body : {each.first, each.second}) {
+      EXPECT_EQ(journal->GetLasts(*body->GetCells(2)[1]).Size(), 1);
+    }
+    for (const ZEOCell* face : result->GetCells(2)) EXPECT_EQ(journal->GetFirsts(*face).Size(), each.nbSources);
+  }
+}
+
 TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, RefusesWhatLiesInNoCommonPlane) {
   ZEOBody* plate = MakeSquare(4, 0, 0);
   ZEOBody* tilted = support::MakeBody(factory, support::MakeSquare(4).Turn(ZEOMathI, 0.1), Kind::Skin);
