@@ -1,6 +1,7 @@
 #include "ZEOQDPolyBodyFaceImporter.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -18,6 +19,12 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
 
+namespace {
+
+constexpr int SmallMesh = 1000;  // Triangles: to choose among fewer isn't worth it.
+
+}  // namespace
+
 ZEOQDPolyBodyFaceImporter::ZEOQDPolyBodyFaceImporter(ZEOQDPolyBodyPrivateImporter& importer, ZEOPolyFace& polyFace)
     : _Importer(importer),
       _Outcome(importer._Outcome),
@@ -34,8 +41,10 @@ ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
     _Outcome.nonManifoldFaces.Insert(&_PolyFace);
     return nullptr;
   }
-  const ZEOPolyMeshBars bars(_Rest ? _Source : *_Surface->GetMesh());
-  if (!_Importer._IsWithoutFailure && !_Importer._IsInputReady && !IsManifold(bars)) {
+  const ZEOIPolyMesh& mesh = _Rest ? _Source : *_Surface->GetMesh();
+  std::optional<ZEOPolyMeshBars> bars;
+  if (!_Importer._IsInputReady) bars.emplace(mesh);
+  if (bars && !_Importer._IsWithoutFailure && !IsManifold(*bars)) {
     _Outcome.nonManifoldFaces.Insert(&_PolyFace);
     _Factory.Remove(_Surface);
     return nullptr;
@@ -43,7 +52,10 @@ ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
   _Face = _Factory.CreateFace();
   _Face->SetGeometry(_Surface);
   const bool isComplete = AddCells();
-  if (!(_Rest ? JoinLoopsToRest(bars) : BuildLoops(bars)) || !isComplete) _Outcome.nonManifoldFaces.Insert(&_PolyFace);
+  if (!bars && isComplete && !_Rest && mesh.GetNbTriangles() > SmallMesh) bars.emplace(FindTrianglesAtEdges());
+  if (!bars) bars.emplace(mesh);
+  if (!(_Rest ? JoinLoopsToRest(*bars) : BuildLoops(*bars)) || !isComplete)
+    _Outcome.nonManifoldFaces.Insert(&_PolyFace);
   AddInnerEdges();
   KeepNumbers();
   return _Face;
@@ -176,10 +188,31 @@ bool ZEOQDPolyBodyFaceImporter::AddLoneVertex(ZEOPolyVertex& polyVertex, int mes
 // ---------------------------------------------------------------------------------------------------------------------
 // Loops
 
+// The border of a face that is ready runs along its edges. So the triangles there are enough to find it, and most of a
+// large face need not be linked. Answers their corners.
+std::vector<std::array<int, 3>> ZEOQDPolyBodyFaceImporter::FindTrianglesAtEdges() {
+  const ZEOIPolyMesh& mesh = *_Surface->GetMesh();
+  _IsAtEdge = ZEOPolyVertexValues<char>(mesh);
+  for (const EdgeUse& use : _EdgeUses) {
+    const ZEOIPolySurfaceVertexLine& line = *use.curve->GetVertexLine();
+    for (int rank = 1; rank <= line.GetNbVertices(); ++rank) _IsAtEdge[line.GetVertexId(rank)] = true;
+  }
+  std::vector<std::array<int, 3>> found;
+  const ZEOPolyMeshView view = mesh.GetView();
+  for (int k = 0; k < view.count; ++k) {
+    const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
+    if (_IsAtEdge[corners[0]] || _IsAtEdge[corners[1]] || _IsAtEdge[corners[2]]) found.push_back(corners);
+  }
+  return found;
+}
+
 bool ZEOQDPolyBodyFaceImporter::BuildLoops(const ZEOPolyMeshBars& bars) {
   ZEOPolySurfaceBorderLoopsExtractor border(bars);
   if (border.Run() < 0) return false;
   for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator it(border); !it.End(); ++it) {
+    // Away from the edges it is only the border to the triangles that were left out.
+    if (!_IsAtEdge.IsEmpty() && !_IsAtEdge[ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator(it).GetVertexId()])
+      continue;
     ZEOSmallVector<int, 16> way;           // the mesh vertices along the loop
     ZEOSmallVector<std::size_t, 16> ends;  // positions in it where edges end
     for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator pass(it); !pass.End(); ++pass) {

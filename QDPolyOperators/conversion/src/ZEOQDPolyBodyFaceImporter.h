@@ -1,9 +1,12 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <span>
+#include <vector>
 
 #include "WQ2CLAMP/ZEOSmallVector.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDPolyFaceRest.h"
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
@@ -46,6 +49,7 @@ class ZEOQDPolyBodyFaceImporter {
 
   // Of a face that goes on beyond what the run saw.
   bool JoinLoopsToRest(const ZEOPolyMeshBars& bars);
+  std::vector<std::array<int, 3>> FindTrianglesAtEdges();
   bool BuildLoops(const ZEOPolyMeshBars& bars);
   // A stretch of the border from end to end, given by its mesh vertices.
   void AddStretch(ZEOLoop& loop, std::span<const int> stretch);
@@ -71,4 +75,5 @@ class ZEOQDPolyBodyFaceImporter {
   ZEOSmallVector<EdgeUse, 8> _EdgeUses;
   ZEOMapOfIntIntToInt _UseFrom;  // the first two mesh vertices of a use, seen from either end → its position, from 1
   ZEOMapOfIntToPtr _VertexAt;    // mesh vertex → vertex where edges end
+  ZEOPolyVertexValues<char> _IsAtEdge;  // Empty unless only the triangles there are looked at.
 };
