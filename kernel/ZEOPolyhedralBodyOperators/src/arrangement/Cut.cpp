@@ -363,20 +363,20 @@ class Cutter {
       for (int i = begin; i < end; ++i)
         if (_firstSegment[i + 1] > _firstSegment[i] + 1) CrossSegments(_firstSegment[i], _firstSegment[i + 1], list);
     });
-    std::vector<PointName> names;
-    std::vector<PointOnLine> onNew;
+    _onLines.reserve(_onLines.size() + 2 * crossings.size());
+    int nbDone = 0;
     for (const Crossing& crossing : crossings) {
+      constexpr int Many = 1 << 18;
+      if (++nbDone % Many == 0) ZEOBarOfRun::Ask();
       if (crossing.one.point >= 0) {
         _onLines.push_back(crossing.one);
         continue;
       }
-      const int number = _band.GetNbVertices() + static_cast<int>(names.size());
-      names.push_back(crossing.name);
-      onNew.push_back({crossing.one.line, number});
-      onNew.push_back({crossing.two.line, number});
+      const int number = static_cast<int>(_band.place.size() + _band.name.size());
+      _band.name.push_back(crossing.name);
+      _onLines.push_back({crossing.one.line, number});
+      _onLines.push_back({crossing.two.line, number});
     }
-    _band.name.insert(_band.name.end(), names.begin(), names.end());
-    _onLines.insert(_onLines.end(), onNew.begin(), onNew.end());
     SetPlacesOfNewPoints();
   }
 
