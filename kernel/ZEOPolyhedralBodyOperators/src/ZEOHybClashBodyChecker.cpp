@@ -1,6 +1,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOHybClashBodyChecker.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_map>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -8,6 +9,8 @@
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolySurfaceVertexLine.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "arrangement/Meetings.h"
 
@@ -59,6 +62,66 @@ class FaceJoiner {
   std::unordered_map<const ZEOCell*, int> _numbers;  // of edges and vertices
 };
 
+// Where a surface has details no wider than the resolution, triangles beside them come into contact, though it only
+// goes on there.
+class SurfaceWay {
+ public:
+  SurfaceWay(const Checks::Elements& elements, double resolution)
+      : _elements(elements), _bars(elements.vertex), _resolution(resolution) {}
+
+  // Wherever both triangles touch, the surface leads from one to the other right there.
+  bool JoinsContact(int one, int two) const {
+    const Corners a = GetCorners(one), b = GetCorners(two);
+    ZEOMathPoint onA, onB;
+    ZEOPolyMathGeoDistanceUtil::SqDistanceMin_TriangleTriangle(a.data(), b.data(), &onA, &onB);
+    return Leads(one, two, onA) && JoinsAlongSides(one, two, a, b) && JoinsAlongSides(two, one, b, a);
+  }
+
+ private:
+  using Corners = std::array<ZEOMathPoint, 3>;
+
+  Corners GetCorners(int triangle) const {
+    const auto [a, b, c] = _elements.vertex[triangle];
+    return {_elements.position[a], _elements.position[b], _elements.position[c]};
+  }
+
+  // A contact may end at such a detail on both sides, so the middle counts, too.
+  bool JoinsAlongSides(int one, int two, const Corners& a, const Corners& b) const {
+    for (int k = 0; k < 3; ++k) {
+      for (const ZEOMathPoint& place : {a[k], a[k] + 0.5 * (a[(k + 1) % 3] - a[k])}) {
+        double weights[3];
+        const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(place, b.data(), weights);
+        if (square <= _resolution * _resolution && !Leads(one, two, place)) return false;
+      }
+    }
+    return true;
+  }
+
+  bool Leads(int from, int to, const ZEOMathPoint& place) const {
+    const double reach = 2 * _resolution;
+    std::vector<int> passed{from};
+    for (std::size_t i = 0; i < passed.size(); ++i) {
+      const Corners corners = GetCorners(passed[i]);
+      for (int k = 0; k < 3; ++k) {
+        if (ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(place, corners[k], corners[(k + 1) % 3], 0) >
+            reach * reach)
+          continue;
+        const int half = 3 * passed[i] + k;
+        for (int other = _bars.GetAround(half); other != half; other = _bars.GetAround(other)) {
+          const int next = ZEOPolyMeshBars::TriangleOf(other);
+          if (next == to) return true;
+          if (std::find(passed.begin(), passed.end(), next) == passed.end()) passed.push_back(next);
+        }
+      }
+    }
+    return false;
+  }
+
+  const Checks::Elements& _elements;
+  const ZEOPolyMeshBars _bars;
+  const double _resolution;
+};
+
 }  // namespace
 
 ZEOHybClashBodyChecker* ZEOCreateHybClashBodyChecker(ZEOBody* body, ZEOSoftwareConfiguration*) {
@@ -91,9 +154,14 @@ HRESULT ZEOHybClashBodyChecker::Run(unsigned char contacts, unsigned char& inter
   std::vector<Checks::Meeting> meetings;
   if (!Checks::FindMeetings(elements, _body.GetContainer()->GetTolerance(), search, meetings)) return E_FAIL;
 
+  std::optional<SurfaceWay> way;
   std::vector<std::pair<int, int>> pairs;
   for (const Checks::Meeting& meeting : meetings) {
-    if (contacts == 2 && meeting.kind == ZEOPolyMeeting::Contact) continue;
+    if (meeting.kind == ZEOPolyMeeting::Contact) {
+      if (contacts == 2) continue;
+      if (!way) way.emplace(elements, _body.GetContainer()->GetTolerance().GetResolution());
+      if (way->JoinsContact(meeting.element[0], meeting.element[1])) continue;
+    }
     pairs.emplace_back(elements.GetCell(meeting.element[0]), elements.GetCell(meeting.element[1]));
   }
   std::sort(pairs.begin(), pairs.end());

@@ -672,6 +672,24 @@ TEST_F(SweepDraft, ClosesVolumesStraightWhereShortBarsAreGone) {
   EXPECT_FALSE(IsJournalWrong(*result));
 }
 
+// Where the guide curves, and beside its neck, the solid has faces that are narrower than the resolution.
+TEST_F(SweepDraft, ClosesVolumesWithNarrowFaces) {
+  Points waves;
+  for (int k = 0; k <= 150; ++k) {
+    const double angle = 2 * pi * (k % 150) / 150, radius = 100 + 10 * std::sin(8 * angle);
+    waves.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
+  }
+  const Points neck = {{0, 8, 0}, {6, 2, 0}, {10, 9, 0}, {8, 8, 0}, {7, 10, 0}, {7, 4, 0}, {0, 8, 0}};
+  for (const auto& [points, width, volume] : {std::tuple(waves, 40.0, 30674.9), {neck, 0.5, 16.596}}) {
+    auto* oper = Create(MakeLegs(points));
+    oper->SetGlobalProfile({pi / 2, pi}, {width, 3});
+    oper->EnableVolumeClosure();
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), volume, 1e-4 * volume);
+  }
+}
+
 // The volume has the surface's own edges at its border.
 TEST_F(SweepDraft, ClosesVolumesAroundSurfaces) {
   const std::unique_ptr<ZEOQDPolyTopOperator> fill(

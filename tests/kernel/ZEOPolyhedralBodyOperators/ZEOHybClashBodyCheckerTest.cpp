@@ -85,6 +85,28 @@ TEST(ZEOHybClashBodyChecker, TellsOverlapsFromContacts) {
   }
 }
 
+// A needle that is thinner than the resolution lies between the first triangle and the last one, or only a gap.
+TEST(ZEOHybClashBodyChecker, TellsContactsFromNarrowPlaces) {
+  for (const bool isGap : {false, true}) {
+    Triangles scene;
+    for (const ZEOMathPoint& p :
+         {ZEOMathPoint(0, 0, 0), {5, 0, 0}, {3, 3, 0}, {2.5, -0.0005, 0}, {2, -3, 1}, {3, -3, 1}})
+      scene.AddPoint(p);
+    scene.AddTriangle(0, 1, 2, 0);
+    scene.AddTriangle(3, 4, 5, 1);
+    if (!isGap) {
+      scene.AddTriangle(0, 3, 1, 2);
+      scene.AddTriangle(0, 4, 3, 3);
+    }
+    const support::Factory factory;
+    ZEOBody* body = support::MakeBody(factory, scene, Kind::Skin);
+    const std::unique_ptr<ZEOHybClashBodyChecker> checker(ZEOCreateHybClashBodyChecker(body, nullptr));
+    unsigned char intersecting = 0;
+    ASSERT_EQ(checker->Run(1, intersecting), S_OK);
+    EXPECT_EQ(intersecting, isGap);
+  }
+}
+
 TEST(ZEOHybClashBodyChecker, TestsGroupsAgainstEachOther) {
   const support::Factory factory;
   ZEOBody* body = support::MakeBody(factory, MakeScene(), Kind::Skin);
