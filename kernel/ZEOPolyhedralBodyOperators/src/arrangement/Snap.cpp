@@ -149,12 +149,15 @@ class Snapper {
     DivideBars(near);
     FindNewVerticesInside();
     AddSpareVertices();
-    for (const Near& found : near) {
-      if (found.kind == Near::VertexInTriangle) _inside.push_back(found);
-      if (found.kind != Near::Partners) continue;
-      _partners.emplace_back(found.element, found.partner);
-      _partners.emplace_back(found.partner, found.element);
-    }
+    const auto inside = Collect<Near>(near.size(), LongBlock, [&](int i, std::vector<Near>& list) {
+      if (near[i].kind == Near::VertexInTriangle) list.push_back(near[i]);
+    });
+    _inside.insert(_inside.end(), inside.begin(), inside.end());
+    _partners = Collect<std::pair<int, int>>(near.size(), LongBlock, [&](int i, auto& list) {
+      const Near& found = near[i];
+      if (found.kind == Near::Partners)
+        list.insert(list.end(), {{found.element, found.partner}, {found.partner, found.element}});
+    });
     SortByKey(_inside, [](const Near& found) { return MakeKey(found.element, found.vertex); });
     SortPairs(_partners);
     const Targets targets = GetTargets(near);
@@ -607,7 +610,7 @@ class Snapper {
   std::vector<BarDivisions::Entry> _entries;
   std::vector<Near> _inside;                     // by element
   std::vector<Near> _onHinges;                   // new vertices there, each in a triangle
-  std::vector<std::pair<int, int>> _partners;    // both ways
+  RawVector<std::pair<int, int>> _partners;      // both ways
   ElementsAtVertices _elementsAt;                // where there are crowded bars
   std::optional<ElementsAtVertices> _around;     // where vertices are near to bars of their own group
   RawVector<std::pair<int, int>> _placesOnBars;  // vertex, and place among all points that divide bars
