@@ -74,11 +74,14 @@ void SweepLine::SortVertices(ZEOPolyPolygon2D& polygon) {
   std::ranges::transform(known, std::back_inserter(keys), getKey);
   if (!std::is_sorted(keys.begin(), keys.end())) SortByRuns(keys);
   ZEOPolyElements2D<ZEOPolyVertex2D>& all = polygon.GetVertices();
+  added.reserve(all.GetNbRanks() - nbKnown);
   for (int rank = all.FindKept(nbKnown); rank < all.GetNbRanks(); rank = all.FindKept(rank + 1)) {
     added.push_back(getKey(&all[rank]));
   }
-  if (!added.empty()) {
-    SortByRuns(added);
+  SortByRuns(added);
+  if (keys.empty()) {
+    keys.swap(added);
+  } else if (!added.empty()) {
     std::vector<Key> both(keys.size() + added.size());
     std::merge(keys.begin(), keys.end(), added.begin(), added.end(), both.begin());
     keys.swap(both);
