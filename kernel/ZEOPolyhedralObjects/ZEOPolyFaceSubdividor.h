@@ -26,7 +26,7 @@ class ZEO_KERNEL_API ZEOPolyFaceSubdividor {
 
   struct Part {
     int value;
-    ZEORawCollint triangles = {};
+    std::vector<int> triangles = {};           // ascending
     std::vector<std::vector<int>> loops = {};  // Mesh vertices, each once, with the part on the left.
   };
   // By their lowest triangles.

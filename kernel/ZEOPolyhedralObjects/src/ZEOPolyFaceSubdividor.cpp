@@ -76,7 +76,7 @@ std::vector<int> ZEOPolyFaceSubdividor::MakeParts(const std::vector<int>& near, 
       part = static_cast<int>(_parts.size());
       _parts.push_back({_values[k]});
     }
-    _parts[part].triangles.Append(_view.GetTriangleId(k));
+    _parts[part].triangles.push_back(_view.GetTriangleId(k));
     if (std::ssize(partOf) < nbNear && near[partOf.size()] == k) partOf.push_back(part);
   }
   return partOf;

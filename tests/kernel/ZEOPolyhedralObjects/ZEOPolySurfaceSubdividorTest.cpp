@@ -229,7 +229,7 @@ TEST(ZEOPolyFaceSubdividor, FindsTheSameParts) {
       const ZEOPolyFaceSubdividor::Part& part = quick.GetParts()[k - 1];
       ZEOPolySubMesh* const expected = slow.GetSubMesh(k);
       EXPECT_EQ(part.value, slow.GetSubMeshValue(k));
-      ASSERT_EQ(part.triangles.Size(), expected->GetNbTriangles());
+      ASSERT_EQ(std::ssize(part.triangles), expected->GetNbTriangles());
       for (const int triangle : part.triangles) EXPECT_TRUE(expected->HasTriangle(triangle));
       ZEOPolySurfaceBorderLoopsExtractor borders(expected);
       ASSERT_EQ(borders.Run(), S_OK);

@@ -97,7 +97,7 @@ HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
   for (ZEOPolyFaceSubdividor::Part& part : subdividor.GetParts()) {
     const short sign = static_cast<short>(part.value * onSurface * orientation);
     _faces.back().parts.push_back(
-        {ZEORef(ZEOPolySubMesh::New(mesh, part.triangles)), sign, std::move(part.loops), {}, {}, {}});
+        {ZEORef(ZEOPolySubMesh::New(*mesh, std::move(part.triangles))), sign, std::move(part.loops), {}, {}, {}});
   }
   for (const ZEORawCollint& chain : subdividor.GetSplitEdges()) {
     for (const int end : {chain[1], chain[chain.Size()]}) border.nbChainEnds.Set(end, border.nbChainEnds.Get(end) + 1);
