@@ -28,7 +28,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMIsoSurface : public ZEOQDPolyTopOperator
   // Such elements are no part of the result.
   virtual void SetIgnoreFrozenElements(unsigned char on) = 0;
   virtual void SetIgnoreNonOptimizableElements(unsigned char on) = 0;
-  // 0 at first. The run fails when the density exceeds it nowhere.
+  // 0 at first. The run fails when the density exceeds it nowhere. Elements that have exactly this density everywhere
+  // lie on neither side: of densities 0 and 1 alone the surface stands at any value between them, best at 0.5.
   virtual void SetIsoValue(double iso) = 0;
   // 1 the border of the whole model, 2 without frozen and not optimizable elements, 3 of these alone; else 0.
   virtual void SetOrmBoundaryExtraction(int mode) = 0;
