@@ -165,14 +165,17 @@ std::vector<int> ZEOPolySurfaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars
   for (int t = 0; t < bars.GetNbTriangles(); ++t) values[t] = _partition.GetValue(bars.GetTriangleId(t));
   std::vector<int> partOf = PartFinder(bars, values).Run();
 
-  std::vector<std::vector<int>> triangles;
+  std::vector<int> sizes;
   for (int t = 0; t < bars.GetNbTriangles(); ++t) {
-    if (partOf[t] == std::ssize(triangles)) {
-      triangles.emplace_back();
+    if (partOf[t] == std::ssize(sizes)) {
+      sizes.push_back(0);
       _parts.push_back({ZEORef<ZEOPolySubMesh>(), values[t]});
     }
-    triangles[partOf[t]].push_back(bars.GetTriangleId(t));
+    ++sizes[partOf[t]];
   }
+  std::vector<std::vector<int>> triangles(sizes.size());
+  for (std::size_t part = 0; part < sizes.size(); ++part) triangles[part].reserve(sizes[part]);
+  for (int t = 0; t < bars.GetNbTriangles(); ++t) triangles[partOf[t]].push_back(bars.GetTriangleId(t));
   for (int part = 0; part < std::ssize(triangles); ++part) {
     _parts[part].mesh = ZEORef(ZEOPolySubMesh::New(_mesh, std::move(triangles[part])));
   }

@@ -55,8 +55,8 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
   const double low = _Needs.iso - _Needs.densityMargin, high = _Needs.iso + _Needs.densityMargin;
   const std::size_t nbElements = _Tetrahedra.GetNbElements();
   _InnerFacets.Begin(nbElements, _Tetrahedra.GetNbNodes());
-  _PlainCuts.Reserve(_Tetrahedra.GetNbNodes(), nbElements / 4);
-  _Polygons.reserve(nbElements / 4);
+  _PlainCuts.Reserve(_Tetrahedra.GetNbNodes(), nbElements / 2);
+  _Polygons.reserve(nbElements / 2);
   for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
     ZEOQDPolyORMAskNowAndThen(element);
     const Corners corners = _Tetrahedra.GetCorners(element);

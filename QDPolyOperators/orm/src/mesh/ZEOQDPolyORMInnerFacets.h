@@ -19,7 +19,7 @@ class ZEOQDPolyORMInnerFacets {
     _Sums.assign(nbNodes, 0);
     _Masks.assign(nbElements, AllFacets);
     _LastAt.assign(nbNodes, -1);
-    _Open.reserve(nbElements / 4);
+    _Open.reserve(nbElements);  // What isn't used of the room costs nothing.
   }
   // First all elements are added, then all are compared, by their numbers from 0. No when two lie on the same side of a
   // common facet.
