@@ -16,5 +16,6 @@ struct VoxelSurface {
 };
 
 // Where the distance from the mesh has the value of the offset. The triangles face away from the mesh; the surface is
-// closed and doesn't pass through itself, since each triangle stays in a tetrahedron of the tree.
-VoxelSurface FindVoxelSurface(const VoxelTree& tree, const DistanceField& field, double offset);
+// closed and doesn't pass through itself, since each triangle stays in a tetrahedron of the tree. Joined, it has fewer
+// and rounder triangles.
+VoxelSurface FindVoxelSurface(const VoxelTree& tree, const DistanceField& field, double offset, bool isJoined);

@@ -156,7 +156,9 @@ HRESULT ZEOPolyMeshOffset::Run() {
   if (isOneSided) border.emplace(*mesh, side == OffsetSide::Outside, std::max(Reach * voxelSize, Slant * offset));
   VoxelTree tree(field, border ? &*border : nullptr, offset, side, voxelSize, _depth);
   if (!tree.Build([&](double share) { return Continues(20 + 30 * share); })) return E_FAIL;
-  VoxelSurface surface = FindVoxelSurface(tree, field, offset);
+  // Where a skin ends, its offset needs all points for a smooth line.
+  const bool isJoined = _decimationTolerance > 0 && (!border || border->IsEmpty());
+  VoxelSurface surface = FindVoxelSurface(tree, field, offset, isJoined);
   if (border && !border->IsEmpty()) KeepSkinSide(surface, field, *border, side == OffsetSide::Outside, voxelSize);
   if (!Continues(70)) return E_FAIL;
 

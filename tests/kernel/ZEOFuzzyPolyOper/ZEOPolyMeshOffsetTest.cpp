@@ -110,6 +110,7 @@ TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAndIsSound) {
        512'000 - (64'000 + 6 * 16'000 + 120 * std::numbers::pi * 100 + 4 * std::numbers::pi / 3 * 1000)},
       {"void that vanishes", MakeHollowCube(), 25, Mode::Solid, GetMantledCube(25)},
       {"far lumps", twoCubes(30), 10, Mode::Solid, 2 * GetMantledCube(10)},
+      {"lumps a voxel apart", twoCubes(21), 10, Mode::Solid, 2 * GetMantledCube(10)},
       {"envelope of a sheet", support::MakeSquare(100), 5, Mode::Envelope, plate},
       {"envelope of a thick solid", cube, 10, Mode::Envelope, GetMantledCube(10) - 512'000},
   };
