@@ -1,7 +1,12 @@
 #pragma once
 
+#include <array>
+#include <utility>
+#include <vector>
+
 #include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBoundingEdgesCreator.h"
+#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
 
 class ZEOKVXOrmModel;
@@ -15,6 +20,19 @@ double ZEOQDPolyORMTriangleArea(const ZEOMathPoint& a, const ZEOMathPoint& b, co
 // Lets the user stop a loop over elements at some of its steps.
 inline void ZEOQDPolyORMAskNowAndThen(std::size_t step) {
   if (step % 16384 == 16383) ZEOBarOfRun::Ask();
+}
+
+// Vertices have the numbers of their positions, from 1; triangles have them as corners.
+template <class Triangle>
+ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMMakeMesh(const std::vector<ZEOMathPoint>& positions,
+                                                     const std::vector<Triangle>& triangles) {
+  ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
+  mesh->Initialize(1, 0, 0, 0, 0);
+  std::vector<std::array<int, 3>> corners(1);
+  corners.reserve(triangles.size() + 1);
+  for (const Triangle& triangle : triangles) corners.push_back(triangle.corners);
+  mesh->Fill(positions, std::move(corners));
+  return mesh;
 }
 
 // A file in the folder for debug captures. No when there is none.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "orm/ZEOQDPolyORMUtilities.h"
 #include "orm/src/OrmTraces.h"
 
 HRESULT ZEOQDPolyORMIsoLineMesher::Run() {
@@ -22,13 +23,7 @@ HRESULT ZEOQDPolyORMIsoLineMesher::Run() {
 }
 
 ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMIsoLineMesher::MakeMesh() const {
-  ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
-  mesh->Initialize(1, 0, 0, 0, 0);
-  std::vector<std::array<int, 3>> corners(1);
-  corners.reserve(_Triangles.size() + 1);
-  for (const Triangle& triangle : _Triangles) corners.push_back(triangle.corners);
-  mesh->Fill(_Positions, std::move(corners));
-  return mesh;
+  return ZEOQDPolyORMMakeMesh(_Positions, _Triangles);
 }
 
 std::vector<int> ZEOQDPolyORMIsoLineMesher::GetMeshVerticesOf(ZEOQDPolyORMEdge& edge) const {

@@ -58,14 +58,7 @@ HRESULT ZEOQDPolyORMIsoMesher::Run() {
 }
 
 ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMIsoMesher::MakeMesh() const {
-  if (_Triangles.empty()) return ZEORef<ZEOPolyCompactMeshConst>();
-  ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
-  mesh->Initialize(1, 0, 0, 0, 0);
-  std::vector<std::array<int, 3>> corners(1);
-  corners.reserve(_Triangles.size() + 1);
-  for (const Triangle& triangle : _Triangles) corners.push_back(triangle.corners);
-  mesh->Fill(_Positions, std::move(corners));
-  return mesh;
+  return _Triangles.empty() ? ZEORef<ZEOPolyCompactMeshConst>() : ZEOQDPolyORMMakeMesh(_Positions, _Triangles);
 }
 
 // Volumes that are in no group get one when they are met first.
