@@ -76,6 +76,17 @@ void DrillPlate(benchmark::State& state) {
 }
 BENCHMARK(DrillPlate)->ArgName("holes")->Arg(50)->Arg(500)->Apply(TimeByMedian);
 
+// All of them in one run.
+void DrillAtOnce(benchmark::State& state) {
+  support::Triangles drills;
+  for (int i = 0; i < state.range(0); ++i) drills.Append(MakeDrill(i));
+  const ZEORef<ZEOPolyBody> plate = MakePolyBody(MakePlate()), all = MakePolyBody(drills);
+  const double time =
+      ReportMedian(state, [&] { return Measure([&] { RunPolyBoolean(ZEOBoolRemoval, *plate, *all); }); });
+  state.counters["xCGAL"] = GetCgalRemovalTime(MakePlate(), {drills}) / time;
+}
+BENCHMARK(DrillAtOnce)->ArgName("holes")->Arg(50)->Arg(500)->Apply(TimeByMedian);
+
 // What a run costs whatever its size.
 void UniteBoxes(benchmark::State& state) {
   const ZEORef<ZEOPolyBody> first = MakePolyBody(MakeCube(100));
