@@ -91,7 +91,7 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   const bool isClosed = LeavesClosedWires();
   if (isClosed && JoinOffsets(end) < 0) return E_FAIL;
   if (_Journal && _OffsetWire == ownOffset) _Journal->InsertCopy(*offset.GetJournal());
-  if (_HasJoinedOffsets && (IsFlat() || !options.isOfVolume)) JoinAtTouchedPlaces();
+  if (_HasJoinedOffsets) JoinAtTouchedPlaces();
   if (_WireCoupling && !_HasJoinedOffsets) {
     _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
   }

@@ -237,18 +237,22 @@ TouchedPlaces::TouchedPlaces(const ZEOBody& body, double resolution) {
 }  // namespace
 
 // Where offset wires touch in a point, they get a vertex there. In a flat strip it is one for all: else no face can lie
-// around them. Any other strip has a corner on each side of the point. There the wires become one, which comes by once
-// for each corner.
+// around them. So it is in a volume, where faces lie within them, too. Any other strip has a corner on each side of the
+// point. There the wires become one, which comes by once for each corner.
 void Engine::JoinAtTouchedPlaces() {
   TouchedPlaces touched(*_OffsetWire, _Tolerance.ResolutionForLengthTest());
   if (touched.IsEmpty()) return;
-  const auto getVertex = [&, isFlat = IsFlat()](int place, bool isLeaving) {
-    ZEOVertex*& vertex = isFlat ? touched.GetCommonVertex(place) : touched.GetVertex(place, isLeaving);
+  const bool isCommon = IsFlat() || options.isOfVolume;
+  const auto getVertex = [&](int place, bool isLeaving) {
+    ZEOVertex*& vertex = isCommon ? touched.GetCommonVertex(place) : touched.GetVertex(place, isLeaving);
     if (!vertex) vertex = _Working.Add(_ToolKit.BuildPolyVertexInSpace(touched.GetPoint(place)));
     return vertex;
   };
   ZEOQDPolyOrientedCells edges;
+  ZEOBody* const wires = _Working.Add(_PolyFactory.CreateBody());
   for (const ZEODomain* domain : _OffsetWire->GetDomains()) {
+    ZEOWire* const wire = _PolyFactory.CreateWire();
+    wires->AddDomain(*wire);
     for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
       const int first = touched.GetFirstPlace(*edge), last = first + edge->GetPolyPoints().Size() - 1;
       std::vector<ZEOEdge*> parts;
@@ -269,11 +273,12 @@ void Engine::JoinAtTouchedPlaces() {
         part = {touched.GetPoint(place)};
       }
       if (orientation < 0) std::ranges::reverse(parts);
-      for (ZEOEdge* made : parts) edges.Append(*made, orientation);
+      for (ZEOEdge* made : parts) wire->AddCell(*made, orientation);
     }
+    edges.Append(*wire);
   }
   if (_Journal) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 1, 0);
-  _OffsetWire = _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges));
+  _OffsetWire = isCommon ? wires : _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges));
 }
 
 // Its normal is that of the strip.

@@ -363,9 +363,17 @@ void ZEOQDPolyOffsetWireEngine::HalveSinglePiece(Chain& chain) const {
 // From chains to wires
 
 void ZEOQDPolyOffsetWireEngine::BuildWires() {
+  const bool keepsCommonVertices = _Options.couplings && OnlyRises();
   for (const Chain& chain : _Chains) {
     std::vector<ZEOVertex*> vertices;
-    for (const Joint& joint : chain.joints) vertices.push_back(_ToolKit.BuildPolyVertexInSpace(joint.point));
+    for (const Joint& joint : chain.joints) {
+      ZEOVertex* own = nullptr;
+      ZEOVertex*& vertex = keepsCommonVertices && chain.isClosed && joint.vertices.Size() == 1
+                               ? _Options.couplings->raisedVertices[joint.vertices[1]]
+                               : own;
+      if (!vertex) vertex = _ToolKit.BuildPolyVertexInSpace(joint.point);
+      vertices.push_back(vertex);
+    }
     ZEOWire* wire = _PolyFactory.CreateWire();
     for (std::size_t k = 0; k < chain.pieces.size(); ++k) {
       wire->AddCell(BuildEdge(chain, k, *vertices[k], *vertices[(k + 1) % vertices.size()]), 1);

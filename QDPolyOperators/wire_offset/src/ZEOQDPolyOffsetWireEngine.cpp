@@ -159,7 +159,7 @@ ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
     boolean.SetOrientation(0, turn * orientation);
     if (boolean.Run(3) < 0) return E_FAIL;
     if (observer.HasChanges()) continue;
-    if (HasJumps()) DrawJumps(wires);
+    if (HasJumps() || IsPartedAtTouch(polygon, wires)) DrawWhole(wires);
     break;
   }
   if (_Polygons.size() > 1) RemoveFilledLoops(_Polygons.front(), _Polygons.back());
@@ -175,9 +175,24 @@ bool ZEOQDPolyOffsetWireEngine::HasOneOffset(const Source& bar) const {
   return std::abs(bar.end.offset - bar.start.offset) < _Tolerance.ResolutionForLengthTest();
 }
 
-// Draws the last polygon once more, with all risers on which the offset changes: there the parallel jumps. What cleans
-// polygons would take them for nothing.
-void ZEOQDPolyOffsetWireEngine::DrawJumps(const ZEOListPtrZEOWire& wires) {
+// Along the normal, and not aside.
+bool ZEOQDPolyOffsetWireEngine::OnlyRises() const {
+  const auto movesAside = [least = _Tolerance.ResolutionForLengthTest()](const Source& source) {
+    return std::abs(source.start.offset) > least || std::abs(source.end.offset) > least;
+  };
+  return std::ranges::none_of(_Sources, movesAside);
+}
+
+// Where a wire touches itself in a point, the clean polygon has a loop on each side. That serves for parallels alone.
+bool ZEOQDPolyOffsetWireEngine::IsPartedAtTouch(ZEOPolyPolygon2D& polygon, const ZEOListPtrZEOWire& wires) const {
+  int nbLoops = 0;
+  for (const ZEOPolyLoop2D& loop : polygon.GetLoops()) nbLoops += loop.removed ? 0 : 1;
+  return nbLoops > wires.Size() && OnlyRises();
+}
+
+// Draws the last polygon once more, with each wire in one loop, and with all risers on which the offset changes: there
+// the parallel jumps. What cleans polygons would take them for nothing.
+void ZEOQDPolyOffsetWireEngine::DrawWhole(const ZEOListPtrZEOWire& wires) {
   const int mark = _Polygons.back().GetOrientationMark();
   _Polygons.pop_back();
   ZEOPolyPolygon2D& polygon = _Polygons.emplace_back();

@@ -26,6 +26,9 @@ struct ZEOQDPolyOffsetWireCouplings {
   ZEOListPtrZEOVertex inputVertices, offsetVertices;
   std::vector<ZEORef<ZEOQDPolySetOfEdgePtPositions>> inputEdges, offsetEdges;
 
+  // What became of the vertices of closed wires that only rise: those in common stay so.
+  std::unordered_map<const ZEOVertex*, ZEOVertex*> raisedVertices;
+
   // The one or two places on the input from which an offset vertex was moved away.
   unsigned char hasFiliation = 0;
   ZEOListPtrZEOVertex vertices;
@@ -155,7 +158,9 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   std::vector<ZEOPolyBar2D*> DrawBars(ZEOWire& wire, ZEOPolyPolygon2D& polygon, bool drawsJumps);
   bool HasJumps() const;
   bool HasOneOffset(const Source& bar) const;
-  void DrawJumps(const ZEOListPtrZEOWire& wires);
+  bool OnlyRises() const;
+  bool IsPartedAtTouch(ZEOPolyPolygon2D& polygon, const ZEOListPtrZEOWire& wires) const;
+  void DrawWhole(const ZEOListPtrZEOWire& wires);
   static void AddLoop(const std::vector<ZEOPolyBar2D*>& bars, ZEOPolyPolygon2D& polygon);
   void MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars) const;
   struct Pen;

@@ -455,16 +455,17 @@ TEST_F(SweepDraft, ClosesVolumesWhereStripsMeet) {
   }
 }
 
-// Offsets that touch each other or themselves in a point, the second beside a slot that closes. Slopes rise to that
-// point from both sides.
+// Offsets that touch each other or themselves in a point, the second beside a slot that closes, the last in two places.
+// Slopes rise to that point from both sides. Volumes have walls there, which touch in a line.
 TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {
   const struct {
     std::vector<Points> guide;
-    double side, width, area;
+    double side, width, area, volume;
   } cases[] = {{{{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {5, 1, 0}, {5, 4, 0}, {2, 4, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}}},
                 1,
                 0.5,
-                8},
+                8,
+                23.0 / 12},
                {{{{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}, {0, 0, 0}},
                  {{0, 6, 0},
                   {4, 6, 0},
@@ -479,16 +480,63 @@ TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {
                   {0, 6, 0}}},
                 -1,
                 0.5,
-                24}};
-  for (const auto& [guide, side, width, area] : cases) {
-    ZEOBody* body = polyFactory.CreateBody();
-    for (const Points& wire : guide) body->AddDomain(GetWire(*MakeLegs(wire)));
-    auto* oper = Create(body);
-    oper->SetGlobalProfile({side * 3 * pi / 4}, {width * std::sqrt(2)});
-    oper->SetRoundedMode(0);
+                24,
+                37.0 / 6},
+               {{{{7, 0, 0},
+                  {8, 0, 0},
+                  {8, 5, 0},
+                  {7, 5, 0},
+                  {7, 7, 0},
+                  {6, 7, 0},
+                  {6, 8, 0},
+                  {3, 8, 0},
+                  {3, 6, 0},
+                  {2, 6, 0},
+                  {2, 2, 0},
+                  {3, 2, 0},
+                  {3, 5, 0},
+                  {4, 5, 0},
+                  {4, 3, 0},
+                  {5, 3, 0},
+                  {5, 1, 0},
+                  {7, 1, 0},
+                  {7, 0, 0}}},
+                1,
+                1,
+                25,
+                127.0 / 12}};
+  for (const auto& [guide, side, width, area, volume] : cases) {
+    const auto run = [&, &wires = guide](const ZEORawColldouble& angles, const ZEORawColldouble& lengths,
+                                         bool isSolid) {
+      ZEOBody* body = polyFactory.CreateBody();
+      for (const Points& wire : wires) body->AddDomain(GetWire(*MakeLegs(wire)));
+      auto* oper = Create(body);
+      oper->SetGlobalProfile(angles, lengths);
+      oper->SetRoundedMode(0);
+      if (isSolid) oper->EnableVolumeClosure();
+      return Run(oper);
+    };
+    const ZEOBody* slope = run({side * 3 * pi / 4}, {width * std::sqrt(2)}, false);
+    ASSERT_TRUE(slope);
+    EXPECT_NEAR(support::GetTriangles(*slope).GetArea(), area * std::sqrt(2), 1e-3);
+    EXPECT_FALSE(IsJournalWrong(*slope));
+    const ZEOBody* solid = run({side * pi / 2, pi}, {width, width}, true);
+    ASSERT_TRUE(solid);
+    EXPECT_NEAR(GetVolume(*solid), volume, 1e-3);
+    EXPECT_FALSE(IsJournalWrong(*solid));
+  }
+}
+
+// Two squares in one closed wire, which comes by their common corner twice.
+TEST_F(SweepDraft, BuildsWallsOverAWireThatTouchesItself) {
+  const Points squares = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {4, 2, 0}, {4, 4, 0},
+                          {2, 4, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}};
+  for (ZEOBody* guide : {MakeLegs(squares), MakeWire({squares})}) {
+    auto* oper = Create(guide);
+    oper->SetGlobalProfile({pi}, {3});
     const ZEOBody* result = Run(oper);
     ASSERT_TRUE(result);
-    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), area * std::sqrt(2), 1e-3);
+    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 48, 1e-6);
     EXPECT_FALSE(IsJournalWrong(*result));
   }
 }

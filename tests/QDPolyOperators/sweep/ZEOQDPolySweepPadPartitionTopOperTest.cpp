@@ -275,7 +275,13 @@ TEST_F(SweepPadPartition, LeadsInwardsWhereWallsAreNarrow) {
                 {},
                 0.75,
                 (0.5 + 11.5) * 4.5,
-                10 + 32}};
+                10 + 32},
+               {"rooms that touch in a corner",
+                {{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {5, 1, 0}, {5, 4, 0}, {2, 4, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}},
+                {},
+                0.5,
+                2 + 4,
+                6 + 8}};
   for (const auto& [name, border, hole, width, area, perimeter] : cases) {
     SCOPED_TRACE(name);
     auto* fill = ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, MakeLegs(border));

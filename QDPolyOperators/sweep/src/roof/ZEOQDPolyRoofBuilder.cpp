@@ -20,6 +20,8 @@ bool Builder::Draw(const ZEOBody& from, const ZEOBody& to, bool leadsBack, bool 
   Wires first, last;
   if (!ReadWires(from, first) || !ReadWires(to, last) || first.isClosed != last.isClosed) return false;
   _IsUpsideDown = GetArea(first, last) < 0;
+  RunAroundCorners(first, !_IsUpsideDown);
+  RunAroundCorners(last, _IsUpsideDown);
   _FirstEnds = {first.lines[0].front(), first.lines[0].back()};
   const Wires &wires = leadsBack ? last : first, &parallel = leadsBack ? first : last;
   SetOutline(wires, parallel, isRounded);
@@ -67,6 +69,49 @@ bool Builder::ReadWires(const ZEOBody& body, Wires& wires) {
     }
   }
   return !wires.lines.empty();
+}
+
+// Where closed wires have a vertex in common, the roof may lie in the corners between them. Then one line comes by once
+// for each corner, in place of one for each wire.
+void Builder::RunAroundCorners(Wires& wires, bool isRoofOnLeft) {
+  struct Pass {
+    int place;
+    ZEOMathPoint2D before, behind;
+    Place leaving;
+  };
+  std::unordered_map<const ZEOVertex*, std::vector<Pass>> passesAt;
+  for (const Outline::Line& line : wires.lines) {
+    for (std::size_t k = 0; wires.isClosed && k < line.size(); ++k) {
+      const Place& place = _Places[line[k]];
+      if (!place.vertex) continue;
+      const ZEOMathPoint &before = _Places[line[(k + line.size() - 1) % line.size()]].point,
+                         &behind = _Places[place.next].point;
+      passesAt[place.vertex].push_back({line[k], _Plane.Project(before), _Plane.Project(behind), place});
+    }
+  }
+  std::erase_if(passesAt, [](const auto& ofVertex) { return ofVertex.second.size() == 1; });
+  if (passesAt.empty()) return;
+  for (const auto& [vertex, passes] : passesAt) {
+    for (const Pass& pass : passes) {
+      const ZEOMathPoint2D place = _Plane.Project(pass.leaving.point);
+      const auto getTurn = [&](const Pass& next) {  // through the roof
+        const double turn = (next.behind - place).GetAngleTo(pass.before - place);
+        const double left = turn > 0 ? turn : turn + 2 * ZEOPI;
+        return isRoofOnLeft ? left : 2 * ZEOPI - left;
+      };
+      _Places[pass.place] = std::ranges::min_element(passes, {}, getTurn)->leaving;
+    }
+  }
+  const std::vector<Outline::Line> before = std::exchange(wires.lines, {});
+  std::vector<char> isDone(_Places.size());
+  for (const Outline::Line& line : before) {
+    if (isDone[line.front()]) continue;
+    Outline::Line& joined = wires.lines.emplace_back();
+    for (int place = line.front(); !isDone[place]; place = _Places[place].next) {
+      isDone[place] = 1;
+      joined.push_back(place);
+    }
+  }
 }
 
 // Twice the area over the way from one place to the other, as the origin sees it.

@@ -57,6 +57,7 @@ class ZEOQDPolyRoofBuilder {
   double GetCross(int from, int to) const;
   double GetArea(const Wires& wires, const Wires& parallel) const;
   bool ReadWires(const ZEOBody& body, Wires& wires);
+  void RunAroundCorners(Wires& wires, bool isRoofOnLeft);
   void SetOutline(const Wires& wires, const Wires& parallel, bool isRounded);
   bool DrawOutline(const Wires& wires, const Wires& parallel);
 
