@@ -599,13 +599,15 @@ TEST_F(SweepDraft, ClosesVolumesSideBySide) {
   }
 }
 
-// A tooth is lower than the strip is wide. Another wire runs into its own strip, which reaches around its start.
+// A tooth is lower than the strip is wide. Other wires run into their own strips, which reach around their starts, the
+// last one onto the other side of the first leg.
 TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
   const struct {
     Points guide;
     double area, volume, tolerance;
   } cases[] = {{{{0, 0, 0}, {6, 0, 0}, {6, 1, 0}, {7, 1, 0}, {7, 0, 0}, {14, 0, 0}}, 32, 32, 1e-3},
-               {{{0, 0, 0}, {-2, 0, 0}, {-2, -2, 0}, {3, -2, 0}}, 10, 6.778, 0.01}};
+               {{{0, 0, 0}, {-2, 0, 0}, {-2, -2, 0}, {3, -2, 0}}, 10, 6.778, 0.01},
+               {{{0, 0, 0}, {0, 4, 0}, {-1, 4, 0}, {-1, -1, 0}, {3, -1, 0}}, 10, 5.274, 0.01}};
   for (const auto& [guide, area, volume, tolerance] : cases) {
     for (const auto& [isOneEdge, isSolid] : {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
       auto* oper = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));

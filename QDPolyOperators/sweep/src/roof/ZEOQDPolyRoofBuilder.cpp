@@ -26,7 +26,7 @@ bool Builder::Draw(const ZEOBody& from, const ZEOBody& to, bool leadsBack, bool 
   const Wires &wires = leadsBack ? last : first, &parallel = leadsBack ? first : last;
   SetOutline(wires, parallel, isRounded);
   if (!alwaysDraws && _Outline.IsBarBesideBar()) return false;
-  if (!_Outline.FindWidth() || !_Outline.HasStraightEnds() || (!alwaysDraws && !_Outline.IsRoof())) return false;
+  if (!_Outline.FindWidth() || !_Outline.EndsBesideWire() || (!alwaysDraws && !_Outline.IsRoof())) return false;
   if (DrawOutline(wires, parallel)) return true;
   const double width = _Outline.width;
   SetOutline(parallel, wires, isRounded);

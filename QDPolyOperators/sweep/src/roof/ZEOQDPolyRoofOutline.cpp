@@ -104,11 +104,15 @@ bool Outline::FindWidth() {
   return width > resolution;
 }
 
-bool Outline::HasStraightEnds() const {
-  const auto isBeside = [this](int end, int other) {
-    return std::fabs(places[end].DistanceTo(places[other]) - width) < GetMargin();
+bool Outline::EndsBesideWire() const {
+  const auto isBeside = [this](int end, int inner, int other) {
+    const double square = Distance::SqDistanceMin_PointSegment(GetInSpace(places[other]), GetInSpace(places[end]),
+                                                               GetInSpace(places[inner]), 0);
+    return std::fabs(std::sqrt(square) - width) < GetMargin();
   };
-  return isClosed || (isBeside(wires[0].front(), parallel[0].front()) && isBeside(wires[0].back(), parallel[0].back()));
+  if (isClosed) return true;
+  const Line &wire = wires[0], &other = parallel[0];
+  return isBeside(wire.front(), wire[1], other.front()) && isBeside(wire.back(), wire[wire.size() - 2], other.back());
 }
 
 void Outline::PartNearPlaces() {

@@ -16,8 +16,8 @@ struct ZEOQDPolyRoofOutline {
   bool IsBarBesideBar() const;
   // Sets the width: how near the parallel comes to the wires. No when they touch.
   bool FindWidth();
-  // No where the ends of an open parallel lie elsewhere than beside those of the wire.
-  bool HasStraightEnds() const;
+  // No where an open parallel ends elsewhere than beside the first and the last bar of the wire.
+  bool EndsBesideWire() const;
   // No where each bar leads to its own parallel, or to a point of it, so that nothing meets before.
   bool IsRoof() const;
 

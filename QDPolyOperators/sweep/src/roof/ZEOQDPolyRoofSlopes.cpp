@@ -167,18 +167,25 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
 }
 
 // Where an open wire runs into its own strip, the parallel ends elsewhere than straight beside it. Then the strip
-// reaches around the wire's end.
+// reaches around the wire's end, and may lie on the other side of its last bar, too.
 void Slopes::AddEnds(const Outline& outline, const Outline::Line& line) {
   const Outline::Line& parallel = outline.parallel[0];
-  const auto getWay = [&](int from, int to) {
-    return ZEOMathVector2D(ZEOMathDirection2D(outline.places[to] - outline.places[from]));
-  };
-  const auto add = [&](int end, const ZEOMathVector2D& from, const ZEOMathVector2D& to) {
-    const double turn = GetTurnToRight(from, to);
-    if (turn * _Width > _Resolution) AddCorner(outline.places[end], from, turn, -1 - end, -1 - end);
-  };
-  add(line.front(), getWay(line.front(), parallel.front()), getWay(line[0], line[1]).GetLeftNormal());
-  add(line.back(), getWay(line[line.size() - 2], line.back()).GetLeftNormal(), getWay(line.back(), parallel.back()));
+  for (const bool isStart : {true, false}) {
+    const int number = isStart ? line.front() : line.back(), next = isStart ? line[1] : line[line.size() - 2];
+    const ZEOMathPoint2D &end = outline.places[number], &inner = outline.places[next];
+    const ZEOMathVector2D way = ZEOMathDirection2D(inner - end), normal = (isStart ? way : -way).GetLeftNormal();
+    ZEOMathVector2D side =
+        ZEOMathDirection2D(outline.places[isStart ? parallel.front() : parallel.back()] - end);  // of the strip
+    const int ofEnd = -1 - number;
+    if (side * way > 1e-6 && side * normal < 0) {
+      side = -normal;
+      const ZEOMathVector2D move = _Reach * side;
+      const ZEOMathPoint2D &from = isStart ? inner : end, &to = isStart ? end : inner;
+      _Slopes.push_back({{from, to, to + move, from + move}, end, side, ofEnd, ofEnd, true});
+    }
+    const double turn = isStart ? GetTurnToRight(side, normal) : GetTurnToRight(normal, side);
+    if (turn * _Width > _Resolution) AddCorner(end, isStart ? side : normal, turn, ofEnd, ofEnd);
+  }
 }
 
 // The cone of an arc, as flat sides.
