@@ -1,6 +1,8 @@
 // Distances between bodies of many triangles: trees cost time in proportion to the size, the distance itself next to
 // nothing, unless one body follows the other all over.
 //
+// Who asks once needs no whole trees: `AskOnce` is the operator on new bodies.
+//
 // Column "xCGAL" tells how many times as fast ours is, on one thread: it is to be at least 1.
 
 #include <tbb/global_control.h>
@@ -11,6 +13,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBVHTreeBuilder.h"
 #include "common/Timing.h"
 #include "common/Yardstick.h"
+#include "public/ZEOQDPolyDistanceBodyBody.h"
 #include "support/Bodies.h"
 
 using namespace bench;
@@ -56,6 +59,18 @@ void Largest(benchmark::State& state, double radius, double distance) {
   state.counters["xCGAL"] = GetCgalLargestDistanceTime(first, second, Error) / time;
 }
 
+void AskOnce(benchmark::State& state, double distance) {
+  const Factory factory;
+  const Triangles ball = MakeSphere(100, static_cast<int>(state.range(0)));
+  ZEOBody *one = MakeBody(factory, ball), *two = MakeBody(factory, Triangles(ball).Move(distance, 0, 0));
+  for (auto _ : state) {
+    const std::unique_ptr<ZEOQDPolyDistanceBodyBody> measure(
+        ZEOCreateQDPolyDistanceBodyBodyOp(factory.Get(), nullptr, one, two));
+    measure->SetDistanceMode(ZEODistanceGeneral);
+    benchmark::DoNotOptimize(measure->Run());
+  }
+}
+
 void BySize(benchmark::internal::Benchmark* rows) {
   rows->ArgName("triangles")->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Apply(TimeByMedian);
 }
@@ -64,6 +79,8 @@ BENCHMARK(BuildTree)
     ->RangeMultiplier(10)
     ->Range(10'000, 1'000'000)
     ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(AskOnce, Apart, 250)->ArgName("triangles")->Arg(100'000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(AskOnce, Crossing, 50)->ArgName("triangles")->Arg(100'000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Least, Apart, 100, 250)->Apply(BySize);
 BENCHMARK_CAPTURE(Least, Crossing, 100, 50)->Apply(BySize);
 BENCHMARK_CAPTURE(Least, Around, 150, 0)->Apply(BySize);

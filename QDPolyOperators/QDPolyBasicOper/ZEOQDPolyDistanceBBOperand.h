@@ -1,19 +1,21 @@
 #pragma once
 
 #include <memory>
+#include <span>
 
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
+#include "ZEOPolyhedralObjects/ZEOBVHElements.h"
 
 class ZEOGeoFactory;
 class ZEOPolyBody;
 class ZEOQDPolyTemporaryBody;
 class ZEOSoftwareConfiguration;
 
-// One side of a distance: a body, or some cells, under the tree that distances are measured on. The tree is made once
-// and serves until body or cells change.
+// One side of a distance: a body, or some cells, under the tree that distances are measured on. The tree serves until
+// body or cells change.
 class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
  public:
   ZEOQDPolyDistanceBBOperand(ZEOGeoFactory& factory, ZEOSoftwareConfiguration& configuration);
@@ -28,10 +30,14 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
   void SetListOfOperandCells(const ZEOListPtrZEOCell& cells);
   const ZEOListPtrZEOCell& GetTargetCells() const { return _TargetCells; }
 
+  // Before each run.
   HRESULT PrepareOperand();
+  // Before the least distance from the other operand, when both are prepared: a tree that isn't made yet leaves out
+  // what is too far away. When it is to serve again, many runs may follow, and it becomes whole.
+  void KeepNearestTo(const ZEOQDPolyDistanceBBOperand& other);
 
   // Of what is measured. All are empty or null until the operand is prepared.
-  ZEOBVHTree* GetBVHTree() const { return _WorkingBody ? _Tree.Get() : nullptr; }
+  ZEOBVHTree* GetBVHTree();
   void GetBoundingBox(ZEOMathBox& box);
   // With a reference for the caller. Exact bodies are tessellated.
   ZEOPolyBody* GetPolyBody();
@@ -39,6 +45,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
  private:
   void Unprepare();
   void UpdateTargetCellsBody();
+  std::span<const ZEOBVHTree::Element> GetElements() const { return _Tree ? _Tree->GetElements() : _Elements.Get(); }
 
   ZEOGeoFactory& _Factory;
   ZEOSoftwareConfiguration& _Configuration;
@@ -47,7 +54,9 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
   std::unique_ptr<ZEOQDPolyTemporaryBody> _TargetCellsBody;
 
   ZEOBody* _WorkingBody = nullptr;  // The one that is measured; null until prepared.
+  ZEOBVHElements _Elements;         // Until they are in the tree, which is made when first asked for.
   ZEORef<ZEOBVHTree> _Tree;
-  ZEOMathBox _Box;  // This and the image are made when first asked for.
+  bool _IsWhole = true;  // Nothing was left out.
+  ZEOMathBox _Box;       // This and the image are made when first asked for.
   ZEORef<ZEOPolyBody> _PolyBody;
 };

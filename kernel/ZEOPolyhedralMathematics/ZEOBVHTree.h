@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
@@ -41,6 +42,7 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
   int GetNbElements() const { return static_cast<int>(_elements.size()); }
   // Places count from 0.
   const Element& GetElement(int place) const { return _elements[place]; }
+  std::span<const Element> GetElements() const { return _elements; }
   // Place of the element, from 0, among those given to the constructor: lowest cells first, for ties.
   int GetRank(int place) const { return _ranks[place]; }
   const ZEOBoxTree& GetBoxes() const { return _boxes; }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -22,7 +23,12 @@ class ZEO_KERNEL_API ZEOBVHElements {
   // What must live as long as the tree. Curves and meshes do anyhow.
   void Keep(const ZEOPolyRefCounted& object) { _kept.push_back(ZEORef<const ZEOPolyRefCounted>::Share(&object)); }
 
+  // Leaves out what lies farther from the others than their least distance and `margin`. Trees for this distance alone
+  // are made in a fraction of the time.
+  void KeepNearestTo(std::span<const ZEOBVHTree::Element> others, double margin);
+
   bool IsEmpty() const { return _elements.empty(); }
+  std::span<const ZEOBVHTree::Element> Get() const { return _elements; }
   // Once.
   template <class Tree = ZEOBVHTree>
   Tree* MakeTree() {

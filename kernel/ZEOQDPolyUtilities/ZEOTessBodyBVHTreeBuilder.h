@@ -3,6 +3,7 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
 
+class ZEOBVHElements;
 class ZEOKVXTessBody;
 
 // A tree over a tessellation: its elements carry cells of the body.
@@ -27,4 +28,6 @@ class ZEO_KERNEL_API ZEOTessBodyBVHTreeBuilder {
   // cannot be tessellated. The tree has one reference for the caller.
   HRESULT Run(ZEOKVXTessBody* tessBody, int entityType, ZEOBVHTree*& tree, int mode = 1,
               const ZEOListPtrZEOCell* cells = nullptr);
+  // The elements alone, for who leaves some of them out before he makes a ZEOTessBVHTree.
+  static HRESULT AddElements(ZEOKVXTessBody& tessBody, const ZEOListPtrZEOCell* cells, ZEOBVHElements& elements);
 };

@@ -4,7 +4,6 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOQDPolyUtilities/ZEOTessBodyBVHTreeBuilder.h"
 #include "ZEOTessellation/ZEOKVXTessBody.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
@@ -37,18 +36,36 @@ void ZEOQDPolyDistanceBBOperand::Unprepare() {
 }
 
 HRESULT ZEOQDPolyDistanceBBOperand::PrepareOperand() {
-  if (_WorkingBody) return S_OK;
+  const bool servesAgain = _WorkingBody != nullptr;
+  if (servesAgain && _IsWhole) return S_OK;
+  _WorkingBody = nullptr;
   _Tree.Reset();
+  _Elements = ZEOBVHElements();
   UpdateTargetCellsBody();
   ZEOBody* measured = _TargetCellsBody ? _TargetCellsBody->Get() : _Body;
   if (!measured) return E_FAIL;
 
   const ZEOKVXTessellateParam parameters(_Factory.GetTolerance().LargeResolutionForLengthTest());
   const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(measured, &_Configuration, parameters, 1, 1));
-  ZEOTessBodyBVHTreeBuilder builder(1, ZEOQDPolyVars::qdpolyfacetpernode_distance);
-  if (builder.Run(tessellation.Get(), 0, _Tree.Out()) < 0) return E_FAIL;
+  if (!tessellation || ZEOTessBodyBVHTreeBuilder::AddElements(*tessellation, nullptr, _Elements) < 0) return E_FAIL;
   _WorkingBody = measured;
+  _IsWhole = true;
+  if (servesAgain) GetBVHTree();
   return S_OK;
+}
+
+void ZEOQDPolyDistanceBBOperand::KeepNearestTo(const ZEOQDPolyDistanceBBOperand& other) {
+  if (_Tree) return;
+  // Cells at the same place as the nearest one, and places that are as near as it, lie within the resolution.
+  const std::size_t count = _Elements.Get().size();
+  _Elements.KeepNearestTo(other.GetElements(), 2 * _Factory.GetTolerance().GetResolution());
+  _IsWhole = _Elements.Get().size() == count;
+}
+
+ZEOBVHTree* ZEOQDPolyDistanceBBOperand::GetBVHTree() {
+  if (!_WorkingBody) return nullptr;
+  if (!_Tree) _Tree.Reset(_Elements.MakeTree<ZEOTessBVHTree>());
+  return _Tree.Get();
 }
 
 void ZEOQDPolyDistanceBBOperand::UpdateTargetCellsBody() {

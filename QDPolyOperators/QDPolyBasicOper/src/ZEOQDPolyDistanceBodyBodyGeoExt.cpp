@@ -77,6 +77,10 @@ int ZEOQDPolyDistanceBodyBodyGeoExt::RunOperator() {
     ZEOError::Throw(new ZEOTopOpIntError(14, "TopOpIntNotImplemented", "ZEOTopologicalOperators"), __FILE__, __LINE__);
   }
   measure->SetSoftwareConfiguration(_Configuration.Get());
+  if (options._DistanceType == ZEODistanceMinimum && options._DistanceMode == ZEODistanceGeneral) {
+    _Operand1.KeepNearestTo(_Operand2);
+    _Operand2.KeepNearestTo(_Operand1);
+  }
   if (measure->SetOperands(_Operand1.GetBVHTree(), _Operand2.GetBVHTree()) < 0 || measure->Run() < 0) return 1;
   return TakeResult(*measure) == S_OK ? 0 : 1;
 }

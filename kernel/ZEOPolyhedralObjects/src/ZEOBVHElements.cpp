@@ -2,6 +2,7 @@
 
 #include <tbb/parallel_for.h>
 
+#include "FarElements.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -40,4 +41,8 @@ void ZEOBVHElements::AddMesh(void* cell, ZEOIPolyMesh& mesh) {
                             &mesh,
                             {Move(view.position[a]), Move(view.position[b]), Move(view.position[c])}};
   });
+}
+
+void ZEOBVHElements::KeepNearestTo(std::span<const ZEOBVHTree::Element> others, double margin) {
+  EraseFarElements(_elements, others, margin);
 }

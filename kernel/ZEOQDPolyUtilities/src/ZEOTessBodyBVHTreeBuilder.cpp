@@ -45,16 +45,20 @@ ZEOTessBodyBVHTreeBuilder::ZEOTessBodyBVHTreeBuilder(int, int) {}
 HRESULT ZEOTessBodyBVHTreeBuilder::Run(ZEOKVXTessBody* tessBody, int, ZEOBVHTree*& tree, int,
                                        const ZEOListPtrZEOCell* cells) {
   tree = nullptr;
-  if (!tessBody) return E_FAIL;
-  ZEOListPtrZEOCell all;
-  if (!cells) tessBody->GetCells(all);
   ZEOBVHElements elements;
-  for (int dimension = 0; dimension < 3; ++dimension) {
-    for (ZEOCell* cell : cells ? *cells : all) {
-      if (cell->GetDimension() == dimension && !Add(*cell, *tessBody, elements)) return E_FAIL;
-    }
-  }
-  if (elements.IsEmpty()) return E_FAIL;
+  if (!tessBody || AddElements(*tessBody, cells, elements) < 0) return E_FAIL;
   tree = elements.MakeTree<ZEOTessBVHTree>();
   return S_OK;
+}
+
+HRESULT ZEOTessBodyBVHTreeBuilder::AddElements(ZEOKVXTessBody& tessBody, const ZEOListPtrZEOCell* cells,
+                                               ZEOBVHElements& elements) {
+  ZEOListPtrZEOCell all;
+  if (!cells) tessBody.GetCells(all);
+  for (int dimension = 0; dimension < 3; ++dimension) {
+    for (ZEOCell* cell : cells ? *cells : all) {
+      if (cell->GetDimension() == dimension && !Add(*cell, tessBody, elements)) return E_FAIL;
+    }
+  }
+  return elements.IsEmpty() ? E_FAIL : S_OK;
 }

@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <limits>
 
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOBVHElements.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "support/Bodies.h"
 
@@ -63,6 +65,28 @@ TEST(ZEOPolyBodyBVHTreeBuilder, NamesTheLowestCellAtAPlace) {
   ZEOBVHTree* none = faces.Get();
   EXPECT_EQ(builder.Run(nullptr, nullptr, 1, none, 0), E_FAIL);
   EXPECT_EQ(none, nullptr);
+}
+
+// A ball in a room, just above its floor.
+TEST(ZEOBVHElements, OnlyWhatIsNearStays) {
+  const auto add = [](const support::Triangles& mesh, ZEOBVHElements& elements) {
+    const ZEORef<ZEOPolyBody> body = support::MakePolyBody(mesh);
+    for (int i = 1; i <= body->GetNbFaces(); ++i)
+      elements.AddMesh(body->GetFace(i), *body->GetFace(i)->GetSurface()->GetMesh());
+    return elements.Get().size();
+  };
+  ZEOBVHElements ball, room;
+  const std::size_t nbInBall = add(support::MakeSphere(10, 5000).Move(0, 0, 10.1), ball);
+  const std::size_t nbInRoom = add(support::MakeTiledCube(30, 20, 0).Move(0, 0, 15), room);
+  ball.KeepNearestTo(room.Get(), 0.01);
+  room.KeepNearestTo(ball.Get(), 0.01);
+  EXPECT_LT(ball.Get().size(), nbInBall / 5);
+  EXPECT_LT(room.Get().size(), nbInRoom / 5);
+  const auto isAtFloor = [](const ZEOBVHTree::Element& element) {
+    return element.p[0].DistanceTo({0, 0, 0}) < 1.5 && std::abs(element.p[0].GetZ() - element.p[1].GetZ()) < 0.1;
+  };
+  EXPECT_TRUE(std::ranges::any_of(ball.Get(), isAtFloor));
+  EXPECT_TRUE(std::ranges::any_of(room.Get(), isAtFloor));
 }
 
 }  // namespace

@@ -1,0 +1,154 @@
+#include "FarElements.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+namespace {
+
+using Elements = std::span<const ZEOBVHTree::Element>;
+
+constexpr double Infinite = std::numeric_limits<double>::infinity();
+
+// Elements that wait for their tree have only as many corners as their kind.
+std::span<const ZEOMathPoint> GetCorners(const ZEOBVHTree::Element& element) { return {element.p, element.kind + 1u}; }
+
+ZEOMathBox GetBox(const ZEOBVHTree::Element& element) {
+  ZEOMathBox box;
+  for (const ZEOMathPoint& corner : GetCorners(element)) box.Add(corner);
+  return box;
+}
+
+// A grid over a box, and which of its cells other boxes touch. However large these are, each costs the same: it is
+// noted at the eight corners of what it touches, and asked for there.
+class TouchedCells {
+ public:
+  TouchedCells(const ZEOMathBox& space, std::size_t nbCells)
+      : _space(space), _nbOnAxis(1 + std::max(1, static_cast<int>(std::cbrt(nbCells)))) {
+    _sums.resize(_nbOnAxis * _nbOnAxis * _nbOnAxis);
+    for (int axis = 0; axis < 3; ++axis)
+      _scale[axis] = space.GetSize(axis) > 0 ? (_nbOnAxis - 1) / space.GetSize(axis) : 0;
+  }
+
+  // First all boxes are added.
+  void Add(const ZEOMathBox& box) {
+    if (box.IsIntersecting(_space)) ForEachCorner(box, [this](int cell, int sign) { _sums[cell] += sign; });
+  }
+  void Complete() {
+    ForEachStep([this](int first, int count, int stride) {
+      for (int k = first + stride; k < first + count; ++k) _sums[k] += _sums[k - stride];
+    });
+    for (int& sum : _sums) sum = sum > 0;
+    ForEachStep([this](int first, int count, int stride) {
+      for (int k = first + count - stride - 1; k >= first; --k) _sums[k] += _sums[k + stride];
+    });
+  }
+  bool AreTouchedBy(const ZEOMathBox& box) const {
+    int count = 0;
+    ForEachCorner(box, [&](int cell, int sign) { count += sign * _sums[cell]; });
+    return count > 0;
+  }
+
+  int GetNbCells() const { return static_cast<int>(_sums.size()); }
+  // The point lies in the space.
+  int GetCell(const ZEOMathPoint& point) const {
+    return (GetPlace(0, point) * _nbOnAxis + GetPlace(1, point)) * _nbOnAxis + GetPlace(2, point);
+  }
+
+ private:
+  // Nothing lies in the last cells along an axis: they are only behind others.
+  int GetPlace(int axis, const ZEOMathPoint& point) const {
+    const double place = (point.GetCoord(axis) - _space.GetLow().GetCoord(axis)) * _scale[axis];
+    return static_cast<int>(std::clamp(place, 0.0, _nbOnAxis - 2.0));
+  }
+
+  // Of what the box touches, with the signs that they have in a sum over all of it.
+  template <class Use>
+  void ForEachCorner(const ZEOMathBox& box, Use&& use) const {
+    const auto getEnds = [&](int axis) {
+      return std::array{GetPlace(axis, box.GetLow()), GetPlace(axis, box.GetHigh()) + 1};
+    };
+    const std::array x = getEnds(0), y = getEnds(1), z = getEnds(2);
+    for (int i = 0; i < 2; ++i)
+      for (int j = 0; j < 2; ++j)
+        for (int k = 0; k < 2; ++k) use((x[i] * _nbOnAxis + y[j]) * _nbOnAxis + z[k], (i + j + k) % 2 == 0 ? 1 : -1);
+  }
+
+  // Of sums along each axis: neighbours are `stride` apart.
+  template <class Use>
+  void ForEachStep(Use&& use) const {
+    for (int stride = 1; stride < GetNbCells(); stride *= _nbOnAxis)
+      for (int first = 0; first < GetNbCells(); first += stride * _nbOnAxis) use(first, stride * _nbOnAxis, stride);
+  }
+
+  const ZEOMathBox _space;
+  const int _nbOnAxis;
+  double _scale[3];
+  std::vector<int> _sums;
+};
+
+// First corners are enough where elements hang together.
+ZEOMathPoint FindNearestCorner(Elements elements, const ZEOMathPoint& point) {
+  ZEOMathPoint nearest;
+  double least = Infinite;
+  for (const ZEOBVHTree::Element& element : elements) {
+    const double square = point.SquareDistanceTo(element.p[0]);
+    if (square >= least) continue;
+    least = square;
+    nearest = element.p[0];
+  }
+  return nearest;
+}
+
+// A corner that is near to the others, as one of them lies in the same cell. Otherwise the middle.
+ZEOMathPoint FindCornerNear(Elements elements, Elements others, const TouchedCells& cells, const ZEOMathBox& box) {
+  std::vector<const ZEOMathPoint*> otherInCell(cells.GetNbCells());
+  for (const ZEOBVHTree::Element& other : others)
+    if (box.IsContaining(other.p[0])) otherInCell[cells.GetCell(other.p[0])] = &other.p[0];
+  ZEOMathPoint nearest = 0.5 * (box.GetLow() + box.GetHigh());
+  double least = Infinite;
+  for (const ZEOBVHTree::Element& element : elements) {
+    const ZEOMathPoint* other = otherInCell[cells.GetCell(element.p[0])];
+    const double square = other ? other->SquareDistanceTo(element.p[0]) : Infinite;
+    if (square >= least) continue;
+    least = square;
+    nearest = element.p[0];
+  }
+  return nearest;
+}
+
+}  // namespace
+
+void EraseFarElements(ZEOBVHTree::Elements& elements, Elements others, double margin) {
+  if (elements.empty() || others.empty()) return;
+  ZEOMathBox box;
+  for (const ZEOBVHTree::Element& element : elements) box.Add(GetBox(element));
+  TouchedCells cells(box, elements.size());
+
+  // Two corners that nearly are the nearest ones. The distance is at most theirs.
+  ZEOMathPoint here = FindCornerNear(elements, others, cells, box), there;
+  for (int step = 0; step < 2; ++step) {
+    there = FindNearestCorner(others, here);
+    here = FindNearestCorner(elements, there);
+  }
+  const double limit = here.DistanceTo(there) + margin;
+
+  // The others lie in certain cells, and behind a plane that faces these elements.
+  const ZEOMathVector way = there - here;
+  const ZEOMathVector direction = way.Norm() > 0 ? 1 / way.Norm() * way : way;
+  const auto getHeight = [&](const ZEOMathPoint& corner) { return (corner - here) * direction; };
+  double plane = Infinite;
+  for (const ZEOBVHTree::Element& other : others) {
+    for (const ZEOMathPoint& corner : GetCorners(other)) plane = std::min(plane, getHeight(corner));
+    ZEOMathBox reach = GetBox(other);
+    reach.Inflate(limit);
+    cells.Add(reach);
+  }
+  cells.Complete();
+  std::erase_if(elements, [&](const ZEOBVHTree::Element& element) {
+    const auto isFar = [&](const ZEOMathPoint& corner) { return getHeight(corner) < plane - limit; };
+    return std::ranges::all_of(GetCorners(element), isFar) || !cells.AreTouchedBy(GetBox(element));
+  });
+}
