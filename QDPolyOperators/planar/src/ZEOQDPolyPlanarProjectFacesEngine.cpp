@@ -195,7 +195,10 @@ void ZEOQDPolyPlanarProjectFacesEngine::AddBorder(const OperandEdge& edge, int n
 
 bool ZEOQDPolyPlanarProjectFacesEngine::IsSelected(const ZEOPolyFace2D& region) {
   if (_CoverOf.empty()) FindCovers();
-  const Cover& cover = _CoverOf[&region];
+  return IsSelected(_CoverOf[&region]);
+}
+
+bool ZEOQDPolyPlanarProjectFacesEngine::IsSelected(const Cover& cover) const {
   if (_Operation == Operation::Intersection) return std::ssize(cover) == _Bodies.Size();
   return cover.size() == 1 && (_Operation == Operation::Delta || cover.begin()->first == 1);
 }
@@ -216,9 +219,9 @@ void ZEOQDPolyPlanarProjectFacesEngine::FindCovers() {
         const ZEOPolyFace2D* next = ZEOPolyPolygonTools2D::GetFace(isOnLeft ? right : left);
         const auto [place, isNew] = _CoverOf.try_emplace(next);
         if (!isNew) {
-          const Cover &cover = _CoverOf[reached[k]], &other = place->second;
-          if (cover.size() == 1 && other.size() == 1 && cover.begin()->first != other.begin()->first) {
-            _AreBodiesSideBySide = true;
+          if (!IsSelected(_CoverOf[reached[k]]) || !IsSelected(place->second)) continue;
+          for (const auto& [edge, count] : *_Sources.GetSet(bar)) {
+            GetOperandEdge(*_Sources.GetEdge(edge)).isInside = true;
           }
           continue;
         }
@@ -397,26 +400,25 @@ std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() cons
     return points;
   };
   if (_KeepsInnerEdges) return FindFacesAt(getInnerPoints(faces), operands, _Plane.GetNormal(), resolution);
-  std::vector<ZEORawCollint> sources(faces.Size());
   if (_Operation == Operation::Union) {  // Each operand lies whole in one face.
+    std::vector<ZEORawCollint> sources(faces.Size());
     const auto facesAt = FindFacesAt(getInnerPoints(operands), faces, _Plane.GetNormal(), resolution);
     for (int operand = 1; operand <= operands.Size(); ++operand) {
       for (const int face : facesAt[operand - 1]) sources[face - 1].Append(operand);
     }
     return sources;
   }
-  if (_Operation == Operation::Delta && !_AreBodiesSideBySide && std::ranges::all_of(_Bodies, HasOneFace)) {
-    // Each face comes from a single one. Where others are near, too, only the overlap below tells from which.
-    std::vector<ZEORawCollint> operandsAt =
-        FindFacesAt(getInnerPoints(faces), operands, _Plane.GetNormal(), resolution);
-    if (std::ranges::all_of(operandsAt, [](const ZEORawCollint& found) { return found.Size() == 1; })) {
-      return operandsAt;
-    }
-  }
-  std::set<std::pair<int, int>> pairs;
-  ZEOQDPolyShadows(faces, _Plane, resolution)
-      .ForEachOverlap(ZEOQDPolyShadows(operands, _Plane, resolution),
-                      [&](int face, int operand) { pairs.emplace(face, operand); });
-  for (const auto& [face, operand] : pairs) sources[face - 1].Append(operand);
+  // An operand that covers a part of the face covers all of it, or has an edge in it.
+  constexpr double Rounding = 1e-3;  // in resolutions
+  std::vector<ZEORawCollint> sources =
+      FindFacesAt(getInnerPoints(faces), operands, _Plane.GetNormal(), Rounding * resolution);
+  const auto mayLieInside = [&](const ZEOEdge& edge) {
+    const OperandEdge& operand = _OperandEdges[_NumberOfEdge.Get(&edge) - 1];
+    return operand.isInside || IsInnerEdge(operand);
+  };
+  ZEOQDPolyShadows(operands, _Plane, resolution, mayLieInside).ForEachOverlap(faces, [&](int operand, int face) {
+    sources[face - 1].AppendOnce(operand);
+  });
+  for (ZEORawCollint& operand : sources) std::ranges::sort(operand);
   return sources;
 }

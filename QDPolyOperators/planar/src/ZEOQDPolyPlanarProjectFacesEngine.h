@@ -29,6 +29,7 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
     ZEOEdge* edge;
     ZEORawCollint left = {}, right = {};  // faces, seen from the tip of the plane's normal
     bool isUsed = false;
+    bool isInside = false;  // A part of it lies between regions that are both selected.
   };
 
   // Bodies, each with how many of its faces lie there. There are no others.
@@ -47,6 +48,7 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
   void AddBorder(const OperandEdge& edge, int nbTimes, Cover& cover) const;
 
   bool IsSelected(const ZEOPolyFace2D& region);
+  bool IsSelected(const Cover& cover) const;
   void FindCovers();
 
   void SetAttributes() const;
@@ -70,5 +72,4 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
   ZEOMapOfPtrToInt _NumberOfEdge;
   Selection _BySelection{*this};
   std::unordered_map<const ZEOPolyFace2D*, Cover> _CoverOf;  // regions, before any is merged or removed
-  bool _AreBodiesSideBySide = false;  // Some border parts what only one body covers from what only another one does.
 };
