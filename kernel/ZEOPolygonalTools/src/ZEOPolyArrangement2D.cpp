@@ -8,10 +8,9 @@
 #include <vector>
 
 #include "CrossingSweep.h"
+#include "NearBars.h"
 #include "NearVertices.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
-#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
-#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
 namespace Planar {
 
@@ -105,31 +104,6 @@ class Finder : public CrossingSweep {
 
 // ---- Changing ----
 
-// Around a bar.
-class Strip {
- public:
-  Strip(const ZEOPolyBar2D& bar, double reach)
-      : _start(bar.GetStart()->position),
-        _way(bar.GetEnd()->position - _start),
-        _reach(reach),
-        _width(reach * _way.Norm()) {}
-
-  bool IsMetBy(const ZEOPolyBar2D& bar) const {
-    const ZEOMathVector2D from = bar.GetStart()->position - _start, to = bar.GetEnd()->position - _start;
-    return Overlaps(from.GetX(), to.GetX(), 0, _way.GetX(), _reach) &&
-           Overlaps(from.GetY(), to.GetY(), 0, _way.GetY(), _reach) && Overlaps(_way ^ from, _way ^ to, 0, 0, _width);
-  }
-
- private:
-  static bool Overlaps(double a1, double a2, double b1, double b2, double reach) {
-    return std::min(a1, a2) <= std::max(b1, b2) + reach && std::min(b1, b2) <= std::max(a1, a2) + reach;
-  }
-
-  ZEOMathPoint2D _start;
-  ZEOMathVector2D _way;
-  double _reach, _width;
-};
-
 // Sweeps and changes what was found, until nothing is left along both axes. This comes to an end. Near vertices are
 // joined before, and new ones keep their distance; so there is room for so many only. And each piece of a divided bar
 // is shorter than the bar was: a vertex divides it only when it is nearer to the bar than the bar's ends are to that
@@ -146,9 +120,7 @@ class Cleaner {
       if (isClean[way.isAlongY]) continue;
       ZEOPolyArrangement2D::AskWhetherToStop(_polygon);
       Findings findings;
-      Finder finder(_polygon, way, _tolerance, findings);
-      finder.Run();
-      const bool isComplete = findings.IsEmpty() || finder.IsComplete();
+      const bool isComplete = Sweep(way, findings);
       result = Change(findings);
       if (result >= 0) result = FollowPieces();
       if (!_pieces.empty()) isClean = {};
@@ -158,6 +130,33 @@ class Cleaner {
   }
 
  private:
+  // Answers whether nothing can have been hidden. Where few bars meet others, a sweep over these is enough.
+  bool Sweep(SweepWay way, Findings& findings) {
+    if (!HasLoneVertices()) {
+      const Bars meeting = FindBarsThatMeet(_polygon, _tolerance);
+      if (2 * std::ssize(meeting) < _polygon.GetBars().GetNbRanks()) return SweepOver(meeting, way, findings);
+    }
+    Finder finder(_polygon, way, _tolerance, findings);
+    finder.Run();
+    return findings.IsEmpty() || finder.IsComplete();
+  }
+
+  bool SweepOver(const Bars& bars, SweepWay way, Findings& findings) {
+    ZEOPolyPolygon2D copy;
+    CopyBars(bars, copy);
+    Finder finder(copy, way, _tolerance, findings);
+    finder.Run();
+    findings.ReplaceCopies();
+    return findings.IsEmpty() || finder.IsComplete();
+  }
+
+  bool HasLoneVertices() {
+    for (const ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
+      if (!vertex.first) return true;
+    }
+    return false;
+  }
+
   HRESULT Change(Findings& findings) {
     _pieces.clear();
     TurnCrossingsIntoHits(findings);
@@ -172,49 +171,13 @@ class Cleaner {
     HRESULT result = S_OK;
     while (result >= 0 && !_pieces.empty() && _pieces.size() <= few) {
       ZEOPolyPolygon2D surroundings;
-      CopySurroundings(surroundings);
+      CopyBars(FindBarsNear(_polygon, _pieces, 2 * _tolerance), surroundings);
       Findings findings;
       for (const bool isAlongY : {false, true}) Finder(surroundings, {isAlongY}, _tolerance, findings).Run();
       findings.ReplaceCopies();
       result = Change(findings);
     }
     return result;
-  }
-
-  // All bars that come near to a piece. The attributes of the copies are the originals.
-  void CopySurroundings(ZEOPolyPolygon2D& copy) {
-    std::vector<Strip> strips;
-    std::vector<ZEOMathBox> boxes;
-    for (const ZEOPolyBar2D* piece : _pieces) {
-      strips.emplace_back(*piece, 2 * _tolerance);
-      boxes.push_back(GetBox(*piece));
-    }
-    ZEOBoxTree tree;
-    const std::vector<int> stripAt = tree.Build(boxes);
-    ZEOMapOfPtrToPtr copyOf;
-    const auto getCopy = [&](ZEOPolyVertex2D* vertex) {
-      ZEOPolyVertex2D* copied = nullptr;
-      if (copyOf.Locate(vertex, copied)) return copied;
-      copy.AddVertex(vertex->position, copied);
-      copied->attribute = vertex;
-      copyOf.Insert(vertex, copied);
-      return copied;
-    };
-    for (ZEOPolyBar2D& bar : _polygon.GetBars()) {
-      bool isNear = false;
-      const ZEOMathBox box = GetBox(bar);
-      tree.ForEach([&](const ZEOMathBox& other) { return !isNear && box.IsIntersecting(other, 2 * _tolerance); },
-                   [&](int place) { isNear = isNear || strips[stripAt[place]].IsMetBy(bar); });
-      if (!isNear) continue;
-      ZEOPolyBar2D* copied = nullptr;
-      copy.AddBar(getCopy(bar.GetStart()), getCopy(bar.GetEnd()), copied);
-      copied->attribute = &bar;
-    }
-  }
-
-  static ZEOMathBox GetBox(const ZEOPolyBar2D& bar) {
-    const ZEOMathPoint2D &start = bar.GetStart()->position, &end = bar.GetEnd()->position;
-    return {{start.GetX(), start.GetY(), 0}, {end.GetX(), end.GetY(), 0}};
   }
 
   void TurnCrossingsIntoHits(Findings& findings) {
@@ -263,7 +226,7 @@ class Cleaner {
   ZEOPolyPolygon2D& _polygon;
   const double _tolerance;
   VertexGrid _vertices;
-  std::vector<ZEOPolyBar2D*> _pieces;  // of the bars that the last change has divided
+  Bars _pieces;  // of the bars that the last change has divided
 };
 
 }  // namespace

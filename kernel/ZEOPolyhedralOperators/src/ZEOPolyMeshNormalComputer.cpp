@@ -25,27 +25,66 @@ Share GetShare(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint&
   return {normal / area, {std::atan2(area, -(ab * ca)), std::atan2(area, -(ab * bc)), std::atan2(area, -(bc * ca))}};
 }
 
+// Twice the area of a triangle, along its normal.
+ZEOMathVector GetAreaVector(const ZEOPolyMeshView& mesh, int k) {
+  const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
+  return (mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a]);
+}
+
+// The common normal of triangles that lie in one plane and look one way. A null vector for others.
+ZEOMathVector FindCommonNormal(const ZEOPolyMeshView& mesh) {
+  if (mesh.count == 0) return {};
+  const ZEOMathVector first = GetAreaVector(mesh, 0), middle = GetAreaVector(mesh, mesh.count / 2);
+  if ((first ^ middle).SquareNorm() > 1e-6 * first.SquareNorm() * middle.SquareNorm()) return {};
+
+  ZEOMathVector sum;
+  for (int k = 0; k < mesh.count; ++k) sum = sum + GetAreaVector(mesh, k);
+  if (sum.SquareNorm() == 0.0) return {};
+  const ZEOMathVector normal = sum / sum.Norm();
+  const ZEOMathPoint& origin = mesh.position[mesh.GetVertices(mesh.GetTriangleId(0))[0]];
+  for (int k = 0; k < mesh.count; ++k) {
+    if (GetAreaVector(mesh, k) * normal < 0.0) return {};
+    for (const int corner : mesh.GetVertices(mesh.GetTriangleId(k))) {
+      const ZEOMathPoint& place = mesh.position[corner];
+      const double size = std::abs(place.GetX()) + std::abs(place.GetY()) + std::abs(place.GetZ());
+      constexpr double Rounding = 1e-15;
+      if (std::abs((place - origin) * normal) > Rounding * size) return {};
+    }
+  }
+  return normal;
+}
+
+void AddShares(const ZEOPolyMeshView& mesh, ZEOPolyVertexValues<ZEOMathVector>& sums) {
+  // The shares of a block stay in the cache until they are added up.
+  constexpr int BlockSize = 1 << 14;
+  ZEOPolyRawVector<Share> shares(std::min(mesh.count, BlockSize));
+  for (int begin = 0; begin < mesh.count; begin += BlockSize) {
+    const int end = std::min(begin + BlockSize, mesh.count);
+    tbb::parallel_for(begin, end, [&](int k) {
+      const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
+      shares[k - begin] = GetShare(mesh.position[a], mesh.position[b], mesh.position[c]);
+    });
+    for (int k = begin; k < end; ++k) {
+      const std::array<int, 3> corners = mesh.GetVertices(mesh.GetTriangleId(k));
+      const Share& share = shares[k - begin];
+      for (int i = 0; i < 3; ++i) sums[corners[i]] = sums[corners[i]] + share.angle[i] * share.normal;
+    }
+  }
+}
+
 }  // namespace
 
 HRESULT ZEOPolyMeshNormalComputer::ComputeVertexNormals(ZEOIPolyMesh* mesh, int) {
   if (!mesh || (!mesh->HasVertexNormals() && mesh->AddVertexNormalLayer() < 0)) return E_FAIL;
 
-  // The shares of a block stay in the cache until they are added up.
-  constexpr int BlockSize = 1 << 14;
-  const ZEOPolyMeshView view = mesh->GetView();
-  ZEOPolyRawVector<Share> shares(std::min(view.count, BlockSize));
   ZEOPolyVertexValues<ZEOMathVector> sums(*mesh);
-  for (int begin = 0; begin < view.count; begin += BlockSize) {
-    const int end = std::min(begin + BlockSize, view.count);
-    tbb::parallel_for(begin, end, [&](int k) {
-      const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
-      shares[k - begin] = GetShare(view.position[a], view.position[b], view.position[c]);
-    });
-    for (int k = begin; k < end; ++k) {
-      const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
-      const Share& share = shares[k - begin];
-      for (int i = 0; i < 3; ++i) sums[corners[i]] = sums[corners[i]] + share.angle[i] * share.normal;
+  const ZEOPolyMeshView view = mesh->GetView();
+  if (const ZEOMathVector normal = FindCommonNormal(view); normal.SquareNorm() > 0.0) {
+    for (int k = 0; k < view.count; ++k) {
+      for (const int corner : view.GetVertices(view.GetTriangleId(k))) sums[corner] = normal;
     }
+  } else {
+    AddShares(view, sums);
   }
   for (ZEOIPolyMeshVertexIterator it(mesh); !it.End(); ++it) {
     const int vertex = it.GetVertexId();
