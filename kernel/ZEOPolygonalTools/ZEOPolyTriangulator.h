@@ -171,6 +171,11 @@ class ZEOPolyTriangulator {
       }
   }
 
+  template <class... Triangles>
+  void Suspect(Triangles... triangles) {
+    (_suspects.push_back(triangles), ...);
+  }
+
   void SplitTriangle(int t, int p) {
     const Triangle old = _triangles[t];
     const auto [a, b, c] = old.vertex;
@@ -181,7 +186,7 @@ class ZEOPolyTriangulator {
     SetTriangle(t2, c, a, p, BorderOf(old, 2), {t}, {t1});
     Relink(old.neighbour[1], t, t1);
     Relink(old.neighbour[2], t, t2);
-    _suspects.insert(_suspects.end(), {t, t1, t2});
+    Suspect(t, t1, t2);
   }
 
   void SplitBar(int t, int k, int p) {
@@ -195,14 +200,14 @@ class ZEOPolyTriangulator {
     SetTriangle(t, a, p, c, {u1, fixed}, {t1}, BorderOf(old, Previous(k)));
     SetTriangle(t1, p, b, c, {u, fixed}, BorderOf(old, Next(k)), {t});
     Relink(old.neighbour[Next(k)], t, t1);
-    _suspects.insert(_suspects.end(), {t, t1});
+    Suspect(t, t1);
     if (u < 0) return;
     const Triangle oldOther = _triangles[u];
     const int d = oldOther.vertex[Previous(other.k)];
     SetTriangle(u, b, p, d, {t1, fixed}, {u1}, BorderOf(oldOther, Previous(other.k)));
     SetTriangle(u1, p, a, d, {t, fixed}, BorderOf(oldOther, Next(other.k)), {u});
     Relink(oldOther.neighbour[Next(other.k)], u, u1);
-    _suspects.insert(_suspects.end(), {u, u1});
+    Suspect(u, u1);
   }
 
   // Turns the bar between two triangles into the other diagonal of their quadrangle.
@@ -241,7 +246,7 @@ class ZEOPolyTriangulator {
       if (!IsBetterFlipped(t, k)) continue;
       const int u = _triangles[t].neighbour[k];
       Flip(t, k);
-      _suspects.insert(_suspects.end(), {t, u});
+      Suspect(t, u);
     }
   }
 

@@ -51,7 +51,10 @@ class RunFinder {
     for (ZEOPolyBar2D& bar : polygon.GetBars()) Add(bar);
   }
 
+  // All, when runs are short: then a search for pairs costs as much as a sweep.
   Bars FindBarsThatMeet() {
+    constexpr std::size_t LongRun = 8;
+    if (_bars.size() < LongRun * _runs.size()) return _bars;
     std::vector<ZEOMathBox> boxes;
     for (const Run& run : _runs) boxes.push_back(GetBox(GetPlace(run, run.first), GetPlace(run, run.end)));
     ZEOBoxTree tree;
@@ -163,6 +166,7 @@ void CopyBars(const Bars& bars, ZEOPolyPolygon2D& copy) {
     return copied;
   };
   for (ZEOPolyBar2D* bar : bars) {
+    if (bar->removed) continue;
     ZEOPolyBar2D* copied = nullptr;
     copy.AddBar(getCopy(bar->GetStart()), getCopy(bar->GetEnd()), copied);
     copied->attribute = bar;

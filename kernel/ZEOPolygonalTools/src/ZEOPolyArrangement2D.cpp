@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -123,7 +124,10 @@ class Cleaner {
       const bool isComplete = Sweep(way, findings);
       result = Change(findings);
       if (result >= 0) result = FollowPieces();
-      if (!_pieces.empty()) isClean = {};
+      if (!_pieces.empty()) {
+        isClean = {};
+        _meeting.reset();
+      }
       isClean[way.isAlongY] = isComplete && _pieces.empty();
     }
     return result;
@@ -132,21 +136,13 @@ class Cleaner {
  private:
   // Answers whether nothing can have been hidden. Where few bars meet others, a sweep over these is enough.
   bool Sweep(SweepWay way, Findings& findings) {
-    if (!HasLoneVertices()) {
-      const Bars meeting = FindBarsThatMeet(_polygon, _tolerance);
-      if (2 * std::ssize(meeting) < _polygon.GetBars().GetNbRanks()) return SweepOver(meeting, way, findings);
-    }
-    Finder finder(_polygon, way, _tolerance, findings);
-    finder.Run();
-    return findings.IsEmpty() || finder.IsComplete();
-  }
-
-  bool SweepOver(const Bars& bars, SweepWay way, Findings& findings) {
+    if (!_meeting) _meeting = FindBarsThatMeet(_polygon, _tolerance);
+    const bool areFew = 2 * std::ssize(*_meeting) < _polygon.GetBars().GetNbRanks() && !HasLoneVertices();
     ZEOPolyPolygon2D copy;
-    CopyBars(bars, copy);
-    Finder finder(copy, way, _tolerance, findings);
+    if (areFew) CopyBars(*_meeting, copy);
+    Finder finder(areFew ? copy : _polygon, way, _tolerance, findings);
     finder.Run();
-    findings.ReplaceCopies();
+    if (areFew) findings.ReplaceCopies();
     return findings.IsEmpty() || finder.IsComplete();
   }
 
@@ -226,7 +222,8 @@ class Cleaner {
   ZEOPolyPolygon2D& _polygon;
   const double _tolerance;
   VertexGrid _vertices;
-  Bars _pieces;  // of the bars that the last change has divided
+  Bars _pieces;                  // of the bars that the last change has divided
+  std::optional<Bars> _meeting;  // those that meet others, apart from pieces that were followed
 };
 
 }  // namespace
