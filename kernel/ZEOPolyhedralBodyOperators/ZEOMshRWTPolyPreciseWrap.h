@@ -70,7 +70,7 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   ZEOProgressCallbackAdapter* _callback = nullptr;
 
   // Operands of the arrangement behind the bodies, where there is something to close, or a gap to divide.
-  ZEORef<ZEOPolyBody> _caps, _mouths, _ends, _widenings;
+  ZEORef<ZEOPolyBody> _caps, _mouths, _hoods, _ends, _widenings;
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
   ZEOSetOfPtr _gapFills;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <map>
 #include <set>
 #include <tuple>
@@ -56,17 +57,23 @@ class PlaneCut {
   struct Place {
     ZEOMathPoint point;
     bool isBesideSheet, isWide;
+    int opening;
+    bool isAtBend = false, isAtCorner = false;
   };
-  // What is around the places, each region once. Without those that are open.
-  std::vector<Mouth> FillAround(const std::vector<Place>& places) {
+  // What is around some places.
+  struct Region {
+    std::vector<Triangle> triangles;
+    std::vector<const Place*> places;
+  };
+  // Without those that are open.
+  std::vector<Region> FillAround(const std::vector<Place>& places) {
     ZEOPolyPolygonOverlayOptions2D options;
     options.SetOverlayingTolerance(_resolution);
     const ZEOPolyArrangement2D arrangement(options);
-    std::vector<Mouth> regions;
+    std::vector<Region> regions;
     if (arrangement.Run(_polygon) < 0 || arrangement.BuildFaces(_polygon) < 0) return regions;
 
     std::vector<ZEOPolyFace2D*> faces;
-    std::vector<std::pair<ZEOPolyFace2D*, const Place*>> found;
     std::vector<ZEOMathBox> boxes;
     for (ZEOPolyFace2D& face : _polygon.GetFaces()) {
       if (face.isHole) continue;
@@ -79,7 +86,8 @@ class PlaneCut {
     }
     ZEOBoxTree tree;
     const std::vector<int> order = tree.Build(boxes);
-    std::vector<char> isFound(faces.size());
+    std::vector<int> regionOfFace(faces.size(), -1);
+    std::vector<ZEOPolyFace2D*> found;
     for (const Place& place : places) {
       const ZEOMathPoint2D inPlane = _plane.Project(place.point);
       tree.ForEach(
@@ -88,22 +96,31 @@ class PlaneCut {
           },
           [&](int rank) {
             const int face = order[rank];
-            if (isFound[face] || !IsInside(*faces[face], inPlane)) return;
-            isFound[face] = true;
-            found.emplace_back(faces[face], &place);
+            if (!IsInside(*faces[face], inPlane)) return;
+            int& region = regionOfFace[face];
+            if (region < 0) {
+              region = static_cast<int>(regions.size());
+              regions.emplace_back();
+              found.push_back(faces[face]);
+            }
+            regions[region].places.push_back(&place);
           });
     }
-    for (const auto& [face, place] : found) regions.push_back({Fill(*face), place->isBesideSheet, place->isWide});
+    for (std::size_t region = 0; region < found.size(); ++region) regions[region].triangles = Fill(*found[region]);
     return regions;
   }
 
- private:
   void AddBar(const ZEOMathPoint& from, const ZEOMathPoint& to) {
-    ZEOPolyVertex2D *start = nullptr, *end = nullptr;
     ZEOPolyBar2D* bar = nullptr;
-    _polygon.AddVertex(_plane.Project(from), start);
-    _polygon.AddVertex(_plane.Project(to), end);
-    _polygon.AddBar(start, end, bar);
+    _polygon.AddBar(AddVertex(from), AddVertex(to), bar);
+  }
+
+ private:
+  ZEOPolyVertex2D* AddVertex(const ZEOMathPoint& point) {
+    ZEOPolyVertex2D* vertex = nullptr;
+    _polygon.AddVertex(_plane.Project(point), vertex);
+    vertex->attribute = &_points.emplace_back(point);
+    return vertex;
   }
 
   template <class Visit>
@@ -141,7 +158,12 @@ class PlaneCut {
       }
       Triangle triangle;
       for (int k = 0; k < 3; ++k) {
-        _plane.EvalPoint(corners[k]->position.GetX(), corners[k]->position.GetY(), triangle[k]);
+        const auto& [position, point, first, rank, isRemoved] = *corners[k];
+        if (point) {
+          triangle[k] = *static_cast<const ZEOMathPoint*>(point);
+        } else {
+          _plane.EvalPoint(position.GetX(), position.GetY(), triangle[k]);
+        }
       }
       triangles.push_back(triangle);
     }
@@ -150,47 +172,52 @@ class PlaneCut {
 
   const ZEOMathPlane _plane;
   const double _resolution;
+  std::deque<ZEOMathPoint> _points;  // Vertices lead back to these, which may lie beside the plane by the resolution.
   ZEOPolyPolygon2D _polygon;
   ZEOPolyTriangulateOper2D _triangulate{ZEOPolyExactArithmetic(2), nullptr};
 };
 
 class MouthFinder {
  public:
-  MouthFinder(std::span<const Triangle> surfaces, const ZEOBoxTree& tree, double radius, double resolution)
+  MouthFinder(std::span<const Triangle> surfaces, const ZEOBoxTree& tree, double radius, double resolution,
+              const std::function<bool(const ZEOMathPoint&)>& isReached)
       : _radius(radius),
         _resolution(resolution),
+        _isReached(isReached),
         _tree(tree),
         _surfaces(surfaces),
         _flats(static_cast<int>(surfaces.size())),
-        _boxOfFlat(surfaces.size()) {
+        _boxOfFlat(surfaces.size()),
+        _facets(static_cast<int>(surfaces.size())),
+        _largestOfFacet(surfaces.size(), -1) {
+    for (const Triangle& surface : surfaces) _normals.push_back(GetNormal(surface));
     ListUses();
     ForEachBar([&](std::span<const Use> uses) { JoinFlats(uses); });
     for (int surface = 0; surface < std::ssize(_surfaces); ++surface) {
       for (const ZEOMathPoint& corner : _surfaces[surface]) _boxOfFlat[_flats.Find(surface)].Add(corner);
+      int& largest = _largestOfFacet[_facets.Find(surface)];
+      if (largest < 0 || GetSize(surface) > GetSize(largest)) largest = surface;
     }
-    ForEachBar([&](std::span<const Use> uses) { FindOpenings(uses); });
+    ForEachBar([&](std::span<const Use> uses) {
+      FindOpenings(uses);
+      FindBends(uses);
+    });
   }
 
   std::vector<Mouth> Run() {
-    std::vector<Mouth> mouths;
     for (auto& [key, openings] : _openings) {
       ZEOBarOfRun::Ask();
       // An opening is as wide as where it is narrowest.
       std::ranges::stable_partition(openings.places, [](const PlaneCut::Place& place) { return !place.isWide; });
-      ZEOMathBox room = openings.box;
-      room.Inflate(WidestOpening * _radius);
-      const ZEOMathPlane plane(openings.surface[0], GetNormal(openings.surface));
-      PlaneCut cut(plane, _resolution);
-      _tree.ForEach([&](const ZEOMathBox& box) { return box.IsIntersecting(room) && IsCrossing(plane, box); },
-                    [&](int surface) { cut.Add(_surfaces[surface]); });
-      for (Mouth& mouth : cut.FillAround(openings.places)) mouths.push_back(std::move(mouth));
+      FillOpenings(openings);
     }
-    return mouths;
+    return JoinParts();
   }
 
  private:
   static constexpr int Many = 16384;
-  static constexpr double WidestMouth = 1.98, WidestOpening = 2.5;  // in radii
+  static constexpr double WidestMouth = 1.98, WidestOpening = 2.5, LongestBend = 20;  // in radii
+  static constexpr double SharpCosine = 0.6;
 
   // A side of a triangle, from the vertex `from` to the vertex `to`; the tip is the third corner.
   struct Use {
@@ -205,8 +232,16 @@ class MouthFinder {
     Triangle surface;
     std::vector<PlaneCut::Place> places;
     ZEOMathBox box;  // of the ends of surfaces beside them
+    std::vector<std::pair<ZEOMathPoint, ZEOMathPoint>> bends;
+    ZEOMathBox boxOfBends;
   };
   using PlaneKey = std::array<long long, 4>;
+  // In one plane.
+  struct MouthPart {
+    int opening;
+    bool isBesideEnd;  // of a surface
+    Mouth mouth;
+  };
 
   void ListUses() {
     ZEOMapOf3DoublesToInt vertices;
@@ -242,17 +277,26 @@ class MouthFinder {
   const ZEOMathPoint& GetCorner(const Use& use, int step) const {
     return _surfaces[use.triangle][(use.corner + step) % 3];
   }
-  double GetHeight(const ZEOMathPoint& point, const Triangle& surface) const {
-    return (point - surface[0]) * GetNormal(surface);
+  double GetHeight(const ZEOMathPoint& point, int surface) const {
+    return (point - _surfaces[surface][0]) * _normals[surface];
+  }
+  double GetSize(int surface) const {
+    const auto& [a, b, c] = _surfaces[surface];
+    return ((b - a) ^ (c - a)).Norm();
   }
 
   void JoinFlats(std::span<const Use> uses) {
-    constexpr double Parallel = 1 - 1e-10;
+    constexpr double Parallel = 1 - 1e-10, NearlyParallel = 0.99;
     for (std::size_t i = 0; i < uses.size(); ++i) {
       for (std::size_t j = i + 1; j < uses.size(); ++j) {
         if (uses[i].from == uses[j].from) continue;  // They face different ways, or lie on each other.
-        const Triangle &one = _surfaces[uses[i].triangle], &other = _surfaces[uses[j].triangle];
-        if (GetNormal(one) * GetNormal(other) > Parallel) _flats.Join(uses[i].triangle, uses[j].triangle);
+        const int one = uses[i].triangle, other = uses[j].triangle;
+        const double cosine = _normals[one] * _normals[other];
+        if (cosine > Parallel) _flats.Join(one, other);
+        if (cosine > NearlyParallel && std::abs(GetHeight(GetCorner(uses[j], 2), one)) <= _resolution &&
+            std::abs(GetHeight(GetCorner(uses[i], 2), other)) <= _resolution) {
+          _facets.Join(one, other);
+        }
       }
     }
   }
@@ -261,30 +305,119 @@ class MouthFinder {
   // many small triangles: these count for nothing.
   void FindOpenings(std::span<const Use> uses) {
     for (const Use& use : uses) {
-      const Triangle& surface = _surfaces[use.triangle];
       const ZEOMathBox& box = _boxOfFlat[_flats.Find(use.triangle)];
       if (box.GetLow().DistanceTo(box.GetHigh()) < _radius) continue;
       const bool isEnd = std::ranges::all_of(uses, [&](const Use& other) {
         return &other == &use || (_flats.Find(other.triangle) != _flats.Find(use.triangle) &&
-                                  GetHeight(GetCorner(other, 2), surface) < -_resolution);
+                                  GetHeight(GetCorner(other, 2), use.triangle) < -_resolution);
       });
-      if (isEnd) AddOpening(GetCorner(use, 0), GetCorner(use, 1), surface, uses.size() == 1);
+      if (isEnd) AddOpening(use, uses.size() == 1);
     }
   }
 
-  void AddOpening(const ZEOMathPoint& from, const ZEOMathPoint& to, const Triangle& surface, bool isSheet) {
-    const ZEOMathVector normal = GetNormal(surface);
-    const ZEOMathDirection outwards((to - from) ^ normal);
+  void AddOpening(const Use& use, bool isSheet) {
+    const ZEOMathPoint &from = GetCorner(use, 0), &to = GetCorner(use, 1);
+    const ZEOMathDirection outwards((to - from) ^ _normals[use.triangle]);
     const ZEOMathPoint middle = from + 0.5 * (to - from), place = middle + 3 * _resolution * outwards;
-    if (!IsMeeting(place, middle + WidestOpening * _radius * outwards) || IsBlocked(middle, place, surface)) return;
+    if (!IsMeeting(place, middle + WidestOpening * _radius * outwards) || IsBlocked(middle, place, use.triangle))
+      return;
     const bool isWide = !IsMeeting(place, middle + WidestMouth * _radius * outwards);
-    const double offset = (from - ZEOMathPoint(0, 0, 0)) * normal;
+    Openings& openings = GetOpenings(use.triangle);
+    openings.places.push_back({place, isSheet, isWide, _nbPlaces++});
+    openings.box.Add(ZEOMathBox(from, to));
+  }
+
+  // Those of a surface that is folded a little, as rounding leaves it, are in the plane of its largest triangle.
+  Openings& GetOpenings(int triangle) {
+    const int largest = _largestOfFacet[_facets.Find(triangle)];
+    const bool isInPlane = std::ranges::all_of(_surfaces[triangle], [&](const ZEOMathPoint& corner) {
+      return std::abs(GetHeight(corner, largest)) <= _resolution;
+    });
+    const Triangle& surface = _surfaces[isInPlane ? largest : triangle];
+    const ZEOMathVector& normal = _normals[isInPlane ? largest : triangle];
+    const double offset = (surface[0] - ZEOMathPoint(0, 0, 0)) * normal;
     const auto round = [](double value, double step) { return std::llround(value / step); };
     const PlaneKey key = {round(normal.GetX(), 1e-6), round(normal.GetY(), 1e-6), round(normal.GetZ(), 1e-6),
                           round(offset, 10 * _resolution)};
-    Openings& openings = _openings.try_emplace(key, Openings{surface, {}, {}}).first->second;
-    openings.places.push_back({place, isSheet, isWide});
-    openings.box.Add(ZEOMathBox(from, to));
+    return _openings.try_emplace(key, Openings{surface, {}, {}, {}, {}}).first->second;
+  }
+
+  // Where the surface around an opening has a ridge, its mouth has one, too: it goes on from there.
+  void FindBends(std::span<const Use> uses) {
+    constexpr double Shortest = 0.1;  // in radii
+    if (uses.size() != 2 || uses[0].from == uses[1].from) return;
+    const Use &one = uses[0], &other = uses[1];
+    const ZEOMathPoint &start = GetCorner(one, 0), &end = GetCorner(one, 1);
+    if (start.DistanceTo(end) < Shortest * _radius) return;
+    if (GetHeight(GetCorner(other, 2), one.triangle) >= -_resolution) return;
+    AddBend(start, end, one, other);
+    AddBend(end, start, one, other);
+  }
+
+  // Beyond the end of a ridge.
+  void AddBend(const ZEOMathPoint& from, const ZEOMathPoint& to, const Use& use, const Use& other) {
+    const ZEOMathVector outwards = ZEOMathDirection(_normals[use.triangle] + _normals[other.triangle]);
+    const auto isReached = [&](double distance) {
+      const ZEOMathPoint place = to + distance * outwards;
+      return _isReached(place) && !IsMeeting(to + 3 * _resolution * outwards, place);
+    };
+    if (!isReached(_radius) && !isReached(2 * _radius)) return;
+    const ZEOMathVector way = ZEOMathDirection(to - from);
+    const ZEOMathPoint start = to + 3 * _resolution * way;
+    if (IsMeeting(start, start)) return;
+    const bool isOpening = IsMeeting(start, to + 0.05 * _radius * way) || IsNear(to + _radius * way, 0.98 * _radius);
+    if (!isOpening) return;
+    const double reach = GetReach(start, way);
+    if (reach <= 0.0 || IsBlocked(to, start, use.triangle) || IsBlocked(to, start, other.triangle)) {
+      return;
+    }
+    const ZEOMathPoint behind = start + reach * way;
+    const bool isSharp = _normals[use.triangle] * _normals[other.triangle] < SharpCosine;
+    for (const Use* side : {&use, &other}) {
+      const ZEOMathDirection inwards(_normals[side->triangle] ^ (GetCorner(*side, 1) - GetCorner(*side, 0)));
+      Openings& openings = GetOpenings(side->triangle);
+      openings.bends.emplace_back(to, behind);
+      openings.places.push_back(
+          {start + reach / 2 * way + 3 * _resolution * inwards, false, false, _nbPlaces, true, isSharp});
+      openings.boxOfBends.Add(ZEOMathBox(to, behind));
+    }
+    ++_nbPlaces;
+  }
+
+  bool IsNear(const ZEOMathPoint& place, double distance) const {
+    bool isNear = false;
+    const double limit = distance * distance;
+    _tree.ForEach([&](const ZEOMathBox& box) { return !isNear && box.SquareDistanceTo(place) < limit; },
+                  [&](int surface) {
+                    double weights[3];
+                    isNear = isNear || ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(
+                                           place, _surfaces[surface].data(), weights) < limit;
+                  });
+    return isNear;
+  }
+
+  // How far it is to the next surface; 0 on one, or when there is none.
+  double GetReach(const ZEOMathPoint& start, const ZEOMathVector& way) const {
+    const double none = LongestBend * _radius, limit = _resolution * _resolution;
+    const ZEOMathPoint end = start + none * way;
+    const ZEOMathBox box(start, end);
+    double reach = none;
+    _tree.ForEach([&](const ZEOMathBox& other) { return other.IsIntersecting(box, _resolution); },
+                  [&](int surface) {
+                    const Triangle& corners = _surfaces[surface];
+                    const auto& [a, b, c] = corners;
+                    if (ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentTriangle(start, end, a, b, c, 0, 0) > limit) {
+                      return;
+                    }
+                    const ZEOMathVector& normal = _normals[surface];
+                    const double steepness = way * normal;
+                    if (std::abs(steepness) > 0.01) {
+                      reach = std::min(reach, (a - start) * normal / steepness);
+                    } else {
+                      for (const ZEOMathPoint& corner : corners) reach = std::min(reach, (corner - start) * way);
+                    }
+                  });
+    return reach > 0 && reach < none ? reach : 0.0;
   }
 
   bool IsMeeting(const ZEOMathPoint& start, const ZEOMathPoint& end) const {
@@ -300,7 +433,7 @@ class MouthFinder {
   }
 
   // By something that stands on the end of the surface, or goes on in its plane.
-  bool IsBlocked(const ZEOMathPoint& end, const ZEOMathPoint& place, const Triangle& surface) const {
+  bool IsBlocked(const ZEOMathPoint& end, const ZEOMathPoint& place, int surface) const {
     bool isBlocked = false;
     const double limit = _resolution * _resolution;
     _tree.ForEach([&](const ZEOMathBox& box) { return !isBlocked && box.IsContaining(end, 4 * _resolution); },
@@ -318,6 +451,75 @@ class MouthFinder {
     return isBlocked;
   }
 
+  // Bends count only where the surfaces alone leave the plane open.
+  void FillOpenings(Openings& openings) {
+    std::vector<PlaneCut::Place>& places = openings.places;
+    const bool isBesideEnd = !std::ranges::all_of(places, &PlaneCut::Place::isAtBend);
+    std::vector<char> isClosed(places.size());
+    const ZEOMathPlane plane(openings.surface[0], GetNormal(openings.surface));
+    PlaneCut plain(plane, _resolution);
+    CutSurfaces(plane, isBesideEnd ? openings.box : openings.boxOfBends, plain);
+    for (PlaneCut::Region& region : plain.FillAround(places)) {
+      for (const PlaneCut::Place* place : region.places) isClosed[place - places.data()] = true;
+      std::erase_if(region.places, [](const PlaneCut::Place* place) { return place->isAtBend; });
+      if (!region.places.empty()) AddPart(region);
+    }
+    if (openings.bends.empty()) return;
+
+    std::vector<PlaneCut::Place> open;
+    for (std::size_t k = 0; k < places.size(); ++k) {
+      if (!isClosed[k]) open.push_back(places[k]);
+    }
+    if (open.empty()) return;
+    openings.boxOfBends.Add(openings.box);
+    PlaneCut withBends(plane, _resolution);
+    CutSurfaces(plane, openings.boxOfBends, withBends);
+    for (const auto& [from, to] : openings.bends) withBends.AddBar(from, to);
+    for (PlaneCut::Region& region : withBends.FillAround(open)) AddPart(region);
+  }
+
+  void CutSurfaces(const ZEOMathPlane& plane, ZEOMathBox room, PlaneCut& cut) const {
+    room.Inflate(WidestOpening * _radius);
+    _tree.ForEach([&](const ZEOMathBox& box) { return box.IsIntersecting(room) && IsCrossing(plane, box); },
+                  [&](int surface) { cut.Add(_surfaces[surface]); });
+  }
+
+  void AddPart(PlaneCut::Region& region) {
+    const PlaneCut::Place& first = *region.places[0];
+    MouthPart part = {first.opening, false, {std::move(region.triangles), first.isBesideSheet, first.isWide, false}};
+    for (const PlaneCut::Place* place : region.places) {
+      _joined.emplace_back(first.opening, place->opening);
+      part.isBesideEnd |= !place->isAtBend;
+      part.mouth.isAroundCorner |= place->isAtCorner;
+    }
+    _parts.push_back(std::move(part));
+  }
+
+  // Parts on both sides of a bend are one mouth. One around a corner is there only for the end of a surface.
+  std::vector<Mouth> JoinParts() {
+    ZEODisjointSets openings(_nbPlaces);
+    for (const auto& [one, other] : _joined) openings.Join(one, other);
+    std::vector<MouthPart> whole;
+    std::map<int, std::size_t> numbers;
+    for (MouthPart& part : _parts) {
+      const auto [number, isNew] = numbers.try_emplace(openings.Find(part.opening), whole.size());
+      if (isNew) {
+        whole.push_back(std::move(part));
+        continue;
+      }
+      auto& [opening, isBesideEnd, mouth] = whole[number->second];
+      isBesideEnd |= part.isBesideEnd;
+      mouth.triangles.insert(mouth.triangles.end(), part.mouth.triangles.begin(), part.mouth.triangles.end());
+      mouth.isWide &= part.mouth.isWide;
+      mouth.isAroundCorner |= part.mouth.isAroundCorner;
+    }
+    std::vector<Mouth> mouths;
+    for (MouthPart& part : whole) {
+      if (part.isBesideEnd || !part.mouth.isAroundCorner) mouths.push_back(std::move(part.mouth));
+    }
+    return mouths;
+  }
+
   bool IsCrossing(const ZEOMathPlane& plane, const ZEOMathBox& box) const {
     const ZEOMathPoint middle = box.GetLow() + 0.5 * (box.GetHigh() - box.GetLow());
     double reach = _resolution;
@@ -326,17 +528,24 @@ class MouthFinder {
   }
 
   const double _radius, _resolution;
+  const std::function<bool(const ZEOMathPoint&)>& _isReached;
   const ZEOBoxTree& _tree;
   const std::span<const Triangle> _surfaces;  // in the order of the tree
   std::vector<Use> _uses;                     // by bar
-  ZEODisjointSets _flats;                     // of triangles
+  std::vector<ZEOMathVector> _normals;
+  ZEODisjointSets _flats;  // of triangles
   std::vector<ZEOMathBox> _boxOfFlat;
+  ZEODisjointSets _facets;  // The same, but they may be folded by the resolution.
+  std::vector<int> _largestOfFacet;
   std::map<PlaneKey, Openings> _openings;
+  int _nbPlaces = 0;
+  std::vector<MouthPart> _parts;
+  std::vector<std::pair<int, int>> _joined;  // places beside the same part
 };
 
 }  // namespace
 
 std::vector<Mouth> FindMouths(std::span<const Triangle> surfaces, const ZEOBoxTree& tree, double radius,
-                              double resolution) {
-  return MouthFinder(surfaces, tree, radius, resolution).Run();
+                              double resolution, const std::function<bool(const ZEOMathPoint&)>& isReached) {
+  return MouthFinder(surfaces, tree, radius, resolution, isReached).Run();
 }

@@ -105,20 +105,13 @@ Stretch GetCommon(const ZEOMathPoint& start, const ZEOMathVector& way, double le
   return stretch;
 }
 
-// Whether the side lies on the triangle with its middle, and in its plane all over.
-bool IsInPlaneOf(const Triangle& side, const Triangle& triangle, double resolution) {
-  const ZEOMathVector normal = ZEOMathDirection((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]));
-  return GetSquareDistance(GetMiddle(side), triangle) <= resolution * resolution &&
-         std::ranges::all_of(
-             side, [&](const ZEOMathPoint& corner) { return std::abs((corner - triangle[0]) * normal) <= resolution; });
-}
-
 }  // namespace
 
-SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution)
+SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution, bool hasHoods)
     : _room(GetRoom(surfaces)),
       _radius(Enlargement * diameter / 2),
       _resolution(resolution),
+      _hasHoods(hasHoods),
       _nbSurfaces(static_cast<int>(surfaces.size())),
       _cells(_room) {
   ZEOBarOfRun::Ask();
@@ -142,8 +135,8 @@ ZEOMathBox SurfaceClosure::GetRoom(const std::vector<Triangle>& surfaces) {
 }
 
 bool SurfaceClosure::Run() {
-  FindOpenings();
   if (!Roll()) return false;
+  FindOpenings();
   // Where the ball has little more room than it needs, it may rest on too few places, and stop where it would pass.
   const auto isTried = [&](const Opening& opening) {
     return opening.fit == Fit::Wide && IsReachedBeside(opening.mouth.triangles, _radius);
@@ -334,35 +327,36 @@ bool SurfaceClosure::MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint
   return isMarked;
 }
 
-// A side may lie on surfaces in part, and over a slit between them. Or it lies beside a surface: what is between would
-// stay open as long as it is wider than the least tolerance with which caps and surfaces are joined.
+// A side may lie on surfaces in part, and over a slit between them, or over a mouth. Or it lies beside a surface: what
+// is between would stay open as long as it is wider than the least tolerance with which caps and surfaces are joined.
 bool SurfaceClosure::IsCovered(const Triangle& side) const {
   const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
-  const double size = std::sqrt(normal * normal), nearness = 0.01 * _resolution;
+  const double size = std::sqrt(normal * normal);
   const ZEOMathBox box = GetBox(side);
   ZEOMathPoint low, high;
   box.GetExtremities(low, high);
-  double uncovered = size / 2;
-  _tree.ForEach(
-      [&](const ZEOMathBox& other) {
-        ZEOMathPoint otherLow, otherHigh;
-        other.GetExtremities(otherLow, otherHigh);
-        for (int i = 0; i < 3; ++i) {
-          if (otherLow.GetCoord(i) > high.GetCoord(i) + _resolution) return false;
-          if (otherHigh.GetCoord(i) < low.GetCoord(i) - _resolution) return false;
-        }
-        return true;
-      },
-      [&](int surface) {
-        const Triangle& corners = _pieces[surface].corners;
-        const bool isInPlane = std::ranges::all_of(corners, [&](const ZEOMathPoint& corner) {
-          return std::abs((corner - side[0]) * normal) <= nearness * size;
-        });
-        if (isInPlane) uncovered -= GetArea(Clip(side, corners));
-      });
-  // Also a needle on no surface closes something, and so does a tiny corner of a large side.
-  constexpr double Rounding = 1e-4;
-  return uncovered <= std::min(Rounding * size / 2, _resolution * _resolution);
+  const auto isNear = [&](const ZEOMathBox& other) {
+    ZEOMathPoint otherLow, otherHigh;
+    other.GetExtremities(otherLow, otherHigh);
+    for (int i = 0; i < 3; ++i) {
+      if (otherLow.GetCoord(i) > high.GetCoord(i) + _resolution) return false;
+      if (otherHigh.GetCoord(i) < low.GetCoord(i) - _resolution) return false;
+    }
+    return true;
+  };
+  const auto getCovered = [&](const Triangle& corners, double nearness) {
+    const bool isInPlane = std::ranges::all_of(
+        corners, [&](const ZEOMathPoint& corner) { return std::abs((corner - side[0]) * normal) <= nearness * size; });
+    return isInPlane ? GetArea(Clip(side, corners)) : 0.0;
+  };
+  double uncovered = size / 2, inMouths = 0.0;
+  _tree.ForEach(isNear, [&](int surface) { uncovered -= getCovered(_pieces[surface].corners, 0.01 * _resolution); });
+  _treeOfMouths.ForEach(isNear, [&](int mouth) { inMouths += getCovered(_mouthsInTree[mouth], _resolution); });
+  uncovered -= inMouths;
+  // Also a needle on no surface closes something, and so does a tiny corner of a large side. Mouths fit less exactly.
+  constexpr double Rounding = 1e-4, RoundingAtMouths = 1e-2;
+  return uncovered <= std::min(Rounding * size / 2, _resolution * _resolution) ||
+         (inMouths > 0.0 && uncovered <= RoundingAtMouths * size / 2);
 }
 
 // The part of the surface that is nearest to the point. No when its longest bar is shorter than the length.
@@ -403,19 +397,6 @@ bool SurfaceClosure::HalvePieces() {
 // front of the mouth is no part of the room behind it.
 void SurfaceClosure::CollectCaps() {
   CollectMouths();
-  std::vector<ZEOMathBox> boxes;
-  for (const Triangle& triangle : _mouths) boxes.push_back(GetBox(triangle));
-  ZEOBoxTree mouths;
-  const std::vector<int> order = mouths.Build(boxes);
-  const auto isInMouth = [&](const Triangle& side) {
-    const ZEOMathPoint middle = GetMiddle(side);
-    bool isFound = false;
-    mouths.ForEach(
-        [&](const ZEOMathBox& box) { return !isFound && box.SquareDistanceTo(middle) <= _resolution * _resolution; },
-        [&](int place) { isFound = isFound || IsInPlaneOf(side, _mouths[order[place]], _resolution); });
-    return isFound;
-  };
-
   const auto& cells = _cells.GetCells();
   for (int cell = 1; cell < std::ssize(cells); ++cell) {
     if (cell % Many == 0) ZEOBarOfRun::Ask();
@@ -426,7 +407,7 @@ void SurfaceClosure::CollectCaps() {
       if (next == 0 || _isReached[next]) continue;
       const Triangle corners = GetSide(cell, side);
       _enclosed.area += GetArea(corners);
-      if (!IsCovered(corners) && !isInMouth(corners)) _caps.push_back(corners);
+      if (!IsCovered(corners)) _caps.push_back(corners);
     }
   }
 }
@@ -435,7 +416,9 @@ void SurfaceClosure::FindOpenings() {
   std::vector<Triangle> surfaces;
   surfaces.reserve(_nbSurfaces);
   for (int k = 0; k < _nbSurfaces; ++k) surfaces.push_back(_pieces[k].corners);
-  for (Mouth& mouth : FindMouths(surfaces, _tree, _radius, _resolution)) {
+  const auto isReached = [&](const ZEOMathPoint& place) { return IsReached(place); };
+  for (Mouth& mouth : FindMouths(surfaces, _tree, _radius, _resolution, isReached)) {
+    if (mouth.isAroundCorner && !_hasHoods) continue;
     const Fit fit = GetFit(mouth.triangles);
     if (fit == Fit::Wide || !mouth.isWide) _openings.push_back({std::move(mouth), fit});
   }
@@ -451,7 +434,16 @@ void SurfaceClosure::CollectMouths() {
     if (mouth.isInSheet && !IsReachedBeside(triangles, _radius) && IsReachedBeside(triangles, -_radius)) {
       for (Triangle& triangle : triangles) std::swap(triangle[1], triangle[2]);
     }
-    _mouths.insert(_mouths.end(), triangles.begin(), triangles.end());
+    std::vector<Triangle>& closings = mouth.isAroundCorner ? _hoods : _mouths;
+    closings.insert(closings.end(), triangles.begin(), triangles.end());
+  }
+  std::vector<ZEOMathBox> boxes;
+  for (const std::vector<Triangle>& closings : {_mouths, _hoods}) {
+    for (const Triangle& triangle : closings) boxes.push_back(GetBox(triangle));
+  }
+  for (const int mouth : _treeOfMouths.Build(boxes)) {
+    const int nbMouths = static_cast<int>(_mouths.size());
+    _mouthsInTree.push_back(mouth < nbMouths ? _mouths[mouth] : _hoods[mouth - nbMouths]);
   }
 }
 
@@ -481,9 +473,12 @@ SurfaceClosure::Fit SurfaceClosure::GetFit(const std::vector<Triangle>& opening)
 bool SurfaceClosure::IsReachedBeside(const std::vector<Triangle>& mouth, double distance) const {
   return std::ranges::any_of(mouth, [&](const Triangle& triangle) {
     const ZEOMathDirection up((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]));
-    const ZEOMathPoint place = GetMiddle(triangle) + distance * up;
-    return !_room.IsContaining(place) || _isReached[_cells.FindCell(place)];
+    return IsReached(GetMiddle(triangle) + distance * up);
   });
+}
+
+bool SurfaceClosure::IsReached(const ZEOMathPoint& place) const {
+  return !_room.IsContaining(place) || _isReached[_cells.FindCell(place)];
 }
 
 double SurfaceClosure::GetVolume(int cell) const {

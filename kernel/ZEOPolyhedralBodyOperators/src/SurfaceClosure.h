@@ -31,13 +31,15 @@ class SurfaceClosure {
     }
   };
 
-  // What lies nearer than the resolution to a surface is on it.
-  SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution);
+  // What lies nearer than the resolution to a surface is on it. Without hoods caps close what is open around corners.
+  SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution, bool hasHoods);
 
   // No when it would take too many points.
   bool Run();
   const std::vector<Triangle>& GetCaps() const { return _caps; }
   const std::vector<Triangle>& GetMouths() const { return _mouths; }
+  // Mouths around corners.
+  const std::vector<Triangle>& GetHoods() const { return _hoods; }
   // The room that the ball can't reach, matter and cavities.
   struct Enclosed {
     double volume = 0.0, area = 0.0;
@@ -91,11 +93,13 @@ class SurfaceClosure {
   void CollectCaps();
   void CollectMouths();
   Fit GetFit(const std::vector<Triangle>& opening) const;
+  bool IsReached(const ZEOMathPoint& place) const;
   bool IsReachedBeside(const std::vector<Triangle>& mouth, double distance) const;
   double GetVolume(int cell) const;
 
   const ZEOMathBox _room;
   const double _radius, _resolution;
+  const bool _hasHoods;
   double _fineness = 1.0;  // in radii, how long the bars may stay on which the ball rests
   const int _nbSurfaces;
   ZEOPolyDelaunay3D _cells;
@@ -108,6 +112,8 @@ class SurfaceClosure {
   std::vector<char> _isMarked;                  // by piece
   std::vector<int> _toHalve;
   std::vector<Opening> _openings;  // beside flat surfaces
-  std::vector<Triangle> _caps, _mouths;
+  std::vector<Triangle> _caps, _mouths, _hoods;
+  ZEOBoxTree _treeOfMouths;
+  std::vector<Triangle> _mouthsInTree;  // with hoods, in the order of the tree
   Enclosed _enclosed;
 };

@@ -15,7 +15,7 @@ static int GetFirst(std::initializer_list<int> operands) {
 }
 
 WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options)
-    : PartitionRule(arrangement, false, GetFirst({options.caps, options.mouths, options.ends})),
+    : PartitionRule(arrangement, false, GetFirst({options.caps, options.mouths, options.hoods, options.ends})),
       _arrangement(arrangement),
       _options(options),
       _number(arrangement.GetNbRegions()),
@@ -32,7 +32,9 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
   const auto always = [](int, int) { return true; };
   // Nooks go before rooms are joined over caps, those at mouths before all others: they would count as parts of rooms.
   // Gaps are found in whole rooms, and stay apart from them.
+  OpenSlotsUnderHoods();
   DropNooksAtMouths();
+  std::ranges::replace(_kind, Hood, Cap);
   Join(Cap, always, false);
   const std::vector<char> isSlot = FindSlots();
   const auto isNoWindow = [&](int front, int behind) { return isSlot[front] == isSlot[behind]; };
@@ -88,6 +90,7 @@ void WrapRule::FindKinds() {
   const auto getKind = [&](const ZEOPolyArrangement::Source& source) {
     return source.operand == _options.caps        ? Cap
            : source.operand == _options.mouths    ? Mouth
+           : source.operand == _options.hoods     ? Hood
            : source.operand == _options.ends      ? End
            : source.operand == _options.widenings ? Widening
                                                   : Surface;
@@ -95,7 +98,7 @@ void WrapRule::FindKinds() {
   _kind.assign(_arrangement.GetNbPatches(), Surface);
   for (int patch = 0; patch < _arrangement.GetNbPatches(); ++patch) {
     const auto sources = _arrangement.GetPatchSources(patch);
-    for (const Kind kind : {Cap, Mouth, Widening, End, Surface}) {
+    for (const Kind kind : {Cap, Mouth, Hood, Widening, End, Surface}) {
       if (std::ranges::find(sources, kind, getKind) != sources.end()) _kind[patch] = kind;
     }
   }
@@ -118,13 +121,41 @@ void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed, b
   }
 }
 
+// Where no ball has room behind a hood, as between two blocks, there are caps in its place: nooks around a slot belong
+// to it.
+void WrapRule::OpenSlotsUnderHoods() {
+  if (_options.hoods < 0) return;
+  std::vector<double> underHood(_number.size());
+  const auto getRoomBehind = [&](int patch) {
+    const bool isTurned = _arrangement.GetOrientationOn(patch, _options.hoods) == -1;
+    return GetRoom(isTurned ? _arrangement.GetRegionInFront(patch) : _arrangement.GetRegionBehind(patch));
+  };
+  for (int patch = 0; patch < std::ssize(_kind); ++patch) {
+    if (_kind[patch] == Hood) underHood[getRoomBehind(patch)] += _arrangement.GetArea(patch);
+  }
+  const std::vector<char> isNarrow = FindNarrowRooms(underHood, 2 * _options.radius);
+  std::vector<char> isSlot(_kind.size());
+  for (int patch = 0; patch < std::ssize(_kind); ++patch) {
+    isSlot[patch] = _kind[patch] == Hood && isNarrow[getRoomBehind(patch)];
+  }
+  for (int patch = 0; patch < std::ssize(_kind); ++patch) {
+    if (!isSlot[patch]) continue;
+    _kind[patch] = Cap;
+    const int front = GetRoom(_arrangement.GetRegionInFront(patch));
+    const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
+    const bool isOpen = front != Outside && behind != Outside && !_isMatter[front] && !_isMatter[behind];
+    if (isOpen) _rooms.Join(front, behind);
+  }
+}
+
 // A nook may reach over the mouth of a room, and would be a part of it. What lies behind a mouth stays.
 void WrapRule::DropNooksAtMouths() {
-  if (_options.mouths < 0) return;
+  if (_options.mouths < 0 && _options.hoods < 0) return;
   std::vector<char> isBehind(_number.size());
   for (int patch = 0; patch < std::ssize(_kind); ++patch) {
-    if (_kind[patch] != Mouth) continue;
-    const bool isTurned = _arrangement.GetOrientationOn(patch, _options.mouths) == -1;
+    if (_kind[patch] != Mouth && _kind[patch] != Hood) continue;
+    const int closing = _kind[patch] == Mouth ? _options.mouths : _options.hoods;
+    const bool isTurned = _arrangement.GetOrientationOn(patch, closing) == -1;
     isBehind[GetRoom(isTurned ? _arrangement.GetRegionInFront(patch) : _arrangement.GetRegionBehind(patch))] = true;
   }
   const std::vector<double> volume = GetVolumes(), opening = GetOpenings(true, false);
@@ -161,6 +192,7 @@ std::vector<double> WrapRule::GetOpenings(bool onlyOutside, bool withMouths) {
   std::vector<double> opening(_number.size());
   for (int patch = 0; patch < std::ssize(_kind); ++patch) {
     if (_kind[patch] == Surface || (_kind[patch] == Mouth && !withMouths)) continue;
+    if (_kind[patch] == Hood && !withMouths) continue;
     const int front = GetRoom(_arrangement.GetRegionInFront(patch));
     const int behind = GetRoom(_arrangement.GetRegionBehind(patch));
     if (front == behind || (onlyOutside && front != Outside && behind != Outside)) continue;

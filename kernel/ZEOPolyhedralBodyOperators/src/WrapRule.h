@@ -17,11 +17,11 @@ namespace Arrangement {
 class WrapRule : public PartitionRule {
  public:
   struct Options {
-    int caps = -1, mouths = -1, ends = -1, widenings = -1;  // numbers of operands; -1 none
-    double radius = 0.0;                                    // of the ball that closes openings
-    double gapSize = 0.0;                                   // what was open and is nowhere wider is a gap
-    double minVolume = 0.0;                                 // of cavities
-    const ZEOSetOfPtr* lidFaces = nullptr;                  // a cavity has one of them; null: or none
+    int caps = -1, mouths = -1, hoods = -1, ends = -1, widenings = -1;  // numbers of operands; -1 none
+    double radius = 0.0;                                                // of the ball that closes openings
+    double gapSize = 0.0;                                               // what was open and is nowhere wider is a gap
+    double minVolume = 0.0;                                             // of cavities
+    const ZEOSetOfPtr* lidFaces = nullptr;                              // a cavity has one of them; null: or none
     bool keepsMatter = true, keepsGaps = true;
   };
   WrapRule(const ZEOPolyArrangement& arrangement, const Options& options);
@@ -32,7 +32,7 @@ class WrapRule : public PartitionRule {
   short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
 
  private:
-  enum Kind : char { Surface, Cap, Mouth, End, Widening };
+  enum Kind : char { Surface, Cap, Mouth, Hood, End, Widening };
   static constexpr int Outside = 0;
 
   // Sets of regions have the number of one of them.
@@ -40,6 +40,7 @@ class WrapRule : public PartitionRule {
   void FindKinds();
   // Over patches of the kind, air with air where the rule allows that, and matter with matter.
   void Join(Kind kind, const std::function<bool(int, int)>& isAllowed, bool goesThroughSmall = true);
+  void OpenSlotsUnderHoods();
   void DropNooksAtMouths();
   void DropNooks();
   std::vector<double> GetVolumes();

@@ -13,6 +13,7 @@
 // The words:
 //  - a cap closes an opening towards the outside, from one surface to the next;
 //  - a mouth closes one in the plane of the surface around it: a window, a door, the slit around a pin;
+//  - a hood is a mouth around a corner, as below the lid of a box: it closes a part of the room, or a slot;
 //  - a nook is a corner that the ball can't reach though nothing closes it: much cap for little volume. It is outside;
 //  - a slot is open to the outside all along, but narrower than the ball: a cavity, apart from rooms with windows to
 //  it;
@@ -129,6 +130,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   _arrangement.reset();
   _caps.Reset();
   _mouths.Reset();
+  _hoods.Reset();
   _ends.Reset();
   _widenings.Reset();
   // What is hardly wider than the error of the surfaces counts as touching: a ball would need too many points.
@@ -138,7 +140,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   double enclosed = 0.0;
   if (!isSmall && CloseOpenings(diameter, enclosed) < 0) return E_FAIL;
   if (!isSmall && _internalGapSize > _chordalError) HangCurtains();
-  if (!_caps && !_mouths && !_ends) {
+  if (!_caps && !_mouths && !_hoods && !_ends) {
     _arrangement = Arrange(std::max(isSmall ? diameter : 0.0, _chordalError), isSmall ? 0.0 : Closed, 100.0);
     return _arrangement ? S_OK : E_FAIL;
   }
@@ -184,7 +186,7 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
     arrangement->SetInside(
         arrangement->AddOperand(*static_cast<ZEOPolyBody*>(body), nullptr, ZEOPolyArrangement::Solid), 1);
   }
-  for (const ZEORef<ZEOPolyBody>& closing : {_caps, _mouths, _ends, _widenings}) {
+  for (const ZEORef<ZEOPolyBody>& closing : {_caps, _mouths, _hoods, _ends, _widenings}) {
     if (closing) arrangement->SetInside(arrangement->AddOperand(*closing, nullptr, ZEOPolyArrangement::Skin), 1);
   }
   const HRESULT code = arrangement->MakeRegions();
@@ -214,11 +216,12 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclose
     }
   }
   if (surfaces.empty()) return E_FAIL;
-  SurfaceClosure closure(surfaces, diameter, _resolution);
+  SurfaceClosure closure(surfaces, diameter, _resolution, _holeSize >= diameter);
   if (!MayGoOn(Closed / 2) || !closure.Run() || !MayGoOn(Closed)) return E_FAIL;
   enclosed = closure.GetEnclosed().volume - _chordalError * closure.GetEnclosed().area;
   if (!closure.GetCaps().empty()) _caps = MakeSkin(closure.GetCaps(), false);
   if (!closure.GetMouths().empty()) _mouths = MakeSkin(closure.GetMouths(), false);
+  if (!closure.GetHoods().empty()) _hoods = MakeSkin(closure.GetHoods(), false);
   return S_OK;
 }
 
@@ -239,6 +242,7 @@ ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* obse
   int nbOperands = _polyBodies.Size();
   if (_caps) options.caps = nbOperands++;
   if (_mouths) options.mouths = nbOperands++;
+  if (_hoods) options.hoods = nbOperands++;
   if (_ends) options.ends = nbOperands++;
   if (_widenings) options.widenings = nbOperands++;
   options.radius = diameter / 2;

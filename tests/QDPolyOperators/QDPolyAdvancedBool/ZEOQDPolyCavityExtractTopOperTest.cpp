@@ -378,6 +378,10 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     const ZEOBody* hood = Combine(ZEOBoolRemoval, MakeBox({0, 0, 0}, {6, 6, 5}), MakeBox({1, 1, -1}, {5, 5, 4}));
     return ZEOListPtrZEOBody{MakeBlock({-4, -4, -1}, {10, 10, 0}), Combine(ZEOBoolRemoval, GetTriangles(*hood), door)};
   };
+  const Triangles room = MakeCylinder(5, 8, 24).Move(0, 0, -1);
+  const ZEOBody* wall = Combine(ZEOBoolRemoval, MakeCylinder(5.1, 7.1, 24), room);
+  const ZEOListPtrZEOBody tower = {Combine(ZEOBoolRemoval, GetTriangles(*wall), MakeBox({0, -1.5, -1}, {6, 1.5, 3})),
+                                   MakeBlock({-9, -9, -1}, {9, 9, 0})};
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -420,11 +424,14 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a sharp corner", MakeRoomWith({makeUpright({{0, 0, 0}, {10, 5, 0}, {10, 10, 0}, {0, 10, 0}}, 0, 10)}), 0, 0.7,
        250, 1e-6, 0},
       {"a sheet that faces away from an open box", sheets, 0, 0.7, 10 * 10 * 10.4, 1e-6, 4},
-      {"a sheet that reaches out over an open box", roofed, 0.45, 0, 1032, 2, 40},
+      {"a sheet that reaches out over an open box", roofed, 0.45, 0, 1030, 1e-6, 1},
+      {"a lid that reaches out above the rim", MakeRoomUnder(MakeBlock({-3, -3, 10.5}, {13, 13, 11})), 3, 0,
+       1000 + 0.5 * 12 * 12, 1e-6, 1},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, 400},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
       {"a door", makeHouse(MakeBox({2.5, -1, -1}, {3.5, 2, 3})), 1.5, 0, 64 + 3, 1e-6, 1},
       {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
+      {"a door in a thin round wall", tower, 3.3, 0, 7 * room.GetVolume() / 8 + 0.9, 0.9, 1},
       {"a door in sheets that face inwards", sheetHouse, 2.5, 0, 216, 1e-6, 1},
       {"an open box a little wider than asked", {tray}, 3.6, 0, 0, 0, 0},
       {"a slit around a pin", makeRoomWithPin(pin), 1, 0, 1000 - pin.GetVolume() / 3 + 2.537, 1e-3, 1},
