@@ -217,7 +217,7 @@ class MouthFinder {
  private:
   static constexpr int Many = 16384;
   static constexpr double WidestMouth = 1.98, WidestOpening = 2.5, LongestBend = 20;  // in radii
-  static constexpr double SharpCosine = 0.6;
+  static constexpr double SharpCosine = 0.25;
 
   // A side of a triangle, from the vertex `from` to the vertex `to`; the tip is the third corner.
   struct Use {
@@ -240,6 +240,7 @@ class MouthFinder {
   struct MouthPart {
     int opening;
     bool isBesideEnd;  // of a surface
+    bool isBent;
     Mouth mouth;
   };
 
@@ -349,7 +350,9 @@ class MouthFinder {
     const Use &one = uses[0], &other = uses[1];
     const ZEOMathPoint &start = GetCorner(one, 0), &end = GetCorner(one, 1);
     if (start.DistanceTo(end) < Shortest * _radius) return;
-    if (GetHeight(GetCorner(other, 2), one.triangle) >= -_resolution) return;
+    const bool isRidge = GetHeight(GetCorner(other, 2), one.triangle) < -_resolution ||
+                         GetHeight(GetCorner(one, 2), other.triangle) < -_resolution;
+    if (!isRidge) return;
     AddBend(start, end, one, other);
     AddBend(end, start, one, other);
   }
@@ -486,10 +489,12 @@ class MouthFinder {
 
   void AddPart(PlaneCut::Region& region) {
     const PlaneCut::Place& first = *region.places[0];
-    MouthPart part = {first.opening, false, {std::move(region.triangles), first.isBesideSheet, first.isWide, false}};
+    MouthPart part = {
+        first.opening, false, false, {std::move(region.triangles), first.isBesideSheet, first.isWide, false, {}}};
     for (const PlaneCut::Place* place : region.places) {
       _joined.emplace_back(first.opening, place->opening);
       part.isBesideEnd |= !place->isAtBend;
+      part.isBent |= place->isAtBend;
       part.mouth.isAroundCorner |= place->isAtCorner;
     }
     _parts.push_back(std::move(part));
@@ -507,17 +512,39 @@ class MouthFinder {
         whole.push_back(std::move(part));
         continue;
       }
-      auto& [opening, isBesideEnd, mouth] = whole[number->second];
+      auto& [opening, isBesideEnd, isBent, mouth] = whole[number->second];
       isBesideEnd |= part.isBesideEnd;
+      isBent |= part.isBent;
       mouth.triangles.insert(mouth.triangles.end(), part.mouth.triangles.begin(), part.mouth.triangles.end());
       mouth.isWide &= part.mouth.isWide;
       mouth.isAroundCorner |= part.mouth.isAroundCorner;
     }
     std::vector<Mouth> mouths;
     for (MouthPart& part : whole) {
-      if (part.isBesideEnd || !part.mouth.isAroundCorner) mouths.push_back(std::move(part.mouth));
+      if (!part.isBesideEnd && part.mouth.isAroundCorner) continue;
+      if (part.isBent) part.mouth.rim = GetRim(part.mouth.triangles);
+      mouths.push_back(std::move(part.mouth));
     }
     return mouths;
+  }
+
+  // The bars of one triangle alone.
+  static std::vector<std::array<ZEOMathPoint, 2>> GetRim(const std::vector<Triangle>& triangles) {
+    const auto getKey = [](const ZEOMathPoint& point) { return std::tuple(point.GetX(), point.GetY(), point.GetZ()); };
+    std::map<std::pair<decltype(getKey({})), decltype(getKey({}))>, std::pair<int, std::array<ZEOMathPoint, 2>>> uses;
+    for (const Triangle& triangle : triangles) {
+      for (int k = 0; k < 3; ++k) {
+        const ZEOMathPoint &start = triangle[k], &end = triangle[(k + 1) % 3];
+        auto& [count, bar] = uses[std::minmax(getKey(start), getKey(end))];
+        ++count;
+        bar = {start, end};
+      }
+    }
+    std::vector<std::array<ZEOMathPoint, 2>> rim;
+    for (const auto& [key, use] : uses) {
+      if (use.first == 1) rim.push_back(use.second);
+    }
+    return rim;
   }
 
   bool IsCrossing(const ZEOMathPlane& plane, const ZEOMathBox& box) const {

@@ -19,6 +19,8 @@ struct Mouth {
   bool isInSheet;       // which may face either way
   bool isWide;          // The ball passes beside all surfaces.
   bool isAroundCorner;  // It has a sharp ridge.
+  // Of one with ridges. Surfaces behind it may be near all over, as a wall is below its eaves, and close nothing.
+  std::vector<std::array<ZEOMathPoint, 2>> rim;
 };
 std::vector<Mouth> FindMouths(std::span<const std::array<ZEOMathPoint, 3>> surfaces, const ZEOBoxTree& tree,
                               double radius, double resolution,

@@ -419,8 +419,9 @@ void SurfaceClosure::FindOpenings() {
   const auto isReached = [&](const ZEOMathPoint& place) { return IsReached(place); };
   for (Mouth& mouth : FindMouths(surfaces, _tree, _radius, _resolution, isReached)) {
     if (mouth.isAroundCorner && !_hasHoods) continue;
-    const Fit fit = GetFit(mouth.triangles);
-    if (fit == Fit::Wide || !mouth.isWide) _openings.push_back({std::move(mouth), fit});
+    const Fit fit = GetFit(mouth);
+    const bool isTried = fit == Fit::Wide && mouth.rim.empty();
+    if (isTried || (fit != Fit::Wide && !mouth.isWide)) _openings.push_back({std::move(mouth), fit});
   }
 }
 
@@ -447,19 +448,38 @@ void SurfaceClosure::CollectMouths() {
   }
 }
 
-// By the place in the opening that is farthest from all surfaces.
-SurfaceClosure::Fit SurfaceClosure::GetFit(const std::vector<Triangle>& opening) const {
+// By the place in the opening that is farthest from all surfaces, or from its rim.
+SurfaceClosure::Fit SurfaceClosure::GetFit(const Mouth& opening) const {
   const double least = 0.98 * _radius, enough = 1.02 * _radius, smallest = 0.001 * _radius;
+  std::vector<ZEOMathBox> boxes;
+  for (const auto& [start, end] : opening.rim) boxes.emplace_back(start, end);
+  ZEOBoxTree rim;
+  const std::vector<int> order = rim.Build(boxes);
+  const auto getDistance = [&](const ZEOMathPoint& place) {
+    double best = enough * enough;
+    if (opening.rim.empty()) {
+      const int surface = FindSurface(place, enough);
+      return surface < 0 ? enough : std::sqrt(GetSquareDistance(place, _pieces[surface].corners));
+    }
+    rim.FindSmallest(
+        best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(place); },
+        [&](int bar) {
+          const auto& [start, end] = opening.rim[order[bar]];
+          double share = 0.0;
+          best = std::min(best, ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(place, start, end, share));
+        });
+    return std::sqrt(best);
+  };
+
   Fit fit = Fit::Narrow;
-  std::vector<Triangle> open = opening;
+  std::vector<Triangle> open = opening.triangles;
   while (!open.empty()) {
     const Triangle triangle = open.back();
     const auto& [a, b, c] = triangle;
     open.pop_back();
     const ZEOMathPoint middle = GetMiddle(triangle);
-    const int surface = FindSurface(middle, enough);
-    if (surface < 0) return Fit::Wide;
-    const double distance = std::sqrt(GetSquareDistance(middle, _pieces[surface].corners));
+    const double distance = getDistance(middle);
+    if (distance >= enough) return Fit::Wide;
     if (distance >= least) fit = Fit::Tight;
     const double reach = std::max({middle.DistanceTo(a), middle.DistanceTo(b), middle.DistanceTo(c)});
     if (distance + reach < (fit == Fit::Narrow ? least : enough) || reach < smallest) continue;

@@ -92,7 +92,7 @@ class SurfaceClosure {
   void FindOpenings();
   void CollectCaps();
   void CollectMouths();
-  Fit GetFit(const std::vector<Triangle>& opening) const;
+  Fit GetFit(const Mouth& opening) const;
   bool IsReached(const ZEOMathPoint& place) const;
   bool IsReachedBeside(const std::vector<Triangle>& mouth, double distance) const;
   double GetVolume(int cell) const;
