@@ -9,6 +9,12 @@ class ZEODisjointSets {
  public:
   explicit ZEODisjointSets(int count) : _Lower(count) { std::iota(_Lower.begin(), _Lower.end(), 0); }
 
+  // Answers one more number, alone at first.
+  int Add() {
+    _Lower.push_back(static_cast<int>(_Lower.size()));
+    return _Lower.back();
+  }
+
   int Find(int number) {
     while (_Lower[number] != number) number = _Lower[number] = _Lower[_Lower[number]];
     return number;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOTypes.h"
@@ -28,6 +29,9 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
 
   // Cuts loops where they pass a vertex again, so that no loop passes a vertex twice.
   void ForceManifoldLoops() { _forceManifold = true; }
+
+  // With the triangles at a border alone there are loops around these, too. They begin at vertices that are not wanted.
+  void SkipLoopsFrom(std::function<bool(int vertex)> isUnwanted) { _isUnwanted = std::move(isUnwanted); }
 
   // E_FAIL when some border cannot be closed, since neighbouring triangles face opposite ways or more than two share a
   // bar; the other loops are there.
@@ -69,6 +73,8 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
     }
 
     int GetVertexId() const { return _extractor->_passes[_position].vertex; }
+    // The half-bar from here on.
+    int GetHalf() const { return _extractor->_passes[_position].half; }
     // Does this loop pass the vertex only here?
     unsigned char IsVtxManifoldInLoop() const { return _extractor->GetMarkedPass(_position).isOnlyInLoop; }
     unsigned char IsVtxConnectedToAnotherLoop() const { return _extractor->GetMarkedPass(_position).isInOtherLoop; }
@@ -81,7 +87,7 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
  private:
   using Loop = std::vector<int>;  // half-bars
   struct Pass {
-    int vertex;
+    int vertex, half;
     bool isOnlyInLoop, isInOtherLoop;
   };
 
@@ -103,6 +109,7 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
   ZEOIPolyMeshTriangleIterator* _triangles = nullptr;
 
   bool _forceManifold = false;
+  std::function<bool(int vertex)> _isUnwanted;
   mutable std::vector<Pass> _passes;  // The vertices of all loops, loop by loop.
   mutable bool _areMarked = false;    // Those that come again: only when somebody asks.
   std::vector<int> _begins = {0};     // Where each loop begins in _passes; one more at the end.

@@ -4,8 +4,6 @@
 #include <array>
 #include <utility>
 
-#include "WQ2CLAMP/ZEODisjointSets.h"
-#include "ZEOPolyhedralObjects/ZEOPolyBarChains.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolySilhouettePartition.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
@@ -19,94 +17,126 @@ ZEOPolyFaceSubdividor::ZEOPolyFaceSubdividor(const ZEOIPolyMesh& mesh, const ZEO
 }
 
 HRESULT ZEOPolyFaceSubdividor::Run(const std::vector<int>& borderVertices) {
-  MarkVertices(borderVertices);
-  std::vector<int> near;  // triangles with a vertex on a border
+  FindBorders(borderVertices);
+  LabelVertices();
   std::vector<std::array<int, 3>> corners;
-  for (int k = 0; k < _view.count; ++k) {
-    const std::array<int, 3> vertices = _view.GetVertices(_view.GetTriangleId(k));
-    if (!IsOnBorder(vertices[0]) && !IsOnBorder(vertices[1]) && !IsOnBorder(vertices[2])) continue;
-    near.push_back(k);
-    corners.push_back(vertices);
-  }
+  corners.reserve(_near.size());
+  for (const int k : _near) corners.push_back(_view.GetVertices(_view.GetTriangleId(k)));
   const ZEOPolyMeshBars bars(corners);
   if (bars.IsBranched()) return E_FAIL;
-  const std::vector<int> partOf = MakeParts(near, bars);
-  FindSplitEdges(bars, partOf);
-  return FindLoops(bars, partOf);
+  const std::vector<int> partOfNear = MakeParts(bars);
+  if (FindLoops(bars, partOfNear) < 0) return E_FAIL;
+  FindSplitEdges(bars, partOfNear);
+  return S_OK;
 }
 
-void ZEOPolyFaceSubdividor::MarkVertices(const std::vector<int>& borderVertices) {
-  constexpr unsigned char All = 7;
-  _marks = ZEOPolyVertexValues<unsigned char>(_mesh);
-  for (const int vertex : borderVertices) _marks[vertex] = All;
+// First the values that meet in a vertex are collected, each as a bit.
+void ZEOPolyFaceSubdividor::FindBorders(const std::vector<int>& borderVertices) {
+  constexpr int All = 7;
+  _labels = ZEOPolyVertexValues<int>(_mesh);
+  for (const int vertex : borderVertices) _labels[vertex] = All;
   for (int k = 0; k < _view.count; ++k) {
-    for (const int vertex : _view.GetVertices(_view.GetTriangleId(k))) _marks[vertex] |= 1 << (_values[k] + 1);
+    const int value = 1 << (_values[k] + 1);
+    for (const int vertex : _view.GetVertices(_view.GetTriangleId(k))) _labels[vertex] |= value;
+  }
+  for (int& label : _labels) label = (label & (label - 1)) != 0 ? OnBorder : Unlabelled;
+}
+
+// A triangle hands on the label that it finds. Where it finds several, they are one set.
+void ZEOPolyFaceSubdividor::LabelVertices() {
+  for (int k = 0; k < _view.count; ++k) {
+    const std::array<int, 3> vertices = _view.GetVertices(_view.GetTriangleId(k));
+    const int labels[] = {_labels[vertices[0]], _labels[vertices[1]], _labels[vertices[2]]};
+    if (labels[0] >= 0 && labels[0] == labels[1] && labels[0] == labels[2]) continue;  // nearly always
+    int label = std::max({labels[0], labels[1], labels[2]});
+    if (label < 0) {
+      label = _sets.Add();
+      _firstTriangles.push_back(k);
+    }
+    for (int corner = 0; corner < 3; ++corner) {
+      if (labels[corner] == Unlabelled) _labels[vertices[corner]] = label;
+      if (labels[corner] >= 0) _sets.Join(labels[corner], label);
+    }
+    if (std::min({labels[0], labels[1], labels[2]}) != OnBorder) continue;
+    _near.push_back(k);
+    _labelOfNear.push_back(label);
   }
 }
 
-// Answers the parts of the near triangles.
-std::vector<int> ZEOPolyFaceSubdividor::MakeParts(const std::vector<int>& near, const ZEOPolyMeshBars& bars) {
-  // Sets are made of the near triangles, then of the vertices inside parts, numbered as they come.
-  const int nbNear = static_cast<int>(near.size());
-  ZEODisjointSets sets(nbNear + _mesh.GetNbVertices());
+// Beside borders the triangles of a part hang together over their bars alone. A part's lowest label came with its
+// lowest triangle. Answers the parts of the near triangles.
+std::vector<int> ZEOPolyFaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars) {
   for (int half = 0; half < bars.GetNbHalves(); ++half) {
     const int triangle = ZEOPolyMeshBars::TriangleOf(half), other = ZEOPolyMeshBars::TriangleOf(bars.GetAround(half));
-    if (other > triangle && _values[near[triangle]] == _values[near[other]]) sets.Join(triangle, other);
-  }
-  ZEOPolyVertexValues<int> numberOf(_mesh);
-  std::vector<int> memberOf(_view.count);  // of the set of each triangle
-  for (int k = 0, nextNear = 0, last = nbNear; k < _view.count; ++k) {
-    const bool isNear = nextNear < nbNear && near[nextNear] == k;
-    int member = isNear ? nextNear++ : -1;
-    for (const int vertex : _view.GetVertices(_view.GetTriangleId(k))) {
-      if (isNear && IsOnBorder(vertex)) continue;
-      int& number = numberOf[vertex];
-      if (number == 0) number = last++;
-      if (member >= 0) sets.Join(member, number);
-      member = number;
+    if (other > triangle && _values[_near[triangle]] == _values[_near[other]]) {
+      _sets.Join(_labelOfNear[triangle], _labelOfNear[other]);
     }
-    memberOf[k] = member;
   }
-
-  std::vector<int> partOfSet(nbNear + _mesh.GetNbVertices(), -1), partOf;
-  partOf.reserve(nbNear);
-  for (int k = 0; k < _view.count; ++k) {
-    int& part = partOfSet[sets.Find(memberOf[k])];
-    if (part < 0) {
-      part = static_cast<int>(_parts.size());
-      _parts.push_back({_values[k]});
-    }
-    _parts[part].triangles.push_back(_view.GetTriangleId(k));
-    if (std::ssize(partOf) < nbNear && near[partOf.size()] == k) partOf.push_back(part);
+  for (int label = 0; label < std::ssize(_firstTriangles); ++label) {
+    const int lowest = _sets.Find(label);
+    _partOfLabel.push_back(lowest == label ? static_cast<int>(_parts.size()) : _partOfLabel[lowest]);
+    if (lowest == label) _parts.push_back({_values[_firstTriangles[label]]});
   }
-  return partOf;
+  std::vector<int> partOfNear;
+  partOfNear.reserve(_near.size());
+  for (const int label : _labelOfNear) partOfNear.push_back(_partOfLabel[label]);
+  return partOfNear;
 }
 
-void ZEOPolyFaceSubdividor::FindSplitEdges(const ZEOPolyMeshBars& bars, const std::vector<int>& partOf) {
-  std::vector<ZEOPolyBarSide> sides;
-  ZEOHTable_D ends;
-  for (int half = 0; half < bars.GetNbHalves(); ++half) {
-    const int start = bars.GetStart(half), end = bars.GetEnd(half), part = partOf[ZEOPolyMeshBars::TriangleOf(half)];
-    if (partOf[ZEOPolyMeshBars::TriangleOf(bars.GetAround(half))] != part) sides.push_back({start, end, part});
-    // Beyond other bars without a neighbour the part goes on.
-    if (!bars.IsBorder(half) || !IsOnBorder(start) || !IsOnBorder(end)) continue;
-    ends.Insert(start);
-    ends.Insert(end);
+std::vector<std::vector<int>> ZEOPolyFaceSubdividor::CollectTriangles() const {
+  std::vector<std::vector<int>> triangles(_parts.size());
+  for (int k = 0, nextNear = 0; k < _view.count; ++k) {
+    const int id = _view.GetTriangleId(k);
+    const bool isNear = nextNear < std::ssize(_near) && _near[nextNear] == k;
+    const int label = isNear ? _labelOfNear[nextNear++] : _labels[_view.GetVertices(id)[0]];
+    triangles[_partOfLabel[label]].push_back(id);
   }
-  for (ZEOPolyBarChain& chain : ZEOPolyJoinBars(sides, ends)) _splitEdges.push_back(std::move(chain.vertices));
+  return triangles;
 }
 
-HRESULT ZEOPolyFaceSubdividor::FindLoops(const ZEOPolyMeshBars& bars, const std::vector<int>& partOf) {
-  ZEOPolySurfaceBorderLoopsExtractor extractor(bars, &partOf);
+HRESULT ZEOPolyFaceSubdividor::FindLoops(const ZEOPolyMeshBars& bars, const std::vector<int>& partOfNear) {
+  ZEOPolySurfaceBorderLoopsExtractor extractor(bars, &partOfNear);
+  extractor.SkipLoopsFrom([this](int vertex) { return !IsOnBorder(vertex); });
   if (extractor.Run() < 0) return E_FAIL;
   for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator it(extractor); !it.End(); ++it) {
-    std::vector<int> loop;
+    std::vector<int>& halves = _loops.emplace_back();
+    std::vector<int>& loop = _parts[it.GetPart()].loops.emplace_back();
     for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator pass(it); !pass.End(); ++pass) {
+      halves.push_back(pass.GetHalf());
       loop.push_back(pass.GetVertexId());
+      --_labels[pass.GetVertexId()];
     }
-    // Others only lead around the near triangles.
-    const bool isBorder = std::ranges::any_of(loop, [this](int vertex) { return IsOnBorder(vertex); });
-    if (isBorder) _parts[it.GetPart()].loops.push_back(std::move(loop));
   }
   return S_OK;
+}
+
+// Two loops run along a line between parts, one on each side. The one that has the lowest half-bar gives it its sense.
+void ZEOPolyFaceSubdividor::FindSplitEdges(const ZEOPolyMeshBars& bars, const std::vector<int>& partOfNear) {
+  std::vector<std::pair<int, ZEORawCollint>> found;  // each with its lowest half-bar
+  for (const std::vector<int>& loop : _loops) {
+    const int nbBars = static_cast<int>(loop.size());
+    const auto getHalf = [&](int place) { return loop[place % nbBars]; };
+    const auto getPartBeyond = [&](int place) {  // -1 on the border of the face
+      const int half = getHalf(place);
+      return bars.IsBorder(half) ? -1 : partOfNear[ZEOPolyMeshBars::TriangleOf(bars.GetAround(half))];
+    };
+    const auto isEnd = [&](int place) {  // at the start of the bar
+      return _labels[bars.GetStart(getHalf(place))] != OnBorder - 2 ||
+             getPartBeyond(place) != getPartBeyond(place + nbBars - 1);
+    };
+    int first = 0;
+    while (first < nbBars && !isEnd(first)) ++first;
+    for (int begin = first, end = 0; begin < first + nbBars; begin = end) {
+      int lowest = getHalf(begin), lowestBeyond = bars.GetAround(lowest);
+      ZEORawCollint line{bars.GetStart(lowest)};
+      for (end = begin; end < first + nbBars && (end == begin || !isEnd(end)); ++end) {
+        lowest = std::min(lowest, getHalf(end));
+        lowestBeyond = std::min(lowestBeyond, bars.GetAround(getHalf(end)));
+        line.Append(bars.GetEnd(getHalf(end)));
+      }
+      if (lowest < lowestBeyond) found.emplace_back(lowest, std::move(line));
+    }
+  }
+  std::ranges::sort(found, {}, &std::pair<int, ZEORawCollint>::first);
+  for (auto& [lowest, line] : found) _splitEdges.push_back(std::move(line));
 }

@@ -44,6 +44,7 @@ HRESULT ZEOPolySurfaceBorderLoopsExtractor::FindLoops(const ZEOPolyMeshBars& bar
   HRESULT result = S_OK;
   for (int first = 0; first < bars.GetNbHalves(); ++first) {
     if (isUsed[first] || !IsBorder(bars, first)) continue;
+    if (_isUnwanted && _isUnwanted(bars.GetStart(first))) continue;
     Loop loop;
     loop.reserve(UsualLoopSize);
     int half = first;
@@ -87,7 +88,7 @@ void ZEOPolySurfaceBorderLoopsExtractor::Store(const ZEOPolyMeshBars& bars, std:
   std::sort(loops.begin(), loops.end());
   _passes.reserve(UsualLoopSize);
   for (const Loop& loop : loops) {
-    for (const int half : loop) _passes.push_back({bars.GetStart(half), true, false});
+    for (const int half : loop) _passes.push_back({bars.GetStart(half), half, true, false});
     _begins.push_back(static_cast<int>(_passes.size()));
     _parts.push_back(_partOf ? (*_partOf)[ZEOPolyMeshBars::TriangleOf(loop.front())] : 0);
   }

@@ -225,12 +225,13 @@ TEST(ZEOPolyFaceSubdividor, FindsTheSameParts) {
     ASSERT_EQ(quick.Run(borderVertices), S_OK);
     ASSERT_EQ(std::ssize(quick.GetParts()), slow.GetNbSubMeshes());
     EXPECT_GT(slow.GetNbSubMeshes(), 20);
+    const std::vector<std::vector<int>> triangles = quick.CollectTriangles();
     for (int k = 1; k <= slow.GetNbSubMeshes(); ++k) {
       const ZEOPolyFaceSubdividor::Part& part = quick.GetParts()[k - 1];
       ZEOPolySubMesh* const expected = slow.GetSubMesh(k);
       EXPECT_EQ(part.value, slow.GetSubMeshValue(k));
-      ASSERT_EQ(std::ssize(part.triangles), expected->GetNbTriangles());
-      for (const int triangle : part.triangles) EXPECT_TRUE(expected->HasTriangle(triangle));
+      ASSERT_EQ(std::ssize(triangles[k - 1]), expected->GetNbTriangles());
+      for (const int triangle : triangles[k - 1]) EXPECT_TRUE(expected->HasTriangle(triangle));
       ZEOPolySurfaceBorderLoopsExtractor borders(expected);
       ASSERT_EQ(borders.Run(), S_OK);
       EXPECT_EQ(std::ssize(part.loops), borders.GetNbLoops());

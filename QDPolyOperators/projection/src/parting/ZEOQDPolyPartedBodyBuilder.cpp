@@ -26,7 +26,6 @@ ZEOQDPolyPartedBodyBuilder::ZEOQDPolyPartedBodyBuilder(ZEOGeoPolyFactory& factor
     : _factory(factory), _parted(parted), _journal(journal), _working(working), _newFaces(parted.GetFaces().size()) {}
 
 ZEOBody* ZEOQDPolyPartedBodyBuilder::BuildBodyWithPartingEdges(ZEOBody& body) {
-  SplitInputEdges();
   ReportFreeEdges(body);
   const std::vector<ZEOQDPolyPartedFaces::Face>& faces = _parted.GetFaces();
   for (int k = 0; k < std::ssize(faces); ++k) {
@@ -36,7 +35,7 @@ ZEOBody* ZEOQDPolyPartedBodyBuilder::BuildBodyWithPartingEdges(ZEOBody& body) {
     if (_journal) _journal->Report(ZEOKVXJournal::Subdivision, {faces[k].face}, ZEOListPtrZEOGeometry(_newFaces[k]));
   }
   for (int k = 0; k < std::ssize(faces); ++k) {
-    if (!faces[k].parts.empty() || !HasNewEdges(*faces[k].face)) continue;
+    if (!faces[k].parts.empty() || !HasCutEdges(*faces[k].face)) continue;
     ZEOFace* copy = CopyFace(*faces[k].face);
     if (!copy) return nullptr;
     _newFaces[k].Append(copy);
@@ -60,25 +59,16 @@ ZEOBody* ZEOQDPolyPartedBodyBuilder::BuildBodyWithPartingEdges(ZEOBody& body) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Edges and faces
 
-void ZEOQDPolyPartedBodyBuilder::SplitInputEdges() {
-  for (const ZEOQDPolyPartedFaces::Piece& piece : _parted.GetPieces()) {
-    const bool isNew = _parted.IsCut(piece.edge) || (_copiesFreeEdges && _parted.IsFree(piece.edge));
-    _newEdges.push_back(isNew ? &_parted.CreateEdge(piece) : nullptr);
-  }
-}
-
 // Journals name the edges of free borders beside the faces.
 void ZEOQDPolyPartedBodyBuilder::ReportFreeEdges(const ZEOBody& body) {
   for (int edge = 0; _journal && edge < _parted.GetNbEdges(); ++edge) {
     if (!_parted.IsCut(edge) || !_parted.GetEdge(edge).IsOnBorder(body)) continue;
     ZEOListPtrZEOGeometry pieces;
-    for (int k = _parted.GetFirstPiece(edge); k < _parted.GetFirstPiece(edge + 1); ++k) pieces.Append(_newEdges[k]);
+    for (int k = _parted.GetFirstPiece(edge); k < _parted.GetFirstPiece(edge + 1); ++k) {
+      pieces.Append(_parted.GetPieces()[k].created);
+    }
     _journal->Report(ZEOKVXJournal::Subdivision, {&_parted.GetEdge(edge)}, pieces);
   }
-}
-
-ZEOEdge& ZEOQDPolyPartedBodyBuilder::GetEdge(int piece) const {
-  return _newEdges[piece] ? *_newEdges[piece] : _parted.GetEdge(_parted.GetPieces()[piece].edge);
 }
 
 // Where a face folds back, the normals at the fold may point against a part of it: this one gets its own, in a mesh
@@ -104,7 +94,7 @@ ZEOFace* ZEOQDPolyPartedBodyBuilder::CreateFace(const ZEOQDPolyPartedFaces::Face
     ZEOLoop* loop = _factory.CreateLoop();
     for (std::size_t k = 0; k < border.size(); ++k) {
       const ZEOQDPolyPartedFaces::Stretch& stretch = border[face.onSurface == 1 ? k : border.size() - 1 - k];
-      ZEOEdge& edge = stretch.isNew ? *_parted.GetNewEdges()[stretch.number].edge : GetEdge(stretch.number);
+      ZEOEdge& edge = _parted.GetEdgeInResult(stretch);
       std::vector<int> along = stretch.vertices;
       if (stretch.direction == -1) std::ranges::reverse(along);
       const ZEORef line(ZEOPolySurfaceVertexLine::NewThrough(mesh.Get(), along));
@@ -116,7 +106,7 @@ ZEOFace* ZEOQDPolyPartedBodyBuilder::CreateFace(const ZEOQDPolyPartedFaces::Face
   for (const ZEOQDPolyPartedFaces::Stretch& stretch : part.inside) {
     ZEOLoop* loop = _factory.CreateLoop();
     const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::NewThrough(mesh.Get(), stretch.vertices));
-    created->AddEdge(GetEdge(stretch.number), 2, *loop, _factory.CreateCurveOnSurface(*line, *surface));
+    created->AddEdge(_parted.GetEdgeInResult(stretch), 2, *loop, _factory.CreateCurveOnSurface(*line, *surface));
     loop->Complete();
     created->AddDomain(*loop, ZEOLocationInside);
   }
@@ -130,11 +120,11 @@ ZEOFace* ZEOQDPolyPartedBodyBuilder::CreateFace(const ZEOQDPolyPartedFaces::Face
   return created;
 }
 
-bool ZEOQDPolyPartedBodyBuilder::HasNewEdges(const ZEOFace& face) const {
+bool ZEOQDPolyPartedBodyBuilder::HasCutEdges(const ZEOFace& face) const {
   for (const auto& [domain, location] : face.GetLocatedDomains()) {
     if (domain->GetDimension() != 1) continue;
     for (const ZEOCell* edge : domain->GetOrientedCells()) {
-      if (_newEdges[_parted.GetFirstPiece(_parted.GetNumber(*edge))]) return true;
+      if (_parted.IsCut(_parted.GetNumber(*edge))) return true;
     }
   }
   return false;
@@ -170,9 +160,7 @@ ZEOFace* ZEOQDPolyPartedBodyBuilder::CopyFace(const ZEOFace& face) {
 HRESULT ZEOQDPolyPartedBodyBuilder::AddPieces(ZEOFace& copy, ZEOLoop& loop, const ZEOFace& face, ZEOEdge& edge,
                                               short orientation) {
   const int number = _parted.GetNumber(edge), first = _parted.GetFirstPiece(number);
-  if (!_parted.IsCut(number)) {
-    return copy.AddEdge(GetEdge(first), orientation, loop, edge.GetCurveOnFace(face, orientation));
-  }
+  if (!_parted.IsCut(number)) return copy.AddEdge(edge, orientation, loop, edge.GetCurveOnFace(face, orientation));
   const std::vector<int> line = ZEOQDPolyGetMeshVerticesOnFace(edge, face, orientation);
   if (line.empty()) return E_FAIL;
   ZEOGeoPolySurface& surface = *face.GetPolySurface();
@@ -182,7 +170,7 @@ HRESULT ZEOQDPolyPartedBodyBuilder::AddPieces(ZEOFace& copy, ZEOLoop& loop, cons
     const ZEOQDPolyPartedFaces::Piece& piece = _parted.GetPieces()[position];
     const std::span<const int> vertices(line.data() + piece.first - 1, line.data() + piece.last);
     const ZEORef onMesh(ZEOPolySurfaceVertexLine::NewThrough(surface.GetMesh(), vertices));
-    copy.AddEdge(GetEdge(position), orientation, loop, _factory.CreateCurveOnSurface(*onMesh, surface));
+    copy.AddEdge(*piece.created, orientation, loop, _factory.CreateCurveOnSurface(*onMesh, surface));
   }
   return S_OK;
 }

@@ -10,27 +10,21 @@ class ZEOKVXJournalList;
 // changed is shared with the old body.
 class ZEOQDPolyPartedBodyBuilder {
  public:
-  // The journal may be null. New cells go to the working objects.
+  // The edges have been created. The journal may be null. New cells go to the working objects.
   ZEOQDPolyPartedBodyBuilder(ZEOGeoPolyFactory& factory, ZEOQDPolyPartedFaces& parted, ZEOKVXJournalList* journal,
                              ZEOQDPolyWorkingObjects& working);
-
-  // Free edges go into the new body as copies.
-  void CopyFreeEdges() { _copiesFreeEdges = true; }
 
   // The old body when nothing changes, null on failure.
   ZEOBody* BuildBodyWithPartingEdges(ZEOBody& body);
 
   // In place of a face, by its position among the parted faces from 0: none when it stays.
   const ZEOListPtrZEOFace& GetNewFaces(int face) const { return _newFaces[face]; }
-  // In place of a piece; the edge of the body when it stays whole.
-  ZEOEdge& GetEdge(int piece) const;
 
  private:
-  void SplitInputEdges();
   void ReportFreeEdges(const ZEOBody& body);
   ZEORef<ZEOIPolyMesh> GetMeshWithNormals(ZEOPolySubMesh& part) const;
   ZEOFace* CreateFace(const ZEOQDPolyPartedFaces::Face& face, const ZEOQDPolyPartedFaces::Part& part);
-  bool HasNewEdges(const ZEOFace& face) const;
+  bool HasCutEdges(const ZEOFace& face) const;
   // Null when an edge has no curve on the face.
   ZEOFace* CopyFace(const ZEOFace& face);
   HRESULT AddPieces(ZEOFace& copy, ZEOLoop& loop, const ZEOFace& face, ZEOEdge& edge, short orientation);
@@ -43,9 +37,7 @@ class ZEOQDPolyPartedBodyBuilder {
   ZEOQDPolyPartedFaces& _parted;
   ZEOKVXJournalList* _journal;
   ZEOQDPolyWorkingObjects& _working;
-  bool _copiesFreeEdges = false;
 
-  std::vector<ZEOEdge*> _newEdges;  // Of each piece; null where the edge stays whole.
   std::vector<ZEOListPtrZEOFace> _newFaces;
   ZEOObjectNumbers _changedFaces;  // Face → position + 1.
 };

@@ -96,8 +96,13 @@ HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
   if (subdividor.Run(borderVertices) < 0) return E_FAIL;
   for (ZEOPolyFaceSubdividor::Part& part : subdividor.GetParts()) {
     const short sign = static_cast<short>(part.value * onSurface * orientation);
-    _faces.back().parts.push_back(
-        {ZEORef(ZEOPolySubMesh::New(*mesh, std::move(part.triangles))), sign, std::move(part.loops), {}, {}, {}});
+    _faces.back().parts.push_back({sign, std::move(part.loops)});
+  }
+  if (!_options.isForWires) {
+    std::vector<std::vector<int>> triangles = subdividor.CollectTriangles();
+    for (std::size_t k = 0; k < triangles.size(); ++k) {
+      _faces.back().parts[k].mesh = ZEORef(ZEOPolySubMesh::New(*mesh, std::move(triangles[k])));
+    }
   }
   for (const ZEORawCollint& chain : subdividor.GetSplitEdges()) {
     for (const int end : {chain[1], chain[chain.Size()]}) border.nbChainEnds.Set(end, border.nbChainEnds.Get(end) + 1);
@@ -358,6 +363,12 @@ ZEOEdge& ZEOQDPolyPartedFaces::CreateEdge(const Piece& piece) {
   return edge;
 }
 
+void ZEOQDPolyPartedFaces::CreateEdges(bool copiesFreeEdges) {
+  for (Piece& piece : _pieces) {
+    if (IsCut(piece.edge) || (copiesFreeEdges && IsFree(piece.edge))) piece.created = &CreateEdge(piece);
+  }
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Signs and sides
 
@@ -382,8 +393,10 @@ HRESULT ZEOQDPolyPartedFaces::Finish() {
     for (Part& part : _faces[border.face].parts) {
       if (ProcessSubMeshBorder(border, part, part.sign * face.onSurface * face.orientation) < 0) result = E_FAIL;
     }
-    PutInnerEdges(border, _faces[border.face]);
-    PutLoneVertices(border, _faces[border.face]);
+    if (!_options.isForWires) {
+      PutInnerEdges(border, _faces[border.face]);
+      PutLoneVertices(border, _faces[border.face]);
+    }
     Border done;  // None of it is needed any more.
     done.face = border.face;
     border = std::move(done);

@@ -26,6 +26,7 @@ class ZEOQDPolyPartedFaces {
     ZEOMathVector reference;  // The direction towards the viewer, or his place.
     unsigned char conical;
     unsigned char copiesInput;  // No cell of the body goes into the result.
+    unsigned char isForWires;   // Nobody needs the parts of faces as faces.
     unsigned char linksToInput;
   };
   static constexpr short Unset = -2, Mixed = 2;  // Signs of edges, beside those of faces.
@@ -37,6 +38,7 @@ class ZEOQDPolyPartedFaces {
     ZEOVertex *start, *end;
     short sign = Unset;  // That of the faces around it, or Mixed.
     short side = ZEOSideUnknown;
+    ZEOEdge* created = nullptr;  // The edge that takes its place; null where the old one stays.
   };
   // Between two parts of a face.
   struct NewEdge {
@@ -58,12 +60,13 @@ class ZEOQDPolyPartedFaces {
     ZEOPolyMeshPointDef place;
   };
   struct Part {
-    ZEORef<ZEOPolySubMesh> mesh;
     short sign;
     std::vector<std::vector<int>> borders;  // vertices of the mesh, until Finish
-    std::vector<std::vector<Stretch>> loops;
-    std::vector<Stretch> inside;  // pieces that lie in it, along themselves
-    std::vector<LoneVertex> loneVertices;
+    std::vector<std::vector<Stretch>> loops = {};
+    // Not for wires:
+    ZEORef<ZEOPolySubMesh> mesh = ZEORef<ZEOPolySubMesh>();
+    std::vector<Stretch> inside = {};  // pieces that lie in it, along themselves
+    std::vector<LoneVertex> loneVertices = {};
   };
   struct Face {
     ZEOFace* face;
@@ -93,9 +96,15 @@ class ZEOQDPolyPartedFaces {
   bool IsFree(int edge) const { return _nbFacesAt[edge] == 1; }
   const std::vector<Piece>& GetPieces() const { return _pieces; }
   int GetFirstPiece(int edge) const { return _firstPieces[edge]; }  // Its pieces end at that of the next edge.
+  ZEOEdge& GetEdgeInResult(const Piece& piece) const { return piece.created ? *piece.created : GetEdge(piece.edge); }
+  ZEOEdge& GetEdgeInResult(const Stretch& stretch) const {
+    return stretch.isNew ? *_newEdges[stretch.number].edge : GetEdgeInResult(_pieces[stretch.number]);
+  }
 
   // An edge for the piece, between copies of the body's vertices when these may not go into the result.
   ZEOEdge& CreateEdge(const Piece& piece);
+  // Gives edges to the pieces of those that were cut, and to free ones when these have to be copied.
+  void CreateEdges(bool copiesFreeEdges);
   // The cell of the body that a new cell comes from; null for any other cell.
   ZEOCell* GetSource(const ZEOCell& cell) const { return static_cast<ZEOCell*>(_sourceOf.Get(&cell)); }
 

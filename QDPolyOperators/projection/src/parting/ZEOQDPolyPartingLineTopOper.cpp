@@ -100,10 +100,12 @@ class ZEOQDPolyPartingLineTopExt : public ZEOQDPolyOperTopExt {
   // They answer null on failure.
   ZEOBody* BuildPartingWires(ZEOQDPolyPartedFaces& parted);
   void CopyInputPartingEdges(ZEOQDPolyPartedFaces& parted);
+  ZEOBody* BuildSuperfaceWires(ZEOQDPolyPartedFaces& parted);
   ZEOBody* BuildPartedBody(ZEOQDPolyPartedFaces& parted, ZEOQDPolyWorkingObjects& working);
-  ZEOBody* ApplySuperfaces(const ZEOQDPolyPartedFaces& parted, ZEOBody& body);
   ZEOBody* BuildWireBody(const ZEOQDPolyPartedFaces& parted);
 
+  void ListPartingEdges(const ZEOQDPolyPartedFaces& parted);
+  HRESULT ApplySuperfaces(const ZEOQDPolyPartedFaces& parted);
   void SetSideBySuperface(int position, short side);
   void ReportSuperloopEdges(ZEOKVXJournalList& journal, const ZEOQDPolyPartedFaces& parted) const;
   ZEOListPtrZEOGeometry GetFacesAround(const ZEOCell& edge) const;
@@ -147,11 +149,14 @@ int ZEOQDPolyPartingLineTopExt::RunOperator() {
   Clear();
   const ZEOMathVector reference = _Options.conicalMode ? ZEOMathVector(_Options.viewPoint) : _Options.viewDirection;
   ZEOQDPolyWorkingObjects working;
-  ZEOQDPolyPartedFaces parted(_PolyFactory, _ToolKit, _Body,
-                              {reference, _Options.conicalMode, _Options.CopiesInput(), _Options.generateLyingOnLinks},
-                              working);
+  ZEOQDPolyPartedFaces parted(
+      _PolyFactory, _ToolKit, _Body,
+      {reference, _Options.conicalMode, _Options.CopiesInput(), _Options.wireMode, _Options.generateLyingOnLinks},
+      working);
   if (ComputePartingData(parted) < 0) return E_FAIL;
-  ZEOBody* result = _Options.CopiesInput() ? BuildPartingWires(parted) : BuildPartedBody(parted, working);
+  ZEOBody* result = _Options.CopiesInput() ? BuildPartingWires(parted)
+                    : _Options.wireMode    ? BuildSuperfaceWires(parted)
+                                           : BuildPartedBody(parted, working);
   if (!result) return _Options.wireMode && _Output.edges.Size() == 0 ? S_OK : E_FAIL;  // There may be no line.
   SetResult(working.Release(result));
   return S_OK;
@@ -211,9 +216,17 @@ void ZEOQDPolyPartingLineTopExt::CopyInputPartingEdges(ZEOQDPolyPartedFaces& par
   }
 }
 
+ZEOBody* ZEOQDPolyPartingLineTopExt::BuildSuperfaceWires(ZEOQDPolyPartedFaces& parted) {
+  parted.CreateEdges(true);
+  ListPartingEdges(parted);
+  if (SetProgressionValue(80.0) == E_FAIL || ApplySuperfaces(parted) < 0) return nullptr;
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) ReportSuperloopEdges(*journal, parted);
+  return BuildWireBody(parted);
+}
+
 ZEOBody* ZEOQDPolyPartingLineTopExt::BuildPartedBody(ZEOQDPolyPartedFaces& parted, ZEOQDPolyWorkingObjects& working) {
-  ZEOQDPolyPartedBodyBuilder builder(_PolyFactory, parted, _Options.wireMode ? nullptr : GetWorkingJournal(), working);
-  if (_Options.wireMode) builder.CopyFreeEdges();
+  parted.CreateEdges(false);
+  ZEOQDPolyPartedBodyBuilder builder(_PolyFactory, parted, GetWorkingJournal(), working);
   ZEOBody* body = builder.BuildBodyWithPartingEdges(_Body);
   if (!body || SetProgressionValue(80.0) == E_FAIL) return nullptr;
 
@@ -225,30 +238,37 @@ ZEOBody* ZEOQDPolyPartingLineTopExt::BuildPartedBody(ZEOQDPolyPartedFaces& parte
     for (const ZEOQDPolyPartedFaces::Part& part : face.parts) _Output.signs.Append(part.sign);
     if (face.parts.empty()) _Output.signs.Append(face.GetSign());
   }
+  ListPartingEdges(parted);
+  return _Options.superfaceMode && ApplySuperfaces(parted) < 0 ? nullptr : body;
+}
+
+void ZEOQDPolyPartingLineTopExt::ListPartingEdges(const ZEOQDPolyPartedFaces& parted) {
   for (const ZEOQDPolyPartedFaces::NewEdge& created : parted.GetNewEdges()) {
     _Output.edges.Append(created.edge);
     _Output.sides.Append(created.side);
   }
-  for (int k = 0; k < std::ssize(parted.GetPieces()); ++k) {
-    const ZEOQDPolyPartedFaces::Piece& piece = parted.GetPieces()[k];
+  for (const ZEOQDPolyPartedFaces::Piece& piece : parted.GetPieces()) {
     const bool isFree = parted.IsFree(piece.edge) && !_Options.filterBorderSolution;
     if (piece.sign != ZEOQDPolyPartedFaces::Mixed && !isFree) continue;
-    _Output.edges.Append(&builder.GetEdge(k));
+    _Output.edges.Append(&parted.GetEdgeInResult(piece));
     _Output.sides.Append(piece.side);
   }
-  return _Options.superfaceMode ? ApplySuperfaces(parted, *body) : body;
 }
 
 // The borders of the superfaces take the place of the parting edges.
-ZEOBody* ZEOQDPolyPartingLineTopExt::ApplySuperfaces(const ZEOQDPolyPartedFaces& parted, ZEOBody& body) {
-  ZEOQDPolySuperfaceEngine engine(_PolyFactory, body, GetSoftwareConfiguration(), _Output.faces, _Output.orientations,
-                                  _Output.signs, _Output.edges);
-  if (engine.ComputeSuperfaces() < 0) return nullptr;
+HRESULT ZEOQDPolyPartingLineTopExt::ApplySuperfaces(const ZEOQDPolyPartedFaces& parted) {
+  ZEOQDPolySuperfaceEngine engine(_PolyFactory, _Body, GetSoftwareConfiguration(), parted, _Output.edges);
+  if (engine.ComputeSuperfaces() < 0) return E_FAIL;
   auto& superfaces = _Output.superfaces;
   engine.GetSuperfaceSigns(superfaces.signs);
   engine.GetSuperLoops(superfaces.edges, superfaces.edgeOrientations, superfaces.firstEdges, superfaces.firstLoops);
   if (!_Options.wireMode) {
-    engine.GetSuperfaceFaces(superfaces.faces, superfaces.faceOrientations, superfaces.firstFaces);
+    ZEORawCollint positions;
+    engine.GetSuperfaceFaces(positions, superfaces.firstFaces);
+    for (const int position : positions) {
+      superfaces.faces.Append(_Output.faces[position]);
+      superfaces.faceOrientations.Append(_Output.orientations[position]);
+    }
   }
   ZEOKVXOutput::GetOut() << " Nb Output SUPERFACES = " << superfaces.signs.Size() << "\n";
 
@@ -270,12 +290,7 @@ ZEOBody* ZEOQDPolyPartingLineTopExt::ApplySuperfaces(const ZEOQDPolyPartedFaces&
       SetSideBySuperface(position, static_cast<short>(superfaces.edgeOrientations[k] * superfaces.signs[superface]));
     }
   }
-  if (!_Options.wireMode) return &body;
-  _Output.faces.RemoveAll();
-  _Output.orientations.RemoveAll();
-  _Output.signs.RemoveAll();
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) ReportSuperloopEdges(*journal, parted);
-  return BuildWireBody(parted);
+  return S_OK;
 }
 
 // An edge that two superfaces have on the same side of their borders has shadow on both sides. A superface without sign

@@ -1,40 +1,33 @@
 #include "ZEOQDPolySuperfaceEngine.h"
 
-#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyVariables.h"
 
 ZEOQDPolySuperfaceEngine::ZEOQDPolySuperfaceEngine(ZEOGeoPolyFactory& factory, ZEOBody& body,
                                                    ZEOSoftwareConfiguration* configuration,
-                                                   const ZEOListPtrZEOFace& faces, const ZEORawCollint& orientations,
-                                                   const ZEORawCollint& signs, const ZEOListPtrZEOEdge& partingEdges)
-    : ZEOQDPolyBodyBasicEngine(factory, body, configuration),
-      _faces(faces),
-      _orientations(orientations),
-      _signs(signs),
-      _partingEdges(partingEdges) {}
+                                                   const ZEOQDPolyPartedFaces& parted,
+                                                   const ZEOListPtrZEOEdge& partingEdges)
+    : ZEOQDPolyBodyBasicEngine(factory, body, configuration), _parted(parted), _partingEdges(partingEdges) {}
 
 HRESULT ZEOQDPolySuperfaceEngine::ComputeSuperfaces() {
-  if (_orientations.Size() != _faces.Size() || _signs.Size() != _faces.Size()) return E_FAIL;
   CollectUses();
   if (!ZEOQDPolyVariables::PolySuperface_ForceDisassemble) JoinFaces();
 
   // Breadth first from the first face of each superface.
-  std::vector<int> superfaceOf(_faces.Size() + 1);
-  for (int first = 1; first <= _faces.Size(); ++first) {
+  std::vector<int> superfaceOf(_signs.size());
+  for (int first = 1; first < std::ssize(_signs); ++first) {
     if (superfaceOf[first]) continue;
     _superfaceSigns.Append(_signs[first]);
-    _firstFaces.Append(_positions.Size() + 1);
+    _firstFaces.Append(_faces.Size() + 1);
     const auto take = [&](int face) {
       if (superfaceOf[face]) return;
       superfaceOf[face] = _superfaceSigns.Size();
-      _positions.Append(face);
+      _faces.Append(face);
     };
     take(first);
-    for (int k = _firstFaces.Last(); k <= _positions.Size(); ++k) {
-      const int face = _positions[k];
-      _superfaceFaces.Append(_faces[face]);
+    for (int k = _firstFaces.Last(); k <= _faces.Size(); ++k) {
+      const int face = _faces[k];
       for (int use = _firstUses[face]; use < _firstUses[face + 1]; ++use) {
         if (_uses[use].opposite != None) take(_uses[_uses[use].opposite].face);
       }
@@ -47,27 +40,65 @@ HRESULT ZEOQDPolySuperfaceEngine::ComputeSuperfaces() {
   return S_OK;
 }
 
-// A loop keeps its face on the left, seen from the tip of the face's own normal.
+// ---------------------------------------------------------------------------------------------------------------------
+// Uses of edges: a loop keeps its face on the left, seen from the tip of the face's own normal
+
 void ZEOQDPolySuperfaceEngine::CollectUses() {
-  ZEOObjectNumbers lastUseOf;  // Edge → number + 1.
-  _firstUses.push_back(0);
-  for (int face = 1; face <= _faces.Size(); ++face) {
-    _firstUses.push_back(static_cast<int>(_uses.size()));
-    const short orientation = static_cast<short>(_orientations[face]);
-    for (const auto& [domain, location] : _faces[face]->GetLocatedDomains()) {
-      if (location == ZEOLocationInside || domain->GetDimension() != 1) continue;
-      const int first = static_cast<int>(_uses.size()), count = domain->GetNbCells();
-      for (const auto& [edge, inLoop] : domain->GetOrientedCells<ZEOEdge>()) {
-        const int use = static_cast<int>(_uses.size()), rank = use - first;
-        const int next = first + (rank + (orientation == 1 ? 1 : count - 1)) % count;
-        int& last = lastUseOf[*edge];
-        _uses.push_back({edge, face, static_cast<short>(inLoop * orientation), next, use});
-        if (last) std::swap(_uses[use].around, _uses[last - 1].around);
-        last = use + 1;
-      }
-    }
+  for (const ZEOQDPolyPartedFaces::Face& face : _parted.GetFaces()) {
+    if (face.parts.empty()) AddWholeFace(face);
+    for (const ZEOQDPolyPartedFaces::Part& part : face.parts) AddPart(face, part);
   }
   _firstUses.push_back(static_cast<int>(_uses.size()));
+}
+
+void ZEOQDPolySuperfaceEngine::AddFace(short sign) {
+  _signs.push_back(sign);
+  _firstUses.push_back(static_cast<int>(_uses.size()));
+}
+
+void ZEOQDPolySuperfaceEngine::AddWholeFace(const ZEOQDPolyPartedFaces::Face& face) {
+  AddFace(face.GetSign());
+  for (const auto& [domain, location] : face.face->GetLocatedDomains()) {
+    if (location == ZEOLocationInside || domain->GetDimension() != 1) continue;
+    const int first = static_cast<int>(_uses.size());
+    for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
+      const int number = _parted.GetNumber(*edge);
+      const int begin = _parted.GetFirstPiece(number), end = _parted.GetFirstPiece(number + 1);
+      for (int k = 0; k < end - begin; ++k) {
+        const int piece = orientation == -1 ? end - 1 - k : begin + k;
+        AddUse(_parted.GetEdgeInResult(_parted.GetPieces()[piece]), orientation * face.orientation);
+      }
+    }
+    CloseLoop(first, face.orientation);
+  }
+}
+
+// Its borders keep it on their left, seen from the tip of the surface's normal.
+void ZEOQDPolySuperfaceEngine::AddPart(const ZEOQDPolyPartedFaces::Face& face, const ZEOQDPolyPartedFaces::Part& part) {
+  AddFace(part.sign);
+  for (const std::vector<ZEOQDPolyPartedFaces::Stretch>& border : part.loops) {
+    const int first = static_cast<int>(_uses.size()), count = static_cast<int>(border.size());
+    for (int k = 0; k < count; ++k) {
+      const ZEOQDPolyPartedFaces::Stretch& stretch = border[face.onSurface == 1 ? k : count - 1 - k];
+      AddUse(_parted.GetEdgeInResult(stretch), stretch.direction * face.onSurface * face.orientation);
+    }
+    CloseLoop(first, face.orientation);
+  }
+}
+
+void ZEOQDPolySuperfaceEngine::AddUse(ZEOEdge& edge, int orientation) {
+  const int use = static_cast<int>(_uses.size());
+  int& last = _lastUseOf[edge];
+  _uses.push_back({&edge, static_cast<int>(_signs.size()) - 1, static_cast<short>(orientation), None, use});
+  if (last) std::swap(_uses[use].around, _uses[last - 1].around);
+  last = use + 1;
+}
+
+void ZEOQDPolySuperfaceEngine::CloseLoop(int firstUse, short orientation) {
+  const int count = static_cast<int>(_uses.size()) - firstUse;
+  for (int rank = 0; rank < count; ++rank) {
+    _uses[firstUse + rank].next = firstUse + (rank + (orientation == 1 ? 1 : count - 1)) % count;
+  }
 }
 
 void ZEOQDPolySuperfaceEngine::JoinFaces() {
@@ -100,10 +131,10 @@ void ZEOQDPolySuperfaceEngine::JoinSlits(const std::vector<int>& superfaceOf) {
 // go to the next one there. The walk comes back to its start.
 void ZEOQDPolySuperfaceEngine::AddSuperLoops(int firstFace, std::vector<bool>& isTaken) {
   const int superface = _firstLoops.Size() + 1;
-  const int endFace = superface < _firstFaces.Size() ? _firstFaces[superface + 1] : _positions.Size() + 1;
+  const int endFace = superface < _firstFaces.Size() ? _firstFaces[superface + 1] : _faces.Size() + 1;
   _firstLoops.Append(_firstEdges.Size() + 1);
   for (int k = firstFace; k < endFace; ++k) {
-    const int face = _positions[k];
+    const int face = _faces[k];
     for (int start = _firstUses[face]; start < _firstUses[face + 1]; ++start) {
       if (_uses[start].opposite != None || isTaken[start]) continue;
       _firstEdges.Append(_loopEdges.Size() + 1);
@@ -116,14 +147,6 @@ void ZEOQDPolySuperfaceEngine::AddSuperLoops(int firstFace, std::vector<bool>& i
       }
     }
   }
-}
-
-void ZEOQDPolySuperfaceEngine::GetSuperfaceFaces(ZEOListPtrZEOFace& faces, ZEORawCollint& orientations,
-                                                 ZEORawCollint& firstFaces) const {
-  faces = _superfaceFaces;
-  firstFaces = _firstFaces;
-  orientations.RemoveAll();
-  for (const int position : _positions) orientations.Append(_orientations[position]);
 }
 
 void ZEOQDPolySuperfaceEngine::GetSuperLoops(ZEOListPtrZEOEdge& edges, ZEORawCollint& orientations,

@@ -3,24 +3,29 @@
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOQDPolyPartedFaces.h"
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
 
-// Groups signed faces of a body into superfaces: faces of one sign that hang together over edges with exactly two
-// faces, wherever the signs change nothing. Finds the super-loops around each of them, which keep it on their left,
-// seen from outside the matter.
+// Groups parted faces into superfaces: those of one sign that hang together over edges with exactly two of them,
+// wherever the signs change nothing. Finds the super-loops around each of them, which keep it on their left, seen from
+// outside the matter.
+//
+// Faces count from 1 here: the parts of each face in the place of the face.
 class ZEOQDPolySuperfaceEngine : public ZEOQDPolyBodyBasicEngine {
  public:
-  // Orientations are 1 for faces whose own normal points out of the matter, else -1. No superface goes on across a
-  // parting edge. All lists must live as long as the engine.
+  // The edges of the result have been created. No superface goes on across a parting edge. Both must live as long as
+  // the engine.
   ZEOQDPolySuperfaceEngine(ZEOGeoPolyFactory& factory, ZEOBody& body, ZEOSoftwareConfiguration* configuration,
-                           const ZEOListPtrZEOFace& faces, const ZEORawCollint& orientations,
-                           const ZEORawCollint& signs, const ZEOListPtrZEOEdge& partingEdges);
+                           const ZEOQDPolyPartedFaces& parted, const ZEOListPtrZEOEdge& partingEdges);
 
   HRESULT ComputeSuperfaces();
 
   // All positions count from 1. What belongs to one superface or super-loop ends where the next one begins.
   void GetSuperfaceSigns(ZEORawCollint& signs) const { signs = _superfaceSigns; }
-  void GetSuperfaceFaces(ZEOListPtrZEOFace& faces, ZEORawCollint& orientations, ZEORawCollint& firstFaces) const;
+  void GetSuperfaceFaces(ZEORawCollint& faces, ZEORawCollint& firstFaces) const {
+    faces = _faces;
+    firstFaces = _firstFaces;
+  }
   void GetSuperLoops(ZEOListPtrZEOEdge& edges, ZEORawCollint& orientations, ZEORawCollint& firstEdges,
                      ZEORawCollint& firstLoops) const;
 
@@ -28,7 +33,7 @@ class ZEOQDPolySuperfaceEngine : public ZEOQDPolyBodyBasicEngine {
   // An edge in a border loop of a face. Uses are numbered from 0 in the order of the faces.
   struct Use {
     ZEOEdge* edge;
-    int face;             // Position of the face, from 1.
+    int face;
     short orientation;    // Along the super-loops.
     int next;             // In the loop, along the super-loops.
     int around;           // The next use of the same edge; behind the last comes the first.
@@ -37,21 +42,25 @@ class ZEOQDPolySuperfaceEngine : public ZEOQDPolyBodyBasicEngine {
   static constexpr int None = -1;
 
   void CollectUses();
+  void AddWholeFace(const ZEOQDPolyPartedFaces::Face& face);
+  void AddPart(const ZEOQDPolyPartedFaces::Face& face, const ZEOQDPolyPartedFaces::Part& part);
+  void AddFace(short sign);
+  void AddUse(ZEOEdge& edge, int orientation);
+  void CloseLoop(int firstUse, short orientation);
   void JoinFaces();
   void JoinSlits(const std::vector<int>& superfaceOf);
   void AddSuperLoops(int firstFace, std::vector<bool>& isTaken);
 
-  const ZEOListPtrZEOFace& _faces;
-  const ZEORawCollint& _orientations;
-  const ZEORawCollint& _signs;
+  const ZEOQDPolyPartedFaces& _parted;
   const ZEOListPtrZEOEdge& _partingEdges;
 
+  std::vector<short> _signs{0};  // Of each face.
   std::vector<Use> _uses;
-  std::vector<int> _firstUses;  // Of each face, by its position from 1; one more at the end.
+  std::vector<int> _firstUses{0};  // Of each face; one more at the end.
+  ZEOObjectNumbers _lastUseOf;     // Edge → number + 1.
 
   ZEORawCollint _superfaceSigns;
-  ZEOListPtrZEOFace _superfaceFaces;
-  ZEORawCollint _positions, _firstFaces;  // Of each of these faces among all; of each superface.
+  ZEORawCollint _faces, _firstFaces;
   ZEOListPtrZEOEdge _loopEdges;
   ZEORawCollint _loopOrientations, _firstEdges, _firstLoops;
 };
