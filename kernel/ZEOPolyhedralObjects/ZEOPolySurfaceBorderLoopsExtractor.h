@@ -30,7 +30,7 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
   // Cuts loops where they pass a vertex again, so that no loop passes a vertex twice.
   void ForceManifoldLoops() { _forceManifold = true; }
 
-  // With the triangles at a border alone there are loops around these, too. They begin at vertices that are not wanted.
+  // Leaves out loops that begin at such vertices. Of the triangles along a border alone some lead only around these.
   void SkipLoopsFrom(std::function<bool(int vertex)> isUnwanted) { _isUnwanted = std::move(isUnwanted); }
 
   // E_FAIL when some border cannot be closed, since neighbouring triangles face opposite ways or more than two share a

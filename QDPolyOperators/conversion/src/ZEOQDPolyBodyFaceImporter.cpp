@@ -208,11 +208,10 @@ std::vector<std::array<int, 3>> ZEOQDPolyBodyFaceImporter::FindTrianglesAtEdges(
 
 bool ZEOQDPolyBodyFaceImporter::BuildLoops(const ZEOPolyMeshBars& bars) {
   ZEOPolySurfaceBorderLoopsExtractor border(bars);
+  // Away from the edges there is only the border to the triangles that were left out.
+  if (!_IsAtEdge.IsEmpty()) border.SkipLoopsFrom([this](int vertex) { return !_IsAtEdge[vertex]; });
   if (border.Run() < 0) return false;
   for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator it(border); !it.End(); ++it) {
-    // Away from the edges it is only the border to the triangles that were left out.
-    if (!_IsAtEdge.IsEmpty() && !_IsAtEdge[ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator(it).GetVertexId()])
-      continue;
     ZEOSmallVector<int, 16> way;           // the mesh vertices along the loop
     ZEOSmallVector<std::size_t, 16> ends;  // positions in it where edges end
     for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator pass(it); !pass.End(); ++pass) {

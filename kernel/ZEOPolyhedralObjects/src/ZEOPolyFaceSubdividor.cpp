@@ -54,6 +54,7 @@ void ZEOPolyFaceSubdividor::LabelVertices() {
       _firstTriangles.push_back(k);
     }
     for (int corner = 0; corner < 3; ++corner) {
+      if (labels[corner] == label) continue;
       if (labels[corner] == Unlabelled) _labels[vertices[corner]] = label;
       if (labels[corner] >= 0) _sets.Join(labels[corner], label);
     }

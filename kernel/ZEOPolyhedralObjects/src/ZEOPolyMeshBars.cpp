@@ -15,12 +15,13 @@
 namespace {
 
 constexpr int RangeSize = 1 << 13;
+constexpr int Few = 4 * RangeSize;  // One thread is done with them before others have woken up.
 constexpr std::size_t SmallBucketSize = 16;
 
 // Calls `visit(begin, end)` for ranges of the numbers below the count, on many threads when there are several.
 template <class Visit>
 void ForRanges(int count, Visit&& visit) {
-  if (count <= RangeSize) return visit(0, count);
+  if (count <= Few) return visit(0, count);
   tbb::parallel_for(0, count, RangeSize, [&](int begin) { visit(begin, std::min(begin + RangeSize, count)); });
 }
 
@@ -64,7 +65,7 @@ void ZEOPolyMeshBars::LinkAround() {
   // First each half-bar is followed by another one of its bucket, in any order. A thread that is alone needs no atomic
   // steps, which take a quarter of the time.
   using Control = tbb::global_control;
-  const bool isAlone = GetNbTriangles() <= RangeSize || Control::active_value(Control::max_allowed_parallelism) == 1;
+  const bool isAlone = GetNbTriangles() <= Few || Control::active_value(Control::max_allowed_parallelism) == 1;
   _around.resize(GetNbHalves());
   ForRanges(GetNbTriangles(), [&](int begin, int end) {
     const auto enter = [&](int half, int start, int stop) {

@@ -216,6 +216,7 @@ void ZEOQDPolyPartingLineTopExt::CopyInputPartingEdges(ZEOQDPolyPartedFaces& par
   }
 }
 
+// Wires around the superfaces: no face has to be made anew for them.
 ZEOBody* ZEOQDPolyPartingLineTopExt::BuildSuperfaceWires(ZEOQDPolyPartedFaces& parted) {
   parted.CreateEdges(true);
   ListPartingEdges(parted);
