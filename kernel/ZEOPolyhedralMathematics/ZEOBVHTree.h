@@ -32,6 +32,12 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
     void* cell;                  // the ZEOPolyCell or ZEOCell that carries the element
     ZEOPolyRefCounted* support;  // its mesh or curve, null for a free point
     ZEOMathPoint p[3];           // a kind with fewer repeats the last one, so that all are triangles
+
+    ZEOMathBox GetBox() const {
+      ZEOMathBox box(p[0], p[1]);
+      box.Add(p[2]);
+      return box;
+    }
   };
 
   using Elements = ZEOPolyRawVector<Element>;

@@ -105,7 +105,7 @@ class Metric {
     return GetSquareGap(_tree1.GetBoxes().GetNodes()[node1].box, _tree2.GetBoxes().GetNodes()[node2].box);
   }
   double Measure(int place1, int place2, double limit) const {
-    const double bound = GetSquareGap(GetBox(_tree1.GetElement(place1)), GetBox(_tree2.GetElement(place2)));
+    const double bound = GetSquareGap(_tree1.GetElement(place1).GetBox(), _tree2.GetElement(place2).GetBox());
     if (bound >= limit) return bound;
     const double gap = GetGaps(place1, place2).GetSmallest();
     return gap > _contact ? gap * gap : 0;
@@ -115,12 +115,6 @@ class Metric {
   }
 
  private:
-  static ZEOMathBox GetBox(const ZEOBVHTree::Element& element) {
-    ZEOMathBox box(element.p[0], element.p[1]);
-    box.Add(element.p[2]);
-    return box;
-  }
-
   // The first box, moved along the direction by lengths between `low` and `high`, meets the other one.
   double GetSquareGap(const ZEOMathBox& box1, const ZEOMathBox& box2) const {
     double low = -Infinite, high = Infinite;

@@ -51,12 +51,7 @@ ZEOCellId::~ZEOCellId() = default;
 ZEOBVHTree::ZEOBVHTree(Elements elements, std::vector<ZEORef<const ZEOPolyRefCounted>> kept) : _kept(std::move(kept)) {
   const int count = static_cast<int>(elements.size());
   ZEOPolyRawVector<ZEOMathBox> boxes(count);
-  tbb::parallel_for(0, count, [&](int i) {
-    Element& element = elements[i];
-    std::fill(element.p + element.kind, element.p + 3, ZEOMathPoint(element.p[element.kind]));
-    boxes[i] = ZEOMathBox(element.p[0], element.p[1]);
-    boxes[i].Add(element.p[2]);
-  });
+  tbb::parallel_for(0, count, [&](int i) { boxes[i] = elements[i].GetBox(); });
   _ranks = _boxes.Build(boxes);
   _elements.resize(count);
   tbb::parallel_for(0, count, [&](int place) { _elements[place] = elements[_ranks[place]]; });

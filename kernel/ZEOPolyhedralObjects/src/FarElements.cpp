@@ -6,20 +6,13 @@
 #include <limits>
 #include <vector>
 
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+
 namespace {
 
 using Elements = std::span<const ZEOBVHTree::Element>;
 
 constexpr double Infinite = std::numeric_limits<double>::infinity();
-
-// Elements that wait for their tree have only as many corners as their kind.
-std::span<const ZEOMathPoint> GetCorners(const ZEOBVHTree::Element& element) { return {element.p, element.kind + 1u}; }
-
-ZEOMathBox GetBox(const ZEOBVHTree::Element& element) {
-  ZEOMathBox box;
-  for (const ZEOMathPoint& corner : GetCorners(element)) box.Add(corner);
-  return box;
-}
 
 // A grid over a box, and which of its cells other boxes touch. However large these are, each costs the same: it is
 // noted at the eight corners of what it touches, and asked for there.
@@ -89,15 +82,19 @@ class TouchedCells {
   std::vector<int> _sums;
 };
 
-// First corners are enough where elements hang together.
-ZEOMathPoint FindNearestCorner(Elements elements, const ZEOMathPoint& point) {
-  ZEOMathPoint nearest;
-  double least = Infinite;
+// The place on one of them that is nearest to the point. A few corners tell first what needs no closer look.
+ZEOMathPoint FindNearestPlace(Elements elements, const ZEOMathPoint& point) {
+  ZEOMathPoint nearest = elements[0].p[0];
+  for (std::size_t k = 0; k < elements.size(); k += 16)
+    if (elements[k].p[0].SquareDistanceTo(point) < nearest.SquareDistanceTo(point)) nearest = elements[k].p[0];
+  double least = nearest.SquareDistanceTo(point);
   for (const ZEOBVHTree::Element& element : elements) {
-    const double square = point.SquareDistanceTo(element.p[0]);
+    if (element.GetBox().SquareDistanceTo(point) >= least) continue;
+    double weights[3];
+    const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, element.p, weights);
     if (square >= least) continue;
     least = square;
-    nearest = element.p[0];
+    nearest = weights[0] * element.p[0] + weights[1] * element.p[1] + weights[2] * element.p[2];
   }
   return nearest;
 }
@@ -124,14 +121,14 @@ ZEOMathPoint FindCornerNear(Elements elements, Elements others, const TouchedCel
 void EraseFarElements(ZEOBVHTree::Elements& elements, Elements others, double margin) {
   if (elements.empty() || others.empty()) return;
   ZEOMathBox box;
-  for (const ZEOBVHTree::Element& element : elements) box.Add(GetBox(element));
+  for (const ZEOBVHTree::Element& element : elements) box.Add(element.GetBox());
   TouchedCells cells(box, elements.size());
 
-  // Two corners that nearly are the nearest ones. The distance is at most theirs.
+  // Two places that nearly are the nearest ones. The distance is at most theirs.
   ZEOMathPoint here = FindCornerNear(elements, others, cells, box), there;
   for (int step = 0; step < 2; ++step) {
-    there = FindNearestCorner(others, here);
-    here = FindNearestCorner(elements, there);
+    there = FindNearestPlace(others, here);
+    here = FindNearestPlace(elements, there);
   }
   const double limit = here.DistanceTo(there) + margin;
 
@@ -141,14 +138,14 @@ void EraseFarElements(ZEOBVHTree::Elements& elements, Elements others, double ma
   const auto getHeight = [&](const ZEOMathPoint& corner) { return (corner - here) * direction; };
   double plane = Infinite;
   for (const ZEOBVHTree::Element& other : others) {
-    for (const ZEOMathPoint& corner : GetCorners(other)) plane = std::min(plane, getHeight(corner));
-    ZEOMathBox reach = GetBox(other);
+    for (const ZEOMathPoint& corner : other.p) plane = std::min(plane, getHeight(corner));
+    ZEOMathBox reach = other.GetBox();
     reach.Inflate(limit);
     cells.Add(reach);
   }
   cells.Complete();
   std::erase_if(elements, [&](const ZEOBVHTree::Element& element) {
     const auto isFar = [&](const ZEOMathPoint& corner) { return getHeight(corner) < plane - limit; };
-    return std::ranges::all_of(GetCorners(element), isFar) || !cells.AreTouchedBy(GetBox(element));
+    return std::ranges::all_of(element.p, isFar) || !cells.AreTouchedBy(element.GetBox());
   });
 }

@@ -12,7 +12,8 @@ ZEOMathPoint ZEOBVHElements::Move(const ZEOMathPoint& point) const {
 }
 
 void ZEOBVHElements::AddPoint(void* cell, const ZEOMathPoint& point) {
-  _elements.push_back({ZEOBVHTree::Point, 0, cell, nullptr, {Move(point)}});
+  const ZEOMathPoint moved = Move(point);
+  _elements.push_back({ZEOBVHTree::Point, 0, cell, nullptr, {moved, moved, moved}});
 }
 
 void ZEOBVHElements::AddCurve(void* cell, ZEOIPolyCurve& curve) {
@@ -23,7 +24,7 @@ void ZEOBVHElements::AddCurve(void* cell, ZEOIPolyCurve& curve) {
   for (int bar = 1; bar < curve.GetNbVertices(); ++bar, start = end) {
     curve.GetVertexPosition(bar + 1, end);
     end = Move(end);
-    _elements.push_back({ZEOBVHTree::Bar, bar, cell, &curve, {start, end}});
+    _elements.push_back({ZEOBVHTree::Bar, bar, cell, &curve, {start, end, end}});
   }
 }
 

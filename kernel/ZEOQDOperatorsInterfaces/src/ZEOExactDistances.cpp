@@ -12,6 +12,7 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralObjects/ZEOBVHElements.h"
 #include "ZEOPolyhedralObjects/ZEOPolyElementPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
@@ -59,14 +60,19 @@ class DistancePointBody : public ZEOIPQDDistancePointBody {
   ZEOPoint* CreateNearestPoint() override;
 
  private:
-  bool MakeTree();
-  void AddRoundCell(const ZEOCell& cell);
-  double Measure(int place, const ZEOMathPoint& point, ZEOMathPoint& foot) const;
-  // Of whatever stands below the node: chords and triangles lie within the sag of their cell.
-  double GetBound(const ZEOBoxTree::Node& node, const ZEOMathPoint& point) const;
-  void FindLowestCell();
+  using Element = ZEOBVHTree::Element;
 
-  int FindElementOfNearestCell() const;
+  bool CollectElements();
+  void AddRoundCell(const ZEOCell& cell);
+  bool FindNearestCell();
+  void FindLowestCell();
+  // Calls visit(element, rank) for all that may be as near to the point as `best`, a square that the visits may lower.
+  template <class Visit>
+  void VisitNear(const ZEOMathPoint& point, double& best, Visit&& visit) const;
+  double GetBound(double squareDistanceToBox) const;
+  double Measure(const Element& element, const ZEOMathPoint& point, ZEOMathPoint& foot) const;
+
+  Element FindElementOfNearestCell() const;
   ZEOPoint* CreatePointOnPolyEdge(const ZEOEdge& edge);
   ZEOPoint* CreatePointOnPolyFace(const ZEOFace& face);
 
@@ -76,7 +82,8 @@ class DistancePointBody : public ZEOIPQDDistancePointBody {
   double _MaxDistance = Far;
   ZEOMathPoint _Point;
 
-  // Made by the first run.
+  // The first run looks at all elements: to make a tree takes as long as dozens of such looks. The second one makes it.
+  ZEOBVHElements _Elements;
   ZEORef<ZEOBVHTree> _Tree;
   std::vector<RoundCell> _RoundCells;
   ZEOMapOfPtrToInt _NumberOfRoundCell;  // From 1.
@@ -88,29 +95,21 @@ class DistancePointBody : public ZEOIPQDDistancePointBody {
 };
 
 int DistancePointBody::Run() {
-  _NearestCell = nullptr;
-  if (!_Tree && !MakeTree()) return E_FAIL;
-  double best = _MaxDistance * _MaxDistance;
-  _Tree->GetBoxes().FindSmallest(
-      best, [this](const ZEOBoxTree::Node& node) { return GetBound(node, _Point); },
-      [&](int place) {
-        ZEOMathPoint foot;
-        const double measure = Measure(place, _Point, foot);
-        if (measure > best || (_NearestCell && measure == best)) return;
-        best = measure;
-        _Foot = foot;
-        _NearestCell = static_cast<ZEOCell*>(_Tree->GetElement(place).cell);
-      });
+  const bool isFirst = !_Tree && _Elements.IsEmpty();
+  if (isFirst && !CollectElements()) return E_FAIL;
+  if (!isFirst || !FindNearestCell()) {
+    if (!_Tree) _Tree.Reset(_Elements.MakeTree());
+    FindNearestCell();
+  }
   if (!_NearestCell) return 1;
-  _Distance = std::sqrt(best);
   FindLowestCell();
   return 0;
 }
 
-bool DistancePointBody::MakeTree() {
+bool DistancePointBody::CollectElements() {
   const double sag = 10 * _Factory.GetTolerance().ResolutionForLengthTest();
   const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(_Cells, ZEOKVXTessellateParam(sag)));
-  if (ZEOTessBodyBVHTreeBuilder(1, 4).Run(tessellation.Get(), 0, _Tree.Out()) < 0) return false;
+  if (!tessellation || ZEOTessBodyBVHTreeBuilder::AddElements(*tessellation, nullptr, _Elements) < 0) return false;
   ZEOListPtrZEOCell cells;
   tessellation->GetCells(cells);
   for (const ZEOCell* cell : cells) AddRoundCell(*cell);
@@ -136,15 +135,64 @@ void DistancePointBody::AddRoundCell(const ZEOCell& cell) {
   _NumberOfRoundCell.Insert(&cell, static_cast<int>(_RoundCells.size()));
 }
 
-double DistancePointBody::GetBound(const ZEOBoxTree::Node& node, const ZEOMathPoint& point) const {
-  const double squareDistance = _Tree->GetBoxes().GetSquareBound(node, point);
-  if (_Sag == 0) return squareDistance;
-  const double distance = std::sqrt(squareDistance) - _Sag;
+// No when several places are equally near: then their order in the tree decides.
+bool DistancePointBody::FindNearestCell() {
+  _NearestCell = nullptr;
+  bool isOnlyPlace = true;
+  double best = _MaxDistance * _MaxDistance;
+  VisitNear(_Point, best, [&](const Element& element, int) {
+    ZEOMathPoint foot;
+    const double measure = Measure(element, _Point, foot);
+    if (measure > best) return;
+    if (_NearestCell && measure == best) {
+      if (foot.DistanceTo(_Foot) > _Factory.GetTolerance().ResolutionForLengthTest()) isOnlyPlace = false;
+      return;
+    }
+    isOnlyPlace = true;
+    best = measure;
+    _Foot = foot;
+    _NearestCell = static_cast<ZEOCell*>(element.cell);
+  });
+  _Distance = std::sqrt(best);
+  return isOnlyPlace;
+}
+
+// Elements are ranked by the dimension of their cells, then in the order of the list.
+void DistancePointBody::FindLowestCell() {
+  const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
+  double near = resolution * resolution;
+  int lowest = std::numeric_limits<int>::max();
+  VisitNear(_Foot, near, [&](const Element& element, int rank) {
+    ZEOMathPoint foot;
+    if (rank >= lowest || Measure(element, _Foot, foot) > near) return;
+    lowest = rank;
+    _NearestCell = static_cast<ZEOCell*>(element.cell);
+  });
+}
+
+template <class Visit>
+void DistancePointBody::VisitNear(const ZEOMathPoint& point, double& best, Visit&& visit) const {
+  if (_Tree) {
+    const ZEOBoxTree& boxes = _Tree->GetBoxes();
+    return boxes.FindSmallest(
+        best, [&](const ZEOBoxTree::Node& node) { return GetBound(boxes.GetSquareBound(node, point)); },
+        [&](int place) { visit(_Tree->GetElement(place), _Tree->GetRank(place)); });
+  }
+  int rank = 0;
+  for (const Element& element : _Elements.Get()) {
+    if (GetBound(element.GetBox().SquareDistanceTo(point)) <= best) visit(element, rank);
+    ++rank;
+  }
+}
+
+// Chords and triangles lie within the sag of their cell.
+double DistancePointBody::GetBound(double squareDistanceToBox) const {
+  if (_Sag == 0) return squareDistanceToBox;
+  const double distance = std::sqrt(squareDistanceToBox) - _Sag;
   return distance > 0 ? distance * distance : 0;
 }
 
-double DistancePointBody::Measure(int place, const ZEOMathPoint& point, ZEOMathPoint& foot) const {
-  const ZEOBVHTree::Element& element = _Tree->GetElement(place);
+double DistancePointBody::Measure(const Element& element, const ZEOMathPoint& point, ZEOMathPoint& foot) const {
   if (const int number = _NumberOfRoundCell.Get(element.cell)) return _RoundCells[number - 1].Measure(point, foot);
   if (element.kind == ZEOBVHTree::Point) {
     foot = element.p[0];
@@ -156,21 +204,6 @@ double DistancePointBody::Measure(int place, const ZEOMathPoint& point, ZEOMathP
     foot = weights[0] * element.p[0] + weights[1] * element.p[1] + weights[2] * element.p[2];
   }
   return point.SquareDistanceTo(foot);
-}
-
-// Elements are ranked by the dimension of their cells, then in the order of the list.
-void DistancePointBody::FindLowestCell() {
-  const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
-  const double near = resolution * resolution;
-  int lowest = _Tree->GetNbElements();
-  _Tree->GetBoxes().ForEach([&](const ZEOBoxTree::Node& node) { return GetBound(node, _Foot) <= near; },
-                            [&](int place) {
-                              ZEOMathPoint foot;
-                              const int rank = _Tree->GetRank(place);
-                              if (rank >= lowest || Measure(place, _Foot, foot) > near) return;
-                              lowest = rank;
-                              _NearestCell = static_cast<ZEOCell*>(_Tree->GetElement(place).cell);
-                            });
 }
 
 ZEOPoint* DistancePointBody::CreateNearestPoint() {
@@ -198,26 +231,24 @@ ZEOPoint* DistancePointBody::CreateNearestPoint() {
 }
 
 // Where the nearest point lies on a polyhedral cell.
-int DistancePointBody::FindElementOfNearestCell() const {
+ZEOBVHTree::Element DistancePointBody::FindElementOfNearestCell() const {
   const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
   double best = 4 * resolution * resolution;  // The cell is nearer than this.
-  int nearest = 0;
-  _Tree->GetBoxes().FindSmallest(
-      best, [this](const ZEOBoxTree::Node& node) { return _Tree->GetBoxes().GetSquareBound(node, _Foot); },
-      [&](int place) {
-        ZEOMathPoint foot;
-        if (_Tree->GetElement(place).cell != _NearestCell) return;
-        const double measure = Measure(place, _Foot, foot);
-        if (measure >= best) return;
-        best = measure;
-        nearest = place;
-      });
+  Element nearest{};
+  VisitNear(_Foot, best, [&](const Element& element, int) {
+    ZEOMathPoint foot;
+    if (element.cell != _NearestCell) return;
+    const double measure = Measure(element, _Foot, foot);
+    if (measure >= best) return;
+    best = measure;
+    nearest = element;
+  });
   return nearest;
 }
 
 ZEOPoint* DistancePointBody::CreatePointOnPolyEdge(const ZEOEdge& edge) {
   ZEOGeoPolyCurve& curve = *edge.GetPolyCurve();
-  const ZEOBVHTree::Element& bar = _Tree->GetElement(FindElementOfNearestCell());
+  const Element bar = FindElementOfNearestCell();
   const ZEORef<ZEOIPolyPoint> point(ZEOPolyCreatePointOnElement(bar, _Foot));
   ZEOMathPoint position;
   point->GetPosition(position);
@@ -227,7 +258,7 @@ ZEOPoint* DistancePointBody::CreatePointOnPolyEdge(const ZEOEdge& edge) {
 
 ZEOPoint* DistancePointBody::CreatePointOnPolyFace(const ZEOFace& face) {
   ZEOGeoPolySurface& surface = *face.GetPolySurface();
-  const ZEOBVHTree::Element& triangle = _Tree->GetElement(FindElementOfNearestCell());
+  const Element triangle = FindElementOfNearestCell();
   const ZEORef<ZEOIPolyPoint> point(ZEOPolyCreatePointOnElement(triangle, _Foot));
   ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(face.GetContainer());
   if (ZEOPolySurfaceVertex* vertex = point->CastToSurfaceVertex())

@@ -83,8 +83,8 @@ TEST(ZEOBVHTree, FindsLongSlantingBarsWithoutLookingAtAll) {
   constexpr int Side = 60;
   ZEOBVHTree::Elements elements;
   for (int i = 0; i < Side * Side; ++i) {
-    const ZEOMathPoint start(i % Side, i / Side, 0.01 * (i % 7));
-    elements.push_back({ZEOBVHTree::Bar, 1, nullptr, nullptr, {start, start + ZEOMathVector(900, 1000, 800 + i % 3)}});
+    const ZEOMathPoint start(i % Side, i / Side, 0.01 * (i % 7)), end = start + ZEOMathVector(900, 1000, 800 + i % 3);
+    elements.push_back({ZEOBVHTree::Bar, 1, nullptr, nullptr, {start, end, end}});
   }
   const ZEORef<const ZEOBVHTree> tree(new ZEOBVHTree(elements, {}));
   const auto getSquareDistance = [](const ZEOMathPoint& point, const ZEOBVHTree::Element& bar) {
@@ -104,7 +104,8 @@ TEST(ZEOBVHTree, FindsLongSlantingBarsWithoutLookingAtAll) {
         });
     EXPECT_EQ(best, expected);
 
-    const ZEORef<const ZEOBVHTree> lone(new ZEOBVHTree({{ZEOBVHTree::Point, 0, nullptr, nullptr, {point}}}, {}));
+    const ZEORef<const ZEOBVHTree> lone(
+        new ZEOBVHTree({{ZEOBVHTree::Point, 0, nullptr, nullptr, {point, point, point}}}, {}));
     for (const ZEOBoxTree::Node& node : boxes.GetNodes()) {
       double nearest = Infinite;
       for (int k = 0; k < node.count; ++k) {
@@ -120,7 +121,8 @@ TEST(ZEOBVHTree, FindsLongSlantingBarsWithoutLookingAtAll) {
 TEST(ZEOBVHTree, KeepsElementsWithTheirRanksAndWhatTheyNeed) {
   ZEOBVHTree::Elements elements;
   for (int i = 0; i < 100; ++i) {
-    elements.push_back({ZEOBVHTree::Point, 0, nullptr, nullptr, {ZEOMathPoint(i * 37 % 100, 0, 0)}});
+    const ZEOMathPoint point(i * 37 % 100, 0, 0);
+    elements.push_back({ZEOBVHTree::Point, 0, nullptr, nullptr, {point, point, point}});
   }
   const ZEORef<const ZEOPolyRefCounted> kept(new ZEOCellId);
   ZEORef tree(new ZEOBVHTree(elements, {kept}));
