@@ -89,8 +89,11 @@ class ZEO_KERNEL_API ZEOIPolyMesh : public ZEOIPolySurface {
   int AddTriangle(int a, int b, int c, int wished = 0);
   // The vertices stay and nothing is renumbered.
   HRESULT RemoveTriangle(int triangle, unsigned char = 1);
-  // Null vectors at first. 1 when there is a layer.
-  HRESULT AddVertexNormalLayer();
+  // By vertex number, below the size.
+  using ComputeNormals = std::vector<ZEOMathVector> (*)(const ZEOPolyMeshView& view, std::size_t size);
+  // Null vectors at first, or what the function answers: it is called when somebody asks for a normal, or before the
+  // mesh changes. 1 when there is a layer.
+  HRESULT AddVertexNormalLayer(ComputeNormals compute = nullptr);
   HRESULT AddVertexUVLayer();
   // Turns all triangles round, and with `normals` the normals too. Also on a mesh whose triangles are fixed.
   HRESULT Flip(unsigned char normals);

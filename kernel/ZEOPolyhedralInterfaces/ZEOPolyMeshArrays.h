@@ -6,6 +6,7 @@
 
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyLazy.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
 
@@ -27,6 +28,7 @@ class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
   std::vector<bool> hasVertex = std::vector<bool>(1);     // False in gaps.
   std::vector<Corners> corner = std::vector<Corners>(1);  // Zeros where there is no triangle.
   std::vector<ZEOMathVector> normal;  // Layers are as long as `position`, or empty when the mesh hasn't them.
+  ZEOIPolyMesh::ComputeNormals computeNormals = nullptr;  // Then `normal` is empty.
   std::vector<std::array<double, 2>> uv;
   int nbVertices = 0;
   int nbTriangles = 0;
@@ -35,6 +37,18 @@ class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
   ZEOPolyLazy<std::vector<int>> triangles;  // The numbers in use.
   ZEOPolyLazy<ZEORef<const ZEOPolyMeshFans>> fans;
   ZEOPolyLazy<ZEOMathBox> box;
+  ZEOPolyLazy<std::vector<ZEOMathVector>> computedNormals;
+
+  bool HasNormals() const { return computeNormals || !normal.empty(); }
+  const std::vector<ZEOMathVector>& GetNormals() const { return computeNormals ? GetComputedNormals() : normal; }
+  const std::vector<ZEOMathVector>& GetComputedNormals() const;
+  // Before anything changes from which they are computed, or one of them is set.
+  void KeepNormals() {
+    if (computeNormals) TakeComputedNormals();
+  }
+  void TakeComputedNormals();
+  // The numbers of all triangles; null when they are 1 to their count.
+  const int* GetTriangles() const;
 
   int GetMaxVertexId() const { return static_cast<int>(position.size()) - 1; }
   int GetMaxTriangleId() const { return static_cast<int>(corner.size()) - 1; }

@@ -32,23 +32,8 @@ void ZEOIPolyMesh::SetFlippedAgainst(const ZEOIPolyMesh& shown, bool triangles, 
 // Reading
 
 ZEOPolyMeshView ZEOIPolyMesh::GetView() const {
-  const ZEOPolyMeshArrays& arrays = *_arrays;
-  const int* triangle = nullptr;
-  if (_part) {
-    triangle = _part->GetTriangles().data();
-  } else if (arrays.nbTriangles < arrays.GetMaxTriangleId()) {
-    triangle = arrays.triangles
-                   .Get([&] {
-                     std::vector<int> used;
-                     used.reserve(arrays.nbTriangles);
-                     for (int t = 1; t <= arrays.GetMaxTriangleId(); ++t) {
-                       if (arrays.HasTriangle(t)) used.push_back(t);
-                     }
-                     return used;
-                   })
-                   .data();
-  }
-  return {arrays.position.data(), arrays.corner.data(), triangle, GetNbTriangles(), _flipped};
+  const int* triangle = _part ? _part->GetTriangles().data() : _arrays->GetTriangles();
+  return {_arrays->position.data(), _arrays->corner.data(), triangle, GetNbTriangles(), _flipped};
 }
 
 int ZEOIPolyMesh::GetNbVertices() const {
@@ -126,16 +111,18 @@ HRESULT ZEOIPolyMesh::GetVertexPosition(int vertex, ZEOMathPoint& position) cons
   return S_OK;
 }
 
-unsigned char ZEOIPolyMesh::HasVertexNormals() const { return !_arrays->normal.empty(); }
+unsigned char ZEOIPolyMesh::HasVertexNormals() const { return _arrays->HasNormals(); }
 
 HRESULT ZEOIPolyMesh::GetVertexNormal(int vertex, ZEOMathVector& normal) const {
   if (!HasVertexNormals() || !_arrays->HasVertex(vertex)) return E_FAIL;
-  normal = _normalsFlipped ? -_arrays->normal[vertex] : _arrays->normal[vertex];
+  const ZEOMathVector& own = _arrays->GetNormals()[vertex];
+  normal = _normalsFlipped ? -own : own;
   return S_OK;
 }
 
 HRESULT ZEOIPolyMesh::SetVertexNormal(int vertex, const ZEOMathVector& normal) {
   if (_access == Access::Read || !HasVertexNormals() || !_arrays->HasVertex(vertex)) return E_FAIL;
+  _arrays->KeepNormals();
   _arrays->normal[vertex] = normal;
   return S_OK;
 }
@@ -170,6 +157,7 @@ HRESULT ZEOIPolyMesh::GetVertexNormalLayer(ZEOIPolySurfaceVertexNormalLayer*& la
 int ZEOIPolyMesh::AddVertex(const ZEOMathPoint& position, int wished) {
   if (!IsEditable() || wished < 0 || _arrays->HasVertex(wished)) return 0;
   ZEOPolyMeshArrays& arrays = *_arrays;
+  arrays.KeepNormals();
   const int vertex = wished ? wished : arrays.GetMaxVertexId() + 1;
   if (vertex > arrays.GetMaxVertexId()) {
     arrays.position.resize(vertex + 1);
@@ -189,6 +177,7 @@ int ZEOIPolyMesh::AddTriangle(int a, int b, int c, int wished) {
   if (a == b || b == c || c == a) return 0;
   if (wished < 0 || arrays.HasTriangle(wished)) return E_FAIL;
 
+  arrays.KeepNormals();
   const int triangle = wished ? wished : arrays.GetMaxTriangleId() + 1;
   if (triangle > arrays.GetMaxTriangleId()) arrays.corner.resize(triangle + 1);
   arrays.corner[triangle] = {a, b, c};
@@ -199,16 +188,18 @@ int ZEOIPolyMesh::AddTriangle(int a, int b, int c, int wished) {
 
 HRESULT ZEOIPolyMesh::RemoveTriangle(int triangle, unsigned char) {
   if (!IsEditable() || !_arrays->HasTriangle(triangle)) return E_FAIL;
+  _arrays->KeepNormals();
   _arrays->corner[triangle] = {};
   --_arrays->nbTriangles;
   _arrays->TrianglesChanged();
   return S_OK;
 }
 
-HRESULT ZEOIPolyMesh::AddVertexNormalLayer() {
+HRESULT ZEOIPolyMesh::AddVertexNormalLayer(ComputeNormals compute) {
   if (!IsEditable()) return E_FAIL;
   if (HasVertexNormals()) return S_FALSE;
-  _arrays->normal.resize(_arrays->position.size());
+  if (!compute) _arrays->normal.resize(_arrays->position.size());
+  _arrays->computeNormals = compute;
   return S_OK;
 }
 
@@ -221,6 +212,7 @@ HRESULT ZEOIPolyMesh::AddVertexUVLayer() {
 
 HRESULT ZEOIPolyMesh::Flip(unsigned char normals) {
   if (_access != Access::Edit && _access != Access::Fixed) return E_FAIL;
+  _arrays->KeepNormals();
   for (ZEOPolyMeshArrays::Corners& corner : _arrays->corner) std::swap(corner[1], corner[2]);
   if (normals) {
     for (ZEOMathVector& normal : _arrays->normal) normal = -normal;
@@ -239,6 +231,7 @@ void ZEOIPolyMesh::Reserve(int nbVertices, int nbTriangles) {
 
 void ZEOIPolyMesh::SetArrays(std::vector<ZEOMathPoint> positions, std::vector<std::array<int, 3>> corners) {
   ZEOPolyMeshArrays& arrays = *_arrays;
+  arrays.KeepNormals();
   arrays.position = std::move(positions);
   arrays.corner = std::move(corners);
   arrays.nbVertices = arrays.GetMaxVertexId();
@@ -262,7 +255,8 @@ void ZEOIPolyMesh::CopyArrays(const ZEOIPolyMesh& from) {
   }
   arrays.nbVertices = from.GetNbVertices();
   if (HasVertexNormals() && from.HasVertexNormals()) {
-    arrays.normal.assign(source.normal.begin(), source.normal.begin() + nbPositions);
+    const std::vector<ZEOMathVector>& normals = source.GetNormals();
+    arrays.normal.assign(normals.begin(), normals.begin() + nbPositions);
     if (from._normalsFlipped) {
       for (ZEOMathVector& normal : arrays.normal) normal = -normal;
     }

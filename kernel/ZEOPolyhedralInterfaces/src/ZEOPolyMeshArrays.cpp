@@ -1,10 +1,40 @@
 #include "ZEOPolyhedralInterfaces/ZEOPolyMeshArrays.h"
 
+#include <tbb/task_arena.h>
+
 #include <algorithm>
 #include <bit>
 #include <cassert>
 #include <functional>
 #include <numeric>
+
+// A thread that waits for the others meanwhile takes no task that could ask for the same normals.
+const std::vector<ZEOMathVector>& ZEOPolyMeshArrays::GetComputedNormals() const {
+  return computedNormals.Get([this] {
+    return tbb::this_task_arena::isolate([this] {
+      return computeNormals({position.data(), corner.data(), GetTriangles(), nbTriangles, 0}, position.size());
+    });
+  });
+}
+
+void ZEOPolyMeshArrays::TakeComputedNormals() {
+  normal = GetComputedNormals();
+  computeNormals = nullptr;
+  computedNormals.Reset();
+}
+
+const int* ZEOPolyMeshArrays::GetTriangles() const {
+  if (nbTriangles == GetMaxTriangleId()) return nullptr;
+  const auto collect = [this] {
+    std::vector<int> used;
+    used.reserve(nbTriangles);
+    for (int t = 1; t <= GetMaxTriangleId(); ++t) {
+      if (HasTriangle(t)) used.push_back(t);
+    }
+    return used;
+  };
+  return triangles.Get(collect).data();
+}
 
 ZEOPolyMeshPart::ZEOPolyMeshPart(std::vector<int> triangles) : _triangles(std::move(triangles)) {
   assert(std::ranges::adjacent_find(_triangles, std::ranges::greater_equal()) == _triangles.end());

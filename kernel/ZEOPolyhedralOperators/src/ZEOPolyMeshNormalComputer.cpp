@@ -54,7 +54,15 @@ ZEOMathVector FindCommonNormal(const ZEOPolyMeshView& mesh) {
   return normal;
 }
 
-void AddShares(const ZEOPolyMeshView& mesh, ZEOPolyVertexValues<ZEOMathVector>& sums) {
+// Sums by vertex number whose directions are the normals.
+template <class Sums>
+void SumNormals(const ZEOPolyMeshView& mesh, Sums& sums) {
+  if (const ZEOMathVector normal = FindCommonNormal(mesh); normal.SquareNorm() > 0.0) {
+    for (int k = 0; k < mesh.count; ++k) {
+      for (const int corner : mesh.GetVertices(mesh.GetTriangleId(k))) sums[corner] = normal;
+    }
+    return;
+  }
   // The shares of a block stay in the cache until they are added up.
   constexpr int BlockSize = 1 << 14;
   ZEOPolyRawVector<Share> shares(std::min(mesh.count, BlockSize));
@@ -72,20 +80,22 @@ void AddShares(const ZEOPolyMeshView& mesh, ZEOPolyVertexValues<ZEOMathVector>& 
   }
 }
 
+std::vector<ZEOMathVector> ComputeNormals(const ZEOPolyMeshView& mesh, std::size_t size) {
+  std::vector<ZEOMathVector> normals(size);
+  SumNormals(mesh, normals);
+  for (ZEOMathVector& normal : normals) {
+    if (const double length = normal.Norm(); length > 0.0) normal = normal / length;
+  }
+  return normals;
+}
+
 }  // namespace
 
 HRESULT ZEOPolyMeshNormalComputer::ComputeVertexNormals(ZEOIPolyMesh* mesh, int) {
-  if (!mesh || (!mesh->HasVertexNormals() && mesh->AddVertexNormalLayer() < 0)) return E_FAIL;
-
+  if (!mesh) return E_FAIL;
+  if (!mesh->HasVertexNormals()) return mesh->AddVertexNormalLayer(&ComputeNormals);
   ZEOPolyVertexValues<ZEOMathVector> sums(*mesh);
-  const ZEOPolyMeshView view = mesh->GetView();
-  if (const ZEOMathVector normal = FindCommonNormal(view); normal.SquareNorm() > 0.0) {
-    for (int k = 0; k < view.count; ++k) {
-      for (const int corner : view.GetVertices(view.GetTriangleId(k))) sums[corner] = normal;
-    }
-  } else {
-    AddShares(view, sums);
-  }
+  SumNormals(mesh->GetView(), sums);
   for (ZEOIPolyMeshVertexIterator it(mesh); !it.End(); ++it) {
     const int vertex = it.GetVertexId();
     const double length = sums[vertex].Norm();

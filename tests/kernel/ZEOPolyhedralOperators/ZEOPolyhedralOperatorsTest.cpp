@@ -35,6 +35,27 @@ TEST(ZEOPolyMeshNormalComputer, WeighsByAngles) {
   expectOutward(-1);
 }
 
+// They are computed late, but belong to the mesh as it was.
+TEST(ZEOPolyMeshNormalComputer, KeepsNormalsWhenTheMeshChanges) {
+  for (const bool isFlipped : {false, true}) {
+    const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(support::MakeCube(2));
+    ASSERT_EQ(ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get()), S_OK);
+    EXPECT_TRUE(mesh->HasVertexNormals());
+    if (isFlipped) {
+      mesh->Flip(0);
+    } else {
+      for (int triangle = 1; triangle <= 6; ++triangle) mesh->RemoveTriangle(triangle);
+    }
+    for (int vertex = 1; vertex <= 8; ++vertex) {
+      ZEOMathPoint corner;
+      ZEOMathVector normal;
+      mesh->GetVertexPosition(vertex, corner);
+      mesh->GetVertexNormal(vertex, normal);
+      EXPECT_LT((normal - 1 / std::sqrt(3.0) * ZEOMathVector(corner)).Norm(), 1e-15);
+    }
+  }
+}
+
 TEST(ZEOPolyPointMeshDistance, NamesTheFeature) {
   support::Triangles triangles;
   for (const ZEOMathPoint& p :
