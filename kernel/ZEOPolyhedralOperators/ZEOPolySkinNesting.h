@@ -34,6 +34,7 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
 
   // What it encloses; below 0 when the triangles face inwards.
   double GetVolume(const Surface& surface) const;
+  double GetArea(const Surface& surface) const;
   // No for a speck, and where the surface lies on itself all over: rounding alone makes a volume there.
   bool HasContent(const Surface& surface) const;
   // 0 inside, 1 outside, E_FAIL for a skin that lies on the surface all over. The skin is none of the surface's own.

@@ -26,18 +26,27 @@ int ZEOPolySkinNesting::AddSkin() {
 
 void ZEOPolySkinNesting::AddMesh(const ZEOIPolyMesh& mesh, short orientation) {
   Skin& skin = _skins.back();
-  skin.parts.push_back({mesh.GetView(), orientation, skin.nbTriangles, {}});
-  Part& part = skin.parts.back();
-  skin.nbTriangles += part.view.count;
-  for (int triangle = part.first; triangle < skin.nbTriangles; ++triangle) {
-    const auto& [a, b, c] = skin.GetTriangle(triangle).corners;
-    if (triangle == 0 && _skins.size() == 1) _origin = a;
+  const Part part = {mesh.GetView(), orientation, skin.nbTriangles, {}};
+  if (skin.nbTriangles == 0 && _skins.size() == 1 && part.view.count > 0) _origin = part.GetTriangle(0).corners[0];
+  ZEOMathBox box;
+  double volume = skin.volume, area = skin.area;
+  for (int k = 0; k < part.view.count; ++k) {
+    const std::array<int, 3> corner = part.view.GetVertices(part.view.GetTriangleId(k));
+    const ZEOMathPoint &a = part.view.position[corner[0]], &b = part.view.position[corner[1]],
+                       &c = part.view.position[corner[2]];
     const ZEOMathVector across = (b - a) ^ (c - a);
-    skin.volume += orientation * ((a - _origin) * across) / 6;
-    skin.area += across.Norm() / 2;
-    part.box.Add(GetBoxOf({a, b, c}));
+    volume += orientation * ((a - _origin) * across) / 6;
+    area += across.Norm() / 2;
+    box.Add(a);
+    box.Add(b);
+    box.Add(c);
   }
-  skin.box.Add(part.box);
+  skin.parts.push_back(part);
+  skin.parts.back().box = box;
+  skin.nbTriangles += part.view.count;
+  skin.volume = volume;
+  skin.area = area;
+  skin.box.Add(box);
 }
 
 void ZEOPolySkinNesting::AddPoint(const ZEOMathPoint& point) {
@@ -51,11 +60,15 @@ double ZEOPolySkinNesting::GetVolume(const Surface& surface) const {
   return volume;
 }
 
-bool ZEOPolySkinNesting::HasContent(const Surface& surface) const {
-  constexpr double Rounding = 1e-4;  // in resolutions: coordinates are more exact wherever the model may lie
+double ZEOPolySkinNesting::GetArea(const Surface& surface) const {
   double area = 0;
   for (const Side& side : surface) area += _skins[side.skin].area;
-  const double nothing = std::max(_resolution * _resolution * _resolution, Rounding * _resolution * area);
+  return area;
+}
+
+bool ZEOPolySkinNesting::HasContent(const Surface& surface) const {
+  constexpr double Rounding = 1e-4;  // in resolutions: coordinates are more exact wherever the model may lie
+  const double nothing = std::max(_resolution * _resolution * _resolution, Rounding * _resolution * GetArea(surface));
   return std::abs(GetVolume(surface)) > nothing;
 }
 
@@ -120,9 +133,17 @@ bool ZEOPolySkinNesting::CountWindings(const ZEOMathPoint& point, double resolut
     skin.tree.ForEach(isNearRay, [&](int place) { look(skin.GetTriangle(skin.triangleAt[place])); });
     return !isTouching;
   }
+  const double left = point.GetX() - resolution, right = point.GetX() + resolution;
   for (const Part& part : skin.parts) {
     if (!isNearRay(part.box)) continue;
-    for (int k = 0; k < part.view.count; ++k) look(part.GetTriangle(k));
+    const ZEOPolyMeshView& view = part.view;
+    for (int k = 0; k < view.count; ++k) {
+      const std::array<int, 3>& corner = view.corner[view.GetTriangleId(k)];
+      const double a = view.position[corner[0]].GetX(), b = view.position[corner[1]].GetX(),
+                   c = view.position[corner[2]].GetX();
+      const bool isBeside = (a < left && b < left && c < left) || (a > right && b > right && c > right);
+      if (!isBeside) look(part.GetTriangle(k));
+    }
   }
   return !isTouching;
 }

@@ -243,15 +243,13 @@ bool ZEOQDPolyORMVolumeTyper::IsFlat(const ZEOPolyVolume* volume, double edgeLen
   constexpr int LocationOfWalls = 3;  // Both of their sides belong to the volume.
   ZEOPolySkinNesting skins(0.0);
   const int skin = skins.AddSkin();
-  double area = 0.0;
   for (ZEOPolyCellOrbit* shell = volume->GetFirstOrbit(); shell; shell = shell->GetNextOrbit()) {
     if (shell->GetLocation() == LocationOfWalls) continue;
     for (ZEOPolyCellOrbitFaceIterator it(shell); !it.End(); ++it) {
       skins.AddMesh(*it.GetFace()->GetSurface()->GetMesh(), it.GetFaceOrientation());
-      area += ZEOPolyBodyArea::ComputeFaceArea(it.GetFace());
     }
   }
-  return std::abs(skins.GetVolume({{skin, 1}})) <= Rounding * edgeLength * area;
+  return std::abs(skins.GetVolume({{skin, 1}})) <= Rounding * edgeLength * skins.GetArea({{skin, 1}});
 }
 
 HRESULT ZEOQDPolyORMVolumeTyper::FindSmallCavities(double leastThickness,
