@@ -22,8 +22,8 @@ class ZEO_KERNEL_API ZEOPolyBodyWithVolumesConvertor {
     _front = front;
   }
 
-  // The result is a copy with volumes, in which every face has its one source. E_FAIL without sides and where they
-  // close no volume.
+  // The result is a copy with volumes, in which every face has its one source, and its mesh unless the body is moved.
+  // E_FAIL without sides and where they close no volume.
   [[nodiscard]] HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation, ZEOPolyBody*& result,
                             ZEOPolyBodyNaryObserver* observer);
 

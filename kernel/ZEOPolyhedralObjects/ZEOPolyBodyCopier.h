@@ -36,6 +36,9 @@ class ZEO_KERNEL_API ZEOPolyBodyCopier {
   };
   void SetMeshes(const Meshes* meshes) { _meshes = meshes; }
 
+  // Copies show the meshes of the source, for which these must live on unchanged. Only without a transformation.
+  void ShareMeshes() { _sharesMeshes = true; }
+
   // The only implementation is 4: every face gets a compact mesh of its own.
   explicit ZEOPolyBodyCopier(int meshImplementation);
 
@@ -47,4 +50,5 @@ class ZEO_KERNEL_API ZEOPolyBodyCopier {
 
  private:
   const Meshes* _meshes = nullptr;
+  bool _sharesMeshes = false;
 };

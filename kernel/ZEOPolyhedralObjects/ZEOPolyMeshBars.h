@@ -1,10 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <span>
-#include <utility>
-#include <vector>
 
 #include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 #include "ZEOSysTS/ZEOExport.h"
@@ -22,6 +21,9 @@ class ZEO_KERNEL_API ZEOPolyMeshBars {
   explicit ZEOPolyMeshBars(ZEOIPolyMeshTriangleIterator& triangles);
   // Of triangles without a mesh, given by their corners and numbered from 0.
   explicit ZEOPolyMeshBars(std::span<const std::array<int, 3>> corners);
+  // Of some triangles of others, in ascending order, which hang together over bars. `placeOf` leads from each to its
+  // place in the list; of triangles that aren't there it may say anything.
+  ZEOPolyMeshBars(const ZEOPolyMeshBars& all, std::span<const int> triangles, std::span<const int> placeOf);
 
   int GetNbTriangles() const { return static_cast<int>(_corners.size()); }
   int GetNbHalves() const { return 3 * GetNbTriangles(); }
@@ -50,14 +52,19 @@ class ZEO_KERNEL_API ZEOPolyMeshBars {
   int CountParts() const;
 
  private:
-  using Entry = std::pair<std::uint64_t, int>;  // Both ends of a bar, and one of its half-bars.
-
   void LinkAround();
-  void LinkBucket(int first, std::vector<Entry>& entries);
-  bool LinkPairs(std::span<const Entry> entries);
+  void LinkBucket(int first);
+  void LinkBySorting(int first, std::span<const int> linked);
+  // Both ends, the lower one first.
+  std::uint64_t GetBar(int half) const {
+    const std::uint64_t start = static_cast<unsigned int>(GetStart(half)),
+                        end = static_cast<unsigned int>(GetEnd(half));
+    return std::min(start << 32 | end, end << 32 | start);
+  }
 
   ZEOPolyRawVector<int> _ids;  // Empty without a mesh.
   ZEOPolyRawVector<std::array<int, 3>> _corners;
   ZEOPolyRawVector<int> _around;
   bool _isBranched = false;
+  bool _isOnePart = false;  // Known from the beginning.
 };

@@ -13,7 +13,6 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
-#include "ZEOPolyhedralObjects/ZEOPolyMeshCopier.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 
@@ -240,11 +239,7 @@ void Report(ZEOPolyBody& source, ZEOPolyBody& copy, bool isMoved, ZEOPolyBodyNar
   for (int i = 1; i <= source.GetNbEdges(); ++i) observer.EndEdge(copy.GetEdge(i), tell(source.GetEdge(i)));
   for (int i = 1; i <= source.GetNbFaces(); ++i) {
     ZEOPolyFace &face = *source.GetFace(i), &image = *copy.GetFace(i);
-    if (!isMoved) {
-      ZEOMapOfIntToInt vertexMap;
-      const bool isNumberedAnew = ZEOPolyMeshCopier::GetNumbersInCopy(*face.GetSurface()->GetMesh(), vertexMap) == S_OK;
-      observer.UneditedSurface(image, face, source, 1, 1, isNumberedAnew ? &vertexMap : nullptr);
-    }
+    if (!isMoved) observer.UneditedSurface(image, face, source, 1, 1, nullptr);
     observer.EndFace(&image, tell(&face));
   }
   sources.RemoveAll();
@@ -264,6 +259,7 @@ HRESULT ZEOPolyBodyWithVolumesConvertor::Run(ZEOPolyBody* body, const ZEOMathTra
 
   ZEORef<ZEOPolyBody> copy;
   ZEOPolyBodyCopier copier(4);
+  copier.ShareMeshes();
   if (copier.DoCopy(body, copy.Out(), transformation, nullptr, nullptr, nullptr, nullptr, 1) < 0) return E_FAIL;
   for (const VolumeFinder::Volume& found : finder.GetVolumes()) {
     ZEOPolyVolume* volume = copy->MakeVolume();

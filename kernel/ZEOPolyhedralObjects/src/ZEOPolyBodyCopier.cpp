@@ -54,11 +54,13 @@ class SelectionFilter : public ZEOPolyBodyCopier::Filter {
 class BodyCopy {
  public:
   BodyCopy(const ZEOPolyBody& from, const ZEOMathTransformation* transformation,
-           const ZEOPolyBodyCopier::Filter* filter, const ZEOPolyBodyCopier::Meshes* meshes, bool volumeMode)
+           const ZEOPolyBodyCopier::Filter* filter, const ZEOPolyBodyCopier::Meshes* meshes, bool sharesMeshes,
+           bool volumeMode)
       : _from(from),
         _transformation(transformation),
         _filter(filter),
         _meshes(meshes),
+        _sharesMeshes(sharesMeshes && !transformation && !meshes),
         _copy(ZEOPolyBody::NewNative(volumeMode || from.IsInVolumeMode())) {}
 
   HRESULT Run() {
@@ -152,6 +154,7 @@ class BodyCopy {
 
   HRESULT CopyFace(ZEOPolyFace* face) {
     if (!IsSelected(face)) return S_OK;
+    if (_sharesMeshes) return ShareFace(face);
     const ZEOIPolyMesh* other = _meshes ? _meshes->GetMesh(*face) : nullptr;
     const ZEOIPolyMesh& mesh = other ? *other : *face->GetSurface()->GetMesh();
     ZEOMapOfIntToInt vertexMap;
@@ -173,23 +176,41 @@ class BodyCopy {
     return S_OK;
   }
 
+  HRESULT ShareFace(ZEOPolyFace* face) {
+    ZEOPolyFace* image = _copy->MakeFace(face->GetSurface());
+    image->SetRelativeOrientation(face->GetRelativeOrientation());
+    _cells.Insert(face, image);
+    for (ZEOPolyFaceCellIterator it(face); !it.End(); ++it) {
+      if (it.GetEdge()) {
+        AddUse(it, face, image, *it.GetSurfaceVertexLine());
+      } else if (ZEOPolyVertex* vertex = GetImage(it.GetVertex())) {
+        _copy->FaceAddVertex(image, vertex, it.GetSurfaceVertex());
+      }
+    }
+    return S_OK;
+  }
+
   void CopyUse(const ZEOPolyFaceCellIterator& use, ZEOPolyFace* face, ZEOPolyFace* image,
                const ZEOMapOfIntToInt& vertexMap) {
-    ZEOPolyEdge* edge = GetImage(use.GetEdge());
-    if (!edge) return;
     const ZEOPolySurfaceVertexLine& from = *use.GetSurfaceVertexLine();
     const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(image->GetSurface()->GetMesh()));
     for (int rank = 1; rank <= from.GetNbVertices(); ++rank) {
       if (const int vertex = vertexMap.Get(from.GetVertexId(rank))) line->Append(vertex);
     }
     ZEOPolyCopySupport(from, _transformation, *line);
+    AddUse(use, face, image, *line);
+  }
 
+  void AddUse(const ZEOPolyFaceCellIterator& use, ZEOPolyFace* face, ZEOPolyFace* image,
+              ZEOPolySurfaceVertexLine& line) {
+    ZEOPolyEdge* edge = GetImage(use.GetEdge());
+    if (!edge) return;
     const ZEOPolyEdgeUse form =
         ZEOPolyDescribeUse(use, face, [this](const ZEOPolyFace* other) { return GetImage(other) != nullptr; });
     if (form.isPaired) {
-      _copy->FaceAddEdge(image, edge, line.Get(), GetImage(form.partner));
+      _copy->FaceAddEdge(image, edge, &line, GetImage(form.partner));
     } else {
-      _copy->FaceAddEdge(image, edge, line.Get(), form.qualifier);
+      _copy->FaceAddEdge(image, edge, &line, form.qualifier);
     }
   }
 
@@ -225,6 +246,7 @@ class BodyCopy {
   const ZEOMathTransformation* _transformation;
   const ZEOPolyBodyCopier::Filter* _filter;
   const ZEOPolyBodyCopier::Meshes* _meshes;
+  const bool _sharesMeshes;
   ZEORef<ZEOPolyBody> _copy;
   ZEOMapOfPtrToPtr _cells;  // Source cell → copy.
 };
@@ -242,7 +264,7 @@ HRESULT ZEOPolyBodyCopier::DoCopy(ZEOPolyBody* from, ZEOPolyBody*& copy, const Z
                                   Filter* filter, unsigned char volumeMode) {
   copy = nullptr;
   if (!from) return E_FAIL;
-  BodyCopy run(*from, transformation, filter, _meshes, volumeMode);
+  BodyCopy run(*from, transformation, filter, _meshes, _sharesMeshes, volumeMode);
   if (run.Run() < 0) return E_FAIL;
   if (observer) run.Report(*observer);
   if (cells) *cells = run.GetCells();

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int RangeSize = 1 << 13;
 constexpr int Few = 4 * RangeSize;  // One thread is done with them before others have woken up.
-constexpr std::size_t SmallBucketSize = 16;
+constexpr int SmallBucketSize = 16;
 
 // Calls `visit(begin, end)` for ranges of the numbers below the count, on many threads when there are several.
 template <class Visit>
@@ -55,6 +55,25 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(std::span<const std::array<int, 3>> corners) : 
   LinkAround();
 }
 
+ZEOPolyMeshBars::ZEOPolyMeshBars(const ZEOPolyMeshBars& all, std::span<const int> triangles,
+                                 std::span<const int> placeOf)
+    : _ids(triangles.size()), _corners(triangles.size()), _around(3 * triangles.size()), _isOnePart(true) {
+  const auto isIn = [&](int triangle) {
+    const int place = placeOf[triangle];
+    return place < std::ssize(triangles) && triangles[place] == triangle;
+  };
+  for (int own = 0; own < GetNbTriangles(); ++own) {
+    _ids[own] = all.GetTriangleId(triangles[own]);
+    _corners[own] = all._corners[triangles[own]];
+    for (int side = 0; side < 3; ++side) {
+      int next = all._around[3 * triangles[own] + side];
+      while (!isIn(TriangleOf(next))) next = all._around[next];
+      _around[3 * own + side] = 3 * placeOf[TriangleOf(next)] + next % 3;
+    }
+  }
+  for (int half = 0; half < GetNbHalves() && all._isBranched; ++half) _isBranched |= _around[_around[half]] != half;
+}
+
 // Half-bars go into buckets by their lower vertex. Vertex numbers may be high and sparse, in a small part of a large
 // mesh, so there are no more buckets than a closed mesh of this size has vertices, and several vertices may share one.
 void ZEOPolyMeshBars::LinkAround() {
@@ -81,22 +100,39 @@ void ZEOPolyMeshBars::LinkAround() {
     }
   });
   ForRanges(nbBuckets, [&](int begin, int end) {
-    std::vector<Entry> entries;
-    entries.reserve(SmallBucketSize);
-    for (int bucket = begin; bucket < end; ++bucket) LinkBucket(first[bucket], entries);
+    for (int bucket = begin; bucket < end; ++bucket) LinkBucket(first[bucket]);
   });
 }
 
-// The list is only room to work in.
-void ZEOPolyMeshBars::LinkBucket(int first, std::vector<Entry>& entries) {
-  entries.clear();
-  for (int half = first; half >= 0; half = _around[half]) {
-    const int triangle = TriangleOf(half), side = half - 3 * triangle;
-    const std::uint64_t start = static_cast<unsigned int>(_corners[triangle][side]),
-                        end = static_cast<unsigned int>(_corners[triangle][side == 2 ? 0 : side + 1]);
-    entries.emplace_back(std::min(start << 32 | end, end << 32 | start), half);
+// Nearly all buckets have few bars, and none of them more than twice: to look through these is quicker than sorting.
+void ZEOPolyMeshBars::LinkBucket(int first) {
+  std::array<std::uint64_t, SmallBucketSize> bars;
+  std::array<int, SmallBucketSize> halves;  // One of each bar.
+  int count = 0;
+  for (int half = first, next; half >= 0; half = next) {
+    next = _around[half];
+    const std::uint64_t bar = GetBar(half);
+    int place = 0;
+    while (place < count && bars[place] != bar) ++place;
+    if (place < count && _around[halves[place]] == halves[place]) {
+      _around[half] = std::exchange(_around[halves[place]], half);
+    } else if (place == count && count < SmallBucketSize) {
+      bars[count] = bar;
+      halves[count++] = _around[half] = half;
+    } else {
+      return LinkBySorting(half, {halves.data(), std::size_t(count)});
+    }
   }
-  if (LinkPairs(entries)) return;
+}
+
+// The rest of a bucket, together with the bars that are linked already.
+void ZEOPolyMeshBars::LinkBySorting(int first, std::span<const int> linked) {
+  std::vector<std::pair<std::uint64_t, int>> entries;  // By bar and half-bar.
+  for (const int half : linked) {
+    entries.emplace_back(GetBar(half), half);
+    if (_around[half] != half) entries.emplace_back(GetBar(half), _around[half]);
+  }
+  for (int half = first; half >= 0; half = _around[half]) entries.emplace_back(GetBar(half), half);
   std::sort(entries.begin(), entries.end());
   for (auto begin = entries.begin(); begin != entries.end();) {
     auto last = begin;
@@ -107,25 +143,9 @@ void ZEOPolyMeshBars::LinkBucket(int first, std::vector<Entry>& entries) {
   }
 }
 
-// Nearly all buckets are small and have no bar more than twice. Comparing all with all is quicker there than sorting.
-bool ZEOPolyMeshBars::LinkPairs(std::span<const Entry> entries) {
-  if (entries.size() > SmallBucketSize) return false;
-  for (std::size_t i = 0; i < entries.size(); ++i) _around[entries[i].second] = entries[i].second;
-  for (std::size_t i = 0; i < entries.size(); ++i) {
-    const auto [bar, half] = entries[i];
-    int count = 0, other = half;
-    for (std::size_t j = i + 1; j < entries.size(); ++j) {
-      count += entries[j].first == bar;
-      other = entries[j].first == bar ? entries[j].second : other;
-    }
-    if (count > 1) return false;
-    if (count > 0) std::swap(_around[half], _around[other]);
-  }
-  return true;
-}
-
 // Each range of triangles is joined by itself, and then to the others.
 int ZEOPolyMeshBars::CountParts() const {
+  if (_isOnePart) return 1;
   ZEODisjointSets parts(GetNbTriangles());
   std::vector<std::vector<int>> leaving(GetNbTriangles() / RangeSize + 1);  // By range: half-bars.
   ForRanges(GetNbTriangles(), [&](int begin, int end) {

@@ -7,6 +7,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyDeltaMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyDeltaMeshRemove.h"
+#include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
@@ -91,6 +92,10 @@ ZEOPolySubMesh* ZEOPolySubMesh::New(ZEOIPolyMesh& parent, std::vector<int> trian
 
 ZEOPolySubMesh::ZEOPolySubMesh(ZEOIPolyMesh* parent, ZEORef<const ZEOPolyMeshPart> part)
     : ZEOIPolyMesh(*parent, AccessThrough(*parent), std::move(part)), _parent(ZEORef<ZEOIPolyMesh>::Share(parent)) {}
+
+ZEOPolySubMesh::~ZEOPolySubMesh() = default;
+
+void ZEOPolySubMesh::KeepBars(std::unique_ptr<const ZEOPolyMeshBars> bars) { _bars = std::move(bars); }
 
 // ZEOPolyDeltaMeshRemove
 

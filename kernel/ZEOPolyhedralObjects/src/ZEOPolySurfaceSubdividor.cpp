@@ -165,19 +165,23 @@ std::vector<int> ZEOPolySurfaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars
   for (int t = 0; t < bars.GetNbTriangles(); ++t) values[t] = _partition.GetValue(bars.GetTriangleId(t));
   std::vector<int> partOf = PartFinder(bars, values).Run();
 
-  std::vector<int> sizes;
+  std::vector<int> sizes, placeOf;
+  placeOf.reserve(partOf.size());
   for (int t = 0; t < bars.GetNbTriangles(); ++t) {
     if (partOf[t] == std::ssize(sizes)) {
       sizes.push_back(0);
       _parts.push_back({ZEORef<ZEOPolySubMesh>(), values[t]});
     }
-    ++sizes[partOf[t]];
+    placeOf.push_back(sizes[partOf[t]]++);
   }
   std::vector<std::vector<int>> triangles(sizes.size());
-  for (std::size_t part = 0; part < sizes.size(); ++part) triangles[part].reserve(sizes[part]);
-  for (int t = 0; t < bars.GetNbTriangles(); ++t) triangles[partOf[t]].push_back(bars.GetTriangleId(t));
+  for (std::size_t part = 0; part < sizes.size(); ++part) triangles[part].resize(sizes[part]);
+  for (int t = 0; t < bars.GetNbTriangles(); ++t) triangles[partOf[t]][placeOf[t]] = t;
   for (int part = 0; part < std::ssize(triangles); ++part) {
+    auto ofPart = std::make_unique<const ZEOPolyMeshBars>(bars, triangles[part], placeOf);
+    for (int& triangle : triangles[part]) triangle = bars.GetTriangleId(triangle);
     _parts[part].mesh = ZEORef(ZEOPolySubMesh::New(_mesh, std::move(triangles[part])));
+    _parts[part].mesh->KeepBars(std::move(ofPart));
   }
   return partOf;
 }

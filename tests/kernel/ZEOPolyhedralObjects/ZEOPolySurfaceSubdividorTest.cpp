@@ -111,6 +111,21 @@ TEST(ZEOPolySurfaceSubdividor, CutsClosedEdges) {
   }
 }
 
+// The parts know the same bars that linking their triangles anew finds.
+void ExpectBars(const ZEOPolySurfaceSubdividor& subdividor) {
+  for (int i = 1; i <= subdividor.GetNbSubMeshes(); ++i) {
+    const ZEOPolyMeshBars expected(*subdividor.GetSubMesh(i)), &bars = *subdividor.GetSubMesh(i)->GetBars();
+    ASSERT_EQ(bars.GetNbTriangles(), expected.GetNbTriangles());
+    EXPECT_EQ(bars.IsBranched(), expected.IsBranched());
+    EXPECT_EQ(bars.CountParts(), expected.CountParts());
+    for (int half = 0; half < bars.GetNbHalves(); ++half) {
+      EXPECT_EQ(bars.GetAround(half), expected.GetAround(half));
+      EXPECT_EQ(bars.GetStart(half), expected.GetStart(half));
+      EXPECT_EQ(bars.GetTriangleId(half / 3), expected.GetTriangleId(half / 3));
+    }
+  }
+}
+
 TEST(ZEOPolySurfaceSubdividor, DividesAlongBarsOfManyTriangles) {
   // Two cubes with a common wall.
   support::Triangles cubes;
@@ -128,6 +143,7 @@ TEST(ZEOPolySurfaceSubdividor, DividesAlongBarsOfManyTriangles) {
   const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
   subdividor.AllowNonManifoldPolyBody();
   EXPECT_EQ(subdividor.Run(body.Get(), nullptr), S_OK);
+  ExpectBars(subdividor);
   EXPECT_THAT(CountCells(*body), ElementsAre(3, 2, 2));
   int nbUses = 0;
   for (int i = 1; i <= 3; ++i) {
@@ -178,6 +194,7 @@ TEST(ZEOPolySurfaceSubdividor, DividesPartsThatMeetThemselves) {
     subdividor.AllowNonManifoldPolyBody();
     const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
     ASSERT_EQ(subdividor.Run(body.Get(), nullptr), S_OK);
+    ExpectBars(subdividor);
     Poly::SetSolidType(body.Get());
     EXPECT_GT(body->GetNbFaces(), 1);
     EXPECT_EQ(ZEOPolyIsZEOBodyReady(body.Get(), ZEOTolerance(), 0, nullptr, nullptr), S_OK);

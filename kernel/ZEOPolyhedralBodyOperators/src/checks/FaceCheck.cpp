@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <optional>
 #include <utility>
 
 #include "ZEOPolyhedralBodyOperators/src/arrangement/Parallel.h"
@@ -10,6 +11,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshTools.h"
+#include "ZEOPolyhedralObjects/ZEOPolySubMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 
@@ -21,7 +23,10 @@ using Diagnosis = ZEOPolyBodyDiagnosis;
 
 class FaceChecker {
  public:
-  explicit FaceChecker(ZEOPolyFace& face) : _face(face), _mesh(*face.GetSurface()->GetMesh()), _bars(_mesh) {}
+  explicit FaceChecker(ZEOPolyFace& face)
+      : _face(face),
+        _mesh(*face.GetSurface()->GetMesh()),
+        _bars(GetKnownBars(_mesh) ? *GetKnownBars(_mesh) : _ownBars.emplace(_mesh)) {}
 
   FaceReport Run() {
     if (_bars.GetNbTriangles() == 0) {
@@ -44,15 +49,25 @@ class FaceChecker {
   }
 
  private:
+  static const ZEOPolyMeshBars* GetKnownBars(const ZEOIPolyMesh& mesh) {
+    const auto* part = dynamic_cast<const ZEOPolySubMesh*>(&mesh);
+    return part ? part->GetBars() : nullptr;
+  }
+
   void Add(unsigned int error, ZEOPolyCell* cell) { _report.findings.push_back({error, cell}); }
 
   void CheckBars() {
     std::atomic<bool> isTurned = false, isDoubled = false;
-    Arrangement::ForEach(_bars.GetNbHalves(), 2 * Arrangement::LongBlock, [&](int half) {
-      // The half-bars of a bar follow each other by increasing number, so each pair is seen once.
-      for (int last = half, next; (next = _bars.GetAround(last)) > last; last = next) {
-        if (GetApex(next) == GetApex(half)) isDoubled = true;
-        if (_bars.GetStart(next) == _bars.GetStart(half) && _bars.CountAround(half) == 2) isTurned = true;
+    Arrangement::ForEach(_bars.GetNbTriangles(), Arrangement::LongBlock, [&](int triangle) {
+      const std::array<int, 3>& corners = _bars.GetCorners(triangle);
+      for (int side = 0; side < 3; ++side) {
+        // The half-bars of a bar follow each other by increasing number, so each pair is seen once.
+        const int half = 3 * triangle + side, apex = corners[side == 0 ? 2 : side - 1];
+        for (int last = half, next; (next = _bars.GetAround(last)) > last; last = next) {
+          const int start = _bars.GetStart(next);
+          if (GetApex(next) == apex) isDoubled = true;
+          if (start == corners[side] && _bars.CountAround(half) == 2) isTurned = true;
+        }
       }
     });
     if (_bars.IsBranched()) Add(Diagnosis::eBadFace_NonManifoldSurface, &_face);
@@ -177,7 +192,8 @@ class FaceChecker {
 
   ZEOPolyFace& _face;
   const ZEOIPolyMesh& _mesh;
-  const ZEOPolyMeshBars _bars;
+  std::optional<ZEOPolyMeshBars> _ownBars;  // Unless they are known.
+  const ZEOPolyMeshBars& _bars;
   ZEORef<ZEOIPolySurfaceVertexFacetNeighborhood> _neighborhood;
   std::vector<BorderBar> _border;  // sorted
   std::vector<Place> _places;

@@ -121,6 +121,11 @@ class ReadinessChecker {
 
   // False when coordinates can't be worked with.
   bool CheckSizes() {
+    const auto isInside = [&](const ZEOMathPoint& p) {
+      const double size = _tolerance.ModelSize();
+      return std::fabs(p.GetX()) <= size && std::fabs(p.GetY()) <= size && std::fabs(p.GetZ()) <= size;
+    };
+    _isModelLargeEnough = std::ranges::all_of(_elements.position, isInside);
     std::vector<unsigned int> flaws(_elements.cell.size());
     tbb::parallel_for(std::size_t(0), flaws.size(), [&](std::size_t i) {
       flaws[i] = tbb::parallel_reduce(
@@ -149,27 +154,26 @@ class ReadinessChecker {
 
   // Rounding can put a corner right on the bar opposite. That is a cap like any other: only equal corners are worse.
   unsigned int GetFlaws(const std::array<int, 3>& vertex) const {
+    const int count = vertex[1] < 0 ? 1 : vertex[2] < 0 ? 2 : 3;
+    const auto getCorner = [&](int k) -> const ZEOMathPoint& { return _elements.position[vertex[k]]; };
     unsigned int flaws = 0;
-    ZEOMathPoint corner[3];
-    int count = 0;
-    for (; count < 3 && vertex[count] >= 0; ++count) {
-      corner[count] = _elements.position[vertex[count]];
+    for (int k = 0; k < count && !_isModelLargeEnough; ++k) {
       for (int axis = 0; axis < 3; ++axis) {
-        const double size = std::fabs(corner[count].GetCoord(axis));
+        const double size = std::fabs(getCorner(k).GetCoord(axis));
         if (!(size <= _tolerance.ModelInfinite())) return IsBoundless;
         if (size > _tolerance.ModelSize()) flaws |= IsOutside;
       }
     }
     if (count == 1) return flaws;
-    double shortest = INFINITY, longest = 0;  // squares
-    for (int k = count == 2; k < count; ++k) {
-      const double square = corner[k].SquareDistanceTo(corner[(k + 1) % count]);
-      shortest = std::min(shortest, square);
-      longest = std::max(longest, square);
+    const ZEOMathVector first = getCorner(1) - getCorner(0);
+    double shortest = first.SquareNorm(), width = shortest;  // squares
+    if (count == 3) {
+      const ZEOMathVector second = getCorner(2) - getCorner(0);
+      const double other = second.SquareNorm(), last = getCorner(1).SquareDistanceTo(getCorner(2));
+      width = (first ^ second).SquareNorm() / std::max(std::max(shortest, other), last);
+      shortest = std::min(std::min(shortest, other), last);
     }
     if (shortest == 0) return flaws | IsDegenerate;
-    const double width =
-        count == 2 ? longest : ((corner[1] - corner[0]) ^ (corner[2] - corner[0])).SquareNorm() / longest;
     return width < _tolerance.SquareResolutionForLengthTest() ? flaws | IsNarrow : flaws;
   }
 
@@ -304,6 +308,7 @@ class ReadinessChecker {
   const BodyElements _elements;
   ZEORef<ZEOPolyBodyAttributes> _attributes;
   bool _isSolid, _isReady = true;
+  bool _isModelLargeEnough = false;  // For all vertices.
   std::unique_ptr<ZEOPolyBodyDiagnosis> _diagnosis = std::make_unique<ZEOPolyBodyDiagnosis>();
   std::unique_ptr<ZEOPolyBodyGeoDiagnosis> _geoDiagnosis = std::make_unique<ZEOPolyBodyGeoDiagnosis>();
 };
