@@ -105,19 +105,26 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
   }
   SaveCapture("visu_BeforePolyVolume.poly", _Run.polyBody.Get());
   _Run.isSurfaceInElements = IsSurfaceInElements();
-  const HRESULT ready = CheckIfReady();
-  if (ready < 0) return ready;
-  if (SetProgressionValue(HealingStart) < 0) return E_FAIL;
-  if (ready > 0 && IsDebugging()) {
-    Trace() << "WARNING : PolyBody not BodyReady. Heal is used to generate the polyVolumes. [Case 2]\n";
+  const ZEORef<ZEOPolyBody> faces = _Run.polyBody;
+  const ValueOfCell keyOfPolyFace = _Run.keyOfPolyFace;
+  HRESULT ready = S_FALSE;
+  if (ConvertIntoVolumes() >= 0) {
+    ready = CheckIfReady();
+    if (ready < 0) return ready;
+    if (ready > 0 && IsDebugging()) {
+      Trace() << "WARNING : PolyBody not BodyReady. Heal is used to generate the polyVolumes. [Case 2]\n";
+    }
   }
-  if (ready > 0 || ConvertIntoVolumes() < 0) {
+  if (SetProgressionValue(HealingStart) < 0) return E_FAIL;
+  if (ready > 0) {
+    _Run.polyBody = faces;
+    _Run.keyOfPolyFace = keyOfPolyFace;
+    _Run.tagOfPolyVolume.RemoveAll();
+    _Run.smallCavities.RemoveAll();
     if (HealPartition() < 0) {
       Trace() << "FAILED to heal the polyBody\n";
       return E_FAIL;
     }
-  } else if (_Run.isSurfaceInElements && CheckIfReady() < 0) {
-    return E_FAIL;  // Without this check the import would make a longer one.
   }
   return SetProgressionValue(HealingEnd) < 0 ? E_FAIL : S_OK;
 }
