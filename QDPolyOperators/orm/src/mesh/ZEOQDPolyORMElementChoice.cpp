@@ -52,7 +52,13 @@ bool ZEOQDPolyORMElementChoice::ReadTags() {
 
 // Iso-nodes that are near to each other around a node, or to the node, may be merged. That looks at all elements there.
 bool ZEOQDPolyORMElementChoice::ReadElements() {
+  enum Side : unsigned char { AtSurface, Above, Below };
   const double low = _Needs.iso - _Needs.densityMargin, high = _Needs.iso + _Needs.densityMargin;
+  std::vector<Side> sideOf(_Tetrahedra.GetNbNodes());
+  for (int node = 0; node < _Tetrahedra.GetNbNodes(); ++node) {
+    const double density = _Tetrahedra.GetNode(node).density;
+    sideOf[node] = density > high ? Above : density < low ? Below : AtSurface;
+  }
   const std::size_t nbElements = _Tetrahedra.GetNbElements();
   _InnerFacets.Begin(nbElements, _Tetrahedra.GetNbNodes());
   _PlainCuts.Reserve(_Tetrahedra.GetNbNodes(), nbElements / 2);
@@ -67,15 +73,13 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
     if (!(_Sense * volume > 0.0)) return false;
     _InnerFacets.Add({corners, GetKind(element)});
 
-    unsigned int areAbove = 0, areBelow = 0;
-    for (int k = 0; k < 4; ++k) {
-      const double density = _Tetrahedra.GetNode(corners[k]).density;
-      areAbove |= (density > high) << k;
-      areBelow |= (density < low) << k;
-    }
-    if (areAbove == 15 || areBelow == 15) continue;
-    if ((areAbove | areBelow) == 15) {
-      Cut(element, _Needs.reverses ? areBelow : areAbove);
+    const std::array<Side, 4> sides = {sideOf[corners[0]], sideOf[corners[1]], sideOf[corners[2]], sideOf[corners[3]]};
+    if (sides[0] & sides[1] & sides[2] & sides[3]) continue;
+    if (std::ranges::count(sides, AtSurface) == 0) {
+      const Side dense = _Needs.reverses ? Below : Above;
+      unsigned int areDense = 0;
+      for (int k = 0; k < 4; ++k) areDense |= (sides[k] == dense) << k;
+      Cut(element, areDense);
       continue;
     }
     _StateOf[element] = Needed;

@@ -1,9 +1,6 @@
 #include "ZEOQDPolyORMInnerFacets.h"
 
-#include <algorithm>
-
-bool ZEOQDPolyORMInnerFacets::Compare(int number, const Element& element) {
-  if (std::ranges::all_of(element.nodes, [this](int node) { return _Sums[node] == 0; })) return true;
+bool ZEOQDPolyORMInnerFacets::CompareFacets(int number, const Element& element) {
   for (int k = 0; k < 4; ++k) {
     const Facet facet = GetFacet(element, k);
     if (_Sums[facet.first] == 0) continue;

@@ -24,7 +24,10 @@ class ZEOQDPolyORMInnerFacets {
   // First all elements are added, then all are compared, by their numbers from 0. No when two lie on the same side of a
   // common facet.
   void Add(const Element& element);
-  [[nodiscard]] bool Compare(int number, const Element& element);
+  [[nodiscard]] bool Compare(int number, const Element& element) {
+    const auto [a, b, c, d] = element.nodes;
+    return (_Sums[a] | _Sums[b] | _Sums[c] | _Sums[d]) == 0 || CompareFacets(number, element);
+  }
 
   static constexpr unsigned char AllFacets = 15;
   int GetNbOpen() const { return static_cast<int>(_Open.size()); }
@@ -46,6 +49,7 @@ class ZEOQDPolyORMInnerFacets {
     bool isTurned;
   };
 
+  bool CompareFacets(int number, const Element& element);
   static Facet GetFacet(const Element& element, int facet) {
     static constexpr std::array<std::array<int, 3>, 4> corners = {{{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {0, 3, 2}}};
     int a = element.nodes[corners[facet][0]], b = element.nodes[corners[facet][1]],
@@ -72,11 +76,23 @@ class ZEOQDPolyORMInnerFacets {
   std::vector<Open> _Open;
 };
 
+// Its nodes are put into ascending order, a < b < c < d. Then it says abc - abd + acd - bcd of its facets, and the
+// opposite after an odd number of swaps.
 inline void ZEOQDPolyORMInnerFacets::Add(const Element& element) {
+  auto [a, b, c, d] = element.nodes;
+  bool isTurned = false;
+  const auto order = [&](int& low, int& high) {
+    const bool isSwapped = high < low;
+    const int lower = isSwapped ? high : low;
+    high = isSwapped ? low : high;
+    low = lower;
+    isTurned ^= isSwapped;
+  };
+  order(a, b), order(c, d), order(a, c), order(b, d), order(b, c);
+
   const std::uint64_t mixedKind = (element.kind + 1) * 0x9E3779B97F4A7C15u;
-  for (int number = 0; number < 4; ++number) {
-    const Facet facet = GetFacet(element, number);
-    const std::uint64_t word = Mix((std::uint64_t(facet.low) << 32 | std::uint32_t(facet.high)) ^ mixedKind);
-    _Sums[facet.first] += facet.isTurned ? -word : word;
-  }
+  const auto mix = [&](int low, int high) { return Mix((std::uint64_t(low) << 32 | std::uint32_t(high)) ^ mixedKind); };
+  const std::uint64_t last = mix(c, d), sum = mix(b, c) - mix(b, d) + last;
+  _Sums[a] += isTurned ? -sum : sum;
+  _Sums[b] += isTurned ? last : -last;
 }

@@ -38,13 +38,14 @@ class ZEOQDPolyORMTetrahedra {
     return _NbParts > 1 ? _LastElementId + 1 + element : _Model.GetElementId(element + 1);
   }
   // The element of the model that it is, or of which it is a part, and the facet of that one on which its facet 0 lies.
-  int GetRank(int element) const { return element / _NbParts + 1; }
+  int GetRank(int element) const { return _NbParts == 1 ? element + 1 : element / _NbParts + 1; }
   ZEOKVXOrmModel::ElementData GetData(int element) const { return _Model.GetElementData(GetRank(element)); }
   static int GetFacetOfWhole(int part) { return part % 12 / 2; }
   Corners GetCorners(int element) const {
     if (_NbParts > 1) return GetCornersOfPart(element / _NbParts, element % _NbParts);
     const std::span<const int> ids = GetData(element).nodeIds;
-    return {GetNodeOfId(ids[0]), GetNodeOfId(ids[1]), GetNodeOfId(ids[2]), GetNodeOfId(ids[3])};
+    const auto getNode = [this](int id) { return _AreIdsInSequence ? id - _FirstId : GetNodeOfId(id); };
+    return {getNode(ids[0]), getNode(ids[1]), getNode(ids[2]), getNode(ids[3])};
   }
 
  private:
