@@ -28,11 +28,10 @@ class ZEOQDPolySplitShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
 
  private:
   // Where the cut ends inside the body, it goes on to the border, and the body is split by that. 1 when it leads
-  // through by itself.
-  HRESULT SplitByLongerCut();
+  // through by itself, or stays too short.
+  HRESULT SplitByLongerCut(bool& isTooShort);
   using LayDown = ZEOQDPolySubOperator<ZEOQDPolyLayDownTopOper>;
   void FindOwnEnds(ZEOBody& cut, const LayDown& laid, ZEOListPtrZEOCell& ends, ZEOListPtrZEODomain& wires);
-  HRESULT SplitBy(ZEOBody& wires);
   HRESULT SplitFaces();
   // With the same options.
   ZEOQDPolySplitShellTopOper* CreateSplit(ZEOTopData* topData, ZEOBody& body, ZEOBody& splitter) const;
@@ -53,16 +52,19 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   if (options.keepsHalfSpace && !isWire && !isPlane) {
     return Fail("TopOpInHybOpSplitHalfSpace_ERR_7565", "ZEOTopologicalOperators");
   }
+  bool isTooShort = false;
   if (_ExtrapolOperand[0] && !isPlane && !ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[0])) {
-    const HRESULT code = SplitByLongerCut();
+    const HRESULT code = SplitByLongerCut(isTooShort);
     if (code != S_FALSE) return code;
   }
 
+  // Where some lines are too short, others may cut the body all the same.
   const HRESULT code = Split(options.side);
   const bool isUncut = code == S_FALSE && !GetResult();
   if (isUncut && isPlane) return FailWithoutCut();
   if (code >= 0 && !isUncut) return S_OK;
   if (GetPendingError() || HasBeenInterrupted()) return E_FAIL;
+  if (isTooShort) return Fail("QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216");
   if (ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[0])) {
     return Fail("TopOpInHybOpInvalidSideSplitInput_ERR_7566", "ZEOTopologicalOperators");
   }
@@ -86,9 +88,7 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitFaces() {
   return S_OK;
 }
 
-static constexpr const char* EndsInside = "QDPolyInPolySplitTrimShellsNoExtrapol_ERR_9216";
-
-HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
+HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut(bool& isTooShort) {
   ZEOBody &body = *_Operands[0], &splitter = *_Operands[1];
   ZEOQDPolyWorkingObjects working;
   ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
@@ -122,11 +122,21 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut() {
   ZEOQDPolySubOperator extend(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyExtrapolWireOnShellTopOper(&_PolyFactory, topData, layDown.GetResult(), &body, ends, wires);
   });
-  if (RunSubOperator(extend, 20.0, 50.0, EndsInside) != S_OK) return E_FAIL;
+  isTooShort = true;
+  if (TrySubOperator(extend, 20.0, 50.0) != S_OK) return HasBeenInterrupted() ? E_FAIL : S_FALSE;
+  ZEOBody& longer = *extend.GetResult();
+  ZEOQDPolySubOperator split(MakeChildTopData(),
+                             [&](ZEOTopData* topData) { return CreateSplit(topData, body, longer); });
+  // It may only lead into a hole.
+  if (TrySubOperator(split, 50.0, 100.0) != S_OK) return HasBeenInterrupted() ? E_FAIL : S_FALSE;
   if (intersect) InsertJournalOf(intersect);
   InsertJournalOf(layDown);
   InsertJournalOf(extend);
-  return SplitBy(*extend.GetResult());
+  InsertJournalOf(split);
+  // The wires are no part of the result.
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) _ToolKit.DeleteReportingBodyCellsFromJournal(longer, *journal);
+  SetResult(split.TakeResult());
+  return S_OK;
 }
 
 // Where the cut, as it was laid down, ends inside the body, with the wire of each end. Ends inside the splitter, too,
@@ -160,17 +170,6 @@ ZEOQDPolySplitShellTopOper* ZEOQDPolySplitShellTopExt::CreateSplit(ZEOTopData* t
   extension._LyingOnOperand[1] = _LyingOnOperand[1];
   extension.SetSelectedCells(_FirstSelectedCells, _SecondSelectedCells);
   return split;
-}
-
-// The wires are no part of the result.
-HRESULT ZEOQDPolySplitShellTopExt::SplitBy(ZEOBody& wires) {
-  ZEOQDPolySubOperator split(MakeChildTopData(),
-                             [&](ZEOTopData* topData) { return CreateSplit(topData, *_Operands[0], wires); });
-  if (RunSubOperator(split, 50.0, 100.0, EndsInside) != S_OK) return E_FAIL;  // as where it only leads into a hole
-  InsertJournalOf(split);
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) _ToolKit.DeleteReportingBodyCellsFromJournal(wires, *journal);
-  SetResult(split.TakeResult());
-  return S_OK;
 }
 
 // The splitter itself when it is polyhedral. An infinite line ends beyond the body.

@@ -194,6 +194,18 @@ TEST_F(SplitShell, AnswersWhenNothingIsCut) {
   }
 }
 
+// The splitter lies on a part of the front, and ends inside the back, from where no way leads to a border.
+TEST_F(SplitShell, LinesThatCantBeMadeLongerDivideNothing) {
+  Triangles crate = MakeBox({0, 1, -5}, {3, 2, -2});
+  crate.corners.resize(10);
+  crate.Turn(ZEOMathJ, -std::numbers::pi / 2);
+  ZEOBody* body = MakeBody(factory, crate, Kind::Skin);
+  ZEOBody* splitter = MakeBody(factory, MakeWalls({{1, 1}, {3, 1}, {3, 3}, {0, 3}}, 2, 3), Kind::Skin);
+  double area = 0;
+  for (const short side : {1, -1}) area += GetTriangles(*Split(body, splitter, side, MakeLonger)).GetArea();
+  EXPECT_NEAR(area, crate.GetArea(), 1e-9);
+}
+
 TEST_F(SplitShell, RemovesTheWiresOfAnErrorThatNobodyTakes) {
   ZEOBody* wall = MakeBody(factory, MakeWall(1, 2), Kind::Skin);
   const int nbObjects = factory->GetNbObjects();
