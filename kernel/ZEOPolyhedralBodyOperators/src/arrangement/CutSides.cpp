@@ -1,6 +1,7 @@
 #include "CutSides.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "MeetingLines.h"
 #include "UnionFind.h"
@@ -374,13 +375,17 @@ void CutSides::Count() {
   }
 }
 
-// A piece without cut goes with the neighbour that has the largest common area.
+// A piece without cut goes with the neighbour that has the largest common area, of two alike with the one on side 1.
 void CutSides::JoinOverWalls(const std::vector<Wall>& patches) {
   std::map<std::pair<int, int>, double> areas;  // A wall may consist of many faces.
   for (const Wall& patch : patches) areas[std::minmax({_piece[patch.one], _piece[patch.two]})] += patch.area;
   std::vector<Wall> walls;
   for (const auto& [pieces, area] : areas) walls.push_back({area, pieces.first, pieces.second});
-  std::stable_sort(walls.begin(), walls.end(), [](const Wall& one, const Wall& two) { return one.area > two.area; });
+  const double unit = std::pow(_core.options.GetQDTolerance().GetResolution(), 2);
+  std::ranges::stable_sort(walls, {}, [&](const Wall& wall) {
+    const bool isFirst = GetMainSide(wall.one) == 1 || GetMainSide(wall.two) == 1;
+    return std::pair(-std::round(wall.area / unit), !isFirst);
+  });
   UnionFind joined(static_cast<int>(_piece.size()));
   const auto isCut = [this](int piece) { return _size[piece][0] + _size[piece][1] > 0; };
   for (const Wall& wall : walls) {
