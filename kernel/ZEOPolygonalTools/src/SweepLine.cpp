@@ -48,14 +48,41 @@ void SortByRuns(std::vector<Key>& keys) {
   }
 }
 
+void SortBarsAround(ZEOPolyVertex2D& vertex, SweepWay way, std::vector<ZEOPolyHalfBar2D*>& ring) {
+  if (!vertex.first || vertex.first->after == vertex.first) return;
+  const auto comesFirst = [&](const ZEOPolyHalfBar2D* a, const ZEOPolyHalfBar2D* b) {
+    const ZEOMathPoint2D &toA = a->GetEnd()->position, &toB = b->GetEnd()->position;
+    const bool aStarts = way.IsBefore(vertex.position, toA), bStarts = way.IsBefore(vertex.position, toB);
+    if (aStarts != bStarts) return aStarts;
+    const int turn = exact.Orient2D(vertex.position, toA, toB);
+    if (turn != 0) return turn > 0;
+    // Bars that lie on each other: equal ones become neighbours.
+    return a->GetEnd() != b->GetEnd() ? way.IsBefore(toA, toB) : a->bar->rank < b->bar->rank;
+  };
+  ZEOPolyHalfBar2D* half = vertex.first;
+  if (half->after->after == half) {
+    if (comesFirst(half->after, half)) vertex.first = half->after;
+    return;
+  }
+  ring.clear();
+  do {
+    ring.push_back(half);
+    half = half->after;
+  } while (half != vertex.first);
+  std::sort(ring.begin(), ring.end(), comesFirst);
+  vertex.first = ring.front();
+  for (std::size_t i = 0; i < ring.size(); ++i) {
+    ring[i]->after = ring[i + 1 < ring.size() ? i + 1 : 0];
+    ring[i]->after->before = ring[i];
+  }
+}
+
 }  // namespace
 
 SweepLine::SweepLine(ZEOPolyPolygon2D& polygon, SweepWay way)
     : _way(way), _vertices(polygon.GetSweepOrder(way.isAlongY)), _slots(1), _slotOf(polygon.GetBars().GetNbRanks()) {
   SortVertices(polygon);
-  // On several threads this would take longer: the sweep reads the bars right afterwards.
-  std::vector<ZEOPolyHalfBar2D*> ring;
-  for (ZEOPolyVertex2D* vertex : _vertices) SortBarsAround(*vertex, ring);
+  SortBars(polygon, way);
 }
 
 // ---- Order ----
@@ -90,33 +117,10 @@ void SweepLine::SortVertices(ZEOPolyPolygon2D& polygon) {
   std::ranges::transform(keys, known.begin(), &Key::vertex);
 }
 
-void SweepLine::SortBarsAround(ZEOPolyVertex2D& vertex, std::vector<ZEOPolyHalfBar2D*>& ring) const {
-  if (!vertex.first || vertex.first->after == vertex.first) return;
-  const auto comesFirst = [&](const ZEOPolyHalfBar2D* a, const ZEOPolyHalfBar2D* b) {
-    const ZEOMathPoint2D &toA = a->GetEnd()->position, &toB = b->GetEnd()->position;
-    const bool aStarts = _way.IsBefore(vertex.position, toA), bStarts = _way.IsBefore(vertex.position, toB);
-    if (aStarts != bStarts) return aStarts;
-    const int turn = exact.Orient2D(vertex.position, toA, toB);
-    if (turn != 0) return turn > 0;
-    // Bars that lie on each other: equal ones become neighbours.
-    return a->GetEnd() != b->GetEnd() ? _way.IsBefore(toA, toB) : a->bar->rank < b->bar->rank;
-  };
-  ZEOPolyHalfBar2D* half = vertex.first;
-  if (half->after->after == half) {
-    if (comesFirst(half->after, half)) vertex.first = half->after;
-    return;
-  }
-  ring.clear();
-  do {
-    ring.push_back(half);
-    half = half->after;
-  } while (half != vertex.first);
-  std::sort(ring.begin(), ring.end(), comesFirst);
-  vertex.first = ring.front();
-  for (std::size_t i = 0; i < ring.size(); ++i) {
-    ring[i]->after = ring[i + 1 < ring.size() ? i + 1 : 0];
-    ring[i]->after->before = ring[i];
-  }
+void SweepLine::SortBars(ZEOPolyPolygon2D& polygon, SweepWay way) {
+  // On several threads this would take longer: the sweep reads the bars right afterwards.
+  std::vector<ZEOPolyHalfBar2D*> ring;
+  for (ZEOPolyVertex2D& vertex : polygon.GetVertices()) SortBarsAround(vertex, way, ring);
 }
 
 // ---- Passing vertices ----

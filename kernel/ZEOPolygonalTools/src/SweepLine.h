@@ -29,6 +29,8 @@ class SweepLine {
   // Puts the vertices in order, and the bars around each one counter-clockwise: first those that start there, from the
   // lowest to the highest, then those that end there.
   SweepLine(ZEOPolyPolygon2D& polygon, SweepWay way);
+  // The second half of this alone.
+  static void SortBars(ZEOPolyPolygon2D& polygon, SweepWay way);
 
   const std::vector<ZEOPolyVertex2D*>& GetVertices() const { return _vertices; }
 
@@ -58,7 +60,6 @@ class SweepLine {
   };
 
   void SortVertices(ZEOPolyPolygon2D& polygon);
-  void SortBarsAround(ZEOPolyVertex2D& vertex, std::vector<ZEOPolyHalfBar2D*>& ring) const;
 
   void SetBar(int slot, ZEOPolyHalfBar2D* bar);
   int FindBelow(const ZEOPolyVertex2D& vertex) const;

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "SweepLine.h"
@@ -6,39 +8,87 @@
 
 namespace {
 
-// Each bar is walked once each way. At a vertex a loop turns into the leftmost bar: the face lies on its left.
-void WalkLoops(ZEOPolyPolygon2D& polygon) {
+constexpr Planar::SweepWay AlongX;
+
+// Each bar is walked once each way. At a vertex a loop turns into the leftmost bar: the face lies on its left. Answers
+// where a sweep meets loops first, in its order.
+std::vector<ZEOPolyVertex2D*> WalkLoops(ZEOPolyPolygon2D& polygon) {
+  std::vector<ZEOPolyVertex2D*> firsts;
+  const auto comesFirst = [](const ZEOPolyVertex2D* a, const ZEOPolyVertex2D* b) {
+    return AlongX.IsBefore(a->position, b->position);
+  };
   for (ZEOPolyBar2D& bar : polygon.GetBars()) {
     for (ZEOPolyHalfBar2D& first : bar.half) {
       if (first.loop) continue;
       ZEOPolyLoop2D& loop = polygon.GetLoops().Add();
       loop.first = &first;
+      firsts.push_back(first.start);
       for (ZEOPolyHalfBar2D* half = &first; !half->loop; half = half->next) {
         half->loop = &loop;
         half->next = half->GetTwin()->before;
+        if (comesFirst(half->start, firsts.back())) firsts.back() = half->start;
       }
     }
   }
+  std::ranges::sort(firsts, comesFirst);
+  firsts.erase(std::ranges::unique(firsts).begin(), firsts.end());
+  return firsts;
 }
 
-// A sweep meets the outer loop of a face before anything in the face. So a loop that the line meets with its face ahead
-// is an outer one; one that it meets with its face behind lies in a face that the line has met before: the one above
-// the next bar below. The sign of the area does not tell, for of dangling bars it is rounding.
-void MakeFaces(ZEOPolyPolygon2D& polygon, Planar::SweepLine& line) {
+// Calls place(half, isAhead) for one half or more of each loop, where a sweep meets it first. That is the outer loop of
+// a face when the face lies ahead, and one inside a face when it lies behind. The sign of the area does not tell, for
+// of dangling bars it is rounding.
+template <class Place>
+void PlaceLoops(const std::vector<ZEOPolyVertex2D*>& firsts, const Place& place) {
+  for (const ZEOPolyVertex2D* vertex : firsts) {
+    const auto isStarting = [&](const ZEOPolyHalfBar2D* half) {
+      return AlongX.IsBefore(vertex->position, half->GetEnd()->position);
+    };
+    // Behind the vertex lies what its highest bar has on the left.
+    if (isStarting(vertex->first->before)) place(*vertex->first->before, false);
+    const ZEOPolyHalfBar2D* half = vertex->first;
+    do {
+      place(*half, true);
+      half = half->after;
+    } while (half != vertex->first && isStarting(half));
+  }
+}
+
+// Finds the face below a vertex: the one above the next bar. Sweeps as far as it is asked.
+class FaceBelow {
+ public:
+  explicit FaceBelow(ZEOPolyPolygon2D& polygon) : _line(polygon, AlongX) {}
+
+  // Null for the unbounded face. Vertices come in the order of the sweep.
+  ZEOPolyFace2D* Find(const ZEOPolyVertex2D& vertex) {
+    for (;;) {
+      const ZEOPolyVertex2D& next = *_line.GetVertices()[_nbPassed++];
+      const int below = _line.Pass(next).below;
+      if (&next == &vertex) return below ? _line.GetBar(below)->loop->face : nullptr;
+    }
+  }
+
+ private:
+  Planar::SweepLine _line;
+  std::size_t _nbPassed = 0;
+};
+
+void MakeFaces(ZEOPolyPolygon2D& polygon, const std::vector<ZEOPolyVertex2D*>& firsts) {
   ZEOPolyFace2D& unbounded = polygon.GetFaces().Add();
   unbounded.isHole = true;
   unbounded.Append(polygon.GetLoops().Add());
-  for (const ZEOPolyVertex2D* vertex : line.GetVertices()) {
-    const auto [below, above, isFirst] = line.Pass(*vertex);
-    if (!vertex->first) continue;
-    // Behind the vertex lies what its highest bar has on the left.
-    ZEOPolyLoop2D* behind = isFirst ? line.GetBar(line.GetBelow(above))->loop : nullptr;
-    if (behind && !behind->face) (below ? *line.GetBar(below)->loop->face : unbounded).Append(*behind);
-    for (int slot = line.GetAbove(below); slot != above; slot = line.GetAbove(slot)) {
-      ZEOPolyLoop2D& ahead = *line.GetBar(slot)->loop;
-      if (!ahead.face) polygon.GetFaces().Add().Append(ahead);
+  std::optional<FaceBelow> below;  // Most graphs hang together: then only the first loop has its face behind.
+  PlaceLoops(firsts, [&](const ZEOPolyHalfBar2D& half, bool isAhead) {
+    if (half.loop->face) return;
+    ZEOPolyFace2D* face = nullptr;
+    if (isAhead) {
+      face = &polygon.GetFaces().Add();
+    } else if (half.start != firsts.front()) {
+      if (!below) below.emplace(polygon);
+      face = below->Find(*half.start);
     }
-  }
+    (face ? *face : unbounded).Append(*half.loop);
+  });
 }
 
 bool AreWeightsBalanced(ZEOPolyPolygon2D& polygon) {
@@ -87,7 +137,7 @@ void ZEOPolyArrangement2D::JoinFaces(ZEOPolyPolygon2D& polygon, const std::vecto
   std::vector<ZEOPolyFace2D*> faceOf(polygon.GetFaces().GetNbRanks());
   const int unbounded = polygon.GetFaces().FindKept(0);
   polygon.DropLoopsAndFaces();
-  WalkLoops(polygon);
+  const std::vector<ZEOPolyVertex2D*> firsts = WalkLoops(polygon);
 
   const auto getFace = [&](int former) -> ZEOPolyFace2D& {
     if (!faceOf[former]) {
@@ -98,29 +148,15 @@ void ZEOPolyArrangement2D::JoinFaces(ZEOPolyPolygon2D& polygon, const std::vecto
     return *faceOf[former];
   };
   getFace(unbounded).Append(polygon.GetLoops().Add());
-  const auto place = [&](const ZEOPolyHalfBar2D& half) {
+  PlaceLoops(firsts, [&](const ZEOPolyHalfBar2D& half, bool) {
     if (!half.loop->face) getFace(besideBar[half.bar->rank][&half != half.bar->half]).Append(*half.loop);
-  };
-  // In the order of MakeFaces.
-  for (const ZEOPolyVertex2D* vertex : polygon.GetSweepOrder(false)) {
-    const auto isStarting = [&](const ZEOPolyHalfBar2D* half) {
-      return Planar::SweepWay().IsBefore(vertex->position, half->GetEnd()->position);
-    };
-    if (!vertex->first || !isStarting(vertex->first)) continue;
-    if (isStarting(vertex->first->before)) place(*vertex->first->before);
-    const ZEOPolyHalfBar2D* half = vertex->first;
-    do {
-      place(*half);
-      half = half->after;
-    } while (half != vertex->first && isStarting(half));
-  }
+  });
 }
 
 HRESULT ZEOPolyArrangement2D::BuildFaces(ZEOPolyPolygon2D& polygon) const {
   polygon.DropLoopsAndFaces();
-  Planar::SweepLine line(polygon, {});  // sorts the bars around the vertices
-  WalkLoops(polygon);
-  MakeFaces(polygon, line);
+  Planar::SweepLine::SortBars(polygon, AlongX);
+  MakeFaces(polygon, WalkLoops(polygon));
   if (!AreWeightsBalanced(polygon)) return S_FALSE;
   GiveWindingNumbers(polygon);
   return S_OK;
