@@ -11,7 +11,8 @@
 // Points are the caller's numbers from 0. `Plane` answers for them:
 //   int Turn(int a, int b, int c)                 exact: 1 counter-clockwise, -1 clockwise, 0 in a row
 //   bool IsInCircle(int a, int b, int c, int d)   d lies inside the circle of a, b, c; only shapes the triangles, so it
-//                                                 may be rounded, but must not say yes when in doubt
+//                                                 may be rounded, but must not say yes when in doubt. Where it is
+//                                                 exact, a constant HasExactCircles saves a check.
 //
 // For a face cut many times lay each bar right after its ends, in a shuffled but fixed order.
 template <class Plane>
@@ -86,6 +87,8 @@ class ZEOPolyTriangulator {
   }
 
  private:
+  static constexpr bool HasExactCircles = requires { Plane::HasExactCircles; };
+
   struct Place {
     enum Kind { Inside, OnBar, AtVertex } kind;
     int triangle, k;
@@ -234,7 +237,7 @@ class ZEOPolyTriangulator {
     const Side other = Opposite(t, k);
     const auto& corner = _triangles[t].vertex;
     const int d = _triangles[other.triangle].vertex[Previous(other.k)];
-    return _plane->IsInCircle(corner[0], corner[1], corner[2], d) && IsConvexAcross(t, k);
+    return _plane->IsInCircle(corner[0], corner[1], corner[2], d) && (HasExactCircles || IsConvexAcross(t, k));
   }
 
   // Each flip adds a bar at the new point, so this ends even when circles are judged by rounded places.

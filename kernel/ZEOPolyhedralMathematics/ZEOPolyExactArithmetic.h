@@ -36,7 +36,16 @@ class ZEO_KERNEL_API ZEOPolyExactArithmetic {
 
   // 1 when d lies inside the circle of a, b, c, which turn counter-clockwise.
   int InCircle2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c,
-                 const ZEOMathPoint2D& d) const;
+                 const ZEOMathPoint2D& d) const {
+    const double ux = a.GetX() - d.GetX(), uy = a.GetY() - d.GetY(), uu = ux * ux + uy * uy;
+    const double vx = b.GetX() - d.GetX(), vy = b.GetY() - d.GetY(), vv = vx * vx + vy * vy;
+    const double wx = c.GetX() - d.GetX(), wy = c.GetY() - d.GetY(), ww = wx * wx + wy * wy;
+    const double vw = vx * wy, wv = wx * vy, wu = wx * uy, uw = ux * wy, uv = ux * vy, vu = vx * uy;
+    const double side = uu * (vw - wv) + vv * (wu - uw) + ww * (uv - vu);
+    const double size =
+        uu * (std::abs(vw) + std::abs(wv)) + vv * (std::abs(wu) + std::abs(uw)) + ww * (std::abs(uv) + std::abs(vu));
+    return IsSure(side, 11 * size) ? Sign(side) : ExactInCircle2D(a, b, c, d);
+  }
 
  private:
   // `size` is the sum of the absolute terms of the determinant times the number of roundings in each. Without any term
@@ -49,4 +58,6 @@ class ZEO_KERNEL_API ZEOPolyExactArithmetic {
 
   static int ExactOrient2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c);
   static int ExactOrient3D(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c, const ZEOMathPoint& d);
+  static int ExactInCircle2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c,
+                             const ZEOMathPoint2D& d);
 };

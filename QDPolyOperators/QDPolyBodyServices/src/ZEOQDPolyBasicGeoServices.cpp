@@ -111,7 +111,17 @@ bool IsCellOnPlane(const ZEOCell& cell, double tolerance, const ZEOMathPlane& pl
 // Whether a tetrahedron between these points is thicker in all directions. Then so is every box around them, and it
 // takes long to find the smallest one.
 bool AreThickerThan(double thickness, const ZEOListValZEOMathPoint& points) {
-  const auto findFarthest = [&](auto&& getDistance) { return *std::ranges::max_element(points, {}, getDistance); };
+  const auto findFarthest = [&](auto&& getDistance) {
+    const ZEOMathPoint* farthest = &points[1];
+    double largest = getDistance(points[1]);
+    for (const ZEOMathPoint& point : points) {
+      const double distance = getDistance(point);
+      if (distance <= largest) continue;
+      farthest = &point;
+      largest = distance;
+    }
+    return *farthest;
+  };
   const auto findFarthestFrom = [&](const ZEOMathPoint& from) {
     return findFarthest([&](const ZEOMathPoint& point) { return from.SquareDistanceTo(point); });
   };

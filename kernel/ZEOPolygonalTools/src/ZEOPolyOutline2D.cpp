@@ -9,6 +9,8 @@
 namespace {
 
 struct Plane {
+  static constexpr bool HasExactCircles = true;
+
   std::vector<ZEOMathPoint2D> places;
   ZEOPolyExactArithmetic arithmetic{2};
 

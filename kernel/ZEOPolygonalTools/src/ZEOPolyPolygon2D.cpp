@@ -179,6 +179,7 @@ void ZEOPolyPolygon2D::DropFace(ZEOPolyFace2D& face) {
 }
 
 void ZEOPolyPolygon2D::DropLoopsAndFaces() {
+  if (_loops.FindKept(0) == _loops.GetNbRanks()) return;
   for (ZEOPolyBar2D& bar : _bars) {
     for (ZEOPolyHalfBar2D& half : bar.half) {
       half.loop = nullptr;

@@ -129,10 +129,10 @@ int ZEOPolyExactArithmetic::ExactOrient3D(const ZEOMathPoint& a, const ZEOMathPo
 
 namespace {
 
-// The sign of the determinant, or nothing when roundings may have changed it.
-template <class Real>
+// In longer numbers. Nothing when roundings may have changed the sign.
 std::optional<int> GetSideOfCircle(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c,
                                    const ZEOMathPoint2D& d) {
+  using Real = long double;
   const auto getWay = [&](const ZEOMathPoint2D& to) {
     return std::array{Real(to.GetX()) - d.GetX(), Real(to.GetY()) - d.GetY()};
   };
@@ -153,10 +153,9 @@ std::optional<int> GetSideOfCircle(const ZEOMathPoint2D& a, const ZEOMathPoint2D
 }  // namespace
 
 // Neighbours on a smooth curve lie nearly on one circle: there the longer numbers tell what the shorter ones can't.
-int ZEOPolyExactArithmetic::InCircle2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c,
-                                       const ZEOMathPoint2D& d) const {
-  if (const auto side = GetSideOfCircle<double>(a, b, c, d)) return *side;
-  if (const auto side = GetSideOfCircle<long double>(a, b, c, d)) return *side;
+int ZEOPolyExactArithmetic::ExactInCircle2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c,
+                                            const ZEOMathPoint2D& d) {
+  if (const auto side = GetSideOfCircle(a, b, c, d)) return *side;
 
   const auto ax = Difference(a.GetX(), d.GetX()), ay = Difference(a.GetY(), d.GetY());
   const auto bx = Difference(b.GetX(), d.GetX()), by = Difference(b.GetY(), d.GetY());
