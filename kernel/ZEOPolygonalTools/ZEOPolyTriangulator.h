@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-// Constrained Delaunay triangulation of the inside of a triangle, by insertion and flips, point by point and bar by
-// bar. The arrangement of meshes and the polygon tools share it; it makes no points of its own.
+// Constrained Delaunay triangulation of the inside of a triangle or convex quadrangle, by insertion and flips, point by
+// point and bar by bar. The arrangement of meshes and the polygon tools share it; it makes no points of its own.
 //
 // Points are the caller's numbers from 0. `Plane` answers for them:
 //   int Turn(int a, int b, int c)                 exact: 1 counter-clockwise, -1 clockwise, 0 in a row
@@ -34,6 +34,13 @@ class ZEOPolyTriangulator {
     _triangles.assign(1, {{a, b, c}, {-1, -1, -1}, {true, true, true}});
     _triangleOf.assign(nbPoints, -1);
     _triangleOf[a] = _triangleOf[b] = _triangleOf[c] = 0;
+  }
+  // The same with a convex quadrangle.
+  void Start(Plane& plane, int nbPoints, int a, int b, int c, int d) {
+    Start(plane, nbPoints, a, b, c);
+    _triangles.resize(2);
+    SetTriangle(0, a, b, c, {-1, true}, {-1, true}, {1});
+    SetTriangle(1, c, d, a, {-1, true}, {-1, true}, {0});
   }
 
   // Gives the point that now stands in this place: the point itself, or an earlier one that was there.

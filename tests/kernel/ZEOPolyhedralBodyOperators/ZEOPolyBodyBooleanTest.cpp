@@ -156,6 +156,29 @@ TEST(ZEOPolyBodyBoolean, NormalsFitWhatIsLeftOfAFold) {
   EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
 }
 
+// A strip bent about y by its normals alone, as the walls of a drill have them. Its two triangles are cut as one.
+TEST(ZEOPolyBodyBoolean, PiecesOfFlatQuadranglesKeepNormals) {
+  const support::Triangles square = {{{0, 0, 0}, {4, 0, 0}, {4, 9, 0}, {0, 9, 0}}, {{0, 1, 2}, {0, 2, 3}}, {0, 0}};
+  const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0)), box = MakePolyBody(MakeBox({-1, 2, -1}, {5, 7, 1}));
+  const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(square, 1);
+  for (int vertex = 1; vertex <= 4; ++vertex)
+    mesh->SetVertexNormal(vertex, ZEOMathDirection(mesh->GetView().position[vertex].GetX() - 2, 0, 4));
+  body->MakeFace(mesh.Get());
+  ZEOPolyBodyBoundingEdgesCreator().Run(body.Get());
+  ZEOPolyBodyBoolean boolean(0.001);
+  boolean.AddOperand(body.Get());
+  boolean.AddOperand(box.Get());
+  ZEORef<ZEOPolyBody> result;
+  ASSERT_EQ(boolean.Run(2, result.Out(), nullptr), S_OK);
+  const ZEOIPolyMesh* strip = result->GetFace(1)->GetSurface()->GetMesh();
+  EXPECT_EQ(strip->GetNbTriangles(), 2);
+  for (int vertex = 1; vertex <= strip->GetMaxVertexId(); ++vertex) {
+    ZEOMathVector normal;
+    strip->GetVertexNormal(vertex, normal);
+    EXPECT_NEAR(normal.GetX() / normal.GetZ(), (strip->GetView().position[vertex].GetX() - 2) / 4, 1e-6);
+  }
+}
+
 // Also when the operand is given in another place, here behind a mirror.
 TEST(ZEOPolyBodyBoolean, HandsOnWhatFacesCarry) {
   const ZEORef<ZEOPolyBody> square = MakeLayeredSquare(), box = MakePolyBody(MakeBox({2.5, -1, -9}, {9, 9, 9}));

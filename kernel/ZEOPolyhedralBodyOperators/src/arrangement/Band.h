@@ -231,6 +231,8 @@ struct Band {
   // What vertices had become when each of them began. Empty for the second pass where there was one only.
   std::vector<int> joined, beforeSecondPass, beforeCut;
   RawVector<std::array<int, 3>> plane;  // the triangles of before the cut
+  // Where two triangles of an operand were cut as one: the source of the pieces, and the other triangle. Sorted.
+  RawVector<std::pair<SourceTriangle, int>> otherHalf;
 
   int GetNbVertices() const { return static_cast<int>(mergedInto.size()); }
   int GetGroup(const SourceTriangle& source, std::span<const Operand> operands) const {
@@ -239,6 +241,13 @@ struct Band {
   }
   int GetGroup(const Element& element, std::span<const Operand> operands) const {
     return GetGroup(sources[element.sources][0], operands);
+  }
+  // -1 for none.
+  int GetOtherHalf(const SourceTriangle& source) const {
+    const auto getKey = [](const auto& half) { return std::pair(half.first.operand, half.first.triangle); };
+    const auto known = std::ranges::lower_bound(otherHalf, std::pair(source.operand, source.triangle), {}, getKey);
+    return known != otherHalf.end() && getKey(*known) == std::pair(source.operand, source.triangle) ? known->second
+                                                                                                    : -1;
   }
   // Before the cut.
   int AddVertex(const GridPoint& at, int ofGroup) {

@@ -165,26 +165,37 @@ void BodyBuilder::NumberLargeFace(Face& face) {
   });
 }
 
+namespace {
+
+// Of the corners of a triangle, whose weighted sum is the foot of the place in its plane; negative beyond a side.
+std::array<double, 3> GetWeights(const Operand& operand, int triangle, const ZEOMathPoint& place) {
+  const auto& corner = operand.corner[triangle];
+  const ZEOMathPoint &a = operand.position[corner[0]], &b = operand.position[corner[1]],
+                     &c = operand.position[corner[2]];
+  const ZEOMathVector area = (b - a) ^ (c - a);
+  const double square = area.SquareNorm();
+  if (!(square > 0)) return {1, 0, 0};
+  const double ofB = ((place - a) ^ (c - a)) * area / square, ofC = ((b - a) ^ (place - a)) * area / square;
+  return {1 - ofB - ofC, ofB, ofC};
+}
+
+}  // namespace
+
 // The normal that the source of a triangle has in the place of a vertex, before the operand was moved.
 ZEOMathVector BodyBuilder::GetNormal(int triangle, int vertex) const {
   SourceTriangle own;
-  const SourceTriangle source = _mesh.GetSources(triangle, own).front();
+  SourceTriangle source = _mesh.GetSources(triangle, own).front();
   const OperandBody& operand = *_core.operand[source.operand];
+  const ZEOMathPoint place = _mesh.GetPosition(vertex);
+  std::array<double, 3> weight = GetWeights(operand.flat, source.triangle, place);
+  if (const int other = _mesh.band.GetOtherHalf(source); other >= 0)
+    if (const auto there = GetWeights(operand.flat, other, place); std::ranges::min(there) > std::ranges::min(weight)) {
+      source.triangle = other;
+      weight = there;
+    }
   const OperandBody::Face& face = operand.face[_core.flat[source.operand].GetCell(source.triangle)];
   auto corner = face.view.GetVertices(face.view.GetTriangleId(source.triangle - face.begin));
   if (operand.IsMirrored()) std::swap(corner[1], corner[2]);
-  const auto& flatCorner = operand.flat.corner[source.triangle];
-  const ZEOMathPoint place = _mesh.GetPosition(vertex);
-  const ZEOMathPoint &a = operand.flat.position[flatCorner[0]], &b = operand.flat.position[flatCorner[1]],
-                     &c = operand.flat.position[flatCorner[2]];
-  const ZEOMathVector area = (b - a) ^ (c - a);
-  const double square = area.SquareNorm();
-  double weight[3] = {1, 0, 0};
-  if (square > 0) {
-    weight[1] = ((place - a) ^ (c - a)) * area / square;
-    weight[2] = ((b - a) ^ (place - a)) * area / square;
-    weight[0] = 1 - weight[1] - weight[2];
-  }
   ZEOMathVector sum(0, 0, 0);
   for (int k = 0; k < 3; ++k) {
     ZEOMathVector normal;

@@ -8,7 +8,7 @@
 #include "BoxTree.h"
 #include "DividedElements.h"
 #include "Hinges.h"
-#include "PairTest.h"
+#include "Quadrangles.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
 
 // The exact cut. Points are told apart by what defines them, so all neighbours find the same ones; places are rounded
@@ -44,12 +44,6 @@ struct PointInElement {
   int element, point;
   friend auto operator<=>(const PointInElement&, const PointInElement&) = default;
   std::uint64_t GetKey() const { return element; }
-};
-
-struct FoundLine {
-  int element[2];
-  int owner, bar;  // that bar of element `owner` lies on the other one; -1: both cross
-  MeetingLine line;
 };
 
 template <class T>
@@ -130,8 +124,7 @@ class Cutter {
     SetPlanes();
     const RawVector<FoundLine> lines = FindLines();
     if (lines.empty() && _flat.empty()) return;
-    NamePoints(lines);
-    EnterLines(lines);
+    EnterLines(lines, NamePoints(lines));
     JoinEnds();
     const auto getElement = [](const Segment& segment) { return segment.element; };
     SortByKey(_segments, getElement, [](const Segment& one, const Segment& two) {
@@ -266,22 +259,30 @@ class Cutter {
 
   // ---- Points ----
 
-  // Numbers the points that are no vertices, after the vertices.
-  void NamePoints(std::span<const FoundLine> lines) {
-    _band.name = Collect<PointName>(lines.size(), LongBlock, [&](int k, std::vector<PointName>& list) {
-      const MeetingLine& line = lines[k].line;
-      for (int i = 0; i < line.nbPoints; ++i)
-        if (line.point[i].name.kind != PointName::Vertex) list.push_back(line.point[i].name);
+  // Numbers the points that are no vertices, after the vertices. Gives the numbers by end of a line; those on diagonals
+  // of quadrangles get none.
+  RawVector<int> NamePoints(std::span<const FoundLine> lines) {
+    RawVector<int> numbers(2 * lines.size());
+    auto ends = Collect<LineEnd>(lines.size(), LongBlock / 4, [&](int k, std::vector<LineEnd>& list) {
+      for (int i = 0; i < lines[k].line.nbPoints; ++i)
+        if (const PointName& name = lines[k].line.point[i].name; name.kind == PointName::Vertex)
+          numbers[2 * k + i] = name.number[0];
+        else
+          list.push_back({name, 2 * k + i});
     });
-    SortOnce(_band.name);
+    SortByKey(
+        ends, [](const LineEnd& end) { return end.name.GetKey(); },
+        [](const LineEnd& a, const LineEnd& b) { return std::tie(a.name, a.number) < std::tie(b.name, b.number); });
+    _quadrangles.Find(_band, _operands, lines, ends, _flat);
+    RemoveIf(ends, [&](int i) { return _quadrangles.GetNext(ends[i].number) >= 0; });
+    const RawVector<int> run = FindRuns(ends, [](const LineEnd& a, const LineEnd& b) { return a.name == b.name; });
+    _band.name = Tabulate(run.size() - 1, ShortBlock, [&](int point) {
+      for (int i = run[point]; i < run[point + 1]; ++i)
+        numbers[ends[i].number] = static_cast<int>(_band.place.size()) + point;
+      return ends[run[point]].name;
+    });
     SetPlacesOfNewPoints();
-  }
-
-  int GetNumber(const PointName& name) const {
-    if (name.kind == PointName::Vertex) return name.number[0];
-    const auto end = _band.name.begin() + _nbMeetingPoints;
-    return static_cast<int>(_band.place.size() +
-                            (std::lower_bound(_band.name.begin(), end, name) - _band.name.begin()));
+    return numbers;
   }
 
   void SetPlacesOfNewPoints() {
@@ -291,47 +292,52 @@ class Cutter {
             [&](int i) { _band.fine[known + i] = _band.MakeExactPlace(_band.name[known + i]).Round(); });
     for (std::size_t i = known; i < count; ++i) _band.mergedInto.push_back(static_cast<int>(_band.place.size() + i));
     _band.shared.resize(_band.mergedInto.size(), 1);
-    if (known == 0) _nbMeetingPoints = static_cast<int>(count);
   }
 
   // ---- Lines ----
 
-  void EnterLines(std::span<const FoundLine> lines) {
-    const auto numbers = Tabulate(lines.size(), ShortBlock, [&](int k) {
-      std::array<int, 2> number{};
-      for (int i = 0; i < lines[k].line.nbPoints; ++i) number[i] = GetNumber(lines[k].line.point[i].name);
-      return number;
-    });
+  // With the numbers of their ends.
+  void EnterLines(std::span<const FoundLine> lines, std::span<const int> numbers) {
     _segments.reserve(2 * lines.size());
     _onLines.reserve(6 * lines.size());
-    for (std::size_t k = 0; k < lines.size(); ++k) Enter(lines[k], numbers[k]);
-  }
-
-  // With the numbers of its points.
-  void Enter(const FoundLine& found, const std::array<int, 2>& number) {
-    const int nbPoints = found.line.nbPoints;
-    for (int i = 0; i < nbPoints; ++i) {
-      const MeetingPoint& point = found.line.point[i];
-      _band.shared[number[i]] = 1;
-      for (int e = 0; e < 2; ++e) {
-        if (point.where[e] == MeetingPoint::Inside) {
-          if (nbPoints == 1) _inside.push_back({found.element[e], number[i]});
-        } else if (point.where[e] >= MeetingPoint::OnBar) {
-          _onLines.push_back({{-1, GetBar(found.element[e], point.where[e] - MeetingPoint::OnBar)}, number[i]});
-        }
+    for (int k = 0; k < std::ssize(lines); ++k) {
+      const FoundLine& found = lines[k];
+      for (int i = 0; i < found.line.nbPoints; ++i)
+        if (_quadrangles.GetNext(2 * k + i) < 0) EnterEnd(found, found.line.point[i], numbers[2 * k + i]);
+      if (found.line.nbPoints < 2) continue;
+      if (found.bar < 0) {
+        for (const int end : {2 * k, 2 * k + 1}) EnterCut(found, end, numbers);
+      } else {
+        const int owner = found.element[found.owner], other = found.element[1 - found.owner];
+        _segments.push_back(
+            {_quadrangles.GetFirst(other), {-1, GetBar(owner, found.bar)}, -1, numbers[2 * k], numbers[2 * k + 1]});
       }
     }
-    if (nbPoints < 2) return;
-    if (found.bar >= 0) {
-      const int owner = found.element[found.owner], other = found.element[1 - found.owner];
-      _segments.push_back({other, {-1, GetBar(owner, found.bar)}, -1, number[0], number[1]});
-      return;
-    }
-    const Line line{_nbCuts++, {}};
+  }
+
+  void EnterEnd(const FoundLine& found, const MeetingPoint& point, int number) {
+    _band.shared[number] = 1;
     for (int e = 0; e < 2; ++e) {
-      _segments.push_back({found.element[e], line, found.element[1 - e], number[0], number[1]});
-      _onLines.push_back({line, number[e]});
+      if (point.where[e] == MeetingPoint::Inside) {
+        if (found.line.nbPoints == 1) _inside.push_back({_quadrangles.GetFirst(found.element[e]), number});
+      } else if (point.where[e] >= MeetingPoint::OnBar) {
+        _onLines.push_back({{-1, GetBar(found.element[e], point.where[e] - MeetingPoint::OnBar)}, number});
+      }
     }
+  }
+
+  // The whole cut that begins with an end of a line, over the diagonals of quadrangles; once, from its lower end.
+  void EnterCut(const FoundLine& found, int begin, std::span<const int> numbers) {
+    if (_quadrangles.GetNext(begin) >= 0) return;
+    int end = begin ^ 1;
+    while (_quadrangles.GetNext(end) >= 0) end = _quadrangles.GetNext(end) ^ 1;
+    if (end < begin) return;
+    const Line line{_nbCuts++, {}};
+    const int one = _quadrangles.GetFirst(found.element[0]), two = _quadrangles.GetFirst(found.element[1]);
+    _segments.push_back({one, line, two, numbers[begin], numbers[end]});
+    _segments.push_back({two, line, one, numbers[begin], numbers[end]});
+    _onLines.push_back({line, numbers[begin]});
+    _onLines.push_back({line, numbers[end]});
   }
 
   Bar GetBar(int element, int k) const {
@@ -669,24 +675,42 @@ class Cutter {
     });
     for (const Segment& segment : _segments) divided[segment.element] = 1;
     for (const PointInElement& entry : _inside) divided[entry.element] = 1;
-    const RawVector<int> triangles =
-        Select(divided.size(), LongBlock, [&](int i) { return divided[i] && _band.element[i].GetNbCorners() == 3; });
+    const RawVector<int> triangles = Select(divided.size(), LongBlock, [&](int i) {
+      return divided[i] && _band.element[i].GetNbCorners() == 3 && _quadrangles.GetFirst(i) == i;
+    });
     DividedElements pieces = DivideAll<ElementPlane>(
         triangles, [&](int element, ElementPlane& plane, Division& division) { Prepare(element, plane, division); },
         [&](int element) { return 2 * GetSegments(element).size(); });
     pieces.ShareTriangles();
+    DropOtherHalves();
     ReplaceElements(_band, pieces);
     DivideWires(_band, _band.cut);
   }
 
+  // One triangle of each quadrangle has gone into the pieces of the other one. What has no area is dropped later.
+  void DropOtherHalves() {
+    const auto getSource = [&](int element) { return _band.sources[_band.element[element].sources][0]; };
+    for (const auto& [element, corner] : _quadrangles.GetAll()) {
+      _band.otherHalf.emplace_back(getSource(element[0]), getSource(element[1]).triangle);
+      _band.element[element[1]].vertex.fill(corner[0]);
+    }
+    SortByKey(_band.otherHalf, [](const auto& half) { return MakeKey(half.first.operand, half.first.triangle); });
+  }
+
   void Prepare(int number, ElementPlane& plane, Division& division) const {
-    const auto& corner = _band.element[number].vertex;
+    const Quadrangles::Quadrangle* quadrangle = _quadrangles.Get(number);
+    const std::span<const int> corner =
+        quadrangle ? std::span<const int>(quadrangle->corner) : _band.element[number].vertex;
+    const int nbCorners = static_cast<int>(corner.size());
     plane.band = &_band;
     plane.on = Projection(_band.GetNormal(number));
+    division.nbCorners = nbCorners;
     division.vertex.assign(corner.begin(), corner.end());
-    plane.sides = {5, 3, 6};
-    for (int k = 0; k < 3; ++k)
-      for (const BarDivisions::Point& point : _band.cut[Bar(corner[k], corner[(k + 1) % 3])]) {
+    plane.sides.clear();
+    for (int k = 0; k < nbCorners; ++k)
+      plane.sides.push_back(static_cast<unsigned char>(1 << k | 1 << (k + nbCorners - 1) % nbCorners));
+    for (int k = 0; k < nbCorners; ++k)
+      for (const BarDivisions::Point& point : _band.cut[Bar(corner[k], corner[(k + 1) % nbCorners])]) {
         division.vertex.push_back(point.vertex);
         plane.sides.push_back(static_cast<unsigned char>(1 << k));
       }
@@ -749,7 +773,8 @@ class Cutter {
   Band& _band;
   std::span<const Operand> _operands;
   std::vector<std::array<int, 3>> _flat;
-  int _nbMeetingPoints = 0, _nbCuts = 0;
+  Quadrangles _quadrangles;
+  int _nbCuts = 0;
   int _nbJoined = 0;                  // points for which it is known where they are the same
   RawVector<Segment> _segments;       // by element
   std::vector<int> _firstSegment;     // by element; one more entry for the end

@@ -30,11 +30,12 @@ struct DividedElements {
   void ShareTriangles();
 };
 
-// One element with the points and bars that divide it. Local points: the corners are 0, 1 and 2.
+// One element with the points and bars that divide it. Local points: the corners are 0, 1 and 2, and 3 in a quadrangle.
 struct Division {
   int element;
   std::vector<int> vertex;  // by local point
   std::vector<std::array<int, 2>> bars;
+  int nbCorners = 3;
 };
 
 // Divides one element and appends what comes out. `Plane` as the triangulator asks.
@@ -43,14 +44,17 @@ class Divider {
  public:
   void Run(Plane& plane, Division& division, DividedElements& pieces) {
     const int nbPoints = static_cast<int>(division.vertex.size());
-    _triangulator.Start(plane, nbPoints, 0, 1, 2);
+    if (division.nbCorners == 3)
+      _triangulator.Start(plane, nbPoints, 0, 1, 2);
+    else
+      _triangulator.Start(plane, nbPoints, 0, 1, 2, 3);
     SortCoarseToFine(plane, division.bars);
     for (const auto& bar : division.bars) {
       const int a = _triangulator.Insert(bar[0]), b = _triangulator.Insert(bar[1]);
       _triangulator.Lay(a, b);
     }
     _lone.clear();
-    for (int point = 3; point < nbPoints; ++point) {
+    for (int point = division.nbCorners; point < nbPoints; ++point) {
       if (!_triangulator.IsInserted(point)) _lone.push_back(point);
     }
     SortCoarseToFine(plane, _lone);
