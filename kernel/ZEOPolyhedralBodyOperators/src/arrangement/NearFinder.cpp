@@ -25,6 +25,58 @@ Foot GetFoot(const Band& band, int vertex, Bar bar) {
 
 }  // namespace
 
+// What the boxes of two elements have in common: nothing else of them can be near each other. A wall that passes
+// through a large face has no corner there, and few bars of that face come by.
+class NearFinder::Room {
+ public:
+  Room(const Band& band, const Element& one, const Element& two, double reach) : _band(band) {
+    constexpr double rounding = 4;  // steps of the grid
+    const Box a = band.GetBox(one, reach + rounding), b = band.GetBox(two, reach + rounding);
+    for (int axis = 0; axis < 3; ++axis) {
+      const double low = std::max(a.low[axis], b.low[axis]), high = std::min(a.high[axis], b.high[axis]);
+      _middle[axis] = 0.5 * (low + high);
+      _half[axis] = 0.5 * (high - low);
+    }
+  }
+
+  bool Has(int vertex) const {
+    const Real3 way = ToReal(_band.place[vertex]) - _middle;
+    return std::fabs(way[0]) <= _half[0] && std::fabs(way[1]) <= _half[1] && std::fabs(way[2]) <= _half[2];
+  }
+  // No as soon as an axis or a direction square to one tells them apart.
+  bool IsPassed(int from, int to) const {
+    const Real3 start = ToReal(_band.place[from]), end = ToReal(_band.place[to]);
+    const Real3 way = 0.5 * (start + end) - _middle, along = 0.5 * (end - start);
+    for (int i = 0; i < 3; ++i)
+      if (std::fabs(way[i]) > _half[i] + std::fabs(along[i])) return false;
+    for (int i = 0; i < 3; ++i) {
+      const int j = (i + 1) % 3, k = (i + 2) % 3;
+      if (std::fabs(along[j] * way[k] - along[k] * way[j]) >
+          _half[j] * std::fabs(along[k]) + _half[k] * std::fabs(along[j]))
+        return false;
+    }
+    return true;
+  }
+
+  // Bit k: corner k lies there; bar k passes through.
+  unsigned int GetCorners(const Element& element) const {
+    unsigned int bits = 0;
+    for (int k = 0; k < element.GetNbCorners(); ++k) bits |= Has(element.vertex[k]) << k;
+    return bits;
+  }
+  unsigned int GetBars(const Element& element) const {
+    unsigned int bits = 0;
+    for (int k = 0; k < 3; ++k)
+      if (const int a = element.vertex[k], b = element.vertex[(k + 1) % 3]; a >= 0 && b >= 0)
+        bits |= IsPassed(a, b) << k;
+    return bits;
+  }
+
+ private:
+  const Band& _band;
+  Real3 _middle, _half;
+};
+
 void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
   const Element &one = _band.element[i], &two = _band.element[j];
   if (AreNeighbours(one, two)) return;
@@ -32,13 +84,17 @@ void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
   const bool areLumps = operand == GetOperand(two) && !_operands[operand].inside;
   if (const double reach = _operands[operand].GetReachOfLumps() * _band.tolerance; areLumps && _reach > reach)
     return NearFinder(_band, _operands, reach)(i, j, list);
+  const Room room(_band, one, two, _reach);
+  const unsigned int corners[2] = {room.GetCorners(one), room.GetCorners(two)},
+                     bars[2] = {room.GetBars(one), room.GetBars(two)};
+  if (!(corners[0] | corners[1]) && !(bars[0] && bars[1])) return;
   if (DoShareVertex(one.vertex, two.vertex) ? _band.AreApartBesideCommon(one, two, _reach)
                                             : _band.AreApart(one, two, _reach))
     return;
   const std::size_t before = list.size();
-  FindVertices(j, i, list);
-  FindVertices(i, j, list);
-  FindBars(i, j, list);
+  FindVertices(j, corners[1], i, list);
+  FindVertices(i, corners[0], j, list);
+  FindBars(i, bars[0], j, bars[1], list);
   if (list.size() > before) list.push_back({.kind = Near::Partners, .element = i, .partner = j});
 }
 
@@ -67,10 +123,10 @@ bool NearFinder::AreNeighbours(const Element& one, const Element& two) const {
   return false;
 }
 
-void NearFinder::FindVertices(int from, int to, std::vector<Near>& list) const {
+void NearFinder::FindVertices(int from, unsigned int corners, int to, std::vector<Near>& list) const {
   const Element &element = _band.element[to], &other = _band.element[from];
   for (int k = 0; k < other.GetNbCorners(); ++k)
-    if (!IsCorner(other.vertex[k], element.vertex)) FindVertex(other.vertex[k], to, list);
+    if ((corners >> k & 1) && !IsCorner(other.vertex[k], element.vertex)) FindVertex(other.vertex[k], to, list);
 }
 
 // A vertex near a bar divides it; else, near the inside, it becomes a vertex of the triangle.
@@ -116,19 +172,18 @@ void NearFinder::FindInside(int vertex, int to, std::vector<Near>& list) const {
                   .squareDistance = height * height / square});
 }
 
-void NearFinder::FindBars(int numberOne, int numberTwo, std::vector<Near>& list) const {
+void NearFinder::FindBars(int numberOne, unsigned int barsOne, int numberTwo, unsigned int barsTwo,
+                          std::vector<Near>& list) const {
   const Element &one = _band.element[numberOne], &two = _band.element[numberTwo];
   const std::size_t before = list.size();
-  for (int i = 0; i < 3; ++i) {
-    const int a = one.vertex[i], b = one.vertex[(i + 1) % 3];
-    if (a < 0 || b < 0) continue;
+  for (int i = 0; i < 3; ++i)
     for (int j = 0; j < 3; ++j) {
-      const int c = two.vertex[j], d = two.vertex[(j + 1) % 3];
-      if (c < 0 || d < 0 || a == c || a == d || b == c || b == d) continue;
+      if (!(barsOne >> i & barsTwo >> j & 1)) continue;
+      const int a = one.vertex[i], b = one.vertex[(i + 1) % 3], c = two.vertex[j], d = two.vertex[(j + 1) % 3];
+      if (a == c || a == d || b == c || b == d) continue;
       const Bar first(a, b), second(c, d);
       FindPassing(std::min(first, second), std::max(first, second), list);
     }
-  }
   for (std::size_t i = before; i < list.size(); ++i) {
     list[i].element = numberOne;
     list[i].partner = numberTwo;

@@ -40,9 +40,12 @@ class NearFinder {
     return std::ranges::any_of(one, [&](int vertex) { return vertex >= 0 && IsCorner(vertex, two); });
   }
   bool AreNeighbours(const Element& one, const Element& two) const;
-  void FindVertices(int from, int to, std::vector<Near>& list) const;
+  class Room;
+  // Of the corners and bars whose bits are set.
+  void FindVertices(int from, unsigned int corners, int to, std::vector<Near>& list) const;
+  void FindBars(int numberOne, unsigned int barsOne, int numberTwo, unsigned int barsTwo,
+                std::vector<Near>& list) const;
   void FindInside(int vertex, int to, std::vector<Near>& list) const;
-  void FindBars(int numberOne, int numberTwo, std::vector<Near>& list) const;
   void FindPassing(Bar bar, Bar other, std::vector<Near>& list) const;
   bool IsNearBar(int vertex, Bar bar) const;
   bool IsNearAnyBar(int vertex, const Element& element) const;
