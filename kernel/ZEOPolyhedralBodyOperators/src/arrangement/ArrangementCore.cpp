@@ -224,12 +224,14 @@ void ZEOPolyArrangement::Core::ListBars() {
   }
 }
 
+void ZEOPolyArrangement::Core::SetBarsAtVertices() const {
+  _barAt = Tabulate(bar.size(), LongBlock, [&](int i) { return std::pair(bar[i].bar.b, i); });
+  SortPairs(_barAt);
+}
+
 // In order: first those that end at the vertex, then those that begin there.
 std::vector<int> ZEOPolyArrangement::Core::GetBarsAtVertex(int vertex) const {
-  if (_barAt.empty()) {
-    _barAt = Tabulate(bar.size(), LongBlock, [&](int i) { return std::pair(bar[i].bar.b, i); });
-    SortPairs(_barAt);
-  }
+  if (_barAt.empty()) SetBarsAtVertices();
   std::vector<int> bars;
   for (auto at = std::ranges::lower_bound(_barAt, std::pair(vertex, 0)); at != _barAt.end() && at->first == vertex;
        ++at)
@@ -523,8 +525,10 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetBarSources(const BarRec
   }
   if (!sources.empty() && barMark[record.beginMark].isWhole) return sources;
   // An operand without an edge there has a face, or several when it meets itself.
-  const Sources edges = sources;
-  const auto hasEdge = [&](int own) { return std::ranges::binary_search(edges, own, {}, &Source::operand); };
+  const std::size_t nbEdges = sources.size();
+  const auto hasEdge = [&](int own) {
+    return std::ranges::binary_search(std::span(sources).first(nbEdges), own, {}, &Source::operand);
+  };
   for (const BarUse& use : GetUses(record))
     for (const auto& source : GetPatchSources(GetPatch(use)))
       if (!hasEdge(source.operand) && !HasCell(sources, source.operand, source.cell))
@@ -546,10 +550,34 @@ bool ZEOPolyArrangement::Core::AreVerticesMerged(int vertex, int own) const {
   return std::ranges::equal_range(vertexMark, std::pair(vertex, own), {}, getKey).size() > 1;
 }
 
+bool ZEOPolyArrangement::Core::IsOperandsOwn(int vertex, const Sources& cells) const {
+  return !cells.empty() && vertex < mesh->selection.vertexOffset.back() && !mesh->IsTouched(vertex);
+}
+
 ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int vertex) const {
   Sources sources = GetVertexCells(vertex);
-  if (!sources.empty() && vertex < mesh->selection.vertexOffset.back() && !mesh->IsTouched(vertex)) return sources;
-  // Else an edge through it, else a face on which it lies.
+  if (!IsOperandsOwn(vertex, sources)) AddHigherSources(vertex, sources);
+  return sources;
+}
+
+std::vector<ZEOPolyArrangement::Sources> ZEOPolyArrangement::Core::GetSourcesOfVertices(
+    std::span<const int> vertices) const {
+  std::vector<Sources> sources;
+  std::vector<int> open;
+  for (const int vertex : vertices) {
+    sources.push_back(GetVertexCells(vertex));
+    if (!IsOperandsOwn(vertex, sources.back())) open.push_back(static_cast<int>(sources.size()) - 1);
+  }
+  if (open.empty()) return sources;
+  // What is made when it is first asked for has to be there before the threads begin.
+  if (_barAt.empty()) SetBarsAtVertices();
+  if (!_elementsAt) _elementsAt.emplace(mesh->band);
+  ForEach(open.size(), ShortBlock / 8, [&](int i) { AddHigherSources(vertices[open[i]], sources[open[i]]); });
+  return sources;
+}
+
+// Of an operand without a vertex there an edge through it, else a face on which it lies.
+void ZEOPolyArrangement::Core::AddHigherSources(int vertex, Sources& sources) const {
   Sources higher[2];
   for (int number : GetBarsAtVertex(vertex))
     for (const auto& source : GetBarSources(bar[number]))
@@ -561,7 +589,6 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetVertexSources(int verte
     for (const auto& source : GetPatchSources(patch))
       if (!Has(sources, source.operand)) sources.push_back({source.operand, source.cell, 0});
   SortByOperand(sources);
-  return sources;
 }
 
 std::vector<int> ZEOPolyArrangement::Core::GetPatchesAtVertex(int vertex) const {

@@ -100,6 +100,7 @@ struct ZEOPolyArrangement::Core {
   bool IsOnWall(int patch) const;
   Sources GetBarSources(const BarRecord& record) const;
   Sources GetVertexSources(int vertex) const;
+  std::vector<Sources> GetSourcesOfVertices(std::span<const int> vertices) const;  // the same on many threads
   Sources GetVertexCells(int vertex) const;               // only the operands' vertices among them
   bool AreVerticesMerged(int vertex, int operand) const;  // several of the operand are one here
   // By region: the operands' volumes that hold it.
@@ -150,6 +151,9 @@ struct ZEOPolyArrangement::Core {
   void TakeOverVolumes();
   void MarkCells();
   void ListBars();
+  bool IsOperandsOwn(int vertex, const Sources& cells) const;
+  void AddHigherSources(int vertex, Sources& sources) const;
+  void SetBarsAtVertices() const;
   std::vector<int> GetBarsAtVertex(int vertex) const;
   std::vector<Place> FindPlaces(int operand) const;
   template <class Visit>

@@ -81,7 +81,7 @@ class BodyBuilder {
   std::vector<bool> GetKeptSheets() const;
 
   void Report(ZEOPolyBodyNaryObserver& observer) const;
-  void ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell) const;
+  void ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell, Sources& sources) const;
   void ReportVolumes(ZEOPolyBodyNaryObserver& observer) const;
   ZEOPolyBodyOperandCellIterator* Tell(const Sources& sources) const;
 

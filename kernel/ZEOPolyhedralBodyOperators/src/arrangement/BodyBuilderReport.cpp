@@ -19,7 +19,11 @@ ZEOPolyBodyOperandCellIterator* BodyBuilder::Tell(const Sources& sources) const 
 
 void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
   observer.Begins();
-  for (const auto& [vertex, cell] : _vertex) ReportVertex(observer, vertex, cell);
+  std::vector<int> vertices;
+  for (const auto& [vertex, cell] : _vertex) vertices.push_back(vertex);
+  std::vector<Sources> sources = _core.GetSourcesOfVertices(vertices);
+  for (std::size_t i = 0; i < _vertex.size(); ++i)
+    ReportVertex(observer, _vertex[i].first, _vertex[i].second, sources[i]);
   for (const Edge& edge : _layout->edges) {
     if (const Layout::EdgeCopy& copy = edge.copy; copy.edge >= 0) {
       const OperandBody& operand = *_core.operand[copy.operand];
@@ -41,8 +45,8 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
   observer.Ends();
 }
 
-void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell) const {
-  Sources sources = _core.GetVertexSources(vertex);
+void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell,
+                               Sources& sources) const {
   std::erase_if(sources, [&](const auto& source) { return !_rule.IsSourceOfVertex(vertex, source.operand); });
   for (const auto& source : sources) {
     const OperandBody& operand = *_core.operand[source.operand];

@@ -60,6 +60,10 @@ class PlaceGrid {
   // For so many places, whose numbers are below the end.
   PlaceGrid(std::size_t count, std::size_t end) : _head(std::bit_ceil(2 * count + 2), -1), _next(end) {}
 
+  static std::size_t GetHash(const GridPoint& cell) {
+    return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2]));
+  }
+
   void Add(int number, const Real3& place) {
     int& slot = _head[GetSlot(GetCell(place, 0))];
     _next[number] = slot;
@@ -105,9 +109,6 @@ class PlaceGrid {
     GridPoint cell;
     for (int axis = 0; axis < 3; ++axis) cell[axis] = static_cast<std::int64_t>(std::floor(place[axis] + shift));
     return cell;
-  }
-  static std::size_t GetHash(const GridPoint& cell) {
-    return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2]));
   }
   std::size_t GetSlot(const GridPoint& cell) const { return GetHash(cell) & (_head.size() - 1); }
 
@@ -567,7 +568,7 @@ class Cutter {
 
   // Few points of the cut lie on the grid, so the vertices are looked up only for those.
   void JoinWithVertices() {
-    using Entry = std::pair<GridPoint, int>;
+    using Entry = std::pair<std::uint64_t, int>;  // by hash of the place
     auto onGrid = Collect<Entry>(_band.fine.size(), 4 * ShortBlock, [&](int i, std::vector<Entry>& list) {
       GridPoint nearest;
       bool isNear = true;
@@ -575,18 +576,19 @@ class Cutter {
         nearest[axis] = std::llrint(_band.fine[i][axis]);
         isNear &= std::fabs(_band.fine[i][axis] - double(nearest[axis])) < 0x1p-9;
       }
-      if (isNear) list.emplace_back(nearest, static_cast<int>(_band.place.size()) + i);
+      if (isNear) list.emplace_back(PlaceGrid::GetHash(nearest), static_cast<int>(_band.place.size()) + i);
     });
     if (onGrid.empty()) return;
-    std::sort(onGrid.begin(), onGrid.end());
-    for (std::size_t vertex = 0; vertex < _band.place.size(); ++vertex) {
-      if (_band.mergedInto[vertex] != static_cast<int>(vertex)) continue;
-      auto found = std::lower_bound(onGrid.begin(), onGrid.end(), std::pair(_band.place[vertex], 0));
-      for (; found != onGrid.end() && found->first == _band.place[vertex]; ++found)
-        if (IsSamePlace(found->second, static_cast<int>(vertex))) {
-          _band.mergedInto[found->second] = static_cast<int>(vertex);
-          _band.shared[vertex] = 1;
-        }
+    SortByKey(onGrid, [](const Entry& entry) { return entry.first; });
+    const auto same = Collect<std::pair<int, int>>(_band.place.size(), 4 * ShortBlock, [&](int vertex, auto& list) {
+      if (_band.mergedInto[vertex] != vertex) return;
+      for (const auto& [hash, point] :
+           std::ranges::equal_range(onGrid, PlaceGrid::GetHash(_band.place[vertex]), {}, &Entry::first))
+        if (IsSamePlace(point, vertex)) list.emplace_back(point, vertex);
+    });
+    for (const auto& [point, vertex] : same) {
+      _band.mergedInto[point] = vertex;
+      _band.shared[vertex] = 1;
     }
   }
 
