@@ -569,6 +569,24 @@ TEST_F(SweepDraft, RisesFromNarrowBends) {
   EXPECT_NEAR(getArea(3 * pi / 4), getArea(pi / 2) * std::sqrt(2), 10);
 }
 
+// Behind the bends the strips of a curve meet, also when it is one edge.
+TEST_F(SweepDraft, ClosesVolumesAlongAWavyEdge) {
+  Points guide;
+  for (int k = 0; k <= 400; ++k) {
+    const double angle = 2 * pi * (k % 400) / 400, radius = 100 + 10 * std::sin(8 * angle);
+    guide.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+  }
+  for (ZEOBody* wire : {MakeLegs(guide), MakeWire({guide})}) {
+    auto* oper = Create(wire);
+    oper->SetGlobalProfile({pi / 2, pi}, {40, 40});
+    oper->SetRoundedMode(0);
+    oper->EnableVolumeClosure();
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), 409434, 200);
+  }
+}
+
 // Solids along different wires touch: in a line outside of two plates, and everywhere between both borders of a frame.
 TEST_F(SweepDraft, ClosesVolumesSideBySide) {
   const struct {

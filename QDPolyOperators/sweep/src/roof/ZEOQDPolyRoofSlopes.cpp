@@ -12,7 +12,7 @@ using Polygon = Slopes::Polygon;
 
 namespace {
 
-constexpr double MostFlatTurn = 0.05;  // Such slopes of a curve need no ridge between them.
+constexpr double MostFlatTurn = 0.025;  // As far as a curve turns by this, its slopes need no ridges between them.
 
 // The part of a convex polygon where a linear function is not negative.
 template <class Function>
@@ -146,11 +146,17 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
     const double turn = turns[k % count];
     return turn > 0 && isSharp(k) ? _Reach * std::tan(turn / 2) : 0;
   };
-  std::size_t curve = count - 1;
+  std::size_t curve = count - 1, stretch = 0;
   while (curve > 0 && !isCorner(curve)) --curve;
+  double turned = 0;  // on the stretch
   for (std::size_t k = 0; k < count - (outline.isClosed ? 0 : 1); ++k) {
     if (isCorner(k)) curve = k;
-    const int ofCurve = firstNumber + ranks[curve];
+    turned += std::fabs(turns[k]);
+    if (isCorner(k) || turned > MostFlatTurn) {
+      stretch = k;
+      turned = 0;
+    }
+    const int ofCurve = firstNumber + ranks[curve], ofStretch = firstNumber + ranks[stretch];
     const ZEOMathPoint2D from = getPlace(k), to = getPlace(k + 1);
     const ZEOMathVector2D way = getWay(k), normal = way.GetLeftNormal(), move = _Reach * normal;
     _Slopes.push_back({{from, to, to + move + getExtension(k + 1) * way, from + move - getExtension(k) * way},
@@ -158,10 +164,12 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
                        normal,
                        firstNumber + ranks[k],
                        ofCurve,
+                       ofStretch,
                        !isCorner(k) || !isCorner(k + 1)});
     if (turns[k] <= 0 || isSharp(k)) continue;
     const int corner = -1 - getNumber(k);
-    AddCorner(from, getWay(k + count - 1).GetLeftNormal(), turns[k], corner, isCorner(k) ? corner : ofCurve);
+    AddCorner(from, getWay(k + count - 1).GetLeftNormal(), turns[k], corner, isCorner(k) ? corner : ofCurve,
+              turns[k] > MostFlatTurn ? corner : ofStretch);
   }
   if (!outline.isClosed) AddEnds(outline, line);
 }
@@ -181,15 +189,16 @@ void Slopes::AddEnds(const Outline& outline, const Outline::Line& line) {
       side = -normal;
       const ZEOMathVector2D move = _Reach * side;
       const ZEOMathPoint2D &from = isStart ? inner : end, &to = isStart ? end : inner;
-      _Slopes.push_back({{from, to, to + move, from + move}, end, side, ofEnd, ofEnd, true});
+      _Slopes.push_back({{from, to, to + move, from + move}, end, side, ofEnd, ofEnd, ofEnd, true});
     }
     const double turn = isStart ? GetTurnToRight(side, normal) : GetTurnToRight(normal, side);
-    if (turn * _Width > _Resolution) AddCorner(end, isStart ? side : normal, turn, ofEnd, ofEnd);
+    if (turn * _Width > _Resolution) AddCorner(end, isStart ? side : normal, turn, ofEnd, ofEnd, ofEnd);
   }
 }
 
 // The cone of an arc, as flat sides.
-void Slopes::AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve) {
+void Slopes::AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve,
+                       int stretch) {
   const double gap = std::min(_Margin, _Width) / 2;
   const int nbSides = static_cast<int>(std::ceil(turn / (2 * std::acos(1 - gap / _Width))));
   const double half = turn / nbSides / 2, length = _Reach / std::cos(half);
@@ -200,6 +209,7 @@ void Slopes::AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& norma
                        turned(2 * side + 1) / std::cos(half),
                        number,
                        curve,
+                       stretch,
                        true});
   }
 }
@@ -233,8 +243,7 @@ void Slopes::FindNeighboursInLine(const Outline& outline) {
 }
 
 bool Slopes::AreOne(const Slope& first, const Slope& second) const {
-  if (first.number == second.number) return true;
-  if (first.curve == second.curve && std::fabs(first.rise.GetAngleTo(second.rise)) < MostFlatTurn) return true;
+  if (first.number == second.number || first.stretch == second.stretch) return true;
   return (first.rise - second.rise).Norm() < 1e-6 && std::fabs(first.GetHeight(second.foot)) < _Resolution &&
          !_NeighboursInLine.contains(std::minmax(first.number, second.number));
 }
@@ -266,11 +275,15 @@ const Slope* Slopes::FindLowest(const ZEOMathPoint2D& place, double margin) cons
   return lowest;
 }
 
-// Where the other one is lower. Of two that are equally high the first one counts.
-Polygon Slopes::GetLowerPart(const Slope& slope, const Slope& other) const {
+// How much lower the other one is. Of two that are equally high the first one counts.
+double Slopes::GetDepth(const Slope& slope, const Slope& other, const ZEOMathPoint2D& place) const {
   const double least = (other.number < slope.number ? 1e-9 : -1e-9) * _Width;
-  Polygon part = Clip(
-      slope.area, [&](const ZEOMathPoint2D& place) { return slope.GetHeight(place) - other.GetHeight(place) + least; });
+  return slope.GetHeight(place) - other.GetHeight(place) + least;
+}
+
+// Where the other one is lower.
+Polygon Slopes::GetLowerPart(const Slope& slope, const Slope& other) const {
+  Polygon part = Clip(slope.area, [&](const ZEOMathPoint2D& place) { return GetDepth(slope, other, place); });
   for (std::size_t side = 0; side < other.area.size() && part.size() > 2; ++side) {
     part = Clip(part, GetInside(other.area, side));
   }
@@ -287,7 +300,10 @@ std::vector<Slopes::Line> Slopes::FindLines() const {
     std::vector<Polygon> pieces{slope.area}, rest;
     ZEOMathBox box = GetBox(slope.area);
     const auto takeAway = [&](const Slope& other) {
-      const auto isElsewhere = [&](const Polygon& piece) { return AreApart(other.area, piece); };
+      const auto isHigher = [&](const ZEOMathPoint2D& place) { return GetDepth(slope, other, place) < 0; };
+      const auto isElsewhere = [&](const Polygon& piece) {
+        return std::ranges::all_of(piece, isHigher) || AreApart(other.area, piece);
+      };
       if (&other == &slope || std::ranges::all_of(pieces, isElsewhere)) return;
       const Polygon part = GetLowerPart(slope, other);
       if (part.size() < 3 || GetArea(part) < least) return;

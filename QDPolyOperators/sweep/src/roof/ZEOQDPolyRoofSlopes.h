@@ -22,6 +22,7 @@ class ZEOQDPolyRoofSlopes {
     // these, by the number of its place.
     int number;
     int curve;      // common to the slopes of an edge as far as it has no corners
+    int stretch;    // common to those of a curve as far as it turns little
     bool isCurved;  // Others belong to this curve, or the slope to an arc.
 
     double GetHeight(const ZEOMathPoint2D& place) const { return (place - foot) * rise; }
@@ -38,16 +39,18 @@ class ZEOQDPolyRoofSlopes {
   };
   std::vector<Line> FindLines() const;
 
-  // No ridge is between them: they belong to one curve and differ little, or lie in one plane. But of bars that follow
+  // No ridge is between them: they belong to one stretch of a curve, or lie in one plane. But of bars that follow
   // each other in a line each has its own one, when the parallel has two bars there, too.
   bool AreOne(const Slope& first, const Slope& second) const;
 
  private:
   void AddLine(const Outline& outline, const Outline::Line& line, int firstNumber);
   void AddEnds(const Outline& outline, const Outline::Line& line);
-  void AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve);
+  void AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve,
+                 int stretch);
   void FindNeighboursInLine(const Outline& outline);
   const Slope* FindLowest(const ZEOMathPoint2D& place, double margin) const;
+  double GetDepth(const Slope& slope, const Slope& other, const ZEOMathPoint2D& place) const;
   Polygon GetLowerPart(const Slope& slope, const Slope& other) const;
 
   const double _Width, _Margin, _Resolution;
