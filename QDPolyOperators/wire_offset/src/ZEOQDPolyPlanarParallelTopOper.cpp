@@ -22,6 +22,7 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyOffsetWireEngine.h"
 #include "ZEOQDPolySideDump.h"
@@ -70,6 +71,7 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
     ZEORef<ZEOKVXJournalList> journal;
   };
 
+  ZEOWire* CloseInPlane(ZEOWire& wire, ZEOQDPolyWorkingObjects& working, ZEOListPtrZEOGeometry& copies);
   bool AreWiresUpright() const;
   HRESULT MakeParallel(Parallel& parallel, unsigned char rounded, ZEOQDPolyWorkingObjects& working);
   bool HasFarCorners(const ZEOListPtrZEOWire& wires) const;
@@ -92,9 +94,10 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
   if (_WireBody.GetDimension() != 1) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   ZEOQDPolyWorkingObjects working;
   std::vector<Parallel> parallels;
+  ZEOListPtrZEOGeometry copies;
   for (ZEODomain* domain : _WireBody.GetDomains(1)) {
     Parallel& parallel = parallels.emplace_back();
-    parallel.sources.Append(static_cast<ZEOWire*>(domain));
+    parallel.sources.Append(CloseInPlane(static_cast<ZEOWire&>(*domain), working, copies));
     if (MakeParallel(parallel, options.roundedMode, working) < 0) return E_FAIL;
     if (SetProgressionValue(60.0 * static_cast<double>(parallels.size()) / _WireBody.GetNbDomains()) < 0) return E_FAIL;
   }
@@ -112,12 +115,49 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
     for (ZEODomain* wire : parallel.body->GetDomains(1)) body->AddDomain(*wire);
     InsertJournal(parallel.journal.Get());
   }
+  ReportDeletion(copies);
   if (body->GetNbDomains() == 0) {
     return Fail(AreWiresUpright() ? "QDPolyInPolyProfileParallel_ERR_9224" : "QDPolyInOffsetWithoutResult");
   }
   if (Optimize(body, working) < 0) return E_FAIL;
   SetResult(working.Release(body));
   return S_OK;
+}
+
+// Where an open wire comes back to its start in the plane, it is closed there. Then a copy of its last edge ends at the
+// first vertex. Not so a wire that encloses nothing.
+ZEOWire* ZEOQDPolyPlanarParallelTopExt::CloseInPlane(ZEOWire& wire, ZEOQDPolyWorkingObjects& working,
+                                                     ZEOListPtrZEOGeometry& copies) {
+  ZEOVertex* ends[2];
+  if (wire.GetExtremities(ends[0], ends[1]) != 2) return &wire;
+  ZEOMathPoint start, end;
+  ends[0]->GetPoint(start);
+  ends[1]->GetPoint(end);
+  const double least = _Tolerance.ResolutionForLengthTest();
+  if (_ScreenPlane.Project(start).DistanceTo(_ScreenPlane.Project(end)) > least) return &wire;
+  const int nbEdges = wire.GetNbEdges();
+  short orientation = 1;
+  ZEOEdge* const last = wire.GetEdge(nbEdges, &orientation);
+  ZEOListValZEOMathPoint points = last->GetPolyPoints(orientation);
+  if (points[points.Size() - 1].DistanceTo(start) <= least) return &wire;
+  points.Last() = start;
+  const ZEORef line(ZEOPolyCreatePolyLine(points));
+  ZEOEdge* const copy =
+      working.Add(_ToolKit.CreateEdge(*wire.GetVertex(nbEdges - 1), *ends[0], *_PolyFactory.CreateCurve(*line), 1));
+  ZEOWire* const closed = working.Add(_PolyFactory.CreateWire());
+  for (int rank = 1; rank < nbEdges; ++rank) {
+    ZEOEdge* const edge = wire.GetEdge(rank, &orientation);
+    closed->AddCell(*edge, orientation);
+  }
+  closed->AddCell(*copy, 1);
+  short sense = 0;
+  if (ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), closed, _ScreenPlane.GetNormal(),
+                                                     sense) != S_OK) {
+    return &wire;
+  }
+  ReportCreation({last}, copy);
+  copies.Append(copy);
+  return closed;
 }
 
 // Seen along the normal, they are a line there and back.
