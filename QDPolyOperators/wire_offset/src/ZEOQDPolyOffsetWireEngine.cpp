@@ -439,9 +439,13 @@ void ZEOQDPolyOffsetWireEngine::DrawEdge(int rank, ZEOPolyVertex2D* end, Pen& pe
     if (IsRiser(*bar, way.Norm(), pen)) {
       pen.risers.push_back(bar);
       pen.point = bar->end;
+      auto* start = static_cast<Source*>(Poly::GetAttribute(pen.start));
       if (pen.bars.empty() && !pen.wire.IsClosed()) {
-        auto* start = static_cast<Source*>(Poly::GetAttribute(pen.start));
         start->start = start->end = pen.point;
+      } else if (pen.point.height < start->start.height) {
+        *start = isVertex ? MakeVertexSource(pen.wire, rank) : Source{edge, &pen.wire, rank, along, to, to};
+        start->start = start->end = pen.point;
+        start->nbRisers = static_cast<int>(pen.risers.size());
       }
       length += way.Norm();
       pen.place = points[to];
@@ -476,7 +480,11 @@ bool ZEOQDPolyOffsetWireEngine::IsRiser(const Source& bar, double length, const 
 // A closed wire ends where it began, and an open one at its last vertex, also when a riser leads there.
 void ZEOQDPolyOffsetWireEngine::FinishRisers(ZEOPolyVertex2D* first, Pen& pen) {
   if (pen.wire.IsClosed()) {
-    if (pen.start != first) pen.polygon.MergeVertices(*first, *pen.start);
+    if (pen.start == first) return;
+    auto *source = static_cast<Source*>(Poly::GetAttribute(first)),
+         *last = static_cast<Source*>(Poly::GetAttribute(pen.start));
+    if (last->start.height < source->start.height) *source = *last;
+    pen.polygon.MergeVertices(*first, *pen.start);
     return;
   }
   while (!pen.bars.empty()) {

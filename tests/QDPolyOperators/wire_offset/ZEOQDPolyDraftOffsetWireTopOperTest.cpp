@@ -139,6 +139,31 @@ TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
   }
 }
 
+// Wherever the wire begins, and whichever way it runs.
+TEST_F(DraftOffsetWire, TurnsCornersAtTheFootOfSteps) {
+  Points corners = {{0, 0, 0}, {50, 0, 0}, {50, 0, 5}, {50, 40, 5}, {0, 40, 5}, {0, 0, 5}};
+  for (const short side : {ZEOSideRight, ZEOSideLeft}) {
+    for (std::size_t k = 0; k < corners.size(); ++k) {
+      SCOPED_TRACE(testing::Message() << side << " " << k);
+      std::ranges::rotate(corners, corners.begin() + 1);
+      Points wire = corners;
+      wire.push_back(corners.front());
+      const ZEOBody* result = Run(CreateByLength(MakeWires({wire}), pi / 2, 2, side));
+      ASSERT_TRUE(result);
+      double onGround = 0;
+      for (const ZEOCell* edge : result->GetCells(1)) {
+        const ZEOListValZEOMathPoint points = static_cast<const ZEOEdge*>(edge)->GetPolyPoints();
+        for (int point = 2; point <= points.Size(); ++point) {
+          if (std::max(points[point - 1].GetZ(), points[point].GetZ()) > 1e-6) continue;
+          onGround += points[point].DistanceTo(points[point - 1]);
+        }
+      }
+      EXPECT_NEAR(onGround, 50 + 2 * pi, 0.05);
+    }
+    std::ranges::reverse(corners);
+  }
+}
+
 // However high the corners lie, and whatever their drafts are.
 TEST_F(DraftOffsetWire, ReachesThePlaneWithSharpCorners) {
   for (const short side : {ZEOSideLeft, ZEOSideRight}) {
