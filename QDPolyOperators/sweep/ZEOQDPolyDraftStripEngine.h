@@ -132,6 +132,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   std::vector<const ZEODomain*> FindWiresWithOffset() const;
   std::vector<std::vector<ZEOMathPoint2D>> DrawLoops(const ZEOBody& wires) const;
   double GetAreaWithin(const ZEOBody& wires) const;
+  bool IsFolded(const ZEOBody& ribbon) const;
   void RemoveRoundParallels(ZEOBody& parallels, ZEOKVXJournalList& journal) const;
   HRESULT RaiseJoinedOffsets(double end);
   void JoinAtTouchedPlaces();

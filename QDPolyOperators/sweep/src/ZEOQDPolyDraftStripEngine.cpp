@@ -64,6 +64,8 @@ HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sid
     if (isFlatRibbon && _HasJoinedOffsets) code = FillFlatStrip(startOfRibbon, 99);
     if (!isFlatRibbon) code = BuildRoof(sideEdges);
     if (!code) code = ComputeRibbon(startOfRibbon, 99, sideEdges);
+    // An edge may have a place that faces it only behind another part of the wire.
+    if (*code < 0 && isFlatRibbon && LeavesClosedWires() && !HasBeenInterrupted()) code = FillFlatStrip(99, 99);
     if (*code < 0 || MergeExtension() < 0) return E_FAIL;
   }
   if (journal) journal->InsertCopy(*_Journal);
@@ -95,7 +97,7 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   if (_WireCoupling && !_HasJoinedOffsets) {
     _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
   }
-  if (_WireCoupling && _HasJoinedOffsets && IsRoof()) {
+  if (_WireCoupling && _CouplingRank == 0 && IsRoof()) {
     _CouplingRank = _WireCoupling->RecordLooseStep(GetInputBody(), *_OffsetWire);
   }
   return S_OK;
@@ -246,7 +248,7 @@ HRESULT Engine::ComputeRibbon(double start, double end, ZEOQDPolySideEdges* side
 
   const HRESULT code = TrySubOperator(ribbon, start, end);
   _Error.Reset(ribbon.TakeError());
-  if (code != S_OK) return E_FAIL;
+  if (code != S_OK || IsFolded(*ribbon.GetResult())) return E_FAIL;
   if (_Journal) _Journal->InsertCopy(*ribbon.GetJournal());
   _Strip = _Working.Add(ribbon.TakeResult());
   return ReadRibbon(*ribbon.operator->(), sideEdges);

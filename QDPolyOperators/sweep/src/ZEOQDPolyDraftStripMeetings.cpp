@@ -14,6 +14,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
@@ -124,6 +125,22 @@ double Engine::GetAreaWithin(const ZEOBody& wires) const {
     for (std::size_t k = 2; k < loop.size(); ++k) twice += (loop[k - 1] - loop[0]) ^ (loop[k] - loop[0]);
   }
   return twice / 2;
+}
+
+// Of a flat strip around closed wires: its faces lie on each other, and so have more area than there is between both.
+bool Engine::IsFolded(const ZEOBody& ribbon) const {
+  if (!IsFlat() || _HasGivenOffsetWire || !LeavesClosedWires()) return false;
+  double area = 0, length = 0;
+  for (const ZEOCell* face : ribbon.GetCells(2)) {
+    const ZEOPolyMeshView mesh = static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh()->GetView();
+    for (int k = 0; k < mesh.count; ++k) {
+      const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
+      area += ((mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a])).Norm() / 2;
+    }
+  }
+  for (const ZEOCell* edge : ribbon.GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+  return area - std::fabs(GetAreaWithin(GetInputBody()) - GetAreaWithin(*_OffsetWire)) >
+         _Tolerance.ResolutionForLengthTest() * length;
 }
 
 // Where strips with sharp corners reach through all that is left, there is still a parallel, a round one. What lies

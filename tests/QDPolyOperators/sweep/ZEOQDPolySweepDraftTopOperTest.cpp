@@ -552,6 +552,26 @@ TEST_F(SweepDraft, RisesOverANotchBetweenRoundCorners) {
   EXPECT_NEAR(getArea(3 * pi / 4), getArea(pi / 2) * std::sqrt(2), 0.05);
 }
 
+// The room is as wide as two strips. All that these leave of it lies between two round corners, with tips that end
+// along a straight side.
+TEST_F(SweepDraft, LeavesTipsBetweenRoundCorners) {
+  const Points guide = {{40, 60, 0}, {40, 80, 0}, {60, 80, 0}, {60, 100, 0}, {20, 100, 0}, {20, 60, 0},
+                        {0, 60, 0},  {0, 20, 0},  {60, 20, 0}, {60, 60, 0},  {40, 60, 0}};
+  for (const bool isOneEdge : {false, true}) {
+    const auto run = [&](const ZEORawColldouble& angles, const ZEORawColldouble& lengths, bool isSolid) {
+      auto* oper = Create(isOneEdge ? MakeWire({guide}) : MakeLegs(guide));
+      oper->SetGlobalProfile(angles, lengths);
+      if (isSolid) oper->EnableVolumeClosure();
+      return Run(oper);
+    };
+    EXPECT_NEAR(GetArea(run({pi / 2}, {20}, false)), 3582.5, 1);
+    EXPECT_NEAR(GetArea(run({3 * pi / 4}, {20 * std::sqrt(2)}, false)), 3582.5 * std::sqrt(2), 2);
+    const ZEOBody* solid = run({pi / 2, pi}, {20, 20}, true);
+    ASSERT_TRUE(solid);
+    EXPECT_NEAR(GetVolume(*solid), 24804, 10);
+  }
+}
+
 // A wavy outline bends more narrowly than the strip is wide: many slopes end side by side.
 TEST_F(SweepDraft, RisesFromNarrowBends) {
   Points guide;
@@ -748,7 +768,7 @@ TEST_F(SweepDraft, ClosesVolumesWithNarrowFaces) {
     waves.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
   }
   const Points neck = {{0, 8, 0}, {6, 2, 0}, {10, 9, 0}, {8, 8, 0}, {7, 10, 0}, {7, 4, 0}, {0, 8, 0}};
-  for (const auto& [points, width, volume] : {std::tuple(waves, 40.0, 30674.9), {neck, 0.5, 16.596}}) {
+  for (const auto& [points, width, volume] : {std::tuple(waves, 40.0, 30671.8), {neck, 0.5, 16.596}}) {
     auto* oper = Create(MakeLegs(points));
     oper->SetGlobalProfile({pi / 2, pi}, {width, 3});
     oper->EnableVolumeClosure();

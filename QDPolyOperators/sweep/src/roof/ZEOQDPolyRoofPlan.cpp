@@ -140,34 +140,79 @@ ZEOMapOfIntToInt FindPlacesBeside(const Outline& outline, const Sketch& sketch) 
   return nearest;
 }
 
+// Tips of the outline may be so narrow that their bars have become one, up to where these part. All places there count
+// as the outermost one, which isn't on the border any more.
+ZEOMapOfIntToInt FindTips(const Outline& outline, const Sketch& sketch) {
+  const std::vector<ZEOMathPoint2D>& places = sketch.outline.places;
+  std::vector<char> isOnBorder(places.size());
+  for (const auto& [from, to, isBorder] : sketch.outline.bars) {
+    if (sketch.triangles.Find(to, from) < 0) isOnBorder[from] = isOnBorder[to] = 1;
+  }
+  std::vector<std::vector<int>> next;  // along the bars, when there is a tip
+  ZEOMapOfIntToInt tipOf;
+  const auto addTip = [&](int tip, int before, int behind) {
+    if (next.empty()) {
+      next.resize(places.size());
+      for (const auto& [from, to, isBorder] : sketch.outline.bars) next[from].push_back(to);
+    }
+    const auto isBeside = [&](int place, int end) {
+      const auto getPoint = [&](int k) { return ZEOMathPoint(places[k].GetX(), places[k].GetY(), 0); };
+      return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(getPoint(place), getPoint(tip), getPoint(end), 0) <
+             9 * outline.resolution * outline.resolution;
+    };
+    std::vector<int> open{tip};
+    tipOf.Set(tip, tip);
+    while (!open.empty()) {
+      const int from = open.back();
+      open.pop_back();
+      for (const int place : next[from]) {
+        if (place < std::ssize(outline.places) || tipOf.Contains(place)) continue;
+        if (!isBeside(place, before) || !isBeside(place, behind)) continue;
+        tipOf.Set(place, tip);
+        open.push_back(place);
+      }
+    }
+  };
+  for (const auto* lines : {&outline.wires, &outline.parallel}) {
+    for (const Outline::Line& line : *lines) {
+      const int count = static_cast<int>(line.size());
+      for (int k = outline.isClosed ? 0 : 1; k < outline.CountBars(line); ++k) {
+        if (!isOnBorder[line[k]]) addTip(line[k], line[(k + count - 1) % count], outline.GetNext(line, k));
+      }
+    }
+  }
+  return tipOf;
+}
+
 // Bars of the arranged strip between different slopes. Those of curves end in places of the outline; others that come
 // to it between these end just before.
 Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) {
   std::vector<ZEOMathPoint2D>& places = sketch.outline.places;
   const int nbOwn = static_cast<int>(outline.places.size());
   const ZEOMapOfIntToInt placeBeside = FindPlacesBeside(outline, sketch);
-  // In a narrow tip of the outline both its bars have become one, which is no ridge.
-  std::vector<char> isOnBorder(places.size());
-  for (const auto& [from, to, isBorder] : sketch.outline.bars) {
-    if (sketch.triangles.Find(to, from) < 0) isOnBorder[from] = 1;
+  const ZEOMapOfIntToInt tipOf = FindTips(outline, sketch);
+  std::vector<char> isOfWires(nbOwn);
+  for (const Outline::Line& wire : outline.wires) {
+    for (const int place : wire) isOfWires[place] = 1;
   }
-  const auto isInTip = [&](int tip, int place) {
-    return tip < nbOwn && !isOnBorder[tip] && place >= nbOwn && isOnBorder[place];
-  };
   Ridges ridges(places.size());
   for (const auto& [from, to, isBorder] : sketch.outline.bars) {
     const int beyond = sketch.triangles.Find(to, from);
-    if (beyond < 0 || isInTip(from, to) || isInTip(to, from)) continue;
+    if (beyond < 0) continue;
     const Slope &left = *sketch.slopeOf[sketch.triangles.Find(from, to)], &right = *sketch.slopeOf[beyond];
     if (slopes.AreOne(left, right)) continue;
     const auto getEnd = [&](int place) {
       int beside = place;
+      if (tipOf.Locate(place, beside)) return beside;
       if (!placeBeside.Locate(place, beside)) return place;
       return left.curve == right.curve || places[place].DistanceTo(places[beside]) < outline.GetMargin() ? beside
                                                                                                          : place;
     };
     const int first = getEnd(from), last = getEnd(to);
-    if (first != last && (std::max(first, last) >= nbOwn || (first == from && last == to))) ridges[first].insert(last);
+    // Between places of the outline only what was there, or what ends a curve.
+    const bool isKept = first >= nbOwn || last >= nbOwn || (first == from && last == to) ||
+                        (left.curve != right.curve && isOfWires[first] != isOfWires[last]);
+    if (first != last && isKept) ridges[first].insert(last);
   }
   for (const auto& [from, to, isBorder] : sketch.outline.bars) {
     if (sketch.triangles.Find(to, from) >= 0) continue;

@@ -146,17 +146,18 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
     const double turn = turns[k % count];
     return turn > 0 && isSharp(k) ? _Reach * std::tan(turn / 2) : 0;
   };
-  std::size_t curve = count - 1, stretch = 0;
+  std::size_t curve = count - 1;
   while (curve > 0 && !isCorner(curve)) --curve;
-  double turned = 0;  // on the stretch
+  int stretch = GetNewStretch();
+  double turned = 0;  // on it
   for (std::size_t k = 0; k < count - (outline.isClosed ? 0 : 1); ++k) {
     if (isCorner(k)) curve = k;
     turned += std::fabs(turns[k]);
     if (isCorner(k) || turned > MostFlatTurn) {
-      stretch = k;
+      stretch = GetNewStretch();
       turned = 0;
     }
-    const int ofCurve = firstNumber + ranks[curve], ofStretch = firstNumber + ranks[stretch];
+    const int ofCurve = firstNumber + ranks[curve];
     const ZEOMathPoint2D from = getPlace(k), to = getPlace(k + 1);
     const ZEOMathVector2D way = getWay(k), normal = way.GetLeftNormal(), move = _Reach * normal;
     _Slopes.push_back({{from, to, to + move + getExtension(k + 1) * way, from + move - getExtension(k) * way},
@@ -164,12 +165,11 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
                        normal,
                        firstNumber + ranks[k],
                        ofCurve,
-                       ofStretch,
+                       stretch,
                        !isCorner(k) || !isCorner(k + 1)});
     if (turns[k] <= 0 || isSharp(k)) continue;
     const int corner = -1 - getNumber(k);
-    AddCorner(from, getWay(k + count - 1).GetLeftNormal(), turns[k], corner, isCorner(k) ? corner : ofCurve,
-              turns[k] > MostFlatTurn ? corner : ofStretch);
+    AddCorner(from, getWay(k + count - 1).GetLeftNormal(), turns[k], corner, isCorner(k) ? corner : ofCurve);
   }
   if (!outline.isClosed) AddEnds(outline, line);
 }
@@ -189,16 +189,15 @@ void Slopes::AddEnds(const Outline& outline, const Outline::Line& line) {
       side = -normal;
       const ZEOMathVector2D move = _Reach * side;
       const ZEOMathPoint2D &from = isStart ? inner : end, &to = isStart ? end : inner;
-      _Slopes.push_back({{from, to, to + move, from + move}, end, side, ofEnd, ofEnd, ofEnd, true});
+      _Slopes.push_back({{from, to, to + move, from + move}, end, side, ofEnd, ofEnd, GetNewStretch(), true});
     }
     const double turn = isStart ? GetTurnToRight(side, normal) : GetTurnToRight(normal, side);
-    if (turn * _Width > _Resolution) AddCorner(end, isStart ? side : normal, turn, ofEnd, ofEnd, ofEnd);
+    if (turn * _Width > _Resolution) AddCorner(end, isStart ? side : normal, turn, ofEnd, ofEnd);
   }
 }
 
 // The cone of an arc, as flat sides.
-void Slopes::AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve,
-                       int stretch) {
+void Slopes::AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve) {
   const double gap = std::min(_Margin, _Width) / 2;
   const int nbSides = static_cast<int>(std::ceil(turn / (2 * std::acos(1 - gap / _Width))));
   const double half = turn / nbSides / 2, length = _Reach / std::cos(half);
@@ -209,7 +208,7 @@ void Slopes::AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& norma
                        turned(2 * side + 1) / std::cos(half),
                        number,
                        curve,
-                       stretch,
+                       GetNewStretch(),
                        true});
   }
 }
@@ -243,7 +242,7 @@ void Slopes::FindNeighboursInLine(const Outline& outline) {
 }
 
 bool Slopes::AreOne(const Slope& first, const Slope& second) const {
-  if (first.number == second.number || first.stretch == second.stretch) return true;
+  if (first.stretch == second.stretch) return true;
   return (first.rise - second.rise).Norm() < 1e-6 && std::fabs(first.GetHeight(second.foot)) < _Resolution &&
          !_NeighboursInLine.contains(std::minmax(first.number, second.number));
 }

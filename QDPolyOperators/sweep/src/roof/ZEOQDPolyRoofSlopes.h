@@ -46,8 +46,8 @@ class ZEOQDPolyRoofSlopes {
  private:
   void AddLine(const Outline& outline, const Outline::Line& line, int firstNumber);
   void AddEnds(const Outline& outline, const Outline::Line& line);
-  void AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve,
-                 int stretch);
+  void AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve);
+  int GetNewStretch() const { return static_cast<int>(_Slopes.size()); }
   void FindNeighboursInLine(const Outline& outline);
   const Slope* FindLowest(const ZEOMathPoint2D& place, double margin) const;
   double GetDepth(const Slope& slope, const Slope& other, const ZEOMathPoint2D& place) const;
