@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <vector>
@@ -66,8 +67,7 @@ class ZEOQDPolyORMInnerFacets {
   // Sums of different numbers cancel by chance once in 2^64 times.
   static std::uint64_t Mix(std::uint64_t value) {
     value = (value ^ (value >> 32)) * 0xD6E8FEB86659FD93u;
-    value = (value ^ (value >> 32)) * 0xD6E8FEB86659FD93u;
-    return value ^ (value >> 32);
+    return (value ^ (value >> 32)) * 0xD6E8FEB86659FD93u;
   }
 
   std::vector<std::uint64_t> _Sums;  // By node.
@@ -81,12 +81,11 @@ class ZEOQDPolyORMInnerFacets {
 inline void ZEOQDPolyORMInnerFacets::Add(const Element& element) {
   auto [a, b, c, d] = element.nodes;
   bool isTurned = false;
-  const auto order = [&](int& low, int& high) {
-    const bool isSwapped = high < low;
-    const int lower = isSwapped ? high : low;
-    high = isSwapped ? low : high;
-    low = lower;
-    isTurned ^= isSwapped;
+  const auto order = [&](int& one, int& other) {
+    isTurned ^= other < one;
+    const int lower = std::min(one, other);
+    other = std::max(one, other);
+    one = lower;
   };
   order(a, b), order(c, d), order(a, c), order(b, d), order(b, c);
 

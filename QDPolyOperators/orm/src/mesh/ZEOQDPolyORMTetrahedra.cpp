@@ -22,6 +22,13 @@ bool ZEOQDPolyORMTetrahedra::Read() {
   return true;
 }
 
+ZEOQDPolyORMTetrahedra::Corners ZEOQDPolyORMTetrahedra::FindCorners(int element) const {
+  if (_NbParts > 1) return GetCornersOfPart(element / _NbParts, element % _NbParts);
+  Corners corners;
+  std::ranges::transform(GetData(element).nodeIds, corners.begin(), [this](int id) { return GetNodeOfId(id); });
+  return corners;
+}
+
 void ZEOQDPolyORMTetrahedra::ReadNodes() {
   _Nodes.resize(_Model.GetNbNodes());
   _FirstId = _Model.GetNodeId(1);

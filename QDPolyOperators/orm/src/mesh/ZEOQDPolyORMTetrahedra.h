@@ -42,16 +42,16 @@ class ZEOQDPolyORMTetrahedra {
   ZEOKVXOrmModel::ElementData GetData(int element) const { return _Model.GetElementData(GetRank(element)); }
   static int GetFacetOfWhole(int part) { return part % 12 / 2; }
   Corners GetCorners(int element) const {
-    if (_NbParts > 1) return GetCornersOfPart(element / _NbParts, element % _NbParts);
-    const std::span<const int> ids = GetData(element).nodeIds;
-    const auto getNode = [this](int id) { return _AreIdsInSequence ? id - _FirstId : GetNodeOfId(id); };
-    return {getNode(ids[0]), getNode(ids[1]), getNode(ids[2]), getNode(ids[3])};
+    if (_NbParts > 1 || !_AreIdsInSequence) return FindCorners(element);
+    const int* ids = _Model.GetElementData(element + 1).nodeIds.data();
+    return {ids[0] - _FirstId, ids[1] - _FirstId, ids[2] - _FirstId, ids[3] - _FirstId};
   }
 
  private:
   void ReadNodes();
   void ComputeDensities();
   void DivideHexahedra();
+  Corners FindCorners(int element) const;
   Corners GetCornersOfPart(int hexahedron, int part) const;
 
   const ZEOKVXOrmModel& _Model;

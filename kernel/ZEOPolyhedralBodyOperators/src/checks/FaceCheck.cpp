@@ -62,11 +62,11 @@ class FaceChecker {
       const std::array<int, 3>& corners = _bars.GetCorners(triangle);
       for (int side = 0; side < 3; ++side) {
         // The half-bars of a bar follow each other by increasing number, so each pair is seen once.
-        const int half = 3 * triangle + side, apex = corners[side == 0 ? 2 : side - 1];
-        for (int last = half, next; (next = _bars.GetAround(last)) > last; last = next) {
-          const int start = _bars.GetStart(next);
-          if (GetApex(next) == apex) isDoubled = true;
-          if (start == corners[side] && _bars.CountAround(half) == 2) isTurned = true;
+        for (int last = 3 * triangle + side, next; (next = _bars.GetAround(last)) > last; last = next) {
+          const int other = ZEOPolyMeshBars::TriangleOf(next), otherSide = next - 3 * other;
+          const std::array<int, 3>& otherCorners = _bars.GetCorners(other);
+          if (otherCorners[(otherSide + 2) % 3] == corners[(side + 2) % 3]) isDoubled = true;
+          if (otherCorners[otherSide] == corners[side] && _bars.CountAround(next) == 2) isTurned = true;
         }
       }
     });
@@ -74,8 +74,6 @@ class FaceChecker {
     if (isTurned) Add(Diagnosis::eBadFace_NonConsistentOrientation, &_face);
     if (isDoubled) Add(Diagnosis::eBadFace_DuplicateTriangles, &_face);
   }
-  // The corner of the triangle that is not on the bar.
-  int GetApex(int half) const { return _bars.GetEnd(ZEOPolyMeshBars::Next(half)); }
 
   // All triangles must hang together over bars.
   void CheckParts() {

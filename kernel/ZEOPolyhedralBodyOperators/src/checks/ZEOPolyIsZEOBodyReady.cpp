@@ -241,28 +241,38 @@ class ReadinessChecker {
     return boxes;
   }
 
-  // The elements that come near to any of the boxes.
+  // The elements that come near to any of the boxes. Most of those that follow each other lie beside each other, so
+  // they are looked at in blocks first.
   Elements SelectNear(const std::vector<ZEOMathBox>& boxes) const {
+    constexpr int BlockSize = 32;
     ZEOBoxTree tree;
     const std::vector<int> boxAt = tree.Build(boxes);
+    const auto isNear = [&](const ZEOMathBox& own) {
+      bool isAny = false;
+      const auto meets = [&](const ZEOMathBox& box) {
+        return !isAny && own.IsIntersecting(box, _tolerance.GetResolution());
+      };
+      tree.ForEach(meets, [&](int place) { isAny = isAny || meets(boxes[boxAt[place]]); });
+      return isAny;
+    };
     Elements near;
     std::vector<int> numberOf(_elements.position.size(), -1);
-    for (int e = 0; e < _elements.GetNbElements(); ++e) {
-      const ZEOMathBox own = GetBox(e);
-      bool isNear = false;
-      const auto meets = [&](const ZEOMathBox& box) {
-        return !isNear && own.IsIntersecting(box, _tolerance.GetResolution());
-      };
-      tree.ForEach(meets, [&](int place) { isNear = isNear || meets(boxes[boxAt[place]]); });
-      if (!isNear) continue;
-      for (int& vertex : near.vertex.emplace_back(_elements.vertex[e])) {
-        if (vertex < 0) continue;
-        int& number = numberOf[vertex];
-        if (number < 0) {
-          number = static_cast<int>(near.position.size());
-          near.position.push_back(_elements.position[vertex]);
+    for (int begin = 0; begin < _elements.GetNbElements(); begin += BlockSize) {
+      const int end = std::min(begin + BlockSize, _elements.GetNbElements());
+      ZEOMathBox ofBlock;
+      for (int e = begin; e < end; ++e) ofBlock.Add(GetBox(e));
+      if (!isNear(ofBlock)) continue;
+      for (int e = begin; e < end; ++e) {
+        if (!isNear(GetBox(e))) continue;
+        for (int& vertex : near.vertex.emplace_back(_elements.vertex[e])) {
+          if (vertex < 0) continue;
+          int& number = numberOf[vertex];
+          if (number < 0) {
+            number = static_cast<int>(near.position.size());
+            near.position.push_back(_elements.position[vertex]);
+          }
+          vertex = number;
         }
-        vertex = number;
       }
     }
     near.first = {0, static_cast<int>(near.vertex.size())};
