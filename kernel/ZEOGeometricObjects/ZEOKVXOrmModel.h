@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <limits>
 #include <span>
 #include <vector>
 
@@ -84,6 +85,11 @@ class ZEO_KERNEL_API ZEOKVXOrmModel : public ZEOKVXUnknown {
     return position < _nodes.size() && _nodes[position].id == id ? int(position) + 1 : _rankOfNode.Get(id);
   }
 
+  // Whoever has found out that no element reaches into another one by more than the resolution can leave that to the
+  // next run. It is forgotten when nodes or elements change.
+  void SetSideBySide(double resolution) { _resolutionSideBySide = resolution; }
+  bool AreKnownSideBySide(double resolution) const { return _resolutionSideBySide <= resolution; }
+
   unsigned char HasElementDensities() const { return _hasElementDensities; }
   unsigned char IsElementFrozen(int id) const;
   // These and no others.
@@ -165,8 +171,11 @@ class ZEO_KERNEL_API ZEOKVXOrmModel : public ZEOKVXUnknown {
   void RemoveAll();
   HRESULT ReadContent(ZEOByteReader& reader);
 
+  void ForgetSideBySide() { _resolutionSideBySide = std::numeric_limits<double>::infinity(); }
+
   short _dimension;
   int _key = 0;  // Of the present lock.
+  double _resolutionSideBySide = std::numeric_limits<double>::infinity();
   bool _hasElementDensities = false;
   bool _areOldTagsUsed = false;
   std::vector<Node> _nodes;

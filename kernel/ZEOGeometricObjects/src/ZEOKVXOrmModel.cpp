@@ -72,6 +72,7 @@ HRESULT ZEOKVXOrmModel::AddNodes(int count, int firstId, const double* xyz, cons
   for (int k = 0; k < count; ++k) {
     if (_rankOfNode.Contains(firstId + k) || (densities && !std::isfinite(densities[k]))) return E_FAIL;
   }
+  ForgetSideBySide();
   for (int k = 0; k < count; ++k) {
     const double* place = xyz + 3 * std::size_t(k);
     _nodes.push_back(
@@ -120,6 +121,7 @@ HRESULT ZEOKVXOrmModel::AddElements(int count, int kind, const int* ids, const i
     while (nbAdded > 0) _rankOfElement.Remove(ids[--nbAdded]);
     return E_FAIL;
   }
+  ForgetSideBySide();
   for (int k = 0; k < count; ++k) {
     const int firstNode = static_cast<int>(_nodeIds.size()) + k * NbNodesOfKind[kind];
     _elements.push_back({ids[k], densities ? densities[k] : 0.0f, firstNode, static_cast<unsigned char>(kind), 0});
@@ -226,6 +228,7 @@ HRESULT ZEOKVXOrmModel::ClearData() {
 }
 
 HRESULT ZEOKVXOrmModel::Transform(const ZEOMathTransformation& transformation) {
+  ForgetSideBySide();
   for (Node& node : _nodes) node.position = transformation * node.position;
   return S_OK;
 }

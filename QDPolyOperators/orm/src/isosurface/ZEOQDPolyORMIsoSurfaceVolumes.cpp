@@ -28,6 +28,13 @@ namespace {
 constexpr double HealingStart = 48, HealingEnd = 87;  // Of the progress.
 constexpr int LocationOfWalls = 3;                    // In a volume that lies on both sides of them.
 
+bool HasTetrahedraAlone(const ZEOKVXOrmModel& model) {
+  for (int rank = 1; rank <= model.GetNbElements(); ++rank) {
+    if (model.GetElementData(rank).nodeIds.size() != 4) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildVolumes() {
@@ -36,9 +43,13 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildVolumes() {
 }
 
 // Where each triangle lies in an element, none passes through another one unless the elements do. These lie side by
-// side when none is folded and the border of the model is a sound solid, which is seen much sooner.
+// side when none is folded and the border of the model is a sound solid, which is seen much sooner. Hosts run the same
+// model with one iso-value after the other, so it remembers that. Not of hexahedra: how these are divided follows from
+// their densities.
 bool ZEOQDPolyORMIsoSurfaceTopExt::IsSurfaceInElements() const {
   if (!_Run.isSurfaceInPlace || !_Mesh->IsNumberedAlike()) return false;
+  const double resolution = _Tolerance.GetResolution();
+  if (_Model->AreKnownSideBySide(resolution)) return true;
   struct OneFace : ZEOPolyTrianglePartitionDefiner {
     int GetValue(int) const override { return 1; }
   } oneFace;
@@ -49,9 +60,12 @@ bool ZEOQDPolyORMIsoSurfaceTopExt::IsSurfaceInElements() const {
   const ZEORef<ZEOPolyMeshImpl> mesh = _Mesh->MakeBorder();
   if (mesh->GetNbTriangles() > nbTriangles) return false;
   ZEORef<ZEOPolyBody> border;
-  return ZEOQDPolyORMSubdivideSurface(*mesh, oneFace, border.Out(), nullptr) >= 0 &&
-         Poly::SetSolidType(border.Get()) >= 0 &&
-         ZEOPolyIsZEOBodyReady(border.Get(), _Tolerance, 0, GetSoftwareConfiguration(), nullptr) == S_OK;
+  if (ZEOQDPolyORMSubdivideSurface(*mesh, oneFace, border.Out(), nullptr) < 0 || Poly::SetSolidType(border.Get()) < 0 ||
+      ZEOPolyIsZEOBodyReady(border.Get(), _Tolerance, 0, GetSoftwareConfiguration(), nullptr) != S_OK) {
+    return false;
+  }
+  if (HasTetrahedraAlone(*_Model)) _Model->SetSideBySide(resolution);
+  return true;
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CheckIfReady() const {
