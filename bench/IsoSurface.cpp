@@ -49,6 +49,7 @@ ZEORef<ZEOKVXOrmModel> MakeModel(int nbTetrahedra) {
 }
 
 double TimeIsoSurface(ZEOKVXOrmModel& model, bool partitions) {
+  model.Transform(ZEOMathTransformation());  // It forgets what the last run found out.
   const Factory factory;
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
   ZEOTopData topData(nullptr, journal.Get());

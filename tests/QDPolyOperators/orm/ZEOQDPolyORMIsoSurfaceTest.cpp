@@ -128,7 +128,8 @@ TEST_F(IsoSurface, IsTheSameHoweverElementsAreNumbered) {
   }
 }
 
-// Two equal blocks in one model. Apart they hold twice as much as one.
+// Two equal blocks in one model. Apart they hold twice as much as one. What a run finds out of the first block doesn't
+// count for both.
 TEST_F(IsoSurface, CountsOnceWhatLiesInTwoElements) {
   const auto wavy = [](const ZEOMathPoint& p) {
     return std::sin(2 * p.GetX()) * std::cos(2 * p.GetY()) + 0.2 * p.GetZ();
@@ -152,6 +153,9 @@ TEST_F(IsoSurface, CountsOnceWhatLiesInTwoElements) {
         block->GetElementNodes(rank, nodes);
         for (int& node : nodes) node += copy * nbNodes;
         model->AddElements(1, 0, &++lastElement, nodes.Data(), nullptr);
+      }
+      if (copy == 0) {
+        EXPECT_NEAR(GetVolumeAt(model, 0.5), single, 1e-9);
       }
     }
     EXPECT_NEAR(GetVolumeAt(model, 0.5) / single, share, error) << shift;

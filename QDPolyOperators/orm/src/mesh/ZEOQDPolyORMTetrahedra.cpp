@@ -30,7 +30,8 @@ ZEOQDPolyORMTetrahedra::Corners ZEOQDPolyORMTetrahedra::FindCorners(int element)
 }
 
 void ZEOQDPolyORMTetrahedra::ReadNodes() {
-  _Nodes.resize(_Model.GetNbNodes());
+  _NbOwnNodes = _Model.GetNbNodes();
+  _Nodes.resize(_NbOwnNodes);
   _FirstId = _Model.GetNodeId(1);
   for (int rank = 1; rank <= _Model.GetNbNodes(); ++rank) {
     Node& node = _Nodes[rank - 1];

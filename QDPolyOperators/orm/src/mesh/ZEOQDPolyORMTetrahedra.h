@@ -23,13 +23,13 @@ class ZEOQDPolyORMTetrahedra {
   int GetNbNodes() const { return static_cast<int>(_Nodes.size()); }
   const Node& GetNode(int node) const { return _Nodes[node]; }
   int GetNodeId(int node) const {
-    return node < _Model.GetNbNodes() ? _Model.GetNodeId(node + 1) : _LastNodeId + 1 + node - _Model.GetNbNodes();
+    return node < _NbOwnNodes ? _Model.GetNodeId(node + 1) : _LastNodeId + 1 + node - _NbOwnNodes;
   }
 
   // -1 when absent.
   int GetNodeOfId(int id) const {
     if (!_AreIdsInSequence) return _Model.GetNodeRank(id) - 1;
-    return id >= _FirstId && id - _FirstId < _Model.GetNbNodes() ? id - _FirstId : -1;
+    return id >= _FirstId && id - _FirstId < _NbOwnNodes ? id - _FirstId : -1;
   }
 
   int GetNbElements() const { return _NbParts * _Model.GetNbElements(); }
@@ -56,6 +56,7 @@ class ZEOQDPolyORMTetrahedra {
 
   const ZEOKVXOrmModel& _Model;
   std::vector<Node> _Nodes;
+  int _NbOwnNodes = 0;  // Those of the model.
   int _FirstId = 0, _LastNodeId = 0, _LastElementId = 0;
   bool _AreIdsInSequence = true;  // Those of the nodes.
   int _NbParts = 1;
