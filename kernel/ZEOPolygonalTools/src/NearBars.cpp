@@ -149,7 +149,10 @@ Bars FindBarsNear(ZEOPolyPolygon2D& polygon, const Bars& bars, double reach) {
     bool isNear = false;
     const ZEOMathBox box = GetBox(bar);
     tree.ForEach([&](const ZEOMathBox& other) { return !isNear && box.IsIntersecting(other, reach); },
-                 [&](int place) { isNear = isNear || strips[stripAt[place]].IsMetBy(bar); });
+                 [&](int place) {
+                   const int strip = stripAt[place];
+                   isNear = isNear || (strips[strip].IsMetBy(bar) && Strip(bar, reach).IsMetBy(*bars[strip]));
+                 });
     if (isNear) found.push_back(&bar);
   }
   return found;

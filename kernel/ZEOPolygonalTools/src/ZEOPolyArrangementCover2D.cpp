@@ -1,12 +1,13 @@
 #include <algorithm>
+#include <iterator>
 #include <span>
 #include <utility>
 #include <vector>
 
 #include "CrossingSweep.h"
+#include "NearBars.h"
 #include "NearVertices.h"
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
-#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 
 namespace {
 
@@ -101,11 +102,6 @@ class CoverSweep : public Planar::CrossingSweep {
   bool _isUnbalanced = false, _isFromBehind = false;
 };
 
-ZEOMathBox GetBox(const ZEOPolyBar2D& bar) {
-  const ZEOMathPoint2D &start = bar.GetStart()->position, &end = bar.GetEnd()->position;
-  return {{start.GetX(), start.GetY(), 0}, {end.GetX(), end.GetY(), 0}};
-}
-
 // Cuts bars where their sides change, and takes over the new weights. Gives the hidden ones.
 class BarDivider {
  public:
@@ -124,7 +120,7 @@ class BarDivider {
     return S_OK;
   }
 
-  std::vector<ZEOPolyBar2D*> hidden;
+  Planar::Bars hidden;
 
  private:
   // In the order of the line. Where a change was moved to an end, that may be another one than that of the vertices:
@@ -163,25 +159,15 @@ class BarDivider {
 };
 
 // Of the hidden ones, those not within the reach of any other bar.
-std::vector<ZEOPolyBar2D*> FindFarBars(ZEOPolyPolygon2D& polygon, const std::vector<ZEOPolyBar2D*>& hidden,
-                                       double reach) {
-  if (hidden.empty()) return {};
-  std::vector<char> isHidden(polygon.GetBars().GetNbRanks());
-  for (const ZEOPolyBar2D* bar : hidden) isHidden[bar->rank] = 1;
-  std::vector<ZEOMathBox> shown;
-  for (const ZEOPolyBar2D& bar : polygon.GetBars()) {
-    if (!isHidden[bar.rank]) shown.push_back(GetBox(bar));
+Planar::Bars FindFarBars(ZEOPolyPolygon2D& polygon, const Planar::Bars& hidden, double reach) {
+  std::vector<char> isNear(polygon.GetBars().GetNbRanks(), 1);
+  for (const ZEOPolyBar2D* bar : hidden) isNear[bar->rank] = 0;
+  Planar::Bars shown, far;
+  for (ZEOPolyBar2D& bar : polygon.GetBars()) {
+    if (isNear[bar.rank]) shown.push_back(&bar);
   }
-  ZEOBoxTree tree;
-  const std::vector<int> order = tree.Build(shown);
-  std::vector<ZEOPolyBar2D*> far;
-  for (ZEOPolyBar2D* bar : hidden) {
-    const ZEOMathBox box = GetBox(*bar);
-    bool isNear = false;
-    tree.ForEach([&](const ZEOMathBox& other) { return !isNear && box.IsIntersecting(other, reach); },
-                 [&](int place) { isNear = isNear || box.IsIntersecting(shown[order[place]], reach); });
-    if (!isNear) far.push_back(bar);
-  }
+  for (const ZEOPolyBar2D* bar : Planar::FindBarsNear(polygon, shown, reach)) isNear[bar->rank] = 1;
+  std::ranges::copy_if(hidden, std::back_inserter(far), [&](const ZEOPolyBar2D* bar) { return !isNear[bar->rank]; });
   return far;
 }
 
