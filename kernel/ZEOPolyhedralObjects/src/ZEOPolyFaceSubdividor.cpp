@@ -9,11 +9,8 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceBorderLoopsExtractor.h"
 
 ZEOPolyFaceSubdividor::ZEOPolyFaceSubdividor(const ZEOIPolyMesh& mesh, const ZEOPolySilhouettePartition& partition)
-    : _mesh(mesh), _view(mesh.GetView()), _values(_view.count) {
-  for (int k = 0; k < _view.count; ++k) {
-    _values[k] = static_cast<signed char>(partition.GetValue(_view.GetTriangleId(k)));
-    _isUniform = _isUniform && _values[k] == _values[0];
-  }
+    : _mesh(mesh), _view(mesh.GetView()), _values(partition.GetValues()) {
+  _isUniform = std::ranges::all_of(_values, [this](int value) { return value == _values[0]; });
 }
 
 HRESULT ZEOPolyFaceSubdividor::Run(const std::vector<int>& borderVertices) {

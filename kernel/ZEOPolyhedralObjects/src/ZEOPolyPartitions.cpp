@@ -1,3 +1,4 @@
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -19,41 +20,44 @@ ZEOPolySilhouettePartition::ZEOPolySilhouettePartition(const ZEOIPolyMesh& mesh,
     : _mesh(ZEORef<const ZEOIPolyMesh>::Share(&mesh)),
       _view(mesh.GetView()),
       _reference(reference),
+      _referenceLength(reference.Norm()),
       _conical(conical),
       _threshold(threshold) {}
 
-ZEOMathVector ZEOPolySilhouettePartition::GetNormal(int triangle) const {
-  const auto [a, b, c] = _view.GetVertices(triangle);
-  return (_view.position[b] - _view.position[a]) ^ (_view.position[c] - _view.position[a]);
-}
+inline ZEOPolySilhouettePartition::Look ZEOPolySilhouettePartition::GetLook(int triangle) const {
+  const std::array<int, 3> vertices = _view.GetVertices(triangle);
+  const ZEOMathPoint &a = _view.position[vertices[0]], &b = _view.position[vertices[1]],
+                     &c = _view.position[vertices[2]];
+  const ZEOMathVector ab = b - a, ac = c - a, normal = ab ^ ac;
+  const double length = normal.Norm();
 
-bool ZEOPolySilhouettePartition::HasArea(int triangle, double length) const {
-  const auto& [a, b, c] = _view.corner[triangle];
-  const double size =
-      _view.position[a].SquareDistanceTo(_view.position[b]) + _view.position[a].SquareDistanceTo(_view.position[c]);
-  constexpr double Rounding = 1e-12;
-  return length > Rounding * size;
-}
-
-int ZEOPolySilhouettePartition::GetOwnValue(int triangle, const ZEOMathVector& normal, double length) const {
-  ZEOMathVector toViewer = _reference;
+  double product = normal * _reference, distance = _referenceLength;
   if (_conical) {
-    const auto& [a, b, c] = _view.corner[triangle];
-    const ZEOMathPoint sum = _view.position[a] + _view.position[b] + _view.position[c];
-    toViewer = _reference - (1.0 / 3.0) * ZEOMathVector(sum);
+    const ZEOMathVector toViewer = _reference - (1.0 / 3.0) * ZEOMathVector(a + b + c);
+    product = normal * toViewer;
+    distance = toViewer.Norm();
   }
-  const double product = normal * toViewer;
-  if (std::abs(product) <= _threshold * length * toViewer.Norm()) return 0;
-  return product > 0 ? 1 : -1;
+  const bool isSeen = std::abs(product) > _threshold * length * distance;
+  constexpr double Rounding = 1e-12;
+  return {isSeen ? (product > 0 ? 1 : -1) : 0, length > Rounding * (ab.SquareNorm() + ac.SquareNorm())};
 }
 
 int ZEOPolySilhouettePartition::GetValue(int triangle) const {
-  const ZEOMathVector normal = GetNormal(triangle);
-  const double length = normal.Norm();
-  if (HasArea(triangle, length)) return GetOwnValue(triangle, normal, length);
+  const Look look = GetLook(triangle);
+  if (look.hasArea) return look.value;
   if (!std::exchange(_isTaken, true)) TakeFromNeighbours();
   int value = 0;
-  return _taken.Locate(triangle, value) ? value : GetOwnValue(triangle, normal, length);
+  return _taken.Locate(triangle, value) ? value : look.value;
+}
+
+std::vector<signed char> ZEOPolySilhouettePartition::GetValues() const {
+  std::vector<signed char> values(_view.count);
+  for (int k = 0; k < _view.count; ++k) {
+    const int triangle = _view.GetTriangleId(k);
+    const Look look = GetLook(triangle);
+    values[k] = static_cast<signed char>(look.hasArea ? look.value : GetValue(triangle));
+  }
+  return values;
 }
 
 // Values spread from triangles with area over those without.
@@ -64,15 +68,13 @@ void ZEOPolySilhouettePartition::TakeFromNeighbours() const {
     for (int half = 3 * triangle; half < 3 * triangle + 3; ++half) {
       for (int other = bars.GetAround(half); other != half; other = bars.GetAround(other)) {
         const int neighbour = ZEOPolyMeshBars::TriangleOf(other), id = bars.GetTriangleId(neighbour);
-        if (!HasArea(id) && _taken.Insert(id, value) == S_OK) open.push_back(neighbour);
+        if (!GetLook(id).hasArea && _taken.Insert(id, value) == S_OK) open.push_back(neighbour);
       }
     }
   };
   for (int t = 0; t < bars.GetNbTriangles(); ++t) {
-    const int id = bars.GetTriangleId(t);
-    const ZEOMathVector normal = GetNormal(id);
-    const double length = normal.Norm();
-    if (HasArea(id, length)) spread(t, GetOwnValue(id, normal, length));
+    const Look look = GetLook(bars.GetTriangleId(t));
+    if (look.hasArea) spread(t, look.value);
   }
   for (std::size_t i = 0; i < open.size(); ++i) spread(open[i], _taken.Get(bars.GetTriangleId(open[i])));
 }
