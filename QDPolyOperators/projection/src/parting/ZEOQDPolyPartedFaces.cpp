@@ -69,6 +69,7 @@ ZEOQDPolyPartedFaces::ZEOQDPolyPartedFaces(ZEOGeoPolyFactory& factory, const ZEO
     : _factory(factory), _toolKit(toolKit), _options(options), _working(working), _edges(body.GetCells(1)) {
   for (int edge = 0; edge < _edges.Size(); ++edge) _numberOf[*_edges[edge + 1]] = edge + 1;
   _nbFacesAt.resize(_edges.Size());
+  _nbPoints.resize(_edges.Size(), 1);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -147,7 +148,7 @@ void ZEOQDPolyPartedFaces::AddBar(Border& border, int from, int to, const Bar& b
   border.bars.push_back(bar);
 }
 
-void ZEOQDPolyPartedFaces::BuildFaceBorderMaps(Border& border) const {
+void ZEOQDPolyPartedFaces::BuildFaceBorderMaps(Border& border) {
   const Face& parted = _faces[border.face];
   for (const auto& [domain, location] : parted.face->GetLocatedDomains()) {
     if (domain->GetDimension() == 0) {
@@ -187,11 +188,12 @@ void ZEOQDPolyPartedFaces::AddPlaces(Border& border, const ZEOEdge& edge, int nu
     if (!border.placeAt.Contains(line[rank - 1])) add(line[rank - 1], {nullptr, number, rank});
   }
   if (line.empty()) return;
+  _nbPoints[number] = static_cast<int>(line.size());
   add(line.front(), {edge.GetStartVertex()});
   add(line.back(), {edge.GetEndVertex()});
 }
 
-void ZEOQDPolyPartedFaces::AddInnerEdge(Border& border, const ZEOEdge& edge, short orientation) const {
+void ZEOQDPolyPartedFaces::AddInnerEdge(Border& border, const ZEOEdge& edge, short orientation) {
   const std::vector<int> line = ZEOQDPolyGetMeshVerticesOnFace(edge, *_faces[border.face].face, orientation);
   const int number = GetNumber(edge);
   for (int rank = 1; rank < std::ssize(line); ++rank) {
@@ -356,8 +358,9 @@ ZEOEdge& ZEOQDPolyPartedFaces::CreateEdge(const Piece& piece) {
     if (_options.linksToInput) onSource = Couple(_factory, *curve, *_factory.CreateCurve(*line));
     orientation = 1;
   }
-  const auto getEnd = [this](ZEOVertex& vertex) -> ZEOVertex& { return GetSource(vertex) ? vertex : GetCopy(vertex); };
-  ZEOEdge& edge = *_working.Add(_toolKit.CreateEdge(getEnd(*piece.start), getEnd(*piece.end), *curve, orientation));
+  ZEOVertex& start = piece.start ? *piece.start : GetCopy(*source.GetStartVertex());
+  ZEOVertex& end = piece.end ? *piece.end : GetCopy(*source.GetEndVertex());
+  ZEOEdge& edge = *_working.Add(_toolKit.CreateEdge(start, end, *curve, orientation));
   _sourceOf.Set(&edge, &source);
   if (_options.linksToInput) edge.SetLyingOn(source, onSource);
   return edge;
@@ -407,12 +410,11 @@ HRESULT ZEOQDPolyPartedFaces::Finish() {
 void ZEOQDPolyPartedFaces::CutEdges() {
   std::ranges::sort(
       _cuts, [](const Cut& a, const Cut& b) { return a.edge < b.edge || (a.edge == b.edge && a.rank < b.rank); });
+  _pieces.reserve(_edges.Size() + _cuts.size());
   auto cut = _cuts.begin();
   for (int number = 0; number < GetNbEdges(); ++number) {
-    const ZEOEdge& edge = GetEdge(number);
-    const ZEOGeoPolyCurve* curve = edge.GetPolyCurve();
     _firstPieces.push_back(static_cast<int>(_pieces.size()));
-    Piece piece{number, 1, curve ? curve->GetNbPoints() : 1, edge.GetStartVertex(), edge.GetEndVertex()};
+    Piece piece{number, 1, _nbPoints[number]};
     for (; cut != _cuts.end() && cut->edge == number; ++cut) {
       Piece before = piece;
       before.last = piece.first = cut->rank;

@@ -34,9 +34,9 @@ class ZEOQDPolyPartedFaces {
   // An edge of the body between two cuts, or all of it.
   struct Piece {
     int edge;
-    int first, last;  // Points of the edge's curve, from 1 in the direction of the edge.
-    ZEOVertex *start, *end;
-    short sign = Unset;  // That of the faces around it, or Mixed.
+    int first = 1, last = 1;  // Points of the edge's curve, from 1 in its direction. Only known beside parted faces.
+    ZEOVertex *start = nullptr, *end = nullptr;  // Null where the edge has its own.
+    short sign = Unset;                          // That of the faces around it, or Mixed.
     short side = ZEOSideUnknown;
     ZEOEdge* created = nullptr;  // The edge that takes its place; null where the old one stays.
   };
@@ -141,9 +141,9 @@ class ZEOQDPolyPartedFaces {
   };
 
   short GetValueOfWhole(const ZEOPolyMeshView& mesh) const;
-  void BuildFaceBorderMaps(Border& border) const;
-  static void AddPlaces(Border& border, const ZEOEdge& edge, int number, const std::vector<int>& line);
-  void AddInnerEdge(Border& border, const ZEOEdge& edge, short orientation) const;
+  void BuildFaceBorderMaps(Border& border);
+  void AddPlaces(Border& border, const ZEOEdge& edge, int number, const std::vector<int>& line);
+  void AddInnerEdge(Border& border, const ZEOEdge& edge, short orientation);
   static void AddLoneVertices(Border& border, const ZEOFace& face, const ZEODomain& domain);
   std::vector<ZEORawCollint> DivideAtInnerCells(const Border& border, const ZEORawCollint& chain) const;
   void AddBar(Border& border, int from, int to, const Bar& bar) const;
@@ -169,6 +169,7 @@ class ZEOQDPolyPartedFaces {
   ZEOListPtrZEOCell _edges;
   ZEOObjectNumbers _numberOf;   // Edge → number + 1.
   std::vector<int> _nbFacesAt;  // Of each edge, as often as borders pass it.
+  std::vector<int> _nbPoints;   // Of each edge beside a parted face.
   std::vector<Face> _faces;
   std::vector<Border> _borders;
   std::vector<NewEdge> _newEdges;

@@ -219,7 +219,6 @@ void ZEOQDPolyPartingLineTopExt::CopyInputPartingEdges(ZEOQDPolyPartedFaces& par
 // Wires around the superfaces: no face has to be made anew for them.
 ZEOBody* ZEOQDPolyPartingLineTopExt::BuildSuperfaceWires(ZEOQDPolyPartedFaces& parted) {
   parted.CreateEdges(true);
-  ListPartingEdges(parted);
   if (SetProgressionValue(80.0) == E_FAIL || ApplySuperfaces(parted) < 0) return nullptr;
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) ReportSuperloopEdges(*journal, parted);
   return BuildWireBody(parted);
@@ -239,8 +238,12 @@ ZEOBody* ZEOQDPolyPartingLineTopExt::BuildPartedBody(ZEOQDPolyPartedFaces& parte
     for (const ZEOQDPolyPartedFaces::Part& part : face.parts) _Output.signs.Append(part.sign);
     if (face.parts.empty()) _Output.signs.Append(face.GetSign());
   }
-  ListPartingEdges(parted);
-  return _Options.superfaceMode && ApplySuperfaces(parted) < 0 ? nullptr : body;
+  if (!_Options.superfaceMode) {
+    ListPartingEdges(parted);
+  } else if (ApplySuperfaces(parted) < 0) {
+    return nullptr;
+  }
+  return body;
 }
 
 void ZEOQDPolyPartingLineTopExt::ListPartingEdges(const ZEOQDPolyPartedFaces& parted) {
@@ -256,9 +259,9 @@ void ZEOQDPolyPartingLineTopExt::ListPartingEdges(const ZEOQDPolyPartedFaces& pa
   }
 }
 
-// The borders of the superfaces take the place of the parting edges.
+// Then the parting edges are the borders of the superfaces.
 HRESULT ZEOQDPolyPartingLineTopExt::ApplySuperfaces(const ZEOQDPolyPartedFaces& parted) {
-  ZEOQDPolySuperfaceEngine engine(_PolyFactory, _Body, GetSoftwareConfiguration(), parted, _Output.edges);
+  ZEOQDPolySuperfaceEngine engine(_PolyFactory, _Body, GetSoftwareConfiguration(), parted);
   if (engine.ComputeSuperfaces() < 0) return E_FAIL;
   auto& superfaces = _Output.superfaces;
   engine.GetSuperfaceSigns(superfaces.signs);
@@ -273,8 +276,6 @@ HRESULT ZEOQDPolyPartingLineTopExt::ApplySuperfaces(const ZEOQDPolyPartedFaces& 
   }
   ZEOKVXOutput::GetOut() << " Nb Output SUPERFACES = " << superfaces.signs.Size() << "\n";
 
-  _Output.edges.RemoveAll();
-  _Output.sides.RemoveAll();
   ZEOObjectNumbers positionOf;
   for (int superface = 1; superface <= superfaces.signs.Size(); ++superface) {
     const int firstLoop = superfaces.firstLoops[superface];

@@ -1,14 +1,7 @@
 #include "ZEOQDPolySuperfaceEngine.h"
 
-#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyVariables.h"
-
-ZEOQDPolySuperfaceEngine::ZEOQDPolySuperfaceEngine(ZEOGeoPolyFactory& factory, ZEOBody& body,
-                                                   ZEOSoftwareConfiguration* configuration,
-                                                   const ZEOQDPolyPartedFaces& parted,
-                                                   const ZEOListPtrZEOEdge& partingEdges)
-    : ZEOQDPolyBodyBasicEngine(factory, body, configuration), _parted(parted), _partingEdges(partingEdges) {}
 
 HRESULT ZEOQDPolySuperfaceEngine::ComputeSuperfaces() {
   CollectUses();
@@ -44,6 +37,7 @@ HRESULT ZEOQDPolySuperfaceEngine::ComputeSuperfaces() {
 // Uses of edges: a loop keeps its face on the left, seen from the tip of the face's own normal
 
 void ZEOQDPolySuperfaceEngine::CollectUses() {
+  _uses.reserve(2 * _parted.GetPieces().size());
   for (const ZEOQDPolyPartedFaces::Face& face : _parted.GetFaces()) {
     if (face.parts.empty()) AddWholeFace(face);
     for (const ZEOQDPolyPartedFaces::Part& part : face.parts) AddPart(face, part);
@@ -102,13 +96,11 @@ void ZEOQDPolySuperfaceEngine::CloseLoop(int firstUse, short orientation) {
 }
 
 void ZEOQDPolySuperfaceEngine::JoinFaces() {
-  ZEOSetOfPtr partingEdges;
-  for (const ZEOEdge* edge : _partingEdges) partingEdges.Insert(edge);
   for (int number = 0; number < std::ssize(_uses); ++number) {
     Use &use = _uses[number], &other = _uses[use.around];
     const bool hasTwo = other.around == number && &other != &use;
     if (!hasTwo || use.orientation == other.orientation || _signs[use.face] != _signs[other.face]) continue;
-    if (!partingEdges.Contains(use.edge)) use.opposite = use.around;
+    use.opposite = use.around;
   }
 }
 

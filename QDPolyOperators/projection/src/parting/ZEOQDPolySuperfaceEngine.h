@@ -13,10 +13,10 @@
 // Faces count from 1 here: the parts of each face in the place of the face.
 class ZEOQDPolySuperfaceEngine : public ZEOQDPolyBodyBasicEngine {
  public:
-  // The edges of the result have been created. No superface goes on across a parting edge. Both must live as long as
-  // the engine.
+  // The faces must live as long as the engine. The edges of their result have been created.
   ZEOQDPolySuperfaceEngine(ZEOGeoPolyFactory& factory, ZEOBody& body, ZEOSoftwareConfiguration* configuration,
-                           const ZEOQDPolyPartedFaces& parted, const ZEOListPtrZEOEdge& partingEdges);
+                           const ZEOQDPolyPartedFaces& parted)
+      : ZEOQDPolyBodyBasicEngine(factory, body, configuration), _parted(parted) {}
 
   HRESULT ComputeSuperfaces();
 
@@ -52,7 +52,6 @@ class ZEOQDPolySuperfaceEngine : public ZEOQDPolyBodyBasicEngine {
   void AddSuperLoops(int firstFace, std::vector<bool>& isTaken);
 
   const ZEOQDPolyPartedFaces& _parted;
-  const ZEOListPtrZEOEdge& _partingEdges;
 
   std::vector<short> _signs{0};  // Of each face.
   std::vector<Use> _uses;
