@@ -131,9 +131,12 @@ void Outline::PartNearPlaces() {
       const ZEOMathPoint2D& place = before[line[k]];
       const ZEOMathDirection2D toLast(before[line[(k + count - 1) % count]] - place),
           toNext(before[line[(k + 1) % count]] - place);
-      const bool isCornerOfRoof = (toLast ^ toNext) > 0;
-      if (isCornerOfRoof && touching.contains(line[k]))
-        places[line[k]] = place + 1.5 * resolution * ZEOMathDirection2D(toLast + toNext);
+      // Or a straight line, where only the other side has a corner.
+      const bool isCornerOfRoof = (toLast ^ toNext) > -1e-3;
+      if (isCornerOfRoof && touching.contains(line[k])) {
+        const ZEOMathDirection2D along(ZEOMathVector2D(toNext) - ZEOMathVector2D(toLast));
+        places[line[k]] = place - 1.5 * resolution * ZEOMathVector2D(along).GetLeftNormal();
+      }
     }
   }
   if (width < 10 * GetMargin()) return;  // Small arcs consist of short bars.
@@ -196,18 +199,22 @@ bool Outline::DoAllBarsArrive(const std::vector<Line>& lines, const std::vector<
       const ZEOMathPoint start = GetInSpace(place + move), end = GetInSpace(next + move);
       ZEOMathBox box(start, end);
       box.Inflate(margin);
-      bool isThere = false;
-      others.boxTree.ForEach(
-          [&](const ZEOMathBox& other) { return !isThere && box.IsIntersecting(other); },
-          [&](int number) {
-            if (isThere) return;
-            const auto& [from, to] = others.bars[number];
-            const ZEOMathVector along = to - from;
-            const bool isAlong = way.GetX() * along.GetX() + way.GetY() * along.GetY() > LeastCosine * along.Norm();
-            isThere = isAlong ? Distance::SqDistanceMin_SegmentSegment(start, end, from, to, 0) < square
-                              : Distance::SqDistanceMin_PointSegment(from, start, end, 0) < square;
-          });
-      if (!isThere) return false;
+      bool hasBar = false, hasPoint = false;  // of the others
+      others.boxTree.ForEach([&](const ZEOMathBox& other) { return !hasBar && box.IsIntersecting(other); },
+                             [&](int number) {
+                               if (hasBar) return;
+                               const auto& [from, to] = others.bars[number];
+                               const ZEOMathVector along = to - from;
+                               if (way.GetX() * along.GetX() + way.GetY() * along.GetY() > LeastCosine * along.Norm()) {
+                                 hasBar = Distance::SqDistanceMin_SegmentSegment(start, end, from, to, 0) < square;
+                               } else {
+                                 hasPoint =
+                                     hasPoint || Distance::SqDistanceMin_PointSegment(from, start, end, 0) < square;
+                               }
+                             });
+      // Inside an edge nothing tells to which point a bar leads.
+      const bool isInEdge = side == 1 && !(isVertex[line[k % size]] && isVertex[line[last % size]]);
+      if (!hasBar && (!hasPoint || isInEdge)) return false;
     }
   }
   return true;
