@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <numbers>
 #include <unordered_map>
 #include <unordered_set>
@@ -204,25 +203,19 @@ class TouchedPlaces {
  public:
   TouchedPlaces(const ZEOBody& body, double resolution);
 
-  bool IsEmpty() const { return _Wires.empty(); }
+  bool IsEmpty() const { return _Vertices.empty(); }
   int GetFirstPlace(const ZEOEdge& edge) const { return _FirstOf.at(&edge); }
   const ZEOMathPoint& GetPoint(int place) const { return _Points[place]; }
-  bool Contains(int place) { return _Wires.contains(_Sets.Find(place)); }
-  // That of the place's wire there, or of the next wire; null until it is set. Or else one for all.
-  ZEOVertex*& GetVertex(int place, bool isOfNextWire) {
-    auto& wires = _Wires.at(_Sets.Find(place));
-    auto wire = wires.find(_WireAt[place]);
-    if (isOfNextWire && ++wire == wires.end()) wire = wires.begin();
-    return wire->second;
-  }
-  ZEOVertex*& GetCommonVertex(int place) { return _Wires.at(_Sets.Find(place)).begin()->second; }
+  bool Contains(int place) { return _Vertices.contains(_Sets.Find(place)); }
+  // Null until it is set.
+  ZEOVertex*& GetVertex(int place) { return _Vertices.at(_Sets.Find(place)); }
 
  private:
   std::vector<ZEOMathPoint> _Points;
   std::vector<int> _WireAt;
   std::unordered_map<const ZEOCell*, int> _FirstOf;
   ZEODisjointSets _Sets{0};
-  std::unordered_map<int, std::map<int, ZEOVertex*>> _Wires;  // for each set
+  std::unordered_map<int, ZEOVertex*> _Vertices;  // for each set
 };
 
 TouchedPlaces::TouchedPlaces(const ZEOBody& body, double resolution) {
@@ -248,24 +241,20 @@ TouchedPlaces::TouchedPlaces(const ZEOBody& body, double resolution) {
     _Sets.Join(first, second);
     touched.insert(touched.end(), {first, second});
   });
-  for (const int place : touched) _Wires[_Sets.Find(place)][_WireAt[place]] = nullptr;
+  for (const int place : touched) _Vertices[_Sets.Find(place)] = nullptr;
 }
 
 }  // namespace
 
-// Where offset wires touch in a point, they get a vertex there. In a flat strip it is one for all: else no face can lie
-// around them. So it is in a volume, where faces lie within them, too. Any other strip has a corner on each side of the
-// point. There the wires become one, which comes by once for each corner.
+// Where offset wires touch in a point, they get a common vertex there: else no face could lie around both.
 void Engine::JoinAtTouchedPlaces() {
   TouchedPlaces touched(*_OffsetWire, _Tolerance.ResolutionForLengthTest());
   if (touched.IsEmpty()) return;
-  const bool isCommon = IsFlat() || options.isOfVolume;
-  const auto getVertex = [&](int place, bool isLeaving) {
-    ZEOVertex*& vertex = isCommon ? touched.GetCommonVertex(place) : touched.GetVertex(place, isLeaving);
+  const auto getVertex = [&](int place) {
+    ZEOVertex*& vertex = touched.GetVertex(place);
     if (!vertex) vertex = _Working.Add(_ToolKit.BuildPolyVertexInSpace(touched.GetPoint(place)));
     return vertex;
   };
-  ZEOQDPolyOrientedCells edges;
   ZEOBody* const wires = _Working.Add(_PolyFactory.CreateBody());
   for (const ZEODomain* domain : _OffsetWire->GetDomains()) {
     ZEOWire* const wire = _PolyFactory.CreateWire();
@@ -282,20 +271,19 @@ void Engine::JoinAtTouchedPlaces() {
         ZEOVertex* const own = place == first ? edge->GetStartVertex() : edge->GetEndVertex();
         if (start) {
           const ZEORef line(ZEOPolyCreatePolyLine(part));
-          ZEOVertex* const end = isTouched ? getVertex(place, orientation < 0) : own;
+          ZEOVertex* const end = isTouched ? getVertex(place) : own;
           parts.push_back(_Working.Add(_ToolKit.CreateEdge(*start, *end, *_PolyFactory.CreateCurve(*line), 1)));
           if (_Journal) _Journal->ReportCreation({edge}, parts.back());
         }
-        start = isTouched ? getVertex(place, orientation > 0) : own;
+        start = isTouched ? getVertex(place) : own;
         part = {touched.GetPoint(place)};
       }
       if (orientation < 0) std::ranges::reverse(parts);
       for (ZEOEdge* made : parts) wire->AddCell(*made, orientation);
     }
-    edges.Append(*wire);
   }
   if (_Journal) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 1, 0);
-  _OffsetWire = isCommon ? wires : _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges));
+  _OffsetWire = wires;
 }
 
 // Its normal is that of the strip.
