@@ -125,9 +125,10 @@ void Outline::PartNearPlaces() {
     }
   }
   const std::vector<ZEOMathPoint2D> before = places;
+  const double way = (isClosed ? 1.5 : 2.5) * resolution;  // The ends of an open line stay.
   for (const Line& line : parallel) {
     const std::size_t count = line.size();
-    for (std::size_t k = 0; isClosed && k < count && !touching.empty(); ++k) {
+    for (std::size_t k = isClosed ? 0 : 1; k < count - (isClosed ? 0 : 1) && !touching.empty(); ++k) {
       const ZEOMathPoint2D& place = before[line[k]];
       const ZEOMathDirection2D toLast(before[line[(k + count - 1) % count]] - place),
           toNext(before[line[(k + 1) % count]] - place);
@@ -135,7 +136,7 @@ void Outline::PartNearPlaces() {
       const bool isCornerOfRoof = (toLast ^ toNext) > -1e-3;
       if (isCornerOfRoof && touching.contains(line[k])) {
         const ZEOMathDirection2D along(ZEOMathVector2D(toNext) - ZEOMathVector2D(toLast));
-        places[line[k]] = place - 1.5 * resolution * ZEOMathVector2D(along).GetLeftNormal();
+        places[line[k]] = place - way * ZEOMathVector2D(along).GetLeftNormal();
       }
     }
   }
