@@ -455,8 +455,8 @@ TEST_F(SweepDraft, ClosesVolumesWhereStripsMeet) {
   }
 }
 
-// Offsets that touch each other or themselves in a point, the second beside a slot that closes, the last in two places.
-// Slopes rise to that point from both sides. Volumes have walls there, which touch in a line.
+// Offsets that touch each other or themselves in a point, the second beside a slot that closes, the third in two
+// places. Slopes rise to that point from both sides. Volumes have walls there, which touch in a line.
 TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {
   const struct {
     std::vector<Points> guide;
@@ -504,7 +504,14 @@ TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {
                 1,
                 1,
                 25,
-                127.0 / 12}};
+                127.0 / 12},
+               {{{{1, 5, 0}, {2, 5, 0}, {2, 8, 0}, {1, 8, 0}, {1, 5, 0}},
+                 {{3, 7, 0}, {4, 7, 0}, {4, 8, 0}, {3, 8, 0}, {3, 7, 0}},
+                 {{4, 1, 0}, {8, 1, 0}, {8, 3, 0}, {4, 3, 0}, {4, 1, 0}}},
+                -1,
+                1,
+                33,
+                53.0 / 3}};
   for (const auto& [guide, side, width, area, volume] : cases) {
     const auto run = [&, &wires = guide](const ZEORawColldouble& angles, const ZEORawColldouble& lengths,
                                          bool isSolid) {
@@ -550,6 +557,19 @@ TEST_F(SweepDraft, RisesOverANotchBetweenRoundCorners) {
     return GetArea(Run(oper));
   };
   EXPECT_NEAR(getArea(3 * pi / 4), getArea(pi / 2) * std::sqrt(2), 0.05);
+}
+
+// Inside an edge one leg ends in a point, as it is as long as two strips are wide.
+TEST_F(SweepDraft, RisesFromALegThatEndsInAPoint) {
+  Points guide = {{40, 60, 0}, {80, 60, 0}, {80, 80, 0}, {160, 80, 0}, {160, 160, 0}, {40, 160, 0}};
+  for (std::size_t k = 0; k < guide.size(); ++k) {
+    std::ranges::rotate(guide, guide.begin() + 1);
+    Points edge = guide;
+    edge.push_back(guide.front());
+    auto* oper = Create(MakeWire({edge}));
+    oper->SetGlobalProfile({3 * pi / 4}, {20 * std::sqrt(2)});
+    EXPECT_NEAR(GetArea(Run(oper)), 7114 * std::sqrt(2), 2) << k;
+  }
 }
 
 // The room is as wide as two strips. All that these leave of it lies between two round corners, with tips that end
