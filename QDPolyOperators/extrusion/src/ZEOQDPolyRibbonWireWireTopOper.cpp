@@ -113,6 +113,7 @@ int Ext::RunOperator() {
                     "The input coupling is not enough to compute a complete coupling.",
                     "Try to provide a better coupling.", "Ribbon FAILED in CompleteCoupling");
   }
+  if (SetProgressionValue(5) < 0) return E_FAIL;
   ZEOQDPolyWorkingObjects made;
   ZEOBody* result = BuildRibbons(made);
   if (!result) {
@@ -120,11 +121,15 @@ int Ext::RunOperator() {
                     nullptr, "Ribbon FAILED because of a missing face.");
   }
   if (CapturesData()) CaptureBody("ribbonResult.poly", result);
-  // That check passes faces that lie on each other.
-  if (options.finalAutoCheck && !Variables::RibbonWireWire_DisableFinalAutoCheck &&
-      (!IsResultZEOBodyReady(*result) || _ToolKit.IsSelfIntersecting(*result, 2))) {
-    return FailWith("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242", nullptr, nullptr,
-                    "Ribbon FAILED because the result is selfIntersecting.");
+  if (SetProgressionValue(25) < 0) return E_FAIL;
+  if (options.finalAutoCheck && !Variables::RibbonWireWire_DisableFinalAutoCheck) {
+    const bool isReady = IsResultZEOBodyReady(*result);
+    if (SetProgressionValue(60) < 0) return E_FAIL;
+    // The first check passes faces that lie on each other.
+    if (!isReady || _ToolKit.IsSelfIntersecting(*result, 2)) {
+      return FailWith("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242", nullptr, nullptr,
+                      "Ribbon FAILED because the result is selfIntersecting.");
+    }
   }
   SetResult(made.Release(result));
   return S_OK;

@@ -23,6 +23,9 @@
 
 using Ext = ZEOQDPolySweepPadPartitionTopExt;
 
+// Percent of the progress, as each step takes its time: the last one checks the result.
+static constexpr double StripsStart = 20, LayersStart = 30, CheckStart = 50;
+
 int Ext::RunOperator() {
   Clear();
   if (options.layers.empty()) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
@@ -255,13 +258,13 @@ HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCou
     levels[0].directedVertices.Append(vertex);
     levels[0].directions.push_back(direction);
   }
-  const double share = 56.0 / static_cast<double>(std::max<std::size_t>(steps.size(), 1));
+  const double share = (LayersStart - StripsStart) / static_cast<double>(std::max<std::size_t>(steps.size(), 1));
   for (std::size_t k = 0; k < steps.size(); ++k) {
     const auto& [from, to, type] = steps[k];
     const Level& source = levels[from];
     Engine engine(_PolyFactory, *source.wire, _ProfilePlane, GetSoftwareConfiguration());
-    engine.RecordKVXProgressBar(
-        CreateChildProgressBar(4 + static_cast<double>(k) * share, 4 + static_cast<double>(k + 1) * share));
+    engine.RecordKVXProgressBar(CreateChildProgressBar(StripsStart + static_cast<double>(k) * share,
+                                                       StripsStart + static_cast<double>(k + 1) * share));
     if (SetStripValues(master.GetNodeID(from), master.GetNodeID(to), pad, source.sketches, engine.options) < 0) {
       return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
     }
@@ -318,8 +321,8 @@ HRESULT Ext::BuildLayers(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupl
                          ZEOListPtrZEOCell& volumes) {
   for (std::size_t layer = 0; layer < options.layers.size(); ++layer) {
     if (BuildLayer(layer, master, pad, coupling, volumes) < 0) return E_FAIL;
-    if (SetProgressionValue(60 + 35 * static_cast<double>(layer + 1) / static_cast<double>(options.layers.size())) <
-        0) {
+    const double share = static_cast<double>(layer + 1) / static_cast<double>(options.layers.size());
+    if (SetProgressionValue(std::lerp(LayersStart, CheckStart, share)) < 0) {
       return E_FAIL;
     }
   }
@@ -483,7 +486,7 @@ HRESULT Ext::FillInnerPart(ZEOBody& wires, std::pair<int, int> ends, Pad& pad) {
   fill->EnableKeepEdges();
   fill->SetPartitionOrientation(1);
   fill->SetFaceSelectionMode(2);  // faces and holes take turns
-  if (RunSubOperator(fill, 60, 60) != S_OK) return E_FAIL;
+  if (RunSubOperator(fill, LayersStart, LayersStart) != S_OK) return E_FAIL;
   Ribbon part{pad.made.Add(fill.TakeResult()), ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()))};
   for (ZEOCell* face : part.body->GetCells(2)) {
     part.journal->ReportCreation(ZEOListPtrZEOGeometry(pad.surface->GetCells(2)), face);
