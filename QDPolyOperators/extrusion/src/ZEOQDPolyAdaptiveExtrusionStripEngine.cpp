@@ -149,26 +149,21 @@ ZEOBody* Engine::MakeWire(const Chain& chain) { return _Working.Add(_ToolKit.Cre
 // ---------------------------------------------------------------------------------------------------------------------
 // The faces
 
-// Ribbons lie between straight chains; beside a bent chain one face reaches to the next vertex of the guide.
+// A ribbon lies between straight chains. Beside a bent one all vertices of the guide go the same way, unless there are
+// no others than its ends, and all lies in a plane.
 HRESULT Engine::BuildStrip() {
   const int count = _Input.GetNbEdges();
   _Rungs.assign(count + 1, {});
   _HasRung.assign(count + 1, 0);
-  if (_Guide && ((count > 1 && allowsBentFaces) || !IsBesidePlanarFace(0) || !IsBesidePlanarFace(1))) {
+  const bool isBent = !_AreStraight[0] || !_AreStraight[1];
+  const bool needsWay = count > 1 ? isBent || allowsBentFaces : !IsBesidePlanarFace(0) || !IsBesidePlanarFace(1);
+  if (_Guide && needsWay) {
     if (FindWay() < 0) return E_FAIL;
     for (int k = 0; k < count; ++k) {
       if (Fill(k, k + 1) < 0) return E_FAIL;
     }
-    _Lateral = {GetRung(0), GetRung(count)};
-    return S_OK;
-  }
-  const int first = _AreStraight[0] ? 0 : 1, last = _AreStraight[1] ? count : count - 1;
-  if (_Guide && first < last && BuildRibbon(first, last) < 0) return E_FAIL;
-  if (!_Guide || count == 1) {
-    if (_Faces.Size() == 0 && Fill(0, count) < 0) return E_FAIL;
-  } else {
-    if (first > 0 && Fill(0, 1) < 0) return E_FAIL;
-    if (last < count && Fill(count - 1, count) < 0) return E_FAIL;
+  } else if ((_Guide && !isBent ? BuildRibbon() : Fill(0, count)) < 0) {
+    return E_FAIL;
   }
   _Lateral = {GetRung(0), _Guide ? GetRung(count) : _Lateral[1]};
   return S_OK;
@@ -177,10 +172,9 @@ HRESULT Engine::BuildStrip() {
 // Or a straight chain, which needs none.
 bool Engine::IsBesidePlanarFace(int side) {
   if (_AreStraight[side]) return true;
-  const int count = _Input.GetNbEdges(), first = side == 0 ? 0 : count - 1;
   ZEOListPtrZEOCell edges = _Chains[side].cells;
-  edges.Append(_Input.GetPart(first, first + 1).cells);
-  edges.Append(_Offset.GetPart(first, first + 1).cells);
+  edges.Append(_Input.cells);
+  edges.Append(_Offset.cells);
   const ZEOBody* border = _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges));
   ZEOMathPlane plane;
   unsigned char isInPlane = 0;
@@ -256,8 +250,9 @@ Chain Engine::GetRung(int rank) {
   return _Rungs[rank];
 }
 
-HRESULT Engine::BuildRibbon(int from, int to) {
-  ZEOBody *reference = MakeWire(_Input.GetPart(from, to)), *target = MakeWire(_Offset.GetPart(from, to));
+HRESULT Engine::BuildRibbon() {
+  const int count = _Input.GetNbEdges();
+  ZEOBody *reference = MakeWire(_Input), *target = MakeWire(_Offset);
   if (!reference || !target) return E_FAIL;
   const ZEOTopData topData(_Configuration.Get());
   ZEOQDPolySubOperator ribbon(topData, [&](ZEOTopData* data) {
@@ -266,7 +261,7 @@ HRESULT Engine::BuildRibbon(int from, int to) {
   if (!ribbon) return E_FAIL;
   ribbon->DoKeepUntouchedRefBoundaries();
   ribbon->DoKeepUntouchedTargetBoundaries();
-  for (int rank = from; rank <= to; ++rank) {
+  for (int rank = 0; rank <= count; ++rank) {
     ribbon->SetCouplingPoints(*_Input.GetVertex(rank), *_Offset.GetVertex(rank));
   }
   const HRESULT code = TrySubOperator(ribbon, 0, 100);
@@ -279,7 +274,7 @@ HRESULT Engine::BuildRibbon(int from, int to) {
   ZEOListPtrZEOCell onReference, onTarget;
   ribbon->GetRibbonFacesWithOriginCells(faces, onReference, onTarget);
   std::unordered_map<const ZEOCell*, ZEOCell*> sources;
-  for (int k = from + 1; k <= to; ++k) sources[_Input.cells[k]] = guideSources[k];
+  for (int k = 1; k <= count; ++k) sources[_Input.cells[k]] = guideSources[k];
   for (int k = 1; k <= faces.Size(); ++k) {
     _Faces.Append(*faces[k], 1);
     if (!_Journal) continue;
@@ -288,15 +283,14 @@ HRESULT Engine::BuildRibbon(int from, int to) {
                              strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);
   }
   _Working.Add(ribbon.TakeResult());
-  _IsOneRibbon = from == 0 && to == _Input.GetNbEdges();
+  _IsOneRibbon = true;
   // Where the guide stands still there is no edge.
-  for (const int rank : {from, to}) {
+  for (const int rank : {0, count}) {
     ZEOEdge* edge = ribbon->GetRibbonBoundaryEdgeFromRefWireVertex(*_Input.GetVertex(rank));
     _HasRung[rank] = 1;
     if (!edge) continue;
     _Rungs[rank] = {{edge}, {1}};
-    const bool isEnd = rank == 0 || rank == _Input.GetNbEdges();
-    if (_Journal && isEnd) _Journal->ReportCreation(ZEOListPtrZEOGeometry(_Chains[rank == 0 ? 0 : 1].cells), edge);
+    if (_Journal) _Journal->ReportCreation(ZEOListPtrZEOGeometry(_Chains[rank == 0 ? 0 : 1].cells), edge);
   }
   return S_OK;
 }

@@ -44,7 +44,7 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   HRESULT BuildStrip();
   bool IsBesidePlanarFace(int side);
   HRESULT FindWay();
-  HRESULT BuildRibbon(int from, int to);
+  HRESULT BuildRibbon();
   HRESULT Fill(int from, int to);
   ZEOBody* FillPlane(const Chain& border);
   ZEOBody* FillBetween(const Chain& side, const Chain& rest);

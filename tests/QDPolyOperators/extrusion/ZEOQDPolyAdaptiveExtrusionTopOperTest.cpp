@@ -159,6 +159,23 @@ TEST_F(AdaptiveExtrusion, FollowsCurvedProfiles) {
   }
 }
 
+// Both profiles lie in a plane with the legs beside them. The corners between follow them all the same.
+TEST_F(AdaptiveExtrusion, FollowsCurvedProfilesAroundCorners) {
+  const Points guide = {{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {1, 3, 0}};
+  Points profile, opposite;
+  for (const ZEOMathPoint& point : Arc(3, 0, std::numbers::pi / 2, 20)) {
+    profile.emplace_back((3 - point.GetX()) / 5, 0, point.GetY());
+    opposite.push_back(profile.back() + ZEOMathVector(1, 3, 0));
+  }
+  double area = 0;
+  for (std::size_t leg = 1; leg < guide.size(); ++leg) {
+    for (std::size_t k = 1; k < profile.size(); ++k) {
+      area += ((profile[k] - profile[k - 1]) ^ (guide[leg] - guide[leg - 1])).Norm();
+    }
+  }
+  EXPECT_NEAR(GetArea(Run(Create(MakeLegs(guide), MakeWire({profile}), MakeWire({opposite})))), area, 1e-3);
+}
+
 TEST_F(AdaptiveExtrusion, RefusesStripsThatCross) {
   const Points crossing = {{0, 0, 0}, {0, 4, 4}, {0, 4, 0}, {0, 0, 4}};
   Points opposite = crossing;
