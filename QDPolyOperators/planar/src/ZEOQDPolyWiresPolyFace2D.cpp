@@ -206,7 +206,7 @@ class MeshMaker {
     }
     ShrinkInSpace(triangles, _Points, _Places);
     triangles.insert(triangles.begin(), {0, 0, 0});  // Those of the mesh count from 1, too.
-    mesh->Initialize(1, 0, 0, 1, 0);
+    mesh->Initialize(1, 0, 0, 0, 0);
     mesh->Fill(std::move(_Points), std::move(triangles));
     mesh->Finalize();
     ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
