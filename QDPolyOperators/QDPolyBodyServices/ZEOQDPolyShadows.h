@@ -5,10 +5,12 @@
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
-#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOMathematics/ZEOMathPoint2D.h"
 
 class ZEOEdge;
+class ZEOFace;
 
 // What polyhedral faces cover on a plane, seen along its normal: tells which of them lie before or behind each other,
 // or on each other.
@@ -21,25 +23,25 @@ class ZEO_OPERATORS_API ZEOQDPolyShadows {
   ZEOQDPolyShadows(const ZEOListPtrZEOCell& faces, const ZEOMathPlane& plane, double resolution,
                    const IsWanted& isWanted = nullptr);
 
-  // Calls visit(face, other) with their positions in the lists, once for each pair.
-  void ForEachOverlap(const ZEOListPtrZEOCell& others, const std::function<void(int, int)>& visit) const;
+  // Calls visit(face, faceOfOther) with their positions in the lists, once for each pair.
+  void ForEachOverlap(const ZEOQDPolyShadows& other, const std::function<void(int, int)>& visit) const;
   bool IsOverlapping(const ZEOQDPolyShadows& other) const;
 
  private:
   // On the plane, counter-clockwise.
-  using Corners = std::array<ZEOMathPoint, 3>;
+  using Corners = std::array<ZEOMathPoint2D, 3>;
   struct Triangle {
     Corners corners;
     int face;
   };
-  // Calls visit(corners) for all triangles of the face that are not seen edgewise.
-  template <class Visit>
-  void ForEachTriangle(const ZEOCell& cell, const IsWanted& isWanted, Visit&& visit) const;
+  void AddFace(const ZEOFace& face, int number, const ZEOMathPlane& plane, const IsWanted& isWanted);
   bool AreBeside(const Corners& one, const Corners& two) const;
+  // The same as ForEachOverlap, until visit answers no. Takes least when this one has fewer triangles.
+  template <class Visit>
+  void VisitOverlaps(const ZEOQDPolyShadows& other, Visit&& visit) const;
 
-  ZEOMathPlane _Plane;
   double _Resolution;
   int _NbFaces;
-  std::vector<Triangle> _Triangles;  // in the order of the tree
-  ZEOBoxTree _Tree;
+  std::vector<Triangle> _Triangles;  // face by face
+  ZEOMathBox _Box;
 };

@@ -11,6 +11,27 @@
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
 
+namespace {
+
+// The plane on which all edges of the face were made. Null when there is none.
+ZEOPlane* FindPlaneOfEdges(const ZEOFace& face) {
+  ZEOPlane* common = nullptr;
+  for (const ZEODomain* loop : face.GetDomains(1)) {
+    for (int i = 1; i <= loop->GetNbCells(); ++i) {
+      const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(loop->GetCell(i)->GetGeometry());
+      if (!curve) return nullptr;
+      ZEOSurface* planar = nullptr;
+      ZEOPlane* plane = nullptr;
+      curve->GetSupports(planar, plane);
+      if (!plane || (common && plane != common)) return nullptr;
+      common = plane;
+    }
+  }
+  return common;
+}
+
+}  // namespace
+
 // The implementation object: finds the common plane and hands the rest to the faces engine.
 class ZEOQDPolyPlanarBooleanTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyPlanarBooleanTopExt, "PolyPlanarBoolean")
@@ -46,7 +67,7 @@ class ZEOQDPolyPlanarBooleanTopExt : public ZEOQDPolyOperTopExt {
 
   Engine::Operation GetOperation() const;
   static ZEOPlane* FindSupport(const ZEOBody& body);
-  HRESULT FindPlane(const ZEOBody& body, ZEOMathPlane& plane) const;
+  HRESULT FindPlane(const ZEOBody& body, const ZEOPlane* support, ZEOMathPlane& plane) const;
   HRESULT FindCommonPlane(ZEOMathPlane& plane, ZEOPlane*& surface);
 
   const ZEOListPtrZEOBody _Bodies;
@@ -76,27 +97,19 @@ ZEOQDPolyPlanarProjectFacesEngine::Operation ZEOQDPolyPlanarBooleanTopExt::GetOp
   return options.type != ZEOBoolUnion && options.isDelta ? Engine::Operation::Delta : Engine::Operation::Union;
 }
 
-// The plane for which a mesh of the body stands, or on which all edges of a face were made. Null when there is none.
+// The plane for which a mesh of the body stands, or on which a face was made. Null when there is none.
 ZEOPlane* ZEOQDPolyPlanarBooleanTopExt::FindSupport(const ZEOBody& body) {
   for (ZEOCell* cell : body.GetCells(2)) {
-    const ZEOGeoPolySurface* mesh = static_cast<ZEOFace*>(cell)->GetPolySurface();
+    const auto& face = static_cast<const ZEOFace&>(*cell);
+    const ZEOGeoPolySurface* mesh = face.GetPolySurface();
     if (ZEOPlane* plane = mesh ? ZEOKVXCast<ZEOPlane>(mesh->GetBaseGeometry()) : nullptr) return plane;
-    ZEOColl<ZEOPlane*> planes;
-    for (ZEOCell* edge : cell->GetCells(1)) {
-      ZEOSurface* planar = nullptr;
-      ZEOPlane* plane = nullptr;
-      if (const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry())) {
-        curve->GetSupports(planar, plane);
-      }
-      planes.AppendOnce(plane);
-    }
-    if (planes.Size() == 1 && planes[1]) return planes[1];
+    if (ZEOPlane* plane = FindPlaneOfEdges(face)) return plane;
   }
   return nullptr;
 }
 
-HRESULT ZEOQDPolyPlanarBooleanTopExt::FindPlane(const ZEOBody& body, ZEOMathPlane& plane) const {
-  const ZEOPlane* support = FindSupport(body);
+HRESULT ZEOQDPolyPlanarBooleanTopExt::FindPlane(const ZEOBody& body, const ZEOPlane* support,
+                                                ZEOMathPlane& plane) const {
   if (support &&
       ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(GetSoftwareConfiguration(), body,
                                                    _Tolerance.LargeResolutionForLengthTest(), support->GetPlane())) {
@@ -114,10 +127,9 @@ HRESULT ZEOQDPolyPlanarBooleanTopExt::FindCommonPlane(ZEOMathPlane& plane, ZEOPl
     return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", body.GetCells(2));
   };
   if (_Bodies.Size() == 0) return E_FAIL;
-  if (FindPlane(*_Bodies[1], plane) < 0) return refuse(*_Bodies[1]);
-  for (const ZEOBody* body : _Bodies) {
-    if (!surface) surface = FindSupport(*body);
-  }
+  surface = FindSupport(*_Bodies[1]);
+  if (FindPlane(*_Bodies[1], surface, plane) < 0) return refuse(*_Bodies[1]);
+  for (int body = 2; body <= _Bodies.Size() && !surface; ++body) surface = FindSupport(*_Bodies[body]);
   if (surface) plane = surface->GetPlane();
   constexpr double Rounding = 1e-3;  // in resolutions
   for (const ZEOBody* body : _Bodies) {
@@ -126,7 +138,7 @@ HRESULT ZEOQDPolyPlanarBooleanTopExt::FindCommonPlane(ZEOMathPlane& plane, ZEOPl
       continue;  // without asking for its own plane
     }
     ZEOMathPlane other;
-    if (FindPlane(*body, other) < 0) return refuse(*body);
+    if (FindPlane(*body, FindSupport(*body), other) < 0) return refuse(*body);
     const double cosine = std::abs(other.GetNormal() * plane.GetNormal());
     const double gap = std::abs(plane.GetSignedDistance(other.GetOrigin()));
     if (cosine < 1 - _Tolerance.EpsgForRelativeTest() || gap > _Tolerance.ResolutionForLengthTest())

@@ -108,6 +108,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
       if (AddFace(static_cast<ZEOFace&>(*face), body) < 0) return E_FAIL;
     }
   }
+  FindBorders();
   if (FillPolygon() < 0 || Overlay(_Polygon) < 0 || SetProgressValue(50.0) < 0) return E_FAIL;
   BuildEdges();
   const std::vector<const ResultEdge*> freeEdges = FindFreeEdges();
@@ -177,9 +178,16 @@ ZEOQDPolyPlanarProjectFacesEngine::OperandEdge& ZEOQDPolyPlanarProjectFacesEngin
 
 bool ZEOQDPolyPlanarProjectFacesEngine::IsBorder(int edge) const {
   if (_Operation == Operation::Union) return ZEOQDPolyPlanarProjectLoopsEngine::IsBorder(edge);
+  return _OperandEdges[_NumberOfEdge.Get(_Sources.GetEdge(edge)) - 1].isBorder;
+}
+
+void ZEOQDPolyPlanarProjectFacesEngine::FindBorders() {
   Cover cover;
-  AddBorder(_OperandEdges[_NumberOfEdge.Get(_Sources.GetEdge(edge)) - 1], 1, cover);
-  return !cover.empty();
+  for (OperandEdge& edge : _OperandEdges) {
+    cover.clear();
+    AddBorder(edge, 1, cover);
+    edge.isBorder = !cover.empty();
+  }
 }
 
 // Adds, so many times, what the left side of the edge has more of than its right side.
@@ -187,7 +195,12 @@ void ZEOQDPolyPlanarProjectFacesEngine::AddBorder(const OperandEdge& edge, int n
   for (const auto& [faces, sign] : {std::pair(&edge.left, nbTimes), std::pair(&edge.right, -nbTimes)}) {
     for (const int face : *faces) {
       for (const int body : _OperandFaces[face - 1].bodies) {
-        if ((cover[body] += sign) == 0) cover.erase(body);
+        const auto place = std::ranges::lower_bound(cover, body, {}, &Cover::value_type::first);
+        if (place == cover.end() || place->first != body) {
+          cover.insert(place, {body, sign});
+        } else if ((place->second += sign) == 0) {
+          cover.erase(place);
+        }
       }
     }
   }
@@ -200,7 +213,7 @@ bool ZEOQDPolyPlanarProjectFacesEngine::IsSelected(const ZEOPolyFace2D& region) 
 
 bool ZEOQDPolyPlanarProjectFacesEngine::IsSelected(const Cover& cover) const {
   if (_Operation == Operation::Intersection) return std::ssize(cover) == _Bodies.Size();
-  return cover.size() == 1 && (_Operation == Operation::Delta || cover.begin()->first == 1);
+  return cover.size() == 1 && (_Operation == Operation::Delta || cover[0].first == 1);
 }
 
 // Goes from region to region over the bars between them. It begins outside, where nothing is covered.
@@ -337,9 +350,7 @@ ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetFacesBeside(const OperandEdg
 
 // Between faces that lie side by side in their bodies.
 bool ZEOQDPolyPlanarProjectFacesEngine::IsInnerEdge(const OperandEdge& edge) const {
-  Cover cover;
-  AddBorder(edge, 1, cover);
-  return cover.empty() && GetFacesBeside(edge).Size() >= 2;
+  return !edge.isBorder && (edge.left.Size() > 1 || !(edge.left == edge.right));
 }
 
 void ZEOQDPolyPlanarProjectFacesEngine::ReportEdge(const ResultEdge& edge) {
@@ -414,11 +425,14 @@ std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() cons
       FindFacesAt(getInnerPoints(faces), operands, _Plane.GetNormal(), Rounding * resolution);
   const auto mayLieInside = [&](const ZEOEdge& edge) {
     const OperandEdge& operand = _OperandEdges[_NumberOfEdge.Get(&edge) - 1];
-    return operand.isInside || IsInnerEdge(operand);
+    return operand.isInside || !operand.isBorder;
   };
-  ZEOQDPolyShadows(operands, _Plane, resolution, mayLieInside).ForEachOverlap(faces, [&](int operand, int face) {
-    sources[face - 1].AppendOnce(operand);
-  });
-  for (ZEORawCollint& operand : sources) std::ranges::sort(operand);
+  ZEOQDPolyShadows(operands, _Plane, resolution, mayLieInside)
+      .ForEachOverlap(ZEOQDPolyShadows(faces, _Plane, resolution),
+                      [&](int operand, int face) { sources[face - 1].Append(operand); });
+  for (ZEORawCollint& ofFace : sources) {
+    std::ranges::sort(ofFace);
+    ofFace.RemoveDuplicates();
+  }
   return sources;
 }

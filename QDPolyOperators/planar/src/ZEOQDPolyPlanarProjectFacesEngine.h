@@ -1,7 +1,8 @@
 #pragma once
 
-#include <map>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "ZEOQDPolyPlanarProjectLoopsEngine.h"
 
@@ -29,11 +30,12 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
     ZEOEdge* edge;
     ZEORawCollint left = {}, right = {};  // faces, seen from the tip of the plane's normal
     bool isUsed = false;
+    bool isBorder = false;  // The bodies of the faces on both sides differ.
     bool isInside = false;  // A part of it lies between regions that are both selected.
   };
 
-  // Bodies, each with how many of its faces lie there. There are no others.
-  using Cover = std::map<int, int>;
+  // Bodies in ascending order, each with how many of its faces lie there. There are no others.
+  using Cover = std::vector<std::pair<int, int>>;
   // Chooses regions by the bodies that cover them, however often each of them does.
   struct Selection : ZEOPolyPolygonWNBuilder2D::WindingRule {
     explicit Selection(ZEOQDPolyPlanarProjectFacesEngine& engine) : engine(engine) {}
@@ -44,6 +46,7 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
   HRESULT AddFace(ZEOFace& face, int body);
   double GetArea(const ZEOFace& face) const;
   OperandEdge& GetOperandEdge(ZEOEdge& edge);
+  void FindBorders();
   bool IsBorder(int edge) const override;
   void AddBorder(const OperandEdge& edge, int nbTimes, Cover& cover) const;
 

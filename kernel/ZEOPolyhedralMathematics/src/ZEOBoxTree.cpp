@@ -1,5 +1,6 @@
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 
+#include <tbb/blocked_range.h>
 #include <tbb/parallel_for.h>
 #include <tbb/parallel_invoke.h>
 
@@ -45,7 +46,9 @@ class Builder {
   std::vector<int> Run() {
     const int count = static_cast<int>(_boxes.size());
     _items.resize(count);
-    tbb::parallel_for(0, count, [this](int i) { _items[i] = MakeItem(i); });
+    tbb::parallel_for(tbb::blocked_range<int>(0, count, ParallelSize), [this](const tbb::blocked_range<int>& range) {
+      for (int i = range.begin(); i < range.end(); ++i) _items[i] = MakeItem(i);
+    });
     _nodes.resize(2 * ((count + LeafSize - 1) / LeafSize) - 1);
     Divide(0, 0, count, 0);
 
