@@ -19,7 +19,7 @@ class ZEO_OPERATORS_API ZEOQDPolyShadows {
   using IsWanted = std::function<bool(const ZEOEdge&)>;
 
   // Faces only touch where their shadows overlap by no more than the resolution. Those seen edgewise have none. With
-  // `isWanted` a shadow is only what the face has along the edges that are wanted.
+  // `isWanted` shadows may lack what the faces have away from the edges that are wanted.
   ZEOQDPolyShadows(const ZEOListPtrZEOCell& faces, const ZEOMathPlane& plane, double resolution,
                    const IsWanted& isWanted = nullptr);
 

@@ -60,12 +60,13 @@ void ZEOQDPolyShadows::AddFace(const ZEOFace& face, int number, const ZEOMathPla
   const ZEOGeoPolySurface* surface = face.GetPolySurface();
   if (!surface) return;
   const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
+  constexpr int Few = 8;  // All of them cost less than a choice.
   std::vector<char> isOnEdge;
-  if (isWanted) isOnEdge = FindVerticesOn(face, isWanted, surface->GetMesh()->GetMaxVertexId());
+  if (isWanted && mesh.count > Few) isOnEdge = FindVerticesOn(face, isWanted, surface->GetMesh()->GetMaxVertexId());
   for (int k = 0; k < mesh.count; ++k) {
     const std::array<int, 3> vertices = mesh.GetVertices(mesh.GetTriangleId(k));
     // A flat triangle may lie between the edge and the next one; that has two corners on the edge, too.
-    if (isWanted && isOnEdge[vertices[0]] + isOnEdge[vertices[1]] + isOnEdge[vertices[2]] < 2) continue;
+    if (!isOnEdge.empty() && isOnEdge[vertices[0]] + isOnEdge[vertices[1]] + isOnEdge[vertices[2]] < 2) continue;
     Corners corners;
     std::ranges::transform(vertices, corners.begin(), [&](int vertex) { return plane.Project(mesh.position[vertex]); });
     if (((corners[1] - corners[0]) ^ (corners[2] - corners[0])) < 0) std::swap(corners[1], corners[2]);

@@ -38,17 +38,23 @@ unsigned char ZEOQDPolyPlanarWindingRule::KeepOutside(const ZEOPolyBar2D* bar) {
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddOperandFace(const ZEOListPtrZEOEdge& edges,
                                                           const ZEORawCollint& orientations, bool isCounterClockwise) {
   if (orientations.Size() != edges.Size()) return E_FAIL;
-  ZEOMapOfPtrToInt balance;  // edges that start at a vertex, less those that end there
+  std::vector<std::pair<const ZEOVertex*, int>> ends;  // as many start at a vertex as end there
+  ends.reserve(2 * edges.Size());
   for (int i = 1; i <= edges.Size(); ++i) {
     const ZEOEdge* edge = edges[i];
     if (!edge || !edge->GetStartVertex() || !edge->GetEndVertex()) return E_FAIL;
-    balance.Set(edge->GetStartVertex(), balance.Get(edge->GetStartVertex()) + orientations[i]);
-    balance.Set(edge->GetEndVertex(), balance.Get(edge->GetEndVertex()) - orientations[i]);
+    ends.emplace_back(edge->GetStartVertex(), orientations[i]);
+    ends.emplace_back(edge->GetEndVertex(), -orientations[i]);
   }
-  for (ZEOMapOfPtrToInt::Iterator vertex(balance); !vertex.End(); ++vertex) {
-    if (vertex.GetData() != 0) return E_FAIL;
+  std::ranges::sort(ends);
+  int balance = 0;
+  for (std::size_t k = 0; k < ends.size(); ++k) {
+    balance += ends[k].second;
+    const bool isLast = k + 1 == ends.size() || ends[k + 1].first != ends[k].first;
+    if (isLast && balance != 0) return E_FAIL;
   }
 
+  int first = 0;
   for (int i = 1; i <= edges.Size(); ++i) {
     int number = _NumberOf.Get(edges[i]);
     if (number == 0) {
@@ -57,7 +63,8 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddOperandFace(const ZEOListPtrZEOEdg
     }
     _Sources.GetMultiplicity(number) += isCounterClockwise ? orientations[i] : -orientations[i];
     if (orientations[i] == 0) _Union.lines.insert(number);
-    if (i > 1) _Fellows.emplace_back(_NumberOf.Get(edges[1]), number);
+    if (i == 1) first = number;
+    if (i > 1) _Fellows.emplace_back(first, number);
   }
   return S_OK;
 }

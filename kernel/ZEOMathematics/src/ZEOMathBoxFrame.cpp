@@ -57,6 +57,23 @@ __int128 Cross(const GridPoint& a, const GridPoint& b, const GridPoint& c) {
   return static_cast<__int128>(b.x - a.x) * (c.y - a.y) - static_cast<__int128>(b.y - a.y) * (c.x - a.x);
 }
 
+// Most points lie inside the polygon of those that are extreme in eight directions: they are no corners of the hull.
+void RemoveInnerPoints(std::vector<GridPoint>& points) {
+  constexpr std::int64_t Ways[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
+  std::vector<GridPoint> extremes;
+  for (const auto& [x, y] : Ways) {
+    extremes.push_back(*std::ranges::max_element(points, {}, [&](const GridPoint& p) { return x * p.x + y * p.y; }));
+  }
+  const auto isInside = [&](const GridPoint& p) {
+    for (std::size_t k = 0; k < extremes.size(); ++k) {
+      const GridPoint &from = extremes[k], &to = extremes[k + 1 < extremes.size() ? k + 1 : 0];
+      if (from.point != to.point && Cross(from, to, p) <= 0) return false;
+    }
+    return true;
+  };
+  if (extremes[0].point != extremes[4].point) std::erase_if(points, isInside);
+}
+
 // Corners of the convex hull, counter-clockwise, as two monotone chains.
 std::vector<GridPoint> ComputeHull(const std::vector<ZEOMathPoint2D>& points) {
   double size = 0;
@@ -69,6 +86,7 @@ std::vector<GridPoint> ComputeHull(const std::vector<ZEOMathPoint2D>& points) {
     const ZEOMathVector2D v = (p - points[0]) / size * 0x1p59;
     sorted.push_back({std::llround(v.GetX()), std::llround(v.GetY()), static_cast<int>(sorted.size())});
   }
+  RemoveInnerPoints(sorted);
   std::sort(sorted.begin(), sorted.end());
 
   // The lower side from left to right, then the upper one back.
