@@ -51,6 +51,7 @@ std::vector<char> FindVerticesOn(const ZEOFace& face, const ZEOQDPolyShadows::Is
 ZEOQDPolyShadows::ZEOQDPolyShadows(const ZEOListPtrZEOCell& faces, const ZEOMathPlane& plane, double resolution,
                                    const IsWanted& isWanted)
     : _Resolution(resolution), _NbFaces(faces.Size()) {
+  _Triangles.reserve(2 * faces.Size());  // Small faces have two as a rule.
   for (int number = 1; number <= faces.Size(); ++number) {
     if (const auto* face = ZEOKVXCast<ZEOFace>(faces[number])) AddFace(*face, number, plane, isWanted);
   }
