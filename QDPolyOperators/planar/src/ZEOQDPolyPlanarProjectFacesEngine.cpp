@@ -43,6 +43,33 @@ ZEOMathPoint GetInnerPoint(const ZEOFace& face) {
   return middle;
 }
 
+// Tells which points of its plane a triangle covers, give or take the tolerance.
+class TriangleCover {
+ public:
+  TriangleCover(const Triangle& corners, const ZEOMathVector& normal, double tolerance) : _Corners(corners) {
+    for (int k = 0; k < 3; ++k) {
+      const ZEOMathVector side = corners[(k + 1) % 3] - corners[k];
+      _Left[k] = normal ^ side;
+      _Reach[k] = tolerance * side.Norm();
+    }
+  }
+
+  bool Covers(const ZEOMathPoint& point) const {
+    bool isLeft = false, isRight = false;  // of any side
+    for (int k = 0; k < 3 && !(isLeft && isRight); ++k) {
+      const double height = _Left[k] * (point - _Corners[k]);
+      isLeft = isLeft || height > _Reach[k];
+      isRight = isRight || height < -_Reach[k];
+    }
+    return !isLeft || !isRight;
+  }
+
+ private:
+  const Triangle& _Corners;
+  ZEOMathVector _Left[3];  // square to the sides, and as long
+  double _Reach[3];
+};
+
 // For each point the numbers, from 1, of the faces that cover it. They lie in one plane.
 std::vector<ZEORawCollint> FindFacesAt(const std::vector<ZEOMathPoint>& points, const ZEOListPtrZEOCell& faces,
                                        const ZEOMathVector& normal, double tolerance) {
@@ -55,19 +82,12 @@ std::vector<ZEORawCollint> FindFacesAt(const std::vector<ZEOMathPoint>& points, 
     ForEachTriangle(static_cast<const ZEOFace&>(*faces[number]), [&](const Triangle& corners) {
       ZEOMathBox around(corners[0], corners[1]);
       around.Add(corners[2]);
-      const auto covers = [&](const ZEOMathPoint& point) {
-        bool isLeft = false, isRight = false;  // of any side
-        for (int k = 0; k < 3; ++k) {
-          const ZEOMathVector side = corners[(k + 1) % 3] - corners[k];
-          const double height = (side ^ (point - corners[k])) * normal / side.Norm();
-          isLeft = isLeft || height > tolerance;
-          isRight = isRight || height < -tolerance;
-        }
-        return !isLeft || !isRight;
-      };
+      const TriangleCover cover(corners, normal, tolerance);
       tree.ForEach([&](const ZEOMathBox& box) { return around.IsIntersecting(box, tolerance); },
                    [&](int place) {
-                     if (covers(points[order[place]])) found[order[place]].AppendOnce(number);
+                     const int point = order[place];
+                     if (!around.IsIntersecting(places[point], tolerance) || !cover.Covers(points[point])) return;
+                     found[point].AppendOnce(number);
                    });
     });
   }
