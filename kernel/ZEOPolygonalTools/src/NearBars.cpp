@@ -1,6 +1,8 @@
 #include "NearBars.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 #include "CrossingSweep.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
@@ -25,11 +27,21 @@ class Strip {
 
   bool IsMetBy(const ZEOPolyBar2D& bar) const {
     const ZEOMathVector2D from = bar.GetStart()->position - _start, to = bar.GetEnd()->position - _start;
-    return Overlaps(from.GetX(), to.GetX(), 0, _way.GetX(), _reach) &&
-           Overlaps(from.GetY(), to.GetY(), 0, _way.GetY(), _reach) && Overlaps(_way ^ from, _way ^ to, 0, 0, _width);
+    return IsNear(from, to) && Overlaps(_way ^ from, _way ^ to, 0, 0, _width);
+  }
+  // By the box between two corners.
+  bool IsMetBy(const ZEOMathPoint2D& corner, const ZEOMathPoint2D& opposite) const {
+    const ZEOMathVector2D from = corner - _start, to = opposite - _start, half = 0.5 * (to - from);
+    const double reach = std::abs(_way.GetX() * half.GetY()) + std::abs(_way.GetY() * half.GetX());
+    return IsNear(from, to) && std::abs(_way ^ (from + half)) <= reach + _width;
   }
 
  private:
+  bool IsNear(const ZEOMathVector2D& from, const ZEOMathVector2D& to) const {
+    return Overlaps(from.GetX(), to.GetX(), 0, _way.GetX(), _reach) &&
+           Overlaps(from.GetY(), to.GetY(), 0, _way.GetY(), _reach);
+  }
+
   ZEOMathPoint2D _start;
   ZEOMathVector2D _way;
   double _reach, _width;
@@ -38,17 +50,17 @@ class Strip {
 ZEOMathBox GetBox(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b) {
   return {{a.GetX(), a.GetY(), 0}, {b.GetX(), b.GetY(), 0}};
 }
-ZEOMathBox GetBox(const ZEOPolyBar2D& bar) { return GetBox(bar.GetStart()->position, bar.GetEnd()->position); }
 
 // Cuts outlines into runs that turn neither back along x nor along y. No bars of one run meet, and its ends tell the
 // box of any part of it.
-class RunFinder {
+class Runs {
  public:
-  RunFinder(ZEOPolyPolygon2D& polygon, double reach) : _reach(reach) {
+  Runs(ZEOPolyPolygon2D& polygon, double reach) : _reach(reach) {
     const int nbBars = polygon.GetBars().GetNbRanks();
     _bars.reserve(nbBars);
     _places.reserve(nbBars + nbBars / 8);
     for (ZEOPolyBar2D& bar : polygon.GetBars()) Add(bar);
+    _isFound.resize(_bars.size());
   }
 
   // All, when runs are short: then a search for pairs costs as much as a sweep.
@@ -56,23 +68,43 @@ class RunFinder {
     constexpr std::size_t LongRun = 8;
     if (_bars.size() < LongRun * _runs.size()) return _bars;
     std::vector<ZEOMathBox> boxes;
-    for (const Run& run : _runs) boxes.push_back(GetBox(GetPlace(run, run.first), GetPlace(run, run.end)));
+    for (const Run& run : _runs) boxes.push_back(GetBox(run));
     ZEOBoxTree tree;
     const std::vector<int> runAt = tree.Build(boxes);
-    _isMeeting.resize(_bars.size());
     tree.ForEachOwnPair([&](const ZEOMathBox& a, const ZEOMathBox& b) { return a.IsIntersecting(b, _reach); },
                         [&](int a, int b) { Compare(_runs[runAt[a]], _runs[runAt[b]]); });
-    Bars found;
-    for (std::size_t k = 0; k < _bars.size(); ++k) {
-      if (_isMeeting[k]) found.push_back(_bars[k]);
+    return GetFound();
+  }
+
+  Bars FindBarsNear(const Bars& bars) {
+    std::vector<Strip> strips;
+    std::vector<ZEOMathBox> boxes;
+    for (const ZEOPolyBar2D* bar : bars) {
+      strips.emplace_back(*bar, _reach);
+      boxes.push_back(Planar::GetBox(bar->GetStart()->position, bar->GetEnd()->position));
     }
-    return found;
+    ZEOBoxTree tree;
+    const std::vector<int> stripAt = tree.Build(boxes);
+    for (const Run& run : _runs) {
+      const ZEOMathBox around = GetBox(run);
+      const auto isDone = [&] { return run.GetNbBars() == 1 && _isFound[run.first]; };
+      tree.ForEach([&](const ZEOMathBox& box) { return !isDone() && around.IsIntersecting(box, _reach); },
+                   [&](int place) {
+                     const int number = stripAt[place];
+                     if (!isDone())
+                       ForEachBarIn(strips[number], run, [&](int bar) {
+                         if (!_isFound[bar]) _isFound[bar] = AreNear(*_bars[bar], *bars[number]);
+                       });
+                   });
+    }
+    return GetFound();
   }
 
  private:
   // Bar k leads from place k + shift to the next one.
   struct Run {
     int first, end, shift;
+    int GetNbBars() const { return end - first; }
   };
 
   void Add(ZEOPolyBar2D& bar) {
@@ -91,71 +123,73 @@ class RunFinder {
     ++_runs.back().end;
   }
 
-  const ZEOMathPoint2D& GetPlace(const Run& run, int number) const { return _places[number + run.shift]; }
+  const ZEOMathPoint2D& GetStart(const Run& run) const { return _places[run.first + run.shift]; }
+  const ZEOMathPoint2D& GetEnd(const Run& run) const { return _places[run.end + run.shift]; }
+  ZEOMathBox GetBox(const Run& run) const { return Planar::GetBox(GetStart(run), GetEnd(run)); }
+  static std::array<Run, 2> Halve(const Run& run) {
+    const int middle = run.first + run.GetNbBars() / 2;
+    return {{{run.first, middle, run.shift}, {middle, run.end, run.shift}}};
+  }
 
   // Halves the longer one until single bars are left.
   void Compare(const Run& a, const Run& b) {
-    const ZEOMathPoint2D &a1 = GetPlace(a, a.first), &a2 = GetPlace(a, a.end);
-    const ZEOMathPoint2D &b1 = GetPlace(b, b.first), &b2 = GetPlace(b, b.end);
-    if (!Overlaps(a1.GetX(), a2.GetX(), b1.GetX(), b2.GetX(), _reach) ||
-        !Overlaps(a1.GetY(), a2.GetY(), b1.GetY(), b2.GetY(), _reach)) {
-      return;
-    }
-    const int nbOfA = a.end - a.first, nbOfB = b.end - b.first;
-    if (nbOfA < nbOfB) return Compare(b, a);
-    if (nbOfA > 1) {
-      const int middle = a.first + nbOfA / 2;
-      Compare({a.first, middle, a.shift}, b);
-      Compare({middle, a.end, a.shift}, b);
-    } else if (AreMeeting(*_bars[a.first], *_bars[b.first])) {
-      _isMeeting[a.first] = _isMeeting[b.first] = 1;
+    if (a.GetNbBars() < b.GetNbBars()) return Compare(b, a);
+    if (b.GetNbBars() == 1) {
+      ForEachBarIn(Strip(*_bars[b.first], _reach), a, [&](int bar) {
+        if (AreMeeting(*_bars[bar], *_bars[b.first])) _isFound[bar] = _isFound[b.first] = 1;
+      });
+    } else if (Overlaps(GetStart(a).GetX(), GetEnd(a).GetX(), GetStart(b).GetX(), GetEnd(b).GetX(), _reach) &&
+               Overlaps(GetStart(a).GetY(), GetEnd(a).GetY(), GetStart(b).GetY(), GetEnd(b).GetY(), _reach)) {
+      for (const Run& half : Halve(a)) Compare(half, b);
     }
   }
 
+  // Calls visit(bar) for those that the strip may meet.
+  template <class Visit>
+  void ForEachBarIn(const Strip& strip, const Run& run, const Visit& visit) const {
+    if (!strip.IsMetBy(GetStart(run), GetEnd(run))) return;
+    if (run.GetNbBars() == 1) return visit(run.first);
+    for (const Run& half : Halve(run)) ForEachBarIn(strip, half, visit);
+  }
+
+  bool AreNear(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b) const {
+    return Strip(a, _reach).IsMetBy(b) && Strip(b, _reach).IsMetBy(a);
+  }
+
+  // Whether they have more in common than a vertex.
   bool AreMeeting(ZEOPolyBar2D& a, ZEOPolyBar2D& b) const {
     const ZEOPolyHalfBar2D *ofA = a.GetHalfFrom(b.GetStart()), *ofB = &b.half[0];
     if (!ofA) ofA = a.GetHalfFrom((ofB = &b.half[1])->start);
-    if (!ofA) return Strip(a, _reach).IsMetBy(b) && Strip(b, _reach).IsMetBy(a);
+    if (!ofA) return AreNear(a, b);
     ZEOPolyVertex2D &endOfA = *ofA->GetEnd(), &endOfB = *ofB->GetEnd();
     return &endOfA == &endOfB || CrossingSweep::IsNear(*ofA, endOfB, _reach) ||
            CrossingSweep::IsNear(*ofB, endOfA, _reach);
+  }
+
+  Bars GetFound() const {
+    Bars found;
+    for (std::size_t k = 0; k < _bars.size(); ++k) {
+      if (_isFound[k]) found.push_back(_bars[k]);
+    }
+    return found;
   }
 
   const double _reach;
   Bars _bars;
   std::vector<ZEOMathPoint2D> _places;
   std::vector<Run> _runs;
-  std::vector<char> _isMeeting;  // by bar
-  int _ways = 0;                 // of all bars in the last run: right, left, up, down
+  std::vector<char> _isFound;  // by bar
+  int _ways = 0;               // of all bars in the last run: right, left, up, down
 };
 
 }  // namespace
 
 Bars FindBarsThatMeet(ZEOPolyPolygon2D& polygon, double tolerance) {
-  return RunFinder(polygon, 2 * tolerance).FindBarsThatMeet();
+  return Runs(polygon, 2 * tolerance).FindBarsThatMeet();
 }
 
 Bars FindBarsNear(ZEOPolyPolygon2D& polygon, const Bars& bars, double reach) {
-  std::vector<Strip> strips;
-  std::vector<ZEOMathBox> boxes;
-  for (const ZEOPolyBar2D* bar : bars) {
-    strips.emplace_back(*bar, reach);
-    boxes.push_back(GetBox(*bar));
-  }
-  ZEOBoxTree tree;
-  const std::vector<int> stripAt = tree.Build(boxes);
-  Bars found;
-  for (ZEOPolyBar2D& bar : polygon.GetBars()) {
-    bool isNear = false;
-    const ZEOMathBox box = GetBox(bar);
-    tree.ForEach([&](const ZEOMathBox& other) { return !isNear && box.IsIntersecting(other, reach); },
-                 [&](int place) {
-                   const int strip = stripAt[place];
-                   isNear = isNear || (strips[strip].IsMetBy(bar) && Strip(bar, reach).IsMetBy(*bars[strip]));
-                 });
-    if (isNear) found.push_back(&bar);
-  }
-  return found;
+  return Runs(polygon, reach).FindBarsNear(bars);
 }
 
 void CopyBars(const Bars& bars, ZEOPolyPolygon2D& copy) {
