@@ -87,12 +87,35 @@ class Laid {
   std::vector<Bar> _bars;
 };
 
+// Cuts a convex outline of four corners, as most faces in a plane have. No for any other.
+bool CutQuadrangle(const ZEOPolyOutline2D& outline, std::vector<std::array<int, 3>>& triangles) {
+  if (outline.places.size() != 4 || outline.bars.size() != 4) return false;
+  std::array<int, 4> next{};
+  for (const ZEOPolyOutline2D::Bar& bar : outline.bars) {
+    if (!bar.isBorder) return false;
+    next[bar.from] = bar.to;
+  }
+  const int a = 0, b = next[a], c = next[b], d = next[c];
+  const Plane plane{outline.places};
+  if (next[d] != a || plane.Turn(a, b, c) <= 0 || plane.Turn(b, c, d) <= 0 || plane.Turn(c, d, a) <= 0 ||
+      plane.Turn(d, a, b) <= 0) {
+    return false;
+  }
+  if (plane.IsInCircle(a, b, c, d)) {
+    triangles = {{a, b, d}, {b, c, d}};
+  } else {
+    triangles = {{a, b, c}, {a, c, d}};
+  }
+  return true;
+}
+
 }  // namespace
 
 bool ZEOPolyTriangulateOutline(const ZEOPolyOutline2D& outline, std::vector<std::array<int, 3>>& triangles) {
   triangles.clear();
   const int count = static_cast<int>(outline.places.size());
   if (count < 3) return false;
+  if (CutQuadrangle(outline, triangles)) return true;
   Plane plane{outline.places};
   AppendFarTriangle(plane.places);
   ZEOPolyTriangulator<Plane> triangulator;
