@@ -119,7 +119,6 @@ ZEOQDPolyPlanarProjectFacesEngine::ZEOQDPolyPlanarProjectFacesEngine(ZEOGeoPolyF
   _OrientsWires = false;
   _KeepsInnerEdges = !simplifies;
   _IsAnyFaceFolded = false;
-  if (operation != Operation::Union) _Selection = &_BySelection;
 }
 
 HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
@@ -129,6 +128,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
     }
   }
   FindBorders();
+  if (_Operation != Operation::Union || (_KeepsInnerEdges && _Journal)) _Selection = &_BySelection;
   if (FillPolygon() < 0 || Overlay(_Polygon) < 0 || SetProgressValue(50.0) < 0) return E_FAIL;
   BuildEdges();
   const std::vector<const ResultEdge*> freeEdges = FindFreeEdges();
@@ -202,25 +202,31 @@ bool ZEOQDPolyPlanarProjectFacesEngine::IsBorder(int edge) const {
 }
 
 void ZEOQDPolyPlanarProjectFacesEngine::FindBorders() {
-  Cover cover;
-  for (OperandEdge& edge : _OperandEdges) {
-    cover.clear();
-    AddBorder(edge, 1, cover);
-    edge.isBorder = !cover.empty();
-  }
+  const auto getBodies = [this](const ZEORawCollint& faces) {
+    ZEORawCollint bodies;
+    for (const int face : faces) bodies.Append(_OperandFaces[face - 1].bodies);
+    std::ranges::sort(bodies);
+    return bodies;
+  };
+  for (OperandEdge& edge : _OperandEdges) edge.isBorder = !(getBodies(edge.left) == getBodies(edge.right));
 }
 
 // Adds, so many times, what the left side of the edge has more of than its right side.
 void ZEOQDPolyPlanarProjectFacesEngine::AddBorder(const OperandEdge& edge, int nbTimes, Cover& cover) const {
-  for (const auto& [faces, sign] : {std::pair(&edge.left, nbTimes), std::pair(&edge.right, -nbTimes)}) {
+  const auto add = [&cover](int number, int count) {
+    const auto place = std::ranges::lower_bound(cover, number, {}, &Cover::value_type::first);
+    if (place == cover.end() || place->first != number) {
+      cover.insert(place, {number, count});
+    } else if ((place->second += count) == 0) {
+      cover.erase(place);
+    }
+  };
+  for (const auto& [faces, count] : {std::pair(&edge.left, nbTimes), std::pair(&edge.right, -nbTimes)}) {
     for (const int face : *faces) {
-      for (const int body : _OperandFaces[face - 1].bodies) {
-        const auto place = std::ranges::lower_bound(cover, body, {}, &Cover::value_type::first);
-        if (place == cover.end() || place->first != body) {
-          cover.insert(place, {body, sign});
-        } else if ((place->second += sign) == 0) {
-          cover.erase(place);
-        }
+      if (_KeepsInnerEdges) {
+        add(face, count);
+      } else {
+        for (const int body : _OperandFaces[face - 1].bodies) add(body, count);
       }
     }
   }
@@ -228,12 +234,30 @@ void ZEOQDPolyPlanarProjectFacesEngine::AddBorder(const OperandEdge& edge, int n
 
 bool ZEOQDPolyPlanarProjectFacesEngine::IsSelected(const ZEOPolyFace2D& region) {
   if (_CoverOf.empty()) FindCovers();
-  return IsSelected(_CoverOf[&region]);
+  const Cover& cover = _CoverOf[&region];
+  if (!IsSelected(cover)) return false;
+  if (!_KeepsInnerEdges) return true;
+  ZEOPolyLoop2D *outer = ZEOPolyFaceLoopIter2D(&region).Next(), *left, *right;
+  ZEOPolyVertex2D* start;
+  const ZEOPolyBar2D* bar = ZEOPolyLoopBarIter2D(outer).Next(start);
+  ZEOPolyPolygonTools2D::GetLoops(bar, left, right);
+  ZEORawCollint& faces = _SelectedRegions.emplace_back(bar, outer == left).faces;
+  for (const auto& [face, count] : cover) faces.Append(face);
+  return true;
 }
 
 bool ZEOQDPolyPlanarProjectFacesEngine::IsSelected(const Cover& cover) const {
-  if (_Operation == Operation::Intersection) return std::ssize(cover) == _Bodies.Size();
-  return cover.size() == 1 && (_Operation == Operation::Delta || cover[0].first == 1);
+  ZEORawCollint bodies;
+  for (const auto& [number, count] : cover) {
+    if (!_KeepsInnerEdges) {
+      bodies.Append(number);
+    } else {
+      for (const int body : _OperandFaces[number - 1].bodies) bodies.AppendOnce(body);
+    }
+  }
+  if (_Operation == Operation::Union) return bodies.Size() > 0;
+  if (_Operation == Operation::Intersection) return bodies.Size() == _Bodies.Size();
+  return bodies.Size() == 1 && (_Operation == Operation::Delta || bodies[1] == 1);
 }
 
 // Goes from region to region over the bars between them. It begins outside, where nothing is covered.
@@ -319,6 +343,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::BuildFaces() {
     if (k % Many == 0 && SetProgressValue(58.0 + 8.0 * k / regions.size()) < 0) return E_FAIL;
     ZEOFace* face = builder.BuildFace(*regions[k]);
     if (!face) return E_FAIL;
+    _FaceOf.Insert(regions[k], face);
     faces.Append(face);
     loose.all.Append(face);
   }
@@ -430,9 +455,21 @@ std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() cons
     for (const ZEOCell* face : all) points.push_back(GetInnerPoint(static_cast<const ZEOFace&>(*face)));
     return points;
   };
-  if (_KeepsInnerEdges) return FindFacesAt(getInnerPoints(faces), operands, _Plane.GetNormal(), resolution);
+  std::vector<ZEORawCollint> sources(faces.Size());
+  if (_KeepsInnerEdges) {  // Each face is one region.
+    ZEOMapOfPtrToInt rankOf;
+    for (int rank = 1; rank <= faces.Size(); ++rank) rankOf.Insert(faces[rank], rank);
+    for (const auto& [bar, isOnLeft, ofRegion] : _SelectedRegions) {
+      ZEOPolyLoop2D *left, *right;
+      ZEOPolyPolygonTools2D::GetLoops(bar, left, right);
+      ZEOFace* face = nullptr;
+      if (_FaceOf.Locate(ZEOPolyPolygonTools2D::GetFace(isOnLeft ? left : right), face)) {
+        sources[rankOf.Get(face) - 1] = ofRegion;
+      }
+    }
+    return sources;
+  }
   if (_Operation == Operation::Union) {  // Each operand lies whole in one face.
-    std::vector<ZEORawCollint> sources(faces.Size());
     const auto facesAt = FindFacesAt(getInnerPoints(operands), faces, _Plane.GetNormal(), resolution);
     for (int operand = 1; operand <= operands.Size(); ++operand) {
       for (const int face : facesAt[operand - 1]) sources[face - 1].Append(operand);
@@ -441,8 +478,7 @@ std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() cons
   }
   // An operand that covers a part of the face covers all of it, or has an edge in it.
   constexpr double Rounding = 1e-3;  // in resolutions
-  std::vector<ZEORawCollint> sources =
-      FindFacesAt(getInnerPoints(faces), operands, _Plane.GetNormal(), Rounding * resolution);
+  sources = FindFacesAt(getInnerPoints(faces), operands, _Plane.GetNormal(), Rounding * resolution);
   const auto mayLieInside = [&](const ZEOEdge& edge) {
     const OperandEdge& operand = _OperandEdges[_NumberOfEdge.Get(&edge) - 1];
     return operand.isInside || !operand.isBorder;

@@ -34,8 +34,16 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
     bool isInside = false;  // A part of it lies between regions that are both selected.
   };
 
-  // Bodies in ascending order, each with how many of its faces lie there. There are no others.
+  // What lies there, in ascending order, each with how often. With inner edges these are numbers of faces, else of
+  // bodies.
   using Cover = std::vector<std::pair<int, int>>;
+  // A region that was selected while inner edges are kept. It is on one side of the bar, also when it has become
+  // another face of the polygon.
+  struct SelectedRegion {
+    const ZEOPolyBar2D* bar;
+    bool isOnLeft;
+    ZEORawCollint faces;
+  };
   // Chooses regions by the bodies that cover them, however often each of them does.
   struct Selection : ZEOPolyPolygonWNBuilder2D::WindingRule {
     explicit Selection(ZEOQDPolyPlanarProjectFacesEngine& engine) : engine(engine) {}
@@ -74,5 +82,7 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
   std::vector<OperandEdge> _OperandEdges;
   ZEOMapOfPtrToInt _NumberOfEdge;
   Selection _BySelection{*this};
+  std::vector<SelectedRegion> _SelectedRegions;
+  ZEOMapOfPtrToPtr _FaceOf;                                  // of the result, by what it was in the polygon
   std::unordered_map<const ZEOPolyFace2D*, Cover> _CoverOf;  // regions, before any is merged or removed
 };

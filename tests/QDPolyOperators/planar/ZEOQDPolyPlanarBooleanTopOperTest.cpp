@@ -162,6 +162,11 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, LeadsFromWhatOneBodyCoversToThatBody) 
     }
     for (const ZEOCell* face : result->GetCells(2)) EXPECT_EQ(journal->GetFirsts(*face).Size(), each.nbSources);
   }
+
+  const ZEOBody* narrow = Combine({plate, MakeSquare(4, 0.0015, 0)}, Delta, false);
+  ASSERT_TRUE(narrow);
+  EXPECT_EQ(narrow->GetCells(2).Size(), 2);
+  for (const ZEOCell* face : narrow->GetCells(2)) EXPECT_EQ(journal->GetFirsts(*face).Size(), 1);
 }
 
 TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, RefusesWhatLiesInNoCommonPlane) {
