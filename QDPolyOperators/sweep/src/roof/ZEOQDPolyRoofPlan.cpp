@@ -364,7 +364,8 @@ double FindHeight(const Outline& outline, const Slopes& slopes) {
   const double usual = high > 0 ? high : std::midpoint(least, most);
   if (most - usual > outline.GetMargin() || std::fabs(least - outline.width) > outline.GetMargin()) return 0;
   if (high == 0) return most;
-  return high - low > 2 * outline.resolution ? 0 : high;
+  // The chords of an arc cut a little off the ends of the bars beside it.
+  return high - low > (outline.isRounded ? outline.GetMargin() / 2 : 2 * outline.resolution) ? 0 : high;
 }
 
 }  // namespace
