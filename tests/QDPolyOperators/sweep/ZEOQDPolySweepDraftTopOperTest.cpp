@@ -559,6 +559,20 @@ TEST_F(SweepDraft, RisesOverANotchBetweenRoundCorners) {
   EXPECT_NEAR(getArea(3 * pi / 4), getArea(pi / 2) * std::sqrt(2), 0.05);
 }
 
+// The second strip leads back from where strips met, over round corners.
+TEST_F(SweepDraft, ComesBackOverRoundCorners) {
+  const Points guide = {{100, 80, 0}, {100, 100, 0}, {20, 100, 0}, {20, 80, 0}, {40, 80, 0},  {40, 0, 0},  {60, 0, 0},
+                        {60, 20, 0},  {100, 20, 0},  {100, 0, 0},  {120, 0, 0}, {120, 80, 0}, {100, 80, 0}};
+  for (ZEOBody* wire : {MakeLegs(guide), MakeWire({guide})}) {
+    auto* oper = Create(wire);
+    oper->SetGlobalProfile({pi / 2, std::atan2(-7.5, -15)}, {15, std::hypot(7.5, 15)});
+    oper->EnableVolumeClosure();
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), 39094, 20);
+  }
+}
+
 // Inside an edge one leg ends in a point, as it is as long as two strips are wide.
 TEST_F(SweepDraft, RisesFromALegThatEndsInAPoint) {
   Points guide = {{40, 60, 0}, {80, 60, 0}, {80, 80, 0}, {160, 80, 0}, {160, 160, 0}, {40, 160, 0}};

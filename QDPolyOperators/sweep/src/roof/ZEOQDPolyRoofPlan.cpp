@@ -191,6 +191,11 @@ Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) 
   const int nbOwn = static_cast<int>(outline.places.size());
   const ZEOMapOfIntToInt placeBeside = FindPlacesBeside(outline, sketch);
   const ZEOMapOfIntToInt tipOf = FindTips(outline, sketch);
+  ZEOMapOfIntIntToInt isBorderBar;
+  for (const auto& [from, to] : outline.GetBorder()) {
+    isBorderBar.Set(from, to, 1);
+    isBorderBar.Set(to, from, 1);
+  }
   std::vector<char> isOfWires(nbOwn);
   for (const Outline::Line& wire : outline.wires) {
     for (const int place : wire) isOfWires[place] = 1;
@@ -212,7 +217,7 @@ Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) 
     // Between places of the outline only what was there, or what ends a curve.
     const bool isKept = first >= nbOwn || last >= nbOwn || (first == from && last == to) ||
                         (left.curve != right.curve && isOfWires[first] != isOfWires[last]);
-    if (first != last && isKept) ridges[first].insert(last);
+    if (first != last && isKept && !isBorderBar.Contains(first, last)) ridges[first].insert(last);
   }
   for (const auto& [from, to, isBorder] : sketch.outline.bars) {
     if (sketch.triangles.Find(to, from) >= 0) continue;
