@@ -119,7 +119,8 @@ ZEOMathPoint FindCornerNear(Elements elements, Elements others, const TouchedCel
 }  // namespace
 
 void EraseFarElements(ZEOBVHTree::Elements& elements, Elements others, double margin) {
-  if (elements.empty() || others.empty()) return;
+  // The tree of a few elements is made sooner than many others are looked at.
+  if (elements.size() * 8 < others.size() || others.empty()) return;
   ZEOMathBox box;
   for (const ZEOBVHTree::Element& element : elements) box.Add(element.GetBox());
   TouchedCells cells(box, elements.size());
