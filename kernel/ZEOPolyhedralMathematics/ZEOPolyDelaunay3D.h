@@ -32,8 +32,8 @@ class ZEO_KERNEL_API ZEOPolyDelaunay3D {
   const std::vector<Cell>& GetCells() const { return _cells; }
   // The place on the grid.
   ZEOMathPoint GetPosition(int vertex) const;
-  // The cell in which a point of the room lies.
-  int FindCell(const ZEOMathPoint& point) const { return Locate(GetPlace(point)); }
+  // The cell in which a point of the room lies. Points near the one before are found fast.
+  int FindCell(const ZEOMathPoint& point) { return _last = Locate(GetPlace(point)); }
 
  private:
   using Place = std::array<double, 3>;  // whole numbers

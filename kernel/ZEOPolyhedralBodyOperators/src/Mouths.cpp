@@ -24,31 +24,39 @@ ZEOMathVector GetNormal(const Triangle& corners) {
   return ZEOMathDirection((corners[1] - corners[0]) ^ (corners[2] - corners[0]));
 }
 
+// Openings are found by where flat surfaces end, and mouths by what is between the surfaces in these planes. They have
+// bends where ridges end. Those in round surfaces are found by their rims.
 class MouthFinder {
  public:
   MouthFinder(std::span<const Triangle> surfaces, const ZEOBoxTree& tree, double radius, double resolution,
-              const std::function<bool(const ZEOMathPoint&)>& isReached)
+              const Outside& outside)
       : _radius(radius),
         _resolution(resolution),
-        _isReached(isReached),
+        _outside(outside),
         _tree(tree),
         _surfaces(surfaces),
         _flats(static_cast<int>(surfaces.size())),
         _boxOfFlat(surfaces.size()),
         _facets(static_cast<int>(surfaces.size())),
-        _largestOfFacet(surfaces.size(), -1) {
+        _largestOfFacet(surfaces.size(), -1),
+        _smooth(static_cast<int>(surfaces.size())) {
     for (const Triangle& surface : surfaces) _normals.push_back(GetNormal(surface));
     ListUses();
-    ForEachBar([&](std::span<const Use> uses) { JoinFlats(uses); });
+    ForEachBar([&](std::span<const Use> uses) {
+      JoinFlats(uses);
+      if (IsSmooth(uses)) {
+        _smooth.Join(uses[0].triangle, uses[1].triangle);
+      } else {
+        _isAtEnd[uses[0].from] = _isAtEnd[uses[0].to] = true;
+      }
+    });
     for (int surface = 0; surface < std::ssize(_surfaces); ++surface) {
       for (const ZEOMathPoint& corner : _surfaces[surface]) _boxOfFlat[_flats.Find(surface)].Add(corner);
       int& largest = _largestOfFacet[_facets.Find(surface)];
       if (largest < 0 || GetSize(surface) > GetSize(largest)) largest = surface;
     }
-    ForEachBar([&](std::span<const Use> uses) {
-      FindOpenings(uses);
-      FindBends(uses);
-    });
+    ForEachBar([&](std::span<const Use> uses) { FindOpenings(uses); });
+    ForEachBar([&](std::span<const Use> uses) { FindBends(uses); });
   }
 
   std::vector<Mouth> Run() {
@@ -58,13 +66,15 @@ class MouthFinder {
       std::ranges::stable_partition(openings.places, [](const PlaneCut::Place& place) { return !place.isWide; });
       FillOpenings(openings);
     }
-    return JoinParts();
+    std::vector<Mouth> mouths = JoinParts();
+    FindRims(mouths);
+    return mouths;
   }
 
  private:
   static constexpr int Many = 16384;
   static constexpr double WidestMouth = 1.98, WidestOpening = 2.5, LongestBend = 20;  // in radii
-  static constexpr double SharpCosine = 0.25;
+  static constexpr double SharpCosine = 0.25;                                         // of a corner
 
   // A side of a triangle, from the vertex `from` to the vertex `to`; the tip is the third corner.
   struct Use {
@@ -91,6 +101,8 @@ class MouthFinder {
     Mouth mouth;
   };
 
+  // ---- The surfaces ----
+
   void ListUses() {
     ZEOMapOf3DoublesToInt vertices;
     int nbVertices = 0;
@@ -106,6 +118,7 @@ class MouthFinder {
       const int vertex[] = {getVertex(corners[0]), getVertex(corners[1]), getVertex(corners[2])};
       for (int k = 0; k < 3; ++k) _uses.push_back({vertex[k], vertex[(k + 1) % 3], triangle, k});
     }
+    _isAtEnd.resize(nbVertices + 1);
     ZEOBarOfRun::Ask();
     std::ranges::sort(_uses, {}, [](const Use& use) { return std::tuple(use.GetBar(), use.triangle); });
   }
@@ -125,12 +138,25 @@ class MouthFinder {
   const ZEOMathPoint& GetCorner(const Use& use, int step) const {
     return _surfaces[use.triangle][(use.corner + step) % 3];
   }
+  ZEOMathPoint GetMiddle(const Use& use) const {
+    return GetCorner(use, 0) + 0.5 * (GetCorner(use, 1) - GetCorner(use, 0));
+  }
+  ZEOMathPoint GetPlaceBeside(const Use& use) const {
+    const ZEOMathDirection outwards((GetCorner(use, 1) - GetCorner(use, 0)) ^ _normals[use.triangle]);
+    return GetMiddle(use) + 3 * _resolution * outwards;
+  }
   double GetHeight(const ZEOMathPoint& point, int surface) const {
     return (point - _surfaces[surface][0]) * _normals[surface];
   }
   double GetSize(int surface) const {
     const auto& [a, b, c] = _surfaces[surface];
     return ((b - a) ^ (c - a)).Norm();
+  }
+
+  bool IsSmooth(std::span<const Use> uses) const {
+    constexpr double Smooth = 0.7;
+    return uses.size() == 2 && uses[0].from != uses[1].from &&
+           _normals[uses[0].triangle] * _normals[uses[1].triangle] > Smooth;
   }
 
   void JoinFlats(std::span<const Use> uses) {
@@ -149,18 +175,25 @@ class MouthFinder {
     }
   }
 
+  // ---- Ends of flat surfaces ----
+
   // Where a flat surface ends, and what goes on from there, if anything, leads away from its front. Round surfaces have
   // many small triangles: these count for nothing.
   void FindOpenings(std::span<const Use> uses) {
     for (const Use& use : uses) {
-      const ZEOMathBox& box = _boxOfFlat[_flats.Find(use.triangle)];
-      if (box.GetLow().DistanceTo(box.GetHigh()) < _radius) continue;
-      const bool isEnd = std::ranges::all_of(uses, [&](const Use& other) {
-        return &other == &use || (_flats.Find(other.triangle) != _flats.Find(use.triangle) &&
-                                  GetHeight(GetCorner(other, 2), use.triangle) < -_resolution);
-      });
-      if (isEnd) AddOpening(use, uses.size() == 1);
+      if (IsFlatLarge(use.triangle) && IsEnd(use, uses)) AddOpening(use, uses.size() == 1);
     }
+  }
+
+  bool IsFlatLarge(int surface) {
+    const ZEOMathBox& box = _boxOfFlat[_flats.Find(surface)];
+    return box.GetLow().DistanceTo(box.GetHigh()) >= _radius;
+  }
+  bool IsEnd(const Use& use, std::span<const Use> uses) {
+    return std::ranges::all_of(uses, [&](const Use& other) {
+      return &other == &use || (_flats.Find(other.triangle) != _flats.Find(use.triangle) &&
+                                GetHeight(GetCorner(other, 2), use.triangle) < -_resolution);
+    });
   }
 
   void AddOpening(const Use& use, bool isSheet) {
@@ -173,6 +206,9 @@ class MouthFinder {
     Openings& openings = GetOpenings(use.triangle);
     openings.places.push_back({place, isSheet, isWide, _nbPlaces++});
     openings.box.Add(ZEOMathBox(from, to));
+    const int flat = _flats.Find(use.triangle);
+    _openEnds.insert({flat, use.from, use.to});
+    _openEnds.insert({flat, use.to, use.from});
   }
 
   // Those of a surface that is folded a little, as rounding leaves it, are in the plane of its largest triangle.
@@ -190,37 +226,48 @@ class MouthFinder {
     return _openings.try_emplace(key, Openings{surface, {}, {}, {}, {}}).first->second;
   }
 
+  // ---- Ridges ----
+
   // Where the surface around an opening has a ridge, its mouth has one, too: it goes on from there.
   void FindBends(std::span<const Use> uses) {
     constexpr double Shortest = 0.1;  // in radii
     if (uses.size() != 2 || uses[0].from == uses[1].from) return;
     const Use &one = uses[0], &other = uses[1];
+    if (!_outside.surfaces[one.triangle] && !_outside.surfaces[other.triangle]) return;
     const ZEOMathPoint &start = GetCorner(one, 0), &end = GetCorner(one, 1);
     if (start.DistanceTo(end) < Shortest * _radius) return;
     const bool isRidge = GetHeight(GetCorner(other, 2), one.triangle) < -_resolution ||
                          GetHeight(GetCorner(one, 2), other.triangle) < -_resolution;
     if (!isRidge) return;
-    AddBend(start, end, one, other);
-    AddBend(end, start, one, other);
+    const bool isSharp = _normals[one.triangle] * _normals[other.triangle] < SharpCosine;
+    const auto isAtOpening = [&](int vertex, int otherEnd) {
+      return isSharp ? HasOpenEnd(one, vertex, otherEnd) && HasOpenEnd(other, vertex, otherEnd) : _isAtEnd[vertex] != 0;
+    };
+    if (isAtOpening(one.to, one.from)) AddBend(start, end, one, other);
+    if (isAtOpening(one.from, one.to)) AddBend(end, start, one, other);
+  }
+
+  // Whether the flat surface has one at the vertex, beside the bar that leads from there to the other end.
+  bool HasOpenEnd(const Use& use, int vertex, int otherEnd) {
+    const int flat = _flats.Find(use.triangle);
+    for (auto end = _openEnds.lower_bound({flat, vertex, 0}); end != _openEnds.end(); ++end) {
+      if ((*end)[0] != flat || (*end)[1] != vertex) return false;
+      if ((*end)[2] != otherEnd) return true;
+    }
+    return false;
   }
 
   // Beyond the end of a ridge.
   void AddBend(const ZEOMathPoint& from, const ZEOMathPoint& to, const Use& use, const Use& other) {
-    const ZEOMathVector outwards = ZEOMathDirection(_normals[use.triangle] + _normals[other.triangle]);
-    const auto isReached = [&](double distance) {
-      const ZEOMathPoint place = to + distance * outwards;
-      return _isReached(place) && !IsMeeting(to + 3 * _resolution * outwards, place);
-    };
-    if (!isReached(_radius) && !isReached(2 * _radius)) return;
+    const ZEOMathVector outwards = _radius * ZEOMathDirection(_normals[use.triangle] + _normals[other.triangle]);
+    if (!IsReachedFrom(to, outwards) && !IsReachedFrom(to, 2 * outwards)) return;
     const ZEOMathVector way = ZEOMathDirection(to - from);
     const ZEOMathPoint start = to + 3 * _resolution * way;
     if (IsMeeting(start, start)) return;
-    const bool isOpening = IsMeeting(start, to + 0.05 * _radius * way) || IsNear(to + _radius * way, 0.98 * _radius);
-    if (!isOpening) return;
+    // The ball has no room above the end, or between what is on both sides.
+    if (!IsMeeting(start, to + 2 * _radius * way) && !IsBeside(to + _radius * way, use, other)) return;
     const double reach = GetReach(start, way);
-    if (reach <= 0.0 || IsBlocked(to, start, use.triangle) || IsBlocked(to, start, other.triangle)) {
-      return;
-    }
+    if (reach <= 0.0 || IsBlocked(to, start, use.triangle) || IsBlocked(to, start, other.triangle)) return;
     const ZEOMathPoint behind = start + reach * way;
     const bool isSharp = _normals[use.triangle] * _normals[other.triangle] < SharpCosine;
     for (const Use* side : {&use, &other}) {
@@ -234,72 +281,7 @@ class MouthFinder {
     ++_nbPlaces;
   }
 
-  bool IsNear(const ZEOMathPoint& place, double distance) const {
-    bool isNear = false;
-    const double limit = distance * distance;
-    _tree.ForEach([&](const ZEOMathBox& box) { return !isNear && box.SquareDistanceTo(place) < limit; },
-                  [&](int surface) {
-                    double weights[3];
-                    isNear = isNear || ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(
-                                           place, _surfaces[surface].data(), weights) < limit;
-                  });
-    return isNear;
-  }
-
-  // How far it is to the next surface; 0 on one, or when there is none.
-  double GetReach(const ZEOMathPoint& start, const ZEOMathVector& way) const {
-    const double none = LongestBend * _radius, limit = _resolution * _resolution;
-    const ZEOMathPoint end = start + none * way;
-    const ZEOMathBox box(start, end);
-    double reach = none;
-    _tree.ForEach([&](const ZEOMathBox& other) { return other.IsIntersecting(box, _resolution); },
-                  [&](int surface) {
-                    const Triangle& corners = _surfaces[surface];
-                    const auto& [a, b, c] = corners;
-                    if (ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentTriangle(start, end, a, b, c, 0, 0) > limit) {
-                      return;
-                    }
-                    const ZEOMathVector& normal = _normals[surface];
-                    const double steepness = way * normal;
-                    if (std::abs(steepness) > 0.01) {
-                      reach = std::min(reach, (a - start) * normal / steepness);
-                    } else {
-                      for (const ZEOMathPoint& corner : corners) reach = std::min(reach, (corner - start) * way);
-                    }
-                  });
-    return reach > 0 && reach < none ? reach : 0.0;
-  }
-
-  bool IsMeeting(const ZEOMathPoint& start, const ZEOMathPoint& end) const {
-    bool isMeeting = false;
-    const ZEOMathBox way(start, end);
-    _tree.ForEach([&](const ZEOMathBox& box) { return !isMeeting && box.IsIntersecting(way, _resolution); },
-                  [&](int surface) {
-                    const auto& [a, b, c] = _surfaces[surface];
-                    isMeeting = isMeeting || ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentTriangle(
-                                                 start, end, a, b, c, 0, 0) <= _resolution * _resolution;
-                  });
-    return isMeeting;
-  }
-
-  // By something that stands on the end of the surface, or goes on in its plane.
-  bool IsBlocked(const ZEOMathPoint& end, const ZEOMathPoint& place, int surface) const {
-    bool isBlocked = false;
-    const double limit = _resolution * _resolution;
-    _tree.ForEach([&](const ZEOMathBox& box) { return !isBlocked && box.IsContaining(end, 4 * _resolution); },
-                  [&](int other) {
-                    const Triangle& corners = _surfaces[other];
-                    const auto isOn = [&](const ZEOMathPoint& point) {
-                      double weights[3];
-                      return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corners.data(), weights) <=
-                             limit;
-                    };
-                    const bool standsUp = std::ranges::any_of(
-                        corners, [&](const ZEOMathPoint& corner) { return GetHeight(corner, surface) > _resolution; });
-                    isBlocked = isBlocked || isOn(place) || (standsUp && isOn(end));
-                  });
-    return isBlocked;
-  }
+  // ---- Mouths, plane by plane ----
 
   // Bends count only where the surfaces alone leave the plane open.
   void FillOpenings(Openings& openings) {
@@ -369,10 +351,26 @@ class MouthFinder {
     std::vector<Mouth> mouths;
     for (MouthPart& part : whole) {
       if (!part.isBesideEnd && part.mouth.isAroundCorner) continue;
-      if (part.isBent) part.mouth.rim = GetRim(part.mouth.triangles);
+      if (part.isBent) {
+        part.mouth.rim = GetRim(part.mouth.triangles);
+        part.mouth.isAroundCorner |= IsRoundabout(part.mouth.triangles);
+      }
       mouths.push_back(std::move(part.mouth));
     }
     return mouths;
+  }
+
+  // As below the lid of a round box. A door goes around less of a tower.
+  static bool IsRoundabout(const std::vector<Triangle>& triangles) {
+    constexpr double Most = 0.8;
+    ZEOMathVector sum;
+    double area = 0.0;
+    for (const auto& [a, b, c] : triangles) {
+      const ZEOMathVector normal = (b - a) ^ (c - a);
+      sum = sum + normal;
+      area += normal.Norm();
+    }
+    return sum.Norm() < Most * area;
   }
 
   // The bars of one triangle alone.
@@ -394,6 +392,173 @@ class MouthFinder {
     return rim;
   }
 
+  // ---- Openings in round surfaces ----
+
+  // The ends of a smooth surface run around its holes, and around itself. Where nothing is in the way they are the rims
+  // of openings, which end at the floor below a door.
+  void FindRims(std::vector<Mouth>& mouths) {
+    std::vector<char> isRound(_surfaces.size()), isOutside(_surfaces.size());
+    for (int triangle = 0; triangle < std::ssize(_surfaces); ++triangle) {
+      const int surface = _smooth.Find(triangle);
+      isRound[surface] |= _flats.Find(triangle) != _flats.Find(surface);
+      isOutside[surface] |= _outside.surfaces[triangle];
+    }
+    std::map<std::pair<int, int>, const Use*> ends;  // by surface, and by the vertex where they start
+    std::set<std::pair<int, int>> followed;          // where others end
+    ForEachBar([&](std::span<const Use> uses) {
+      if (IsSmooth(uses)) return;
+      for (const Use& use : uses) {
+        const int surface = _smooth.Find(use.triangle);
+        if (!isRound[surface] || !isOutside[surface]) continue;
+        const ZEOMathVector outwards = GetPlaceBeside(use) - GetMiddle(use);
+        const bool isEnd = std::ranges::all_of(
+            uses, [&](const Use& other) { return &other == &use || _normals[other.triangle] * outwards > 0.0; });
+        if (!isEnd || IsBlocked(use)) continue;
+        ends.try_emplace({surface, use.from}, &use);
+        followed.emplace(surface, use.to);
+      }
+    });
+    const auto takeRim = [&](std::pair<int, int> start) {
+      std::vector<const Use*> rim;
+      for (auto found = ends.find(start); found != ends.end(); found = ends.find({start.first, rim.back()->to})) {
+        rim.push_back(found->second);
+        ends.erase(found);
+      }
+      AddRim(rim, mouths);
+    };
+    std::vector<std::pair<int, int>> starts;
+    for (const auto& [start, use] : ends) {
+      if (!followed.contains(start)) starts.push_back(start);
+    }
+    for (const auto& start : starts) takeRim(start);
+    while (!ends.empty()) takeRim(ends.begin()->first);
+  }
+
+  bool IsAtNook(const Use& use) const {
+    return std::ranges::any_of(std::array{0.01, 0.5, 0.99}, [&](double share) {
+      const ZEOMathPoint place = GetCorner(use, 0) + share * (GetCorner(use, 1) - GetCorner(use, 0));
+      return !_outside.isReached(place + 3 * _resolution * _normals[use.triangle]);
+    });
+  }
+
+  // The surface lies on the left of its rim. Caps close an opening as well, unless there is a nook beside it.
+  void AddRim(const std::vector<const Use*>& ends, std::vector<Mouth>& mouths) {
+    const int flat = _flats.Find(ends.front()->triangle);
+    if (std::ranges::all_of(ends, [&](const Use* use) { return _flats.Find(use->triangle) == flat; })) return;
+    constexpr double LongestRim = 20, Flat = 0.7;
+    const ZEOMathPoint &start = GetCorner(*ends.front(), 0), &end = GetCorner(*ends.back(), 1);
+    ZEOMathVector normal, area;
+    double length = 0.0;
+    for (const Use* use : ends) {
+      const ZEOMathPoint &from = GetCorner(*use, 0), &to = GetCorner(*use, 1);
+      normal = normal + from.DistanceTo(to) * _normals[use->triangle];
+      area = area + ((from - start) ^ (to - start));
+      length += from.DistanceTo(to);
+    }
+    if (length > LongestRim * _radius || normal.Norm() < Flat * length) return;
+    if (area * normal > -Flat * area.Norm() * normal.Norm()) return;
+    if (std::ranges::none_of(ends, [&](const Use* use) { return IsAtNook(*use); })) return;
+    const ZEOMathPoint middle = start + 0.5 * (end - start);
+    if (start.DistanceTo(end) > 0.0 && !IsMeeting(middle, middle)) return;
+
+    const ZEOMathPlane plane(middle, ZEOMathDirection(normal));
+    PlaneCut cut(plane, _resolution);
+    std::vector<PlaneCut::Place> places;
+    Mouth mouth = {};
+    const auto addBar = [&](const ZEOMathPoint& from, const ZEOMathPoint& to) {
+      if (from.DistanceTo(to) == 0.0) return;
+      cut.AddBar(from, to);
+      mouth.rim.push_back({from, to});
+      const ZEOMathDirection inwards((to - from) ^ normal);
+      places.push_back({from + 0.5 * (to - from) + 3 * _resolution * inwards, false, false, 0});
+    };
+    for (const Use* use : ends) addBar(GetCorner(*use, 0), GetCorner(*use, 1));
+    addBar(end, start);
+    for (const PlaneCut::Region& region : cut.FillAround(places)) {
+      mouth.triangles.insert(mouth.triangles.end(), region.triangles.begin(), region.triangles.end());
+    }
+    if (!mouth.triangles.empty()) mouths.push_back(std::move(mouth));
+  }
+
+  // ---- What is near ----
+
+  // Whether the ball gets there, with nothing between.
+  bool IsReachedFrom(const ZEOMathPoint& from, const ZEOMathVector& way) const {
+    return _outside.isReached(from + way) && !IsMeeting(from + 3 * _resolution / way.Norm() * way, from + way);
+  }
+
+  // Whether a ball there would meet one of the surfaces that end at the ridge.
+  bool IsBeside(const ZEOMathPoint& place, const Use& use, const Use& other) {
+    bool isNear = false;
+    const double limit = 0.98 * 0.98 * _radius * _radius;
+    const int one = _smooth.Find(use.triangle), two = _smooth.Find(other.triangle);
+    _tree.ForEach([&](const ZEOMathBox& box) { return !isNear && box.SquareDistanceTo(place) < limit; },
+                  [&](int surface) {
+                    const int whole = _smooth.Find(surface);
+                    if (isNear || (whole != one && whole != two)) return;
+                    double weights[3];
+                    isNear = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(place, _surfaces[surface].data(),
+                                                                                     weights) < limit;
+                  });
+    return isNear;
+  }
+
+  // How far it is to the next surface; 0 on one, or when there is none.
+  double GetReach(const ZEOMathPoint& start, const ZEOMathVector& way) const {
+    const double none = LongestBend * _radius, limit = _resolution * _resolution;
+    const ZEOMathPoint end = start + none * way;
+    const ZEOMathBox box(start, end);
+    double reach = none;
+    _tree.ForEach([&](const ZEOMathBox& other) { return other.IsIntersecting(box, _resolution); },
+                  [&](int surface) {
+                    const Triangle& corners = _surfaces[surface];
+                    const auto& [a, b, c] = corners;
+                    if (ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentTriangle(start, end, a, b, c, 0, 0) > limit) {
+                      return;
+                    }
+                    const ZEOMathVector& normal = _normals[surface];
+                    const double steepness = way * normal;
+                    if (std::abs(steepness) > 0.01) {
+                      reach = std::min(reach, (a - start) * normal / steepness);
+                    } else {
+                      for (const ZEOMathPoint& corner : corners) reach = std::min(reach, (corner - start) * way);
+                    }
+                  });
+    return reach > 0 && reach < none ? reach : 0.0;
+  }
+
+  bool IsMeeting(const ZEOMathPoint& start, const ZEOMathPoint& end) const {
+    bool isMeeting = false;
+    const ZEOMathBox way(start, end);
+    _tree.ForEach([&](const ZEOMathBox& box) { return !isMeeting && box.IsIntersecting(way, _resolution); },
+                  [&](int surface) {
+                    const auto& [a, b, c] = _surfaces[surface];
+                    isMeeting = isMeeting || ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentTriangle(
+                                                 start, end, a, b, c, 0, 0) <= _resolution * _resolution;
+                  });
+    return isMeeting;
+  }
+
+  bool IsBlocked(const Use& use) const { return IsBlocked(GetMiddle(use), GetPlaceBeside(use), use.triangle); }
+  // By something that stands on the end of the surface, or goes on in its plane.
+  bool IsBlocked(const ZEOMathPoint& end, const ZEOMathPoint& place, int surface) const {
+    bool isBlocked = false;
+    const double limit = _resolution * _resolution;
+    _tree.ForEach([&](const ZEOMathBox& box) { return !isBlocked && box.IsContaining(end, 4 * _resolution); },
+                  [&](int other) {
+                    const Triangle& corners = _surfaces[other];
+                    const auto isOn = [&](const ZEOMathPoint& point) {
+                      double weights[3];
+                      return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corners.data(), weights) <=
+                             limit;
+                    };
+                    const bool standsUp = std::ranges::any_of(
+                        corners, [&](const ZEOMathPoint& corner) { return GetHeight(corner, surface) > _resolution; });
+                    isBlocked = isBlocked || isOn(place) || (standsUp && isOn(end));
+                  });
+    return isBlocked;
+  }
+
   bool IsCrossing(const ZEOMathPlane& plane, const ZEOMathBox& box) const {
     const ZEOMathPoint middle = box.GetLow() + 0.5 * (box.GetHigh() - box.GetLow());
     double reach = _resolution;
@@ -402,7 +567,7 @@ class MouthFinder {
   }
 
   const double _radius, _resolution;
-  const std::function<bool(const ZEOMathPoint&)>& _isReached;
+  const Outside& _outside;
   const ZEOBoxTree& _tree;
   const std::span<const Triangle> _surfaces;  // in the order of the tree
   std::vector<Use> _uses;                     // by bar
@@ -411,7 +576,10 @@ class MouthFinder {
   std::vector<ZEOMathBox> _boxOfFlat;
   ZEODisjointSets _facets;  // The same, but they may be folded by the resolution.
   std::vector<int> _largestOfFacet;
+  ZEODisjointSets _smooth;     // the same, of round surfaces
+  std::vector<char> _isAtEnd;  // of such a surface, by vertex
   std::map<PlaneKey, Openings> _openings;
+  std::set<std::array<int, 3>> _openEnds;  // beside them: a flat surface, and a bar of it in both directions
   int _nbPlaces = 0;
   std::vector<MouthPart> _parts;
   std::vector<std::pair<int, int>> _joined;  // places beside the same part
@@ -420,6 +588,6 @@ class MouthFinder {
 }  // namespace
 
 std::vector<Mouth> FindMouths(std::span<const Triangle> surfaces, const ZEOBoxTree& tree, double radius,
-                              double resolution, const std::function<bool(const ZEOMathPoint&)>& isReached) {
-  return MouthFinder(surfaces, tree, radius, resolution, isReached).Run();
+                              double resolution, const Outside& outside) {
+  return MouthFinder(surfaces, tree, radius, resolution, outside).Run();
 }

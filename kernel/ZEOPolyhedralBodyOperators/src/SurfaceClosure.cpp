@@ -120,12 +120,12 @@ SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double dia
   for (const Triangle& triangle : surfaces) boxes.push_back(GetBox(triangle));
   ZEOBarOfRun::Ask();
   _pieces.reserve(surfaces.size());
-  for (const int surface : _tree.Build(boxes)) _pieces.push_back({surfaces[surface]});
+  for (const int surface : _tree.Build(boxes)) _pieces.push_back({surfaces[surface], static_cast<int>(_pieces.size())});
   ZEOBarOfRun::Ask();
   std::vector<ZEOMathPoint> points;
   points.reserve(3 * surfaces.size());
   for (const SurfacePart& piece : _pieces) points.insert(points.end(), piece.corners.begin(), piece.corners.end());
-  _cells.AddPoints(points);
+  for (const int vertex : _cells.AddPoints(points)) _vertices.emplace_back(vertex, std::ssize(_vertices) / 3);
 }
 
 ZEOMathBox SurfaceClosure::GetRoom(const std::vector<Triangle>& surfaces) {
@@ -378,18 +378,22 @@ bool SurfaceClosure::MarkToHalve(int surface, const ZEOMathPoint& point, double 
 // No when there is nothing to halve.
 bool SurfaceClosure::HalvePieces() {
   std::vector<ZEOMathPoint> middles;
+  std::vector<int> surfaces;
   for (const int piece : _toHalve) {
     const Triangle corners = _pieces[piece].corners;
     const int k = FindLongestBar(corners);
     const ZEOMathPoint &start = corners[k], &end = corners[(k + 1) % 3], &tip = corners[(k + 2) % 3];
     const ZEOMathPoint middle = GetMiddle(start, end);
     _pieces[piece].half = static_cast<int>(_pieces.size());
-    _pieces.push_back({{start, middle, tip}});
-    _pieces.push_back({{middle, end, tip}});
+    const int surface = _pieces[piece].surface;
+    _pieces.push_back({{start, middle, tip}, surface});
+    _pieces.push_back({{middle, end, tip}, surface});
     middles.push_back(middle);
+    surfaces.push_back(surface);
   }
   _toHalve.clear();
-  _cells.AddPoints(middles);
+  const std::vector<int> vertices = _cells.AddPoints(middles);
+  for (std::size_t k = 0; k < vertices.size(); ++k) _vertices.emplace_back(vertices[k], surfaces[k]);
   return !middles.empty();
 }
 
@@ -417,12 +421,24 @@ void SurfaceClosure::FindOpenings() {
   surfaces.reserve(_nbSurfaces);
   for (int k = 0; k < _nbSurfaces; ++k) surfaces.push_back(_pieces[k].corners);
   const auto isReached = [&](const ZEOMathPoint& place) { return IsReached(place); };
-  for (Mouth& mouth : FindMouths(surfaces, _tree, _radius, _resolution, isReached)) {
+  for (Mouth& mouth : FindMouths(surfaces, _tree, _radius, _resolution, {isReached, FindSurfacesOutside()})) {
     if (mouth.isAroundCorner && !_hasHoods) continue;
     const Fit fit = GetFit(mouth);
     const bool isTried = fit == Fit::Wide && mouth.rim.empty();
     if (isTried || (fit != Fit::Wide && !mouth.isWide)) _openings.push_back({std::move(mouth), fit});
   }
+}
+
+// Those with a vertex at a cell that the ball reaches.
+std::vector<char> SurfaceClosure::FindSurfacesOutside() const {
+  const auto& cells = _cells.GetCells();
+  std::vector<char> isNear(std::ranges::max(_vertices).first + 1), isOutside(_nbSurfaces);
+  for (std::size_t cell = 1; cell < cells.size(); ++cell) {
+    if (!_isReached[cell]) continue;
+    for (const int vertex : cells[cell].vertex) isNear[vertex] = true;
+  }
+  for (const auto& [vertex, surface] : _vertices) isOutside[surface] |= isNear[vertex];
+  return isOutside;
 }
 
 // Into an opening as wide as itself the ball may sink a little, and not pass: what it reached behind tells that. In a
@@ -490,14 +506,14 @@ SurfaceClosure::Fit SurfaceClosure::GetFit(const Mouth& opening) const {
 }
 
 // Above 0 the distance counts in front.
-bool SurfaceClosure::IsReachedBeside(const std::vector<Triangle>& mouth, double distance) const {
+bool SurfaceClosure::IsReachedBeside(const std::vector<Triangle>& mouth, double distance) {
   return std::ranges::any_of(mouth, [&](const Triangle& triangle) {
     const ZEOMathDirection up((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]));
     return IsReached(GetMiddle(triangle) + distance * up);
   });
 }
 
-bool SurfaceClosure::IsReached(const ZEOMathPoint& place) const {
+bool SurfaceClosure::IsReached(const ZEOMathPoint& place) {
   return !_room.IsContaining(place) || _isReached[_cells.FindCell(place)];
 }
 

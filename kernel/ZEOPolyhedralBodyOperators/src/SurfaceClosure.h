@@ -50,6 +50,7 @@ class SurfaceClosure {
   // A surface, or a part of one.
   struct SurfacePart {
     Triangle corners;
+    int surface;
     int half = 0;  // the first of its two halves, which stand side by side; 0 none
   };
   enum Way { Free, Closed, Unclear };
@@ -90,11 +91,12 @@ class SurfaceClosure {
   bool HalvePieces();
 
   void FindOpenings();
+  std::vector<char> FindSurfacesOutside() const;
   void CollectCaps();
   void CollectMouths();
   Fit GetFit(const Mouth& opening) const;
-  bool IsReached(const ZEOMathPoint& place) const;
-  bool IsReachedBeside(const std::vector<Triangle>& mouth, double distance) const;
+  bool IsReached(const ZEOMathPoint& place);
+  bool IsReachedBeside(const std::vector<Triangle>& mouth, double distance);
   double GetVolume(int cell) const;
 
   const ZEOMathBox _room;
@@ -103,7 +105,8 @@ class SurfaceClosure {
   double _fineness = 1.0;  // in radii, how long the bars may stay on which the ball rests
   const int _nbSurfaces;
   ZEOPolyDelaunay3D _cells;
-  std::vector<SurfacePart> _pieces;  // the surfaces first, in the order of the tree
+  std::vector<std::pair<int, int>> _vertices;  // with the surface on which each lies
+  std::vector<SurfacePart> _pieces;            // the surfaces first, in the order of the tree
   ZEOBoxTree _tree;
 
   std::vector<std::array<Answer, 4>> _answers;  // by cell and side

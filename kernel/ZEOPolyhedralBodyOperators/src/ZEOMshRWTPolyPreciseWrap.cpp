@@ -3,7 +3,7 @@
 // The steps, each in the source of its name:
 //  1. SurfaceClosure  rolls a ball as large as the widest opening around the bodies, in a Delaunay triangulation of
 //                     their points: what it can't reach is an alpha shape. Where it stops there are caps.
-//     Mouths          finds what closes openings flush with flat surfaces, where a cap would only lean.
+//     Mouths finds what closes openings flush with the surfaces around them, where a cap would only lean.
 //  2. Curtains        hang where a gap between bodies may end at a room.
 //  3. The arrangement divides space by the bodies and by all of these. Where that leaves a leak, it is tried again with
 //     another tolerance.
@@ -12,7 +12,7 @@
 //
 // The words:
 //  - a cap closes an opening towards the outside, from one surface to the next;
-//  - a mouth closes one in the plane of the surface around it: a window, a door, the slit around a pin;
+//  - a mouth closes one as the surface around it would go on: a window, a door, the slit around a pin;
 //  - a hood is a mouth around a corner, as below the lid of a box: it closes a part of the room, or a slot;
 //  - a nook is a corner that the ball can't reach though nothing closes it: much cap for little volume. It is outside;
 //  - a slot is open to the outside all along, but narrower than the ball: a cavity, apart from rooms with windows to

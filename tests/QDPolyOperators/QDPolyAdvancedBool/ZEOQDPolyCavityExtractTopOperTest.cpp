@@ -382,6 +382,12 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   const ZEOBody* wall = Combine(ZEOBoolRemoval, MakeCylinder(5.1, 7.1, 24), room);
   const ZEOListPtrZEOBody tower = {Combine(ZEOBoolRemoval, GetTriangles(*wall), MakeBox({0, -1.5, -1}, {6, 1.5, 3})),
                                    MakeBlock({-9, -9, -1}, {9, 9, 0})};
+  const Triangles sky = MakeSphere(3, 24, 48);
+  const Triangles doorOfDome = MakeBox({0, -0.75, -1}, {6, 0.75, 1.5});
+  const ZEOBody* hull = Combine(ZEOBoolRemoval, MakeSphere(3.3, 24, 48), sky);
+  const ZEOBody* half = Combine(ZEOBoolRemoval, GetTriangles(*hull), MakeBox({-9, -9, -9}, {9, 9, 0}));
+  const ZEOListPtrZEOBody dome = {Combine(ZEOBoolRemoval, GetTriangles(*half), doorOfDome),
+                                  MakeBlock({-9, -9, -1}, {9, 9, 0})};
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -432,6 +438,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a door", makeHouse(MakeBox({2.5, -1, -1}, {3.5, 2, 3})), 1.5, 0, 64 + 3, 1e-6, 1},
       {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
       {"a door in a thin round wall", tower, 3.3, 0, 7 * room.GetVolume() / 8 + 0.9, 0.9, 1},
+      {"a door in a dome", dome, 2, 0, sky.GetVolume() / 2 + 0.5, 0.5, 1},
       {"a door in sheets that face inwards", sheetHouse, 2.5, 0, 216, 1e-6, 1},
       {"an open box a little wider than asked", {tray}, 3.6, 0, 0, 0, 0},
       {"a slit around a pin", makeRoomWithPin(pin), 1, 0, 1000 - pin.GetVolume() / 3 + 2.537, 1e-3, 1},
