@@ -63,17 +63,19 @@ class Runs {
     _isFound.resize(_bars.size());
   }
 
-  // All, when runs are short: then a search for pairs costs as much as a sweep.
+  // All, when runs are short or many lie side by side: then a search for pairs costs as much as a sweep.
   Bars FindBarsThatMeet() {
-    constexpr std::size_t LongRun = 8;
+    constexpr std::size_t LongRun = 8, FewSteps = 8;
     if (_bars.size() < LongRun * _runs.size()) return _bars;
+    _nbStepsLeft = FewSteps * _bars.size();
     std::vector<ZEOMathBox> boxes;
     for (const Run& run : _runs) boxes.push_back(GetBox(run));
     ZEOBoxTree tree;
     const std::vector<int> runAt = tree.Build(boxes);
-    tree.ForEachOwnPair([&](const ZEOMathBox& a, const ZEOMathBox& b) { return a.IsIntersecting(b, _reach); },
-                        [&](int a, int b) { Compare(_runs[runAt[a]], _runs[runAt[b]]); });
-    return GetFound();
+    tree.ForEachOwnPair(
+        [&](const ZEOMathBox& a, const ZEOMathBox& b) { return _nbStepsLeft > 0 && a.IsIntersecting(b, _reach); },
+        [&](int a, int b) { Compare(_runs[runAt[a]], _runs[runAt[b]]); });
+    return _nbStepsLeft > 0 ? GetFound() : _bars;
   }
 
   Bars FindBarsNear(const Bars& bars) {
@@ -134,6 +136,8 @@ class Runs {
   // Halves the longer one until single bars are left.
   void Compare(const Run& a, const Run& b) {
     if (a.GetNbBars() < b.GetNbBars()) return Compare(b, a);
+    if (_nbStepsLeft == 0) return;
+    --_nbStepsLeft;
     if (b.GetNbBars() == 1) {
       ForEachBarIn(Strip(*_bars[b.first], _reach), a, [&](int bar) {
         if (AreMeeting(*_bars[bar], *_bars[b.first])) _isFound[bar] = _isFound[b.first] = 1;
@@ -179,7 +183,8 @@ class Runs {
   std::vector<ZEOMathPoint2D> _places;
   std::vector<Run> _runs;
   std::vector<char> _isFound;  // by bar
-  int _ways = 0;               // of all bars in the last run: right, left, up, down
+  std::size_t _nbStepsLeft = 0;
+  int _ways = 0;  // of all bars in the last run: right, left, up, down
 };
 
 }  // namespace

@@ -116,6 +116,7 @@ class Cleaner {
 
   HRESULT Run() {
     HRESULT result = JoinNearVertices(_polygon, _vertices);
+    if (result >= 0) FindFewMeeting();
     std::array<bool, 2> isClean = {};  // along x, along y
     for (SweepWay way; result >= 0 && !(isClean[0] && isClean[1]); way.isAlongY = !way.isAlongY) {
       if (isClean[way.isAlongY]) continue;
@@ -126,7 +127,7 @@ class Cleaner {
       if (result >= 0) result = FollowPieces();
       if (!_pieces.empty()) {
         isClean = {};
-        _meeting.reset();
+        _fewMeeting.reset();
       }
       isClean[way.isAlongY] = isComplete && _pieces.empty();
     }
@@ -134,23 +135,22 @@ class Cleaner {
   }
 
  private:
-  // Answers whether nothing can have been hidden. Where few bars meet others, a sweep over these is enough.
-  bool Sweep(SweepWay way, Findings& findings) {
-    if (!_meeting) _meeting = FindBarsThatMeet(_polygon, _tolerance);
-    const bool areFew = 2 * std::ssize(*_meeting) < _polygon.GetBars().GetNbRanks() && !HasLoneVertices();
-    ZEOPolyPolygon2D copy;
-    if (areFew) CopyBars(*_meeting, copy);
-    Finder finder(areFew ? copy : _polygon, way, _tolerance, findings);
-    finder.Run();
-    if (areFew) findings.ReplaceCopies();
-    return findings.IsEmpty() || finder.IsComplete();
+  void FindFewMeeting() {
+    for (const ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
+      if (!vertex.first) return;  // It may stand on any bar.
+    }
+    Bars meeting = FindBarsThatMeet(_polygon, _tolerance);
+    if (2 * std::ssize(meeting) < _polygon.GetBars().GetNbRanks()) _fewMeeting = std::move(meeting);
   }
 
-  bool HasLoneVertices() {
-    for (const ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
-      if (!vertex.first) return true;
-    }
-    return false;
+  // Answers whether nothing can have been hidden.
+  bool Sweep(SweepWay way, Findings& findings) {
+    ZEOPolyPolygon2D copy;
+    if (_fewMeeting) CopyBars(*_fewMeeting, copy);
+    Finder finder(_fewMeeting ? copy : _polygon, way, _tolerance, findings);
+    finder.Run();
+    if (_fewMeeting) findings.ReplaceCopies();
+    return findings.IsEmpty() || finder.IsComplete();
   }
 
   HRESULT Change(Findings& findings) {
@@ -222,8 +222,9 @@ class Cleaner {
   ZEOPolyPolygon2D& _polygon;
   const double _tolerance;
   VertexGrid _vertices;
-  Bars _pieces;                  // of the bars that the last change has divided
-  std::optional<Bars> _meeting;  // those that meet others, apart from pieces that were followed
+  Bars _pieces;  // of the bars that the last change has divided
+  // Where few bars meet others, these: sweeps over them are enough, as pieces are followed.
+  std::optional<Bars> _fewMeeting;
 };
 
 }  // namespace
