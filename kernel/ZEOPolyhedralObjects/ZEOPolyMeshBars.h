@@ -57,8 +57,9 @@ class ZEO_KERNEL_API ZEOPolyMeshBars {
   void LinkBySorting(int first, std::span<const int> linked);
   // Both ends, the lower one first.
   std::uint64_t GetBar(int half) const {
-    const std::uint64_t start = static_cast<unsigned int>(GetStart(half)),
-                        end = static_cast<unsigned int>(GetEnd(half));
+    const int triangle = TriangleOf(half), side = half - 3 * triangle;
+    const std::uint64_t start = static_cast<unsigned int>(_corners[triangle][side]),
+                        end = static_cast<unsigned int>(_corners[triangle][side == 2 ? 0 : side + 1]);
     return std::min(start << 32 | end, end << 32 | start);
   }
 
