@@ -532,7 +532,7 @@ ZEOMathBox GetBox(const Elements& elements) {
           for (const int vertex : elements.vertex[e]) {
             if (vertex < 0) break;
             const ZEOMathPoint& p = elements.position[vertex];
-            all.isFinite &= std::isfinite(p.GetX()) && std::isfinite(p.GetY()) && std::isfinite(p.GetZ());
+            all.isFinite &= std::isfinite(p.GetX() + p.GetY() + p.GetZ());
             all.box.Add(p);
           }
         return all;
