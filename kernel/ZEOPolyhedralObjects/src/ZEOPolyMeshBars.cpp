@@ -1,6 +1,5 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 
-#include <tbb/global_control.h>
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
@@ -81,24 +80,18 @@ void ZEOPolyMeshBars::LinkAround() {
   ZEOPolyRawVector<int> first(nbBuckets);
   ForRanges(nbBuckets, [&](int begin, int end) { std::fill(first.data() + begin, first.data() + end, -1); });
 
-  // First each half-bar is followed by another one of its bucket, in any order. A thread that is alone needs no atomic
-  // steps, which take a quarter of the time.
-  using Control = tbb::global_control;
-  const bool isAlone = GetNbTriangles() <= Few || Control::active_value(Control::max_allowed_parallelism) == 1;
+  // First each half-bar is followed by another one of its bucket, in any order. One thread is as quick at that as many,
+  // which need atomic steps.
   _around.resize(GetNbHalves());
-  ForRanges(GetNbTriangles(), [&](int begin, int end) {
-    const auto enter = [&](int half, int start, int stop) {
-      int& latest = first[std::min(start, stop) & (nbBuckets - 1)];
-      _around[half] =
-          isAlone ? std::exchange(latest, half) : std::atomic_ref(latest).exchange(half, std::memory_order_relaxed);
-    };
-    for (int t = begin; t < end; ++t) {
-      const auto [a, b, c] = _corners[t];
-      enter(3 * t, a, b);
-      enter(3 * t + 1, b, c);
-      enter(3 * t + 2, c, a);
-    }
-  });
+  const auto enter = [&](int half, int start, int stop) {
+    _around[half] = std::exchange(first[std::min(start, stop) & (nbBuckets - 1)], half);
+  };
+  for (int t = 0; t < GetNbTriangles(); ++t) {
+    const auto [a, b, c] = _corners[t];
+    enter(3 * t, a, b);
+    enter(3 * t + 1, b, c);
+    enter(3 * t + 2, c, a);
+  }
   ForRanges(nbBuckets, [&](int begin, int end) {
     for (int bucket = begin; bucket < end; ++bucket) LinkBucket(first[bucket]);
   });

@@ -90,8 +90,9 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
 
 void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
   const Corners corners = _Tetrahedra.GetCorners(element);
+  const double square = 1.000001 * _Needs.mergeTolerance * _Needs.mergeTolerance;  // Rounding must leave none out.
   const auto markNear = [&](int node, const ZEOMathPoint& place, const ZEOMathPoint& other) {
-    if (place.DistanceTo(other) <= _Needs.mergeTolerance) _NeedOfNode[node] = WithAllAround;
+    if (place.SquareDistanceTo(other) <= square) _NeedOfNode[node] = WithAllAround;
   };
   const ZEOQDPolyORMCutBars& cut = ZEOQDPolyORMCutBars::Get(areDense, _Sense);
   Polygon polygon = {NoIsoNodes, element};
