@@ -91,8 +91,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
   check("FlipFlat");
   const bool isStraightened = Straighten(*mesh, regions);
   check("Straighten");
-  _isBent = isShortened || isFlipped;
-  if (isStraightened || _isBent) Renew(*mesh, regions);
+  if (isShortened || isFlipped || isStraightened) Renew(*mesh, regions);
   MarkCells();
   ListBars();
   hasRegions = true;

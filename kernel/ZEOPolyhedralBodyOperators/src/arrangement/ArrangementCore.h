@@ -175,8 +175,7 @@ struct ZEOPolyArrangement::Core {
   const Core* _whole = nullptr;  // of a layer: what tells its pieces
 
   bool _isArranged = false;
-  bool _isBent = false;  // bars were shortened, or flat triangles turned
-  bool _isCut = true;    // false when only borders were joined: elsewhere anything may cross
+  bool _isCut = true;  // false when only borders were joined: elsewhere anything may cross
 
   struct Leaves {
     std::vector<int> ofCell;

@@ -49,7 +49,11 @@ bool ZEOPolyArrangement::Core::IsInOwnPlace(const Element& element) const {
 // and were found not to meet, or pieces of these, which the cut leaves no crossings but for rounding.
 bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) const {
   const Band& band = mesh->band;
-  const bool mayBeBent = _isBent || 1000 * band.grid.GetStep() > options.GetQDTolerance().GetResolution();
+  const bool mayBeBent = 1000 * band.grid.GetStep() > options.GetQDTolerance().GetResolution();
+  std::vector<unsigned char> isBent(regions.isBent.size());  // as straightening left them
+  for (std::size_t vertex = 0; vertex < isBent.size(); ++vertex)
+    if (regions.isBent[vertex]) isBent[band.Find(static_cast<int>(vertex))] = 1;
+  const auto isBentAt = [&](int vertex) { return vertex >= 0 && isBent[vertex]; };
   const RawVector<int> kept = Select(band.element.size(), LongBlock, [&](int i) {
     return band.element[i].GetNbCorners() < 3 || isKept[band.element[i].sheet];
   });
@@ -57,6 +61,7 @@ bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) con
     const Element& element = band.element[kept[i]];
     const SourceTriangle source = band.sources[element.sources][0];
     const auto hasMoved = [&](int vertex) { return vertex >= 0 && !mesh->IsInPlace(source.operand, vertex); };
+    if (!isBent.empty() && std::ranges::any_of(element.vertex, isBentAt)) return list.push_back(kept[i]);
     if (element.changed ? mayBeBent || !IsInOwnPlace(element)
                         : std::ranges::any_of(flat[source.operand].corner[source.triangle], hasMoved))
       list.push_back(kept[i]);

@@ -14,7 +14,7 @@ namespace {
 // their own surface goes over that bar, it is turned: the triangle and its neighbour there become two others.
 class Flipper {
  public:
-  Flipper(Mesh& mesh, const Regions& regions, double resolution)
+  Flipper(Mesh& mesh, Regions& regions, double resolution)
       : _mesh(mesh), _regions(regions), _band(mesh.band), _harmless(0.125 * resolution / _band.grid.GetStep()) {}
 
   bool Run() {
@@ -100,7 +100,9 @@ class Flipper {
     if (!IsToTurn(number)) return -1;
     const Turn turn = FindTurn(number);
     if (turn.neighbour < 0) return -1;
+    _regions.isBent.resize(_band.GetNbVertices());
     for (int k = 0; k < 2; ++k) {
+      for (const int vertex : turn.made[k].vertex) _regions.isBent[vertex] = 1;
       const int changed = k == 0 ? number : turn.neighbour;
       _band.element[changed] = turn.made[k];
       if (turn.reversed[k] < 0)
@@ -248,7 +250,7 @@ class Flipper {
   }
 
   Mesh& _mesh;
-  const Regions& _regions;
+  Regions& _regions;
   Band& _band;
   const double _harmless;  // a way too short to make a crossing that counts
   // By vertex: what was there at first, also if it no longer is, and what came later.
@@ -259,8 +261,6 @@ class Flipper {
 
 }  // namespace
 
-bool FlipFlat(Mesh& mesh, const Regions& regions, double resolution) {
-  return Flipper(mesh, regions, resolution).Run();
-}
+bool FlipFlat(Mesh& mesh, Regions& regions, double resolution) { return Flipper(mesh, regions, resolution).Run(); }
 
 }  // namespace Arrangement

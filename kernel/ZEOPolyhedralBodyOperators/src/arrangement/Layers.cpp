@@ -119,7 +119,6 @@ std::unique_ptr<ZEOPolyArrangement::Core> ZEOPolyArrangement::Core::ShowFaces(in
   shown->mesh = std::make_unique<Mesh>(*mesh);
   shown->regions = regions;
   shown->hasRegions = true;
-  shown->_isBent = _isBent;
 
   const auto isHidden = [&](const SourceTriangle& source) {
     return source.operand == cut && !isShown[flat[cut].GetCell(source.triangle)];

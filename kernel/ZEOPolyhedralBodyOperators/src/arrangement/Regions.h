@@ -54,7 +54,9 @@ struct Regions {
   };
   std::vector<Known> known;
   bool isConsistent = true;  // false: an operand crosses itself, and has to be arranged with itself
-  std::vector<int> specks;   // triangles of connected parts that are too narrow to be told where they lie
+  // By vertex of the band: shortening or flipping may have bent what is around it. Empty when they did nothing.
+  std::vector<unsigned char> isBent;
+  std::vector<int> specks;  // triangles of connected parts that are too narrow to be told where they lie
 
   int GetSheet(const Mesh& mesh, int triangle) const {
     return mesh.IsInBand(triangle) ? mesh.GetElement(triangle).sheet : sheet[triangle];
@@ -77,7 +79,7 @@ void FindRegions(Mesh& mesh, Regions& regions, double resolution);
 bool Shorten(Mesh& mesh, Regions& regions, double length, double resolution);
 // Flat triangles inside surfaces go, and those that lie folded on their neighbours in one plane, by other bars between
 // the same vertices.
-bool FlipFlat(Mesh& mesh, const Regions& regions, double resolution);
+bool FlipFlat(Mesh& mesh, Regions& regions, double resolution);
 // Points of the cut on straight stretches between flat pieces vanish too.
 bool Straighten(Mesh& mesh, Regions& regions);
 void RenameEdgeBars(const Mesh& mesh, Regions& regions);

@@ -98,7 +98,7 @@ class Shortener {
       JoinEnds();
       MergeElements();
       AvoidCrossings();
-      if (!HoldBack()) return;
+      if (!HoldBack()) return MarkBent();
       _band.element = elements;
       _band.mergedInto = mergedInto;
       _regions.patch.resize(nbPatches);
@@ -197,6 +197,12 @@ class Shortener {
             isAny = true;
           }
     return isAny;
+  }
+
+  void MarkBent() {
+    _regions.isBent.resize(_way.size());
+    for (std::size_t vertex = 0; vertex < _way.size(); ++vertex)
+      if (_way[vertex] > 0) _regions.isBent[vertex] = 1;
   }
 
   Mesh& _mesh;
