@@ -19,14 +19,15 @@ Real3 ToPlace(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), p
 // lines seldom run.
 std::uint64_t GetKey(const Hinge::Bar& bar) {
   constexpr double size = 0x1p28, perUnit = 512, shift = 0.3719;
+  constexpr std::uint64_t factor = 0x9e3779b97f4a7c15;
   Real3 way = GetUnit(ToReal(bar.place[1] - bar.place[0]));
   if (Dot(way, {0.83, 0.47, 0.29}) < 0) way = -1 * way;
   const Real3 start = ToPlace(bar.place[0]), nearest = start - Dot(start, way) * way;
   std::uint64_t key = 0;
   for (int axis = 0; axis < 3; ++axis)
     for (const double value : {perUnit * way[axis], nearest[axis] / size})
-      key = Mix(key + static_cast<std::int64_t>(std::floor(value + shift)));
-  return key;
+      key = factor * key + static_cast<std::uint64_t>(std::llrint(value + shift));
+  return Mix(key);
 }
 
 bool AreSame(const Hinge::Bar& one, const Hinge::Bar& two) { return std::ranges::is_permutation(one.place, two.place); }
