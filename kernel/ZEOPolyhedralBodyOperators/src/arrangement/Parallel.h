@@ -41,6 +41,12 @@ inline int CountBlocks(std::size_t count, int blockSize) {
   return static_cast<int>((count + blockSize - 1) / blockSize);
 }
 
+// A loop that is worth several tasks gets some for each thread, also where these are a little small.
+inline int GetFineBlock(std::size_t count, int blockSize) {
+  if (count <= static_cast<std::size_t>(blockSize)) return blockSize;
+  return std::clamp(static_cast<int>(count / 16), blockSize / 4 + 1, blockSize);
+}
+
 // Calls `visit(block)` for each number below the count.
 void RunTasks(int count, const std::function<void(int)>& visit);
 
@@ -75,7 +81,7 @@ void ForBlocks(std::size_t count, int blockSize, Visit&& visit) {
 
 template <class Visit>
 void ForEach(std::size_t count, int blockSize, Visit&& visit) {
-  ForBlocks(count, blockSize, [&](int, int begin, int end) {
+  ForBlocks(count, GetFineBlock(count, blockSize), [&](int, int begin, int end) {
     for (int i = begin; i < end; ++i) visit(i);
   });
 }
@@ -120,6 +126,7 @@ RawVector<T> Concatenate(const std::vector<std::vector<T>>& lists) {
 // All that `add(begin, end, list)` appends for the blocks of numbers below the count, in their order.
 template <class T, class Add>
 RawVector<T> CollectBlocks(std::size_t count, int blockSize, Add&& add) {
+  blockSize = GetFineBlock(count, blockSize);
   std::vector<std::vector<T>> lists(CountBlocks(count, blockSize));
   ForBlocks(count, blockSize, [&](int block, int begin, int end) {
     std::vector<T> list;  // Neighbours in `lists` would share a line of the cache.
@@ -160,6 +167,7 @@ RawVector<int> Select(std::size_t count, int blockSize, Test&& test) {
 // Like Collect, without lists between: `getSize(i)` tells how many entries `write(i, first)` is going to write.
 template <class T, class GetSize, class Write>
 RawVector<T> Expand(std::size_t count, int blockSize, GetSize&& getSize, Write&& write) {
+  blockSize = GetFineBlock(count, blockSize);
   std::vector<std::size_t> first(CountBlocks(count, blockSize) + 1);
   ForBlocks(count, blockSize, [&](int block, int begin, int end) {
     std::size_t size = 0;
@@ -211,7 +219,7 @@ class KeySorter {
   // The spare room is as long as the list.
   void Sort(std::span<T> list, T* spare) const {
     if (list.size() <= Few) return SortFew(list);
-    const int blockSize = std::max(2 * LongBlock, static_cast<int>(list.size() / 32));
+    const int blockSize = GetFineBlock(list.size(), std::max(2 * LongBlock, static_cast<int>(list.size() / 32)));
     const auto [lowest, highest] = GetLimits(list, blockSize);
     if (lowest == highest) return std::sort(list.begin(), list.end(), _less);
     const int bits = std::min<int>(std::bit_width(list.size()), 11);
@@ -219,7 +227,8 @@ class KeySorter {
     const auto getBucket = [&, lowest = lowest](const T& entry) { return (_getKey(entry) - lowest) >> shift; };
     const int nbBuckets = static_cast<int>((highest - lowest) >> shift) + 1;
     const std::vector<int> end = Deal(list, spare, blockSize, nbBuckets, getBucket);
-    ForBlocks(nbBuckets, nbBuckets / CountBlocks(list.size(), LongBlock) + 1, [&](int, int first, int last) {
+    const int nbTasks = CountBlocks(list.size(), GetFineBlock(list.size(), LongBlock));
+    ForBlocks(nbBuckets, nbBuckets / nbTasks + 1, [&](int, int first, int last) {
       int begin = first > 0 ? end[first - 1] : 0;
       std::copy(spare + begin, spare + end[last - 1], list.begin() + begin);
       for (int bucket = first; bucket < last; begin = end[bucket++])

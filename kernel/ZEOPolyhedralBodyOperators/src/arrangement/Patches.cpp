@@ -3,6 +3,7 @@
 #include "DividedElements.h"
 #include "Regions.h"
 #include "UnionFind.h"
+#include "WQ2CLAMP/ZEOSmallVector.h"
 
 namespace Arrangement {
 
@@ -58,20 +59,17 @@ class PatchFinder {
   // sheet by itself. False when there is none.
   bool MarkBranchedSheets() {
     const RawVector<BarUse>& use = _regions.use;
-    std::vector<unsigned char> isBranched;          // by sheet
-    std::vector<std::pair<int, bool>> sheetsAtBar;  // each with the sense in which it runs there
-    for (std::size_t i = 0; i < use.size(); ++i) {
-      sheetsAtBar.emplace_back(GetSheet(use[i].triangle), use[i].isReversed);
-      if (i + 1 < use.size() && use[i + 1].bar == use[i].bar) continue;
-      std::ranges::sort(sheetsAtBar);
-      for (std::size_t k = 1; k < sheetsAtBar.size(); ++k) {
-        if (sheetsAtBar[k] != sheetsAtBar[k - 1]) continue;
-        isBranched.resize(_regions.patchOf.size());
-        isBranched[sheetsAtBar[k].first] = 1;
-      }
-      sheetsAtBar.clear();
-    }
-    if (isBranched.empty()) return false;
+    const auto branched = Collect<int>(_run.size() - 1, 4 * ShortBlock, [&](int k, std::vector<int>& list) {
+      // Those at the bar, each with the sense in which it runs there.
+      ZEOSmallVector<std::pair<int, bool>, 8> sheets;
+      for (int i = _run[k]; i < _run[k + 1]; ++i) sheets.push_back({GetSheet(use[i].triangle), use[i].isReversed});
+      std::ranges::sort(sheets);
+      for (std::size_t i = 1; i < sheets.size(); ++i)
+        if (sheets[i] == sheets[i - 1]) list.push_back(sheets[i].first);
+    });
+    if (branched.empty()) return false;
+    std::vector<unsigned char> isBranched(_regions.patchOf.size());
+    for (const int sheet : branched) isBranched[sheet] = 1;
     for (const Element& element : _mesh.band.element)
       if (element.GetNbCorners() == 3 && isBranched[element.sheet])
         for (int vertex : _mesh.GetVertices(element)) _state[vertex] |= Marked;
@@ -106,6 +104,7 @@ class PatchFinder {
       GetSheet(triangle) = last;
     });
     SortUses(_regions.use);
+    _run = FindRuns(_regions.use, [](const BarUse& one, const BarUse& two) { return one.bar == two.bar; });
   }
 
   int& GetSheet(int triangle) {
@@ -122,9 +121,8 @@ class PatchFinder {
     const RawVector<BarUse>& use = _regions.use;
     const int nbSheets = static_cast<int>(_regions.patchOf.size());
     UnionFind patches(nbSheets);
-    const RawVector<int> run = FindRuns(use, [](const BarUse& one, const BarUse& two) { return one.bar == two.bar; });
-    _regions.border = Collect<std::pair<int, int>>(run.size() - 1, 4 * ShortBlock, [&](int k, auto& borders) {
-      const int i = run[k], next = run[k + 1];
+    _regions.border = Collect<std::pair<int, int>>(_run.size() - 1, 4 * ShortBlock, [&](int k, auto& borders) {
+      const int i = _run[k], next = _run[k + 1];
       const bool isPlain = next == i + 2 && use[i].isReversed != use[i + 1].isReversed && !IsOnEdge(use[i].bar) &&
                            HaveSameCells(use[i].triangle, use[i + 1].triangle);
       if (isPlain)
@@ -200,6 +198,7 @@ class PatchFinder {
   Mesh& _mesh;
   Regions& _regions;
   UnionFind _nodes;
+  RawVector<int> _run;              // where the uses of each bar begin; one more entry for the end
   RawVector<unsigned char> _state;  // by vertex
   BarMap<bool> _edgeBar;
 };

@@ -179,6 +179,7 @@ class Straightener {
     _isOnEdge[vertex] = _isOnEdge[other] = 1;
   }
   void MarkEdgeBars() {
+    _edgeBar = BarMap<bool>(_regions.edgeBar.size());
     for (const Bar& bar : _regions.edgeBar)
       if (const int a = _mesh.FindInBand(bar.a), b = _mesh.FindInBand(bar.b); a >= 0 && b >= 0) AddEdgeBar(a, b);
   }
@@ -366,8 +367,10 @@ class Straightener {
       if (pairs.Has(side)) open.push_back(side);
   }
 
-  // Whether a triangle outside the band has this bar. Both ends lie on cuts or edges, so its use is known.
+  // Whether a triangle outside the band has this bar, which has no new ends then. Both lie on cuts or edges, so its use
+  // is known.
   bool IsUsedOutside(int one, int two) const {
+    if (IsNew(one) || IsNew(two)) return false;
     const Bar bar(_mesh.GetBandVertex(one), _mesh.GetBandVertex(two));
     const auto uses = std::ranges::equal_range(_regions.use, bar, {}, &BarUse::bar);
     return std::ranges::any_of(uses, [this](const BarUse& use) { return !_mesh.IsInBand(use.triangle); });
