@@ -159,8 +159,6 @@ class Meeting {
       int start, end;
       arrangement.GetBarVertices(bar, start, end);
       _isAtCommonBar[start] = _isAtCommonBar[end] = 1;
-    }
-    for (int bar = 0; bar < arrangement.GetNbBars(); ++bar) {
       const short* sense = _areas.FindSense(bar);
       _sense[bar] = static_cast<signed char>(sense ? *sense : arrangement.GetMeetingSense(0, other, bar));
     }
