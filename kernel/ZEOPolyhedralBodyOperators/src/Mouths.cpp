@@ -259,13 +259,13 @@ class MouthFinder {
 
   // Beyond the end of a ridge.
   void AddBend(const ZEOMathPoint& from, const ZEOMathPoint& to, const Use& use, const Use& other) {
-    const ZEOMathVector outwards = _radius * ZEOMathDirection(_normals[use.triangle] + _normals[other.triangle]);
-    if (!IsReachedFrom(to, outwards) && !IsReachedFrom(to, 2 * outwards)) return;
     const ZEOMathVector way = ZEOMathDirection(to - from);
     const ZEOMathPoint start = to + 3 * _resolution * way;
     if (IsMeeting(start, start)) return;
     // The ball has no room above the end, or between what is on both sides.
     if (!IsMeeting(start, to + 2 * _radius * way) && !IsBeside(to + _radius * way, use, other)) return;
+    const ZEOMathVector outwards = _radius * ZEOMathDirection(_normals[use.triangle] + _normals[other.triangle]);
+    if (!IsReachedFrom(to, outwards) && !IsReachedFrom(to, 2 * outwards)) return;
     const double reach = GetReach(start, way);
     if (reach <= 0.0 || IsBlocked(to, start, use.triangle) || IsBlocked(to, start, other.triangle)) return;
     const ZEOMathPoint behind = start + reach * way;
