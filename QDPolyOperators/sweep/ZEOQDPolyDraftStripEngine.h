@@ -135,7 +135,6 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   bool IsFolded(const ZEOBody& ribbon) const;
   void RemoveRoundParallels(ZEOBody& parallels, ZEOKVXJournalList& journal) const;
   HRESULT RaiseJoinedOffsets(double end);
-  void JoinAtTouchedPlaces();
   ZEOMathPlane GetStripPlane() const;
   HRESULT FillFlatStrip(double start, double end);
   std::optional<HRESULT> BuildRoof(ZEOQDPolySideEdges* sideEdges);

@@ -9,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDPolyTouchingWires.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
@@ -93,7 +94,8 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   const bool isClosed = LeavesClosedWires();
   if (isClosed && JoinOffsets(end) < 0) return E_FAIL;
   if (_Journal && _OffsetWire == ownOffset) _Journal->InsertCopy(*offset.GetJournal());
-  if (_HasJoinedOffsets) JoinAtTouchedPlaces();
+  if (_HasJoinedOffsets)
+    _OffsetWire = ZEOQDPolyJoinTouchingWires(*_OffsetWire, ZEOQDPolyTouch::Others, _ToolKit, _Journal.Get(), _Working);
   if (_WireCoupling && !_HasJoinedOffsets) {
     _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
   }

@@ -5,17 +5,13 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <unordered_map>
 #include <unordered_set>
 
-#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
-#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
-#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
@@ -194,96 +190,6 @@ HRESULT Engine::RaiseJoinedOffsets(double end) {
   }
   _OffsetWire = _Working.Add(raised.TakeResult());
   return S_OK;
-}
-
-namespace {
-
-// Where wires of a body touch each other in points. Places are the points of all edges, one after the other.
-class TouchedPlaces {
- public:
-  TouchedPlaces(const ZEOBody& body, double resolution);
-
-  bool IsEmpty() const { return _Vertices.empty(); }
-  int GetFirstPlace(const ZEOEdge& edge) const { return _FirstOf.at(&edge); }
-  const ZEOMathPoint& GetPoint(int place) const { return _Points[place]; }
-  bool Contains(int place) { return _Vertices.contains(_Sets.Find(place)); }
-  // Null until it is set.
-  ZEOVertex*& GetVertex(int place) { return _Vertices.at(_Sets.Find(place)); }
-
- private:
-  std::vector<ZEOMathPoint> _Points;
-  std::vector<int> _WireAt;
-  std::unordered_map<const ZEOCell*, int> _FirstOf;
-  ZEODisjointSets _Sets{0};
-  std::unordered_map<int, ZEOVertex*> _Vertices;  // for each set
-};
-
-TouchedPlaces::TouchedPlaces(const ZEOBody& body, double resolution) {
-  int nbWires = 0;
-  for (const ZEODomain* wire : body.GetDomains()) {
-    ++nbWires;
-    for (const ZEOCell* edge : wire->GetCells(1)) {
-      _FirstOf[edge] = static_cast<int>(_Points.size());
-      for (const ZEOMathPoint& point : static_cast<const ZEOEdge*>(edge)->GetPolyPoints()) _Points.push_back(point);
-      _WireAt.resize(_Points.size(), nbWires);
-    }
-  }
-  std::vector<ZEOMathBox> boxes;
-  for (const ZEOMathPoint& point : _Points) boxes.emplace_back(point, point).Inflate(resolution / 2);
-  ZEOBoxTree tree;
-  const std::vector<int> order = tree.Build(boxes);
-  _Sets = ZEODisjointSets(static_cast<int>(_Points.size()));
-  const auto meet = [](const ZEOMathBox& box, const ZEOMathBox& other) { return box.IsIntersecting(other); };
-  std::vector<int> touched;
-  tree.ForEachOwnPair(meet, [&](int k, int other) {
-    const int first = order[k], second = order[other];
-    if (_WireAt[first] == _WireAt[second] || !meet(boxes[first], boxes[second])) return;
-    _Sets.Join(first, second);
-    touched.insert(touched.end(), {first, second});
-  });
-  for (const int place : touched) _Vertices[_Sets.Find(place)] = nullptr;
-}
-
-}  // namespace
-
-// Where offset wires touch in a point, they get a common vertex there: else no face could lie around both.
-void Engine::JoinAtTouchedPlaces() {
-  TouchedPlaces touched(*_OffsetWire, _Tolerance.ResolutionForLengthTest());
-  if (touched.IsEmpty()) return;
-  const auto getVertex = [&](int place) {
-    ZEOVertex*& vertex = touched.GetVertex(place);
-    if (!vertex) vertex = _Working.Add(_ToolKit.BuildPolyVertexInSpace(touched.GetPoint(place)));
-    return vertex;
-  };
-  ZEOBody* const wires = _Working.Add(_PolyFactory.CreateBody());
-  for (const ZEODomain* domain : _OffsetWire->GetDomains()) {
-    ZEOWire* const wire = _PolyFactory.CreateWire();
-    wires->AddDomain(*wire);
-    for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
-      const int first = touched.GetFirstPlace(*edge), last = first + edge->GetPolyPoints().Size() - 1;
-      std::vector<ZEOEdge*> parts;
-      ZEOListValZEOMathPoint part;
-      ZEOVertex* start = nullptr;
-      for (int place = first; place <= last; ++place) {
-        part.Append(touched.GetPoint(place));
-        const bool isTouched = touched.Contains(place);
-        if (!isTouched && place != first && place != last) continue;
-        ZEOVertex* const own = place == first ? edge->GetStartVertex() : edge->GetEndVertex();
-        if (start) {
-          const ZEORef line(ZEOPolyCreatePolyLine(part));
-          ZEOVertex* const end = isTouched ? getVertex(place) : own;
-          parts.push_back(_Working.Add(_ToolKit.CreateEdge(*start, *end, *_PolyFactory.CreateCurve(*line), 1)));
-          if (_Journal) _Journal->ReportCreation({edge}, parts.back());
-        }
-        start = isTouched ? getVertex(place) : own;
-        part = {touched.GetPoint(place)};
-      }
-      if (orientation < 0) std::ranges::reverse(parts);
-      for (ZEOEdge* made : parts) wire->AddCell(*made, orientation);
-    }
-  }
-  if (_Journal) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 1, 0);
-  _OffsetWire = wires;
 }
 
 // Its normal is that of the strip.

@@ -172,10 +172,12 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
 
  private:
   int CountStrips() const;
+  bool DoWiresTouch() const;
   // How strips lead between wires that are there already. One run may have to try several.
   struct Manner {
     bool followsWires = true;     // Those between, where parts of these are gone behind them.
     bool isCutFromStart = false;  // See ZEOQDPolyDraftStripOptions.
+    bool joinsTouchingWires = false;
   };
   ZEOBody* Compute(const Manner& manner);
   void RemoveWorkingBodies();

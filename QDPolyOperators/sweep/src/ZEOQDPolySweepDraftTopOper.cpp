@@ -12,6 +12,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyClosedEdges.h"
 #include "ZEOQDPolySweepDraftAdvTopExt.h"
+#include "ZEOQDPolyTouchingWires.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
 #include "extrusion/ZEOQDPolyShortBars.h"
@@ -50,8 +51,15 @@ int Ext::RunOperator() {
   if (!result && _HasDividedWay) result = Compute({.followsWires = false});
   // Where profiles turn much along the wires, strips may cross that don't when they are cut along the other diagonals.
   if (!result && options.volumeClosure && !options.localProfiles.empty()) result = Compute({.isCutFromStart = true});
+  if (!result && !HasBeenInterrupted() && DoWiresTouch()) result = Compute({.joinsTouchingWires = true});
   SetResult(result);
   return result ? S_OK : E_FAIL;
+}
+
+bool Ext::DoWiresTouch() const {
+  ZEOQDPolyWorkingObjects made;
+  return _Guide.IsHomogeneous(1) &&
+         ZEOQDPolyJoinTouchingWires(_Guide, ZEOQDPolyTouch::Others, _ToolKit, nullptr, made) != &_Guide;
 }
 
 // All profiles have as many, or else they fail.
@@ -198,6 +206,10 @@ ZEOBody* Ext::PrepareGuide(std::vector<Profile>& profiles) {
     guide = nullptr;
   }
   if (guide) guide = ZEOQDPolyDropShortBars(*guide, _PolyFactory, _ToolKit, GetWorkingJournal(), _Made);
+  if (guide) {
+    const ZEOQDPolyTouch touch = _Manner.joinsTouchingWires ? ZEOQDPolyTouch::Others : ZEOQDPolyTouch::Itself;
+    guide = ZEOQDPolyJoinTouchingWires(*guide, touch, _ToolKit, GetWorkingJournal(), _Made);
+  }
   if (guide && options.bodyOfVertices && !profiles.empty()) guide = CutGuide(*guide, profiles);
   return guide && options.volumeClosure ? CutClosedEdges(*guide) : guide;
 }

@@ -741,6 +741,36 @@ TEST_F(SweepDraft, BuildsWallsFromACommonVertex) {
   EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 60, 1e-6);
 }
 
+// Two squares with a corner at the same place: in one closed wire, which comes by there twice, and in two.
+TEST_F(SweepDraft, GoesAroundWiresThatTouch) {
+  const Points both = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {4, 2, 0}, {4, 4, 0},
+                       {2, 4, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}},
+               first = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}},
+               second = {{2, 2, 0}, {4, 2, 0}, {4, 4, 0}, {2, 4, 0}, {2, 2, 0}};
+  for (const std::vector<Points>& wires : {std::vector<Points>{both}, {first, second}}) {
+    for (const auto& [side, area, volume] : {std::tuple(1, 6.0, 4.0 / 3), {-1, 9.0, 7.0 / 3}}) {
+      SCOPED_TRACE(testing::Message() << wires.size() << " " << side);
+      const auto run = [&, side = side](const ZEORawColldouble& angles, const ZEORawColldouble& lengths, bool isSolid) {
+        ZEOBody* guide = polyFactory.CreateBody();
+        for (const Points& wire : wires) guide->AddDomain(GetWire(*MakeLegs(wire)));
+        auto* oper = Create(guide);
+        ZEORawColldouble signedAngles;
+        for (const double angle : angles) signedAngles.Append(side * angle);
+        oper->SetGlobalProfile(signedAngles, lengths);
+        oper->SetRoundedMode(0);
+        if (isSolid) oper->EnableVolumeClosure();
+        ZEOBody* result = Run(oper);
+        EXPECT_TRUE(result && !IsJournalWrong(*result));
+        return result;
+      };
+      EXPECT_NEAR(support::GetTriangles(*run({pi / 2}, {0.5}, false)).GetArea(), area, 1e-6);
+      EXPECT_NEAR(support::GetTriangles(*run({3 * pi / 4}, {0.5 * std::sqrt(2)}, false)).GetArea(), area * std::sqrt(2),
+                  1e-3);
+      EXPECT_NEAR(GetVolume(*run({pi / 2, pi}, {0.5, 0.5}, true)), volume, 1e-3);
+    }
+  }
+}
+
 // The notch is gone before the first strip ends. The closing strip would run over its corners to where it was. Profiles
 // may change a little along the wire.
 TEST_F(SweepDraft, ClosesVolumesBehindANotch) {

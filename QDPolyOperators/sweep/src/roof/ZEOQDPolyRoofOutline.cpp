@@ -115,31 +115,37 @@ bool Outline::EndsBesideWire() const {
   return isBeside(wire.front(), wire[1], other.front()) && isBeside(wire.back(), wire[wire.size() - 2], other.back());
 }
 
-void Outline::PartNearPlaces() {
+// The roof lies to that side of the lines: 1 left, -1 right.
+void Outline::PartTouchingPlaces(const std::vector<Line>& lines, int side) {
   ZEOPointGrid<ZEOMathPoint2D, int> grid(resolution);
   std::set<int> touching;
-  for (const Line& line : parallel) {
+  for (const Line& line : lines) {
     for (const int place : line) {
       grid.ForEachNear(places[place], [&](int other) { touching.insert({place, other}); });
       grid.Add(places[place], place);
     }
   }
+  if (touching.empty()) return;
   const std::vector<ZEOMathPoint2D> before = places;
   const double way = (isClosed ? 1.5 : 2.5) * resolution;  // The ends of an open line stay.
-  for (const Line& line : parallel) {
+  for (const Line& line : lines) {
     const std::size_t count = line.size();
-    for (std::size_t k = isClosed ? 0 : 1; k < count - (isClosed ? 0 : 1) && !touching.empty(); ++k) {
+    for (std::size_t k = isClosed ? 0 : 1; k < count - (isClosed ? 0 : 1); ++k) {
       const ZEOMathPoint2D& place = before[line[k]];
       const ZEOMathDirection2D toLast(before[line[(k + count - 1) % count]] - place),
           toNext(before[line[(k + 1) % count]] - place);
       // Or a straight line, where only the other side has a corner.
-      const bool isCornerOfRoof = (toLast ^ toNext) > -1e-3;
-      if (isCornerOfRoof && touching.contains(line[k])) {
-        const ZEOMathDirection2D along(ZEOMathVector2D(toNext) - ZEOMathVector2D(toLast));
-        places[line[k]] = place - way * ZEOMathVector2D(along).GetLeftNormal();
-      }
+      const bool isCornerOfRoof = side * (toLast ^ toNext) < 1e-3;
+      if (!isCornerOfRoof || !touching.contains(line[k])) continue;
+      const ZEOMathDirection2D along(ZEOMathVector2D(toNext) - ZEOMathVector2D(toLast));
+      places[line[k]] = place + side * way * ZEOMathVector2D(along).GetLeftNormal();
     }
   }
+}
+
+void Outline::PartNearPlaces() {
+  PartTouchingPlaces(wires, 1);
+  PartTouchingPlaces(parallel, -1);
   if (width < 10 * GetMargin()) return;  // Small arcs consist of short bars.
   for (const auto* lines : {&wires, &parallel}) {
     for (const Line& line : *lines) {

@@ -22,8 +22,8 @@ struct ZEOQDPolyRoofOutline {
   bool IsRoof() const;
 
   // Moves places that are so near that they would become one, but by so little that the roof stays the same: the ends
-  // of short bars, and where the parallel touches itself in a point. There the roof ends from two sides, and both draw
-  // back.
+  // of short bars, and where the wires or the parallel touch themselves in a point. There the roof ends from two sides,
+  // and both draw back.
   void PartNearPlaces();
 
   // All bars around the roof, which lies to their left: those of an open wire and its parallel, and between their ends.
@@ -45,6 +45,7 @@ struct ZEOQDPolyRoofOutline {
   double GetMargin() const { return 20 * resolution; }
 
  private:
+  void PartTouchingPlaces(const std::vector<Line>& lines, int side);
   bool IsBarBesideBar(const Line& line, const Line& other, int side) const;
   bool DoAllBarsArrive(const std::vector<Line>& from, const std::vector<Line>& to, int side) const;
 };

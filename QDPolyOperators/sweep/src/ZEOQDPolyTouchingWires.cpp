@@ -1,0 +1,149 @@
+#include "ZEOQDPolyTouchingWires.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+#include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+namespace {
+
+bool IsClosed(const ZEODomain& domain) {
+  const auto* wire = ZEOKVXCast<ZEOWire>(&domain);
+  return wire && wire->IsClosed();
+}
+
+// Places are the points of all edges of closed wires, one after the other.
+class TouchedPlaces {
+ public:
+  TouchedPlaces(const ZEOBody& body, ZEOQDPolyTouch touch, double resolution);
+
+  bool IsEmpty() const { return _vertices.empty(); }
+  int GetFirstPlace(const ZEOEdge& edge) const { return _firstOf.at(&edge); }
+  const ZEOMathPoint& GetPoint(int place) const { return _points[place]; }
+  bool Contains(int place) { return _vertices.contains(_sets.Find(place)); }
+  // Null until it is set.
+  ZEOVertex*& GetVertex(int place) { return _vertices.at(_sets.Find(place)); }
+
+ private:
+  std::vector<ZEOMathPoint> _points;
+  std::unordered_map<const ZEOCell*, int> _firstOf;
+  ZEODisjointSets _sets{0};
+  std::unordered_map<int, ZEOVertex*> _vertices;  // for each set
+};
+
+TouchedPlaces::TouchedPlaces(const ZEOBody& body, ZEOQDPolyTouch touch, double resolution) {
+  std::vector<const ZEODomain*> wireAt;
+  for (const ZEODomain* wire : body.GetDomains()) {
+    if (!IsClosed(*wire)) continue;
+    for (const ZEOCell* cell : wire->GetCells(1)) {
+      _firstOf[cell] = static_cast<int>(_points.size());
+      for (const ZEOMathPoint& point : static_cast<const ZEOEdge*>(cell)->GetPolyPoints()) _points.push_back(point);
+      wireAt.resize(_points.size(), wire);
+    }
+  }
+  const int count = static_cast<int>(_points.size());
+  // Near places that follow each other, also over a vertex, don't touch.
+  ZEODisjointSets runs(count);
+  std::unordered_map<const ZEOVertex*, int> placeOf;
+  for (const auto& [cell, first] : _firstOf) {
+    const auto& edge = static_cast<const ZEOEdge&>(*cell);
+    const int last = first + edge.GetPolyPoints().Size() - 1;
+    for (int place = first; place < last; ++place) {
+      if (_points[place].DistanceTo(_points[place + 1]) <= resolution) runs.Join(place, place + 1);
+    }
+    runs.Join(first, placeOf.try_emplace(edge.GetStartVertex(), first).first->second);
+    runs.Join(last, placeOf.try_emplace(edge.GetEndVertex(), last).first->second);
+  }
+  _sets = ZEODisjointSets(count);
+  std::vector<int> touched;
+  ZEOPointGrid<ZEOMathPoint, int> places(resolution, count);
+  for (int place = 0; place < count; ++place) {
+    places.ForEachNear(_points[place], [&](int other) {
+      if (touch == ZEOQDPolyTouch::Itself && wireAt[place] != wireAt[other]) return;
+      _sets.Join(place, other);
+      if (runs.Find(place) != runs.Find(other)) touched.push_back(place);
+    });
+    places.Add(_points[place], place);
+  }
+  for (const int place : touched) _vertices[_sets.Find(place)] = nullptr;
+}
+
+}  // namespace
+
+ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const ZEOQDPolyBasicToolKit& toolKit,
+                                    ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made) {
+  ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(body.GetContainer());
+  TouchedPlaces touched(body, touch, factory.GetTolerance().ResolutionForLengthTest());
+  if (touched.IsEmpty()) return &body;
+  const auto getVertex = [&](int place, ZEOVertex* own) {
+    if (!touched.Contains(place)) return own;
+    ZEOVertex*& vertex = touched.GetVertex(place);
+    if (!vertex) vertex = made.Add(toolKit.BuildPolyVertexInSpace(touched.GetPoint(place)));
+    return vertex;
+  };
+  // New edges, from one touched place to the next.
+  const auto divide = [&](ZEOEdge& edge) {
+    const int first = touched.GetFirstPlace(edge), last = first + edge.GetPolyPoints().Size() - 1;
+    std::vector<ZEOEdge*> parts;
+    ZEOListValZEOMathPoint part{touched.GetPoint(first)};
+    ZEOVertex* start = getVertex(first, edge.GetStartVertex());
+    for (int place = first + 1; place <= last; ++place) {
+      part.Append(touched.GetPoint(place));
+      if (place < last && !touched.Contains(place)) continue;
+      ZEOVertex* const end = getVertex(place, edge.GetEndVertex());
+      const ZEORef line(ZEOPolyCreatePolyLine(part));
+      parts.push_back(made.Add(toolKit.CreateEdge(*start, *end, *factory.CreateCurve(*line), 1)));
+      if (journal) journal->ReportCreation({&edge}, parts.back());
+      start = end;
+      part = {touched.GetPoint(place)};
+    }
+    return parts;
+  };
+
+  ZEOBody* const joined = made.Add(factory.CreateBody());
+  ZEOListPtrZEOGeometry replaced;
+  struct Use {
+    ZEOEdge* edge = nullptr;
+    short orientation = 1;
+    const ZEOVertex* GetStart() const { return orientation > 0 ? edge->GetStartVertex() : edge->GetEndVertex(); }
+    const ZEOVertex* GetEnd() const { return orientation > 0 ? edge->GetEndVertex() : edge->GetStartVertex(); }
+  };
+  for (ZEODomain* domain : body.GetDomains()) {
+    if (!IsClosed(*domain)) {
+      joined->AddDomain(*domain);
+      continue;
+    }
+    std::vector<Use> way;  // Whatever comes back to a vertex on it is a wire.
+    std::unordered_map<const ZEOVertex*, std::size_t> useFrom;
+    replaced.Append(ZEOListPtrZEOGeometry(domain->GetCells(1)));
+    for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
+      std::vector<ZEOEdge*> parts = divide(*edge);
+      if (orientation < 0) std::ranges::reverse(parts);
+      for (ZEOEdge* part : parts) {
+        const Use& last = way.emplace_back(Use{part, orientation});
+        useFrom[last.GetStart()] = way.size() - 1;
+        const auto first = useFrom.find(last.GetEnd());
+        if (first == useFrom.end()) continue;
+        ZEOWire* const wire = factory.CreateWire();
+        const std::size_t nbLeft = first->second;
+        for (std::size_t k = nbLeft; k < way.size(); ++k) {
+          wire->AddCell(*way[k].edge, way[k].orientation);
+          useFrom.erase(way[k].GetStart());
+        }
+        way.resize(nbLeft);
+        joined->AddDomain(*wire);
+      }
+    }
+  }
+  if (journal) journal->ReportDeletion(replaced);
+  return joined;
+}
