@@ -42,10 +42,6 @@ struct Range {
     const auto count = [&](int axis) { return (to[axis] >> shift) - (from[axis] >> shift); };
     return (count(0) | count(1) | count(2)) < 2;
   }
-  int CountBlocks(int shift) const {
-    const auto count = [&](int axis) { return (to[axis] >> shift) - (from[axis] >> shift) + 1; };
-    return count(0) * count(1) * count(2);
-  }
   // Calls `visit(x, y, z)` for these blocks.
   template <class Visit>
   void ForEachBlock(int shift, Visit&& visit) const {
@@ -204,8 +200,6 @@ class CellGrid {
     const Range range = GetRange(GetSpan(list, element));
     if (range.IsEmpty()) return;
     if (range.IsSmall(shift)) return range.ForEachCorner(shift, visit);
-    constexpr int Few = 16;  // They are visited sooner than left out.
-    if (range.CountBlocks(shift) <= Few) return range.ForEachBlock(shift, visit);
     const auto [a, b, c] = _lists[list].corner[element];
     const auto position = _lists[list].position;
     const Slabs slabs({ToCells(position[a]), ToCells(position[b < 0 ? a : b]), ToCells(position[c < 0 ? a : c])},
