@@ -10,6 +10,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDPolyTouchingWires.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 #include "public/ZEOQDPolyRibbonWireWireTopOper.h"
@@ -89,6 +90,15 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   const ZEOBody& wires = *offset.GetResult();
   if (!options.innerLoopsRemoval && wires.GetDomains().Size() != GetInputBody().GetDomains().Size()) return E_FAIL;
   if (options.bodyToPass && Lengthen(wires)) return ComputeOffsetWire(end, end);
+  const auto count = [](const ZEOBody& body, bool isClosed) {
+    return std::ranges::count_if(ZEOQDPolyFacingWires::GetWires(body),
+                                 [=](const ZEOWire* wire) { return (wire->IsClosed() != 0) == isClosed; });
+  };
+  // The strip along an open wire meets itself between both ends.
+  if (count(wires, false) < count(GetInputBody(), false) && count(wires, true) > count(GetInputBody(), true)) {
+    _Error.Reset(ZEOQDPolyCreateError({.id = "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242"}, {}));
+    return E_FAIL;
+  }
   ReadOffset(*offset.operator->());
   const ZEOBody* const ownOffset = _OffsetWire = _Working.Add(offset.TakeResult());
   const bool isClosed = LeavesClosedWires();

@@ -73,6 +73,14 @@ TEST_F(ErrorTexts, TellTheReason) {
          return sweep;
        },
        "The profile is parallel to the direction."},
+      {"a strip along the walls of a room, wider than the gap in its corner",
+       [&] {
+         ZEOBody* walls = MakeWire(factory, {{9, 1, 0}, {9, 6, 0}, {0, 6, 0}, {0, 0, 0}, {8, 0, 0}});
+         auto* sweep = ZEOCreatePolySweepDraftTopOper(made, nullptr, walls, ZEOMathDirection(ZEOMathK));
+         sweep->SetGlobalProfile({std::numbers::pi / 2}, {1.5});
+         return sweep;
+       },
+       "Sweep with draft failed: The ribbon intersects itself."},
       {"a layer through a dot that no sketch has",
        [&] {
          auto* pad = ZEOCreatePolySweepPadPartitionTopOper(made, nullptr, Skin(MakeSquare(4)), ZEOMathK);
