@@ -36,6 +36,7 @@ struct ZEOQDPolyORMSurfaceNeeds {
   double densityMargin = 0.0;   // Nodes so near to the iso-value may get another density.
   double mergeTolerance = 0.0;  // Iso-nodes so near to each other may be merged; 0 for none.
   bool mayBePlain = false;      // Of most cut elements nothing but their densities counts.
+  bool areTagsPlain = false;    // Nor does it matter then that they have a tag, which is that of their volume.
 };
 
 // The working copy of a model: nodes, elements and the bars between them as a graph. It keeps the model locked as long

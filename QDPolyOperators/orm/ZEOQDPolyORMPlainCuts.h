@@ -23,6 +23,7 @@ class ZEOQDPolyORMPlainCuts {
     std::array<int, 4> isoNodes;  // Around the polygon, from 0. -1 behind the last one of a triangle, and without any.
     int nbFacets;                 // On the border. They follow each other in the list.
     int nbBefore;                 // So many elements of the mesh stand in front of it.
+    int tag;                      // Of its volume, 0 for none.
   };
   // A node of the border counts as an iso-node on the bar from itself to itself.
   struct Facet {

@@ -37,7 +37,10 @@ HRESULT ZEOQDPolyORMIsoMesher::Run() {
       ZEOQDPolyORMAskNowAndThen(plain - plainCuts.elements.begin());
       for (int k = 0; k < plain->nbFacets; ++k) AddPlainFacet(*facet++);
       const auto end = std::ranges::find(plain->isoNodes, -1);
-      AddPolygon({plain->isoNodes.begin(), end}, 0, {ZEOORMOptimized, ZEOORMInside, ZEOORMOutside}, Shorter);
+      if (end == plain->isoNodes.begin()) continue;
+      const int tag = 6 * GetVolumeIndex(plain->tag);
+      AddPolygon({plain->isoNodes.begin(), end}, 0, {ZEOORMOptimized, tag + ZEOORMInside, tag + ZEOORMOutside},
+                 Shorter);
     }
   };
   for (Element* element : _Mesh.GetElements()) {

@@ -177,6 +177,7 @@ ZEOQDPolyORMSurfaceNeeds ZEOQDPolyORMIsoSurfaceTopExt::GetNeeds() const {
   needs.iso = options.boundaryMode == 0 ? options.iso : std::numeric_limits<double>::infinity();
   needs.reverses = Reverses();
   needs.mayBePlain = options.boundaryMode == 0 && !IsConvergenceToOriginActivated();
+  needs.areTagsPlain = !options.hasVolumesToOptimize && !_Common.ignoresInvalidTags;
   double tolerance = 0.0;
   if (!IsIsoNodesMergingActivated(tolerance)) return needs;
   needs.densityMargin = _Tolerance.EpsgForRelativeTest();

@@ -114,7 +114,7 @@ void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
 }
 
 void ZEOQDPolyORMElementChoice::ChooseElements() {
-  const bool canBePlain = _Needs.mayBePlain && _Tags.empty(), areAllAlike = canBePlain && AreAllAlike();
+  const bool areTagsPlain = _Tags.empty() || _Needs.areTagsPlain, areAllAlike = _Needs.mayBePlain && AreAllAlike();
   _PlainCuts.elements.reserve(_Polygons.size() + _InnerFacets.GetNbOpen());
   _PlainCuts.facets.reserve(_InnerFacets.GetNbOpen());
   auto polygon = _Polygons.begin();
@@ -125,13 +125,17 @@ void ZEOQDPolyORMElementChoice::ChooseElements() {
     const bool isInside = _InnerFacets.GetMask(element) == ZEOQDPolyORMInnerFacets::AllFacets;
     const bool isAtMerged =
         std::ranges::any_of(corners, [this](int node) { return _NeedOfNode[node] == WithAllAround; });
+    const bool isFrozen = _Tetrahedra.GetData(element).isFrozen;  // Then no iso-surface cuts it.
     State& state = _StateOf[element];
+    if (state == IsCut && isFrozen) state = LeftOut;
     if (state == LeftOut && isInside && !isAtMerged) continue;
     while (polygon != _Polygons.end() && polygon->element < element) ++polygon;
     const Polygon* cut = polygon != _Polygons.end() && polygon->element == element ? &*polygon : nullptr;
-    const bool isPlain = canBePlain && (isInside || areAllAlike) && !_Tetrahedra.GetData(element).isFrozen;
+    const int tag = GetTag(element);
+    const bool isPlain =
+        _Needs.mayBePlain && areTagsPlain && (tag != 0 || _Tags.empty()) && (isInside || areAllAlike) && !isFrozen;
     if (state != Needed && !isAtMerged && isPlain) {
-      _PlainCuts.elements.push_back({cut ? cut->isoNodes : NoIsoNodes, AddBorderFacets(element), nbNeeded});
+      _PlainCuts.elements.push_back({cut ? cut->isoNodes : NoIsoNodes, AddBorderFacets(element), nbNeeded, tag});
       continue;
     }
     state = Needed;

@@ -47,10 +47,10 @@ class ZEOQDPolyORMElementChoice {
   bool HasTags() const;
   int AddBorderFacets(int element);
 
+  int GetTag(int element) const { return _Tags.empty() ? 0 : _Tags[_Tetrahedra.GetRank(element) - 1]; }
   // Elements of different kinds have a face between them.
   std::uint64_t GetKind(int element) const {
-    const std::uint64_t tag = _Tags.empty() ? 0 : static_cast<std::uint32_t>(_Tags[_Tetrahedra.GetRank(element) - 1]);
-    return 2 * tag + _Tetrahedra.GetData(element).isFrozen;
+    return 2 * std::uint64_t(static_cast<std::uint32_t>(GetTag(element))) + _Tetrahedra.GetData(element).isFrozen;
   }
   bool IsDense(int node) const {
     const double density = _Tetrahedra.GetNode(node).density;
