@@ -72,14 +72,21 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddOperandFace(const ZEOListPtrZEOEdg
 // ---------------------------------------------------------------------------------------------------------------------
 // The polygon
 
+namespace {
+
+constexpr int FewBars = 300;  // The overlay is done with them soon.
+
+}  // namespace
+
 // The overlay costs what the bars have of crossings, hidden ones too. So where there are many, faces are united with
 // those beside them first, and only their outlines meet all others.
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::FillPolygon() {
   constexpr int ManyBars = 1000;
   int nbBars = 0;
   const std::vector<int> borders = FindBorders(nbBars);
-  if (nbBars < ManyBars || _Selection || _KeepsInnerEdges) return AddEdges(_Polygon, borders);
+  if (nbBars <= FewBars || _Selection || _KeepsInnerEdges) return AddEdges(_Polygon, borders);
   std::vector<Group> groups = FindGroups(borders);
+  if (nbBars < ManyBars && groups.size() > 1) return AddEdges(_Polygon, borders);
   return UniteGroups(_Polygon, groups);
 }
 
@@ -190,7 +197,6 @@ void SortByPlace(Groups& groups) {
 // Fills the polygon with the outlines of two halves, each made in the same way. Faces that are seen from behind take
 // away from what others cover: a half that shows any comes as it is.
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon, std::span<Group> groups) {
-  constexpr int FewBars = 300;
   int nbBars = 0;
   for (const Group& group : groups) nbBars += group.nbBars;
   if (nbBars <= FewBars || (groups.size() == 1 && !_IsAnyFaceFolded)) return AddGroups(polygon, groups);
