@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 
 // The elements of a ZEOPolyPolygon2D. The algorithms of this library walk and change them; operators hold them as
 // addresses and read them through the iterators, ZEOPolyPolygonTools2D and the functions in Poly.
@@ -114,7 +115,10 @@ class ZEOPolyElements2D {
 
   Element& Add() {
     const std::size_t size = std::size_t{FirstSize} << _blocks.size();
-    if (_nbRanks + FirstSize == size) _blocks.emplace_back(std::allocator<Element>().allocate(size), Free{size});
+    if (_nbRanks + FirstSize == size) {
+      _blocks.emplace_back(std::allocator<Element>().allocate(size), Free{size});
+      ZEOPolyAskForLargePages(_blocks.back().get(), size * sizeof(Element));
+    }
     Element& element = *std::construct_at(&(*this)[_nbRanks]);
     element.rank = _nbRanks++;
     return element;

@@ -5,6 +5,8 @@
 #include <utility>
 #include <vector>
 
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
+
 // Constrained Delaunay triangulation of the inside of a triangle or convex quadrangle, by insertion and flips, point by
 // point and bar by bar. The arrangement of meshes and the polygon tools share it; it makes no points of its own.
 //
@@ -30,7 +32,7 @@ class ZEOPolyTriangulator {
     _plane = &plane;
     _random = 1;
     _last = 0;
-    _triangles.reserve(2 * std::size_t(nbPoints));
+    ZEOPolyReserveLargePages(_triangles, 2 * std::size_t(nbPoints));
     _triangles.assign(1, {{a, b, c}, {-1, -1, -1}, {true, true, true}});
     _triangleOf.assign(nbPoints, -1);
     _triangleOf[a] = _triangleOf[b] = _triangleOf[c] = 0;

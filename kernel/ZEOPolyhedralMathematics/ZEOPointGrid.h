@@ -8,6 +8,7 @@
 
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 
 // Finds what stands nearer to a place than a reach, among points that come one after the other: a hash grid, whose
 // cells are some reaches wide, so that most places look into one. Where all points are there, ZEOBoxTree needs no
@@ -17,7 +18,7 @@ class ZEOPointGrid {
  public:
   explicit ZEOPointGrid(double reach, int nbExpected = 0) : _reach(reach), _cellsPerLength(1 / (8 * reach)) {
     while (_first.size() < static_cast<std::size_t>(nbExpected)) _first.resize(2 * _first.size(), -1);
-    _entries.reserve(nbExpected);
+    ZEOPolyReserveLargePages(_entries, nbExpected);
   }
 
   void Add(const Point& point, const T& value) {

@@ -9,6 +9,13 @@
 
 // The system hands out fresh memory page by page, which can take longer than all work on it. Large pages are quicker.
 ZEO_KERNEL_API void ZEOPolyAskForLargePages(void* memory, std::size_t size);
+// Makes room for so many entries in a plain vector.
+template <class T>
+void ZEOPolyReserveLargePages(std::vector<T>& list, std::size_t count) {
+  if (count <= list.capacity()) return;
+  list.reserve(count);
+  ZEOPolyAskForLargePages(list.data(), list.capacity() * sizeof(T));
+}
 
 template <class T>
 struct ZEOPolyRawAllocator {

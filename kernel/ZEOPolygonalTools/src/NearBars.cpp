@@ -7,6 +7,7 @@
 #include "CrossingSweep.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 
 namespace Planar {
 
@@ -57,8 +58,8 @@ class Runs {
  public:
   Runs(ZEOPolyPolygon2D& polygon, double reach) : _reach(reach) {
     const int nbBars = polygon.GetBars().GetNbRanks();
-    _bars.reserve(nbBars);
-    _places.reserve(nbBars + nbBars / 8);
+    ZEOPolyReserveLargePages(_bars, nbBars);
+    ZEOPolyReserveLargePages(_places, nbBars + nbBars / 8);
     for (ZEOPolyBar2D& bar : polygon.GetBars()) Add(bar);
     _isFound.resize(_bars.size());
   }
