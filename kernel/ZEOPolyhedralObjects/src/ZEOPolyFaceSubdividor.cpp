@@ -110,28 +110,28 @@ HRESULT ZEOPolyFaceSubdividor::FindLoops(const ZEOPolyMeshBars& bars, const std:
 
 // Two loops run along a line between parts, one on each side. The one that has the lowest half-bar gives it its sense.
 void ZEOPolyFaceSubdividor::FindSplitEdges(const ZEOPolyMeshBars& bars, const std::vector<int>& partOfNear) {
+  const auto getPartBeyond = [&](int half) {  // -1 on the border of the face
+    return bars.IsBorder(half) ? -1 : partOfNear[ZEOPolyMeshBars::TriangleOf(bars.GetAround(half))];
+  };
+  const auto isEndBetween = [&](int half, int next) {
+    return _labels[bars.GetStart(next)] != OnBorder - 2 || getPartBeyond(half) != getPartBeyond(next);
+  };
   std::vector<std::pair<int, ZEORawCollint>> found;  // each with its lowest half-bar
-  for (const std::vector<int>& loop : _loops) {
-    const int nbBars = static_cast<int>(loop.size());
-    const auto getHalf = [&](int place) { return loop[place % nbBars]; };
-    const auto getPartBeyond = [&](int place) {  // -1 on the border of the face
-      const int half = getHalf(place);
-      return bars.IsBorder(half) ? -1 : partOfNear[ZEOPolyMeshBars::TriangleOf(bars.GetAround(half))];
-    };
-    const auto isEnd = [&](int place) {  // at the start of the bar
-      return _labels[bars.GetStart(getHalf(place))] != OnBorder - 2 ||
-             getPartBeyond(place) != getPartBeyond(place + nbBars - 1);
-    };
-    int first = 0;
-    while (first < nbBars && !isEnd(first)) ++first;
-    for (int begin = first, end = 0; begin < first + nbBars; begin = end) {
-      int lowest = getHalf(begin), lowestBeyond = bars.GetAround(lowest);
-      ZEORawCollint line{bars.GetStart(lowest)};
-      for (end = begin; end < first + nbBars && (end == begin || !isEnd(end)); ++end) {
-        lowest = std::min(lowest, getHalf(end));
-        lowestBeyond = std::min(lowestBeyond, bars.GetAround(getHalf(end)));
-        line.Append(bars.GetEnd(getHalf(end)));
-      }
+  for (std::vector<int>& loop : _loops) {
+    if (!isEndBetween(loop.back(), loop.front())) {
+      const auto last = std::ranges::adjacent_find(loop, isEndBetween);
+      if (last != loop.end()) std::rotate(loop.begin(), last + 1, loop.end());
+    }
+    for (auto begin = loop.begin(), end = begin; begin != loop.end(); begin = end) {
+      ZEORawCollint line{bars.GetStart(*begin)};
+      int lowest = *begin, lowestBeyond = bars.GetAround(*begin);
+      do {
+        line.Append(bars.GetEnd(*end));
+        lowest = std::min(lowest, *end);
+        lowestBeyond = std::min(lowestBeyond, bars.GetAround(*end));
+        ++end;
+      } while (end != loop.end() && !isEndBetween(end[-1], *end));
+      // On the border of the face they are the same.
       if (lowest < lowestBeyond) found.emplace_back(lowest, std::move(line));
     }
   }
