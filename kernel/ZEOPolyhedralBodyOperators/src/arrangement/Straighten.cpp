@@ -274,9 +274,10 @@ class Straightener {
     std::size_t GetCount() const { return _known.size(); }
     const std::pair<Bar, Pair>& operator[](int i) const { return _known[i]; }
     Pair* Find(Bar bar) {
-      for (int i = _first[bar.a]; i < _first[bar.a + 1]; ++i)
-        if (_known[i].first == bar) return &_known[i].second;
-      return _made.Find(bar);
+      const auto from = _known.begin() + _first[bar.a], to = _known.begin() + _first[bar.a + 1];
+      const auto known =
+          std::lower_bound(from, to, bar, [](const auto& entry, Bar other) { return entry.first < other; });
+      return known != to && known->first == bar ? &known->second : _made.Find(bar);
     }
     bool Has(Bar bar) { return Find(bar) && (*Find(bar))[0] >= 0; }
     void Set(Bar bar, const Pair& pair) { (Find(bar) ? *Find(bar) : _made[bar]) = pair; }
@@ -393,9 +394,9 @@ class Straightener {
     const auto isLeft = [&](const std::array<double, 2>& u, const std::array<double, 2>& v,
                             const std::array<double, 2>& w) {
       const double x = v[0] - u[0], y = v[1] - u[1];
-      return x * (w[1] - u[1]) - y * (w[0] - u[0]) > 100 * rounding * std::hypot(x, y);
+      return x * (w[1] - u[1]) - y * (w[0] - u[0]) > 100 * rounding * std::sqrt(x * x + y * y);
     };
-    return isLeft(one, {0, 0}, two) && isLeft(two, end, one) && IsClearlyInCircle({0, 0}, end, one, two);
+    return IsClearlyInCircle({0, 0}, end, one, two) && isLeft(one, {0, 0}, two) && isLeft(two, end, one);
   }
 
   Mesh& _mesh;
