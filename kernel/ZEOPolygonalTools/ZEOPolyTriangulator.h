@@ -72,22 +72,21 @@ class ZEOPolyTriangulator {
   bool IsInserted(int point) const { return _triangleOf[point] >= 0; }
 
   // Numbers the regions between fixed bars from 0, one entry per triangle; gives their count.
-  int GetRegions(std::vector<int>& region) const {
+  int GetRegions(std::vector<int>& region) {
     region.assign(_triangles.size(), -1);
-    std::vector<int> open;
     int count = 0;
     for (std::size_t seed = 0; seed < _triangles.size(); ++seed) {
       if (region[seed] >= 0) continue;
-      open.assign(1, static_cast<int>(seed));
+      _open.assign(1, static_cast<int>(seed));
       region[seed] = count;
-      while (!open.empty()) {
-        const Triangle& triangle = _triangles[open.back()];
-        open.pop_back();
+      while (!_open.empty()) {
+        const Triangle& triangle = _triangles[_open.back()];
+        _open.pop_back();
         for (int k = 0; k < 3; ++k) {
           const int next = triangle.neighbour[k];
           if (triangle.fixed[k] || next < 0 || region[next] >= 0) continue;
           region[next] = count;
-          open.push_back(next);
+          _open.push_back(next);
         }
       }
       ++count;
@@ -380,6 +379,7 @@ class ZEOPolyTriangulator {
   std::vector<int> _triangleOf;  // one triangle around each point, -1 for a point not inserted
   std::vector<int> _suspects;    // triangles whose bar opposite the new point is to be looked at
   std::vector<std::pair<int, int>> _crossed, _made;
+  std::vector<int> _open;  // triangles of a region, whose neighbours are to be looked at
   int _last = 0;
   unsigned int _random = 1;
 };

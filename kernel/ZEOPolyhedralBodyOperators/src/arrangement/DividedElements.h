@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -101,12 +102,7 @@ class Divider {
 
   void AppendAreas(const Division& division, DividedElements& pieces) {
     const auto& triangles = _triangulator.GetTriangles();
-    const int count = _triangulator.GetRegions(_areaOf);
-    _order.resize(triangles.size());
-    for (std::size_t i = 0; i < triangles.size(); ++i) _order[i] = static_cast<int>(i);
-    if (count > 1)
-      std::sort(_order.begin(), _order.end(),
-                [&](int i, int j) { return std::pair(_areaOf[i], i) < std::pair(_areaOf[j], j); });
+    SortByArea(_triangulator.GetRegions(_areaOf));
     int last = -1;
     for (int t : _order) {
       if (_areaOf[t] != last) {
@@ -129,9 +125,18 @@ class Divider {
     }
   }
 
+  // The triangles of one area after the other.
+  void SortByArea(int nbAreas) {
+    _next.assign(nbAreas + 1, 0);
+    for (const int area : _areaOf) ++_next[area + 1];
+    std::partial_sum(_next.begin(), _next.end(), _next.begin());
+    _order.resize(_areaOf.size());
+    for (std::size_t i = 0; i < _areaOf.size(); ++i) _order[_next[_areaOf[i]]++] = static_cast<int>(i);
+  }
+
   ZEOPolyTriangulator<Plane> _triangulator;
   std::vector<int> _lone;  // points on no bar
-  std::vector<int> _areaOf, _order;
+  std::vector<int> _areaOf, _next, _order;
 };
 
 // Divides the given elements on many threads; `prepare(element, plane, division)` says how, `countPoints(element)`
