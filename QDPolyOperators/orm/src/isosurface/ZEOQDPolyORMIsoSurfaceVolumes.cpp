@@ -119,6 +119,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
   }
   SaveCapture("visu_BeforePolyVolume.poly", _Run.polyBody.Get());
   _Run.isSurfaceInElements = IsSurfaceInElements();
+  // Volumes and faces are checked together. Where they aren't sound, the healing begins with the faces alone.
   const ZEORef<ZEOPolyBody> faces = _Run.polyBody;
   const ValueOfCell keyOfPolyFace = _Run.keyOfPolyFace;
   HRESULT ready = S_FALSE;
