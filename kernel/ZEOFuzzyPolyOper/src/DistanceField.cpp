@@ -165,14 +165,17 @@ int DistanceField::GetWindingNumber(const ZEOMathPoint& point) const {
 
 // The plane through a place at right angles to the way to the middle: nothing behind it is nearer than the plane. So
 // one look at the corners answers for a triangle, and for all triangles of a box.
-bool DistanceField::IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double error,
-                              double farthest) const {
-  ZEOMathPoint nearest;
-  const double radius = middle.DistanceTo(corners[0]);
-  const double reach = GetDistance(middle, _triangles[triangle], nearest) + 2 * radius;
+bool DistanceField::IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double bend,
+                              double error, double farthest) const {
+  ZEOMathPoint nearest, place;
+  const double radius = middle.DistanceTo(corners[0]), distance = GetDistance(middle, _triangles[triangle], nearest);
+  const double reach = distance + 2 * radius;
+  const ZEOMathVector direction = (middle - nearest) / distance;
   std::array<double, 8> least;
   for (int k = 0; k < 8; ++k) {
-    least[k] = std::min(GetDistance(corners[k], _triangles[triangle], nearest) - error, farthest);
+    const double atCorner = GetDistance(corners[k], _triangles[triangle], place);
+    if (atCorner - distance - direction * (corners[k] - middle) > bend) return false;
+    least[k] = std::min(atCorner - error, farthest);
   }
 
   const auto isBehind = [&](const ZEOMathPoint& place, double distance) {

@@ -26,9 +26,11 @@ class DistanceField {
   int GetWindingNumber(const ZEOMathPoint& point) const;
 
   // Is the distance from the mesh nowhere in a cell shorter than that from its nearest triangle by more than the error?
-  // What stays farther off than `farthest` doesn't count. The cell has the corners, and the middle lies off the mesh.
+  // What stays farther off than `farthest` doesn't count. No also when that distance isn't linear but for the bend. The
+  // cell has the corners, and the middle lies off the mesh.
   using Corners = std::array<ZEOMathPoint, 8>;
-  bool IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double error, double farthest) const;
+  bool IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double bend, double error,
+                 double farthest) const;
   // Is the mesh so flat around a cell that the plane of its nearest triangle tells the sides apart, and the distance?
   // Not so where it ends.
   bool IsFlat(int triangle, const ZEOMathPoint& middle, double radius, double voxelSize) const;

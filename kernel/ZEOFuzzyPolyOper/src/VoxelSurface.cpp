@@ -4,6 +4,7 @@
 #include <tbb/parallel_sort.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdint>
 #include <tuple>
@@ -15,11 +16,25 @@ namespace {
 
 using Key = std::uint64_t;
 
-Key GetKey(const LatticePoint& p) { return Key(p.x) << 40 | Key(p.y) << 20 | Key(p.z); }
-LatticePoint GetPoint(Key key) {
-  constexpr Key Mask = (1 << 20) - 1;
-  return {int(key >> 40), int(key >> 20 & Mask), int(key & Mask)};
+// The bits of the coordinates take turns, so that what is near in space is near in the order of keys.
+Key Spread(int coordinate) {
+  Key key = coordinate;
+  key = (key | key << 32) & 0x1f00000000ffff;
+  key = (key | key << 16) & 0x1f0000ff0000ff;
+  key = (key | key << 8) & 0x100f00f00f00f00f;
+  key = (key | key << 4) & 0x10c30c30c30c30c3;
+  return (key | key << 2) & 0x1249249249249249;
 }
+int Collect(Key key) {
+  key &= 0x1249249249249249;
+  key = (key | key >> 2) & 0x10c30c30c30c30c3;
+  key = (key | key >> 4) & 0x100f00f00f00f00f;
+  key = (key | key >> 8) & 0x1f0000ff0000ff;
+  key = (key | key >> 16) & 0x1f00000000ffff;
+  return static_cast<int>((key | key >> 32) & 0x1fffff);
+}
+Key GetKey(const LatticePoint& p) { return Spread(p.x) << 2 | Spread(p.y) << 1 | Spread(p.z); }
+LatticePoint GetPoint(Key key) { return {Collect(key >> 2), Collect(key >> 1), Collect(key)}; }
 
 // Runs visit(from, to, list) on parts of 0 to count, and puts the lists behind each other in the order of the parts.
 template <class T, class Visit>
@@ -42,24 +57,72 @@ void SortOnce(std::vector<T>& list) {
   list.erase(std::unique(list.begin(), list.end()), list.end());
 }
 
+// Something for each lattice point that the tetrahedra of a cell may have: corners and middles.
+template <class T>
+class PointsOfCell {
+ public:
+  PointsOfCell(const VoxelTree::Cell& cell, T value)
+      : _low(cell.low), _size(cell.size), _level(std::countr_zero(static_cast<unsigned>(cell.size))) {
+    _values.fill(value);
+  }
+  T& operator[](const LatticePoint& point) {
+    const auto getHalves = [this](int length) { return 2 * length >> _level; };
+    return _values[getHalves(point.x - _low.x) + 3 * getHalves(point.y - _low.y) + 9 * getHalves(point.z - _low.z)];
+  }
+  // Calls visit(point, value).
+  template <class Visit>
+  void ForEach(Visit&& visit) const {
+    for (int k = 0; k < std::ssize(_values); ++k) {
+      const LatticePoint halves{k % 3, k / 3 % 3, k / 9};
+      visit(_low + LatticePoint{halves.x * _size / 2, halves.y * _size / 2, halves.z * _size / 2}, _values[k]);
+    }
+  }
+
+ private:
+  LatticePoint _low;
+  int _size, _level;
+  std::array<T, 27> _values;
+};
+
+// Half the least distance between two parallel planes with the tetrahedron between them. Its corners may move less far
+// without turning it over.
+double GetHalfWidth(const VoxelTree::Tetrahedron& tetrahedron) {
+  const auto getSide = [&](int from, int to) {
+    const LatticePoint &p = tetrahedron[from], &q = tetrahedron[to];
+    return ZEOMathVector(q.x - p.x, q.y - p.y, q.z - p.z);
+  };
+  const ZEOMathVector ab = getSide(0, 1), ac = getSide(0, 2), ad = getSide(0, 3);
+  const ZEOMathVector bc = getSide(1, 2), bd = getSide(1, 3), cd = getSide(2, 3);
+  const double largest =
+      std::max({(ab ^ ac).SquareNorm(), (ac ^ ad).SquareNorm(), (ad ^ ab).SquareNorm(), (bc ^ bd).SquareNorm(),
+                (ab ^ cd).SquareNorm(), (ac ^ bd).SquareNorm(), (ad ^ bc).SquareNorm()});
+  return std::abs(ab * (ac ^ ad)) / std::sqrt(largest) / 2;
+}
+
 // The lattice points of all tetrahedra with their distances, each computed once.
 class Lattice {
  public:
-  Lattice(const VoxelTree& tree, const std::vector<VoxelTree::Cell>& cells, const DistanceField& field) {
-    // A lattice point in a cell: the length of the shortest bars there, and a triangle that is a good first guess.
-    using Guess = std::tuple<Key, int, int>;
+  Lattice(const VoxelTree& tree, const std::vector<VoxelTree::Cell>& cells, const DistanceField& field, double offset)
+      : _tree(tree) {
+    // A lattice point in a cell: how far it may move there, and a triangle that is a good first guess.
+    using Guess = std::tuple<Key, float, int>;
     auto guesses = Gather<Guess>(cells.size(), [&](std::size_t from, std::size_t to, std::vector<Guess>& list) {
       std::vector<VoxelTree::Tetrahedron> tetrahedra;
       for (; from < to; ++from) {
-        const std::size_t first = list.size();
         const VoxelTree::Cell& cell = cells[from];
         tree.GetTetrahedra(cell, tetrahedra);
-        const int length = cell.isFlat ? 0 : tetrahedra.size() > 6 ? cell.size / 2 : cell.size;
+        constexpr float NotThere = -1;
+        PointsOfCell<float> reaches(cell, NotThere);
         for (const auto& tetrahedron : tetrahedra) {
-          for (const LatticePoint& p : tetrahedron) list.emplace_back(GetKey(p), length, cell.triangle);
+          const auto reach = static_cast<float>(cell.isFlat ? 0 : GetHalfWidth(tetrahedron));
+          for (const LatticePoint& p : tetrahedron) {
+            float& least = reaches[p];
+            least = least == NotThere ? reach : std::min(least, reach);
+          }
         }
-        std::sort(list.begin() + first, list.end());
-        list.erase(std::unique(list.begin() + first, list.end()), list.end());
+        reaches.ForEach([&](const LatticePoint& p, float reach) {
+          if (reach != NotThere) list.emplace_back(GetKey(p), reach, cell.triangle);
+        });
       }
     });
     tbb::parallel_sort(guesses.begin(), guesses.end());
@@ -67,54 +130,44 @@ class Lattice {
     guesses.erase(std::unique(guesses.begin(), guesses.end(), isSamePoint), guesses.end());
 
     _keys.resize(guesses.size());
-    _lengths.resize(guesses.size());
+    _reaches.resize(guesses.size());
     _distances.resize(guesses.size());
     _triangles.resize(guesses.size());
     tbb::parallel_for(std::size_t(0), guesses.size(), [&](std::size_t k) {
-      std::tie(_keys[k], _lengths[k], _triangles[k]) = guesses[k];
-      _distances[k] = field.GetDistance(tree.GetPosition(GetPoint(_keys[k])), _triangles[k]);
+      std::tie(_keys[k], _reaches[k], _triangles[k]) = guesses[k];
+      const ZEOMathPoint point = GetPosition(static_cast<int>(k));
+      _distances[k] = point.DistanceTo(field.GetPlace(point, _triangles[k]));
+      // Well within the offset, it is enough to know that.
+      if (_reaches[k] == 0 || _distances[k] > offset - _reaches[k] * tree.GetVoxelSize()) {
+        _distances[k] = field.GetDistance(point, _triangles[k]);
+      }
     });
   }
 
+  int GetSize() const { return static_cast<int>(_keys.size()); }
   int Find(const LatticePoint& point) const {
     return static_cast<int>(std::lower_bound(_keys.begin(), _keys.end(), GetKey(point)) - _keys.begin());
   }
-  LatticePoint GetLatticePoint(int k) const { return GetPoint(_keys[k]); }
+  ZEOMathPoint GetPosition(int k) const { return _tree.GetPosition(GetPoint(_keys[k])); }
   double GetDistance(int k) const { return _distances[k]; }
   int GetTriangle(int k) const { return _triangles[k]; }
-  int GetSize() const { return static_cast<int>(_keys.size()); }
-  // Of the shortest bars around the point, in voxels; 0 where the mesh passes.
-  int GetLength(int k) const { return _lengths[k]; }
+  // How far the point may move, in voxels, without turning a tetrahedron over when all others move, too. 0 where the
+  // mesh passes.
+  double GetReach(int k) const { return _reaches[k]; }
 
  private:
+  const VoxelTree& _tree;
   std::vector<Key> _keys;  // Ascending.
-  std::vector<int> _lengths;
+  std::vector<float> _reaches;
   std::vector<double> _distances;
   std::vector<int> _triangles;
 };
 
-// Looks up each lattice point of a cell once: its tetrahedra share them.
-class CornersOfCell {
- public:
-  CornersOfCell(const Lattice& lattice, const VoxelTree::Cell& cell) : _lattice(lattice), _cell(cell) {
-    _known.fill(-1);
-  }
-  int Find(const LatticePoint& point) {
-    const auto getHalves = [this](int length) { return 2 * length / _cell.size; };
-    const LatticePoint& low = _cell.low;
-    int& known = _known[getHalves(point.x - low.x) + 3 * getHalves(point.y - low.y) + 9 * getHalves(point.z - low.z)];
-    if (known < 0) known = _lattice.Find(point);
-    return known;
-  }
-
- private:
-  const Lattice& _lattice;
-  const VoxelTree::Cell& _cell;
-  std::array<int, 27> _known;
-};
-
-// A point of the surface by the bar on which it lies: the lattice point beyond the offset, then the one before it.
+// A point of the surface by the bar on which it lies: the lattice point beyond the offset, then the one before it. Both
+// are the same for a lattice point that has moved onto the surface.
 Key GetBar(int far, int near) { return Key(far) << 32 | Key(near); }
+int GetFar(Key bar) { return static_cast<int>(bar >> 32); }
+int GetNear(Key bar) { return static_cast<int>(bar & 0xffffffff); }
 
 using BarTriangle = std::array<Key, 3>;
 
@@ -145,15 +198,54 @@ void Cut(const std::array<int, 4>& corner, const std::array<bool, 4>& isFar, std
   }
 }
 
+// The triangles of the surface in all tetrahedra.
+std::vector<BarTriangle> CutCells(const VoxelTree& tree, const std::vector<VoxelTree::Cell>& cells,
+                                  const Lattice& lattice, const DistanceField& field, double offset) {
+  // Tetrahedra share their corners, so each is looked up once.
+  const auto cut = [&](const VoxelTree::Cell& cell, const VoxelTree::Tetrahedron& tetrahedron,
+                       PointsOfCell<int>& numbers, std::vector<BarTriangle>& list) {
+    std::array<int, 4> corner;
+    std::array<bool, 4> isFar, isBefore;
+    for (int k = 0; k < 4; ++k) {
+      int& number = numbers[tetrahedron[k]];
+      if (number < 0) number = lattice.Find(tetrahedron[k]);
+      corner[k] = number;
+      isFar[k] = lattice.GetDistance(corner[k]) >= offset;
+      isBefore[k] = cell.isFlat && field.IsBefore(cell.triangle, tree.GetPosition(tetrahedron[k]));
+    }
+    if (!cell.isFlat) {
+      Cut(corner, isFar, list);
+      return;
+    }
+    for (const bool before : {true, false}) {
+      if (tree.GetSide() == (before ? OffsetSide::Inside : OffsetSide::Outside)) continue;
+      std::array<bool, 4> isFarThere;
+      for (int k = 0; k < 4; ++k) isFarThere[k] = isFar[k] && isBefore[k] == before;
+      Cut(corner, isFarThere, list);
+    }
+  };
+  return Gather<BarTriangle>(cells.size(), [&](std::size_t from, std::size_t to, std::vector<BarTriangle>& list) {
+    std::vector<VoxelTree::Tetrahedron> tetrahedra;
+    for (; from < to; ++from) {
+      tree.GetTetrahedra(cells[from], tetrahedra);
+      PointsOfCell<int> numbers(cells[from], -1);
+      for (const auto& tetrahedron : tetrahedra) cut(cells[from], tetrahedron, numbers, list);
+    }
+  });
+}
+
+// So near to the offset, in voxels, one more step without another search is exact enough.
+constexpr double Close = 0.03;
+
 // The place on the bar with the true distance, by regula falsi (Illinois). It stays off the ends, so that no triangle
 // collapses. `triangle` is then near it.
 ZEOMathPoint FindCrossing(const VoxelTree& tree, const Lattice& lattice, const DistanceField& field, double offset,
                           Key bar, int& triangle) {
   constexpr int MaxSteps = 10;
-  constexpr double OffEnds = 0.001, Exact = 0.01;
-  const int far = static_cast<int>(bar >> 32), near = static_cast<int>(bar & 0xffffffff);
-  const ZEOMathPoint end = tree.GetPosition(lattice.GetLatticePoint(far));
-  const ZEOMathPoint start = tree.GetPosition(lattice.GetLatticePoint(near));
+  constexpr double OffEnds = 0.001;
+  const int far = GetFar(bar), near = GetNear(bar);
+  const ZEOMathPoint end = lattice.GetPosition(far);
+  const ZEOMathPoint start = lattice.GetPosition(near);
   // The near end may lie on the other side of the mesh.
   const ZEOMathVector fromMesh = end - field.GetPlace(end, lattice.GetTriangle(far));
   const bool isBeyond =
@@ -165,7 +257,10 @@ ZEOMathPoint FindCrossing(const VoxelTree& tree, const Lattice& lattice, const D
   for (int step = 0, side = 0; step < MaxSteps && atHigh > atLow; ++step) {
     share = low + (high - low) * -atLow / (atHigh - atLow);
     const double value = field.GetDistance(start + share * (end - start), triangle) - offset;
-    if (std::abs(value) <= Exact * tree.GetVoxelSize()) break;
+    if (std::abs(value) <= Close * tree.GetVoxelSize()) {
+      share = std::clamp(share - value * (high - low) / (atHigh - atLow), low, high);
+      break;
+    }
     if (value < 0) {
       low = share;
       atLow = value;
@@ -180,9 +275,28 @@ ZEOMathPoint FindCrossing(const VoxelTree& tree, const Lattice& lattice, const D
   return start + std::clamp(share, OffEnds, 1 - OffEnds) * (end - start);
 }
 
+// The points of triangles, each once, and the triangles by the numbers of their points.
+struct Connected {
+  explicit Connected(const std::vector<BarTriangle>& triangles) : corners(triangles.size()) {
+    points.reserve(3 * triangles.size());
+    for (const BarTriangle& triangle : triangles) points.insert(points.end(), triangle.begin(), triangle.end());
+    SortOnce(points);
+    tbb::parallel_for(std::size_t(0), triangles.size(), [&](std::size_t t) {
+      for (int k = 0; k < 3; ++k) {
+        const auto found = std::lower_bound(points.begin(), points.end(), triangles[t][k]);
+        corners[t][k] = static_cast<int>(found - points.begin());
+      }
+    });
+  }
+
+  std::vector<Key> points;  // Ascending.
+  std::vector<std::array<int, 3>> corners;
+};
+
 // The points at which the triangles don't make one closed fan.
-std::vector<char> FindPinchedPoints(const std::vector<std::array<int, 3>>& corners, std::size_t nbPoints) {
-  const ZEOPolyMeshBars bars(corners);
+std::vector<char> FindPinchedPoints(const Connected& surface) {
+  const std::size_t nbPoints = surface.points.size();
+  const ZEOPolyMeshBars bars(surface.corners);
   std::vector<int> count(nbPoints), start(nbPoints);
   for (int half = 0; half < bars.GetNbHalves(); ++half) {
     ++count[bars.GetStart(half)];
@@ -202,96 +316,101 @@ std::vector<char> FindPinchedPoints(const std::vector<std::array<int, 3>>& corne
   return isPinched;
 }
 
-// Joins all points on the bars of a lattice point that lies near the surface, as if it had moved there. It moves so
-// little that no tetrahedron turns over; so the surface still doesn't pass through itself.
+// Lattice points near the surface move onto it and take the points on all of their bars along: the surface gets fewer
+// and rounder triangles. No tetrahedron turns over, so it still doesn't pass through itself.
 class PointJoiner {
  public:
-  PointJoiner(const VoxelTree& tree, const Lattice& lattice, const DistanceField& field, const std::vector<Key>& bars,
-              VoxelSurface& surface)
-      : _bars(bars), _surface(surface), _nearest(lattice.GetSize()) {
-    constexpr double Reach = 0.25, LeastCosine = 0.7;
-    constexpr int MaxLength = 2;  // Large triangles already lie as far off the distance as they may.
-    std::vector<ZEOMathVector> direction(lattice.GetSize());  // Away from the mesh.
-    tbb::parallel_for(0, lattice.GetSize(), [&](int k) {
-      const ZEOMathPoint place = tree.GetPosition(lattice.GetLatticePoint(k));
-      const ZEOMathVector away = place - field.GetPlace(place, lattice.GetTriangle(k));
+  explicit PointJoiner(const Lattice& lattice) : _lattice(lattice), _moved(lattice.GetSize()) {}
+
+  void Move(const DistanceField& field, double offset, double voxelSize, const std::vector<BarTriangle>& triangles) {
+    std::vector<ZEOMathVector> direction(_moved.size());  // Away from the mesh.
+    tbb::parallel_for(0, _lattice.GetSize(), [&](int k) {
+      const ZEOMathPoint place = _lattice.GetPosition(k);
+      const ZEOMathVector away = place - field.GetPlace(place, _lattice.GetTriangle(k));
       direction[k] = away / std::max(away.Norm(), 1e-100);
+      _moved[k] = Move(field, offset, voxelSize, k);
     });
-    for (int point = 0; point < std::ssize(bars); ++point) {
-      for (const int end : GetEnds(point)) {
-        const double distance = surface.points[point].DistanceTo(tree.GetPosition(lattice.GetLatticePoint(end)));
-        if (lattice.GetLength(end) > MaxLength) continue;
-        if (distance >= Reach * tree.GetVoxelSize() * lattice.GetLength(end)) continue;
-        if (distance < _nearest[end].distance) _nearest[end] = {distance, point};
+    // Sharp edges of the surface would be cut off. At this angle a fifth of a voxel goes.
+    constexpr double LeastCosine = 0.7;
+    const auto atEdges = Gather<int>(triangles.size(), [&](std::size_t from, std::size_t to, std::vector<int>& list) {
+      for (; from < to; ++from) {
+        std::array<int, 6> ends;
+        for (int k = 0; k < 3; ++k) {
+          ends[2 * k] = GetFar(triangles[from][k]);
+          ends[2 * k + 1] = GetNear(triangles[from][k]);
+        }
+        const bool isSharp =
+            std::ranges::any_of(ends, [&](int end) { return direction[end] * direction[ends[0]] < LeastCosine; });
+        if (isSharp) list.insert(list.end(), ends.begin(), ends.end());
       }
-    }
-    // Sharp edges of the surface would be cut off.
-    for (const auto& [a, b, c] : surface.corners) {
-      const std::array<int, 2> ends[] = {GetEnds(a), GetEnds(b), GetEnds(c)};
-      const ZEOMathVector& first = direction[ends[0][0]];
-      const bool isFlat = std::ranges::all_of(ends, [&](const std::array<int, 2>& pair) {
-        return direction[pair[0]] * first >= LeastCosine && direction[pair[1]] * first >= LeastCosine;
-      });
-      if (isFlat) continue;
-      for (const auto& [far, near] : ends) _nearest[far].point = _nearest[near].point = -1;
-    }
-    // Of two on one bar the nearer one moves.
-    std::vector<int> staying;
-    for (int point = 0; point < std::ssize(bars); ++point) {
-      const auto [far, near] = GetEnds(point);
-      if (_nearest[far].point < 0 || _nearest[near].point < 0) continue;
-      staying.push_back(_nearest[far].distance <= _nearest[near].distance ? near : far);
-    }
-    for (const int end : staying) _nearest[end].point = -1;
+    });
+    for (const int end : atEdges) _moved[end].isOnSurface = false;
   }
 
-  void Run() {
-    std::vector<std::array<int, 3>> joined;
-    do joined = GetJoined();
-    while (TakeBack(FindPinchedPoints(joined, _surface.points.size())));
-    _surface.corners = std::move(joined);
-    _surface.Compact();
+  // Where a lattice point has gone, and a triangle near there.
+  std::pair<ZEOMathPoint, int> GetPlace(int k) const { return {_moved[k].position, _moved[k].triangle}; }
+
+  // Leaves out triangles that vanish.
+  std::vector<BarTriangle> Join(const std::vector<BarTriangle>& triangles) const {
+    return Gather<BarTriangle>(triangles.size(), [&](std::size_t from, std::size_t to, std::vector<BarTriangle>& list) {
+      for (; from < to; ++from) {
+        const auto& [a, b, c] = triangles[from];
+        const BarTriangle joined = {GetTarget(a), GetTarget(b), GetTarget(c)};
+        if (joined[0] != joined[1] && joined[1] != joined[2] && joined[2] != joined[0]) list.push_back(joined);
+      }
+    });
   }
 
- private:
-  struct Nearest {
-    double distance = HUGE_VAL;
-    int point = -1;
-  };
-
-  std::array<int, 2> GetEnds(int point) const { return {int(_bars[point] >> 32), int(_bars[point] & 0xffffffff)}; }
-  int GetTarget(int point) const {
-    const auto [far, near] = GetEnds(point);
-    return _nearest[far].point >= 0 ? _nearest[far].point : _nearest[near].point >= 0 ? _nearest[near].point : point;
-  }
-
-  std::vector<std::array<int, 3>> GetJoined() const {
-    std::vector<std::array<int, 3>> joined;
-    for (const auto& [a, b, c] : _surface.corners) {
-      const std::array<int, 3> corner = {GetTarget(a), GetTarget(b), GetTarget(c)};
-      if (corner[0] != corner[1] && corner[1] != corner[2] && corner[2] != corner[0]) joined.push_back(corner);
-    }
-    return joined;
-  }
-
-  // Thin sheets and necks would close: around them nothing is joined. No when there is nothing to take back.
-  bool TakeBack(const std::vector<char>& isPinched) {
-    std::vector<int> ends;
-    for (const auto& corner : _surface.corners) {
-      if (std::ranges::none_of(corner, [&](int point) { return isPinched[GetTarget(point)]; })) continue;
+  // Thin sheets and necks would close: around them nothing moves. No when there is nothing to take back.
+  bool TakeBack(const Connected& surface) {
+    const std::vector<char> isPinched = FindPinchedPoints(surface);
+    bool isAny = false;
+    for (const auto& corner : surface.corners) {
+      if (std::ranges::none_of(corner, [&](int point) { return isPinched[point]; })) continue;
       for (const int point : corner) {
-        for (const int end : GetEnds(point)) {
-          if (_nearest[end].point >= 0) ends.push_back(end);
+        for (const int end : {GetFar(surface.points[point]), GetNear(surface.points[point])}) {
+          isAny |= std::exchange(_moved[end].isOnSurface, false);
         }
       }
     }
-    for (const int end : ends) _nearest[end].point = -1;
-    return !ends.empty();
+    return isAny;
   }
 
-  const std::vector<Key>& _bars;
-  VoxelSurface& _surface;
-  std::vector<Nearest> _nearest;  // By lattice point: the point to which it moves, if it does.
+ private:
+  struct Moved {
+    bool isOnSurface = false;
+    int triangle = 0;
+    ZEOMathPoint position;
+  };
+
+  Moved Move(const DistanceField& field, double offset, double voxelSize, int k) const {
+    const double reach = _lattice.GetReach(k) * voxelSize;
+    double distance = _lattice.GetDistance(k);
+    if (std::abs(distance - offset) >= reach) return {};
+    const ZEOMathPoint start = _lattice.GetPosition(k);
+    Moved moved = {true, _lattice.GetTriangle(k), start};
+    const auto move = [&] {
+      const ZEOMathPoint place = field.GetPlace(moved.position, moved.triangle);
+      moved.position = place + offset / distance * (moved.position - place);
+    };
+    move();
+    // On the way to the mesh nothing else comes nearer; on the way from it something may.
+    if (distance < offset) {
+      distance = field.GetDistance(moved.position, moved.triangle);
+      if (std::abs(distance - offset) > Close * voxelSize) return {};
+      move();
+    }
+    moved.isOnSurface = moved.position.SquareDistanceTo(start) < reach * reach;
+    return moved;
+  }
+
+  Key GetTarget(Key bar) const {
+    const int far = GetFar(bar), near = GetNear(bar);
+    return _moved[near].isOnSurface ? GetBar(near, near) : _moved[far].isOnSurface ? GetBar(far, far) : bar;
+  }
+
+  const Lattice& _lattice;
+  std::vector<Moved> _moved;  // By lattice point.
 };
 
 }  // namespace
@@ -319,56 +438,24 @@ std::vector<int> VoxelSurface::Compact() {
 
 VoxelSurface FindVoxelSurface(const VoxelTree& tree, const DistanceField& field, double offset, bool isJoined) {
   const std::vector<VoxelTree::Cell> cells = tree.GetCells();
-  const Lattice lattice(tree, cells, field);
-
-  const auto cut = [&](const VoxelTree::Cell& cell, const VoxelTree::Tetrahedron& tetrahedron, CornersOfCell& corners,
-                       std::vector<BarTriangle>& list) {
-    std::array<int, 4> corner;
-    std::array<bool, 4> isFar, isBefore;
-    for (int k = 0; k < 4; ++k) {
-      corner[k] = corners.Find(tetrahedron[k]);
-      isFar[k] = lattice.GetDistance(corner[k]) >= offset;
-      isBefore[k] = cell.isFlat && field.IsBefore(cell.triangle, tree.GetPosition(tetrahedron[k]));
-    }
-    if (!cell.isFlat) {
-      Cut(corner, isFar, list);
-      return;
-    }
-    for (const bool before : {true, false}) {
-      if (tree.GetSide() == (before ? OffsetSide::Inside : OffsetSide::Outside)) continue;
-      std::array<bool, 4> isFarThere;
-      for (int k = 0; k < 4; ++k) isFarThere[k] = isFar[k] && isBefore[k] == before;
-      Cut(corner, isFarThere, list);
-    }
-  };
-  const auto triangles =
-      Gather<BarTriangle>(cells.size(), [&](std::size_t from, std::size_t to, std::vector<BarTriangle>& list) {
-        std::vector<VoxelTree::Tetrahedron> tetrahedra;
-        for (; from < to; ++from) {
-          tree.GetTetrahedra(cells[from], tetrahedra);
-          CornersOfCell corners(lattice, cells[from]);
-          for (const auto& tetrahedron : tetrahedra) cut(cells[from], tetrahedron, corners, list);
-        }
-      });
-
-  std::vector<Key> bars;
-  bars.reserve(3 * triangles.size());
-  for (const BarTriangle& triangle : triangles) bars.insert(bars.end(), triangle.begin(), triangle.end());
-  SortOnce(bars);
+  const Lattice lattice(tree, cells, field, offset);
+  const std::vector<BarTriangle> triangles = CutCells(tree, cells, lattice, field, offset);
+  PointJoiner joiner(lattice);
+  if (isJoined) joiner.Move(field, offset, tree.GetVoxelSize(), triangles);
+  Connected connected(joiner.Join(triangles));
+  while (isJoined && joiner.TakeBack(connected)) connected = Connected(joiner.Join(triangles));
 
   VoxelSurface surface;
-  surface.points.resize(bars.size());
-  surface.nearest.resize(bars.size());
-  tbb::parallel_for(std::size_t(0), bars.size(), [&](std::size_t k) {
-    surface.points[k] = FindCrossing(tree, lattice, field, offset, bars[k], surface.nearest[k]);
-  });
-  surface.corners.resize(triangles.size());
-  tbb::parallel_for(std::size_t(0), triangles.size(), [&](std::size_t t) {
-    for (int k = 0; k < 3; ++k) {
-      const auto found = std::lower_bound(bars.begin(), bars.end(), triangles[t][k]);
-      surface.corners[t][k] = static_cast<int>(found - bars.begin());
+  surface.corners = std::move(connected.corners);
+  surface.points.resize(connected.points.size());
+  surface.nearest.resize(connected.points.size());
+  tbb::parallel_for(std::size_t(0), surface.points.size(), [&](std::size_t k) {
+    const Key point = connected.points[k];
+    if (GetFar(point) == GetNear(point)) {
+      std::tie(surface.points[k], surface.nearest[k]) = joiner.GetPlace(GetNear(point));
+    } else {
+      surface.points[k] = FindCrossing(tree, lattice, field, offset, point, surface.nearest[k]);
     }
   });
-  if (isJoined) PointJoiner(tree, lattice, field, bars, surface).Run();
   return surface;
 }

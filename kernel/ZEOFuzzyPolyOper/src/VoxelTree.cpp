@@ -4,6 +4,7 @@
 
 #include <bit>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "SkinBorder.h"
@@ -47,12 +48,30 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
 
 // Leaves the cell open when it must be divided.
 void VoxelTree::Judge(const Place& place, int size) {
-  constexpr double Error = 1.2, Margin = 0.5;
+  constexpr double Bend = std::numbers::sqrt3 / 2, Error = 1.2, Margin = 0.5;
   Node& node = _nodes[place.node];
   DistanceField::Corners corners;
   for (int k = 0; k < 8; ++k) corners[k] = GetPosition(place.low + LatticePoint::Corner(k) * size);
   const ZEOMathPoint middle = 0.5 * corners[0] + 0.5 * corners[7];
   const double radius = middle.DistanceTo(corners[0]);
+
+  // The other side of a thin solid may be nearer than this one, as long as its offset lies elsewhere.
+  const double farthest = _border ? HUGE_VAL : _offset + Margin * _voxelSize;
+  const auto isRuled = [&] {
+    return _field.IsRuledBy(node.triangle, middle, corners, Bend * _voxelSize, Error * _voxelSize, farthest);
+  };
+  // Mostly the triangle of the parent tells enough, and the search for the nearest one is spared.
+  const double about = middle.DistanceTo(_field.GetPlace(middle, node.triangle));
+  if (about + radius < _offset) {
+    node.state = State::Empty;
+    return;
+  }
+  const bool isOnSide = !_border && (_side == OffsetSide::Both || node.side == Side::Right);
+  const bool isOffMesh = about - Error * _voxelSize > radius;
+  if (isOnSide && isOffMesh && about - radius <= _offset && (size == 1 || isRuled())) {
+    node.state = State::Final;
+    return;
+  }
 
   const double distance = _field.GetDistance(middle, node.triangle);
   if (distance + radius < _offset || distance - radius > _offset) {
@@ -77,9 +96,6 @@ void VoxelTree::Judge(const Place& place, int size) {
   }
   // Small triangles let a skin's offset end in a smooth line.
   const bool mayEndHere = !hasSides && _border->IsWithin(middle, 2 * radius) && !_border->IsWithin(middle, -2 * radius);
-  // The other side of a thin solid may be nearer than this one, as long as its offset lies elsewhere.
-  const double farthest = _border ? HUGE_VAL : _offset + Margin * _voxelSize;
-  const auto isRuled = [&] { return _field.IsRuledBy(node.triangle, middle, corners, Error * _voxelSize, farthest); };
   if (size == 1 || (!mayEndHere && isRuled())) node.state = State::Final;
 }
 

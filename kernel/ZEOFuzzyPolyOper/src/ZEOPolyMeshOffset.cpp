@@ -57,11 +57,16 @@ std::vector<int> FindCrossingTriangles(const VoxelSurface& surface, const ZEOTol
 bool Strays(const VoxelSurface& surface, const std::array<int, 3>& corner, const DistanceField& field, double offset,
             double maxError) {
   const ZEOMathPoint &a = surface.points[corner[0]], &b = surface.points[corner[1]], &c = surface.points[corner[2]];
-  const auto strays = [&](const ZEOMathPoint& place) {
-    return !field.IsDistanceBetween(offset - maxError, offset + maxError, place, surface.nearest[corner[0]]);
+  const double ab = (b - a).SquareNorm(), bc = (c - b).SquareNorm(), ca = (a - c).SquareNorm();
+  // The corners lie at the distance. What lies among them is nearer by no more than the mean square of its distances
+  // from them allows, which mostly spares the search.
+  const auto strays = [&](const ZEOMathPoint& place, double meanSquare) {
+    const double low = offset - maxError;
+    const bool mayBeNearer = offset * offset - meanSquare < low * low;
+    return !field.IsDistanceBetween(mayBeNearer ? low : 0, offset + maxError, place, surface.nearest[corner[0]]);
   };
-  return strays(a + 0.5 * (b - a)) || strays(b + 0.5 * (c - b)) || strays(c + 0.5 * (a - c)) ||
-         strays(a + 1.0 / 3 * ((b - a) + (c - a)));
+  return strays(a + 0.5 * (b - a), ab / 4) || strays(b + 0.5 * (c - b), bc / 4) || strays(c + 0.5 * (a - c), ca / 4) ||
+         strays(a + 1.0 / 3 * ((b - a) + (c - a)), (ab + bc + ca) / 9);
 }
 
 std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
