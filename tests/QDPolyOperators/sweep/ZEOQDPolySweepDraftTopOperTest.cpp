@@ -704,6 +704,17 @@ TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
   }
 }
 
+// The strip around the start cuts off the one at the end, beside a bar before the last.
+TEST_F(SweepDraft, ClosesVolumesOfHooksWithRoundCorners) {
+  auto* oper = Create(MakeLegs({{20, 40, 0}, {20, 100, 0}, {100, 100, 0}, {100, 40, 0}, {60, 40, 0}, {60, 80, 0}}));
+  oper->SetRoundedMode(1);
+  oper->SetGlobalProfile({pi / 2, pi}, {30, 30});
+  oper->EnableVolumeClosure();
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(*result), 160000, 1500);
+}
+
 // A slight draft fills slits of a few resolutions, where no roof can be drawn.
 TEST_F(SweepDraft, RisesOverTinySlits) {
   const Points guide = {{0, 0, 0},    {5, 0, 0},    {5, 3, 0}, {3, 3, 0}, {3, 1, 0},

@@ -106,9 +106,11 @@ bool Outline::FindWidth() {
 
 bool Outline::EndsBesideWire() const {
   const auto isBeside = [this](int end, int inner, int other) {
-    const double square = Distance::SqDistanceMin_PointSegment(GetInSpace(places[other]), GetInSpace(places[end]),
-                                                               GetInSpace(places[inner]), 0);
-    return std::fabs(std::sqrt(square) - width) < GetMargin();
+    const ZEOMathVector2D bar = places[inner] - places[end], way = places[other] - places[end];
+    const double length = bar.Norm(), along = way * bar / length;
+    // Only from there does the roof rise evenly towards the end of the parallel.
+    return along < length + GetMargin() &&
+           std::fabs((along < 0 ? way.Norm() : std::fabs(way ^ bar) / length) - width) < GetMargin();
   };
   if (isClosed) return true;
   const Line &wire = wires[0], &other = parallel[0];
