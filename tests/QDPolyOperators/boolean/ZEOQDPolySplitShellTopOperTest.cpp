@@ -3,9 +3,12 @@
 #include <numbers>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "support/ExactBodies.h"
+#include "support/InnerCells.h"
 #include "support/OperatorTest.h"
 #include "support/Origins.h"
 #include "support/Walls.h"
@@ -434,6 +437,31 @@ TEST_F(SplitShell, KeepsWhatHoldsSelectedCells) {
   EXPECT_FALSE(Run(oper));
   EXPECT_FALSE(error);
   for (const ZEOCell* face : all) EXPECT_TRUE(journal->IsDeleted(face));
+}
+
+// The edge lies between two flat triangles, which are cut as one where nothing is there.
+TEST_F(SplitShell, CutsEdgesInsideFaces) {
+  ZEOBody* body = MakeBody(factory, MakeSquare(9, 3), Kind::Skin);
+  auto* face = static_cast<ZEOFace*>(body->GetDomain(1)->GetCell(1));
+  const ZEOPolyMeshView mesh = face->GetPolySurface()->GetMesh()->GetView();
+  std::vector<int> diagonal;
+  for (int i = 0; i < mesh.count; ++i) {
+    const std::array<int, 3> corner = mesh.GetVertices(mesh.GetTriangleId(i));
+    for (int k = 0; k < 3; ++k) {
+      const ZEOMathPoint &from = mesh.position[corner[k]], &to = mesh.position[corner[(k + 1) % 3]];
+      if ((from + 0.5 * (to - from)).DistanceTo({4.5, 4.5, 0}) < 1e-9) diagonal = {corner[k], corner[(k + 1) % 3]};
+    }
+  }
+  ASSERT_EQ(diagonal.size(), 2u);
+  AddSlit(*factory.Get(), *face, diagonal);
+  const ZEOBody* result = Split(body, MakeBody(factory, MakeWall(4), Kind::Skin), 1);
+  ASSERT_TRUE(result);
+  int nbInside = 0;
+  for (ZEOCell* edge : result->GetCells(1)) {
+    const double width = static_cast<ZEOEdge*>(edge)->GetLength() / std::numbers::sqrt2;
+    nbInside += std::fabs(width - 1) < 1e-6 || std::fabs(width - 2) < 1e-6;
+  }
+  EXPECT_EQ(nbInside, 1);
 }
 
 }  // namespace
