@@ -307,12 +307,13 @@ class Straightener {
   }
 
   // With triangles of which all corners lie on cuts or edges; others hang together around their vertices. A third
-  // triangle, or one of another patch, makes the bar one that stays.
+  // triangle, or one of another patch, makes the bar one that stays. Where a vertex went, all corners around it are
+  // changed.
   RawVector<std::pair<Bar, Pair>> FindPairs() const {
     auto uses = Collect<std::pair<Bar, int>>(_band.element.size(), LongBlock, [&](int i, auto& list) {
       const auto& v = _band.element[i].vertex;
       for (int k = 0; k < 3 && v[2] >= 0 && !IsGone(_band.element[i]); ++k)
-        if (const Bar bar(v[k], v[(k + 1) % 3]); _changedIn[bar.a] || _changedIn[bar.b]) list.emplace_back(bar, i);
+        if (const Bar bar(v[k], v[(k + 1) % 3]); _changedIn[bar.a] && _changedIn[bar.b]) list.emplace_back(bar, i);
     });
     SortByKey(uses, [](const auto& use) { return use.first.GetKey(); });
     const RawVector<int> run = FindRuns(uses, [](const auto& one, const auto& two) { return one.first == two.first; });
