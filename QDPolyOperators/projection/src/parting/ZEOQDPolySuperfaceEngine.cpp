@@ -1,5 +1,7 @@
 #include "ZEOQDPolySuperfaceEngine.h"
 
+#include <utility>
+
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyVariables.h"
 
@@ -38,6 +40,7 @@ HRESULT ZEOQDPolySuperfaceEngine::ComputeSuperfaces() {
 
 void ZEOQDPolySuperfaceEngine::CollectUses() {
   _uses.reserve(2 * _parted.GetPieces().size());
+  _lastUses.resize(_parted.GetPieces().size() + _parted.GetNewEdges().size(), None);
   for (const ZEOQDPolyPartedFaces::Face& face : _parted.GetFaces()) {
     if (face.parts.empty()) AddWholeFace(face);
     for (const ZEOQDPolyPartedFaces::Part& part : face.parts) AddPart(face, part);
@@ -60,7 +63,7 @@ void ZEOQDPolySuperfaceEngine::AddWholeFace(const ZEOQDPolyPartedFaces::Face& fa
       const int begin = _parted.GetFirstPiece(number), end = _parted.GetFirstPiece(number + 1);
       for (int k = 0; k < end - begin; ++k) {
         const int piece = orientation == -1 ? end - 1 - k : begin + k;
-        AddUse(_parted.GetEdgeInResult(_parted.GetPieces()[piece]), orientation * face.orientation);
+        AddUse(piece, _parted.GetEdgeInResult(_parted.GetPieces()[piece]), orientation * face.orientation);
       }
     }
     CloseLoop(first, face.orientation);
@@ -74,18 +77,18 @@ void ZEOQDPolySuperfaceEngine::AddPart(const ZEOQDPolyPartedFaces::Face& face, c
     const int first = static_cast<int>(_uses.size()), count = static_cast<int>(border.size());
     for (int k = 0; k < count; ++k) {
       const ZEOQDPolyPartedFaces::Stretch& stretch = border[face.onSurface == 1 ? k : count - 1 - k];
-      AddUse(_parted.GetEdgeInResult(stretch), stretch.direction * face.onSurface * face.orientation);
+      const int number = stretch.number + (stretch.isNew ? static_cast<int>(_parted.GetPieces().size()) : 0);
+      AddUse(number, _parted.GetEdgeInResult(stretch), stretch.direction * face.onSurface * face.orientation);
     }
     CloseLoop(first, face.orientation);
   }
 }
 
-void ZEOQDPolySuperfaceEngine::AddUse(ZEOEdge& edge, int orientation) {
+void ZEOQDPolySuperfaceEngine::AddUse(int number, ZEOEdge& edge, int orientation) {
   const int use = static_cast<int>(_uses.size());
-  int& last = _lastUseOf[edge];
   _uses.push_back({&edge, static_cast<int>(_signs.size()) - 1, static_cast<short>(orientation), None, use});
-  if (last) std::swap(_uses[use].around, _uses[last - 1].around);
-  last = use + 1;
+  const int last = std::exchange(_lastUses[number], use);
+  if (last != None) std::swap(_uses[use].around, _uses[last].around);
 }
 
 void ZEOQDPolySuperfaceEngine::CloseLoop(int firstUse, short orientation) {

@@ -45,7 +45,8 @@ class ZEOQDPolySuperfaceEngine : public ZEOQDPolyBodyBasicEngine {
   void AddWholeFace(const ZEOQDPolyPartedFaces::Face& face);
   void AddPart(const ZEOQDPolyPartedFaces::Face& face, const ZEOQDPolyPartedFaces::Part& part);
   void AddFace(short sign);
-  void AddUse(ZEOEdge& edge, int orientation);
+  // Edges are known by their pieces, and new ones by numbers behind these.
+  void AddUse(int number, ZEOEdge& edge, int orientation);
   void CloseLoop(int firstUse, short orientation);
   void JoinFaces();
   void JoinSlits(const std::vector<int>& superfaceOf);
@@ -56,7 +57,7 @@ class ZEOQDPolySuperfaceEngine : public ZEOQDPolyBodyBasicEngine {
   std::vector<short> _signs{0};  // Of each face.
   std::vector<Use> _uses;
   std::vector<int> _firstUses{0};  // Of each face; one more at the end.
-  ZEOObjectNumbers _lastUseOf;     // Edge → number + 1.
+  std::vector<int> _lastUses;      // Of each edge; None before the first.
 
   ZEORawCollint _superfaceSigns;
   ZEORawCollint _faces, _firstFaces;
