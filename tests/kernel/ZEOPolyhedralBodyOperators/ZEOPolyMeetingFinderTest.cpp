@@ -47,6 +47,29 @@ TEST(ZEOPolyMeetingFinder, TellsHowDeep) {
   }
 }
 
+// Two walls of columns, each with bars where the other one passes. Also where a low one stands near the end of long
+// bars.
+TEST(ZEOPolyMeetingFinder, FindsWallsThatCrossAlongTheirBars) {
+  const auto addWall = [](Triangles& scene, const ZEOMathVector& way, int nbColumns, double from, double low,
+                          int group) {
+    const int first = static_cast<int>(scene.points.size());
+    for (int k = 0; k <= nbColumns; ++k)
+      for (const double z : {low, 10.0})
+        scene.AddPoint(ZEOMathPoint(0, 0, z) + (from + (2 - from) * k / nbColumns) * way);
+    for (int k = first; k < first + 2 * nbColumns; k += 2) scene.AddQuad(k, k + 2, k + 3, k + 1, group);
+  };
+  for (const int nbColumns : {2, 4, 16})
+    for (const double low : {0.0, 5.0, 9.0, 9.9})
+      for (const double from : {-2.0, 0.0}) {  // From 0 it only touches.
+        SCOPED_TRACE(testing::Message() << nbColumns << " columns from " << low << " and " << from);
+        Triangles scene;
+        addWall(scene, {1, 0, 0}, nbColumns, -2, 0, 0);
+        addWall(scene, {0, 1, 0}, nbColumns, from, low, 1);
+        const ZEORef<ZEOPolyBody> body = support::MakePolyBody(scene.Turn(ZEOMathVector(1, 2, 3), 1), Kind::Skin);
+        EXPECT_EQ(ZEOPolyMeetingFinder{ZEOTolerance()}.Run(*body), from < 0 ? S_FALSE : S_OK);
+      }
+}
+
 // However the work is shared out.
 TEST(ZEOPolyMeetingFinder, GivesTheSameEachTime) {
   Triangles spheres = support::MakeSphere(10, 20000);

@@ -379,9 +379,18 @@ class MeetingFinder {
       const double length = across.Norm(), height = across * normal;
       const bool goesOn = across * (corners.GetBar(k) ^ normal) > 0;
       if (goesOn && height * height < Flat * length * length * normal.SquareNorm())
-        outline.Add(Round(middle + std::min(0.5, 4 * _resolution / length) * across));
+        outline.Add(Round(middle + GetShareToReach(across, corners.GetBar(k), height / normal.Norm()) * across));
     }
     return outline;
+  }
+  // Of the way across the neighbour. Behind long bars it is more, so that something is left near their ends, too. But
+  // it hardly leaves the plane, and half of the neighbour is enough.
+  double GetShareToReach(const ZEOMathVector& across, const ZEOMathVector& bar, double height) const {
+    constexpr double Least = 4, Slope = 0.01, MostOutOfPlane = 0.2;
+    const double length = bar.Norm(), width = (across ^ bar).Norm() / length;
+    const double share = std::min(std::max(Least * _resolution, Slope * length) / width,
+                                  MostOutOfPlane * _resolution / std::fabs(height));
+    return std::min(0.5, std::max(share, Least * _resolution / across.Norm()));
   }
 
   // ---- Two elements ----
