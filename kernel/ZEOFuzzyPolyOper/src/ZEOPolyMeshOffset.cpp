@@ -56,17 +56,29 @@ std::vector<int> FindCrossingTriangles(const VoxelSurface& surface, const ZEOTol
 // between them, the new triangles may lie farther away.
 bool Strays(const VoxelSurface& surface, const std::array<int, 3>& corner, const DistanceField& field, double offset,
             double maxError) {
-  const ZEOMathPoint &a = surface.points[corner[0]], &b = surface.points[corner[1]], &c = surface.points[corner[2]];
-  const double ab = (b - a).SquareNorm(), bc = (c - b).SquareNorm(), ca = (a - c).SquareNorm();
-  // The corners lie at the distance. What lies among them is nearer by no more than the mean square of its distances
-  // from them allows, which mostly spares the search.
+  // The corners lie at the distance. A place among them is nearer by no more than the mean square of its distances from
+  // them allows, which mostly spares the search.
   const auto strays = [&](const ZEOMathPoint& place, double meanSquare) {
     const double low = offset - maxError;
     const bool mayBeNearer = offset * offset - meanSquare < low * low;
     return !field.IsDistanceBetween(mayBeNearer ? low : 0, offset + maxError, place, surface.nearest[corner[0]]);
   };
-  return strays(a + 0.5 * (b - a), ab / 4) || strays(b + 0.5 * (c - b), bc / 4) || strays(c + 0.5 * (a - c), ca / 4) ||
-         strays(a + 1.0 / 3 * ((b - a) + (c - a)), (ab + bc + ca) / 9);
+  std::array<ZEOMathPoint, 3> place, onMesh;
+  for (int k = 0; k < 3; ++k) {
+    place[k] = surface.points[corner[k]];
+    onMesh[k] = field.GetPlace(place[k], surface.nearest[corner[k]]);
+  }
+  double sum = 0;
+  for (int k = 0; k < 3; ++k) {
+    // A bar is farthest off where it leaves what is nearest to one end for what is nearest to the other.
+    const int next = (k + 1) % 3;
+    const ZEOMathVector bar = place[next] - place[k], here = onMesh[k] - place[k], there = onMesh[next] - place[k];
+    const double change = 2 * (bar * (there - here)), square = bar.SquareNorm();
+    const double share = change > 0 ? std::clamp((there.SquareNorm() - here.SquareNorm()) / change, 0.0, 1.0) : 0.5;
+    if (strays(place[k] + share * bar, share * (1 - share) * square)) return true;
+    sum += square;
+  }
+  return strays(place[0] + 1.0 / 3 * ((place[1] - place[0]) + (place[2] - place[0])), sum / 9);
 }
 
 std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
