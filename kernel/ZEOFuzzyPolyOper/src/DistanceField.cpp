@@ -178,10 +178,14 @@ bool DistanceField::IsRuledBy(int triangle, const ZEOMathPoint& middle, const Co
     least[k] = std::min(atCorner - error, farthest);
   }
 
+  const double half = middle.GetX() - corners[0].GetX(), largest = *std::ranges::max_element(least);
   const auto isBehind = [&](const ZEOMathPoint& place, double distance) {
     if (distance >= reach) return true;
     if (distance <= 0) return false;
     const ZEOMathVector away = (middle - place) / distance;
+    // At the lowest corner, wherever that is.
+    const double fall = half * (std::abs(away.GetX()) + std::abs(away.GetY()) + std::abs(away.GetZ()));
+    if (distance - fall >= largest) return true;
     for (int k = 0; k < 8; ++k) {
       if (distance + away * (corners[k] - middle) < least[k]) return false;
     }

@@ -4,7 +4,6 @@
 
 #include <bit>
 #include <cmath>
-#include <numbers>
 #include <utility>
 
 #include "SkinBorder.h"
@@ -48,7 +47,7 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
 
 // Leaves the cell open when it must be divided.
 void VoxelTree::Judge(const Place& place, int size) {
-  constexpr double Bend = std::numbers::sqrt3 / 2, Error = 1.2, Margin = 0.5;
+  constexpr double Bend = 1, Error = 1.2, Margin = 0.5;
   Node& node = _nodes[place.node];
   DistanceField::Corners corners;
   for (int k = 0; k < 8; ++k) corners[k] = GetPosition(place.low + LatticePoint::Corner(k) * size);

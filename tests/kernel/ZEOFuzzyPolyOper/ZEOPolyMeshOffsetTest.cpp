@@ -98,6 +98,8 @@ TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAndIsSound) {
   const Triangles cube = support::MakeCube(100);
   const Triangles turned = Triangles(cube).Turn({1, 2, 3}, 0.7).Move(1000, -300, 20);
   const auto twoCubes = [&](double gap) { return Triangles(cube).Append(Triangles(cube).Move(100 + gap, 0, 0)); };
+  const Triangles box = support::MakeBox({0, 0, 0}, {100, 60, 30});
+  const double rounded = 180'000 + 21'600 * 13 + 190 * std::numbers::pi * 169 + 4 * std::numbers::pi / 3 * 2197;
   const double plate = 1e4 * 10 + 400 * std::numbers::pi * 25 / 2 + 4 * std::numbers::pi / 3 * 125;
   const OffsetCase cases[] = {
       {"outwards", cube, 10, Mode::Solid, GetMantledCube(10)},
@@ -105,6 +107,7 @@ TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAndIsSound) {
       {"turned, outwards", turned, 10, Mode::Solid, GetMantledCube(10)},
       {"turned, inwards", turned, -10, Mode::Solid, 512'000},
       {"corners between points", Triangles(cube).Turn({1, 2, 3}, 0.4), -12, Mode::Solid, 438'976},
+      {"large cells round the edges", box, 13, Mode::Solid, rounded},
       {"void, outwards", MakeHollowCube(), 10, Mode::Solid, GetMantledCube(10) - 8'000},
       {"void, inwards", MakeHollowCube(), -10, Mode::Solid,
        512'000 - (64'000 + 6 * 16'000 + 120 * std::numbers::pi * 100 + 4 * std::numbers::pi / 3 * 1000)},
@@ -115,7 +118,7 @@ TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAndIsSound) {
       {"envelope of a thick solid", cube, 10, Mode::Envelope, GetMantledCube(10) - 512'000},
   };
   for (const OffsetCase& c : cases) {
-    for (const int depth : {6, 8}) {
+    for (const int depth : {6, 7, 8}) {
       SCOPED_TRACE(std::string(c.name) + ", depth " + std::to_string(depth));
       if (std::abs(c.distance) < 0.1 * 100 && depth == 6) continue;
       const Offset offset = MakeOffset(c.input, c.distance, depth, c.mode);
