@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <utility>
 #include <vector>
@@ -20,8 +21,8 @@
 template <class Plane>
 class ZEOPolyTriangulator {
  public:
-  // Bar k runs from vertex k to the next one.
-  struct Triangle {
+  // Bar k runs from vertex k to the next one. With 32 bytes each is found sooner in the list.
+  struct alignas(16) Triangle {
     std::array<int, 3> vertex;     // counter-clockwise
     std::array<int, 3> neighbour;  // triangle beyond bar k, -1 at the outline
     std::array<bool, 3> fixed;     // bar k was laid, or is part of the outline
@@ -54,7 +55,7 @@ class ZEOPolyTriangulator {
       SplitTriangle(place.triangle, point);
     else
       SplitBar(place.triangle, place.k, point);
-    Legalise(point);
+    Legalise();
     return point;
   }
 
@@ -125,27 +126,24 @@ class ZEOPolyTriangulator {
   }
 
   // Walks towards the point. The side asked first changes from step to step: with fixed bars a constant order can walk
-  // in circles for ever.
+  // in circles for ever. Which way a step goes can't be foretold, so all sides are asked before it is chosen.
   Place Locate(int point) {
     int from = -1;
     for (;;) {
       const Triangle& triangle = _triangles[_last];
       _random = _random * 1664525u + 1013904223u;
-      int k = static_cast<int>((_random >> 16) % 3);
-      int onBars = 0, through = -1;
-      for (int i = 0; i < 3; ++i, k = Next(k)) {
+      unsigned onBars = 0, beyond = 0;  // sides, as bits
+      for (int k = 0; k < 3; ++k) {
         if (from >= 0 && triangle.neighbour[k] == from) continue;
         const int turn = _plane->Turn(triangle.vertex[k], triangle.vertex[Next(k)], point);
-        if (turn == 0 || (turn < 0 && triangle.neighbour[k] < 0)) {
-          onBars |= 1 << k;
-        } else if (turn < 0) {
-          through = k;
-          break;
-        }
+        const bool isOutline = triangle.neighbour[k] < 0;
+        beyond |= unsigned((turn < 0) & !isOutline) << k;
+        onBars |= unsigned((turn == 0) | ((turn < 0) & isOutline)) << k;
       }
-      if (through >= 0) {
+      if (beyond) {
+        const int first = static_cast<int>((_random >> 16) % 3);
         from = _last;
-        _last = triangle.neighbour[through];
+        _last = triangle.neighbour[(first + std::countr_zero((beyond | beyond << 3) >> first)) % 3];
         continue;
       }
       switch (onBars) {
@@ -182,22 +180,22 @@ class ZEOPolyTriangulator {
       }
   }
 
-  template <class... Triangles>
-  void Suspect(Triangles... triangles) {
-    (_suspects.push_back(triangles), ...);
-  }
+  void Suspect(int t, int k) { _suspects.push_back(4 * t + k); }
 
   void SplitTriangle(int t, int p) {
-    const Triangle old = _triangles[t];
-    const auto [a, b, c] = old.vertex;
     const int t1 = static_cast<int>(_triangles.size()), t2 = t1 + 1;
     _triangles.resize(_triangles.size() + 2);
-    SetTriangle(t, a, b, p, BorderOf(old, 0), {t1}, {t2});
-    SetTriangle(t1, b, c, p, BorderOf(old, 1), {t2}, {t});
-    SetTriangle(t2, c, a, p, BorderOf(old, 2), {t}, {t1});
-    Relink(old.neighbour[1], t, t1);
-    Relink(old.neighbour[2], t, t2);
-    Suspect(t, t1, t2);
+    const Triangle& old = _triangles[t];
+    const int a = old.vertex[0], b = old.vertex[1], c = old.vertex[2];
+    const Border ab = BorderOf(old, 0), bc = BorderOf(old, 1), ca = BorderOf(old, 2);
+    SetTriangle(t, a, b, p, ab, {t1}, {t2});
+    SetTriangle(t1, b, c, p, bc, {t2}, {t});
+    SetTriangle(t2, c, a, p, ca, {t}, {t1});
+    Relink(bc.neighbour, t, t1);
+    Relink(ca.neighbour, t, t2);
+    Suspect(t, 0);
+    Suspect(t1, 0);
+    Suspect(t2, 0);
   }
 
   void SplitBar(int t, int k, int p) {
@@ -211,26 +209,30 @@ class ZEOPolyTriangulator {
     SetTriangle(t, a, p, c, {u1, fixed}, {t1}, BorderOf(old, Previous(k)));
     SetTriangle(t1, p, b, c, {u, fixed}, BorderOf(old, Next(k)), {t});
     Relink(old.neighbour[Next(k)], t, t1);
-    Suspect(t, t1);
+    Suspect(t, 2);
+    Suspect(t1, 1);
     if (u < 0) return;
     const Triangle oldOther = _triangles[u];
     const int d = oldOther.vertex[Previous(other.k)];
     SetTriangle(u, b, p, d, {t1, fixed}, {u1}, BorderOf(oldOther, Previous(other.k)));
     SetTriangle(u1, p, a, d, {t, fixed}, BorderOf(oldOther, Next(other.k)), {u});
     Relink(oldOther.neighbour[Next(other.k)], u, u1);
-    Suspect(u, u1);
+    Suspect(u, 2);
+    Suspect(u1, 1);
   }
 
   // Turns the bar between two triangles into the other diagonal of their quadrangle.
   void Flip(int t, int k) {
     const Side other = Opposite(t, k);
     const int u = other.triangle, j = other.k;
-    const Triangle one = _triangles[t], two = _triangles[u];
+    const Triangle &one = _triangles[t], &two = _triangles[u];
     const int a = one.vertex[k], b = one.vertex[Next(k)], p = one.vertex[Previous(k)], d = two.vertex[Previous(j)];
-    SetTriangle(t, p, a, d, BorderOf(one, Previous(k)), BorderOf(two, Next(j)), {u});
-    SetTriangle(u, d, b, p, BorderOf(two, Previous(j)), BorderOf(one, Next(k)), {t});
-    Relink(two.neighbour[Next(j)], u, t);
-    Relink(one.neighbour[Next(k)], t, u);
+    const Border pa = BorderOf(one, Previous(k)), bp = BorderOf(one, Next(k));
+    const Border ad = BorderOf(two, Next(j)), db = BorderOf(two, Previous(j));
+    SetTriangle(t, p, a, d, pa, ad, {u});
+    SetTriangle(u, d, b, p, db, bp, {t});
+    Relink(ad.neighbour, u, t);
+    Relink(bp.neighbour, t, u);
   }
 
   bool IsConvexAcross(int t, int k) const {
@@ -249,15 +251,15 @@ class ZEOPolyTriangulator {
   }
 
   // Each flip adds a bar at the new point, so this ends even when circles are judged by rounded places.
-  void Legalise(int point) {
+  void Legalise() {
     while (!_suspects.empty()) {
-      const int t = _suspects.back();
+      const int t = _suspects.back() >> 2, k = _suspects.back() & 3;
       _suspects.pop_back();
-      const int k = Next(IndexOf(t, point));
       if (!IsBetterFlipped(t, k)) continue;
       const int u = _triangles[t].neighbour[k];
       Flip(t, k);
-      Suspect(t, u);
+      Suspect(t, 1);
+      Suspect(u, 0);
     }
   }
 
@@ -301,15 +303,14 @@ class ZEOPolyTriangulator {
 
   // Fixes the way from a towards b up to the first vertex on it, which it gives; -1 when a fixed bar is in the way.
   int LayToNextVertex(int a, int b) {
+    if (const Side bar = FindBar(a, b); bar.triangle >= 0) {
+      Fix(bar);
+      return b;
+    }
     int reached = -1;
     Side crossed;
     FindAround(a, [&](int t, int i) {
       const int next = _triangles[t].vertex[Next(i)], previous = _triangles[t].vertex[Previous(i)];
-      if (next == b || previous == b) {
-        Fix({t, next == b ? i : Previous(i)});
-        reached = b;
-        return true;
-      }
       const int turnNext = _plane->Turn(a, next, b), turnPrevious = _plane->Turn(a, previous, b);
       if (turnNext < 0 || turnPrevious > 0 || (turnNext == 0 && turnPrevious == 0)) return false;
       if (turnNext == 0 || turnPrevious == 0) {
@@ -377,7 +378,7 @@ class ZEOPolyTriangulator {
   Plane* _plane = nullptr;
   std::vector<Triangle> _triangles;
   std::vector<int> _triangleOf;  // one triangle around each point, -1 for a point not inserted
-  std::vector<int> _suspects;    // triangles whose bar opposite the new point is to be looked at
+  std::vector<int> _suspects;    // bars opposite the new point that are to be looked at
   std::vector<std::pair<int, int>> _crossed, _made;
   std::vector<int> _open;  // triangles of a region, whose neighbours are to be looked at
   int _last = 0;

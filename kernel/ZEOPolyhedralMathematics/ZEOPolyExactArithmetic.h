@@ -42,6 +42,7 @@ class ZEO_KERNEL_API ZEOPolyExactArithmetic {
     const double wx = c.GetX() - d.GetX(), wy = c.GetY() - d.GetY(), ww = wx * wx + wy * wy;
     const double vw = vx * wy, wv = wx * vy, wu = wx * uy, uw = ux * wy, uv = ux * vy, vu = vx * uy;
     const double side = uu * (vw - wv) + vv * (wu - uw) + ww * (uv - vu);
+    if (IsSure(side, 11 * (uu * vv + vv * ww + ww * uu))) return Sign(side);  // That is never less than the size below.
     const double size =
         uu * (std::abs(vw) + std::abs(wv)) + vv * (std::abs(wu) + std::abs(uw)) + ww * (std::abs(uv) + std::abs(vu));
     return IsSure(side, 11 * size) ? Sign(side) : ExactInCircle2D(a, b, c, d);

@@ -3,6 +3,7 @@
 #include <Eigen/Eigenvalues>
 #include <algorithm>
 #include <cstdint>
+#include <limits>
 #include <numeric>
 #include <vector>
 
@@ -58,18 +59,32 @@ __int128 Cross(const GridPoint& a, const GridPoint& b, const GridPoint& c) {
 }
 
 // Most points lie inside the polygon of those that are extreme in eight directions: they are no corners of the hull.
+// Rounded numbers find nearly all of them; a few more corners don't matter.
 void RemoveInnerPoints(std::vector<GridPoint>& points) {
   constexpr std::int64_t Ways[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
   std::vector<GridPoint> extremes;
   for (const auto& [x, y] : Ways) {
-    extremes.push_back(*std::ranges::max_element(points, {}, [&](const GridPoint& p) { return x * p.x + y * p.y; }));
+    const GridPoint* extreme = nullptr;
+    std::int64_t farthest = std::numeric_limits<std::int64_t>::min();
+    for (const GridPoint& p : points) {
+      if (const std::int64_t way = x * p.x + y * p.y; way > farthest) farthest = way, extreme = &p;
+    }
+    extremes.push_back(*extreme);
+  }
+  struct Side {
+    double dx, dy, offset;
+  };
+  std::vector<Side> sides;
+  for (std::size_t k = 0; k < extremes.size(); ++k) {
+    const GridPoint &from = extremes[k], &to = extremes[k + 1 < extremes.size() ? k + 1 : 0];
+    const double x = from.x, y = from.y, dx = to.x - from.x, dy = to.y - from.y;
+    if (from.point != to.point) sides.push_back({dx, dy, dx * y - dy * x + 0x1p72});  // with room for roundings
   }
   const auto isInside = [&](const GridPoint& p) {
-    for (std::size_t k = 0; k < extremes.size(); ++k) {
-      const GridPoint &from = extremes[k], &to = extremes[k + 1 < extremes.size() ? k + 1 : 0];
-      if (from.point != to.point && Cross(from, to, p) <= 0) return false;
-    }
-    return true;
+    const double x = p.x, y = p.y;
+    double least = ZEOMathInfinite;
+    for (const Side& side : sides) least = std::min(least, side.dx * y - side.dy * x - side.offset);
+    return least > 0;
   };
   if (extremes[0].point != extremes[4].point) std::erase_if(points, isInside);
 }

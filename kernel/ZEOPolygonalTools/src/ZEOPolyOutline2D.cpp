@@ -127,22 +127,32 @@ bool ZEOPolyTriangulateOutline(const ZEOPolyOutline2D& outline, std::vector<std:
   }
 
   const Laid laid(outline);
-  std::vector<int> regionOf;
-  std::vector<char> isInside(triangulator.GetRegions(regionOf));
   const auto& all = triangulator.GetTriangles();
+  std::vector<char> isInside(all.size());
+  std::vector<int> open;
+  const auto reach = [&](int triangle) {
+    if (std::exchange(isInside[triangle], 1) == 0) open.push_back(triangle);
+  };
   int nbFoundBars = 0;
   for (std::size_t t = 0; t < all.size(); ++t) {
     for (int k = 0; k < 3; ++k) {
       const Laid::Bar* bar = all[t].fixed[k] ? laid.Find(all[t].vertex[k], all[t].vertex[(k + 1) % 3]) : nullptr;
       if (!bar) continue;
       ++nbFoundBars;
-      if (bar->isBorder) isInside[regionOf[t]] = 1;
+      if (bar->isBorder) reach(static_cast<int>(t));
     }
   }
   if (nbFoundBars != laid.Count()) return false;
+  while (!open.empty()) {
+    const auto& triangle = all[open.back()];
+    open.pop_back();
+    for (int k = 0; k < 3; ++k) {
+      if (!triangle.fixed[k]) reach(triangle.neighbour[k]);
+    }
+  }
 
   for (std::size_t t = 0; t < all.size(); ++t) {
-    if (!isInside[regionOf[t]]) continue;
+    if (!isInside[t]) continue;
     const std::array<int, 3>& corners = all[t].vertex;
     if (*std::max_element(corners.begin(), corners.end()) >= count) return false;
     triangles.push_back(corners);

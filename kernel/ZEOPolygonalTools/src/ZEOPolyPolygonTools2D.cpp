@@ -80,10 +80,25 @@ double GetTwiceArea(const ZEOPolyLoop2D& loop) {
   return sum;
 }
 
+// By the rounded area. 0 when roundings may have changed its sign.
+int GetClearTurn(const ZEOMathPoint2D* points, int count) {
+  constexpr double Rounding = 2.3e-16;  // a little more than a unit in the last place of 1
+  double sum = 0, size = 0;
+  const ZEOMathPoint2D* from = points + count - 1;
+  for (const ZEOMathPoint2D* to = points; to != points + count; from = to++) {
+    const double left = from->GetX() * to->GetY(), right = from->GetY() * to->GetX();
+    sum += left - right;
+    size += std::abs(left) + std::abs(right);
+  }
+  return std::abs(sum) > Rounding * (count + 1) * size ? (sum > 0 ? 1 : -1) : 0;
+}
+
 }  // namespace
 
-// Adds up the area in twice the usual precision: that of a way there and back is nothing at all.
+// In doubt it adds up the area in twice the usual precision: that of a way there and back is nothing at all.
 int ZEOPolyPolygonTools2D::ArePointsTurningCCW(const ZEOMathPoint2D* points, int count, const ZEOPolyExactArithmetic&) {
+  if (count == 0) return 0;
+  if (const int turn = GetClearTurn(points, count)) return turn;
   double sum = 0, rest = 0, size = 0;
   const auto add = [&](double value) {
     const double old = sum;
