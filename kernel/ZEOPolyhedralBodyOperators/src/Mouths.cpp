@@ -441,6 +441,9 @@ class MouthFinder {
     });
   }
 
+  // Whether the ball gets before the surface. It may touch the inner side of a thin wall, too, through a hole in it.
+  bool IsInView(const Use& use) const { return _outside.isReached(GetMiddle(use) + _radius * _normals[use.triangle]); }
+
   // The surface lies on the left of its rim. Caps close an opening as well, unless there is a nook beside it.
   void AddRim(const std::vector<const Use*>& ends, std::vector<Mouth>& mouths) {
     const int flat = _flats.Find(ends.front()->triangle);
@@ -458,6 +461,7 @@ class MouthFinder {
     if (length > LongestRim * _radius || normal.Norm() < Flat * length) return;
     if (area * normal > -Flat * area.Norm() * normal.Norm()) return;
     if (std::ranges::none_of(ends, [&](const Use* use) { return IsAtNook(*use); })) return;
+    if (std::ranges::none_of(ends, [&](const Use* use) { return IsInView(*use); })) return;
     const ZEOMathPoint middle = start + 0.5 * (end - start);
     if (start.DistanceTo(end) > 0.0 && !IsMeeting(middle, middle)) return;
 

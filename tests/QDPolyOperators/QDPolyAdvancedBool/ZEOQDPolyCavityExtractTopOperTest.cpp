@@ -388,6 +388,12 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   const ZEOBody* half = Combine(ZEOBoolRemoval, GetTriangles(*hull), MakeBox({-9, -9, -9}, {9, 9, 0}));
   const ZEOListPtrZEOBody dome = {Combine(ZEOBoolRemoval, GetTriangles(*half), doorOfDome),
                                   MakeBlock({-9, -9, -1}, {9, 9, 0})};
+  const auto cutBelow = [&](const Triangles& ball, double height) {
+    return GetTriangles(*Combine(ZEOBoolRemoval, ball, MakeBox({-20, -20, -20}, {20, 20, height})));
+  };
+  const Triangles vault = cutBelow(MakeSphere(10, 14, 41), 0);
+  const ZEOBody* igloo = Combine(ZEOBoolRemoval, cutBelow(MakeSphere(10.2, 14, 41), -0.2), vault);
+  ZEOBody* iglooWithDoor = Combine(ZEOBoolRemoval, GetTriangles(*igloo), MakeBox({0, -1.5, 0}, {20, 1.5, 3}));
   const struct {
     const char* name;
     ZEOListPtrZEOBody bodies;
@@ -439,6 +445,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
       {"a door in a thin round wall", tower, 3.3, 0, 7 * room.GetVolume() / 8 + 0.9, 0.9, 1},
       {"a door in a dome", dome, 2, 0, sky.GetVolume() / 2 + 0.5, 0.5, 1},
+      {"a door in a thin dome that has a floor", {iglooWithDoor}, 5, 0, vault.GetVolume() + 0.9, 0.9, 1},
       {"a door in sheets that face inwards", sheetHouse, 2.5, 0, 216, 1e-6, 1},
       {"an open box a little wider than asked", {tray}, 3.6, 0, 0, 0, 0},
       {"a slit around a pin", makeRoomWithPin(pin), 1, 0, 1000 - pin.GetVolume() / 3 + 2.537, 1e-3, 1},
