@@ -715,6 +715,17 @@ TEST_F(SweepDraft, ClosesVolumesOfHooksWithRoundCorners) {
   EXPECT_NEAR(GetVolume(*result), 160000, 1500);
 }
 
+TEST_F(SweepDraft, LeadsBackOverRoundCornersOfAnOpenWire) {
+  for (const auto& [first, second, area] : {std::tuple(1.0, -1.98, 16.700), std::tuple(-1.0, 1.98, 19.314)}) {
+    auto* oper = Create(MakeLegs({{0, 0, 0}, {0, 3, 0}, {1, 3, 0}, {1, 7, 0}, {4, 7, 0}}));
+    oper->SetRoundedMode(1);
+    oper->SetGlobalProfile({first, second}, {0.2, 1.5});
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetArea(result), area, 0.01);
+  }
+}
+
 // A slight draft fills slits of a few resolutions, where no roof can be drawn.
 TEST_F(SweepDraft, RisesOverTinySlits) {
   const Points guide = {{0, 0, 0},    {5, 0, 0},    {5, 3, 0}, {3, 3, 0}, {3, 1, 0},

@@ -171,7 +171,14 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
     const int corner = -1 - getNumber(k);
     AddCorner(from, getWay(k + count - 1).GetLeftNormal(), turns[k], corner, isCorner(k) ? corner : ofCurve);
   }
-  if (!outline.isClosed) AddEnds(outline, line);
+  if (outline.isClosed) return;
+  // Ridges between the sides of round corners could make strips cross that pass each other closely.
+  if (std::ranges::any_of(line, [&](int place) { return !outline.isVertex[place]; })) {
+    for (std::size_t k = 1; k < _Slopes.size(); ++k) {
+      if (_Slopes[k].number == _Slopes[k - 1].number) _Slopes[k].stretch = _Slopes[k - 1].stretch;
+    }
+  }
+  AddEnds(outline, line);
 }
 
 // Where an open wire runs into its own strip, the parallel ends elsewhere than straight beside it. Then the strip
