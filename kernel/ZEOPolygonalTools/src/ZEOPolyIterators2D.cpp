@@ -58,15 +58,17 @@ ZEOPolyWireIter2D::ZEOPolyWireIter2D(const ZEOPolyPolygon2D& polygon)
   std::vector<char> isUsed(bars.GetNbRanks());
   for (ZEOPolyBar2D& bar : bars) {
     if (isUsed[bar.rank]) continue;
-    // Back to where the chain begins, then along it. A closed chain begins with the first bar.
-    const ZEOPolyHalfBar2D* back = &bar.half[1];
-    for (ZEOPolyHalfBar2D* next; (next = GoOn(*back)) && next != &bar.half[1];) back = next;
-    const bool isClosed = GoOn(*back) != nullptr;
+    // From the first bar on, then from there back to where the chain begins, unless it is closed.
     std::vector<ZEOPolyHalfBar2D*>& wire = _wires->emplace_back().bars;
-    for (ZEOPolyHalfBar2D* half = isClosed ? &bar.half[0] : back->GetTwin(); half && !isUsed[half->bar->rank];
-         half = GoOn(*half)) {
+    for (ZEOPolyHalfBar2D* half = &bar.half[0]; half && !isUsed[half->bar->rank]; half = GoOn(*half)) {
       isUsed[half->bar->rank] = 1;
       wire.push_back(half);
     }
+    std::vector<ZEOPolyHalfBar2D*> before;
+    for (ZEOPolyHalfBar2D* back = GoOn(bar.half[1]); back && !isUsed[back->bar->rank]; back = GoOn(*back)) {
+      isUsed[back->bar->rank] = 1;
+      before.push_back(back->GetTwin());
+    }
+    wire.insert(wire.begin(), before.rbegin(), before.rend());
   }
 }

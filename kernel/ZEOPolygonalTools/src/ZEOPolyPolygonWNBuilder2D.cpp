@@ -79,9 +79,9 @@ HRESULT ZEOPolyPolygonWNBuilder2D::Run(WindingRule& rule) {
     hidden.push_back(&bar);
   }
   const std::vector<int> firstOf = regions.GetFirsts();
-  const auto getNumber = [&](const ZEOPolyHalfBar2D& half) {
-    return _polygon.GetFaces()[firstOf[half.loop->face->rank]].windingNumber;
-  };
+  std::vector<int> numberOf;
+  for (const int region : firstOf) numberOf.push_back(_polygon.GetFaces()[region].windingNumber);
+  const auto getNumber = [&](const ZEOPolyHalfBar2D& half) { return numberOf[half.loop->face->rank]; };
   for (ZEOPolyBar2D* bar : hidden) {
     if (const HRESULT result = _polygon.RemoveBar(*bar); result < 0) return result;
   }
