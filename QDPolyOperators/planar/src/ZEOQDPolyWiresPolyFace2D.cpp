@@ -199,8 +199,10 @@ class MeshMaker {
   bool Fill(const ZEOPolyFace2D& face, ZEOPolyTriangulateOper2D& triangulate) {
     if (triangulate.FindTriangles(face) < 0) return false;
     std::vector<int> vertexOf;  // by what the triangles count
+    vertexOf.reserve(triangulate.GetVertices().size());
     for (const ZEOPolyVertex2D* vertex : triangulate.GetVertices()) vertexOf.push_back(GetMeshVertex(*vertex));
     std::vector<std::array<int, 3>> triangles;
+    triangles.reserve(triangulate.GetTriangles().size() + 1);
     for (const auto& [a, b, c] : triangulate.GetTriangles()) {
       triangles.push_back({vertexOf[a], vertexOf[b], vertexOf[c]});
     }

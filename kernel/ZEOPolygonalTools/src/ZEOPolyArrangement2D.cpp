@@ -112,7 +112,7 @@ class Finder : public CrossingSweep {
 class Cleaner {
  public:
   Cleaner(ZEOPolyPolygon2D& polygon, double tolerance)
-      : _polygon(polygon), _tolerance(tolerance), _vertices(tolerance, polygon.GetVertices().GetNbRanks()) {}
+      : _polygon(polygon), _tolerance(tolerance), _vertices(tolerance, GetNbExpected(polygon)) {}
 
   HRESULT Run() {
     HRESULT result = JoinNearVertices(_polygon, _vertices);
@@ -135,6 +135,12 @@ class Cleaner {
   }
 
  private:
+  // With room for vertices where bars cross.
+  static int GetNbExpected(ZEOPolyPolygon2D& polygon) {
+    const int nbVertices = polygon.GetVertices().GetNbRanks();
+    return nbVertices + nbVertices / 8;
+  }
+
   void FindFewMeeting() {
     for (const ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
       if (!vertex.first) return;  // It may stand on any bar.

@@ -116,7 +116,9 @@ bool ZEOPolyTriangulateOutline(const ZEOPolyOutline2D& outline, std::vector<std:
   const int count = static_cast<int>(outline.places.size());
   if (count < 3) return false;
   if (CutQuadrangle(outline, triangles)) return true;
-  Plane plane{outline.places};
+  Plane plane;
+  plane.places.reserve(count + 3);
+  plane.places = outline.places;
   AppendFarTriangle(plane.places);
   ZEOPolyTriangulator<Plane> triangulator;
   triangulator.Start(plane, count + 3, count, count + 1, count + 2);

@@ -49,8 +49,9 @@ class FaceCutter {
     return place;
   }
 
-  static bool IsClockwise(const ZEOPolyLoop2D& loop) {
+  bool IsClockwise(const ZEOPolyLoop2D& loop) const {
     std::vector<ZEOMathPoint2D> points;
+    points.reserve(_outline.places.size());
     const ZEOPolyHalfBar2D* half = loop.first;
     do {
       points.push_back(half->start->position);
