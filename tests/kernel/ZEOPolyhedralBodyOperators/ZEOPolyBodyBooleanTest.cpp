@@ -140,36 +140,39 @@ ZEORef<ZEOPolyBody> MakeLayeredSquare() {
   return body;
 }
 
-// The upper half of a folded face gave the normals. They would point against the lower one, alone.
-TEST(ZEOPolyBodyBoolean, NormalsFitWhatIsLeftOfAFold) {
-  const support::Triangles fold = {{{0, 3, 1}, {4, 0, 0}, {0, 0, 0}, {0, 3, -1}}, {{2, 1, 0}, {3, 1, 2}}, {0, 0}};
-  const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0)), box = MakePolyBody(MakeBox({-1, -1, -9}, {9, 9, -0.1}));
-  const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(fold, 1);
-  for (int vertex = 1; vertex <= 4; ++vertex) mesh->SetVertexNormal(vertex, ZEOMathDirection(0, -1, 3));
-  body->MakeFace(mesh.Get());
+// What a face of this mesh has inside the box.
+ZEORef<ZEOPolyBody> CutByBox(ZEOPolyMeshImpl& mesh, const support::Triangles& box) {
+  const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0)), tool = MakePolyBody(box);
+  body->MakeFace(&mesh);
   ZEOPolyBodyBoundingEdgesCreator().Run(body.Get());
   ZEOPolyBodyBoolean boolean(0.001);
   boolean.AddOperand(body.Get());
-  boolean.AddOperand(box.Get());
+  boolean.AddOperand(tool.Get());
   ZEORef<ZEOPolyBody> result;
-  ASSERT_EQ(boolean.Run(2, result.Out(), nullptr), S_OK);
+  EXPECT_EQ(boolean.Run(2, result.Out(), nullptr), S_OK);
+  return result;
+}
+
+// The upper half of a folded face gave the normals. They would point against the lower one, alone.
+TEST(ZEOPolyBodyBoolean, NormalsFitWhatIsLeftOfAFold) {
+  const support::Triangles fold = {{{0, 3, 1}, {4, 0, 0}, {0, 0, 0}, {0, 3, -1}}, {{2, 1, 0}, {3, 1, 2}}, {0, 0}};
+  const support::Triangles box = MakeBox({-1, -1, -9}, {9, 9, -0.1});
+  const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(fold, 1);
+  for (int vertex = 1; vertex <= 4; ++vertex) mesh->SetVertexNormal(vertex, ZEOMathDirection(0, -1, 3));
+  const ZEORef<ZEOPolyBody> result = CutByBox(*mesh, box);
+  ASSERT_TRUE(result);
   EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
 }
 
 // A strip bent about y by its normals alone, as the walls of a drill have them. Its two triangles are cut as one.
 TEST(ZEOPolyBodyBoolean, PiecesOfFlatQuadranglesKeepNormals) {
   const support::Triangles square = {{{0, 0, 0}, {4, 0, 0}, {4, 9, 0}, {0, 9, 0}}, {{0, 1, 2}, {0, 2, 3}}, {0, 0}};
-  const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0)), box = MakePolyBody(MakeBox({-1, 2, -1}, {5, 7, 1}));
+  const support::Triangles box = MakeBox({-1, 2, -1}, {5, 7, 1});
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(square, 1);
   for (int vertex = 1; vertex <= 4; ++vertex)
     mesh->SetVertexNormal(vertex, ZEOMathDirection(mesh->GetView().position[vertex].GetX() - 2, 0, 4));
-  body->MakeFace(mesh.Get());
-  ZEOPolyBodyBoundingEdgesCreator().Run(body.Get());
-  ZEOPolyBodyBoolean boolean(0.001);
-  boolean.AddOperand(body.Get());
-  boolean.AddOperand(box.Get());
-  ZEORef<ZEOPolyBody> result;
-  ASSERT_EQ(boolean.Run(2, result.Out(), nullptr), S_OK);
+  const ZEORef<ZEOPolyBody> result = CutByBox(*mesh, box);
+  ASSERT_TRUE(result);
   const ZEOIPolyMesh* strip = result->GetFace(1)->GetSurface()->GetMesh();
   EXPECT_EQ(strip->GetNbTriangles(), 2);
   for (int vertex = 1; vertex <= strip->GetMaxVertexId(); ++vertex) {
