@@ -305,8 +305,9 @@ class MouthFinder {
     if (open.empty()) return;
     openings.boxOfBends.Add(openings.box);
     PlaneCut withBends(plane, _resolution);
-    CutSurfaces(plane, openings.boxOfBends, withBends);
+    // Of near vertices the first stays: so the ends of bends are the same in the planes on both sides.
     for (const auto& [from, to] : openings.bends) withBends.AddBar(from, to);
+    CutSurfaces(plane, openings.boxOfBends, withBends);
     for (PlaneCut::Region& region : withBends.FillAround(open)) AddPart(region);
   }
 
