@@ -170,6 +170,7 @@ HRESULT Ext::JoinOperands() {
 // and nothing is done, when faces cross elsewhere.
 HRESULT Ext::CutAlongBorders(ZEOPolyBodyNaryCombine& combine, ZEORef<ZEOPolyBody>& polyResult) {
   if (std::ranges::any_of(_Operands, [](const ZEOBody* body) { return !body->IsHomogeneous(2); })) return S_FALSE;
+  if (std::ranges::all_of(_Operands, [](const ZEOBody* body) { return CountOpenShells(*body) == 0; })) return S_FALSE;
   CrossingFinder crossings;
   combine.SetObserver(&crossings);
   ZEORef<ZEOPolyBody> combined;
