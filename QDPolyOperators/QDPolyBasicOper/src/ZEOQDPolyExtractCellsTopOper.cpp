@@ -84,7 +84,10 @@ ZEOQDPolyExtractCellsTopExt::ZEOQDPolyExtractCellsTopExt(ZEOGeoPolyFactory& fact
 int ZEOQDPolyExtractCellsTopExt::RunOperator() {
   Clear();
   const std::optional<int> dimension = GetCommonDimension(_Cells);
-  if (!dimension) return E_FAIL;
+  if (!dimension) {
+    return _Cells.Size() == 0 ? Fail("KVXNullState", "ZEOMathematics")
+                              : Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
+  }
 
   ZEOBody* result = nullptr;
   if (Extract(*dimension, result) < 0) return E_FAIL;

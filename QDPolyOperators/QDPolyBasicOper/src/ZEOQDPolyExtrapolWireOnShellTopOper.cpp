@@ -81,7 +81,9 @@ HRESULT Ext::Extend(ZEOVertex& end, const ZEOWire& wire, double start, double sh
                     Extension& extension) {
   ZEOVertex* ends[2];
   ZEOMathDirection tangents[2];
-  if (wire.GetExtremities(ends[0], ends[1], tangents) != 2 || (&end != ends[0] && &end != ends[1])) return E_FAIL;
+  if (wire.GetExtremities(ends[0], ends[1], tangents) != 2 || (&end != ends[0] && &end != ends[1])) {
+    return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+  }
   extension.isAtStart = &end == ends[0];
 
   ZEOListPtrZEOFace faces;
@@ -98,7 +100,7 @@ HRESULT Ext::Extend(ZEOVertex& end, const ZEOWire& wire, double start, double sh
   if (project) project->SetLyingOnMode(1);
   if (RunSubOperator(project, start, start + share) != S_OK) return E_FAIL;
   ZEOWire* way = FindWayToBorder(*working.Add(project.TakeResult()), end);
-  if (!way) return E_FAIL;
+  if (!way) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");  // with the border
 
   ZEOQDPolyOrientedCells leaving;
   for (const auto& [edge, orientation] : way->GetOrientedCells<ZEOEdge>()) {

@@ -122,6 +122,7 @@ HRESULT Ext::ProjectWires(bool areOnPlane, ZEOBody*& projected, ZEOQDPolyWorking
   if (!isBetter) return S_OK;
   if (projection->GetNbMergedEdges() > 0 && !options.keepsAllFaces) {
     RemoveCommonPieces(*projection.GetResult(), *journal);
+    if (projection.GetResult()->GetNbDomains() == 0) return Fail(WiresCross, "ZEOTopologicalOperators");
   }
   InsertJournalOf(projection);
   projected = working.Add(projection.TakeResult());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <utility>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
@@ -161,11 +162,14 @@ TEST_F(ExtractCells, RefusedCells) {
   EXPECT_FALSE(create(cube, {nullptr}));
 
   const int nbObjects = factory->GetNbObjects();
-  for (const ZEOListPtrZEOCell& cells : {cube->GetCells(-1), ZEOListPtrZEOCell()}) {
+  const std::pair<ZEOListPtrZEOCell, const char*> refused[] = {
+      {cube->GetCells(-1), "This combination is not available."},
+      {{}, "A needed object is missing."},
+  };
+  for (const auto& [cells, text] : refused) {
     EXPECT_FALSE(Run(create(cube, cells)));
     EXPECT_EQ(code, E_FAIL);
-    EXPECT_EQ(error->GetId(), 66);
-    EXPECT_EQ(error->GetNLSDiagnosticParams(), "Operator: PolyExtractCells. Its bodies hold volumes.");
+    EXPECT_STREQ(error->GetNLSMessage().CStr(), text);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
 }

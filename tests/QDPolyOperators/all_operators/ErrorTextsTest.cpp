@@ -114,6 +114,14 @@ TEST_F(ErrorTexts, TellTheReason) {
              *made->CreatePlane(ZEOMathPlane()));
        },
        "The wires cross.", true},
+      {"a sheet between an outline and itself",
+       [&] {
+         auto* sheet = ZEOCreatePolyShellFromClosedWireTopOper(
+             made, nullptr, {MakeWire(factory, square), MakeWire(factory, square)}, *made->CreatePlane(ZEOMathPlane()));
+         sheet->SetInputClashMode(2);
+         return sheet;
+       },
+       "The wires cross."},
       {"a join of boxes that overlap",
        [&] {
          return ZEOCreatePolyBodyJoinTopOper(
@@ -222,6 +230,15 @@ TEST_F(ErrorTexts, TellTheReason) {
          ZEOBody* wire = MakeWire(factory, {{1, 1, 0}, {3, 1, 0}});
          return ZEOCreatePolyExtrapolWireOnShellTopOper(made, nullptr, wire, Skin(MakeSquare(4)),
                                                         {wire->GetCells(0)[1]}, wire->GetDomains());
+       },
+       "The elements do not meet."},
+      {"the same on a skin without a border",
+       [&] {
+         ZEOBody* wire = MakeWire(factory, {{-1, 0, 1}, {1, 0, 1}});
+         ZEOBody* skin = Skin(MakeCube(2));
+         Run(ZEOCreatePolyLayDownTopOper(made, nullptr, wire, skin));
+         return ZEOCreatePolyExtrapolWireOnShellTopOper(made, nullptr, wire, skin, {wire->GetCells(0)[1]},
+                                                        wire->GetDomains());
        },
        "The elements do not meet."},
       {"a parallel beside its support",

@@ -191,7 +191,9 @@ HRESULT ZEOQDPolyPartingLineTopExt::ComputePartingData(ZEOQDPolyPartedFaces& par
       step = k * NbSteps / faces.Size();
       if (SetProgressionValue(Share * step / NbSteps) == E_FAIL) return E_FAIL;
     }
-    if (parted.PartitionFace(*faces[k], static_cast<short>(orientations[k])) < 0) return E_FAIL;
+    if (parted.PartitionFace(*faces[k], static_cast<short>(orientations[k])) < 0) {
+      return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", {faces[k]});
+    }
   }
   return parted.Finish();
 }
