@@ -21,6 +21,13 @@
 
 using Ext = ZEOQDPolyPadPocketTopExt;
 
+// A profile may leave its plane by the tolerance. One that is narrower than that would be a line, but for the first
+// try.
+static bool FindPlane(const ZEOBody& profile, const ZEOTolerance& lengths, double tolerance, ZEOMathPlane& plane) {
+  return ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(nullptr, profile, lengths.GetResolution(), plane) ||
+         ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(nullptr, profile, tolerance, plane);
+}
+
 HRESULT Ext::PrepareOperands(ZEOQDPolyWorkingObjects& working, Operands& operands) {
   operands.bodyJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   operands.profileJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
@@ -74,7 +81,7 @@ ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVX
   const bool isSingle = wires.GetNbDomains() == 1;
   const double tolerance = isSingle ? 10 * _Tolerance.LargeResolutionForLengthTest() : _Tolerance.GetResolution();
   ZEOMathPlane plane;
-  if (!ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), wires, tolerance, plane)) {
+  if (!FindPlane(wires, _Tolerance, tolerance, plane)) {
     Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", wires.GetCells(1));
     return nullptr;
   }
@@ -105,9 +112,7 @@ ZEOBody* Ext::FillOutlines(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, con
 ZEOBody* Ext::ComputeComplement(ZEOQDPolyWorkingObjects& working, ZEOBody& profile, ZEOKVXJournalList& journal) {
   ZEOMathPlane plane;
   const double tolerance = 10 * _Tolerance.LargeResolutionForLengthTest();
-  if (!ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), profile, tolerance, plane)) {
-    return nullptr;
-  }
+  if (!FindPlane(profile, _Tolerance, tolerance, plane)) return nullptr;
   ZEOBody* rectangle = MakeRectangle(working, plane);
   if (!rectangle) return nullptr;
   ZEOQDPolySubOperator remove(MakeReportingTopData(), [&](ZEOTopData* topData) {
