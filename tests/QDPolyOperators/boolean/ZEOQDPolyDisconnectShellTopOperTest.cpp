@@ -1,5 +1,7 @@
 #include "public/ZEOQDPolyDisconnectShellTopOper.h"
 
+#include "ZEOMathematics/ZEOMathTransformation.h"
+#include "public/ZEOQDPolyBodyJoinWiresTopOper.h"
 #include "support/OperatorTest.h"
 #include "support/Row.h"
 
@@ -101,6 +103,22 @@ TEST_F(DisconnectShell, CutsABallThatHasNoEdges) {
       Disconnect(MakeBody(factory, MakeSphere(1, 2, 4)), {{1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {1, 0, 0}});
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetCells(2).Size(), 2);
+}
+
+// They have common ends, but rounding puts the others beside them.
+TEST_F(DisconnectShell, TakesLinesThatRunOverEachOtherAsOne) {
+  const ZEOMathTransformation turn(ZEOMath3x3Matrix({1, 2, 3}, 0.7), {9, 3, 6});
+  const auto makeLine = [&](Points points) {
+    for (ZEOMathPoint& point : points) point = turn * point;
+    return MakeWire(factory, points);
+  };
+  const ZEOListPtrZEOBody lines{makeLine({{0, 0, 0}, {2, 0, 0}}), makeLine({{1, 0, 0}, {7, 0, 0}}),
+                                makeLine({{0, 0, 0}, {7, 0, 0}, {7, 1, 0}})};
+  wire = Run(ZEOCreatePolyBodyJoinWiresTopOper(factory.Get(), NewTopData(), lines));
+  ZEOBody* plate = MakeBody(factory, MakeSquare(10).Move(-1, -1, 0).Move(turn), Kind::Skin);
+  const ZEOBody* result = Run(ZEOCreatePolyDisconnectShellTopOper(factory.Get(), NewTopData(), plate, wire));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(2).Size(), 1);
 }
 
 TEST_F(DisconnectShell, TakesShellsAndWiresAlone) {

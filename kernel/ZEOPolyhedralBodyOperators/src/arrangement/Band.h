@@ -61,9 +61,10 @@ struct Operand {
     return static_cast<int>(next - cell.begin()) - 1;
   }
   int GetLump(int triangle) const { return cell[GetCell(triangle)].lump; }
-  // In tolerances: how near lumps come to meet. What is cut keeps small gaps and overlaps; there they share what lies
-  // in common places but for rounding.
-  double GetReachOfLumps() const { return isTool ? 1 : 1e-3; }
+  // In tolerances: what lies so near lies in one place but for rounding.
+  static constexpr double Rounding = 1e-3;
+  // How near lumps come to meet. What is cut keeps small gaps and overlaps.
+  double GetReachOfLumps() const { return isTool ? 1 : Rounding; }
 };
 
 // A triangle of an operand under a triangle of the arrangement; sign -1: turned round.

@@ -79,10 +79,13 @@ class NearFinder::Room {
 
 void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
   const Element &one = _band.element[i], &two = _band.element[j];
-  if (AreNeighbours(one, two)) return;
   const int operand = GetOperand(one);
+  // Bars of a wire that begin in one vertex may run over each other from there on.
+  const bool areNeighbours = AreNeighbours(one, two);
+  if (areNeighbours && !(_operands[operand].inside && one.GetNbCorners() == 2)) return;
   const bool areLumps = operand == GetOperand(two) && !_operands[operand].inside;
-  if (const double reach = _operands[operand].GetReachOfLumps() * _band.tolerance; areLumps && _reach > reach)
+  const double share = areNeighbours ? Operand::Rounding : areLumps ? _operands[operand].GetReachOfLumps() : 1;
+  if (const double reach = share * _band.tolerance; _reach > reach)
     return NearFinder(_band, _operands, reach)(i, j, list);
   const Room room(_band, one, two, _reach);
   const unsigned int corners[2] = {room.GetCorners(one), room.GetCorners(two)},
