@@ -441,8 +441,10 @@ bool Borders::CloseGaps() {
     return std::span(first, std::lower_bound(first, pieceAt.end(), std::pair(vertex + 1, 0)));
   };
   std::vector<unsigned char> isClosed(pieces.size());
+  std::vector<int> searchOf(pieces.size());  // the last one that passed: where a border branches, it may go in circles
   std::vector<Foot> all, feet;
   std::vector<int> detour;
+  int search = 0;
   for (int i = 0; i < static_cast<int>(pieces.size()); ++i) {
     int start = GetEnd(pieces[i], 0), end = GetEnd(pieces[i], 1);
     const bool isReversed = getPiecesAt(start).size() > Many;  // Detours from there would be as many.
@@ -452,8 +454,10 @@ bool Borders::CloseGaps() {
       detour.assign(1, i);
       double length = 0;
       int vertex = start, next = first;
-      while (next >= 0 && !isClosed[next] && MayMeet(pieces[next], pieces[i])) {
+      ++search;
+      while (next >= 0 && !isClosed[next] && searchOf[next] != search && MayMeet(pieces[next], pieces[i])) {
         const int last = next;
+        searchOf[last] = search;
         detour.push_back(last);
         const int from = vertex;
         vertex = GetEnd(pieces[last], GetEnd(pieces[last], 0) == vertex ? 1 : 0);
