@@ -8,6 +8,7 @@
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 #include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOffsetOper2D.h"
@@ -43,6 +44,8 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   for (const ZEOWire* wire : _Wires) FindSharpVertices(*wire);
   HRESULT result = MoveWires(closed, open);
   if (result == S_OK && PassOverFilledBays()) result = MoveWires(closed, open);  // straight over their mouths
+  const bool isOpenAlone = _OpenWire && open.Size() == 1 && !_HasVertexOffsets && !_Options.hasSmoothBisectors;
+  if (result >= 0 && isOpenAlone && !LeadsFromEndToEnd()) result = MoveOneSide(open);
   if (result != S_OK) return result;
   if (_Options.removesInnerLoops) RemoveInnerLoops();
   if (RemoveSmallPieces() < 0) return E_FAIL;
@@ -82,6 +85,57 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, co
   }
   if (isOpen && (isInStretches || _Polygons.size() > 1)) JoinStretches();
   return _Chains.empty() ? S_FALSE : S_OK;
+}
+
+// What lies on one side of an open wire may be near to its other side, as in a spiral. There the outline around both
+// sides ends, but a parallel on the one side goes on, unless it comes to the wire itself.
+HRESULT ZEOQDPolyOffsetWireEngine::MoveOneSide(const ZEOListPtrZEOWire& open) {
+  _MovesBothSides = false;
+  if (MoveWires({}, open) == S_OK && LeadsFromEndToEnd() && !CrossesWire()) return S_OK;
+  _MovesBothSides = true;
+  return MoveWires({}, open);
+}
+
+// Whether there is one parallel, from straight beside the start of the single open wire to straight beside its end.
+bool ZEOQDPolyOffsetWireEngine::LeadsFromEndToEnd() const {
+  const ZEOWire& wire = *_Wires[1];
+  const auto isBeside = [&](const Joint& joint, int rank) {
+    ZEOMathPoint end;
+    wire.GetVertex(rank)->GetPoint(end);
+    const Point point = EvalPoint(rank, end);
+    const ZEOMathVector2D along = ZEOMathDirection2D(FindWayBeside(wire, rank, rank == 0 ? 1 : -1));
+    const ZEOMathPoint2D beside = point.place + _Side * point.offset * along.GetLeftNormal();
+    return Project(joint.point).DistanceTo(beside) < _Tolerance.LargeResolutionForLengthTest();
+  };
+  return _Chains.size() == 1 && !_Chains[0].isClosed && isBeside(_Chains[0].joints.front(), 0) &&
+         isBeside(_Chains[0].joints.back(), wire.GetNbEdges());
+}
+
+// Whether the strip between both would meet itself.
+bool ZEOQDPolyOffsetWireEngine::CrossesWire() {
+  ZEOPolyPolygon2D outline;
+  ZEOPolyVertex2D *first = nullptr, *last = nullptr;
+  ZEOPolyBar2D* bar;
+  const auto add = [&](const ZEOMathPoint2D& place) {
+    if (last && last->position.DistanceTo(place) < _Tolerance.ResolutionForLengthTest()) return;
+    ZEOPolyVertex2D* next;
+    outline.AddVertex(place, next);
+    if (last) outline.AddBar(last, next, bar);
+    if (!first) first = next;
+    last = next;
+  };
+  for (const Piece& piece : _Chains[0].pieces) {
+    for (const ZEOMathPoint& point : piece.points) add(Project(point));
+  }
+  for (int rank = _Wires[1]->GetNbEdges(); rank > 0; --rank) {
+    short orientation = 1;
+    const ZEOEdge* edge = _Wires[1]->GetEdge(rank, &orientation);
+    for (const ZEOMathPoint& point : edge->GetPolyPoints(static_cast<short>(-orientation))) add(Project(point));
+  }
+  outline.AddBar(last, first, bar);
+  ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
+  outline.RegisterObserver(&observer);
+  return ZEOPolyArrangement2D({}).Run(outline) < 0 || observer.HasChanges();
 }
 
 // No for what is no number, too.
@@ -262,17 +316,29 @@ void ZEOQDPolyOffsetWireEngine::AddWayBack(std::vector<ZEOPolyBar2D*> bars, ZEOP
     GetSource(*bars[k]).place = 2 * k + 1;
     static_cast<Source*>(Poly::GetAttribute(bars[k]->GetEnd()))->place = 2 * k + 2;
   }
-  for (int k = static_cast<int>(bars.size()); k-- > 0;) {
-    Point point = GetSource(*bars[k]).start;
-    if (_Options.hasSmoothBisectors) point.offset = 0;
-    ZEOPolyVertex2D* next = k > 0 ? AddVertex(polygon, {.place = 2 * k}, point) : first;
+  const auto add = [&](ZEOPolyVertex2D* next) {
     polygon.AddBar(last, next, bars.emplace_back());
     auto* back = static_cast<Source*>(Poly::GetAttribute(last));
     if (back->cell) back = &_Sources.emplace_back(Source{.start = back->start, .place = back->place});
     back->end = static_cast<const Source*>(Poly::GetAttribute(next))->start;
     Poly::SetAttribute(bars.back(), back);
     last = next;
+  };
+  const auto addBack = [&](Point point, int place) {
+    if (_Options.hasSmoothBisectors || !_MovesBothSides) point.offset = 0;
+    add(AddVertex(polygon, {.place = place}, point));
+  };
+  // At the ends of a wire of which one side stays, a bar without length moves straight from one side to the other.
+  const auto turnLastBar = [&](double angle) { GetSource(*bars.back()).angle = angle; };
+  const int count = static_cast<int>(bars.size());
+  if (!_MovesBothSides) {
+    addBack(GetSource(*bars.back()).end, 2 * count);
+    turnLastBar(ZEOPI);
   }
+  for (int k = count - 1; k > 0; --k) addBack(GetSource(*bars[k]).start, 2 * k);
+  if (!_MovesBothSides) addBack(GetSource(*bars.front()).start, 0);
+  add(first);
+  if (!_MovesBothSides) turnLastBar(-ZEOPI);
 
   AddLoop(bars, polygon);
 }
@@ -554,8 +620,9 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
                                        _Options.hasSmoothBisectors);
   const bool isVaried = most - least > resolution;
   _HasVertexOffsets = _HasVertexOffsets || isVaried;
-  if (isVaried) rule.EnableVertexOffsets(sign, isOpen ? resolution : 0);
+  if (isVaried || !_MovesBothSides) rule.EnableVertexOffsets(sign, isOpen ? resolution : 0);
   ConfigureOffsetRule(rule, sign, orientation);
+  if (!_MovesBothSides) rule.EnableBarAngles(-sign * orientation);
   ZEOPolyOffsetOper2D oper(polygon, _Tolerance, _Configuration.Get());
   oper.RegisterObserver(&observer);
   ZEOPolyPolygon2D* offset = nullptr;

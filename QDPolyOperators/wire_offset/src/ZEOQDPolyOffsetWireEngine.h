@@ -136,6 +136,9 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   using Traces = std::unordered_map<const ZEOCell*, std::vector<Trace>>;
 
   HRESULT MoveWires(const ZEOListPtrZEOWire& closed, const ZEOListPtrZEOWire& open);
+  HRESULT MoveOneSide(const ZEOListPtrZEOWire& open);
+  bool LeadsFromEndToEnd() const;
+  bool CrossesWire();
   bool IsInModel(const ZEOMathPoint& point) const;
   void FindSharpVertices(const ZEOWire& wire);
   ZEOMathVector2D FindWayBeside(const ZEOWire& wire, int rank, int step) const;
@@ -205,6 +208,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOSetOfPtr _SharpVertices;
   ZEOSetOfPtr _FilledEdges;  // Of bays over which the wires lead straight.
   bool _HasVertexOffsets = false;
+  bool _MovesBothSides = true;  // of an open wire; else the outline leads back along the wire itself
   std::deque<Source> _Sources;
   // Bars that stand along the plane's normal, as the risers of stairs do, by their wires. They aren't drawn: the
   // parallel gets them back where it changes from one level to another.
