@@ -127,6 +127,8 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   void ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset);
   void PairExtremities();
   bool LeavesClosedWires() const;
+  bool IsEven() const;
+  bool EndsElsewhere() const;
   bool IsFlat() const;
   HRESULT JoinOffsets(double end);
   std::vector<const ZEODomain*> FindWiresWithOffset() const;

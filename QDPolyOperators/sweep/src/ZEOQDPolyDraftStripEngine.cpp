@@ -101,6 +101,10 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   }
   ReadOffset(*offset.operator->());
   const ZEOBody* const ownOffset = _OffsetWire = _Working.Add(offset.TakeResult());
+  if (EndsElsewhere()) {
+    _Error.Reset(ZEOQDPolyCreateError({.id = "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242"}, {}));
+    return E_FAIL;
+  }
   const bool isClosed = LeavesClosedWires();
   if (isClosed && JoinOffsets(end) < 0) return E_FAIL;
   if (_Journal && _OffsetWire == ownOffset) _Journal->InsertCopy(*offset.GetJournal());

@@ -22,18 +22,21 @@
 
 using Engine = ZEOQDPolyDraftStripEngine;
 
-// Which lie in one plane, and the strip has the same width everywhere.
 bool Engine::LeavesClosedWires() const {
+  const auto isClosed = [](const ZEODomain* domain) {
+    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
+    return wire && wire->IsClosed();
+  };
+  return std::ranges::all_of(GetInputBody().GetDomains(), isClosed) && IsEven();
+}
+
+// The wires lie in one plane, and the strip has the same width everywhere.
+bool Engine::IsEven() const {
   if (!options.draftAngle || !options.offsetValue || options.offsetByPlane || options.localVertices.Size() > 0 ||
       options.targetBody || strip.skeletonMode ||
       std::fabs(*options.offsetValue * std::sin(*options.draftAngle)) <= _Tolerance.ResolutionForLengthTest()) {
     return false;
   }
-  const auto isClosed = [](const ZEODomain* domain) {
-    const auto* wire = ZEOKVXCast<ZEOWire>(domain);
-    return wire && wire->IsClosed();
-  };
-  if (!std::ranges::all_of(GetInputBody().GetDomains(), isClosed)) return false;
   double low = HUGE_VAL, high = -HUGE_VAL;
   for (const ZEOCell* edge : GetInputBody().GetCells(1)) {
     for (const ZEOMathPoint& point : static_cast<const ZEOEdge*>(edge)->GetPolyPoints()) {
@@ -42,6 +45,18 @@ bool Engine::LeavesClosedWires() const {
     }
   }
   return high - low <= _Tolerance.ResolutionForLengthTest();
+}
+
+// Where the strip along an open wire meets itself, the offset ends early. It is still the border of a strip when that
+// is beside the end of the wire.
+bool Engine::EndsElsewhere() const {
+  const ZEOListPtrZEODomain wires = GetInputBody().GetDomains();
+  const auto* wire = wires.Size() == 1 ? ZEOKVXCast<ZEOWire>(wires[1]) : nullptr;
+  if (!wire || wire->IsClosed() || options.smoothBisectorMode || options.deviations.size() > 0 || !IsEven()) {
+    return false;
+  }
+  return ZEOQDPolyRoofBuilder(_PolyFactory, _ToolKit, _Plane)
+      .EndsElsewhere(GetInputBody(), *_OffsetWire, std::fabs(*options.offsetValue * std::sin(*options.draftAngle)));
 }
 
 bool Engine::IsFlat() const {

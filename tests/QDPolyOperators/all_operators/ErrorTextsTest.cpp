@@ -81,6 +81,14 @@ TEST_F(ErrorTexts, TellTheReason) {
          return sweep;
        },
        "Sweep with draft failed: The ribbon intersects itself."},
+      {"a slope along a spiral, wider than the way between its turns",
+       [&] {
+         ZEOBody* spiral = MakeWire(factory, {{0, 4, 0}, {0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {1, 2, 0}, {1, 1, 0}});
+         auto* sweep = ZEOCreatePolySweepDraftTopOper(made, nullptr, spiral, ZEOMathDirection(ZEOMathK));
+         sweep->SetGlobalProfile({3 * std::numbers::pi / 4}, {1.5 * std::numbers::sqrt2});
+         return sweep;
+       },
+       "Sweep with draft failed: The ribbon intersects itself."},
       {"a layer through a dot that no sketch has",
        [&] {
          auto* pad = ZEOCreatePolySweepPadPartitionTopOper(made, nullptr, Skin(MakeSquare(4)), ZEOMathK);

@@ -704,7 +704,7 @@ TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
   }
 }
 
-// The strip around the start cuts off the one at the end, beside a bar before the last.
+// The strip at the end comes near to the first leg, but from behind.
 TEST_F(SweepDraft, ClosesVolumesOfHooksWithRoundCorners) {
   auto* oper = Create(MakeLegs({{20, 40, 0}, {20, 100, 0}, {100, 100, 0}, {100, 40, 0}, {60, 40, 0}, {60, 80, 0}}));
   oper->SetRoundedMode(1);
@@ -712,7 +712,7 @@ TEST_F(SweepDraft, ClosesVolumesOfHooksWithRoundCorners) {
   oper->EnableVolumeClosure();
   ZEOBody* result = Run(oper);
   ASSERT_TRUE(result);
-  EXPECT_NEAR(GetVolume(*result), 160000, 1500);
+  EXPECT_NEAR(GetVolume(*result), 126000 + 18000 * pi, 500);
 }
 
 TEST_F(SweepDraft, LeadsBackOverRoundCornersOfAnOpenWire) {

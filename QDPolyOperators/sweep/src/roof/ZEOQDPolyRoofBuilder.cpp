@@ -34,6 +34,14 @@ bool Builder::Draw(const ZEOBody& from, const ZEOBody& to, bool leadsBack, bool 
   return DrawOutline(parallel, wires);
 }
 
+bool Builder::EndsElsewhere(const ZEOBody& wire, const ZEOBody& parallel, double width) {
+  Wires first, last;
+  if (!ReadWires(wire, first) || !ReadWires(parallel, last) || first.isClosed || last.isClosed) return false;
+  SetOutline(first, last, true);
+  _Outline.width = width;
+  return !_Outline.EndsBesideWire();
+}
+
 // No for wires in no plane, and for open ones beside others.
 bool Builder::ReadWires(const ZEOBody& body, Wires& wires) {
   const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();

@@ -28,6 +28,10 @@ class ZEOQDPolyRoofBuilder {
   // where faces from each bar to its own parallel make the same.
   bool Draw(const ZEOBody& from, const ZEOBody& to, bool leadsBack, bool isRounded, bool alwaysDraws);
 
+  // Whether a parallel of an open wire ends where no strip between both could: neither beside the first and the last
+  // bar of the wire nor around its ends.
+  bool EndsElsewhere(const ZEOBody& wire, const ZEOBody& parallel, double width);
+
   struct Face {
     ZEOFace* face;
     ZEOListPtrZEOCell origins;  // edges of both bodies
