@@ -26,6 +26,14 @@ class ZEODisjointSets {
     _Lower[std::max(a, b)] = std::min(a, b);
   }
 
+  // The set of each number, when the sets are counted from 0 by their lowest numbers.
+  std::vector<int> NumberSets() const {
+    std::vector<int> sets;
+    sets.reserve(_Lower.size());
+    for (int number = 0, count = 0; const int lower : _Lower) sets.push_back(lower == number++ ? count++ : sets[lower]);
+    return sets;
+  }
+
  private:
   std::vector<int> _Lower;  // Leads to a lower number of the same set, at last to the lowest.
 };

@@ -59,6 +59,8 @@ class ZEO_KERNEL_API ZEOIPolyMesh : public ZEOIPolySurface {
   HRESULT GetTriangle(int triangle, int vertices[3]) const;
   HRESULT GetTriangleIterator(ZEOIPolyMeshTriangleIterator*& iterator) const;
   HRESULT GetVertexIterator(ZEOIPolyMeshVertexIterator*& iterator) const;
+  // All that the iterator gives, at once.
+  std::vector<int> GetVertexIds() const;
 
   HRESULT GetVertexPositionLayer(ZEOIPolySurfaceVertexPositionConstLayer*& layer) const;
   // 1 and null when the mesh has none.

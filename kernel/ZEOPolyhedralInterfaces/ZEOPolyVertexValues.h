@@ -15,9 +15,7 @@ class ZEOPolyVertexValues {
   ZEOPolyVertexValues() = default;
   explicit ZEOPolyVertexValues(const ZEOIPolyMesh& mesh, const T& initial = T()) {
     constexpr int MostNumbersPerVertex = 16;
-    if (mesh.GetMaxVertexId() / MostNumbersPerVertex > mesh.GetNbVertices()) {
-      for (ZEOIPolyMeshVertexIterator it(&mesh); !it.End(); ++it) _sparse.push_back(it.GetVertexId());
-    }
+    if (mesh.GetMaxVertexId() / MostNumbersPerVertex > mesh.GetNbVertices()) _sparse = mesh.GetVertexIds();
     _values.resize(_sparse.empty() ? mesh.GetMaxVertexId() + std::size_t(1) : _sparse.size(), initial);
   }
 

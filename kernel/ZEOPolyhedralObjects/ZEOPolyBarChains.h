@@ -25,7 +25,7 @@ struct ZEOPolyBarChain {
 
 // Joins bars, each given with all its sides, into the longest chains. They end where not exactly two bars meet, where
 // the faces beside them change, and at the vertices given. Each runs in the sense of the side that came first.
-std::vector<ZEOPolyBarChain> ZEOPolyJoinBars(const std::vector<ZEOPolyBarSide>& sides, const ZEOHTable_D& ends);
+std::vector<ZEOPolyBarChain> ZEOPolyJoinBars(const std::vector<ZEOPolyBarSide>& sides, const ZEOHTable_D& chainEnds);
 
 // Makes edges from a chain, cut at these positions in it, and adds them to the borders of the faces. Vertices are taken
 // from the map, which receives new ones.

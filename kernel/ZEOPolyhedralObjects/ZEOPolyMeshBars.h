@@ -4,10 +4,12 @@
 #include <array>
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 #include "ZEOSysTS/ZEOExport.h"
 
+class ZEODisjointSets;
 class ZEOIPolyMesh;
 class ZEOIPolyMeshTriangleIterator;
 
@@ -50,8 +52,13 @@ class ZEO_KERNEL_API ZEOPolyMeshBars {
   bool IsBranched() const { return _isBranched; }
   // In how many parts the triangles hang together over bars.
   int CountParts() const;
+  // In which part each triangle is, where those of one value hang together over bars with two triangles. Parts are
+  // numbered from 0 by their lowest triangles.
+  std::vector<int> FindParts(std::span<const int> values) const;
 
  private:
+  template <class AreJoined>
+  ZEODisjointSets JoinTriangles(AreJoined&& areJoined) const;
   void LinkAround();
   void LinkBucket(int first);
   void LinkBySorting(int first, std::span<const int> linked);

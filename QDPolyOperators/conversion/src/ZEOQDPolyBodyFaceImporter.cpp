@@ -7,6 +7,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
@@ -72,10 +73,7 @@ bool ZEOQDPolyBodyFaceImporter::CreateSurface() {
                                            _Importer._KeepsVertexMaps ? &_Numbers.vertices : nullptr,
                                            _Importer._KeepsTriangleMaps ? &_Numbers.triangles : nullptr));
     if (!mesh) return false;
-    if (_Source.GetMaxVertexId() != _Source.GetNbVertices()) {
-      _RenumberedVertices.reserve(_Source.GetNbVertices());
-      for (ZEOIPolyMeshVertexIterator it(&_Source); !it.End(); ++it) _RenumberedVertices.push_back(it.GetVertexId());
-    }
+    if (_Source.GetMaxVertexId() != _Source.GetNbVertices()) _RenumberedVertices = _Source.GetVertexIds();
     if (!mesh->HasVertexNormals()) ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
   }
   short orientation = 0;
@@ -197,13 +195,14 @@ std::vector<std::array<int, 3>> ZEOQDPolyBodyFaceImporter::FindTrianglesAtEdges(
     const ZEOIPolySurfaceVertexLine& line = *use.curve->GetVertexLine();
     for (int rank = 1; rank <= line.GetNbVertices(); ++rank) _IsAtEdge[line.GetVertexId(rank)] = true;
   }
-  std::vector<std::array<int, 3>> found;
   const ZEOPolyMeshView view = mesh.GetView();
-  for (int k = 0; k < view.count; ++k) {
-    const std::array<int, 3> corners = view.GetVertices(view.GetTriangleId(k));
-    if (_IsAtEdge[corners[0]] || _IsAtEdge[corners[1]] || _IsAtEdge[corners[2]]) found.push_back(corners);
-  }
-  return found;
+  using Corners = std::array<int, 3>;
+  return ZEOPolyCollectFromRanges<Corners>(view.count, [&](int begin, int end, std::vector<Corners>& found) {
+    for (int k = begin; k < end; ++k) {
+      const Corners corners = view.GetVertices(view.GetTriangleId(k));
+      if (_IsAtEdge[corners[0]] || _IsAtEdge[corners[1]] || _IsAtEdge[corners[2]]) found.push_back(corners);
+    }
+  });
 }
 
 bool ZEOQDPolyBodyFaceImporter::BuildLoops(const ZEOPolyMeshBars& bars) {

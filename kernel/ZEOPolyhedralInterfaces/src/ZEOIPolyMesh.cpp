@@ -56,6 +56,16 @@ int ZEOIPolyMesh::GetMaxTriangleId() const {
   return triangles.empty() ? 0 : triangles.back();
 }
 
+std::vector<int> ZEOIPolyMesh::GetVertexIds() const {
+  if (_part) return _part->GetVertices(*_arrays);
+  std::vector<int> vertices;
+  vertices.reserve(GetNbVertices());
+  for (int v = 1; v <= GetMaxVertexId(); ++v) {
+    if (_arrays->HasVertex(v)) vertices.push_back(v);
+  }
+  return vertices;
+}
+
 unsigned char ZEOIPolyMesh::HasVertex(int vertex) const {
   if (!_part) return _arrays->HasVertex(vertex);
   const std::vector<int>& vertices = _part->GetVertices(*_arrays);

@@ -44,10 +44,12 @@ ZEOPolyMeshPart::ZEOPolyMeshPart(std::vector<int> triangles) : _triangles(std::m
     last = triangle / 32;
   }
   _blocks.resize(std::bit_ceil(2 * nbBlocks + 1));
-  for (const int triangle : _triangles) {
-    Block& block = _blocks[FindBlock(triangle / 32)];
-    block.number = triangle / 32;
-    block.bits |= 1u << triangle % 32;
+  for (Block* block = nullptr; const int triangle : _triangles) {
+    if (!block || block->number != triangle / 32) {
+      block = &_blocks[FindBlock(triangle / 32)];
+      block->number = triangle / 32;
+    }
+    block->bits |= 1u << triangle % 32;
   }
 }
 

@@ -1,85 +1,88 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBarChains.h"
 
 #include <algorithm>
-#include <numeric>
-#include <tuple>
-#include <unordered_map>
+#include <utility>
 
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 
 namespace {
 
+constexpr int None = -1;
+
 struct Bar {
   int start, end;
-  std::vector<int> faces;  // ascending
+  ZEOSmallVector<int, 2> faces;  // ascending
 };
 
-// In the order of their first sides.
+// In the order of their first sides, whose senses they have.
 std::vector<Bar> MakeBars(const std::vector<ZEOPolyBarSide>& sides) {
-  std::vector<int> order(sides.size());
-  std::iota(order.begin(), order.end(), 0);
-  const auto key = [&](int i) { return std::minmax({sides[i].start, sides[i].end}); };
-  std::stable_sort(order.begin(), order.end(), [&](int i, int j) { return key(i) < key(j); });
-
-  std::vector<Bar> barOfSide(sides.size());  // of the first side of each bar
-  for (auto first = order.begin(); first != order.end();) {
-    const ZEOPolyBarSide& side = sides[*first];
-    Bar& bar = barOfSide[*first] = {side.start, side.end, {}};
-    const auto barKey = key(*first);
-    for (; first != order.end() && key(*first) == barKey; ++first) bar.faces.push_back(sides[*first].face);
-    std::sort(bar.faces.begin(), bar.faces.end());
+  std::vector<Bar> bars;
+  ZEOMapOfIntIntToInt numberOf;
+  for (const ZEOPolyBarSide& side : sides) {
+    const auto [lower, higher] = std::minmax(side.start, side.end);
+    int number = static_cast<int>(bars.size());
+    if (numberOf.Insert(lower, higher, number) == S_OK)
+      bars.push_back({side.start, side.end, {}});
+    else
+      numberOf.Locate(lower, higher, number);
+    bars[number].faces.push_back(side.face);
   }
-  std::erase_if(barOfSide, [](const Bar& bar) { return bar.faces.empty(); });
-  return barOfSide;
+  for (Bar& bar : bars) std::sort(bar.faces.begin(), bar.faces.end());
+  return bars;
 }
 
-// Finds the bar with which a chain goes on.
-class Junctions {
+// Bar i begins at end 2 i; its other end follows.
+class BarEnds {
  public:
-  Junctions(const std::vector<Bar>& bars, const ZEOHTable_D& ends) : _bars(bars), _ends(ends) {
-    for (int bar = 0; bar < std::ssize(bars); ++bar) {
-      for (const int vertex : {bars[bar].start, bars[bar].end}) {
-        Junction& junction = _junctions[vertex];
-        if (junction.count < 2) junction.bar[junction.count] = bar;
-        ++junction.count;
+  BarEnds(const std::vector<Bar>& bars, const ZEOHTable_D& chainEnds) : _bars(bars), _other(2 * bars.size(), None) {
+    constexpr int Many = -2;
+    ZEOMapOfIntToInt firstAt;
+    for (int end = 0; end < std::ssize(_other); ++end) {
+      const int vertex = GetVertex(end);
+      if (chainEnds.Contains(vertex) || firstAt.Insert(vertex, end) == S_OK) continue;
+      const int first = firstAt.Get(vertex);
+      if (first == Many) continue;
+      if (_other[first] == None) {
+        _other[first] = end;
+        _other[end] = first;
+      } else {
+        _other[std::exchange(_other[first], None)] = None;
+        firstAt.Set(vertex, Many);
       }
     }
   }
 
-  // -1 when the chain ends at the vertex.
-  int GetNext(int bar, int vertex) const {
-    const Junction& junction = _junctions.at(vertex);
-    if (junction.count != 2 || _ends.Contains(vertex)) return -1;
-    const int next = junction.bar[junction.bar[0] == bar];
-    return _bars[next].faces == _bars[bar].faces ? next : -1;
+  int GetVertex(int end) const { return end % 2 == 0 ? _bars[end / 2].start : _bars[end / 2].end; }
+
+  // The end of another bar with which a chain goes on there, or none.
+  int GetNext(int end) const {
+    const int other = _other[end];
+    return other != None && std::ranges::equal(_bars[other / 2].faces, _bars[end / 2].faces) ? other : None;
   }
 
  private:
-  struct Junction {
-    int count = 0, bar[2];
-  };
   const std::vector<Bar>& _bars;
-  const ZEOHTable_D& _ends;
-  std::unordered_map<int, Junction> _junctions;
+  std::vector<int> _other;  // The only other one at the same vertex.
 };
 
 }  // namespace
 
-std::vector<ZEOPolyBarChain> ZEOPolyJoinBars(const std::vector<ZEOPolyBarSide>& sides, const ZEOHTable_D& ends) {
+std::vector<ZEOPolyBarChain> ZEOPolyJoinBars(const std::vector<ZEOPolyBarSide>& sides, const ZEOHTable_D& chainEnds) {
   const std::vector<Bar> bars = MakeBars(sides);
-  const Junctions junctions(bars, ends);
+  const BarEnds ends(bars, chainEnds);
   std::vector<bool> isUsed(bars.size());
 
   // Appends the way from a bar through one of its ends; false when it comes back to the bar.
-  const auto follow = [&](int first, int vertex, ZEORawCollint& way) {
-    way.Append(vertex);
-    for (int bar = junctions.GetNext(first, vertex); bar >= 0; bar = junctions.GetNext(bar, vertex)) {
-      if (bar == first) return false;
-      isUsed[bar] = true;
-      vertex = bars[bar].start == vertex ? bars[bar].end : bars[bar].start;
-      way.Append(vertex);
+  const auto follow = [&](int from, ZEORawCollint& way) {
+    way.Append(ends.GetVertex(from));
+    for (int end = ends.GetNext(from); end != None; end = ends.GetNext(end)) {
+      if (end / 2 == from / 2) return false;
+      isUsed[end / 2] = true;
+      end ^= 1;
+      way.Append(ends.GetVertex(end));
     }
     return true;
   };
@@ -89,15 +92,15 @@ std::vector<ZEOPolyBarChain> ZEOPolyJoinBars(const std::vector<ZEOPolyBarSide>& 
     if (isUsed[first]) continue;
     isUsed[first] = true;
     ZEORawCollint before, after;
-    const bool hasEnds = follow(first, bars[first].end, after);
+    const bool hasEnds = follow(2 * first + 1, after);
     if (hasEnds) {
-      follow(first, bars[first].start, before);
+      follow(2 * first, before);
       before.Reverse();
     } else {
       before.Append(bars[first].start);
     }
     before.Append(after);
-    chains.push_back({std::move(before), bars[first].faces, hasEnds});
+    chains.push_back({std::move(before), {bars[first].faces.begin(), bars[first].faces.end()}, hasEnds});
   }
   return chains;
 }

@@ -1,7 +1,5 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <atomic>
 #include <bit>
@@ -10,19 +8,11 @@
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
 
 namespace {
 
-constexpr int RangeSize = 1 << 13;
-constexpr int Few = 4 * RangeSize;  // One thread is done with them before others have woken up.
 constexpr int SmallBucketSize = 16;
-
-// Calls `visit(begin, end)` for ranges of the numbers below the count, on many threads when there are several.
-template <class Visit>
-void ForRanges(int count, Visit&& visit) {
-  if (count <= Few) return visit(0, count);
-  tbb::parallel_for(0, count, RangeSize, [&](int begin) { visit(begin, std::min(begin + RangeSize, count)); });
-}
 
 }  // namespace
 
@@ -30,7 +20,7 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(const ZEOIPolyMesh& mesh) {
   const ZEOPolyMeshView view = mesh.GetView();
   _ids.resize(view.count);
   _corners.resize(view.count);
-  ForRanges(view.count, [&](int begin, int end) {
+  ZEOPolyForRanges(view.count, [&](int begin, int end) {
     for (int k = begin; k < end; ++k) {
       _ids[k] = view.GetTriangleId(k);
       _corners[k] = view.GetVertices(_ids[k]);
@@ -48,7 +38,7 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(ZEOIPolyMeshTriangleIterator& triangles) {
 }
 
 ZEOPolyMeshBars::ZEOPolyMeshBars(std::span<const std::array<int, 3>> corners) : _corners(corners.size()) {
-  ForRanges(GetNbTriangles(), [&](int begin, int end) {
+  ZEOPolyForRanges(GetNbTriangles(), [&](int begin, int end) {
     std::copy(corners.begin() + begin, corners.begin() + end, _corners.begin() + begin);
   });
   LinkAround();
@@ -61,15 +51,17 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(const ZEOPolyMeshBars& all, std::span<const int
     const int place = placeOf[triangle];
     return place < std::ssize(triangles) && triangles[place] == triangle;
   };
-  for (int own = 0; own < GetNbTriangles(); ++own) {
-    _ids[own] = all.GetTriangleId(triangles[own]);
-    _corners[own] = all._corners[triangles[own]];
-    for (int side = 0; side < 3; ++side) {
-      int next = all._around[3 * triangles[own] + side];
-      while (!isIn(TriangleOf(next))) next = all._around[next];
-      _around[3 * own + side] = 3 * placeOf[TriangleOf(next)] + next % 3;
+  ZEOPolyForRanges(GetNbTriangles(), [&](int begin, int end) {
+    for (int own = begin; own < end; ++own) {
+      _ids[own] = all.GetTriangleId(triangles[own]);
+      _corners[own] = all._corners[triangles[own]];
+      for (int side = 0; side < 3; ++side) {
+        int next = all._around[3 * triangles[own] + side];
+        while (!isIn(TriangleOf(next))) next = all._around[next];
+        _around[3 * own + side] = 3 * placeOf[TriangleOf(next)] + next % 3;
+      }
     }
-  }
+  });
   for (int half = 0; half < GetNbHalves() && all._isBranched; ++half) _isBranched |= _around[_around[half]] != half;
 }
 
@@ -78,7 +70,7 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(const ZEOPolyMeshBars& all, std::span<const int
 void ZEOPolyMeshBars::LinkAround() {
   const int nbBuckets = static_cast<int>(std::bit_ceil(static_cast<unsigned int>(GetNbHalves()) / 4 + 1));
   ZEOPolyRawVector<int> first(nbBuckets);
-  ForRanges(nbBuckets, [&](int begin, int end) { std::fill(first.data() + begin, first.data() + end, -1); });
+  ZEOPolyForRanges(nbBuckets, [&](int begin, int end) { std::fill(first.data() + begin, first.data() + end, -1); });
 
   // First each half-bar is followed by another one of its bucket, in any order. One thread is as quick at that as many,
   // which need atomic steps.
@@ -92,7 +84,7 @@ void ZEOPolyMeshBars::LinkAround() {
     enter(3 * t + 1, b, c);
     enter(3 * t + 2, c, a);
   }
-  ForRanges(nbBuckets, [&](int begin, int end) {
+  ZEOPolyForRanges(nbBuckets, [&](int begin, int end) {
     for (int bucket = begin; bucket < end; ++bucket) LinkBucket(first[bucket]);
   });
 }
@@ -137,23 +129,37 @@ void ZEOPolyMeshBars::LinkBySorting(int first, std::span<const int> linked) {
 }
 
 // Each range of triangles is joined by itself, and then to the others.
+template <class AreJoined>
+ZEODisjointSets ZEOPolyMeshBars::JoinTriangles(AreJoined&& areJoined) const {
+  ZEODisjointSets sets(GetNbTriangles());
+  const auto leaving =
+      ZEOPolyCollectFromRanges<int>(GetNbTriangles(), [&](int begin, int end, std::vector<int>& halves) {
+        for (int half = 3 * begin; half < 3 * end; ++half) {
+          if (_around[half] <= half || !areJoined(half)) continue;
+          if (_around[half] >= 3 * end)
+            halves.push_back(half);
+          else
+            sets.Join(TriangleOf(half), TriangleOf(_around[half]));
+        }
+      });
+  for (const int half : leaving) sets.Join(TriangleOf(half), TriangleOf(_around[half]));
+  return sets;
+}
+
 int ZEOPolyMeshBars::CountParts() const {
   if (_isOnePart) return 1;
-  ZEODisjointSets parts(GetNbTriangles());
-  std::vector<std::vector<int>> leaving(GetNbTriangles() / RangeSize + 1);  // By range: half-bars.
-  ForRanges(GetNbTriangles(), [&](int begin, int end) {
-    for (int half = 3 * begin; half < 3 * end; ++half) {
-      if (_around[half] >= 3 * end)
-        leaving[begin / RangeSize].push_back(half);
-      else if (_around[half] > half)
-        parts.Join(TriangleOf(half), TriangleOf(_around[half]));
-    }
-  });
-  for (const std::vector<int>& halves : leaving)
-    for (const int half : halves) parts.Join(TriangleOf(half), TriangleOf(_around[half]));
+  ZEODisjointSets parts = JoinTriangles([](int) { return true; });
   int count = 0;
   for (int triangle = 0; triangle < GetNbTriangles(); ++triangle) count += parts.Find(triangle) == triangle;
   return count;
+}
+
+std::vector<int> ZEOPolyMeshBars::FindParts(std::span<const int> values) const {
+  return JoinTriangles([&](int half) {
+           const int other = _around[half];
+           return _around[other] == half && values[TriangleOf(other)] == values[TriangleOf(half)];
+         })
+      .NumberSets();
 }
 
 int ZEOPolyMeshBars::CountAround(int half) const {

@@ -9,6 +9,7 @@
 #include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 
 namespace {
@@ -48,38 +49,35 @@ void CopySupport(const Geometry& from, const ZEOMathTransformation* transformati
   to.SetMathSupport(support.Get());
 }
 
-// Calls `add(triangle, corners)` for all triangles, with their corners as they are to run after the move.
-template <class Add>
-void ForEachTriangle(const ZEOIPolyMesh& mesh, const ZEOMathTransformation* transformation, Add&& add) {
-  const bool isMirror = transformation && transformation->GetMatrix().GetDeterminant() < 0;
-  const ZEOPolyMeshView view = mesh.GetView();
-  for (int k = 0; k < view.count; ++k) {
-    const int triangle = view.GetTriangleId(k);
-    std::array<int, 3> corners = view.GetVertices(triangle);
-    if (isMirror) std::swap(corners[1], corners[2]);
-    add(triangle, corners);
-  }
+bool IsMirror(const ZEOMathTransformation* transformation) {
+  return transformation && transformation->GetMatrix().GetDeterminant() < 0;
 }
 
 // All at once into an empty mesh. That is much quicker than one by one.
 void Fill(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation, ZEOPolyCompactMeshConst& to,
           ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap) {
-  std::vector<ZEOMathPoint> positions(1);
-  positions.reserve(from.GetNbVertices() + std::size_t(1));
-  ZEOPolyVertexValues<int> image(from);
   const ZEOPolyMeshView view = from.GetView();
-  for (ZEOIPolyMeshVertexIterator it(&from); !it.End(); ++it) {
-    const int vertex = it.GetVertexId();
-    image[vertex] = static_cast<int>(positions.size());
-    positions.push_back(transformation ? *transformation * view.position[vertex] : view.position[vertex]);
-    if (vertexMap) vertexMap->Insert(vertex, image[vertex]);
-  }
-  std::vector<std::array<int, 3>> corners(1);
-  corners.reserve(from.GetNbTriangles() + std::size_t(1));
-  ForEachTriangle(from, transformation, [&](int triangle, const std::array<int, 3>& own) {
-    if (triangleMap) triangleMap->Insert(triangle, static_cast<int>(corners.size()));
-    corners.push_back({image[own[0]], image[own[1]], image[own[2]]});
+  const std::vector<int> vertices = from.GetVertexIds();
+  const int nbVertices = static_cast<int>(vertices.size());
+  std::vector<ZEOMathPoint> positions(vertices.size() + 1);
+  ZEOPolyVertexValues<int> image(from);
+  ZEOPolyForRanges(nbVertices, [&](int begin, int end) {
+    for (int k = begin; k < end; ++k) {
+      const ZEOMathPoint& position = view.position[vertices[k]];
+      positions[k + 1] = transformation ? *transformation * position : position;
+      image[vertices[k]] = k + 1;
+    }
   });
+  std::vector<std::array<int, 3>> corners(view.count + std::size_t(1));
+  const bool isMirror = IsMirror(transformation);
+  ZEOPolyForRanges(view.count, [&](int begin, int end) {
+    for (int k = begin; k < end; ++k) {
+      const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+      corners[k + 1] = {image[a], image[isMirror ? c : b], image[isMirror ? b : c]};
+    }
+  });
+  for (int k = 0; k < nbVertices && vertexMap; ++k) vertexMap->Insert(vertices[k], k + 1);
+  for (int k = 0; k < view.count && triangleMap; ++k) triangleMap->Insert(view.GetTriangleId(k), k + 1);
   to.Fill(std::move(positions), std::move(corners));
 }
 
@@ -97,7 +95,7 @@ ZEOPolyCompactMeshConst* ZEOPolyMeshCopier::MakeCopy(const ZEOIPolyMesh& from,
                                                      const ZEOMathTransformation* transformation,
                                                      ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap) {
   ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyCompactMeshConst::New());
-  copy->Initialize(1, from.GetNbVertices(), from.GetNbTriangles(), from.HasVertexNormals(), from.HasVertexUVs());
+  copy->Initialize(1, 0, 0, from.HasVertexNormals(), from.HasVertexUVs());
   ZEOMapOfIntToInt ownMap;
   const bool hasLayers = from.HasVertexNormals() || from.HasVertexUVs();
   if (!vertexMap && hasLayers && from.GetMaxVertexId() != from.GetNbVertices()) vertexMap = &ownMap;
@@ -108,7 +106,7 @@ ZEOPolyCompactMeshConst* ZEOPolyMeshCopier::MakeCopy(const ZEOIPolyMesh& from,
 HRESULT ZEOPolyMeshCopier::GetNumbersInCopy(const ZEOIPolyMesh& from, ZEOMapOfIntToInt& vertexMap) {
   vertexMap.RemoveAll();
   int number = 0;
-  for (ZEOIPolyMeshVertexIterator it(&from); !it.End(); ++it) vertexMap.Insert(it.GetVertexId(), ++number);
+  for (const int vertex : from.GetVertexIds()) vertexMap.Insert(vertex, ++number);
   return from.GetMaxVertexId() == number ? S_FALSE : S_OK;
 }
 
@@ -116,19 +114,20 @@ HRESULT ZEOPolyMeshCopier::Copy(const ZEOIPolyMesh& from, const ZEOMathTransform
                                 ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap, unsigned char) {
   if (!to.IsEditable() || &from == &to) return E_FAIL;
 
+  const ZEOPolyMeshView view = from.GetView();
   ZEOPolyVertexValues<int> image(from);
-  for (ZEOIPolyMeshVertexIterator it(&from); !it.End(); ++it) {
-    const int vertex = it.GetVertexId();
-    ZEOMathPoint position;
-    from.GetVertexPosition(vertex, position);
+  for (const int vertex : from.GetVertexIds()) {
+    const ZEOMathPoint& position = view.position[vertex];
     image[vertex] = to.AddVertex(transformation ? *transformation * position : position);
     if (vertexMap) vertexMap->Insert(vertex, image[vertex]);
   }
-
-  ForEachTriangle(from, transformation, [&](int triangle, const std::array<int, 3>& corners) {
-    const int copy = to.AddTriangle(image[corners[0]], image[corners[1]], image[corners[2]]);
+  const bool isMirror = IsMirror(transformation);
+  for (int k = 0; k < view.count; ++k) {
+    const int triangle = view.GetTriangleId(k);
+    const auto [a, b, c] = view.GetVertices(triangle);
+    const int copy = to.AddTriangle(image[a], image[isMirror ? c : b], image[isMirror ? b : c]);
     if (triangleMap) triangleMap->Insert(triangle, copy);
-  });
+  }
   return S_OK;
 }
 
@@ -141,8 +140,7 @@ HRESULT ZEOPolyMeshCopier::CopyDataLayers(const ZEOIPolyMesh& from, const ZEOMat
 
   const NormalMap moved(transformation);
   HRESULT result = S_OK;
-  for (ZEOIPolyMeshVertexIterator it(&from); !it.End(); ++it) {
-    const int vertex = it.GetVertexId();
+  for (const int vertex : from.GetVertexIds()) {
     const int image = vertexMap ? vertexMap->Get(vertex) : vertex;
     if (normals) {
       ZEOMathVector normal;

@@ -1,10 +1,9 @@
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <utility>
 
+#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPartitionFromMap.h"
 #include "ZEOPolyhedralObjects/ZEOPolySilhouettePartition.h"
@@ -56,19 +55,12 @@ int ZEOPolySilhouettePartition::GetValue(int triangle) const {
 std::vector<signed char> ZEOPolySilhouettePartition::GetValues() const {
   constexpr signed char Open = 2;
   std::vector<signed char> values(_view.count);
-  const auto look = [&](int begin, int end) {
+  ZEOPolyForRanges(_view.count, [&](int begin, int end) {
     for (int k = begin; k < end; ++k) {
       const Look found = GetLook(_view.GetTriangleId(k));
       values[k] = static_cast<signed char>(found.hasArea ? found.value : Open);
     }
-  };
-  constexpr int RangeSize = 1 << 13, Few = 4 * RangeSize;
-  if (_view.count <= Few) {
-    look(0, _view.count);
-  } else {
-    tbb::parallel_for(0, _view.count, RangeSize,
-                      [&](int begin) { look(begin, std::min(begin + RangeSize, _view.count)); });
-  }
+  });
   for (int k = 0; k < _view.count; ++k) {
     if (values[k] == Open) values[k] = static_cast<signed char>(GetValue(_view.GetTriangleId(k)));
   }

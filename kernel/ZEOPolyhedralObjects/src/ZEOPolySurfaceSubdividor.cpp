@@ -1,8 +1,10 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceSubdividor.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "ZEOMathStream/ZEOBarOfRun.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBarChains.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
@@ -61,25 +63,18 @@ int ZEOPolySurfaceSubdividor::GetSubMeshValue(int i) const {
 
 namespace {
 
-// Gives each triangle the number of its part: triangles of one value that hang together over regular bars. A part that
-// comes back to a bar of its own, where more than two triangles meet, would be a mesh that branches; it is divided.
-class PartFinder {
+// A part that comes back to a bar of its own, where more than two triangles meet, would be a mesh that branches. This
+// divides such parts, and numbers all anew by their lowest triangles.
+class PartDivider {
  public:
-  PartFinder(const ZEOPolyMeshBars& bars, std::vector<int> values)
-      : _bars(bars), _values(std::move(values)), _partOf(_values.size(), None) {}
+  PartDivider(const ZEOPolyMeshBars& bars, std::vector<int>& partOf)
+      : _bars(bars), _partOf(partOf), _nbParts(*std::ranges::max_element(partOf) + 1) {}
 
-  // Numbered from 0 by their lowest triangle.
-  std::vector<int> Run() {
-    for (int seed = 0; seed < _bars.GetNbTriangles(); ++seed) {
-      if (_partOf[seed] == None) Grow({seed}, None);
-    }
-    if (_bars.IsBranched()) {
-      CollectBranchedBars();
-      while (DivideParts()) {
-      }
+  void Run() {
+    CollectBranchedBars();
+    while (DivideParts()) {
     }
     NumberInOrder();
-    return std::move(_partOf);
   }
 
  private:
@@ -97,8 +92,7 @@ class PartFinder {
       const int triangle = _open[i];
       for (int half = 3 * triangle; half < 3 * triangle + 3; ++half) {
         const int other = _bars.GetAround(half), next = ZEOPolyMeshBars::TriangleOf(other);
-        const bool isJoined = _bars.GetAround(other) == half && _values[next] == _values[triangle];
-        if (!isJoined || _partOf[next] != formerPart) continue;
+        if (_bars.GetAround(other) != half || _partOf[next] != formerPart) continue;
         _partOf[next] = _partOf[triangle];
         _open.push_back(next);
       }
@@ -150,9 +144,8 @@ class PartFinder {
   }
 
   const ZEOPolyMeshBars& _bars;
-  const std::vector<int> _values;
-  std::vector<int> _partOf;
-  int _nbParts = 0;
+  std::vector<int>& _partOf;
+  int _nbParts;
   std::vector<int> _branched;  // One half-bar of each bar with more than two triangles.
   std::vector<int> _open;
 };
@@ -163,7 +156,8 @@ class PartFinder {
 std::vector<int> ZEOPolySurfaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars) {
   std::vector<int> values(bars.GetNbTriangles());
   for (int t = 0; t < bars.GetNbTriangles(); ++t) values[t] = _partition.GetValue(bars.GetTriangleId(t));
-  std::vector<int> partOf = PartFinder(bars, values).Run();
+  std::vector<int> partOf = bars.FindParts(values);
+  if (bars.IsBranched()) PartDivider(bars, partOf).Run();
 
   std::vector<int> sizes, placeOf;
   placeOf.reserve(partOf.size());
@@ -188,17 +182,23 @@ std::vector<int> ZEOPolySurfaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars
 
 std::vector<ZEOPolyBarChain> ZEOPolySurfaceSubdividor::FindChains(const ZEOPolyMeshBars& bars,
                                                                   const std::vector<int>& partOf) {
-  std::vector<ZEOPolyBarSide> sides;
+  constexpr int None = -1;
+  std::vector<ZEOPolyBarSide> sides =
+      ZEOPolyCollectFromRanges<ZEOPolyBarSide>(bars.GetNbTriangles(), [&](int begin, int end, auto& found) {
+        for (int half = 3 * begin; half < 3 * end; ++half) {
+          const int part = partOf[ZEOPolyMeshBars::TriangleOf(half)], other = bars.GetAround(half);
+          const bool isBorder = other == half;
+          if (isBorder || bars.GetAround(other) != half || partOf[ZEOPolyMeshBars::TriangleOf(other)] != part)
+            found.push_back({bars.GetStart(half), bars.GetEnd(half), isBorder ? None : part});
+        }
+      });
   ZEOHTable_D borderVertices;
-  for (int half = 0; half < bars.GetNbHalves(); ++half) {
-    const int part = partOf[ZEOPolyMeshBars::TriangleOf(half)], other = bars.GetAround(half);
-    if (other == half) {
-      borderVertices.Insert(bars.GetStart(half));
-      borderVertices.Insert(bars.GetEnd(half));
-    } else if (bars.GetAround(other) != half || partOf[ZEOPolyMeshBars::TriangleOf(other)] != part) {
-      sides.push_back({bars.GetStart(half), bars.GetEnd(half), part});
-    }
+  for (const ZEOPolyBarSide& side : sides) {
+    if (side.face != None) continue;
+    borderVertices.Insert(side.start);
+    borderVertices.Insert(side.end);
   }
+  std::erase_if(sides, [](const ZEOPolyBarSide& side) { return side.face == None; });
   return ZEOPolyJoinBars(sides, borderVertices);
 }
 
