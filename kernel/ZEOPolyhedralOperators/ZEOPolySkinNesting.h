@@ -62,6 +62,14 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
       const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
       return {{view.position[a], view.position[b], view.position[c]}, orientation};
     }
+    // Skins on both sides of a face share its mesh.
+    bool IsSameMesh(const Part& other) const {
+      return view.corner == other.view.corner && view.triangle == other.view.triangle && view.count == other.view.count;
+    }
+  };
+  struct Place {
+    ZEOMathPoint point;
+    const Part* part;  // On which it lies; null for a lone point.
   };
   struct Skin {
     std::vector<Part> parts;
@@ -77,17 +85,18 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
     std::vector<int> triangleAt;  // by place in the tree
     std::optional<ZEOSlantBox> slantBox;
 
+    const Part& GetPart(int triangle) const;
     Triangle GetTriangle(int triangle) const;
     // Points on the skin.
     int GetNbPlaces() const { return nbTriangles > 0 ? nbTriangles : static_cast<int>(points.size()); }
-    ZEOMathPoint GetPlace(int k) const;
+    Place GetPlace(int k) const;
     void BuildTree();
     const ZEOSlantBox& GetSlantBox();
   };
 
   HRESULT IsEnclosing(const Surface& surface, int skin, double resolution);
-  // How often the skin winds around the point, as far as it can tell alone. No when it touches the point.
-  static bool CountWindings(const ZEOMathPoint& point, double resolution, Skin& skin, int& nbWindings);
+  // How often the skin winds around the place, as far as it can tell alone. No when it touches the place.
+  static bool CountWindings(const Place& place, double resolution, Skin& skin, int& nbWindings);
 
   const double _resolution;
   ZEOMathPoint _origin;

@@ -6,6 +6,7 @@
 
 #include "RayUpwards.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
 
 namespace {
 
@@ -26,27 +27,35 @@ int ZEOPolySkinNesting::AddSkin() {
 
 void ZEOPolySkinNesting::AddMesh(const ZEOIPolyMesh& mesh, short orientation) {
   Skin& skin = _skins.back();
-  const Part part = {mesh.GetView(), orientation, skin.nbTriangles, {}};
-  if (skin.nbTriangles == 0 && _skins.size() == 1 && part.view.count > 0) _origin = part.GetTriangle(0).corners[0];
-  ZEOMathBox box;
-  double volume = skin.volume, area = skin.area;
-  for (int k = 0; k < part.view.count; ++k) {
-    const std::array<int, 3> corner = part.view.GetVertices(part.view.GetTriangleId(k));
-    const ZEOMathPoint &a = part.view.position[corner[0]], &b = part.view.position[corner[1]],
-                       &c = part.view.position[corner[2]];
-    const ZEOMathVector across = (b - a) ^ (c - a);
-    volume += orientation * ((a - _origin) * across) / 6;
-    area += across.Norm() / 2;
-    box.Add(a);
-    box.Add(b);
-    box.Add(c);
+  const ZEOPolyMeshView view = mesh.GetView();
+  Part part = {view, orientation, skin.nbTriangles, {}};
+  if (skin.nbTriangles == 0 && _skins.size() == 1 && view.count > 0) _origin = part.GetTriangle(0).corners[0];
+  struct Sums {
+    ZEOMathBox box;
+    double volume = 0, area = 0;
+  };
+  const auto sums = ZEOPolyCollectFromRanges<Sums>(view.count, [&](int begin, int end, std::vector<Sums>& found) {
+    Sums own;
+    for (int k = begin; k < end; ++k) {
+      const std::array<int, 3> corner = view.GetVertices(view.GetTriangleId(k));
+      const ZEOMathPoint &a = view.position[corner[0]], &b = view.position[corner[1]], &c = view.position[corner[2]];
+      const ZEOMathVector across = (b - a) ^ (c - a);
+      own.volume += (a - _origin) * across / 6;
+      own.area += across.Norm() / 2;
+      own.box.Add(a);
+      own.box.Add(b);
+      own.box.Add(c);
+    }
+    found.push_back(own);
+  });
+  for (const Sums& own : sums) {
+    part.box.Add(own.box);
+    skin.volume += orientation * own.volume;
+    skin.area += own.area;
   }
+  skin.nbTriangles += view.count;
+  skin.box.Add(part.box);
   skin.parts.push_back(part);
-  skin.parts.back().box = box;
-  skin.nbTriangles += part.view.count;
-  skin.volume = volume;
-  skin.area = area;
-  skin.box.Add(box);
 }
 
 void ZEOPolySkinNesting::AddPoint(const ZEOMathPoint& point) {
@@ -75,11 +84,11 @@ bool ZEOPolySkinNesting::HasContent(const Surface& surface) const {
 // Any point of the skin tells, as long as it does not lie on the surface.
 HRESULT ZEOPolySkinNesting::IsEnclosing(const Surface& surface, int skin, double resolution) {
   for (int k = 0; k < _skins[skin].GetNbPlaces(); ++k) {
-    const ZEOMathPoint point = _skins[skin].GetPlace(k);
+    const Place place = _skins[skin].GetPlace(k);
     int nbWindings = 0;
     const bool isFree = std::all_of(surface.begin(), surface.end(), [&](const Side& side) {
       int ofSkin = 0;
-      if (!CountWindings(point, resolution, _skins[side.skin], ofSkin)) return false;
+      if (!CountWindings(place, resolution, _skins[side.skin], ofSkin)) return false;
       nbWindings += side.orientation * ofSkin;
       return true;
     });
@@ -107,7 +116,8 @@ bool ZEOPolySkinNesting::AreOverlapping(int one, int other) {
   return !isApart && isThick(one) && isThick(other);
 }
 
-bool ZEOPolySkinNesting::CountWindings(const ZEOMathPoint& point, double resolution, Skin& skin, int& nbWindings) {
+bool ZEOPolySkinNesting::CountWindings(const Place& place, double resolution, Skin& skin, int& nbWindings) {
+  const ZEOMathPoint& point = place.point;
   const auto isNearRay = [&](const ZEOMathBox& box) {
     const ZEOMathPoint &low = box.GetLow(), &high = box.GetHigh();
     return point.GetX() >= low.GetX() - resolution && point.GetX() <= high.GetX() + resolution &&
@@ -115,6 +125,8 @@ bool ZEOPolySkinNesting::CountWindings(const ZEOMathPoint& point, double resolut
            point.GetZ() <= high.GetZ() + resolution;
   };
   if (!isNearRay(skin.box)) return true;
+  const auto isOwn = [&](const Part& part) { return place.part && part.IsSameMesh(*place.part); };
+  if (skin.tree.IsEmpty() && std::ranges::any_of(skin.parts, isOwn)) return false;
 
   const ZEOPolyExactArithmetic arithmetic(2);
   const RayUpwards ray(arithmetic, point);
@@ -148,22 +160,26 @@ bool ZEOPolySkinNesting::CountWindings(const ZEOMathPoint& point, double resolut
   return !isTouching;
 }
 
-ZEOPolySkinNesting::Triangle ZEOPolySkinNesting::Skin::GetTriangle(int triangle) const {
+const ZEOPolySkinNesting::Part& ZEOPolySkinNesting::Skin::GetPart(int triangle) const {
   const auto next = std::upper_bound(parts.begin(), parts.end(), triangle,
                                      [](int number, const Part& part) { return number < part.first; });
-  const Part& part = *std::prev(next);
+  return *std::prev(next);
+}
+
+ZEOPolySkinNesting::Triangle ZEOPolySkinNesting::Skin::GetTriangle(int triangle) const {
+  const Part& part = GetPart(triangle);
   return part.GetTriangle(triangle - part.first);
 }
 
 // The middles of the triangles, with large steps from one to the next: where the first ones touch something, their
 // neighbours do too.
-ZEOMathPoint ZEOPolySkinNesting::Skin::GetPlace(int k) const {
-  if (nbTriangles == 0) return points[k];
+ZEOPolySkinNesting::Place ZEOPolySkinNesting::Skin::GetPlace(int k) const {
+  if (nbTriangles == 0) return {points[k], nullptr};
   int step = static_cast<int>(0.618 * nbTriangles) + 1;
   while (std::gcd(step, nbTriangles) != 1) ++step;
   const auto triangle = static_cast<int>((nbTriangles / 2 + static_cast<long long>(k) * step) % nbTriangles);
   const auto& [a, b, c] = GetTriangle(triangle).corners;
-  return a + 1.0 / 3 * ((b - a) + (c - a));
+  return {a + 1.0 / 3 * ((b - a) + (c - a)), &GetPart(triangle)};
 }
 
 void ZEOPolySkinNesting::Skin::BuildTree() {
