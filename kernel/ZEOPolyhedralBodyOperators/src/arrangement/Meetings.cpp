@@ -2,6 +2,7 @@
 
 #include <tbb/blocked_range.h>
 #include <tbb/parallel_reduce.h>
+#include <tbb/task_arena.h>
 
 #include <atomic>
 #include <cmath>
@@ -568,10 +569,8 @@ RawVector<int> GetParts(const Elements& elements) {
   return parts;
 }
 
-}  // namespace
-
-bool FindMeetings(const Elements& elements, const ZEOTolerance& tolerance, Search search,
-                  std::vector<Meeting>& meetings) {
+bool SearchForMeetings(const Elements& elements, const ZEOTolerance& tolerance, Search search,
+                       std::vector<Meeting>& meetings) {
   meetings.clear();
   if (elements.GetNbElements() == 0) return true;
   const ZEOMathBox box = GetBox(elements);
@@ -585,6 +584,15 @@ bool FindMeetings(const Elements& elements, const ZEOTolerance& tolerance, Searc
   for (const Meeting& meeting : finder.Run(true, parts))
     if (meeting.kind != ZEOPolyMeeting::Crossing) meetings.push_back(meeting);
   return true;
+}
+
+}  // namespace
+
+bool FindMeetings(const Elements& elements, const ZEOTolerance& tolerance, Search search,
+                  std::vector<Meeting>& meetings) {
+  constexpr int Few = 2000;  // One thread is as quick with them as many.
+  const auto run = [&] { return SearchForMeetings(elements, tolerance, search, meetings); };
+  return elements.GetNbElements() < Few ? tbb::task_arena(1).execute(run) : run();
 }
 
 bool FindCrossingsOfSome(const Elements& elements, const ZEOTolerance& tolerance,

@@ -18,6 +18,7 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
@@ -66,17 +67,24 @@ class ReadinessChecker {
     _isSolid = body.GetNbVolumes() > 0 || (body.GetNbFaces() > 0 && _attributes->GetDomainAttribute(3) == 1);
   }
 
-  // The cheap checks come first.
   HRESULT Run(ZEOProgressCallbackAdapter* callback) {
     const auto goesOn = [&](double percent) { return !callback || callback->SetProgress(percent, 100); };
     if (!goesOn(0)) return E_FAIL;
-    const SkinReport skin = CheckSkin(_body, _isSolid, _tolerance.GetResolution());
+    const std::vector<unsigned int> flaws = FindFlaws();
+    const bool areUsable = std::ranges::none_of(flaws, [](unsigned int found) { return found & IsBoundless; });
+    if (!goesOn(10)) return E_FAIL;
+    SkinReport skin;
+    std::vector<CellPair> pairs;
+    const auto findPairs = [&] {
+      if (areUsable && (!doubtfulPlaces || IsAnyCrossingAt(*doubtfulPlaces))) pairs = FindMeetingCells();
+    };
+    const auto checkSkin = [&] { skin = CheckSkin(_body, _isSolid, _tolerance.GetResolution()); };
+    ZEOPolyRunBoth(_elements.GetNbElements(), findPairs, checkSkin);
+    if (!goesOn(80)) return E_FAIL;
     AddSkin(skin);
-    if (!goesOn(20)) return E_FAIL;
-    const bool areUsable = CheckSizes();
+    AddFlaws(flaws);
     CheckNormals();
-    if (!goesOn(30)) return E_FAIL;
-    if (areUsable && (!doubtfulPlaces || IsAnyCrossingAt(*doubtfulPlaces))) CheckMeetings();
+    for (const CellPair& pair : pairs) AddPair(pair);
     if (!goesOn(90)) return E_FAIL;
     const bool isClosed = _isReady && _isSolid && !skin.isOpen && !skin.hasFreeBorder;
     if (areUsable && isClosed && !IsMatterOnRightSide(_body, skin.uses, _tolerance.GetResolution()))
@@ -119,8 +127,8 @@ class ReadinessChecker {
 
   enum Flaw : unsigned int { IsBoundless = 1, IsOutside = 2, IsNarrow = 4, IsDegenerate = 8 };
 
-  // False when coordinates can't be worked with.
-  bool CheckSizes() {
+  // By cell. Places that are boundless can't be worked with.
+  std::vector<unsigned int> FindFlaws() {
     const auto isInside = [&](const ZEOMathPoint& p) {
       const double size = _tolerance.ModelSize();
       return std::fabs(p.GetX()) <= size && std::fabs(p.GetY()) <= size && std::fabs(p.GetZ()) <= size;
@@ -136,6 +144,10 @@ class ReadinessChecker {
           },
           std::bit_or());
     });
+    return flaws;
+  }
+
+  void AddFlaws(const std::vector<unsigned int>& flaws) {
     unsigned int all = 0;
     for (std::size_t i = 0; i < flaws.size(); ++i) {
       if (flaws[i] == 0) continue;
@@ -149,7 +161,6 @@ class ReadinessChecker {
       if (flaws[i] & IsDegenerate) AddGeo(Degenerate[dimension], cell);
     }
     if (_isSolid && all & (IsBoundless | IsOutside)) AddToBody(GeoDiagnosis::eBadBody_OutsideModelSize);
-    return !(all & IsBoundless);
   }
 
   // Rounding can put a corner right on the bar opposite. That is a cap like any other: only equal corners are worse.
@@ -189,10 +200,10 @@ class ReadinessChecker {
 
   // ---- Elements together ----
 
-  void CheckMeetings() {
+  // One record a pair, and none of a contact where they cross.
+  std::vector<CellPair> FindMeetingCells() const {
     std::vector<Meeting> meetings;
     FindMeetings(_elements, _tolerance, _search, meetings);
-    // One record a pair of cells, and none of a contact where they cross.
     std::vector<CellPair> pairs;
     for (const Meeting& meeting : meetings)
       pairs.push_back(
@@ -203,7 +214,7 @@ class ReadinessChecker {
     pairs.erase(std::unique(pairs.begin(), pairs.end(),
                             [](const CellPair& one, const CellPair& two) { return one.cell == two.cell; }),
                 pairs.end());
-    for (const CellPair& pair : pairs) AddPair(pair);
+    return pairs;
   }
 
   // Looks at the elements with a corner there, and at all that come near to these.
@@ -211,7 +222,8 @@ class ReadinessChecker {
     const std::vector<ZEOMathBox> boxes = GetBoxesAt(places);
     if (boxes.empty()) return false;
     std::vector<Meeting> meetings;
-    FindMeetings(SelectNear(boxes), _tolerance, Search::Crossings, meetings);
+    const Elements near = SelectNear(boxes);
+    FindMeetings(near, _tolerance, Search::Crossings, meetings);
     return !meetings.empty();
   }
 
@@ -231,12 +243,16 @@ class ReadinessChecker {
       const ZEOMathPoint& p = _elements.position[vertex];
       return numberOf.Get(p.GetX(), p.GetY(), p.GetZ());
     });
+    using Corner = std::pair<int, int>;  // the number of its place, and the element
+    const auto corners = ZEOPolyCollectFromRanges<Corner>(_elements.GetNbElements(),
+                                                          [&](int begin, int end, std::vector<Corner>& found) {
+                                                            for (int e = begin; e < end; ++e)
+                                                              for (const int vertex : _elements.vertex[e])
+                                                                if (vertex >= 0 && numberAt[vertex] > 0)
+                                                                  found.emplace_back(numberAt[vertex], e);
+                                                          });
     std::vector<ZEOMathBox> boxes(numberOf.Size());
-    for (int e = 0; e < _elements.GetNbElements(); ++e) {
-      for (const int vertex : _elements.vertex[e]) {
-        if (vertex >= 0 && numberAt[vertex] > 0) boxes[numberAt[vertex] - 1].Add(GetBox(e));
-      }
-    }
+    for (const auto& [number, element] : corners) boxes[number - 1].Add(GetBox(element));
     std::erase_if(boxes, [](const ZEOMathBox& box) { return box.IsEmpty() != 0; });
     return boxes;
   }
@@ -255,24 +271,25 @@ class ReadinessChecker {
       tree.ForEach(meets, [&](int place) { isAny = isAny || meets(boxes[boxAt[place]]); });
       return isAny;
     };
-    Elements near;
-    std::vector<int> numberOf(_elements.position.size(), -1);
-    for (int begin = 0; begin < _elements.GetNbElements(); begin += BlockSize) {
-      const int end = std::min(begin + BlockSize, _elements.GetNbElements());
-      ZEOMathBox ofBlock;
-      for (int e = begin; e < end; ++e) ofBlock.Add(GetBox(e));
-      if (!isNear(ofBlock)) continue;
-      for (int e = begin; e < end; ++e) {
-        if (!isNear(GetBox(e))) continue;
-        for (int& vertex : near.vertex.emplace_back(_elements.vertex[e])) {
-          if (vertex < 0) continue;
-          int& number = numberOf[vertex];
-          if (number < 0) {
-            number = static_cast<int>(near.position.size());
-            near.position.push_back(_elements.position[vertex]);
+    const auto selected =
+        ZEOPolyCollectFromRanges<int>(_elements.GetNbElements(), [&](int begin, int end, std::vector<int>& found) {
+          for (int first = begin; first < end; first += BlockSize) {
+            const int last = std::min(first + BlockSize, end);
+            ZEOMathBox ofBlock;
+            for (int e = first; e < last; ++e) ofBlock.Add(GetBox(e));
+            if (!isNear(ofBlock)) continue;
+            for (int e = first; e < last; ++e)
+              if (isNear(GetBox(e))) found.push_back(e);
           }
-          vertex = number;
-        }
+        });
+    Elements near;
+    ZEOMapOfIntToInt numberOf;
+    for (const int e : selected) {
+      for (int& vertex : near.vertex.emplace_back(_elements.vertex[e])) {
+        if (vertex < 0) continue;
+        if (numberOf.Insert(vertex, static_cast<int>(near.position.size())) == S_OK)
+          near.position.push_back(_elements.position[vertex]);
+        vertex = numberOf.Get(vertex);
       }
     }
     near.first = {0, static_cast<int>(near.vertex.size())};
