@@ -7,6 +7,7 @@
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -293,7 +294,12 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
     ZEOQDPolyBodyDebugUtilities::SavePolyMeshIntoObjFile(folder, "visu_PolyMesh_Vol.obj", mesh.Get());
   }
 
-  return MakePolyBody(mesher, *mesh);
+  HRESULT result = S_OK;
+  const int nbTriangles = mesh->GetNbTriangles();
+  ZEOPolyRunBoth(
+      nbTriangles, [&] { result = MakePolyBody(mesher, *mesh); },
+      [&] { _Run.isSurfaceInElements = IsSurfaceInElements(nbTriangles); });
+  return result;
 }
 
 // Nodes that are linked to vertices of the origin body become vertices.

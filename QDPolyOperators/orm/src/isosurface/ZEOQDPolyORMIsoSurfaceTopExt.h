@@ -75,7 +75,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   void CheckBorderNodesOnOrigin() const;
 
   // The polyhedral body
-  bool IsSurfaceInElements() const;
+  bool IsSurfaceInElements(int nbTriangles) const;
   HRESULT CheckIfReady() const;
   HRESULT BuildSolid();
   HRESULT BuildPartition();

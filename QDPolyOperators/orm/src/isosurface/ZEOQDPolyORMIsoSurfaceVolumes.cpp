@@ -45,18 +45,14 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildVolumes() {
 // Where each triangle lies in an element, none passes through another one unless the elements do. These lie side by
 // side when none is folded and the border of the model is a sound solid, which is seen much sooner. Hosts run the same
 // model with one iso-value after the other, so it remembers that. Not of hexahedra: how these are divided follows from
-// their densities.
-bool ZEOQDPolyORMIsoSurfaceTopExt::IsSurfaceInElements() const {
+// their densities. This runs while the surface, of so many triangles, is cut into faces.
+bool ZEOQDPolyORMIsoSurfaceTopExt::IsSurfaceInElements(int nbTriangles) const {
   if (!_Run.isSurfaceInPlace || !_Mesh->IsNumberedAlike()) return false;
   const double resolution = _Tolerance.GetResolution();
   if (_Model->AreKnownSideBySide(resolution)) return true;
   struct OneFace : ZEOPolyTrianglePartitionDefiner {
     int GetValue(int) const override { return 1; }
   } oneFace;
-  int nbTriangles = 0;
-  for (int i = 1; i <= _Run.polyBody->GetNbFaces(); ++i) {
-    nbTriangles += _Run.polyBody->GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
-  }
   const ZEORef<ZEOPolyMeshImpl> mesh = _Mesh->MakeBorder();
   if (mesh->GetNbTriangles() > nbTriangles) return false;
   ZEORef<ZEOPolyBody> border;
@@ -79,7 +75,6 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CheckIfReady() const {
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSolid() {
   SaveCapture("visu_PolyBody_Vol.poly", _Run.polyBody.Get());
-  _Run.isSurfaceInElements = IsSurfaceInElements();
   const HRESULT ready = CheckIfReady();
   if (ready < 0) return ready;
   if (ready > 0) {
@@ -118,7 +113,6 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
     if (IsVolumeOfResult(key.behind) && IsVolumeOfResult(key.front)) face->SetRelativeOrientation(0);
   }
   SaveCapture("visu_BeforePolyVolume.poly", _Run.polyBody.Get());
-  _Run.isSurfaceInElements = IsSurfaceInElements();
   // Volumes and faces are checked together. Where they aren't sound, the healing begins with the faces alone.
   const ZEORef<ZEOPolyBody> faces = _Run.polyBody;
   const ValueOfCell keyOfPolyFace = _Run.keyOfPolyFace;
