@@ -52,15 +52,35 @@ ZEOMathBox GetBox(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b) {
   return {{a.GetX(), a.GetY(), 0}, {b.GetX(), b.GetY(), 0}};
 }
 
+// Around many bars.
+struct Strips {
+  Strips(const Bars& bars, double reach) {
+    std::vector<ZEOMathBox> boxes;
+    for (const ZEOPolyBar2D* bar : bars) {
+      all.emplace_back(*bar, reach);
+      boxes.push_back(GetBox(bar->GetStart()->position, bar->GetEnd()->position));
+    }
+    at = tree.Build(boxes);
+  }
+
+  std::vector<Strip> all;
+  ZEOBoxTree tree;
+  std::vector<int> at;  // the numbers of the strips at the places of the tree
+};
+
 // Cuts outlines into runs that turn neither back along x nor along y. No bars of one run meet, and its ends tell the
 // box of any part of it.
 class Runs {
  public:
-  Runs(ZEOPolyPolygon2D& polygon, double reach) : _reach(reach) {
+  Runs(ZEOPolyPolygon2D& polygon, double reach, const Bars& without = {}) : _reach(reach) {
     const int nbBars = polygon.GetBars().GetNbRanks();
     ZEOPolyReserveLargePages(_bars, nbBars);
     ZEOPolyReserveLargePages(_places, nbBars + nbBars / 8);
-    for (ZEOPolyBar2D& bar : polygon.GetBars()) Add(bar);
+    std::vector<char> isLeftOut(nbBars);
+    for (const ZEOPolyBar2D* bar : without) isLeftOut[bar->rank] = 1;
+    for (ZEOPolyBar2D& bar : polygon.GetBars()) {
+      if (!isLeftOut[bar.rank]) Add(bar);
+    }
     _isFound.resize(_bars.size());
   }
 
@@ -80,27 +100,42 @@ class Runs {
   }
 
   Bars FindBarsNear(const Bars& bars) {
-    std::vector<Strip> strips;
-    std::vector<ZEOMathBox> boxes;
-    for (const ZEOPolyBar2D* bar : bars) {
-      strips.emplace_back(*bar, _reach);
-      boxes.push_back(Planar::GetBox(bar->GetStart()->position, bar->GetEnd()->position));
-    }
-    ZEOBoxTree tree;
-    const std::vector<int> stripAt = tree.Build(boxes);
+    const Strips strips(bars, _reach);
     for (const Run& run : _runs) {
       const ZEOMathBox around = GetBox(run);
       const auto isDone = [&] { return run.GetNbBars() == 1 && _isFound[run.first]; };
-      tree.ForEach([&](const ZEOMathBox& box) { return !isDone() && around.IsIntersecting(box, _reach); },
-                   [&](int place) {
-                     const int number = stripAt[place];
-                     if (!isDone())
-                       ForEachBarIn(strips[number], run, [&](int bar) {
-                         if (!_isFound[bar]) _isFound[bar] = AreNear(*_bars[bar], *bars[number]);
-                       });
-                   });
+      strips.tree.ForEach([&](const ZEOMathBox& box) { return !isDone() && around.IsIntersecting(box, _reach); },
+                          [&](int place) {
+                            const int number = strips.at[place];
+                            if (!isDone())
+                              ForEachBarIn(strips.all[number], run, [&](int bar) {
+                                if (!_isFound[bar]) _isFound[bar] = AreNear(*_bars[bar], *bars[number]);
+                              });
+                          });
     }
     return GetFound();
+  }
+
+  // Others that are near none of these.
+  Bars FindFarBars(const Bars& others) const {
+    const Strips strips(others, _reach);
+    std::vector<char> isNear(others.size());
+    for (const Run& run : _runs) {
+      const ZEOMathBox around = GetBox(run);
+      strips.tree.ForEach([&](const ZEOMathBox& box) { return around.IsIntersecting(box, _reach); },
+                          [&](int place) {
+                            const int number = strips.at[place];
+                            if (isNear[number]) return;
+                            ForEachBarIn(strips.all[number], run, [&](int bar) {
+                              isNear[number] = isNear[number] || AreNear(*_bars[bar], *others[number]);
+                            });
+                          });
+    }
+    Bars far;
+    for (std::size_t k = 0; k < others.size(); ++k) {
+      if (!isNear[k]) far.push_back(others[k]);
+    }
+    return far;
   }
 
  private:
@@ -196,6 +231,11 @@ Bars FindBarsThatMeet(ZEOPolyPolygon2D& polygon, double tolerance) {
 
 Bars FindBarsNear(ZEOPolyPolygon2D& polygon, const Bars& bars, double reach) {
   return Runs(polygon, reach).FindBarsNear(bars);
+}
+
+Bars FindFarBars(ZEOPolyPolygon2D& polygon, const Bars& bars, double reach) {
+  if (bars.empty()) return {};
+  return Runs(polygon, reach, bars).FindFarBars(bars);
 }
 
 void CopyBars(const Bars& bars, ZEOPolyPolygon2D& copy) {

@@ -15,6 +15,9 @@ Bars FindBarsThatMeet(ZEOPolyPolygon2D& polygon, double tolerance);
 // All that come within the reach of one of these.
 Bars FindBarsNear(ZEOPolyPolygon2D& polygon, const Bars& bars, double reach);
 
+// Of these, all that don't come within the reach of any other one.
+Bars FindFarBars(ZEOPolyPolygon2D& polygon, const Bars& bars, double reach);
+
 // Those that are still there. The attributes of the copies are the originals.
 void CopyBars(const Bars& bars, ZEOPolyPolygon2D& copy);
 

@@ -158,19 +158,6 @@ class BarDivider {
   CoverSweep& _sweep;
 };
 
-// Of the hidden ones, those not within the reach of any other bar.
-Planar::Bars FindFarBars(ZEOPolyPolygon2D& polygon, const Planar::Bars& hidden, double reach) {
-  std::vector<char> isNear(polygon.GetBars().GetNbRanks(), 1);
-  for (const ZEOPolyBar2D* bar : hidden) isNear[bar->rank] = 0;
-  Planar::Bars shown, far;
-  for (ZEOPolyBar2D& bar : polygon.GetBars()) {
-    if (isNear[bar.rank]) shown.push_back(&bar);
-  }
-  for (const ZEOPolyBar2D* bar : Planar::FindBarsNear(polygon, shown, reach)) isNear[bar->rank] = 1;
-  std::ranges::copy_if(hidden, std::back_inserter(far), [&](const ZEOPolyBar2D* bar) { return !isNear[bar->rank]; });
-  return far;
-}
-
 }  // namespace
 
 HRESULT ZEOPolyArrangement2D::RemoveCoveredBars(ZEOPolyPolygon2D& polygon, double reach, Cover cover) const {
@@ -184,7 +171,7 @@ HRESULT ZEOPolyArrangement2D::RemoveCoveredBars(ZEOPolyPolygon2D& polygon, doubl
   if (sweep.IsUsable()) {
     BarDivider divider(polygon, sweep);
     if (const HRESULT result = divider.Run(); result < 0) return result;
-    for (ZEOPolyBar2D* bar : FindFarBars(polygon, divider.hidden, reach)) {
+    for (ZEOPolyBar2D* bar : Planar::FindFarBars(polygon, divider.hidden, reach)) {
       if (const HRESULT result = polygon.RemoveBar(*bar); result < 0) return result;
     }
   }
