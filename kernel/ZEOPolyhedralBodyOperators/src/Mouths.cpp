@@ -37,6 +37,7 @@ class MouthFinder {
         _surfaces(surfaces),
         _flats(static_cast<int>(surfaces.size())),
         _boxOfFlat(surfaces.size()),
+        _isFlatOutside(surfaces.size()),
         _facets(static_cast<int>(surfaces.size())),
         _largestOfFacet(surfaces.size(), -1),
         _smooth(static_cast<int>(surfaces.size())) {
@@ -51,7 +52,9 @@ class MouthFinder {
       }
     });
     for (int surface = 0; surface < std::ssize(_surfaces); ++surface) {
-      for (const ZEOMathPoint& corner : _surfaces[surface]) _boxOfFlat[_flats.Find(surface)].Add(corner);
+      const int flat = _flats.Find(surface);
+      for (const ZEOMathPoint& corner : _surfaces[surface]) _boxOfFlat[flat].Add(corner);
+      _isFlatOutside[flat] |= outside.surfaces[surface];
       int& largest = _largestOfFacet[_facets.Find(surface)];
       if (largest < 0 || GetSize(surface) > GetSize(largest)) largest = surface;
     }
@@ -178,10 +181,11 @@ class MouthFinder {
   // ---- Ends of flat surfaces ----
 
   // Where a flat surface ends, and what goes on from there, if anything, leads away from its front. Round surfaces have
-  // many small triangles: these count for nothing.
+  // many small triangles: these count for nothing. So do surfaces deep inside, where mouths would only divide a room.
   void FindOpenings(std::span<const Use> uses) {
     for (const Use& use : uses) {
-      if (IsFlatLarge(use.triangle) && IsEnd(use, uses)) AddOpening(use, uses.size() == 1);
+      const bool isOutside = _isFlatOutside[_flats.Find(use.triangle)];
+      if (isOutside && IsFlatLarge(use.triangle) && IsEnd(use, uses)) AddOpening(use, uses.size() == 1);
     }
   }
 
@@ -579,6 +583,7 @@ class MouthFinder {
   std::vector<ZEOMathVector> _normals;
   ZEODisjointSets _flats;  // of triangles
   std::vector<ZEOMathBox> _boxOfFlat;
+  std::vector<char> _isFlatOutside;
   ZEODisjointSets _facets;  // The same, but they may be folded by the resolution.
   std::vector<int> _largestOfFacet;
   ZEODisjointSets _smooth;     // the same, of round surfaces

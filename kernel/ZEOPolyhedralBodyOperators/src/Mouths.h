@@ -23,7 +23,7 @@ struct Mouth {
 // Where a ball gets from outside.
 struct Outside {
   std::function<bool(const ZEOMathPoint&)> isReached;
-  std::vector<char> surfaces;  // those with a corner there
+  std::vector<char> surfaces;  // those with a corner there, or not far behind an opening
 };
 
 // Leaves out openings much wider than a ball of the radius. The surfaces stand in the order of their tree.

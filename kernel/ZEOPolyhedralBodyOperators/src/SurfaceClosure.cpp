@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "Mouths.h"
@@ -429,13 +430,32 @@ void SurfaceClosure::FindOpenings() {
   }
 }
 
-// Those with a vertex at a cell that the ball reaches.
+// Those with a vertex at a cell that the ball reaches, or at one that lies not far behind an opening.
 std::vector<char> SurfaceClosure::FindSurfacesOutside() const {
+  constexpr double Far = 8.0;  // in radii
   const auto& cells = _cells.GetCells();
-  std::vector<char> isNear(std::ranges::max(_vertices).first + 1), isOutside(_nbSurfaces);
-  for (std::size_t cell = 1; cell < cells.size(); ++cell) {
-    if (!_isReached[cell]) continue;
+  std::vector<char> isFound = _isReached, isNear(std::ranges::max(_vertices).first + 1), isOutside(_nbSurfaces);
+  struct Found {
+    int cell;
+    std::optional<ZEOMathPoint> opening;  // through which it was found
+  };
+  std::vector<Found> found;
+  for (int cell = 1; cell < std::ssize(cells); ++cell) {
+    if (_isReached[cell]) found.push_back({cell, {}});
+  }
+  for (std::size_t k = 0; k < found.size(); ++k) {
+    if (k % Many == 0) ZEOBarOfRun::Ask();
+    const auto [cell, opening] = found[k];
     for (const int vertex : cells[cell].vertex) isNear[vertex] = true;
+    for (int side = 0; side < 4; ++side) {
+      const int next = cells[cell].neighbour[side];
+      if (next == 0 || isFound[next]) continue;
+      const Triangle corners = GetSide(cell, side);
+      const ZEOMathPoint place = GetMiddle(corners);
+      if ((opening && place.DistanceTo(*opening) > Far * _radius) || IsOnSurface(corners)) continue;
+      isFound[next] = true;
+      found.push_back({next, opening.value_or(place)});
+    }
   }
   for (const auto& [vertex, surface] : _vertices) isOutside[surface] |= isNear[vertex];
   return isOutside;
