@@ -14,7 +14,7 @@ class ZEOKVXProgressBar;
 // decimation.
 //
 // Without a mode the mesh is the skin of solids and faces out of the matter, voids included; so does the result. A
-// distance above 0 adds matter.
+// distance above 0 adds matter. Below 0, the result keeps away from faces inside other matter, too.
 // In skin mode the mesh is a manifold surface, closed or not. The result lies on the side to which it faces, below 0 on
 // the other one, and faces the same way. Where the mesh ends, it ends some voxels farther out.
 // In envelope mode the mesh may be anything; the result are the closed surfaces at the absolute distance around it,

@@ -50,6 +50,11 @@ ZEOMathPoint DistanceField::GetPlace(const ZEOMathPoint& point, int triangle) co
   return place;
 }
 
+ZEOMathPoint DistanceField::GetPlaceOver(int triangle, const ZEOMathPoint& point, double height) const {
+  const ZEOMathVector& normal = _normals[triangle];
+  return point + (height - (point - _triangles[triangle][0]) * normal) * normal;
+}
+
 bool DistanceField::IsBefore(int triangle, const ZEOMathPoint& point) const {
   return (point - _triangles[triangle][0]) * _normals[triangle] > 0;
 }
@@ -72,7 +77,7 @@ bool DistanceField::IsBeforeSkin(int triangle, const ZEOMathPoint& point) const 
 }
 
 bool DistanceField::IsFlat(int triangle, const ZEOMathPoint& middle, double radius, double voxelSize) const {
-  constexpr double MaxSine = 0.2, MaxHeight = 1.8, Error = 1.2;
+  constexpr double MaxSine = 0.2, Error = 1.2;
   const ZEOMathVector& normal = _normals[triangle];
   ZEOMathPoint place;
   const double distance = GetDistance(middle, _triangles[triangle], place);
@@ -97,7 +102,7 @@ bool DistanceField::IsFlat(int triangle, const ZEOMathPoint& middle, double radi
     const double size =
         std::max({place.DistanceTo(corners[0]), place.DistanceTo(corners[1]), place.DistanceTo(corners[2])});
     const double height = std::abs((place - _triangles[triangle][0]) * normal);
-    return height + sine * std::min(std::sqrt(nearSquare - away * away), size) <= MaxHeight * voxelSize;
+    return height + sine * std::min(std::sqrt(nearSquare - away * away), size) <= FlatHeight * voxelSize;
   };
   bool isFlat = true;
   _tree.ForEach([&](const ZEOMathBox& box) { return isFlat && box.SquareDistanceTo(middle) < reach * reach; },
@@ -175,17 +180,18 @@ bool DistanceField::IsRuledBy(int triangle, const ZEOMathPoint& middle, const Co
   for (int k = 0; k < 8; ++k) {
     const double atCorner = GetDistance(corners[k], _triangles[triangle], place);
     if (atCorner - distance - direction * (corners[k] - middle) > bend) return false;
-    least[k] = std::min(atCorner - error, farthest);
+    least[k] = atCorner - error;
   }
 
-  const double half = middle.GetX() - corners[0].GetX(), largest = *std::ranges::max_element(least);
+  const double half = middle.GetX() - corners[0].GetX();
+  const double enough = std::min(*std::ranges::max_element(least), farthest);
   const auto isBehind = [&](const ZEOMathPoint& place, double distance) {
     if (distance >= reach) return true;
     if (distance <= 0) return false;
     const ZEOMathVector away = (middle - place) / distance;
     // At the lowest corner, wherever that is.
     const double fall = half * (std::abs(away.GetX()) + std::abs(away.GetY()) + std::abs(away.GetZ()));
-    if (distance - fall >= largest) return true;
+    if (distance - fall >= enough) return true;
     for (int k = 0; k < 8; ++k) {
       if (distance + away * (corners[k] - middle) < least[k]) return false;
     }

@@ -32,8 +32,11 @@ class DistanceField {
   bool IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double bend, double error,
                  double farthest) const;
   // Is the mesh so flat around a cell that the plane of its nearest triangle tells the sides apart, and the distance?
-  // Not so where it ends.
+  // Then it lies within this height of the plane, in voxels. Not so where it ends.
+  static constexpr double FlatHeight = 1.8;
   bool IsFlat(int triangle, const ZEOMathPoint& middle, double radius, double voxelSize) const;
+  // Where the line through a point at right angles to a triangle's plane has this height over the plane.
+  ZEOMathPoint GetPlaceOver(int triangle, const ZEOMathPoint& point, double height) const;
   // On the side to which the triangle faces?
   bool IsBefore(int triangle, const ZEOMathPoint& point) const;
   // On the side to which the mesh faces? The triangle is the one nearest to the point. Only of skins.

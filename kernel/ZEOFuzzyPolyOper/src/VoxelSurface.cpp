@@ -114,7 +114,7 @@ class Lattice {
         constexpr float NotThere = -1;
         PointsOfCell<float> reaches(cell, NotThere);
         for (const auto& tetrahedron : tetrahedra) {
-          const auto reach = static_cast<float>(cell.isFlat ? 0 : GetHalfWidth(tetrahedron));
+          const auto reach = static_cast<float>(cell.flat.IsAny() ? 0 : GetHalfWidth(tetrahedron));
           for (const LatticePoint& p : tetrahedron) {
             float& least = reaches[p];
             least = least == NotThere ? reach : std::min(least, reach);
@@ -211,14 +211,14 @@ std::vector<BarTriangle> CutCells(const VoxelTree& tree, const std::vector<Voxel
       if (number < 0) number = lattice.Find(tetrahedron[k]);
       corner[k] = number;
       isFar[k] = lattice.GetDistance(corner[k]) >= offset;
-      isBefore[k] = cell.isFlat && field.IsBefore(cell.triangle, tree.GetPosition(tetrahedron[k]));
+      isBefore[k] = cell.flat.IsAny() && field.IsBefore(cell.triangle, tree.GetPosition(tetrahedron[k]));
     }
-    if (!cell.isFlat) {
+    if (!cell.flat.IsAny()) {
       Cut(corner, isFar, list);
       return;
     }
     for (const bool before : {true, false}) {
-      if (tree.GetSide() == (before ? OffsetSide::Inside : OffsetSide::Outside)) continue;
+      if (!(before ? cell.flat.before : cell.flat.behind)) continue;
       std::array<bool, 4> isFarThere;
       for (int k = 0; k < 4; ++k) isFarThere[k] = isFar[k] && isBefore[k] == before;
       Cut(corner, isFarThere, list);

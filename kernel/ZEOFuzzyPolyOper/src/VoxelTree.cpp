@@ -47,14 +47,15 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
 
 // Leaves the cell open when it must be divided.
 void VoxelTree::Judge(const Place& place, int size) {
-  constexpr double Bend = 1, Error = 1.2, Margin = 0.5;
+  constexpr double Bend = 1, Error = 1.2, Margin = 0.1;
   Node& node = _nodes[place.node];
   DistanceField::Corners corners;
   for (int k = 0; k < 8; ++k) corners[k] = GetPosition(place.low + LatticePoint::Corner(k) * size);
   const ZEOMathPoint middle = 0.5 * corners[0] + 0.5 * corners[7];
   const double radius = middle.DistanceTo(corners[0]);
 
-  // The other side of a thin solid may be nearer than this one, as long as its offset lies elsewhere.
+  // The other side of a thin solid may be nearer than this one, as long as its offset lies elsewhere: clearly, since
+  // points of the surface are only searched for up to an error.
   const double farthest = _border ? HUGE_VAL : _offset + Margin * _voxelSize;
   const auto isRuled = [&] {
     return _field.IsRuledBy(node.triangle, middle, corners, Bend * _voxelSize, Error * _voxelSize, farthest);
@@ -79,9 +80,8 @@ void VoxelTree::Judge(const Place& place, int size) {
   }
   if (distance <= radius) {
     if (size == 1 || !_field.IsFlat(node.triangle, middle, radius, _voxelSize)) return;
-    node.isFlat = true;
-    node.state =
-        _side == OffsetSide::Both || _border || BoundsMatter(middle, node.triangle) ? State::Final : State::Empty;
+    node.flat = FindFlatSides(middle, node.triangle);
+    node.state = node.flat.IsAny() ? State::Final : State::Empty;
     return;
   }
   // Round its border a skin's sides pass into each other.
@@ -102,9 +102,16 @@ ZEOMathPoint VoxelTree::GetPosition(const LatticePoint& point) const {
   return _origin + _voxelSize * ZEOMathVector(point.x, point.y, point.z);
 }
 
-// Faces inside other matter have no offset.
-bool VoxelTree::BoundsMatter(const ZEOMathPoint& point, int triangle) const {
-  return _field.GetWindingNumber(point) == (_field.IsBefore(triangle, point) ? 0 : 1);
+// What is flat may be several faces that lie on each other, or a face inside other matter. So both sides are asked for.
+VoxelTree::FlatSides VoxelTree::FindFlatSides(const ZEOMathPoint& middle, int triangle) const {
+  if (_side == OffsetSide::Both) return {true, true};
+  if (_border) return {_side == OffsetSide::Outside, _side == OffsetSide::Inside};
+  const double clear = DistanceField::FlatHeight * _voxelSize;
+  const auto isOnSide = [&](double height) {
+    const ZEOMathPoint point = _field.GetPlaceOver(triangle, middle, height);
+    return (_field.GetWindingNumber(point) > 0) == (_side == OffsetSide::Inside);
+  };
+  return {isOnSide(clear), isOnSide(-clear)};
 }
 
 bool VoxelTree::IsInside(const ZEOMathPoint& point, int triangle) const {
@@ -156,14 +163,14 @@ bool VoxelTree::IsInGrid(const LatticePoint& p) const { return ((p.x | p.y | p.z
 
 std::vector<VoxelTree::Cell> VoxelTree::GetCells() const {
   std::vector<Cell> cells;
-  if (_nodes[0].state == State::Final) cells.push_back({{}, 1 << _depth, _nodes[0].triangle, _nodes[0].isFlat});
+  if (_nodes[0].state == State::Final) cells.push_back({{}, 1 << _depth, _nodes[0].triangle, _nodes[0].flat});
   for (int level = _depth; level > 0; --level) {
     const int size = 1 << (level - 1);
     for (const Place& place : _divided[level]) {
       for (int k = 0; k < 8; ++k) {
         const Node& node = _nodes[_nodes[place.node].child + k];
         if (node.state == State::Final) {
-          cells.push_back({place.low + LatticePoint::Corner(k) * size, size, node.triangle, node.isFlat});
+          cells.push_back({place.low + LatticePoint::Corner(k) * size, size, node.triangle, node.flat});
         }
       }
     }

@@ -39,11 +39,16 @@ class VoxelTree {
   double GetVoxelSize() const { return _voxelSize; }
   ZEOMathPoint GetPosition(const LatticePoint& point) const;
 
+  // Where the mesh passes through a cell: on which sides of its triangle's plane the offset lies.
+  struct FlatSides {
+    bool before = false, behind = false;
+    bool IsAny() const { return before || behind; }
+  };
   struct Cell {
     LatticePoint low;
     int size = 0;      // In voxels.
     int triangle = 0;  // Near it, if not the nearest.
-    bool isFlat = false;
+    FlatSides flat;
   };
   // The cells that the offset may pass through.
   std::vector<Cell> GetCells() const;
@@ -59,7 +64,7 @@ class VoxelTree {
     int triangle = 0;
     State state = State::Open;
     Side side = Side::Unknown;
-    bool isFlat = false;
+    FlatSides flat;
   };
   struct Place {
     LatticePoint low;
@@ -67,8 +72,7 @@ class VoxelTree {
   };
 
   bool IsInside(const ZEOMathPoint& point, int triangle) const;
-  // Does matter begin at the surface near the point, and is there nothing else?
-  bool BoundsMatter(const ZEOMathPoint& point, int triangle) const;
+  FlatSides FindFlatSides(const ZEOMathPoint& middle, int triangle) const;
   void Judge(const Place& place, int size);
   void Divide(const Place& place, int size);
   void Balance();

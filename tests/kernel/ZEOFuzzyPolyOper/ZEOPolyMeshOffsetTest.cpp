@@ -132,6 +132,24 @@ TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAndIsSound) {
   }
 }
 
+// Creases and flat sides meet there in cells of all sizes.
+TEST(ZEOPolyMeshOffset, OfLumpsThatOverlapIsClosedAndLiesAtTheDistance) {
+  const Triangles cube = support::MakeCube(100);
+  const struct {
+    ZEOMathVector shift;
+    double distance;
+  } cases[] = {{{49, 6, 8}, 14}, {{47, 57, 35}, -6.84}, {{34, 86, 8}, -12}, {{30, 0, 0}, -10}, {{1, 0, 0}, -10}};
+  for (const auto& [shift, distance] : cases) {
+    SCOPED_TRACE(testing::Message() << "shift " << shift.GetX() << ", by " << distance);
+    const Triangles lumps = Triangles(cube).Append(Triangles(cube).Move(shift.GetX(), shift.GetY(), shift.GetZ()));
+    const Offset offset = MakeOffset(lumps, distance, 7, Mode::Solid, false);
+    ASSERT_EQ(offset.code, S_OK);
+    const Triangles result = GetTriangles(*offset.mesh);
+    EXPECT_TRUE(result.IsClosed());
+    EXPECT_LE(GetLargestError(lumps, result, std::abs(distance)), std::sqrt(3) / 2 * offset.voxel);
+  }
+}
+
 // The flat sides of a box lose nearly all of their points.
 TEST(ZEOPolyMeshOffset, IsThinnedOut) {
   const Triangles box = support::MakeBox({0, 0, 0}, {100, 60, 30});
