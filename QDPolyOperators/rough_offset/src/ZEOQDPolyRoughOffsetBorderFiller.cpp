@@ -37,6 +37,8 @@ class AdvancingFront {
 
   HRESULT Run();
   const std::set<int>& GetAdded() const { return _added; }
+  // Takes these added triangles back, with all that were put onto them: else holes would stay.
+  void TakeBack(const std::set<int>& triangles);
   void Save(const RoughOffsetCapture& capture) const;
 
  private:
@@ -199,6 +201,20 @@ int AdvancingFront::AddCorner(const Corner& corner) {
   return number;
 }
 
+void AdvancingFront::TakeBack(const std::set<int>& triangles) {
+  std::set<std::pair<int, int>> lostBars;
+  for (const int triangle : _added) {  // In their order.
+    int corners[3];
+    _mesh.GetTriangle(triangle, corners);
+    const std::pair<int, int> bars[] = {GetBar(corners[0], corners[1]), GetBar(corners[1], corners[2]),
+                                        GetBar(corners[2], corners[0])};
+    const auto isLost = [&](const auto& bar) { return lostBars.contains(bar); };
+    if (!triangles.contains(triangle) && std::ranges::none_of(bars, isLost)) continue;
+    lostBars.insert(std::begin(bars), std::end(bars));
+    _mesh.RemoveTriangle(triangle, 1);
+  }
+}
+
 void AdvancingFront::Save(const RoughOffsetCapture& capture) const {
   RoughOffsetTriangleFile file(capture);
   for (const int triangle : _added) {
@@ -234,7 +250,7 @@ HRESULT ZEOQDPolyRoughOffsetBorderFiller::AddTrianglesOnBorder(const ZEOIPolyMes
       TraceRoughOffset("WARNING : intersection due to the triangles added on the border of the offset mesh");
       TraceRoughOffset("Nb intersections : %d", static_cast<int>(crossings.GetMeetings().size()));
     }
-    for (const int triangle : crossing) mesh->RemoveTriangle(triangle, 1);
+    front.TakeBack(crossing);
   }
   output = mesh;
   return S_OK;
