@@ -127,6 +127,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   void ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset);
   void PairExtremities();
   bool LeavesClosedWires() const;
+  bool LeavesOpenWire() const;
   bool IsEven() const;
   bool EndsElsewhere() const;
   bool IsFlat() const;
@@ -166,6 +167,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   ZEOQDPolySweepWireCoupling* _WireCoupling = nullptr;
   int _CouplingRank = 0;
   int _NbLengthenings = 0;
+  bool _IsOffsetInPieces = false;               // Only the longest one counts.
   std::unique_ptr<ZEOQDPolyRoofBuilder> _Roof;  // Drawn, but not built yet.
   bool _HasGivenOffsetWire = false;
   bool _HasJoinedOffsets = false;  // The strip leads to other wires than one for each.

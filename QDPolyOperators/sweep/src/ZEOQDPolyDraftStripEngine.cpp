@@ -63,11 +63,12 @@ HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sid
     if (HasBeenInterrupted()) return E_FAIL;
     const bool isFlatRibbon = IsFlat() && !options.isOfVolume && !_HasGivenOffsetWire;
     std::optional<HRESULT> code;
-    if (isFlatRibbon && _HasJoinedOffsets) code = FillFlatStrip(startOfRibbon, 99);
-    if (!isFlatRibbon) code = BuildRoof(sideEdges);
+    const bool isBetweenClosedWires = isFlatRibbon && LeavesClosedWires();
+    if (isBetweenClosedWires && _HasJoinedOffsets) code = FillFlatStrip(startOfRibbon, 99);
+    if (!isFlatRibbon || (_HasJoinedOffsets && !isBetweenClosedWires)) code = BuildRoof(sideEdges);
     if (!code) code = ComputeRibbon(startOfRibbon, 99, sideEdges);
     // An edge may have a place that faces it only behind another part of the wire.
-    if (*code < 0 && isFlatRibbon && LeavesClosedWires() && !HasBeenInterrupted()) code = FillFlatStrip(99, 99);
+    if (*code < 0 && isBetweenClosedWires && !HasBeenInterrupted()) code = FillFlatStrip(99, 99);
     if (*code < 0 || MergeExtension() < 0) return E_FAIL;
   }
   if (journal) journal->InsertCopy(*_Journal);
@@ -99,12 +100,19 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
     _Error.Reset(ZEOQDPolyCreateError({.id = "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242"}, {}));
     return E_FAIL;
   }
+  // An open wire may also leave closed ones, in rooms behind a narrow way.
+  const bool isOpen = LeavesOpenWire();
+  if (isOpen && !_IsOffsetInPieces && count(wires, false) != 1) {
+    _IsOffsetInPieces = true;
+    return ComputeOffsetWire(end, end);
+  }
   ReadOffset(*offset.operator->());
   const ZEOBody* const ownOffset = _OffsetWire = _Working.Add(offset.TakeResult());
-  if (EndsElsewhere()) {
+  if (isOpen && EndsElsewhere()) {
     _Error.Reset(ZEOQDPolyCreateError({.id = "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242"}, {}));
     return E_FAIL;
   }
+  if (isOpen) _HasJoinedOffsets = _OffsetWire->GetDomains().Size() != GetInputBody().GetDomains().Size();
   const bool isClosed = LeavesClosedWires();
   if (isClosed && JoinOffsets(end) < 0) return E_FAIL;
   if (_Journal && _OffsetWire == ownOffset) _Journal->InsertCopy(*offset.GetJournal());
@@ -178,7 +186,8 @@ ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topDat
   offset->SetRoundedMode(options.roundedMode);
   if (options.smoothBisectorMode) offset->EnableSmoothBisectorMode();
   if (options.coneEnvelope) offset->EnableConeEnvelopeBehavior();
-  if (options.innerLoopsRemoval && !LeavesClosedWires()) offset->EnableInnerLoopsRemoval();
+  const bool keepsLoops = LeavesClosedWires() || (LeavesOpenWire() && !_IsOffsetInPieces);
+  if (options.innerLoopsRemoval && !keepsLoops) offset->EnableInnerLoopsRemoval();
   if (NeedsFiliation()) offset->EnableOffsetVerticesFiliation();
   return offset;
 }

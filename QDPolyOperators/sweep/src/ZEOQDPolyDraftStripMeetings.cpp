@@ -47,14 +47,16 @@ bool Engine::IsEven() const {
   return high - low <= _Tolerance.ResolutionForLengthTest();
 }
 
+// The others, if any, are closed. Likewise.
+bool Engine::LeavesOpenWire() const {
+  const auto isOpen = [](const ZEOWire* wire) { return !wire->IsClosed(); };
+  return std::ranges::count_if(ZEOQDPolyFacingWires::GetWires(GetInputBody()), isOpen) == 1 &&
+         !options.smoothBisectorMode && options.deviations.empty() && IsEven();
+}
+
 // Where the strip along an open wire meets itself, the offset ends early. It is still the border of a strip when that
 // is beside the end of the wire.
 bool Engine::EndsElsewhere() const {
-  const ZEOListPtrZEODomain wires = GetInputBody().GetDomains();
-  const auto* wire = wires.Size() == 1 ? ZEOKVXCast<ZEOWire>(wires[1]) : nullptr;
-  if (!wire || wire->IsClosed() || options.smoothBisectorMode || options.deviations.size() > 0 || !IsEven()) {
-    return false;
-  }
   return ZEOQDPolyRoofBuilder(_PolyFactory, _ToolKit, _Plane)
       .EndsElsewhere(GetInputBody(), *_OffsetWire, std::fabs(*options.offsetValue * std::sin(*options.draftAngle)));
 }

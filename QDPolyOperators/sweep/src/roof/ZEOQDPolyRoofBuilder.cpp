@@ -42,7 +42,7 @@ bool Builder::EndsElsewhere(const ZEOBody& wire, const ZEOBody& parallel, double
   return !_Outline.EndsBesideWire();
 }
 
-// No for wires in no plane, and for open ones beside others.
+// No for wires in no plane, and for several open ones.
 bool Builder::ReadWires(const ZEOBody& body, Wires& wires) {
   const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
   const auto addPlace = [&](const Place& place) {
@@ -55,9 +55,9 @@ bool Builder::ReadWires(const ZEOBody& body, Wires& wires) {
   };
   for (const ZEODomain* domain : body.GetDomains()) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
-    if (!wire || (!wire->IsClosed() && body.GetDomains().Size() > 1)) return false;
-    wires.isClosed = wire->IsClosed();
-    wires.lines.emplace_back();
+    if (!wire || (!wire->IsClosed() && !wires.isClosed)) return false;
+    const bool isClosed = wires.lines.emplace_back().isClosed = wire->IsClosed();
+    wires.isClosed = wires.isClosed && isClosed;
     ZEOMathPoint end;
     for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
       const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
@@ -68,14 +68,15 @@ bool Builder::ReadWires(const ZEOBody& body, Wires& wires) {
       }
       end = points[points.Size()];
     }
-    if (!wires.isClosed && !addPlace({end, wire->GetVertex(wire->GetNbEdges())})) return false;
+    if (!isClosed && !addPlace({end, wire->GetVertex(wire->GetNbEdges())})) return false;
     const Outline::Line& line = wires.lines.back();
-    if (line.size() < (wires.isClosed ? 3 : 2)) return false;
-    if (wires.isClosed) _Places.back().next = line.front();
-    for (std::size_t k = wires.isClosed ? 0 : 1; k < line.size(); ++k) {
+    if (line.size() < (isClosed ? 3 : 2)) return false;
+    if (isClosed) _Places.back().next = line.front();
+    for (std::size_t k = isClosed ? 0 : 1; k < line.size(); ++k) {
       wires.area += GetCross(line[k > 0 ? k - 1 : line.size() - 1], line[k]) / 2;
     }
   }
+  std::ranges::stable_partition(wires.lines, [](const Outline::Line& line) { return !line.isClosed; });
   return !wires.lines.empty();
 }
 
@@ -143,7 +144,6 @@ void Builder::SetOutline(const Wires& wires, const Wires& parallel, bool isRound
   }
   _Outline.wires = wires.lines;
   _Outline.parallel = parallel.lines;
-  _Outline.isClosed = wires.isClosed;
   _Outline.isRounded = isRounded;
   _Outline.resolution = _Factory.GetTolerance().ResolutionForLengthTest();
   if (GetArea(wires, parallel) < 0) {

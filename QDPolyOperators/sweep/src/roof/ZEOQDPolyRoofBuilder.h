@@ -13,8 +13,7 @@
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
 // Builds the strip between wires and their parallel as a roof. That serves where details of the wires end within the
-// strip, or where it meets itself. The wires of each body lie in a plane across the normal. They are closed, or a
-// single open one.
+// strip, or where it meets itself. The wires of each body lie in a plane across the normal. One of them may be open.
 //
 // All is drawn in the plane: the wires are an outline (ZEOQDPolyRoofOutline), over each of its bars a slope rises, of
 // which the lowest counts everywhere (ZEOQDPolyRoofSlopes), and where two of them cross are the ridges, between which

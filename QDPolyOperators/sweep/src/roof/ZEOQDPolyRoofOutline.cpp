@@ -65,7 +65,7 @@ bool Outline::IsBarBesideBar(const Line& line, const Line& other, int side) cons
     return isBeside && distance > -resolution ? distance : HUGE_VAL;
   };
   int first = 0;
-  for (int k = 1; isClosed && k < countOther; ++k) {
+  for (int k = 1; line.isClosed && k < countOther; ++k) {
     if (getDistance(0, k) < getDistance(0, first)) first = k;
   }
   const double distance = getDistance(0, first);
@@ -112,7 +112,7 @@ bool Outline::EndsBesideWire() const {
     return along < length + GetMargin() &&
            std::fabs((along < 0 ? way.Norm() : std::fabs(way ^ bar) / length) - width) < GetMargin();
   };
-  if (isClosed) return true;
+  if (wires[0].isClosed) return true;
   const Line &wire = wires[0], &other = parallel[0];
   return isBeside(wire.front(), wire[1], other.front()) && isBeside(wire.back(), wire[wire.size() - 2], other.back());
 }
@@ -129,10 +129,10 @@ void Outline::PartTouchingPlaces(const std::vector<Line>& lines, int side) {
   }
   if (touching.empty()) return;
   const std::vector<ZEOMathPoint2D> before = places;
-  const double way = (isClosed ? 1.5 : 2.5) * resolution;  // The ends of an open line stay.
+  const double way = (lines[0].isClosed ? 1.5 : 2.5) * resolution;  // The ends of an open line stay.
   for (const Line& line : lines) {
     const std::size_t count = line.size();
-    for (std::size_t k = isClosed ? 0 : 1; k < count - (isClosed ? 0 : 1); ++k) {
+    for (std::size_t k = line.isClosed ? 0 : 1; k < count - (line.isClosed ? 0 : 1); ++k) {
       const ZEOMathPoint2D& place = before[line[k]];
       const ZEOMathDirection2D toLast(before[line[(k + count - 1) % count]] - place),
           toNext(before[line[(k + 1) % count]] - place);
@@ -172,7 +172,7 @@ std::vector<Outline::Bar> Outline::GetBorder() const {
       }
     }
   }
-  if (!isClosed) {
+  if (!wires[0].isClosed) {
     border.push_back({wires[0].back(), parallel[0].back()});
     border.push_back({parallel[0].front(), wires[0].front()});
   }
@@ -194,7 +194,7 @@ bool Outline::DoAllBarsArrive(const std::vector<Line>& lines, const std::vector<
     const int count = CountBars(line), size = static_cast<int>(line.size());
     const auto getPlace = [&](int k) { return places[line[k % size]]; };
     const auto isCorner = [&](int k) {
-      if (!isClosed && k == 0) return true;
+      if (!line.isClosed && k == 0) return true;
       const ZEOMathVector2D before = getPlace(k) - getPlace(k + size - 1), behind = getPlace(k + 1) - getPlace(k);
       return std::fabs(before ^ behind) > 1e-6 * before.Norm() * behind.Norm() || before * behind < 0;
     };

@@ -7,9 +7,12 @@
 // Wires and their parallel, seen along the normal of their planes. What rises from each bar of the wires to its
 // parallel meets what rises from others, as the sides of a roof do.
 struct ZEOQDPolyRoofOutline {
-  using Line = std::vector<int>;  // places one after the other
-  int CountBars(const Line& line) const { return static_cast<int>(line.size()) - (isClosed ? 0 : 1); }
-  int GetNext(const Line& line, int k) const { return line[(k + 1) % line.size()]; }
+  // Places one after the other.
+  struct Line : std::vector<int> {
+    bool isClosed = true;
+  };
+  static int CountBars(const Line& line) { return static_cast<int>(line.size()) - (line.isClosed ? 0 : 1); }
+  static int GetNext(const Line& line, int k) { return line[(k + 1) % line.size()]; }
 
   // Bars of the wires and of the parallel run side by side, all in the same order, and on one of both there are arcs at
   // most between them. Such a strip is no roof, and most are like that: it is seen without a search.
@@ -34,9 +37,8 @@ struct ZEOQDPolyRoofOutline {
 
   std::vector<ZEOMathPoint2D> places;
   std::vector<char> isVertex;  // for each place: edges end there
-  // The roof lies to the left of the wires. Either all are closed, or there is an open one with an open parallel.
+  // The roof lies to the left of the wires. All are closed, but for the first ones of both: these may be open.
   std::vector<Line> wires, parallel;
-  bool isClosed = true;
   double width = 0;
   bool isRounded = false;  // around corners
   double resolution = 0;

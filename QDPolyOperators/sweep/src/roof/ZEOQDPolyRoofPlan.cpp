@@ -176,7 +176,7 @@ ZEOMapOfIntToInt FindTips(const Outline& outline, const Sketch& sketch) {
   for (const auto* lines : {&outline.wires, &outline.parallel}) {
     for (const Outline::Line& line : *lines) {
       const int count = static_cast<int>(line.size());
-      for (int k = outline.isClosed ? 0 : 1; k < outline.CountBars(line); ++k) {
+      for (int k = line.isClosed ? 0 : 1; k < outline.CountBars(line); ++k) {
         if (!isOnBorder[line[k]]) addTip(line[k], line[(k + count - 1) % count], outline.GetNext(line, k));
       }
     }

@@ -129,7 +129,7 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
   const auto getWay = [&](std::size_t k) { return ZEOMathVector2D(ZEOMathDirection2D(getPlace(k + 1) - getPlace(k))); };
   std::vector<double> turns;  // to the right, where each bar starts
   for (std::size_t k = 0; k < count; ++k) {
-    if (!outline.isClosed && (k == 0 || k + 1 == count)) {
+    if (!line.isClosed && (k == 0 || k + 1 == count)) {
       turns.push_back(0);
       continue;
     }
@@ -150,7 +150,7 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
   while (curve > 0 && !isCorner(curve)) --curve;
   int stretch = GetNewStretch();
   double turned = 0;  // on it
-  for (std::size_t k = 0; k < count - (outline.isClosed ? 0 : 1); ++k) {
+  for (std::size_t k = 0; k < count - (line.isClosed ? 0 : 1); ++k) {
     if (isCorner(k)) curve = k;
     turned += std::fabs(turns[k]);
     if (isCorner(k) || turned > MostFlatTurn) {
@@ -171,7 +171,7 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
     const int corner = -1 - getNumber(k);
     AddCorner(from, getWay(k + count - 1).GetLeftNormal(), turns[k], corner, isCorner(k) ? corner : ofCurve);
   }
-  if (outline.isClosed) return;
+  if (line.isClosed) return;
   // Ridges between the sides of round corners could make strips cross that pass each other closely.
   if (std::ranges::any_of(line, [&](int place) { return !outline.isVertex[place]; })) {
     for (std::size_t k = 1; k < _Slopes.size(); ++k) {
@@ -231,7 +231,7 @@ void Slopes::FindNeighboursInLine(const Outline& outline) {
   int firstNumber = 0;
   for (const Outline::Line& wire : outline.wires) {
     const int count = static_cast<int>(wire.size());
-    for (int k = outline.isClosed ? 0 : 1; k < outline.CountBars(wire); ++k) {
+    for (int k = wire.isClosed ? 0 : 1; k < outline.CountBars(wire); ++k) {
       const int before = (k + count - 1) % count;
       const ZEOMathPoint2D& place = outline.places[wire[k]];
       const ZEOMathDirection2D way(outline.places[outline.GetNext(wire, k)] - place),
