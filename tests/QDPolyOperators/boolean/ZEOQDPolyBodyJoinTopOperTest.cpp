@@ -11,6 +11,7 @@
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyPartingLineTopOper.h"
 #include "public/ZEOQDPolyPartitioningTopOper.h"
+#include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "support/Forced.h"
 #include "support/OperatorTest.h"
 
@@ -252,6 +253,28 @@ TEST_F(Join, TellsSolidsApartWhateverTheOrderOfTheirSides) {
     EXPECT_EQ(solids->GetCells(3).Size(), 4);
     EXPECT_NEAR(GetTriangles(*solids).GetVolume(), 9, 1e-9);
   }
+}
+
+// One body holds sides of both cubes, with the vertex where these touch; two others hold the rest of each.
+TEST_F(Join, ClosesSolidsThatTouchInACorner) {
+  ZEOBody* cubes = Run(ZEOCreatePolyBooleanTopOper(factory.Get(), nullptr, ZEOBoolUnion,
+                                                   MakeBody(factory, MakeBox({0, 0, 0}, {1, 1, 1})),
+                                                   MakeBody(factory, MakeBox({1, 1, 1}, {2, 2, 2}))));
+  ASSERT_TRUE(cubes);
+  ZEOListPtrZEOFace sides[3];
+  for (ZEOCell* face : cubes->GetCells(2)) {
+    ZEOMathPoint place;
+    face->GetInnerPoint(place);
+    const bool isUpright = place.GetX() == std::round(place.GetX());
+    sides[isUpright ? 0 : place.GetX() < 1 ? 1 : 2].Append(static_cast<ZEOFace*>(face));
+  }
+  ZEOListPtrZEOBody parts;
+  for (const ZEOListPtrZEOFace& faces : sides) {
+    parts.Append(Run(ZEOCreatePolyShellBodyTopOper(factory.Get(), nullptr, cubes, faces, 1)));
+  }
+  const ZEOBody* solids = JoinBodies(parts, 0.001, true, true);
+  ASSERT_TRUE(solids);
+  EXPECT_NEAR(GetTriangles(*solids).GetVolume(), 2, 1e-9);
 }
 
 // Each of these sheets lies or stands on a square of 4, and has corners in common with it. The square stays one face

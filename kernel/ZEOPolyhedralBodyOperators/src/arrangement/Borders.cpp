@@ -91,7 +91,8 @@ Borders::Borders(const std::vector<BorderBar>& bars, std::span<const Operand> op
     line.way.Normalize();
     for (Vertex* vertex : {&from, &to}) {
       vertex->shortestBar = std::min(vertex->shortestBar, length);
-      vertex->surface = bar.surface;
+      if (vertex->nbBars == 0) vertex->surface = bar.surface;
+      if (vertex->surface != bar.surface) _further.emplace_back(bar.surface, static_cast<int>(vertex - _vertex.data()));
       ++vertex->nbBars;
     }
     from.way = line.way;
@@ -99,6 +100,8 @@ Borders::Borders(const std::vector<BorderBar>& bars, std::span<const Operand> op
     from.bend = from.bend + from.way;
     to.bend = to.bend + to.way;
   }
+  SortPairs(_further);
+  _further.erase(std::ranges::unique(_further).begin(), _further.end());
   for (const Line& line : _line)
     for (const int end : line.ends)
       if (_vertex[end].nbBars > 2) _vertex[end].ways.push_back(line.way);
@@ -229,13 +232,21 @@ void Borders::AddPairs(std::span<const int> vertices, Merging which, std::vector
 // The nearest ones first.
 void Borders::MergeVertices(Merging which) {
   MergeCrowds(which);
-  std::vector<int> open;
-  for (int i = 0; i < static_cast<int>(_vertex.size()); ++i)
-    if (!_vertex[i].isInCrowd && (which == Merging::Others || _vertex[i].IsCorner())) open.push_back(i);
+  std::vector<std::pair<int, int>> open;  // surface and vertex
+  const auto add = [&](int surface, int i) {
+    if (!_vertex[i].isInCrowd && (which == Merging::Others || _vertex[i].IsCorner())) open.emplace_back(surface, i);
+  };
+  for (int i = 0; i < static_cast<int>(_vertex.size()); ++i) add(_vertex[i].surface, i);
+  for (const auto& [surface, i] : _further) add(surface, i);
   std::vector<Pair> pairs;
+  std::vector<int> vertices;
   ForEachSurface(
-      std::move(open), [this](int i) { return _vertex[i].surface; },
-      [&](std::span<const int> vertices) { AddPairs(vertices, which, pairs); });
+      std::move(open), [](const auto& entry) { return entry.first; },
+      [&](std::span<const std::pair<int, int>> entries) {
+        vertices.clear();
+        for (const auto& [surface, i] : entries) vertices.push_back(i);
+        AddPairs(vertices, which, pairs);
+      });
   std::sort(pairs.begin(), pairs.end());
   for (const Pair& pair : pairs) Merge(pair.one, pair.two);
 }

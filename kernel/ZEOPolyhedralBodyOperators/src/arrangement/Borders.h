@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <utility>
 #include <vector>
 
 #include "Arrange.h"
@@ -99,6 +100,7 @@ class Borders {
   double _tolerance;
   std::vector<Vertex> _vertex;
   std::vector<Line> _line;
+  std::vector<std::pair<int, int>> _further;  // surface and vertex, where surfaces of one operand touch each other
 };
 
 // A vertex inside a face, with its new place.
