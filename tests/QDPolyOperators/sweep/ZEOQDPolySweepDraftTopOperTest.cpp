@@ -559,6 +559,20 @@ TEST_F(SweepDraft, RisesOverANotchBetweenRoundCorners) {
   EXPECT_NEAR(getArea(3 * pi / 4), getArea(pi / 2) * std::sqrt(2), 0.05);
 }
 
+// Two round corners are twice as far from each other as the strip is wide: the parallel all but touches itself there.
+TEST_F(SweepDraft, RisesBetweenRoundCornersThatNearlyTouch) {
+  const Points guide = {{0, 0, 0}, {1, 7, 0}, {1, 6, 0}, {2, 1, 0}, {4, 2, 0},
+                        {2, 7, 0}, {7, 9, 0}, {1, 9, 0}, {0, 0, 0}};
+  double areas[2];
+  for (const bool isSlope : {false, true}) {
+    auto* oper = Create(MakeLegs(guide));
+    oper->SetGlobalProfile({isSlope ? 3 * pi / 4 : pi / 2}, {isSlope ? std::sqrt(0.5) : 0.5});
+    areas[isSlope] = GetArea(Run(oper));
+  }
+  EXPECT_NEAR(areas[0], 12.46, 0.02);
+  EXPECT_NEAR(areas[1], areas[0] * std::sqrt(2), 0.02);
+}
+
 // The second strip leads back from where strips met, over round corners.
 TEST_F(SweepDraft, ComesBackOverRoundCorners) {
   const Points guide = {{100, 80, 0}, {100, 100, 0}, {20, 100, 0}, {20, 80, 0}, {40, 80, 0},  {40, 0, 0},  {60, 0, 0},
@@ -701,6 +715,37 @@ TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
       EXPECT_EQ(side.Size(), isSolid ? 3 : 1);
       EXPECT_FALSE(IsJournalWrong(*result));
     }
+  }
+}
+
+// A room behind a way as wide as two strips, and a neck that is narrower.
+TEST_F(SweepDraft, LeavesRoomsAlongOpenWires) {
+  const struct {
+    Points guide;
+    double width, area, volume;
+  } cases[] = {
+      {{{4, 8, 0}, {8, 8, 0}, {8, 4, 0}, {5, 4, 0}, {5, 5, 0}, {1, 5, 0}, {1, 3, 0}, {7, 3, 0}, {7, 2, 0}},
+       0.5,
+       12.75,
+       77.0 / 24},
+      {{{-3, 0, 0}, {4, 0, 0}, {4, -6, 0}, {14, -6, 0}, {14, 2, 0}, {5, 2, 0}, {5, 1, 0}, {0, 1, 0}, {0, 5, 0}},
+       1,
+       43,
+       19.75}};
+  for (const auto& [guide, width, area, volume] : cases) {
+    const auto run = [&, &wire = guide](const ZEORawColldouble& angles, const ZEORawColldouble& lengths, bool isSolid) {
+      auto* oper = Create(MakeLegs(wire));
+      oper->SetGlobalProfile(angles, lengths);
+      oper->SetRoundedMode(0);
+      if (isSolid) oper->EnableVolumeClosure();
+      return Run(oper);
+    };
+    EXPECT_NEAR(GetArea(run({pi / 2}, {width}, false)), area, 1e-3);
+    EXPECT_NEAR(GetArea(run({3 * pi / 4}, {width * std::sqrt(2)}, false)), area * std::sqrt(2), 1e-3);
+    const ZEOBody* solid = run({pi / 2, pi}, {width, width}, true);
+    ASSERT_TRUE(solid);
+    EXPECT_NEAR(GetVolume(*solid), volume, 1e-3);
+    EXPECT_FALSE(IsJournalWrong(*solid));
   }
 }
 

@@ -35,11 +35,13 @@ struct Bars {
       }
     }
     bars.reserve(all.size());
-    for (const int number : boxTree.Build(boxes)) bars.push_back(all[number]);
+    numbers = boxTree.Build(boxes);
+    for (const int number : numbers) bars.push_back(all[number]);
   }
 
   ZEOBoxTree boxTree;
   std::vector<Bar> bars;  // in the order of the tree
+  std::vector<int> numbers;
 };
 
 }  // namespace
@@ -127,7 +129,9 @@ void Outline::PartTouchingPlaces(const std::vector<Line>& lines, int side) {
       grid.Add(places[place], place);
     }
   }
-  if (touching.empty()) return;
+  std::set<int> besideBars;
+  if (!HasShortArcs()) besideBars = FindPlacesBesideBars(lines);
+  if (touching.empty() && besideBars.empty()) return;
   const std::vector<ZEOMathPoint2D> before = places;
   const double way = (lines[0].isClosed ? 1.5 : 2.5) * resolution;  // The ends of an open line stay.
   for (const Line& line : lines) {
@@ -138,17 +142,45 @@ void Outline::PartTouchingPlaces(const std::vector<Line>& lines, int side) {
           toNext(before[line[(k + 1) % count]] - place);
       // Or a straight line, where only the other side has a corner.
       const bool isCornerOfRoof = side * (toLast ^ toNext) < 1e-3;
-      if (!isCornerOfRoof || !touching.contains(line[k])) continue;
+      const bool isTouching = touching.contains(line[k]);
+      if (!isCornerOfRoof || (!isTouching && !besideBars.contains(line[k]))) continue;
       const ZEOMathDirection2D along(ZEOMathVector2D(toNext) - ZEOMathVector2D(toLast));
-      places[line[k]] = place + side * way * ZEOMathVector2D(along).GetLeftNormal();
+      places[line[k]] = place + side * (isTouching ? way : 3 * resolution) * ZEOMathVector2D(along).GetLeftNormal();
     }
   }
+}
+
+// Those that would become one with a bar elsewhere on the lines. Only they draw back.
+std::set<int> Outline::FindPlacesBesideBars(const std::vector<Line>& lines) const {
+  const double reach = 2.5 * resolution;
+  const Bars bars(*this, lines);
+  std::set<int> found;
+  int firstBar = 0;
+  for (const Line& line : lines) {
+    const int count = CountBars(line);
+    for (int k = 0; k < std::ssize(line); ++k) {
+      const ZEOMathPoint place = GetInSpace(places[line[k]]);
+      const auto isBesideIt = [&](int bar) {  // or behind a neighbour
+        const int steps = std::abs(bar - firstBar - k);
+        return bar >= firstBar && bar < firstBar + count && (steps < 3 || steps > count - 3);
+      };
+      bars.boxTree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(place, reach); },
+                           [&](int position) {
+                             const auto& [from, to] = bars.bars[position];
+                             if (isBesideIt(bars.numbers[position])) return;
+                             if (Distance::SqDistanceMin_PointSegment(place, from, to, 0) < reach * reach)
+                               found.insert(line[k]);
+                           });
+    }
+    firstBar += count;
+  }
+  return found;
 }
 
 void Outline::PartNearPlaces() {
   PartTouchingPlaces(wires, 1);
   PartTouchingPlaces(parallel, -1);
-  if (width < 10 * GetMargin()) return;  // Small arcs consist of short bars.
+  if (HasShortArcs()) return;
   for (const auto* lines : {&wires, &parallel}) {
     for (const Line& line : *lines) {
       for (int k = 0; k < CountBars(line); ++k) {

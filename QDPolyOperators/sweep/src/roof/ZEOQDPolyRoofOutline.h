@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint2D.h"
@@ -47,7 +48,9 @@ struct ZEOQDPolyRoofOutline {
   double GetMargin() const { return 20 * resolution; }
 
  private:
+  bool HasShortArcs() const { return width < 10 * GetMargin(); }  // Their bars are short, too.
   void PartTouchingPlaces(const std::vector<Line>& lines, int side);
+  std::set<int> FindPlacesBesideBars(const std::vector<Line>& lines) const;
   bool IsBarBesideBar(const Line& line, const Line& other, int side) const;
   bool DoAllBarsArrive(const std::vector<Line>& from, const std::vector<Line>& to, int side) const;
 };
