@@ -74,7 +74,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   void SetTool(int operand);
   // The operand may meet itself.
   void SetInside(int operand, unsigned char on);
-  // Takes the operand as a skin whose faces may touch each other: they become common there. So do wires.
+  // Takes the operand as a skin whose faces may touch each other: they become common there. So do wires. When all are
+  // taken so, others may pass through each other away from the first one.
   void LetFacesMeet(int operand);
   // Not owned.
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback);

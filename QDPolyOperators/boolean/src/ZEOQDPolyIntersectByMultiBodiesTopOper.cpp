@@ -107,7 +107,7 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
     if (intersect) ZEOQDPolySetParts(intersect.GetOperator(), parts);
     return Take(intersect, substitutes);
   }
-  constexpr int Many = 10;  // which would cross each other far from the body, too
+  constexpr int Many = 30;  // whose faces would all cross each other near the body
   const bool isByLines = parts.Size() > Many;
   if (isByLines && FindLines(*body, parts, substitutes, working) < 0) return E_FAIL;
   if (isByLines && parts.Size() == 0) return S_OK;

@@ -249,11 +249,17 @@ class MeetingRule : public ZEOPolyArrangementRule {
       for (int bar = 0; bar < std::ssize(_sense); ++bar)
         if (_sense[bar] == 0) _sense[bar] = static_cast<signed char>(meeting.GetSense(bar));
     AlignLines(arrangement, _sense);
+    _isOnLine.resize(arrangement.GetNbVertices());
+    for (int bar = 0, start, end; bar < std::ssize(_sense); ++bar) {
+      if (_sense[bar] == 0) continue;
+      arrangement.GetBarVertices(bar, start, end);
+      _isOnLine[start] = _isOnLine[end] = 1;
+    }
   }
 
   short KeepBar(const ZEOPolyArrangement&, int bar) const override { return _sense[bar]; }
   unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
-    return IsAnyPoint(_meetings, arrangement, vertex);
+    return !_isOnLine[vertex] && IsAnyPoint(_meetings, arrangement, vertex);
   }
   bool IsSourceOfEdge(int bar, int operand) const override {
     return operand == 0 || _meetings[operand - 1].GetSense(bar) != 0;
@@ -261,7 +267,8 @@ class MeetingRule : public ZEOPolyArrangementRule {
 
  private:
   std::vector<Meeting> _meetings;
-  std::vector<signed char> _sense;  // by bar
+  std::vector<signed char> _sense;       // by bar
+  std::vector<unsigned char> _isOnLine;  // by vertex: an end of a kept bar
 };
 
 // The points at which wires of operand 0 run along another one. Each wire meets it as if it were alone: where one lies

@@ -30,10 +30,14 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
   ZEOBody* round = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {1, 2, 0}, {3, 2, 0}, {1, 3, 0}));
   // Boxes in each other, and a board through all.
   ZEOListPtrZEOBody nested{MakeBody(factory, MakeBox({0.5, 1.95, -1}, {3.5, 2.05, 1}))};
-  for (int k = 1; k <= 11; ++k) {
-    const double half = 0.1 * k;
+  constexpr int nbNested = 31;
+  for (int k = 1; k <= nbNested; ++k) {
+    const double half = 0.06 + 0.04 * k;
     nested.Append(MakeBody(factory, MakeBox({2 - half, 2 - half, -half}, {2 + half, 2 + half, half})));
   }
+  const ZEOListPtrZEOBody some{nested[1], nested[2], nested[3]};
+  std::vector<int> ofNested(1 + nbNested, 8);
+  ofNested[0] = 4 + 4 * nbNested;
   const struct {
     const char* name;
     ZEOBody* body;
@@ -56,7 +60,8 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
        1,
        {4, 4, 4},
        7 + 4},
-      {"many boxes that overlap", sheet, nested, 1, {48, 8, 8, 8, 8, 8, 8, 8, 8, 8, 8, 8}, 59},
+      {"some boxes that overlap", sheet, some, 1, {12, 8, 8}, 8.12},
+      {"many boxes that overlap", sheet, nested, 1, ofNested, 179.8},
       {"boxes of which one only touches in a corner",
        cube,
        {MakeBody(factory, MakeBox({1, 1, 1}, {3, 3, 3})), MakeBody(factory, MakeBox({-1, -1, -1}, {0, 0, 0}))},

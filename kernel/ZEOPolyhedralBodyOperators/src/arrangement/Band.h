@@ -38,7 +38,8 @@ struct Operand {
   int nbVertices = 0, nbTriangles = 0, nbNodes = 0;
   int nbLumps = 1, firstGroup = 0;         // groups: see Band
   bool doLumpsMeet = false;                // wherever they come near, not only where they touch or cross
-  bool doOnlyNear = false;                 // and only where other operands are near: nothing depends on the rest
+  bool doOnlyNear = false;                 // and only where other operands are near: nothing depends on the rest. When
+                                           // all are so, operands meet only where the first one is near
   bool isSurface = false;                  // its lumps meet where they cross, or where something else comes near
   bool isTool = false;                     // only tells where others end
   int firstVertex = 0;                     // the places before it are empty

@@ -148,7 +148,8 @@ void OperandBody::LetFacesMeet() {
     flat.cell[i].lump = i;
   }
   flat.nbLumps = std::max(1, static_cast<int>(face.size()));
-  flat.doLumpsMeet = flat.doOnlyNear = flat.nbLumps > 1;
+  flat.doLumpsMeet = flat.nbLumps > 1;
+  flat.doOnlyNear = true;
 }
 
 namespace {

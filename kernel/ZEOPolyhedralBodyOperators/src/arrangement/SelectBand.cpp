@@ -12,10 +12,10 @@ namespace Arrangement {
 
 namespace {
 
-// The box of all places where two operands may meet.
-ZEOMathBox GetCommonBox(const std::vector<ZEOMathBox>& boxes, double margin) {
+// The box of all places where two operands may meet, or where the first one may meet another.
+ZEOMathBox GetCommonBox(const std::vector<ZEOMathBox>& boxes, double margin, bool isOnFirst = false) {
   ZEOMathBox common;
-  for (std::size_t i = 0; i < boxes.size(); ++i)
+  for (std::size_t i = 0; i < (isOnFirst ? 1 : boxes.size()); ++i)
     for (std::size_t j = i + 1; j < boxes.size(); ++j) {
       ZEOMathBox both = boxes[i];
       both.Inflate(margin);
@@ -170,12 +170,14 @@ void SelectTriangles(std::span<const Operand> operands, double margin, Band& ban
   std::vector<ZEOMathBox> boxes;
   std::vector<GroupedElements> lists;
   const int count = static_cast<int>(operands.size());
+  const bool isOnFirst = std::ranges::all_of(operands, &Operand::doOnlyNear);
   for (int k = 0; k < count; ++k) {
     const std::span position(operands[k].position, operands[k].nbVertices);
     boxes.push_back(GetBox(position.subspan(operands[k].firstVertex)));
-    lists.push_back({position, std::span(operands[k].corner, operands[k].nbTriangles), k, {}});
+    lists.push_back(
+        {position, std::span(operands[k].corner, operands[k].nbTriangles), isOnFirst ? std::min(k, 1) : k, {}});
   }
-  selection.triangles = SelectNearOthers(lists, GetCommonBox(boxes, margin), margin);
+  selection.triangles = SelectNearOthers(lists, GetCommonBox(boxes, margin, isOnFirst), margin);
   for (int k = 0; k < count; ++k) {
     if (operands[k].isCutByItself) selection.triangles[k] = CountUpTo(operands[k].nbTriangles);
     band.hasContacts.push_back(!operands[k].isCutByItself && AddContacts(operands[k], margin, selection.triangles[k]));
