@@ -24,6 +24,7 @@ class Straightener {
     MarkEdgeBars();
     _normal = Tabulate(_band.plane.size(), LongBlock / 4, [&](int plane) {
       const auto& [a, b, c] = _band.plane[plane];
+      if (c < 0) return Real3{};  // a bar or point
       return GetUnit(Cross(_band.GetPlace(b) - _band.GetPlace(a), _band.GetPlace(c) - _band.GetPlace(a)));
     });
     _changedIn.assign(_band.GetNbVertices(), 0);
