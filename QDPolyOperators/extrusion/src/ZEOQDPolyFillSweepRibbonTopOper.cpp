@@ -52,7 +52,9 @@ int Ext::RunOperator() {
     if (HasBeenInterrupted()) return E_FAIL;
   }
   if (!work.misfits.empty()) FailWithMisfits(work);
-  if (!isFilled) return E_FAIL;
+  if (!isFilled) {
+    return GetPendingError() ? E_FAIL : Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243", _Guide.GetCells(1));
+  }
   _Patches.insert(_Patches.end(), fills.begin(), fills.end());
   ZEOBody* result = JoinPatches(work);
   if (target && UsesDirection()) {

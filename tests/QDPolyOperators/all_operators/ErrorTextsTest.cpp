@@ -382,6 +382,16 @@ TEST_F(ErrorTexts, TellTheReason) {
          return ZEOCreatePolyDirectionalParallelTopOper(made, nullptr, wire, Skin(MakeSquare(4)), ZEOMathK);
        },
        "The elements do not meet."},
+      {"a ribbon along a line whose profiles leave to opposite sides",
+       [&] {
+         auto* ribbon = ZEOCreatePolyFillSweepRibbonTopOper(made, nullptr, MakeWire(factory, {{0, 0, 0}, {4, 0, 0}}));
+         for (const auto& [x, end] : {std::pair(0, 3), {4, -3}}) {
+           ZEOBody* profile = MakeWire(factory, {{1.0 * x, 0, 0}, {1.0 * x, 0, 1.0 * end}});
+           ribbon->AddSweepProfileBody(profile, static_cast<ZEOWire*>(profile->GetDomain(1))->GetVertex(0));
+         }
+         return ribbon;
+       },
+       "The wires do not match.", true},
       {"a border cut at a place inside the sheet",
        [&] {
          ZEOBody* wire = MakeWire(factory, {{1, 1, 0}, {1, 2, 0}});
