@@ -116,8 +116,14 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   const bool isClosed = LeavesClosedWires();
   if (isClosed && JoinOffsets(end) < 0) return E_FAIL;
   if (_Journal && _OffsetWire == ownOffset) _Journal->InsertCopy(*offset.GetJournal());
-  if (_HasJoinedOffsets)
-    _OffsetWire = ZEOQDPolyJoinTouchingWires(*_OffsetWire, ZEOQDPolyTouch::Others, _ToolKit, _Journal.Get(), _Working);
+  // The walls of a volume share an edge where the offset touches itself.
+  if (_HasJoinedOffsets || (options.isOfVolume && (isOpen || isClosed))) {
+    const ZEOBody* const apart = _OffsetWire;
+    const ZEOQDPolyTouch touch = _HasJoinedOffsets ? ZEOQDPolyTouch::Others : ZEOQDPolyTouch::Itself;
+    _OffsetWire =
+        ZEOQDPolyJoinTouchingWires(*_OffsetWire, touch, _ToolKit, _Journal.Get(), _Working, options.isOfVolume);
+    _HasJoinedOffsets = _HasJoinedOffsets || _OffsetWire != apart;
+  }
   if (_WireCoupling && !_HasJoinedOffsets) {
     _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
   }

@@ -16,15 +16,15 @@
 
 namespace {
 
-bool IsClosed(const ZEODomain& domain) {
+bool TakesPart(const ZEODomain& domain, bool alsoOpenOnes) {
   const auto* wire = ZEOKVXCast<ZEOWire>(&domain);
-  return wire && wire->IsClosed();
+  return wire && (wire->IsClosed() || alsoOpenOnes);
 }
 
-// Places are the points of all edges of closed wires, one after the other.
+// Places are the points of all edges of the wires that take part, one after the other.
 class TouchedPlaces {
  public:
-  TouchedPlaces(const ZEOBody& body, ZEOQDPolyTouch touch, double resolution);
+  TouchedPlaces(const ZEOBody& body, ZEOQDPolyTouch touch, bool alsoOpenOnes, double resolution);
 
   bool IsEmpty() const { return _vertices.empty(); }
   int GetFirstPlace(const ZEOEdge& edge) const { return _firstOf.at(&edge); }
@@ -40,10 +40,10 @@ class TouchedPlaces {
   std::unordered_map<int, ZEOVertex*> _vertices;  // for each set
 };
 
-TouchedPlaces::TouchedPlaces(const ZEOBody& body, ZEOQDPolyTouch touch, double resolution) {
+TouchedPlaces::TouchedPlaces(const ZEOBody& body, ZEOQDPolyTouch touch, bool alsoOpenOnes, double resolution) {
   std::vector<const ZEODomain*> wireAt;
   for (const ZEODomain* wire : body.GetDomains()) {
-    if (!IsClosed(*wire)) continue;
+    if (!TakesPart(*wire, alsoOpenOnes)) continue;
     for (const ZEOCell* cell : wire->GetCells(1)) {
       _firstOf[cell] = static_cast<int>(_points.size());
       for (const ZEOMathPoint& point : static_cast<const ZEOEdge*>(cell)->GetPolyPoints()) _points.push_back(point);
@@ -80,9 +80,9 @@ TouchedPlaces::TouchedPlaces(const ZEOBody& body, ZEOQDPolyTouch touch, double r
 }  // namespace
 
 ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const ZEOQDPolyBasicToolKit& toolKit,
-                                    ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made) {
+                                    ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made, bool alsoOpenOnes) {
   ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(body.GetContainer());
-  TouchedPlaces touched(body, touch, factory.GetTolerance().ResolutionForLengthTest());
+  TouchedPlaces touched(body, touch, alsoOpenOnes, factory.GetTolerance().ResolutionForLengthTest());
   if (touched.IsEmpty()) return &body;
   const auto getVertex = [&](int place, ZEOVertex* own) {
     if (!touched.Contains(place)) return own;
@@ -118,31 +118,39 @@ ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const Z
     const ZEOVertex* GetEnd() const { return orientation > 0 ? edge->GetEndVertex() : edge->GetStartVertex(); }
   };
   for (ZEODomain* domain : body.GetDomains()) {
-    if (!IsClosed(*domain)) {
+    if (!TakesPart(*domain, alsoOpenOnes)) {
       joined->AddDomain(*domain);
       continue;
     }
-    std::vector<Use> way;  // Whatever comes back to a vertex on it is a wire.
-    std::unordered_map<const ZEOVertex*, std::size_t> useFrom;
     replaced.Append(ZEOListPtrZEOGeometry(domain->GetCells(1)));
+    std::vector<Use> whole;
     for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
       std::vector<ZEOEdge*> parts = divide(*edge);
       if (orientation < 0) std::ranges::reverse(parts);
-      for (ZEOEdge* part : parts) {
-        const Use& last = way.emplace_back(Use{part, orientation});
-        useFrom[last.GetStart()] = way.size() - 1;
-        const auto first = useFrom.find(last.GetEnd());
-        if (first == useFrom.end()) continue;
-        ZEOWire* const wire = factory.CreateWire();
-        const std::size_t nbLeft = first->second;
-        for (std::size_t k = nbLeft; k < way.size(); ++k) {
-          wire->AddCell(*way[k].edge, way[k].orientation);
-          useFrom.erase(way[k].GetStart());
-        }
-        way.resize(nbLeft);
-        joined->AddDomain(*wire);
-      }
+      for (ZEOEdge* part : parts) whole.push_back({part, orientation});
     }
+    const ZEOVertex *start = whole.front().GetStart(), *end = whole.back().GetEnd();
+    const bool isOpen = !static_cast<ZEOWire*>(domain)->IsClosed();
+    std::vector<Use> way;  // Whatever comes back to a vertex on it is a wire, but for the ends of open ones.
+    std::unordered_map<const ZEOVertex*, std::size_t> useFrom;
+    for (const Use& last : whole) {
+      way.push_back(last);
+      useFrom[last.GetStart()] = way.size() - 1;
+      const auto first = useFrom.find(last.GetEnd());
+      if (first == useFrom.end() || (isOpen && (last.GetEnd() == start || last.GetEnd() == end))) continue;
+      ZEOWire* const wire = factory.CreateWire();
+      const std::size_t nbLeft = first->second;
+      for (std::size_t k = nbLeft; k < way.size(); ++k) {
+        wire->AddCell(*way[k].edge, way[k].orientation);
+        useFrom.erase(way[k].GetStart());
+      }
+      way.resize(nbLeft);
+      joined->AddDomain(*wire);
+    }
+    if (way.empty()) continue;
+    ZEOWire* const open = factory.CreateWire();
+    for (const auto& [edge, orientation] : way) open->AddCell(*edge, orientation);
+    joined->AddDomain(*open);
   }
   if (journal) journal->ReportDeletion(replaced);
   return joined;

@@ -368,7 +368,7 @@ void ZEOQDPolyOffsetWireEngine::BuildWires() {
     std::vector<ZEOVertex*> vertices;
     for (const Joint& joint : chain.joints) {
       ZEOVertex* own = nullptr;
-      ZEOVertex*& vertex = keepsCommonVertices && chain.isClosed && joint.vertices.Size() == 1
+      ZEOVertex*& vertex = keepsCommonVertices && joint.vertices.Size() == 1
                                ? _Options.couplings->raisedVertices[joint.vertices[1]]
                                : own;
       if (!vertex) vertex = _ToolKit.BuildPolyVertexInSpace(joint.point);

@@ -511,7 +511,28 @@ TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {
                 -1,
                 1,
                 33,
-                53.0 / 3}};
+                53.0 / 3},
+               {{{{1, 2, 0},
+                  {4, 2, 0},
+                  {4, 0, 0},
+                  {5, 0, 0},
+                  {5, 2, 0},
+                  {8, 2, 0},
+                  {8, 5, 0},
+                  {6, 5, 0},
+                  {6, 3, 0},
+                  {3, 3, 0},
+                  {3, 6, 0},
+                  {5, 6, 0},
+                  {5, 7, 0},
+                  {2, 7, 0},
+                  {2, 4, 0},
+                  {1, 4, 0},
+                  {1, 2, 0}}},
+                -1,
+                0.5,
+                19,
+                29.0 / 6}};
   for (const auto& [guide, side, width, area, volume] : cases) {
     const auto run = [&, &wires = guide](const ZEORawColldouble& angles, const ZEORawColldouble& lengths,
                                          bool isSolid) {
@@ -749,15 +770,25 @@ TEST_F(SweepDraft, LeavesRoomsAlongOpenWires) {
   }
 }
 
-// The strip at the end comes near to the first leg, but from behind.
+// The strip at the end of a hook comes near to the first leg, but from behind. Around a neck, the parallel touches
+// itself in a point.
 TEST_F(SweepDraft, ClosesVolumesOfHooksWithRoundCorners) {
-  auto* oper = Create(MakeLegs({{20, 40, 0}, {20, 100, 0}, {100, 100, 0}, {100, 40, 0}, {60, 40, 0}, {60, 80, 0}}));
-  oper->SetRoundedMode(1);
-  oper->SetGlobalProfile({pi / 2, pi}, {30, 30});
-  oper->EnableVolumeClosure();
-  ZEOBody* result = Run(oper);
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(GetVolume(*result), 126000 + 18000 * pi, 500);
+  const struct {
+    Points guide;
+    double width, volume;
+  } cases[] = {{{{2, 4, 0}, {2, 10, 0}, {10, 10, 0}, {10, 4, 0}, {6, 4, 0}, {6, 8, 0}}, 3, 126 + 18 * pi},
+               {{{0, 7, 0}, {1, 7, 0}, {1, 3, 0}, {5, 3, 0}, {5, 1, 0}, {7, 1, 0}, {7, 3, 0}, {6, 3, 0}, {6, 4, 0}},
+                0.5,
+                2.125 + pi / 16 - 1 / 3.0}};
+  for (const auto& [guide, width, volume] : cases) {
+    auto* oper = Create(MakeLegs(guide));
+    oper->SetGlobalProfile({pi / 2, pi}, {width, width});
+    oper->EnableVolumeClosure();
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), volume, 0.01 * volume);
+    EXPECT_FALSE(IsJournalWrong(*result));
+  }
 }
 
 TEST_F(SweepDraft, LeadsBackOverRoundCornersOfAnOpenWire) {

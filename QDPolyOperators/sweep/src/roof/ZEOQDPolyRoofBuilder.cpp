@@ -80,7 +80,7 @@ bool Builder::ReadWires(const ZEOBody& body, Wires& wires) {
   return !wires.lines.empty();
 }
 
-// Where closed wires have a vertex in common, the roof may lie in the corners between them. Then one line comes by once
+// Where wires have a vertex in common, the roof may lie in the corners between them. Then one line comes by once
 // for each corner, in place of one for each wire.
 void Builder::RunAroundCorners(Wires& wires, bool isRoofOnLeft) {
   struct Pass {
@@ -90,7 +90,7 @@ void Builder::RunAroundCorners(Wires& wires, bool isRoofOnLeft) {
   };
   std::unordered_map<const ZEOVertex*, std::vector<Pass>> passesAt;
   for (const Outline::Line& line : wires.lines) {
-    for (std::size_t k = 0; wires.isClosed && k < line.size(); ++k) {
+    for (std::size_t k = line.isClosed ? 0 : 1; k < line.size() - (line.isClosed ? 0 : 1); ++k) {
       const Place& place = _Places[line[k]];
       if (!place.vertex) continue;
       const ZEOMathPoint &before = _Places[line[(k + line.size() - 1) % line.size()]].point,
@@ -116,7 +116,8 @@ void Builder::RunAroundCorners(Wires& wires, bool isRoofOnLeft) {
   for (const Outline::Line& line : before) {
     if (isDone[line.front()]) continue;
     Outline::Line& joined = wires.lines.emplace_back();
-    for (int place = line.front(); !isDone[place]; place = _Places[place].next) {
+    joined.isClosed = line.isClosed;
+    for (int place = line.front(); place >= 0 && !isDone[place]; place = _Places[place].next) {
       isDone[place] = 1;
       joined.push_back(place);
     }
