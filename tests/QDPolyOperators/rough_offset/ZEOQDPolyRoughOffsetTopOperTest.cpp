@@ -367,6 +367,17 @@ TEST_F(RoughOffset, TellsWhyItFails) {
 
   EXPECT_FALSE(Offset(MakeBody(factory, MakeCube(100), Kind::Skin), 55));
   EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetInternalError_ERR_9227");
+
+  // A step without riser, which is as high as twice the distance: the offsets of its edges touch, and nothing tells
+  // where that of the rest ends.
+  Triangles step = MakePrism({{0, 0, 0}, {50, 0, 0}, {50, 20, 0}, {20, 20, 0}, {20, 30, 0}, {0, 30, 0}}, 20);
+  constexpr int Riser = 5;
+  const auto riser = step.corners.begin() + (std::ranges::find(step.groups, Riser) - step.groups.begin());
+  step.corners.erase(riser, riser + 2);
+  std::erase(step.groups, Riser);
+  EXPECT_FALSE(Offset(MakeBody(factory, step, Kind::Skin), 5));
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetInternalError_ERR_9227");
+
   EXPECT_FALSE(ZEOCreatePolyRoughOffsetTopOper(factory.Get(), NewTopData(), MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})));
 }
 

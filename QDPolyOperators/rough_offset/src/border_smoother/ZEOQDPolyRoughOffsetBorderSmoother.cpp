@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <numbers>
 
 #include "CuttingSurface.h"
 #include "MeshCurveCaptures.h"
@@ -20,6 +21,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyBodyImporter.h"
 #include "framework/ZEOQDPolySubOperator.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
@@ -190,7 +192,7 @@ HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, Z
   }
   ZEOQDPolyWorkingObjects working;
   ZEOBody* kept = working.Add(RemoveSplinters(split.TakeResult()));
-  if (!kept || IsNextToNothing(*kept)) return E_FAIL;
+  if (!kept || IsNextToNothing(*kept) || LacksMoreThanItsRim(*kept, offset)) return E_FAIL;
   splitted = working.Release(kept);
   ReportOffset(*splitted);
   return S_OK;
@@ -205,9 +207,24 @@ bool Smoother::IsNextToNothing(ZEOBody& body) const {
       length += _Curves.points[curve[k - 1]].position.DistanceTo(_Curves.points[curve[k]].position);
     }
   }
+  return GetArea(body) < LeastWidth * _Input.voxelSize * length;
+}
+
+// All that may be cut off lies beyond the border of the input, at the distance from it: on one half of a tube around
+// it, with a ball's surface for its corners. Where curves nearly touch each other, the split may take the wrong side.
+bool Smoother::LacksMoreThanItsRim(ZEOBody& kept, ZEOBody& offset) const {
+  if (ZEOQDPolyVariables::PolyRoughOffset_EnvelopToSurface) return false;  // The offset has another side, too.
+  double length = 0;
+  for (const InputBorder& border : _Curves.borders) length += border.along.back();
+  const double radius = std::abs(_Input.offsetValue);
+  const double rim = std::numbers::pi * radius * length + 4 * std::numbers::pi * radius * radius;
+  return GetArea(kept) + rim < GetArea(offset);
+}
+
+double Smoother::GetArea(ZEOBody& body) const {
   const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
       ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, _Configuration.Get(), &body));
-  return measure && measure->GetWetArea() < LeastWidth * _Input.voxelSize * length;
+  return measure ? measure->GetWetArea() : 0;
 }
 
 // Where wires nearly touch, the split leaves splinters, alone or beside the surface.

@@ -69,6 +69,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   ZEOBody* RemoveSplinters(ZEOBody* body) const;
   bool IsThin(ZEOFace& face, const ZEOMathBox& box) const;
   bool IsNextToNothing(ZEOBody& body) const;
+  bool LacksMoreThanItsRim(ZEOBody& kept, ZEOBody& offset) const;
+  double GetArea(ZEOBody& body) const;
   void ReportOffset(const ZEOBody& result) const;
 
   const Input _Input;
