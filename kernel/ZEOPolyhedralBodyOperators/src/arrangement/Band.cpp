@@ -166,7 +166,7 @@ bool IsDegenerate(const Element& element) {
 }
 
 // Only what bounds volumes can cancel: each must be entered as often as it is left.
-bool DoCancel(const std::vector<SourceTriangle>& sources, std::span<const Operand> operands) {
+bool DoCancel(std::span<const SourceTriangle> sources, std::span<const Operand> operands) {
   const auto getVolumes = [&](const SourceTriangle& source) {
     const Operand& operand = operands[source.operand];
     const auto [front, behind] = operand.cell[operand.GetCell(source.triangle)].volume;
@@ -218,32 +218,48 @@ RawVector<std::pair<int, int>> FindEqualElements(const Band& band, std::span<con
 void MergeEqualElements(Band& band, std::span<const Operand> operands, const SheetJoiner& joinSheets) {
   RawVector<Element>& elements = band.element;
   const RawVector<std::pair<int, int>> equal = FindEqualElements(band, operands);
+  const RawVector<int> run = FindRuns(equal, [](const auto& one, const auto& two) { return one.first == two.first; });
+  const auto getMerged = [&](int k) { return std::span(equal).subspan(run[k], run[k + 1] - run[k]); };
+  const auto getSign = [&](const Element& kept, int merged) {
+    return IsSameSense(kept.vertex, elements[merged].vertex) ? 1 : -1;
+  };
+  // What all the elements of each run come from, one run after the other.
+  const RawVector<int> count = Tabulate(run.size() - 1, ShortBlock, [&](int k) {
+    std::size_t sum = band.sources[elements[equal[run[k]].first].sources].size();
+    for (const auto& [kept, merged] : getMerged(k)) sum += band.sources[elements[merged].sources].size();
+    return static_cast<int>(sum);
+  });
+  const auto getCount = [&](int k) { return count[k]; };
+  const auto sources = Expand<SourceTriangle>(count.size(), ShortBlock, getCount, [&](int k, SourceTriangle* first) {
+    const Element& kept = elements[equal[run[k]].first];
+    SourceTriangle* end = std::ranges::copy(band.sources[kept.sources], first).out;
+    for (const auto& [number, merged] : getMerged(k))
+      for (const SourceTriangle& source : band.sources[elements[merged].sources])
+        *end++ = {source.operand, source.triangle, source.sign * getSign(kept, merged)};
+    std::sort(first, end);
+  });
   RawVector<unsigned char> dropped =
       Tabulate(elements.size(), LongBlock, [&](int i) -> unsigned char { return IsDegenerate(elements[i]); });
-  std::vector<SourceTriangle> sources;
-  std::vector<SheetSide> sides;
-  for (std::size_t i = 0; i < equal.size();) {
-    Element& kept = elements[equal[i].first];
-    const auto own = band.sources[kept.sources];
-    sources.assign(own.begin(), own.end());
-    sides.assign(1, {kept.sheet, 1});
-    for (const int group = equal[i].first; i < equal.size() && equal[i].first == group; ++i) {
-      const Element& merged = elements[equal[i].second];
-      const int sign = IsSameSense(kept.vertex, merged.vertex) ? 1 : -1;
-      for (SourceTriangle source : band.sources[merged.sources]) {
-        source.sign *= sign;
-        sources.push_back(source);
-      }
-      dropped[equal[i].second] = 1;
-      kept.changed &= merged.changed;
-      sides.push_back({merged.sheet, sign});
+  ForEach(count.size(), ShortBlock, [&](int k) {
+    for (const auto& [kept, merged] : getMerged(k)) {
+      dropped[merged] = 1;
+      elements[kept].changed &= elements[merged].changed;
     }
-    std::sort(sources.begin(), sources.end());
-    const bool isWall = joinSheets && kept.GetNbCorners() == 3 && joinSheets(kept, sides, kept.sheet);
-    if (!isWall && DoCancel(sources, operands))
-      dropped[&kept - elements.data()] = 1;
+  });
+  const SourceTriangle* next = sources.data();
+  for (std::size_t k = 0; k < count.size(); next += count[k++]) {
+    const int number = equal[run[k]].first;
+    Element& kept = elements[number];
+    bool isWall = false;
+    if (joinSheets && kept.GetNbCorners() == 3) {
+      std::vector<SheetSide> sides{{kept.sheet, 1}};
+      for (const auto& [own, merged] : getMerged(k)) sides.push_back({elements[merged].sheet, getSign(kept, merged)});
+      isWall = joinSheets(kept, sides, kept.sheet);
+    }
+    if (const std::span own(next, count[k]); !isWall && DoCancel(own, operands))
+      dropped[number] = 1;
     else
-      kept.sources = band.sources.Add(sources);
+      kept.sources = band.sources.Add(own);
   }
   RemoveIf(elements, [&](int i) { return dropped[i]; });
 }

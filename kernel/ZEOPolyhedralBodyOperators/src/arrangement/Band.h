@@ -260,6 +260,15 @@ struct Band {
     mergedInto.push_back(GetNbVertices());
     return mergedInto.back();
   }
+  // For so many more.
+  void ReserveVertices(std::size_t count) {
+    count += place.size();
+    ZEOPolyReserveLargePages(place, count);
+    ZEOPolyReserveLargePages(group, count);
+    ZEOPolyReserveLargePages(source, count);
+    ZEOPolyReserveLargePages(shared, count);
+    ZEOPolyReserveLargePages(mergedInto, count);
+  }
   bool IsOnGrid(int vertex) const { return vertex < static_cast<int>(place.size()); }
   int Find(int vertex) const {
     while (mergedInto[vertex] != vertex) vertex = mergedInto[vertex];

@@ -61,24 +61,35 @@ void DividedElements::ShareTriangles() {
     if (area[i].end > area[i].begin + 1) list.emplace_back(area[i].outlineHash, i);
   });
   SortByKey(order, [](const auto& entry) { return entry.first; });
-  for (std::size_t i = 0, next; i < order.size(); i = next) {
-    for (next = i + 1; next < order.size() && order[next].first == order[i].first;) ++next;
-    if (next == i + 1) continue;
-    const Area first = area[order[i].second];
-    const Outline outline = GetOutline(*this, first);
-    for (std::size_t j = i + 1; j < next; ++j) {
-      Area& other = area[order[j].second];
-      const int sense = Compare(outline, GetOutline(*this, other));
-      if (sense == 0) continue;
-      other.begin = static_cast<int>(triangle.size());
-      for (int t = first.begin; t < first.end; ++t) {
-        std::array<int, 3> copy = triangle[t];
-        if (sense < 0) std::swap(copy[1], copy[2]);
-        triangle.push_back(copy);
-      }
-      other.end = static_cast<int>(triangle.size());
+  const RawVector<int> run = FindRuns(order, [](const auto& one, const auto& two) { return one.first == two.first; });
+  struct Twin {
+    int area, first, sense;
+  };
+  const auto twins = Collect<Twin>(run.size() - 1, ShortBlock, [&](int k, std::vector<Twin>& list) {
+    if (run[k + 1] == run[k] + 1) return;
+    const int first = order[run[k]].second;
+    const Outline outline = GetOutline(*this, area[first]);
+    for (int j = run[k] + 1; j < run[k + 1]; ++j) {
+      const int other = order[j].second;
+      if (const int sense = Compare(outline, GetOutline(*this, area[other])); sense != 0)
+        list.push_back({other, first, sense});
     }
+  });
+  int end = static_cast<int>(triangle.size());
+  for (const Twin& twin : twins) {
+    area[twin.area].begin = end;
+    end += area[twin.first].end - area[twin.first].begin;
+    area[twin.area].end = end;
   }
+  triangle.resize(end);
+  ForEach(twins.size(), ShortBlock, [&](int i) {
+    const Area& first = area[twins[i].first];
+    std::array<int, 3>* next = triangle.data() + area[twins[i].area].begin;
+    for (int t = first.begin; t < first.end; ++t, ++next) {
+      *next = triangle[t];
+      if (twins[i].sense < 0) std::swap((*next)[1], (*next)[2]);
+    }
+  });
 }
 
 void ReplaceElements(Band& band, const DividedElements& pieces) {

@@ -6,6 +6,7 @@
 #include <concepts>
 #include <cstdint>
 #include <functional>
+#include <numeric>
 #include <span>
 #include <type_traits>
 #include <utility>
@@ -50,27 +51,6 @@ inline int GetFineBlock(std::size_t count, int blockSize) {
 // Calls `visit(block)` for each number below the count.
 void RunTasks(int count, const std::function<void(int)>& visit);
 
-// For numbers below the count of which a few may cost more than thousands of others: where blocks begin that cost about
-// the same, and the end. A block of less than the least isn't worth a task.
-template <class GetCost>
-std::vector<int> BalanceBlocks(std::size_t count, double least, GetCost&& getCost) {
-  double whole = 0;
-  for (std::size_t i = 0; i < count; ++i) whole += getCost(static_cast<int>(i));
-  const double most = std::max(least, whole / 128);
-  std::vector<int> begin{0};
-  double sum = 0;
-  for (std::size_t i = 0; i < count; ++i) {
-    const double cost = getCost(static_cast<int>(i));
-    if (sum > 0 && sum + cost > most) {
-      begin.push_back(static_cast<int>(i));
-      sum = 0;
-    }
-    sum += cost;
-  }
-  if (count > 0) begin.push_back(static_cast<int>(count));
-  return begin;
-}
-
 // Calls `visit(block, begin, end)` for the numbers below the count, a block at a time.
 template <class Visit>
 void ForBlocks(std::size_t count, int blockSize, Visit&& visit) {
@@ -92,6 +72,25 @@ auto Tabulate(std::size_t count, int blockSize, Make&& make) {
   RawVector<std::invoke_result_t<Make, int>> list(count);
   ForEach(count, blockSize, [&](int i) { list[i] = make(i); });
   return list;
+}
+
+// For numbers below the count of which a few may cost more than thousands of others: where blocks begin that cost about
+// the same, and the end. A block of less than the least isn't worth a task.
+template <class GetCost>
+std::vector<int> BalanceBlocks(std::size_t count, double least, GetCost&& getCost) {
+  const RawVector<double> costs = Tabulate(count, LongBlock, [&](int i) -> double { return getCost(i); });
+  const double most = std::max(least, std::accumulate(costs.begin(), costs.end(), 0.0) / 128);
+  std::vector<int> begin{0};
+  double sum = 0;
+  for (std::size_t i = 0; i < count; ++i) {
+    if (sum > 0 && sum + costs[i] > most) {
+      begin.push_back(static_cast<int>(i));
+      sum = 0;
+    }
+    sum += costs[i];
+  }
+  if (count > 0) begin.push_back(static_cast<int>(count));
+  return begin;
 }
 
 // The numbers below the count.

@@ -149,9 +149,10 @@ class Snapper {
     DivideBars(near);
     FindNewVerticesInside();
     AddSpareVertices();
-    const auto inside = Collect<Near>(near.size(), LongBlock, [&](int i, std::vector<Near>& list) {
-      if (near[i].kind == Near::VertexInTriangle) list.push_back(near[i]);
-    });
+    const auto inside = Expand<Near>(
+        near.size(), LongBlock, [&](int i) { return near[i].kind == Near::VertexInTriangle; },
+        [&](int i, Near* found) { *found = near[i]; });
+    ZEOPolyReserveLargePages(_inside, _inside.size() + inside.size());
     _inside.insert(_inside.end(), inside.begin(), inside.end());
     _partners = Collect<std::pair<int, int>>(near.size(), LongBlock, [&](int i, auto& list) {
       const Near& found = near[i];
@@ -182,30 +183,44 @@ class Snapper {
         [&](int i, int j) { return std::pair(bars(i), i) < std::pair(bars(j), j); });
     const RawVector<int> run = FindRuns(passing, [&](int i, int j) { return bars(i) == bars(j); });
     PassingPlaces known(_band);
-    for (std::size_t k = 1; k < run.size(); ++k) {
-      const Near& found = near[passing[run[k - 1]]];
-      const bool areSideBySide = known.AreSideBySide(found.bar, found.other);
-      if (const auto place = areSideBySide ? known.Find(found) : std::nullopt) {
-        int& group = _band.group[place->point.vertex];
-        group = std::min(group, GetGroup(place->bar));
-        known.Add(*place);
-        _entries.push_back(*place);
+    struct Passage {
+      Near found;
+      GridPoint place;
+      int group;
+      bool isSideBySide;
+    };
+    const RawVector<Passage> passages = Tabulate(run.size() - 1, ShortBlock, [&](int k) {
+      const std::span<const int> pairs = std::span(passing).subspan(run[k], run[k + 1] - run[k]);
+      const Near& found = near[pairs[0]];
+      return Passage{found, GetPassingPlace(found, near, pairs), std::min(GetGroup(found.bar), GetGroup(found.other)),
+                     known.AreSideBySide(found.bar, found.other)};
+    });
+    _band.ReserveVertices(passages.size());
+    ZEOPolyReserveLargePages(_entries, 2 * passages.size());
+    for (const auto& [found, place, group, isSideBySide] : passages) {
+      if (const auto same = isSideBySide ? known.Find(found) : std::nullopt) {
+        int& lowest = _band.group[same->point.vertex];
+        lowest = std::min(lowest, GetGroup(same->bar));
+        known.Add(*same);
+        _entries.push_back(*same);
         continue;
       }
-      const auto pairs = std::span(passing).subspan(run[k - 1], run[k] - run[k - 1]);
-      Way lower = GetWayThrough(found.bar, found.share, near, pairs),
-          upper = GetWayThrough(found.other, found.otherShare, near, pairs);
-      if (GetGroup(found.other) < GetGroup(found.bar)) std::swap(lower, upper);
-      const Way& way = upper.isThrough && !lower.isThrough ? upper : lower;
-      const int vertex =
-          _band.AddVertex(GetPlace(way.bar, way.share), std::min(GetGroup(found.bar), GetGroup(found.other)));
+      const int vertex = _band.AddVertex(place, group);
       for (const BarDivisions::Entry& entry :
            {BarDivisions::Entry{found.bar, {vertex, found.share}}, {found.other, {vertex, found.otherShare}}}) {
         _entries.push_back(entry);
-        if (areSideBySide) known.Add(entry);
+        if (isSideBySide) known.Add(entry);
       }
       _passing.push_back({found.element, found.partner});
     }
+  }
+  // `pairs` are all that was found of the two bars, once for each pair of elements that have them.
+  GridPoint GetPassingPlace(const Near& found, std::span<const Near> near, std::span<const int> pairs) const {
+    Way lower = GetWayThrough(found.bar, found.share, near, pairs),
+        upper = GetWayThrough(found.other, found.otherShare, near, pairs);
+    if (GetGroup(found.other) < GetGroup(found.bar)) std::swap(lower, upper);
+    const Way& way = upper.isThrough && !lower.isThrough ? upper : lower;
+    return GetPlace(way.bar, way.share);
   }
 
   // Where wires cross near a bar of the surface below, they cross on it. Else each of them would go over the bar in a
@@ -406,11 +421,13 @@ class Snapper {
   }
 
   void DivideBars(std::span<const Near> near) {
-    for (const Near& found : near)
-      if (found.kind == Near::VertexOnBar) {
-        _entries.push_back({found.bar, {found.vertex, found.share}});
-        _band.shared[found.vertex] = 1;
-      }
+    const auto onBars = Collect<BarDivisions::Entry>(near.size(), LongBlock, [&](int i, auto& list) {
+      if (const Near& found = near[i]; found.kind == Near::VertexOnBar)
+        list.push_back({found.bar, {found.vertex, found.share}});
+    });
+    for (const BarDivisions::Entry& entry : onBars) _band.shared[entry.point.vertex] = 1;
+    ZEOPolyReserveLargePages(_entries, _entries.size() + onBars.size());
+    _entries.insert(_entries.end(), onBars.begin(), onBars.end());
     SortAlongBars(_entries);
     JoinNewVertices();
     for (auto& entry : _entries) entry.point.vertex = _band.Find(entry.point.vertex);
