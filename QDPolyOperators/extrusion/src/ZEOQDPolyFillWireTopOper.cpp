@@ -284,8 +284,7 @@ ZEOBody* Ext::FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane
   fill->SetFaceSelectionMode(1);
   if (options.keepsEdges) fill->EnableKeepEdges();
   if ((isLast ? RunSubOperator(fill, 30.0, 90.0) : TrySubOperator(fill, 30.0, 90.0)) != S_OK) {
-    const bool hasHoles = wires.GetNbDomains() > 1 && !HasBeenInterrupted();
-    return hasHoles ? FillBetweenTouchingWires(wires, outerWire, plane, working) : nullptr;
+    return HasBeenInterrupted() ? nullptr : FillBetweenTouchingWires(wires, outerWire, plane, working);
   }
   ZEOFace *left = nullptr, *right = nullptr;
   fill->RetrieveFinalFacesFromInputWire(outerWire, left, right);
@@ -304,8 +303,9 @@ ZEOBody* Ext::FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane
   return working.Add(left ? fill.TakeResult() : _ToolKit.CreateShellBodyWithReverseOrientation(*fill.GetResult()));
 }
 
-// Wires that meet elsewhere than in common vertices have to be divided there. What lies in an odd number of them is
-// filled then, which is right as long as all holes lie inside the outer wire and apart from each other.
+// Wires that meet themselves or each other elsewhere than in common vertices have to be divided there. What lies in an
+// odd number of them is filled then, which is right as long as all holes lie inside the outer wire and apart from each
+// other.
 ZEOBody* Ext::FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire, const Plane& plane,
                                        ZEOQDPolyWorkingObjects& working) {
   // A plane that nothing else uses has gone with the failure before.

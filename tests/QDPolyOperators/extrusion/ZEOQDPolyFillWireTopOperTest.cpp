@@ -92,6 +92,23 @@ TEST_F(FillWire, HolesMayTouchWhatIsAroundThem) {
   }
 }
 
+// Without a common vertex there. One that crosses itself encloses nothing that could be told.
+TEST_F(FillWire, AWireMayTouchItself) {
+  const struct {
+    Points wire;
+    double area;
+  } cases[] = {
+      {{{0, 0, 0}, {6, 0, 0}, {6, 6, 0}, {0, 6, 0}, {0, 3, 0}, {2, 4, 0}, {2, 2, 0}, {0, 3, 0}, {0, 0, 0}}, 34},
+      {{{0, 0, 0}, {6, 0, 0}, {6, 6, 0}, {4, 6, 0}, {4, 0, 0}, {2, 6, 0}, {0, 6, 0}, {0, 0, 0}}, 30},
+      {{{0, 0, 0}, {6, 6, 0}, {6, 0, 0}, {0, 4, 0}, {0, 0, 0}}, 0}};
+  for (const auto& [wire, area] : cases) {
+    const ZEOBody* result = Run(Create({support::MakeWire(factory, wire)}));
+    ASSERT_EQ(result != nullptr, area > 0);
+    if (!result) continue;
+    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), area, 1e-9);
+  }
+}
+
 TEST_F(FillWire, ClosesOpenWires) {
   // But for rounding it is closed.
   EXPECT_EQ(DescribeFaces(Fill({MakeWires({{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 1e-12, 0}}})})), "16");
