@@ -60,6 +60,7 @@ class MouthFinder {
     }
     ForEachBar([&](std::span<const Use> uses) { FindOpenings(uses); });
     ForEachBar([&](std::span<const Use> uses) { FindBends(uses); });
+    DropBendsAtNotches();
   }
 
   std::vector<Mouth> Run() {
@@ -87,12 +88,17 @@ class MouthFinder {
 
     std::pair<int, int> GetBar() const { return std::minmax(from, to); }
   };
+  // From the end of a ridge to the next surface.
+  struct Bend {
+    ZEOMathPoint start, end;
+    int opening;
+  };
   // All in one plane, by places a little beside the surfaces.
   struct Openings {
     Triangle surface;
     std::vector<PlaneCut::Place> places;
     ZEOMathBox box;  // of the ends of surfaces beside them
-    std::vector<std::pair<ZEOMathPoint, ZEOMathPoint>> bends;
+    std::vector<Bend> bends;
     ZEOMathBox boxOfBends;
   };
   using PlaneKey = std::array<long long, 4>;
@@ -277,12 +283,34 @@ class MouthFinder {
     for (const Use* side : {&use, &other}) {
       const ZEOMathDirection inwards(_normals[side->triangle] ^ (GetCorner(*side, 1) - GetCorner(*side, 0)));
       Openings& openings = GetOpenings(side->triangle);
-      openings.bends.emplace_back(to, behind);
+      openings.bends.push_back({to, behind, _nbPlaces});
       openings.places.push_back(
           {start + reach / 2 * way + 3 * _resolution * inwards, false, false, _nbPlaces, true, isSharp});
       openings.boxOfBends.Add(ZEOMathBox(to, behind));
     }
     ++_nbPlaces;
+  }
+
+  // At the corner of a notch in a rim two ridges end in one plane. Both go on in the mouth, which stays flat there.
+  void DropBendsAtNotches() {
+    std::vector<char> isDropped(_nbPlaces);
+    for (auto& [key, openings] : _openings) {
+      const auto getStart = [](const Bend& bend) {
+        return std::tuple(bend.start.GetX(), bend.start.GetY(), bend.start.GetZ());
+      };
+      std::ranges::stable_sort(openings.bends, {}, getStart);
+      for (std::size_t k = 1; k < openings.bends.size(); ++k) {
+        const Bend &one = openings.bends[k - 1], &other = openings.bends[k];
+        if (getStart(one) != getStart(other)) continue;
+        const ZEOMathDirection way(one.end - one.start), otherWay(other.end - other.start);
+        if ((way ^ otherWay).Norm() > 0.5) isDropped[one.opening] = isDropped[other.opening] = true;
+      }
+    }
+    for (auto& [key, openings] : _openings) {
+      const auto isAtDropped = [&](const auto& each) { return isDropped[each.opening] != 0; };
+      std::erase_if(openings.bends, isAtDropped);
+      std::erase_if(openings.places, isAtDropped);
+    }
   }
 
   // ---- Mouths, plane by plane ----
@@ -310,7 +338,7 @@ class MouthFinder {
     openings.boxOfBends.Add(openings.box);
     PlaneCut withBends(plane, _resolution);
     // Of near vertices the first stays: so the ends of bends are the same in the planes on both sides.
-    for (const auto& [from, to] : openings.bends) withBends.AddBar(from, to);
+    for (const Bend& bend : openings.bends) withBends.AddBar(bend.start, bend.end);
     CutSurfaces(plane, openings.boxOfBends, withBends);
     for (PlaneCut::Region& region : withBends.FillAround(open)) AddPart(region);
   }

@@ -382,6 +382,9 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   const ZEOBody* wall = Combine(ZEOBoolRemoval, MakeCylinder(5.1, 7.1, 24), room);
   const ZEOListPtrZEOBody tower = {Combine(ZEOBoolRemoval, GetTriangles(*wall), MakeBox({0, -1.5, -1}, {6, 1.5, 3})),
                                    MakeBlock({-9, -9, -1}, {9, 9, 0})};
+  const ZEOBody* tub = Combine(ZEOBoolRemoval, MakeBox({-1, -1, -1}, {11, 11, 10}), MakeBox({0, 0, 0}, {10, 10, 12}));
+  const ZEOListPtrZEOBody notched = {Combine(ZEOBoolRemoval, GetTriangles(*tub), MakeBox({4, -2, 9}, {4.5, 0, 12})),
+                                     MakeBlock({-3, -3, 10.5}, {13, 13, 11})};
   const Triangles inTank = MakeCylinder(2, 3, 60), aboveRim = MakeCylinder(2.5, 0.1, 60).Move(0, 0, 3);
   const ZEOListPtrZEOBody tank = {Combine(ZEOBoolRemoval, MakeCylinder(2.5, 3.5, 60).Move(0, 0, -0.5), inTank),
                                   MakeBody(factory, MakeCylinder(3, 0.3, 60).Move(0, 0, 3.1))};
@@ -442,6 +445,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a sheet that reaches out over an open box", roofed, 0.45, 0, 1030, 1e-6, 1},
       {"a lid that reaches out above the rim", MakeRoomUnder(MakeBlock({-3, -3, 10.5}, {13, 13, 11})), 3, 0,
        1000 + 0.5 * 12 * 12, 1e-6, 1},
+      {"a lid that reaches out above a notch in the rim", notched, 0.7, 0, 1000 + 0.5 * 12 * 12 + 0.5, 1e-6, 2},
       {"a lid that reaches out above a round rim", tank, 1.3, 0, inTank.GetVolume() + aboveRim.GetVolume(), 1e-3, 1},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, 400},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
