@@ -16,15 +16,14 @@ constexpr double MostFlatTurn = 0.025;  // As far as a curve turns by this, its 
 
 // The part of a convex polygon where a linear function is not negative.
 template <class Function>
-Polygon Clip(const Polygon& polygon, Function&& getValue) {
-  Polygon clipped;
+void Clip(const Polygon& polygon, Function&& getValue, Polygon& clipped) {
+  clipped.clear();
   for (std::size_t k = 0; k < polygon.size(); ++k) {
     const ZEOMathPoint2D &from = polygon[k], &to = polygon[(k + 1) % polygon.size()];
     const double start = getValue(from), end = getValue(to);
     if (start >= 0) clipped.push_back(from);
     if ((start < 0 && end > 0) || (start > 0 && end < 0)) clipped.push_back(from + start / (start - end) * (to - from));
   }
-  return clipped;
 }
 
 double GetArea(const Polygon& polygon) {
@@ -288,18 +287,20 @@ double Slopes::GetDepth(const Slope& slope, const Slope& other, const ZEOMathPoi
 }
 
 // Where the other one is lower.
-Polygon Slopes::GetLowerPart(const Slope& slope, const Slope& other) const {
-  Polygon part = Clip(slope.area, [&](const ZEOMathPoint2D& place) { return GetDepth(slope, other, place); });
+void Slopes::FindLowerPart(const Slope& slope, const Slope& other, Polygon& part, Polygon& clipped) const {
+  Clip(
+      slope.area, [&](const ZEOMathPoint2D& place) { return GetDepth(slope, other, place); }, part);
   for (std::size_t side = 0; side < other.area.size() && part.size() > 2; ++side) {
-    part = Clip(part, GetInside(other.area, side));
+    Clip(part, GetInside(other.area, side), clipped);
+    part.swap(clipped);
   }
-  return part;
 }
 
 // Around what is left of each slope when all lower ones are taken away: its convex pieces.
 std::vector<Slopes::Line> Slopes::FindLines() const {
   const double least = _Resolution * _Resolution / 100;
   std::vector<Line> lines;
+  Polygon part, clipped;  // Their memory serves for all.
   for (std::size_t number = 0; number < _Slopes.size(); ++number) {
     if (number % 256 == 255) ZEOBarOfRun::Ask();
     const Slope& slope = _Slopes[number];
@@ -311,7 +312,7 @@ std::vector<Slopes::Line> Slopes::FindLines() const {
         return std::ranges::all_of(piece, isHigher) || AreApart(other.area, piece);
       };
       if (&other == &slope || std::ranges::all_of(pieces, isElsewhere)) return;
-      const Polygon part = GetLowerPart(slope, other);
+      FindLowerPart(slope, other, part, clipped);
       if (part.size() < 3 || GetArea(part) < least) return;
       rest.clear();
       for (Polygon& piece : pieces) {
@@ -321,9 +322,11 @@ std::vector<Slopes::Line> Slopes::FindLines() const {
         }
         for (std::size_t side = 0; side < part.size() && piece.size() > 2; ++side) {
           const auto getInside = GetInside(part, side);
-          Polygon outside = Clip(piece, [&](const ZEOMathPoint2D& place) { return -getInside(place); });
-          if (outside.size() > 2 && GetArea(outside) > least) rest.push_back(std::move(outside));
-          piece = Clip(piece, getInside);
+          Clip(
+              piece, [&](const ZEOMathPoint2D& place) { return -getInside(place); }, clipped);
+          if (clipped.size() > 2 && GetArea(clipped) > least) rest.push_back(clipped);
+          Clip(piece, getInside, clipped);
+          piece.swap(clipped);
         }
       }
       pieces.swap(rest);

@@ -51,7 +51,7 @@ class ZEOQDPolyRoofSlopes {
   void FindNeighboursInLine(const Outline& outline);
   const Slope* FindLowest(const ZEOMathPoint2D& place, double margin) const;
   double GetDepth(const Slope& slope, const Slope& other, const ZEOMathPoint2D& place) const;
-  Polygon GetLowerPart(const Slope& slope, const Slope& other) const;
+  void FindLowerPart(const Slope& slope, const Slope& other, Polygon& part, Polygon& clipped) const;
 
   const double _Width, _Margin, _Resolution;
   const double _Reach;  // More than the width: so the parallel ends no slope.
