@@ -87,6 +87,11 @@ bool Outline::IsBarBesideBar(const Line& line, const Line& other, int side) cons
 }
 
 bool Outline::FindWidth() {
+  // Between its ends, an open parallel may come nearer to the wire from behind.
+  if (!wires[0].isClosed) {
+    width = GetDistanceAtEnd(false);
+    if (std::fabs(GetDistanceAtEnd(true) - width) < GetMargin() / 2) return width > resolution;
+  }
   double square = HUGE_VAL;
   for (const auto& [lines, others] : {std::pair(&wires, &parallel), {&parallel, &wires}}) {
     const Bars near(*this, *others);
@@ -107,16 +112,20 @@ bool Outline::FindWidth() {
 }
 
 bool Outline::EndsBesideWire() const {
-  const auto isBeside = [this](int end, int inner, int other) {
-    const ZEOMathVector2D bar = places[inner] - places[end], way = places[other] - places[end];
-    const double length = bar.Norm(), along = way * bar / length;
-    // Only from there does the roof rise evenly towards the end of the parallel.
-    return along < length + GetMargin() &&
-           std::fabs((along < 0 ? way.Norm() : std::fabs(way ^ bar) / length) - width) < GetMargin();
-  };
-  if (wires[0].isClosed) return true;
+  return wires[0].isClosed || (std::fabs(GetDistanceAtEnd(false) - width) < GetMargin() &&
+                               std::fabs(GetDistanceAtEnd(true) - width) < GetMargin());
+}
+
+// Of an open parallel from the last bar of the wire, or from the first one, and from the end itself beyond it. Infinite
+// where it ends behind the other end of that bar, as the roof doesn't rise evenly towards it then.
+double Outline::GetDistanceAtEnd(bool isLast) const {
   const Line &wire = wires[0], &other = parallel[0];
-  return isBeside(wire.front(), wire[1], other.front()) && isBeside(wire.back(), wire[wire.size() - 2], other.back());
+  const ZEOMathPoint2D& end = places[isLast ? wire.back() : wire.front()];
+  const ZEOMathVector2D bar = places[isLast ? wire[wire.size() - 2] : wire[1]] - end,
+                        way = places[isLast ? other.back() : other.front()] - end;
+  const double length = bar.Norm(), along = way * bar / length;
+  if (along >= length + GetMargin()) return HUGE_VAL;
+  return along < 0 ? way.Norm() : std::fabs(way ^ bar) / length;
 }
 
 // The roof lies to that side of the lines: 1 left, -1 right.

@@ -18,7 +18,7 @@ struct ZEOQDPolyRoofOutline {
   // Bars of the wires and of the parallel run side by side, all in the same order, and on one of both there are arcs at
   // most between them. Such a strip is no roof, and most are like that: it is seen without a search.
   bool IsBarBesideBar() const;
-  // Sets the width: how near the parallel comes to the wires. No when they touch.
+  // Sets the width: how near the parallel comes to the wires, of open ones at their ends. No when they touch.
   bool FindWidth();
   // No where an open parallel ends elsewhere than beside the first and the last bar of the wire.
   bool EndsBesideWire() const;
@@ -48,6 +48,7 @@ struct ZEOQDPolyRoofOutline {
   double GetMargin() const { return 20 * resolution; }
 
  private:
+  double GetDistanceAtEnd(bool isLast) const;
   bool HasShortArcs() const { return width < 10 * GetMargin(); }  // Their bars are short, too.
   void PartTouchingPlaces(const std::vector<Line>& lines, int side);
   std::set<int> FindPlacesBesideBars(const std::vector<Line>& lines) const;
