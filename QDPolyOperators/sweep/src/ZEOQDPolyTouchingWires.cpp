@@ -30,6 +30,7 @@ class TouchedPlaces {
   int GetFirstPlace(const ZEOEdge& edge) const { return _firstOf.at(&edge); }
   const ZEOMathPoint& GetPoint(int place) const { return _points[place]; }
   bool Contains(int place) { return _vertices.contains(_sets.Find(place)); }
+  bool AreOne(int place, int other) { return _sets.Find(place) == _sets.Find(other); }
   // Null until it is set.
   ZEOVertex*& GetVertex(int place) { return _vertices.at(_sets.Find(place)); }
 
@@ -84,6 +85,17 @@ ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const Z
   ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(body.GetContainer());
   TouchedPlaces touched(body, touch, alsoOpenOnes, factory.GetTolerance().ResolutionForLengthTest());
   if (touched.IsEmpty()) return &body;
+  // An open wire whose ends touch each other would be closed.
+  const auto getPlace = [&](ZEOWire& wire, int rank, bool isAtEnd) {
+    short orientation = 1;
+    const ZEOEdge& edge = *wire.GetEdge(rank, &orientation);
+    return touched.GetFirstPlace(edge) + (isAtEnd == (orientation > 0) ? edge.GetPolyPoints().Size() - 1 : 0);
+  };
+  for (ZEODomain* domain : body.GetDomains()) {
+    auto& wire = static_cast<ZEOWire&>(*domain);
+    if (!alsoOpenOnes || wire.IsClosed()) continue;
+    if (touched.AreOne(getPlace(wire, 1, false), getPlace(wire, wire.GetNbEdges(), true))) return &body;
+  }
   const auto getVertex = [&](int place, ZEOVertex* own) {
     if (!touched.Contains(place)) return own;
     ZEOVertex*& vertex = touched.GetVertex(place);
