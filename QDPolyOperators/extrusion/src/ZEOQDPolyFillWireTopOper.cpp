@@ -284,7 +284,9 @@ ZEOBody* Ext::FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane
   fill->SetFaceSelectionMode(1);
   if (options.keepsEdges) fill->EnableKeepEdges();
   if ((isLast ? RunSubOperator(fill, 30.0, 90.0) : TrySubOperator(fill, 30.0, 90.0)) != S_OK) {
-    return HasBeenInterrupted() ? nullptr : FillBetweenTouchingWires(wires, outerWire, plane, working);
+    // Who wants the wire's own edges has no use for parts of them.
+    const bool mayDivide = (wires.GetNbDomains() > 1 || !options.keepsEdges) && !HasBeenInterrupted();
+    return mayDivide ? FillBetweenTouchingWires(wires, outerWire, plane, working) : nullptr;
   }
   ZEOFace *left = nullptr, *right = nullptr;
   fill->RetrieveFinalFacesFromInputWire(outerWire, left, right);
