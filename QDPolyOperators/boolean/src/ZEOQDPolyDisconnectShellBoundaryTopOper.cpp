@@ -92,7 +92,8 @@ int ZEOQDPolyDisconnectShellBoundaryTopExt::RunOperator() {
   ZEOQDPolySubOperator boundary(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, &_ShellBody, nullptr, nullptr, ZEOPropagateNone);
   });
-  if (RunSubOperator(boundary, 5.0, 20.0) != S_OK) return E_FAIL;
+  if (RunSubOperator(boundary, 5.0, 20.0) < 0) return E_FAIL;
+  if (!boundary.GetResult()) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
 
   for (ZEOCell* vertex : _BodyOnBoundary.GetCells(0)) {
     _InputVertices.Append(static_cast<ZEOVertex*>(vertex));

@@ -57,11 +57,15 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
   HRESULT KeepAllOutside();
   HRESULT KeepDomains(const ZEOListPtrZEODomain& domains);
 
+  // There is no operator for bodies that hold cells of different dimensions.
+  HRESULT FailWithoutOperator() { return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators"); }
+
   // Runs the operator as the whole of this one.
   template <class Operator>
   HRESULT Take(ZEOQDPolySubOperator<Operator>& oper) {
+    if (!oper) return FailWithoutOperator();
     if constexpr (requires { oper->DisableOperandsPersistency(); }) {
-      if (oper) oper->DisableOperandsPersistency();
+      oper->DisableOperandsPersistency();
     }
     if (RunSubOperator(oper, 0.0, 100.0) < 0) return E_FAIL;
     InsertJournalOf(oper);
@@ -97,7 +101,7 @@ int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
   if (isPlane && dimension == 2) return KeepHalfSpace(ZEOCreatePolySplitShellTopOper);
   if (isPlane && dimension == 1) return KeepHalfSpace(ZEOCreatePolySplitWireTopOper);
   if (isPlane && dimension == 0) return RelimitVertices();
-  if (relimiter.GetDimension() != 3) return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
+  if (relimiter.GetDimension() != 3) return FailWithoutOperator();
   if (IsFarApart()) return KeepAllOutside();
   return RelimitByVolume(dimension);
 }
@@ -147,7 +151,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
     return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, _Body, _Operands[1],
                                            _Side == 1 ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly);
   });
-  if (!split) return E_FAIL;
+  if (!split) return FailWithoutOperator();
   split->SetSelectionMode(ZEODynPositionVsPlaneMode);
   if (!_SimplifMode) split->DisableSimplifMode();
   if (!flat.plane) return Take(split);
@@ -166,7 +170,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::SplitByPlaneOf(const FlatShell& shell) {
     return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, _Body, shell.plane,
                                            _Side == 1 ? ZEOSplitPositiveSideOnly : ZEOSplitNegativeSideOnly);
   });
-  if (!split) return E_FAIL;
+  if (!split) return FailWithoutOperator();
   split->SetSelectionMode(ZEODynPositionVsPlaneMode);
   if (!_SimplifMode) split->DisableSimplifMode();
   ZEOCell* planarFace = shell.plane->GetDomain(1)->GetCell(1);

@@ -81,7 +81,9 @@ int ZEOQDPolyBodyDecimateTopExt::RunOperator() {
   Clear();
   short dimension = 0;
   unsigned char isHomogeneous = 0;
-  if (_Body.GetHighestDimension(dimension, isHomogeneous) != S_OK || !isHomogeneous || dimension == 0) return E_FAIL;
+  if (_Body.GetHighestDimension(dimension, isHomogeneous) != S_OK || !isHomogeneous || dimension == 0) {
+    return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+  }
   if (dimension == 1) return OptimizeWires();
 
   ZEOPolyBody* operand = nullptr;

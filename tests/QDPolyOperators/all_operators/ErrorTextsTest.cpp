@@ -398,6 +398,26 @@ TEST_F(ErrorTexts, TellTheReason) {
          return ZEOCreatePolyDisconnectShellBoundaryTopOper(made, nullptr, Skin(MakeSquare(4)), wire);
        },
        "The elements do not meet."},
+      {"a border cut of a skin that has none",
+       [&] {
+         ZEOBody* wire = MakeWire(factory, {{-1, -1, 1}, {1, -1, 1}});
+         return ZEOCreatePolyDisconnectShellBoundaryTopOper(made, nullptr, Skin(MakeCube(2)), wire);
+       },
+       "The elements do not meet."},
+      {"a solid inside a body that also holds a sheet",
+       [&] {
+         ZEOBody* mixed = Solid(MakeCube(4));
+         mixed->AddDomain(*Skin(MakeSquare(2).Move(9, 0, 0))->GetDomain(1));
+         return ZEOCreatePolyRelimitBodyTopOper(made, nullptr, Solid(MakeCube(2)), mixed, 1);
+       },
+       "This combination is not available."},
+      {"cavities between wires",
+       [&] {
+         auto* cavities = ZEOCreatePolyCavityExtractTopOper(made, nullptr, {MakeWire(factory, square)});
+         cavities->SetOpeningSize(1);
+         return cavities;
+       },
+       "No cavity was found."},
       {"a pocket beside the body", [&] { return PadOrPocket(ZEOBoolRemoval, 20, 1); }, "The bodies do not intersect."},
       {"a pad beyond the rim of the next plate", [&] { return PadOrPocket(ZEOBoolUnion, 8, 0); },
        "The body is not cut through."},

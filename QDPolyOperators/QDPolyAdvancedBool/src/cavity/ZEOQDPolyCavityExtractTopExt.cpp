@@ -85,6 +85,8 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
   ZEOQDPolyLogger::log(function, "test");
   const StepTimer timer(function);
   Clear();
+  const auto hasNoFace = [](const ZEOBody* body) { return !body || body->GetDimension() < 2; };
+  if (std::ranges::all_of(_ContainersAndLids, hasNoFace)) return FailWithoutCavity();
   const WorkingBodiesScope workingBodies{*this};
   const std::vector<Way> ways = ChooseWays();
   ZEOBody* result = nullptr;
