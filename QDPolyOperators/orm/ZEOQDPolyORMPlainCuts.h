@@ -1,9 +1,9 @@
 #pragma once
 
 #include <array>
-#include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 // The bars of a tetrahedron that an iso-surface cuts, in the order in which its polygon runs around: counter-clockwise
 // seen from the void.
@@ -31,31 +31,53 @@ class ZEOQDPolyORMPlainCuts {
     std::array<int, 3> isoNodes;  // On the bars to the next node, -1 for none.
     std::array<bool, 3> areDense;
   };
-  std::vector<Element> elements;
-  std::vector<Facet> facets;
+  ZEOPolyRawVector<Element> elements;
+  ZEOPolyRawVector<Facet> facets;
 
-  int GetNbIsoNodes() const { return static_cast<int>(_Places.size()); }
+  int GetNbIsoNodes() const { return static_cast<int>(_Ends.size()) / 2; }
   const ZEOMathPoint& GetPlace(int isoNode) const { return _Places[isoNode]; }
   // That of the bar between two nodes, by their positions in the mesh. -1 when none is there.
-  int FindIsoNode(int node, int other) const;
+  int FindIsoNode(int node, int other) const {
+    if (_LastAt.empty()) return -1;
+    int end = _LastAt[node];
+    while (end >= 0 && _Ends[end].otherNode != other) end = _Ends[end].former;
+    return end >= 0 ? end / 2 : -1;
+  }
 
   // Before the first iso-node. What isn't used of the room costs nothing.
   void Reserve(std::size_t nbNodes, std::size_t nbIsoNodes) {
     _LastAt.assign(nbNodes, -1);
-    _Places.reserve(nbIsoNodes);
     _Ends.reserve(2 * nbIsoNodes);
+    _Places.reserve(nbIsoNodes);
   }
-  // Answers the iso-node. A new one is told of the others around both nodes with `meet(node, place of the other)`.
-  template <class GetPlace, class Meet>
-  int GetOrAddIsoNode(int node, int other, GetPlace&& getPlace, Meet&& meet) {
+  // A new one gets its place afterwards, from `getPlace(node, other)`.
+  int GetOrAddIsoNode(int node, int other) {
     if (const int known = FindIsoNode(node, other); known >= 0) return known;
-    const ZEOMathPoint& place = _Places.emplace_back(getPlace());
     for (const auto& [from, to] : {std::array{node, other}, {other, node}}) {
-      for (int end = _LastAt[from]; end >= 0; end = _Ends[end].former) meet(from, place, _Places[end / 2]);
       _Ends.push_back({to, _LastAt[from]});
       _LastAt[from] = static_cast<int>(_Ends.size()) - 1;
     }
     return GetNbIsoNodes() - 1;
+  }
+  template <class GetPlace>
+  void PlaceIsoNodes(GetPlace&& getPlace) {
+    const std::size_t nbPlaced = _Places.size();
+    _Places.resize(GetNbIsoNodes());
+    Parallel::ForEach(_Places.size() - nbPlaced, Parallel::LongBlock, [&](int k) {
+      const std::size_t isoNode = nbPlaced + k;
+      _Places[isoNode] = getPlace(_Ends[2 * isoNode + 1].otherNode, _Ends[2 * isoNode].otherNode);
+    });
+  }
+  // Does any of them on the bars at a node lie so near to the node, or to another one there?
+  bool AreNear(int node, const ZEOMathPoint& placeOfNode, double squareDistance) const {
+    for (int end = _LastAt[node]; end >= 0; end = _Ends[end].former) {
+      const ZEOMathPoint& place = _Places[end / 2];
+      if (place.SquareDistanceTo(placeOfNode) <= squareDistance) return true;
+      for (int other = _Ends[end].former; other >= 0; other = _Ends[other].former) {
+        if (place.SquareDistanceTo(_Places[other / 2]) <= squareDistance) return true;
+      }
+    }
+    return false;
   }
 
  private:
@@ -63,7 +85,7 @@ class ZEOQDPolyORMPlainCuts {
   struct End {
     int otherNode, former;
   };
-  std::vector<ZEOMathPoint> _Places;
-  std::vector<End> _Ends;
-  std::vector<int> _LastAt;  // By node, -1 for none.
+  ZEOPolyRawVector<ZEOMathPoint> _Places;
+  ZEOPolyRawVector<End> _Ends;
+  ZEOPolyRawVector<int> _LastAt;  // By node, -1 for none.
 };

@@ -23,15 +23,15 @@ inline void ZEOQDPolyORMAskNowAndThen(std::size_t step) {
 }
 
 // Vertices have the numbers of their positions, from 1; triangles have them as corners.
-template <class Triangle>
-ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMMakeMesh(const std::vector<ZEOMathPoint>& positions,
-                                                     const std::vector<Triangle>& triangles) {
+template <class Triangles>
+ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMMakeMesh(ZEOPolyRawVector<ZEOMathPoint> positions,
+                                                     const Triangles& triangles) {
   ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
   mesh->Initialize(1, 0, 0, 0, 0);
-  std::vector<std::array<int, 3>> corners(1);
-  corners.reserve(triangles.size() + 1);
-  for (const Triangle& triangle : triangles) corners.push_back(triangle.corners);
-  mesh->Fill(positions, std::move(corners));
+  ZEOPolyRawVector<std::array<int, 3>> corners(triangles.size() + 1);
+  corners[0] = {};
+  for (std::size_t k = 0; k < triangles.size(); ++k) corners[k + 1] = triangles[k].corners;
+  mesh->Fill(std::move(positions), std::move(corners));
   return mesh;
 }
 

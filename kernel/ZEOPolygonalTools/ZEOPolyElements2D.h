@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint2D.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 
 // The elements of a ZEOPolyPolygon2D. The algorithms of this library walk and change them; operators hold them as
 // addresses and read them through the iterators, ZEOPolyPolygonTools2D and the functions in Poly.

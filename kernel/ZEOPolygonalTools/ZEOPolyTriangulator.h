@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 
 // Constrained Delaunay triangulation of the inside of a triangle or convex quadrangle, by insertion and flips, point by
 // point and bar by bar. The arrangement of meshes and the polygon tools share it; it makes no points of its own.

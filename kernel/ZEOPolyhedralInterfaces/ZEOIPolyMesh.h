@@ -7,6 +7,7 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolySurface.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 
 class ZEOMathBox;
 class ZEOPolyMeshPointDef;
@@ -127,7 +128,7 @@ class ZEO_KERNEL_API ZEOIPolyMesh : public ZEOIPolySurface {
   void SetFlippedAgainst(const ZEOIPolyMesh& shown, bool triangles, bool normals);
   void Reserve(int nbVertices, int nbTriangles);
   // All vertices and triangles at once, by number; the entries at 0 are unused.
-  void SetArrays(std::vector<ZEOMathPoint> positions, std::vector<std::array<int, 3>> corners);
+  void SetArrays(ZEOPolyRawVector<ZEOMathPoint> positions, ZEOPolyRawVector<std::array<int, 3>> corners);
   // Takes over vertices and triangles with their numbers, and the layers that both meshes have.
   void CopyArrays(const ZEOIPolyMesh& from);
 

@@ -24,9 +24,9 @@ class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
  public:
   using Corners = std::array<int, 3>;
 
-  std::vector<ZEOMathPoint> position = std::vector<ZEOMathPoint>(1);
-  std::vector<bool> hasVertex = std::vector<bool>(1);     // False in gaps.
-  std::vector<Corners> corner = std::vector<Corners>(1);  // Zeros where there is no triangle.
+  ZEOPolyRawVector<ZEOMathPoint> position = ZEOPolyRawVector<ZEOMathPoint>(1, ZEOMathPoint());
+  std::vector<bool> hasVertex = std::vector<bool>(1);                          // False in gaps.
+  ZEOPolyRawVector<Corners> corner = ZEOPolyRawVector<Corners>(1, Corners());  // Zeros where there is no triangle.
   std::vector<ZEOMathVector> normal;  // Layers are as long as `position`, or empty when the mesh hasn't them.
   ZEOIPolyMesh::ComputeNormals computeNormals = nullptr;  // Then `normal` is empty.
   std::vector<std::array<double, 2>> uv;

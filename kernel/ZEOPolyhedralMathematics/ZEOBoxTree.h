@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 #include "ZEOPolyhedralMathematics/ZEOSlantBox.h"
 #include "ZEOSysTS/ZEOExport.h"
 

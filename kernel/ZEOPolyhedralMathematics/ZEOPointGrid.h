@@ -8,7 +8,7 @@
 
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 
 // Finds what stands nearer to a place than a reach, among points that come one after the other: a hash grid, whose
 // cells are some reaches wide, so that most places look into one. Where all points are there, ZEOBoxTree needs no

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <vector>
 
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 // Memory for many small objects that end together. Those of one size stand one behind the other, so that a walk over
@@ -16,15 +17,10 @@ class ZEO_KERNEL_API ZEOPolyArena {
   ZEOPolyArena() = default;
   ZEOPolyArena(const ZEOPolyArena&) = delete;
   ZEOPolyArena& operator=(const ZEOPolyArena&) = delete;
-  ~ZEOPolyArena();
 
   void* Allocate(std::size_t size);
 
  private:
-  struct Block {
-    char* memory;
-    std::size_t size;
-  };
   // A stretch of a block that is set aside for objects of one size.
   struct Run {
     char* next = nullptr;
@@ -37,6 +33,6 @@ class ZEO_KERNEL_API ZEOPolyArena {
   void AddBlock(std::size_t leastSize);
 
   std::array<Run, LargestSizeInRuns / Alignment + 1> _runs;  // By size / Alignment.
-  std::vector<Block> _blocks;
+  std::vector<ZEOPolyRawVector<char>> _blocks;
   std::size_t _nbFreeBytes = 0;  // At the end of the last block.
 };

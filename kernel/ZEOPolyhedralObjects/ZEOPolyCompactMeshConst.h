@@ -12,7 +12,7 @@ class ZEO_KERNEL_API ZEOPolyCompactMeshConst : public ZEOIPolyMesh {
                      unsigned char vertexUVs);
   // Fills the mesh at once, after Initialize and in place of single calls: entry i is vertex or triangle i, those at 0
   // are unused. The corners must be vertices, three different ones a triangle.
-  void Fill(std::vector<ZEOMathPoint> positions, std::vector<std::array<int, 3>> corners) {
+  void Fill(ZEOPolyRawVector<ZEOMathPoint> positions, ZEOPolyRawVector<std::array<int, 3>> corners) {
     SetArrays(std::move(positions), std::move(corners));
   }
   // Fixes vertices and triangles; normals can still be written. 1 when they were fixed before.

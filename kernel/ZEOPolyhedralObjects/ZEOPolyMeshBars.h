@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 class ZEODisjointSets;

@@ -102,15 +102,15 @@ bool ZEOQDPolyFaceRest::FindOwnParts(const std::vector<std::array<int, 2>>& othe
 ZEORef<ZEOIPolyMesh> ZEOQDPolyFaceRest::MakeWholeMesh() {
   const ZEOPolyMeshView ofRun = _OfRun.GetView(), whole = _Mesh.GetView();
   const int nbVerticesOfRun = _OfRun.GetMaxVertexId();
-  std::vector<ZEOMathPoint> positions;
-  std::vector<std::array<int, 3>> corners;
+  ZEOPolyRawVector<ZEOMathPoint> positions;
+  ZEOPolyRawVector<std::array<int, 3>> corners;
   const std::vector<int>* partOf = _IsOwnPart.empty() ? nullptr : &_Excerpt.GetPartsBeyond();
   if (!partOf) {
     positions.reserve(std::size_t(1) + nbVerticesOfRun + _Mesh.GetNbVertices());
     corners.reserve(std::size_t(1) + ofRun.count + whole.count - _Excerpt.GetTriangles().Size());
   }
   positions.assign(ofRun.position, ofRun.position + nbVerticesOfRun + 1);
-  corners.emplace_back();
+  corners.push_back({});
   for (int i = 0; i < ofRun.count; ++i) corners.push_back(ofRun.GetVertices(ofRun.GetTriangleId(i)));
 
   std::vector<int> added;

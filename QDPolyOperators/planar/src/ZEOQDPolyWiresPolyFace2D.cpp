@@ -134,7 +134,7 @@ class FaceReader {
 // The border of a face may leave its plane. Then diagonals are exchanged for others as long as that makes the face
 // smaller: what bends least hangs on the points alone, not on the way in which the face was cut. Both lists have what
 // the corners of triangles count.
-void ShrinkInSpace(std::vector<std::array<int, 3>>& triangles, const std::vector<ZEOMathPoint>& points,
+void ShrinkInSpace(ZEOPolyRawVector<std::array<int, 3>>& triangles, const ZEOPolyRawVector<ZEOMathPoint>& points,
                    const std::vector<ZEOMathPoint2D>& places) {
   const ZEOPolyExactArithmetic arithmetic(2);
   const auto getArea = [&](int a, int b, int c) {
@@ -201,7 +201,7 @@ class MeshMaker {
     std::vector<int> vertexOf;  // by what the triangles count
     vertexOf.reserve(triangulate.GetVertices().size());
     for (const ZEOPolyVertex2D* vertex : triangulate.GetVertices()) vertexOf.push_back(GetMeshVertex(*vertex));
-    std::vector<std::array<int, 3>> triangles;
+    ZEOPolyRawVector<std::array<int, 3>> triangles;
     triangles.reserve(triangulate.GetTriangles().size() + 1);
     for (const auto& [a, b, c] : triangulate.GetTriangles()) {
       triangles.push_back({vertexOf[a], vertexOf[b], vertexOf[c]});
@@ -244,7 +244,7 @@ class MeshMaker {
 
   ZEOPolyVertexNumbers2D& _Vertices;
   // Of the mesh vertices, in space and in the polygon.
-  std::vector<ZEOMathPoint> _Points = std::vector<ZEOMathPoint>(1);
+  ZEOPolyRawVector<ZEOMathPoint> _Points = ZEOPolyRawVector<ZEOMathPoint>(1, ZEOMathPoint());
   std::vector<ZEOMathPoint2D> _Places = std::vector<ZEOMathPoint2D>(1);
 };
 

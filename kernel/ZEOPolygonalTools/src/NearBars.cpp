@@ -5,9 +5,9 @@
 #include <cmath>
 
 #include "CrossingSweep.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 
 namespace Planar {
 

@@ -170,7 +170,7 @@ int ZEOIPolyMesh::AddVertex(const ZEOMathPoint& position, int wished) {
   arrays.KeepNormals();
   const int vertex = wished ? wished : arrays.GetMaxVertexId() + 1;
   if (vertex > arrays.GetMaxVertexId()) {
-    arrays.position.resize(vertex + 1);
+    arrays.position.resize(vertex + 1, ZEOMathPoint());
     arrays.hasVertex.resize(vertex + 1);
     if (HasVertexNormals()) arrays.normal.resize(vertex + 1);
     if (HasVertexUVs()) arrays.uv.resize(vertex + 1);
@@ -189,7 +189,7 @@ int ZEOIPolyMesh::AddTriangle(int a, int b, int c, int wished) {
 
   arrays.KeepNormals();
   const int triangle = wished ? wished : arrays.GetMaxTriangleId() + 1;
-  if (triangle > arrays.GetMaxTriangleId()) arrays.corner.resize(triangle + 1);
+  if (triangle > arrays.GetMaxTriangleId()) arrays.corner.resize(triangle + 1, ZEOPolyMeshArrays::Corners());
   arrays.corner[triangle] = {a, b, c};
   ++arrays.nbTriangles;
   arrays.TrianglesChanged();
@@ -239,7 +239,7 @@ void ZEOIPolyMesh::Reserve(int nbVertices, int nbTriangles) {
   if (HasVertexUVs()) arrays.uv.reserve(nbVertices + std::size_t(1));
 }
 
-void ZEOIPolyMesh::SetArrays(std::vector<ZEOMathPoint> positions, std::vector<std::array<int, 3>> corners) {
+void ZEOIPolyMesh::SetArrays(ZEOPolyRawVector<ZEOMathPoint> positions, ZEOPolyRawVector<std::array<int, 3>> corners) {
   ZEOPolyMeshArrays& arrays = *_arrays;
   arrays.KeepNormals();
   arrays.position = std::move(positions);
@@ -276,7 +276,7 @@ void ZEOIPolyMesh::CopyArrays(const ZEOIPolyMesh& from) {
   }
 
   const ZEOPolyMeshView view = from.GetView();
-  arrays.corner.assign(from.GetMaxTriangleId() + std::size_t(1), {});
+  arrays.corner.assign(from.GetMaxTriangleId() + std::size_t(1), ZEOPolyMeshArrays::Corners());
   for (int k = 0; k < view.count; ++k) {
     const int triangle = view.GetTriangleId(k);
     arrays.corner[triangle] = view.GetVertices(triangle);

@@ -1,17 +1,13 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyArena.h"
 
 #include <algorithm>
-#include <new>
 #include <utility>
-
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 
 namespace {
 
 // Each block is twice as large as the one before, between these sizes.
 constexpr std::size_t FirstBlockSize = 1 << 11;
 constexpr std::size_t LargestBlockSize = 1 << 23;
-constexpr std::size_t LargePageSize = 1 << 21;
 
 // In objects.
 constexpr int LongestRun = 512;
@@ -19,15 +15,7 @@ constexpr int LookAhead = 8;
 
 constexpr std::size_t CacheLine = 64;
 
-std::align_val_t GetBlockAlignment(std::size_t size) {
-  return std::align_val_t(size >= LargePageSize ? LargePageSize : ZEOPolyArena::Alignment);
-}
-
 }  // namespace
-
-ZEOPolyArena::~ZEOPolyArena() {
-  for (const Block& block : _blocks) operator delete(block.memory, GetBlockAlignment(block.size));
-}
 
 void* ZEOPolyArena::Allocate(std::size_t size) {
   size = (size + Alignment - 1) / Alignment * Alignment;
@@ -47,15 +35,13 @@ void* ZEOPolyArena::Allocate(std::size_t size) {
 
 char* ZEOPolyArena::TakeFromBlock(std::size_t size) {
   if (size > _nbFreeBytes) AddBlock(size);
-  char* const memory = _blocks.back().memory + _blocks.back().size - _nbFreeBytes;
+  char* const memory = _blocks.back().data() + _blocks.back().size() - _nbFreeBytes;
   _nbFreeBytes -= size;
   return memory;
 }
 
 void ZEOPolyArena::AddBlock(std::size_t leastSize) {
-  const std::size_t usual = _blocks.empty() ? FirstBlockSize : std::min(2 * _blocks.back().size, LargestBlockSize);
-  const std::size_t size = std::max(usual, leastSize);
-  _blocks.push_back({static_cast<char*>(operator new(size, GetBlockAlignment(size))), size});
-  ZEOPolyAskForLargePages(_blocks.back().memory, size);
-  _nbFreeBytes = size;
+  const std::size_t usual = _blocks.empty() ? FirstBlockSize : std::min(2 * _blocks.back().size(), LargestBlockSize);
+  _nbFreeBytes = std::max(usual, leastSize);
+  _blocks.emplace_back(_nbFreeBytes);
 }

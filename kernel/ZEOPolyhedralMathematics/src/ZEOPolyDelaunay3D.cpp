@@ -9,8 +9,8 @@
 
 #include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyFixedInteger.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 
 namespace {
 

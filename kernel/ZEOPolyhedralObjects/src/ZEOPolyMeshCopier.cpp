@@ -59,7 +59,8 @@ void Fill(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation,
   const ZEOPolyMeshView view = from.GetView();
   const std::vector<int> vertices = from.GetVertexIds();
   const int nbVertices = static_cast<int>(vertices.size());
-  std::vector<ZEOMathPoint> positions(vertices.size() + 1);
+  ZEOPolyRawVector<ZEOMathPoint> positions(vertices.size() + 1);
+  positions[0] = {};
   ZEOPolyVertexValues<int> image(from);
   ZEOPolyForRanges(nbVertices, [&](int begin, int end) {
     for (int k = begin; k < end; ++k) {
@@ -68,7 +69,8 @@ void Fill(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation,
       image[vertices[k]] = k + 1;
     }
   });
-  std::vector<std::array<int, 3>> corners(view.count + std::size_t(1));
+  ZEOPolyRawVector<std::array<int, 3>> corners(view.count + std::size_t(1));
+  corners[0] = {};
   const bool isMirror = IsMirror(transformation);
   ZEOPolyForRanges(view.count, [&](int begin, int end) {
     for (int k = begin; k < end; ++k) {

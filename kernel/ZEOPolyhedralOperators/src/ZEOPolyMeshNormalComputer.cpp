@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
 
 namespace {
 

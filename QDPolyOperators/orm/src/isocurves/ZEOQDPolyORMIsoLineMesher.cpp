@@ -22,8 +22,8 @@ HRESULT ZEOQDPolyORMIsoLineMesher::Run() {
   return S_OK;
 }
 
-ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMIsoLineMesher::MakeMesh() const {
-  return ZEOQDPolyORMMakeMesh(_Positions, _Triangles);
+ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMIsoLineMesher::MakeMesh() {
+  return ZEOQDPolyORMMakeMesh(std::move(_Positions), _Triangles);
 }
 
 std::vector<int> ZEOQDPolyORMIsoLineMesher::GetMeshVerticesOf(ZEOQDPolyORMEdge& edge) const {

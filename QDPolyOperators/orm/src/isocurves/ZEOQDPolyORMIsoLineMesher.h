@@ -22,7 +22,8 @@ class ZEOQDPolyORMIsoLineMesher {
 
   [[nodiscard]] HRESULT Run();
 
-  ZEORef<ZEOPolyCompactMeshConst> MakeMesh() const;
+  // Once: it takes the positions over.
+  ZEORef<ZEOPolyCompactMeshConst> MakeMesh();
   // In the order of their numbers in that mesh, from 1.
   const std::vector<Triangle>& GetTriangles() const { return _Triangles; }
   // 0 when there is none.
@@ -54,8 +55,8 @@ class ZEOQDPolyORMIsoLineMesher {
 
   const ZEORawColldouble& _IsoValues;
   ZEOQDPolyORMMesh& _Mesh;
-  std::vector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
-  std::vector<int> _NumberOfNode;                           // By the position in the old mesh.
+  ZEOPolyRawVector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
+  std::vector<int> _NumberOfNode;                                // By the position in the old mesh.
   ZEOMapOfPtrToInt _NumberOfIsoNode;
   std::vector<Triangle> _Triangles;
   ZEOMapOfPtrToInt _AreaOfPlateau;  // By element.

@@ -60,8 +60,9 @@ HRESULT ZEOQDPolyORMIsoMesher::Run() {
   return S_OK;
 }
 
-ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMIsoMesher::MakeMesh() const {
-  return _Triangles.empty() ? ZEORef<ZEOPolyCompactMeshConst>() : ZEOQDPolyORMMakeMesh(_Positions, _Triangles);
+ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMIsoMesher::MakeMesh() {
+  return _Triangles.empty() ? ZEORef<ZEOPolyCompactMeshConst>()
+                            : ZEOQDPolyORMMakeMesh(std::move(_Positions), _Triangles);
 }
 
 // Volumes that are in no group get one when they are met first.

@@ -34,12 +34,12 @@ class ZEOQDPolyORMIsoMesher {
         _MergedNodes(mergedNodes),
         _GroupOfTag(groupOfTag),
         _Keys(keys),
-        _NumberOfPlain(mesh.GetPlainCuts().GetNbIsoNodes()) {}
+        _NumberOfPlain(mesh.GetPlainCuts().GetNbIsoNodes(), 0) {}
 
   [[nodiscard]] HRESULT Run();
 
-  // Null when nothing is left of the model.
-  ZEORef<ZEOPolyCompactMeshConst> MakeMesh() const;
+  // Once: it takes the positions over. Null when nothing is left of the model.
+  ZEORef<ZEOPolyCompactMeshConst> MakeMesh();
   // By the number of the triangle in that mesh.
   int GetKey(int triangle) const { return _Triangles[triangle - 1].key; }
   // Pairs of volume tags between which no face stands although their groups differ.
@@ -136,10 +136,10 @@ class ZEOQDPolyORMIsoMesher {
   GroupOfTag& _GroupOfTag;
   ZEOQDPolyORMFaceKeys& _Keys;
 
-  std::vector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
-  ZEOMapOfPtrToInt _NumberOf;                               // Of nodes and other iso-nodes.
-  std::vector<int> _NumberOfPlain;                          // Of the vertices of plain cuts.
-  std::vector<Triangle> _Triangles;
+  ZEOPolyRawVector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
+  ZEOMapOfPtrToInt _NumberOf;                                    // Of nodes and other iso-nodes.
+  ZEOPolyRawVector<int> _NumberOfPlain;                          // Of the vertices of plain cuts.
+  ZEOPolyRawVector<Triangle> _Triangles;
   std::vector<int> _MayBeTwice;  // Positions of triangles.
   bool _HasDoubles = false;
   std::set<std::pair<int, int>> _OpenPairs;

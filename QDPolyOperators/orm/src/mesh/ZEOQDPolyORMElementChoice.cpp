@@ -1,15 +1,25 @@
 #include "ZEOQDPolyORMElementChoice.h"
 
 #include <algorithm>
+#include <atomic>
 
+#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
 
 bool ZEOQDPolyORMElementChoice::Run() {
   if (!_Tetrahedra.Read() || !ReadTags() || !ReadElements()) return false;
-  for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
-    ZEOQDPolyORMAskNowAndThen(element);
-    if (!_InnerFacets.Compare(element, {_Tetrahedra.GetCorners(element), GetKind(element)})) return false;
-  }
+  const auto makePolygons = [this] {
+    MakePolygons();
+    FindNearIsoNodes();
+  };
+  bool areSidesDifferent = false;
+  const auto compareFacets = [&] {
+    areSidesDifferent = _InnerFacets.Compare([this](int element) {
+      return ZEOQDPolyORMInnerFacets::Element{_Tetrahedra.GetCorners(element), GetKind(element)};
+    });
+  };
+  ZEOPolyRunBoth(_Tetrahedra.GetNbElements(), makePolygons, compareFacets);
+  if (!areSidesDifferent) return false;
   ChooseElements();
   if (_Tetrahedra.GetNbParts() > 1) NeedWholes();
   return true;
@@ -50,98 +60,102 @@ bool ZEOQDPolyORMElementChoice::ReadTags() {
   return true;
 }
 
-// Iso-nodes that are near to each other around a node, or to the node, may be merged. That looks at all elements there.
+double ZEOQDPolyORMElementChoice::GetVolume(const Corners& corners) const {
+  const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Tetrahedra.GetNode(corners[k]).place; };
+  const ZEOMathVector bar = getPlace(1) - getPlace(0);
+  return (getPlace(3) - getPlace(0)) * (bar ^ (getPlace(2) - getPlace(0)));
+}
+
+// Where the density is about the iso-value, all elements around the node are looked at.
 bool ZEOQDPolyORMElementChoice::ReadElements() {
   enum Side : unsigned char { AtSurface, Above, Below };
   const double low = _Needs.iso - _Needs.densityMargin, high = _Needs.iso + _Needs.densityMargin;
-  std::vector<Side> sideOf(_Tetrahedra.GetNbNodes());
-  for (int node = 0; node < _Tetrahedra.GetNbNodes(); ++node) {
+  const auto sideOf = Parallel::Tabulate(_Tetrahedra.GetNbNodes(), Parallel::LongBlock, [&](int node) {
     const double density = _Tetrahedra.GetNode(node).density;
-    sideOf[node] = density > high ? Above : density < low ? Below : AtSurface;
-  }
-  const std::size_t nbElements = _Tetrahedra.GetNbElements();
+    return density > high ? Above : density < low ? Below : AtSurface;
+  });
+  const Side dense = _Needs.reverses ? Below : Above;
+  const int nbElements = _Tetrahedra.GetNbElements();
   _InnerFacets.Begin(nbElements, _Tetrahedra.GetNbNodes());
-  _PlainCuts.Reserve(_Tetrahedra.GetNbNodes(), nbElements / 2);
-  _Polygons.reserve(nbElements / 2);
-  for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
-    ZEOQDPolyORMAskNowAndThen(element);
+  _Sense = GetVolume(_Tetrahedra.GetCorners(0)) < 0.0 ? -1 : 1;
+  std::atomic<bool> isOneTurned = false;
+  const auto read = [&](int element, std::vector<Cut>& cuts) {
     const Corners corners = _Tetrahedra.GetCorners(element);
-    const auto getPlace = [&](int k) -> const ZEOMathPoint& { return _Tetrahedra.GetNode(corners[k]).place; };
-    const ZEOMathVector bar = getPlace(1) - getPlace(0);
-    const double volume = (getPlace(3) - getPlace(0)) * (bar ^ (getPlace(2) - getPlace(0)));
-    if (element == 0 && volume < 0.0) _Sense = -1;
-    if (!(_Sense * volume > 0.0)) return false;
+    if (!(_Sense * GetVolume(corners) > 0.0)) isOneTurned.store(true, std::memory_order_relaxed);
     _InnerFacets.Add({corners, GetKind(element)});
-
     const std::array<Side, 4> sides = {sideOf[corners[0]], sideOf[corners[1]], sideOf[corners[2]], sideOf[corners[3]]};
-    if (sides[0] & sides[1] & sides[2] & sides[3]) continue;
+    if (sides[0] & sides[1] & sides[2] & sides[3]) return;
     if (std::ranges::count(sides, AtSurface) == 0) {
-      const Side dense = _Needs.reverses ? Below : Above;
       unsigned int areDense = 0;
       for (int k = 0; k < 4; ++k) areDense |= (sides[k] == dense) << k;
-      Cut(element, areDense);
-      continue;
+      cuts.push_back({element, areDense, corners});
+      // No iso-surface cuts frozen elements.
+      if (_StateOf[element] == LeftOut && !_Tetrahedra.GetData(element).isFrozen) _StateOf[element] = IsCut;
+      return;
     }
     _StateOf[element] = Needed;
-    for (const int node : corners) _NeedOfNode[node] = WithAllAround;
-  }
-  return true;
+    for (const int node : corners) std::atomic_ref(_NeedOfNode[node]).store(WithAllAround, std::memory_order_relaxed);
+  };
+  _Cuts = Parallel::Collect<Cut>(nbElements, Parallel::LongBlock, read);
+  return !isOneTurned;
 }
 
-void ZEOQDPolyORMElementChoice::Cut(int element, unsigned int areDense) {
-  const Corners corners = _Tetrahedra.GetCorners(element);
-  const double square = 1.000001 * _Needs.mergeTolerance * _Needs.mergeTolerance;  // Rounding must leave none out.
-  const auto markNear = [&](int node, const ZEOMathPoint& place, const ZEOMathPoint& other) {
-    if (place.SquareDistanceTo(other) <= square) _NeedOfNode[node] = WithAllAround;
-  };
-  const ZEOQDPolyORMCutBars& cut = ZEOQDPolyORMCutBars::Get(areDense, _Sense);
-  Polygon polygon = {NoIsoNodes, element};
-  for (int k = 0; k < cut.size; ++k) {
-    const int node = corners[cut.bars[k][0]], other = corners[cut.bars[k][1]];
-    const auto getPlace = [&] {
-      const bool isRising = _Tetrahedra.GetNode(node).density < _Tetrahedra.GetNode(other).density;
-      const Node &low = _Tetrahedra.GetNode(isRising ? node : other),
-                 &high = _Tetrahedra.GetNode(isRising ? other : node);
-      const ZEOMathPoint place =
-          ZEOQDPolyORMEdge::GetIsoPlace(_Needs.iso, low.place, low.density, high.place, high.density);
-      for (const int end : {node, other}) markNear(end, place, _Tetrahedra.GetNode(end).place);
-      return place;
-    };
-    polygon.isoNodes[k] = _PlainCuts.GetOrAddIsoNode(node, other, getPlace, markNear);
+void ZEOQDPolyORMElementChoice::MakePolygons() {
+  _PlainCuts.Reserve(_Tetrahedra.GetNbNodes(), 2 * _Cuts.size());
+  _Polygons.reserve(_Cuts.size());
+  for (const auto& [element, areDense, corners] : _Cuts) {
+    ZEOQDPolyORMAskNowAndThen(_Polygons.size());
+    const ZEOQDPolyORMCutBars& cut = ZEOQDPolyORMCutBars::Get(areDense, _Sense);
+    Polygon& polygon = _Polygons.emplace_back(NoIsoNodes, element);
+    for (int k = 0; k < cut.size; ++k) {
+      polygon.isoNodes[k] = _PlainCuts.GetOrAddIsoNode(corners[cut.bars[k][0]], corners[cut.bars[k][1]]);
+    }
   }
-  _Polygons.push_back(polygon);
-  if (_StateOf[element] == LeftOut) _StateOf[element] = IsCut;
+  _PlainCuts.PlaceIsoNodes([this](int node, int other) {
+    const bool isRising = _Tetrahedra.GetNode(node).density < _Tetrahedra.GetNode(other).density;
+    const Node &low = _Tetrahedra.GetNode(isRising ? node : other),
+               &high = _Tetrahedra.GetNode(isRising ? other : node);
+    return ZEOQDPolyORMEdge::GetIsoPlace(_Needs.iso, low.place, low.density, high.place, high.density);
+  });
+}
+
+// Iso-nodes that are near to each other around a node, or to the node, may be merged. That looks at all elements there.
+void ZEOQDPolyORMElementChoice::FindNearIsoNodes() {
+  const double square = 1.000001 * _Needs.mergeTolerance * _Needs.mergeTolerance;  // Rounding must leave none out.
+  Parallel::ForEach(_Tetrahedra.GetNbNodes(), Parallel::ShortBlock, [&](int node) {
+    if (_PlainCuts.AreNear(node, _Tetrahedra.GetNode(node).place, square)) _NeedOfNode[node] = WithAllAround;
+  });
+}
+
+bool ZEOQDPolyORMElementChoice::IsLeftOut(int element) const {
+  return _StateOf[element] == LeftOut && _InnerFacets.GetMask(element) == ZEOQDPolyORMInnerFacets::AllFacets &&
+         !IsAtMerged(_Tetrahedra.GetCorners(element));
 }
 
 void ZEOQDPolyORMElementChoice::ChooseElements() {
+  const auto chosen = Parallel::Select(_Tetrahedra.GetNbElements(), Parallel::LongBlock,
+                                       [this](int element) { return !IsLeftOut(element); });
   const bool areTagsPlain = _Tags.empty() || _Needs.areTagsPlain, areAllAlike = _Needs.mayBePlain && AreAllAlike();
-  _PlainCuts.elements.reserve(_Polygons.size() + _InnerFacets.GetNbOpen());
-  _PlainCuts.facets.reserve(_InnerFacets.GetNbOpen());
+  _PlainCuts.elements.reserve(chosen.size());
   auto polygon = _Polygons.begin();
   int nbNeeded = 0;
-  for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
-    ZEOQDPolyORMAskNowAndThen(element);
+  for (const int element : chosen) {
+    while (polygon != _Polygons.end() && polygon->element < element) ++polygon;
+    const bool isCut = polygon != _Polygons.end() && polygon->element == element;
     const Corners corners = _Tetrahedra.GetCorners(element);
     const bool isInside = _InnerFacets.GetMask(element) == ZEOQDPolyORMInnerFacets::AllFacets;
-    const bool isAtMerged =
-        std::ranges::any_of(corners, [this](int node) { return _NeedOfNode[node] == WithAllAround; });
-    const bool isFrozen = _Tetrahedra.GetData(element).isFrozen;  // Then no iso-surface cuts it.
-    State& state = _StateOf[element];
-    if (state == IsCut && isFrozen) state = LeftOut;
-    if (state == LeftOut && isInside && !isAtMerged) continue;
-    while (polygon != _Polygons.end() && polygon->element < element) ++polygon;
-    const Polygon* cut = polygon != _Polygons.end() && polygon->element == element ? &*polygon : nullptr;
     const int tag = GetTag(element);
-    const bool isPlain =
-        _Needs.mayBePlain && areTagsPlain && (tag != 0 || _Tags.empty()) && (isInside || areAllAlike) && !isFrozen;
-    if (state != Needed && !isAtMerged && isPlain) {
-      _PlainCuts.elements.push_back({cut ? cut->isoNodes : NoIsoNodes, AddBorderFacets(element), nbNeeded, tag});
+    const bool isPlain = _Needs.mayBePlain && areTagsPlain && (tag != 0 || _Tags.empty()) &&
+                         (isInside || areAllAlike) && !_Tetrahedra.GetData(element).isFrozen;
+    if (isPlain && _StateOf[element] != Needed && !IsAtMerged(corners)) {
+      _PlainCuts.elements.push_back({isCut ? polygon->isoNodes : NoIsoNodes, AddBorderFacets(element), nbNeeded, tag});
       continue;
     }
-    state = Needed;
+    _StateOf[element] = Needed;
     ++nbNeeded;
     for (const int node : corners) _NeedOfNode[node] = std::max(_NeedOfNode[node], Alone);
   }
+  _PlainCuts.PlaceIsoNodes([this](int node, int) { return _Tetrahedra.GetNode(node).place; });
 }
 
 // Hexahedra are made as a whole first.
@@ -158,10 +172,8 @@ void ZEOQDPolyORMElementChoice::NeedWholes() {
 // Then a facet without a neighbour of its kind lies on the border.
 bool ZEOQDPolyORMElementChoice::AreAllAlike() const {
   if (HasTags()) return false;
-  for (int rank = 1; rank <= _Model.GetNbElements(); ++rank) {
-    if (_Model.GetElementData(rank).isFrozen) return false;
-  }
-  return true;
+  const auto isFrozen = [this](int element) { return _Model.GetElementData(element + 1).isFrozen; };
+  return Parallel::Select(_Model.GetNbElements(), Parallel::LongBlock, isFrozen).empty();
 }
 
 bool ZEOQDPolyORMElementChoice::HasTags() const {
@@ -184,8 +196,7 @@ int ZEOQDPolyORMElementChoice::AddBorderFacets(int element) {
     ZEOQDPolyORMPlainCuts::Facet& added = _PlainCuts.facets.emplace_back();
     for (int k = 0; k < 3; ++k) {
       const int node = corners[outward[k]], next = corners[outward[(k + 1) % 3]];
-      const auto getPlace = [&] { return _Tetrahedra.GetNode(node).place; };
-      added.nodes[k] = _PlainCuts.GetOrAddIsoNode(node, node, getPlace, [](auto...) {});
+      added.nodes[k] = _PlainCuts.GetOrAddIsoNode(node, node);
       added.isoNodes[k] = _PlainCuts.FindIsoNode(node, next);
       added.areDense[k] = IsDense(node);
     }

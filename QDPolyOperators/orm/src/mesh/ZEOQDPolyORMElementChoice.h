@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "ZEOQDPolyORMInnerFacets.h"
@@ -32,6 +33,11 @@ class ZEOQDPolyORMElementChoice {
   using Node = ZEOQDPolyORMTetrahedra::Node;
   enum State : char { LeftOut, IsCut, Needed };
   enum Need : char { NotNeeded, Alone, WithAllAround };
+  struct Cut {
+    int element;
+    unsigned int areDense;  // One bit for each corner.
+    Corners corners;
+  };
   struct Polygon {
     std::array<int, 4> isoNodes;
     int element;
@@ -40,10 +46,16 @@ class ZEOQDPolyORMElementChoice {
 
   bool ReadTags();
   bool ReadElements();
-  void Cut(int element, unsigned int areDense);
+  void MakePolygons();
+  void FindNearIsoNodes();
+  bool IsLeftOut(int element) const;
+  bool IsAtMerged(const Corners& corners) const {
+    return std::ranges::any_of(corners, [this](int node) { return _NeedOfNode[node] == WithAllAround; });
+  }
   void ChooseElements();
   void NeedWholes();
   bool AreAllAlike() const;
+  double GetVolume(const Corners& corners) const;
   bool HasTags() const;
   int AddBorderFacets(int element);
 
@@ -62,9 +74,10 @@ class ZEOQDPolyORMElementChoice {
   int _Sense = 1;  // -1 when all elements are mirrored.
   const ZEOQDPolyORMSurfaceNeeds _Needs;
   ZEOQDPolyORMPlainCuts _PlainCuts;
-  std::vector<Polygon> _Polygons;  // Of all elements that are cut, in their order.
-  std::vector<int> _Tags;          // Of the elements of the model; empty when there are none.
-  std::vector<State> _StateOf;     // The elements.
-  std::vector<Need> _NeedOfNode;
+  ZEOPolyRawVector<Cut> _Cuts;          // All elements that are cut, in their order.
+  ZEOPolyRawVector<Polygon> _Polygons;  // Theirs.
+  std::vector<int> _Tags;               // Of the elements of the model; empty when there are none.
+  ZEOPolyRawVector<State> _StateOf;     // The elements.
+  ZEOPolyRawVector<Need> _NeedOfNode;
   ZEOQDPolyORMInnerFacets _InnerFacets;
 };

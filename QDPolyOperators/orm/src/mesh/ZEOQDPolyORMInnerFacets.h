@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <vector>
+
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 // Finds the facets inside a mesh of tetrahedra behind which a neighbour lies that is numbered alike and of one kind:
 // nearly all. Each node adds up what the elements say of the facets of which it is the first node: of common facets
@@ -19,38 +22,28 @@ class ZEOQDPolyORMInnerFacets {
   void Begin(std::size_t nbElements, std::size_t nbNodes) {
     _Sums.assign(nbNodes, 0);
     _Masks.assign(nbElements, AllFacets);
-    _LastAt.assign(nbNodes, -1);
-    _Open.reserve(nbElements);  // What isn't used of the room costs nothing.
   }
-  // First all elements are added, then all are compared, by their numbers from 0. No when two lie on the same side of a
-  // common facet.
+  // First all elements are added, on any threads, then all are compared: `getElement(number)` gives them again, by
+  // their numbers from 0. No when two lie on the same side of a common facet.
   void Add(const Element& element);
-  [[nodiscard]] bool Compare(int number, const Element& element) {
-    const auto [a, b, c, d] = element.nodes;
-    return (_Sums[a] | _Sums[b] | _Sums[c] | _Sums[d]) == 0 || CompareFacets(number, element);
-  }
+  template <class GetElement>
+  [[nodiscard]] bool Compare(GetElement&& getElement);
 
   static constexpr unsigned char AllFacets = 15;
-  int GetNbOpen() const { return static_cast<int>(_Open.size()); }
   // One bit for each facet that was found.
   unsigned char GetMask(int element) const { return _Masks[element]; }
 
  private:
-  // Its lowest node comes first; the others are turned when the last one is the lower of them.
   struct Facet {
+    std::uint64_t kind;
+    // Its lowest node comes first; the others are turned when the last one is the lower of them.
     int first, low, high;
     bool isTurned;
-  };
-  struct Open {
-    std::uint64_t kind;
-    int low, high;
-    int former;  // At the same first node.
-    int element;
     unsigned char number;
-    bool isTurned;
+    int element;
+    int former;  // With the same first node, -1 for none.
   };
 
-  bool CompareFacets(int number, const Element& element);
   static Facet GetFacet(const Element& element, int facet) {
     static constexpr std::array<std::array<int, 3>, 4> corners = {{{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {0, 3, 2}}};
     int a = element.nodes[corners[facet][0]], b = element.nodes[corners[facet][1]],
@@ -62,7 +55,11 @@ class ZEOQDPolyORMInnerFacets {
       const int first = a;
       a = c, c = b, b = first;
     }
-    return b < c ? Facet{a, b, c, false} : Facet{a, c, b, true};
+    return {element.kind, a, std::min(b, c), std::max(b, c), c < b, static_cast<unsigned char>(facet), -1, -1};
+  }
+  bool CompareFacets(ZEOPolyRawVector<Facet>& facets);
+  void SetInner(const Facet& facet) {
+    std::atomic_ref(_Masks[facet.element]).fetch_or(1 << facet.number, std::memory_order_relaxed);
   }
   // Sums of different numbers cancel by chance once in 2^64 times.
   static std::uint64_t Mix(std::uint64_t value) {
@@ -70,11 +67,27 @@ class ZEOQDPolyORMInnerFacets {
     return (value ^ (value >> 32)) * 0xD6E8FEB86659FD93u;
   }
 
-  std::vector<std::uint64_t> _Sums;  // By node.
-  std::vector<unsigned char> _Masks;
-  std::vector<int> _LastAt;  // By node: the last open facet of which it is the first one, -1 for none.
-  std::vector<Open> _Open;
+  ZEOPolyRawVector<std::uint64_t> _Sums;  // By node.
+  ZEOPolyRawVector<unsigned char> _Masks;
 };
+
+template <class GetElement>
+bool ZEOQDPolyORMInnerFacets::Compare(GetElement&& getElement) {
+  const auto add = [&](int number, std::vector<Facet>& facets) {
+    const Element element = getElement(number);
+    const auto [a, b, c, d] = element.nodes;
+    if ((_Sums[a] | _Sums[b] | _Sums[c] | _Sums[d]) == 0) return;
+    for (int k = 0; k < 4; ++k) {
+      Facet facet = GetFacet(element, k);
+      if (_Sums[facet.first] == 0) continue;
+      _Masks[number] &= ~(1 << k);
+      facet.element = number;
+      facets.push_back(facet);
+    }
+  };
+  auto facets = Parallel::Collect<Facet>(_Masks.size(), Parallel::LongBlock, add);
+  return CompareFacets(facets);
+}
 
 // Its nodes are put into ascending order, a < b < c < d. Then it says abc - abd + acd - bcd of its facets, and the
 // opposite after an odd number of swaps.
@@ -92,6 +105,6 @@ inline void ZEOQDPolyORMInnerFacets::Add(const Element& element) {
   const std::uint64_t mixedKind = (element.kind + 1) * 0x9E3779B97F4A7C15u;
   const auto mix = [&](int low, int high) { return Mix((std::uint64_t(low) << 32 | std::uint32_t(high)) ^ mixedKind); };
   const std::uint64_t last = mix(c, d), sum = mix(b, c) - mix(b, d) + last;
-  _Sums[a] += isTurned ? -sum : sum;
-  _Sums[b] += isTurned ? last : -last;
+  std::atomic_ref(_Sums[a]).fetch_add(isTurned ? -sum : sum, std::memory_order_relaxed);
+  std::atomic_ref(_Sums[b]).fetch_add(isTurned ? last : -last, std::memory_order_relaxed);
 }

@@ -264,9 +264,7 @@ bool ZEOQDPolyORMMesh::LookWhetherNumberedAsUsual() {
   };
   inner.Begin(_Elements.size(), _NbPositions);
   for (int k = 0; k < std::ssize(_Elements); ++k) inner.Add(describe(k));
-  for (int k = 0; k < std::ssize(_Elements); ++k) {
-    if (!inner.Compare(k, describe(k))) return false;
-  }
+  if (!inner.Compare(describe)) return false;
   for (std::size_t k = 0; k < _Elements.size(); ++k) _Elements[k]->SetInnerFacets(inner.GetMask(static_cast<int>(k)));
   return true;
 }

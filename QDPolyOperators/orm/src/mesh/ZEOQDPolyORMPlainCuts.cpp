@@ -31,11 +31,3 @@ const ZEOQDPolyORMCutBars& ZEOQDPolyORMCutBars::Get(unsigned int areDense, int s
   }();
   return table[areDense + (sense > 0 ? 0 : 16)];
 }
-
-int ZEOQDPolyORMPlainCuts::FindIsoNode(int node, int other) const {
-  if (_LastAt.empty()) return -1;
-  for (int end = _LastAt[node]; end >= 0; end = _Ends[end].former) {
-    if (_Ends[end].otherNode == other) return end / 2;
-  }
-  return -1;
-}

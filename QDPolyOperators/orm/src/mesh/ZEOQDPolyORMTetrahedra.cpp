@@ -4,6 +4,7 @@
 #include <cmath>
 #include <tuple>
 
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "orm/ZEOQDPolyORMElement.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
 
@@ -11,12 +12,11 @@ bool ZEOQDPolyORMTetrahedra::Read() {
   ReadNodes();
   const std::size_t size = _Model.GetElementData(1).nodeIds.size();
   if (size != 4 && size != 8) return false;
-  for (int rank = 1; rank <= _Model.GetNbElements(); ++rank) {
-    const ZEOKVXOrmModel::ElementData element = _Model.GetElementData(rank);
-    if (element.nodeIds.size() != size) return false;
-    if (!std::ranges::all_of(element.nodeIds, [this](int id) { return GetNodeOfId(id) >= 0; })) return false;
-    _LastElementId = std::max(_LastElementId, element.id);
-  }
+  const auto isOther = [&](int element) {
+    const std::span<const int> ids = _Model.GetElementData(element + 1).nodeIds;
+    return ids.size() != size || std::ranges::any_of(ids, [this](int id) { return GetNodeOfId(id) < 0; });
+  };
+  if (!Parallel::Select(_Model.GetNbElements(), Parallel::LongBlock, isOther).empty()) return false;
   if (_Model.HasElementDensities()) ComputeDensities();
   if (size == 8) DivideHexahedra();
   return true;
@@ -89,6 +89,7 @@ void ZEOQDPolyORMTetrahedra::DivideHexahedra() {
   for (int rank = 1; rank <= _Model.GetNbElements(); ++rank) {
     ZEOQDPolyORMAskNowAndThen(rank);
     const ZEOKVXOrmModel::ElementData element = _Model.GetElementData(rank);
+    _LastElementId = std::max(_LastElementId, element.id);
     std::array<const Node*, 8> nodes;
     ZEOMathPoint place;
     double density = 0.0;

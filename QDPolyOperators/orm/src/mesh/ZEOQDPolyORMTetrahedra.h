@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 
 // All elements of a model as tetrahedra, before any of them becomes an object: its own ones, or the parts of its
 // hexahedra, which are the same that ZEOQDPolyORMHybridConverter makes. Nodes and elements count from 0.
@@ -55,7 +56,7 @@ class ZEOQDPolyORMTetrahedra {
   Corners GetCornersOfPart(int hexahedron, int part) const;
 
   const ZEOKVXOrmModel& _Model;
-  std::vector<Node> _Nodes;
+  ZEOPolyRawVector<Node> _Nodes;
   int _NbOwnNodes = 0;  // Those of the model.
   int _FirstId = 0, _LastNodeId = 0, _LastElementId = 0;
   bool _AreIdsInSequence = true;  // Those of the nodes.

@@ -70,7 +70,8 @@ bool BodyBuilder::HasNormals(const Face& face) const {
 void BodyBuilder::GatherTriangles() {
   for (Face& face : _layout->faces) {
     if (face.operand >= 0) continue;
-    face.triangle = MakeLongVector<std::array<int, 3>>(face.nbTriangles + 1);
+    face.triangle.resize(face.nbTriangles + 1);
+    face.triangle[0] = {};
     if (HasNormals(face)) face.number.resize(face.nbTriangles);
   }
   const int stretchesPerBlock =
@@ -115,7 +116,8 @@ ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(Face& face) {
   const bool hasNormals = HasNormals(face);
   face.nbTriangles > 50000 ? NumberLargeFace(face) : NumberFace(face);
   const RawVector<int>& vertices = _numbered;
-  std::vector<ZEOMathPoint> positions = MakeLongVector<ZEOMathPoint>(vertices.size() + 1);
+  RawVector<ZEOMathPoint> positions(vertices.size() + 1);
+  positions[0] = {};
   ForEach(vertices.size(), LongBlock, [&](int i) { positions[i + 1] = _mesh.GetPosition(vertices[i]); });
   ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
   mesh->Initialize(1, 0, 0, hasNormals, 0);

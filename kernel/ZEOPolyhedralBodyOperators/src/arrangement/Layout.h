@@ -49,9 +49,9 @@ class Layout {
   };
   struct Face {
     int nbTriangles = 0;
-    std::array<int, 2> volume{0, 0};           // in front and behind
-    std::vector<std::array<int, 3>> triangle;  // from 1 on, unless it is a copy
-    std::vector<int> number;                   // of these triangles in the arrangement, when normals are needed
+    std::array<int, 2> volume{0, 0};         // in front and behind
+    RawVector<std::array<int, 3>> triangle;  // from 1 on, unless it is a copy
+    std::vector<int> number;                 // of these triangles in the arrangement, when normals are needed
     Sources sources;
     ZEOPolyFace* cell = nullptr;
     int operand = -1, orientation = 1;  // of the face whose mesh it takes over

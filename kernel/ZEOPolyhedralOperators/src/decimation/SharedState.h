@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "History.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRawVector.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshDecimator.h"
 
 namespace Decimation {

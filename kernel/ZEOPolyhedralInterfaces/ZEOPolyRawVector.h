@@ -17,6 +17,10 @@ void ZEOPolyReserveLargePages(std::vector<T>& list, std::size_t count) {
   ZEOPolyAskForLargePages(list.data(), list.capacity() * sizeof(T));
 }
 
+// Memory for long lists, in large pages. Some of what is given back is kept for the next lists. For any thread.
+ZEO_KERNEL_API void* ZEOPolyTakeLongMemory(std::size_t size);
+ZEO_KERNEL_API void ZEOPolyGiveLongMemoryBack(void* memory, std::size_t size);
+
 template <class T>
 struct ZEOPolyRawAllocator {
   static_assert(std::is_trivially_destructible_v<T>);
@@ -28,12 +32,17 @@ struct ZEOPolyRawAllocator {
   friend bool operator==(ZEOPolyRawAllocator, ZEOPolyRawAllocator) { return true; }
 
   T* allocate(std::size_t count) {
-    T* memory = std::allocator<T>().allocate(count);
-    ZEOPolyAskForLargePages(memory, count * sizeof(T));
-    return memory;
+    return IsLong(count) ? static_cast<T*>(ZEOPolyTakeLongMemory(count * sizeof(T)))
+                         : std::allocator<T>().allocate(count);
   }
-  void deallocate(T* memory, std::size_t count) { std::allocator<T>().deallocate(memory, count); }
+  void deallocate(T* memory, std::size_t count) {
+    IsLong(count) ? ZEOPolyGiveLongMemoryBack(memory, count * sizeof(T))
+                  : std::allocator<T>().deallocate(memory, count);
+  }
   void construct(T*) {}
+
+ private:
+  static bool IsLong(std::size_t count) { return count * sizeof(T) >= 1 << 16; }
 };
 
 // For long lists that many threads fill: new entries have NO value until they are written, unless one is given.

@@ -1,10 +1,10 @@
-#include "Parallel.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 #include <tbb/parallel_for.h>
 
 #include "ZEOMathStream/ZEOBarOfRun.h"
 
-namespace Arrangement {
+namespace Parallel {
 
 void RunTasks(int count, const std::function<void(int)>& visit) {
   if (count == 1) visit(0);
@@ -17,4 +17,4 @@ void RunTasks(int count, const std::function<void(int)>& visit) {
   });
 }
 
-}  // namespace Arrangement
+}  // namespace Parallel

@@ -1,0 +1,194 @@
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <numeric>
+#include <type_traits>
+#include <vector>
+
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
+
+// Loops over long lists on many threads. What they give never depends on the number of threads, and short lists stay on
+// the calling one.
+namespace Parallel {
+
+// ---- Memory ----
+
+template <class T>
+using RawVector = ZEOPolyRawVector<T>;
+
+// ---- Loops ----
+
+// So many steps are worth a task: of a few instructions each, and of a few hundred.
+constexpr int LongBlock = 8192, ShortBlock = 512;
+
+inline int CountBlocks(std::size_t count, int blockSize) {
+  return static_cast<int>((count + blockSize - 1) / blockSize);
+}
+
+// A loop that is worth several tasks gets some for each thread, also where these are a little small.
+inline int GetFineBlock(std::size_t count, int blockSize) {
+  if (count <= static_cast<std::size_t>(blockSize)) return blockSize;
+  return std::clamp(static_cast<int>(count / 16), blockSize / 4 + 1, blockSize);
+}
+
+// Calls `visit(block)` for each number below the count.
+ZEO_KERNEL_API void RunTasks(int count, const std::function<void(int)>& visit);
+
+// Calls `visit(block, begin, end)` for the numbers below the count, a block at a time.
+template <class Visit>
+void ForBlocks(std::size_t count, int blockSize, Visit&& visit) {
+  RunTasks(CountBlocks(count, blockSize), [&](int block) {
+    visit(block, block * blockSize, std::min((block + 1) * blockSize, static_cast<int>(count)));
+  });
+}
+
+template <class Visit>
+void ForEach(std::size_t count, int blockSize, Visit&& visit) {
+  ForBlocks(count, GetFineBlock(count, blockSize), [&](int, int begin, int end) {
+    for (int i = begin; i < end; ++i) visit(i);
+  });
+}
+
+// A list of `make(i)` for the numbers below the count.
+template <class Make>
+auto Tabulate(std::size_t count, int blockSize, Make&& make) {
+  RawVector<std::invoke_result_t<Make, int>> list(count);
+  ForEach(count, blockSize, [&](int i) { list[i] = make(i); });
+  return list;
+}
+
+// For numbers below the count of which a few may cost more than thousands of others: where blocks begin that cost about
+// the same, and the end. A block of less than the least isn't worth a task.
+template <class GetCost>
+std::vector<int> BalanceBlocks(std::size_t count, double least, GetCost&& getCost) {
+  const RawVector<double> costs = Tabulate(count, LongBlock, [&](int i) -> double { return getCost(i); });
+  const double most = std::max(least, std::accumulate(costs.begin(), costs.end(), 0.0) / 128);
+  std::vector<int> begin{0};
+  double sum = 0;
+  for (std::size_t i = 0; i < count; ++i) {
+    if (sum > 0 && sum + costs[i] > most) {
+      begin.push_back(static_cast<int>(i));
+      sum = 0;
+    }
+    sum += costs[i];
+  }
+  if (count > 0) begin.push_back(static_cast<int>(count));
+  return begin;
+}
+
+// The numbers below the count.
+inline RawVector<int> CountUpTo(std::size_t count) {
+  return Tabulate(count, LongBlock, [](int i) { return i; });
+}
+
+template <class T>
+RawVector<T> Copy(const RawVector<T>& list) {
+  return Tabulate(list.size(), LongBlock, [&](int i) { return list[i]; });
+}
+
+template <class T>
+RawVector<T> Repeat(std::size_t count, T value) {
+  RawVector<T> list(count);
+  ForBlocks(count, 8 * LongBlock,
+            [&](int, int begin, int end) { std::fill(list.data() + begin, list.data() + end, value); });
+  return list;
+}
+
+// One list after the other.
+template <class T>
+RawVector<T> Concatenate(const std::vector<std::vector<T>>& lists) {
+  std::vector<std::size_t> begin{0};
+  for (const auto& list : lists) begin.push_back(begin.back() + list.size());
+  RawVector<T> all(begin.back());
+  const int listsPerBlock = static_cast<int>(lists.size() / (1 + all.size() / LongBlock)) + 1;
+  ForEach(lists.size(), listsPerBlock, [&](int i) { std::ranges::copy(lists[i], all.data() + begin[i]); });
+  return all;
+}
+
+// All that `add(begin, end, list)` appends for the blocks of numbers below the count, in their order.
+template <class T, class Add>
+RawVector<T> CollectBlocks(std::size_t count, int blockSize, Add&& add) {
+  blockSize = GetFineBlock(count, blockSize);
+  std::vector<std::vector<T>> lists(CountBlocks(count, blockSize));
+  ForBlocks(count, blockSize, [&](int block, int begin, int end) {
+    std::vector<T> list;  // Neighbours in `lists` would share a line of the cache.
+    add(begin, end, list);
+    lists[block] = std::move(list);
+  });
+  return Concatenate(lists);
+}
+
+// The same for the blocks that BalanceBlocks gave.
+template <class T, class Add>
+RawVector<T> CollectBlocks(const std::vector<int>& blocks, Add&& add) {
+  std::vector<std::vector<T>> lists(blocks.size() - 1);
+  RunTasks(static_cast<int>(lists.size()), [&](int block) {
+    std::vector<T> list;
+    add(blocks[block], blocks[block + 1], list);
+    lists[block] = std::move(list);
+  });
+  return Concatenate(lists);
+}
+
+// The same with `add(i, list)` for each number.
+template <class T, class Add>
+RawVector<T> Collect(std::size_t count, int blockSize, Add&& add) {
+  return CollectBlocks<T>(count, blockSize, [&](int begin, int end, std::vector<T>& list) {
+    for (int i = begin; i < end; ++i) add(i, list);
+  });
+}
+
+// The numbers below the count that pass the test, in order.
+template <class Test>
+RawVector<int> Select(std::size_t count, int blockSize, Test&& test) {
+  return Collect<int>(count, blockSize, [&](int i, std::vector<int>& list) {
+    if (test(i)) list.push_back(i);
+  });
+}
+
+// Like Collect, without lists between: `getSize(i)` tells how many entries `write(i, first)` is going to write.
+template <class T, class GetSize, class Write>
+RawVector<T> Expand(std::size_t count, int blockSize, GetSize&& getSize, Write&& write) {
+  blockSize = GetFineBlock(count, blockSize);
+  std::vector<std::size_t> first(CountBlocks(count, blockSize) + 1);
+  ForBlocks(count, blockSize, [&](int block, int begin, int end) {
+    std::size_t size = 0;
+    for (int i = begin; i < end; ++i) size += getSize(i);
+    first[block + 1] = size;
+  });
+  for (std::size_t block = 1; block < first.size(); ++block) first[block] += first[block - 1];
+  RawVector<T> all(first.back());
+  ForBlocks(count, blockSize, [&](int block, int begin, int end) {
+    T* next = all.data() + first[block];
+    for (int i = begin; i < end; ++i)
+      if (const std::size_t size = getSize(i); size > 0) {
+        write(i, next);
+        next += size;
+      }
+  });
+  return all;
+}
+
+// Takes out the entries whose numbers pass the test.
+template <class T, class Test>
+void RemoveIf(RawVector<T>& list, Test&& test) {
+  if (Select(list.size(), LongBlock, test).empty()) return;
+  list = Expand<T>(
+      list.size(), LongBlock, [&](int i) { return !test(i); }, [&](int i, T* entry) { *entry = list[i]; });
+}
+
+// Leaves each entry of a sorted list once.
+template <class T>
+void RemoveRepeats(RawVector<T>& list) {
+  RemoveIf(list, [&](int i) { return i > 0 && list[i] == list[i - 1]; });
+}
+
+// Where the runs of like entries begin in a list; one more entry for its end.
+template <class List, class AreAlike>
+RawVector<int> FindRuns(const List& list, AreAlike&& areAlike) {
+  const int count = static_cast<int>(list.size());
+  return Select(count + 1, LongBlock, [&](int i) { return i == 0 || i == count || !areAlike(list[i - 1], list[i]); });
+}
+
+}  // namespace Parallel
