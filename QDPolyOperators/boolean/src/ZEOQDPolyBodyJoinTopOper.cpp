@@ -10,6 +10,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyShellsOfVolumes.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyArea.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryCombine.h"
@@ -25,6 +26,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyBodyJoinDBTopExt.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
+#include "ZEOTopologicalObjects/ZEOLowerUses.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -48,6 +50,20 @@ int CountOpenShells(const ZEOBody& body) {
   return static_cast<int>(std::ranges::count_if(body.GetDomains(), [](const ZEODomain* domain) {
     return IsShell(domain) && !static_cast<const ZEOShell*>(domain)->IsClosed();
   }));
+}
+
+// Solids that touch along an edge have more than two faces there. When these come in several open shells, the edge lies
+// inside some of them.
+bool DoShellsBranch(const ZEOListPtrZEOBody& bodies) {
+  ZEOObjectNumbers nbFaces;
+  bool doBranch = false;
+  for (const ZEOBody* body : bodies) {
+    if (CountOpenShells(*body) == 0) continue;
+    for (const ZEODomain* shell : body->GetDomains(2)) {
+      ZEOForEachLowerUse(*shell, [&](const ZEOCell& edge, int, const ZEOCell&) { doBranch |= ++nbFaces[edge] > 2; });
+    }
+  }
+  return doBranch;
 }
 
 // One body may hold what is to be joined, as if it were several.
@@ -129,7 +145,9 @@ HRESULT Ext::JoinOperands() {
   joinOptions.SetSoftwareConfiguration(GetSoftwareConfiguration());
   joinOptions.SetQDTolerance(_Tolerance);
   joinOptions.SetOverlayTolerance(options.joinTolerance);
-  if (options.joinsInternalEdges) joinOptions.SetJoinInternalEdges(1);
+  if (options.joinsInternalEdges || (options.createsVolumes && DoShellsBranch(_Operands))) {
+    joinOptions.SetJoinInternalEdges(1);
+  }
   ZEOPolyBodyNaryJoin join;
   join.SetOptions(joinOptions);
   ZEOPolyBodyNaryCombine combine;

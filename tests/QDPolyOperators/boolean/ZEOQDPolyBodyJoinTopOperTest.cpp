@@ -277,6 +277,30 @@ TEST_F(Join, ClosesSolidsThatTouchInACorner) {
   EXPECT_NEAR(GetTriangles(*solids).GetVolume(), 2, 1e-9);
 }
 
+// Each of three cubes touches both others, and their sides are shared out between two bodies.
+TEST_F(Join, ClosesSolidsThatTouchAlongEdges) {
+  ZEOBody* cubes = MakeBody(factory, MakeBox({1, 0, 0}, {2, 1, 1}));
+  for (const ZEOMathPoint& low : {ZEOMathPoint(0, 1, 0), ZEOMathPoint(0, 0, 1)}) {
+    ZEOBody* cube = MakeBody(factory, MakeBox(low, low + ZEOMathVector(1, 1, 1)));
+    cubes = Run(ZEOCreatePolyBooleanTopOper(factory.Get(), nullptr, ZEOBoolUnion, cubes, cube));
+    ASSERT_TRUE(cubes);
+  }
+  std::mt19937 random(1);
+  for (int run = 0; run < 50; ++run) {
+    ZEOListPtrZEOFace sides;
+    for (ZEOCell* face : cubes->GetCells(2)) {
+      if (random() % 2 == 0) sides.Append(static_cast<ZEOFace*>(face));
+    }
+    ZEOListPtrZEOBody parts;
+    for (const unsigned char keep : {1, 0}) {
+      parts.Append(Run(ZEOCreatePolyShellBodyTopOper(factory.Get(), nullptr, cubes, sides, keep)));
+    }
+    const ZEOBody* solids = JoinBodies(parts, 0.001, true, true);
+    ASSERT_TRUE(solids) << run;
+    EXPECT_NEAR(GetTriangles(*solids).GetVolume(), 3, 1e-9) << run;
+  }
+}
+
 // Each of these sheets lies or stands on a square of 4, and has corners in common with it. The square stays one face
 // whatever its triangles are: by a quarter turn it gets the other diagonal.
 TEST_F(Join, JoinsNothingAlongDiagonals) {
