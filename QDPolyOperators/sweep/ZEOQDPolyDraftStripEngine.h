@@ -132,6 +132,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   bool EndsElsewhere() const;
   bool IsFlat() const;
   HRESULT JoinOffsets(double end);
+  void JoinTouchingOffsets();
   std::vector<const ZEODomain*> FindWiresWithOffset() const;
   std::vector<std::vector<ZEOMathPoint2D>> DrawLoops(const ZEOBody& wires) const;
   double GetAreaWithin(const ZEOBody& wires) const;

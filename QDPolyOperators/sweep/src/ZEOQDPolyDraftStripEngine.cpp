@@ -9,7 +9,6 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
-#include "ZEOQDPolyTouchingWires.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
@@ -68,7 +67,10 @@ HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sid
     if (!isFlatRibbon || (_HasJoinedOffsets && !isBetweenClosedWires)) code = BuildRoof(sideEdges);
     if (!code) code = ComputeRibbon(startOfRibbon, 99, sideEdges);
     // An edge may have a place that faces it only behind another part of the wire.
-    if (*code < 0 && isBetweenClosedWires && !HasBeenInterrupted()) code = FillFlatStrip(99, 99);
+    if (*code < 0 && isBetweenClosedWires && !HasBeenInterrupted()) {
+      JoinTouchingOffsets();
+      code = FillFlatStrip(99, 99);
+    }
     if (*code < 0 || MergeExtension() < 0) return E_FAIL;
   }
   if (journal) journal->InsertCopy(*_Journal);
@@ -116,14 +118,8 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   const bool isClosed = LeavesClosedWires();
   if (isClosed && JoinOffsets(end) < 0) return E_FAIL;
   if (_Journal && _OffsetWire == ownOffset) _Journal->InsertCopy(*offset.GetJournal());
-  // The walls of a volume share an edge where the offset touches itself.
-  if (_HasJoinedOffsets || (options.isOfVolume && (isOpen || isClosed))) {
-    const ZEOBody* const apart = _OffsetWire;
-    const ZEOQDPolyTouch touch = _HasJoinedOffsets ? ZEOQDPolyTouch::Others : ZEOQDPolyTouch::Itself;
-    _OffsetWire =
-        ZEOQDPolyJoinTouchingWires(*_OffsetWire, touch, _ToolKit, _Journal.Get(), _Working, options.isOfVolume);
-    _HasJoinedOffsets = _HasJoinedOffsets || _OffsetWire != apart;
-  }
+  // A flat ribbon may pass a place where its offset touches itself.
+  if (isOpen || (isClosed && (_HasJoinedOffsets || options.isOfVolume || !IsFlat()))) JoinTouchingOffsets();
   if (_WireCoupling && !_HasJoinedOffsets) {
     _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
   }

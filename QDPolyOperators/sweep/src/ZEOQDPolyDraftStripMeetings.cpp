@@ -12,6 +12,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOQDPolyTouchingWires.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
@@ -104,6 +105,14 @@ HRESULT Engine::JoinOffsets(double end) {
   if (_Journal) _Journal->InsertCopy(*journal);
   _OffsetWire = _Working.Add(parallel.TakeResult());
   return IsFlat() ? S_OK : RaiseJoinedOffsets(end);
+}
+
+// Where the offset touches itself, its strips share a vertex, and the walls of a volume an edge.
+void Engine::JoinTouchingOffsets() {
+  const ZEOBody* const apart = _OffsetWire;
+  const ZEOQDPolyTouch touch = _HasJoinedOffsets ? ZEOQDPolyTouch::Others : ZEOQDPolyTouch::Itself;
+  _OffsetWire = ZEOQDPolyJoinTouchingWires(*_OffsetWire, touch, _ToolKit, _Journal.Get(), _Working, true);
+  _HasJoinedOffsets = _HasJoinedOffsets || _OffsetWire != apart;
 }
 
 std::vector<const ZEODomain*> Engine::FindWiresWithOffset() const {

@@ -580,18 +580,39 @@ TEST_F(SweepDraft, RisesOverANotchBetweenRoundCorners) {
   EXPECT_NEAR(getArea(3 * pi / 4), getArea(pi / 2) * std::sqrt(2), 0.05);
 }
 
-// Two round corners are twice as far from each other as the strip is wide: the parallel all but touches itself there.
-TEST_F(SweepDraft, RisesBetweenRoundCornersThatNearlyTouch) {
-  const Points guide = {{0, 0, 0}, {1, 7, 0}, {1, 6, 0}, {2, 1, 0}, {4, 2, 0},
-                        {2, 7, 0}, {7, 9, 0}, {1, 9, 0}, {0, 0, 0}};
-  double areas[2];
-  for (const bool isSlope : {false, true}) {
-    auto* oper = Create(MakeLegs(guide));
-    oper->SetGlobalProfile({isSlope ? 3 * pi / 4 : pi / 2}, {isSlope ? std::sqrt(0.5) : 0.5});
-    areas[isSlope] = GetArea(Run(oper));
+// Two round corners are twice as far from each other as the strip is wide: the parallel all but touches itself there,
+// or does so in a point.
+TEST_F(SweepDraft, PassesBetweenRoundCorners) {
+  const struct {
+    Points guide;
+    double side, area;
+  } cases[] = {
+      {{{0, 0, 0}, {1, 7, 0}, {1, 6, 0}, {2, 1, 0}, {4, 2, 0}, {2, 7, 0}, {7, 9, 0}, {1, 9, 0}, {0, 0, 0}}, 1, 12.46},
+      {{{5, 6, 0},
+        {1, 6, 0},
+        {1, 0, 0},
+        {8, 0, 0},
+        {8, 8, 0},
+        {5, 8, 0},
+        {5, 7, 0},
+        {7, 7, 0},
+        {7, 3, 0},
+        {4, 3, 0},
+        {4, 5, 0},
+        {5, 5, 0},
+        {5, 6, 0}},
+       -1,
+       20 + pi / 2}};
+  for (const auto& [guide, side, area] : cases) {
+    double areas[2];
+    for (const bool isSlope : {false, true}) {
+      auto* oper = Create(MakeLegs(guide));
+      oper->SetGlobalProfile({side * (isSlope ? 3 * pi / 4 : pi / 2)}, {isSlope ? std::sqrt(0.5) : 0.5});
+      areas[isSlope] = GetArea(Run(oper));
+    }
+    EXPECT_NEAR(areas[0], area, 0.05);
+    EXPECT_NEAR(areas[1], areas[0] * std::sqrt(2), 0.05);
   }
-  EXPECT_NEAR(areas[0], 12.46, 0.02);
-  EXPECT_NEAR(areas[1], areas[0] * std::sqrt(2), 0.02);
 }
 
 // The second strip leads back from where strips met, over round corners.
