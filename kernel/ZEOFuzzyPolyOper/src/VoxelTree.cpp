@@ -47,18 +47,22 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
 
 // Leaves the cell open when it must be divided.
 void VoxelTree::Judge(const Place& place, int size) {
-  constexpr double Bend = 1, Error = 1.2, Margin = 0.1;
+  constexpr double Bend = 1, Margin = 0.1;
+  // In a cell over a crease the surface is off by about half the error. The offset of an open skin is cut along curves,
+  // which need more.
+  const bool isOpen = _border && !_border->IsEmpty();
+  const double error = (isOpen ? 1.2 : 1.35) * _voxelSize;
   Node& node = _nodes[place.node];
   DistanceField::Corners corners;
   for (int k = 0; k < 8; ++k) corners[k] = GetPosition(place.low + LatticePoint::Corner(k) * size);
   const ZEOMathPoint middle = 0.5 * corners[0] + 0.5 * corners[7];
   const double radius = middle.DistanceTo(corners[0]);
 
-  // The other side of a thin solid may be nearer than this one, as long as its offset lies elsewhere: clearly, since
-  // points of the surface are only searched for up to an error.
-  const double farthest = _border ? HUGE_VAL : _offset + Margin * _voxelSize;
+  // Another side of the mesh may be nearer than this one, as long as its offset lies elsewhere: clearly, since points
+  // of the surface are only searched for up to an error.
+  const double farthest = isOpen ? HUGE_VAL : _offset + Margin * _voxelSize;
   const auto isRuled = [&] {
-    return _field.IsRuledBy(node.triangle, middle, corners, Bend * _voxelSize, Error * _voxelSize, farthest);
+    return _field.IsRuledBy(node.triangle, middle, corners, Bend * _voxelSize, error, farthest);
   };
   // Mostly the triangle of the parent tells enough, and the search for the nearest one is spared.
   const double about = middle.DistanceTo(_field.GetPlace(middle, node.triangle));
@@ -67,7 +71,7 @@ void VoxelTree::Judge(const Place& place, int size) {
     return;
   }
   const bool isOnSide = !_border && (_side == OffsetSide::Both || node.side == Side::Right);
-  const bool isOffMesh = about - Error * _voxelSize > radius;
+  const bool isOffMesh = about - error > radius;
   if (isOnSide && isOffMesh && about - radius <= _offset && (size == 1 || isRuled())) {
     node.state = State::Final;
     return;
