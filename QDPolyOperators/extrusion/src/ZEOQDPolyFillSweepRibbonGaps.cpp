@@ -188,8 +188,10 @@ HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transiti
   fill.guide = border;
   border.Append(fill.end);
   ZEOVertex* const ends[] = {fill.end.GetVertex(fill.end.GetNbEdges()), fill.start.GetVertex(0)};
+  ZEOMathPoint places[2];
+  for (const int k : {0, 1}) ends[k]->GetPoint(places[k]);
   fill.opposite = {};
-  if (ends[0] != ends[1]) {
+  if (places[0].DistanceTo(places[1]) > _Tolerance.GetResolution()) {  // The sides of a gable meet.
     ZEOEdge* edge = work.made.Add(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends));
     if (!edge) return E_FAIL;
     fill.opposite = {{edge}, {1}};
@@ -238,13 +240,21 @@ bool Ext::IsOnPlane(const Chain& border, ZEOBody& planarBody) const {
 ZEOBody* Ext::FillBorder(const Chain& border, ZEOBody* plane, Work& work) {
   ZEOBody* wire = MakeWire(border, work);
   if (!wire) return nullptr;
-  ZEOQDPolySubOperator fill(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyFillWireTopOper(&_PolyFactory, topData, wire);
-  });
+  ZEOQDPolySubOperator fill(
+      ZEOTopData(GetSoftwareConfiguration(), ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration())).Get()),
+      [&](ZEOTopData* topData) { return ZEOCreatePolyFillWireTopOper(&_PolyFactory, topData, wire); });
   if (!fill) return nullptr;
   fill->EnableKeepEdges();
   if (plane) fill->SetInfinitePlanarBodySupport(plane);
-  return TrySubOperator(fill, work.fillStart, work.fillEnd) == S_OK ? work.made.Add(fill.TakeResult()) : nullptr;
+  if (TrySubOperator(fill, work.fillStart, work.fillEnd) != S_OK) return nullptr;
+  ZEOBody* result = work.made.Add(fill.TakeResult());
+  // Edges that had to change are copies.
+  for (ZEOCell* edge : border.cells) {
+    for (ZEOGeometry* image : fill.GetJournal()->GetLasts(*edge)) {
+      if (image != edge && ZEOKVXCast<ZEOEdge>(image)) ReportCreation({edge}, image);
+    }
+  }
+  return result;
 }
 
 // The guide moves along the direction, as far as the higher one of both sides reaches. Where a side leans away, a

@@ -269,6 +269,18 @@ TEST_F(FillSweepRibbon, ReachesToProfiles) {
   }
 }
 
+TEST_F(FillSweepRibbon, FillsAGable) {
+  auto* oper = Create(MakeLegs({{0, 0, 0}, {4, 0, 0}}), {});
+  for (const double foot : {0.0, 4.0}) {
+    ZEOBody* rafter = MakeLegs({{foot, 0, 0}, {2, 0, 3}});
+    oper->AddSweepProfileBody(rafter, &GetVertex(*rafter, 0));
+  }
+  ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
+  EXPECT_NEAR(GetArea(result), 6, 1e-6);
+  EXPECT_EQ(result->GetCells(1).Size(), 3);
+}
+
 TEST_F(FillSweepRibbon, RefusesWhatItCannotUse) {
   auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), {MakeUpright(0, 4), MakeUpright(6, 10)});
   EXPECT_EQ(oper->AddSweepBody(nullptr, {}, {}, nullptr), 0);
