@@ -47,6 +47,8 @@ class RelimitBody : public TrackerTest {
 TEST_F(RelimitBody, KeepsASide) {
   ZEOBody *cube = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})),
           *sheet = MakeBody(factory, MakeSquare(4).Move(0, 0, 2), Kind::Skin);
+  Triangles sheets = MakeSquare(2).Append(MakeSquare(4)).Append(MakeWall(3, 4).Move(0, 0, -2));
+  ZEOBody* crossed = MakeBody(factory, sheets, Kind::Skin);
   ZEOBody *larger = MakeBody(factory, MakeBox({1, -1, -1}, {9, 9, 9})),
           *beside = MakeBody(factory, MakeBox({7, 0, 0}, {8, 1, 1}));
   ZEOBody *exactCube = MakeExactBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})),
@@ -81,6 +83,7 @@ TEST_F(RelimitBody, KeepsASide) {
       {"shell by volume", sheet, larger, Keep, 12, 4},
       {"shell by plane", sheet, MakePlane(1), Keep, 4, 12},
       {"shell by a plane that misses", sheet, MakePlane(-1), Keep, 0, 16},
+      {"sheets that lie on each other, and one that crosses them, by volume", crossed, larger, Keep, 26, 10},
       {"wire by volume", MakeWire(factory, {{0, 2, 2}, {3, 2, 2}}), larger, Keep, 2, 1},
       {"wire by plane", MakeWire(factory, {{0, 2, 2}, {3, 2, 2}}), MakePlane(1), Keep, 1, 2},
       {"wire by a plane that misses", MakeWire(factory, {{0, 2, 2}, {3, 2, 2}}), MakePlane(-1), Keep, 0, 3},

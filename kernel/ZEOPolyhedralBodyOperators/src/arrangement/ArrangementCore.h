@@ -144,6 +144,20 @@ struct ZEOPolyArrangement::Core {
   std::vector<VertexMark> vertexMark;  // by vertex, then operand
   Arrangement::RawVector<BarRecord> bar;
 
+  // Where faces of different layers pass through each other they have edges in common, one for each bar, or they would
+  // cross. The first layer makes them.
+  struct Passages {
+    std::set<int> bars;
+    std::map<int, ZEOPolyVertex*> vertices;  // at the ends of these
+    std::map<std::pair<ZEOPolyVertex*, ZEOPolyVertex*>, ZEOPolyEdge*> edges;
+
+    ZEOPolyVertex* GetVertex(int vertex) const;
+    ZEOPolyEdge* GetEdge(ZEOPolyVertex* start, ZEOPolyVertex* end) const;
+    void Add(int start, int end, ZEOPolyEdge& edge);
+  };
+  std::shared_ptr<Passages> passages;  // of a layer
+  bool IsPassage(int record) const { return passages && passages->bars.contains(record); }
+
  private:
   bool MayGoOn(double share) const;
   bool StartMesh();
@@ -168,6 +182,7 @@ struct ZEOPolyArrangement::Core {
   std::vector<bool> FindWidePatches() const;
   std::set<int> FindFoldedLumps(int cut) const;
   std::vector<std::unique_ptr<Core>> Separate(int cut, const std::vector<int>& partOf) const;
+  bool DoLayersPass(const BarRecord& record, int cut, const std::vector<int>& layerOfFace) const;
   std::unique_ptr<Core> ShowFaces(int cut, const std::vector<bool>& isShown) const;
   bool IsInOwnPlace(const Arrangement::Element& element) const;
   bool HasCrossings(const std::vector<bool>& isKept) const;

@@ -37,13 +37,21 @@ void BodyBuilder::MakeVerticesAndEdges() {
   // Vertices at edges get their points from them.
   std::vector<unsigned char> isEnd(_vertex.size());
   for (const Edge& edge : _layout->edges) isEnd[rank[edge.vertex.front()]] = isEnd[rank[edge.vertex.back()]] = 1;
-  for (auto& [vertex, cell] : _vertex)
+  for (auto& [vertex, cell] : _vertex) {
+    cell = _core.passages ? _core.passages->GetVertex(vertex) : nullptr;
+    if (cell) continue;
     cell = isEnd[rank[vertex]] ? _result->MakeVertex() : Poly::MakeVertex(_result.Get(), _mesh.GetPosition(vertex));
+  }
   for (Edge& edge : _layout->edges) {
     ZEOPolyVertex *start = _vertex[rank[edge.vertex.front()]].second, *end = _vertex[rank[edge.vertex.back()]].second;
+    edge.cell = _layout->IsPassage(edge) ? _core.passages->GetEdge(start, end) : nullptr;
+    if (edge.cell) continue;
     const bool isFree = _layout->GetUses(edge).empty();
     edge.cell = isFree ? _result->MakeEdge(MakeCurve(edge).Get(), start, end) : _result->MakeEdge(start, end);
   }
+  if (!_core.passages) return;
+  for (const Edge& edge : _layout->edges)
+    if (_layout->IsPassage(edge)) _core.passages->Add(edge.vertex.front(), edge.vertex.back(), *edge.cell);
 }
 
 ZEORef<ZEOPolyLine> BodyBuilder::MakeCurve(const Edge& edge) const {
@@ -70,7 +78,7 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
     const int count = static_cast<int>(kept.size());
     if (bar.isInside) {
       all.push_back({_layout->GetFace(kept[0]), i, EdgeUse::Inside});
-    } else if (count < 3) {
+    } else if (count < 3 && !_layout->IsPassage(_layout->edges[i])) {
       for (const BarUse& use : kept) all.push_back({_layout->GetFace(use), i, EdgeUse::Border});
     } else {
       // Neighbours that see the same matter between them are a pair; the lower face comes first.

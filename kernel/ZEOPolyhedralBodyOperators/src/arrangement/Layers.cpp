@@ -33,6 +33,22 @@ std::vector<int> NumberLayers(int nbParts, const std::set<std::pair<int, int>>& 
 
 }  // namespace
 
+ZEOPolyVertex* ZEOPolyArrangement::Core::Passages::GetVertex(int vertex) const {
+  const auto known = vertices.find(vertex);
+  return known != vertices.end() ? known->second : nullptr;
+}
+
+ZEOPolyEdge* ZEOPolyArrangement::Core::Passages::GetEdge(ZEOPolyVertex* start, ZEOPolyVertex* end) const {
+  const auto known = edges.find({start, end});
+  return known != edges.end() ? known->second : nullptr;
+}
+
+void ZEOPolyArrangement::Core::Passages::Add(int start, int end, ZEOPolyEdge& edge) {
+  vertices.emplace(start, edge.GetStartVertex());
+  vertices.emplace(end, edge.GetEndVertex());
+  edges.emplace(std::pair(edge.GetStartVertex(), edge.GetEndVertex()), &edge);
+}
+
 std::vector<std::unique_ptr<ZEOPolyArrangement::Core>> ZEOPolyArrangement::Core::MakeLayers() const {
   const int cut = FindCutSurface(flat);
   if (cut < 0) return {};
@@ -102,13 +118,44 @@ std::vector<std::unique_ptr<ZEOPolyArrangement::Core>> ZEOPolyArrangement::Core:
   });
   if (inOnePlace.empty()) return {};
   const std::vector<int> layerOf = NumberLayers(std::ranges::max(partOf) + 1, inOnePlace);
+  std::vector<int> layerOfFace;
+  for (const int part : partOf) layerOfFace.push_back(layerOf[part]);
+  const auto passages = std::make_shared<Passages>();
+  for (int i = 0; i < std::ssize(bar); ++i)
+    if (DoLayersPass(bar[i], cut, layerOfFace)) passages->bars.insert(i);
   std::vector<std::unique_ptr<Core>> layers;
   for (int layer = 0; layer <= std::ranges::max(layerOf); ++layer) {
     std::vector<bool> isShown;
-    for (const int part : partOf) isShown.push_back(layerOf[part] == layer);
+    for (const int own : layerOfFace) isShown.push_back(own == layer);
     layers.push_back(ShowFaces(cut, isShown));
+    layers.back()->passages = passages;
   }
   return layers;
+}
+
+// Whether faces of different layers pass through each other at a bar.
+bool ZEOPolyArrangement::Core::DoLayersPass(const BarRecord& record, int cut,
+                                            const std::vector<int>& layerOfFace) const {
+  if (GetUses(record).size() < 4) return false;
+  std::map<int, std::vector<int>> places;  // by face: where it lies around the bar
+  int place = 0;
+  SourceTriangle only;
+  for (const BarUse& use : SortAroundBar(GetUses(record))) {
+    for (const SourceTriangle& source : mesh->GetSources(use.triangle, only))
+      if (source.operand == cut) places[flat[cut].GetCell(source.triangle)].push_back(place);
+    ++place;
+  }
+  struct Through {
+    int layer, from, to;
+  };
+  std::vector<Through> faces;
+  for (const auto& [face, own] : places)
+    if (own.size() == 2) faces.push_back({layerOfFace[face], own[0], own[1]});
+  return std::ranges::any_of(faces, [&](const Through& one) {
+    return std::ranges::any_of(faces, [&](const Through& two) {
+      return one.layer != two.layer && one.from < two.from && two.from < one.to && one.to < two.to;
+    });
+  });
 }
 
 std::unique_ptr<ZEOPolyArrangement::Core> ZEOPolyArrangement::Core::ShowFaces(int cut,

@@ -70,7 +70,7 @@ Layout::KeptBar Layout::LookAtBar(int record) const {
     bar.sheet[bar.nbUses - 1] = _core.regions.GetSheet(_mesh, use.triangle);
   }
   bar.isOpposed = bar.nbUses == 2 && _choice.RunsReversed(uses[0]) == _choice.RunsReversed(uses[1]);
-  bar.isInFace = bar.nbUses == 2 && IsInFace(_core.bar[record], uses, bar.isOnEdge);
+  bar.isInFace = bar.nbUses == 2 && !_core.IsPassage(record) && IsInFace(_core.bar[record], uses, bar.isOnEdge);
   return bar;
 }
 
@@ -190,7 +190,7 @@ Layout::Sources Layout::GetSources(int record) const {
 // Equal for the bars of one edge: same sources, same faces around.
 std::vector<int> Layout::GetSignature(const EdgeBar& bar) const {
   const auto& record = _core.bar[bar.record];
-  std::vector<int> signature{bar.isInside, bar.sense != 0};
+  std::vector<int> signature{_core.IsPassage(bar.record) ? -1 - bar.record : bar.isInside, bar.sense != 0};
   for (const auto& source : GetSources(bar.record))
     signature.insert(signature.end(), {source.operand, source.cell->GetDimension(), source.cell->GetCellTag()});
   const std::size_t sources = signature.size();

@@ -71,6 +71,10 @@ class Layout {
 
   int GetFace(const BarUse& use) const { return faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }
   Uses GetUses(const Edge& edge) const;
+  // Whether a face of another layer may pass through one that goes on over the edge: see the core's Passages.
+  bool IsPassage(const Edge& edge) const {
+    return _core.IsPassage(edgeBars[edge.bar].record) && GetUses(edge).size() > 1;
+  }
   EdgeCopy FindCopy(const Edge& edge, int operand) const;
 
  private:
