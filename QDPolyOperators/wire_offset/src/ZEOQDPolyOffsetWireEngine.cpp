@@ -45,7 +45,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   HRESULT result = MoveWires(closed, open);
   if (result == S_OK && PassOverFilledBays()) result = MoveWires(closed, open);  // straight over their mouths
   const bool isOpenAlone = _OpenWire && open.Size() == 1 && !_HasVertexOffsets && !_Options.hasSmoothBisectors;
-  if (result >= 0 && isOpenAlone && !LeadsFromEndToEnd()) result = MoveOneSide(open);
+  if (result >= 0 && isOpenAlone && !FindWholeParallel()) result = MoveOneSide(open);
   if (result != S_OK) return result;
   if (_Options.removesInnerLoops) RemoveInnerLoops();
   if (RemoveSmallPieces() < 0) return E_FAIL;
@@ -91,13 +91,15 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, co
 // sides ends, but a parallel on the one side goes on, unless it comes to the wire itself.
 HRESULT ZEOQDPolyOffsetWireEngine::MoveOneSide(const ZEOListPtrZEOWire& open) {
   _MovesBothSides = false;
-  if (MoveWires({}, open) == S_OK && LeadsFromEndToEnd() && !CrossesWire()) return S_OK;
+  const Chain* const parallel = MoveWires({}, open) == S_OK ? FindWholeParallel() : nullptr;
+  if (parallel && !CrossesWire(*parallel)) return S_OK;
   _MovesBothSides = true;
   return MoveWires({}, open);
 }
 
-// Whether there is one parallel, from straight beside the start of the single open wire to straight beside its end.
-bool ZEOQDPolyOffsetWireEngine::LeadsFromEndToEnd() const {
+// The only open one, if it leads from straight beside the start of the single wire to straight beside its end. Closed
+// ones are what the offset leaves of rooms along the wire.
+const ZEOQDPolyOffsetWireEngine::Chain* ZEOQDPolyOffsetWireEngine::FindWholeParallel() const {
   const ZEOWire& wire = *_Wires[1];
   const auto isBeside = [&](const Joint& joint, int rank) {
     ZEOMathPoint end;
@@ -107,12 +109,17 @@ bool ZEOQDPolyOffsetWireEngine::LeadsFromEndToEnd() const {
     const ZEOMathPoint2D beside = point.place + _Side * point.offset * along.GetLeftNormal();
     return Project(joint.point).DistanceTo(beside) < _Tolerance.LargeResolutionForLengthTest();
   };
-  return _Chains.size() == 1 && !_Chains[0].isClosed && isBeside(_Chains[0].joints.front(), 0) &&
-         isBeside(_Chains[0].joints.back(), wire.GetNbEdges());
+  const auto isOpen = [](const Chain& chain) { return !chain.isClosed; };
+  const auto open = std::ranges::find_if(_Chains, isOpen);
+  if (std::ranges::count_if(_Chains, isOpen) != 1 || !isBeside(open->joints.front(), 0) ||
+      !isBeside(open->joints.back(), wire.GetNbEdges())) {
+    return nullptr;
+  }
+  return &*open;
 }
 
 // Whether the strip between both would meet itself.
-bool ZEOQDPolyOffsetWireEngine::CrossesWire() {
+bool ZEOQDPolyOffsetWireEngine::CrossesWire(const Chain& parallel) {
   ZEOPolyPolygon2D outline;
   ZEOPolyVertex2D *first = nullptr, *last = nullptr;
   ZEOPolyBar2D* bar;
@@ -124,7 +131,7 @@ bool ZEOQDPolyOffsetWireEngine::CrossesWire() {
     if (!first) first = next;
     last = next;
   };
-  for (const Piece& piece : _Chains[0].pieces) {
+  for (const Piece& piece : parallel.pieces) {
     for (const ZEOMathPoint& point : piece.points) add(Project(point));
   }
   for (int rank = _Wires[1]->GetNbEdges(); rank > 0; --rank) {

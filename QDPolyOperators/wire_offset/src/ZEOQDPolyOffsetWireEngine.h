@@ -137,8 +137,8 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
   HRESULT MoveWires(const ZEOListPtrZEOWire& closed, const ZEOListPtrZEOWire& open);
   HRESULT MoveOneSide(const ZEOListPtrZEOWire& open);
-  bool LeadsFromEndToEnd() const;
-  bool CrossesWire();
+  const Chain* FindWholeParallel() const;
+  bool CrossesWire(const Chain& parallel);
   bool IsInModel(const ZEOMathPoint& point) const;
   void FindSharpVertices(const ZEOWire& wire);
   ZEOMathVector2D FindWayBeside(const ZEOWire& wire, int rank, int step) const;
