@@ -1,6 +1,7 @@
 // Strips that meet themselves or each other. Where a closed wire is narrower than twice the strip, its offset falls
 // into parts, and the offsets of near wires become one. Faces from each bar to its own offset would overlap there: in
-// their place, one face fills a flat strip, and a roof covers any other.
+// their place, one face fills a flat strip, and a roof covers any other. An open wire may leave closed offsets, too, in
+// rooms behind a way that is narrower than both strips: there a roof also covers flat strips, as these have ends.
 
 #include <algorithm>
 #include <cmath>
