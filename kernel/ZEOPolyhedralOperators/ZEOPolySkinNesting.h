@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOTypes.h"
@@ -98,7 +99,14 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
   // How often the skin winds around the place, as far as it can tell alone. No when it touches the place.
   static bool CountWindings(const Place& place, double resolution, Skin& skin, int& nbWindings);
 
+  struct Measure {
+    ZEOMathBox box;
+    double volume = 0, area = 0;
+  };
+  Measure MeasureMesh(const ZEOPolyMeshView& view) const;
+
   const double _resolution;
   ZEOMathPoint _origin;
+  std::unordered_map<const ZEOIPolyMesh*, Measure> _measures;  // Many a mesh comes once for each of its sides.
   std::vector<Skin> _skins;
 };

@@ -27,35 +27,42 @@ int ZEOPolySkinNesting::AddSkin() {
 
 void ZEOPolySkinNesting::AddMesh(const ZEOIPolyMesh& mesh, short orientation) {
   Skin& skin = _skins.back();
-  const ZEOPolyMeshView view = mesh.GetView();
-  Part part = {view, orientation, skin.nbTriangles, {}};
-  if (skin.nbTriangles == 0 && _skins.size() == 1 && view.count > 0) _origin = part.GetTriangle(0).corners[0];
-  struct Sums {
-    ZEOMathBox box;
-    double volume = 0, area = 0;
-  };
-  const auto sums = ZEOPolyCollectFromRanges<Sums>(view.count, [&](int begin, int end, std::vector<Sums>& found) {
-    Sums own;
-    for (int k = begin; k < end; ++k) {
-      const std::array<int, 3> corner = view.GetVertices(view.GetTriangleId(k));
-      const ZEOMathPoint &a = view.position[corner[0]], &b = view.position[corner[1]], &c = view.position[corner[2]];
-      const ZEOMathVector across = (b - a) ^ (c - a);
-      own.volume += (a - _origin) * across / 6;
-      own.area += across.Norm() / 2;
-      own.box.Add(a);
-      own.box.Add(b);
-      own.box.Add(c);
-    }
-    found.push_back(own);
-  });
-  for (const Sums& own : sums) {
-    part.box.Add(own.box);
-    skin.volume += orientation * own.volume;
-    skin.area += own.area;
-  }
-  skin.nbTriangles += view.count;
-  skin.box.Add(part.box);
+  const Part part = {mesh.GetView(), orientation, skin.nbTriangles, {}};
+  if (skin.nbTriangles == 0 && _skins.size() == 1 && part.view.count > 0) _origin = part.GetTriangle(0).corners[0];
+  const auto [entry, isNew] = _measures.try_emplace(&mesh);
+  Measure& measure = entry->second;
+  if (isNew) measure = MeasureMesh(part.view);
+  skin.volume += orientation * measure.volume;
+  skin.area += measure.area;
+  skin.box.Add(measure.box);
+  skin.nbTriangles += part.view.count;
   skin.parts.push_back(part);
+  skin.parts.back().box = measure.box;
+}
+
+ZEOPolySkinNesting::Measure ZEOPolySkinNesting::MeasureMesh(const ZEOPolyMeshView& view) const {
+  const auto ofRanges =
+      ZEOPolyCollectFromRanges<Measure>(view.count, [&](int begin, int end, std::vector<Measure>& found) {
+        Measure own;
+        for (int k = begin; k < end; ++k) {
+          const auto [i, j, l] = view.GetVertices(view.GetTriangleId(k));
+          const ZEOMathPoint &a = view.position[i], &b = view.position[j], &c = view.position[l];
+          const ZEOMathVector across = (b - a) ^ (c - a);
+          own.volume += (a - _origin) * across / 6;
+          own.area += across.Norm() / 2;
+          own.box.Add(a);
+          own.box.Add(b);
+          own.box.Add(c);
+        }
+        found.push_back(own);
+      });
+  Measure whole;
+  for (const Measure& own : ofRanges) {
+    whole.box.Add(own.box);
+    whole.volume += own.volume;
+    whole.area += own.area;
+  }
+  return whole;
 }
 
 void ZEOPolySkinNesting::AddPoint(const ZEOMathPoint& point) {
