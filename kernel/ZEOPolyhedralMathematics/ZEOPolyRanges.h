@@ -6,7 +6,8 @@
 
 #include "ZEOSysTS/ZEOExport.h"
 
-// Work on several threads, for long loops of a few instructions a step.
+// Work on several threads, for long loops of a few instructions a step. Unlike those of ZEOPolyParallel.h these loops
+// don't ask the user whether to go on: nobody who calls them has to expect an end.
 
 constexpr int ZEOPolyRangeSize = 1 << 13;
 

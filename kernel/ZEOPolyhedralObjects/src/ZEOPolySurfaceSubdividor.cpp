@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "ZEOMathStream/ZEOBarOfRun.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBarChains.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -72,9 +73,10 @@ class PartDivider {
 
   void Run() {
     CollectBranchedBars();
+    const int nbFormerParts = _nbParts;
     while (DivideParts()) {
     }
-    NumberInOrder();
+    if (_nbParts > nbFormerParts) NumberInOrder();
   }
 
  private:
@@ -100,13 +102,15 @@ class PartDivider {
   }
 
   void CollectBranchedBars() {
-    for (int half = 0; half < _bars.GetNbHalves(); ++half) {
-      bool isFirst = _bars.GetAround(_bars.GetAround(half)) != half;
-      for (int other = _bars.GetAround(half); isFirst && other != half; other = _bars.GetAround(other)) {
-        isFirst = other > half;
+    _branched = ZEOPolyCollectFromRanges<int>(_bars.GetNbTriangles(), [&](int begin, int end, auto& found) {
+      for (int half = 3 * begin; half < 3 * end; ++half) {
+        bool isFirst = _bars.GetAround(_bars.GetAround(half)) != half;
+        for (int other = _bars.GetAround(half); isFirst && other != half; other = _bars.GetAround(other)) {
+          isFirst = other > half;
+        }
+        if (isFirst) found.push_back(half);
       }
-      if (isFirst) _branched.push_back(half);
-    }
+    });
   }
 
   // Divides each part between two of its triangles that run the same way along a bar, one such pair a part. No when
@@ -171,11 +175,18 @@ std::vector<int> ZEOPolySurfaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars
   std::vector<std::vector<int>> triangles(sizes.size());
   for (std::size_t part = 0; part < sizes.size(); ++part) triangles[part].resize(sizes[part]);
   for (int t = 0; t < bars.GetNbTriangles(); ++t) triangles[partOf[t]][placeOf[t]] = t;
-  for (int part = 0; part < std::ssize(triangles); ++part) {
+  const auto makeMesh = [&](int part) {
     auto ofPart = std::make_unique<const ZEOPolyMeshBars>(bars, triangles[part], placeOf);
     for (int& triangle : triangles[part]) triangle = bars.GetTriangleId(triangle);
     _parts[part].mesh = ZEORef(ZEOPolySubMesh::New(_mesh, std::move(triangles[part])));
     _parts[part].mesh->KeepBars(std::move(ofPart));
+  };
+  // Those of a small mesh are made before other threads have woken up.
+  const int nbParts = static_cast<int>(triangles.size());
+  if (bars.GetNbTriangles() > Parallel::LongBlock) {
+    Parallel::RunTasks(nbParts, makeMesh);
+  } else {
+    for (int part = 0; part < nbParts; ++part) makeMesh(part);
   }
   return partOf;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <tuple>
+#include <utility>
 
 #include "WQ2CLAMP/ZEOFiles.h"
 #include "ZEOGeometricObjects/ZEOKVXOrmModel.h"
@@ -84,10 +85,14 @@ void ZEOQDPolyORMEdgesVtxManager::GetVerticesIdxAmongClosedEdge(
     positions.GetPosition(vertices[wrap(k)], point);
     return point;
   };
-  const auto getTurn = [&](int k) {
-    const ZEOMathPoint point = getPoint(k);
-    return (point - getPoint(k - 1)).GetAngleTo(getPoint(k + 1) - point);
-  };
+  std::vector<double> turns(nbBars + 1);
+  ZEOMathPoint last = getPoint(0), point = getPoint(1);
+  for (int k = 1; k <= nbBars; ++k) {
+    const ZEOMathPoint next = getPoint(k + 1);
+    turns[k] = (point - last).GetAngleTo(next - point);
+    last = std::exchange(point, next);
+  }
+  const auto getTurn = [&](int k) { return turns[wrap(k)]; };
   const auto isLower = [](const ZEOMathPoint& a, const ZEOMathPoint& b) {
     return std::tuple(a.GetX(), a.GetY(), a.GetZ()) < std::tuple(b.GetX(), b.GetY(), b.GetZ());
   };
