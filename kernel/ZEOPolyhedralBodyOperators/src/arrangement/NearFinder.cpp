@@ -80,9 +80,8 @@ class NearFinder::Room {
 void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
   const Element &one = _band.element[i], &two = _band.element[j];
   const int operand = GetOperand(one);
-  // Bars of a wire that begin in one vertex may run over each other from there on.
   const bool areNeighbours = AreNeighbours(one, two);
-  if (areNeighbours && !(_operands[operand].inside && one.GetNbCorners() == 2)) return;
+  if (areNeighbours && !(_operands[operand].inside && MayRunOverEachOther(one, two))) return;
   const bool areLumps = operand == GetOperand(two) && !_operands[operand].inside;
   const double share = areNeighbours ? Operand::Rounding : areLumps ? _operands[operand].GetReachOfLumps() : 1;
   if (const double reach = share * _band.tolerance; _reach > reach)
@@ -124,6 +123,15 @@ bool NearFinder::AreNeighbours(const Element& one, const Element& two) const {
           first.operand == second.operand && DoShareVertex(corner[first.triangle], corner[second.triangle]))
         return true;
   return false;
+}
+
+// Bars of a wire that leave a common vertex to the same side.
+bool NearFinder::MayRunOverEachOther(const Element& one, const Element& two) const {
+  if (one.GetNbCorners() != 2 || two.GetNbCorners() != 2) return false;
+  const bool beginsOne = IsCorner(one.vertex[0], two.vertex);
+  const int common = one.vertex[beginsOne ? 0 : 1], other = two.vertex[two.vertex[0] == common ? 1 : 0];
+  const auto getWay = [&](int vertex) { return ToReal(_band.place[vertex] - _band.place[common]); };
+  return Dot(getWay(one.vertex[beginsOne ? 1 : 0]), getWay(other)) > 0;
 }
 
 void NearFinder::FindVertices(int from, unsigned int corners, int to, std::vector<Near>& list) const {

@@ -40,6 +40,7 @@ class NearFinder {
     return std::ranges::any_of(one, [&](int vertex) { return vertex >= 0 && IsCorner(vertex, two); });
   }
   bool AreNeighbours(const Element& one, const Element& two) const;
+  bool MayRunOverEachOther(const Element& one, const Element& two) const;
   class Room;
   // Of the corners and bars whose bits are set.
   void FindVertices(int from, unsigned int corners, int to, std::vector<Near>& list) const;
