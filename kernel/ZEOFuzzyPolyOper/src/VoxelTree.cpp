@@ -47,11 +47,7 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
 
 // Leaves the cell open when it must be divided.
 void VoxelTree::Judge(const Place& place, int size) {
-  constexpr double Bend = 1, Margin = 0.1;
-  // In a cell over a crease the surface is off by about half the error. The offset of an open skin is cut along curves,
-  // which need more.
-  const bool isOpen = _border && !_border->IsEmpty();
-  const double error = (isOpen ? 1.2 : 1.35) * _voxelSize;
+  constexpr double Bend = 1, Error = 1.2, Margin = 0.1;
   Node& node = _nodes[place.node];
   DistanceField::Corners corners;
   for (int k = 0; k < 8; ++k) corners[k] = GetPosition(place.low + LatticePoint::Corner(k) * size);
@@ -59,10 +55,12 @@ void VoxelTree::Judge(const Place& place, int size) {
   const double radius = middle.DistanceTo(corners[0]);
 
   // Another side of the mesh may be nearer than this one, as long as its offset lies elsewhere: clearly, since points
-  // of the surface are only searched for up to an error.
+  // of the surface are only searched for up to an error. But an open skin's offset is cut along curves, which need
+  // small cells there, too.
+  const bool isOpen = _border && !_border->IsEmpty();
   const double farthest = isOpen ? HUGE_VAL : _offset + Margin * _voxelSize;
   const auto isRuled = [&] {
-    return _field.IsRuledBy(node.triangle, middle, corners, Bend * _voxelSize, error, farthest);
+    return _field.IsRuledBy(node.triangle, middle, corners, Bend * _voxelSize, Error * _voxelSize, farthest);
   };
   // Mostly the triangle of the parent tells enough, and the search for the nearest one is spared.
   const double about = middle.DistanceTo(_field.GetPlace(middle, node.triangle));
@@ -71,7 +69,7 @@ void VoxelTree::Judge(const Place& place, int size) {
     return;
   }
   const bool isOnSide = !_border && (_side == OffsetSide::Both || node.side == Side::Right);
-  const bool isOffMesh = about - error > radius;
+  const bool isOffMesh = about - Error * _voxelSize > radius;
   if (isOnSide && isOffMesh && about - radius <= _offset && (size == 1 || isRuled())) {
     node.state = State::Final;
     return;
