@@ -23,6 +23,13 @@ class ZEOPolyVertexValues {
   T& operator[](int vertex) { return _values[GetPlace(vertex)]; }
   const T& operator[](int vertex) const { return _values[GetPlace(vertex)]; }
 
+  // For any number: T(), or the initial value, for one that is no vertex.
+  T Get(int vertex) const {
+    if (_sparse.empty()) return vertex >= 0 && vertex < std::ssize(_values) ? _values[vertex] : T();
+    const auto place = std::lower_bound(_sparse.begin(), _sparse.end(), vertex);
+    return place != _sparse.end() && *place == vertex ? _values[place - _sparse.begin()] : T();
+  }
+
   bool IsEmpty() const { return _values.empty(); }
   // How many vertex numbers have a value: those in gaps may have one too.
   int GetNbNumbers() const { return static_cast<int>(_sparse.empty() ? _values.size() - 1 : _sparse.size()); }

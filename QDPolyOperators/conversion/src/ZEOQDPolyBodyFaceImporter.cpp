@@ -73,20 +73,16 @@ bool ZEOQDPolyBodyFaceImporter::CreateSurface() {
                                            _Importer._KeepsVertexMaps ? &_Numbers.vertices : nullptr,
                                            _Importer._KeepsTriangleMaps ? &_Numbers.triangles : nullptr));
     if (!mesh) return false;
-    if (_Source.GetMaxVertexId() != _Source.GetNbVertices()) _RenumberedVertices = _Source.GetVertexIds();
+    if (_Source.GetMaxVertexId() != _Source.GetNbVertices()) {
+      _NumberOf = ZEOPolyVertexValues<int>(_Source);
+      for (int number = 0; const int vertex : _Source.GetVertexIds()) _NumberOf[vertex] = ++number;
+    }
     if (!mesh->HasVertexNormals()) ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
   }
   short orientation = 0;
   ZEOSurface* reference = GetReferenceSurface(*mesh, orientation);
   _Surface = _Factory.CreateSurface(*mesh, reference, orientation);
   return true;
-}
-
-int ZEOQDPolyBodyFaceImporter::Renumber(int vertex) const {
-  if (_RenumberedVertices.empty()) return vertex;
-  const auto place = std::ranges::lower_bound(_RenumberedVertices, vertex);
-  const bool isThere = place != _RenumberedVertices.end() && *place == vertex;
-  return isThere ? static_cast<int>(place - _RenumberedVertices.begin()) + 1 : 0;
 }
 
 ZEOSurface* ZEOQDPolyBodyFaceImporter::GetReferenceSurface(const ZEOIPolyMesh& mesh, short& orientation) const {

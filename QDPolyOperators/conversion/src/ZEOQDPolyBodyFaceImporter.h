@@ -58,7 +58,7 @@ class ZEOQDPolyBodyFaceImporter {
   void AddInnerEdges();
 
   // From the polyhedral face's mesh to the face's own.
-  int Renumber(int vertex) const;
+  int Renumber(int vertex) const { return _NumberOf.IsEmpty() ? vertex : _NumberOf.Get(vertex); }
 
   ZEOQDPolyBodyPrivateImporter& _Importer;
   ZEOQDPolyBodyPrivateImporter::Outcome& _Outcome;
@@ -69,8 +69,8 @@ class ZEOQDPolyBodyFaceImporter {
 
   ZEOFace* _Face = nullptr;
   ZEOGeoPolySurface* _Surface = nullptr;
-  // Of a source with gaps: entry i became vertex i + 1. Else they keep their numbers.
-  std::vector<int> _RenumberedVertices;
+  // Of the vertices of a source with gaps. Else they keep their numbers.
+  ZEOPolyVertexValues<int> _NumberOf;
   ZEOQDPolyBodyPrivateImporter::MeshNumbers _Numbers;  // As far as they are to be kept.
   ZEOSmallVector<EdgeUse, 8> _EdgeUses;
   ZEOMapOfIntIntToInt _UseFrom;  // the first two mesh vertices of a use, seen from either end → its position, from 1

@@ -5,8 +5,6 @@
 #include <algorithm>
 #include <bit>
 #include <cassert>
-#include <functional>
-#include <numeric>
 
 // A thread that waits for the others meanwhile takes no task that could ask for the same normals.
 const std::vector<ZEOMathVector>& ZEOPolyMeshArrays::GetComputedNormals() const {
@@ -71,16 +69,13 @@ const std::vector<int>& ZEOPolyMeshPart::GetVertices(const ZEOPolyMeshArrays& ar
     std::vector<int> vertices;
     if (std::size_t(arrays.GetMaxVertexId()) / 64 <= _triangles.size()) {
       // For a large part of the mesh it is quicker to mark them.
-      std::vector<std::uint64_t> isIn(arrays.GetMaxVertexId() / 64 + 1);
+      std::vector<char> isIn(arrays.position.size());
       for (const int triangle : _triangles) {
-        for (const int vertex : arrays.corner[triangle]) isIn[vertex / 64] |= std::uint64_t(1) << vertex % 64;
+        for (const int vertex : arrays.corner[triangle]) isIn[vertex] = 1;
       }
-      vertices.reserve(std::transform_reduce(isIn.begin(), isIn.end(), 0, std::plus(),
-                                             [](std::uint64_t bits) { return std::popcount(bits); }));
-      for (std::size_t k = 0; k < isIn.size(); ++k) {
-        for (std::uint64_t bits = isIn[k]; bits != 0; bits &= bits - 1) {
-          vertices.push_back(static_cast<int>(64 * k) + std::countr_zero(bits));
-        }
+      vertices.reserve(std::ranges::count(isIn, 1));
+      for (std::size_t vertex = 0; vertex < isIn.size(); ++vertex) {
+        if (isIn[vertex]) vertices.push_back(static_cast<int>(vertex));
       }
       return vertices;
     }
