@@ -136,21 +136,29 @@ std::vector<std::unique_ptr<ZEOPolyArrangement::Core>> ZEOPolyArrangement::Core:
 // Whether faces of different layers pass through each other at a bar.
 bool ZEOPolyArrangement::Core::DoLayersPass(const BarRecord& record, int cut,
                                             const std::vector<int>& layerOfFace) const {
-  if (GetUses(record).size() < 4) return false;
-  std::map<int, std::vector<int>> places;  // by face: where it lies around the bar
-  int place = 0;
-  SourceTriangle only;
-  for (const BarUse& use : SortAroundBar(GetUses(record))) {
-    for (const SourceTriangle& source : mesh->GetSources(use.triangle, only))
-      if (source.operand == cut) places[flat[cut].GetCell(source.triangle)].push_back(place);
-    ++place;
-  }
+  const std::span<const BarUse> uses = GetUses(record);
+  if (uses.size() < 4) return false;
+  const auto getPlaces = [&](std::span<const BarUse> around) {
+    std::vector<std::pair<int, int>> places;  // face, and where it lies around the bar
+    SourceTriangle only;
+    for (int i = 0; i < std::ssize(around); ++i)
+      for (const SourceTriangle& source : mesh->GetSources(around[i].triangle, only))
+        if (source.operand == cut) places.emplace_back(flat[cut].GetCell(source.triangle), i);
+    std::ranges::sort(places);
+    return places;
+  };
   struct Through {
     int layer, from, to;
   };
-  std::vector<Through> faces;
-  for (const auto& [face, own] : places)
-    if (own.size() == 2) faces.push_back({layerOfFace[face], own[0], own[1]});
+  const auto getThrough = [&](const std::vector<std::pair<int, int>>& places) {
+    std::vector<Through> faces;
+    for (std::size_t i = 1; i < places.size(); ++i)
+      if (const int face = places[i].first; face == places[i - 1].first)
+        faces.push_back({layerOfFace[face], places[i - 1].second, places[i].second});
+    return faces;
+  };
+  if (getThrough(getPlaces(uses)).size() < 2) return false;  // as at most bars
+  const std::vector<Through> faces = getThrough(getPlaces(SortAroundBar(uses)));
   return std::ranges::any_of(faces, [&](const Through& one) {
     return std::ranges::any_of(faces, [&](const Through& two) {
       return one.layer != two.layer && one.from < two.from && two.from < one.to && one.to < two.to;
