@@ -2,6 +2,7 @@
 
 #include <tbb/parallel_for.h>
 
+#include "ErrorOfTasks.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
 
 namespace Parallel {
@@ -11,10 +12,15 @@ void RunTasks(int count, const std::function<void(int)>& visit) {
   if (count <= 1) return;
   ZEOBarOfRun::Ask();  // Most of the time of long work goes by in these loops.
   ZEOBarOfRun::Pause pause;
+  ErrorOfTasks error;
   tbb::parallel_for(0, count, [&](int task) {
-    visit(task);
-    pause.AskNowAndThen();
+    if (error.IsThere()) return;
+    error.Catch([&] {
+      visit(task);
+      pause.AskNowAndThen();
+    });
   });
+  error.Throw();
 }
 
 }  // namespace Parallel

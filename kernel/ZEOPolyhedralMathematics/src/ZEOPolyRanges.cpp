@@ -6,6 +6,8 @@
 
 #include <algorithm>
 
+#include "ErrorOfTasks.h"
+
 void ZEOPolyForRanges(int count, const std::function<void(int, int)>& visit) {
   constexpr int Few = 4 * ZEOPolyRangeSize;
   if (count <= Few) return visit(0, count);
@@ -18,5 +20,10 @@ void ZEOPolyForRanges(int count, const std::function<void(int, int)>& visit) {
 void ZEOPolyRunBoth(int count, const std::function<void()>& longer, const std::function<void()>& other) {
   constexpr int Few = 2000;
   if (count <= Few) return longer(), other();
-  tbb::parallel_invoke([&] { tbb::this_task_arena::isolate(other); }, [&] { tbb::this_task_arena::isolate(longer); });
+  ErrorOfTasks error;
+  const auto run = [&](const std::function<void()>& step) {
+    error.Catch([&] { tbb::this_task_arena::isolate(step); });
+  };
+  tbb::parallel_invoke([&] { run(other); }, [&] { run(longer); });
+  error.Throw();
 }

@@ -1,0 +1,43 @@
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <numeric>
+#include <stdexcept>
+#include <thread>
+
+#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
+
+namespace {
+
+// A step that fails doesn't end the loops of the one beside it early.
+TEST(Parallel, LoopsAreWholeBesideAStepThatFails) {
+  constexpr int Count = 1 << 18;
+  const auto waitAMillisecond = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };
+  std::atomic<bool> isBegun;
+  const auto fail = [&] {
+    for (int k = 0; k < 100 && !isBegun; ++k) waitAMillisecond();
+    throw std::runtime_error("stopped");
+  };
+  int nbLoops = 0, nbWhole = 0;
+  const auto loop = [&] {
+    isBegun = true;
+    for (int k = 0; k < 20; ++k, ++nbLoops) {
+      waitAMillisecond();
+      std::vector<int> visited(Count);
+      ZEOPolyForRanges(Count, [&](int begin, int end) { std::fill_n(visited.begin() + begin, end - begin, 1); });
+      nbWhole += std::accumulate(visited.begin(), visited.end(), 0) == Count;
+    }
+  };
+  for (const bool areTasks : {false, true}) {
+    isBegun = false;
+    EXPECT_THROW(areTasks ? Parallel::RunTasks(2, [&](int task) { task == 0 ? fail() : loop(); })
+                          : ZEOPolyRunBoth(Count, fail, loop),
+                 std::runtime_error);
+  }
+  EXPECT_EQ(nbWhole, nbLoops);
+}
+
+}  // namespace
