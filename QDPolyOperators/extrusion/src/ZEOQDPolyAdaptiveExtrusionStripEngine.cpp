@@ -31,7 +31,7 @@ HRESULT Engine::Run(ZEOKVXJournalList* journal) {
   _Journal = journal;
   if (ReadInputs() < 0 || BuildOffsetWire() < 0 || BuildStrip() < 0) return E_FAIL;
   _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_Faces));
-  if (!_Strip || _Strip->GetDomains().Size() != 1) return E_FAIL;
+  if (!_Strip || (_Strip->GetDomains().Size() != 1 && !_HasGaps)) return E_FAIL;
   _OnInput = {_Input, 1};
   _OnOffset = {_Offset, -1};
   return S_OK;
@@ -250,15 +250,25 @@ Chain Engine::GetRung(int rank) {
   return _Rungs[rank];
 }
 
+// A leg along the chains that is as long as these leads from the guide to its copy. The faces beside it meet in a
+// point, and no ribbon holds them together.
 HRESULT Engine::BuildRibbon() {
+  if (BuildRibbon(false) >= 0) return S_OK;
+  _HasGaps = allowsGaps && !HasBeenInterrupted() && BuildRibbon(true) >= 0;
+  return _HasGaps ? S_OK : E_FAIL;
+}
+
+HRESULT Engine::BuildRibbon(bool withGaps) {
   const int count = _Input.GetNbEdges();
   ZEOBody *reference = MakeWire(_Input), *target = MakeWire(_Offset);
   if (!reference || !target) return E_FAIL;
-  const ZEOTopData topData(_Configuration.Get());
+  const ZEORef<ZEOKVXJournalList> journal(withGaps ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
+  const ZEOTopData topData(_Configuration.Get(), journal.Get());
   ZEOQDPolySubOperator ribbon(topData, [&](ZEOTopData* data) {
     return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, data, reference, target, 1);
   });
   if (!ribbon) return E_FAIL;
+  if (withGaps) ribbon->AllowGaps();
   ribbon->DoKeepUntouchedRefBoundaries();
   ribbon->DoKeepUntouchedTargetBoundaries();
   for (int rank = 0; rank <= count; ++rank) {
@@ -266,9 +276,8 @@ HRESULT Engine::BuildRibbon() {
   }
   const HRESULT code = TrySubOperator(ribbon, 0, 100);
   _Error.Reset(ribbon.TakeError());
-  if (code != S_OK || ribbon->GetTouchedStatusForRefWireBody() || ribbon->GetTouchedStatusForTargetWireBody()) {
-    return E_FAIL;
-  }
+  const bool isTouched = ribbon->GetTouchedStatusForRefWireBody() || ribbon->GetTouchedStatusForTargetWireBody();
+  if (code != S_OK || (isTouched && !withGaps)) return E_FAIL;
 
   ZEOListPtrZEOFace faces;
   ZEOListPtrZEOCell onReference, onTarget;
@@ -282,7 +291,7 @@ HRESULT Engine::BuildRibbon() {
     _Journal->ReportCreation({source == sources.end() ? onReference[k] : source->second}, faces[k],
                              strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);
   }
-  _Working.Add(ribbon.TakeResult());
+  const ZEOBody* built = _Working.Add(ribbon.TakeResult());
   _IsOneRibbon = true;
   // Where the guide stands still there is no edge.
   for (const int rank : {0, count}) {
@@ -292,7 +301,47 @@ HRESULT Engine::BuildRibbon() {
     _Rungs[rank] = {{edge}, {1}};
     if (_Journal) _Journal->ReportCreation(ZEOListPtrZEOGeometry(_Chains[rank == 0 ? 0 : 1].cells), edge);
   }
+  if (withGaps) LeaveGaps(*ribbon.operator->(), *built, *journal);
   return S_OK;
+}
+
+// The strip has no edges there. New ones end it beside them, and lie on the wires where a gap ends inside an edge.
+void Engine::LeaveGaps(const ZEOQDPolyRibbonWireWireTopOper& ribbon, const ZEOBody& built,
+                       const ZEOKVXJournalList& journal) {
+  struct OnWire {
+    ZEOCell* source;
+    int orientation;
+  };
+  std::unordered_map<const ZEOGeometry*, OnWire> wires;
+  for (const Chain* chain : {&_Input, &_Offset}) {
+    for (int k = 1; k <= chain->GetNbEdges(); ++k) {
+      wires[chain->cells[k]] = {guideSources[k], chain->orientations[k]};
+      if (_Journal && !built.IsHolding(*chain->cells[k])) _Journal->ReportDeletion({chain->cells[k]});
+    }
+  }
+  ZEOSetOfPtr told;
+  const auto tell = [&](ZEOCell* edge, int info) {
+    if (told.Insert(edge) == S_FALSE || wires.contains(edge) || !_Journal) return;
+    ZEOListPtrZEOGeometry sources;
+    for (const ZEOGeometry* first : journal.GetFirsts(*edge)) {
+      if (const auto found = wires.find(first); found != wires.end()) sources.AppendOnce(found->second.source);
+    }
+    _Journal->ReportCreation(sources, edge, info ? new ZEOKVXJournalInfo(info) : nullptr);
+  };
+  _Input = _Offset = {};
+  ribbon.GetRibbonBoundaryEdgesFromRefWireBody(_Input.cells);
+  ribbon.GetRibbonBoundaryEdgesFromTargetWireBody(_Offset.cells);
+  for (Chain* chain : {&_Input, &_Offset}) {
+    for (ZEOCell* edge : chain->cells) {
+      const auto own = wires.find(edge);
+      chain->orientations.Append(own == wires.end() ? 1 : own->second.orientation);
+      tell(edge, chain == &_Input ? 1 : 2);
+    }
+  }
+  for (const Chain& end : _Rungs) {
+    for (const ZEOCell* edge : end.cells) told.Insert(edge);
+  }
+  for (ZEOCell* edge : built.GetCells(1)) tell(edge, 0);
 }
 
 // One face along the guide, up, back along its copy, and down.

@@ -7,6 +7,8 @@
 #include "ZEOQDPolyAdaptiveExtrusionProfile.h"
 #include "extrusion/ZEOQDPolyWireStripEngine.h"
 
+class ZEOQDPolyRibbonWireWireTopOper;
+
 // Builds one strip of an adaptive extrusion. Two chains of edges leave the ends of its guide, a wire or a vertex, and a
 // copy of the guide is moved so that it ends where they do. Beside a straight chain the strip is a ribbon, beside a
 // bent one a planar face. Where there is none, all vertices of the guide follow the chains, with a face between each
@@ -30,6 +32,8 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   ZEOListPtrZEOCell guideSources;
   // Where a border is so bent that it encloses nothing in any plane, the face between its sides needn't be planar.
   bool allowsBentFaces = false;
+  // For a strip that is the first and the last one: between straight chains it may fall into pieces.
+  bool allowsGaps = false;
 
  private:
   using Chain = ZEOQDPolyEdgeChain;
@@ -45,6 +49,8 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   bool IsBesidePlanarFace(int side);
   HRESULT FindWay();
   HRESULT BuildRibbon();
+  HRESULT BuildRibbon(bool withGaps);
+  void LeaveGaps(const ZEOQDPolyRibbonWireWireTopOper& ribbon, const ZEOBody& built, const ZEOKVXJournalList& journal);
   HRESULT Fill(int from, int to);
   ZEOBody* FillPlane(const Chain& border);
   ZEOBody* FillBetween(const Chain& side, const Chain& rest);
@@ -64,5 +70,5 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   std::vector<ZEOMathTransformation> _Way;  // Of the guide between the chains, where its vertices follow them.
   std::array<Chain, 2> _Lateral;
   ZEOQDPolyOrientedCells _Faces;
-  bool _IsOneRibbon = false;
+  bool _IsOneRibbon = false, _HasGaps = false;
 };

@@ -121,7 +121,9 @@ int Ext::RunOperator() {
       ZEOQDPolyWorkingObjects made;
       ZEOBody* result = Extrude(*guide, chains, way, made);
       if (HasBeenInterrupted()) return E_FAIL;
-      if (!result || (!_IsOneRibbon && !IsResultZEOBodyReady(*result))) continue;
+      if (!result) continue;
+      // The first check passes faces that lie on each other.
+      if (!_IsOneRibbon && (!IsResultZEOBodyReady(*result) || _ToolKit.IsSelfIntersecting(*result, 2))) continue;
       // Of what was converted, the profiles' first vertices are left over: those of the guide take their place.
       for (const int side : {0, 1}) {
         ZEOVertex* first = chains[side].GetVertex(0);
@@ -206,7 +208,8 @@ HRESULT Ext::PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalLi
   return S_OK;
 }
 
-// Each strip begins at the wire on which the one before ended. Null unless they make one open shell.
+// Each strip begins at the wire on which the one before ended. Null unless they make one open shell; only a single
+// strip may have gaps.
 ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces, ZEOKVXJournalList* journal,
                           ZEOQDPolyWorkingObjects& made) {
   ZEOBody* guide = &firstGuide;
@@ -225,6 +228,7 @@ ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces,
     engine.strip.faceJournalInfo = journalInfo;
     engine.guideSources = guideSources;
     engine.allowsBentFaces = _AllowsBentFaces;
+    engine.allowsGaps = pieces.size() == 1;
     const HRESULT code = engine.Run(journal);
     if (engine.HasBeenInterrupted()) Interrupt();
     if (code < 0) {
@@ -233,7 +237,7 @@ ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces,
     }
     _IsOneRibbon = pieces.size() == 1 && engine.IsOneRibbon();
     const ZEOBody* strip = made.Add(engine.TakeStrip());
-    faces.Append(*strip->GetDomains()[1]);
+    for (const ZEODomain* domain : strip->GetDomains()) faces.Append(*domain);
     if (journal && k > 0) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*guide, *journal, 1, 0);
     if (k == 0) engine.GetBoundaryEdgesFromInputWire(_OnGuide.cells, &_OnGuide.orientations);
     engine.GetBoundaryEdgesFromOffsetWire(_Opposite.cells, &_Opposite.orientations);
@@ -250,9 +254,12 @@ ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces,
   _Opposite = opposite;
 
   ZEOBody* result = made.Add(CreateBodyFromListOfCells(faces));
-  const auto* shell =
-      result && result->GetDomains().Size() == 1 ? ZEOKVXCast<ZEOShell>(result->GetDomains()[1]) : nullptr;
-  return shell && !shell->IsClosed() ? result : nullptr;
+  const auto isOpen = [](const ZEODomain* domain) {
+    const auto* shell = ZEOKVXCast<ZEOShell>(domain);
+    return shell && !shell->IsClosed();
+  };
+  if (!result || (pieces.size() > 1 && result->GetDomains().Size() != 1)) return nullptr;
+  return std::ranges::all_of(result->GetDomains(), isOpen) ? result : nullptr;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -47,6 +47,8 @@ class ZEOQDPolyRibbonBuilder {
   }
   // The ribbon has new edges or vertices on that wire.
   bool IsTouched(int side) const { return _IsTouched[side]; }
+  // The wires meet inside a face. Asked for the final check alone.
+  bool IsPinched() const { return _IsPinched; }
 
  private:
   // From wire to wire.
@@ -88,6 +90,7 @@ class ZEOQDPolyRibbonBuilder {
   std::vector<Rung> _Rungs;                      // one a pair
   std::vector<std::array<Borders, 2>> _Borders;  // step k leads from rung k to the next one
   std::array<bool, 2> _IsTouched = {};
+  bool _IsPinched = false;
   ZEOListPtrZEOFace _Faces;
   std::array<ZEOListPtrZEOCell, 2> _Origins;  // of the faces
 };

@@ -125,8 +125,9 @@ int Ext::RunOperator() {
   if (options.finalAutoCheck && !Variables::RibbonWireWire_DisableFinalAutoCheck) {
     const bool isReady = IsResultZEOBodyReady(*result);
     if (SetProgressionValue(60) < 0) return E_FAIL;
-    // The first check passes faces that lie on each other.
-    if (!isReady || _ToolKit.IsSelfIntersecting(*result, 2)) {
+    // The first check passes faces that lie on each other, and both pass some that touch themselves.
+    if (!isReady || std::ranges::any_of(_Builders, &ZEOQDPolyRibbonBuilder::IsPinched) ||
+        _ToolKit.IsSelfIntersecting(*result, 2)) {
       return FailWith("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242", nullptr, nullptr,
                       "Ribbon FAILED because the result is selfIntersecting.");
     }

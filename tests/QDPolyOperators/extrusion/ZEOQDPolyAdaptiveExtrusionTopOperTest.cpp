@@ -176,6 +176,36 @@ TEST_F(AdaptiveExtrusion, FollowsCurvedProfilesAroundCorners) {
   EXPECT_NEAR(GetArea(Run(Create(MakeLegs(guide), MakeWire({profile}), MakeWire({opposite})))), area, 1e-3);
 }
 
+// One that is as long as the profiles leads from the guide to its copy. It lies on no face, and those beside it keep
+// apart.
+TEST_F(AdaptiveExtrusion, PassesLegsAlongTheProfiles) {
+  for (const ZEOMathVector& last : {ZEOMathVector(2, 0, 0), {0, 2, 0}, {0, 0, 0}}) {
+    for (const double leg : {-4, 3, 4, 5}) {
+      for (const bool isOneEdge : {false, true}) {
+        Points along = {{100.5, -37.1, 12}, {103.5, -37.1, 12}, {103.5, -37.1, 12 + leg}};
+        if (last.Norm() > 0) along.push_back(along.back() + last);
+        ZEOBody* guide = isOneEdge ? MakeWire({along}) : MakeLegs(along);
+        const ZEOMathVector up(0, 0, 4);
+        auto* oper =
+            Create(guide, MakeLegs({along.front(), along.front() + up}), MakeLegs({along.back(), along.back() + up}));
+        ZEOListPtrZEOCell onGuide, opposite;
+        ZEOBody* result = Run(oper, [&] {
+          oper->GetOutputBoundaryEdgesFromInputWireBody(onGuide);
+          oper->GetOutputBoundaryEdgesFromOffsetWireBody(opposite);
+        });
+        ASSERT_TRUE(result);
+        const double width = 3 + last.Norm();
+        EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+        EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 4 * width, 1e-6);
+        EXPECT_FALSE(IsJournalWrong(*result));
+        const double inBorder = std::abs(leg) == 4 ? 0 : std::abs(leg);
+        EXPECT_NEAR(GetLength(onGuide), width + inBorder, 1e-6);
+        EXPECT_NEAR(GetLength(opposite), width + inBorder, 1e-6);
+      }
+    }
+  }
+}
+
 TEST_F(AdaptiveExtrusion, RefusesStripsThatCross) {
   const Points crossing = {{0, 0, 0}, {0, 4, 4}, {0, 4, 0}, {0, 0, 4}};
   Points opposite = crossing;

@@ -269,6 +269,22 @@ TEST_F(FillSweepRibbon, ReachesToProfiles) {
   }
 }
 
+// The faces on both sides of it meet in a point.
+TEST_F(FillSweepRibbon, PassesAStepAsHighAsItsProfiles) {
+  const Points steps = {{0, 0, 0}, {3, 0, 0}, {3, 0, 4}, {5, 0, 4}};
+  for (ZEOBody* guide : {MakeLegs(steps), MakeWire({steps})}) {
+    auto* oper = Create(guide, {});
+    for (const ZEOMathPoint& foot : {steps.front(), steps.back()}) {
+      ZEOBody* profile = MakeLegs({foot, foot + ZEOMathVector(0, 0, 4)});
+      oper->AddSweepProfileBody(profile, &GetVertex(*profile, 0));
+    }
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result) << error->GetNLSMessage().CStr();
+    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 20, 1e-6);
+    EXPECT_FALSE(IsJournalWrong(*result));
+  }
+}
+
 TEST_F(FillSweepRibbon, FillsAGable) {
   auto* oper = Create(MakeLegs({{0, 0, 0}, {4, 0, 0}}), {});
   for (const double foot : {0.0, 4.0}) {
