@@ -8,7 +8,8 @@ class ZEOQDPolyAdaptiveExtrusionTopExt;
 class ZEOVertex;
 
 // Sweeps a wire, the guide, whose ends slide along two other wires, the profiles: it is moved and turned step by step
-// so that it fits between them. The guide may be a single vertex from which both profiles leave.
+// so that it fits between them. The guide may be a single vertex from which both profiles leave. Legs of the guide that
+// lead to its moved copy lie on no face: the result falls into several shells there.
 class ZEO_OPERATORS_API ZEOQDPolyAdaptiveExtrusionTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyAdaptiveExtrusionTopOper, ZEOQDPolyTopOperator, ZEOQDPolyAdaptiveExtrusionTopExt)
 

@@ -13,6 +13,7 @@
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
+#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDPolyRibbonBuilder.h"
@@ -66,6 +67,12 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   HRESULT PrepareCouples();
   HRESULT CompleteCouplings();
   ZEOBody* BuildRibbons(ZEOQDPolyWorkingObjects& made);
+  bool IsPinched() const { return std::ranges::any_of(_Builders, &ZEOQDPolyRibbonBuilder::IsPinched); }
+  // Who keeps the wires' own edges needs all of them.
+  bool MayLeaveGaps() const {
+    return !options.coupling.mayHaveGaps && !options.keepsUntouched[0] && !options.keepsUntouched[1];
+  }
+  ZEOBody* RebuildWithGaps(ZEOQDPolyWorkingObjects& made);
   static short GetEndMark(const ZEOQDPolyRibbonBuilder& builder, bool isLast);
   HRESULT FailWith(const char* messageId, const char* diagnostic, const char* advice, const char* trace);
 
@@ -116,6 +123,7 @@ int Ext::RunOperator() {
   if (SetProgressionValue(5) < 0) return E_FAIL;
   ZEOQDPolyWorkingObjects made;
   ZEOBody* result = BuildRibbons(made);
+  if (result && IsPinched() && MayLeaveGaps()) result = RebuildWithGaps(made);
   if (!result) {
     return FailWith("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243", "There is nothing between some of their edges.",
                     nullptr, "Ribbon FAILED because of a missing face.");
@@ -126,8 +134,7 @@ int Ext::RunOperator() {
     const bool isReady = IsResultZEOBodyReady(*result);
     if (SetProgressionValue(60) < 0) return E_FAIL;
     // The first check passes faces that lie on each other, and both pass some that touch themselves.
-    if (!isReady || std::ranges::any_of(_Builders, &ZEOQDPolyRibbonBuilder::IsPinched) ||
-        _ToolKit.IsSelfIntersecting(*result, 2)) {
+    if (!isReady || IsPinched() || _ToolKit.IsSelfIntersecting(*result, 2)) {
       return FailWith("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242", nullptr, nullptr,
                       "Ribbon FAILED because the result is selfIntersecting.");
     }
@@ -200,6 +207,19 @@ ZEOBody* Ext::BuildRibbons(ZEOQDPolyWorkingObjects& made) {
     if (builder.ComputeRibbon(GetWorkingJournal(), made, cells) < 0) return nullptr;
   }
   return made.Add(CreateBodyFromListOfCells(cells));
+}
+
+// A leg that leads from one wire to the other pinches a face that lies on both sides of it.
+ZEOBody* Ext::RebuildWithGaps(ZEOQDPolyWorkingObjects& made) {
+  ZEOKVXJournalList* const journal = GetWorkingJournal();
+  while (ZEOKVXJournal* item = journal ? journal->Next(nullptr) : nullptr) journal->RemoveItem(item);
+  _Builders.clear();
+  _FacingWires.clear();
+  _Ends.clear();
+  options.coupling.mayHaveGaps = true;
+  const bool isPrepared = PrepareCouples() >= 0 && CompleteCouplings() >= 0;
+  options.coupling.mayHaveGaps = false;  // The next run begins as this one.
+  return isPrepared ? BuildRibbons(made) : nullptr;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -101,6 +101,23 @@ TEST_F(Ribbon, HooksDontFold) {
   EXPECT_NEAR(GetArea(result), 56.5 + 70, 1e-9);
 }
 
+// A leg of one wire that ends on the other one lies on no face.
+TEST_F(Ribbon, PassesLegsToTheOtherWire) {
+  for (const ZEOMathVector& last : {ZEOMathVector(2, 0, 0), {0, 2, 0}, {0, 0, 0}}) {
+    Points low = {{0, 0, 0}, {3, 0, 0}, {3, 0, 4}};
+    if (last.Norm() > 0) low.push_back(low.back() + last);
+    Points high = low;
+    for (ZEOMathPoint& point : high) point = point + ZEOMathVector(0, 0, 4);
+    for (const bool isOneEdge : {false, true}) {
+      ZEOBody* result =
+          Run(isOneEdge ? Create(MakeWire({low}), MakeWire({high})) : Create(MakeLegs(low), MakeLegs(high)));
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 4 * (3 + last.Norm()), 1e-9);
+      EXPECT_FALSE(IsJournalWrong(*result));
+    }
+  }
+}
+
 TEST_F(Ribbon, PassesDoublePoints) {
   ZEOBody* reference = MakeWire({{{0, 0, 0}, {5, 0, 0}, {5, 0, 0}, {10, 0, 0}}});
   ZEOBody* target = MakeWire({{{0, 3, 0}, {10, 3, 0}, {10, 3, 0}}});
