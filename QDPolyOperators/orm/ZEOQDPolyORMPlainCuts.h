@@ -1,9 +1,18 @@
 #pragma once
 
 #include <array>
+#include <cstring>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
+
+// Room for a long list to which one thread appends. Where other threads worked last, it would wait for each line of the
+// cache by itself; clearing gets them all at once.
+template <class T>
+void ZEOQDPolyORMReserve(ZEOPolyRawVector<T>& list, std::size_t count) {
+  list.reserve(count);
+  std::memset(static_cast<void*>(list.data() + list.size()), 0, (list.capacity() - list.size()) * sizeof(T));
+}
 
 // The bars of a tetrahedron that an iso-surface cuts, in the order in which its polygon runs around: counter-clockwise
 // seen from the void.
@@ -44,11 +53,10 @@ class ZEOQDPolyORMPlainCuts {
     return end >= 0 ? end / 2 : -1;
   }
 
-  // Before the first iso-node. What isn't used of the room costs nothing.
+  // Before the first iso-node.
   void Reserve(std::size_t nbNodes, std::size_t nbIsoNodes) {
     _LastAt.assign(nbNodes, -1);
-    _Ends.reserve(2 * nbIsoNodes);
-    _Places.reserve(nbIsoNodes);
+    ZEOQDPolyORMReserve(_Ends, 2 * nbIsoNodes);
   }
   // A new one gets its place afterwards, from `getPlace(node, other)`.
   int GetOrAddIsoNode(int node, int other) {

@@ -28,8 +28,8 @@ int ZEOQDPolyORMGetPriorityOfType(int faceType) {
 
 HRESULT ZEOQDPolyORMIsoMesher::Run() {
   const ZEOQDPolyORMPlainCuts& plainCuts = _Mesh.GetPlainCuts();
-  _Positions.reserve(plainCuts.GetNbIsoNodes() + 1);
-  _Triangles.reserve(2 * plainCuts.elements.size() + 2 * plainCuts.facets.size());
+  ZEOQDPolyORMReserve(_Positions, plainCuts.GetNbIsoNodes() + 1);
+  ZEOQDPolyORMReserve(_Triangles, 2 * plainCuts.elements.size() + 2 * plainCuts.facets.size());
   auto plain = plainCuts.elements.begin();
   auto facet = plainCuts.facets.begin();
   const auto addPlainOnes = [&](int nbBefore) {

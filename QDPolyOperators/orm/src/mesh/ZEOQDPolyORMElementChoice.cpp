@@ -101,8 +101,8 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
 }
 
 void ZEOQDPolyORMElementChoice::MakePolygons() {
-  _PlainCuts.Reserve(_Tetrahedra.GetNbNodes(), 2 * _Cuts.size());
-  _Polygons.reserve(_Cuts.size());
+  _PlainCuts.Reserve(_Tetrahedra.GetNbNodes(), _Cuts.size());
+  ZEOQDPolyORMReserve(_Polygons, _Cuts.size());
   for (const auto& [element, areDense, corners] : _Cuts) {
     ZEOQDPolyORMAskNowAndThen(_Polygons.size());
     const ZEOQDPolyORMCutBars& cut = ZEOQDPolyORMCutBars::Get(areDense, _Sense);
@@ -128,32 +128,35 @@ void ZEOQDPolyORMElementChoice::FindNearIsoNodes() {
 }
 
 bool ZEOQDPolyORMElementChoice::IsLeftOut(int element) const {
-  return _StateOf[element] == LeftOut && _InnerFacets.GetMask(element) == ZEOQDPolyORMInnerFacets::AllFacets &&
-         !IsAtMerged(_Tetrahedra.GetCorners(element));
+  return _StateOf[element] == LeftOut && IsInside(element) && !IsAtMerged(_Tetrahedra.GetCorners(element));
 }
 
 void ZEOQDPolyORMElementChoice::ChooseElements() {
   const auto chosen = Parallel::Select(_Tetrahedra.GetNbElements(), Parallel::LongBlock,
                                        [this](int element) { return !IsLeftOut(element); });
-  const bool areTagsPlain = _Tags.empty() || _Needs.areTagsPlain, areAllAlike = _Needs.mayBePlain && AreAllAlike();
-  _PlainCuts.elements.reserve(chosen.size());
+  const bool mayBePlain = _Needs.mayBePlain && (_Tags.empty() || _Needs.areTagsPlain);
+  const bool areAllAlike = mayBePlain && AreAllAlike();
+  const auto arePlain = Parallel::Tabulate(chosen.size(), Parallel::LongBlock, [&](int k) -> unsigned char {
+    const int element = chosen[k];
+    return mayBePlain && _StateOf[element] != Needed && (areAllAlike || IsInside(element)) &&
+           (_Tags.empty() || GetTag(element) != 0) && !_Tetrahedra.GetData(element).isFrozen &&
+           !IsAtMerged(_Tetrahedra.GetCorners(element));
+  });
+  ZEOQDPolyORMReserve(_PlainCuts.elements, chosen.size());
   auto polygon = _Polygons.begin();
   int nbNeeded = 0;
-  for (const int element : chosen) {
+  for (int k = 0; k < std::ssize(chosen); ++k) {
+    const int element = chosen[k];
     while (polygon != _Polygons.end() && polygon->element < element) ++polygon;
     const bool isCut = polygon != _Polygons.end() && polygon->element == element;
-    const Corners corners = _Tetrahedra.GetCorners(element);
-    const bool isInside = _InnerFacets.GetMask(element) == ZEOQDPolyORMInnerFacets::AllFacets;
-    const int tag = GetTag(element);
-    const bool isPlain = _Needs.mayBePlain && areTagsPlain && (tag != 0 || _Tags.empty()) &&
-                         (isInside || areAllAlike) && !_Tetrahedra.GetData(element).isFrozen;
-    if (isPlain && _StateOf[element] != Needed && !IsAtMerged(corners)) {
-      _PlainCuts.elements.push_back({isCut ? polygon->isoNodes : NoIsoNodes, AddBorderFacets(element), nbNeeded, tag});
+    if (arePlain[k]) {
+      const int nbFacets = IsInside(element) ? 0 : AddBorderFacets(element);
+      _PlainCuts.elements.push_back({isCut ? polygon->isoNodes : NoIsoNodes, nbFacets, nbNeeded, GetTag(element)});
       continue;
     }
     _StateOf[element] = Needed;
     ++nbNeeded;
-    for (const int node : corners) _NeedOfNode[node] = std::max(_NeedOfNode[node], Alone);
+    for (const int node : _Tetrahedra.GetCorners(element)) _NeedOfNode[node] = std::max(_NeedOfNode[node], Alone);
   }
   _PlainCuts.PlaceIsoNodes([this](int node, int) { return _Tetrahedra.GetNode(node).place; });
 }

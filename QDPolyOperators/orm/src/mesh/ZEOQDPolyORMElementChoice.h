@@ -49,6 +49,7 @@ class ZEOQDPolyORMElementChoice {
   void MakePolygons();
   void FindNearIsoNodes();
   bool IsLeftOut(int element) const;
+  bool IsInside(int element) const { return _InnerFacets.GetMask(element) == ZEOQDPolyORMInnerFacets::AllFacets; }
   bool IsAtMerged(const Corners& corners) const {
     return std::ranges::any_of(corners, [this](int node) { return _NeedOfNode[node] == WithAllAround; });
   }

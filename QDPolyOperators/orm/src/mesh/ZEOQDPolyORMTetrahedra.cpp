@@ -31,13 +31,15 @@ ZEOQDPolyORMTetrahedra::Corners ZEOQDPolyORMTetrahedra::FindCorners(int element)
 
 void ZEOQDPolyORMTetrahedra::ReadNodes() {
   _NbOwnNodes = _Model.GetNbNodes();
-  _Nodes.resize(_NbOwnNodes);
-  _FirstId = _Model.GetNodeId(1);
-  for (int rank = 1; rank <= _Model.GetNbNodes(); ++rank) {
-    Node& node = _Nodes[rank - 1];
+  _Nodes = Parallel::Tabulate(_NbOwnNodes, Parallel::LongBlock, [this](int k) {
+    Node node;
     unsigned char isStored;
-    _Model.GetNodePosition(rank, node.place);
-    _Model.GetNodeDensity(rank, node.density, isStored);
+    _Model.GetNodePosition(k + 1, node.place);
+    _Model.GetNodeDensity(k + 1, node.density, isStored);
+    return node;
+  });
+  _FirstId = _Model.GetNodeId(1);
+  for (int rank = 1; rank <= _NbOwnNodes; ++rank) {
     const int id = _Model.GetNodeId(rank);
     _AreIdsInSequence = _AreIdsInSequence && id == _FirstId + rank - 1;
     _LastNodeId = std::max(_LastNodeId, id);
