@@ -1,8 +1,8 @@
 #pragma once
 
 #include <array>
+#include <deque>
 #include <memory>
-#include <vector>
 
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
@@ -38,6 +38,6 @@ class ZEOObjectNumbers {
 
   const ZEOGeoFactory* _factory = nullptr;  // Of the first object: tags are unique in one factory only.
   std::unique_ptr<ZEOObjectNumbers> _ofOtherFactories;
-  std::vector<std::array<int, PageSize>> _pages;
-  ZEOMapOfIntToInt _pageAt;  // tag / PageSize → its page, from 1
+  std::deque<std::array<int, PageSize>> _pages;  // They stay where they are while others are added.
+  ZEOMapOfIntToInt _pageAt;                      // tag / PageSize → its page, from 1
 };
