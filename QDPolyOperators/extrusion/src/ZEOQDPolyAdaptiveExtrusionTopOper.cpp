@@ -122,8 +122,9 @@ int Ext::RunOperator() {
       ZEOBody* result = Extrude(*guide, chains, way, made);
       if (HasBeenInterrupted()) return E_FAIL;
       if (!result) continue;
-      // The first check passes faces that lie on each other.
-      if (!_IsOneRibbon && (!IsResultZEOBodyReady(*result) || _ToolKit.IsSelfIntersecting(*result, 2))) continue;
+      if (!_IsOneRibbon && !IsResultZEOBodyReady(*result)) continue;
+      // That passes faces that lie on each other.
+      if (allowsBentFaces && _ToolKit.IsSelfIntersecting(*result, 2)) continue;
       // Of what was converted, the profiles' first vertices are left over: those of the guide take their place.
       for (const int side : {0, 1}) {
         ZEOVertex* first = chains[side].GetVertex(0);

@@ -10,7 +10,6 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDPolyRibbonMesh.h"
@@ -19,18 +18,6 @@
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
 using Builder = ZEOQDPolyRibbonBuilder;
-
-namespace {
-
-// Four points meet at rungs alone.
-bool DoTouch(const std::vector<ZEOMathPoint>& first, const std::vector<ZEOMathPoint>& second, double tolerance) {
-  if (first.size() + second.size() <= 4) return false;
-  ZEOPointGrid<ZEOMathPoint, int> grid(tolerance, static_cast<int>(first.size()));
-  for (const ZEOMathPoint& point : first) grid.Add(point, 0);
-  return std::ranges::any_of(second, [&](const ZEOMathPoint& point) { return grid.FindNearest(point); });
-}
-
-}  // namespace
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The cells
@@ -191,10 +178,10 @@ ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Borders, 2>& borde
   if (!before.edge) lines[1].erase(lines[1].begin());
   const int sideWithoutEnd = lines[0].size() > 1 ? 0 : 1;
   if (!behind.edge && !lines[sideWithoutEnd].empty()) lines[sideWithoutEnd].pop_back();
-  const double tolerance = _Factory.GetTolerance().ResolutionForLengthTest();
-  const ZEOQDPolyRibbonMesh strip = ZEOQDPolyCreateRibbonMesh(lines[0], lines[1], _Options.cut, tolerance);
+  const ZEOQDPolyRibbonMesh strip =
+      ZEOQDPolyCreateRibbonMesh(lines[0], lines[1], _Options.cut, _Factory.GetTolerance().ResolutionForLengthTest());
   if (!strip.mesh) return nullptr;
-  if (_Options.finalAutoCheck && DoTouch(lines[0], lines[1], tolerance)) _IsPinched = true;
+  _IsPinched = _IsPinched || strip.isPinched;
 
   // The mesh has the points of the first line, then those of the second one.
   std::vector<int> vertices[2];

@@ -47,7 +47,7 @@ class ZEOQDPolyRibbonBuilder {
   }
   // The ribbon has new edges or vertices on that wire.
   bool IsTouched(int side) const { return _IsTouched[side]; }
-  // The wires meet inside a face. Asked for the final check alone.
+  // The wires meet inside a face.
   bool IsPinched() const { return _IsPinched; }
 
  private:

@@ -338,9 +338,20 @@ ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, ZEOQDPoly
     return ((points[b] - points[a]) ^ (points[c] - points[a])).Norm() > tolerance * tolerance;
   };
   if (std::ranges::none_of(triangles, hasArea)) return {ZEORef<ZEOPolyCompactMeshConst>(), {}};
-  EarTurner(outline, static_cast<int>(first.size()), tolerance, triangles).Run();
+  const int nbFirst = static_cast<int>(first.size());
+  EarTurner(outline, nbFirst, tolerance, triangles).Run();
+  // Places where the lines meet are joined by a triangle.
+  const auto isPinched = [&](const std::array<int, 3>& corners) {
+    const auto& [a, b, c] = corners;
+    const auto doMeet = [&](int p, int q) {
+      return (p < nbFirst) != (q < nbFirst) &&
+             outline.points[p].SquareDistanceTo(outline.points[q]) < tolerance * tolerance;
+    };
+    return doMeet(a, b) || doMeet(b, c) || doMeet(c, a);
+  };
 
-  ZEOQDPolyRibbonMesh result{ZEORef<ZEOPolyCompactMeshConst>(ZEOPolyCompactMeshConst::New()), plane};
+  ZEOQDPolyRibbonMesh result{ZEORef<ZEOPolyCompactMeshConst>(ZEOPolyCompactMeshConst::New()), plane,
+                             std::ranges::any_of(triangles, isPinched)};
   result.mesh->Initialize(1, static_cast<int>(outline.points.size()), static_cast<int>(triangles.size()), 1, 0);
   for (const ZEOMathPoint& point : outline.points) result.mesh->AddVertex(point);
   for (const auto& [a, b, c] : triangles) result.mesh->AddTriangle(a + 1, b + 1, c + 1);

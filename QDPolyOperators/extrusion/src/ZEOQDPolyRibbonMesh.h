@@ -17,6 +17,7 @@ enum class ZEOQDPolyRibbonCut { FromEnd, FromStart, SmallerArea };
 struct ZEOQDPolyRibbonMesh {
   ZEORef<ZEOPolyCompactMeshConst> mesh;
   std::optional<ZEOMathPlane> plane;  // of a flat one, with its normal
+  bool isPinched = false;             // Both lines meet somewhere.
 };
 
 // Between two polylines that run side by side, the second one on the left of the first. The mesh has the points of the
