@@ -134,7 +134,8 @@ int Ext::RunOperator() {
       return S_OK;
     }
   }
-  if (_Error) SetPendingError(_Error.Detach());
+  if (!_Error) return Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243", _Guide.GetCells(1));
+  SetPendingError(_Error.Detach());
   return E_FAIL;
 }
 

@@ -213,6 +213,8 @@ TEST_F(AdaptiveExtrusion, RefusesStripsThatCross) {
   auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), MakeLegs(crossing), MakeLegs(opposite));
   oper->EnableImplicitCouplingMode(0, 0);
   EXPECT_FALSE(Run(oper));
+  ASSERT_TRUE(error);
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243");
 }
 
 TEST_F(AdaptiveExtrusion, ExtendsTheShorterProfile) {
