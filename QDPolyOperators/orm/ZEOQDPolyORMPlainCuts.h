@@ -10,6 +10,7 @@
 // cache by itself; clearing gets them all at once.
 template <class T>
 void ZEOQDPolyORMReserve(ZEOPolyRawVector<T>& list, std::size_t count) {
+  if (count <= list.capacity()) return;
   list.reserve(count);
   std::memset(static_cast<void*>(list.data() + list.size()), 0, (list.capacity() - list.size()) * sizeof(T));
 }
