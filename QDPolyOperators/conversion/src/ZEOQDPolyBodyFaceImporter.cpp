@@ -7,7 +7,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
@@ -193,7 +193,7 @@ std::vector<std::array<int, 3>> ZEOQDPolyBodyFaceImporter::FindTrianglesAtEdges(
   }
   const ZEOPolyMeshView view = mesh.GetView();
   using Corners = std::array<int, 3>;
-  return ZEOPolyCollectFromRanges<Corners>(view.count, [&](int begin, int end, std::vector<Corners>& found) {
+  return Parallel::CollectFromRanges<Corners>(view.count, [&](int begin, int end, std::vector<Corners>& found) {
     for (int k = begin; k < end; ++k) {
       const Corners corners = view.GetVertices(view.GetTriangleId(k));
       if (_IsAtEdge[corners[0]] || _IsAtEdge[corners[1]] || _IsAtEdge[corners[2]]) found.push_back(corners);

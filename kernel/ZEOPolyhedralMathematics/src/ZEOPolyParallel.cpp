@@ -1,6 +1,10 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 #include <tbb/parallel_for.h>
+#include <tbb/parallel_invoke.h>
+#include <tbb/task_arena.h>
+
+#include <algorithm>
 
 #include "ErrorOfTasks.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
@@ -20,6 +24,25 @@ void RunTasks(int count, const std::function<void(int)>& visit) {
       pause.AskNowAndThen();
     });
   });
+  error.Throw();
+}
+
+void ForRanges(int count, const std::function<void(int, int)>& visit) {
+  constexpr int Few = 4 * RangeSize;
+  if (count <= Few) return visit(0, count);
+  tbb::parallel_for(0, count, RangeSize, [&](int begin) { visit(begin, std::min(begin + RangeSize, count)); });
+}
+
+// The last one of those that are invoked stays on the thread. While it waits in a loop of one step, a thread doesn't
+// begin with the other.
+void RunBoth(int count, const std::function<void()>& longer, const std::function<void()>& other) {
+  constexpr int Few = 2000;
+  if (count <= Few) return longer(), other();
+  ErrorOfTasks error;
+  const auto run = [&](const std::function<void()>& step) {
+    error.Catch([&] { tbb::this_task_arena::isolate(step); });
+  };
+  tbb::parallel_invoke([&] { run(other); }, [&] { run(longer); });
   error.Throw();
 }
 

@@ -8,7 +8,7 @@
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(const ZEOIPolyMesh& mesh) {
   const ZEOPolyMeshView view = mesh.GetView();
   _ids.resize(view.count);
   _corners.resize(view.count);
-  ZEOPolyForRanges(view.count, [&](int begin, int end) {
+  Parallel::ForRanges(view.count, [&](int begin, int end) {
     for (int k = begin; k < end; ++k) {
       _ids[k] = view.GetTriangleId(k);
       _corners[k] = view.GetVertices(_ids[k]);
@@ -38,7 +38,7 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(ZEOIPolyMeshTriangleIterator& triangles) {
 }
 
 ZEOPolyMeshBars::ZEOPolyMeshBars(std::span<const std::array<int, 3>> corners) : _corners(corners.size()) {
-  ZEOPolyForRanges(GetNbTriangles(), [&](int begin, int end) {
+  Parallel::ForRanges(GetNbTriangles(), [&](int begin, int end) {
     std::copy(corners.begin() + begin, corners.begin() + end, _corners.begin() + begin);
   });
   LinkAround();
@@ -51,7 +51,7 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(const ZEOPolyMeshBars& all, std::span<const int
     const int place = placeOf[triangle];
     return place < std::ssize(triangles) && triangles[place] == triangle;
   };
-  ZEOPolyForRanges(GetNbTriangles(), [&](int begin, int end) {
+  Parallel::ForRanges(GetNbTriangles(), [&](int begin, int end) {
     for (int own = begin; own < end; ++own) {
       _ids[own] = all.GetTriangleId(triangles[own]);
       _corners[own] = all._corners[triangles[own]];
@@ -70,7 +70,7 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(const ZEOPolyMeshBars& all, std::span<const int
 void ZEOPolyMeshBars::LinkAround() {
   const int nbBuckets = static_cast<int>(std::bit_ceil(static_cast<unsigned int>(GetNbHalves()) / 4 + 1));
   ZEOPolyRawVector<int> first(nbBuckets);
-  ZEOPolyForRanges(nbBuckets, [&](int begin, int end) { std::fill(first.data() + begin, first.data() + end, -1); });
+  Parallel::ForRanges(nbBuckets, [&](int begin, int end) { std::fill(first.data() + begin, first.data() + end, -1); });
 
   // First each half-bar is followed by another one of its bucket, in any order. One thread is as quick at that as many,
   // which need atomic steps.
@@ -84,7 +84,7 @@ void ZEOPolyMeshBars::LinkAround() {
     enter(3 * t + 1, b, c);
     enter(3 * t + 2, c, a);
   }
-  ZEOPolyForRanges(nbBuckets, [&](int begin, int end) {
+  Parallel::ForRanges(nbBuckets, [&](int begin, int end) {
     for (int bucket = begin; bucket < end; ++bucket) LinkBucket(first[bucket]);
   });
 }
@@ -133,7 +133,7 @@ template <class AreJoined>
 ZEODisjointSets ZEOPolyMeshBars::JoinTriangles(AreJoined&& areJoined) const {
   ZEODisjointSets sets(GetNbTriangles());
   const auto leaving =
-      ZEOPolyCollectFromRanges<int>(GetNbTriangles(), [&](int begin, int end, std::vector<int>& halves) {
+      Parallel::CollectFromRanges<int>(GetNbTriangles(), [&](int begin, int end, std::vector<int>& halves) {
         for (int half = 3 * begin; half < 3 * end; ++half) {
           if (_around[half] <= half || !areJoined(half)) continue;
           if (_around[half] >= 3 * end)

@@ -9,7 +9,7 @@
 #include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathSupport.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 
 namespace {
@@ -62,7 +62,7 @@ void Fill(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation,
   ZEOPolyRawVector<ZEOMathPoint> positions(vertices.size() + 1);
   positions[0] = {};
   ZEOPolyVertexValues<int> image(from);
-  ZEOPolyForRanges(nbVertices, [&](int begin, int end) {
+  Parallel::ForRanges(nbVertices, [&](int begin, int end) {
     for (int k = begin; k < end; ++k) {
       const ZEOMathPoint& position = view.position[vertices[k]];
       positions[k + 1] = transformation ? *transformation * position : position;
@@ -72,7 +72,7 @@ void Fill(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation,
   ZEOPolyRawVector<std::array<int, 3>> corners(view.count + std::size_t(1));
   corners[0] = {};
   const bool isMirror = IsMirror(transformation);
-  ZEOPolyForRanges(view.count, [&](int begin, int end) {
+  Parallel::ForRanges(view.count, [&](int begin, int end) {
     for (int k = begin; k < end; ++k) {
       const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
       corners[k + 1] = {image[a], image[isMirror ? c : b], image[isMirror ? b : c]};

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <utility>
 
-#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolyPartitionFromMap.h"
 #include "ZEOPolyhedralObjects/ZEOPolySilhouettePartition.h"
@@ -55,7 +55,7 @@ int ZEOPolySilhouettePartition::GetValue(int triangle) const {
 std::vector<signed char> ZEOPolySilhouettePartition::GetValues() const {
   constexpr signed char Open = 2;
   std::vector<signed char> values(_view.count);
-  ZEOPolyForRanges(_view.count, [&](int begin, int end) {
+  Parallel::ForRanges(_view.count, [&](int begin, int end) {
     for (int k = begin; k < end; ++k) {
       const Look found = GetLook(_view.GetTriangleId(k));
       values[k] = static_cast<signed char>(found.hasArea ? found.value : Open);

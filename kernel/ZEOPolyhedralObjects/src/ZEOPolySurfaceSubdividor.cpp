@@ -5,7 +5,6 @@
 
 #include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBarChains.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
@@ -102,7 +101,7 @@ class PartDivider {
   }
 
   void CollectBranchedBars() {
-    _branched = ZEOPolyCollectFromRanges<int>(_bars.GetNbTriangles(), [&](int begin, int end, auto& found) {
+    _branched = Parallel::CollectFromRanges<int>(_bars.GetNbTriangles(), [&](int begin, int end, auto& found) {
       for (int half = 3 * begin; half < 3 * end; ++half) {
         bool isFirst = _bars.GetAround(_bars.GetAround(half)) != half;
         for (int other = _bars.GetAround(half); isFirst && other != half; other = _bars.GetAround(other)) {
@@ -195,7 +194,7 @@ std::vector<ZEOPolyBarChain> ZEOPolySurfaceSubdividor::FindChains(const ZEOPolyM
                                                                   const std::vector<int>& partOf) {
   constexpr int None = -1;
   std::vector<ZEOPolyBarSide> sides =
-      ZEOPolyCollectFromRanges<ZEOPolyBarSide>(bars.GetNbTriangles(), [&](int begin, int end, auto& found) {
+      Parallel::CollectFromRanges<ZEOPolyBarSide>(bars.GetNbTriangles(), [&](int begin, int end, auto& found) {
         for (int half = 3 * begin; half < 3 * end; ++half) {
           const int part = partOf[ZEOPolyMeshBars::TriangleOf(half)], other = bars.GetAround(half);
           const bool isBorder = other == half;

@@ -6,7 +6,7 @@
 
 #include "RayUpwards.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 namespace {
 
@@ -42,7 +42,7 @@ void ZEOPolySkinNesting::AddMesh(const ZEOIPolyMesh& mesh, short orientation) {
 
 ZEOPolySkinNesting::Measure ZEOPolySkinNesting::MeasureMesh(const ZEOPolyMeshView& view) const {
   const auto ofRanges =
-      ZEOPolyCollectFromRanges<Measure>(view.count, [&](int begin, int end, std::vector<Measure>& found) {
+      Parallel::CollectFromRanges<Measure>(view.count, [&](int begin, int end, std::vector<Measure>& found) {
         Measure own;
         for (int k = begin; k < end; ++k) {
           const auto [i, j, l] = view.GetVertices(view.GetTriangleId(k));

@@ -8,8 +8,6 @@
 #include <stdexcept>
 #include <thread>
 
-#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
-
 namespace {
 
 // A step that fails doesn't end the loops of the one beside it early.
@@ -27,14 +25,14 @@ TEST(Parallel, LoopsAreWholeBesideAStepThatFails) {
     for (int k = 0; k < 20; ++k, ++nbLoops) {
       waitAMillisecond();
       std::vector<int> visited(Count);
-      ZEOPolyForRanges(Count, [&](int begin, int end) { std::fill_n(visited.begin() + begin, end - begin, 1); });
+      Parallel::ForRanges(Count, [&](int begin, int end) { std::fill_n(visited.begin() + begin, end - begin, 1); });
       nbWhole += std::accumulate(visited.begin(), visited.end(), 0) == Count;
     }
   };
   for (const bool areTasks : {false, true}) {
     isBegun = false;
     EXPECT_THROW(areTasks ? Parallel::RunTasks(2, [&](int task) { task == 0 ? fail() : loop(); })
-                          : ZEOPolyRunBoth(Count, fail, loop),
+                          : Parallel::RunBoth(Count, fail, loop),
                  std::runtime_error);
   }
   EXPECT_EQ(nbWhole, nbLoops);

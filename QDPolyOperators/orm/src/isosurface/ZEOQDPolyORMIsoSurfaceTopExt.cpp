@@ -7,7 +7,7 @@
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -296,7 +296,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
 
   HRESULT result = S_OK;
   const int nbTriangles = mesh->GetNbTriangles();
-  ZEOPolyRunBoth(
+  Parallel::RunBoth(
       nbTriangles, [&] { result = MakePolyBody(mesher, *mesh); },
       [&] { _Run.isSurfaceInElements = IsSurfaceInElements(nbTriangles); });
   return result;

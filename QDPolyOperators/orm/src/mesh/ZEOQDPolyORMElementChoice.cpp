@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
-#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
 
 bool ZEOQDPolyORMElementChoice::Run() {
@@ -18,7 +18,7 @@ bool ZEOQDPolyORMElementChoice::Run() {
       return ZEOQDPolyORMInnerFacets::Element{_Tetrahedra.GetCorners(element), GetKind(element)};
     });
   };
-  ZEOPolyRunBoth(_Tetrahedra.GetNbElements(), makePolygons, compareFacets);
+  Parallel::RunBoth(_Tetrahedra.GetNbElements(), makePolygons, compareFacets);
   if (!areSidesDifferent) return false;
   ChooseElements();
   if (_Tetrahedra.GetNbParts() > 1) NeedWholes();

@@ -18,7 +18,7 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
-#include "ZEOPolyhedralMathematics/ZEOPolyRanges.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
@@ -79,7 +79,7 @@ class ReadinessChecker {
       if (areUsable && (!doubtfulPlaces || IsAnyCrossingAt(*doubtfulPlaces))) pairs = FindMeetingCells();
     };
     const auto checkSkin = [&] { skin = CheckSkin(_body, _isSolid, _tolerance.GetResolution()); };
-    ZEOPolyRunBoth(_elements.GetNbElements(), findPairs, checkSkin);
+    Parallel::RunBoth(_elements.GetNbElements(), findPairs, checkSkin);
     if (!goesOn(80)) return E_FAIL;
     AddSkin(skin);
     AddFlaws(flaws);
@@ -244,13 +244,13 @@ class ReadinessChecker {
       return numberOf.Get(p.GetX(), p.GetY(), p.GetZ());
     });
     using Corner = std::pair<int, int>;  // the number of its place, and the element
-    const auto corners = ZEOPolyCollectFromRanges<Corner>(_elements.GetNbElements(),
-                                                          [&](int begin, int end, std::vector<Corner>& found) {
-                                                            for (int e = begin; e < end; ++e)
-                                                              for (const int vertex : _elements.vertex[e])
-                                                                if (vertex >= 0 && numberAt[vertex] > 0)
-                                                                  found.emplace_back(numberAt[vertex], e);
-                                                          });
+    const auto corners = Parallel::CollectFromRanges<Corner>(_elements.GetNbElements(),
+                                                             [&](int begin, int end, std::vector<Corner>& found) {
+                                                               for (int e = begin; e < end; ++e)
+                                                                 for (const int vertex : _elements.vertex[e])
+                                                                   if (vertex >= 0 && numberAt[vertex] > 0)
+                                                                     found.emplace_back(numberAt[vertex], e);
+                                                             });
     std::vector<ZEOMathBox> boxes(numberOf.Size());
     for (const auto& [number, element] : corners) boxes[number - 1].Add(GetBox(element));
     std::erase_if(boxes, [](const ZEOMathBox& box) { return box.IsEmpty() != 0; });
@@ -272,7 +272,7 @@ class ReadinessChecker {
       return isAny;
     };
     const auto selected =
-        ZEOPolyCollectFromRanges<int>(_elements.GetNbElements(), [&](int begin, int end, std::vector<int>& found) {
+        Parallel::CollectFromRanges<int>(_elements.GetNbElements(), [&](int begin, int end, std::vector<int>& found) {
           for (int first = begin; first < end; first += BlockSize) {
             const int last = std::min(first + BlockSize, end);
             ZEOMathBox ofBlock;
