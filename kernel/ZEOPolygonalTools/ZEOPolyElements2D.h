@@ -115,10 +115,7 @@ class ZEOPolyElements2D {
 
   Element& Add() {
     const std::size_t size = std::size_t{FirstSize} << _blocks.size();
-    if (_nbRanks + FirstSize == size) {
-      _blocks.emplace_back(std::allocator<Element>().allocate(size), Free{size});
-      ZEOPolyAskForLargePages(_blocks.back().get(), size * sizeof(Element));
-    }
+    if (_nbRanks + FirstSize == size) _blocks.emplace_back(ZEOPolyRawAllocator<Element>().allocate(size), Free{size});
     Element& element = *std::construct_at(&(*this)[_nbRanks]);
     element.rank = _nbRanks++;
     return element;
@@ -128,7 +125,7 @@ class ZEOPolyElements2D {
   static_assert(std::is_trivially_destructible_v<Element>);
   struct Free {
     std::size_t size;
-    void operator()(Element* block) const { std::allocator<Element>().deallocate(block, size); }
+    void operator()(Element* block) const { ZEOPolyRawAllocator<Element>().deallocate(block, size); }
   };
 
   // Each block is twice as large as the one before it.

@@ -33,7 +33,7 @@ class ZEOPolyTriangulator {
     _plane = &plane;
     _random = 1;
     _last = 0;
-    ZEOPolyReserveLargePages(_triangles, 2 * std::size_t(nbPoints));
+    _triangles.reserve(2 * std::size_t(nbPoints));
     _triangles.assign(1, {{a, b, c}, {-1, -1, -1}, {true, true, true}});
     _triangleOf.assign(nbPoints, -1);
     _triangleOf[a] = _triangleOf[b] = _triangleOf[c] = 0;
@@ -69,7 +69,7 @@ class ZEOPolyTriangulator {
     return true;
   }
 
-  const std::vector<Triangle>& GetTriangles() const { return _triangles; }
+  const ZEOPolyRawVector<Triangle>& GetTriangles() const { return _triangles; }
   bool IsInserted(int point) const { return _triangleOf[point] >= 0; }
 
   // Numbers the regions between fixed bars from 0, one entry per triangle; gives their count.
@@ -376,7 +376,7 @@ class ZEOPolyTriangulator {
   }
 
   Plane* _plane = nullptr;
-  std::vector<Triangle> _triangles;
+  ZEOPolyRawVector<Triangle> _triangles;
   std::vector<int> _triangleOf;  // one triangle around each point, -1 for a point not inserted
   std::vector<int> _suspects;    // bars opposite the new point that are to be looked at
   std::vector<std::pair<int, int>> _crossed, _made;

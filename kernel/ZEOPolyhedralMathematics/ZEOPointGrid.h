@@ -18,7 +18,7 @@ class ZEOPointGrid {
  public:
   explicit ZEOPointGrid(double reach, int nbExpected = 0) : _reach(reach), _cellsPerLength(1 / (8 * reach)) {
     while (_first.size() < static_cast<std::size_t>(nbExpected)) _first.resize(2 * _first.size(), -1);
-    ZEOPolyReserveLargePages(_entries, nbExpected);
+    _entries.reserve(nbExpected);
   }
 
   void Add(const Point& point, const T& value) {
@@ -98,5 +98,5 @@ class ZEOPointGrid {
 
   double _reach, _cellsPerLength;
   std::vector<int> _first = std::vector<int>(16, -1);  // by slot; a power of two of them
-  std::vector<Entry> _entries;
+  ZEOPolyRawVector<Entry> _entries;
 };
