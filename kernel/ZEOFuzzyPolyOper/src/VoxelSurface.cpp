@@ -10,11 +10,15 @@
 #include <tuple>
 #include <utility>
 
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 
 namespace {
 
 using Key = std::uint64_t;
+
+// Cells or triangles that are worth a task.
+constexpr int BlockSize = 4096;
 
 // The bits of the coordinates take turns, so that what is near in space is near in the order of keys.
 Key Spread(int coordinate) {
@@ -35,21 +39,6 @@ int Collect(Key key) {
 }
 Key GetKey(const LatticePoint& p) { return Spread(p.x) << 2 | Spread(p.y) << 1 | Spread(p.z); }
 LatticePoint GetPoint(Key key) { return {Collect(key >> 2), Collect(key >> 1), Collect(key)}; }
-
-// Runs visit(from, to, list) on parts of 0 to count, and puts the lists behind each other in the order of the parts.
-template <class T, class Visit>
-std::vector<T> Gather(std::size_t count, Visit&& visit) {
-  constexpr std::size_t Part = 4096;
-  std::vector<std::vector<T>> lists((count + Part - 1) / Part);
-  tbb::parallel_for(std::size_t(0), lists.size(),
-                    [&](std::size_t k) { visit(k * Part, std::min(count, (k + 1) * Part), lists[k]); });
-  std::vector<T> all;
-  std::size_t size = 0;
-  for (const auto& list : lists) size += list.size();
-  all.reserve(size);
-  for (const auto& list : lists) all.insert(all.end(), list.begin(), list.end());
-  return all;
-}
 
 template <class T>
 void SortOnce(std::vector<T>& list) {
@@ -106,25 +95,26 @@ class Lattice {
       : _tree(tree) {
     // A lattice point in a cell: how far it may move there, and a triangle that is a good first guess.
     using Guess = std::tuple<Key, float, int>;
-    auto guesses = Gather<Guess>(cells.size(), [&](std::size_t from, std::size_t to, std::vector<Guess>& list) {
-      std::vector<VoxelTree::Tetrahedron> tetrahedra;
-      for (; from < to; ++from) {
-        const VoxelTree::Cell& cell = cells[from];
-        tree.GetTetrahedra(cell, tetrahedra);
-        constexpr float NotThere = -1;
-        PointsOfCell<float> reaches(cell, NotThere);
-        for (const auto& tetrahedron : tetrahedra) {
-          const auto reach = static_cast<float>(cell.flat.IsAny() ? 0 : GetHalfWidth(tetrahedron));
-          for (const LatticePoint& p : tetrahedron) {
-            float& least = reaches[p];
-            least = least == NotThere ? reach : std::min(least, reach);
+    auto guesses =
+        Parallel::CollectBlocks<Guess>(cells.size(), BlockSize, [&](int from, int to, std::vector<Guess>& list) {
+          std::vector<VoxelTree::Tetrahedron> tetrahedra;
+          for (; from < to; ++from) {
+            const VoxelTree::Cell& cell = cells[from];
+            tree.GetTetrahedra(cell, tetrahedra);
+            constexpr float NotThere = -1;
+            PointsOfCell<float> reaches(cell, NotThere);
+            for (const auto& tetrahedron : tetrahedra) {
+              const auto reach = static_cast<float>(cell.flat.IsAny() ? 0 : GetHalfWidth(tetrahedron));
+              for (const LatticePoint& p : tetrahedron) {
+                float& least = reaches[p];
+                least = least == NotThere ? reach : std::min(least, reach);
+              }
+            }
+            reaches.ForEach([&](const LatticePoint& p, float reach) {
+              if (reach != NotThere) list.emplace_back(GetKey(p), reach, cell.triangle);
+            });
           }
-        }
-        reaches.ForEach([&](const LatticePoint& p, float reach) {
-          if (reach != NotThere) list.emplace_back(GetKey(p), reach, cell.triangle);
         });
-      }
-    });
     tbb::parallel_sort(guesses.begin(), guesses.end());
     const auto isSamePoint = [](const Guess& a, const Guess& b) { return std::get<0>(a) == std::get<0>(b); };
     guesses.erase(std::unique(guesses.begin(), guesses.end(), isSamePoint), guesses.end());
@@ -170,6 +160,7 @@ int GetFar(Key bar) { return static_cast<int>(bar >> 32); }
 int GetNear(Key bar) { return static_cast<int>(bar & 0xffffffff); }
 
 using BarTriangle = std::array<Key, 3>;
+using BarTriangles = Parallel::RawVector<BarTriangle>;
 
 // What the surface cuts out of a tetrahedron of positive orientation.
 void Cut(const std::array<int, 4>& corner, const std::array<bool, 4>& isFar, std::vector<BarTriangle>& triangles) {
@@ -199,8 +190,8 @@ void Cut(const std::array<int, 4>& corner, const std::array<bool, 4>& isFar, std
 }
 
 // The triangles of the surface in all tetrahedra.
-std::vector<BarTriangle> CutCells(const VoxelTree& tree, const std::vector<VoxelTree::Cell>& cells,
-                                  const Lattice& lattice, const DistanceField& field, double offset) {
+BarTriangles CutCells(const VoxelTree& tree, const std::vector<VoxelTree::Cell>& cells, const Lattice& lattice,
+                      const DistanceField& field, double offset) {
   // Tetrahedra share their corners, so each is looked up once.
   const auto cut = [&](const VoxelTree::Cell& cell, const VoxelTree::Tetrahedron& tetrahedron,
                        PointsOfCell<int>& numbers, std::vector<BarTriangle>& list) {
@@ -224,14 +215,16 @@ std::vector<BarTriangle> CutCells(const VoxelTree& tree, const std::vector<Voxel
       Cut(corner, isFarThere, list);
     }
   };
-  return Gather<BarTriangle>(cells.size(), [&](std::size_t from, std::size_t to, std::vector<BarTriangle>& list) {
-    std::vector<VoxelTree::Tetrahedron> tetrahedra;
-    for (; from < to; ++from) {
-      tree.GetTetrahedra(cells[from], tetrahedra);
-      PointsOfCell<int> numbers(cells[from], -1);
-      for (const auto& tetrahedron : tetrahedra) cut(cells[from], tetrahedron, numbers, list);
-    }
-  });
+  return Parallel::CollectBlocks<BarTriangle>(cells.size(), BlockSize,
+                                              [&](int from, int to, std::vector<BarTriangle>& list) {
+                                                std::vector<VoxelTree::Tetrahedron> tetrahedra;
+                                                for (; from < to; ++from) {
+                                                  tree.GetTetrahedra(cells[from], tetrahedra);
+                                                  PointsOfCell<int> numbers(cells[from], -1);
+                                                  for (const auto& tetrahedron : tetrahedra)
+                                                    cut(cells[from], tetrahedron, numbers, list);
+                                                }
+                                              });
 }
 
 // So near to the offset, in voxels, one more step without another search is exact enough.
@@ -277,7 +270,7 @@ ZEOMathPoint FindCrossing(const VoxelTree& tree, const Lattice& lattice, const D
 
 // The points of triangles, each once, and the triangles by the numbers of their points.
 struct Connected {
-  explicit Connected(const std::vector<BarTriangle>& triangles) : corners(triangles.size()) {
+  explicit Connected(const BarTriangles& triangles) : corners(triangles.size()) {
     points.reserve(3 * triangles.size());
     for (const BarTriangle& triangle : triangles) points.insert(points.end(), triangle.begin(), triangle.end());
     SortOnce(points);
@@ -322,7 +315,7 @@ class PointJoiner {
  public:
   explicit PointJoiner(const Lattice& lattice) : _lattice(lattice), _moved(lattice.GetSize()) {}
 
-  void Move(const DistanceField& field, double offset, double voxelSize, const std::vector<BarTriangle>& triangles) {
+  void Move(const DistanceField& field, double offset, double voxelSize, const BarTriangles& triangles) {
     std::vector<ZEOMathVector> direction(_moved.size());  // Away from the mesh.
     tbb::parallel_for(0, _lattice.GetSize(), [&](int k) {
       const ZEOMathPoint place = _lattice.GetPosition(k);
@@ -332,18 +325,19 @@ class PointJoiner {
     });
     // Sharp edges of the surface would be cut off. At this angle a fifth of a voxel goes.
     constexpr double LeastCosine = 0.7;
-    const auto atEdges = Gather<int>(triangles.size(), [&](std::size_t from, std::size_t to, std::vector<int>& list) {
-      for (; from < to; ++from) {
-        std::array<int, 6> ends;
-        for (int k = 0; k < 3; ++k) {
-          ends[2 * k] = GetFar(triangles[from][k]);
-          ends[2 * k + 1] = GetNear(triangles[from][k]);
-        }
-        const bool isSharp =
-            std::ranges::any_of(ends, [&](int end) { return direction[end] * direction[ends[0]] < LeastCosine; });
-        if (isSharp) list.insert(list.end(), ends.begin(), ends.end());
-      }
-    });
+    const auto atEdges =
+        Parallel::CollectBlocks<int>(triangles.size(), BlockSize, [&](int from, int to, std::vector<int>& list) {
+          for (; from < to; ++from) {
+            std::array<int, 6> ends;
+            for (int k = 0; k < 3; ++k) {
+              ends[2 * k] = GetFar(triangles[from][k]);
+              ends[2 * k + 1] = GetNear(triangles[from][k]);
+            }
+            const bool isSharp =
+                std::ranges::any_of(ends, [&](int end) { return direction[end] * direction[ends[0]] < LeastCosine; });
+            if (isSharp) list.insert(list.end(), ends.begin(), ends.end());
+          }
+        });
     for (const int end : atEdges) _moved[end].isOnSurface = false;
   }
 
@@ -351,14 +345,15 @@ class PointJoiner {
   std::pair<ZEOMathPoint, int> GetPlace(int k) const { return {_moved[k].position, _moved[k].triangle}; }
 
   // Leaves out triangles that vanish.
-  std::vector<BarTriangle> Join(const std::vector<BarTriangle>& triangles) const {
-    return Gather<BarTriangle>(triangles.size(), [&](std::size_t from, std::size_t to, std::vector<BarTriangle>& list) {
-      for (; from < to; ++from) {
-        const auto& [a, b, c] = triangles[from];
-        const BarTriangle joined = {GetTarget(a), GetTarget(b), GetTarget(c)};
-        if (joined[0] != joined[1] && joined[1] != joined[2] && joined[2] != joined[0]) list.push_back(joined);
-      }
-    });
+  BarTriangles Join(const BarTriangles& triangles) const {
+    return Parallel::CollectBlocks<BarTriangle>(
+        triangles.size(), BlockSize, [&](int from, int to, std::vector<BarTriangle>& list) {
+          for (; from < to; ++from) {
+            const auto& [a, b, c] = triangles[from];
+            const BarTriangle joined = {GetTarget(a), GetTarget(b), GetTarget(c)};
+            if (joined[0] != joined[1] && joined[1] != joined[2] && joined[2] != joined[0]) list.push_back(joined);
+          }
+        });
   }
 
   // Thin sheets and necks would close: around them nothing moves. No when there is nothing to take back.
@@ -439,7 +434,7 @@ std::vector<int> VoxelSurface::Compact() {
 VoxelSurface FindVoxelSurface(const VoxelTree& tree, const DistanceField& field, double offset, bool isJoined) {
   const std::vector<VoxelTree::Cell> cells = tree.GetCells();
   const Lattice lattice(tree, cells, field, offset);
-  const std::vector<BarTriangle> triangles = CutCells(tree, cells, lattice, field, offset);
+  const BarTriangles triangles = CutCells(tree, cells, lattice, field, offset);
   PointJoiner joiner(lattice);
   if (isJoined) joiner.Move(field, offset, tree.GetVoxelSize(), triangles);
   Connected connected(joiner.Join(triangles));
