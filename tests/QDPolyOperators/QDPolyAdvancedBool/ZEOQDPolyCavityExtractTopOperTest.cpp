@@ -495,7 +495,7 @@ TEST_F(CavityExtract, RoomsDontHangTogetherOverASlotBesideThem) {
 }
 
 TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
-  const auto makePlane = [&](double z) { return MakeInfinitePlane(ZEOMathPlane({0, 0, z}, ZEOMathK)); };
+  const auto makePlane = [&](double z) { return MakeInfinitePlane(ZEOMathPlane({1, 0, z}, ZEOMathK)); };
   ZEOListPtrZEOBody open = MakeRoom();
   open.RemoveAt(1);
   const Triangles around = MakeBox({-5, -5, -5}, {15, 15, 15}), half = MakeBox({-2, -2, -2}, {5, 12, 12});
@@ -529,6 +529,9 @@ TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
       {"sheet", MakeRoom(), {nullptr, {sheet}}, {500, 500}},
       {"sheet in a box", MakeRoom(), {MakeBlock({0, 0, 0}, {5, 10, 10}), {sheet}}, {250, 250}},
       {"block", MakeRoom(), {nullptr, {block}}, {8, 992}},
+      {"plane", MakeRoom(), {nullptr, {low}}, {300, 700}},
+      {"plane that misses the room", MakeRoom(), {nullptr, {above}}, {1000}},
+      {"planes in a box", MakeRoom(), {MakeBody(factory, half), {low, high}}, {100, 130, 150, 176, 202, 250}},
       {"above a plane", MakeRoom(), {nullptr, {}, {low}, {1}}, {700}},
       {"below a plane", MakeRoom(), {nullptr, {}, {low}, {-1}}, {300}},
       {"below a plane without orientation", MakeRoom(), {nullptr, {}, {low}}, {300}},

@@ -90,13 +90,13 @@ void Engine::ReadFlowSide(ZEOBody* body, int sign) {
   if (plane) _ReadFlowSides.push_back({*body, *face, plane->GetPlane(), inShell == onSurface ? sign : -sign});
 }
 
-// Null when an exact body can't be converted.
+// Infinite planes stay as they are. Null when another exact body can't be converted.
 ZEOBody* Engine::PrepareFlowBody(ZEOBody& body, const char* exactName, const char* polyName,
                                  ZEOKVXJournalList* journal) {
   const bool isExact = ZEOTopTools::IsAKVXExactTopology(&body);
   ZEOBodyPutName(&body, isExact ? exactName : polyName);
   Capture(&body);
-  if (!isExact) return &body;
+  if (!isExact || body.IsInfinite()) return &body;
   ZEOTopData topData = MakeTopData(_Configuration.Get());
   ZEOBody* converted = _Created.Add(
       ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(body.GetContainer(), topData, &body, ZEOKVXJournal::Modification));
@@ -107,7 +107,7 @@ ZEOBody* Engine::PrepareFlowBody(ZEOBody& body, const char* exactName, const cha
 // Null for anything that encloses nothing.
 ZEOBody* Engine::CloseFlowBox(ZEOBody& box, ZEOKVXJournalList* journal) {
   if (box.GetDimension() == 3) return &box;
-  if (!box.IsHomogeneous(2)) return nullptr;
+  if (!box.IsHomogeneous(2) || box.IsInfinite()) return nullptr;
   ZEOQDPolySubOperator close(MakeTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, topData, &box);
   });
@@ -157,7 +157,7 @@ ZEOBody* Engine::ComputeFlowResult(ZEOBody& room, ZEOKVXJournalList* journal) {
   const bool hasSkin = std::ranges::any_of(operands, [](ZEOBody* body) { return body->GetDimension() < 3; });
   ZEOListPtrZEOBody all = operands;
   all.Append(GetCuttingSides(operands));
-  ZEOBody* context = all.Size() > operands.Size() ? Enclose(operands) : nullptr;
+  ZEOBody* context = Enclose(all);
 
   ZEOQDPolySubOperator compatible(MakeTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyCompatibleTopOper(&_PolyFactory, topData, all, context);
@@ -254,10 +254,15 @@ ZEOListPtrZEOBody Engine::GetCuttingSides(const ZEOListPtrZEOBody& bodies) const
   return cutting;
 }
 
-// Planes are cut off outside of this.
+// Infinite planes are cut off outside of this; null without any.
 ZEOBody* Engine::Enclose(const ZEOListPtrZEOBody& bodies) {
+  ZEOListPtrZEOBody finite;
+  for (ZEOBody* body : bodies) {
+    if (!body->IsInfinite()) finite.Append(body);
+  }
+  if (finite.Size() == bodies.Size()) return nullptr;
   ZEOQDPolySubOperator enclosure(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBodyEnclosureTopOper(&_PolyFactory, topData, bodies);
+    return ZEOCreatePolyBodyEnclosureTopOper(&_PolyFactory, topData, finite);
   });
   if (!enclosure) return nullptr;
   enclosure->SetThicknessValue(1000 * _Tolerance.GetResolution());
