@@ -19,7 +19,8 @@ struct ZEOSurLimits;
 // Conversions and measures in one call each. Results belong to the caller; whatever goes wrong gives null.
 class ZEO_OPERATORS_API ZEOQDPolyOperUtil {
  public:
-  // The type is what the journal of the top data calls the way from a cell to its image.
+  // The type is what the journal of the top data calls the way from a cell to its image. An infinite plane becomes a
+  // face as large as the model.
   static ZEOBody* ConvertExactBodyToPolyBody(ZEOGeoFactory* factory, ZEOTopData& topData, ZEOBody* body,
                                              ZEOKVXJournal::Type journalType);
   // The body itself when it is polyhedral. Else what it was converted to, which the working objects hold; the journal

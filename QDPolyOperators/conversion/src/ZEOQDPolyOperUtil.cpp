@@ -1,5 +1,6 @@
 #include "conversion/ZEOQDPolyOperUtil.h"
 
+#include <cmath>
 #include <memory>
 
 #include "QDPolyBodyServices/ZEOQDPolyEvalTopoOriVsDir.h"
@@ -18,8 +19,40 @@
 #include "public/ZEOConverterPolyToExactBody.h"
 #include "public/ZEOConverterToPolyhedralBody.h"
 
+namespace {
+
+// As much of it as the model holds, around its place nearest to the origin. Null when it passes by the model.
+ZEOBody* ConvertInfinitePlane(ZEOGeoFactory& factory, ZEOTopData& topData, const ZEOBody& body, ZEOMathPlane plane,
+                              ZEOKVXJournal::Type journalType) {
+  ZEOMathPoint middle;
+  plane.Project(ZEOMathPoint(), middle);
+  plane.SetOrigin(middle);
+  double reach = ZEOMathInfinite;
+  for (int axis = 0; axis < 3; ++axis) {
+    const double step =
+        std::abs(plane.GetFirstDirection().GetCoord(axis)) + std::abs(plane.GetSecondDirection().GetCoord(axis));
+    const double room = factory.GetTolerance().ModelSize() - std::abs(middle.GetCoord(axis));
+    if (room < reach * step) reach = room / step;
+  }
+  ZEOTopData own(topData.GetSoftwareConfiguration());
+  ZEOBody* square = ZEOQDPolyOperUtil::CreatePolyRectangle(&factory, own, plane, {-reach, reach, -reach, reach});
+  if (ZEOKVXJournalList* journal = square ? topData.GetJournal() : nullptr) {
+    journal->Report(journalType, {body.GetCells(2)[1]}, {square->GetCells(2)[1]});
+    for (ZEOCell* edge : square->GetCells(1)) journal->ReportCreation({}, edge);
+  }
+  return square;
+}
+
+}  // namespace
+
 ZEOBody* ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(ZEOGeoFactory* factory, ZEOTopData& topData, ZEOBody* body,
                                                        ZEOKVXJournal::Type journalType) {
+  short orientation = 1;
+  if (const ZEOPlane* surface = ZEOTopBodyTools::GetInfinitePlanarBodySurface(body, &orientation); surface && factory) {
+    ZEOMathPlane plane = surface->GetPlane();
+    if (orientation < 0) plane.Reverse();
+    return ConvertInfinitePlane(*factory, topData, *body, plane, journalType);
+  }
   ZEOQDPolySubOperator converter(
       topData, [&](ZEOTopData* own) { return ZEOCreateConverterToPolyhedralBody(factory, own, body); });
   if (!converter) return nullptr;

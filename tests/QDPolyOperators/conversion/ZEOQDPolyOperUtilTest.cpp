@@ -42,6 +42,27 @@ TEST_F(OperUtil, ThereAndBack) {
   EXPECT_EQ(Util::ConvertPolyBodyToGeoPolyBody(asObject->GetPolyBody(), nullptr, nullptr), nullptr);
 }
 
+// Wherever its origin is, and whichever way it looks.
+TEST_F(OperUtil, InfinitePlanesBecomeFacesThatCoverTheModel) {
+  for (const ZEOMathDirection& normal : {ZEOMathK, -ZEOMathJ, ZEOMathDirection(1, 2, -2)}) {
+    const ZEOMathPlane plane({3, 4, 5}, normal);
+    ZEOBody* exact = MakeInfinitePlane(plane);
+    ZEOBody* poly = Util::ConvertExactBodyToPolyBody(factory.Get(), *NewTopData(), exact, ZEOKVXJournal::Modification);
+    ASSERT_TRUE(poly);
+    short orientation = 0;
+    EXPECT_EQ(Util::EstimateTopoAreaOrientation(nullptr, poly->GetCells(2)[1], normal, orientation), S_OK);
+    EXPECT_EQ(orientation, 1);
+    const Triangles square = GetTriangles(*poly);
+    EXPECT_GT(square.GetArea(), 1e12);
+    for (const ZEOMathPoint& corner : square.points) {
+      EXPECT_NEAR(plane.GetSignedDistance(corner), 0, 1e-6);
+      EXPECT_LE(std::max({std::abs(corner.GetX()), std::abs(corner.GetY()), std::abs(corner.GetZ())}), 1e6 + 1e-6);
+    }
+    const ZEOListPtrZEOGeometry images = journal->GetLasts(*exact->GetCells(2)[1]);
+    EXPECT_TRUE(images.Size() == 1 && images[1] == poly->GetCells(2)[1]);
+  }
+}
+
 TEST_F(OperUtil, FindsBoxAndTurningSense) {
   ZEOBody* square = MakeBody(factory, MakeSquare(2), Kind::Skin);
   const std::unique_ptr<ZEOMathAdvancedBox> box(Util::ComputeTopMathAdvancedBox(nullptr, square));
