@@ -98,13 +98,7 @@ HRESULT Engine::BuildOffsetWire() {
       _GuideEnds[side]->GetPoint(from[side]);
       _ChainEnds[side]->GetPoint(to[side]);
     }
-    ZEOMathTransformation transformation;
-    if (FindMove(from, to, transformation) < 0) return E_FAIL;
-    ZEOTransfoManager copier(transformation, &_PolyFactory, 10, _Configuration.Get());
-    copier.Add(&GetInputBody());
-    if (copier.Run() != 0) return E_FAIL;
-    const ZEOBody* copy = _Working.Add(ZEOKVXCast<ZEOBody>(copier.ReadImage(&GetInputBody())));
-    _OffsetWire = copy ? _ToolKit.ClonePolyWireBodyWithSpecVertices(*copy, _ChainEnds.data()) : nullptr;
+    _OffsetWire = keepsLegs ? MoveWithLegs(from, to) : MoveAsAWhole(from, to);
   }
   _Working.Add(_OffsetWire);
   const auto* wire = _OffsetWire ? ZEOKVXCast<ZEOWire>(_OffsetWire->GetDomains()[1]) : nullptr;
@@ -122,6 +116,50 @@ HRESULT Engine::BuildOffsetWire() {
     _Journal->ReportCreation({guideSources[k]}, _Offset.cells[k], strip.isLast ? new ZEOKVXJournalInfo(2) : nullptr);
   }
   return S_OK;
+}
+
+ZEOBody* Engine::MoveAsAWhole(const ZEOMathPoint from[2], const ZEOMathPoint to[2]) {
+  ZEOMathTransformation transformation;
+  if (FindMove(from, to, transformation) < 0) return nullptr;
+  ZEOTransfoManager copier(transformation, &_PolyFactory, 10, _Configuration.Get());
+  copier.Add(&GetInputBody());
+  if (copier.Run() != 0) return nullptr;
+  const ZEOBody* copy = _Working.Add(ZEOKVXCast<ZEOBody>(copier.ReadImage(&GetInputBody())));
+  return copy ? _ToolKit.ClonePolyWireBodyWithSpecVertices(*copy, _ChainEnds.data()) : nullptr;
+}
+
+// Each point moves as the ends do, by its share of the way across the chains. So legs along these stay along them.
+ZEOBody* Engine::MoveWithLegs(const ZEOMathPoint from[2], const ZEOMathPoint to[2]) {
+  const ZEOMathVector moves[] = {to[0] - from[0], to[1] - from[1]};
+  const ZEOMathDirection up(moves[0] + moves[1]);
+  const Chain guide = Chain::FromWire(*_Guide, 1);
+  std::vector<ZEOListValZEOMathPoint> lines;
+  std::vector<double> places;
+  double place = 0;
+  for (int k = 1; k <= guide.GetNbEdges(); ++k) {
+    const ZEOListValZEOMathPoint& line =
+        lines.emplace_back(ZEOQDPolyGetPointsAlong({guide.cells[k]}, {guide.orientations[k]}));
+    places.push_back(place);
+    for (int point = 2; point <= line.Size(); ++point) {
+      places.push_back(place += ((line[point] - line[point - 1]) ^ up).Norm());
+    }
+  }
+  if (place < _Tolerance.ResolutionForLengthTest()) return nullptr;
+  Chain copy;
+  ZEOVertex* before = _ChainEnds[0];
+  auto share = places.begin();
+  for (ZEOListValZEOMathPoint& line : lines) {
+    for (ZEOMathPoint& point : line) {
+      point = point + (1 - *share / place) * moves[0] + *share / place * moves[1];
+      ++share;
+    }
+    const bool isLast = &line == &lines.back();
+    ZEOVertex* behind = isLast ? _ChainEnds[1] : _Working.Add(_ToolKit.BuildPolyVertexInSpace(line.Last()));
+    const ZEORef polyline(ZEOPolyCreatePolyLine(line));
+    copy.Append(*_Working.Add(_ToolKit.CreateEdge(*before, *behind, *_PolyFactory.CreateCurve(*polyline), 1)), 1);
+    before = behind;
+  }
+  return MakeWire(copy);
 }
 
 // New edges on the same curves, and on the same vertices but for the first one.
@@ -156,9 +194,18 @@ HRESULT Engine::BuildStrip() {
   _Rungs.assign(count + 1, {});
   _HasRung.assign(count + 1, 0);
   const bool isBent = !_AreStraight[0] || !_AreStraight[1];
+  std::vector<ZEOMathTransformation> way;
+  if (_Guide && isBent && allowsGaps && hasLegsAlongChains) {
+    if (FindWay(way) < 0) return E_FAIL;
+    if (std::optional<ZEOQDPolyMovedWire::Lines> lines = GetMovedLines(way)) {
+      ZEOQDPolyMovedWire wire(std::move(*lines), _ToolKit, _PolyFactory, _Working);
+      if (wire.HasLegsAlongWay()) return BuildAroundLegs(wire);
+    }
+  }
   const bool needsWay = count > 1 ? isBent || allowsBentFaces : !IsBesidePlanarFace(0) || !IsBesidePlanarFace(1);
   if (_Guide && needsWay) {
-    if (FindWay() < 0) return E_FAIL;
+    if (way.empty() && FindWay(way) < 0) return E_FAIL;
+    _Way = std::move(way);
     for (int k = 0; k < count; ++k) {
       if (Fill(k, k + 1) < 0) return E_FAIL;
     }
@@ -185,7 +232,7 @@ bool Engine::IsBesidePlanarFace(int side) {
 }
 
 // By equal shares of both lengths, at every point of a chain.
-HRESULT Engine::FindWay() {
+HRESULT Engine::FindWay(std::vector<ZEOMathTransformation>& way) const {
   struct Line {
     ZEOListValZEOMathPoint points;
     std::vector<double> lengths = {0};
@@ -217,7 +264,7 @@ HRESULT Engine::FindWay() {
       const int k = static_cast<int>(behind - lengths.begin());
       to[side] = points[k + 1] + (length - *behind) / (*behind - lengths[k - 1]) * (points[k + 1] - points[k]);
     }
-    if (FindMove(from, to, _Way.emplace_back()) < 0) return E_FAIL;
+    if (FindMove(from, to, way.emplace_back()) < 0) return E_FAIL;
   }
   return S_OK;
 }
@@ -248,6 +295,81 @@ Chain Engine::GetRung(int rank) {
     if (_Working.Add(edge)) _Rungs[rank] = {{edge}, {1}};
   }
   return _Rungs[rank];
+}
+
+// No lines unless the guide moves without turning.
+std::optional<ZEOQDPolyMovedWire::Lines> Engine::GetMovedLines(const std::vector<ZEOMathTransformation>& way) const {
+  ZEOMathPoint ends[2], chainEnds[2];
+  for (const int side : {0, 1}) {
+    _GuideEnds[side]->GetPoint(ends[side]);
+    _ChainEnds[side]->GetPoint(chainEnds[side]);
+  }
+  ZEOQDPolyMovedWire::Lines lines{{ends[0]}, {0}, {ends[0]}};
+  const auto addMove = [&](const ZEOMathPoint& start, const ZEOMathPoint& end) {
+    lines.way.push_back(start);
+    return ((end - start) - (ends[1] - ends[0])).Norm() < _Tolerance.ResolutionForLengthTest();
+  };
+  for (const ZEOMathTransformation& move : way) {
+    if (!addMove(move * ends[0], move * ends[1])) return std::nullopt;
+  }
+  if (!addMove(chainEnds[0], chainEnds[1])) return std::nullopt;
+  for (int k = 1; k <= _Input.GetNbEdges(); ++k) {
+    const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong({_Input.cells[k]}, {_Input.orientations[k]});
+    lines.points.insert(lines.points.end(), std::next(points.begin()), points.end());
+    lines.vertices.push_back(static_cast<int>(lines.points.size()) - 1);
+  }
+  return lines;
+}
+
+HRESULT Engine::BuildAroundLegs(ZEOQDPolyMovedWire& wire) {
+  for (const Chain& chain : {_Input, _Offset, _Chains[0], _Chains[1]}) {
+    for (int rank = 0; rank <= chain.GetNbEdges(); ++rank) wire.Use(*chain.GetVertex(rank));
+  }
+  ZEOSetOfPtr onFaces;
+  for (int leg = 0; leg < wire.GetNbLegs(); ++leg) {
+    for (int step = 0; step < wire.GetNbSteps(); ++step) {
+      if (!wire.HasFace(leg, step)) continue;
+      const Chain& up = wire.GetWay(leg + 1, step);
+      Chain rest = wire.GetCopy(leg, step + 1).GetReversed();
+      rest.Append(wire.GetWay(leg, step).GetReversed());
+      rest.Append(wire.GetCopy(leg, step));
+      const ZEOBody* face = FillBetween(up, rest);
+      if (!face) return E_FAIL;
+      AppendFaces(*face, {guideSources[wire.GetEdge(leg)]});
+      for (const ZEOCell* edge : face->GetCells(1)) onFaces.Insert(edge);
+    }
+  }
+  _HasGaps = true;
+  FindBorder(wire, onFaces);
+  return S_OK;
+}
+
+// It runs along the guide, its last copy, and the chains, but for what lies on no face.
+void Engine::FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces) {
+  if (_Journal) {
+    for (const Chain* chain : {&_Input, &_Offset}) _Journal->ReportDeletion(ZEOListPtrZEOGeometry(chain->cells));
+  }
+  ZEOSetOfPtr told;
+  const auto add = [&](Chain& border, const Chain& line, const ZEOListPtrZEOCell& sources, int info) {
+    for (int k = 1; k <= line.GetNbEdges(); ++k) {
+      ZEOCell* edge = line.cells[k];
+      if (!onFaces.Contains(edge)) continue;
+      border.Append(*edge, line.orientations[k]);
+      if (!_Journal || told.Insert(edge) == S_FALSE) continue;
+      _Journal->ReportCreation(ZEOListPtrZEOGeometry(sources), edge, info ? new ZEOKVXJournalInfo(info) : nullptr);
+    }
+  };
+  const int nbLegs = wire.GetNbLegs(), nbSteps = wire.GetNbSteps();
+  _Input = _Offset = {};
+  for (int leg = 0; leg < nbLegs; ++leg) {
+    const ZEOListPtrZEOCell sources = {guideSources[wire.GetEdge(leg)]};
+    add(_Input, wire.GetCopy(leg, 0), sources, 1);
+    add(_Offset, wire.GetCopy(leg, nbSteps), sources, 2);
+  }
+  for (int step = 0; step < nbSteps; ++step) {
+    add(_Lateral[0], wire.GetWay(0, step), _Chains[0].cells, 0);
+    add(_Lateral[1], wire.GetWay(nbLegs, step), _Chains[1].cells, 0);
+  }
 }
 
 // A leg along the chains that is as long as these leads from the guide to its copy. The faces beside it meet in a
@@ -286,9 +408,12 @@ HRESULT Engine::BuildRibbon(bool withGaps) {
   for (int k = 1; k <= count; ++k) sources[_Input.cells[k]] = guideSources[k];
   for (int k = 1; k <= faces.Size(); ++k) {
     _Faces.Append(*faces[k], 1);
-    if (!_Journal) continue;
-    const auto source = sources.find(onReference[k]);
-    _Journal->ReportCreation({source == sources.end() ? onReference[k] : source->second}, faces[k],
+    if (!_Journal || withGaps) continue;
+    ZEOListPtrZEOGeometry parents;
+    for (const ZEOCell* edge : onReference[k] ? ZEOListPtrZEOCell{onReference[k]} : faces[k]->GetCells(1)) {
+      if (const auto source = sources.find(edge); source != sources.end()) parents.Append(source->second);
+    }
+    _Journal->ReportCreation(parents, faces[k],
                              strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);
   }
   const ZEOBody* built = _Working.Add(ribbon.TakeResult());
@@ -320,14 +445,15 @@ void Engine::LeaveGaps(const ZEOQDPolyRibbonWireWireTopOper& ribbon, const ZEOBo
     }
   }
   ZEOSetOfPtr told;
-  const auto tell = [&](ZEOCell* edge, int info) {
-    if (told.Insert(edge) == S_FALSE || wires.contains(edge) || !_Journal) return;
+  const auto tell = [&](ZEOCell* cell, int info) {
+    if (told.Insert(cell) == S_FALSE || wires.contains(cell) || !_Journal) return;
     ZEOListPtrZEOGeometry sources;
-    for (const ZEOGeometry* first : journal.GetFirsts(*edge)) {
+    for (const ZEOGeometry* first : journal.GetFirsts(*cell)) {
       if (const auto found = wires.find(first); found != wires.end()) sources.AppendOnce(found->second.source);
     }
-    _Journal->ReportCreation(sources, edge, info ? new ZEOKVXJournalInfo(info) : nullptr);
+    _Journal->ReportCreation(sources, cell, info ? new ZEOKVXJournalInfo(info) : nullptr);
   };
+  for (ZEOCell* face : built.GetCells(2)) tell(face, strip.faceJournalInfo);
   _Input = _Offset = {};
   ribbon.GetRibbonBoundaryEdgesFromRefWireBody(_Input.cells);
   ribbon.GetRibbonBoundaryEdgesFromTargetWireBody(_Offset.cells);
@@ -360,14 +486,9 @@ HRESULT Engine::Fill(int from, int to) {
     filled = FillBetween(up, back);
   }
   if (!filled) return E_FAIL;
-  for (const ZEODomain* domain : filled->GetDomains()) {
-    for (const auto& [face, orientation] : domain->GetOrientedCells()) {
-      _Faces.Append(*face, orientation);
-    }
-  }
   ZEOListPtrZEOCell parents;
   for (int k = _Guide ? from + 1 : 1; k <= (_Guide ? to : 1); ++k) parents.Append(guideSources[k]);
-  ReportFaces(*filled, parents);
+  AppendFaces(*filled, parents);
   return S_OK;
 }
 
@@ -423,8 +544,9 @@ ZEOBody* Engine::FillBetween(const Chain& side, const Chain& rest) {
   return body && _ToolKit.IsZEOBodyReady(*body) ? body : nullptr;
 }
 
-void Engine::ReportFaces(const ZEOBody& body, const ZEOListPtrZEOCell& parents) {
-  for (ZEOCell* face : body.GetCells(2)) {
+void Engine::AppendFaces(const ZEOBody& filled, const ZEOListPtrZEOCell& parents) {
+  for (const ZEODomain* domain : filled.GetDomains()) _Faces.Append(*domain);
+  for (ZEOCell* face : filled.GetCells(2)) {
     if (!_Journal) return;
     _Journal->ReportCreation(ZEOListPtrZEOGeometry(parents), face,
                              strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);

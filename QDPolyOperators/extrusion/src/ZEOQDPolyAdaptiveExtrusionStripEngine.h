@@ -1,10 +1,13 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDPolyAdaptiveExtrusionProfile.h"
+#include "ZEOQDPolyMovedWire.h"
 #include "extrusion/ZEOQDPolyWireStripEngine.h"
 
 class ZEOQDPolyRibbonWireWireTopOper;
@@ -32,8 +35,11 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   ZEOListPtrZEOCell guideSources;
   // Where a border is so bent that it encloses nothing in any plane, the face between its sides needn't be planar.
   bool allowsBentFaces = false;
-  // For a strip that is the first and the last one: between straight chains it may fall into pieces.
+  // For a strip that is the first and the last one: it may fall into pieces.
   bool allowsGaps = false;
+  bool hasLegsAlongChains = false;  // Of the guide.
+  // The guide isn't moved as a whole: legs along the chains stay along them.
+  bool keepsLegs = false;
 
  private:
   using Chain = ZEOQDPolyEdgeChain;
@@ -42,12 +48,17 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   bool IsStraight(const Chain& chain, const ZEOMathPoint& from, const ZEOMathPoint& to) const;
   HRESULT FindMove(const ZEOMathPoint from[2], const ZEOMathPoint to[2], ZEOMathTransformation& transformation) const;
   HRESULT BuildOffsetWire();
+  ZEOBody* MoveAsAWhole(const ZEOMathPoint from[2], const ZEOMathPoint to[2]);
+  ZEOBody* MoveWithLegs(const ZEOMathPoint from[2], const ZEOMathPoint to[2]);
   Chain DuplicateChain(const Chain& chain, ZEOVertex& start, int journalInfo);
   ZEOBody* MakeWire(const Chain& chain);
 
   HRESULT BuildStrip();
   bool IsBesidePlanarFace(int side);
-  HRESULT FindWay();
+  HRESULT FindWay(std::vector<ZEOMathTransformation>& way) const;
+  std::optional<ZEOQDPolyMovedWire::Lines> GetMovedLines(const std::vector<ZEOMathTransformation>& way) const;
+  HRESULT BuildAroundLegs(ZEOQDPolyMovedWire& wire);
+  void FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces);
   HRESULT BuildRibbon();
   HRESULT BuildRibbon(bool withGaps);
   void LeaveGaps(const ZEOQDPolyRibbonWireWireTopOper& ribbon, const ZEOBody& built, const ZEOKVXJournalList& journal);
@@ -55,7 +66,7 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   ZEOBody* FillPlane(const Chain& border);
   ZEOBody* FillBetween(const Chain& side, const Chain& rest);
   Chain GetRung(int rank);
-  void ReportFaces(const ZEOBody& body, const ZEOListPtrZEOCell& parents);
+  void AppendFaces(const ZEOBody& filled, const ZEOListPtrZEOCell& parents);
 
   const std::array<Chain, 2> _Chains;
   const ZEOMathDirection _Direction;

@@ -4,13 +4,16 @@
 #include <array>
 #include <optional>
 
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "QDPolyBodyServices/ZEOQDPolyWireLayout.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyAdaptiveExtrusionCoupling.h"
 #include "ZEOQDPolyAdaptiveExtrusionStripEngine.h"
+#include "ZEOQDPolyMovedWire.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
 #include "extrusion/ZEOQDPolyShortBars.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -67,11 +70,14 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
     int journalInfo;
   };
   enum class Way { Explicit, Implicit, Single };
+  enum class Bend { Nothing, Faces, Guide };
+  bool _HasLegsAlongProfiles = false;
   // In this try.
-  bool _AllowsBentFaces = false;
+  Bend _Bend = Bend::Nothing;
   bool _IsOneRibbon = false;
 
   bool IsUsable(const ZEOBody& body) const;
+  bool HasLegsAlong(const ZEOBody& guide, const Coupling::Chains& profiles) const;
   ZEOBody* Extrude(ZEOBody& guide, const Coupling::Chains& chains, Way way, ZEOQDPolyWorkingObjects& made);
   HRESULT PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made,
                      std::vector<Piece>& pieces) const;
@@ -91,7 +97,8 @@ using Chain = ZEOQDPolyEdgeChain;
 // The run
 
 // What cannot be built with all couples, or crosses itself then, is tried with those that are found alone, and then as
-// one strip. Only when all that fails, faces beside bent profiles may be bent.
+// one strip. Only when all that fails, faces beside bent profiles may be bent, and at last the guide, too: where legs
+// of it run along the profiles, its copy may cross these when it is turned as a whole.
 int Ext::RunOperator() {
   Clear();
   if (!IsUsable(_Guide) || !IsUsable(*_Profiles[0]) || !IsUsable(*_Profiles[1])) {
@@ -111,20 +118,26 @@ int Ext::RunOperator() {
   ZEOBody* guide = getPolyhedral(_Guide);
   if (!guide) return E_FAIL;
   guide = ZEOQDPolyDropShortBars(*guide, _PolyFactory, _ToolKit, GetWorkingJournal(), converted);
+  _HasLegsAlongProfiles = HasLegsAlong(*guide, chains);
   std::vector<Way> ways;
   if (options.isExplicit) ways.push_back(Way::Explicit);
   if (options.isImplicit) ways.push_back(Way::Implicit);
   ways.push_back(Way::Single);
-  for (const bool allowsBentFaces : {false, true}) {
-    _AllowsBentFaces = allowsBentFaces;
+  for (const Bend bend : {Bend::Nothing, Bend::Faces, Bend::Guide}) {
+    if (bend == Bend::Guide && !_HasLegsAlongProfiles) break;
+    _Bend = bend;
     for (const Way way : ways) {
       ZEOQDPolyWorkingObjects made;
       ZEOBody* result = Extrude(*guide, chains, way, made);
       if (HasBeenInterrupted()) return E_FAIL;
       if (!result) continue;
-      if (!_IsOneRibbon && !IsResultZEOBodyReady(*result)) continue;
-      // That passes faces that lie on each other.
-      if (allowsBentFaces && _ToolKit.IsSelfIntersecting(*result, 2)) continue;
+      // The first check passes faces that lie on each other.
+      const bool mayLieOnItself = bend == Bend::Faces || _HasLegsAlongProfiles;
+      if (!_IsOneRibbon &&
+          (!IsResultZEOBodyReady(*result) || (mayLieOnItself && _ToolKit.IsSelfIntersecting(*result, 2)))) {
+        _Error.Reset(new ZEOTopOpInError("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242", "QDPolyOperators"));
+        continue;
+      }
       // Of what was converted, the profiles' first vertices are left over: those of the guide take their place.
       for (const int side : {0, 1}) {
         ZEOVertex* first = chains[side].GetVertex(0);
@@ -147,6 +160,17 @@ bool Ext::IsUsable(const ZEOBody& body) const {
   };
   return ZEOGeoPolyFactory::GetPolyFactory(body.GetContainer()) == &_PolyFactory &&
          std::ranges::all_of(body.GetDomains(), isUsable);
+}
+
+bool Ext::HasLegsAlong(const ZEOBody& guide, const Coupling::Chains& profiles) const {
+  const auto* wire = ZEOKVXCast<ZEOWire>(guide.GetDomains()[1]);
+  if (!wire) return false;
+  const auto getPoints = [](const Chain& chain) { return ZEOQDPolyGetPointsAlong(chain.cells, chain.orientations); };
+  const ZEOListValZEOMathPoint onGuide = getPoints(Chain::FromWire(*wire, 1));
+  return std::ranges::any_of(profiles, [&](const Chain& profile) {
+    const auto parallel = ZEOQDPolyFindParallelBars(onGuide, getPoints(profile), _Tolerance.ResolutionForLengthTest());
+    return std::ranges::any_of(parallel, [](const std::vector<int>& bars) { return !bars.empty(); });
+  });
 }
 
 void Ext::Clear() {
@@ -229,8 +253,10 @@ ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces,
     engine.strip.isLast = k + 1 == pieces.size();
     engine.strip.faceJournalInfo = journalInfo;
     engine.guideSources = guideSources;
-    engine.allowsBentFaces = _AllowsBentFaces;
+    engine.allowsBentFaces = _Bend == Bend::Faces;
+    engine.keepsLegs = _Bend == Bend::Guide;
     engine.allowsGaps = pieces.size() == 1;
+    engine.hasLegsAlongChains = _HasLegsAlongProfiles;
     const HRESULT code = engine.Run(journal);
     if (engine.HasBeenInterrupted()) Interrupt();
     if (code < 0) {

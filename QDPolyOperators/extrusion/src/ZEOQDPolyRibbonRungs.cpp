@@ -54,6 +54,7 @@ class Outline {
   // The rung lies between the wires, as far as that can be told. It may touch them at its ends alone, and in a plane it
   // must not lie outside.
   bool Encloses(const Bar& rung) const;
+  bool IsFlat() const { return _Plane.has_value(); }
 
  private:
   void PutOnPlane(std::vector<Bar>& bars);
@@ -283,6 +284,16 @@ bool HasNoArea(const ZEOQDPolyFacingWires& wires, const Pair& from, const Pair& 
          isStraight(to.target - from.target, first.to, second.to);
 }
 
+// Of two rungs on one line.
+std::optional<Pair> FindCommonPart(const ZEOQDPolyFacingWires& wires, const Pair& from, const Pair& to) {
+  const Bar before = GetRung(wires, from), behind = GetRung(wires, to);
+  const ZEOMathDirection way(before.to - before.from);
+  const double length = before.from.DistanceTo(before.to), low = (behind.from - before.from) * way,
+               high = (behind.to - before.from) * way;
+  if (std::min(length, high) - std::max(0.0, low) <= wires.GetLayout(0).GetResolution()) return std::nullopt;
+  return Pair{low > 0 ? to.reference : from.reference, high > length ? from.target : to.target};
+}
+
 // A copy of a line may have lost points at which it goes straight on.
 void RemoveStraightPlaces(std::vector<Place>& places, double tolerance) {
   std::vector<Place> kept{places.front()};
@@ -359,6 +370,17 @@ std::vector<Pair> Rotate(const ZEOQDPolyFacingWires& wires, const std::vector<Pa
   return rotated;
 }
 
+// Where a wire begins along the end of the ribbon, there is nothing between both.
+Pair PassLegAlongEnd(const ZEOQDPolyFacingWires& wires, const Pair& end, const Pair& next) {
+  const double tolerance = wires.GetLayout(0).GetResolution();
+  const Bar side = GetRung(wires, end), other = GetRung(wires, next);
+  const auto runsAlong = [&](const ZEOMathVector& leg, const ZEOMathVector& way) {
+    return leg * way > 0 && leg.Norm() < way.Norm() - tolerance && (leg ^ way).Norm() < tolerance * way.Norm();
+  };
+  return {runsAlong(other.from - side.from, side.to - side.from) ? next.reference : end.reference,
+          runsAlong(other.to - side.to, side.from - side.to) ? next.target : end.target};
+}
+
 std::vector<Rung> PassLegsAlongRungs(const ZEOQDPolyFacingWires& wires) {
   std::vector<Pair> pairs = AddEndsOfLegs(wires);
   if (wires.IsClosed()) {
@@ -382,16 +404,16 @@ std::vector<Rung> PassLegsAlongRungs(const ZEOQDPolyFacingWires& wires) {
       if (isStart) rungs.push_back({to});
       continue;
     }
-    const Bar before = GetRung(wires, from), behind = GetRung(wires, to);
-    const ZEOMathDirection way(before.to - before.from);
-    const double length = before.from.DistanceTo(before.to), low = (behind.from - before.from) * way,
-                 high = (behind.to - before.from) * way;
-    if (std::min(length, high) - std::max(0.0, low) > wires.GetLayout(0).GetResolution()) {
-      rungs.push_back({{low > 0 ? to.reference : from.reference, high > length ? from.target : to.target}});
+    if (const std::optional<Pair> common = FindCommonPart(wires, from, to)) {
+      rungs.push_back({*common});
     } else {
       rungs.push_back({from, true});
       rungs.push_back({to});
     }
+  }
+  if (!wires.IsClosed() && rungs.size() > 2) {
+    rungs.front().pair = PassLegAlongEnd(wires, rungs.front().pair, rungs[1].pair);
+    rungs.back().pair = PassLegAlongEnd(wires, rungs.back().pair, rungs[rungs.size() - 2].pair);
   }
   return rungs;
 }
@@ -403,12 +425,39 @@ std::vector<Rung> GetRungs(const ZEOQDPolyFacingWires& wires) {
   return rungs;
 }
 
+// A leg along the rungs at its ends lies between two faces, which meet where these have a part in common.
+std::vector<Rung> JoinRungsAlongLegs(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& all) {
+  std::vector<Rung> rungs = {all.front()};
+  for (std::size_t k = 1; k < all.size(); ++k) {
+    const bool isBesideEnd = !wires.IsClosed() && (rungs.size() == 1 || k + 1 == all.size());
+    Rung& last = rungs.back();
+    std::optional<Pair> common;
+    if (!isBesideEnd && !last.isBeforeGap && HasNoArea(wires, last.pair, all[k].pair)) {
+      common = FindCommonPart(wires, last.pair, all[k].pair);
+    }
+    if (common) {
+      last = {*common, all[k].isBeforeGap};
+    } else {
+      rungs.push_back(all[k]);
+    }
+  }
+  return rungs;
+}
+
 // Those that lead over the wires go.
-std::vector<Rung> KeepRungsBetween(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& all) {
+std::vector<Rung> KeepRungsBetween(const ZEOQDPolyFacingWires& wires, std::vector<Rung> all) {
   std::vector<Bar> bars;
-  for (const Rung& rung : all) bars.push_back(GetRung(wires, rung.pair));
+  const auto findBars = [&] {
+    bars.clear();
+    for (const Rung& rung : all) bars.push_back(GetRung(wires, rung.pair));
+  };
+  findBars();
   if (AreSideBySide(wires, all, bars)) return all;
   const Outline outline(wires);
+  if (!outline.IsFlat()) {
+    all = JoinRungsAlongLegs(wires, all);
+    findBars();
+  }
   std::vector<Rung> rungs;
   for (std::size_t k = 0; k < all.size(); ++k) {
     if (k % 1024 == 1023) ZEOBarOfRun::Ask();

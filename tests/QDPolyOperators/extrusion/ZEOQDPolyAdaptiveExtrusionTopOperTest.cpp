@@ -20,7 +20,7 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
     Points guide, start, end;
     bool isImplicit;
     int nbFaces;
-    double area;  // 0 for one that no formula tells
+    double area;
   } cases[] = {
       {"of two heights", straight, {{0, 0, 0}, {0, 0, 5}}, {{10, 0, 0}, {10, 0, 10}}, true, 1, 75},
       {"a bent guide", bent, {{0, 0, 0}, {0, 0, 5}}, {{10, 0, 0}, {10, 0, 5}}, true, 2, 10 * std::sqrt(34)},
@@ -33,6 +33,13 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
        100},
       {"a corner on one side", straight, {{0, 0, 0}, {0, 0, 10}}, {{10, 0, 0}, {12, 0, 5}, {10, 0, 10}}, true, 2, 110},
       {"bent, in one strip", straight, {{0, 0, 0}, {-2, 0, 5}, {0, 0, 10}}, {{10, 0, 0}, {10, 0, 10}}, false, 1, 110},
+      {"a step, and two heights",
+       {{0, 0, 0}, {0, 2, 0}, {0, 2, 1}, {3, 2, 1}},
+       {{0, 0, 0}, {0, 0, 3}},
+       {{3, 2, 1}, {3, 2, 5}},
+       false,
+       2,
+       17.5},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
@@ -204,6 +211,38 @@ TEST_F(AdaptiveExtrusion, PassesLegsAlongTheProfiles) {
       }
     }
   }
+}
+
+// The legs run along one part of the profiles, and make faces beside the others.
+TEST_F(AdaptiveExtrusion, PassesLegsAlongBentProfiles) {
+  const Points profile = {{0, 0, 0}, {0, 0, 2}, {0, -3, 2}, {-1, -3, 2}};
+  for (const double leg : {-1, 1, 2, 3}) {
+    for (const bool isOneEdge : {false, true}) {
+      const Points along = {{0.5, 0.5, 0}, {3.5, 0.5, 0}, {3.5, 0.5, leg}, {3.5, 2.5, leg}};
+      double area = 0;
+      Points first, last;
+      for (std::size_t k = 0; k < profile.size(); ++k) {
+        first.push_back(along.front() + ZEOMathVector(profile[k]));
+        last.push_back(along.back() + ZEOMathVector(profile[k]));
+        for (std::size_t l = 1; k > 0 && l < along.size(); ++l) {
+          area += ((profile[k] - profile[k - 1]) ^ (along[l] - along[l - 1])).Norm();
+        }
+      }
+      ZEOBody* result = Run(Create(isOneEdge ? MakeWire({along}) : MakeLegs(along), MakeLegs(first),
+                                   isOneEdge ? MakeWire({last}) : MakeLegs(last)));
+      ASSERT_TRUE(result);
+      EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+      EXPECT_NEAR(support::GetTriangles(*result).GetArea(), area, 1e-6);
+      EXPECT_FALSE(IsJournalWrong(*result));
+    }
+  }
+}
+
+TEST_F(AdaptiveExtrusion, RefusesStripsThatLieOnThemselves) {
+  EXPECT_FALSE(Run(Create(MakeLegs({{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 1, 0}}),
+                          MakeLegs({{0, 0, 0}, {0, 2, 0}, {0, 2, 3}}), MakeLegs({{0, 1, 0}, {0, 3, 0}, {0, 3, 3}}))));
+  ASSERT_TRUE(error);
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
 }
 
 TEST_F(AdaptiveExtrusion, RefusesStripsThatCross) {

@@ -1,0 +1,162 @@
+#include "ZEOQDPolyMovedWire.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+using Moved = ZEOQDPolyMovedWire;
+using Chain = ZEOQDPolyEdgeChain;
+
+namespace {
+
+// Where a new part begins: at the given points, and where other lines run along it.
+std::vector<int> FindParts(const std::vector<std::vector<int>>& along, const std::vector<int>& vertices) {
+  std::vector<int> parts;
+  for (int bar = 0; bar < std::ssize(along); ++bar) {
+    if (std::ranges::binary_search(vertices, bar) || along[bar] != along[bar - 1]) parts.push_back(bar);
+  }
+  parts.push_back(static_cast<int>(along.size()));
+  return parts;
+}
+
+}  // namespace
+
+// Sorted by a measure of their directions that differs little between parallel ones.
+std::vector<std::vector<int>> ZEOQDPolyFindParallelBars(std::span<const ZEOMathPoint> line,
+                                                        std::span<const ZEOMathPoint> other, double tolerance) {
+  struct Bar {
+    double slant;
+    ZEOMathVector vector;
+    int rank;
+  };
+  const auto getBar = [tolerance](std::span<const ZEOMathPoint> points, std::size_t rank) {
+    const ZEOMathVector vector = points[rank + 1] - points[rank];
+    const double length = std::max(vector.Norm(), tolerance);  // There may be double points.
+    return Bar{std::fabs(ZEOMathVector(0.36, 0.48, 0.8) * vector) / length, vector, static_cast<int>(rank)};
+  };
+  std::vector<Bar> others;
+  for (std::size_t k = 0; k + 1 < other.size(); ++k) others.push_back(getBar(other, k));
+  std::ranges::sort(others, {}, &Bar::slant);
+  std::vector<std::vector<int>> parallel(line.size() - 1);
+  for (std::size_t k = 0; k < parallel.size(); ++k) {
+    const Bar bar = getBar(line, k);
+    constexpr double reach = 1e-4;
+    for (auto found = std::ranges::lower_bound(others, bar.slant - reach, {}, &Bar::slant);
+         found != others.end() && found->slant < bar.slant + reach; ++found) {
+      const double length = std::max(bar.vector.Norm(), found->vector.Norm());
+      if ((bar.vector ^ found->vector).Norm() < std::min(tolerance, reach * length) * length) {
+        parallel[k].push_back(found->rank);
+      }
+    }
+    std::ranges::sort(parallel[k]);
+  }
+  return parallel;
+}
+
+Moved::ZEOQDPolyMovedWire(Lines lines, const ZEOQDPolyExpertToolKit& kit, ZEOGeoPolyFactory& factory,
+                          ZEOQDPolyWorkingObjects& made)
+    : _Lines(std::move(lines)),
+      _ToolKit(kit),
+      _Factory(factory),
+      _Made(made),
+      _Tolerance(factory.GetTolerance().ResolutionForLengthTest()),
+      _StepsAlongBar(ZEOQDPolyFindParallelBars(_Lines.points, _Lines.way, _Tolerance)),
+      _BarsAlongStep(ZEOQDPolyFindParallelBars(_Lines.way, _Lines.points, _Tolerance)),
+      _Legs(FindParts(_StepsAlongBar, _Lines.vertices)),
+      _Steps(FindParts(_BarsAlongStep, {0})),
+      _Vertices(_Tolerance) {}
+
+bool Moved::HasLegsAlongWay() const {
+  return std::ranges::any_of(_StepsAlongBar, [](const std::vector<int>& steps) { return !steps.empty(); });
+}
+
+int Moved::GetEdge(int leg) const {
+  return static_cast<int>(std::ranges::upper_bound(_Lines.vertices, _Legs[leg]) - _Lines.vertices.begin());
+}
+
+bool Moved::HasFace(int leg, int step) const {
+  return !std::ranges::binary_search(_StepsAlongBar[_Legs[leg]], _Steps[step]);
+}
+
+void Moved::Use(ZEOVertex& vertex) {
+  ZEOMathPoint point;
+  vertex.GetPoint(point);
+  if (!_Vertices.FindNearest(point)) _Vertices.Add(point, &vertex);
+}
+
+ZEOVertex* Moved::GetVertex(const ZEOMathPoint& point) {
+  if (ZEOVertex* const* vertex = _Vertices.FindNearest(point)) return *vertex;
+  ZEOVertex* const vertex = _Made.Add(_ToolKit.BuildPolyVertexInSpace(point));
+  _Vertices.Add(point, vertex);
+  return vertex;
+}
+
+// All ends of lines that lie on this one. None unless another one runs along it.
+std::vector<ZEOMathPoint> Moved::GetPointsInLine(const Line& line) const {
+  const auto isAlong = [this](int leg, int step) {
+    return leg >= 0 && leg < GetNbLegs() && step >= 0 && step < GetNbSteps() && !HasFace(leg, step);
+  };
+  auto [isWay, leg, step] = line;
+  if (!isAlong(leg, step)) --(isWay ? leg : step);
+  if (!isAlong(leg, step)) return {};
+  int first = leg, last = leg;
+  while (isAlong(first - 1, step)) --first;
+  while (isAlong(last + 1, step)) ++last;
+  const ZEOMathPoint start = GetPoint(line.leg, line.step),
+                     end = isWay ? GetPoint(line.leg, line.step + 1) : GetPoint(line.leg + 1, line.step);
+  const ZEOMathDirection way(end - start);
+  const double length = start.DistanceTo(end);
+  std::vector<std::pair<double, ZEOMathPoint>> inside = {{0, start}, {length, end}};
+  for (int k = first; k <= last + 1; ++k) {
+    for (const int copy : {step, step + 1}) {
+      const ZEOMathPoint point = GetPoint(k, copy);
+      const double place = (point - start) * way;
+      if (place > _Tolerance && place < length - _Tolerance) inside.emplace_back(place, point);
+    }
+  }
+  std::ranges::sort(inside, {}, [](const auto& entry) { return entry.first; });
+  std::vector<ZEOMathPoint> points;
+  for (const auto& [place, point] : inside) points.push_back(point);
+  return points;
+}
+
+const Chain& Moved::GetLine(const Line& line) {
+  const auto [found, isNew] = _Chains.try_emplace(line);
+  Chain& chain = found->second;
+  if (!isNew) return chain;
+  const std::vector<ZEOMathPoint> inLine = GetPointsInLine(line);
+  for (std::size_t k = 1; k < inLine.size(); ++k) {
+    ZEOVertex *start = GetVertex(inLine[k - 1]), *end = GetVertex(inLine[k]);
+    if (start == end) continue;
+    ZEOEdge* edge = GetStraightEdge(*start, *end);
+    chain.Append(*edge, edge->GetStartVertex() == start ? 1 : -1);
+  }
+  if (!inLine.empty()) return chain;
+  ZEOListValZEOMathPoint points;
+  if (line.isWay) {
+    for (int k = _Steps[line.step]; k <= _Steps[line.step + 1]; ++k) {
+      points.Append(GetMovedPoint(_Legs[line.leg], k));
+    }
+  } else {
+    for (int k = _Legs[line.leg]; k <= _Legs[line.leg + 1]; ++k) {
+      points.Append(GetMovedPoint(k, _Steps[line.step]));
+    }
+  }
+  ZEOVertex *start = GetVertex(points[1]), *end = GetVertex(points[points.Size()]);
+  const ZEORef polyline(ZEOPolyCreatePolyLine(points));
+  chain.Append(*_Made.Add(_ToolKit.CreateEdge(*start, *end, *_Factory.CreateCurve(*polyline), 1)), 1);
+  return chain;
+}
+
+ZEOEdge* Moved::GetStraightEdge(ZEOVertex& start, ZEOVertex& end) {
+  ZEOEdge*& edge = _StraightEdges[std::minmax<const ZEOVertex*>(&start, &end)];
+  if (!edge) {
+    ZEOVertex* const ends[] = {&start, &end};
+    edge = _Made.Add(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends));
+  }
+  return edge;
+}
