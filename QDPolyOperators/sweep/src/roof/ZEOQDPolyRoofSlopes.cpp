@@ -119,56 +119,67 @@ Slopes::ZEOQDPolyRoofSlopes(const Outline& outline)
   _Order = _Boxes.Build(boxes);
 }
 
-// Where moved bars draw apart, they go on until they meet, or an arc lies between them.
-void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firstNumber) {
-  const std::vector<int> ranks = FindMainPlaces(outline, line);
-  const std::size_t count = ranks.size();
-  const auto getNumber = [&](std::size_t k) { return line[ranks[k % count]]; };
-  const auto getPlace = [&](std::size_t k) { return outline.places[getNumber(k)]; };
-  const auto getWay = [&](std::size_t k) { return ZEOMathVector2D(ZEOMathDirection2D(getPlace(k + 1) - getPlace(k))); };
-  std::vector<double> turns;  // to the right, where each bar starts
-  for (std::size_t k = 0; k < count; ++k) {
-    if (!line.isClosed && (k == 0 || k + 1 == count)) {
-      turns.push_back(0);
-      continue;
-    }
-    turns.push_back(GetTurnToRight(getWay(k + count - 1), getWay(k)));
+// A main place of a line, where its bars turn. Where moved bars draw apart, they go on until they meet, or an arc lies
+// between them.
+struct Slopes::Bend {
+  int number, rank;  // of the place: its own one, and that in the line
+  ZEOMathPoint2D place;
+  ZEOMathVector2D way{};  // to the next place
+  double turn = 0;        // to the right
+  bool isCorner = false;
+  bool hasArc = false;
+  double extension = 0;  // how far the moved bars go on
+};
+
+std::vector<Slopes::Bend> Slopes::FindBends(const Outline& outline, const Outline::Line& line) const {
+  std::vector<Bend> bends;
+  for (const int rank : FindMainPlaces(outline, line)) bends.push_back({line[rank], rank, outline.places[line[rank]]});
+  const std::size_t count = bends.size();
+  for (std::size_t k = 0; k < count - (line.isClosed ? 0 : 1); ++k) {
+    bends[k].way = ZEOMathVector2D(ZEOMathDirection2D(bends[(k + 1) % count].place - bends[k].place));
   }
-  const auto isCorner = [&](std::size_t k) {
-    return outline.isVertex[getNumber(k)] || std::fabs(turns[k % count]) > ZEOMathSharpAngleInEdge;
-  };
-  const auto isSharp = [&](std::size_t k) {
-    const double turn = turns[k % count];
-    return turn * _Width < _Resolution || (!outline.isRounded && isCorner(k) && turn < ZEOPI - 1e-3);
-  };
-  const auto getExtension = [&](std::size_t k) {
-    const double turn = turns[k % count];
-    return turn > 0 && isSharp(k) ? _Reach * std::tan(turn / 2) : 0;
-  };
-  std::size_t curve = count - 1;
-  while (curve > 0 && !isCorner(curve)) --curve;
+  for (std::size_t k = 0; k < count; ++k) {
+    Bend& bend = bends[k];
+    const bool isEnd = !line.isClosed && (k == 0 || k + 1 == count);
+    if (!isEnd) bend.turn = GetTurnToRight(bends[(k + count - 1) % count].way, bend.way);
+    bend.isCorner = outline.isVertex[bend.number] || std::fabs(bend.turn) > ZEOMathSharpAngleInEdge;
+    if (bend.turn <= 0) continue;
+    const bool isPointed = !outline.isRounded && bend.isCorner && bend.turn < ZEOPI - 1e-3;
+    bend.hasArc = bend.turn * _Width >= _Resolution && !isPointed;
+    if (!bend.hasArc) bend.extension = _Reach * std::tan(bend.turn / 2);
+  }
+  return bends;
+}
+
+void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firstNumber) {
+  const std::vector<Bend> bends = FindBends(outline, line);
+  const std::size_t count = bends.size();
+  const Bend* curve = &bends.back();  // where it begins
+  while (curve != &bends.front() && !curve->isCorner) --curve;
   int stretch = GetNewStretch();
   double turned = 0;  // on it
   for (std::size_t k = 0; k < count - (line.isClosed ? 0 : 1); ++k) {
-    if (isCorner(k)) curve = k;
-    turned += std::fabs(turns[k]);
-    if (isCorner(k) || turned > MostFlatTurn) {
+    const Bend &bend = bends[k], &next = bends[(k + 1) % count];
+    if (bend.isCorner) curve = &bend;
+    turned += std::fabs(bend.turn);
+    if (bend.isCorner || turned > MostFlatTurn) {
       stretch = GetNewStretch();
       turned = 0;
     }
-    const int ofCurve = firstNumber + ranks[curve];
-    const ZEOMathPoint2D from = getPlace(k), to = getPlace(k + 1);
-    const ZEOMathVector2D way = getWay(k), normal = way.GetLeftNormal(), move = _Reach * normal;
-    _Slopes.push_back({{from, to, to + move + getExtension(k + 1) * way, from + move - getExtension(k) * way},
-                       from,
+    const int ofCurve = firstNumber + curve->rank;
+    const ZEOMathVector2D normal = bend.way.GetLeftNormal(), move = _Reach * normal;
+    _Slopes.push_back({{bend.place, next.place, next.place + move + next.extension * bend.way,
+                        bend.place + move - bend.extension * bend.way},
+                       bend.place,
                        normal,
-                       firstNumber + ranks[k],
+                       firstNumber + bend.rank,
                        ofCurve,
                        stretch,
-                       !isCorner(k) || !isCorner(k + 1)});
-    if (turns[k] <= 0 || isSharp(k)) continue;
-    const int corner = -1 - getNumber(k);
-    AddCorner(from, getWay(k + count - 1).GetLeftNormal(), turns[k], corner, isCorner(k) ? corner : ofCurve);
+                       !bend.isCorner || !next.isCorner});
+    if (!bend.hasArc) continue;
+    const int corner = -1 - bend.number;
+    AddCorner(bend.place, bends[(k + count - 1) % count].way.GetLeftNormal(), bend.turn, corner,
+              bend.isCorner ? corner : ofCurve);
   }
   if (line.isClosed) return;
   // Ridges between the sides of round corners could make strips cross that pass each other closely.
@@ -296,61 +307,95 @@ void Slopes::FindLowerPart(const Slope& slope, const Slope& other, Polygon& part
   }
 }
 
-// Around what is left of each slope when all lower ones are taken away: its convex pieces.
-std::vector<Slopes::Line> Slopes::FindLines() const {
-  const double least = _Resolution * _Resolution / 100;
-  std::vector<Line> lines;
-  Polygon part, clipped;  // Their memory serves for all.
-  for (std::size_t number = 0; number < _Slopes.size(); ++number) {
-    if (number % 256 == 255) ZEOBarOfRun::Ask();
-    const Slope& slope = _Slopes[number];
-    std::vector<Polygon> pieces{slope.area}, rest;
-    ZEOMathBox box = GetBox(slope.area);
-    const auto takeAway = [&](const Slope& other) {
-      const auto isHigher = [&](const ZEOMathPoint2D& place) { return GetDepth(slope, other, place) < 0; };
-      const auto isElsewhere = [&](const Polygon& piece) {
-        return std::ranges::all_of(piece, isHigher) || AreApart(other.area, piece);
-      };
-      if (&other == &slope || std::ranges::all_of(pieces, isElsewhere)) return;
-      FindLowerPart(slope, other, part, clipped);
-      if (part.size() < 3 || GetArea(part) < least) return;
-      rest.clear();
-      for (Polygon& piece : pieces) {
-        if (AreApart(piece, part)) {
-          rest.push_back(std::move(piece));
-          continue;
-        }
-        for (std::size_t side = 0; side < part.size() && piece.size() > 2; ++side) {
-          const auto getInside = GetInside(part, side);
-          Clip(
-              piece, [&](const ZEOMathPoint2D& place) { return -getInside(place); }, clipped);
-          if (clipped.size() > 2 && GetArea(clipped) > least) rest.push_back(clipped);
-          Clip(piece, getInside, clipped);
-          piece.swap(clipped);
-        }
-      }
-      pieces.swap(rest);
-      box = ZEOMathBox();
-      for (const Polygon& piece : pieces) box.Add(GetBox(piece));
+// What is left of a slope when lower ones are taken away: convex pieces.
+class Slopes::Remainder {
+ public:
+  explicit Remainder(const Slopes& slopes)
+      : _Slopes(slopes), _LeastArea(slopes._Resolution * slopes._Resolution / 100) {}
+
+  const std::vector<Polygon>& GetPieces() const { return _Pieces; }
+  const ZEOMathBox& GetBounds() const { return _Bounds; }
+
+  void Begin(const Slope& slope) {
+    _Slope = &slope;
+    _Pieces = {slope.area};
+    _Bounds = GetBox(slope.area);
+  }
+
+  void TakeAway(const Slope& other) {
+    const auto isFree = [&](const Polygon& piece) {
+      return IsLowerEverywhere(piece, other) || AreApart(other.area, piece);
     };
-    // The neighbours first: they leave little for the others.
-    const std::size_t count = _Slopes.size();
-    for (std::size_t step = 1; step < std::min<std::size_t>(count, 5); ++step) {
-      takeAway(_Slopes[(number + step) % count]);
-      takeAway(_Slopes[(number + count - step) % count]);
+    if (&other == _Slope || std::ranges::all_of(_Pieces, isFree)) return;
+    _Slopes.FindLowerPart(*_Slope, other, _Part, _Clipped);
+    if (_Part.size() < 3 || GetArea(_Part) < _LeastArea) return;
+    _Left.clear();
+    for (Polygon& piece : _Pieces) CutOutPart(piece);
+    _Pieces.swap(_Left);
+    _Bounds = ZEOMathBox();
+    for (const Polygon& piece : _Pieces) _Bounds.Add(GetBox(piece));
+  }
+
+ private:
+  bool IsLowerEverywhere(const Polygon& piece, const Slope& other) const {
+    return std::ranges::all_of(
+        piece, [&](const ZEOMathPoint2D& place) { return _Slopes.GetDepth(*_Slope, other, place) < 0; });
+  }
+
+  // What lies outside a side of the part is left, and the rest goes on to the next side.
+  void CutOutPart(Polygon& piece) {
+    if (AreApart(piece, _Part)) {
+      _Left.push_back(std::move(piece));
+      return;
     }
-    _Boxes.ForEach([&](const ZEOMathBox& other) { return box.IsIntersecting(other); },
-                   [&](int position) {
-                     const Slope& other = _Slopes[_Order[position]];
-                     if (box.IsIntersecting(GetBox(other.area))) takeAway(other);
-                   });
-    for (const Polygon& piece : pieces) {
-      for (std::size_t k = 0; k < piece.size(); ++k) {
-        const ZEOMathPoint2D &from = piece[k], &to = piece[(k + 1) % piece.size()];
-        const double start = slope.GetHeight(from), end = slope.GetHeight(to), foot = 1e-6 * _Width;
-        if ((start > foot || end > foot) && std::min(start, end) < _Width + _Margin) lines.push_back({from, to});
-      }
+    for (std::size_t side = 0; side < _Part.size() && piece.size() > 2; ++side) {
+      const auto getInside = GetInside(_Part, side);
+      const auto getOutside = [&](const ZEOMathPoint2D& place) { return -getInside(place); };
+      Clip(piece, getOutside, _Clipped);
+      if (_Clipped.size() > 2 && GetArea(_Clipped) > _LeastArea) _Left.push_back(_Clipped);
+      Clip(piece, getInside, _Clipped);
+      piece.swap(_Clipped);
     }
   }
+
+  const Slopes& _Slopes;
+  const double _LeastArea;
+  const Slope* _Slope = nullptr;
+  std::vector<Polygon> _Pieces, _Left;
+  ZEOMathBox _Bounds;
+  Polygon _Part, _Clipped;
+};
+
+// Around what is left of each slope when all lower ones are taken away.
+std::vector<Slopes::Line> Slopes::FindLines() const {
+  constexpr int Many = 256;
+  const int count = static_cast<int>(_Slopes.size());
+  std::vector<Line> lines;
+  Remainder remainder(*this);  // Its memory serves for all.
+  for (int number = 0; number < count; ++number) {
+    if (number % Many == Many - 1) ZEOBarOfRun::Ask();
+    remainder.Begin(_Slopes[number]);
+    // The neighbours first: they leave little for the others.
+    for (int step = 1; step < std::min(count, 5); ++step) {
+      remainder.TakeAway(_Slopes[(number + step) % count]);
+      remainder.TakeAway(_Slopes[(number + count - step) % count]);
+    }
+    _Boxes.ForEach([&](const ZEOMathBox& box) { return remainder.GetBounds().IsIntersecting(box); },
+                   [&](int position) {
+                     const Slope& other = _Slopes[_Order[position]];
+                     if (remainder.GetBounds().IsIntersecting(GetBox(other.area))) remainder.TakeAway(other);
+                   });
+    for (const Polygon& piece : remainder.GetPieces()) AddSides(_Slopes[number], piece, lines);
+  }
   return lines;
+}
+
+// But not the foot of the slope, nor what lies behind the parallel.
+void Slopes::AddSides(const Slope& slope, const Polygon& piece, std::vector<Line>& lines) const {
+  const double foot = 1e-6 * _Width;
+  for (std::size_t k = 0; k < piece.size(); ++k) {
+    const ZEOMathPoint2D &from = piece[k], &to = piece[(k + 1) % piece.size()];
+    const double start = slope.GetHeight(from), end = slope.GetHeight(to);
+    if ((start > foot || end > foot) && std::min(start, end) < _Width + _Margin) lines.push_back({from, to});
+  }
 }

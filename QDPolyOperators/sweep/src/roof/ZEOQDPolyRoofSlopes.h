@@ -44,6 +44,9 @@ class ZEOQDPolyRoofSlopes {
   bool AreOne(const Slope& first, const Slope& second) const;
 
  private:
+  struct Bend;
+  class Remainder;
+  std::vector<Bend> FindBends(const Outline& outline, const Outline::Line& line) const;
   void AddLine(const Outline& outline, const Outline::Line& line, int firstNumber);
   void AddEnds(const Outline& outline, const Outline::Line& line);
   void AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve);
@@ -52,6 +55,7 @@ class ZEOQDPolyRoofSlopes {
   const Slope* FindLowest(const ZEOMathPoint2D& place, double margin) const;
   double GetDepth(const Slope& slope, const Slope& other, const ZEOMathPoint2D& place) const;
   void FindLowerPart(const Slope& slope, const Slope& other, Polygon& part, Polygon& clipped) const;
+  void AddSides(const Slope& slope, const Polygon& piece, std::vector<Line>& lines) const;
 
   const double _Width, _Margin, _Resolution;
   const double _Reach;  // More than the width: so the parallel ends no slope.
