@@ -441,57 +441,88 @@ void Borders::Insert(std::vector<Foot>& feet) {
 // Round corners the order of near vertices may differ on two lines, or one finds no place that is free. Then one line
 // goes straight where the other one makes a small detour, and both are open there. The detour is laid on the straight
 // piece as it is; what meets may have moved already, so it can be twice the tolerance away.
-bool Borders::CloseGaps() {
-  const std::vector<Stretch> pieces = GetOpenPieces();
-  std::vector<std::pair<int, int>> pieceAt;  // end and piece
-  for (int i = 0; i < static_cast<int>(pieces.size()); ++i)
-    for (int k = 0; k < 2; ++k) pieceAt.emplace_back(GetEnd(pieces[i], k), i);
-  std::sort(pieceAt.begin(), pieceAt.end());
-  const auto getPiecesAt = [&](int vertex) {
-    const auto first = std::lower_bound(pieceAt.begin(), pieceAt.end(), std::pair(vertex, 0));
-    return std::span(first, std::lower_bound(first, pieceAt.end(), std::pair(vertex + 1, 0)));
-  };
-  std::vector<unsigned char> isClosed(pieces.size());
-  std::vector<int> searchOf(pieces.size());  // the last one that passed: where a border branches, it may go in circles
-  std::vector<Foot> all, feet;
-  std::vector<int> detour;
-  int search = 0;
-  for (int i = 0; i < static_cast<int>(pieces.size()); ++i) {
-    int start = GetEnd(pieces[i], 0), end = GetEnd(pieces[i], 1);
-    const bool isReversed = getPiecesAt(start).size() > Many;  // Detours from there would be as many.
-    if (isReversed) std::swap(start, end);
-    for (const auto& [unused, first] : getPiecesAt(start)) {
-      feet.clear();
-      detour.assign(1, i);
-      double length = 0;
-      int vertex = start, next = first;
-      ++search;
-      while (next >= 0 && !isClosed[next] && searchOf[next] != search && MayMeet(pieces[next], pieces[i])) {
-        const int last = next;
-        searchOf[last] = search;
-        detour.push_back(last);
-        const int from = vertex;
-        vertex = GetEnd(pieces[last], GetEnd(pieces[last], 0) == vertex ? 1 : 0);
-        length += _vertex[from].place.DistanceTo(_vertex[vertex].place);
-        if (vertex == end) break;
-        feet.push_back(GetFoot(vertex, pieces[i]));
-        feet.back().share = length;
-        if (feet.back().square > 4 * _tolerance * _tolerance || vertex == start) break;
-        next = -1;
-        for (const auto& [at, other] : getPiecesAt(vertex))
-          if (other != last && GetGroup(pieces[other]) == GetGroup(pieces[last])) next = other;
-      }
-      if (vertex != end || isClosed[i]) continue;
-      for (Foot& foot : feet) {  // in the order of the detour
-        foot.share /= std::max(length, 1e-300);
-        if (isReversed) foot.share = 1 - foot.share;
-      }
-      for (int piece : detour) isClosed[piece] = 1;
-      all.insert(all.end(), feet.begin(), feet.end());
-    }
+class Borders::DetourFinder {
+ public:
+  explicit DetourFinder(const Borders& borders)
+      : _borders(borders), _pieces(borders.GetOpenPieces()), _isClosed(_pieces.size()), _searchOf(_pieces.size()) {
+    for (int i = 0; i < std::ssize(_pieces); ++i)
+      for (int k = 0; k < 2; ++k) _pieceAt.emplace_back(_borders.GetEnd(_pieces[i], k), i);
+    std::sort(_pieceAt.begin(), _pieceAt.end());
   }
-  Insert(all);
-  return !all.empty();
+
+  // The vertices of all detours, on their straight pieces.
+  std::vector<Foot> Run() {
+    std::vector<Foot> all;
+    for (int i = 0; i < std::ssize(_pieces); ++i) {
+      int start = _borders.GetEnd(_pieces[i], 0), end = _borders.GetEnd(_pieces[i], 1);
+      const bool isReversed = GetPiecesAt(start).size() > Many;  // Detours from there would be as many.
+      if (isReversed) std::swap(start, end);
+      for (const auto& [unused, first] : GetPiecesAt(start)) {
+        if (!Follow(first, start, end, i)) continue;
+        for (Foot& foot : _feet) {
+          foot.share /= std::max(_length, 1e-300);
+          if (isReversed) foot.share = 1 - foot.share;
+        }
+        for (int piece : _detour) _isClosed[piece] = 1;
+        all.insert(all.end(), _feet.begin(), _feet.end());
+        break;
+      }
+    }
+    return all;
+  }
+
+ private:
+  std::span<const std::pair<int, int>> GetPiecesAt(int vertex) const {
+    const auto first = std::lower_bound(_pieceAt.begin(), _pieceAt.end(), std::pair(vertex, 0));
+    return {first, std::lower_bound(first, _pieceAt.end(), std::pair(vertex + 1, 0))};
+  }
+
+  // Goes on from the first piece, and tells whether it arrives at the end without leaving the straight piece.
+  bool Follow(int first, int start, int end, int straight) {
+    _feet.clear();
+    _length = 0;
+    _detour.assign(1, straight);
+    ++_search;
+    for (int vertex = start, piece = first; MayPass(piece, straight); piece = GetNext(piece, vertex)) {
+      _searchOf[piece] = _search;
+      _detour.push_back(piece);
+      const int from = vertex;
+      vertex = _borders.GetEnd(_pieces[piece], _borders.GetEnd(_pieces[piece], 0) == from ? 1 : 0);
+      _length += _borders._vertex[from].place.DistanceTo(_borders._vertex[vertex].place);
+      if (vertex == end) return true;
+      Foot& foot = _feet.emplace_back(_borders.GetFoot(vertex, _pieces[straight]));
+      foot.share = _length;  // in the order of the detour
+      if (foot.square > 4 * _borders._tolerance * _borders._tolerance || vertex == start) return false;
+    }
+    return false;
+  }
+  bool MayPass(int piece, int straight) const {
+    return piece >= 0 && !_isClosed[piece] && !_isClosed[straight] && _searchOf[piece] != _search &&
+           _borders.MayMeet(_pieces[piece], _pieces[straight]);
+  }
+  int GetNext(int piece, int vertex) const {
+    int next = -1;
+    for (const auto& [at, other] : GetPiecesAt(vertex))
+      if (other != piece && _borders.GetGroup(_pieces[other]) == _borders.GetGroup(_pieces[piece])) next = other;
+    return next;
+  }
+
+  const Borders& _borders;
+  const std::vector<Stretch> _pieces;
+  std::vector<std::pair<int, int>> _pieceAt;  // end and piece
+  std::vector<unsigned char> _isClosed;
+  std::vector<int> _searchOf;  // the last one that passed: where a border branches, it may go in circles
+  int _search = 0;
+  // Of the latest search.
+  std::vector<Foot> _feet;
+  std::vector<int> _detour;
+  double _length;
+};
+
+bool Borders::CloseGaps() {
+  std::vector<Foot> feet = DetourFinder(*this).Run();
+  Insert(feet);
+  return !feet.empty();
 }
 
 // Those along which no other line runs.

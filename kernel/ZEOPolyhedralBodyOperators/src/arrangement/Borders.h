@@ -81,6 +81,7 @@ class Borders {
   bool AreBeside(const Vertex& one, const Vertex& two) const;
   bool DoRunAlong(const Vertex& one, const Vertex& two) const;
   bool DivideLines();
+  class DetourFinder;
   bool CloseGaps();
 
   std::vector<Stretch> GetPieces() const;
