@@ -59,6 +59,19 @@ auto Tabulate(std::size_t count, int blockSize, Make&& make) {
   return list;
 }
 
+// What `add(sum, i)` makes of the start value for the numbers of each block below the count, joined in their order.
+template <class T, class Add, class Join>
+T Reduce(std::size_t count, int blockSize, const T& start, Add&& add, Join&& join) {
+  blockSize = GetFineBlock(count, blockSize);
+  std::vector<T> sums(CountBlocks(count, blockSize), start);
+  ForBlocks(count, blockSize, [&](int block, int begin, int end) {
+    T sum = start;  // Neighbours in `sums` would share a line of the cache.
+    for (int i = begin; i < end; ++i) add(sum, i);
+    sums[block] = std::move(sum);
+  });
+  return std::accumulate(sums.begin(), sums.end(), start, join);
+}
+
 // For numbers below the count of which a few may cost more than thousands of others: where blocks begin that cost about
 // the same, and the end. A block of less than the least isn't worth a task.
 template <class GetCost>
@@ -220,5 +233,16 @@ std::vector<T> CollectFromRanges(int count, Add&& add) {
 // For two steps that don't need each other, each with loops over so many triangles or the like. The first one stays on
 // this thread, so it should be the longer one: only here the user is asked whether to go on.
 ZEO_KERNEL_API void RunBoth(int count, const std::function<void()>& longer, const std::function<void()>& other);
+
+// Shares the loops of a step among so many threads at most.
+ZEO_KERNEL_API void RunOnThreads(int most, const std::function<void()>& step);
+
+// For a step on so little that it is done before other threads have woken up.
+template <class Step>
+auto RunOnThisThread(Step&& step) {
+  std::invoke_result_t<Step> answer;
+  RunOnThreads(1, [&] { answer = step(); });
+  return answer;
+}
 
 }  // namespace Parallel

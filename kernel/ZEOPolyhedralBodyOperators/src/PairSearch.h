@@ -1,7 +1,5 @@
 #pragma once
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <climits>
 #include <limits>
@@ -9,6 +7,7 @@
 #include <vector>
 
 #include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 // Two elements of two trees, and what they measure: a squared length.
 //
@@ -75,10 +74,10 @@ class PairSearch {
 
     const std::vector<Branches> branches = Divide();
     for (const Branches& at : branches) Dive(at, closest);
-    std::size_t size = 1;
-    for (std::size_t begin = 0; begin < branches.size(); begin += size, size *= 2) {
-      std::vector<ClosestPair> found(std::min(size, branches.size() - begin), closest);
-      tbb::parallel_for(std::size_t(0), found.size(), [&](std::size_t k) { Descend(branches[begin + k], found[k]); });
+    int size = 1;
+    for (int begin = 0; begin < std::ssize(branches); begin += size, size *= 2) {
+      std::vector<ClosestPair> found(std::min(size, static_cast<int>(branches.size()) - begin), closest);
+      Parallel::RunTasks(static_cast<int>(found.size()), [&](int k) { Descend(branches[begin + k], found[k]); });
       for (const ClosestPair& one : found) closest.Merge(one);
     }
     return closest;

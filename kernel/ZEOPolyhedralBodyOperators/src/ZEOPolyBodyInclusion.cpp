@@ -1,8 +1,5 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyInclusion.h"
 
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_reduce.h>
-
 #include <cmath>
 
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -10,6 +7,7 @@
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "checks/FaceSides.h"
 
@@ -29,25 +27,21 @@ double GetTurns(const ZEOMathPoint& point, const ZEOMathPoint (&corner)[3]) {
 
 Sight Look(const ZEOMathPoint& point, const ZEOIPolyMesh& mesh, double resolution) {
   const ZEOPolyMeshView view = mesh.GetView();
-  return tbb::parallel_deterministic_reduce(
-      tbb::blocked_range<int>(0, view.count, 1 << 12), Sight(),
-      [&](const auto& range, Sight sight) {
-        for (int k = range.begin(); k < range.end() && !sight.isOnSkin; ++k) {
-          const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
-          const ZEOMathPoint corner[3] = {view.position[a], view.position[b], view.position[c]};
-          ZEOMathBox box(corner[0], corner[1]);
-          box.Add(corner[2]);
-          double weights[3];
-          sight.isOnSkin = box.IsContaining(point, resolution) &&
-                           ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corner, weights) <=
-                               resolution * resolution;
-          sight.turns += GetTurns(point, corner);
-        }
-        return sight;
-      },
-      [](const Sight& one, const Sight& two) {
-        return Sight{one.turns + two.turns, one.isOnSkin || two.isOnSkin};
-      });
+  const auto look = [&](Sight& sight, int k) {
+    if (sight.isOnSkin) return;
+    const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+    const ZEOMathPoint corner[3] = {view.position[a], view.position[b], view.position[c]};
+    ZEOMathBox box(corner[0], corner[1]);
+    box.Add(corner[2]);
+    double weights[3];
+    sight.isOnSkin = box.IsContaining(point, resolution) && ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(
+                                                                point, corner, weights) <= resolution * resolution;
+    sight.turns += GetTurns(point, corner);
+  };
+  const auto join = [](const Sight& one, const Sight& two) {
+    return Sight{one.turns + two.turns, one.isOnSkin || two.isOnSkin};
+  };
+  return Parallel::Reduce(view.count, Parallel::LongBlock / 2, Sight(), look, join);
 }
 
 }  // namespace

@@ -1,8 +1,5 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyRayCastingOper.h"
 
-#include <tbb/parallel_for.h>
-#include <tbb/task_arena.h>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -10,6 +7,7 @@
 
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 namespace {
 
@@ -160,9 +158,9 @@ HRESULT ZEOPolyBodyRayCastingOper::CastMultipleRays(const ZEOMathSetOfPoints& or
   if (!_trees || origins.GetSize() != directions.GetSize()) return E_FAIL;
   auto answers = std::make_unique<ZEOPolyBodyRayCastingIntersections>();
   answers->_answers.resize(origins.GetSize());
-  tbb::task_arena arena(std::min(ZEOPolyGetThreadCount(_nbThreads), ZEOPolyGetThreadCount(nbThreads)));
-  arena.execute([&] {
-    tbb::parallel_for(0, origins.GetSize(), [&](int ray) {
+  const int most = std::min(ZEOPolyGetThreadCount(_nbThreads), ZEOPolyGetThreadCount(nbThreads));
+  Parallel::RunOnThreads(most, [&] {
+    Parallel::ForEach(origins.GetSize(), 16, [&](int ray) {
       answers->_answers[ray] = Cast(origins.GetPoint(ray), directions.GetVector(ray), length);
     });
   });

@@ -1,10 +1,10 @@
 #include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <span>
 #include <utility>
+
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 namespace {
 
@@ -50,11 +50,9 @@ ZEOCellId::~ZEOCellId() = default;
 
 ZEOBVHTree::ZEOBVHTree(Elements elements, std::vector<ZEORef<const ZEOPolyRefCounted>> kept) : _kept(std::move(kept)) {
   const int count = static_cast<int>(elements.size());
-  ZEOPolyRawVector<ZEOMathBox> boxes(count);
-  tbb::parallel_for(0, count, [&](int i) { boxes[i] = elements[i].GetBox(); });
-  _ranks = _boxes.Build(boxes);
-  _elements.resize(count);
-  tbb::parallel_for(0, count, [&](int place) { _elements[place] = elements[_ranks[place]]; });
+  _ranks =
+      _boxes.Build(Parallel::Tabulate(count, 4 * Parallel::ShortBlock, [&](int i) { return elements[i].GetBox(); }));
+  _elements = Parallel::Tabulate(count, 4 * Parallel::ShortBlock, [&](int place) { return elements[_ranks[place]]; });
   _boxes.AddSlantBoxes([this](int place) { return std::span(_elements[place].p, _elements[place].kind + 1); });
 }
 

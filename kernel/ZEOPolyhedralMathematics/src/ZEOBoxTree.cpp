@@ -1,7 +1,5 @@
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_for.h>
 #include <tbb/parallel_invoke.h>
 
 #include <algorithm>
@@ -9,6 +7,7 @@
 #include <cmath>
 
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 namespace {
 
@@ -45,10 +44,7 @@ class Builder {
 
   std::vector<int> Run() {
     const int count = static_cast<int>(_boxes.size());
-    _items.resize(count);
-    tbb::parallel_for(tbb::blocked_range<int>(0, count, ParallelSize), [this](const tbb::blocked_range<int>& range) {
-      for (int i = range.begin(); i < range.end(); ++i) _items[i] = MakeItem(i);
-    });
+    _items = Parallel::Tabulate(count, 4 * Parallel::ShortBlock, [this](int i) { return MakeItem(i); });
     _nodes.resize(2 * ((count + LeafSize - 1) / LeafSize) - 1);
     Divide(0, 0, count, 0);
 

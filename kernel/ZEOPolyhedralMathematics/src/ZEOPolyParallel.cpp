@@ -46,4 +46,6 @@ void RunBoth(int count, const std::function<void()>& longer, const std::function
   error.Throw();
 }
 
+void RunOnThreads(int most, const std::function<void()>& step) { tbb::task_arena(most).execute(step); }
+
 }  // namespace Parallel

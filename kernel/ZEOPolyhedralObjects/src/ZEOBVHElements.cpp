@@ -1,11 +1,10 @@
 #include "ZEOPolyhedralObjects/ZEOBVHElements.h"
 
-#include <tbb/parallel_for.h>
-
 #include "FarElements.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 ZEOMathPoint ZEOBVHElements::Move(const ZEOMathPoint& point) const {
   return _transformation ? *_transformation * point : point;
@@ -33,7 +32,7 @@ void ZEOBVHElements::AddMesh(void* cell, ZEOIPolyMesh& mesh) {
   const ZEOPolyMeshView view = mesh.GetView();
   const std::size_t first = _elements.size();
   _elements.resize(first + view.count);
-  tbb::parallel_for(0, view.count, [&](int k) {
+  Parallel::ForEach(view.count, 4 * Parallel::ShortBlock, [&](int k) {
     const int triangle = view.GetTriangleId(k);
     const auto [a, b, c] = view.GetVertices(triangle);
     _elements[first + k] = {ZEOBVHTree::Triangle,

@@ -1,7 +1,5 @@
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <cmath>
 #include <vector>
@@ -9,6 +7,7 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyVertexValues.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 namespace {
 
@@ -68,9 +67,9 @@ void SumNormals(const ZEOPolyMeshView& mesh, Sums& sums) {
   ZEOPolyRawVector<Share> shares(std::min(mesh.count, BlockSize));
   for (int begin = 0; begin < mesh.count; begin += BlockSize) {
     const int end = std::min(begin + BlockSize, mesh.count);
-    tbb::parallel_for(begin, end, [&](int k) {
-      const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
-      shares[k - begin] = GetShare(mesh.position[a], mesh.position[b], mesh.position[c]);
+    Parallel::ForEach(end - begin, Parallel::ShortBlock, [&](int k) {
+      const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(begin + k));
+      shares[k] = GetShare(mesh.position[a], mesh.position[b], mesh.position[c]);
     });
     for (int k = begin; k < end; ++k) {
       const std::array<int, 3> corners = mesh.GetVertices(mesh.GetTriangleId(k));

@@ -1,7 +1,5 @@
 #include "ArrangementCore.h"
 
-#include <tbb/task_arena.h>
-
 #include <algorithm>
 #include <cassert>
 #include <cmath>
@@ -27,7 +25,7 @@ HRESULT ZEOPolyArrangement::Core::Run(const std::function<HRESULT()>& step) cons
   if (mesh && mesh->band.element.size() > fewInBand) return step();
   long triangles = 0;
   for (const auto& own : operand) triangles += own->flat.nbTriangles;
-  return triangles < few ? tbb::task_arena(1).execute(step) : step();
+  return triangles < few ? RunOnThisThread(step) : step();
 }
 
 // False when an operand has places that no model reaches, or that are no numbers.

@@ -1,8 +1,5 @@
 #include "Elements.h"
 
-#include <tbb/parallel_for.h>
-#include <tbb/parallel_reduce.h>
-
 #include <unordered_map>
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
@@ -16,16 +13,11 @@ namespace Checks {
 namespace {
 
 int GetHighestVertex(const ZEOPolyMeshView& view) {
-  return tbb::parallel_reduce(
-      tbb::blocked_range<int>(0, view.count, 1 << 13), 0,
-      [&](const tbb::blocked_range<int>& range, int highest) {
-        for (int k = range.begin(); k < range.end(); ++k) {
-          const std::array<int, 3>& corner = view.corner[view.GetTriangleId(k)];
-          highest = std::max({highest, corner[0], corner[1], corner[2]});
-        }
-        return highest;
-      },
-      [](int a, int b) { return std::max(a, b); });
+  const auto add = [&](int& highest, int k) {
+    const std::array<int, 3>& corner = view.corner[view.GetTriangleId(k)];
+    highest = std::max({highest, corner[0], corner[1], corner[2]});
+  };
+  return Parallel::Reduce(view.count, Parallel::LongBlock, 0, add, [](int a, int b) { return std::max(a, b); });
 }
 
 }  // namespace
@@ -38,8 +30,8 @@ ElementBuilder::ElementBuilder(std::vector<const ZEOIPolyMesh*> faces, std::vect
 
 void ElementBuilder::NumberVertices() {
   _faceVertices.resize(_faces.size());
-  tbb::parallel_for(std::size_t(0), _faces.size(),
-                    [&](std::size_t i) { _faceVertices[i].count = GetHighestVertex(_faces[i]->GetView()) + 1; });
+  Parallel::RunTasks(static_cast<int>(_faces.size()),
+                     [&](int i) { _faceVertices[i].count = GetHighestVertex(_faces[i]->GetView()) + 1; });
 
   std::vector<std::pair<const ZEOMathPoint*, Range>> arrays;
   std::unordered_map<const ZEOMathPoint*, std::size_t> numberOf;
@@ -64,10 +56,10 @@ void ElementBuilder::NumberVertices() {
   }
 
   _position.resize(next);
-  tbb::parallel_for(std::size_t(0), arrays.size(), [&](std::size_t i) {
+  Parallel::RunTasks(static_cast<int>(arrays.size()), [&](int i) {
     const auto& [positions, vertices] = arrays[i];
-    tbb::parallel_for(tbb::blocked_range<int>(0, vertices.count, 1 << 13), [&, from = positions](const auto& range) {
-      std::copy(from + range.begin(), from + range.end(), _position.begin() + vertices.first + range.begin());
+    Parallel::ForBlocks(vertices.count, Parallel::LongBlock, [&, from = positions](int, int begin, int end) {
+      std::copy(from + begin, from + end, _position.begin() + vertices.first + begin);
     });
   });
   for (std::size_t i = 0; i < _edges.size(); ++i)
@@ -108,14 +100,12 @@ Elements ElementBuilder::Build() {
   for (std::size_t i = 0; i < _vertices.size(); ++i) add(1);
 
   elements.vertex.resize(elements.GetNbElements());
-  tbb::parallel_for(std::size_t(0), _faces.size(), [&](std::size_t i) {
+  Parallel::RunTasks(static_cast<int>(_faces.size()), [&](int i) {
     const ZEOPolyMeshView view = _faces[i]->GetView();
-    tbb::parallel_for(tbb::blocked_range<int>(0, view.count, 1 << 13), [&](const tbb::blocked_range<int>& range) {
-      for (int k = range.begin(); k < range.end(); ++k) {
-        std::array<int, 3> corner = view.GetVertices(view.GetTriangleId(k));
-        for (int& vertex : corner) vertex = _joined->Find(_faceVertices[i].first + vertex);
-        elements.vertex[elements.first[i] + k] = corner;
-      }
+    Parallel::ForEach(view.count, Parallel::LongBlock, [&](int k) {
+      std::array<int, 3> corner = view.GetVertices(view.GetTriangleId(k));
+      for (int& vertex : corner) vertex = _joined->Find(_faceVertices[i].first + vertex);
+      elements.vertex[elements.first[i] + k] = corner;
     });
   });
   auto next = elements.vertex.begin() + elements.first[_faces.size()];

@@ -1,9 +1,5 @@
 #include "Meetings.h"
 
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_reduce.h>
-#include <tbb/task_arena.h>
-
 #include <atomic>
 #include <cmath>
 #include <unordered_map>
@@ -24,12 +20,9 @@ namespace Checks {
 
 namespace {
 
+using namespace Parallel;
 using Arrangement::BoxTree;
-using Arrangement::ForEach;
 using Arrangement::Hinge;
-using Arrangement::LongBlock;
-using Arrangement::RawVector;
-using Arrangement::Tabulate;
 
 // The direction in which most of the length runs; null when no two run the same way.
 ZEOMathVector GetMainDirection(std::span<const ZEOMathVector> ways) {
@@ -535,23 +528,20 @@ ZEOMathBox GetBox(const Elements& elements) {
     ZEOMathBox box;
     bool isFinite = true;
   };
-  const Limits limits = tbb::parallel_reduce(
-      tbb::blocked_range<int>(0, elements.GetNbElements(), 1 << 13), Limits(),
-      [&](const auto& range, Limits all) {
-        for (int e = range.begin(); e < range.end(); ++e)
-          for (const int vertex : elements.vertex[e]) {
-            if (vertex < 0) break;
-            const ZEOMathPoint& p = elements.position[vertex];
-            all.isFinite &= std::isfinite(p.GetX() + p.GetY() + p.GetZ());
-            all.box.Add(p);
-          }
-        return all;
-      },
-      [](Limits one, const Limits& two) {
-        one.box.Add(two.box);
-        one.isFinite &= two.isFinite;
-        return one;
-      });
+  const auto add = [&](Limits& limits, int e) {
+    for (const int vertex : elements.vertex[e]) {
+      if (vertex < 0) break;
+      const ZEOMathPoint& p = elements.position[vertex];
+      limits.isFinite &= std::isfinite(p.GetX() + p.GetY() + p.GetZ());
+      limits.box.Add(p);
+    }
+  };
+  const auto join = [](Limits one, const Limits& two) {
+    one.box.Add(two.box);
+    one.isFinite &= two.isFinite;
+    return one;
+  };
+  const Limits limits = Reduce(elements.GetNbElements(), LongBlock, Limits(), add, join);
   return limits.isFinite ? limits.box : ZEOMathBox();
 }
 
@@ -590,9 +580,9 @@ bool SearchForMeetings(const Elements& elements, const ZEOTolerance& tolerance, 
 
 bool FindMeetings(const Elements& elements, const ZEOTolerance& tolerance, Search search,
                   std::vector<Meeting>& meetings) {
-  constexpr int Few = 2000;  // One thread is as quick with them as many.
+  constexpr int Few = 2000;
   const auto run = [&] { return SearchForMeetings(elements, tolerance, search, meetings); };
-  return elements.GetNbElements() < Few ? tbb::task_arena(1).execute(run) : run();
+  return elements.GetNbElements() < Few ? RunOnThisThread(run) : run();
 }
 
 bool FindCrossingsOfSome(const Elements& elements, const ZEOTolerance& tolerance,

@@ -61,15 +61,8 @@ class KeySorter {
     const auto join = [](Limits a, Limits b) {
       return Limits(std::min(a.first, b.first), std::max(a.second, b.second));
     };
-    Limits all(UINT64_MAX, 0);
-    std::vector<Limits> ofBlock(CountBlocks(list.size(), blockSize));
-    ForBlocks(list.size(), blockSize, [&](int block, int begin, int end) {
-      Limits limits = all;
-      for (int i = begin; i < end; ++i) limits = join(limits, {_getKey(list[i]), _getKey(list[i])});
-      ofBlock[block] = limits;
-    });
-    for (const Limits& limits : ofBlock) all = join(all, limits);
-    return all;
+    const auto add = [&](Limits& limits, int i) { limits = join(limits, {_getKey(list[i]), _getKey(list[i])}); };
+    return Reduce(list.size(), blockSize, Limits(UINT64_MAX, 0), add, join);
   }
 
   // Copies the entries bucket by bucket, and tells where each bucket ends.

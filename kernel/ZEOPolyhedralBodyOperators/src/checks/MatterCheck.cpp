@@ -1,7 +1,5 @@
 #include "MatterCheck.h"
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <span>
 #include <tuple>
@@ -10,6 +8,7 @@
 #include "MeshMeasure.h"
 #include "ZEOPolyhedralBodyOperators/src/arrangement/UnionFind.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxNesting.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 
@@ -103,18 +102,15 @@ class MatterChecker {
 
   void CollectSkins() {
     std::vector<MeshMeasure> measures(_body.GetNbFaces());
-    const auto getMesh = [this](std::size_t i) {
-      return _body.GetFace(static_cast<int>(i) + 1)->GetSurface()->GetMesh();
-    };
+    const auto getMesh = [this](int i) { return _body.GetFace(i + 1)->GetSurface()->GetMesh(); };
     const ZEOPolyMeshView view = getMesh(0)->GetView();
     const ZEOMathPoint origin = view.position[view.GetVertices(view.GetTriangleId(0))[0]];
-    tbb::parallel_for(std::size_t(0), measures.size(),
-                      [&](std::size_t i) { measures[i] = MeasureMesh(*getMesh(i), origin); });
+    Parallel::RunTasks(_body.GetNbFaces(), [&](int i) { measures[i] = MeasureMesh(*getMesh(i), origin); });
 
     std::vector<int> skinOfSet(2 * (_body.GetFace(_body.GetNbFaces())->GetCellTag() + 1), -1);
     std::vector<MeshMeasure> ofSkin;
-    for (std::size_t i = 0; i < measures.size(); ++i) {
-      const int face = _body.GetFace(static_cast<int>(i) + 1)->GetCellTag();
+    for (int i = 0; i < _body.GetNbFaces(); ++i) {
+      const int face = _body.GetFace(i + 1)->GetCellTag();
       for (const int k : {0, 1}) {
         const FaceSides::Side& side = _sides.Get(face)[k];
         if (side.orientation == 0 || !_sides.IsMatter(side)) continue;

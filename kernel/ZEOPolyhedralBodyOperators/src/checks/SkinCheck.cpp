@@ -1,7 +1,5 @@
 #include "SkinCheck.h"
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <atomic>
 #include <tuple>
@@ -9,9 +7,9 @@
 #include "FaceCheck.h"
 #include "FaceSides.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
-#include "ZEOPolyhedralBodyOperators/src/arrangement/Parallel.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosis.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
@@ -38,7 +36,7 @@ class SkinChecker {
  private:
   void CheckFaces() {
     std::vector<FaceReport> reports(_body.GetNbFaces());
-    Arrangement::RunTasks(_body.GetNbFaces(), [&](int i) { reports[i] = CheckFace(*_body.GetFace(i + 1)); });
+    Parallel::RunTasks(_body.GetNbFaces(), [&](int i) { reports[i] = CheckFace(*_body.GetFace(i + 1)); });
     for (const FaceReport& report : reports) {
       Add(report.findings);
       _report.hasFreeBorder |= report.hasFreeBorder;
@@ -54,8 +52,8 @@ class SkinChecker {
   void CheckEdges() {
     std::vector<Findings> findings(_body.GetNbEdges());
     std::atomic<bool> isOpen = false;
-    tbb::parallel_for(std::size_t(0), findings.size(), [&](std::size_t i) {
-      ZEOPolyEdge& edge = *_body.GetEdge(static_cast<int>(i) + 1);
+    Parallel::RunTasks(_body.GetNbEdges(), [&](int i) {
+      ZEOPolyEdge& edge = *_body.GetEdge(i + 1);
       CheckCurves(edge, findings[i]);
       if (!CheckSides(edge, findings[i])) isOpen = true;
     });

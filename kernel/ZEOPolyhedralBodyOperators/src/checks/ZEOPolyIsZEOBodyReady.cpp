@@ -1,8 +1,5 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 
-#include <tbb/parallel_for.h>
-#include <tbb/parallel_reduce.h>
-
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -135,14 +132,10 @@ class ReadinessChecker {
     };
     _isModelLargeEnough = std::ranges::all_of(_elements.position, isInside);
     std::vector<unsigned int> flaws(_elements.cell.size());
-    tbb::parallel_for(std::size_t(0), flaws.size(), [&](std::size_t i) {
-      flaws[i] = tbb::parallel_reduce(
-          tbb::blocked_range<int>(_elements.first[i], _elements.first[i + 1], 1 << 13), 0u,
-          [&](const auto& range, unsigned int found) {
-            for (int e = range.begin(); e < range.end(); ++e) found |= GetFlaws(_elements.vertex[e]);
-            return found;
-          },
-          std::bit_or());
+    Parallel::RunTasks(static_cast<int>(flaws.size()), [&](int i) {
+      const int first = _elements.first[i];
+      const auto add = [&](unsigned int& found, int k) { found |= GetFlaws(_elements.vertex[first + k]); };
+      flaws[i] = Parallel::Reduce(_elements.first[i + 1] - first, Parallel::LongBlock, 0u, add, std::bit_or());
     });
     return flaws;
   }
