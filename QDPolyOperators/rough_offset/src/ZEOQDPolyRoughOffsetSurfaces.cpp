@@ -117,30 +117,37 @@ HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZE
   if (CleanOffsetOfShell(offset, isOpen, offsetEnd, cleaningEnd) < 0) return E_FAIL;
   if (!offset) return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
 
-  const ZEORef<ZEOKVXJournalList> ofSmoother(journal ? new ZEOKVXJournalList(GetSoftwareConfiguration()) : nullptr);
-  ZEOQDPolyRoughOffsetBorderSmoother smoother(_PolyFactory, GetSoftwareConfiguration(),
-                                              {body, shell, *mesh, edges, *offset, options.offset, subset.voxelSize,
-                                               options.isThick, ofSmoother.Get(), captured});
-  smoother.RecordKVXProgressBar(CreateChildProgressBar(cleaningEnd, end));
-  ZEOBody* smoothed = nullptr;
-  if (smoother.Run(smoothed) >= 0) {
-    working.Add(smoothed);
-    if (SetProgressionValue(end) == E_FAIL) return E_FAIL;
-    if (journal) journal->InsertCopy(*ofSmoother);
-    result = working.Release(smoothed);
-    return S_OK;
+  // What rises from a border misses the offset where another border is nearer to that. There the second way helps.
+  ZEORef<ZEOTopOpInError> error;
+  for (const bool isCutByDistance : {false, true}) {
+    const ZEORef<ZEOKVXJournalList> ofSmoother(journal ? new ZEOKVXJournalList(GetSoftwareConfiguration()) : nullptr);
+    ZEOQDPolyRoughOffsetBorderSmoother smoother(_PolyFactory, GetSoftwareConfiguration(),
+                                                {body, shell, *mesh, edges, *offset, options.offset, subset.voxelSize,
+                                                 options.isThick, isCutByDistance, ofSmoother.Get(), captured});
+    smoother.RecordKVXProgressBar(CreateChildProgressBar(cleaningEnd, end));
+    ZEOBody* smoothed = nullptr;
+    if (smoother.Run(smoothed) >= 0) {
+      working.Add(smoothed);
+      if (SetProgressionValue(end) == E_FAIL) return E_FAIL;
+      if (journal) journal->InsertCopy(*ofSmoother);
+      result = working.Release(smoothed);
+      return S_OK;
+    }
+    if (smoother.HasBeenInterrupted()) {
+      Interrupt();
+      return E_FAIL;
+    }
+    error.Reset(smoother.TakeError());
+    if (!isOpen) break;
   }
-  if (smoother.HasBeenInterrupted()) {
-    Interrupt();
-    return E_FAIL;
+  if (!error) {
+    FailWith("QDPolyInPolyRoughOffsetInternalError_ERR_9227", "fail while smoothing the borders of the result.");
+    return S_FALSE;
   }
-  if (ZEOTopOpInError* error = smoother.TakeError()) {
-    constexpr int ClosesHoles = 9244;  // On any grid.
-    SetPendingError(error);
-    return error->GetId() == ClosesHoles ? E_FAIL : S_FALSE;
-  }
-  FailWith("QDPolyInPolyRoughOffsetInternalError_ERR_9227", "fail while smoothing the borders of the result.");
-  return S_FALSE;
+  constexpr int ClosesHoles = 9244;  // On any grid.
+  const bool closesHoles = error->GetId() == ClosesHoles;
+  SetPendingError(error.Detach());
+  return closesHoles ? E_FAIL : S_FALSE;
 }
 
 // Null when nothing is left.

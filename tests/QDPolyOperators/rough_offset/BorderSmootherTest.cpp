@@ -165,7 +165,7 @@ class BorderSmootherResult : public testing::TestWithParam<bool> {
     const ZEORef<ZEOPolyMeshImpl> offsetMesh = MakeOffset(*mesh, offset, voxelSize);
     ZEOQDPolyRoughOffsetBorderSmoother smoother(
         polyFactory, configuration.Get(),
-        {sheet, *sheet.GetDomain(1), *mesh, edges, *offsetMesh, offset, voxelSize, GetParam(), &journal});
+        {sheet, *sheet.GetDomain(1), *mesh, edges, *offsetMesh, offset, voxelSize, GetParam(), false, &journal});
     ZEOBody* result = nullptr;
     EXPECT_EQ(smoother.Run(result), S_OK);
     return result;

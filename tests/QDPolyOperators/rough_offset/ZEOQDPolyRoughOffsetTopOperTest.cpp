@@ -253,6 +253,23 @@ TEST_F(RoughOffset, PassesShortFlanges) {
   EXPECT_NEAR(GetTriangles(*result).GetArea(), 80 * (60 - std::sqrt(12 * 12 - 2 * 2)), 150);
 }
 
+// A step without riser: the offset of its tread ends where the edge of the floor below is nearer than its own edge.
+TEST_F(RoughOffset, EndsWhereAnotherBorderIsNearer) {
+  const struct { double height, ofWalls, ofEnds; } cases[] = {{8, 104 * 10, 2 * 486.3}, {10, 110 * 10, 2 * 510.7}};
+  for (const auto& [height, ofWalls, ofEnds] : cases) {
+    SCOPED_TRACE(height);
+    Triangles step =
+        MakePrism({{0, 0, 0}, {50, 0, 0}, {50, 20, 0}, {20, 20, 0}, {20, 20 + height, 0}, {0, 20 + height, 0}}, 20);
+    constexpr int Riser = 5;
+    const auto riser = step.corners.begin() + (std::ranges::find(step.groups, Riser) - step.groups.begin());
+    step.corners.erase(riser, riser + 2);
+    std::erase(step.groups, Riser);
+    const ZEOBody* result = Offset(MakeBody(factory, step, Kind::Skin), 5);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), ofWalls + ofEnds, 0.04 * (ofWalls + ofEnds));
+  }
+}
+
 // The healing that thinned offsets rarely need changes nothing when it is forced.
 TEST_F(RoughOffset, StaysTheSameWhenItIsHealed) {
   const Forced<int> healing(ZEOQDPolyVariables::PolyRoughOffset_ForceHealingWithOverlay, 1);
@@ -366,16 +383,6 @@ TEST_F(RoughOffset, TellsWhyItFails) {
   EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetBadInput_ERR_9226");
 
   EXPECT_FALSE(Offset(MakeBody(factory, MakeCube(100), Kind::Skin), 55));
-  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetInternalError_ERR_9227");
-
-  // A step without riser, which is as high as twice the distance: the offsets of its edges touch, and nothing tells
-  // where that of the rest ends.
-  Triangles step = MakePrism({{0, 0, 0}, {50, 0, 0}, {50, 20, 0}, {20, 20, 0}, {20, 30, 0}, {0, 30, 0}}, 20);
-  constexpr int Riser = 5;
-  const auto riser = step.corners.begin() + (std::ranges::find(step.groups, Riser) - step.groups.begin());
-  step.corners.erase(riser, riser + 2);
-  std::erase(step.groups, Riser);
-  EXPECT_FALSE(Offset(MakeBody(factory, step, Kind::Skin), 5));
   EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetInternalError_ERR_9227");
 
   EXPECT_FALSE(ZEOCreatePolyRoughOffsetTopOper(factory.Get(), NewTopData(), MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})));

@@ -35,7 +35,6 @@ class CurveJoiner {
   HRESULT AppendPath(int from, int to, MeshCurve& joined);
 
   const MCPoint& GetPoint(int id) const { return _Curves.points[id]; }
-  double GetLength(const MeshCurve& curve) const;
   double GetReach(const MeshCurve& curve) const;
   // From one place on the border to another one, in its direction.
   double GetWay(double from, double to) const {
@@ -128,7 +127,8 @@ CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurv
   // In hollow corners curves pass each other by as much as their quads slant, five offsets at most. Those round small
   // holes are shorter than that, and would meet their own other side if more than a quarter of them counted.
   const double reach = 6 * std::abs(_Curves.offsetValue);
-  const double endReach = std::min(reach, GetLength(curve) / 4), startReach = std::min(reach, GetLength(next) / 4);
+  const double endReach = std::min(reach, _Curves.GetLength(curve) / 4),
+               startReach = std::min(reach, _Curves.GetLength(next) / 4);
   // Those that stay apart by more than the offset deviates don't meet at all: each goes on to its end.
   const double farthest = 2 * _Curves.voxelSize;
   double least = std::min(joint.end.position.SquareDistanceTo(joint.start.position), farthest * farthest);
@@ -153,14 +153,6 @@ CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurv
     }
   }
   return joint;
-}
-
-double CurveJoiner::GetLength(const MeshCurve& curve) const {
-  double length = 0;
-  for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
-    length += GetPoint(curve[k]).position.DistanceTo(GetPoint(curve[k + 1]).position);
-  }
-  return length;
 }
 
 // The curve's own point where the cut meets one.

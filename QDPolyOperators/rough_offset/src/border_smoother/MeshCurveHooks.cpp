@@ -23,7 +23,6 @@ class HookRemover {
   Hook FindHook(std::size_t first) const;
   Hook FindNextHook(std::size_t first) const;
   bool AppendDirectWay(const Hook& hook, MeshCurve& straight);
-  void AppendWithVertices(int point, MeshCurve& way);
 
   MeshCurves& _Curves;
   MeshCurve& _Curve;
@@ -102,25 +101,8 @@ bool HookRemover::AppendDirectWay(const Hook& hook, MeshCurve& straight) {
   MeshCurve way;
   if (_Curves.AppendPath(from, to, _Curves.borders[start.border].GetWay(start.along, end.along), way) < 0) return false;
   way.push_back(to);
-  for (const int point : way) AppendWithVertices(point, straight);
+  for (const int point : way) _Curves.AppendWithVertices(point, straight);
   return true;
-}
-
-// With what faces the vertices of the border on the way to this point.
-void HookRemover::AppendWithVertices(int point, MeshCurve& way) {
-  const int before = way.back();
-  const MCPoint from = _Curves.points[before], to = _Curves.points[point];
-  const std::vector<double>& vertices = _Curves.borders[from.border].along;
-  if (from.along < to.along && to.along - from.along < vertices.back() / 2) {
-    for (auto vertex = std::ranges::upper_bound(vertices, from.along); *vertex < to.along; ++vertex) {
-      const double ratio = (*vertex - from.along) / (to.along - from.along);
-      const int facing = _Curves.AddPointBetween(before, point, (1 - ratio) * from.position + ratio * to.position);
-      if (facing < 0) continue;
-      _Curves.points[facing].along = *vertex;
-      way.push_back(facing);
-    }
-  }
-  way.push_back(point);
 }
 
 }  // namespace

@@ -56,6 +56,23 @@ HRESULT MeshCurves::AppendPath(int from, int to, double wayOnBorder, MeshCurve& 
   return S_OK;
 }
 
+void MeshCurves::AppendWithVertices(int point, MeshCurve& way) {
+  const int before = way.back();
+  const MCPoint from = points[before], to = points[point];
+  const InputBorder& border = borders[from.border];
+  const double length = from.border == to.border ? border.GetWay(from.along, to.along) : 0;
+  for (std::size_t k = border.FindBar(from.along) + 1;; ++k) {
+    const double vertex = border.along[k % border.vertices.size()], toVertex = border.GetWay(from.along, vertex);
+    if (toVertex <= 0 || toVertex >= length) break;
+    const double ratio = toVertex / length;
+    const int facing = AddPointBetween(before, point, (1 - ratio) * from.position + ratio * to.position);
+    if (facing < 0) continue;
+    points[facing].along = vertex;
+    way.push_back(facing);
+  }
+  way.push_back(point);
+}
+
 ZEOMathPoint MeshCurves::GetPlaceOnBorder(const MCPoint& point) const {
   const InputBorder& border = borders[point.border];
   const int bar = border.FindBar(point.along);
@@ -81,6 +98,14 @@ void MeshCurves::ExtractBorderLoops() {
     }
     piece.isUseful = piece.IsClosed();
   }
+}
+
+double MeshCurves::GetLength(const MeshCurve& curve) const {
+  double length = 0;
+  for (std::size_t k = 1; k < curve.size(); ++k) {
+    length += points[curve[k - 1]].position.DistanceTo(points[curve[k]].position);
+  }
+  return length;
 }
 
 int MeshCurves::FindBorderBelow(const MeshCurve& curve) const {

@@ -73,6 +73,10 @@ struct ZEO_OPERATORS_API MeshCurves {
   // Appends the points of a short way over the offset mesh from one point to another one, without both. They come from
   // a way along the border of the first one. E_FAIL when the mesh doesn't connect them.
   HRESULT AppendPath(int from, int to, double wayOnBorder, MeshCurve& path);
+  // Appends a point that lies in one triangle with the last one, and before it what faces the vertices of the border
+  // between them.
+  void AppendWithVertices(int point, MeshCurve& way);
+  double GetLength(const MeshCurve& curve) const;
   // Above which most of a curve runs: where borders touch, curves may go over from one to the other.
   int FindBorderBelow(const MeshCurve& curve) const;
   // The place on the input that a point comes from.

@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <numbers>
+#include <set>
 
 #include "CuttingSurface.h"
 #include "MeshCurveCaptures.h"
+#include "PartAboveInput.h"
 #include "ThickSurface.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -21,7 +22,6 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyBodyImporter.h"
 #include "framework/ZEOQDPolySubOperator.h"
-#include "framework/ZEOQDPolyVariables.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
@@ -117,20 +117,13 @@ HRESULT Smoother::ComputeMeshCurves() {
   TraceRoughOffset("Nb border in initial mesh : %d", static_cast<int>(_Curves.borders.size()));
   SaveCuttingQuadsToObj(RoughOffsetCapture("outCuttingQuads.obj", _Input.domainIndex), _Curves);
   if (SetProgressValue(6) == E_FAIL) return E_FAIL;
-  std::vector<BorderCurves> curvesOfBorders = ComputeMeshCurvePoints(_Curves);
-  if (SetProgressValue(10) == E_FAIL) return E_FAIL;
-  if (_Input.isThick && std::ranges::any_of(curvesOfBorders, &BorderCurves::empty)) {
-    TraceRoughOffset(
-        "FAILED : an origin-border does not generate a mesh-curve on the offseted-mesh. ThickSurface is impossible.");
-    _Error.Reset(ThickSurface::MakeErrorOfOtherBorders());
+  if (_Input.isCutByDistance) {
+    PartAboveInput(_Curves).FindCurves();
+    std::set<int> borders;
+    for (const MeshCurve& curve : _Curves.curves) borders.insert(_Curves.FindBorderBelow(curve));
+    if (_Input.isThick && borders.size() < _Curves.borders.size()) return FailAsBorderHasNoCurve();
+  } else if (FindCurvesOnCuttingSurface() < 0) {
     return E_FAIL;
-  }
-  std::vector<MeshCurve> found;
-  for (const BorderCurves& border : curvesOfBorders) found.insert(found.end(), border.begin(), border.end());
-  TraceRoughOffset("%d meshCurves after the merge", static_cast<int>(found.size()));
-  Capture("MCsBeforeHealing.obj", "CouplingBeforeHealing.obj", found);
-  if (HealMeshCurves(_Curves, std::move(curvesOfBorders)) < 0) {
-    return Fail("ERROR : Heal of meshCurves FAILED in ZEOQDPolyROughOffsetBorderSmoother");
   }
   TraceRoughOffset("%d meshCurves after the heal", static_cast<int>(_Curves.curves.size()));
   Capture("MCsHealed.obj", "CouplingAfterHealing.obj", _Curves.curves);
@@ -138,6 +131,27 @@ HRESULT Smoother::ComputeMeshCurves() {
     return Fail("WARNING : the result of the BorderSmoother is empty.");
   }
   return SetProgressValue(20) == E_FAIL ? E_FAIL : S_OK;
+}
+
+HRESULT Smoother::FindCurvesOnCuttingSurface() {
+  std::vector<BorderCurves> curvesOfBorders = ComputeMeshCurvePoints(_Curves);
+  if (SetProgressValue(10) == E_FAIL) return E_FAIL;
+  if (_Input.isThick && std::ranges::any_of(curvesOfBorders, &BorderCurves::empty)) return FailAsBorderHasNoCurve();
+  std::vector<MeshCurve> found;
+  for (const BorderCurves& border : curvesOfBorders) found.insert(found.end(), border.begin(), border.end());
+  TraceRoughOffset("%d meshCurves after the merge", static_cast<int>(found.size()));
+  Capture("MCsBeforeHealing.obj", "CouplingBeforeHealing.obj", found);
+  if (HealMeshCurves(_Curves, std::move(curvesOfBorders)) < 0) {
+    return Fail("ERROR : Heal of meshCurves FAILED in ZEOQDPolyROughOffsetBorderSmoother");
+  }
+  return S_OK;
+}
+
+HRESULT Smoother::FailAsBorderHasNoCurve() {
+  TraceRoughOffset(
+      "FAILED : an origin-border does not generate a mesh-curve on the offseted-mesh. ThickSurface is impossible.");
+  _Error.Reset(ThickSurface::MakeErrorOfOtherBorders());
+  return E_FAIL;
 }
 
 void Smoother::Capture(const char* curvesFile, const char* couplingFile, const std::vector<MeshCurve>& curves) const {
@@ -192,7 +206,7 @@ HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, Z
   }
   ZEOQDPolyWorkingObjects working;
   ZEOBody* kept = working.Add(RemoveSplinters(split.TakeResult()));
-  if (!kept || IsNextToNothing(*kept) || LacksMoreThanItsRim(*kept, offset)) return E_FAIL;
+  if (!kept || IsNextToNothing(*kept) || LacksPartAboveInput(*kept, offset)) return E_FAIL;
   splitted = working.Release(kept);
   ReportOffset(*splitted);
   return S_OK;
@@ -202,23 +216,19 @@ HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, Z
 bool Smoother::IsNextToNothing(ZEOBody& body) const {
   constexpr double LeastWidth = 0.01;  // In voxels.
   double length = 0;
-  for (const MeshCurve& curve : _Curves.curves) {
-    for (std::size_t k = 1; k < curve.size(); ++k) {
-      length += _Curves.points[curve[k - 1]].position.DistanceTo(_Curves.points[curve[k]].position);
-    }
-  }
+  for (const MeshCurve& curve : _Curves.curves) length += _Curves.GetLength(curve);
   return GetArea(body) < LeastWidth * _Input.voxelSize * length;
 }
 
-// All that may be cut off lies beyond the border of the input, at the distance from it: on one half of a tube around
-// it, with a ball's surface for its corners. Where curves nearly touch each other, the split may take the wrong side.
-bool Smoother::LacksMoreThanItsRim(ZEOBody& kept, ZEOBody& offset) const {
-  if (ZEOQDPolyVariables::PolyRoughOffset_EnvelopToSurface) return false;  // The offset has another side, too.
+// Where curves nearly touch each other, or are missing, the split may take the wrong side.
+bool Smoother::LacksPartAboveInput(ZEOBody& kept, ZEOBody& offset) {
   double length = 0;
   for (const InputBorder& border : _Curves.borders) length += border.along.back();
-  const double radius = std::abs(_Input.offsetValue);
-  const double rim = std::numbers::pi * radius * length + 4 * std::numbers::pi * radius * radius;
-  return GetArea(kept) + rim < GetArea(offset);
+  // Mostly the offset reaches this far beyond the border, and no closer look is needed.
+  const double rim = std::max(6 * _Input.voxelSize, 0.6 * std::abs(_Input.offsetValue)) * length;
+  const double area = GetArea(kept), whole = GetArea(offset);
+  if (whole - area < std::min(rim, whole / 2)) return false;
+  return area + _Input.voxelSize * length < PartAboveInput(_Curves).GetArea();
 }
 
 double Smoother::GetArea(ZEOBody& body) const {

@@ -35,6 +35,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
     double offsetValue;                // Above 0 on the side of the normals.
     double voxelSize;
     bool isThick = false;
+    bool isCutByDistance = false;          // Around what lies above the input, not by surfaces on its border.
     ZEOKVXJournalList* journal = nullptr;  // Is told where the result's cells come from.
     int domainIndex = 0;                   // In the names of captures; 0 when the body has one domain.
 
@@ -52,6 +53,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
 
  private:
   HRESULT ComputeMeshCurves();
+  HRESULT FindCurvesOnCuttingSurface();
+  HRESULT FailAsBorderHasNoCurve();
   bool IsCrumb(const ZEOMathBox& box) const;
   void RemoveCrumbs();
   void Capture(const char* file, ZEOBody* body) const;
@@ -69,7 +72,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   ZEOBody* RemoveSplinters(ZEOBody* body) const;
   bool IsThin(ZEOFace& face, const ZEOMathBox& box) const;
   bool IsNextToNothing(ZEOBody& body) const;
-  bool LacksMoreThanItsRim(ZEOBody& kept, ZEOBody& offset) const;
+  bool LacksPartAboveInput(ZEOBody& kept, ZEOBody& offset);
   double GetArea(ZEOBody& body) const;
   void ReportOffset(const ZEOBody& result) const;
 
