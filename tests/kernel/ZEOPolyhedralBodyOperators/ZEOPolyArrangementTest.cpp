@@ -273,6 +273,25 @@ TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
   }
 }
 
+// A box on a bar: beside an edge or corner of the bar lies a diagonal of the box, or where it crosses one of the bar.
+TEST(ZEOPolyArrangement, DiagonalsOfFlatFacesBendNoEdges) {
+  const auto mirror = [](Triangles box, double sum) {
+    for (ZEOMathPoint& point : box.points) point = {sum - point.GetX(), point.GetY(), point.GetZ()};
+    return box.Invert();
+  };
+  for (const double length : {1.03, 2.95, 3.7, 3.85}) {
+    const Triangles bar = support::MakeBox({0, 0, 0}, {18, 0.5, 1}),
+                    box = support::MakeBox({-1, -1, 1}, {3, length, 2});
+    for (const Triangles& one : {bar, mirror(bar, 18)}) {
+      for (const Triangles& two : {box, mirror(box, 2)}) {
+        const double volume = one.GetVolume() + two.GetVolume();
+        EXPECT_NEAR(GetCoveredVolumes({one, two}, 0.01)[0], volume, 1e-9) << length;
+        EXPECT_NEAR(GetCoveredVolumes({two, one}, 0.01)[0], volume, 1e-9) << length;
+      }
+    }
+  }
+}
+
 // What is thinner than the tolerance lies on a surface with both its sides, wherever their bars pass each other.
 TEST(ZEOPolyArrangement, ThinSolidsLieFlatOnSurfaces) {
   const ZEOMathPoint outline[] = {{1, 2, 0}, {2, 2, 0}, {4, 2, 0}, {4, 3, 0}, {3, 3, 0}, {2, 3, 0}, {1, 3, 0}};

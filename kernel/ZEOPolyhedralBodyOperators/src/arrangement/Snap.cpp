@@ -211,7 +211,7 @@ class Snapper {
         _entries.push_back(entry);
         if (isSideBySide) known.Add(entry);
       }
-      _passing.push_back({found.element, found.partner});
+      _passing.push_back({{found.element, found.partner}, {found.bar, found.other}});
     }
   }
   // `pairs` are all that was found of the two bars, once for each pair of elements that have them.
@@ -229,7 +229,7 @@ class Snapper {
     std::vector<Near> found;
     for (std::size_t i = 0; i < _passing.size(); ++i) {
       const auto isWire = [&](int element) { return _band.element[element].GetNbCorners() == 2; };
-      if (!std::ranges::all_of(_passing[i], isWire)) continue;
+      if (!std::ranges::all_of(_passing[i].element, isWire)) continue;
       const int vertex = _firstNew + static_cast<int>(i);
       _tree.Find(GetBoxAround(vertex), [&](int element) {
         if (!isWire(element)) _finder.FindVertex(vertex, element, found);
@@ -326,7 +326,6 @@ class Snapper {
       });
     };
     auto crowded = findCrowded([](Bar, int) { return true; });
-    if (!crowded.empty()) _elementsAt = ElementsAtVertices(_band);
     while (!crowded.empty()) {
       for (const int half : crowded)
         for (const GridPoint& place : GetSparePlaces(_band, _band.element[half / 3], half % 3))
@@ -363,12 +362,19 @@ class Snapper {
   }
   // Whether the band holds two triangles of the operand at the bar. Else there may be one outside, which keeps it
   // whole.
-  bool IsBetweenTwo(Bar bar, int operand) const {
-    const auto one = _elementsAt[bar.a], two = _elementsAt[bar.b];
-    const int other = one.size() < two.size() ? bar.b : bar.a;
-    return std::ranges::count_if(one.size() < two.size() ? one : two, [&](int element) {
-             return GetOperand(element) == operand && std::ranges::count(_band.element[element].vertex, other) > 0;
+  bool IsBetweenTwo(Bar bar, int operand) {
+    return std::ranges::count_if(GetElementsAtEnd(bar), [&](int element) {
+             return GetOperand(element) == operand && HasBar(element, bar);
            }) > 1;
+  }
+  std::span<const int> GetElementsAt(int vertex) {
+    if (!_elementsAt) _elementsAt.emplace(_band);
+    return (*_elementsAt)[vertex];
+  }
+  // At the end where there are fewer. All that have the bar are among them.
+  std::span<const int> GetElementsAtEnd(Bar bar) {
+    const auto one = GetElementsAt(bar.a), two = GetElementsAt(bar.b);
+    return one.size() < two.size() ? one : two;
   }
   // What only passes through the triangle there doesn't count: between thin walls every vertex is near to one.
   bool IsOnOthers(int vertex, int own) const {
@@ -435,7 +441,8 @@ class Snapper {
   }
 
   // New vertices nearer than the tolerance along a bar become one, or the old one there. No vertex goes farther than
-  // the tolerance, also with others on the way: else a row of near ones would carry a corner away.
+  // the tolerance, also with others on the way: else a row of near ones would carry a corner away. Where diagonals of
+  // two flat surfaces cross beside an edge, the vertex on the edge has the right place.
   void JoinNewVertices() {
     std::vector<double> way(_band.place.size());  // by vertex: the longest one of all that went there
     for (std::size_t i = 1; i < _entries.size(); ++i) {
@@ -447,11 +454,27 @@ class Snapper {
       const auto [older, newer] = std::minmax({_band.Find(one.point.vertex), _band.Find(two.point.vertex)});
       if (newer < _firstNew || older == newer) continue;
       const Real3 step = ToReal(_band.place[newer] - _band.place[older]);
-      const double farthest = std::max(way[older], way[newer] + std::sqrt(Dot(step, step)));
+      const double length = std::sqrt(Dot(step, step));
+      const bool isNewerRight =
+          way[older] == 0 && StaysInPlanes(older, one.bar, step) && !StaysInPlanes(newer, one.bar, step);
+      const double farthest = isNewerRight ? std::max(way[newer], length) : std::max(way[older], way[newer] + length);
       if (farthest > _band.tolerance) continue;
+      if (isNewerRight) _band.place[older] = _band.place[newer];
       _band.mergedInto[newer] = older;
       way[older] = farthest;
     }
+  }
+  // Whether a new vertex can go along one of the two bars on which it lies without bending what is at the other one.
+  bool StaysInPlanes(int vertex, Bar along, const Real3& way) {
+    if (vertex < _firstNew || vertex - _firstNew >= std::ssize(_passing)) return false;
+    const auto& [one, two] = _passing[vertex - _firstNew].bar;
+    const Bar other = one == along ? two : one;
+    return std::ranges::all_of(GetElementsAtEnd(other),
+                               [&](int element) { return !HasBar(element, other) || IsInPlane(element, way); });
+  }
+  bool IsTriangle(int element) const { return _band.element[element].GetNbCorners() == 3; }
+  bool IsInPlane(int element, const Real3& way) const {
+    return IsTriangle(element) && std::fabs(Dot(GetUnit(GetNormal(element)), way)) <= 1e-3 * _band.tolerance;
   }
 
   std::span<const Near> GetInside(int element) const {
@@ -566,10 +589,44 @@ class Snapper {
              std::tuple(two->vertex, two->kind, two->squareDistance, two->bar, two->element);
     });
     Targets targets;
-    for (std::size_t i = 0; i < moves.size(); ++i)
-      if (i == 0 || moves[i]->vertex != moves[i - 1]->vertex)
-        targets.emplace_back(moves[i]->vertex, GetFoot(*moves[i]));
+    for (std::size_t first = 0, last = 0; first < moves.size(); first = last) {
+      while (last < moves.size() && moves[last]->vertex == moves[first]->vertex) ++last;
+      targets.emplace_back(moves[first]->vertex, GetTarget(std::span(moves).subspan(first, last - first)));
+    }
     return targets;
+  }
+
+  // Of a vertex: on the nearest bar, or else triangle. Where the way to a bar would bend what ends at the vertex, a bar
+  // within a flat surface comes to the vertex instead.
+  GridPoint GetTarget(std::span<const Near* const> moves) {
+    std::optional<GridPoint> inSurface;
+    for (const Near* move : moves) {
+      if (move->kind != Near::VertexOnBar) break;
+      const auto place = FindPlaceInSurface(*move);
+      if (!place) return GetFoot(*move);
+      if (!inSurface) inSurface = place;
+    }
+    return inSurface ? *inSurface : GetFoot(*moves.front());
+  }
+  // Where the vertex is nearest to the surface around the bar, if that is flat and the way from there to the bar bends
+  // something.
+  std::optional<GridPoint> FindPlaceInSurface(const Near& found) {
+    GridPoint place = GetFoot(found);
+    Real3 way = ToReal(_band.place[found.vertex] - place);
+    int nbTriangles = 0;
+    for (const int element : GetElementsAtEnd(found.bar)) {
+      if (!HasBar(element, found.bar)) continue;
+      if (nbTriangles++ == 0 && IsTriangle(element)) {
+        const Real3 normal = GetUnit(GetNormal(element));
+        way = way - Dot(normal, way) * normal;
+      } else if (!IsInPlane(element, way)) {
+        return {};
+      }
+    }
+    const auto isBent = [&](int element) { return IsTriangle(element) && !IsInPlane(element, way); };
+    if (nbTriangles < 2 || std::ranges::none_of(GetElementsAt(found.vertex), isBent)) return {};
+    for (int axis = 0; axis < 3; ++axis) place[axis] += std::llrint(way[axis]);
+    return place;
   }
 
   bool IsLower(const Near& found) {
@@ -587,12 +644,8 @@ class Snapper {
   // Whether a vertex goes to a bar without bending anything, as one in a floor does that is near to a wall. The wall
   // would bend if its bar went to the vertex.
   bool StaysInPlanes(const Near& found) {
-    if (!_around) _around.emplace(_band);
     const Real3 way = ToReal(GetFoot(found) - _band.place[found.vertex]);
-    return std::ranges::all_of((*_around)[found.vertex], [&](int element) {
-      const bool isTriangle = _band.element[element].GetNbCorners() == 3;
-      return isTriangle && std::fabs(Dot(GetUnit(GetNormal(element)), way)) <= 1e-3 * _band.tolerance;
-    });
+    return std::ranges::all_of(GetElementsAt(found.vertex), [&](int element) { return IsInPlane(element, way); });
   }
 
   GridPoint GetFoot(const Near& found) const {
@@ -623,14 +676,18 @@ class Snapper {
   NearFinder _finder;
   BoxTree _tree;
   int _firstNew = 0;
-  std::vector<std::array<int, 2>> _passing;  // the elements whose bars made each new vertex
+  // What made each new vertex.
+  struct Passing {
+    std::array<int, 2> element;
+    std::array<Bar, 2> bar;
+  };
+  std::vector<Passing> _passing;
   std::vector<BarDivisions::Entry> _entries;
-  std::vector<Near> _inside;                     // by element
-  std::vector<Near> _onHinges;                   // new vertices there, each in a triangle
-  RawVector<std::pair<int, int>> _partners;      // both ways
-  ElementsAtVertices _elementsAt;                // where there are crowded bars
-  std::optional<ElementsAtVertices> _around;     // where vertices are near to bars of their own group
-  RawVector<std::pair<int, int>> _placesOnBars;  // vertex, and place among all points that divide bars
+  std::vector<Near> _inside;                      // by element
+  std::vector<Near> _onHinges;                    // new vertices there, each in a triangle
+  RawVector<std::pair<int, int>> _partners;       // both ways
+  std::optional<ElementsAtVertices> _elementsAt;  // made when asked for
+  RawVector<std::pair<int, int>> _placesOnBars;   // vertex, and place among all points that divide bars
 };
 
 // Whether two sides of one operand lie on another one. Bars of both sides may pass each other there: only a second pass
