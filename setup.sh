@@ -1,4 +1,5 @@
-# Sourced by run.sh and test.sh: installs the Debian packages that are missing, also those named, and says so.
+# Installs the Debian packages that are missing, also those named, and says so.
+set -euo pipefail
 needed=(g++ cmake ninja-build ccache mold libtbb-dev libeigen3-dev "$@")
 missing=()
 for package in "${needed[@]}"; do
