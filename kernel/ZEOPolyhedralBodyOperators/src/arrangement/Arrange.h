@@ -22,7 +22,9 @@
 //     PieceFinder finds what hangs together between them.
 //  7. BodyBuilder makes a body: a Choice is what a rule wants, without what Dust finds, a Layout the faces and edges of
 //                 that. Of surfaces that lie on each other in one body it makes one of the Layers after the other.
-// ArrangementCore holds it all together; JoinBorders takes the place of 1 to 3 where only borders are to meet.
+// ArrangementCore holds it all together. Of its members, those in Sources tell from which cells of the operands
+// something comes, those in Cutters where operands are, and their leaves. JoinBorders takes the place of 1 to 3 where
+// only borders are to meet.
 //
 // The words, with those of the literature:
 //  - a lump is what hangs together over edges in an operand (an edge-connected component): lumps that touch are to each

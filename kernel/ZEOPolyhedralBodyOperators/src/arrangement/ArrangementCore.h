@@ -170,6 +170,7 @@ struct ZEOPolyArrangement::Core {
   void SetBarsAtVertices() const;
   std::vector<int> GetBarsAtVertex(int vertex) const;
   std::vector<Place> FindPlaces(int operand) const;
+  void AddBar(int bar, int operand, std::span<const std::pair<int, int>> around, std::vector<Place>& places) const;
   template <class Visit>
   void VisitPlaces(int patch, int operand, Visit&& visit) const;
   bool FindRegionSources();

@@ -1,0 +1,143 @@
+// The operands where sides count: whole, or leaf by leaf.
+
+#include <algorithm>
+
+#include "ArrangementCore.h"
+#include "Leaves.h"
+
+using namespace Arrangement;
+
+int ZEOPolyArrangement::Core::GetOrientationOn(int patch, const Cutter& on) const {
+  const std::vector<int>* leafOf = on.leaf < 0 ? nullptr : &_leaves.at(on.operand).ofCell;
+  SourceTriangle own;
+  if (regions.patch[patch].triangle >= 0)
+    for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own))
+      if (source.operand == on.operand && (!leafOf || (*leafOf)[flat[on.operand].GetCell(source.triangle)] == on.leaf))
+        return source.sign;
+  return 0;
+}
+
+std::vector<signed char> ZEOPolyArrangement::Core::GetOrientationsOn(int number) const {
+  std::vector<signed char> orientation;
+  for (int i = 0; i < std::ssize(regions.patch); ++i)
+    orientation.push_back(static_cast<signed char>(GetOrientationOn(i, number)));
+  return orientation;
+}
+
+auto ZEOPolyArrangement::Core::GetLeaves(int number) const -> const std::vector<Cutter>& {
+  const auto [found, isNew] = _leaves.try_emplace(number);
+  Leaves& leaves = found->second;
+  if (!isNew) return leaves.all;
+  leaves.ofCell = FindLeaves(*operand[number]);
+  if (leaves.ofCell.empty()) leaves.all.push_back(number);
+  for (int leaf = 0; std::ranges::find(leaves.ofCell, leaf) != leaves.ofCell.end(); ++leaf)
+    leaves.all.emplace_back(number, leaf);
+  return leaves.all;
+}
+
+// Calls visit(place) with 0 for the operand itself, and with 1 more than the numbers of its leaves.
+template <class Visit>
+void ZEOPolyArrangement::Core::VisitPlaces(int patch, int own, Visit&& visit) const {
+  if (regions.patch[patch].triangle < 0) return;
+  const std::vector<int>& leafOf = _leaves.at(own).ofCell;
+  SourceTriangle only;
+  for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, only)) {
+    if (source.operand != own) continue;
+    visit(0);
+    if (!leafOf.empty()) visit(leafOf[flat[own].GetCell(source.triangle)] + 1);
+  }
+}
+
+const ZEOPolyArrangement::Core::Place& ZEOPolyArrangement::Core::GetPlace(const Cutter& own) const {
+  std::vector<Place>& places = _places[own.operand];
+  if (places.empty()) places = FindPlaces(own.operand);
+  return places[own.leaf + 1];
+}
+
+auto ZEOPolyArrangement::Core::FindPlaces(int own) const -> std::vector<Place> {
+  std::vector<Place> places(GetLeaves(own).size() + 1);
+  const bool hasWires = std::ranges::any_of(operand[own]->edge, &Arrangement::OperandBody::Edge::isFree);
+  for (Place& place : places) place.hasWires = hasWires;
+  std::vector<unsigned char> isOwn(regions.patch.size());  // few where there are many operands
+  for (int i = 0; i < std::ssize(regions.patch); ++i)
+    VisitPlaces(i, own, [&](int place) {
+      isOwn[i] = 1;
+      if (places[place].patch.empty() || places[place].patch.back() != i) places[place].patch.push_back(i);
+    });
+  std::vector<std::pair<int, int>> around;  // the places of all triangles, each with the use
+  for (int i = 0; i < std::ssize(bar); ++i) {
+    around.clear();
+    for (int use = bar[i].beginUse; use < bar[i].endUse; ++use)
+      if (const int patch = GetPatch(regions.use[use]); isOwn[patch])
+        VisitPlaces(patch, own, [&](int place) { around.emplace_back(place, use); });
+    std::ranges::sort(around);
+    if (!around.empty()) AddBar(i, own, around, places);
+    if (hasWires)
+      for (Place& place : places) place.bar.push_back(i);
+  }
+  for (Place& place : places) std::ranges::sort(place.end);
+  std::ranges::sort(places[0].fold);
+  return places;
+}
+
+// Around the bar there are these places, sorted, each with the use.
+void ZEOPolyArrangement::Core::AddBar(int number, int own, std::span<const std::pair<int, int>> around,
+                                      std::vector<Place>& places) const {
+  int nbBorders = 0;
+  for (const BarMark& mark : GetMarks(bar[number]))
+    if (mark.operand == own && operand[own]->edge[mark.edge].nbBorders != 2)
+      nbBorders = std::max(nbBorders, operand[own]->edge[mark.edge].nbBorders);
+  const auto [a, b] = bar[number].bar;
+  for (std::size_t begin = 0, end; begin < around.size(); begin = end) {
+    const bool isWhole = around[begin].first == 0;
+    Place& place = places[around[begin].first];
+    for (end = begin; end < around.size() && around[end].first == around[begin].first; ++end)
+      if (bar[number].HasManyUses()) place.use.emplace_back(number, around[end].second);
+    if (!place.hasWires) place.bar.push_back(number);
+    // Where more than two faces meet, leaves end that don't go on.
+    if (nbBorders == 1 || (nbBorders > 2 && (isWhole || end - begin == 1)))
+      place.end.insert(place.end.end(), {{a, number}, {b, number}});
+    if (isWhole && end - begin > 2) place.fold.insert(place.fold.end(), {a, b});
+  }
+}
+
+auto ZEOPolyArrangement::Core::GetUsesOn(int number, const Cutter& one, const Cutter& two) const -> Uses {
+  Uses uses;
+  if (!bar[number].HasManyUses()) {
+    for (const BarUse& use : GetUses(bar[number]))
+      if (const int patch = GetPatch(use);
+          GetOrientationOn(patch, one) != 0 || (two != one && GetOrientationOn(patch, two) != 0))
+        uses.push_back(use);
+    return uses;
+  }
+  std::vector<int> own;
+  for (const Cutter& place : {one, two})
+    for (const auto& [at, use] :
+         std::ranges::equal_range(GetPlace(place).use, number, {}, [](const auto& entry) { return entry.first; }))
+      own.push_back(use);
+  std::ranges::sort(own);
+  own.erase(std::ranges::unique(own).begin(), own.end());
+  for (const int use : own) uses.push_back(regions.use[use]);
+  return uses;
+}
+
+bool ZEOPolyArrangement::Core::Place::EndsAt(int vertex) const {
+  const auto found = std::ranges::lower_bound(end, std::pair(vertex, 0));
+  return found != end.end() && found->first == vertex;
+}
+bool ZEOPolyArrangement::Core::Place::EndsAlong(const Bar& bar, int number) const {
+  return std::ranges::binary_search(end, std::pair(bar.a, number));
+}
+
+auto ZEOPolyArrangement::Core::GetLeavesAt(int number, int own) const -> std::vector<Cutter> {
+  const std::vector<Cutter>& leaves = GetLeaves(own);
+  if (leaves.size() == 1 || GetPlace(own).hasWires) return leaves;
+  std::vector<Cutter> around;
+  for (const BarUse& use : GetUses(bar[number]))
+    VisitPlaces(GetPatch(use), own, [&](int place) {
+      if (place > 0) around.push_back(leaves[place - 1]);
+    });
+  std::ranges::sort(around);
+  around.erase(std::ranges::unique(around).begin(), around.end());
+  return around;
+}
