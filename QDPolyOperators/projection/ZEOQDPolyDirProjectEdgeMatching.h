@@ -46,6 +46,8 @@ class ZEO_OPERATORS_API ZEOQDPolyDirProjectEdgeMatching {
   void MatchInSense(int sense);
   bool IsNearSource(int rank);
   Place FindPlace(int rank, const Place& former);
+  bool IsAtPoint(int rank, int index, bool mayStart, bool mayEnd) const;
+  bool PairSourcePoint(int index, int rank);
   void OrientBy(const Place& former, const Place& place);
   void AddDistance(double distance);
 

@@ -237,17 +237,35 @@ bool FindImages(const ZEOListPtrZEOCell& cells, const ZEOKVXJournalList& journal
   return true;
 }
 
+enum Choice { Neutral, Removed, Kept };
+
+// The first selected cell along the edges tells, unless there was one before. No for a vertex that is to go and to
+// stay.
+bool Choose(const ZEOQDPolyOrientedCells& edges, const ZEOSetOfPtr& toRemove, const ZEOSetOfPtr& toKeep,
+            Choice& choice) {
+  for (const ZEOCell* cell : edges.cells) {
+    const auto* edge = static_cast<const ZEOEdge*>(cell);
+    for (const ZEOCell* selected : {cell, static_cast<const ZEOCell*>(edge->GetStartVertex()),
+                                    static_cast<const ZEOCell*>(edge->GetEndVertex())}) {
+      if (choice != Neutral) return true;
+      const bool isRemoved = toRemove.Contains(selected), isKept = toKeep.Contains(selected);
+      if (isRemoved && isKept && selected != cell) return false;
+      if (isRemoved || isKept) choice = isKept ? Kept : Removed;
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
-// The first selected cell along a piece tells whether it is one to keep or to remove. Where there are some to keep,
-// these stay; else all that are not to be removed, and nothing when the cells lie elsewhere.
+// Where there are pieces to keep, these stay; else all that are not to be removed, and nothing when the cells lie
+// elsewhere.
 bool ZEOQDPolySplitWireTopExt::SelectPiecesByCells(const Disconnection& cut, Selection& selection) const {
   ZEOSetOfPtr toRemove, toKeep;
   if (!FindImages(_FirstSelectedCells, *cut.GetJournal(), toRemove) ||
       !FindImages(_SecondSelectedCells, *cut.GetJournal(), toKeep)) {
     return false;
   }
-  enum Choice { Neutral, Removed, Kept };
   const std::vector<ZEOQDPolyCutWire> wires = ZEOQDPolyGetCutWires(*cut.operator->());
   std::vector<std::pair<const ZEOQDPolyOrientedCells*, std::size_t>> pieces;  // with the positions of their choices
   std::vector<Choice> choices;
@@ -263,18 +281,7 @@ bool ZEOQDPolySplitWireTopExt::SelectPiecesByCells(const Disconnection& cut, Sel
   }
 
   for (const auto& [edges, position] : pieces) {
-    Choice& choice = choices[position];
-    for (const ZEOCell* cell : edges->cells) {
-      const auto* edge = static_cast<const ZEOEdge*>(cell);
-      for (const ZEOCell* selected :
-           std::initializer_list<const ZEOCell*>{edge, edge->GetStartVertex(), edge->GetEndVertex()}) {
-        if (choice != Neutral) break;
-        if (toKeep.Contains(selected)) choice = Kept;
-        if (!toRemove.Contains(selected)) continue;
-        if (choice == Kept && selected != edge) return false;
-        if (choice == Neutral) choice = Removed;
-      }
-    }
+    if (!Choose(*edges, toRemove, toKeep, choices[position])) return false;
   }
   const Choice highest = *std::ranges::max_element(choices);
   for (const auto& [edges, position] : pieces) {

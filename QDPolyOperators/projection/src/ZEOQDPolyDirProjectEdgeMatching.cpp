@@ -133,51 +133,52 @@ bool ZEOQDPolyDirProjectEdgeMatching::IsNearSource(int rank) {
 
 // Walks along the source, from the place of the former point once the sense is known.
 ZEOQDPolyDirProjectEdgeMatching::Place ZEOQDPolyDirProjectEdgeMatching::FindPlace(int rank, const Place& former) {
-  const int nbSource = _SourcePoints.Size(), nbImage = _ImagePoints.Size();
-  const ZEOMathPoint& point = _ImagePoints[rank];
   const bool isContinued = former.index > 0 && _Orientation != 0;
   const int step = _Orientation < 0 ? -1 : 1;
-  const int last = step > 0 ? nbSource : 1;
-  const int first = !isContinued     ? nbSource + 1 - last
-                    : step > 0       ? former.index + 1
-                    : former.isInBar ? former.index
-                                     : former.index - 1;
-  const auto isAtEnd = [&](int end, int index) { return (end == 0 && index == 1) || (end == 1 && index == nbSource); };
+  const int last = step > 0 ? _SourcePoints.Size() : 1;
+  int first = _SourcePoints.Size() + 1 - last;
+  if (isContinued) first = step < 0 && former.isInBar ? former.index : former.index + step;
 
   Place place;
   for (int index = first; (last - index) * step >= 0; index += step) {
     const bool isFresh = !isContinued && index == first;
-    if (place.index == 0) {
-      // The ends of the image were paired before.
-      const bool isAtVertex = isFresh && rank == 1                            ? isAtEnd(_EndAtImageStart, index)
-                              : rank == nbImage && (isFresh || index == last) ? isAtEnd(_EndAtImageEnd, index)
-                                                                              : Coincide(point, _SourcePoints[index]);
-      double share = 0;
-      if (isAtVertex) {
-        place = {index};
-      } else if (!isFresh && IsOnBar(point, _SourcePoints[index - step], _SourcePoints[index], share)) {
-        place = step > 0 ? Place{index - 1, true, share} : Place{index, true, 1 - share};
-      }
+    double share = 0;
+    if (place.index == 0 && IsAtPoint(rank, index, isFresh, isFresh || index == last)) {
+      place = {index};
+    } else if (place.index == 0 && !isFresh &&
+               IsOnBar(_ImagePoints[rank], _SourcePoints[index - step], _SourcePoints[index], share)) {
+      place = step > 0 ? Place{index - 1, true, share} : Place{index, true, 1 - share};
     }
     if (place.index == index) {
       if (rank == 1 || _Orientation != 0) break;
       continue;
     }
     if (rank == 1) continue;
-    // Points of the source between this point of the image and the former one.
-    const ZEOMathPoint &start = _ImagePoints[rank - 1], &own = _SourcePoints[index];
-    double share = 0;
-    const bool isOnImage = IsOnBar(own, start, point, share);
-    if (isOnImage) {
-      AddDistance(start.GetZ() + share * (point.GetZ() - start.GetZ()) - own.GetZ());
-      _Matching.coversStart |= index == 1;
-      _Matching.coversEnd |= index == nbSource;
-    }
+    const bool isOnImage = PairSourcePoint(index, rank);
     if (place.index == 0) continue;
     if (!isOnImage) break;
     _Orientation = -step;
   }
   return place;
+}
+
+// Whether a point of the image lies over one of the source. The ends of the image were paired before.
+bool ZEOQDPolyDirProjectEdgeMatching::IsAtPoint(int rank, int index, bool mayStart, bool mayEnd) const {
+  const bool isStart = mayStart && rank == 1;
+  if (!isStart && !(mayEnd && rank == _ImagePoints.Size())) return Coincide(_ImagePoints[rank], _SourcePoints[index]);
+  const int end = isStart ? _EndAtImageStart : _EndAtImageEnd;
+  return (end == 0 && index == 1) || (end == 1 && index == _SourcePoints.Size());
+}
+
+// With a place between this point of the image and the former one, if the source's point lies there.
+bool ZEOQDPolyDirProjectEdgeMatching::PairSourcePoint(int index, int rank) {
+  const ZEOMathPoint &start = _ImagePoints[rank - 1], &end = _ImagePoints[rank], &point = _SourcePoints[index];
+  double share = 0;
+  if (!IsOnBar(point, start, end, share)) return false;
+  AddDistance(start.GetZ() + share * (end.GetZ() - start.GetZ()) - point.GetZ());
+  _Matching.coversStart |= index == 1;
+  _Matching.coversEnd |= index == _SourcePoints.Size();
+  return true;
 }
 
 // Two places on the source tell the sense, unless they are the same.
