@@ -280,44 +280,54 @@ unsigned char SKXEngine::MakeFaces() {
 bool SKXEngine::AreInSkin() const {
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   std::map<std::array<double, 3>, int> vertexAt;
-  const auto add = [&](const std::array<ZEOMathPoint, 3>& triangle) {
-    int corners[3];
-    for (int k = 0; k < 3; ++k) {
-      const ZEOMathPoint& place = triangle[k];
-      const auto [known, isNew] = vertexAt.insert({{place.GetX(), place.GetY(), place.GetZ()}, 0});
-      if (isNew) known->second = mesh->AddVertex(place);
-      corners[k] = known->second;
-    }
-    mesh->AddTriangle(corners[0], corners[1], corners[2]);
+  const auto addVertex = [&](const ZEOMathPoint& place) {
+    const auto [known, isNew] = vertexAt.insert({{place.GetX(), place.GetY(), place.GetZ()}, 0});
+    if (isNew) known->second = mesh->AddVertex(place);
+    return known->second;
+  };
+  using Point = ZEOMathPoint;
+  const auto add = [&](const Point& a, const Point& b, const Point& c) {
+    const int first = addVertex(a), second = addVertex(b), third = addVertex(c);
+    mesh->AddTriangle(first, second, third);
   };
   const auto forEach = [](const ZEOBody& body, const auto& visit) {
     for (const ZEOCell* face : body.GetCells(2)) {
       const ZEOPolyMeshView view = static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh()->GetView();
       for (int t = 0; t < view.count; ++t) {
         const auto [a, b, c] = view.GetVertices(view.GetTriangleId(t));
-        visit(std::array{view.position[a], view.position[b], view.position[c]});
+        visit(view.position[a], view.position[b], view.position[c]);
       }
     }
   };
-  const auto getBox = [](const std::array<ZEOMathPoint, 3>& triangle) {
-    ZEOMathBox box;
-    for (const ZEOMathPoint& corner : triangle) box.Add(corner);
+  const auto getBox = [](const Point& a, const Point& b, const Point& c) {
+    ZEOMathBox box(a, b);
+    box.Add(c);
     return box;
   };
   std::vector<ZEOMathBox> boxes;
-  forEach(*_ENG_ResultBody, [&](const auto& triangle) {
-    boxes.push_back(getBox(triangle));
-    add(triangle);
+  forEach(*_ENG_ResultBody, [&](const Point& a, const Point& b, const Point& c) {
+    boxes.push_back(getBox(a, b, c));
+    add(a, b, c);
   });
   const int nbNew = mesh->GetNbTriangles();
   ZEOBoxTree tree;
   tree.Build(boxes);
-  forEach(*_ShellBody, [&](const auto& triangle) {
-    const ZEOMathBox box = getBox(triangle);
+  const Point low = tree.GetBox().GetLow(), high = tree.GetBox().GetHigh();
+  // Most triangles of a large skin lie beyond one side of all new faces.
+  const auto areBeyond = [&](double a, double b, double c, int axis) {
+    const double least = low.GetCoord(axis), most = high.GetCoord(axis);
+    return (a > most && b > most && c > most) || (a < least && b < least && c < least);
+  };
+  forEach(*_ShellBody, [&](const Point& a, const Point& b, const Point& c) {
+    if (areBeyond(a.GetX(), b.GetX(), c.GetX(), 0) || areBeyond(a.GetY(), b.GetY(), c.GetY(), 1) ||
+        areBeyond(a.GetZ(), b.GetZ(), c.GetZ(), 2)) {
+      return;
+    }
+    const ZEOMathBox box = getBox(a, b, c);
     bool isNear = false;
     tree.ForEach([&](const ZEOMathBox& other) { return !isNear && box.IsIntersecting(other); },
                  [&](int) { isNear = true; });
-    if (isNear) add(triangle);
+    if (isNear) add(a, b, c);
   });
 
   const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));

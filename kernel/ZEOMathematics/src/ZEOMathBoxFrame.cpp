@@ -89,8 +89,11 @@ void RemoveInnerPoints(std::vector<GridPoint>& points) {
   if (extremes[0].point != extremes[4].point) std::erase_if(points, isInside);
 }
 
+// Outline: each point is a corner of the convex hull, or nearly one.
+enum class Kind { Any, Outline };
+
 // Corners of the convex hull, counter-clockwise, as two monotone chains.
-std::vector<GridPoint> ComputeHull(const std::vector<ZEOMathPoint2D>& points) {
+std::vector<GridPoint> ComputeHull(const std::vector<ZEOMathPoint2D>& points, Kind kind) {
   double size = 0;
   for (const ZEOMathPoint2D& p : points) {
     size = std::max({size, std::fabs(p.GetX() - points[0].GetX()), std::fabs(p.GetY() - points[0].GetY())});
@@ -101,11 +104,12 @@ std::vector<GridPoint> ComputeHull(const std::vector<ZEOMathPoint2D>& points) {
     const ZEOMathVector2D v = (p - points[0]) / size * 0x1p59;
     sorted.push_back({std::llround(v.GetX()), std::llround(v.GetY()), static_cast<int>(sorted.size())});
   }
-  RemoveInnerPoints(sorted);
+  if (kind == Kind::Any) RemoveInnerPoints(sorted);
   std::sort(sorted.begin(), sorted.end());
 
   // The lower side from left to right, then the upper one back.
   std::vector<GridPoint> hull;
+  hull.reserve(sorted.size() + 2);
   for (int side = 0; side < 2; ++side) {
     const std::size_t first = hull.size();
     for (const GridPoint& p : sorted) {
@@ -120,14 +124,14 @@ std::vector<GridPoint> ComputeHull(const std::vector<ZEOMathPoint2D>& points) {
 }
 
 // Rotating calipers. Tries the given axes first; an edge of the hull must be better.
-Rectangle FindSmallestRectangle(const std::vector<ZEOMathPoint2D>& points) {
+Rectangle FindSmallestRectangle(const std::vector<ZEOMathPoint2D>& points, Kind kind) {
   ZEOMathBox2D box;
   for (const ZEOMathPoint2D& p : points) box.Add(p);
   double umin = 0, umax = 0, vmin = 0, vmax = 0;
   box.GetLimits(umin, umax, vmin, vmax);
   Rectangle best = {ZEOMathDirection2D(), (umax - umin) * (vmax - vmin)};
 
-  const std::vector<GridPoint> hull = ComputeHull(points);
+  const std::vector<GridPoint> hull = ComputeHull(points, kind);
   const std::size_t count = hull.size();
   if (count < 3) return best;
   const auto next = [count](std::size_t corner) { return corner + 1 < count ? corner + 1 : 0; };
@@ -172,7 +176,7 @@ ZEOMathBoxFrame FindPlanarFrame(const ZEOMathPoint* points, int count, const ZEO
   std::vector<ZEOMathPoint2D> projected(count);
   for (int i = 0; i < count; ++i) projected[i] = plane.Project(points[i]);
   const ZEOMathBoxFrame frame = {plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal()};
-  return Turn(frame, FindSmallestRectangle(projected).side);
+  return Turn(frame, FindSmallestRectangle(projected, Kind::Any).side);
 }
 
 // Tries the model's axes, a box on each face of the convex hull, and the principal axes. The smallest box need not
@@ -199,10 +203,11 @@ class SolidFrameSearch {
     int face, other;  // triangles on both sides
   };
 
-  std::vector<ZEOMathPoint> _corners;   // corners of the hull
-  std::vector<Edge> _edges;             // edges of the hull, once each
-  std::vector<ZEOMathVector> _normals;  // by triangle: pointing out, twice as long as its area
-  std::vector<char> _isFacing;          // by triangle: does it look along the normal that is being tried
+  std::vector<ZEOMathPoint> _corners;    // corners of the hull
+  std::vector<Edge> _edges;              // edges of the hull, once each
+  std::vector<ZEOMathVector> _normals;   // by triangle: pointing out, twice as long as its area
+  std::vector<char> _isFacing;           // by triangle: does it look along the normal that is being tried
+  std::vector<ZEOMathPoint2D> _outline;  // seen along that normal
   ZEOMathBoxFrame _best = ZEOMathModelFrame;
   double _smallestVolume = 0;
   double _hullVolume = 0;
@@ -271,13 +276,13 @@ SolidFrameSearch::Box SolidFrameSearch::FindBoxAcross(const ZEOMathDirection& no
   });
   if (shadow / 2 * (highest - lowest) > (1 - Negligible / 2) * limit) return {_best, ZEOMathInfinite};
   const ZEOMathPlane plane(_corners[0], normal);
-  std::vector<ZEOMathPoint2D> outline;
+  _outline.clear();
   for (const Edge& edge : _edges) {
     if (_isFacing[edge.face] == _isFacing[edge.other]) continue;
-    outline.push_back(plane.Project(_corners[_isFacing[edge.face] ? edge.from : edge.to]));
+    _outline.push_back(plane.Project(_corners[_isFacing[edge.face] ? edge.from : edge.to]));
   }
 
-  const Rectangle rectangle = FindSmallestRectangle(outline);
+  const Rectangle rectangle = FindSmallestRectangle(_outline, Kind::Outline);
   return {Turn({plane.GetFirstDirection(), plane.GetSecondDirection(), normal}, rectangle.side),
           rectangle.area * (highest - lowest)};
 }
@@ -301,9 +306,9 @@ void SolidFrameSearch::SearchDirections() {
     ZEOMathDirection place;  // in units of the sides
     Box box;
   };
-  const auto measure = [&](const ZEOMathVector& place) {
+  const auto measure = [&](const ZEOMathVector& place, double limit = ZEOMathInfinite) {
     const ZEOMathDirection normal(place.GetX() * sides[0] + place.GetY() * sides[1] + place.GetZ() * sides[2]);
-    return Candidate{ZEOMathDirection(place), FindBoxAcross(normal)};
+    return Candidate{ZEOMathDirection(place), FindBoxAcross(normal, limit)};
   };
   const auto isSmaller = [](const Candidate& a, const Candidate& b) {
     return Round(a.box.volume) < Round(b.box.volume);
@@ -322,8 +327,8 @@ void SolidFrameSearch::SearchDirections() {
       for (int code = 0; code < 9; ++code) {
         const double u = step * (code / 3 - 1), v = step * (code % 3 - 1);
         if (code == 4) continue;
-        next = std::min(next, measure(best.place + u * around.GetFirstDirection() + v * around.GetSecondDirection()),
-                        isSmaller);
+        const ZEOMathVector place = best.place + u * around.GetFirstDirection() + v * around.GetSecondDirection();
+        next = std::min(next, measure(place, (1 + gain) * next.box.volume), isSmaller);
       }
       if (next.box.volume < (1 - Negligible) * best.box.volume) {
         best = next;
