@@ -5,9 +5,9 @@
 #include <cstddef>
 #include <cstdint>
 #include <type_traits>
-#include <vector>
 
 #include "WQ2CLAMP/ZEOTypes.h"
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 #include "ZEOSysTS/ZEOExport.h"
 
 // What tables hold as keys and data: a number or a pointer.
@@ -122,10 +122,10 @@ class ZEOHTableCore {
   void RebuildIndex();
   void DropRemoved();
 
-  std::vector<Entry> _entries;
-  std::vector<std::uint32_t> _slots;  // 0 where free, else the entry's position + 1; a power of two of them.
-  std::size_t _nbUsedSlots = 0;       // At most half of them.
-  int _size = 0;                      // Entries without the removed ones.
+  ZEOPolyRawVector<Entry> _entries;
+  ZEOPolyRawVector<std::uint32_t> _slots;  // 0 where free, else the entry's position + 1; a power of two of them.
+  std::size_t _nbUsedSlots = 0;            // At most half of them.
+  int _size = 0;                           // Entries without the removed ones.
 };
 
 extern template class ZEO_KERNEL_API ZEOHTableCore<1, 0>;

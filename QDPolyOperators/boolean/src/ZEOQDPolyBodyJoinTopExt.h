@@ -51,6 +51,7 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
  private:
   HRESULT JoinOperands();
   HRESULT CutAlongBorders(ZEOPolyBodyNaryCombine& combine, ZEORef<ZEOPolyBody>& polyResult);
+  bool DoFacesCrossDeeply() const;
   bool IsReady(ZEOPolyBody& polyBody);
   HRESULT TakeSingleOperand(ZEOBody& operand);
   HRESULT FillRemainingShells(ZEOBody& result);

@@ -17,6 +17,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -189,6 +190,7 @@ HRESULT Ext::JoinOperands() {
 HRESULT Ext::CutAlongBorders(ZEOPolyBodyNaryCombine& combine, ZEORef<ZEOPolyBody>& polyResult) {
   if (std::ranges::any_of(_Operands, [](const ZEOBody* body) { return !body->IsHomogeneous(2); })) return S_FALSE;
   if (std::ranges::all_of(_Operands, [](const ZEOBody* body) { return CountOpenShells(*body) == 0; })) return S_FALSE;
+  if (DoFacesCrossDeeply()) return S_FALSE;
   CrossingFinder crossings;
   combine.SetObserver(&crossings);
   ZEORef<ZEOPolyBody> combined;
@@ -196,6 +198,22 @@ HRESULT Ext::CutAlongBorders(ZEOPolyBodyNaryCombine& combine, ZEORef<ZEOPolyBody
   _Observer.Reset();
   combine.SetObserver(&_Observer);
   return combine.GetResult(polyResult.Out());
+}
+
+// So far that no join brings them onto each other. That is found much quicker than all crossings.
+bool Ext::DoFacesCrossDeeply() const {
+  const double farthest = 3 * std::max(options.joinTolerance, _Tolerance.GetResolution());
+  const ZEORef<ZEOPolyBody> faces(ZEOPolyBody::NewNative(0));
+  for (const ZEOBody* operand : _Operands) {
+    for (const ZEOCell* face : operand->GetCells(2)) {
+      faces->MakeFace(static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh());
+    }
+  }
+  ZEOPolyMeetingFinder finder(_Tolerance);
+  finder.Run(*faces);
+  return std::ranges::any_of(finder.GetMeetings(), [&](const ZEOPolyMeeting& meeting) {
+    return meeting.kind == ZEOPolyMeeting::Crossing && meeting.depth > farthest;
+  });
 }
 
 bool Ext::IsReady(ZEOPolyBody& polyBody) {

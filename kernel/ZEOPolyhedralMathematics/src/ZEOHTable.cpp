@@ -14,7 +14,7 @@ auto ZEOHTableCore<KEYS, DATA>::FindOrAdd(const Key& key, bool& added) -> Entry&
     DropRemoved();
     slot = FindSlot(key);
   }
-  Entry& entry = _entries.emplace_back();
+  Entry& entry = _entries.emplace_back(Entry{});
   std::copy(key.begin(), key.end(), entry.begin());
   _slots[slot] = static_cast<std::uint32_t>(_entries.size());
   ++_nbUsedSlots;

@@ -6,7 +6,7 @@ namespace Checks {
 
 FaceSides::FaceSides(const ZEOPolyBody& body) : _hasVolumes(body.GetNbVolumes() > 0) {
   const int nbFaces = body.GetNbFaces();
-  if (nbFaces > 0) _sides.resize(body.GetFace(nbFaces)->GetCellTag() + 1);
+  if (nbFaces > 0) _sides.resize(body.GetFace(nbFaces)->GetCellTag() + 1, {});
   for (int i = 1; i <= body.GetNbVolumes(); ++i) {
     const ZEOPolyVolume* volume = body.GetVolume(i);
     for (ZEOPolyCellOrbit* orbit = volume->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit())

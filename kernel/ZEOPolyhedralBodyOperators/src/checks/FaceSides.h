@@ -1,7 +1,8 @@
 #pragma once
 
 #include <array>
-#include <vector>
+
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 
 class ZEOPolyBody;
 class ZEOPolyFace;
@@ -31,7 +32,7 @@ class FaceSides {
   void Add(const ZEOPolyFace& face, const Side& side);
 
   const bool _hasVolumes;
-  std::vector<std::array<Side, 2>> _sides;
+  ZEOPolyRawVector<std::array<Side, 2>> _sides;
 };
 
 }  // namespace Checks
