@@ -44,7 +44,7 @@ HRESULT Engine::Compute(ZEOKVXJournalList* journal, ZEOBody*& result) {
   if (!_WorkingFlowBox && _WorkingFlowPartition.Size() + _FlowSides.Size() == 0) {
     return ZEOQDPolyPartitionCavityEngine::Compute(journal, result);
   }
-  const bool startsFromResult = _ExteriorWrap || _ContainerVolumesToKeep.Size() > 0;
+  const bool startsFromResult = _ExteriorWrap || _Containers.AreWanted();
   const HRESULT code = ZEOQDPolyPartitionCavityEngine::Compute(startsFromResult ? journal : nullptr, result);
   ZEOBody* room = startsFromResult ? _Created.Add(result) : &GetInputBody();
   if (!startsFromResult) _Created.Add(result);
@@ -189,7 +189,7 @@ ZEOBody* Engine::TakeFlow(const Overlay& overlay, const ZEOListPtrZEOBody& opera
   FollowOutputs(overlay);
   ZEOBody* flow = BuildFlowBody(overlay, room, otherMatter);
   if (!flow) return nullptr;
-  ForgetLostContainerVolumes(*flow);
+  _Containers.ForgetAllBut(GetSetOfVolumes(flow));
   if (journal) ReportOverlay(overlay, operands, *journal);
   if (_WorkingFlowPartition.Size() > 0) flow = MergeContainerVolumes(*flow, journal);
   if (!flow) return nullptr;
@@ -226,10 +226,10 @@ void Engine::FollowDefects(const ZEOKVXCellTracker& tracker, ZEOBody& room, ZEOB
 
 // What is matter in the partition and stands in no container volume to keep: it is not in the room, and no flow either.
 ZEOBody* Engine::GetOtherMatter() {
-  if (_ContainerVolumesToKeep.Size() == 0 || _ContainersWithoutCavities) return nullptr;
+  if (!_Containers.AreWanted() || _ContainersWithoutCavities) return nullptr;
   ZEOListPtrZEOCell volumes;
   for (ZEOCell* volume : _MatterVolumes) {
-    if (!FindImageLink(volume)) volumes.Append(volume);
+    if (!_Containers.HasClaimsOn(volume)) volumes.Append(volume);
   }
   return volumes.Size() > 0 ? _Created.Add(_Kit->CreateBodyFromVolumes(volumes, 0)) : nullptr;
 }
@@ -282,16 +282,7 @@ void Engine::FollowOutputs(const Overlay& overlay) {
   for (const FlowSide& side : _ReadFlowSides) addFaces(side.body, _DividingFaces);
   overlay.Follow(_BoxFaces);
   overlay.Follow(_DividingFaces);
-  for (ContainerVolumeImages& container : _ContainerResults) {
-    const ContainerVolumeImages old = std::move(container);
-    container = {old.partial, {}, {}};
-    for (int rank = 1; rank <= old.volumes.Size(); ++rank) {
-      for (ZEOCell* image : overlay.GetImages(*old.volumes[rank])) {
-        container.volumes.Append(image);
-        container.gapFilled.Append(old.gapFilled[rank]);
-      }
-    }
-  }
+  _Containers.Follow([&](ZEOCell& volume) { return overlay.GetImages(volume); });
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -300,8 +291,7 @@ void Engine::FollowOutputs(const Overlay& overlay) {
 ZEOBody* Engine::BuildFlowBody(const Overlay& overlay, const ZEOBody& room, const ZEOBody* otherMatter) {
   const ZEOSetOfPtr inBox = GetSetOfVolumes(_WorkingFlowBox), inRoom = GetSetOfVolumes(&room);
   const ZEOSetOfPtr inOtherMatter = GetSetOfVolumes(otherMatter);
-  const bool keepsContainers = _ContainerVolumesToKeep.Size() > 0;
-  const ZEOSetOfPtr& matter = keepsContainers ? inOtherMatter : _ExteriorWrap ? inRoom : _SetOfMatterVolumes;
+  const ZEOSetOfPtr& matter = _Containers.AreWanted() ? inOtherMatter : _ExteriorWrap ? inRoom : _SetOfMatterVolumes;
   const ZEOMapOfPtrToInt nbSides = CountFlowSides(overlay);
 
   ZEOListPtrZEOCell kept;
@@ -381,18 +371,6 @@ ZEOBody* Engine::KeepLumpsWithLids(ZEOBody& flow) {
     if (std::ranges::none_of(faces, [&](const ZEOCell* face) { return lids.Contains(face); })) flow.RemoveDomain(*lump);
   }
   return flow.IsUsable() ? &flow : nullptr;
-}
-
-void Engine::ForgetLostContainerVolumes(const ZEOBody& flow) {
-  const ZEOSetOfPtr volumes = GetSetOfVolumes(&flow);
-  for (ContainerVolumeImages& container : _ContainerResults) {
-    for (int rank = container.volumes.Size(); rank > 0; --rank) {
-      if (volumes.Contains(container.volumes[rank])) continue;
-      container.volumes.RemoveAt(rank);
-      container.gapFilled.RemoveAt(rank);
-      container.partial = true;
-    }
-  }
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -61,7 +61,6 @@ class ZEOQDPolyFlowCavityEngine : public ZEOQDPolyPartitionCavityEngine {
   ZEOMapOfPtrToInt CountFlowSides(const Overlay& overlay) const;
   ZEOListPtrZEOCell GetVolumesBeside(const FlowSide& side, const Overlay& overlay, ZEOSetOfPtr& cutLumps) const;
   ZEOBody* KeepLumpsWithLids(ZEOBody& flow);
-  void ForgetLostContainerVolumes(const ZEOBody& flow);
 
   void ReportOverlay(const Overlay& overlay, const ZEOListPtrZEOBody& operands, ZEOKVXJournalList& journal) const;
   void ReportLostCells(const ZEOCellHashTable& result, const ZEOListPtrZEOCell& ofInputs,

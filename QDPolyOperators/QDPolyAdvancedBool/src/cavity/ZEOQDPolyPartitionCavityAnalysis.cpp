@@ -10,12 +10,6 @@
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 
 void ZEOQDPolyPartitionCavityEngine::AnalyzeOperandBodies() {
-  ZEOMapOfPtrToInt priorities;
-  if (_Priorities.Size() == _ContainerVolumesToKeep.Size()) {
-    for (int rank = 1; rank <= _Priorities.Size(); ++rank) {
-      priorities.Set(_ContainerVolumesToKeep[rank], _Priorities[rank]);
-    }
-  }
   ZEOListPtrZEOFace orphanLids;
   for (ZEOQDPolyWrappingOperandJournalIterator it(_Owner); !it.IsEnd(); it.Next()) {
     const ZEOQDPolyOperBodyJournal& journal = *it.GetJournal();
@@ -32,57 +26,30 @@ void ZEOQDPolyPartitionCavityEngine::AnalyzeOperandBodies() {
       for (ZEOCell* image : images) _LidFaces.Append(static_cast<ZEOFace*>(image));
     }
     for (ZEOCell* volume : operand.GetCells(3)) {
-      if (!isHealedCavity(volume)) AddMatter(*volume, journal, priorities);
+      if (!isHealedCavity(volume)) AddMatter(*volume, journal);
     }
   }
   TraceCells("PH_OrphanLidsBody", orphanLids, {0, 0, 0});
   CollectInputDefects();
 }
 
-// The images of a volume of an operand are matter. One to keep is linked to them.
-void ZEOQDPolyPartitionCavityEngine::AddMatter(ZEOCell& volume, const ZEOQDPolyOperBodyJournal& journal,
-                                               const ZEOMapOfPtrToInt& priorities) {
+// And what comes from it.
+void ZEOQDPolyPartitionCavityEngine::AddMatter(ZEOCell& volume, const ZEOQDPolyOperBodyJournal& journal) {
   _SolidMatter.Append(&volume);
-  int priority = 0;
-  const bool isToKeep = priorities.Locate(&volume, priority);
-  const int link = static_cast<int>(_OperandLinks.size());
-  if (isToKeep) {
-    _OperandLinkOfVolume.Insert(&volume, link);
-    _OperandLinks.push_back({&volume, priority, {}, {}});
-  }
-  const ZEOQDPolyOperCellJournal* cellJournal = journal.GetPolyOperCellJournal(volume);
-  if (!cellJournal) return;
   ZEOListPtrZEOCell images;
-  cellJournal->GetImageCells(images, 1, 0);
-  for (ZEOCell* image : images) {
-    _SetOfMatterVolumes.Insert(image);
-    if (isToKeep) LinkImage(link, *image);
+  if (const ZEOQDPolyOperCellJournal* ofVolume = journal.GetPolyOperCellJournal(volume)) {
+    ofVolume->GetImageCells(images, 1, 0);
   }
-}
-
-// An image belongs to its sources of the lowest priority; a negative one never takes anything away.
-void ZEOQDPolyPartitionCavityEngine::LinkImage(int source, ZEOCell& image) {
-  const int priority = _OperandLinks[source].priority;
-  int number = static_cast<int>(_ImageLinks.size());
-  if (_ImageLinkOfVolume.Insert(&image, number) == S_OK) {
-    _ImageLinks.push_back({&image, priority, {}, {source}});
-  } else {
-    number = _ImageLinkOfVolume.Get(&image);
-    CavityVolumeLink& link = _ImageLinks[number];
-    const bool isBetter = priority >= 0 && (link.priority < 0 || priority < link.priority);
-    if (isBetter) {
-      link.priority = priority;
-      link.claims.clear();
-    }
-    if (priority == link.priority) link.claims.push_back(source);
-  }
-  _OperandLinks[source].links.push_back(number);
-  _ImageLinks[number].links.push_back(source);
+  for (ZEOCell* image : images) _SetOfMatterVolumes.Insert(image);
+  _Containers.AddImages(volume, images);
 }
 
 void ZEOQDPolyPartitionCavityEngine::ClassifyPartitionVolumes() {
-  if (!_ImageLinks.empty()) ResolveSharedImageVolumes();
-  AssignGapFillingVolumes();
+  _Containers.ShareOut(
+      *_Kit, _GapFillingVolumes, [this](ZEOFace* face) { return GetFaceArea(face); },
+      _Tolerance.SquareLargeResolutionForLengthTest());
+  CaptureCells(_GapFillingVolumes, "PW_GapFillingVolBody", {3, 12, 7});
+  for (const ZEOCell* volume : _GapFillingVolumes) _SetOfMatterVolumes.Insert(volume);
   for (ZEODomain* domain : GetInputBody().GetDomains()) {
     if (domain->GetDimension() == 2) _DanglingLids.Append(domain);
     if (domain->GetDimension() != 3) continue;

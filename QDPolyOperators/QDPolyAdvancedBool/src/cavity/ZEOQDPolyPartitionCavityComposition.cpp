@@ -13,7 +13,7 @@
 #include "simplification/ZEOQDPolySimplifyTools.h"
 
 HRESULT ZEOQDPolyPartitionCavityEngine::ComposeResultBody(ZEOKVXJournalList* journal, ZEOBody*& result) {
-  const bool keepsContainers = _ContainerVolumesToKeep.Size() > 0;
+  const bool keepsContainers = _Containers.AreWanted();
   const bool hasCavities = keepsContainers ? !_ContainersWithoutCavities : !_ExteriorWrap;
   ZEOMapOfPtrToPtr wrappedVolumes;
   ZEOBody* wrapped = _ExteriorWrap || _StreamDir ? BuildWrappedVolume(wrappedVolumes) : nullptr;
@@ -53,67 +53,29 @@ ZEOBody* ZEOQDPolyPartitionCavityEngine::BuildWrappedVolume(ZEOMapOfPtrToPtr& vo
 
 // The images of each container volume become one, as far as they hang together. Cavities, if given, stand before them.
 ZEOBody* ZEOQDPolyPartitionCavityEngine::ComposeContainerVolumes(ZEOBody* interior, ZEOKVXJournalList* journal) {
-  ZEOListPtrZEOCell volumes;
-  for (const CavityVolumeLink& link : _ImageLinks) volumes.Append(link.volume);
-  ZEOBody* composition = _Created.Add(_Kit->CreateBodyFromVolumes(volumes, 0));
+  ZEOBody* composition = _Created.Add(_Kit->CreateBodyFromVolumes(_Containers.GetAllImages(), 0));
   if (!composition) return nullptr;
   PutNameAndColor(composition, "PH_PW_VOCO", {7, 8, 9});
-  CollectContainerResults();
+  _Containers.MakeResults();
   composition = MergeContainerVolumes(*composition, journal);
   if (!composition || !interior) return composition;
 
-  volumes = interior->GetCells(3);
+  ZEOListPtrZEOCell volumes = interior->GetCells(3);
   volumes.Append(composition->GetCells(3));
   ZEOBody* all = _Created.Add(_ToolKit.CreateBodyFromListOfCells(volumes));
   PutNameAndColor(all, "PH_FinalVolComposition", {13, 2, 7});
   return all;
 }
 
-void ZEOQDPolyPartitionCavityEngine::CollectContainerResults() {
-  for (const CavityVolumeLink& container : _OperandLinks) {
-    ContainerVolumeImages& images = _ContainerResults.emplace_back();
-    ZEOSetOfPtr claimed;
-    for (const int claim : container.claims) {
-      images.volumes.Append(_ImageLinks[claim].volume);
-      images.gapFilled.Append(_ImageLinks[claim].links.empty());
-      claimed.Insert(_ImageLinks[claim].volume);
-    }
-    for (const int link : container.links) images.partial |= !claimed.Contains(_ImageLinks[link].volume);
-  }
-}
-
 // Answers the composition itself when there is nothing to merge, null when that fails.
 ZEOBody* ZEOQDPolyPartitionCavityEngine::MergeContainerVolumes(ZEOBody& composition, ZEOKVXJournalList* journal) {
   ZEOQDPolySimplifyTools tools(composition, _Configuration.Get());
-  bool isToMerge = false;
-  for (const ContainerVolumeImages& images : _ContainerResults) {
-    if (images.volumes.Size() < 2) continue;
-    tools.AddListOfVolumesToMerge(images.volumes);
-    isToMerge = true;
-  }
-  if (!isToMerge) return &composition;
+  if (!_Containers.AddToMerge(tools)) return &composition;
   ZEOMapOfPtrToPtr volumeMap;
   ZEOBody* simplified = _Created.Add(tools.BuildSimplifiedVolumicBody(nullptr, &volumeMap));
   if (!simplified) return nullptr;
   PutNameAndColor(simplified, "PH_SimplifiedVOCO", {8, 3, 14});
-
-  for (std::size_t container = 0; container < _ContainerResults.size(); ++container) {
-    ContainerVolumeImages& images = _ContainerResults[container];
-    const ZEOListPtrZEOCell old = std::move(images.volumes);
-    const ZEOListValZEOBoolean oldGapFilled = std::move(images.gapFilled);
-    images.volumes.RemoveAll();
-    images.gapFilled.RemoveAll();
-    ZEOListPtrZEOGeometry merged;
-    for (int rank = 1; rank <= old.Size(); ++rank) {
-      ZEOCell* volume = old[rank];
-      if (volumeMap.Locate(volume, volume) && volume != old[rank]) merged.AppendOnce(volume);
-      if (images.volumes.AppendOnce(volume)) images.gapFilled.Append(0);
-      images.gapFilled[images.volumes.Locate(volume)] |= oldGapFilled[rank];
-    }
-    if (journal && _VolumeJournalMode && merged.Size() > 0) {
-      journal->Report(ZEOKVXJournal::Modification, {_OperandLinks[container].volume}, merged);
-    }
-  }
+  _Containers.FollowMerging(volumeMap, _VolumeJournalMode ? journal : nullptr);
   return simplified;
 }
 

@@ -159,7 +159,7 @@ void ZEOQDPolyPartitionCavityEngine::CheckFullAndNonManifoldEdges(const ZEOBody&
     ZEORawCollint valences;
     GetFullAndNonManifoldEdges(*volume, edges, valences);
     if (edges.Size() == 0) continue;
-    const bool isContainer = _ContainersWithoutCavities || FindImageLink(volume);
+    const bool isContainer = _ContainersWithoutCavities || _Containers.HasClaimsOn(volume);
     out << edges.Size() << " Full / Non Manifold edges detected in the PH Cavity Extract Result "
         << volume->GetTypeName() << "#" << volume->GetTag()
         << (_ExteriorWrap ? " - WRAPPED Volume\n"

@@ -22,8 +22,7 @@ ZEOQDPolyPartitionCavityEngine::~ZEOQDPolyPartitionCavityEngine() = default;
 void ZEOQDPolyPartitionCavityEngine::SetContainerVolumesToKeep(const ZEOListPtrZEOVolume& volumes,
                                                                const ZEORawCollint& priorities,
                                                                unsigned char containersWithoutCavities) {
-  _ContainerVolumesToKeep = volumes;
-  _Priorities = priorities;
+  _Containers.Set(volumes, priorities);
   _ContainersWithoutCavities = containersWithoutCavities != 0;
 }
 
@@ -67,17 +66,7 @@ void ZEOQDPolyPartitionCavityEngine::GetOutputListOfAdditionalFaces(ZEOListPtrZE
 HRESULT ZEOQDPolyPartitionCavityEngine::GetImagesOfContainerVolumeToKeep(ZEOVolume* volume, ZEOListPtrZEOVolume& images,
                                                                          ZEOListValZEOBoolean& gapFilled,
                                                                          unsigned char& partial) const {
-  images.RemoveAll();
-  gapFilled.RemoveAll();
-  partial = 0;
-  int link = 0;
-  if (!_OperandLinkOfVolume.Locate(volume, link)) return E_FAIL;
-  if (link >= std::ssize(_ContainerResults)) return S_OK;
-  const ContainerVolumeImages& result = _ContainerResults[link];
-  for (ZEOCell* image : result.volumes) images.Append(static_cast<ZEOVolume*>(image));
-  gapFilled = result.gapFilled;
-  partial = result.partial;
-  return S_OK;
+  return _Containers.GetResults(volume, images, gapFilled, partial);
 }
 
 // Bodies for those who look at a run

@@ -6,6 +6,7 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOError.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDPolyContainerVolumes.h"
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
@@ -19,9 +20,8 @@ class ZEOQDPolyOperBodyJournal;
 // volumes of the operands is matter, the rest are cavities. The operand journals of the extraction tell where cells of
 // that partition come from.
 //
-// The steps, each with its source: the operands' images and the kinds of volumes (…Analysis), volumes that several
-// containers claim (…Claims), the selection of cavities (…Selection), the result (…Composition), and
-// what may be wrong with it (…Diagnosis).
+// The steps, each with its source: the operands' images and the kinds of volumes (…Analysis), the selection of cavities
+// (…Selection), the result (…Composition), and what may be wrong with it (…Diagnosis).
 class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
  public:
   ZEOQDPolyPartitionCavityEngine(const ZEOQDPolyCavityExtractTopExt& owner, const ZEOListPtrZEOBody& containersAndLids,
@@ -71,41 +71,16 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
  protected:
   virtual HRESULT Compute(ZEOKVXJournalList* journal, ZEOBody*& result);
 
-  // A volume of an operand that is to be kept, or a volume of the partition that comes from such ones. Numbers of links
-  // are positions in the other list, from 0.
-  struct CavityVolumeLink {
-    ZEOCell* volume;
-    int priority;
-    std::vector<int> links;   // all images, or all sources
-    std::vector<int> claims;  // the images that it gets, or the sources of the best priority
-  };
-  struct ContainerVolumeImages {
-    bool partial = false;  // another container volume got a part
-    ZEOListPtrZEOCell volumes;
-    ZEOListValZEOBoolean gapFilled;
-  };
   struct Color {
     int red, green, blue;
   };
 
   // Analysis
   void AnalyzeOperandBodies();
-  void AddMatter(ZEOCell& volume, const ZEOQDPolyOperBodyJournal& journal, const ZEOMapOfPtrToInt& priorities);
-  void LinkImage(int source, ZEOCell& image);
+  void AddMatter(ZEOCell& volume, const ZEOQDPolyOperBodyJournal& journal);
   void ClassifyPartitionVolumes();
   void ClassifyVolume(ZEOVolume& volume);
   double GetFaceArea(ZEOFace* face);
-
-  // Claims
-  struct SharedVolumeCluster;
-  void ResolveSharedImageVolumes();
-  void ResolveClusters(const std::vector<int>& shared);
-  void GrowCluster(int link, std::vector<SharedVolumeCluster>& clusters, std::vector<int>& clusterOfLink);
-  void LeaveWeakestClaims(const SharedVolumeCluster& cluster);
-  void AssignGapFillingVolumes();
-  void ChooseLargestContact(CavityVolumeLink& gap, const ZEOListPtrZEOVolume& neighbours,
-                            const ZEOListPtrZEOFace& faces);
-  CavityVolumeLink* FindImageLink(const ZEOCell* volume);
 
   // Selection
   ZEOListPtrZEOCell SelectCavities();
@@ -118,7 +93,6 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   HRESULT ComposeResultBody(ZEOKVXJournalList* journal, ZEOBody*& result);
   ZEOBody* BuildWrappedVolume(ZEOMapOfPtrToPtr& volumeMap);
   ZEOBody* ComposeContainerVolumes(ZEOBody* interior, ZEOKVXJournalList* journal);
-  void CollectContainerResults();
   ZEOBody* MergeContainerVolumes(ZEOBody& composition, ZEOKVXJournalList* journal);
   HRESULT CheckMatter() const;
   static double GetVolumeOf(const ZEOListPtrZEOCell& volumes);
@@ -157,8 +131,7 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   const ZEOListPtrZEOBody& _ContainersAndLids;
   ZEOListPtrZEOCell _GapFillingVolumes;
   ZEOListPtrZEOFace _AdditionalFaces;
-  ZEOListPtrZEOVolume _ContainerVolumesToKeep;
-  ZEORawCollint _Priorities;
+  ZEOQDPolyContainerVolumes _Containers;  // that are to be kept
   bool _ContainersWithoutCavities = false;
 
   std::unique_ptr<ZEOVolumePartitionBodyToolKit> _Kit;
@@ -176,12 +149,6 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOListPtrZEOCell _CavityCandidates;
   // Shells that bound no volume, or stand in one.
   ZEOListPtrZEODomain _DanglingLids;
-
-  std::vector<CavityVolumeLink> _OperandLinks;
-  std::vector<CavityVolumeLink> _ImageLinks;
-  ZEOMapOfPtrToInt _OperandLinkOfVolume;                 // from 0
-  ZEOMapOfPtrToInt _ImageLinkOfVolume;                   // from 0
-  std::vector<ContainerVolumeImages> _ContainerResults;  // parallel to the operand links
 
   // Cells of the partition with defects that the operands had before.
   ZEOSetOfPtr _InputGeometricDefects, _InputTopologicalDefects;
