@@ -3,7 +3,7 @@
 // The steps, each in the source of its name:
 //  1. SurfaceClosure  rolls a ball as large as the widest opening around the bodies, in a Delaunay triangulation of
 //                     their points: what it can't reach is an alpha shape. Where it stops there are caps.
-//     Mouths finds what closes openings flush with the surfaces around them, where a cap would only lean.
+//     Mouths and RoundMouths find what closes openings flush with their Surroundings, where a cap would only lean.
 //  2. Curtains        hang where a gap between bodies may end at a room.
 //  3. The arrangement divides space by the bodies and by all of these. Where that leaves a leak, it is tried again with
 //     another tolerance.

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "Mouths.h"
+
+class Surroundings;
+
+// Those of openings in round surfaces, which are found by their rims.
+void AddRoundMouths(const Surroundings& around, double radius, double resolution, const Outside& outside,
+                    std::vector<Mouth>& mouths);
