@@ -136,6 +136,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   std::vector<const ZEODomain*> FindWiresWithOffset() const;
   std::vector<std::vector<ZEOMathPoint2D>> DrawLoops(const ZEOBody& wires) const;
   double GetAreaWithin(const ZEOBody& wires) const;
+  double GetAreaOfStrip() const;
   bool IsFolded(const ZEOBody& ribbon) const;
   void RemoveRoundParallels(ZEOBody& parallels, ZEOKVXJournalList& journal) const;
   HRESULT RaiseJoinedOffsets(double end);

@@ -149,20 +149,42 @@ double Engine::GetAreaWithin(const ZEOBody& wires) const {
   return twice / 2;
 }
 
-// Of a flat strip around closed wires: its faces lie on each other, and so have more area than there is between both.
+// Of what lies between the input wires and the offset in the plane. One of them may be open.
+double Engine::GetAreaOfStrip() const {
+  const ZEOMathPlane plane = GetStripPlane();
+  const auto getCross = [](const ZEOMathPoint2D& from, const ZEOMathPoint2D& to) {
+    return ZEOMathVector2D(from) ^ ZEOMathVector2D(to);
+  };
+  double twice = 0;
+  std::vector<std::array<ZEOMathPoint2D, 2>> ends;  // of the open wires
+  for (const auto& [wires, sense] : {std::pair(&std::as_const(GetInputBody()), 1), {_OffsetWire, -1}}) {
+    for (const ZEOWire* wire : ZEOQDPolyFacingWires::GetWires(*wires)) {
+      std::vector<ZEOMathPoint2D> places;
+      for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+        for (const ZEOMathPoint& point : edge->GetPolyPoints(orientation)) places.push_back(plane.Project(point));
+      }
+      for (std::size_t k = 1; k < places.size(); ++k) twice += sense * getCross(places[k - 1], places[k]);
+      if (!wire->IsClosed()) ends.push_back({places.front(), places.back()});
+    }
+  }
+  if (ends.size() == 2) twice += getCross(ends[0][1], ends[1][1]) + getCross(ends[1][0], ends[0][0]);
+  return twice / 2;
+}
+
+// Its faces lie over each other, and so have more area in the plane than there is between both wires.
 bool Engine::IsFolded(const ZEOBody& ribbon) const {
-  if (!IsFlat() || _HasGivenOffsetWire || !LeavesClosedWires()) return false;
+  if (_HasGivenOffsetWire || !(LeavesOpenWire() || (IsFlat() && LeavesClosedWires()))) return false;
   double area = 0, length = 0;
   for (const ZEOCell* face : ribbon.GetCells(2)) {
     const ZEOPolyMeshView mesh = static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh()->GetView();
     for (int k = 0; k < mesh.count; ++k) {
       const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
-      area += ((mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a])).Norm() / 2;
+      const ZEOMathVector twice = (mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a]);
+      area += std::fabs(twice * _Plane.GetNormal()) / 2;
     }
   }
   for (const ZEOCell* edge : ribbon.GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
-  return area - std::fabs(GetAreaWithin(GetInputBody()) - GetAreaWithin(*_OffsetWire)) >
-         _Tolerance.ResolutionForLengthTest() * length;
+  return area - std::fabs(GetAreaOfStrip()) > _Tolerance.ResolutionForLengthTest() * length;
 }
 
 // Where strips with sharp corners reach through all that is left, there is still a parallel, a round one. What lies

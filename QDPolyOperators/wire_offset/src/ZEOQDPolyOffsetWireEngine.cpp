@@ -45,7 +45,10 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   HRESULT result = MoveWires(closed, open);
   if (result == S_OK && PassOverFilledBays()) result = MoveWires(closed, open);  // straight over their mouths
   const bool isOpenAlone = _OpenWire && open.Size() == 1 && !_HasVertexOffsets && !_Options.hasSmoothBisectors;
-  if (result >= 0 && isOpenAlone && !FindWholeParallel()) result = MoveOneSide(open);
+  const auto isAslant = [](const Source& bar) { return bar.angle != 0; };
+  if (result >= 0 && isOpenAlone && !HasWholeParallel() && std::ranges::none_of(_Sources, isAslant)) {
+    result = MoveOneSide(open);
+  }
   if (result != S_OK) return result;
   if (_Options.removesInnerLoops) RemoveInnerLoops();
   if (RemoveSmallPieces() < 0) return E_FAIL;
@@ -85,64 +88,6 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, co
   }
   if (isOpen && (isInStretches || _Polygons.size() > 1)) JoinStretches();
   return _Chains.empty() ? S_FALSE : S_OK;
-}
-
-// What lies on one side of an open wire may be near to its other side, as in a spiral. There the outline around both
-// sides ends, but a parallel on the one side goes on, unless it comes to the wire itself.
-HRESULT ZEOQDPolyOffsetWireEngine::MoveOneSide(const ZEOListPtrZEOWire& open) {
-  _MovesBothSides = false;
-  const Chain* const parallel = MoveWires({}, open) == S_OK ? FindWholeParallel() : nullptr;
-  if (parallel && !CrossesWire(*parallel)) return S_OK;
-  _MovesBothSides = true;
-  return MoveWires({}, open);
-}
-
-// The only open one, if it leads from straight beside the start of the single wire to straight beside its end. Closed
-// ones are what the offset leaves of rooms along the wire.
-const ZEOQDPolyOffsetWireEngine::Chain* ZEOQDPolyOffsetWireEngine::FindWholeParallel() const {
-  const ZEOWire& wire = *_Wires[1];
-  const auto isBeside = [&](const Joint& joint, int rank) {
-    ZEOMathPoint end;
-    wire.GetVertex(rank)->GetPoint(end);
-    const Point point = EvalPoint(rank, end);
-    const ZEOMathVector2D along = ZEOMathDirection2D(FindWayBeside(wire, rank, rank == 0 ? 1 : -1));
-    const ZEOMathPoint2D beside = point.place + _Side * point.offset * along.GetLeftNormal();
-    return Project(joint.point).DistanceTo(beside) < _Tolerance.LargeResolutionForLengthTest();
-  };
-  const auto isOpen = [](const Chain& chain) { return !chain.isClosed; };
-  const auto open = std::ranges::find_if(_Chains, isOpen);
-  if (std::ranges::count_if(_Chains, isOpen) != 1 || !isBeside(open->joints.front(), 0) ||
-      !isBeside(open->joints.back(), wire.GetNbEdges())) {
-    return nullptr;
-  }
-  return &*open;
-}
-
-// Whether the strip between both would meet itself.
-bool ZEOQDPolyOffsetWireEngine::CrossesWire(const Chain& parallel) {
-  ZEOPolyPolygon2D outline;
-  ZEOPolyVertex2D *first = nullptr, *last = nullptr;
-  ZEOPolyBar2D* bar;
-  const auto add = [&](const ZEOMathPoint2D& place) {
-    if (last && last->position.DistanceTo(place) < _Tolerance.ResolutionForLengthTest()) return;
-    ZEOPolyVertex2D* next;
-    outline.AddVertex(place, next);
-    if (last) outline.AddBar(last, next, bar);
-    if (!first) first = next;
-    last = next;
-  };
-  for (const Piece& piece : parallel.pieces) {
-    for (const ZEOMathPoint& point : piece.points) add(Project(point));
-  }
-  for (int rank = _Wires[1]->GetNbEdges(); rank > 0; --rank) {
-    short orientation = 1;
-    const ZEOEdge* edge = _Wires[1]->GetEdge(rank, &orientation);
-    for (const ZEOMathPoint& point : edge->GetPolyPoints(static_cast<short>(-orientation))) add(Project(point));
-  }
-  outline.AddBar(last, first, bar);
-  ZEOQDPolyOffsetWireEngineObserver2D observer(_Sources);
-  outline.RegisterObserver(&observer);
-  return ZEOPolyArrangement2D({}).Run(outline) < 0 || observer.HasChanges();
 }
 
 // No for what is no number, too.
@@ -627,15 +572,17 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
                                        _Options.hasSmoothBisectors);
   const bool isVaried = most - least > resolution;
   _HasVertexOffsets = _HasVertexOffsets || isVaried;
-  if (isVaried || !_MovesBothSides) rule.EnableVertexOffsets(sign, isOpen ? resolution : 0);
+  if (isVaried || !_MovesBothSides) rule.EnableVertexOffsets(sign, isOpen && _MovesBothSides ? resolution : 0);
   ConfigureOffsetRule(rule, sign, orientation);
   if (!_MovesBothSides) rule.EnableBarAngles(-sign * orientation);
+  rule.MakeNarrower(_Hair);
   ZEOPolyOffsetOper2D oper(polygon, _Tolerance, _Configuration.Get());
   oper.RegisterObserver(&observer);
   ZEOPolyPolygon2D* offset = nullptr;
   const HRESULT result = oper.Run(sign * value, rule, offset);
   const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
   if (result < 0) return result;
+  if (_Hair > 0) Widen(*offset);
   // Around an open wire whose ends are near each other, the longest loop may be an inner one.
   ReadLoops(*offset, _Options.removesInnerLoops && !isOpen);
   return S_OK;

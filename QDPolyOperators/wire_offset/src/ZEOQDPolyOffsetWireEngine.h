@@ -137,7 +137,19 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
   HRESULT MoveWires(const ZEOListPtrZEOWire& closed, const ZEOListPtrZEOWire& open);
   HRESULT MoveOneSide(const ZEOListPtrZEOWire& open);
-  const Chain* FindWholeParallel() const;
+  void Widen(ZEOPolyPolygon2D& outline) const;
+  bool FindOneSidedParallel();
+  bool HasWholeParallel() const;
+  bool IsAsNarrowAsHair(const Chain& room) const;
+  Point GetEndOfWire(bool isLast) const;
+  bool EndsBesideWire(const Chain& parallel, bool isLast) const;
+  bool CutAtEndOfWire(Chain& chain, bool isLast) const;
+  struct Bar {
+    std::size_t piece;
+    int number;  // from the point with that number
+  };
+  void CutBefore(Chain& chain, const Bar& bar, const ZEOMathPoint& point) const;
+  void CutBehind(Chain& chain, const Bar& bar, const ZEOMathPoint& point) const;
   bool CrossesWire(const Chain& parallel);
   bool IsInModel(const ZEOMathPoint& point) const;
   void FindSharpVertices(const ZEOWire& wire);
@@ -209,6 +221,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOSetOfPtr _FilledEdges;  // Of bays over which the wires lead straight.
   bool _HasVertexOffsets = false;
   bool _MovesBothSides = true;  // of an open wire; else the outline leads back along the wire itself
+  double _Hair = 0;             // by which its strip is narrower for now
   std::deque<Source> _Sources;
   // Bars that stand along the plane's normal, as the risers of stairs do, by their wires. They aren't drawn: the
   // parallel gets them back where it changes from one level to another.

@@ -26,7 +26,7 @@ int Source::GetEndOfCurve(int end) const {
 unsigned char ZEOQDPolyOffsetWireEngineRule2D::GetVertexOffset(ZEOPolyVertex2D* vertex, double& offset) {
   offset = _Offset;
   const auto* source = static_cast<const Source*>(Poly::GetAttribute(vertex));
-  if (_OffsetSign != 0 && source) offset = _OffsetSign * std::max(source->start.offset, _LeastOffset);
+  if (_OffsetSign != 0 && source) offset = _OffsetSign * std::max(source->start.offset - _Difference, _LeastOffset);
   return _OffsetSign != 0;
 }
 
@@ -58,7 +58,7 @@ unsigned char ZEOQDPolyOffsetWireEngineRule2D::GetOffsetOnBar(ZEOPolyBar2D* bar,
   offset = _Offset;
   const auto* source = static_cast<const Source*>(Poly::GetAttribute(bar));
   if (_OffsetSign == 0 || !source) return 0;
-  offset = _OffsetSign * std::max(source->GetPoint(vertex->position).offset, _LeastOffset);
+  offset = _OffsetSign * std::max(source->GetPoint(vertex->position).offset - _Difference, _LeastOffset);
   return 1;
 }
 
@@ -91,6 +91,12 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, 
 HRESULT
 ZEOQDPolyOffsetWireEngineObserver2D::PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) {
   _HasChanges = _HasMergedBars = true;
+  for (const ZEOPolyBar2D* bar : {kept, merged}) {
+    const auto* source = static_cast<const Source*>(Poly::GetAttribute(bar));
+    if (!source || source->cell || source->angle == 0) continue;
+    Poly::SetAttribute(kept, Poly::GetAttribute(bar));
+    return S_OK;
+  }
   const Source *ofKept = ZEOQDPolyGetOffsetWireSource(kept), *ofMerged = ZEOQDPolyGetOffsetWireSource(merged);
   if (ofMerged && (!ofKept || ofMerged->cell->GetDimension() < ofKept->cell->GetDimension())) {
     Poly::SetAttribute(kept, Poly::GetAttribute(merged));

@@ -83,6 +83,9 @@ class ZEOQDPolyOffsetWireEngineRule2D : public ZEOPolyOffsetRule2D {
   // Bars move by their angles, not along the common tangent of circles around their ends.
   void EnableBarAngles(int sign) { _AngleSign = sign; }
 
+  // All that comes from a wire moves less by that.
+  void MakeNarrower(double difference) { _Difference = difference; }
+
   unsigned char IsOffsetConstant() override { return _OffsetSign == 0; }
   unsigned char GetVertexOffset(ZEOPolyVertex2D* vertex, double& offset) override;
   unsigned char HasNoBarValues() override { return _AngleSign == 0; }
@@ -98,7 +101,7 @@ class ZEOQDPolyOffsetWireEngineRule2D : public ZEOPolyOffsetRule2D {
   const double _Offset;
   const unsigned char _RoundedMode, _SmoothBisectorMode;
   int _OffsetSign = 0, _AngleSign = 0;
-  double _LeastOffset = 0;
+  double _LeastOffset = 0, _Difference = 0;
 };
 
 // Hangs on each element of a polygon, while it is cleaned or offset, where it comes from.

@@ -1,0 +1,219 @@
+// How an open wire is moved by itself where its parallel comes near to its other side, or to its ends.
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
+#include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
+#include "ZEOQDPolyOffsetWireEngine.h"
+#include "ZEOQDPolyOffsetWireSources.h"
+
+namespace {
+
+double GetDistance(const ZEOMathPoint2D& place, const ZEOMathPoint2D& from, const ZEOMathPoint2D& to) {
+  const ZEOMathVector2D way = to - from;
+  const double square = way.SquareNorm(), share = square > 0 ? (place - from) * way / square : 0;
+  return place.DistanceTo(from + std::clamp(share, 0.0, 1.0) * way);
+}
+
+}  // namespace
+
+// What lies on one side of an open wire may be near to its other side, as in a spiral. There the outline around both
+// sides ends, but a parallel on the one side goes on, unless it comes to the wire itself. Where it only touches the
+// wire, or itself, the outline may end, too: that of a strip narrower by a hair doesn't.
+HRESULT ZEOQDPolyOffsetWireEngine::MoveOneSide(const ZEOListPtrZEOWire& open) {
+  _MovesBothSides = false;
+  for (const double hair : {0.0, 4 * _Tolerance.ResolutionForLengthTest()}) {
+    _Hair = hair;
+    if (MoveWires({}, open) == S_OK && FindOneSidedParallel()) return S_OK;
+  }
+  _Hair = 0;
+  _MovesBothSides = true;
+  return MoveWires({}, open);
+}
+
+// The longest open one. The others come from strips that reach through the wire.
+bool ZEOQDPolyOffsetWireEngine::FindOneSidedParallel() {
+  const auto getLength = [](const Chain& chain) { return chain.isClosed ? 0 : chain.GetLength(); };
+  const auto longest = std::ranges::max_element(_Chains, {}, getLength);
+  if (longest->isClosed) return false;
+  for (const bool isLast : {false, true}) {
+    if (!EndsBesideWire(*longest, isLast) && !CutAtEndOfWire(*longest, isLast)) return false;
+  }
+  if (CrossesWire(*longest)) return false;
+  const Chain parallel = *longest;
+  std::erase_if(_Chains, [this](const Chain& chain) { return !chain.isClosed || IsAsNarrowAsHair(chain); });
+  _Chains.insert(_Chains.begin(), parallel);
+  return true;
+}
+
+// Where the wire passes itself at twice the distance, both parallels lie on each other, and no room is between them.
+bool ZEOQDPolyOffsetWireEngine::IsAsNarrowAsHair(const Chain& room) const {
+  const ZEOMathPoint2D start = Project(room.joints.front().point);
+  double twice = 0;
+  for (const Piece& piece : room.pieces) {
+    for (int k = 2; k <= piece.points.Size(); ++k) {
+      twice += (Project(piece.points[k - 1]) - start) ^ (Project(piece.points[k]) - start);
+    }
+  }
+  return std::abs(twice) <= _Hair * room.GetLength();
+}
+
+// Where an end of the wire lies within its strip, the parallel passes it. It begins, or ends, where it has its distance
+// from the wire's last bar again.
+bool ZEOQDPolyOffsetWireEngine::CutAtEndOfWire(Chain& chain, bool isLast) const {
+  const ZEOWire& wire = *_Wires[1];
+  const Point end = GetEndOfWire(isLast);
+  short orientation = 1;
+  const ZEOEdge* edge = wire.GetEdge(isLast ? wire.GetNbEdges() : 1, &orientation);
+  const ZEOListValZEOMathPoint ofEdge = edge->GetPolyPoints(orientation);
+  const ZEOMathPoint2D inner = Project(isLast ? ofEdge[ofEdge.Size() - 1] : ofEdge[2]);
+  const auto isWithin = [&](const ZEOMathPoint& point) {
+    return GetDistance(Project(point), end.place, inner) < end.offset - _Tolerance.EpsgForLengthTest();
+  };
+
+  std::vector<Bar> bars;  // away from the end
+  for (std::size_t piece = 0; piece < chain.pieces.size(); ++piece) {
+    for (int k = 1; k < chain.pieces[piece].points.Size(); ++k) bars.push_back({piece, k});
+  }
+  if (isLast) std::ranges::reverse(bars);
+  const auto getPoint = [&](const Bar& bar, bool isFar) {
+    return chain.pieces[bar.piece].points[bar.number + (isFar != isLast ? 1 : 0)];
+  };
+  const auto nearest = std::ranges::min_element(bars, {}, [&](const Bar& bar) {
+    return GetDistance(end.place, Project(getPoint(bar, false)), Project(getPoint(bar, true)));
+  });
+  const auto cut = std::find_if(nearest, bars.end(), [&](const Bar& bar) { return !isWithin(getPoint(bar, true)); });
+  if (cut == bars.end() || !isWithin(getPoint(*cut, false))) return false;
+  ZEOMathPoint point = getPoint(*cut, true);
+  for (ZEOMathVector way = getPoint(*cut, false) - point; way.Norm() > _Tolerance.EpsgForLengthTest();) {
+    way = 0.5 * way;
+    if (!isWithin(point + way)) point = point + way;
+  }
+  (isLast ? CutBehind(chain, *cut, point) : CutBefore(chain, *cut, point));
+  return true;
+}
+
+void ZEOQDPolyOffsetWireEngine::CutBefore(Chain& chain, const Bar& bar, const ZEOMathPoint& point) const {
+  const auto nbPieces = static_cast<std::ptrdiff_t>(bar.piece);
+  chain.pieces.erase(chain.pieces.begin(), chain.pieces.begin() + nbPieces);
+  chain.joints.erase(chain.joints.begin(), chain.joints.begin() + nbPieces);
+  Piece& piece = chain.pieces.front();
+  piece.bars.erase(piece.bars.begin(), piece.bars.begin() + bar.number - 1);
+  piece.points.Reverse();
+  piece.points.SetSize(piece.points.Size() + 1 - bar.number);
+  piece.points.Reverse();
+  piece.points[1] = point;
+  chain.joints.front() = {point, {piece.bars.front()->GetVertexBefore()}};
+  FindOrigin(nullptr, piece.bars.front(), nullptr, Project(point), chain.joints.front());
+}
+
+void ZEOQDPolyOffsetWireEngine::CutBehind(Chain& chain, const Bar& bar, const ZEOMathPoint& point) const {
+  chain.pieces.resize(bar.piece + 1);
+  chain.joints.resize(bar.piece + 2);
+  Piece& piece = chain.pieces.back();
+  piece.bars.resize(bar.number);
+  piece.points.SetSize(bar.number + 1);
+  piece.points.Last() = point;
+  chain.joints.back() = {point, {piece.bars.back()->GetVertexBehind()}};
+  FindOrigin(piece.bars.back(), nullptr, nullptr, Project(point), chain.joints.back());
+}
+
+// Gives a strip back the hair by which it was made narrower.
+void ZEOQDPolyOffsetWireEngine::Widen(ZEOPolyPolygon2D& outline) const {
+  struct Corner {
+    ZEOPolyVertex2D* vertex;
+    ZEOMathVector2D normal;  // of the bar behind it, to the side to which the wire moves
+    double distance;         // by which that bar moves
+    bool isOnArc;
+  };
+  // Both bars move by their distances, and an arc begins where the bar beside it ends.
+  const auto getMove = [](const Corner& before, const Corner& behind) {
+    const double turn = before.normal ^ behind.normal;
+    if (std::abs(turn) < 0.5 && before.isOnArc != behind.isOnArc) {
+      const Corner& line = before.isOnArc ? behind : before;
+      return line.distance * line.normal;
+    }
+    if (std::abs(turn) < 1e-3) return behind.distance * behind.normal;
+    return (behind.distance * before.normal.GetLeftNormal() - before.distance * behind.normal.GetLeftNormal()) / turn;
+  };
+  ZEOPolyFaceIter2D faces(outline, 1);
+  while (const ZEOPolyFace2D* face = faces.Next()) {
+    ZEOPolyFaceLoopIter2D loops(face);
+    while (const ZEOPolyLoop2D* loop = loops.Next()) {
+      std::vector<Corner> corners;
+      ZEOPolyLoopBarIter2D bars(loop);
+      ZEOPolyVertex2D* start;
+      while (const ZEOPolyBar2D* bar = bars.Next(start)) {
+        const ZEOPolyVertex2D* end = bar->GetStart() == start ? bar->GetEnd() : bar->GetStart();
+        const ZEOMathVector2D way = ZEOMathDirection2D(end->position - start->position);
+        const Source* source = ZEOQDPolyGetOffsetWireSource(bar);
+        corners.push_back(
+            {start, _Side * way.GetLeftNormal(), source ? _Hair : 0, source && source->from == source->to});
+      }
+      const Corner* before = &corners.back();
+      for (const Corner& corner : corners) {
+        corner.vertex->position = corner.vertex->position + getMove(*before, corner);
+        before = &corner;
+      }
+    }
+  }
+}
+
+// The only open one leads from straight beside the start of the single wire to straight beside its end. Closed ones are
+// what the offset leaves of rooms along the wire.
+bool ZEOQDPolyOffsetWireEngine::HasWholeParallel() const {
+  const auto isOpen = [](const Chain& chain) { return !chain.isClosed; };
+  const auto open = std::ranges::find_if(_Chains, isOpen);
+  return std::ranges::count_if(_Chains, isOpen) == 1 && EndsBesideWire(*open, false) && EndsBesideWire(*open, true);
+}
+
+ZEOQDPolyOffsetWirePoint ZEOQDPolyOffsetWireEngine::GetEndOfWire(bool isLast) const {
+  const ZEOWire& wire = *_Wires[1];
+  const int rank = isLast ? wire.GetNbEdges() : 0;
+  ZEOMathPoint end;
+  wire.GetVertex(rank)->GetPoint(end);
+  return EvalPoint(rank, end);
+}
+
+bool ZEOQDPolyOffsetWireEngine::EndsBesideWire(const Chain& parallel, bool isLast) const {
+  const ZEOWire& wire = *_Wires[1];
+  const Point end = GetEndOfWire(isLast);
+  const ZEOMathVector2D along =
+      ZEOMathDirection2D(FindWayBeside(wire, isLast ? wire.GetNbEdges() : 0, isLast ? -1 : 1));
+  const ZEOMathPoint2D beside = end.place + _Side * end.offset * along.GetLeftNormal();
+  const Joint& joint = isLast ? parallel.joints.back() : parallel.joints.front();
+  return Project(joint.point).DistanceTo(beside) < _Tolerance.LargeResolutionForLengthTest();
+}
+
+// Whether the strip between both would meet itself.
+bool ZEOQDPolyOffsetWireEngine::CrossesWire(const Chain& parallel) {
+  ZEOPolyPolygon2D outline;
+  ZEOPolyVertex2D *first = nullptr, *last = nullptr;
+  ZEOPolyBar2D* bar;
+  const auto add = [&](const ZEOMathPoint2D& place) {
+    if (last && last->position.DistanceTo(place) < _Tolerance.ResolutionForLengthTest()) return;
+    ZEOPolyVertex2D* next;
+    outline.AddVertex(place, next);
+    if (last) outline.AddBar(last, next, bar);
+    if (!first) first = next;
+    last = next;
+  };
+  for (const Piece& piece : parallel.pieces) {
+    for (const ZEOMathPoint& point : piece.points) add(Project(point));
+  }
+  for (int rank = _Wires[1]->GetNbEdges(); rank > 0; --rank) {
+    short orientation = 1;
+    const ZEOEdge* edge = _Wires[1]->GetEdge(rank, &orientation);
+    for (const ZEOMathPoint& point : edge->GetPolyPoints(static_cast<short>(-orientation))) add(Project(point));
+  }
+  outline.AddBar(last, first, bar);
+  const ZEOPolyArrangement2D arrangement({});
+  if (arrangement.Run(outline) < 0 || arrangement.BuildFaces(outline) != S_OK) return true;
+  int least = 0, most = 0;
+  for (const ZEOPolyFace2D& face : outline.GetFaces()) {
+    least = std::min(least, face.windingNumber);
+    most = std::max(most, face.windingNumber);
+  }
+  return most - least > 1;
+}
