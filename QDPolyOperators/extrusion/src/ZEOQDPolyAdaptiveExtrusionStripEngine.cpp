@@ -375,7 +375,8 @@ void Engine::FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces) {
 // A leg along the chains that is as long as these leads from the guide to its copy. The faces beside it meet in a
 // point, and no ribbon holds them together.
 HRESULT Engine::BuildRibbon() {
-  if (BuildRibbon(false) >= 0) return S_OK;
+  const bool hasGaps = allowsGaps && keepsLegs;
+  if (!hasGaps && BuildRibbon(false) >= 0) return S_OK;
   _HasGaps = allowsGaps && !HasBeenInterrupted() && BuildRibbon(true) >= 0;
   return _HasGaps ? S_OK : E_FAIL;
 }

@@ -29,6 +29,7 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
     std::array<short, 2> orientations;  // Of the profiles.
     bool isImplicit = false;
     std::array<bool, 2> extrapolates = {};
+    bool keepsGuideInShape = false;
     int infoMode = 0;
     // Vertices of both profiles that belong together, and the bodies that hold them.
     bool isExplicit = false;
@@ -40,7 +41,7 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
                                    ZEOBody& startProfile, ZEOBody& endProfile, const ZEOMathDirection& direction,
                                    const std::array<short, 2>& orientations)
       : ZEOQDPolyOperTopExt(factory, topData),
-        options{direction, orientations, false, {}, 0, false, {}, {}},
+        options{direction, orientations, false, {}, false, 0, false, {}, {}},
         _Guide(guide),
         _Profiles{&startProfile, &endProfile} {}
 
@@ -124,7 +125,7 @@ int Ext::RunOperator() {
   if (options.isImplicit) ways.push_back(Way::Implicit);
   ways.push_back(Way::Single);
   for (const Bend bend : {Bend::Nothing, Bend::Faces, Bend::Guide}) {
-    if (bend == Bend::Guide && !_HasLegsAlongProfiles) break;
+    if (bend == Bend::Guide && (!_HasLegsAlongProfiles || options.keepsGuideInShape)) break;
     _Bend = bend;
     for (const Way way : ways) {
       ZEOQDPolyWorkingObjects made;
@@ -407,6 +408,7 @@ void Oper::EnableImplicitCouplingMode(unsigned char extrapolatesStart, unsigned 
   GetExtension().options.isImplicit = true;
   GetExtension().options.extrapolates = {extrapolatesStart != 0, extrapolatesEnd != 0};
 }
+void Oper::KeepGuideInShape() { GetExtension().options.keepsGuideInShape = true; }
 void Oper::SetAddInfoMode(int mode) { GetExtension().options.infoMode = mode; }
 void Oper::GetOutputBoundaryEdgesFromInputWireBody(ZEOListPtrZEOCell& edges, ZEORawCollint* orientations) const {
   edges = GetExtension().GetBoundaryOnGuide().cells;

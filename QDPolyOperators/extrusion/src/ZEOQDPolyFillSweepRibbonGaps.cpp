@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
+#include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -98,14 +99,20 @@ HRESULT Ext::FillGap(Patch& fill, Work& work) {
   ZEOBody* guide = CopyGuide(fill, work);
   if (!guide) return E_FAIL;
   const bool isContact = fill.from == fill.to;
-  if (transition && transition->shape) return FillByPlane(fill, isContact ? nullptr : guide, transition, work);
+  if (transition && transition->shape) return FillByPlane(fill, isContact ? nullptr : guide, transition, false, work);
   const bool beginsWithRibbon = _TransitionLevel >= 2 || Variables::PolyFillSweepRibbon_ByExtrusion;
   if (beginsWithRibbon && UsesDirection() && !transition && !isContact &&
       FillByRibbon(fill, *guide, *direction, work) >= 0) {
     return S_OK;
   }
-  if (_TransitionLevel >= 1 && FillByExtrusion(fill, *guide, transition, work) >= 0) return S_OK;
-  return FillByPlane(fill, isContact ? nullptr : guide, transition, work);
+  const auto extrude = [&](bool bendsGuide) {
+    return _TransitionLevel >= 1 && FillByExtrusion(fill, *guide, transition, bendsGuide, work) >= 0;
+  };
+  const auto fillBorder = [&](bool isFlat) {
+    return FillByPlane(fill, isContact ? nullptr : guide, transition, isFlat, work) >= 0;
+  };
+  // What fills a border that lies in no plane depends on how it is turned.
+  return extrude(false) || fillBorder(true) || extrude(true) || fillBorder(false) ? S_OK : E_FAIL;
 }
 
 // New edges along the guide between both sides of the gap; a lone vertex where sweeps are in contact.
@@ -138,7 +145,7 @@ ZEOBody* Ext::CopyGuide(const Patch& fill, Work& work) {
 ZEOBody* Ext::MakeWire(const Chain& chain, Work& work) { return work.made.Add(CreateBodyFromListOfCells(chain)); }
 
 // The guide goes from one side of the gap to the other one. With a transition, past the vertices that belong together.
-HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* transition, Work& work) {
+HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* transition, bool bendsGuide, Work& work) {
   ZEOBody *start = MakeWire(fill.start.GetReversed(), work), *end = MakeWire(fill.end, work);
   if (!start || !end) return E_FAIL;
   ZEOMathPoint corners[4];
@@ -159,6 +166,7 @@ HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* tran
                                                  getOrientation(*end, fill.end.GetVertex(0)));
   });
   if (!extrusion) return E_FAIL;
+  if (!bendsGuide) extrusion->KeepGuideInShape();
   if (transition && transition->HasCouples()) {
     extrusion->EnableExplicitCouplingMode(transition->previousBody ? transition->previousBody : start,
                                           transition->nextBody ? transition->nextBody : end,
@@ -181,8 +189,8 @@ HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* tran
   return S_OK;
 }
 
-// One planar face, with a straight edge opposite to the guide.
-HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transition, Work& work) {
+// One face, with a straight edge opposite to the guide.
+HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transition, bool mustBeFlat, Work& work) {
   Chain border;
   if (guide) border = Chain::FromWire(static_cast<const ZEOWire&>(*guide->GetDomains()[1]), 1);
   fill.guide = border;
@@ -198,6 +206,7 @@ HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transiti
   }
   border.Append(fill.opposite);
   border.Append(fill.start);
+  if (mustBeFlat && !IsFlat(border, work)) return E_FAIL;
   ZEOBody* const plane = transition ? transition->shape : nullptr;
   if (!plane || IsOnPlane(border, *plane)) fill.body = FillBorder(border, plane, work);
   if (fill.body && (!plane || fill.body->GetCells(2).Size() == 1)) {
@@ -226,6 +235,16 @@ void Ext::FailWithMisfits(const Work& work) {
 // What fills a gap comes from the guide there.
 void Ext::ReportFill(const Chain& guide, const ZEOListPtrZEOCell& cells) {
   for (ZEOCell* cell : cells) ReportCreation(ZEOListPtrZEOGeometry(guide.cells), cell);
+}
+
+bool Ext::IsFlat(const Chain& border, Work& work) {
+  const ZEOBody* wire = MakeWire(border, work);
+  ZEOMathPlane plane;
+  unsigned char isInPlane = 0;
+  return wire &&
+         ZEOQDPolyPlanarToolKit(_PolyFactory, GetSoftwareConfiguration())
+             .RetrieveMathPlaneFromTopo(*wire, plane, isInPlane) &&
+         isInPlane;
 }
 
 bool Ext::IsOnPlane(const Chain& border, ZEOBody& planarBody) const {

@@ -114,11 +114,12 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   bool UsesDirection() const { return direction && _TransitionLevel > 0; }
   HRESULT FillGap(Patch& fill, Work& work);
   ZEOBody* CopyGuide(const Patch& fill, Work& work);
-  HRESULT FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* transition, Work& work);
-  HRESULT FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transition, Work& work);
+  HRESULT FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* transition, bool bendsGuide, Work& work);
+  HRESULT FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transition, bool mustBeFlat, Work& work);
   HRESULT FillByRibbon(Patch& fill, ZEOBody& guide, const ZEOMathDirection& along, Work& work);
   void FailWithMisfits(const Work& work);
   void ReportFill(const Chain& guide, const ZEOListPtrZEOCell& cells);
+  bool IsFlat(const Chain& border, Work& work);
   bool IsOnPlane(const Chain& border, ZEOBody& planarBody) const;
   ZEOBody* FillBorder(const Chain& border, ZEOBody* plane, Work& work);
   ZEOBody* MakeWire(const Chain& chain, Work& work);
