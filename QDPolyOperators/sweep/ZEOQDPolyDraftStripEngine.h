@@ -148,6 +148,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   Boundary ReadBoundary(const ZEOBody& wires, short side) const;
   HRESULT ComputeRibbon(double start, double end, ZEOQDPolySideEdges* sideEdges);
   HRESULT ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPolySideEdges* sideEdges);
+  void ReportNewEnds();
   ZEOTopData MakeTopData() const;
   bool NeedsFiliation() const {
     return options.keepFiliation ||

@@ -309,7 +309,21 @@ HRESULT Engine::ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPo
   // The next strip begins at what became of the offset wire.
   if (_Journal) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 1, 0);
   _OffsetWire = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_OnOffset.cells));
-  return _OffsetWire ? S_OK : E_FAIL;
+  if (!_OffsetWire) return E_FAIL;
+  if (_Journal) ReportNewEnds();
+  return S_OK;
+}
+
+// Where the strip ends inside an edge, its vertex comes from that one.
+void Engine::ReportNewEnds() {
+  for (const ZEOWire* wire : ZEOQDPolyFacingWires::GetWires(*_OffsetWire)) {
+    if (wire->IsClosed()) continue;
+    const int count = wire->GetNbEdges();
+    for (const auto& [vertex, edge] :
+         {std::pair(wire->GetVertex(0), wire->GetEdge(1)), std::pair(wire->GetVertex(count), wire->GetEdge(count))}) {
+      if (_Journal->GetFirsts(*vertex).Size() == 0) _Journal->ReportCreation(_Journal->GetFirsts(*edge), vertex);
+    }
+  }
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
