@@ -115,12 +115,16 @@ HRESULT Ext::PrepareSurface(Pad& pad) {
     if (vertices.Size() > 0 && CutSurface(vertices, pad) < 0) return E_FAIL;
   }
   if (DoSheetsTouch(*pad.surface) && PartSheets(pad) < 0) return E_FAIL;
+  TurnSheets(pad);
   if (FindBorder(pad) < 0) return E_FAIL;
   const ZEOListPtrZEOCell inClosedEdges(ZEOQDPolyMakeVerticesInClosedEdges(*pad.border, _ToolKit, pad.made));
   if (inClosedEdges.Size() > 0 && (CutSurface(inClosedEdges, pad) < 0 || FindBorder(pad) < 0)) return E_FAIL;
   const HRESULT code = ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border,
                                                                       _ProfilePlane.GetNormal(), pad.areaOrientation);
-  return code < 0 ? code : CloseHoles(pad);
+  if (code < 0) return code;
+  // Layers on a tube or a wall along the direction would hold nothing.
+  const bool hasArea = pad.areaOrientation == 1 || pad.areaOrientation == -1;
+  return hasArea ? CloseHoles(pad) : Fail("QDPolyInPolyProfileParallel_ERR_9224", _Surface.GetCells(2));
 }
 
 HRESULT Ext::FindBorder(Pad& pad) {
@@ -194,6 +198,24 @@ HRESULT Ext::PartSheets(Pad& pad) {
   KeepJournal(pad, *journal);
   pad.surface = parted;
   return S_OK;
+}
+
+// So that all face the way of the first one: the side on which layers go outwards is that of the whole surface.
+void Ext::TurnSheets(Pad& pad) {
+  const ZEOListPtrZEODomain sheets = pad.surface->GetDomains(2);
+  std::vector<short> orientations;
+  for (ZEODomain* sheet : sheets) {
+    ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), sheet, _ProfilePlane.GetNormal(),
+                                                   orientations.emplace_back());
+  }
+  const auto isTurned = [&](short orientation) { return orientation == -orientations.front(); };
+  if (std::ranges::none_of(orientations, isTurned)) return;
+  ZEOBody* const alike = pad.made.Add(_PolyFactory.CreateBody());
+  for (int k = 1; k <= sheets.Size(); ++k) {
+    auto& sheet = static_cast<ZEOShell&>(*sheets[k]);
+    alike->AddDomain(isTurned(orientations[k - 1]) ? *_ToolKit.CreateShellWithReverseOrientation(sheet) : sheet);
+  }
+  pad.surface = alike;
 }
 
 HRESULT Ext::PrepareMaster(const Pad& pad, Master& master) {

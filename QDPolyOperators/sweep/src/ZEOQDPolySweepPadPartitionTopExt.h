@@ -80,6 +80,7 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
   HRESULT CutSurface(const ZEOListPtrZEOCell& vertices, Pad& pad);
   static bool DoSheetsTouch(const ZEOBody& surface);
   HRESULT PartSheets(Pad& pad);
+  void TurnSheets(Pad& pad);
   HRESULT CloseHoles(Pad& pad);
   std::optional<double> FindWidthOfUprightLayers() const;
   bool IsClosedByOffset(ZEOBody& wire, double width, const Pad& pad);

@@ -109,6 +109,24 @@ TEST_F(ErrorTexts, TellTheReason) {
          return pad;
        },
        "The ribbon intersects itself."},
+      {"a layer around a tube, which has no area along the direction",
+       [&] {
+         support::Triangles tube = MakeCube(2);
+         support::Triangles open;
+         open.points = tube.points;
+         for (std::size_t k = 0; k < tube.corners.size(); ++k) {
+           const auto& [a, b, c] = tube.corners[k];
+           const auto& p = tube.points;
+           if (p[a].GetZ() == p[b].GetZ() && p[b].GetZ() == p[c].GetZ()) continue;
+           open.AddTriangle(a, b, c, tube.groups[k]);
+         }
+         auto* pad = ZEOCreatePolySweepPadPartitionTopOper(made, nullptr, Skin(open), ZEOMathK);
+         pad->SetTranslationValues({0, 1});
+         pad->SetGlobalSketch({{0.2, 0}, {0.2, 1}});
+         pad->AddLayerProfile(1, {1, 2}, 2, nullptr);
+         return pad;
+       },
+       "The profile is parallel to the direction.", true},
       {"panels between wires that end on each other without a common vertex",
        [&] {
          ZEOBody* net = Wires({{{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {0, 10, 0}, {0, 0, 0}}, {{10, 0, 0}, {10, 10, 0}}});

@@ -303,19 +303,20 @@ TEST_F(SweepPadPartition, LeadsInwardsWhereWallsAreNarrow) {
   }
 }
 
-// Each sheet has one closed edge, which begins where both touch.
+// Each sheet has one closed edge, which begins where both touch. They may face different ways.
 TEST_F(SweepPadPartition, TakesSheetsThatTouchInACorner) {
-  support::Triangles mesh;
-  for (const ZEOMathPoint& point :
-       Points{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {20, 10, 0}, {20, 20, 0}, {10, 20, 0}}) {
-    mesh.AddPoint(point);
-  }
-  mesh.AddQuad(0, 1, 2, 3, 0);
-  mesh.AddQuad(2, 4, 5, 6, 1);
-  ZEOBody* surface = support::MakeBody(factory, mesh, support::Kind::Skin);
-  ASSERT_EQ(surface->GetCells(0).Size(), 1);
-  for (const bool isLocal : {false, true}) {
-    SCOPED_TRACE(isLocal);
+  for (const int way : {0, 1, 2, 3}) {
+    SCOPED_TRACE(way);
+    const bool isLocal = way % 2 == 1, isTurned = way > 1;
+    support::Triangles mesh;
+    for (const ZEOMathPoint& point :
+         Points{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {20, 10, 0}, {20, 20, 0}, {10, 20, 0}}) {
+      mesh.AddPoint(point);
+    }
+    mesh.AddQuad(0, 1, 2, 3, 0);
+    mesh.AddQuad(2, isTurned ? 6 : 4, 5, isTurned ? 4 : 6, 1);
+    ZEOBody* surface = support::MakeBody(factory, mesh, support::Kind::Skin);
+    ASSERT_EQ(surface->GetCells(0).Size(), 1);
     auto* oper = Create(surface, ZEOMathDirection(ZEOMathK));
     oper->SetTranslationValues({0, 5});
     const Dots dots = {{-2, 1}, {-2, 4}};
