@@ -114,14 +114,9 @@ ZEOBody* ZEOQDPolyLayDownOnExactSupportTopExt::LayDownWires(ZEOBody& prepared) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (!wire) {
       auto* point = static_cast<ZEOVertex*>(domain->GetCell(1));
-      if (LayDownVertex(*point)) {
-        pieces.Append(*point, 1);
-      } else {
-        isWhole = false;
-        for (ZEOKVXJournalList* journal : journals) {
-          if (journal) journal->ReportDeletion(point);
-        }
-      }
+      const bool isLaid = LayDownVertex(*point);
+      isLaid ? pieces.Append(*point, 1) : ReportDeletion(point);
+      isWhole = isWhole && isLaid;
       continue;
     }
     vertices.Add(*wire);

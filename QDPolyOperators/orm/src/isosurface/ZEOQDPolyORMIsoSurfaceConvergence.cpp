@@ -148,6 +148,17 @@ void ZEOQDPolyORMIsoSurfaceTopExt::CheckElementsValidities() const {
   Trace() << "Min square bar length = " << shortest << "\n  Pos1=" << first << " | Pos2=" << second << "\n";
 }
 
+// To the cell of the origin body, and to the faces that count as one with it.
+ZEORef<ZEOIPQDDistancePointBody> ZEOQDPolyORMIsoSurfaceTopExt::MakeDistanceToGroupOf(ZEOCell& cell) const {
+  ZEOListPtrZEOCell cells = {&cell};
+  int group = 0;
+  ZEOListPtrZEOGeometry merged;
+  if (_Mesh->GetGroupOfFace(ZEOKVXCast<ZEOFace>(&cell), group, false) == S_OK) _Mesh->GetFacesOfGroup(group, merged);
+  for (ZEOGeometry* face : merged) cells.AppendOnce(static_cast<ZEOCell*>(face));
+  ZEOTopData topData(GetSoftwareConfiguration());
+  return ZEORef(ZEOPQDCreateDistancePointBody(cells, &topData));
+}
+
 void ZEOQDPolyORMIsoSurfaceTopExt::CheckBorderNodesOnOrigin() const {
   const auto& elements = _Mesh->GetElements();
   if (std::ssize(elements) > MostElementsToCheck) {
@@ -164,17 +175,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::CheckBorderNodesOnOrigin() const {
       ZEOCell* cell = nullptr;
       if (tag == 0 || _Mesh->GetCellOfTag(tag, cell) != S_OK) continue;
       ZEORef<ZEOIPQDDistancePointBody>& distance = distanceOfTag[tag];
-      if (!distance) {
-        ZEOListPtrZEOCell cells = {cell};
-        int group = 0;
-        ZEOListPtrZEOGeometry merged;
-        if (_Mesh->GetGroupOfFace(ZEOKVXCast<ZEOFace>(cell), group, false) == S_OK) {
-          _Mesh->GetFacesOfGroup(group, merged);
-        }
-        for (ZEOGeometry* face : merged) cells.AppendOnce(static_cast<ZEOCell*>(face));
-        ZEOTopData topData(GetSoftwareConfiguration());
-        distance.Reset(ZEOPQDCreateDistancePointBody(cells, &topData));
-      }
+      if (!distance) distance = MakeDistanceToGroupOf(*cell);
       for (const int k : element->GetOutwardFacet(facet)) {
         const ZEOQDPolyORMNode* node = element->GetNodes()[k];
         if (!distance || visited.Insert(node) != S_OK) continue;

@@ -4,10 +4,11 @@
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDPolyORMFaceKeys.h"
+#include "orm/ZEOQDPolyORMHealingObserver.h"
 #include "orm/ZEOQDPolyORMOperatorsTopExt.h"
 
+class ZEOIPQDDistancePointBody;
 class ZEOIPolyMesh;
-class ZEOQDPolyORMHealingObserver;
 class ZEOQDPolyORMIsoMesher;
 class ZEOQDPolyWorkingObjects;
 
@@ -72,6 +73,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   HRESULT CollectOriginCells(const ZEOQDPolyORMEdge& edge, ZEOListPtrZEOCell& cells) const;
   bool IsWithinElements(const ZEOQDPolyORMEdge& edge, const ZEOMathPoint& point) const;
   void CheckElementsValidities() const;
+  ZEORef<ZEOIPQDDistancePointBody> MakeDistanceToGroupOf(ZEOCell& cell) const;
   void CheckBorderNodesOnOrigin() const;
 
   // The polyhedral body
@@ -88,6 +90,8 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   bool AreVolumesKept(const std::map<int, double>& before, const std::map<int, double>& after) const;
   HRESULT HealWithOverlay(ZEOQDPolyORMHealingObserver& origins);
   HRESULT UpdateMapsAfterHealing(const ZEOQDPolyORMHealingObserver& origins);
+  int ChooseKey(const ZEOPolyFace& face, const ZEOQDPolyORMHealingObserver::Sources& sources,
+                const ValueOfCell& former);
   HRESULT UpdateMapPolyVolToOriginTagAndType(const ZEOQDPolyORMHealingObserver& origins,
                                              const ValueOfCell* tagOfFormerVolume);
 

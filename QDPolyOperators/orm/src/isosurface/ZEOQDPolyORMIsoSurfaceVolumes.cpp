@@ -16,7 +16,6 @@
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 #include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "ZEOQDPolyORMVolumeTyper.h"
-#include "orm/ZEOQDPolyORMHealingObserver.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
 #include "orm/src/OrmTraces.h"
 
@@ -296,8 +295,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(ZEOQDPolyORMHealingObserve
   return S_OK;
 }
 
-// Keys go over from the old faces to the new ones; among several the strongest type wins. A face that was turned swaps
-// its sides.
+// Keys go over from the old faces to the new ones.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMHealingObserver& origins) {
   const ZEOMapOfPtrToInt former = _Run.keyOfPolyFace;
   _Run.keyOfPolyFace.RemoveAll();
@@ -305,42 +303,50 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMH
     const ZEOPolyFace* face = _Run.polyBody->GetFace(i);
     const ZEOQDPolyORMHealingObserver::Sources* sources = origins.GetSources(face);
     if (!sources) continue;
-    if (sources->empty()) {
+    int key = 0;
+    if (!sources->empty()) {
+      key = ChooseKey(*face, *sources, former);
+    } else {
+      key = _Run.keys.GetNumber({0, ZEOORMOptimized, 0, 0});
       if (IsDebugging()) {
         Trace() << "WARNING: a face has been generated from nothing during the healing.\n   PolyFace tag = "
                 << face->GetCellTag() << "\n";
       }
-      _Run.keyOfPolyFace.Set(face, _Run.keys.GetNumber({0, ZEOORMOptimized, 0, 0}));
-      continue;
     }
-    int best = 0, orientation = 1;
-    const bool isTold = IsDebugging() && sources->size() > 1;
-    if (isTold) {
-      Trace() << "WARNING: the healing merged at least two faces into a new one.\n   Cell Tag new face : "
-              << face->GetCellTag() << "\n   Cell Tag old faces : ";
-    }
-    for (const auto& source : *sources) {
-      const int number = former.Get(source.cell);
-      if (number == 0) continue;
-      const ZEOQDPolyORMFaceKey &key = _Run.keys.Get(number), &bestKey = _Run.keys.Get(best);
-      const int rank = ZEOQDPolyORMGetPriorityOfType(key.type), bestRank = ZEOQDPolyORMGetPriorityOfType(bestKey.type);
-      // Faces on no origin face come last.
-      const auto getGroup = [](const ZEOQDPolyORMFaceKey& of) { return of.group == 0 ? INT_MAX : of.group; };
-      const bool isBetter = key.type == bestKey.type ? getGroup(key) < getGroup(bestKey) : rank < bestRank;
-      if (isTold) Trace() << source.cell->GetCellTag() << "(type=" << key.type << "), ";
-      if (best != 0 && !isBetter) continue;
-      best = number;
-      orientation = source.orientation;
-    }
-    if (isTold) Trace() << "\n";
-    if (best == 0 && sources->size() == 1) {
+    if (key == 0 && sources->size() == 1) {
       Trace() << "ERROR : a polyFace is not in the map polyFace<->TypeOfFace.\n";
       return E_FAIL;
     }
-    if (orientation < 0 && best != 0) best = _Run.keys.GetNumber(_Run.keys.Get(best).GetTurned());
-    _Run.keyOfPolyFace.Set(face, best);
+    _Run.keyOfPolyFace.Set(face, key);
   }
   return S_OK;
+}
+
+// Among several sources the strongest type wins. A face that was turned swaps its sides.
+int ZEOQDPolyORMIsoSurfaceTopExt::ChooseKey(const ZEOPolyFace& face,
+                                            const ZEOQDPolyORMHealingObserver::Sources& sources,
+                                            const ZEOMapOfPtrToInt& former) {
+  int best = 0, orientation = 1;
+  const bool isTold = IsDebugging() && sources.size() > 1;
+  if (isTold) {
+    Trace() << "WARNING: the healing merged at least two faces into a new one.\n   Cell Tag new face : "
+            << face.GetCellTag() << "\n   Cell Tag old faces : ";
+  }
+  for (const auto& source : sources) {
+    const int number = former.Get(source.cell);
+    if (number == 0) continue;
+    const ZEOQDPolyORMFaceKey &key = _Run.keys.Get(number), &bestKey = _Run.keys.Get(best);
+    const int rank = ZEOQDPolyORMGetPriorityOfType(key.type), bestRank = ZEOQDPolyORMGetPriorityOfType(bestKey.type);
+    // Faces on no origin face come last.
+    const auto getGroup = [](const ZEOQDPolyORMFaceKey& of) { return of.group == 0 ? INT_MAX : of.group; };
+    const bool isBetter = key.type == bestKey.type ? getGroup(key) < getGroup(bestKey) : rank < bestRank;
+    if (isTold) Trace() << source.cell->GetCellTag() << "(type=" << key.type << "), ";
+    if (best != 0 && !isBetter) continue;
+    best = number;
+    orientation = source.orientation;
+  }
+  if (isTold) Trace() << "\n";
+  return orientation < 0 && best != 0 ? _Run.keys.GetNumber(_Run.keys.Get(best).GetTurned()) : best;
 }
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapPolyVolToOriginTagAndType(const ZEOQDPolyORMHealingObserver& origins,

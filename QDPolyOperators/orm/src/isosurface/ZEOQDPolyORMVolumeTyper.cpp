@@ -195,6 +195,25 @@ bool ZEOQDPolyORMVolumeTyper::TypeLargestVolume() {
   return true;
 }
 
+namespace {
+
+// Of a face between so many volumes of each type, or of one at the border. Where they don't tell it stays as it was.
+int GetTypeBetween(const std::array<int, 6>& nbVolumes, bool isBorder, int former) {
+  const auto has = [&](int type) { return nbVolumes[type] > 0; };
+  const bool isBeyond = has(ZEOORMOutsideDesignSpace) || isBorder, isOther = has(ZEOORMNotOptimizable);
+  if (isBorder && former == ZEOORMFrozenAndBorder) return former;
+  if (nbVolumes[ZEOORMFrozenVolume] == 2) return ZEOORMFrozenInFrozen;
+  if (has(ZEOORMFrozenVolume)) {
+    if (isBeyond) return ZEOORMFrozenAndBorder;
+    if (has(ZEOORMOutside) || isOther) return ZEOORMFrozenFace;
+    return has(ZEOORMInside) ? ZEOORMFrozenInMatter : former;
+  }
+  if (isBeyond) return has(ZEOORMOutside) ? ZEOORMBorderOfVoid : has(ZEOORMInside) ? ZEOORMBorderDesign : former;
+  return isOther ? former : ZEOORMOptimized;
+}
+
+}  // namespace
+
 // A face may stand between other volumes now than its key says.
 void ZEOQDPolyORMVolumeTyper::CorrectFaces() const {
   for (int i = 1; i <= _Body.GetNbFaces(); ++i) {
@@ -202,31 +221,15 @@ void ZEOQDPolyORMVolumeTyper::CorrectFaces() const {
     ZEOQDPolyORMFaceKey key = GetKey(face);
     if (_KeyOfFace.Get(face) == 0) WarnOfMissingKey(" [Case 4]");
     if (_KeyOfFace.Get(face) == 0 || (key.type != ZEOORMOptimized && _Origins.IsUnedited(face))) continue;
-    std::array<int, 6> count = {};
+    std::array<int, 6> nbOfType = {};
     int nbVolumes = 0;
     for (ZEOPolyFaceVolumeIterator it(face); !it.End() && nbVolumes < 2; ++it) {
       const int tag = _TagOf.Get(it.GetVolume());
       if (tag == 0) continue;
       ++nbVolumes;
-      ++count[tag % 6];
+      ++nbOfType[tag % 6];
     }
-    const bool isFrozen = count[ZEOORMFrozenVolume] > 0, isInside = count[ZEOORMInside] > 0;
-    const bool isOutside = count[ZEOORMOutside] > 0, isOther = count[ZEOORMNotOptimizable] > 0;
-    const bool isBeyond = count[ZEOORMOutsideDesignSpace] > 0 || nbVolumes == 1;
-    int type = key.type;
-    if (nbVolumes == 1 && key.type == ZEOORMFrozenAndBorder) continue;
-    if (count[ZEOORMFrozenVolume] == 2) {
-      type = ZEOORMFrozenInFrozen;
-    } else if (isFrozen) {
-      if (isInside) type = ZEOORMFrozenInMatter;
-      if (isOutside || isOther) type = ZEOORMFrozenFace;
-      if (isBeyond) type = ZEOORMFrozenAndBorder;
-    } else if (isBeyond) {
-      if (isInside) type = ZEOORMBorderDesign;
-      if (isOutside) type = ZEOORMBorderOfVoid;
-    } else if (!isOther) {
-      type = ZEOORMOptimized;
-    }
+    const int type = GetTypeBetween(nbOfType, nbVolumes == 1, key.type);
     if (type == key.type) continue;
     if (IsDebugging()) {
       Trace() << "The healing modified the volumes leading to a new type for a face. Face " << i
