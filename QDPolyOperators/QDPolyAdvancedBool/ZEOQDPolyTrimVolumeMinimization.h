@@ -56,6 +56,8 @@ class ZEO_OPERATORS_API ZEOQDPolyTrimVolumeMinimization : public ZEOQDPolyBodyBa
                        ZEOListPtrZEODomain& domains);
   ZEOListPtrZEOCell SelectVolumes(const Division& division) const;
   HRESULT SecondMinimization(const Division& division, ZEOListPtrZEOCell& volumes, ZEOKVXJournalList& journal);
+  void PrepareSecondMinimization(const Division& division, const ZEOBody& body, const ZEOSetOfPtr& walls,
+                                 ZEOQDPolyTrimVolumeMinimization& next) const;
   static bool DividesCommonFaces(const ZEOBody& minimized, const ZEOListPtrZEOCell& others,
                                  const ZEOKVXJournalList& journal);
   void ReportReduction(const Division& division, const ZEOKVXJournalList& secondJournal,

@@ -109,6 +109,35 @@ bool CutQuadrangle(const ZEOPolyOutline2D& outline, std::vector<std::array<int, 
   return true;
 }
 
+// By triangle: whether one gets there from the border without passing a bar. Empty when a bar of the outline is
+// missing.
+template <class Triangles>
+std::vector<char> FindInside(const Triangles& all, const Laid& laid) {
+  std::vector<char> isInside(all.size());
+  std::vector<int> open;
+  const auto reach = [&](int triangle) {
+    if (std::exchange(isInside[triangle], 1) == 0) open.push_back(triangle);
+  };
+  int nbFoundBars = 0;
+  for (std::size_t t = 0; t < all.size(); ++t) {
+    for (int k = 0; k < 3; ++k) {
+      const Laid::Bar* bar = all[t].fixed[k] ? laid.Find(all[t].vertex[k], all[t].vertex[(k + 1) % 3]) : nullptr;
+      if (!bar) continue;
+      ++nbFoundBars;
+      if (bar->isBorder) reach(static_cast<int>(t));
+    }
+  }
+  if (nbFoundBars != laid.Count()) return {};
+  while (!open.empty()) {
+    const auto& triangle = all[open.back()];
+    open.pop_back();
+    for (int k = 0; k < 3; ++k) {
+      if (!triangle.fixed[k]) reach(triangle.neighbour[k]);
+    }
+  }
+  return isInside;
+}
+
 }  // namespace
 
 bool ZEOPolyTriangulateOutline(const ZEOPolyOutline2D& outline, std::vector<std::array<int, 3>>& triangles) {
@@ -128,31 +157,9 @@ bool ZEOPolyTriangulateOutline(const ZEOPolyOutline2D& outline, std::vector<std:
     if (!triangulator.Lay(bar.from, bar.to)) return false;
   }
 
-  const Laid laid(outline);
   const auto& all = triangulator.GetTriangles();
-  std::vector<char> isInside(all.size());
-  std::vector<int> open;
-  const auto reach = [&](int triangle) {
-    if (std::exchange(isInside[triangle], 1) == 0) open.push_back(triangle);
-  };
-  int nbFoundBars = 0;
-  for (std::size_t t = 0; t < all.size(); ++t) {
-    for (int k = 0; k < 3; ++k) {
-      const Laid::Bar* bar = all[t].fixed[k] ? laid.Find(all[t].vertex[k], all[t].vertex[(k + 1) % 3]) : nullptr;
-      if (!bar) continue;
-      ++nbFoundBars;
-      if (bar->isBorder) reach(static_cast<int>(t));
-    }
-  }
-  if (nbFoundBars != laid.Count()) return false;
-  while (!open.empty()) {
-    const auto& triangle = all[open.back()];
-    open.pop_back();
-    for (int k = 0; k < 3; ++k) {
-      if (!triangle.fixed[k]) reach(triangle.neighbour[k]);
-    }
-  }
-
+  const std::vector<char> isInside = FindInside(all, Laid(outline));
+  if (isInside.empty()) return false;
   for (std::size_t t = 0; t < all.size(); ++t) {
     if (!isInside[t]) continue;
     const std::array<int, 3>& corners = all[t].vertex;

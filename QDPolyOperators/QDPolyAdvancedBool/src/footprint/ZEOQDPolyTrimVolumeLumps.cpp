@@ -88,6 +88,27 @@ ZEOListPtrZEOCell Engine::SelectVolumes(const Division& division) const {
   return volumes;
 }
 
+// Faces keep their categories, and those from the walls are to be minimal.
+void Engine::PrepareSecondMinimization(const Division& division, const ZEOBody& body, const ZEOSetOfPtr& walls,
+                                       ZEOQDPolyTrimVolumeMinimization& next) const {
+  ZEOListPtrZEOCell toKeep, toMinimize, minim;
+  for (ZEOCell* face : body.GetCells(2)) {
+    for (const ZEOGeometry* first : division.journal.GetFirsts(*face, ZEOKVXJournal::OrItself)) {
+      const int category = _CategoryOfFace.Get(first);
+      if (category == ToKeep) toKeep.Append(face);
+      if (category == ToMinimize) toMinimize.Append(face);
+      if (walls.Contains(first)) minim.Append(face);
+    }
+  }
+  next._Options = _Options;
+  next._Options.minimFaces.RemoveAll();
+  next._Options.stopperFaces.RemoveAll();
+  next._Options.hasDraftAngle = false;
+  next._Options.dropsClashes = true;
+  next.SetSpecFaces(toKeep, toMinimize, nullptr, nullptr);
+  next.SetMinimFaces(minim);
+}
+
 // Pieces that a plane bounds which does more than end a run are minimised once more by themselves, and take the places
 // of the former ones. 1 when nothing changes.
 HRESULT Engine::SecondMinimization(const Division& division, ZEOListPtrZEOCell& volumes, ZEOKVXJournalList& journal) {
@@ -112,24 +133,9 @@ HRESULT Engine::SecondMinimization(const Division& division, ZEOListPtrZEOCell& 
   ZEOBody* body = again.Size() > 0 ? _CreatedBodies.Add(_ToolKit.CreateBodyFromListOfCells(again)) : nullptr;
   if (!body) return S_FALSE;
 
-  ZEOListPtrZEOCell toKeep, toMinimize, minim;
-  for (ZEOCell* face : body->GetCells(2)) {
-    for (const ZEOGeometry* first : division.journal.GetFirsts(*face, ZEOKVXJournal::OrItself)) {
-      const int category = _CategoryOfFace.Get(first);
-      if (category == ToKeep) toKeep.Append(face);
-      if (category == ToMinimize) toMinimize.Append(face);
-      if (walls.Contains(first)) minim.Append(face);
-    }
-  }
   ZEOQDPolyTrimVolumeMinimization next(_PolyFactory, _Configuration.Get(), *body, _Options.draftDirection,
                                        _Options.draftSide > 0);
-  next._Options = _Options;
-  next._Options.minimFaces.RemoveAll();
-  next._Options.stopperFaces.RemoveAll();
-  next._Options.hasDraftAngle = false;
-  next._Options.dropsClashes = true;
-  next.SetSpecFaces(toKeep, toMinimize, nullptr, nullptr);
-  next.SetMinimFaces(minim);
+  PrepareSecondMinimization(division, *body, walls, next);
   const ZEORef<ZEOKVXJournalList> nextJournal(new ZEOKVXJournalList(_Configuration.Get()));
   ZEOBody* reduced = next.Compute(nextJournal.Get());
   if (!reduced) return E_FAIL;

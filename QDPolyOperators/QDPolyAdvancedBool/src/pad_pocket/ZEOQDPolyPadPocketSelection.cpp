@@ -12,39 +12,44 @@
 
 using Selection = ZEOQDPolyPadPocketSelection;
 
+// The pieces of each extruded volume are chosen for themselves.
 void Selection::Select(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept, ZEOListPtrZEOCell& rejected) const {
-  const bool hasOpenEnd = _Limits[0].isOpen || _Limits[1].isOpen;
-  const bool hasNext = _Limits[0].next || _Limits[1].next;
-  // The pieces of each extruded volume are chosen for themselves.
   std::vector<std::vector<Piece>> groups;
   ZEOMapOfPtrToInt groupOf;
   for (const Piece& piece : pieces) {
     if (groupOf.Insert(piece.source, static_cast<int>(groups.size()) + 1) == S_OK) groups.emplace_back();
     groups[groupOf.Get(piece.source) - 1].push_back(piece);
   }
+  const bool hasOpenEnd = _Limits[0].isOpen || _Limits[1].isOpen;
+  const bool hasNext = _Limits[0].next || _Limits[1].next;
   for (const std::vector<Piece>& group : groups) {
-    if (!hasNext || (!hasOpenEnd && group.size() == 1)) {
+    if (hasNext && (hasOpenEnd || group.size() > 1)) {
+      SelectUpToNext(group, kept, rejected);
+    } else {
       for (const Piece& piece : group) (ReachesOpenEnd(*piece.volume) ? rejected : kept).Append(piece.volume);
-      continue;
     }
-    const int domain = _Extruded.domainOfVolume.Get(group.front().source);
-    if (domain == 0) continue;
-    ZEOMathPoint start = _Extruded.referencePoints[domain - 1];
-    const auto& reference = _Limits[0].reference ? _Limits[0].reference : _Limits[1].reference;
-    if (reference) start = start + *reference;
-
-    std::vector<Extent> extents;
-    for (const ZEOListPtrZEOCell& lump : FindLumps(group)) {
-      const bool isBeyond = std::ranges::any_of(lump, [this](const ZEOCell* piece) { return ReachesOpenEnd(*piece); });
-      if (const auto extent = isBeyond ? std::nullopt : GetExtent(lump, ZEOMathLine(start, _Axis))) {
-        extents.push_back(*extent);
-      } else {
-        rejected.Append(lump);
-      }
-    }
-    SelectUpToNext(extents);
-    for (const Extent& extent : extents) (extent.isSelected ? kept : rejected).Append(extent.volumes);
   }
+}
+
+void Selection::SelectUpToNext(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept,
+                               ZEOListPtrZEOCell& rejected) const {
+  const int domain = _Extruded.domainOfVolume.Get(pieces.front().source);
+  if (domain == 0) return;
+  ZEOMathPoint start = _Extruded.referencePoints[domain - 1];
+  const auto& reference = _Limits[0].reference ? _Limits[0].reference : _Limits[1].reference;
+  if (reference) start = start + *reference;
+
+  std::vector<Extent> extents;
+  for (const ZEOListPtrZEOCell& lump : FindLumps(pieces)) {
+    const bool isBeyond = std::ranges::any_of(lump, [this](const ZEOCell* piece) { return ReachesOpenEnd(*piece); });
+    if (const auto extent = isBeyond ? std::nullopt : GetExtent(lump, ZEOMathLine(start, _Axis))) {
+      extents.push_back(*extent);
+    } else {
+      rejected.Append(lump);
+    }
+  }
+  SelectUpToNext(extents);
+  for (const Extent& extent : extents) (extent.isSelected ? kept : rejected).Append(extent.volumes);
 }
 
 // The matter of solids that touch is one, and so is that of volumes with a common wall.

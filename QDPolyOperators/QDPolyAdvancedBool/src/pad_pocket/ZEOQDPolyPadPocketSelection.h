@@ -70,6 +70,7 @@ class ZEOQDPolyPadPocketSelection {
   FaceKind GetKind(ZEOCell& face) const;
   static std::vector<ZEOListPtrZEOCell> FindLumps(const std::vector<Piece>& pieces);
   std::optional<Extent> GetExtent(const ZEOListPtrZEOCell& volumes, const ZEOMathLine& line) const;
+  void SelectUpToNext(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept, ZEOListPtrZEOCell& rejected) const;
   void SelectUpToNext(std::vector<Extent>& extents) const;
   void SelectUpToNext(std::vector<Extent>& extents, int limit) const;
   void SelectFirstOnes(std::span<Extent> extents) const;

@@ -331,30 +331,33 @@ void Ext::FillResultEdges(int number) {
     }
     return;
   }
-  const auto findOrigin = [&](Category category, const ZEOCell* face, ZEOCell*& origin) {
-    int position = _Classes[category].positions.Get(face);
-    if (position == 0 && category == Joined) category = Stopper, position = _Classes[category].positions.Get(face);
-    origin = _Classes[category].origins.Get(position);
+  AddResultEdges(_Classes[walked], other, isTurned, request);
+  if (walked == Joined) AddResultEdges(_Classes[Stopper], other, isTurned, request);
+}
+
+// Those between the faces and others of the category, whose side the request names first when it is turned.
+void Ext::AddResultEdges(const CategoryFaces& faces, Category other, bool isTurned, const EdgeRequest& request) const {
+  const auto findOrigin = [&](const ZEOCell* face, ZEOCell*& origin) {
+    const CategoryFaces* category = &_Classes[other];
+    if (other == Joined && !category->positions.Contains(face)) category = &_Classes[Stopper];
+    const int position = category->positions.Get(face);
+    origin = category->origins.Get(position);
     return position > 0;
   };
-  const auto walk = [&](const CategoryFaces& faces) {
-    for (int i = 1; i <= faces.faces.Size(); ++i) {
-      for (const ZEODomain* loop : faces.faces[i]->GetDomains()) {
-        for (const auto& [edge, orientation] : loop->GetOrientedCells<ZEOCell>()) {
-          ZEOListPtrZEOCell neighbours;
-          ZEOCell* origin = nullptr;
-          if (edge->GetDimension() != 1) continue;
-          edge->GetBoundedCells(*_Volume, neighbours, 2);
-          neighbours.Remove(faces.faces[i]);
-          if (neighbours.Size() == 0 || !findOrigin(other, neighbours[1], origin)) continue;
-          request.origins1->Append(isTurned ? origin : faces.origins[i]);
-          request.origins2->Append(isTurned ? faces.origins[i] : origin);
-          request.resultEdges->Append(edge);
-          request.orientations->Append(faces.orientations[i] * orientation * (isTurned ? -1 : 1));
-        }
+  for (int i = 1; i <= faces.faces.Size(); ++i) {
+    for (const ZEODomain* loop : faces.faces[i]->GetDomains()) {
+      for (const auto& [edge, orientation] : loop->GetOrientedCells<ZEOCell>()) {
+        if (edge->GetDimension() != 1) continue;
+        ZEOListPtrZEOCell neighbours;
+        edge->GetBoundedCells(*_Volume, neighbours, 2);
+        neighbours.Remove(faces.faces[i]);
+        ZEOCell* origin = nullptr;
+        if (neighbours.Size() == 0 || !findOrigin(neighbours[1], origin)) continue;
+        request.origins1->Append(isTurned ? origin : faces.origins[i]);
+        request.origins2->Append(isTurned ? faces.origins[i] : origin);
+        request.resultEdges->Append(edge);
+        request.orientations->Append(faces.orientations[i] * orientation * (isTurned ? -1 : 1));
       }
     }
-  };
-  walk(_Classes[walked]);
-  if (walked == Joined) walk(_Classes[Stopper]);
+  }
 }

@@ -109,6 +109,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   void KeepConnectedLumps(ZEOBody& body);
   void FillResultFaces(int category);
   void FillResultEdges(int request);
+  void AddResultEdges(const CategoryFaces& faces, Category other, bool isTurned, const EdgeRequest& request) const;
 
   // Where cells come from
   int LocateInMap(const ZEOCell& cell, int notFound) const;
