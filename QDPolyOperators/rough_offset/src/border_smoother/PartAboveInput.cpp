@@ -170,7 +170,7 @@ void PartAboveInput::FindCurves() {
     return AddCrossing(bars.GetStart(half), bars.GetEnd(half), _Parts[ZEOPolyMeshBars::TriangleOf(half)].whole);
   };
 
-  constexpr double MinLength = 4;  // In voxels.
+  constexpr double MinLength = 8;  // In voxels.
   _Curves.curves.clear();
   std::vector<char> isTaken(bars.GetNbHalves(), 0);
   for (const bool onBorder : {true, false}) {  // There are the starts of open curves.
