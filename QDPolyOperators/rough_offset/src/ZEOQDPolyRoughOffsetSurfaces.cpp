@@ -118,7 +118,9 @@ HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZE
   if (!offset) return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
 
   // What rises from a border misses the offset where another border is nearer to that. There the second way helps.
-  ZEORef<ZEOTopOpInError> error;
+  constexpr int ClosesHoles = 9244;
+  bool closesHoles = true;
+  ZEORef<ZEOTopOpInError> reason;
   for (const bool isCutByDistance : {false, true}) {
     const ZEORef<ZEOKVXJournalList> ofSmoother(journal ? new ZEOKVXJournalList(GetSoftwareConfiguration()) : nullptr);
     ZEOQDPolyRoughOffsetBorderSmoother smoother(_PolyFactory, GetSoftwareConfiguration(),
@@ -137,17 +139,18 @@ HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZE
       Interrupt();
       return E_FAIL;
     }
+    ZEORef<ZEOTopOpInError> error;
     error.Reset(smoother.TakeError());
+    closesHoles = closesHoles && error && error->GetId() == ClosesHoles;
+    if (!reason) reason = std::move(error);
     if (!isOpen) break;
   }
-  if (!error) {
+  if (reason) {
+    SetPendingError(reason.Detach());
+  } else {
     FailWith("QDPolyInPolyRoughOffsetInternalError_ERR_9227", "fail while smoothing the borders of the result.");
-    return S_FALSE;
   }
-  constexpr int ClosesHoles = 9244;  // On any grid.
-  const bool closesHoles = error->GetId() == ClosesHoles;
-  SetPendingError(error.Detach());
-  return closesHoles ? E_FAIL : S_FALSE;
+  return closesHoles ? E_FAIL : S_FALSE;  // A finer grid doesn't change that.
 }
 
 // Null when nothing is left.
