@@ -275,20 +275,35 @@ TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
 
 // A box on a bar: beside an edge or corner of the bar lies a diagonal of the box, or where it crosses one of the bar.
 TEST(ZEOPolyArrangement, DiagonalsOfFlatFacesBendNoEdges) {
-  const auto mirror = [](Triangles box, double sum) {
-    for (ZEOMathPoint& point : box.points) point = {sum - point.GetX(), point.GetY(), point.GetZ()};
-    return box.Invert();
+  const auto mirror = [](Triangles mesh, int axis, double sum) {
+    for (ZEOMathPoint& point : mesh.points) {
+      double at[] = {point.GetX(), point.GetY(), point.GetZ()};
+      at[axis] = sum - at[axis];
+      point = {at[0], at[1], at[2]};
+    }
+    return mesh.Invert();
   };
-  for (const double length : {1.03, 2.95, 3.7, 3.85}) {
-    const Triangles bar = support::MakeBox({0, 0, 0}, {18, 0.5, 1}),
-                    box = support::MakeBox({-1, -1, 1}, {3, length, 2});
-    for (const Triangles& one : {bar, mirror(bar, 18)}) {
-      for (const Triangles& two : {box, mirror(box, 2)}) {
+  const auto check = [&](const Triangles& bar, const Triangles& box, int axis, double sumOfBar, double sumOfBox) {
+    for (const Triangles& one : {bar, mirror(bar, axis, sumOfBar)}) {
+      for (const Triangles& two : {box, mirror(box, axis, sumOfBox)}) {
         const double volume = one.GetVolume() + two.GetVolume();
-        EXPECT_NEAR(GetCoveredVolumes({one, two}, 0.01)[0], volume, 1e-9) << length;
-        EXPECT_NEAR(GetCoveredVolumes({two, one}, 0.01)[0], volume, 1e-9) << length;
+        EXPECT_NEAR(GetCoveredVolumes({one, two}, 0.01)[0], volume, 1e-9);
+        EXPECT_NEAR(GetCoveredVolumes({two, one}, 0.01)[0], volume, 1e-9);
       }
     }
+  };
+  for (const double length : {1.03, 2.95, 3.7, 3.85}) {
+    SCOPED_TRACE(length);
+    check(support::MakeBox({0, 0, 0}, {18, 0.5, 1}), support::MakeBox({-1, -1, 1}, {3, length, 2}), 0, 18, 2);
+  }
+  // Below an edge the bar is bevelled.
+  Triangles bevelled = support::MakeBox({0, 0, -1}, {3, 6, 0});
+  for (ZEOMathPoint& point : bevelled.points) {
+    if (point.GetX() == 3 && point.GetZ() == -1) point = {2, point.GetY(), -1};
+  }
+  for (const double length : {1.02, 1.04, 1.06, 12.86, 12.9, 12.96}) {
+    SCOPED_TRACE(length);
+    check(bevelled, support::MakeBox({-1, -1, 0}, {7, length, 1}), 1, 6, length - 1);
   }
 }
 

@@ -25,6 +25,9 @@ class NearFinder {
 
   int GetOperand(const Element& element) const { return _band.sources[element.sources][0].operand; }
 
+  // Triangles of one operand with a common vertex, which are near each other there.
+  bool AreNeighbours(const Element& one, const Element& two) const;
+
   // A vertex may lie on a bar of an element, else inside it.
   void FindVertex(int vertex, int to, std::vector<Near>& list) const;
   // A vertex new on two bars may lie inside a third triangle.
@@ -39,7 +42,6 @@ class NearFinder {
   static bool DoShareVertex(const std::array<int, 3>& one, const std::array<int, 3>& two) {
     return std::ranges::any_of(one, [&](int vertex) { return vertex >= 0 && IsCorner(vertex, two); });
   }
-  bool AreNeighbours(const Element& one, const Element& two) const;
   bool MayRunOverEachOther(const Element& one, const Element& two) const;
   class Room;
   // Of the corners and bars whose bits are set.

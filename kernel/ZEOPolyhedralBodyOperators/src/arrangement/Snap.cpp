@@ -187,17 +187,18 @@ class Snapper {
       Near found;
       GridPoint place;
       int group;
-      bool isSideBySide;
+      bool isSideBySide, isBetweenFlats;
     };
     const RawVector<Passage> passages = Tabulate(run.size() - 1, ShortBlock, [&](int k) {
       const std::span<const int> pairs = std::span(passing).subspan(run[k], run[k + 1] - run[k]);
       const Near& found = near[pairs[0]];
       return Passage{found, GetPassingPlace(found, near, pairs), std::min(GetGroup(found.bar), GetGroup(found.other)),
-                     known.AreSideBySide(found.bar, found.other)};
+                     known.AreSideBySide(found.bar, found.other), IsBetweenFlats(found, near, pairs)};
     });
     _band.ReserveVertices(passages.size());
     ZEOPolyReserveLargePages(_entries, 2 * passages.size());
-    for (const auto& [found, place, group, isSideBySide] : passages) {
+    for (const auto& [found, place, group, isSideBySide, isBetweenFlats] : passages) {
+      if (isBetweenFlats) continue;
       if (const auto same = isSideBySide ? known.Find(found) : std::nullopt) {
         int& lowest = _band.group[same->point.vertex];
         lowest = std::min(lowest, GetGroup(same->bar));
@@ -221,6 +222,36 @@ class Snapper {
     if (GetGroup(found.other) < GetGroup(found.bar)) std::swap(lower, upper);
     const Way& way = upper.isThrough && !lower.isThrough ? upper : lower;
     return GetPlace(way.bar, way.share);
+  }
+
+  // Whether the bars pass each other inside flat surfaces that lean away from each other, as beside an edge of one that
+  // lies on the other: a common vertex would only bend these.
+  bool IsBetweenFlats(const Near& found, std::span<const Near> near, std::span<const int> pairs) const {
+    constexpr double rounding = 8, least = 0.1;  // steps of the grid; sine of the angle between the surfaces
+    if (found.squareDistance <= rounding * rounding) return false;
+    const auto one = FindNormalAround(found.bar, near, pairs), other = FindNormalAround(found.other, near, pairs);
+    return one && other && GetLength(Cross(*one, *other)) > least;
+  }
+  // Of a bar between two triangles in one plane.
+  std::optional<Real3> FindNormalAround(Bar bar, std::span<const Near> near, std::span<const int> pairs) const {
+    std::optional<Real3> normal;
+    int first = -1;
+    bool isBetweenTwo = false;
+    for (const int pair : pairs) {
+      const int triangle = HasBar(near[pair].element, bar) ? near[pair].element : near[pair].partner;
+      if (!IsTriangle(triangle)) return {};
+      if (triangle == first) continue;
+      const Real3 own = GetUnit(GetNormal(triangle));
+      if (first < 0) {
+        first = triangle;
+        normal = own;
+      } else if (GetLength(Cross(own, *normal)) > 1e-5) {
+        return {};
+      } else {
+        isBetweenTwo = true;
+      }
+    }
+    return isBetweenTwo ? normal : std::nullopt;
   }
 
   // Where wires cross near a bar of the surface below, they cross on it. Else each of them would go over the bar in a
@@ -409,8 +440,14 @@ class Snapper {
     const auto found = Collect<Near>(_passing.size(), ShortBlock, [&](int i, std::vector<Near>& list) {
       const int vertex = _firstNew + i;
       if (_band.mergedInto[vertex] != vertex) return;
+      // Beside an edge of a surface on which it lies it is near to what leaves from there, too.
+      const auto isBeside = [&](int element) {
+        return std::ranges::any_of(_passing[i].element, [&](int own) {
+          return _finder.AreNeighbours(_band.element[own], _band.element[element]);
+        });
+      };
       _tree.Find(GetBoxAround(vertex), [&](int element) {
-        _finder.FindNewVertex(vertex, element, list);
+        if (!isBeside(element)) _finder.FindNewVertex(vertex, element, list);
         return false;
       });
     });
