@@ -24,6 +24,9 @@ class ZEO_KERNEL_API ZEOPolyMathGeoDistanceUtil {
   // For hot loops: a triangle a, a + ab, a + ac that is no needle (Ericson, Real-Time Collision Detection).
   static double SqDistanceMin_PointTriangle(const ZEOMathPoint& p, const ZEOMathPoint& a, const ZEOMathVector& ab,
                                             const ZEOMathVector& ac);
+  // The same with the place: the way from there to the point.
+  static ZEOMathVector GetWayFromTriangle(const ZEOMathPoint& p, const ZEOMathPoint& a, const ZEOMathVector& ab,
+                                          const ZEOMathVector& ac);
 
   static double SqDistanceMin_SegmentSegment(const ZEOMathPoint& a0, const ZEOMathPoint& a1, const ZEOMathPoint& b0,
                                              const ZEOMathPoint& b1, double epsilon, ZEOMathPoint* onA = nullptr,
@@ -42,21 +45,26 @@ class ZEO_KERNEL_API ZEOPolyMathGeoDistanceUtil {
 inline double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(const ZEOMathPoint& p, const ZEOMathPoint& a,
                                                                       const ZEOMathVector& ab,
                                                                       const ZEOMathVector& ac) {
+  return GetWayFromTriangle(p, a, ab, ac).SquareNorm();
+}
+
+inline ZEOMathVector ZEOPolyMathGeoDistanceUtil::GetWayFromTriangle(const ZEOMathPoint& p, const ZEOMathPoint& a,
+                                                                    const ZEOMathVector& ab, const ZEOMathVector& ac) {
   const ZEOMathVector ap = p - a;
   const double d1 = ab * ap, d2 = ac * ap;
-  if (d1 <= 0 && d2 <= 0) return ap.SquareNorm();
+  if (d1 <= 0 && d2 <= 0) return ap;
   const ZEOMathVector bp = ap - ab;
   const double d3 = ab * bp, d4 = ac * bp;
-  if (d3 >= 0 && d4 <= d3) return bp.SquareNorm();
+  if (d3 >= 0 && d4 <= d3) return bp;
   const double vc = d1 * d4 - d3 * d2;
-  if (vc <= 0 && d1 >= 0 && d3 <= 0) return (ap - d1 / (d1 - d3) * ab).SquareNorm();
+  if (vc <= 0 && d1 >= 0 && d3 <= 0) return ap - d1 / (d1 - d3) * ab;
   const ZEOMathVector cp = ap - ac;
   const double d5 = ab * cp, d6 = ac * cp;
-  if (d6 >= 0 && d5 <= d6) return cp.SquareNorm();
+  if (d6 >= 0 && d5 <= d6) return cp;
   const double vb = d5 * d2 - d1 * d6;
-  if (vb <= 0 && d2 >= 0 && d6 <= 0) return (ap - d2 / (d2 - d6) * ac).SquareNorm();
+  if (vb <= 0 && d2 >= 0 && d6 <= 0) return ap - d2 / (d2 - d6) * ac;
   const double va = d3 * d6 - d5 * d4;
-  if (va <= 0 && d4 >= d3 && d5 >= d6) return (bp - (d4 - d3) / ((d4 - d3) + (d5 - d6)) * (ac - ab)).SquareNorm();
+  if (va <= 0 && d4 >= d3 && d5 >= d6) return bp - (d4 - d3) / ((d4 - d3) + (d5 - d6)) * (ac - ab);
   const double share = 1 / (va + vb + vc);
-  return (ap - vb * share * ab - vc * share * ac).SquareNorm();
+  return ap - vb * share * ab - vc * share * ac;
 }

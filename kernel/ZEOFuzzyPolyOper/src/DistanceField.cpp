@@ -44,10 +44,17 @@ DistanceField::DistanceField(const ZEOIPolyMesh& mesh) {
   }
 }
 
+inline ZEOMathVector DistanceField::GetWay(const ZEOMathPoint& point, int triangle) const {
+  const Triangle& corners = _triangles[triangle];
+  const auto& [a, b, c] = corners;
+  if (!_isNeedle[triangle]) return ZEOPolyMathGeoDistanceUtil::GetWayFromTriangle(point, a, b - a, c - a);
+  double weights[3];
+  ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corners.data(), weights);
+  return point - (weights[0] * a + weights[1] * b + weights[2] * c);
+}
+
 ZEOMathPoint DistanceField::GetPlace(const ZEOMathPoint& point, int triangle) const {
-  ZEOMathPoint place;
-  GetDistance(point, _triangles[triangle], place);
-  return place;
+  return point - GetWay(point, triangle);
 }
 
 ZEOMathPoint DistanceField::GetPlaceOver(int triangle, const ZEOMathPoint& point, double height) const {
@@ -79,16 +86,15 @@ bool DistanceField::IsBeforeSkin(int triangle, const ZEOMathPoint& point) const 
 bool DistanceField::IsFlat(int triangle, const ZEOMathPoint& middle, double radius, double voxelSize) const {
   constexpr double MaxSine = 0.2, Error = 1.2;
   const ZEOMathVector& normal = _normals[triangle];
-  ZEOMathPoint place;
-  const double distance = GetDistance(middle, _triangles[triangle], place);
-  const double reach = distance + 2 * radius;
+  const double distance = GetWay(middle, triangle).Norm(), reach = distance + 2 * radius;
   // What lies farther can't be the nearest to any point of the cell.
   const double width = radius + MaxSine * (distance + radius), depth = distance + Error * voxelSize;
   const double nearSquare = width * width + depth * depth;
 
   const auto fits = [&](int k) {
     const Triangle& corners = _triangles[k];
-    const double away = GetDistance(middle, corners, place);
+    const ZEOMathVector way = GetWay(middle, k);
+    const double away = way.Norm();
     if (away >= reach) return true;
     const double sine = (_normals[k] ^ normal).Norm();
     if (_normals[k] * normal <= 0 || sine > MaxSine) return false;
@@ -99,6 +105,7 @@ bool DistanceField::IsFlat(int triangle, const ZEOMathPoint& middle, double radi
       if (square < reach * reach) return false;
     }
     if (away * away >= nearSquare) return true;
+    const ZEOMathPoint place = middle - way;
     const double size =
         std::max({place.DistanceTo(corners[0]), place.DistanceTo(corners[1]), place.DistanceTo(corners[2])});
     const double height = std::abs((place - _triangles[triangle][0]) * normal);
@@ -110,28 +117,14 @@ bool DistanceField::IsFlat(int triangle, const ZEOMathPoint& middle, double radi
   return isFlat;
 }
 
-double DistanceField::GetDistance(const ZEOMathPoint& point, const Triangle& triangle, ZEOMathPoint& nearest) const {
-  double weights[3];
-  const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, triangle.data(), weights);
-  nearest = weights[0] * triangle[0] + weights[1] * triangle[1] + weights[2] * triangle[2];
-  return std::sqrt(square);
-}
-
-double DistanceField::GetSquareDistance(const ZEOMathPoint& point, int triangle) const {
-  const auto& [a, b, c] = _triangles[triangle];
-  if (!_isNeedle[triangle]) return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, a, b - a, c - a);
-  double weights[3];
-  return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _triangles[triangle].data(), weights);
-}
-
 double DistanceField::GetDistance(const ZEOMathPoint& point, int& triangle) const {
-  double best = GetSquareDistance(point, triangle);
+  double best = GetWay(point, triangle).SquareNorm();
   _tree.FindSmallest(
       best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
       [&](int k) {
         const double height = (point - _triangles[k][0]) * _normals[k];
         if (height * height > best) return;
-        const double square = GetSquareDistance(point, k);
+        const double square = GetWay(point, k).SquareNorm();
         if (square < best || (square == best && k < triangle)) {
           best = square;
           triangle = k;
@@ -141,12 +134,12 @@ double DistanceField::GetDistance(const ZEOMathPoint& point, int& triangle) cons
 }
 
 bool DistanceField::IsDistanceBetween(double low, double high, const ZEOMathPoint& point, int triangle) const {
-  if (GetSquareDistance(point, triangle) > high * high && GetDistance(point, triangle) > high) return false;
+  if (GetWay(point, triangle).SquareNorm() > high * high && GetDistance(point, triangle) > high) return false;
   bool isNearer = false;
   _tree.ForEach([&](const ZEOMathBox& box) { return !isNearer && box.SquareDistanceTo(point) < low * low; },
                 [&](int k) {
                   const double height = (point - _triangles[k][0]) * _normals[k];
-                  if (!isNearer && height * height < low * low) isNearer = GetSquareDistance(point, k) < low * low;
+                  if (!isNearer && height * height < low * low) isNearer = GetWay(point, k).SquareNorm() < low * low;
                 });
   return !isNearer;
 }
@@ -172,51 +165,56 @@ int DistanceField::GetWindingNumber(const ZEOMathPoint& point) const {
 // one look at the corners answers for a triangle, and for all triangles of a box.
 bool DistanceField::IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double bend,
                               double error, double farthest) const {
-  ZEOMathPoint nearest, place;
-  const double radius = middle.DistanceTo(corners[0]), distance = GetDistance(middle, _triangles[triangle], nearest);
-  const double reach = distance + 2 * radius;
-  const ZEOMathVector direction = (middle - nearest) / distance;
+  const ZEOMathVector way = GetWay(middle, triangle);
+  const double radius = middle.DistanceTo(corners[0]), distance = way.Norm(), reach = distance + 2 * radius;
+  const ZEOMathVector direction = way / distance;
   std::array<double, 8> least;
+  double largestBend = 0;
   for (int k = 0; k < 8; ++k) {
-    const double atCorner = GetDistance(corners[k], _triangles[triangle], place);
-    if (atCorner - distance - direction * (corners[k] - middle) > bend) return false;
+    const double atCorner = GetWay(corners[k], triangle).Norm(), rise = direction * (corners[k] - middle);
+    largestBend = std::max(largestBend, atCorner - distance - rise);
+    if (largestBend > bend) return false;
     least[k] = atCorner - error;
   }
 
   const double half = middle.GetX() - corners[0].GetX();
+  const double highest = distance + largestBend - error;  // Of all `least`, without the rise.
   const double enough = std::min(*std::ranges::max_element(least), farthest);
-  const auto isBehind = [&](const ZEOMathPoint& place, double distance) {
+  const auto isBehind = [&](const ZEOMathVector& wayFromPlace, double distance) {
     if (distance >= reach) return true;
     if (distance <= 0) return false;
-    const ZEOMathVector away = (middle - place) / distance;
-    // At the lowest corner, wherever that is.
-    const double fall = half * (std::abs(away.GetX()) + std::abs(away.GetY()) + std::abs(away.GetZ()));
-    if (distance - fall >= enough) return true;
+    const ZEOMathVector away = wayFromPlace / distance;
+    // At the corner where that tells least, wherever it is.
+    const auto getFall = [&](const ZEOMathVector& slope) {
+      return half * (std::abs(slope.GetX()) + std::abs(slope.GetY()) + std::abs(slope.GetZ()));
+    };
+    if (distance - getFall(away - direction) >= highest) return true;
+    if (distance - getFall(away) >= enough) return true;
     for (int k = 0; k < 8; ++k) {
       if (distance + away * (corners[k] - middle) < least[k]) return false;
     }
     return true;
   };
-  const auto getNearest = [&](const ZEOMathBox& box) {
+  const auto getWay = [&](const ZEOMathBox& box) {
     ZEOMathPoint place;
     for (int axis = 0; axis < 3; ++axis) {
       const double inBox = std::min(middle.GetCoord(axis), box.GetHigh().GetCoord(axis));
       place.SetCoord(axis, std::max(inBox, box.GetLow().GetCoord(axis)));
     }
-    return place;
+    return middle - place;
   };
 
   bool rules = true;
   _tree.ForEach(
       [&](const ZEOMathBox& box) {
         if (!rules) return false;
-        const ZEOMathPoint place = getNearest(box);
-        return !isBehind(place, middle.DistanceTo(place));
+        const ZEOMathVector wayFromBox = getWay(box);
+        return !isBehind(wayFromBox, wayFromBox.Norm());
       },
       [&](int k) {
         if (!rules) return;
-        const double distance = GetDistance(middle, _triangles[k], nearest);
-        rules = isBehind(nearest, distance);
+        const ZEOMathVector wayFromThis = GetWay(middle, k);
+        rules = isBehind(wayFromThis, wayFromThis.Norm());
       });
   return rules;
 }

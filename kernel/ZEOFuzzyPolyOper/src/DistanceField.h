@@ -44,8 +44,8 @@ class DistanceField {
 
  private:
   using Triangle = std::array<ZEOMathPoint, 3>;
-  double GetSquareDistance(const ZEOMathPoint& point, int triangle) const;
-  double GetDistance(const ZEOMathPoint& point, const Triangle& triangle, ZEOMathPoint& nearest) const;
+  // To the point, from the place on a triangle that is nearest to it.
+  ZEOMathVector GetWay(const ZEOMathPoint& point, int triangle) const;
 
   std::vector<Triangle> _triangles;
   std::vector<ZEOMathVector> _normals;  // Null for a triangle without area.
