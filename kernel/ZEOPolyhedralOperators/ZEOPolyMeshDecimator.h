@@ -40,6 +40,10 @@ class ZEO_KERNEL_API ZEOPolyMeshDecimator {
   // New triangles are no lower than that, or than the lowest one that they replace: no needles.
   void SetLeastHeight(double height) { _leastHeight = height; }
 
+  // For a mesh of which the vertices are exact, the bars between them aren't: only the vertices must stay near the new
+  // mesh. The caller's check has to see that no triangle strays between them.
+  void SetVerticesOnly() { _isForVerticesOnly = true; }
+
   // Asked now and then. After a no the run ends early: the mesh is sound, but has more triangles than it needs.
   void SetContinues(std::function<bool()> continues) { _continues = std::move(continues); }
 
@@ -56,5 +60,6 @@ class ZEO_KERNEL_API ZEOPolyMeshDecimator {
   double _faceDeviation, _edgeDeviation;
   double _maxAngle = -1;  // Below 0 there is no limit.
   double _leastHeight = 0;
+  bool _isForVerticesOnly = false;
   std::function<bool()> _continues;
 };

@@ -133,15 +133,40 @@ double DistanceField::GetDistance(const ZEOMathPoint& point, int& triangle) cons
   return std::sqrt(best);
 }
 
-bool DistanceField::IsDistanceBetween(double low, double high, const ZEOMathPoint& point, int triangle) const {
-  if (GetWay(point, triangle).SquareNorm() > high * high && GetDistance(point, triangle) > high) return false;
+bool DistanceField::IsNearer(double distance, const Triangle& triangle) const {
+  const auto& [a, b, c] = triangle;
+  ZEOMathBox boxOfTriangle(a, b);
+  boxOfTriangle.Add(c);
+  const ZEOMathVector cross = (b - a) ^ (c - a), normal = cross / std::max(cross.Norm(), 1e-100);
+  // What lies far enough off the plane isn't near either.
+  const auto isOffPlane = [&](const ZEOMathBox& box) {
+    const ZEOMathVector half = 0.5 * (box.GetHigh() - box.GetLow());
+    const double height = (box.GetLow() + half - a) * normal;
+    return std::abs(height) - std::abs(half.GetX() * normal.GetX()) - std::abs(half.GetY() * normal.GetY()) -
+               std::abs(half.GetZ() * normal.GetZ()) >=
+           distance;
+  };
+  // Nor what lies beyond a plane at right angles to the way from the triangle to its middle.
+  const auto isBeyond = [&](int k) {
+    const auto& [p, q, r] = _triangles[k];
+    const ZEOMathPoint middle = 1.0 / 3 * p + 1.0 / 3 * q + 1.0 / 3 * r;
+    const ZEOMathVector way = ZEOPolyMathGeoDistanceUtil::GetWayFromTriangle(middle, a, b - a, c - a);
+    const double length = way.Norm(), most = length * (length - distance);
+    const auto isBehind = [&](const ZEOMathPoint& corner) { return (middle - corner) * way <= most; };
+    return length >= distance && std::ranges::all_of(_triangles[k], isBehind);
+  };
+  const double square = distance * distance;
   bool isNearer = false;
-  _tree.ForEach([&](const ZEOMathBox& box) { return !isNearer && box.SquareDistanceTo(point) < low * low; },
-                [&](int k) {
-                  const double height = (point - _triangles[k][0]) * _normals[k];
-                  if (!isNearer && height * height < low * low) isNearer = GetWay(point, k).SquareNorm() < low * low;
-                });
-  return !isNearer;
+  _tree.ForEach(
+      [&](const ZEOMathBox& box) {
+        return !isNearer && box.SquareDistanceTo(boxOfTriangle) < square && !isOffPlane(box);
+      },
+      [&](int k) {
+        if (isNearer || isBeyond(k)) return;
+        isNearer =
+            ZEOPolyMathGeoDistanceUtil::SqDistanceMin_TriangleTriangle(triangle.data(), _triangles[k].data()) < square;
+      });
+  return isNearer;
 }
 
 int DistanceField::GetWindingNumber(const ZEOMathPoint& point) const {

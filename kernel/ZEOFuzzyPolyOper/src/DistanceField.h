@@ -18,8 +18,9 @@ class DistanceField {
 
   // `triangle` is a first guess, and then the nearest one.
   double GetDistance(const ZEOMathPoint& point, int& triangle) const;
-  // Is the distance between these two? The triangle is a first guess.
-  bool IsDistanceBetween(double low, double high, const ZEOMathPoint& point, int triangle) const;
+  // Does the mesh come nearer to a triangle than that?
+  using Triangle = std::array<ZEOMathPoint, 3>;
+  bool IsNearer(double distance, const Triangle& triangle) const;
   // The place on a triangle that is nearest to a point.
   ZEOMathPoint GetPlace(const ZEOMathPoint& point, int triangle) const;
   // How often the mesh winds around a point: above 0 in the matter of a mesh that faces out of it.
@@ -43,7 +44,6 @@ class DistanceField {
   bool IsBeforeSkin(int triangle, const ZEOMathPoint& point) const;
 
  private:
-  using Triangle = std::array<ZEOMathPoint, 3>;
   // To the point, from the place on a triangle that is nearest to it.
   ZEOMathVector GetWay(const ZEOMathPoint& point, int triangle) const;
 

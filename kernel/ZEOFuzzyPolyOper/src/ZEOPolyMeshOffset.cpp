@@ -56,29 +56,34 @@ std::vector<int> FindCrossingTriangles(const VoxelSurface& surface, const ZEOTol
 // between them, the new triangles may lie farther away.
 bool Strays(const VoxelSurface& surface, const std::array<int, 3>& corner, const DistanceField& field, double offset,
             double maxError) {
-  // The corners lie at the distance. A place among them is nearer by no more than the mean square of its distances from
-  // them allows, which mostly spares the search.
-  const auto strays = [&](const ZEOMathPoint& place, double meanSquare) {
-    const double low = offset - maxError;
-    const bool mayBeNearer = offset * offset - meanSquare < low * low;
-    return !field.IsDistanceBetween(mayBeNearer ? low : 0, offset + maxError, place, surface.nearest[corner[0]]);
+  const auto isFarther = [&](const ZEOMathPoint& point) {
+    const double most = offset + maxError;
+    const auto isNear = [&](int k) {
+      return point.SquareDistanceTo(field.GetPlace(point, surface.nearest[k])) <= most * most;
+    };
+    int triangle = surface.nearest[corner[0]];
+    return std::ranges::none_of(corner, isNear) && field.GetDistance(point, triangle) > most;
   };
-  std::array<ZEOMathPoint, 3> place, onMesh;
+  DistanceField::Triangle place, onMesh;
   for (int k = 0; k < 3; ++k) {
     place[k] = surface.points[corner[k]];
     onMesh[k] = field.GetPlace(place[k], surface.nearest[corner[k]]);
   }
-  double sum = 0;
+  double longest = 0;
   for (int k = 0; k < 3; ++k) {
     // A bar is farthest off where it leaves what is nearest to one end for what is nearest to the other.
     const int next = (k + 1) % 3;
     const ZEOMathVector bar = place[next] - place[k], here = onMesh[k] - place[k], there = onMesh[next] - place[k];
-    const double change = 2 * (bar * (there - here)), square = bar.SquareNorm();
+    const double change = 2 * (bar * (there - here));
     const double share = change > 0 ? std::clamp((there.SquareNorm() - here.SquareNorm()) / change, 0.0, 1.0) : 0.5;
-    if (strays(place[k] + share * bar, share * (1 - share) * square)) return true;
-    sum += square;
+    if (isFarther(place[k] + share * bar)) return true;
+    longest = std::max(longest, bar.SquareNorm());
   }
-  return strays(place[0] + 1.0 / 3 * ((place[1] - place[0]) + (place[2] - place[0])), sum / 9);
+  if (isFarther(1.0 / 3 * place[0] + 1.0 / 3 * place[1] + 1.0 / 3 * place[2])) return true;
+  // The corners lie at the distance. Any place among them is within a third of the longest bar's square of one of them,
+  // and nearer by no more than that allows, which mostly spares the search.
+  const double least = offset - maxError;
+  return offset * offset - longest / 3 < least * least && field.IsNearer(least, place);
 }
 
 std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
@@ -92,10 +97,11 @@ std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
 
 // Thinned triangles neither pass through each other nor lie off the distance.
 VoxelSurface Thin(const VoxelSurface& surface, const DistanceField& field, double offset, double deviation,
-                  double voxelSize, const ZEOTolerance& tolerance, const std::function<bool(double share)>& continues) {
+                  double voxelSize, bool isOpen, const ZEOTolerance& tolerance,
+                  const std::function<bool(double share)>& continues) {
   constexpr double LeastHeight = 0.25;  // Of triangles, in voxels.
   constexpr double ShareOfCheck = 0.1;
-  const double maxError = std::numbers::sqrt3 / 2 * voxelSize + deviation;
+  const double maxError = std::numbers::sqrt3 / 2 * voxelSize;
   ZEOPolyMeshComplex mesh;
   mesh.position = surface.points;
   mesh.isFixed = FindBorderPoints(surface);
@@ -107,6 +113,7 @@ VoxelSurface Thin(const VoxelSurface& surface, const DistanceField& field, doubl
   double share = 0;
   ZEOPolyMeshDecimator decimator(deviation, deviation);
   decimator.SetLeastHeight(LeastHeight * voxelSize);
+  if (!isOpen) decimator.SetVerticesOnly();
   decimator.SetContinues([&] { return continues(share); });
   const auto strays = [&](const ZEOPolyMeshComplex& present, int triangle) {
     return Strays(surface, present.corner[triangle], field, offset, maxError);
@@ -173,15 +180,15 @@ HRESULT ZEOPolyMeshOffset::Run() {
   if (isOneSided) border.emplace(*mesh, side == OffsetSide::Outside, std::max(Reach * voxelSize, Slant * offset));
   VoxelTree tree(field, border ? &*border : nullptr, offset, side, voxelSize, _depth);
   if (!tree.Build([&](double share) { return Continues(20 + 30 * share); })) return E_FAIL;
-  // Where a skin ends, its offset needs all points for a smooth line.
-  const bool isJoined = _decimationTolerance > 0 && (!border || border->IsEmpty());
-  VoxelSurface surface = FindVoxelSurface(tree, field, offset, isJoined);
-  if (border && !border->IsEmpty()) KeepSkinSide(surface, field, *border, side == OffsetSide::Outside, voxelSize);
+  // Where a skin ends, its offset is cut: a smooth line needs all points there, and triangles near the old ones.
+  const bool isOpen = border && !border->IsEmpty();
+  VoxelSurface surface = FindVoxelSurface(tree, field, offset, _decimationTolerance > 0 && !isOpen);
+  if (isOpen) KeepSkinSide(surface, field, *border, side == OffsetSide::Outside, voxelSize);
   if (!Continues(70)) return E_FAIL;
 
   const bool isThinned = _decimationTolerance > 0 && !surface.corners.empty();
   if (isThinned) {
-    surface = Thin(surface, field, offset, _decimationTolerance, voxelSize, _tolerance,
+    surface = Thin(surface, field, offset, _decimationTolerance, voxelSize, isOpen, _tolerance,
                    [this](double share) { return Continues(70 + 25 * share); });
   }
   if (!Continues(95)) return E_FAIL;

@@ -112,7 +112,7 @@ void ZEOPolyMeshDecimator::Run(ZEOPolyMeshComplex& mesh, const TriangleCheck& is
   const EdgeThinner thinner(mesh, _edgeDeviation, _maxAngle);
   for (const std::vector<int>& edge : mesh.edges) thinner.Choose(edge, isKept);
   std::vector<std::array<int, 3>> known = mesh.corner;
-  Decimation::SharedState shared(mesh, _faceDeviation, _leastHeight, isKept);
+  Decimation::SharedState shared(mesh, _faceDeviation, _leastHeight, isKept, !_isForVerticesOnly);
   const auto continues = [this] { return !_continues || _continues(); };
 
   CollapseParts(shared);

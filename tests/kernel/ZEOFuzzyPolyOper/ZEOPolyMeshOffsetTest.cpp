@@ -58,7 +58,7 @@ double GetDistance(const Triangles& triangles, const ZEOMathPoint& point) {
   return std::sqrt(least);
 }
 
-// The largest error of the distance at the corners, in the middle of the bars and in the middle of the triangles.
+// The largest error of the distance in places all over the triangles.
 double GetLargestError(const Triangles& input, const Triangles& result, double distance) {
   double largest = 0;
   const auto check = [&](const ZEOMathPoint& point) {
@@ -66,9 +66,10 @@ double GetLargestError(const Triangles& input, const Triangles& result, double d
   };
   for (const auto& corner : result.corners) {
     const ZEOMathPoint a = result.points[corner[0]], b = result.points[corner[1]], c = result.points[corner[2]];
-    check(a);
-    check(0.5 * a + 0.5 * b);
-    check(1.0 / 3 * a + 1.0 / 3 * b + 1.0 / 3 * c);
+    constexpr int NbSteps = 4;
+    for (int i = 0; i <= NbSteps; ++i) {
+      for (int j = 0; i + j <= NbSteps; ++j) check(a + 1.0 / NbSteps * (i * (b - a) + j * (c - a)));
+    }
   }
   return largest;
 }
@@ -99,6 +100,8 @@ TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAndIsSound) {
   const Triangles turned = Triangles(cube).Turn({1, 2, 3}, 0.7).Move(1000, -300, 20);
   const auto twoCubes = [&](double gap) { return Triangles(cube).Append(Triangles(cube).Move(100 + gap, 0, 0)); };
   const Triangles box = support::MakeBox({0, 0, 0}, {100, 60, 30});
+  const Triangles angle =
+      support::MakePrism({{0, 0, 0}, {60, 0, 0}, {60, 40, 0}, {40, 40, 0}, {40, 60, 0}, {0, 60, 0}}, 60);
   const double rounded = 180'000 + 21'600 * 13 + 190 * std::numbers::pi * 169 + 4 * std::numbers::pi / 3 * 2197;
   const double plate = 1e4 * 10 + 400 * std::numbers::pi * 25 / 2 + 4 * std::numbers::pi / 3 * 125;
   const OffsetCase cases[] = {
@@ -108,6 +111,7 @@ TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAndIsSound) {
       {"turned, inwards", turned, -10, Mode::Solid, 512'000},
       {"corners between points", Triangles(cube).Turn({1, 2, 3}, 0.4), -12, Mode::Solid, 438'976},
       {"large cells round the edges", box, 13, Mode::Solid, rounded},
+      {"a corner that reaches in", angle, -5, Mode::Solid, 50 * (2'100 + 25 * (1 - std::numbers::pi / 4))},
       {"void, outwards", MakeHollowCube(), 10, Mode::Solid, GetMantledCube(10) - 8'000},
       {"void, inwards", MakeHollowCube(), -10, Mode::Solid,
        512'000 - (64'000 + 6 * 16'000 + 120 * std::numbers::pi * 100 + 4 * std::numbers::pi / 3 * 1000)},
@@ -150,10 +154,12 @@ TEST(ZEOPolyMeshOffset, OfLumpsThatOverlapIsClosedAndLiesAtTheDistance) {
   }
 }
 
-// The flat sides of a box lose nearly all of their points.
+// Flat sides lose nearly all of their points, and so do creases between them.
 TEST(ZEOPolyMeshOffset, IsThinnedOut) {
   const Triangles box = support::MakeBox({0, 0, 0}, {100, 60, 30});
   EXPECT_LT(MakeOffset(box, 5, 7).mesh->GetNbTriangles(), 400);
+  const Triangles turned = support::MakeCylinder(30, 80, 64).Turn({1, 2, 3}, 0.5);
+  EXPECT_LT(MakeOffset(turned, -4, 8).mesh->GetNbTriangles(), 800);
 }
 
 TEST(ZEOPolyMeshOffset, JoinsLumpsAndLosesWhatIsTooThin) {

@@ -237,7 +237,7 @@ bool Collapser::KeepsDistance(int to) {
       _moves.push_back(move);
     }
   }
-  if (isNear && !KeepsOldBars(target)) isNear = _isSettled = false;
+  if (isNear && !_shared.barStart.empty() && !KeepsOldBars(target)) isNear = _isSettled = false;
   for (const Move& move : _moves) _shared.moveOf[move.vertex] = -1;
   return isNear;
 }

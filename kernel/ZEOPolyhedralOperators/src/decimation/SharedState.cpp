@@ -13,7 +13,7 @@
 namespace Decimation {
 
 SharedState::SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, double height,
-                         const std::vector<char>& isKept)
+                         const std::vector<char>& isKept, bool withOldBars)
     : mesh(complex), deviation(maxDeviation), leastHeight(height) {
   const std::size_t nbPoints = mesh.position.size();
   canGo.resize(nbPoints);
@@ -25,7 +25,10 @@ SharedState::SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, doubl
   moveOf.assign(mesh.pointOf.size(), -1);
   allowance.assign(mesh.pointOf.size(), 1);
   // Each fills arrays of its own.
-  tbb::parallel_invoke([this] { LinkCorners(); }, [this] { LinkOldVertices(); }, [this] { LinkOldBars(); },
+  const auto linkOldBars = [&] {
+    if (withOldBars) LinkOldBars();
+  };
+  tbb::parallel_invoke([this] { LinkCorners(); }, [this] { LinkOldVertices(); }, linkOldBars,
                        [this] { SumQuadrics(); });
   LinkEdges();
 }

@@ -33,7 +33,8 @@ struct Quadric {
 // What all collapsers share. In a part of the mesh, one of them changes nothing but triangles whose points all lie in
 // the part, their old vertices, and their points.
 struct SharedState {
-  SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, double height, const std::vector<char>& isKept);
+  SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, double height, const std::vector<char>& isKept,
+              bool withOldBars);
 
   void DivideIntoParts();
   // The points that are still to go: all that may succeed now, or only those that had no turn yet.
@@ -69,8 +70,9 @@ struct SharedState {
   // Old vertices: the triangle of each, as chains, and how far it is.
   std::vector<int> triangleOf, firstOld, nextOld;
   std::vector<float> distance;
-  std::vector<float> allowance;     // The share of the deviation that each old vertex may use.
-  std::vector<int> barStart, bars;  // The old neighbours of vertex v stand from barStart[v] on.
+  std::vector<float> allowance;  // The share of the deviation that each old vertex may use.
+  // The old neighbours of vertex v stand from barStart[v] on. Empty when the old bars don't count.
+  std::vector<int> barStart, bars;
 
   // The parts. An old vertex belongs to the part of its triangle; between parts it belongs to none, -1.
   int nbParts = 0;
