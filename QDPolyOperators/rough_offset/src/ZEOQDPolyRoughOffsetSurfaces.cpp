@@ -68,9 +68,14 @@ HRESULT Ext::OffsetShell(Subset subset, double start, double end, ZEOKVXJournalL
   const UsedGrids before = _Used;
   for (int grid = 0;; ++grid) {
     const double tryEnd = grid == NbFinerGrids ? end : start + ShareOfFirst * (end - start);
-    const HRESULT code = TryOffsetOfShell(subset, start, tryEnd, journal, result);
+    bool isNothingLeft = false;
+    const HRESULT code = TryOffsetOfShell(subset, start, tryEnd, journal, result, isNothingLeft);
     if (code != S_FALSE) return code;
-    if (grid == NbFinerGrids || !RefineSubset(subset)) return E_FAIL;
+    if (grid == NbFinerGrids || !RefineSubset(subset)) {
+      if (!isNothingLeft) return E_FAIL;
+      SetPendingError(nullptr);
+      return S_OK;
+    }
     _Used = before;
     SetPendingError(nullptr);
     start = tryEnd;
@@ -89,9 +94,10 @@ ZEOBody* Ext::MakeOneShell(const Subset& subset) const {
   return body;
 }
 
-// No body when nothing is left. 1 when the borders can't be smoothed.
+// No body when nothing is left. 1 when the borders can't be smoothed, maybe since nothing is left that the grid can
+// show.
 HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZEOKVXJournalList* journal,
-                              ZEOBody*& result) {
+                              ZEOBody*& result, bool& isNothingLeft) {
   const int rank = subset.domains.front(), captured = _Body.GetNbDomains() > 1 ? rank : 0;
   ZEOQDPolyWorkingObjects working;
   ZEOBody& body = subset.domains.size() > 1 ? *working.Add(MakeOneShell(subset)) : _Body;
@@ -143,6 +149,7 @@ HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZE
     error.Reset(smoother.TakeError());
     closesHoles = closesHoles && error && error->GetId() == ClosesHoles;
     if (!reason) reason = std::move(error);
+    isNothingLeft = isCutByDistance && !options.isThick && smoother.IsNothingLeft();
     if (!isOpen) break;
   }
   if (reason) {
@@ -150,7 +157,7 @@ HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZE
   } else {
     FailWith("QDPolyInPolyRoughOffsetInternalError_ERR_9227", "fail while smoothing the borders of the result.");
   }
-  return closesHoles ? E_FAIL : S_FALSE;  // A finer grid doesn't change that.
+  return closesHoles ? E_FAIL : S_FALSE;  // A finer grid closes them, too.
 }
 
 // Null when nothing is left.

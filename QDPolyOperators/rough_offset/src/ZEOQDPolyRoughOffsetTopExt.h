@@ -94,8 +94,8 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   HRESULT OffsetShells(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result);
   HRESULT OffsetShell(Subset subset, double start, double end, ZEOKVXJournalList* journal, ZEOBody*& result);
   ZEOBody* MakeOneShell(const Subset& subset) const;
-  HRESULT TryOffsetOfShell(const Subset& subset, double start, double end, ZEOKVXJournalList* journal,
-                           ZEOBody*& result);
+  HRESULT TryOffsetOfShell(const Subset& subset, double start, double end, ZEOKVXJournalList* journal, ZEOBody*& result,
+                           bool& isNothingLeft);
   HRESULT CleanOffsetOfShell(ZEORef<ZEOIPolyMesh>& offset, bool isOpen, double start, double end);
 
   HRESULT ChecksAndHealAllSubmeshes(ZEOPolySubMeshInclusionTree& pieces, bool areClosed, double start, double end);

@@ -270,6 +270,22 @@ TEST_F(RoughOffset, EndsWhereAnotherBorderIsNearer) {
   }
 }
 
+// Between two walls that are twice the distance apart. Other sheets keep their offsets.
+TEST_F(RoughOffset, LeavesOutSheetsOfWhichNothingIsLeft) {
+  Triangles channel = MakeBox({0, 0, 0}, {20, 50, 50});
+  std::erase_if(channel.corners, [&](const std::array<int, 3>& corner) {
+    const auto isOnEnd = [&](int k) { return channel.points[k].GetY() == 0; };
+    const auto isOnOtherEnd = [&](int k) { return channel.points[k].GetY() == 50; };
+    return std::ranges::all_of(corner, isOnEnd) || std::ranges::all_of(corner, isOnOtherEnd);
+  });
+  channel.groups.resize(channel.corners.size());
+  EXPECT_FALSE(Offset(MakeBody(factory, channel, Kind::Skin), 10));
+  EXPECT_STREQ(error->GetNLSDiagnosticParams().CStr(), "the result of the offset is empty.");
+  const ZEOBody* result = Offset(MakeBody(factory, channel.Append(MakeSquare(100).Move(100, 0, 0)), Kind::Skin), 10);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 10'000, 50);
+}
+
 // The healing that thinned offsets rarely need changes nothing when it is forced.
 TEST_F(RoughOffset, StaysTheSameWhenItIsHealed) {
   const Forced<int> healing(ZEOQDPolyVariables::PolyRoughOffset_ForceHealingWithOverlay, 1);

@@ -170,7 +170,7 @@ void PartAboveInput::FindCurves() {
     return AddCrossing(bars.GetStart(half), bars.GetEnd(half), _Parts[ZEOPolyMeshBars::TriangleOf(half)].whole);
   };
 
-  constexpr double MinLength = 8;  // In voxels.
+  constexpr double MinLength = 16;  // In voxels: around a speck of the grid.
   _Curves.curves.clear();
   std::vector<char> isTaken(bars.GetNbHalves(), 0);
   for (const bool onBorder : {true, false}) {  // There are the starts of open curves.
@@ -185,19 +185,16 @@ void PartAboveInput::FindCurves() {
         next = bars.GetOpposite(exit);
         curve.push_back(next == half ? curve.front() : addCrossing(exit));
       } while (next >= 0 && next != half);
-      // Specks are left out.
       if (_Curves.GetLength(curve) > MinLength * _Curves.voxelSize) _Curves.curves.push_back(Straighten(curve));
     }
   }
 
-  std::vector<char> isUseful(_Curves.offset.GetMesh().GetMaxTriangleId() + std::size_t(1), 0);
-  for (const Triangle& part : _Parts) {
-    if (std::ranges::any_of(part.corners, isAbove)) isUseful[part.whole] = 1;
-  }
+  // Closed pieces stay, and those that are cut.
+  std::vector<char> isCut(_Curves.offset.GetMesh().GetMaxTriangleId() + std::size_t(1), 0);
+  for (const MeshCurve& curve : _Curves.curves) isCut[_Curves.points[curve.front()].place.GetTriangleId()] = 1;
   for (OffsetSubMesh& piece : _Curves.subMeshes) {
     const ZEOPolyMeshView view = piece.mesh->GetView();
-    piece.isUseful = false;
-    for (int k = 0; k < view.count && !piece.isUseful; ++k) piece.isUseful = isUseful[view.GetTriangleId(k)];
+    for (int k = 0; k < view.count && !piece.isUseful; ++k) piece.isUseful = isCut[view.GetTriangleId(k)];
   }
 }
 

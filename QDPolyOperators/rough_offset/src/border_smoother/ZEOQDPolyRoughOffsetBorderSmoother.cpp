@@ -48,6 +48,8 @@ Smoother::~ZEOQDPolyRoughOffsetBorderSmoother() = default;
 
 ZEOTopOpInError* Smoother::TakeError() { return _Error.Detach(); }
 
+bool Smoother::IsNothingLeft() const { return std::ranges::none_of(_Curves.subMeshes, &OffsetSubMesh::isUseful); }
+
 HRESULT Smoother::Run(ZEOBody*& result) {
   result = nullptr;
   if (ComputeMeshCurves() < 0) return E_FAIL;
@@ -127,7 +129,7 @@ HRESULT Smoother::ComputeMeshCurves() {
   }
   TraceRoughOffset("%d meshCurves after the heal", static_cast<int>(_Curves.curves.size()));
   Capture("MCsHealed.obj", "CouplingAfterHealing.obj", _Curves.curves);
-  if (std::ranges::none_of(_Curves.subMeshes, &OffsetSubMesh::isUseful)) {
+  if (IsNothingLeft()) {
     return Fail("WARNING : the result of the BorderSmoother is empty.");
   }
   return SetProgressValue(20) == E_FAIL ? E_FAIL : S_OK;

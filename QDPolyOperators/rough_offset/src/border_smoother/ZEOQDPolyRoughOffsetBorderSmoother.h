@@ -48,6 +48,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
 
   // A new body in the factory: the shells, or the volume of a thick surface.
   [[nodiscard]] HRESULT Run(ZEOBody*& result);
+  // Why a run failed that cuts by distance: nothing of the offset lies above the input.
+  bool IsNothingLeft() const;
   // Of a failed run, with a reference for the caller; null when it has none of its own.
   ZEOTopOpInError* TakeError();
 
