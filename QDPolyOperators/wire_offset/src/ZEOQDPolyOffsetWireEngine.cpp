@@ -572,7 +572,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
                                        _Options.hasSmoothBisectors);
   const bool isVaried = most - least > resolution;
   _HasVertexOffsets = _HasVertexOffsets || isVaried;
-  if (isVaried || !_MovesBothSides) rule.EnableVertexOffsets(sign, isOpen && _MovesBothSides ? resolution : 0);
+  if (isVaried || !_MovesBothSides) rule.EnableVertexOffsets(sign, isOpen ? resolution : 0);
   ConfigureOffsetRule(rule, sign, orientation);
   if (!_MovesBothSides) rule.EnableBarAngles(-sign * orientation);
   rule.MakeNarrower(_Hair);
