@@ -9,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
@@ -194,18 +195,17 @@ HRESULT Engine::BuildStrip() {
   _Rungs.assign(count + 1, {});
   _HasRung.assign(count + 1, 0);
   const bool isBent = !_AreStraight[0] || !_AreStraight[1];
-  std::vector<ZEOMathTransformation> way;
   if (_Guide && isBent && allowsGaps && hasLegsAlongChains) {
-    if (FindWay(way) < 0) return E_FAIL;
-    if (std::optional<ZEOQDPolyMovedWire::Lines> lines = GetMovedLines(way)) {
-      ZEOQDPolyMovedWire wire(std::move(*lines), _ToolKit, _PolyFactory, _Working);
-      if (wire.HasLegsAlongWay()) return BuildAroundLegs(wire);
+    const ZEOQDPolyMovedWire::Lines lines = GetMovedLines();
+    const bool areAlike = lines.AreWaysAlike(_Tolerance.ResolutionForLengthTest());
+    if (areAlike || (keepsLegs && lines.ways[0].size() == lines.ways[1].size())) {
+      ZEOQDPolyMovedWire wire(lines, _ToolKit, _PolyFactory, _Working);
+      if (keepsLegs || wire.HasLegsAlongWay()) return BuildAroundLegs(wire);
     }
   }
   const bool needsWay = count > 1 ? isBent || allowsBentFaces : !IsBesidePlanarFace(0) || !IsBesidePlanarFace(1);
   if (_Guide && needsWay) {
-    if (way.empty() && FindWay(way) < 0) return E_FAIL;
-    _Way = std::move(way);
+    if (FindWay() < 0) return E_FAIL;
     for (int k = 0; k < count; ++k) {
       if (Fill(k, k + 1) < 0) return E_FAIL;
     }
@@ -232,7 +232,7 @@ bool Engine::IsBesidePlanarFace(int side) {
 }
 
 // By equal shares of both lengths, at every point of a chain.
-HRESULT Engine::FindWay(std::vector<ZEOMathTransformation>& way) const {
+HRESULT Engine::FindWay() {
   struct Line {
     ZEOListValZEOMathPoint points;
     std::vector<double> lengths = {0};
@@ -264,7 +264,7 @@ HRESULT Engine::FindWay(std::vector<ZEOMathTransformation>& way) const {
       const int k = static_cast<int>(behind - lengths.begin());
       to[side] = points[k + 1] + (length - *behind) / (*behind - lengths[k - 1]) * (points[k + 1] - points[k]);
     }
-    if (FindMove(from, to, way.emplace_back()) < 0) return E_FAIL;
+    if (FindMove(from, to, _Way.emplace_back()) < 0) return E_FAIL;
   }
   return S_OK;
 }
@@ -297,22 +297,24 @@ Chain Engine::GetRung(int rank) {
   return _Rungs[rank];
 }
 
-// No lines unless the guide moves without turning.
-std::optional<ZEOQDPolyMovedWire::Lines> Engine::GetMovedLines(const std::vector<ZEOMathTransformation>& way) const {
-  ZEOMathPoint ends[2], chainEnds[2];
+// The ways are those of the chains, from corner to corner.
+ZEOQDPolyMovedWire::Lines Engine::GetMovedLines() const {
+  const double tolerance = _Tolerance.ResolutionForLengthTest();
+  ZEOQDPolyMovedWire::Lines lines;
   for (const int side : {0, 1}) {
-    _GuideEnds[side]->GetPoint(ends[side]);
-    _ChainEnds[side]->GetPoint(chainEnds[side]);
+    const Chain& chain = _Chains[side];
+    std::vector<ZEOMathPoint>& way = lines.ways[side];
+    _GuideEnds[side]->GetPoint(way.emplace_back());
+    if (chain.GetNbEdges() == 0) continue;
+    const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(chain.cells, chain.orientations);
+    for (int k = 2; k <= points.Size(); ++k) {
+      const bool isCorner = k == points.Size() || ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(
+                                                      points[k], way.back(), points[k + 1], 0) > tolerance * tolerance;
+      if (isCorner) way.push_back(points[k]);
+    }
   }
-  ZEOQDPolyMovedWire::Lines lines{{ends[0]}, {0}, {ends[0]}};
-  const auto addMove = [&](const ZEOMathPoint& start, const ZEOMathPoint& end) {
-    lines.way.push_back(start);
-    return ((end - start) - (ends[1] - ends[0])).Norm() < _Tolerance.ResolutionForLengthTest();
-  };
-  for (const ZEOMathTransformation& move : way) {
-    if (!addMove(move * ends[0], move * ends[1])) return std::nullopt;
-  }
-  if (!addMove(chainEnds[0], chainEnds[1])) return std::nullopt;
+  lines.points = {lines.ways[0][0]};
+  lines.vertices = {0};
   for (int k = 1; k <= _Input.GetNbEdges(); ++k) {
     const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong({_Input.cells[k]}, {_Input.orientations[k]});
     lines.points.insert(lines.points.end(), std::next(points.begin()), points.end());

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <optional>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
@@ -55,8 +54,8 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
 
   HRESULT BuildStrip();
   bool IsBesidePlanarFace(int side);
-  HRESULT FindWay(std::vector<ZEOMathTransformation>& way) const;
-  std::optional<ZEOQDPolyMovedWire::Lines> GetMovedLines(const std::vector<ZEOMathTransformation>& way) const;
+  HRESULT FindWay();
+  ZEOQDPolyMovedWire::Lines GetMovedLines() const;
   HRESULT BuildAroundLegs(ZEOQDPolyMovedWire& wire);
   void FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces);
   HRESULT BuildRibbon();

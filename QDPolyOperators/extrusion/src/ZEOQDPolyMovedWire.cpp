@@ -57,6 +57,13 @@ std::vector<std::vector<int>> ZEOQDPolyFindParallelBars(std::span<const ZEOMathP
   return parallel;
 }
 
+bool Moved::Lines::AreWaysAlike(double tolerance) const {
+  const ZEOMathVector between = ways[1][0] - ways[0][0];
+  return std::ranges::equal(ways[0], ways[1], [&](const ZEOMathPoint& start, const ZEOMathPoint& end) {
+    return ((end - start) - between).Norm() < tolerance;
+  });
+}
+
 Moved::ZEOQDPolyMovedWire(Lines lines, const ZEOQDPolyExpertToolKit& kit, ZEOGeoPolyFactory& factory,
                           ZEOQDPolyWorkingObjects& made)
     : _Lines(std::move(lines)),
@@ -64,11 +71,35 @@ Moved::ZEOQDPolyMovedWire(Lines lines, const ZEOQDPolyExpertToolKit& kit, ZEOGeo
       _Factory(factory),
       _Made(made),
       _Tolerance(factory.GetTolerance().ResolutionForLengthTest()),
-      _StepsAlongBar(ZEOQDPolyFindParallelBars(_Lines.points, _Lines.way, _Tolerance)),
-      _BarsAlongStep(ZEOQDPolyFindParallelBars(_Lines.way, _Lines.points, _Tolerance)),
-      _Legs(FindParts(_StepsAlongBar, _Lines.vertices)),
-      _Steps(FindParts(_BarsAlongStep, {0})),
-      _Vertices(_Tolerance) {}
+      _Vertices(_Tolerance) {
+  FindLegsAlongWays();
+  _Legs = FindParts(_StepsAlongBar, _Lines.vertices);
+  _Steps = FindParts(_BarsAlongStep, {0});
+}
+
+// The shares grow along all other legs.
+void Moved::FindLegsAlongWays() {
+  const std::vector<ZEOMathPoint>& points = _Lines.points;
+  const std::size_t nbBars = points.size() - 1;
+  _StepsAlongBar = ZEOQDPolyFindParallelBars(points, _Lines.ways[0], _Tolerance);
+  const auto alongOther = ZEOQDPolyFindParallelBars(points, _Lines.ways[1], _Tolerance);
+  _BarsAlongStep.resize(_Lines.ways[0].size() - 1);
+  _Shares = {0};
+  for (std::size_t bar = 0; bar < nbBars; ++bar) {
+    std::vector<int>& steps = _StepsAlongBar[bar];
+    std::erase_if(steps, [&](int step) { return !std::ranges::binary_search(alongOther[bar], step); });
+    for (const int step : steps) _BarsAlongStep[step].push_back(static_cast<int>(bar));
+    _Shares.push_back(_Shares.back() + (steps.empty() ? points[bar].DistanceTo(points[bar + 1]) : 0));
+  }
+  const double length = _Shares.back();
+  for (double& share : _Shares) share = length > _Tolerance ? share / length : 0;
+}
+
+ZEOMathPoint Moved::GetMovedPoint(int point, int step) const {
+  const auto& [first, last] = _Lines.ways;
+  const double share = _Shares[point];
+  return _Lines.points[point] + (1 - share) * (first[step] - first[0]) + share * (last[step] - last[0]);
+}
 
 bool Moved::HasLegsAlongWay() const {
   return std::ranges::any_of(_StepsAlongBar, [](const std::vector<int>& steps) { return !steps.empty(); });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <map>
 #include <span>
 #include <vector>
@@ -12,17 +13,20 @@
 std::vector<std::vector<int>> ZEOQDPolyFindParallelBars(std::span<const ZEOMathPoint> line,
                                                         std::span<const ZEOMathPoint> other, double tolerance);
 
-// The lines of a wire that moves along a way without turning: its copies between the steps of the way, and the ways of
-// its vertices. Where a leg of the wire runs along a step, all four lines around it lie on each other. There they share
-// edges, and no face lies between them.
+// The lines of a wire whose ends move along two ways, step by step, and all between as its share of both tells: copies
+// of the wire between the steps, and the ways of its vertices. Where a leg of the wire runs along a step, it is moved
+// as a whole, and all four lines around it lie on each other. There they share edges, and no face lies between them.
 class ZEOQDPolyMovedWire {
  public:
-  // The points of the wire, with the ranks of its vertices, the first and the last one too, and those of the way, on
-  // which the wire's first point moves.
+  // The points of the wire, with the ranks of its vertices, the first and the last one too, and those of both ways, of
+  // which there are as many.
   struct Lines {
     std::vector<ZEOMathPoint> points;
     std::vector<int> vertices;
-    std::vector<ZEOMathPoint> way;
+    std::array<std::vector<ZEOMathPoint>, 2> ways;
+
+    // Both ends move alike.
+    bool AreWaysAlike(double tolerance) const;
   };
 
   ZEOQDPolyMovedWire(Lines lines, const ZEOQDPolyExpertToolKit& kit, ZEOGeoPolyFactory& factory,
@@ -52,9 +56,8 @@ class ZEOQDPolyMovedWire {
     auto operator<=>(const Line&) const = default;
   };
 
-  ZEOMathPoint GetMovedPoint(int point, int step) const {
-    return _Lines.points[point] + (_Lines.way[step] - _Lines.way[0]);
-  }
+  void FindLegsAlongWays();
+  ZEOMathPoint GetMovedPoint(int point, int step) const;
   ZEOMathPoint GetPoint(int leg, int step) const { return GetMovedPoint(_Legs[leg], _Steps[step]); }
   ZEOVertex* GetVertex(const ZEOMathPoint& point);
   std::vector<ZEOMathPoint> GetPointsInLine(const Line& line) const;
@@ -68,8 +71,9 @@ class ZEOQDPolyMovedWire {
   const double _Tolerance;
 
   // Of each bar of the wire the steps along which it runs, and the other way round, both by ranks of points.
-  const std::vector<std::vector<int>> _StepsAlongBar, _BarsAlongStep;
-  const std::vector<int> _Legs, _Steps;  // The points at which they begin, and the last one.
+  std::vector<std::vector<int>> _StepsAlongBar, _BarsAlongStep;
+  std::vector<double> _Shares;     // Of each point, how much it moves as the end does.
+  std::vector<int> _Legs, _Steps;  // The points at which they begin, and the last one.
   ZEOPointGrid<ZEOMathPoint, ZEOVertex*> _Vertices;
   std::map<std::pair<const ZEOVertex*, const ZEOVertex*>, ZEOEdge*> _StraightEdges;
   std::map<Line, ZEOQDPolyEdgeChain> _Chains;

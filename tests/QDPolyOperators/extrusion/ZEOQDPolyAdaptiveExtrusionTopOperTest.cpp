@@ -238,6 +238,17 @@ TEST_F(AdaptiveExtrusion, PassesLegsAlongBentProfiles) {
   }
 }
 
+// A flange over a step rises all the way.
+TEST_F(AdaptiveExtrusion, PassesLegsBetweenBentProfilesOfTwoHeights) {
+  ZEOBody* result =
+      Run(Create(MakeLegs({{0, 0, 0}, {4, 0, 0}, {4, 0, 1}, {8, 0, 1}}), MakeLegs({{0, 0, 0}, {0, 0, 2}, {0, 1, 2}}),
+                 MakeLegs({{8, 0, 1}, {8, 0, 4}, {8, 1, 4}})));
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(kit.IsZEOBodyReady(*result));
+  EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 8 * 2.5 + 2 * std::hypot(4, 0.5) + 1, 1e-6);
+  EXPECT_FALSE(IsJournalWrong(*result));
+}
+
 TEST_F(AdaptiveExtrusion, RefusesStripsThatLieOnThemselves) {
   EXPECT_FALSE(Run(Create(MakeLegs({{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 1, 0}}),
                           MakeLegs({{0, 0, 0}, {0, 2, 0}, {0, 2, 3}}), MakeLegs({{0, 1, 0}, {0, 3, 0}, {0, 3, 3}}))));
