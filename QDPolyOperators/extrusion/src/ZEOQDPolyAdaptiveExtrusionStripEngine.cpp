@@ -30,7 +30,9 @@ Engine::ZEOQDPolyAdaptiveExtrusionStripEngine(ZEOGeoPolyFactory& factory, ZEOBod
 
 HRESULT Engine::Run(ZEOKVXJournalList* journal) {
   _Journal = journal;
-  if (ReadInputs() < 0 || BuildOffsetWire() < 0 || BuildStrip() < 0) return E_FAIL;
+  if (ReadInputs() < 0) return E_FAIL;
+  const HRESULT aroundLegs = BuildAroundLegs();
+  if (aroundLegs < 0 || (aroundLegs != S_OK && (BuildOffsetWire() < 0 || BuildStrip() < 0))) return E_FAIL;
   _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_Faces));
   if (!_Strip || (_Strip->GetDomains().Size() != 1 && !_HasGaps)) return E_FAIL;
   _OnInput = {_Input, 1};
@@ -99,7 +101,13 @@ HRESULT Engine::BuildOffsetWire() {
       _GuideEnds[side]->GetPoint(from[side]);
       _ChainEnds[side]->GetPoint(to[side]);
     }
-    _OffsetWire = keepsLegs ? MoveWithLegs(from, to) : MoveAsAWhole(from, to);
+    ZEOMathTransformation transformation;
+    if (FindMove(from, to, transformation) < 0) return E_FAIL;
+    ZEOTransfoManager copier(transformation, &_PolyFactory, 10, _Configuration.Get());
+    copier.Add(&GetInputBody());
+    if (copier.Run() != 0) return E_FAIL;
+    const ZEOBody* copy = _Working.Add(ZEOKVXCast<ZEOBody>(copier.ReadImage(&GetInputBody())));
+    _OffsetWire = copy ? _ToolKit.ClonePolyWireBodyWithSpecVertices(*copy, _ChainEnds.data()) : nullptr;
   }
   _Working.Add(_OffsetWire);
   const auto* wire = _OffsetWire ? ZEOKVXCast<ZEOWire>(_OffsetWire->GetDomains()[1]) : nullptr;
@@ -117,50 +125,6 @@ HRESULT Engine::BuildOffsetWire() {
     _Journal->ReportCreation({guideSources[k]}, _Offset.cells[k], strip.isLast ? new ZEOKVXJournalInfo(2) : nullptr);
   }
   return S_OK;
-}
-
-ZEOBody* Engine::MoveAsAWhole(const ZEOMathPoint from[2], const ZEOMathPoint to[2]) {
-  ZEOMathTransformation transformation;
-  if (FindMove(from, to, transformation) < 0) return nullptr;
-  ZEOTransfoManager copier(transformation, &_PolyFactory, 10, _Configuration.Get());
-  copier.Add(&GetInputBody());
-  if (copier.Run() != 0) return nullptr;
-  const ZEOBody* copy = _Working.Add(ZEOKVXCast<ZEOBody>(copier.ReadImage(&GetInputBody())));
-  return copy ? _ToolKit.ClonePolyWireBodyWithSpecVertices(*copy, _ChainEnds.data()) : nullptr;
-}
-
-// Each point moves as the ends do, by its share of the way across the chains. So legs along these stay along them.
-ZEOBody* Engine::MoveWithLegs(const ZEOMathPoint from[2], const ZEOMathPoint to[2]) {
-  const ZEOMathVector moves[] = {to[0] - from[0], to[1] - from[1]};
-  const ZEOMathDirection up(moves[0] + moves[1]);
-  const Chain guide = Chain::FromWire(*_Guide, 1);
-  std::vector<ZEOListValZEOMathPoint> lines;
-  std::vector<double> places;
-  double place = 0;
-  for (int k = 1; k <= guide.GetNbEdges(); ++k) {
-    const ZEOListValZEOMathPoint& line =
-        lines.emplace_back(ZEOQDPolyGetPointsAlong({guide.cells[k]}, {guide.orientations[k]}));
-    places.push_back(place);
-    for (int point = 2; point <= line.Size(); ++point) {
-      places.push_back(place += ((line[point] - line[point - 1]) ^ up).Norm());
-    }
-  }
-  if (place < _Tolerance.ResolutionForLengthTest()) return nullptr;
-  Chain copy;
-  ZEOVertex* before = _ChainEnds[0];
-  auto share = places.begin();
-  for (ZEOListValZEOMathPoint& line : lines) {
-    for (ZEOMathPoint& point : line) {
-      point = point + (1 - *share / place) * moves[0] + *share / place * moves[1];
-      ++share;
-    }
-    const bool isLast = &line == &lines.back();
-    ZEOVertex* behind = isLast ? _ChainEnds[1] : _Working.Add(_ToolKit.BuildPolyVertexInSpace(line.Last()));
-    const ZEORef polyline(ZEOPolyCreatePolyLine(line));
-    copy.Append(*_Working.Add(_ToolKit.CreateEdge(*before, *behind, *_PolyFactory.CreateCurve(*polyline), 1)), 1);
-    before = behind;
-  }
-  return MakeWire(copy);
 }
 
 // New edges on the same curves, and on the same vertices but for the first one.
@@ -195,14 +159,6 @@ HRESULT Engine::BuildStrip() {
   _Rungs.assign(count + 1, {});
   _HasRung.assign(count + 1, 0);
   const bool isBent = !_AreStraight[0] || !_AreStraight[1];
-  if (_Guide && isBent && allowsGaps && hasLegsAlongChains) {
-    const ZEOQDPolyMovedWire::Lines lines = GetMovedLines();
-    const bool areAlike = lines.AreWaysAlike(_Tolerance.ResolutionForLengthTest());
-    if (areAlike || (keepsLegs && lines.ways[0].size() == lines.ways[1].size())) {
-      ZEOQDPolyMovedWire wire(lines, _ToolKit, _PolyFactory, _Working);
-      if (keepsLegs || wire.HasLegsAlongWay()) return BuildAroundLegs(wire);
-    }
-  }
   const bool needsWay = count > 1 ? isBent || allowsBentFaces : !IsBesidePlanarFace(0) || !IsBesidePlanarFace(1);
   if (_Guide && needsWay) {
     if (FindWay() < 0) return E_FAIL;
@@ -323,9 +279,23 @@ ZEOQDPolyMovedWire::Lines Engine::GetMovedLines() const {
   return lines;
 }
 
-HRESULT Engine::BuildAroundLegs(ZEOQDPolyMovedWire& wire) {
-  for (const Chain& chain : {_Input, _Offset, _Chains[0], _Chains[1]}) {
-    for (int rank = 0; rank <= chain.GetNbEdges(); ++rank) wire.Use(*chain.GetVertex(rank));
+// Where the guide moves without turning, and legs of it run along the chains, the faces beside these meet there, or
+// fall apart. S_FALSE for other strips, and for those between straight chains, unless legs must stay along these.
+HRESULT Engine::BuildAroundLegs() {
+  const bool isBent = !_AreStraight[0] || !_AreStraight[1];
+  if (!_Guide || !allowsGaps || !hasLegsAlongChains || (!isBent && !keepsLegs)) return S_FALSE;
+  _Input = Chain::FromWire(*_Guide, 1);
+  const ZEOQDPolyMovedWire::Lines lines = GetMovedLines();
+  if (keepsLegs ? lines.ways[0].size() != lines.ways[1].size()
+                : !lines.AreWaysAlike(_Tolerance.ResolutionForLengthTest())) {
+    return keepsLegs ? E_FAIL : S_FALSE;
+  }
+  ZEOQDPolyMovedWire wire(lines, _ToolKit, _PolyFactory, _Working);
+  if (!keepsLegs && !wire.HasLegsAlongWay()) return S_FALSE;
+
+  guideSources = _Input.cells;
+  for (const Chain& chain : {_Input, _Chains[0], _Chains[1]}) {
+    for (int rank = 0; chain.GetNbEdges() > 0 && rank <= chain.GetNbEdges(); ++rank) wire.Use(*chain.GetVertex(rank));
   }
   ZEOSetOfPtr onFaces;
   for (int leg = 0; leg < wire.GetNbLegs(); ++leg) {
@@ -348,9 +318,6 @@ HRESULT Engine::BuildAroundLegs(ZEOQDPolyMovedWire& wire) {
 
 // It runs along the guide, its last copy, and the chains, but for what lies on no face.
 void Engine::FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces) {
-  if (_Journal) {
-    for (const Chain* chain : {&_Input, &_Offset}) _Journal->ReportDeletion(ZEOListPtrZEOGeometry(chain->cells));
-  }
   ZEOSetOfPtr told;
   const auto add = [&](Chain& border, const Chain& line, const ZEOListPtrZEOCell& sources, int info) {
     for (int k = 1; k <= line.GetNbEdges(); ++k) {
@@ -377,8 +344,7 @@ void Engine::FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces) {
 // A leg along the chains that is as long as these leads from the guide to its copy. The faces beside it meet in a
 // point, and no ribbon holds them together.
 HRESULT Engine::BuildRibbon() {
-  const bool hasGaps = allowsGaps && keepsLegs;
-  if (!hasGaps && BuildRibbon(false) >= 0) return S_OK;
+  if (BuildRibbon(false) >= 0) return S_OK;
   _HasGaps = allowsGaps && !HasBeenInterrupted() && BuildRibbon(true) >= 0;
   return _HasGaps ? S_OK : E_FAIL;
 }

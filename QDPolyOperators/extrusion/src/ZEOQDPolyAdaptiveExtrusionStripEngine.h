@@ -47,8 +47,6 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   bool IsStraight(const Chain& chain, const ZEOMathPoint& from, const ZEOMathPoint& to) const;
   HRESULT FindMove(const ZEOMathPoint from[2], const ZEOMathPoint to[2], ZEOMathTransformation& transformation) const;
   HRESULT BuildOffsetWire();
-  ZEOBody* MoveAsAWhole(const ZEOMathPoint from[2], const ZEOMathPoint to[2]);
-  ZEOBody* MoveWithLegs(const ZEOMathPoint from[2], const ZEOMathPoint to[2]);
   Chain DuplicateChain(const Chain& chain, ZEOVertex& start, int journalInfo);
   ZEOBody* MakeWire(const Chain& chain);
 
@@ -56,7 +54,7 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   bool IsBesidePlanarFace(int side);
   HRESULT FindWay();
   ZEOQDPolyMovedWire::Lines GetMovedLines() const;
-  HRESULT BuildAroundLegs(ZEOQDPolyMovedWire& wire);
+  HRESULT BuildAroundLegs();
   void FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces);
   HRESULT BuildRibbon();
   HRESULT BuildRibbon(bool withGaps);

@@ -79,6 +79,7 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
 
   bool IsUsable(const ZEOBody& body) const;
   bool HasLegsAlong(const ZEOBody& guide, const Coupling::Chains& profiles) const;
+  bool IsSound(ZEOBody& result);
   ZEOBody* Extrude(ZEOBody& guide, const Coupling::Chains& chains, Way way, ZEOQDPolyWorkingObjects& made);
   HRESULT PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made,
                      std::vector<Piece>& pieces) const;
@@ -128,17 +129,11 @@ int Ext::RunOperator() {
     if (bend == Bend::Guide && (!_HasLegsAlongProfiles || options.keepsGuideInShape)) break;
     _Bend = bend;
     for (const Way way : ways) {
+      if (bend == Bend::Guide && way != Way::Single) continue;
       ZEOQDPolyWorkingObjects made;
       ZEOBody* result = Extrude(*guide, chains, way, made);
       if (HasBeenInterrupted()) return E_FAIL;
       if (!result) continue;
-      // The first check passes faces that lie on each other.
-      const bool mayLieOnItself = bend == Bend::Faces || _HasLegsAlongProfiles;
-      if (!_IsOneRibbon &&
-          (!IsResultZEOBodyReady(*result) || (mayLieOnItself && _ToolKit.IsSelfIntersecting(*result, 2)))) {
-        _Error.Reset(new ZEOTopOpInError("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242", "QDPolyOperators"));
-        continue;
-      }
       // Of what was converted, the profiles' first vertices are left over: those of the guide take their place.
       for (const int side : {0, 1}) {
         ZEOVertex* first = chains[side].GetVertex(0);
@@ -186,8 +181,20 @@ ZEOBody* Ext::Extrude(ZEOBody& guide, const Coupling::Chains& chains, Way way, Z
   std::vector<Piece> pieces;
   if (PlanStrips(chains, way, journal.Get(), made, pieces) < 0) return nullptr;
   ZEOBody* result = BuildStrips(guide, pieces, journal.Get(), made);
-  if (result && all) all->InsertCopy(*journal);
+  if (!result || !IsSound(*result)) return nullptr;
+  if (all) all->InsertCopy(*journal);
   return result;
+}
+
+// The first check passes faces that lie on each other.
+bool Ext::IsSound(ZEOBody& result) {
+  const bool mayLieOnItself = _Bend == Bend::Faces || _HasLegsAlongProfiles;
+  const bool isSound =
+      _IsOneRibbon || (IsResultZEOBodyReady(result) && !(mayLieOnItself && _ToolKit.IsSelfIntersecting(result, 2)));
+  if (!isSound) {
+    _Error.Reset(new ZEOTopOpInError("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242", "QDPolyOperators"));
+  }
+  return isSound;
 }
 
 HRESULT Ext::PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalList* journal,
