@@ -7,6 +7,7 @@
 #include <optional>
 #include <set>
 #include <unordered_set>
+#include <utility>
 
 #include "Shells.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
@@ -148,6 +149,31 @@ struct Stretch {
   }
 };
 
+// Where edges of two parts face each other, the same curtain hangs from both. It is told by its corners.
+class HungCurtains {
+ public:
+  explicit HungCurtains(double precision) : _precision(precision) {}
+
+  // No when it hangs already.
+  bool Add(std::span<const Triangle> curtain) {
+    std::vector<Corner> corners;
+    for (const Triangle& triangle : curtain) {
+      for (const ZEOMathPoint& point : triangle)
+        corners.push_back({Round(point.GetX()), Round(point.GetY()), Round(point.GetZ())});
+    }
+    std::ranges::sort(corners);
+    corners.erase(std::ranges::unique(corners).begin(), corners.end());
+    return _known.insert(std::move(corners)).second;
+  }
+
+ private:
+  using Corner = std::array<long long, 3>;
+  long long Round(double place) const { return std::llround(place / _precision); }
+
+  const double _precision;
+  std::set<std::vector<Corner>> _known;
+};
+
 // A part, and the curtains between it and others.
 //
 // A curtain hangs from a bar of another part: its high end runs along the bar, its low end over this part. Below each
@@ -155,8 +181,8 @@ struct Stretch {
 // a curtain goes on from one strip to the next; where it turns sharply, each side has a curtain of its own.
 class Part {
  public:
-  Part(const std::vector<Surface>& surfaces, double gapSize, double precision, Curtains& curtains)
-      : _gapSize(gapSize), _precision(precision), _curtains(curtains) {
+  Part(const std::vector<Surface>& surfaces, double gapSize, double precision, Curtains& curtains, HungCurtains& hung)
+      : _gapSize(gapSize), _precision(precision), _curtains(curtains), _hung(hung) {
     std::vector<ZEOMathBox> boxes;
     for (const Surface& surface : surfaces) boxes.push_back(GetBox(surface.corners));
     for (const int surface : _tree.Build(boxes)) _surfaces.push_back(surfaces[surface]);
@@ -164,20 +190,28 @@ class Part {
 
   std::size_t GetSize() const { return _surfaces.size(); }
 
-  // Where gaps end: on the perpendiculars from a bar onto this part. The bar is one of those given.
-  void HangEnds(const ZEOMathPoint& start, const ZEOMathPoint& end, const Bars& bars) {
+  // Where gaps end: on the perpendiculars from a bar onto this part. The bar is one of those given. Answers whether
+  // there are any.
+  bool HangEnds(const ZEOMathPoint& start, const ZEOMathPoint& end, const Bars& bars) {
     _start = start;
     _length = start.DistanceTo(end);
-    if (_length <= _precision) return;
+    if (_length <= _precision) return false;
     _way = 1 / _length * (end - start);
     _goesOn[0] = bars.GoesOn(start, -_way);
     _goesOn[1] = bars.GoesOn(end, _way);
     FindStrips();
     MarkGaps();
     _closed.clear();
+    bool isAny = false;
     for (Strip& first : _strips) {
-      if (first.isInGap && !IsDone(first) && !IsClosed(first)) HangFrom(first);
+      if (!first.isInGap || IsDone(first) || IsClosed(first)) continue;
+      const std::size_t before = _curtains.ends.size();
+      HangFrom(first);
+      if (_curtains.ends.size() == before) continue;
+      isAny = true;
+      if (!_hung.Add(std::span(_curtains.ends).subspan(before))) _curtains.ends.resize(before);
     }
+    return isAny;
   }
 
   // Where gaps get too wide: on the perpendiculars from this part onto another one, whose bars are given.
@@ -304,7 +338,6 @@ class Part {
     double place = first.from;
     for (Strip* strip = &first; strip;) {
       strip->isHung = true;
-      HangLow(GetLow(*strip, strip->to));
       Strip* next = FindNext(*strip, 1);
       const double end = next ? HangOver(*strip, *next, place) : HangEnd(*strip);
       _closed.push_back({{place, end}, strip->down});
@@ -314,16 +347,18 @@ class Part {
   }
 
   void HangStart(const Strip& first) {
+    if (first.from <= _precision) HangToNearest(first, first.from);
     const double before = FindBorder(first, -1);
     _high = GetHigh(before);
     _low = GetLow(first, before);
+    if (IsStraight(first, before)) return;
     HangLow(GetLow(first, first.from));
     HangHigh(GetHigh(first.from));
-    if (first.from <= _precision) HangToNearest();
   }
 
   // Answers where on the bar the next strip takes over, not before the place given.
   double HangOver(const Strip& strip, const Strip& next, double place) {
+    HangLow(GetLow(strip, strip.to));
     // Where the part turns towards the bar the strips overlap, else there may be room between them.
     double begin = std::max(next.from, place), end = std::min(begin, strip.to);
     // What is hung already from there begins exactly there.
@@ -336,13 +371,19 @@ class Part {
 
   // Answers where on the bar the last strip ends.
   double HangEnd(const Strip& last) {
-    HangHigh(GetHigh(last.to));
-    if (last.to >= _length - _precision) HangToNearest();
     const double after = FindBorder(last, 1);
+    if (!IsStraight(last, after)) {
+      HangLow(GetLow(last, last.to));
+      HangHigh(GetHigh(last.to));
+    }
     HangLow(GetLow(last, after));
     HangHigh(GetHigh(after));
+    if (last.to >= _length - _precision) HangToNearest(last, last.to);
     return last.to;
   }
+
+  // Whether the low end runs straight on to a place beyond the strip.
+  static bool IsStraight(const Strip& strip, double place) { return strip.GetDepth(place) >= 0; }
 
   // Whether curtains hang already all along the strip, in about the same direction: two would have a sliver between
   // them.
@@ -402,10 +443,12 @@ class Part {
   }
 
   // Where bars meet above a fold, they may see different sides of it. What they all see is the nearest place.
-  void HangToNearest() {
-    const ZEOMathPoint low = _low, nearest = FindNearest(_high);
-    const ZEOMathVector one = low - _high, other = nearest - _high;
+  void HangToNearest(const Strip& strip, double place) {
+    const ZEOMathPoint high = std::exchange(_high, GetHigh(place)), low = std::exchange(_low, GetLow(strip, place));
+    const ZEOMathPoint nearest = FindNearest(_high);
+    const ZEOMathVector one = _low - _high, other = nearest - _high;
     if (one * other > Cosine45 * one.Norm() * other.Norm()) FollowPart(nearest);
+    _high = high;
     _low = low;
   }
 
@@ -536,6 +579,7 @@ class Part {
   const double _gapSize;
   const double _precision;  // with which curtains are found
   Curtains& _curtains;
+  HungCurtains& _hung;
   ZEOBoxTree _tree;
   std::vector<Surface> _surfaces;  // of the part, in the order of the tree
   // The bar, and what hangs from it.
@@ -580,22 +624,26 @@ Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize
 
   // There is air on both sides of what is open, whichever way it faces.
   const ZEOMapOfPtrToInt orientations = GetOrientations(bodies), none;
+  const double precision = 0.001 * resolution;
   Curtains curtains;
+  HungCurtains hung(precision);
   std::map<int, Part> parts;
   for (const auto& [number, faces] : finder.GetShells()) {
     ZEOBarOfRun::Ask();
     const std::vector<Surface> surfaces = GetSurfaces(faces, open.contains(number) ? none : orientations);
-    parts.try_emplace(number, surfaces, gapSize, 0.001 * resolution, curtains);
+    parts.try_emplace(number, surfaces, gapSize, precision, curtains, hung);
   }
   std::set<std::pair<int, int>> gaps;  // between two parts
   for (auto& [number, part] : parts) {
     ZEOBarOfRun::Ask();
     for (const auto* edge : finder.FindNear(number, gapSize)) {
       if (inPlane.contains(edge)) continue;
-      const std::size_t before = curtains.ends.size();
       const std::vector<ZEOMathPoint>& points = edge->points;
-      for (std::size_t k = 1; k < points.size(); ++k) part.HangEnds(points[k - 1], points[k], bars.at(edge->shell));
-      if (curtains.ends.size() > before && edge->shell != 0) gaps.insert(std::minmax(number, edge->shell));
+      bool isAny = false;
+      for (std::size_t k = 1; k < points.size(); ++k) {
+        isAny |= part.HangEnds(points[k - 1], points[k], bars.at(edge->shell));
+      }
+      if (isAny && edge->shell != 0) gaps.insert(std::minmax(number, edge->shell));
     }
   }
   for (const auto& [one, other] : gaps) {
