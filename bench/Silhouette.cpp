@@ -12,7 +12,6 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "common/Timing.h"
 #include "common/Yardstick.h"
-#include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySilhouetteTopOper.h"
 
 using namespace bench;

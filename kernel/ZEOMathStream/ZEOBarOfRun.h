@@ -38,7 +38,8 @@ class ZEO_KERNEL_API ZEOBarOfRun : public ZEOKVXProgressBar {
    private:
     ZEOBarOfRun* const _paused;
     const std::thread::id _thread;
-    double _asked = 0;  // when
+    double _asked = 0;     // when, in time of the thread
+    double _earliest = 0;  // by the clock: when it is worth while to look at that time again
   };
 
  private:

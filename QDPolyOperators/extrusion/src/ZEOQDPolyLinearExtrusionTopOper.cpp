@@ -4,7 +4,6 @@
 
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyLinearExtrusionTopExt.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"

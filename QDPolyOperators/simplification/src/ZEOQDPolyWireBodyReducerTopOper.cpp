@@ -12,7 +12,6 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyPlanarWiresTopExt.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
-#include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"

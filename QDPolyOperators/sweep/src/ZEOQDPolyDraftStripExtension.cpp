@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-
-#include "QDPolyBodyServices/ZEOQDPolyPointOnWire.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "sweep/ZEOQDPolyDraftStripEngine.h"
 #include "sweep/ZEOQDPolySweepLengthComputer.h"

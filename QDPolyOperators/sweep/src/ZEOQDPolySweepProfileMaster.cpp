@@ -8,7 +8,6 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonObserver2D.h"
-#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "framework/ZEOQDPolyErrorLocations.h"

@@ -1,6 +1,7 @@
 #include "ZEOMathStream/ZEOBarOfRun.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "WQ2CLAMP/ZEOError.h"
@@ -9,6 +10,8 @@
 namespace {
 
 thread_local ZEOBarOfRun* current = nullptr;
+
+double GetClock() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 }  // namespace
 
@@ -45,8 +48,12 @@ ZEOBarOfRun::Pause::~Pause() { current = _paused; }
 void ZEOBarOfRun::Pause::AskNowAndThen() {
   constexpr double While = 0.2;
   if (!_paused || std::this_thread::get_id() != _thread) return;
-  const double now = ZEOThreads::GetCPUTime();
-  if (now < _asked + While) return;
+  // To ask for the time of the thread can take as long as a task. It passes no quicker than that of the clock.
+  const double clock = GetClock();
+  if (clock < _earliest) return;
+  const double now = ZEOThreads::GetCPUTime(), rest = _asked + While - now;
+  _earliest = clock + (rest > 0 ? rest : While);
+  if (rest > 0) return;
   _asked = now;
   _paused->AskAgain();
 }

@@ -6,7 +6,6 @@
 #include <array>
 #include <cmath>
 
-#include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 namespace {

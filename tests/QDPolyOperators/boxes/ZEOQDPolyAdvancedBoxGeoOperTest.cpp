@@ -4,7 +4,6 @@
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "support/ExactBodies.h"
-#include "support/InnerCells.h"
 #include "support/OperatorTest.h"
 
 using namespace testing;

@@ -6,7 +6,6 @@
 #include <set>
 #include <utility>
 
-#include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
 #include "QDPolyBodyServices/ZEOQDPolyCellsUVPartition.h"
 #include "RibbonFolds.h"
 #include "WQ2CLAMP/ZEOMsgCatalog.h"

@@ -5,7 +5,6 @@
 #include <set>
 #include <utility>
 
-#include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"

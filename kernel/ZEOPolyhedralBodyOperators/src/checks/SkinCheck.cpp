@@ -52,7 +52,7 @@ class SkinChecker {
   void CheckEdges() {
     std::vector<Findings> findings(_body.GetNbEdges());
     std::atomic<bool> isOpen = false;
-    Parallel::RunTasks(_body.GetNbEdges(), [&](int i) {
+    Parallel::ForEach(_body.GetNbEdges(), Parallel::ShortBlock / 8, [&](int i) {
       ZEOPolyEdge& edge = *_body.GetEdge(i + 1);
       CheckCurves(edge, findings[i]);
       if (!CheckSides(edge, findings[i])) isOpen = true;

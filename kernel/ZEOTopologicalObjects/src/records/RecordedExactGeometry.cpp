@@ -6,7 +6,6 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOKVXObjectReader.h"
 #include "ZEOKVXObjectWriter.h"
-#include "ZEOTopologicalObjects/src/ZEOTopologyCopier.h"
 
 namespace {
 
