@@ -290,7 +290,8 @@ ZEOPolyOutline2D DrawRidges(const Outline& outline, const std::vector<ZEOMathPoi
 
 // Triangles with all corners on the wires, or on the parallel, would lie on what ends there. And where ridges go on
 // nearly straight, the thin ones beside them leave others too near to what lies behind. So both are divided the other
-// way where another triangle lies behind one of their sides.
+// way where another triangle lies behind one of their sides. So are those over a round corner, until all begin there:
+// it rises straight from its place.
 void TurnBadTriangles(const Outline& outline, Plan& plan) {
   const std::vector<ZEOMathPoint2D>& places = plan.places;
   Triangles& triangles = plan.triangles;
@@ -313,6 +314,8 @@ void TurnBadTriangles(const Outline& outline, Plan& plan) {
         std::max({places[a].DistanceTo(places[b]), places[b].DistanceTo(places[c]), places[c].DistanceTo(places[a])});
     return std::fabs((places[b] - places[a]) ^ (places[c] - places[a])) / longest;
   };
+  int nbPlaces = 0;  // of the wires: slopes with higher numbers belong to corners
+  for (const Outline::Line& wire : outline.wires) nbPlaces += static_cast<int>(wire.size());
   std::vector<int> open;
   for (int triangle = 0; triangle < std::ssize(triangles.all); ++triangle) {
     if (!isLevel(triangle)) open.push_back(triangle);
@@ -327,11 +330,13 @@ void TurnBadTriangles(const Outline& outline, Plan& plan) {
       const auto& others = triangles.all[beyond];
       const int middle = others[0] + others[1] + others[2] - a - b;
       if (!isLeft(a, middle, tip) || !isLeft(middle, b, tip)) continue;
-      const double width = getWidth(a, middle, b);
-      const bool isThin = width < 2 * outline.resolution && plan.slopes[triangle] == plan.slopes[beyond] &&
-                          !areLevel(a, middle, tip) && !areLevel(middle, b, tip) &&
-                          std::min(getWidth(a, middle, tip), getWidth(middle, b, tip)) > 2 * width;
-      if (!isLevel(beyond) && !isThin) continue;
+      const double width = getWidth(a, middle, b),
+                   turnedWidth = std::min(getWidth(a, middle, tip), getWidth(middle, b, tip));
+      const bool isOneSlope = plan.slopes[triangle] == plan.slopes[beyond] && !areLevel(a, middle, tip) &&
+                              !areLevel(middle, b, tip),
+                 isThin = width < 2 * outline.resolution && turnedWidth > 2 * width,
+                 isOverCorner = plan.slopes[triangle] == nbPlaces + tip && turnedWidth > 2 * outline.resolution;
+      if (!isLevel(beyond) && !(isOneSlope && (isThin || isOverCorner))) continue;
       triangles.at.Remove(a, b);
       triangles.at.Remove(b, a);
       triangles.all[triangle] = {a, middle, tip};

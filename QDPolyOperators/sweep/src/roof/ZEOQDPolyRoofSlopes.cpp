@@ -281,7 +281,7 @@ const Slope* Slopes::FindLowest(const ZEOMathPoint2D& place, double margin) cons
                  [&](int position) {
                    const Slope& slope = _Slopes[_Order[position]];
                    const double height = slope.GetHeight(place);
-                   if (height > least || (height == least && slope.number > lowest->number)) return;
+                   if (height < -margin || height > least || (height == least && slope.number > lowest->number)) return;
                    for (std::size_t side = 0; side < slope.area.size(); ++side) {
                      if (GetInside(slope.area, side)(place) < -margin) return;
                    }
@@ -305,6 +305,17 @@ void Slopes::FindLowerPart(const Slope& slope, const Slope& other, Polygon& part
     Clip(part, GetInside(other.area, side), clipped);
     part.swap(clipped);
   }
+  RemoveShortSides(part);
+}
+
+// Where three lines meet in a point, what is cut along them may get sides there that lead anywhere.
+void Slopes::RemoveShortSides(Polygon& polygon) const {
+  const double least = _Resolution / 1000;
+  std::size_t count = 0;
+  for (std::size_t k = 0; k < polygon.size(); ++k) {
+    if (polygon[k].DistanceTo(polygon[(k + 1) % polygon.size()]) > least) polygon[count++] = polygon[k];
+  }
+  polygon.resize(count);
 }
 
 // What is left of a slope when lower ones are taken away: convex pieces.
@@ -352,6 +363,7 @@ class Slopes::Remainder {
       const auto getInside = GetInside(_Part, side);
       const auto getOutside = [&](const ZEOMathPoint2D& place) { return -getInside(place); };
       Clip(piece, getOutside, _Clipped);
+      _Slopes.RemoveShortSides(_Clipped);
       if (_Clipped.size() > 2 && GetArea(_Clipped) > _LeastArea) _Left.push_back(_Clipped);
       Clip(piece, getInside, _Clipped);
       piece.swap(_Clipped);
@@ -390,11 +402,13 @@ std::vector<Slopes::Line> Slopes::FindLines() const {
   return lines;
 }
 
-// But not the foot of the slope, nor what lies behind the parallel.
+// But not the foot of the slope, nor what lies behind the parallel. Each line is the side of two pieces, which run
+// against each other: one of them counts. Which one is told by a direction that hardly any line has across it.
 void Slopes::AddSides(const Slope& slope, const Polygon& piece, std::vector<Line>& lines) const {
   const double foot = 1e-6 * _Width;
   for (std::size_t k = 0; k < piece.size(); ++k) {
     const ZEOMathPoint2D &from = piece[k], &to = piece[(k + 1) % piece.size()];
+    if ((to - from) * ZEOMathVector2D(0.8391, 0.544) < 0) continue;
     const double start = slope.GetHeight(from), end = slope.GetHeight(to);
     if ((start > foot || end > foot) && std::min(start, end) < _Width + _Margin) lines.push_back({from, to});
   }

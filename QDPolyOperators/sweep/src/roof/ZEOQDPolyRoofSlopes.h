@@ -55,6 +55,7 @@ class ZEOQDPolyRoofSlopes {
   const Slope* FindLowest(const ZEOMathPoint2D& place, double margin) const;
   double GetDepth(const Slope& slope, const Slope& other, const ZEOMathPoint2D& place) const;
   void FindLowerPart(const Slope& slope, const Slope& other, Polygon& part, Polygon& clipped) const;
+  void RemoveShortSides(Polygon& polygon) const;
   void AddSides(const Slope& slope, const Polygon& piece, std::vector<Line>& lines) const;
 
   const double _Width, _Margin, _Resolution;
