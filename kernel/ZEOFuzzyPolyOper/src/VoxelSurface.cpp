@@ -323,8 +323,10 @@ class PointJoiner {
       direction[k] = away / std::max(away.Norm(), 1e-100);
       _moved[k] = Move(field, offset, voxelSize, k);
     });
-    // Sharp edges of the surface would be cut off. At this angle a fifth of a voxel goes.
-    constexpr double LeastCosine = 0.7;
+    // Edges of the surface are cut off by triangles whose corners lie half a voxel beside them. Where more would go
+    // than thinning may take, the corners stay.
+    constexpr double HalfVoxel = 0.5, MostCutOff = 0.2;
+    constexpr double LeastCosine = 1 - 2 * (MostCutOff / HalfVoxel) * (MostCutOff / HalfVoxel);
     const auto atEdges =
         Parallel::CollectBlocks<int>(triangles.size(), BlockSize, [&](int from, int to, std::vector<int>& list) {
           for (; from < to; ++from) {
