@@ -56,6 +56,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
 
  private:
   explicit ZEOQDPolyBodyPart(ZEOBody& body) : _Body(body) {}
+  void MakeBoxes();
   bool IsNear(const ZEOFace& face, const ZEOMathBox& box, const ZEOMathBox& place);
   template <class Test>
   void SelectFaces(Test isNear);
@@ -63,7 +64,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   ZEOBody& _Body;
   std::vector<Shell> _Shells;
   ZEOObjectNumbers _Numbers;       // of shells and near faces; 1 for each volume that is near
-  std::vector<ZEOMathBox> _Boxes;  // of all faces
+  std::vector<ZEOMathBox> _Boxes;  // of all faces, made when they are needed
   std::unordered_map<const ZEOCell*, std::unique_ptr<const ZEOQDPolyFaceExcerpt>> _Excerpts;  // of near faces
   int _NbFaces = 0, _NbNearFaces = 0;
   bool _IsRestKept = false;

@@ -30,15 +30,18 @@ bool ZEOQDPolyBodyPart::HasLargeFaces() const {
 }
 
 ZEOMathBox ZEOQDPolyBodyPart::GetBox() {
-  _Boxes.reserve(_NbFaces);
+  MakeBoxes();
   ZEOMathBox all;
-  for (const Shell& shell : _Shells) {
-    for (const ZEOCell* face : shell.shell->GetOrientedCells()) {
-      face->GetBoundingBox(_Boxes.emplace_back());
-      all.Add(_Boxes.back());
-    }
-  }
+  for (const ZEOMathBox& box : _Boxes) all.Add(box);
   return all;
+}
+
+void ZEOQDPolyBodyPart::MakeBoxes() {
+  if (!_Boxes.empty()) return;
+  _Boxes.reserve(_NbFaces);
+  for (const Shell& shell : _Shells) {
+    for (const ZEOCell* face : shell.shell->GetOrientedCells()) face->GetBoundingBox(_Boxes.emplace_back());
+  }
 }
 
 void ZEOQDPolyBodyPart::SetPlace(const ZEOMathBox& place) {
@@ -57,6 +60,7 @@ void ZEOQDPolyBodyPart::SetPlace(const ZEOMathPlane& plane, double margin) {
 
 template <class Test>
 void ZEOQDPolyBodyPart::SelectFaces(Test isNear) {
+  MakeBoxes();
   for (Shell& shell : _Shells) {
     int rank = 0;
     for (const ZEOFace* face : shell.shell->GetOrientedCells<ZEOFace>()) {
