@@ -38,4 +38,17 @@ TEST(Parallel, LoopsAreWholeBesideAStepThatFails) {
   EXPECT_EQ(nbWhole, nbLoops);
 }
 
+TEST(Parallel, ReducesBlocksInTheirOrder) {
+  const auto add = [](std::vector<int>& list, int i) { list.push_back(i); };
+  const auto join = [](std::vector<int> one, const std::vector<int>& other) {
+    one.insert(one.end(), other.begin(), other.end());
+    return one;
+  };
+  for (const int count : {0, 1, 5000}) {
+    std::vector<int> expected(count);
+    std::iota(expected.begin(), expected.end(), 0);
+    EXPECT_EQ(Parallel::Reduce(count, 100, std::vector<int>(), add, join), expected);
+  }
+}
+
 }  // namespace
