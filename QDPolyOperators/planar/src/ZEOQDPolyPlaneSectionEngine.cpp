@@ -82,7 +82,6 @@ HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
   const std::unique_ptr<ZEOQDPolyBodyPart> part = _IsSolid ? ZEOQDPolyBodyPart::New(GetInputBody()) : nullptr;
   if (_IsSolid && !part) return S_FALSE;
   if (part) {  // Of thousands of faces the plane cuts few.
-    part->GetBox();
     part->SetPlace(_Plane, 10 * _Tolerance.ResolutionForLengthTest());
     if (part->GetNbNearFaces() == 0) return S_OK;
     adapter->SetPart(part.get());
