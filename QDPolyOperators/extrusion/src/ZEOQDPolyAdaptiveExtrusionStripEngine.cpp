@@ -34,7 +34,7 @@ HRESULT Engine::Run(ZEOKVXJournalList* journal) {
   const HRESULT aroundLegs = BuildAroundLegs();
   if (aroundLegs < 0 || (aroundLegs != S_OK && (BuildOffsetWire() < 0 || BuildStrip() < 0))) return E_FAIL;
   _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_Faces));
-  if (!_Strip || (_Strip->GetDomains().Size() != 1 && !_HasGaps)) return E_FAIL;
+  if (!_Strip || (_Strip->GetDomains().Size() != 1 && !_IsAroundLegs)) return E_FAIL;
   _OnInput = {_Input, 1};
   _OnOffset = {_Offset, -1};
   return S_OK;
@@ -280,10 +280,9 @@ ZEOQDPolyMovedWire::Lines Engine::GetMovedLines() const {
 }
 
 // Where the guide moves without turning, and legs of it run along the chains, the faces beside these meet there, or
-// fall apart. S_FALSE for other strips, and for those between straight chains, unless legs must stay along these.
+// fall apart. S_FALSE for other strips, unless legs must stay along the chains.
 HRESULT Engine::BuildAroundLegs() {
-  const bool isBent = !_AreStraight[0] || !_AreStraight[1];
-  if (!_Guide || !allowsGaps || !hasLegsAlongChains || (!isBent && !keepsLegs)) return S_FALSE;
+  if (!_Guide || !hasLegsAlongChains) return S_FALSE;
   _Input = Chain::FromWire(*_Guide, 1);
   const ZEOQDPolyMovedWire::Lines lines = GetMovedLines();
   if (keepsLegs ? lines.ways[0].size() != lines.ways[1].size()
@@ -311,7 +310,7 @@ HRESULT Engine::BuildAroundLegs() {
       for (const ZEOCell* edge : face->GetCells(1)) onFaces.Insert(edge);
     }
   }
-  _HasGaps = true;
+  _IsAroundLegs = true;
   FindBorder(wire, onFaces);
   return S_OK;
 }
@@ -341,25 +340,15 @@ void Engine::FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces) {
   }
 }
 
-// A leg along the chains that is as long as these leads from the guide to its copy. The faces beside it meet in a
-// point, and no ribbon holds them together.
 HRESULT Engine::BuildRibbon() {
-  if (BuildRibbon(false) >= 0) return S_OK;
-  _HasGaps = allowsGaps && !HasBeenInterrupted() && BuildRibbon(true) >= 0;
-  return _HasGaps ? S_OK : E_FAIL;
-}
-
-HRESULT Engine::BuildRibbon(bool withGaps) {
   const int count = _Input.GetNbEdges();
   ZEOBody *reference = MakeWire(_Input), *target = MakeWire(_Offset);
   if (!reference || !target) return E_FAIL;
-  const ZEORef<ZEOKVXJournalList> journal(withGaps ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
-  const ZEOTopData topData(_Configuration.Get(), journal.Get());
+  const ZEOTopData topData(_Configuration.Get());
   ZEOQDPolySubOperator ribbon(topData, [&](ZEOTopData* data) {
     return ZEOCreatePolyRibbonWireWireTopOper(&_PolyFactory, data, reference, target, 1);
   });
   if (!ribbon) return E_FAIL;
-  if (withGaps) ribbon->AllowGaps();
   ribbon->DoKeepUntouchedRefBoundaries();
   ribbon->DoKeepUntouchedTargetBoundaries();
   for (int rank = 0; rank <= count; ++rank) {
@@ -367,8 +356,9 @@ HRESULT Engine::BuildRibbon(bool withGaps) {
   }
   const HRESULT code = TrySubOperator(ribbon, 0, 100);
   _Error.Reset(ribbon.TakeError());
-  const bool isTouched = ribbon->GetTouchedStatusForRefWireBody() || ribbon->GetTouchedStatusForTargetWireBody();
-  if (code != S_OK || (isTouched && !withGaps)) return E_FAIL;
+  if (code != S_OK || ribbon->GetTouchedStatusForRefWireBody() || ribbon->GetTouchedStatusForTargetWireBody()) {
+    return E_FAIL;
+  }
 
   ZEOListPtrZEOFace faces;
   ZEOListPtrZEOCell onReference, onTarget;
@@ -377,7 +367,7 @@ HRESULT Engine::BuildRibbon(bool withGaps) {
   for (int k = 1; k <= count; ++k) sources[_Input.cells[k]] = guideSources[k];
   for (int k = 1; k <= faces.Size(); ++k) {
     _Faces.Append(*faces[k], 1);
-    if (!_Journal || withGaps) continue;
+    if (!_Journal) continue;
     ZEOListPtrZEOGeometry parents;
     for (const ZEOCell* edge : onReference[k] ? ZEOListPtrZEOCell{onReference[k]} : faces[k]->GetCells(1)) {
       if (const auto source = sources.find(edge); source != sources.end()) parents.Append(source->second);
@@ -395,48 +385,22 @@ HRESULT Engine::BuildRibbon(bool withGaps) {
     _Rungs[rank] = {{edge}, {1}};
     if (_Journal) _Journal->ReportCreation(ZEOListPtrZEOGeometry(_Chains[rank == 0 ? 0 : 1].cells), edge);
   }
-  if (withGaps) LeaveGaps(*ribbon.operator->(), *built, *journal);
+  DropLostEnds(*built);
   return S_OK;
 }
 
-// The strip has no edges there. New ones end it beside them, and lie on the wires where a gap ends inside an edge.
-void Engine::LeaveGaps(const ZEOQDPolyRibbonWireWireTopOper& ribbon, const ZEOBody& built,
-                       const ZEOKVXJournalList& journal) {
-  struct OnWire {
-    ZEOCell* source;
-    int orientation;
-  };
-  std::unordered_map<const ZEOGeometry*, OnWire> wires;
-  for (const Chain* chain : {&_Input, &_Offset}) {
-    for (int k = 1; k <= chain->GetNbEdges(); ++k) {
-      wires[chain->cells[k]] = {guideSources[k], chain->orientations[k]};
-      if (_Journal && !built.IsHolding(*chain->cells[k])) _Journal->ReportDeletion({chain->cells[k]});
-    }
-  }
-  ZEOSetOfPtr told;
-  const auto tell = [&](ZEOCell* cell, int info) {
-    if (told.Insert(cell) == S_FALSE || wires.contains(cell) || !_Journal) return;
-    ZEOListPtrZEOGeometry sources;
-    for (const ZEOGeometry* first : journal.GetFirsts(*cell)) {
-      if (const auto found = wires.find(first); found != wires.end()) sources.AppendOnce(found->second.source);
-    }
-    _Journal->ReportCreation(sources, cell, info ? new ZEOKVXJournalInfo(info) : nullptr);
-  };
-  for (ZEOCell* face : built.GetCells(2)) tell(face, strip.faceJournalInfo);
-  _Input = _Offset = {};
-  ribbon.GetRibbonBoundaryEdgesFromRefWireBody(_Input.cells);
-  ribbon.GetRibbonBoundaryEdgesFromTargetWireBody(_Offset.cells);
+// Legs of the wires that run along the chains there are not in the ribbon.
+void Engine::DropLostEnds(const ZEOBody& ribbon) {
   for (Chain* chain : {&_Input, &_Offset}) {
-    for (ZEOCell* edge : chain->cells) {
-      const auto own = wires.find(edge);
-      chain->orientations.Append(own == wires.end() ? 1 : own->second.orientation);
-      tell(edge, chain == &_Input ? 1 : 2);
+    int first = 0, last = chain->GetNbEdges();
+    while (first < last && !ribbon.IsHolding(*chain->cells[first + 1])) ++first;
+    while (first < last && !ribbon.IsHolding(*chain->cells[last])) --last;
+    if (last - first == chain->GetNbEdges()) continue;
+    for (int k = 1; _Journal && k <= chain->GetNbEdges(); ++k) {
+      if (k <= first || k > last) _Journal->ReportDeletion({chain->cells[k]});
     }
+    *chain = chain->GetPart(first, last);
   }
-  for (const Chain& end : _Rungs) {
-    for (const ZEOCell* edge : end.cells) told.Insert(edge);
-  }
-  for (ZEOCell* edge : built.GetCells(1)) tell(edge, 0);
 }
 
 // One face along the guide, up, back along its copy, and down.

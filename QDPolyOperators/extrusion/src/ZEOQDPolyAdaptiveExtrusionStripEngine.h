@@ -9,8 +9,6 @@
 #include "ZEOQDPolyMovedWire.h"
 #include "extrusion/ZEOQDPolyWireStripEngine.h"
 
-class ZEOQDPolyRibbonWireWireTopOper;
-
 // Builds one strip of an adaptive extrusion. Two chains of edges leave the ends of its guide, a wire or a vertex, and a
 // copy of the guide is moved so that it ends where they do. Beside a straight chain the strip is a ribbon, beside a
 // bent one a planar face. Where there is none, all vertices of the guide follow the chains, with a face between each
@@ -34,9 +32,8 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   ZEOListPtrZEOCell guideSources;
   // Where a border is so bent that it encloses nothing in any plane, the face between its sides needn't be planar.
   bool allowsBentFaces = false;
-  // For a strip that is the first and the last one: it may fall into pieces.
-  bool allowsGaps = false;
-  bool hasLegsAlongChains = false;  // Of the guide.
+  // Legs of the guide do, and the strip is the first and the last one: there it may fall into pieces.
+  bool hasLegsAlongChains = false;
   // The guide isn't moved as a whole: legs along the chains stay along them.
   bool keepsLegs = false;
 
@@ -57,8 +54,7 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   HRESULT BuildAroundLegs();
   void FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces);
   HRESULT BuildRibbon();
-  HRESULT BuildRibbon(bool withGaps);
-  void LeaveGaps(const ZEOQDPolyRibbonWireWireTopOper& ribbon, const ZEOBody& built, const ZEOKVXJournalList& journal);
+  void DropLostEnds(const ZEOBody& ribbon);
   HRESULT Fill(int from, int to);
   ZEOBody* FillPlane(const Chain& border);
   ZEOBody* FillBetween(const Chain& side, const Chain& rest);
@@ -78,5 +74,5 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   std::vector<ZEOMathTransformation> _Way;  // Of the guide between the chains, where its vertices follow them.
   std::array<Chain, 2> _Lateral;
   ZEOQDPolyOrientedCells _Faces;
-  bool _IsOneRibbon = false, _HasGaps = false;
+  bool _IsOneRibbon = false, _IsAroundLegs = false;
 };

@@ -263,8 +263,7 @@ ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces,
     engine.guideSources = guideSources;
     engine.allowsBentFaces = _Bend == Bend::Faces;
     engine.keepsLegs = _Bend == Bend::Guide;
-    engine.allowsGaps = pieces.size() == 1;
-    engine.hasLegsAlongChains = _HasLegsAlongProfiles;
+    engine.hasLegsAlongChains = _HasLegsAlongProfiles && pieces.size() == 1;
     const HRESULT code = engine.Run(journal);
     if (engine.HasBeenInterrupted()) Interrupt();
     if (code < 0) {

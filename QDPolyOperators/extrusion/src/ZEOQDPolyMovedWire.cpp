@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -44,6 +45,11 @@ std::vector<std::vector<int>> ZEOQDPolyFindParallelBars(std::span<const ZEOMathP
   std::vector<std::vector<int>> parallel(line.size() - 1);
   for (std::size_t k = 0; k < parallel.size(); ++k) {
     const Bar bar = getBar(line, k);
+    if (bar.vector.Norm() < tolerance) {
+      parallel[k].resize(others.size());
+      std::iota(parallel[k].begin(), parallel[k].end(), 0);
+      continue;
+    }
     constexpr double reach = 1e-4;
     for (auto found = std::ranges::lower_bound(others, bar.slant - reach, {}, &Bar::slant);
          found != others.end() && found->slant < bar.slant + reach; ++found) {

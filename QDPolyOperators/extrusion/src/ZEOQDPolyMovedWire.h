@@ -9,7 +9,8 @@
 #include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOQDPolyAdaptiveExtrusionProfile.h"
 
-// Of each bar of a line, the bars of another one with the same direction, or the opposite one. Both count from 0.
+// Of each bar of a line, the bars of another one with the same direction, or the opposite one: all for a bar without
+// length. Both count from 0.
 std::vector<std::vector<int>> ZEOQDPolyFindParallelBars(std::span<const ZEOMathPoint> line,
                                                         std::span<const ZEOMathPoint> other, double tolerance);
 

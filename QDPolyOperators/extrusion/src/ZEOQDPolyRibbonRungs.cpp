@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <tuple>
 
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
@@ -370,17 +371,6 @@ std::vector<Pair> Rotate(const ZEOQDPolyFacingWires& wires, const std::vector<Pa
   return rotated;
 }
 
-// Where a wire begins along the end of the ribbon, there is nothing between both.
-Pair PassLegAlongEnd(const ZEOQDPolyFacingWires& wires, const Pair& end, const Pair& next) {
-  const double tolerance = wires.GetLayout(0).GetResolution();
-  const Bar side = GetRung(wires, end), other = GetRung(wires, next);
-  const auto runsAlong = [&](const ZEOMathVector& leg, const ZEOMathVector& way) {
-    return leg * way > 0 && leg.Norm() < way.Norm() - tolerance && (leg ^ way).Norm() < tolerance * way.Norm();
-  };
-  return {runsAlong(other.from - side.from, side.to - side.from) ? next.reference : end.reference,
-          runsAlong(other.to - side.to, side.from - side.to) ? next.target : end.target};
-}
-
 std::vector<Rung> PassLegsAlongRungs(const ZEOQDPolyFacingWires& wires) {
   std::vector<Pair> pairs = AddEndsOfLegs(wires);
   if (wires.IsClosed()) {
@@ -410,10 +400,6 @@ std::vector<Rung> PassLegsAlongRungs(const ZEOQDPolyFacingWires& wires) {
       rungs.push_back({from, true});
       rungs.push_back({to});
     }
-  }
-  if (!wires.IsClosed() && rungs.size() > 2) {
-    rungs.front().pair = PassLegAlongEnd(wires, rungs.front().pair, rungs[1].pair);
-    rungs.back().pair = PassLegAlongEnd(wires, rungs.back().pair, rungs[rungs.size() - 2].pair);
   }
   return rungs;
 }
@@ -485,11 +471,37 @@ void CloseTurn(const ZEOQDPolyFacingWires& wires, std::vector<Rung>& rungs) {
   rungs.push_back({{first.reference + turn.reference, first.target + turn.target}});
 }
 
+// Where a wire begins along the end of an open ribbon, there is nothing between both: the ribbon begins behind that
+// leg.
+void PassLegsAlongEnds(const ZEOQDPolyFacingWires& wires, std::vector<Rung>& rungs) {
+  if (wires.IsClosed() || rungs.size() < 3) return;
+  const double tolerance = wires.GetLayout(0).GetResolution();
+  for (int end = 0; end < 2; ++end) {
+    const Bar side = GetRung(wires, rungs.front().pair);
+    for (const auto& [place, from, to] :
+         {std::tuple(&Pair::reference, &Bar::from, &Bar::to), {&Pair::target, &Bar::to, &Bar::from}}) {
+      const ZEOMathVector way = side.*to - side.*from;
+      std::size_t first = 0;
+      while (first + 2 < rungs.size()) {
+        const ZEOMathVector leg = GetRung(wires, rungs[first + 1].pair).*from - side.*from;
+        const bool isAlong =
+            leg * way > 0 && leg.Norm() < way.Norm() - tolerance && (leg ^ way).Norm() < tolerance * way.Norm();
+        if (!isAlong) break;
+        ++first;
+      }
+      for (std::size_t k = 0; k < first; ++k) rungs[k].pair.*place = rungs[first].pair.*place;
+    }
+    std::ranges::reverse(rungs);  // The other end, and back.
+  }
+}
+
 }  // namespace
 
 std::vector<Rung> ZEOQDPolyFindRibbonRungs(const ZEOQDPolyFacingWires& wires) {
   // On closed wires, those of one turn.
-  std::vector<Rung> rungs = KeepRungsBetween(wires, wires.MayHaveGaps() ? PassLegsAlongRungs(wires) : GetRungs(wires));
+  std::vector<Rung> rungs = wires.MayHaveGaps() ? PassLegsAlongRungs(wires) : GetRungs(wires);
+  PassLegsAlongEnds(wires, rungs);
+  rungs = KeepRungsBetween(wires, rungs);
   for (auto& [pair, isBeforeGap] : rungs) {
     pair = {MoveToPoint(wires.GetLayout(0), pair.reference), MoveToPoint(wires.GetLayout(1), pair.target)};
   }

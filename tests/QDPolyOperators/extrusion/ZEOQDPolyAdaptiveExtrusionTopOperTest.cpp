@@ -183,8 +183,7 @@ TEST_F(AdaptiveExtrusion, FollowsCurvedProfilesAroundCorners) {
   EXPECT_NEAR(GetArea(Run(Create(MakeLegs(guide), MakeWire({profile}), MakeWire({opposite})))), area, 1e-3);
 }
 
-// One that is as long as the profiles leads from the guide to its copy. It lies on no face, and those beside it keep
-// apart.
+// They lie on no face of their own. Beside one that is as long as the profiles, or longer, the faces keep apart.
 TEST_F(AdaptiveExtrusion, PassesLegsAlongTheProfiles) {
   for (const ZEOMathVector& last : {ZEOMathVector(2, 0, 0), {0, 2, 0}, {0, 0, 0}}) {
     for (const double leg : {-4, 3, 4, 5}) {
@@ -205,12 +204,26 @@ TEST_F(AdaptiveExtrusion, PassesLegsAlongTheProfiles) {
         EXPECT_TRUE(kit.IsZEOBodyReady(*result));
         EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 4 * width, 1e-6);
         EXPECT_FALSE(IsJournalWrong(*result));
-        const double inBorder = std::abs(leg) == 4 ? 0 : std::abs(leg);
-        EXPECT_NEAR(GetLength(onGuide), width + inBorder, 1e-6);
-        EXPECT_NEAR(GetLength(opposite), width + inBorder, 1e-6);
+        // As far as the leg, or its copy, lies beside one of the other faces.
+        const double beside = std::min(std::abs(leg), 4.0);
+        EXPECT_NEAR(GetLength(onGuide), width + (leg > 0 || last.Norm() > 0 ? beside : 0), 1e-6);
+        EXPECT_NEAR(GetLength(opposite), width + (leg < 0 || last.Norm() > 0 ? beside : 0), 1e-6);
       }
     }
   }
+}
+
+// No tail without width is left of a leg that slides along itself, or along one of two different profiles.
+TEST_F(AdaptiveExtrusion, EndsWhereTheLastLegBegins) {
+  ZEOBody* square = Run(Create(MakeLegs({{0, 0, 0}, {0, 0, 3}, {4, 0, 3}}), MakeLegs({{0, 0, 0}, {2, 0, 0}}),
+                               MakeLegs({{4, 0, 3}, {6, 0, 3}})));
+  ASSERT_TRUE(square);
+  EXPECT_EQ(square->GetCells(1).Size(), 4);
+  ZEOBody* slope = Run(Create(MakeLegs({{0, 0, 0}, {0, 0, 1}, {0, 1, 1}}), MakeLegs({{0, 0, 0}, {0, 0, 3.5}}),
+                              MakeLegs({{0, 1, 1}, {0, 1, 6}})));
+  ASSERT_TRUE(slope);
+  EXPECT_EQ(slope->GetCells(1).Size(), 5);
+  EXPECT_FALSE(IsJournalWrong(*slope));
 }
 
 // The legs run along one part of the profiles, and make faces beside the others.
