@@ -16,6 +16,9 @@ class DistanceField {
 
   ZEOMathBox GetBox() const { return _tree.GetBox(); }
 
+  // So many of these questions are worth a task.
+  static constexpr int BlockSize = 64;
+
   // `triangle` is a first guess, and then the nearest one.
   double GetDistance(const ZEOMathPoint& point, int& triangle) const;
   // Does the mesh come nearer to a triangle than that?

@@ -1,10 +1,9 @@
 #include "SkinSide.h"
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 
 namespace {
@@ -12,7 +11,7 @@ namespace {
 std::vector<char> FindPointsWithin(const VoxelSurface& surface, const DistanceField& field, const SkinBorder& border,
                                    bool front) {
   std::vector<char> isWithin(surface.points.size());
-  tbb::parallel_for(std::size_t(0), surface.points.size(), [&](std::size_t k) {
+  Parallel::ForEach(surface.points.size(), DistanceField::BlockSize, [&](int k) {
     const ZEOMathPoint& point = surface.points[k];
     int triangle = surface.nearest[k];
     const double distance = field.GetDistance(point, triangle);

@@ -1,6 +1,5 @@
 #include "VoxelSurface.h"
 
-#include <tbb/parallel_for.h>
 #include <tbb/parallel_sort.h>
 
 #include <algorithm>
@@ -123,9 +122,9 @@ class Lattice {
     _reaches.resize(guesses.size());
     _distances.resize(guesses.size());
     _triangles.resize(guesses.size());
-    tbb::parallel_for(std::size_t(0), guesses.size(), [&](std::size_t k) {
+    Parallel::ForEach(guesses.size(), DistanceField::BlockSize, [&](int k) {
       std::tie(_keys[k], _reaches[k], _triangles[k]) = guesses[k];
-      const ZEOMathPoint point = GetPosition(static_cast<int>(k));
+      const ZEOMathPoint point = GetPosition(k);
       _distances[k] = point.DistanceTo(field.GetPlace(point, _triangles[k]));
       // Well within the offset, it is enough to know that.
       if (_reaches[k] == 0 || _distances[k] > offset - _reaches[k] * tree.GetVoxelSize()) {
@@ -274,7 +273,7 @@ struct Connected {
     points.reserve(3 * triangles.size());
     for (const BarTriangle& triangle : triangles) points.insert(points.end(), triangle.begin(), triangle.end());
     SortOnce(points);
-    tbb::parallel_for(std::size_t(0), triangles.size(), [&](std::size_t t) {
+    Parallel::ForEach(triangles.size(), BlockSize, [&](int t) {
       for (int k = 0; k < 3; ++k) {
         const auto found = std::lower_bound(points.begin(), points.end(), triangles[t][k]);
         corners[t][k] = static_cast<int>(found - points.begin());
@@ -296,7 +295,7 @@ std::vector<char> FindPinchedPoints(const Connected& surface) {
     start[bars.GetStart(half)] = half;
   }
   std::vector<char> isPinched(nbPoints);
-  tbb::parallel_for(std::size_t(0), nbPoints, [&](std::size_t point) {
+  Parallel::ForEach(nbPoints, BlockSize, [&](int point) {
     if (count[point] == 0) return;
     int half = start[point], nbInFan = 0;
     do {
@@ -317,7 +316,7 @@ class PointJoiner {
 
   void Move(const DistanceField& field, double offset, double voxelSize, const BarTriangles& triangles) {
     std::vector<ZEOMathVector> direction(_moved.size());  // Away from the mesh.
-    tbb::parallel_for(0, _lattice.GetSize(), [&](int k) {
+    Parallel::ForEach(_lattice.GetSize(), BlockSize, [&](int k) {
       const ZEOMathPoint place = _lattice.GetPosition(k);
       const ZEOMathVector away = place - field.GetPlace(place, _lattice.GetTriangle(k));
       direction[k] = away / std::max(away.Norm(), 1e-100);
@@ -446,7 +445,7 @@ VoxelSurface FindVoxelSurface(const VoxelTree& tree, const DistanceField& field,
   surface.corners = std::move(connected.corners);
   surface.points.resize(connected.points.size());
   surface.nearest.resize(connected.points.size());
-  tbb::parallel_for(std::size_t(0), surface.points.size(), [&](std::size_t k) {
+  Parallel::ForEach(surface.points.size(), DistanceField::BlockSize, [&](int k) {
     const Key point = connected.points[k];
     if (GetFar(point) == GetNear(point)) {
       std::tie(surface.points[k], surface.nearest[k]) = joiner.GetPlace(GetNear(point));

@@ -1,12 +1,11 @@
 #include "VoxelTree.h"
 
-#include <tbb/parallel_for.h>
-
 #include <bit>
 #include <cmath>
 #include <utility>
 
 #include "SkinBorder.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
 VoxelTree::VoxelTree(const DistanceField& field, const SkinBorder* border, double offset, OffsetSide side,
                      double voxelSize, int depth)
@@ -29,7 +28,7 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
   std::vector<Place> places{{{}, 0}};
   for (int level = _depth; !places.empty(); --level) {
     const int size = 1 << level;
-    tbb::parallel_for(std::size_t(0), places.size(), [&](std::size_t k) { Judge(places[k], size); });
+    Parallel::ForEach(places.size(), DistanceField::BlockSize, [&](int k) { Judge(places[k], size); });
     std::vector<Place> children;
     for (const Place& place : places) {
       if (_nodes[place.node].state != State::Open) continue;

@@ -1,11 +1,10 @@
 #include "ZEOPolyhedralOperators/ZEOPolyMeshDecimator.h"
 
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <utility>
 
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "decimation/Collapser.h"
 
 namespace {
@@ -72,7 +71,7 @@ void CollapseParts(Decimation::SharedState& shared) {
   for (const int point : shared.FindActivePoints(true)) ofPart[shared.partOf[point]].push_back(point);
   std::vector<Decimation::History> histories(shared.nbParts);
   shared.mark.assign(shared.mesh.position.size(), 0);
-  tbb::parallel_for(0, shared.nbParts, [&](int part) {
+  Parallel::RunTasks(shared.nbParts, [&](int part) {
     histories[part].Reserve(ofPart[part].size());
     Decimation::Collapser(shared, part, LittleTurn, histories[part]).Run(std::move(ofPart[part]));
   });
@@ -87,18 +86,12 @@ void Collapse(Decimation::SharedState& shared, double maxTurn, std::vector<int> 
 }
 
 // Asks about the triangles that have changed since the last time.
-std::vector<int> FindUnwanted(const ZEOPolyMeshComplex& mesh, std::vector<std::array<int, 3>>& known,
-                              const ZEOPolyMeshDecimator::TriangleCheck& isUnwanted) {
-  std::vector<char> isMarked(known.size());
-  tbb::parallel_for(std::size_t(0), known.size(), [&](std::size_t t) {
-    const bool isNew = mesh.corner[t][0] >= 0 && mesh.corner[t] != known[t];
-    isMarked[t] = isNew && isUnwanted(mesh, static_cast<int>(t));
+Parallel::RawVector<int> FindUnwanted(const ZEOPolyMeshComplex& mesh, std::vector<std::array<int, 3>>& known,
+                                      const ZEOPolyMeshDecimator::TriangleCheck& isUnwanted) {
+  const auto unwanted = Parallel::Select(known.size(), Parallel::ShortBlock, [&](int t) {
+    return mesh.corner[t][0] >= 0 && mesh.corner[t] != known[t] && isUnwanted(mesh, t);
   });
   known = mesh.corner;
-  std::vector<int> unwanted;
-  for (std::size_t t = 0; t < isMarked.size(); ++t) {
-    if (isMarked[t]) unwanted.push_back(static_cast<int>(t));
-  }
   return unwanted;
 }
 

@@ -16,8 +16,9 @@ void History::Join(const std::vector<History>& others) {
     nbEntries += other._entries.size();
     nbCorners += other._corners.size();
   }
-  _entries.reserve(nbEntries);
-  _corners.reserve(nbCorners);
+  // With room for those that come later.
+  _entries.reserve(nbEntries + nbEntries / 4);
+  _corners.reserve(nbCorners + nbCorners / 4);
   for (const History& other : others) {
     const int first = static_cast<int>(_corners.size());
     for (const auto& [from, to, firstCorner] : other._entries) _entries.push_back({from, to, first + firstCorner});
@@ -31,7 +32,7 @@ History::Collapse History::Get(int collapse) const {
   return {from, to, {_corners.begin() + firstCorner, end}};
 }
 
-std::vector<char> History::MarkLast(const std::vector<int>& triangles, std::size_t nbTriangles) const {
+std::vector<char> History::MarkLast(std::span<const int> triangles, std::size_t nbTriangles) const {
   std::vector<int> last(nbTriangles, -1);
   for (int k = 0; k < GetCount(); ++k) {
     for (const auto& [corner, vertex] : Get(k).corners) last[corner / 3] = k;

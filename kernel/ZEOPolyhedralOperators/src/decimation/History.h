@@ -4,6 +4,8 @@
 #include <span>
 #include <vector>
 
+#include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
+
 namespace Decimation {
 
 // The collapses in their order, so that some can be taken back.
@@ -28,7 +30,7 @@ class History {
   int GetCount() const { return static_cast<int>(_entries.size()); }
   Collapse Get(int collapse) const;
   // Marks the last one that changed each of these triangles, if any did.
-  std::vector<char> MarkLast(const std::vector<int>& triangles, std::size_t nbTriangles) const;
+  std::vector<char> MarkLast(std::span<const int> triangles, std::size_t nbTriangles) const;
   // Leaves out those that are marked.
   void Remove(const std::vector<char>& isMarked);
 
@@ -36,8 +38,8 @@ class History {
   struct Entry {
     int from, to, firstCorner;
   };
-  std::vector<Entry> _entries;
-  std::vector<Corner> _corners;
+  ZEOPolyRawVector<Entry> _entries;
+  ZEOPolyRawVector<Corner> _corners;
 };
 
 }  // namespace Decimation

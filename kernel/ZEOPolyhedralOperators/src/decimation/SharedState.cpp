@@ -158,7 +158,7 @@ void SharedState::FindOwners() {
   }
 }
 
-bool SharedState::TakeBack(const std::vector<int>& triangles, Remedy remedy) {
+bool SharedState::TakeBack(std::span<const int> triangles, Remedy remedy) {
   std::vector<char> isTouched(mesh.corner.size()), isLast(history.GetCount());
   if (remedy == Remedy::OtherPoint) {
     isLast = history.MarkLast(triangles, mesh.corner.size());
@@ -192,7 +192,7 @@ bool SharedState::TakeBack(const std::vector<int>& triangles, Remedy remedy) {
 }
 
 // Of the old vertices for which these triangles answer, and those around.
-void SharedState::HalveDeviation(const std::vector<int>& triangles) {
+void SharedState::HalveDeviation(std::span<const int> triangles) {
   std::vector<char> isNear(mesh.position.size());
   for (const int t : triangles) {
     for (int k = 0; k < 3; ++k) isNear[PointAt(t, k)] = 1;

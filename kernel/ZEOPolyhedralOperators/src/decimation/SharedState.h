@@ -47,7 +47,7 @@ struct SharedState {
   };
   // Takes back collapses of unwanted triangles, with what came later at the same place. All points around have a new
   // turn. No when there was nothing to take back.
-  bool TakeBack(const std::vector<int>& triangles, Remedy remedy);
+  bool TakeBack(std::span<const int> triangles, Remedy remedy);
 
   int PointAt(int triangle, int corner) const { return mesh.pointOf[mesh.corner[triangle][corner]]; }
   const ZEOMathPoint& PlaceOf(int vertex) const { return mesh.PlaceOf(vertex); }
@@ -90,7 +90,7 @@ struct SharedState {
   double FindNormal(int triangle);
   void SumQuadrics();
   void Divide(std::span<int> points);
-  void HalveDeviation(const std::vector<int>& triangles);
+  void HalveDeviation(std::span<const int> triangles);
   void Undo(const History::Collapse& collapse);
   void FindOwners();
 };
