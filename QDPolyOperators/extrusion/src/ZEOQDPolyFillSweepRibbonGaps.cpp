@@ -91,8 +91,24 @@ bool Ext::RunTogether(const Chain& first, const Chain& second) const {
   return true;
 }
 
+// The guide goes on along the sides of the gap, as where walls stand on a step.
+bool Ext::IsOnOneLine(const Patch& fill) const {
+  const double tolerance = _Tolerance.LargeResolutionForLengthTest();
+  const Chain sides[] = {fill.start.GetReversed(), fill.end};
+  ZEOMathPoint feet[2];
+  for (const int k : {0, 1}) sides[k].GetVertex(0)->GetPoint(feet[k]);
+  const ZEOMathVector way = feet[1] - feet[0];
+  if (way.Norm() < tolerance || std::fabs(fill.to - fill.from - way.Norm()) > tolerance) return false;
+  return std::ranges::all_of(sides, [&](const Chain& side) {
+    return std::ranges::all_of(ZEOQDPolyGetPointsAlong(side.cells, side.orientations), [&](const ZEOMathPoint& point) {
+      return ((point - feet[0]) ^ way).Norm() <= tolerance * way.Norm();
+    });
+  });
+}
+
 // Its steps may fail, and others are tried then. They run without progress bar: what that throws must end the run.
 HRESULT Ext::FillGap(Patch& fill, Work& work) {
+  fill.isEmpty = fill.isEmpty || IsOnOneLine(fill);
   if (fill.isEmpty) return S_OK;
   const Transition* transition = fill.transition > 0 ? &transitions[fill.transition - 1] : nullptr;
   if (transition && transition->shape && !transition->IsPlanar()) transition = nullptr;

@@ -43,7 +43,7 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
     ZEOQDPolyEdgeChain guide = {}, end = {}, opposite = {}, start = {};
     int wire = 0;
     double from = 0, to = 0;  // On the guide; the end may lie in the next turn.
-    bool isEmpty = false;     // A fill between sides that lie on each other.
+    bool isEmpty = false;     // A fill between sides that lie on each other, or on one line with the guide.
 
     ZEOBody* body = nullptr;
     ZEOListPtrZEOCell faces = {};  // Of the result, and its edges on both sides.
@@ -112,6 +112,7 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   HRESULT FindGaps(int wire, std::vector<Patch>& fills) const;
   bool RunTogether(const Chain& first, const Chain& second) const;
   bool UsesDirection() const { return direction && _TransitionLevel > 0; }
+  bool IsOnOneLine(const Patch& fill) const;
   HRESULT FillGap(Patch& fill, Work& work);
   ZEOBody* CopyGuide(const Patch& fill, Work& work);
   HRESULT FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* transition, bool bendsGuide, Work& work);

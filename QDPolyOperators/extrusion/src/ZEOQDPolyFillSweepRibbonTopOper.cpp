@@ -52,7 +52,8 @@ int Ext::RunOperator() {
     if (HasBeenInterrupted()) return E_FAIL;
   }
   if (!work.misfits.empty()) FailWithMisfits(work);
-  if (!isFilled) {
+  const bool isNothingThere = _Patches.empty() && std::ranges::all_of(fills, &Patch::isEmpty);
+  if (!isFilled || isNothingThere) {
     return GetPendingError() ? E_FAIL : Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243", _Guide.GetCells(1));
   }
   _Patches.insert(_Patches.end(), fills.begin(), fills.end());

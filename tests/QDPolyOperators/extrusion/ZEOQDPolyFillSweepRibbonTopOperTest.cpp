@@ -285,6 +285,15 @@ TEST_F(FillSweepRibbon, PassesAStepAsHighAsItsProfiles) {
   }
 }
 
+// There is nothing to fill between walls that meet over a step.
+TEST_F(FillSweepRibbon, JoinsWallsOnAStep) {
+  ZEOBody* guide = MakeLegs({{0, 0, 0}, {4, 0, 0}, {4, 0, 1}, {8, 0, 1}});
+  ZEOBody* walls = Run(Create(guide, {MakeUpright(0, 4), MakeSweep({{4, 0, 1}, {8, 0, 1}, {8, 0, 4}, {4, 0, 4}})}));
+  ASSERT_TRUE(walls);
+  EXPECT_EQ(walls->GetDomains().Size(), 1);
+  EXPECT_NEAR(GetArea(walls), 20, 1e-6);
+}
+
 TEST_F(FillSweepRibbon, FillsAGable) {
   auto* oper = Create(MakeLegs({{0, 0, 0}, {4, 0, 0}}), {});
   for (const double foot : {0.0, 4.0}) {
