@@ -397,7 +397,7 @@ void Engine::DropLostEnds(const ZEOBody& ribbon) {
     while (first < last && !ribbon.IsHolding(*chain->cells[last])) --last;
     if (last - first == chain->GetNbEdges()) continue;
     for (int k = 1; _Journal && k <= chain->GetNbEdges(); ++k) {
-      if (k <= first || k > last) _Journal->ReportDeletion({chain->cells[k]});
+      if (k <= first || k > last) _Journal->ReportDeletion(chain->cells[k]);
     }
     *chain = chain->GetPart(first, last);
   }
