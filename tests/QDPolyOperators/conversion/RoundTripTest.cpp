@@ -14,6 +14,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyCopier.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyGeoServicesHelper.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
@@ -142,24 +143,35 @@ void ExpectSameAfterImport(ZEOBody& source, bool isShared) {
   }
 }
 
-// An operator whose algorithm copies its operand, and says that it has edited all cells or none.
+// An operator whose algorithm copies its operand, and says that it has edited all cells or none. With a tool it only
+// gets the faces near that.
 class Copying : public ZEOQDPolyWrappingTestExt {
  public:
-  Copying(ZEOBody& source, bool hasEdited) : ZEOQDPolyWrappingTestExt(GetFactory(source)) {
+  Copying(ZEOBody& source, bool hasEdited, ZEOBody* tool = nullptr) : ZEOQDPolyWrappingTestExt(GetFactory(source)) {
     ManageVersioning();
     SetCellsJournalExpected(1, 1, 1);
+    if (tool) {
+      EXPECT_TRUE(TakeShortWay({source, true}, {*tool, true}, 1e-3));
+    }
     ZEOPolyBody* operand = nullptr;
     ZEOQDPolyOperBodyJournal* operandJournal = nullptr;
     if (!PreparePolyBodyOperand(source, 0, 1, operand, operandJournal)) return;
     ZEOMapOfPtrToPtr copies;
     ZEORef<ZEOPolyBody> copy;
     ZEOPolyBodyCopier(4).DoCopy(operand, copy.Out(), nullptr, nullptr, nullptr, &copies);
+    if (operand->IsPart()) {
+      copy->SetPart();
+      ZEOPolyBodyGeoServicesHelper().UpdateOrPutCertificate(copy.Get(), nullptr, Poly::eOriginReady,
+                                                            GetFactory(source).GetTolerance().GetScaleCategory());
+    }
+    nbFacesInRun = operand->GetNbFaces();
     for (ZEOMapOfPtrToPtr::Iterator it(copies); !it.End(); ++it) {
       Tell(*operand, *static_cast<ZEOPolyCell*>(it.GetKey()), *static_cast<ZEOPolyCell*>(it.GetData()), hasEdited);
     }
     if (BuildResultBody(*copy, result, nullptr) == S_OK) FillOperJournal(*result, *journal);
   }
 
+  int nbFacesInRun = 0;
   ZEOBody* result = nullptr;
   ZEORef<ZEOKVXJournalList> journal{new ZEOKVXJournalList(nullptr)};
 
@@ -356,4 +368,25 @@ TEST(RoundTrip, FacesInWhichWallsEndStayUntouched) {
   const ZEOBody* result = Combine(ZEOBoolUnion, divided, MakeCube(1).Move(2, 4, 1), true);
   const ZEOListPtrZEOCell faces = divided->GetCells(2);
   EXPECT_EQ(std::count_if(faces.begin(), faces.end(), [&](ZEOCell* face) { return !result->IsHolding(*face); }), 1);
+}
+
+// Only those around one corner go into the run.
+TEST(RoundTrip, TakesOverFacesFarFromTheTool) {
+  Factory factory;
+  const Triangles tiles = MakeTiledCube(12, 6, 1);
+  ZEOBody* source = MakeBody(factory, Triangles(tiles).Append(MakeCube(2)).Append(MakeCube(2).Move(20, 0, 0)));
+  source->SetLabel(ZEOTopology::GeometricLabel, 1);
+  ZEOBody* tool = MakeBody(factory, MakeCube(2).Move(6, 6, 6));
+  const Copying copying(*source, false, tool);
+  ASSERT_TRUE(copying.result);
+  EXPECT_EQ(copying.nbFacesInRun, 3);
+  const Triangles before = GetTriangles(*source), after = GetTriangles(*copying.result);
+  EXPECT_TRUE(after.IsClosed());
+  EXPECT_NEAR(after.GetVolume(), before.GetVolume(), 1e-9);
+  const ZEOListPtrZEOCell volumes = copying.result->GetCells(3);
+  ASSERT_EQ(volumes.Size(), 2);
+  EXPECT_EQ(volumes[1]->GetNbDomains(), 2) << "The void stays in its volume.";
+  for (const ZEOCell* face : source->GetCells(2)) EXPECT_TRUE(copying.result->IsHolding(*face));
+
+  EXPECT_FALSE(Copying(*source, true, tool).result) << "New edges don't fit the faces that were left out.";
 }
