@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "support/OperatorTest.h"
@@ -107,6 +109,20 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
       EXPECT_TRUE(faces.Locate(face) > 0 || ZEOKVXCast<ZEOEdge>(origins.Get(1)))
           << "Filled faces come from the edges around them.";
     }
+  }
+}
+
+TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsOpeningsOnThePlaneOfTheirEdges) {
+  ZEOPlane* top = factory->CreatePlane(ZEOMathPlane({7, 7, 3}, ZEOMathI, ZEOMathJ));
+  ZEOBody* cup = support::MakeBody(factory, Open(MakeCube(6), {{0, 0, 3}}), Kind::Skin);
+  const double near = 0.1;
+  ZEOQDPolyAdvancedToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr)
+      .UpdateBodyEdgesOnReferencePlane(*cup, *top, &near);
+  const ZEOBody* result = Close(cup);
+  ASSERT_TRUE(result);
+  for (ZEOCell* face : result->GetCells(2)) {
+    const ZEOSurface* surface = static_cast<ZEOFace*>(face)->GetPolySurface()->GetReferenceSurface();
+    EXPECT_EQ(surface == top, !cup->IsHolding(*face));
   }
 }
 

@@ -114,6 +114,14 @@ TEST_F(WireSmoother, MergesEdges) {
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 }
 
+TEST_F(WireSmoother, MergesNoEdgesThatPartOnTheWay) {
+  ZEOEdge* first = Connect({{0, 0, 0}, {10, 0, 0}, {20, 0, 0}});
+  ZEOEdge* second = Connect({{0, 0, 0}, {10, 2, 0}, {20, 0, 0}}, first->GetStartVertex(), first->GetEndVertex());
+  const ZEOBody* result = Run(Create(kit.CreateBodyFromListOfCells({first, second})));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(1).Size(), 2);
+}
+
 // An arch that would sink through the top of a post.
 TEST_F(WireSmoother, KeepsEdgesApart) {
   Points arch;
