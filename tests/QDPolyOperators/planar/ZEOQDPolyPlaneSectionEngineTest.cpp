@@ -21,6 +21,16 @@ class ZEOQDPolyPlaneSectionEngineTest : public PlanarTest {
   }
 };
 
+// Around the origin, with a pit on each side along the x axis.
+support::Triangles MakeSaddle() {
+  support::Triangles saddle;
+  saddle.points = {{0, 0, 0}, {1, 0, -1}, {0, 1, 1}, {-1, 0, -1}, {0, -1, 1}, {2, 0, 1}, {-2, 0, 1}};
+  for (const int k : {1, 2, 3, 4}) saddle.AddTriangle(0, k, k % 4 + 1, 0);
+  saddle.AddQuad(1, 4, 5, 2, 1);
+  saddle.AddQuad(3, 2, 6, 4, 2);
+  return saddle;
+}
+
 }  // namespace
 
 TEST_F(ZEOQDPolyPlaneSectionEngineTest, CutsShells) {
@@ -30,7 +40,7 @@ TEST_F(ZEOQDPolyPlaneSectionEngineTest, CutsShells) {
     support::Triangles mesh;
     double height;
     const char* result;  // wires, edges, length
-    double twiceArea;    // The normals of these shells point inwards.
+    double twiceArea;    // from vertex to vertex; the normals of closed shells point inwards
   } cases[] = {
       {"cube", support::MakeCube(2), 0.3, "1 4 8", -8},
       {"in its top", support::MakeCube(2), 1, "1 4 8", -8},
@@ -44,6 +54,7 @@ TEST_F(ZEOQDPolyPlaneSectionEngineTest, CutsShells) {
        "3 8 10", 0},
       {"a box across its rim", support::MakeCube(2).Append(support::MakeBox({0, -0.5, 1}, {2, 0.5, 2})), 1, "4 12 14",
        0},
+      {"loops that touch inside a face", MakeSaddle(), 0, "2 6 7.3006", 1},
       {"a common wall", support::MakeCube(2).Append(support::MakeCube(2).Move(2, 0, 0)), 0.3, "3 7 14", 0},
   };
   for (const auto& each : cases) {
