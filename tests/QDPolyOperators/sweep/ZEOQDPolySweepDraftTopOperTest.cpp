@@ -1056,6 +1056,14 @@ TEST_F(SweepDraft, RefusesWhatGivesNoStrips) {
     EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInOffsetWithoutResult");
   }
 
+  // The last leg ends in the strip along the second one, on its other side.
+  for (const double angle : {pi / 2, 3 * pi / 4}) {
+    auto* crossed = Create(MakeLegs({{4, 6, 0}, {6, 2, 0}, {0, 6, 0}, {1, 1, 0}, {5, 0, 0}, {3, 3, 0}}));
+    crossed->SetGlobalProfile({angle}, {1 / std::sin(angle)});
+    EXPECT_FALSE(Run(crossed));
+    EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
+  }
+
   ZEOBody* withoutEdges = polyFactory.CreateBody();
   withoutEdges->AddDomain(*polyFactory.CreateWire());
   auto* oper = Create(withoutEdges);

@@ -111,8 +111,14 @@ bool Outline::FindWidth() {
 }
 
 bool Outline::EndsBesideWire() const {
-  return wires[0].isClosed || (std::fabs(GetDistanceAtEnd(false) - width) < GetMargin() &&
-                               std::fabs(GetDistanceAtEnd(true) - width) < GetMargin());
+  // Farther along the bar there would be much between both ends that belongs to no strip.
+  const auto isBeside = [this](bool isLast) {
+    const int end = isLast ? wires[0].back() : wires[0].front(),
+              ofParallel = isLast ? parallel[0].back() : parallel[0].front();
+    return std::fabs(GetDistanceAtEnd(isLast) - width) < GetMargin() &&
+           places[end].DistanceTo(places[ofParallel]) < 2 * width + GetMargin();
+  };
+  return wires[0].isClosed || (isBeside(false) && isBeside(true));
 }
 
 // Of an open parallel from the last bar of the wire, or from the first one, and from the end itself beyond it. Infinite
