@@ -109,9 +109,10 @@ int DistancePointBody::Run() {
 bool DistancePointBody::CollectElements() {
   const double sag = 10 * _Factory.GetTolerance().ResolutionForLengthTest();
   const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(_Cells, ZEOKVXTessellateParam(sag)));
-  if (!tessellation || ZEOTessBodyBVHTreeBuilder::AddElements(*tessellation, nullptr, _Elements) < 0) return false;
+  if (!tessellation) return false;
   ZEOListPtrZEOCell cells;
   tessellation->GetCells(cells);
+  if (ZEOTessBodyBVHTreeBuilder::AddElements(*tessellation, &cells, _Elements) < 0) return false;
   for (const ZEOCell* cell : cells) AddRoundCell(*cell);
   if (!_RoundCells.empty()) _Sag = sag;
   return true;

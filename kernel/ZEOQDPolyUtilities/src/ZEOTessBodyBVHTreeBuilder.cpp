@@ -1,28 +1,33 @@
 #include "ZEOQDPolyUtilities/ZEOTessBodyBVHTreeBuilder.h"
 
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOBVHElements.h"
-#include "ZEOPolyhedralObjects/ZEOPolyPoint.h"
 #include "ZEOQDModelInterfaces/ZEOCell.h"
 #include "ZEOQDPolyUtilities/ZEOExactCellId.h"
 #include "ZEOTessellation/ZEOKVXTessBody.h"
 
 namespace {
 
-// No for a cell that cannot be tessellated. Volumes add nothing to their faces.
+// No for a cell that cannot be tessellated. Volumes add nothing to their faces. Polyhedral cells are read as they are:
+// the tessellation would also tell what they have in common, which takes longer than all else here.
 bool Add(ZEOCell& cell, ZEOKVXTessBody& tessellation, ZEOBVHElements& elements) {
   short orientation;
   if (auto* vertex = ZEOKVXCast<ZEOVertex>(&cell)) {
-    ZEORef<ZEOPolyPoint> point;
     ZEOMathPoint position;
-    if (tessellation.GetPolyPoint(*vertex, point.Out()) < 0 || point->GetPosition(position) < 0) return false;
+    if (vertex->GetPoint(position) != S_OK) return false;
     elements.AddPoint(&cell, position);
   } else if (auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
-    ZEORef<ZEOIPolyCurve> curve;
-    if (tessellation.GetPolyCurve(*edge, curve.Out(), orientation) < 0) return false;
+    const ZEOGeoPolyCurve* own = edge->GetPolyCurve();
+    ZEORef<ZEOIPolyCurve> curve = ZEORef<ZEOIPolyCurve>::Share(own ? own->GetPolyCurve() : nullptr);
+    if (!curve && tessellation.GetPolyCurve(*edge, curve.Out(), orientation) < 0) return false;
     elements.AddCurve(&cell, *curve);
   } else if (auto* face = ZEOKVXCast<ZEOFace>(&cell)) {
+    if (const ZEOGeoPolySurface* own = face->GetPolySurface()) {
+      elements.AddMesh(&cell, *own->GetMesh());
+      return true;
+    }
     ZEORef<ZEOIPolySurface> surface;
     ZEOMapOfEdgeToPolySurfaceVertexLine lines;
     ZEOMapOfVertexToPolySurfaceVertex vertices;

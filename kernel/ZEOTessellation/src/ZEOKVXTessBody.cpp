@@ -331,6 +331,7 @@ void ZEOKVXTessBody::GetCells(ZEOListPtrZEOCell& cells) const {
   ZEOSetOfPtr known;
   for (int dimension = 0; dimension <= 3; ++dimension) {
     for (const ZEOCell* loose : _LooseCells) {
+      if (loose->GetDimension() < dimension) continue;
       for (ZEOCell* cell : loose->GetCells(dimension)) {
         if (known.Insert(cell) == S_OK) cells.Append(cell);
       }
