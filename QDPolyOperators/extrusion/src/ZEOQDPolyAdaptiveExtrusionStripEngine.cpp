@@ -31,10 +31,10 @@ Engine::ZEOQDPolyAdaptiveExtrusionStripEngine(ZEOGeoPolyFactory& factory, ZEOBod
 HRESULT Engine::Run(ZEOKVXJournalList* journal) {
   _Journal = journal;
   if (ReadInputs() < 0) return E_FAIL;
-  const HRESULT aroundLegs = BuildAroundLegs();
-  if (aroundLegs < 0 || (aroundLegs != S_OK && (BuildOffsetWire() < 0 || BuildStrip() < 0))) return E_FAIL;
+  const HRESULT legByLeg = BuildLegByLeg();
+  if (legByLeg < 0 || (legByLeg != S_OK && (BuildOffsetWire() < 0 || BuildStrip() < 0))) return E_FAIL;
   _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_Faces));
-  if (!_Strip || (_Strip->GetDomains().Size() != 1 && !_IsAroundLegs)) return E_FAIL;
+  if (!_Strip || (_Strip->GetDomains().Size() != 1 && !_IsLegByLeg)) return E_FAIL;
   _OnInput = {_Input, 1};
   _OnOffset = {_Offset, -1};
   return S_OK;
@@ -280,17 +280,17 @@ ZEOQDPolyMovedWire::Lines Engine::GetMovedLines() const {
 }
 
 // Where the guide moves without turning, and legs of it run along the chains, the faces beside these meet there, or
-// fall apart. S_FALSE for other strips, unless legs must stay along the chains.
-HRESULT Engine::BuildAroundLegs() {
-  if (!_Guide || !hasLegsAlongChains) return S_FALSE;
+// fall apart. S_FALSE for other strips, unless the guide is to bend.
+HRESULT Engine::BuildLegByLeg() {
+  if (!_Guide || (!hasLegsAlongChains && !bendsGuide)) return S_FALSE;
   _Input = Chain::FromWire(*_Guide, 1);
   const ZEOQDPolyMovedWire::Lines lines = GetMovedLines();
-  if (keepsLegs ? lines.ways[0].size() != lines.ways[1].size()
-                : !lines.AreWaysAlike(_Tolerance.ResolutionForLengthTest())) {
-    return keepsLegs ? E_FAIL : S_FALSE;
+  if (bendsGuide ? lines.ways[0].size() != lines.ways[1].size()
+                 : !lines.AreWaysAlike(_Tolerance.ResolutionForLengthTest())) {
+    return bendsGuide ? E_FAIL : S_FALSE;
   }
   ZEOQDPolyMovedWire wire(lines, _ToolKit, _PolyFactory, _Working);
-  if (!keepsLegs && !wire.HasLegsAlongWay()) return S_FALSE;
+  if (!bendsGuide && !wire.HasLegsAlongWay()) return S_FALSE;
 
   guideSources = _Input.cells;
   for (const Chain& chain : {_Input, _Chains[0], _Chains[1]}) {
@@ -310,7 +310,7 @@ HRESULT Engine::BuildAroundLegs() {
       for (const ZEOCell* edge : face->GetCells(1)) onFaces.Insert(edge);
     }
   }
-  _IsAroundLegs = true;
+  _IsLegByLeg = true;
   FindBorder(wire, onFaces);
   return S_OK;
 }

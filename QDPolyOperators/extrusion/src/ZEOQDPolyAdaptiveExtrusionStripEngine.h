@@ -32,10 +32,11 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   ZEOListPtrZEOCell guideSources;
   // Where a border is so bent that it encloses nothing in any plane, the face between its sides needn't be planar.
   bool allowsBentFaces = false;
-  // Legs of the guide do, and the strip is the first and the last one: there it may fall into pieces.
+  // These two are for a strip that is the first and the last one. Legs of the guide run along the chains: it may fall
+  // into pieces there.
   bool hasLegsAlongChains = false;
-  // The guide isn't moved as a whole: legs along the chains stay along them.
-  bool keepsLegs = false;
+  // Each point of the guide moves between the chains by its share of the way; no copy is turned as a whole.
+  bool bendsGuide = false;
 
  private:
   using Chain = ZEOQDPolyEdgeChain;
@@ -51,7 +52,7 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   bool IsBesidePlanarFace(int side);
   HRESULT FindWay();
   ZEOQDPolyMovedWire::Lines GetMovedLines() const;
-  HRESULT BuildAroundLegs();
+  HRESULT BuildLegByLeg();
   void FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces);
   HRESULT BuildRibbon();
   void DropLostEnds(const ZEOBody& ribbon);
@@ -74,5 +75,5 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   std::vector<ZEOMathTransformation> _Way;  // Of the guide between the chains, where its vertices follow them.
   std::array<Chain, 2> _Lateral;
   ZEOQDPolyOrientedCells _Faces;
-  bool _IsOneRibbon = false, _IsAroundLegs = false;
+  bool _IsOneRibbon = false, _IsLegByLeg = false;
 };

@@ -99,8 +99,8 @@ using Chain = ZEOQDPolyEdgeChain;
 // The run
 
 // What cannot be built with all couples, or crosses itself then, is tried with those that are found alone, and then as
-// one strip. Only when all that fails, faces beside bent profiles may be bent, and at last the guide, too: where legs
-// of it run along the profiles, its copy may cross these when it is turned as a whole.
+// one strip. Only when all that fails, faces beside bent profiles may be bent, and at last the guide, too: when it is
+// turned as a whole, its copy may cross the profiles.
 int Ext::RunOperator() {
   Clear();
   if (!IsUsable(_Guide) || !IsUsable(*_Profiles[0]) || !IsUsable(*_Profiles[1])) {
@@ -126,7 +126,7 @@ int Ext::RunOperator() {
   if (options.isImplicit) ways.push_back(Way::Implicit);
   ways.push_back(Way::Single);
   for (const Bend bend : {Bend::Nothing, Bend::Faces, Bend::Guide}) {
-    if (bend == Bend::Guide && (!_HasLegsAlongProfiles || options.keepsGuideInShape)) break;
+    if (bend == Bend::Guide && options.keepsGuideInShape) break;
     _Bend = bend;
     for (const Way way : ways) {
       if (bend == Bend::Guide && way != Way::Single) continue;
@@ -188,7 +188,7 @@ ZEOBody* Ext::Extrude(ZEOBody& guide, const Coupling::Chains& chains, Way way, Z
 
 // The first check passes faces that lie on each other.
 bool Ext::IsSound(ZEOBody& result) {
-  const bool mayLieOnItself = _Bend == Bend::Faces || _HasLegsAlongProfiles;
+  const bool mayLieOnItself = _Bend != Bend::Nothing || _HasLegsAlongProfiles;
   const bool isSound =
       _IsOneRibbon || (IsResultZEOBodyReady(result) && !(mayLieOnItself && _ToolKit.IsSelfIntersecting(result, 2)));
   if (!isSound) {
@@ -262,7 +262,7 @@ ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces,
     engine.strip.faceJournalInfo = journalInfo;
     engine.guideSources = guideSources;
     engine.allowsBentFaces = _Bend == Bend::Faces;
-    engine.keepsLegs = _Bend == Bend::Guide;
+    engine.bendsGuide = _Bend == Bend::Guide;
     engine.hasLegsAlongChains = _HasLegsAlongProfiles && pieces.size() == 1;
     const HRESULT code = engine.Run(journal);
     if (engine.HasBeenInterrupted()) Interrupt();
