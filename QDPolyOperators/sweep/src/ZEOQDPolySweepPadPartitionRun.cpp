@@ -203,6 +203,7 @@ HRESULT Ext::PartSheets(Pad& pad) {
 // So that all face the way of the first one: the side on which layers go outwards is that of the whole surface.
 void Ext::TurnSheets(Pad& pad) {
   const ZEOListPtrZEODomain sheets = pad.surface->GetDomains(2);
+  if (sheets.Size() < 2) return;
   std::vector<short> orientations;
   for (ZEODomain* sheet : sheets) {
     ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), sheet, _ProfilePlane.GetNormal(),
