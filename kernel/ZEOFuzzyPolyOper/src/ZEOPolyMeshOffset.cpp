@@ -52,39 +52,78 @@ std::vector<int> FindCrossingTriangles(const VoxelSurface& surface, const ZEOTol
   return triangles;
 }
 
-// Does the triangle lie off the distance somewhere? Thinning keeps to the old points, but where it cuts off a corner
-// between them, the new triangles may lie farther away.
-bool Strays(const VoxelSurface& surface, const std::array<int, 3>& corner, const DistanceField& field, double offset,
-            double maxError) {
-  const auto isFarther = [&](const ZEOMathPoint& point) {
-    const double most = offset + maxError;
-    const auto isNear = [&](int k) {
-      return point.SquareDistanceTo(field.GetPlace(point, surface.nearest[k])) <= most * most;
-    };
-    int triangle = surface.nearest[corner[0]];
-    return std::ranges::none_of(corner, isNear) && field.GetDistance(point, triangle) > most;
-  };
-  DistanceField::Triangle place, onMesh;
-  for (int k = 0; k < 3; ++k) {
-    place[k] = surface.points[corner[k]];
-    onMesh[k] = field.GetPlace(place[k], surface.nearest[corner[k]]);
+// Measures triangles whose corners are points of the surface. Thinning keeps to these, but where it cuts off a corner
+// of the surface, new triangles lie farther from the mesh, or nearer to it where they cover a dent.
+class TriangleGauge {
+ public:
+  TriangleGauge(const VoxelSurface& surface, const DistanceField& field, double offset, double maxError)
+      : _surface(surface), _field(field), _offset(offset), _most(offset + maxError), _least(offset - maxError) {}
+
+  // Does the triangle lie off the distance somewhere?
+  bool Strays(const std::array<int, 3>& corner) const {
+    const DistanceField::Triangle place = {_surface.points[corner[0]], _surface.points[corner[1]],
+                                           _surface.points[corner[2]]};
+    double longest = 0;
+    for (int k = 0; k < 3; ++k) {
+      const int next = (k + 1) % 3;
+      if (IsTooFar(FindRidge(place[k], place[next], corner[k], corner[next]), corner)) return true;
+      longest = std::max(longest, place[k].SquareDistanceTo(place[next]));
+    }
+    if (IsTooFar(FindPeak(place, corner), corner)) return true;
+    // No place among the corners is nearer than a third of the longest bar's square allows, which mostly spares the
+    // search.
+    return _offset * _offset - longest / 3 < _least * _least && _field.IsNearer(_least, place);
   }
-  double longest = 0;
-  for (int k = 0; k < 3; ++k) {
-    // A bar is farthest off where it leaves what is nearest to one end for what is nearest to the other.
-    const int next = (k + 1) % 3;
-    const ZEOMathVector bar = place[next] - place[k], here = onMesh[k] - place[k], there = onMesh[next] - place[k];
-    const double change = 2 * (bar * (there - here));
-    const double share = change > 0 ? std::clamp((there.SquareNorm() - here.SquareNorm()) / change, 0.0, 1.0) : 0.5;
-    if (isFarther(place[k] + share * bar)) return true;
-    longest = std::max(longest, bar.SquareNorm());
+
+ private:
+  static constexpr int NbSteps = 2;  // One is enough between planes.
+
+  // To a place from the triangle of the mesh that is nearest to a point of the surface.
+  ZEOMathVector GetWay(const ZEOMathPoint& place, int point) const {
+    return place - _field.GetPlace(place, _surface.nearest[point]);
   }
-  if (isFarther(1.0 / 3 * place[0] + 1.0 / 3 * place[1] + 1.0 / 3 * place[2])) return true;
-  // The corners lie at the distance. Any place among them is within a third of the longest bar's square of one of them,
-  // and nearer by no more than that allows, which mostly spares the search.
-  const double least = offset - maxError;
-  return offset * offset - longest / 3 < least * least && field.IsNearer(least, place);
-}
+
+  bool IsTooFar(const ZEOMathPoint& place, const std::array<int, 3>& corner) const {
+    const auto isNear = [&](int point) { return GetWay(place, point).SquareNorm() <= _most * _most; };
+    int triangle = _surface.nearest[corner[0]];
+    return std::ranges::none_of(corner, isNear) && _field.GetDistance(place, triangle) > _most;
+  }
+
+  // A bar is farthest off where what is nearest to one end is as far as what is nearest to the other.
+  ZEOMathPoint FindRidge(const ZEOMathPoint& start, const ZEOMathPoint& end, int first, int second) const {
+    const ZEOMathVector bar = end - start;
+    double share = 0.5;
+    for (int step = 0; step < NbSteps; ++step) {
+      const ZEOMathVector here = GetWay(start + share * bar, first), there = GetWay(start + share * bar, second);
+      const double change = (here / here.Norm() - there / there.Norm()) * bar;
+      if (!(change > 0)) break;
+      share = std::clamp(share + (there.Norm() - here.Norm()) / change, 0.0, 1.0);
+    }
+    return start + share * bar;
+  }
+
+  // The same for all three corners; the middle when there is no such place in the triangle.
+  ZEOMathPoint FindPeak(const DistanceField::Triangle& place, const std::array<int, 3>& corner) const {
+    const ZEOMathVector u = place[1] - place[0], v = place[2] - place[0];
+    double alongU = 1.0 / 3, alongV = 1.0 / 3;
+    for (int step = 0; step < NbSteps; ++step) {
+      const ZEOMathPoint peak = place[0] + alongU * u + alongV * v;
+      const ZEOMathVector first = GetWay(peak, corner[0]), second = GetWay(peak, corner[1]),
+                          third = GetWay(peak, corner[2]), direction = first / first.Norm();
+      const ZEOMathVector toSecond = direction - second / second.Norm(), toThird = direction - third / third.Norm();
+      const double missingSecond = second.Norm() - first.Norm(), missingThird = third.Norm() - first.Norm();
+      const double area = (toSecond * u) * (toThird * v) - (toSecond * v) * (toThird * u);
+      alongU += (missingSecond * (toThird * v) - missingThird * (toSecond * v)) / area;
+      alongV += (missingThird * (toSecond * u) - missingSecond * (toThird * u)) / area;
+      if (!(alongU >= 0 && alongV >= 0 && alongU + alongV <= 1)) return place[0] + 1.0 / 3 * u + 1.0 / 3 * v;
+    }
+    return place[0] + alongU * u + alongV * v;
+  }
+
+  const VoxelSurface& _surface;
+  const DistanceField& _field;
+  const double _offset, _most, _least;
+};
 
 std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
   std::vector<char> isOnBorder(surface.points.size(), 0);
@@ -101,7 +140,6 @@ VoxelSurface Thin(const VoxelSurface& surface, const DistanceField& field, doubl
                   const std::function<bool(double share)>& continues) {
   constexpr double LeastHeight = 0.25;  // Of triangles, in voxels.
   constexpr double ShareOfCheck = 0.1;
-  const double maxError = std::numbers::sqrt3 / 2 * voxelSize;
   ZEOPolyMeshComplex mesh;
   mesh.position = surface.points;
   mesh.isFixed = FindBorderPoints(surface);
@@ -115,8 +153,9 @@ VoxelSurface Thin(const VoxelSurface& surface, const DistanceField& field, doubl
   decimator.SetLeastHeight(LeastHeight * voxelSize);
   if (!isOpen) decimator.SetVerticesOnly();
   decimator.SetContinues([&] { return continues(share); });
+  const TriangleGauge gauge(surface, field, offset, std::numbers::sqrt3 / 2 * voxelSize);
   const auto strays = [&](const ZEOPolyMeshComplex& present, int triangle) {
-    return Strays(surface, present.corner[triangle], field, offset, maxError);
+    return gauge.Strays(present.corner[triangle]);
   };
   VoxelSurface thinned;
   decimator.Run(mesh, strays, [&](const ZEOPolyMeshComplex& present) {

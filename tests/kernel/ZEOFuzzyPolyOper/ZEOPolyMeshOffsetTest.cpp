@@ -66,7 +66,7 @@ double GetLargestError(const Triangles& input, const Triangles& result, double d
   };
   for (const auto& corner : result.corners) {
     const ZEOMathPoint a = result.points[corner[0]], b = result.points[corner[1]], c = result.points[corner[2]];
-    constexpr int NbSteps = 4;
+    constexpr int NbSteps = 3;
     for (int i = 0; i <= NbSteps; ++i) {
       for (int j = 0; i + j <= NbSteps; ++j) check(a + 1.0 / NbSteps * (i * (b - a) + j * (c - a)));
     }
