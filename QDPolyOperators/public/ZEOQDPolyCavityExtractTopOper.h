@@ -22,10 +22,12 @@ class ZEO_OPERATORS_API ZEOQDPolyCavityExtractTopOper : public ZEOQDPolyTopOpera
 
   // The result is everything that the containers enclose, matter and cavities in one.
   void SetExteriorWrap(unsigned char on);
+  // Cavities go that only new faces bound. Every face of a container or lid counts as a lid here.
   void SetKeepOnlyCavitiesTouchingLids(unsigned char on);
 
-  // These ask for the room in which something flows: a box around it, bodies that divide it, and surfaces on whose side
-  // it lies, one orientation for each. These are infinite planes: with any other surface no cavity is found.
+  // These ask for the room in which something flows: a box around it, bodies or infinite planes that divide it, and
+  // infinite planes on whose side it lies, one orientation for each. With any other surface as a side no cavity is
+  // found.
   void SetFlowBox(ZEOBody* box);
   void SetFlowPartition(const ZEOListPtrZEOBody& bodies);
   void SetFlowSide(const ZEOListPtrZEOBody& bodies, const ZEORawCollint& orientations);
