@@ -13,6 +13,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDPolyTouchingWires.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -67,12 +68,33 @@ bool Engine::IsFlat() const {
   return options.draftAngle && std::fabs(*options.draftAngle - std::numbers::pi / 2) <= _Tolerance.EpsgForAngleTest();
 }
 
+// Each wire has the box around it for itself.
+static bool AreApart(const ZEOBody& wires, double gap) {
+  std::vector<ZEOMathBox> boxes;
+  for (const ZEODomain* wire : wires.GetDomains()) {
+    ZEOMathBox& box = boxes.emplace_back();
+    for (const ZEOCell* edge : wire->GetCells(1)) {
+      ZEOMathBox ofEdge;
+      if (edge->GetBoundingBox(ofEdge) >= 0) box.Add(ofEdge);
+    }
+  }
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(boxes);
+  bool areApart = true;
+  const auto doMeet = [&](const ZEOMathBox& box, const ZEOMathBox& other) { return box.IsIntersecting(other, gap); };
+  tree.ForEachOwnPair(
+      [&](const ZEOMathBox& box, const ZEOMathBox& other) { return areApart && doMeet(box, other); },
+      [&](int place, int other) { areApart = areApart && !doMeet(boxes[order[place]], boxes[order[other]]); });
+  return areApart;
+}
+
 // The offsets of several wires may meet. Then the strips between them are one.
 HRESULT Engine::JoinOffsets(double end) {
   const int nbWires = GetInputBody().GetDomains().Size();
   _HasJoinedOffsets = _OffsetWire->GetDomains().Size() != nbWires;
   if (nbWires == 1) return S_OK;
   _HasJoinedOffsets = _HasJoinedOffsets || std::ssize(FindWiresWithOffset()) != nbWires;
+  if (!_HasJoinedOffsets && AreApart(*_OffsetWire, _Tolerance.LargeResolutionForLengthTest())) return S_OK;
   const ZEORef journal(new ZEOKVXJournalList(_Configuration.Get()));
   ZEOQDPolySubOperator parallel(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarParallelTopOper(&_PolyFactory, topData, &GetInputBody(), GetStripPlane());
