@@ -111,16 +111,13 @@ TEST_F(ErrorTexts, TellTheReason) {
        "The ribbon intersects itself."},
       {"a layer around a tube, which has no area along the direction",
        [&] {
-         support::Triangles tube = MakeCube(2);
-         support::Triangles open;
-         open.points = tube.points;
-         for (std::size_t k = 0; k < tube.corners.size(); ++k) {
-           const auto& [a, b, c] = tube.corners[k];
-           const auto& p = tube.points;
-           if (p[a].GetZ() == p[b].GetZ() && p[b].GetZ() == p[c].GetZ()) continue;
-           open.AddTriangle(a, b, c, tube.groups[k]);
+         support::Triangles tube;
+         for (const double z : {0.0, 2.0}) {
+           for (const auto& [x, y] : {std::pair(0.0, 0.0), {2.0, 0.0}, {2.0, 2.0}, {0.0, 2.0}})
+             tube.AddPoint({x, y, z});
          }
-         auto* pad = ZEOCreatePolySweepPadPartitionTopOper(made, nullptr, Skin(open), ZEOMathK);
+         for (int k = 0; k < 4; ++k) tube.AddQuad(k, (k + 1) % 4, 4 + (k + 1) % 4, 4 + k, k);
+         auto* pad = ZEOCreatePolySweepPadPartitionTopOper(made, nullptr, Skin(tube), ZEOMathK);
          pad->SetTranslationValues({0, 1});
          pad->SetGlobalSketch({{0.2, 0}, {0.2, 1}});
          pad->AddLayerProfile(1, {1, 2}, 2, nullptr);
