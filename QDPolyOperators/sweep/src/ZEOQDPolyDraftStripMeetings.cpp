@@ -14,6 +14,7 @@
 #include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOQDPolyTouchingWires.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -68,24 +69,37 @@ bool Engine::IsFlat() const {
   return options.draftAngle && std::fabs(*options.draftAngle - std::numbers::pi / 2) <= _Tolerance.EpsgForAngleTest();
 }
 
-// Each wire has the box around it for itself.
-static bool AreApart(const ZEOBody& wires, double gap) {
+// Whether a bar comes so near to one of another wire.
+static bool AreNear(const ZEOBody& wires, double distance) {
+  struct Bar {
+    ZEOMathPoint from, to;
+    int wire;
+  };
+  std::vector<Bar> bars;
   std::vector<ZEOMathBox> boxes;
-  for (const ZEODomain* wire : wires.GetDomains()) {
-    ZEOMathBox& box = boxes.emplace_back();
-    for (const ZEOCell* edge : wire->GetCells(1)) {
-      ZEOMathBox ofEdge;
-      if (edge->GetBoundingBox(ofEdge) >= 0) box.Add(ofEdge);
+  int wire = 0;
+  for (const ZEODomain* domain : wires.GetDomains()) {
+    ++wire;
+    for (const ZEOCell* edge : domain->GetCells(1)) {
+      const ZEOListValZEOMathPoint points = static_cast<const ZEOEdge*>(edge)->GetPolyPoints();
+      for (int k = 2; k <= points.Size(); ++k) {
+        bars.push_back({points[k - 1], points[k], wire});
+        boxes.emplace_back(points[k - 1], points[k]);
+      }
     }
   }
   ZEOBoxTree tree;
   const std::vector<int> order = tree.Build(boxes);
-  bool areApart = true;
-  const auto doMeet = [&](const ZEOMathBox& box, const ZEOMathBox& other) { return box.IsIntersecting(other, gap); };
+  bool areNear = false;
   tree.ForEachOwnPair(
-      [&](const ZEOMathBox& box, const ZEOMathBox& other) { return areApart && doMeet(box, other); },
-      [&](int place, int other) { areApart = areApart && !doMeet(boxes[order[place]], boxes[order[other]]); });
-  return areApart;
+      [&](const ZEOMathBox& box, const ZEOMathBox& other) { return !areNear && box.IsIntersecting(other, distance); },
+      [&](int place, int placeOfOther) {
+        const Bar &bar = bars[order[place]], &other = bars[order[placeOfOther]];
+        areNear = areNear ||
+                  (bar.wire != other.wire && ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(
+                                                 bar.from, bar.to, other.from, other.to, 0) <= distance * distance);
+      });
+  return areNear;
 }
 
 // The offsets of several wires may meet. Then the strips between them are one.
@@ -94,13 +108,16 @@ HRESULT Engine::JoinOffsets(double end) {
   _HasJoinedOffsets = _OffsetWire->GetDomains().Size() != nbWires;
   if (nbWires == 1) return S_OK;
   _HasJoinedOffsets = _HasJoinedOffsets || std::ssize(FindWiresWithOffset()) != nbWires;
-  if (!_HasJoinedOffsets && AreApart(*_OffsetWire, _Tolerance.LargeResolutionForLengthTest())) return S_OK;
+  // Between wires so far from each other only sharp corners meet.
+  const double width = std::fabs(*options.offsetValue * std::sin(*options.draftAngle)),
+               gap = _Tolerance.LargeResolutionForLengthTest();
+  if (!_HasJoinedOffsets && !AreNear(GetInputBody(), 2 * width + gap) && !AreNear(*_OffsetWire, gap)) return S_OK;
   const ZEORef journal(new ZEOKVXJournalList(_Configuration.Get()));
   ZEOQDPolySubOperator parallel(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarParallelTopOper(&_PolyFactory, topData, &GetInputBody(), GetStripPlane());
   });
   if (!parallel) return E_FAIL;
-  parallel->SetOffsetValue(std::fabs(*options.offsetValue * std::sin(*options.draftAngle)));
+  parallel->SetOffsetValue(width);
   parallel->SetParallelSide(*options.offsetValue > 0 ? ZEOSideLeft : ZEOSideRight);
   parallel->SetRoundedMode(options.roundedMode);
   const HRESULT code = TrySubOperator(parallel, end, end);
