@@ -834,6 +834,22 @@ TEST_F(SweepDraft, ClosesVolumesOfHooksWithRoundCorners) {
   }
 }
 
+// Round a wheel with fine teeth, thousands of slopes end in the arcs of the parallel. All are equally steep.
+TEST_F(SweepDraft, RisesEvenlyAroundFineTeeth) {
+  Points wheel;
+  for (int k = 0; k <= 400; ++k) {
+    const double angle = k % 400 * pi / 200, radius = 500 + 8 * (k % 2) + 30 * std::sin(3 * angle);
+    wheel.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
+  }
+  double areas[2];
+  for (const int isSlope : {0, 1}) {
+    auto* oper = Create(MakeLegs(wheel));
+    oper->SetGlobalProfile({isSlope ? -3 * pi / 4 : -pi / 2}, {isSlope ? 30 * std::sqrt(2) : 30});
+    areas[isSlope] = GetArea(Run(oper));
+  }
+  EXPECT_NEAR(areas[1] / std::sqrt(2), areas[0], 1e-3 * areas[0]);
+}
+
 TEST_F(SweepDraft, LeadsBackOverRoundCornersOfAnOpenWire) {
   for (const auto& [first, second, area] : {std::tuple(1.0, -1.98, 16.700), std::tuple(-1.0, 1.98, 19.314)}) {
     auto* oper = Create(MakeLegs({{0, 0, 0}, {0, 3, 0}, {1, 3, 0}, {1, 7, 0}, {4, 7, 0}}));

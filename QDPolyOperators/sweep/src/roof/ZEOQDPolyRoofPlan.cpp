@@ -184,8 +184,8 @@ ZEOMapOfIntToInt FindTips(const Outline& outline, const Sketch& sketch) {
   return tipOf;
 }
 
-// Bars of the arranged strip between different slopes. Those of curves end in places of the outline; others that come
-// to it between these end just before.
+// Bars of the arranged strip between different slopes. Those of curves end in places of the outline, and take along
+// what comes to it nearer to these places: they would cross it. Others that come to it between places end just before.
 Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) {
   std::vector<ZEOMathPoint2D>& places = sketch.outline.places;
   const int nbOwn = static_cast<int>(outline.places.size());
@@ -200,25 +200,36 @@ Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) 
   for (const Outline::Line& wire : outline.wires) {
     for (const int place : wire) isOfWires[place] = 1;
   }
-  Ridges ridges(places.size());
-  for (const auto& [from, to, isBorder] : sketch.outline.bars) {
-    const int beyond = sketch.triangles.Find(to, from);
-    if (beyond < 0) continue;
-    const Slope &left = *sketch.slopeOf[sketch.triangles.Find(from, to)], &right = *sketch.slopeOf[beyond];
-    if (slopes.AreOne(left, right)) continue;
-    const auto getEnd = [&](int place) {
+  const auto forEachRidge = [&](auto&& visit) {
+    for (const auto& [from, to, isBorder] : sketch.outline.bars) {
+      const int beyond = sketch.triangles.Find(to, from);
+      if (beyond < 0) continue;
+      const Slope &left = *sketch.slopeOf[sketch.triangles.Find(from, to)], &right = *sketch.slopeOf[beyond];
+      if (!slopes.AreOne(left, right)) visit(from, to, left, right);
+    }
+  };
+  std::vector<double> reach(nbOwn, outline.GetMargin());  // around places, of what ends in them
+  forEachRidge([&](int from, int to, const Slope& left, const Slope& right) {
+    if (left.curve != right.curve) return;
+    for (const int place : {from, to}) {
       int beside = place;
-      if (tipOf.Locate(place, beside)) return beside;
-      if (!placeBeside.Locate(place, beside)) return place;
-      return left.curve == right.curve || places[place].DistanceTo(places[beside]) < outline.GetMargin() ? beside
-                                                                                                         : place;
-    };
+      if (!placeBeside.Locate(place, beside)) continue;
+      reach[beside] = std::max(reach[beside], places[place].DistanceTo(places[beside]));
+    }
+  });
+  const auto getEnd = [&](int place) {
+    int beside = place;
+    if (tipOf.Locate(place, beside) || !placeBeside.Locate(place, beside)) return beside;
+    return places[place].DistanceTo(places[beside]) <= reach[beside] ? beside : place;
+  };
+  Ridges ridges(places.size());
+  forEachRidge([&](int from, int to, const Slope& left, const Slope& right) {
     const int first = getEnd(from), last = getEnd(to);
     // Between places of the outline only what was there, or what ends a curve.
     const bool isKept = first >= nbOwn || last >= nbOwn || (first == from && last == to) ||
                         (left.curve != right.curve && isOfWires[first] != isOfWires[last]);
     if (first != last && isKept && !isBorderBar.Contains(first, last)) ridges[first].insert(last);
-  }
+  });
   for (const auto& [from, to, isBorder] : sketch.outline.bars) {
     if (sketch.triangles.Find(to, from) >= 0) continue;
     const ZEOMathVector2D way = ZEOMathDirection2D(places[to] - places[from]);

@@ -82,6 +82,13 @@ std::vector<int> FindMainPlaces(const ZEOQDPolyRoofOutline& outline, const ZEOQD
   return ranks;
 }
 
+bool Contains(const Polygon& polygon, const ZEOMathPoint2D& place) {
+  for (std::size_t side = 0; side < polygon.size(); ++side) {
+    if (((polygon[(side + 1) % polygon.size()] - polygon[side]) ^ (place - polygon[side])) < 0) return false;
+  }
+  return true;
+}
+
 // Convex ones that a side of either keeps apart.
 bool AreApart(const Polygon& first, const Polygon& second) {
   const auto isBeyondSide = [](const Polygon& polygon, const Polygon& other) {
@@ -397,19 +404,29 @@ std::vector<Slopes::Line> Slopes::FindLines() const {
                      const Slope& other = _Slopes[_Order[position]];
                      if (remainder.GetBounds().IsIntersecting(GetBox(other.area))) remainder.TakeAway(other);
                    });
-    for (const Polygon& piece : remainder.GetPieces()) AddSides(_Slopes[number], piece, lines);
+    AddSides(_Slopes[number], remainder.GetPieces(), lines);
   }
   return lines;
 }
 
-// But not the foot of the slope, nor what lies behind the parallel. Each line is the side of two pieces, which run
-// against each other: one of them counts. Which one is told by a direction that hardly any line has across it.
-void Slopes::AddSides(const Slope& slope, const Polygon& piece, std::vector<Line>& lines) const {
-  const double foot = 1e-6 * _Width;
-  for (std::size_t k = 0; k < piece.size(); ++k) {
-    const ZEOMathPoint2D &from = piece[k], &to = piece[(k + 1) % piece.size()];
-    if ((to - from) * ZEOMathVector2D(0.8391, 0.544) < 0) continue;
-    const double start = slope.GetHeight(from), end = slope.GetHeight(to);
-    if ((start > foot || end > foot) && std::min(start, end) < _Width + _Margin) lines.push_back({from, to});
+// But not the foot of the slope, nor what lies behind the parallel, nor sides between two pieces. Each line is the side
+// of two slopes, which run against each other: one of them counts. Which one is told by a direction that hardly any
+// line has across it.
+void Slopes::AddSides(const Slope& slope, const std::vector<Polygon>& pieces, std::vector<Line>& lines) const {
+  const double foot = 1e-6 * _Width, hair = _Resolution / 100;
+  for (const Polygon& piece : pieces) {
+    for (std::size_t k = 0; k < piece.size(); ++k) {
+      const ZEOMathPoint2D &from = piece[k], &to = piece[(k + 1) % piece.size()];
+      const ZEOMathVector2D way = to - from;
+      if (way * ZEOMathVector2D(0.8391, 0.544) < 0) continue;
+      const double start = slope.GetHeight(from), end = slope.GetHeight(to);
+      if ((start <= foot && end <= foot) || std::min(start, end) >= _Width + _Margin) continue;
+      const ZEOMathVector2D along = hair / way.Norm() * way;
+      const ZEOMathPoint2D first = from + along - along.GetLeftNormal(), last = to - along - along.GetLeftNormal();
+      const auto isBehind = [&](const Polygon& other) {
+        return &other != &piece && Contains(other, first) && Contains(other, last);
+      };
+      if (std::ranges::none_of(pieces, isBehind)) lines.push_back({from, to});
+    }
   }
 }

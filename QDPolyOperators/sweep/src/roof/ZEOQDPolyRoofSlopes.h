@@ -56,7 +56,7 @@ class ZEOQDPolyRoofSlopes {
   double GetDepth(const Slope& slope, const Slope& other, const ZEOMathPoint2D& place) const;
   void FindLowerPart(const Slope& slope, const Slope& other, Polygon& part, Polygon& clipped) const;
   void RemoveShortSides(Polygon& polygon) const;
-  void AddSides(const Slope& slope, const Polygon& piece, std::vector<Line>& lines) const;
+  void AddSides(const Slope& slope, const std::vector<Polygon>& pieces, std::vector<Line>& lines) const;
 
   const double _Width, _Margin, _Resolution;
   const double _Reach;  // More than the width: so the parallel ends no slope.
