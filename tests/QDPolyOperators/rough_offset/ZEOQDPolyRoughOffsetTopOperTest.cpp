@@ -270,6 +270,21 @@ TEST_F(RoughOffset, EndsWhereAnotherBorderIsNearer) {
   }
 }
 
+// The grid has bars of the offset one resolution beside the line above this border.
+TEST_F(RoughOffset, CutsThickSurfacesBesideLinesOfTheGrid) {
+  Triangles bend;
+  bend.points = {{0, 0, 0}, {6, 0, 0}, {6, 0, -10}, {0, 0, -10}, {6, -8, -10}, {0, -8, -10}};
+  bend.AddQuad(0, 1, 2, 3, 0);
+  bend.AddQuad(3, 2, 4, 5, 1);
+  bend.Invert();
+  const ZEOBody* result = Offset(MakeBody(factory, bend, Kind::Skin), 0.5, [](ZEOQDPolyRoughOffsetTopOper& oper) {
+    oper.EnableThickSurfaceMode();
+    oper.SetMinimumAccuracyLevel(2);
+  });
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetVolume(), 54 + 6 * std::numbers::pi / 16, 0.2);
+}
+
 // Between two walls that are twice the distance apart. Other sheets keep their offsets.
 TEST_F(RoughOffset, LeavesOutSheetsOfWhichNothingIsLeft) {
   Triangles channel = MakeBox({0, 0, 0}, {20, 50, 50});

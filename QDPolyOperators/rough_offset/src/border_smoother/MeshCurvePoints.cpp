@@ -56,6 +56,7 @@ class StripCutter {
   StripPoint Locate(const Segment& segment, const EndName& end) const;
   ZEOMathPoint GetPosition(const Segment& segment, const EndName& end) const;
   void LocateOnMesh(const Segment& segment, const EndName& end, StripPoint& point) const;
+  bool IsOnStrip(const Segment& segment, const ZEOMathPoint& place) const;
   void LocateOnStrip(const Segment& segment, const EndName& end, StripPoint& point) const;
   double GetProgress(const Segment& segment, const StripPoint& from, const StripPoint& to) const;
   void Store(std::vector<StripPoint> points, bool isClosed, BorderCurves& curves);
@@ -173,7 +174,8 @@ ZEOMathPoint StripCutter::GetPosition(const Segment& segment, const EndName& end
   return (1 - ratio) * from + ratio * to;
 }
 
-// A point on a bar that is as near to a vertex as the tolerance moves onto it.
+// The split would join a curve only in parts with the bars of a flat offset that happen to run beside it. So it passes
+// through vertices that are so near to the strip.
 void StripCutter::LocateOnMesh(const Segment& segment, const EndName& end, StripPoint& point) const {
   const ZEOQDPolyRoughOffsetUtils& mesh = _Curves.offset;
   const int* vertices = end.data();
@@ -185,19 +187,24 @@ void StripCutter::LocateOnMesh(const Segment& segment, const EndName& end, Strip
     point.place.SetTriangle(segment.triangle, mesh.GetVertices(segment.triangle).data(), weights);
     return;
   }
-  const auto isHere = [&](int vertex) {
-    return point.position.DistanceTo(mesh.GetPosition(vertex)) <= _Curves.tolerance.EpsgForLengthTest();
-  };
-  const int* vertex = nbVertices == 1 ? vertices : std::find_if(vertices, vertices + nbVertices, isHere);
-  if (vertex != vertices + nbVertices) {
-    point.place.SetVertex(*vertex);
-    point.position = mesh.GetPosition(*vertex);
+  const auto getWay = [&](int vertex) { return point.position.SquareDistanceTo(mesh.GetPosition(vertex)); };
+  const int vertex = *std::ranges::min_element(vertices, vertices + nbVertices, {}, getWay);
+  if (nbVertices == 1 || IsOnStrip(segment, mesh.GetPosition(vertex))) {
+    point.place.SetVertex(vertex);
+    point.position = mesh.GetPosition(vertex);
   } else {
     const double length = mesh.GetPosition(vertices[0]).DistanceTo(mesh.GetPosition(vertices[1]));
     const double weight = point.position.DistanceTo(mesh.GetPosition(vertices[0])) / length;
     point.place.SetBar(vertices[0], vertices[1], 1 - weight, weight);
   }
   point.place.SetTriangleId(segment.triangle);
+}
+
+bool StripCutter::IsOnStrip(const Segment& segment, const ZEOMathPoint& place) const {
+  const std::array<ZEOMathPoint, 3> triangle = GetStripTriangle(segment.quad, segment.half);
+  double weights[3];
+  const double reach = _Curves.tolerance.ReachOfWiresOnShells();
+  return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(place, triangle.data(), weights) <= reach * reach;
 }
 
 void StripCutter::LocateOnStrip(const Segment& segment, const EndName& end, StripPoint& point) const {
