@@ -330,7 +330,7 @@ bool SurfaceClosure::MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint
 
 // A side may lie on surfaces in part, and over a slit between them, or over a mouth. Or it lies beside a surface: what
 // is between would stay open as long as it is wider than the least tolerance with which caps and surfaces are joined.
-bool SurfaceClosure::IsCovered(const Triangle& side) const {
+SurfaceClosure::Cover SurfaceClosure::GetCover(const Triangle& side) const {
   const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
   const double size = std::sqrt(normal * normal);
   const ZEOMathBox box = GetBox(side);
@@ -356,8 +356,10 @@ bool SurfaceClosure::IsCovered(const Triangle& side) const {
   uncovered -= inMouths;
   // Also a needle on no surface closes something, and so does a tiny corner of a large side. Mouths fit less exactly.
   constexpr double Rounding = 1e-4, RoundingAtMouths = 1e-2;
-  return uncovered <= std::min(Rounding * size / 2, _resolution * _resolution) ||
-         (inMouths > 0.0 && uncovered <= RoundingAtMouths * size / 2);
+  const bool isCovered = uncovered <= std::min(Rounding * size / 2, _resolution * _resolution) ||
+                         (inMouths > 0.0 && uncovered <= RoundingAtMouths * size / 2);
+  if (!isCovered) return Cover::None;
+  return inMouths > 0.0 ? Cover::Mouths : Cover::Surfaces;
 }
 
 // The part of the surface that is nearest to the point. No when its longest bar is shorter than the length.
@@ -412,7 +414,8 @@ void SurfaceClosure::CollectCaps() {
       if (next == 0 || _isReached[next]) continue;
       const Triangle corners = GetSide(cell, side);
       _enclosed.area += GetArea(corners);
-      if (!IsCovered(corners)) _caps.push_back(corners);
+      const Cover cover = GetCover(corners);
+      if (cover != Cover::Surfaces) (cover == Cover::None ? _caps : _capsInMouths).push_back(corners);
     }
   }
 }

@@ -6,7 +6,7 @@
 //     Mouths and RoundMouths find what closes openings flush with their Surroundings, where a cap would only lean.
 //  2. Curtains        hang where a gap between bodies may end at a room.
 //  3. The arrangement divides space by the bodies and by all of these. Where that leaves a leak, it is tried again with
-//     another tolerance.
+//     another tolerance, and at last with caps in the mouths, too.
 //  4. WrapRule        joins what they divide needlessly, and tells matter, cavities, gaps and the outside apart;
 //     BallInRoom      tells it what is wider than a ball.
 //
@@ -133,6 +133,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   _hoods.Reset();
   _ends.Reset();
   _widenings.Reset();
+  _allCaps.Reset();
   // What is hardly wider than the error of the surfaces counts as touching: a ball would need too many points.
   constexpr double SmallSize = 10;  // in chordal errors
   const double diameter = GetLargestSize();
@@ -145,12 +146,24 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
     return _arrangement ? S_OK : E_FAIL;
   }
 
+  double most = -1.0, progress = Closed;
+  if (ArrangeTightly(enclosed, most, progress) < 0) return E_FAIL;
+  if (most >= enclosed || !_allCaps) return S_OK;
+  // A mouth that lacks a thin strip leaks: then the caps in it help.
+  const double before = most;
+  std::swap(_caps, _allCaps);
+  if (ArrangeTightly(enclosed, most, progress) < 0) return E_FAIL;
+  if (most == before) std::swap(_caps, _allCaps);
+  return S_OK;
+}
+
+// Takes what encloses more than the most so far, until that is enough.
+HRESULT ZEOMshRWTPolyPreciseWrap::ArrangeTightly(double enclosed, double& most, double& progress) {
   // Caps fit exactly, but where a surface lies nearer than the resolution there is none. Large tolerances tear them
   // from short bars and thin plates. Where something is not tight its air runs out, and that shows.
-  double most = -1.0, start = Closed;
   for (const double tolerance : {0.01 * _resolution, 0.1 * _resolution, _resolution, 3 * _resolution, _chordalError}) {
-    const double end = (start + 100.0) / 2;  // Nobody knows whether there is a next one.
-    std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance, std::exchange(start, end), end);
+    const double end = (progress + 100.0) / 2;  // Nobody knows whether there is a next one.
+    std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance, std::exchange(progress, end), end);
     if (!arrangement) {
       _arrangement.reset();
       return E_FAIL;
@@ -220,6 +233,10 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclose
   if (!MayGoOn(Closed / 2) || !closure.Run() || !MayGoOn(Closed)) return E_FAIL;
   enclosed = closure.GetEnclosed().volume - _chordalError * closure.GetEnclosed().area;
   if (!closure.GetCaps().empty()) _caps = MakeSkin(closure.GetCaps(), false);
+  if (std::vector<Triangle> all = closure.GetCapsInMouths(); !all.empty()) {
+    all.insert(all.end(), closure.GetCaps().begin(), closure.GetCaps().end());
+    _allCaps = MakeSkin(all, false);
+  }
   if (!closure.GetMouths().empty()) _mouths = MakeSkin(closure.GetMouths(), false);
   if (!closure.GetHoods().empty()) _hoods = MakeSkin(closure.GetHoods(), false);
   return S_OK;

@@ -388,6 +388,10 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   const Triangles inTank = MakeCylinder(2, 3, 60), aboveRim = MakeCylinder(2.5, 0.1, 60).Move(0, 0, 3);
   const ZEOListPtrZEOBody tank = {Combine(ZEOBoolRemoval, MakeCylinder(2.5, 3.5, 60).Move(0, 0, -0.5), inTank),
                                   MakeBody(factory, MakeCylinder(3, 0.3, 60).Move(0, 0, 3.1))};
+  // Its side lies a little more than the resolution beside a ridge.
+  const Triangles doorAtRidge = MakeBox({0, -0.5, 0}, {3, 0.5, 2}).Turn(ZEOMathK, 0.344506);
+  const ZEOBody* silo = Combine(ZEOBoolRemoval, MakeCylinder(2.1, 3.2, 60).Move(0, 0, -0.1), inTank);
+  ZEOBody* siloWithDoor = Combine(ZEOBoolRemoval, GetTriangles(*silo), doorAtRidge);
   const Triangles sky = MakeSphere(3, 24, 48);
   const Triangles doorOfDome = MakeBox({0, -0.75, -1}, {6, 0.75, 1.5});
   const ZEOBody* hull = Combine(ZEOBoolRemoval, MakeSphere(3.3, 24, 48), sky);
@@ -452,6 +456,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a door", makeHouse(MakeBox({2.5, -1, -1}, {3.5, 2, 3})), 1.5, 0, 64 + 3, 1e-6, 1},
       {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
       {"a door in a thin round wall", tower, 3.3, 0, 7 * room.GetVolume() / 8 + 0.9, 0.9, 1},
+      {"a door beside a ridge", {siloWithDoor}, 1.3, 0, inTank.GetVolume() + 0.2, 0.06, 3},
       {"a door in a dome", dome, 2, 0, sky.GetVolume() / 2 + 0.5, 0.5, 1},
       {"a door in a thin dome that has a floor", {iglooWithDoor}, 5, 0, vault.GetVolume() + 0.9, 0.9, 1},
       {"a door in sheets that face inwards", sheetHouse, 2.5, 0, 216, 1e-6, 1},

@@ -203,6 +203,7 @@ class Snapper {
         int& lowest = _band.group[same->point.vertex];
         lowest = std::min(lowest, GetGroup(same->bar));
         known.Add(*same);
+        _passing[same->point.vertex - _firstNew].isOnOthers = true;
         _entries.push_back(*same);
         continue;
       }
@@ -504,7 +505,9 @@ class Snapper {
   // Whether a new vertex can go along one of the two bars on which it lies without bending what is at the other one.
   bool StaysInPlanes(int vertex, Bar along, const Real3& way) {
     if (vertex < _firstNew || vertex - _firstNew >= std::ssize(_passing)) return false;
-    const auto& [one, two] = _passing[vertex - _firstNew].bar;
+    const Passing& passing = _passing[vertex - _firstNew];
+    if (passing.isOnOthers) return false;
+    const auto& [one, two] = passing.bar;
     const Bar other = one == along ? two : one;
     return std::ranges::all_of(GetElementsAtEnd(other),
                                [&](int element) { return !HasBar(element, other) || IsInPlane(element, way); });
@@ -717,6 +720,7 @@ class Snapper {
   struct Passing {
     std::array<int, 2> element;
     std::array<Bar, 2> bar;
+    bool isOnOthers = false;  // on more than these bars
   };
   std::vector<Passing> _passing;
   std::vector<BarDivisions::Entry> _entries;
