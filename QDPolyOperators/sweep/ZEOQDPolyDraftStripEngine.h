@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -122,6 +123,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
 
  private:
   ZEOQDPolyDraftOffsetWireTopOper* CreateOffsetOperator(ZEOTopData* topData);
+  HRESULT FailAsCrossing();
   HRESULT ComputeOffsetWire(double start, double end);
   bool Lengthen(const ZEOBody& offsetWire);
   void ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset);
@@ -129,7 +131,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   bool LeavesClosedWires() const;
   bool LeavesOpenWire() const;
   bool IsEven() const;
-  bool EndsElsewhere() const;
+  bool EndsElsewhere();
   bool IsFlat() const;
   HRESULT JoinOffsets(double end);
   void JoinTouchingOffsets();
@@ -142,6 +144,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   HRESULT RaiseJoinedOffsets(double end);
   ZEOMathPlane GetStripPlane() const;
   HRESULT FillFlatStrip(double start, double end);
+  std::vector<std::array<ZEOBody*, 2>> FindPairsWithOpenWires();
   std::optional<HRESULT> BuildRoof(ZEOQDPolySideEdges* sideEdges);
   using Copies = std::unordered_map<const ZEOCell*, ZEOEdge*>;
   ZEOBody* DuplicateWires(const ZEOBody& wires, int journalInfo, Copies* copies = nullptr);
@@ -170,8 +173,8 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   ZEOQDPolySweepWireCoupling* _WireCoupling = nullptr;
   int _CouplingRank = 0;
   int _NbLengthenings = 0;
-  bool _IsOffsetInPieces = false;               // Only the longest one counts.
-  std::unique_ptr<ZEOQDPolyRoofBuilder> _Roof;  // Drawn, but not built yet.
+  bool _IsOffsetInPieces = false;            // Only the longest one counts.
+  std::vector<ZEOQDPolyRoofBuilder> _Roofs;  // Drawn, but not built yet.
   bool _HasGivenOffsetWire = false;
   bool _HasJoinedOffsets = false;  // The strip leads to other wires than one for each.
   bool _DoStripsMeetEverywhere = false;

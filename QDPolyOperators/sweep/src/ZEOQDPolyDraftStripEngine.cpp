@@ -85,6 +85,11 @@ ZEOTopData Engine::MakeTopData() const {
 // ---------------------------------------------------------------------------------------------------------------------
 // The offset wire
 
+HRESULT Engine::FailAsCrossing() {
+  _Error.Reset(ZEOQDPolyCreateError({.id = "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242"}, {}));
+  return E_FAIL;
+}
+
 HRESULT Engine::ComputeOffsetWire(double start, double end) {
   ZEOQDPolySubOperator offset(MakeTopData(), [&](ZEOTopData* topData) { return CreateOffsetOperator(topData); });
   const HRESULT code = TrySubOperator(offset, start, end);
@@ -99,8 +104,7 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   };
   // The strip along an open wire meets itself between both ends.
   if (count(wires, false) < count(GetInputBody(), false) && count(wires, true) > count(GetInputBody(), true)) {
-    _Error.Reset(ZEOQDPolyCreateError({.id = "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242"}, {}));
-    return E_FAIL;
+    return FailAsCrossing();
   }
   // An open wire may also leave closed ones, in rooms behind a narrow way.
   const bool isOpen = LeavesOpenWire();
@@ -110,12 +114,9 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
   }
   ReadOffset(*offset.operator->());
   const ZEOBody* const ownOffset = _OffsetWire = _Working.Add(offset.TakeResult());
-  if (isOpen && EndsElsewhere()) {
-    _Error.Reset(ZEOQDPolyCreateError({.id = "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242"}, {}));
-    return E_FAIL;
-  }
-  if (isOpen) _HasJoinedOffsets = _OffsetWire->GetDomains().Size() != GetInputBody().GetDomains().Size();
   const bool isClosed = LeavesClosedWires();
+  if (!isClosed && EndsElsewhere()) return FailAsCrossing();
+  if (isOpen) _HasJoinedOffsets = _OffsetWire->GetDomains().Size() != GetInputBody().GetDomains().Size();
   if (isClosed && JoinOffsets(end) < 0) return E_FAIL;
   if (_Journal && _OffsetWire == ownOffset) _Journal->InsertCopy(*offset.GetJournal());
   // A flat ribbon may pass a place where its offset touches itself.
@@ -275,7 +276,8 @@ HRESULT Engine::ComputeRibbon(double start, double end, ZEOQDPolySideEdges* side
 
   const HRESULT code = TrySubOperator(ribbon, start, end);
   _Error.Reset(ribbon.TakeError());
-  if (code != S_OK || IsFolded(*ribbon.GetResult())) return E_FAIL;
+  if (code != S_OK) return E_FAIL;
+  if (IsFolded(*ribbon.GetResult())) return FailAsCrossing();
   if (_Journal) _Journal->InsertCopy(*ribbon.GetJournal());
   _Strip = _Working.Add(ribbon.TakeResult());
   return ReadRibbon(*ribbon.operator->(), sideEdges);

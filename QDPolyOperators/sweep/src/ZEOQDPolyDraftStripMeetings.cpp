@@ -60,9 +60,16 @@ bool Engine::LeavesOpenWire() const {
 
 // Where the strip along an open wire meets itself, the offset ends early. It is still the border of a strip when that
 // is beside the end of the wire.
-bool Engine::EndsElsewhere() const {
-  return ZEOQDPolyRoofBuilder(_PolyFactory, _ToolKit, _Plane)
-      .EndsElsewhere(GetInputBody(), *_OffsetWire, std::fabs(*options.offsetValue * std::sin(*options.draftAngle)));
+bool Engine::EndsElsewhere() {
+  if (!IsEven() || options.smoothBisectorMode || !options.deviations.empty()) return false;
+  const double width = std::fabs(*options.offsetValue * std::sin(*options.draftAngle));
+  const auto endsElsewhere = [&](const ZEOBody& wire, const ZEOBody& offset) {
+    return ZEOQDPolyRoofBuilder(_PolyFactory, _ToolKit, _Plane).EndsElsewhere(wire, offset, width);
+  };
+  const std::vector<std::array<ZEOBody*, 2>> pairs = FindPairsWithOpenWires();
+  return pairs.empty()
+             ? endsElsewhere(GetInputBody(), *_OffsetWire)
+             : std::ranges::any_of(pairs, [&](const auto& pair) { return endsElsewhere(*pair[0], *pair[1]); });
 }
 
 bool Engine::IsFlat() const {
@@ -188,31 +195,34 @@ double Engine::GetAreaWithin(const ZEOBody& wires) const {
   return twice / 2;
 }
 
-// Of what lies between the input wires and the offset in the plane. One of them may be open.
+// Of what lies between the input wires and the offset in the plane.
 double Engine::GetAreaOfStrip() const {
   const ZEOMathPlane plane = GetStripPlane();
-  const auto getCross = [](const ZEOMathPoint2D& from, const ZEOMathPoint2D& to) {
-    return ZEOMathVector2D(from) ^ ZEOMathVector2D(to);
+  const auto getCross = [&](const ZEOMathPoint& from, const ZEOMathPoint& to) {
+    return ZEOMathVector2D(plane.Project(from)) ^ ZEOMathVector2D(plane.Project(to));
   };
   double twice = 0;
-  std::vector<std::array<ZEOMathPoint2D, 2>> ends;  // of the open wires
   for (const auto& [wires, sense] : {std::pair(&std::as_const(GetInputBody()), 1), {_OffsetWire, -1}}) {
     for (const ZEOWire* wire : ZEOQDPolyFacingWires::GetWires(*wires)) {
-      std::vector<ZEOMathPoint2D> places;
       for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
-        for (const ZEOMathPoint& point : edge->GetPolyPoints(orientation)) places.push_back(plane.Project(point));
+        const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
+        for (int k = 1; k < points.Size(); ++k) twice += sense * getCross(points[k], points[k + 1]);
       }
-      for (std::size_t k = 1; k < places.size(); ++k) twice += sense * getCross(places[k - 1], places[k]);
-      if (!wire->IsClosed()) ends.push_back({places.front(), places.back()});
     }
   }
-  if (ends.size() == 2) twice += getCross(ends[0][1], ends[1][1]) + getCross(ends[1][0], ends[0][0]);
+  for (int k = 1; k <= std::min(_InputExtremities.Size(), _OffsetExtremities.Size()); ++k) {
+    const bool isStart = k % 2 == 1;
+    ZEOMathPoint end, ofOffset;
+    _InputExtremities[k]->GetPoint(end);
+    _OffsetExtremities[k]->GetPoint(ofOffset);
+    twice += isStart ? getCross(ofOffset, end) : getCross(end, ofOffset);
+  }
   return twice / 2;
 }
 
 // Its faces lie over each other, and so have more area in the plane than there is between both wires.
 bool Engine::IsFolded(const ZEOBody& ribbon) const {
-  if (_HasGivenOffsetWire || !(LeavesOpenWire() || (IsFlat() && LeavesClosedWires()))) return false;
+  if (_HasGivenOffsetWire || !IsEven()) return false;
   double area = 0, length = 0;
   for (const ZEOCell* face : ribbon.GetCells(2)) {
     const ZEOPolyMeshView mesh = static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh()->GetView();
@@ -320,43 +330,77 @@ HRESULT Engine::FillFlatStrip(double start, double end) {
   return S_OK;
 }
 
+// One for all wires, or, with several of which some are open, one for each.
 bool Engine::IsRoof() {
+  _Roofs.clear();
   if (strip.skeletonMode || options.targetBody) return false;
-  _Roof = std::make_unique<ZEOQDPolyRoofBuilder>(_PolyFactory, _ToolKit, _Plane);
-  if (!_Roof->Draw(GetInputBody(), *_OffsetWire, options.leadsBack, options.roundedMode,
-                   _HasJoinedOffsets || _Couples.empty())) {
-    _Roof.reset();
+  const auto draw = [this](const ZEOBody& from, const ZEOBody& to, bool alwaysDraws) {
+    ZEOQDPolyRoofBuilder roof(_PolyFactory, _ToolKit, _Plane);
+    const bool isDrawn = roof.Draw(from, to, options.leadsBack, options.roundedMode, alwaysDraws);
+    if (isDrawn) _Roofs.push_back(std::move(roof));
+    return isDrawn;
+  };
+  if (draw(GetInputBody(), *_OffsetWire, _HasJoinedOffsets || _Couples.empty())) return true;
+  const std::vector<std::array<ZEOBody*, 2>> pairs = FindPairsWithOpenWires();
+  const auto isRoof = [&](const auto& pair) { return draw(*pair[0], *pair[1], false); };
+  const auto canBeRoof = [&](const auto& pair) { return draw(*pair[0], *pair[1], true); };
+  const bool hasRoof = std::ranges::any_of(pairs, isRoof);
+  _Roofs.clear();
+  if (!hasRoof || !std::ranges::all_of(pairs, canBeRoof)) _Roofs.clear();
+  return !_Roofs.empty();
+}
+
+// Each wire and its own offset as bodies. None for a single wire, and when all are closed.
+std::vector<std::array<ZEOBody*, 2>> Engine::FindPairsWithOpenWires() {
+  const ZEOListPtrZEOWire wires = ZEOQDPolyFacingWires::GetWires(GetInputBody());
+  const auto isClosed = [](const ZEOWire* wire) { return wire->IsClosed(); };
+  std::deque<ZEOQDPolyFacingWires> facing;
+  if (wires.Size() < 2 || _HasJoinedOffsets || std::ranges::all_of(wires, isClosed) ||
+      ZEOQDPolyFacingWires::Find(GetInputBody(), *_OffsetWire, _Couples, {}, facing) < 0) {
+    return {};
   }
-  return _Roof != nullptr;
+  std::vector<std::array<ZEOBody*, 2>> pairs;
+  for (const ZEOQDPolyFacingWires& pair : facing) {
+    std::array<ZEOBody*, 2>& bodies = pairs.emplace_back();
+    for (const int side : {0, 1}) {
+      bodies[side] = _Working.Add(_PolyFactory.CreateBody());
+      bodies[side]->AddDomain(const_cast<ZEOWire&>(pair.GetWire(side)));
+    }
+  }
+  return pairs;
 }
 
 // Where details of the wires end within the strip, or strips meet. None where there are no such places.
 std::optional<HRESULT> Engine::BuildRoof(ZEOQDPolySideEdges* sideEdges) {
-  if (!_Roof && !IsRoof()) return {};
-  const std::unique_ptr<ZEOQDPolyRoofBuilder> roof = std::move(_Roof);
+  if (_Roofs.empty() && !IsRoof()) return {};
+  std::vector<ZEOQDPolyRoofBuilder> roofs = std::move(_Roofs);
   Copies copies;
   ZEOBody* const input = strip.isFirst ? DuplicateWires(GetInputBody(), 1, &copies) : &GetInputBody();
   ZEOBody* const offset = strip.isLast ? DuplicateWires(*_OffsetWire, 2, &copies) : _OffsetWire;
   if (!input || !offset) return E_FAIL;
   ZEOListPtrZEOCell faces;
-  for (const auto& [face, origins] : roof->Build(copies, _Working)) {
-    faces.Append(face);
-    if (!_Journal) continue;
-    _Journal->ReportCreation(ZEOListPtrZEOGeometry(origins), face,
-                             strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);
+  for (ZEOQDPolyRoofBuilder& roof : roofs) {
+    for (const auto& [face, origins] : roof.Build(copies, _Working)) {
+      faces.Append(face);
+      if (!_Journal) continue;
+      _Journal->ReportCreation(ZEOListPtrZEOGeometry(origins), face,
+                               strip.faceJournalInfo ? new ZEOKVXJournalInfo(strip.faceJournalInfo) : nullptr);
+    }
   }
   _Strip = _Working.Add(_ToolKit.CreateBodyFromListOfCells(faces));
   if (!_Strip) return E_FAIL;
   const short side = options.draftSide == ZEOSideRight ? short{-1} : short{1};
   _OnInput = ReadBoundary(*input, side);
   _OnOffset = ReadBoundary(*offset, static_cast<short>(-side));
-  for (const int end : {0, 1}) {
-    const auto& [edge, orientation] = roof->GetSideEdge(end);
-    if (!edge) continue;
-    if (sideEdges) sideEdges->Append({{edge}, {orientation}, {end == 0 ? -1 : 1}});
-    if (!_Journal) continue;
-    _Journal->ReportCreation({edge->GetStartVertex(), edge->GetEndVertex()}, edge,
-                             strip.sideJournalInfo ? new ZEOKVXJournalInfo(strip.sideJournalInfo) : nullptr);
+  for (const ZEOQDPolyRoofBuilder& roof : roofs) {
+    for (const int end : {0, 1}) {
+      const auto& [edge, orientation] = roof.GetSideEdge(end);
+      if (!edge) continue;
+      if (sideEdges) sideEdges->Append({{edge}, {orientation}, {end == 0 ? -1 : 1}});
+      if (!_Journal) continue;
+      _Journal->ReportCreation({edge->GetStartVertex(), edge->GetEndVertex()}, edge,
+                               strip.sideJournalInfo ? new ZEOKVXJournalInfo(strip.sideJournalInfo) : nullptr);
+    }
   }
   return S_OK;
 }

@@ -760,6 +760,29 @@ TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
   }
 }
 
+// Guides of one body, far from each other, rise as each does alone.
+TEST_F(SweepDraft, RisesOverDetailsOfSeveralOpenWires) {
+  const Points guide = {{0, 0, 0}, {0, 4, 0}, {-1, 4, 0}, {-1, -1, 0}, {3, -1, 0}};
+  for (const bool isSolid : {false, true}) {
+    ZEOBody* guides = MakeLegs(guide);
+    Points moved = guide;
+    for (ZEOMathPoint& point : moved) point = point + ZEOMathVector(20, 0, 0);
+    for (ZEODomain* wire : MakeLegs(moved)->GetDomains()) guides->AddDomain(*wire);
+    auto* oper = Create(guides);
+    oper->SetRoundedMode(0);
+    if (isSolid) {
+      oper->SetGlobalProfile({pi / 2, pi}, {2, 2});
+      oper->EnableVolumeClosure();
+    } else {
+      oper->SetGlobalProfile({3 * pi / 4}, {2 * std::sqrt(2)});
+    }
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(isSolid ? GetVolume(*result) : GetArea(result) / std::sqrt(2), isSolid ? 10.548 : 20, 0.02);
+    EXPECT_FALSE(IsJournalWrong(*result));
+  }
+}
+
 // A room behind a way as wide as two strips, and a neck that is narrower.
 TEST_F(SweepDraft, LeavesRoomsAlongOpenWires) {
   const struct {
