@@ -152,9 +152,32 @@ ZEOBody* Engine::MakeWire(const Chain& chain) { return _Working.Add(_ToolKit.Cre
 // ---------------------------------------------------------------------------------------------------------------------
 // The faces
 
+// The guide, or its copy, begins along a whole straight chain: between both would be a tail without width.
+bool Engine::AreChainsOnLegs() const {
+  for (const int side : {0, 1}) {
+    ZEOMathPoint ends[2];
+    _GuideEnds[side]->GetPoint(ends[0]);
+    _ChainEnds[side]->GetPoint(ends[1]);
+    for (const int end : {0, 1}) {
+      const Chain& wire = end == 0 ? _Input : _Offset;
+      const int edge = side == 0 ? 1 : wire.GetNbEdges();
+      const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong({wire.cells[edge]}, {wire.orientations[edge]});
+      const ZEOMathVector leg = (side == 0 ? points[2] : points[points.Size() - 1]) - ends[end],
+                          way = ends[1 - end] - ends[end];
+      const double tolerance = _Tolerance.ResolutionForLengthTest();
+      if (_AreStraight[side] && leg * way > 0 && leg.Norm() > way.Norm() - tolerance &&
+          (leg ^ way).Norm() < tolerance * leg.Norm()) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
 // A ribbon lies between straight chains. Beside a bent one all vertices of the guide go the same way, unless there are
 // no others than its ends, and all lies in a plane.
 HRESULT Engine::BuildStrip() {
+  if (hasLegsAlongChains && AreChainsOnLegs()) return E_FAIL;
   const int count = _Input.GetNbEdges();
   _Rungs.assign(count + 1, {});
   _HasRung.assign(count + 1, 0);

@@ -48,6 +48,7 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   Chain DuplicateChain(const Chain& chain, ZEOVertex& start, int journalInfo);
   ZEOBody* MakeWire(const Chain& chain);
 
+  bool AreChainsOnLegs() const;
   HRESULT BuildStrip();
   bool IsBesidePlanarFace(int side);
   HRESULT FindWay();

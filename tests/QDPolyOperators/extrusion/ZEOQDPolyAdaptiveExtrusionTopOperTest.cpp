@@ -224,6 +224,12 @@ TEST_F(AdaptiveExtrusion, EndsWhereTheLastLegBegins) {
   ASSERT_TRUE(slope);
   EXPECT_EQ(slope->GetCells(1).Size(), 5);
   EXPECT_FALSE(IsJournalWrong(*slope));
+  ZEOBody* wall = Run(Create(MakeLegs({{0, 0, 0}, {0, 0, 4}, {4, 0, 4}}), MakeLegs({{0, 0, 0}, {0, 0, 1}}),
+                             MakeLegs({{4, 0, 4}, {4, 0, 6}})));
+  ASSERT_TRUE(wall);
+  EXPECT_EQ(wall->GetCells(1).Size(), 4);
+  EXPECT_NEAR(GetArea(wall), 6, 1e-6);
+  EXPECT_FALSE(IsJournalWrong(*wall));
 }
 
 // The legs run along one part of the profiles, and make faces beside the others.
