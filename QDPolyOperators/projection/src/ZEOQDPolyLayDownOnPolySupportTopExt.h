@@ -1,10 +1,13 @@
 #pragma once
 
+#include <memory>
+
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOQDPolyLayDownTopExt.h"
 
 class ZEOIPQDDistancePointBody;
 class ZEOQDPolyLayDownCell;
+class ZEOQDPolyTemporaryBody;
 struct ZEOQDPolyLayDownContext;
 
 // Lays wires and points on the meshes of a polyhedral body.
@@ -23,6 +26,7 @@ class ZEOQDPolyLayDownOnPolySupportTopExt : public ZEOQDPolyLayDownTopExt {
 
  private:
   struct WireCells;
+  std::unique_ptr<ZEOQDPolyTemporaryBody> MakeNearSupport(const ZEOBody& wires, double tolerance) const;
   void LayDownCell(ZEOQDPolyLayDownCell& cell, ZEOQDPolyLayDownContext& context);
   ZEOBody* BuildResult(const WireCells& cells, ZEOBody& prepared);
 
