@@ -154,20 +154,21 @@ ZEOBody* Engine::MakeWire(const Chain& chain) { return _Working.Add(_ToolKit.Cre
 
 // The guide, or its copy, begins along a whole straight chain: between both would be a tail without width.
 bool Engine::AreChainsOnLegs() const {
+  const double tolerance = _Tolerance.ResolutionForLengthTest();
   for (const int side : {0, 1}) {
+    if (!_AreStraight[side]) continue;
     ZEOMathPoint ends[2];
     _GuideEnds[side]->GetPoint(ends[0]);
     _ChainEnds[side]->GetPoint(ends[1]);
     for (const int end : {0, 1}) {
-      const Chain& wire = end == 0 ? _Input : _Offset;
-      const int edge = side == 0 ? 1 : wire.GetNbEdges();
-      const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong({wire.cells[edge]}, {wire.orientations[edge]});
-      const ZEOMathVector leg = (side == 0 ? points[2] : points[points.Size() - 1]) - ends[end],
-                          way = ends[1 - end] - ends[end];
-      const double tolerance = _Tolerance.ResolutionForLengthTest();
-      if (_AreStraight[side] && leg * way > 0 && leg.Norm() > way.Norm() - tolerance &&
-          (leg ^ way).Norm() < tolerance * leg.Norm()) {
-        return true;
+      const Chain& forwards = end == 0 ? _Input : _Offset;
+      const Chain wire = side == 0 ? forwards : forwards.GetReversed();
+      const ZEOMathVector way = ends[1 - end] - ends[end];
+      const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(wire.cells, wire.orientations);
+      for (int k = 2; k <= points.Size(); ++k) {
+        const ZEOMathVector leg = points[k] - ends[end];
+        if (leg * way <= 0 || (leg ^ way).Norm() >= tolerance * leg.Norm()) break;
+        if (leg.Norm() > way.Norm() - tolerance) return true;
       }
     }
   }
