@@ -12,8 +12,8 @@
 //  1. SelectBand  finds what may meet: the band. All other triangles stay where the operands have them.
 //  2. Snap        makes common what lies nearer than the tolerance: JoinVertices, then what NearFinder finds. Fans of
 //                 needles get rounder triangles before.
-//  3. Cut         divides exactly where triangles still meet, flat Quadrangles of two as one. Then the mesh is
-//                 conforming.
+//  3. Cut         divides exactly where triangles still meet, flat Quadrangles of two as one, with one point for each
+//                 of SamePlaces. Then the mesh is conforming.
 //  4. Patches     finds what comes from the same faces and hangs together,
 //     Regions     into what that divides space, and how often each operand covers it.
 //  5. Shorten, FlipFlat, Straighten  take out bars, triangles and points that are of no use. After each of them, and

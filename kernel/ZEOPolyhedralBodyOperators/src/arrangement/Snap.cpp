@@ -1,12 +1,12 @@
 #include <algorithm>
 #include <cmath>
-#include <map>
-#include <numeric>
 #include <optional>
 
 #include "Directions.h"
 #include "Hinges.h"
 #include "NearFinder.h"
+#include "PassingPlaces.h"
+#include "SparePlaces.h"
 #include "WQ2CLAMP/ZEOSmallVector.h"
 
 // Snapping makes near things common. It may miss some: the exact cut after it leaves nothing open, whatever it is
@@ -25,113 +25,6 @@ BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
     return operands[sources[0].operand].inside || isCommonBar ? BoxTree::Everyone : band.GetGroup(element, operands);
   });
 }
-
-// A triangle as it stands on its bar k, with the points that divide this.
-struct Standing {
-  Standing(const Band& band, const Element& element, int k)
-      : bar(element.vertex[k], element.vertex[(k + 1) % 3]),
-        apex(element.vertex[(k + 2) % 3]),
-        points(band.snapped[bar]),
-        start(ToReal(band.place[bar.a])),
-        along(ToReal(band.place[bar.b]) - start),
-        square(Dot(along, along)) {
-    const Real3 toApex = ToReal(band.place[apex]) - start;
-    apexShare = Dot(toApex, along) / square;
-    up = toApex - apexShare * along;
-  }
-
-  Bar bar;
-  int apex;
-  std::span<const BarDivisions::Point> points;
-  Real3 start, along, up;  // the last one: from the bar to the apex, across the bar
-  double square, apexShare;
-};
-
-// Places inside a triangle above every fourth point on its bar k, every sixteenth and so on, each about as high as its
-// row is wide.
-std::vector<GridPoint> GetSparePlaces(const Band& band, const Element& element, int k) {
-  const auto [bar, apex, points, start, along, up, square, apexShare] = Standing(band, element, k);
-  std::vector<GridPoint> places;
-  for (std::size_t stride = 4; 2 * stride < points.size(); stride *= 4)
-    for (std::size_t i = stride; i < points.size(); i += stride) {
-      // The ratios keep the places of all rows off the faces of regular bodies: no power of 4 makes them nearly whole.
-      const double from = points[i - stride].share / Whole, width = points[i].share / Whole - from;
-      const double share = from + 0.41245 * width, height = 0.8381 * width * std::sqrt(square);
-      const double rise = height / std::sqrt(Dot(up, up)), room = 1.25 * rise;
-      if (height < 10 * band.tolerance || !(share > room * apexShare && 1 - share > room * (1 - apexShare) && room < 1))
-        continue;
-      const Real3 place = start + share * along + rise * up;
-      places.push_back({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])});
-    }
-  return places;
-}
-
-// A long triangle is too low for one of these rows. Its places are on the other two bars, unless these have as many
-// points already; they get their vertices later.
-std::vector<BarDivisions::Entry> GetSparePlacesBeside(const Band& band, const Element& element, int k) {
-  const Standing triangle(band, element, k);
-  const auto& points = triangle.points;
-  const double height = std::sqrt(Dot(triangle.up, triangle.up) / triangle.square) * double(points.size());
-  std::vector<BarDivisions::Entry> places;
-  std::size_t stride = 4;
-  while (double(stride) < height) stride *= 4;
-  for (std::size_t i = stride; i < points.size() && 4 * stride < points.size(); i += stride) {
-    const double share = std::midpoint(points[i - 1].share, points[i].share) / Whole, top = triangle.apexShare;
-    const int end = share < top ? triangle.bar.a : triangle.bar.b;
-    const double way = Whole * (share < top ? share / top : (1 - share) / (1 - top));
-    const Bar beside(end, triangle.apex);
-    if (stride * band.snapped[beside].size() < points.size())
-      places.push_back({beside, {-1, end == beside.a ? way : Whole - way}});
-  }
-  return places;
-}
-
-// Bars that run side by side are near each other on a long way, and pass in any place of it. There they take a vertex
-// that one of them has already: in bundles of thousands, as parts that nearly coincide have them, each pair would get
-// one of its own.
-class PassingPlaces {
- public:
-  explicit PassingPlaces(const Band& band) : _band(band) {}
-
-  bool AreSideBySide(Bar one, Bar two) const {
-    constexpr double least = 1.0 / 64;  // sine of the angle from which on the way is short
-    const Real3 u = GetWay(one), v = GetWay(two), normal = Cross(u, v);
-    return Dot(normal, normal) < least * least * Dot(u, u) * Dot(v, v);
-  }
-  void Add(const BarDivisions::Entry& entry) { _vertexAt[{entry.bar, entry.point.share}] = entry.point.vertex; }
-
-  // The vertex of one of the bars, where it lies on the other one.
-  std::optional<BarDivisions::Entry> Find(const Near& found) const {
-    const auto onOther = Find(found.bar, found.share, found.other);
-    return onOther ? onOther : Find(found.other, found.otherShare, found.bar);
-  }
-
- private:
-  Real3 GetWay(Bar bar) const { return ToReal(_band.place[bar.b] - _band.place[bar.a]); }
-
-  // Of the bar's vertices only the two beside the share count.
-  std::optional<BarDivisions::Entry> Find(Bar bar, double share, Bar other) const {
-    const Real3 along = GetWay(other);
-    std::optional<BarDivisions::Entry> nearest;
-    double square = _band.tolerance * _band.tolerance;
-    const auto look = [&](const auto& known) {
-      if (known.first.first != bar) return;
-      const Real3 to = ToReal(_band.place[known.second] - _band.place[other.a]);
-      const double onOther = std::rint(Dot(to, along) / Dot(along, along) * Whole);
-      const Real3 gap = to - onOther / Whole * along;
-      if (onOther < 1 || onOther > Whole - 1 || Dot(gap, gap) > square) return;
-      square = Dot(gap, gap);
-      nearest = {other, {known.second, onOther}};
-    };
-    const auto next = _vertexAt.lower_bound({bar, share});
-    if (next != _vertexAt.end()) look(*next);
-    if (next != _vertexAt.begin()) look(*std::prev(next));
-    return nearest;
-  }
-
-  const Band& _band;
-  std::map<std::pair<Bar, double>, int> _vertexAt;  // by bar and share
-};
 
 // All that divides bars and triangles, each list sorted.
 class Snapper {
