@@ -120,7 +120,9 @@ HRESULT Smoother::ComputeMeshCurves() {
   SaveCuttingQuadsToObj(RoughOffsetCapture("outCuttingQuads.obj", _Input.domainIndex), _Curves);
   if (SetProgressValue(6) == E_FAIL) return E_FAIL;
   if (_Input.isCutByDistance) {
-    PartAboveInput(_Curves).FindCurves();
+    PartAboveInput part(_Curves);
+    part.FindCurves();
+    _AreaAbove = part.GetArea();
     std::set<int> borders;
     for (const MeshCurve& curve : _Curves.curves) borders.insert(_Curves.FindBorderBelow(curve));
     if (_Input.isThick && borders.size() < _Curves.borders.size()) return FailAsBorderHasNoCurve();
@@ -208,7 +210,7 @@ HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, Z
   }
   ZEOQDPolyWorkingObjects working;
   ZEOBody* kept = working.Add(RemoveSplinters(split.TakeResult()));
-  if (!kept || IsNextToNothing(*kept) || LacksPartAboveInput(*kept, offset)) return E_FAIL;
+  if (!kept || IsNextToNothing(*kept) || IsCutWrongly(*kept, offset)) return E_FAIL;
   splitted = working.Release(kept);
   ReportOffset(*splitted);
   return S_OK;
@@ -223,14 +225,16 @@ bool Smoother::IsNextToNothing(ZEOBody& body) const {
 }
 
 // Where curves nearly touch each other, or are missing, the split may take the wrong side.
-bool Smoother::LacksPartAboveInput(ZEOBody& kept, ZEOBody& offset) {
+bool Smoother::IsCutWrongly(ZEOBody& kept, ZEOBody& offset) {
   double length = 0;
   for (const InputBorder& border : _Curves.borders) length += border.along.back();
+  const double area = GetArea(kept), maxError = _Input.voxelSize * length;
+  if (_Input.isCutByDistance) return std::abs(area - _AreaAbove) > maxError;
+
   // Mostly the offset reaches this far beyond the border, and no closer look is needed.
   const double rim = std::max(6 * _Input.voxelSize, 0.6 * std::abs(_Input.offsetValue)) * length;
-  const double area = GetArea(kept), whole = GetArea(offset);
-  if (whole - area < std::min(rim, whole / 2)) return false;
-  return area + _Input.voxelSize * length < PartAboveInput(_Curves).GetArea();
+  const double whole = GetArea(offset);
+  return whole - area >= std::min(rim, whole / 2) && area + maxError < PartAboveInput(_Curves).GetArea();
 }
 
 double Smoother::GetArea(ZEOBody& body) const {

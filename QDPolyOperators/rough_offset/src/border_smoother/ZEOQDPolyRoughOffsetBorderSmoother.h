@@ -74,12 +74,13 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   ZEOBody* RemoveSplinters(ZEOBody* body) const;
   bool IsThin(ZEOFace& face, const ZEOMathBox& box) const;
   bool IsNextToNothing(ZEOBody& body) const;
-  bool LacksPartAboveInput(ZEOBody& kept, ZEOBody& offset);
+  bool IsCutWrongly(ZEOBody& kept, ZEOBody& offset);
   double GetArea(ZEOBody& body) const;
   void ReportOffset(const ZEOBody& result) const;
 
   const Input _Input;
   MeshCurves _Curves;
+  double _AreaAbove = 0;  // Of what lies above the input. Only known when it is cut by distance.
   struct WireEdge {
     ZEOListPtrZEOGeometry origins;  // Edges of the input.
     int border;                     // Above which its curve runs.
