@@ -456,7 +456,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a door", makeHouse(MakeBox({2.5, -1, -1}, {3.5, 2, 3})), 1.5, 0, 64 + 3, 1e-6, 1},
       {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
       {"a door in a thin round wall", tower, 3.3, 0, 7 * room.GetVolume() / 8 + 0.9, 0.9, 1},
-      {"a door beside a ridge", {siloWithDoor}, 1.3, 0, inTank.GetVolume() + 0.2, 0.06, 3},
+      {"a door beside a ridge", {siloWithDoor}, 1.3, 0, inTank.GetVolume() + 0.2, 0.06, 10},
       {"a door in a dome", dome, 2, 0, sky.GetVolume() / 2 + 0.5, 0.5, 1},
       {"a door in a thin dome that has a floor", {iglooWithDoor}, 5, 0, vault.GetVolume() + 0.9, 0.9, 1},
       {"a door in sheets that face inwards", sheetHouse, 2.5, 0, 216, 1e-6, 1},

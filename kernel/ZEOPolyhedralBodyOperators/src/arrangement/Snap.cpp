@@ -106,7 +106,8 @@ class Snapper {
         _entries.push_back(entry);
         if (isSideBySide) known.Add(entry);
       }
-      _passing.push_back({{found.element, found.partner}, {found.bar, found.other}});
+      const bool isApart = found.squareDistance > 1e-6 * _band.tolerance * _band.tolerance;
+      _passing.push_back({{found.element, found.partner}, {found.bar, found.other}, isApart});
     }
   }
   // `pairs` are all that was found of the two bars, once for each pair of elements that have them.
@@ -119,12 +120,15 @@ class Snapper {
   }
 
   // Whether the bars pass each other inside flat surfaces that lean away from each other, as beside an edge of one that
-  // lies on the other: a common vertex would only bend these.
+  // lies on the other: a common vertex would only bend these. Where one of them goes through the other surface, it
+  // doesn't.
   bool IsBetweenFlats(const Near& found, std::span<const Near> near, std::span<const int> pairs) const {
     constexpr double rounding = 8, least = 0.1;  // steps of the grid; sine of the angle between the surfaces
     if (found.squareDistance <= rounding * rounding) return false;
     const auto one = FindNormalAround(found.bar, near, pairs), other = FindNormalAround(found.other, near, pairs);
-    return one && other && GetLength(Cross(*one, *other)) > least;
+    return one && other && GetLength(Cross(*one, *other)) > least &&
+           !GetWayThrough(found.bar, found.share, near, pairs).isThrough &&
+           !GetWayThrough(found.other, found.otherShare, near, pairs).isThrough;
   }
   // Of a bar between two triangles in one plane.
   std::optional<Real3> FindNormalAround(Bar bar, std::span<const Near> near, std::span<const int> pairs) const {
@@ -399,7 +403,7 @@ class Snapper {
   bool StaysInPlanes(int vertex, Bar along, const Real3& way) {
     if (vertex < _firstNew || vertex - _firstNew >= std::ssize(_passing)) return false;
     const Passing& passing = _passing[vertex - _firstNew];
-    if (passing.isOnOthers) return false;
+    if (passing.isOnOthers || passing.isApart) return false;
     const auto& [one, two] = passing.bar;
     const Bar other = one == along ? two : one;
     return std::ranges::all_of(GetElementsAtEnd(other),
@@ -529,37 +533,23 @@ class Snapper {
     return targets;
   }
 
-  // Of a vertex: on the nearest bar, or else triangle. Where the way to a bar would bend what ends at the vertex, a bar
-  // within a flat surface comes to the vertex instead.
+  // Of a vertex: on the nearest bar, or else triangle. A bar within a flat surface on which the vertex lies comes to
+  // the vertex instead, where the way to the bar would bend what ends there.
   GridPoint GetTarget(std::span<const Near* const> moves) {
-    std::optional<GridPoint> inSurface;
-    for (const Near* move : moves) {
-      if (move->kind != Near::VertexOnBar) break;
-      const auto place = FindPlaceInSurface(*move);
-      if (!place) return GetFoot(*move);
-      if (!inSurface) inSurface = place;
-    }
-    return inSurface ? *inSurface : GetFoot(*moves.front());
+    for (const Near* move : moves)
+      if (move->kind != Near::VertexOnBar || !StaysInSurface(*move)) return GetFoot(*move);
+    return _band.place[moves.front()->vertex];
   }
-  // Where the vertex is nearest to the surface around the bar, if that is flat and the way from there to the bar bends
-  // something.
-  std::optional<GridPoint> FindPlaceInSurface(const Near& found) {
-    GridPoint place = GetFoot(found);
-    Real3 way = ToReal(_band.place[found.vertex] - place);
+  bool StaysInSurface(const Near& found) {
+    const Real3 way = ToReal(GetFoot(found) - _band.place[found.vertex]);
     int nbTriangles = 0;
     for (const int element : GetElementsAtEnd(found.bar)) {
       if (!HasBar(element, found.bar)) continue;
-      if (nbTriangles++ == 0 && IsTriangle(element)) {
-        const Real3 normal = GetUnit(GetNormal(element));
-        way = way - Dot(normal, way) * normal;
-      } else if (!IsInPlane(element, way)) {
-        return {};
-      }
+      if (!IsInPlane(element, way)) return false;
+      ++nbTriangles;
     }
     const auto isBent = [&](int element) { return IsTriangle(element) && !IsInPlane(element, way); };
-    if (nbTriangles < 2 || std::ranges::none_of(GetElementsAt(found.vertex), isBent)) return {};
-    for (int axis = 0; axis < 3; ++axis) place[axis] += std::llrint(way[axis]);
-    return place;
+    return nbTriangles > 1 && std::ranges::any_of(GetElementsAt(found.vertex), isBent);
   }
 
   bool IsLower(const Near& found) {
@@ -613,6 +603,7 @@ class Snapper {
   struct Passing {
     std::array<int, 2> element;
     std::array<Bar, 2> bar;
+    bool isApart;             // they don't meet
     bool isOnOthers = false;  // on more than these bars
   };
   std::vector<Passing> _passing;
