@@ -84,8 +84,12 @@ void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
   if (areNeighbours && !(_operands[operand].inside && MayRunOverEachOther(one, two))) return;
   const bool areLumps = operand == GetOperand(two) && !_operands[operand].inside;
   const double share = areNeighbours ? Operand::Rounding : areLumps ? _operands[operand].GetReachOfLumps() : 1;
-  if (const double reach = share * _band.tolerance; _reach > reach)
-    return NearFinder(_band, _operands, reach)(i, j, list);
+  const double reach = share * _band.tolerance;
+  _reach > reach ? NearFinder(_band, _operands, reach).FindAll(i, j, list) : FindAll(i, j, list);
+}
+
+void NearFinder::FindAll(int i, int j, std::vector<Near>& list) const {
+  const Element &one = _band.element[i], &two = _band.element[j];
   const Room room(_band, one, two, _reach);
   const unsigned int corners[2] = {room.GetCorners(one), room.GetCorners(two)},
                      bars[2] = {room.GetBars(one), room.GetBars(two)};

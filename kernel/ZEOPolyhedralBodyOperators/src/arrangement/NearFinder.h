@@ -43,6 +43,8 @@ class NearFinder {
     return std::ranges::any_of(one, [&](int vertex) { return vertex >= 0 && IsCorner(vertex, two); });
   }
   bool MayRunOverEachOther(const Element& one, const Element& two) const;
+  // Whatever elements they are.
+  void FindAll(int i, int j, std::vector<Near>& list) const;
   class Room;
   // Of the corners and bars whose bits are set.
   void FindVertices(int from, unsigned int corners, int to, std::vector<Near>& list) const;
