@@ -4,7 +4,7 @@ set -euo pipefail
 here=$(cd "$(dirname "$0")" && pwd)
 (
   cd "$here"
-  bash ./setup.sh
+  ./setup.sh
   [ -f build/build.ninja ] || cmake --preset release -DZEO_TESTS=OFF >/dev/null
   cmake --build --preset release --target polyhost
 ) >&2

@@ -1,3 +1,4 @@
+#!/usr/bin/env bash
 # Installs the Debian packages that are missing, also those named, and says so.
 set -euo pipefail
 needed=(g++ cmake ninja-build ccache mold libtbb-dev libeigen3-dev "$@")

@@ -61,6 +61,8 @@ TEST_F(OperUtil, InfinitePlanesBecomeFacesThatCoverTheModel) {
     const ZEOListPtrZEOGeometry images = journal->GetLasts(*exact->GetCells(2)[1]);
     EXPECT_TRUE(images.Size() == 1 && images[1] == poly->GetCells(2)[1]);
   }
+  ZEOBody* beyond = MakeInfinitePlane(ZEOMathPlane({0, 0, 2e6}, ZEOMathK));
+  EXPECT_FALSE(Util::ConvertExactBodyToPolyBody(factory.Get(), *NewTopData(), beyond, ZEOKVXJournal::Modification));
 }
 
 TEST_F(OperUtil, FindsBoxAndTurningSense) {
