@@ -44,14 +44,13 @@ void BodyBuilder::MakeVerticesAndEdges() {
   }
   for (Edge& edge : _layout->edges) {
     ZEOPolyVertex *start = _vertex[rank[edge.vertex.front()]].second, *end = _vertex[rank[edge.vertex.back()]].second;
-    edge.cell = _layout->IsPassage(edge) ? _core.passages->GetEdge(start, end) : nullptr;
+    const bool isPassage = _layout->IsPassage(edge);
+    edge.cell = isPassage ? _core.passages->GetEdge(start, end) : nullptr;
     if (edge.cell) continue;
     const bool isFree = _layout->GetUses(edge).empty();
     edge.cell = isFree ? _result->MakeEdge(MakeCurve(edge).Get(), start, end) : _result->MakeEdge(start, end);
+    if (isPassage) _core.passages->Add(edge.vertex.front(), edge.vertex.back(), *edge.cell);
   }
-  if (!_core.passages) return;
-  for (const Edge& edge : _layout->edges)
-    if (_layout->IsPassage(edge)) _core.passages->Add(edge.vertex.front(), edge.vertex.back(), *edge.cell);
 }
 
 ZEORef<ZEOPolyLine> BodyBuilder::MakeCurve(const Edge& edge) const {

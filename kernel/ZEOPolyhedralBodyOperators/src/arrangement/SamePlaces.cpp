@@ -111,7 +111,7 @@ void SamePlaces::JoinWithVertices() {
     bool isNear = true;
     for (int axis = 0; axis < 3; ++axis) {
       nearest[axis] = std::llrint(_band.fine[i][axis]);
-      isNear &= std::fabs(_band.fine[i][axis] - double(nearest[axis])) < 0x1p-9;
+      isNear &= std::fabs(_band.fine[i][axis] - double(nearest[axis])) < PlaceGrid::Reach;
     }
     if (isNear) list.emplace_back(PlaceGrid::GetHash(nearest), static_cast<int>(_band.place.size()) + i);
   });

@@ -61,6 +61,12 @@ class Snapper {
 
  private:
   using Targets = std::vector<std::pair<int, GridPoint>>;  // vertex and its new place
+  // Where a bar passes another one, and whether it goes through the faces around that.
+  struct Way {
+    Bar bar;
+    double share;
+    bool isThrough;
+  };
 
   int GetOperand(int element) const { return _finder.GetOperand(_band.element[element]); }
   int GetGroup(Bar bar) const { return std::max(_band.group[bar.a], _band.group[bar.b]); }
@@ -85,8 +91,11 @@ class Snapper {
     const RawVector<Passage> passages = Tabulate(run.size() - 1, ShortBlock, [&](int k) {
       const std::span<const int> pairs = std::span(passing).subspan(run[k], run[k + 1] - run[k]);
       const Near& found = near[pairs[0]];
-      return Passage{found, GetPassingPlace(found, near, pairs), std::min(GetGroup(found.bar), GetGroup(found.other)),
-                     known.AreSideBySide(found.bar, found.other), IsBetweenFlats(found, near, pairs)};
+      const Way one = GetWayThrough(found.bar, found.share, near, pairs),
+                other = GetWayThrough(found.other, found.otherShare, near, pairs);
+      return Passage{found, GetPassingPlace(one, other), std::min(GetGroup(found.bar), GetGroup(found.other)),
+                     known.AreSideBySide(found.bar, found.other),
+                     !one.isThrough && !other.isThrough && IsBetweenFlats(found, near, pairs)};
     });
     _band.ReserveVertices(passages.size());
     ZEOPolyReserveLargePages(_entries, 2 * passages.size());
@@ -110,25 +119,21 @@ class Snapper {
       _passing.push_back({{found.element, found.partner}, {found.bar, found.other}, isApart});
     }
   }
-  // `pairs` are all that was found of the two bars, once for each pair of elements that have them.
-  GridPoint GetPassingPlace(const Near& found, std::span<const Near> near, std::span<const int> pairs) const {
-    Way lower = GetWayThrough(found.bar, found.share, near, pairs),
-        upper = GetWayThrough(found.other, found.otherShare, near, pairs);
-    if (GetGroup(found.other) < GetGroup(found.bar)) std::swap(lower, upper);
+  GridPoint GetPassingPlace(const Way& one, const Way& other) const {
+    const bool isOtherLower = GetGroup(other.bar) < GetGroup(one.bar);
+    const Way &lower = isOtherLower ? other : one, &upper = isOtherLower ? one : other;
     const Way& way = upper.isThrough && !lower.isThrough ? upper : lower;
     return GetPlace(way.bar, way.share);
   }
 
-  // Whether the bars pass each other inside flat surfaces that lean away from each other, as beside an edge of one that
-  // lies on the other: a common vertex would only bend these. Where one of them goes through the other surface, it
-  // doesn't.
+  // Whether bars that go through nothing pass each other inside flat surfaces that lean away from each other, as beside
+  // an edge of one that lies on the other: a common vertex would only bend these. `pairs` are all that was found of the
+  // two bars, once for each pair of elements that have them.
   bool IsBetweenFlats(const Near& found, std::span<const Near> near, std::span<const int> pairs) const {
     constexpr double rounding = 8, least = 0.1;  // steps of the grid; sine of the angle between the surfaces
     if (found.squareDistance <= rounding * rounding) return false;
     const auto one = FindNormalAround(found.bar, near, pairs), other = FindNormalAround(found.other, near, pairs);
-    return one && other && GetLength(Cross(*one, *other)) > least &&
-           !GetWayThrough(found.bar, found.share, near, pairs).isThrough &&
-           !GetWayThrough(found.other, found.otherShare, near, pairs).isThrough;
+    return one && other && GetLength(Cross(*one, *other)) > least;
   }
   // Of a bar between two triangles in one plane.
   std::optional<Real3> FindNormalAround(Bar bar, std::span<const Near> near, std::span<const int> pairs) const {
@@ -169,11 +174,6 @@ class Snapper {
       if (own.kind == Near::VertexOnBar) _entries.push_back({own.bar, {own.vertex, own.share}});
   }
 
-  struct Way {
-    Bar bar;
-    double share;
-    bool isThrough;
-  };
   // Where a bar goes through the faces around another one that it passes. The place where the two are nearest may lie
   // beside these faces, and a vertex there would bend them.
   Way GetWayThrough(Bar bar, double nearest, std::span<const Near> near, std::span<const int> pairs) const {
@@ -183,7 +183,7 @@ class Snapper {
     for (const int pair : pairs) {
       const Near& found = near[pair];
       const int triangle = HasBar(found.element, bar) ? found.partner : found.element;
-      if (_band.element[triangle].GetNbCorners() < 3) continue;
+      if (!IsTriangle(triangle)) continue;
       const Real3 normal = GetUnit(GetNormal(triangle));
       const double rise = Dot(normal, along);
       rises += rise * rise;
@@ -313,7 +313,7 @@ class Snapper {
     });
   }
   bool IsPassing(int element, int triangle) const {
-    if (_band.element[element].GetNbCorners() < 3) return false;
+    if (!IsTriangle(element)) return false;
     const Real3 one = GetNormal(element), two = GetNormal(triangle);
     const double product = Dot(one, two);
     return product * product < 0.75 * Dot(one, one) * Dot(two, two);
@@ -429,7 +429,7 @@ class Snapper {
       _band.shared[found.vertex] = 1;
     }
     const RawVector<int> triangles = Select(divided.size(), 4 * ShortBlock, [&](int i) {
-      return _band.element[i].GetNbCorners() == 3 && (divided[i] || IsSnapped(_band, _band.element[i]));
+      return IsTriangle(i) && (divided[i] || IsSnapped(_band, _band.element[i]));
     });
     const auto points = _band.snapped.GetAll();
     _placesOnBars = Tabulate(points.size(), LongBlock, [&](int i) { return std::pair(points[i].vertex, i); });
