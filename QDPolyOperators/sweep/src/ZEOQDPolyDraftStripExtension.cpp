@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "sweep/ZEOQDPolyDraftStripEngine.h"
 #include "sweep/ZEOQDPolySweepLengthComputer.h"

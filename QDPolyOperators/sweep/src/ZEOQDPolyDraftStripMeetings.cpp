@@ -343,11 +343,19 @@ bool Engine::IsRoof() {
   if (draw(GetInputBody(), *_OffsetWire, _HasJoinedOffsets || _Couples.empty())) return true;
   const std::vector<std::array<ZEOBody*, 2>> pairs = FindPairsWithOpenWires();
   const auto isRoof = [&](const auto& pair) { return draw(*pair[0], *pair[1], false); };
-  const auto canBeRoof = [&](const auto& pair) { return draw(*pair[0], *pair[1], true); };
-  const bool hasRoof = std::ranges::any_of(pairs, isRoof);
+  const auto first = std::ranges::find_if(pairs, isRoof);
+  if (first == pairs.end()) return false;
+  ZEOQDPolyRoofBuilder drawn = std::move(_Roofs.back());
   _Roofs.clear();
-  if (!hasRoof || !std::ranges::all_of(pairs, canBeRoof)) _Roofs.clear();
-  return !_Roofs.empty();
+  for (const auto& pair : pairs) {
+    if (&pair == &*first) {
+      _Roofs.push_back(std::move(drawn));
+    } else if (!draw(*pair[0], *pair[1], true)) {
+      _Roofs.clear();
+      return false;
+    }
+  }
+  return true;
 }
 
 // Each wire and its own offset as bodies. None for a single wire, and when all are closed.

@@ -58,6 +58,7 @@ void ZEOQDPolyOffsetWireEngine::ReadLoops(const ZEOPolyPolygon2D& polygon, bool 
       while (const ZEOPolyBar2D* bar = bars.Next(start)) {
         steps.push_back({bar, start, ZEOQDPolyGetOffsetWireSource(bar)});
       }
+      if (_Hair > 0) Widen(steps);
       AddChains(std::move(steps), face->first != face->last);
       if (outerOnly) break;
     }

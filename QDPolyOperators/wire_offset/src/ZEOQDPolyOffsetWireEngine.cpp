@@ -582,7 +582,6 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   const HRESULT result = oper.Run(sign * value, rule, offset);
   const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
   if (result < 0) return result;
-  if (_Hair > 0) Widen(*offset);
   // Around an open wire whose ends are near each other, the longest loop may be an inner one.
   ReadLoops(*offset, _Options.removesInnerLoops && !isOpen);
   return S_OK;

@@ -137,7 +137,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
   HRESULT MoveWires(const ZEOListPtrZEOWire& closed, const ZEOListPtrZEOWire& open);
   HRESULT MoveOneSide(const ZEOListPtrZEOWire& open);
-  void Widen(ZEOPolyPolygon2D& outline) const;
+  void Widen(const std::vector<Step>& steps) const;
   bool FindOneSidedParallel();
   bool HasWholeParallel() const;
   bool IsAsNarrowAsHair(const Chain& room) const;

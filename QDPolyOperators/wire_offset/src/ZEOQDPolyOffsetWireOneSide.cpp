@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
-#include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOQDPolyOffsetWireEngine.h"
 #include "ZEOQDPolyOffsetWireSources.h"
 
@@ -119,8 +118,8 @@ void ZEOQDPolyOffsetWireEngine::CutBehind(Chain& chain, const Bar& bar, const ZE
   FindOrigin(piece.bars.back(), nullptr, nullptr, Project(point), chain.joints.back());
 }
 
-// Gives a strip back the hair by which it was made narrower.
-void ZEOQDPolyOffsetWireEngine::Widen(ZEOPolyPolygon2D& outline) const {
+// Gives a strip back the hair by which it was made narrower, along one loop.
+void ZEOQDPolyOffsetWireEngine::Widen(const std::vector<Step>& steps) const {
   struct Corner {
     ZEOPolyVertex2D* vertex;
     ZEOMathVector2D normal;  // of the bar behind it, to the side to which the wire moves
@@ -137,26 +136,16 @@ void ZEOQDPolyOffsetWireEngine::Widen(ZEOPolyPolygon2D& outline) const {
     if (std::abs(turn) < 1e-3) return behind.distance * behind.normal;
     return (behind.distance * before.normal.GetLeftNormal() - before.distance * behind.normal.GetLeftNormal()) / turn;
   };
-  ZEOPolyFaceIter2D faces(outline, 1);
-  while (const ZEOPolyFace2D* face = faces.Next()) {
-    ZEOPolyFaceLoopIter2D loops(face);
-    while (const ZEOPolyLoop2D* loop = loops.Next()) {
-      std::vector<Corner> corners;
-      ZEOPolyLoopBarIter2D bars(loop);
-      ZEOPolyVertex2D* start;
-      while (const ZEOPolyBar2D* bar = bars.Next(start)) {
-        const ZEOPolyVertex2D* end = bar->GetStart() == start ? bar->GetEnd() : bar->GetStart();
-        const ZEOMathVector2D way = ZEOMathDirection2D(end->position - start->position);
-        const Source* source = ZEOQDPolyGetOffsetWireSource(bar);
-        corners.push_back(
-            {start, _Side * way.GetLeftNormal(), source ? _Hair : 0, source && source->from == source->to});
-      }
-      const Corner* before = &corners.back();
-      for (const Corner& corner : corners) {
-        corner.vertex->position = corner.vertex->position + getMove(*before, corner);
-        before = &corner;
-      }
-    }
+  std::vector<Corner> corners;
+  for (std::size_t k = 0; k < steps.size(); ++k) {
+    const auto& [bar, start, source, riser] = steps[k];
+    const ZEOMathVector2D way = ZEOMathDirection2D(steps[(k + 1) % steps.size()].start->position - start->position);
+    corners.push_back({start, _Side * way.GetLeftNormal(), source ? _Hair : 0, source && source->from == source->to});
+  }
+  const Corner* before = &corners.back();
+  for (const Corner& corner : corners) {
+    corner.vertex->position = corner.vertex->position + getMove(*before, corner);
+    before = &corner;
   }
 }
 

@@ -62,7 +62,7 @@ const ZEOQDPolyOffsetWireSource* ZEOQDPolyGetOffsetWireSource(const Element* ele
 // A bar of a loop in the offset, and the vertex at which the loop enters it.
 struct ZEOQDPolyOffsetWireStep {
   const ZEOPolyBar2D* bar;
-  const ZEOPolyVertex2D* start;
+  ZEOPolyVertex2D* start;
   const ZEOQDPolyOffsetWireSource* source;  // Null where no wire is to be made.
   // Of a riser, which has no bar: its ends in space.
   std::optional<std::pair<ZEOMathPoint, ZEOMathPoint>> riser = {};

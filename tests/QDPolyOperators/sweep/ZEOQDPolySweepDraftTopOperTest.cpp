@@ -28,6 +28,8 @@ class SweepDraft : public StripTest {
   double GetVolume(const ZEOBody& body) { return std::fabs(support::GetTriangles(body).GetVolume()); }
 
   const Points square = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
+  const Points waist = {{0, 0, 0},   {10, 0, 0}, {10, 4, 0}, {16, 4, 0},  {16, 0, 0}, {28, 0, 0}, {28, 10, 0},
+                        {16, 10, 0}, {16, 7, 0}, {10, 7, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
 };
 
 TEST_F(SweepDraft, BuildsStripAfterStrip) {
@@ -136,8 +138,6 @@ TEST_F(SweepDraft, PassesOverNarrowDetails) {
 
 // Where the guide is narrower than two strips, the first one has two holes, from which the next one goes on.
 TEST_F(SweepDraft, PartsAtAWaist) {
-  const Points waist = {{0, 0, 0},   {10, 0, 0}, {10, 4, 0}, {16, 4, 0},  {16, 0, 0}, {28, 0, 0}, {28, 10, 0},
-                        {16, 10, 0}, {16, 7, 0}, {10, 7, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
   const double flat = 238 - 6.8 * 6.8 - 8.8 * 6.8, around = 2 * (6.8 + 6.8 + 8.8 + 6.8);
   for (const bool isOneEdge : {false, true}) {
     for (const bool goesUp : {false, true}) {
@@ -387,23 +387,7 @@ TEST_F(SweepDraft, ClosesVolumesWhereStripsMeet) {
     std::vector<Points> guide;
     double angle, volume;
     int nbFaces;  // of the slope alone
-  } cases[] = {{"waist",
-                {{{0, 0, 0},
-                  {10, 0, 0},
-                  {10, 4, 0},
-                  {16, 4, 0},
-                  {16, 0, 0},
-                  {28, 0, 0},
-                  {28, 10, 0},
-                  {16, 10, 0},
-                  {16, 7, 0},
-                  {10, 7, 0},
-                  {10, 10, 0},
-                  {0, 10, 0},
-                  {0, 0, 0}}},
-                pi / 2,
-                141 + 1.0 / 12,
-                10},
+  } cases[] = {{"waist", {waist}, pi / 2, 141 + 1.0 / 12, 10},
                {"frame",
                 {{{0, 0, 0}, {12, 0, 0}, {12, 10, 0}, {0, 10, 0}, {0, 0, 0}},
                  {{8, 2, 0}, {8, 8, 0}, {10, 8, 0}, {10, 2, 0}, {8, 2, 0}}},
@@ -583,26 +567,14 @@ TEST_F(SweepDraft, RisesOverANotchBetweenRoundCorners) {
 // Two round corners are twice as far from each other as the strip is wide: the parallel all but touches itself there,
 // or does so in a point.
 TEST_F(SweepDraft, PassesBetweenRoundCorners) {
+  const Points nearly = {{0, 0, 0}, {1, 7, 0}, {1, 6, 0}, {2, 1, 0}, {4, 2, 0},
+                         {2, 7, 0}, {7, 9, 0}, {1, 9, 0}, {0, 0, 0}};
+  const Points inAPoint = {{5, 6, 0}, {1, 6, 0}, {1, 0, 0}, {8, 0, 0}, {8, 8, 0}, {5, 8, 0}, {5, 7, 0},
+                           {7, 7, 0}, {7, 3, 0}, {4, 3, 0}, {4, 5, 0}, {5, 5, 0}, {5, 6, 0}};
   const struct {
-    Points guide;
+    const Points& guide;
     double side, area;
-  } cases[] = {
-      {{{0, 0, 0}, {1, 7, 0}, {1, 6, 0}, {2, 1, 0}, {4, 2, 0}, {2, 7, 0}, {7, 9, 0}, {1, 9, 0}, {0, 0, 0}}, 1, 12.46},
-      {{{5, 6, 0},
-        {1, 6, 0},
-        {1, 0, 0},
-        {8, 0, 0},
-        {8, 8, 0},
-        {5, 8, 0},
-        {5, 7, 0},
-        {7, 7, 0},
-        {7, 3, 0},
-        {4, 3, 0},
-        {4, 5, 0},
-        {5, 5, 0},
-        {5, 6, 0}},
-       -1,
-       20 + pi / 2}};
+  } cases[] = {{nearly, 1, 12.46}, {inAPoint, -1, 20 + pi / 2}};
   for (const auto& [guide, side, area] : cases) {
     double areas[2];
     for (const bool isSlope : {false, true}) {
