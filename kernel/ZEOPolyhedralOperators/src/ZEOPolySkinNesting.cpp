@@ -27,17 +27,17 @@ int ZEOPolySkinNesting::AddSkin() {
 
 void ZEOPolySkinNesting::AddMesh(const ZEOIPolyMesh& mesh, short orientation) {
   Skin& skin = _skins.back();
-  const Part part = {mesh.GetView(), orientation, skin.nbTriangles, {}};
+  Part part = {mesh.GetView(), orientation, skin.nbTriangles, {}};
   if (skin.nbTriangles == 0 && _skins.size() == 1 && part.view.count > 0) _origin = part.GetTriangle(0).corners[0];
   const auto [entry, isNew] = _measures.try_emplace(&mesh);
   Measure& measure = entry->second;
   if (isNew) measure = MeasureMesh(part.view);
+  part.box = measure.box;
   skin.volume += orientation * measure.volume;
   skin.area += measure.area;
   skin.box.Add(measure.box);
   skin.nbTriangles += part.view.count;
   skin.parts.push_back(part);
-  skin.parts.back().box = measure.box;
 }
 
 ZEOPolySkinNesting::Measure ZEOPolySkinNesting::MeasureMesh(const ZEOPolyMeshView& view) const {

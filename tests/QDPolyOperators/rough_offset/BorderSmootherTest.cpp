@@ -56,6 +56,16 @@ Triangles MakeFrame(const std::vector<ZEOMathPoint>& holes = {{40, 40, 0}}) {
   return frame;
 }
 
+// A pyramid without base, of 60 on 20 x 20. Most triangles around its tip lie on one side.
+Triangles MakeSpike() {
+  Triangles spike;
+  spike.points = {{0, 0, 60}, {10, -10, 0}, {10, 10, 0}, {-10, 10, 0}};
+  for (const double y : {8, 6, 4, 2, 0, -2, -4, -6, -8, -10}) spike.AddPoint({-10, y, 0});
+  const int last = static_cast<int>(spike.points.size()) - 1;
+  for (int k = 1; k <= last; ++k) spike.AddTriangle(0, k, k < last ? k + 1 : 1, 0);
+  return spike;
+}
+
 // Open at both ends, thinner than its offset.
 Triangles MakeThinTube() {
   Triangles tube = MakeCylinder(2, 40, 24);
@@ -152,7 +162,7 @@ struct ResultCase {
 
 class BorderSmootherResult : public testing::TestWithParam<bool> {
  protected:
-  ZEOBody* Run(ZEOBody& sheet, double offset, ZEOKVXJournalList& journal, double& voxelSize) {
+  ZEOBody* Run(ZEOBody& sheet, double offset, bool isCutByDistance, ZEOKVXJournalList& journal, double& voxelSize) {
     ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
     ZEOMapOfIntToPtr vertices;
     ZEOMapOfIntIntToPtr edges;
@@ -163,9 +173,9 @@ class BorderSmootherResult : public testing::TestWithParam<bool> {
     ZEORef<ZEOPolyCompactMeshConst> mesh;
     EXPECT_EQ(converter->Run(mesh.Out()), S_OK);
     const ZEORef<ZEOPolyMeshImpl> offsetMesh = MakeOffset(*mesh, offset, voxelSize);
-    ZEOQDPolyRoughOffsetBorderSmoother smoother(
-        polyFactory, configuration.Get(),
-        {sheet, *sheet.GetDomain(1), *mesh, edges, *offsetMesh, offset, voxelSize, GetParam(), false, &journal});
+    ZEOQDPolyRoughOffsetBorderSmoother smoother(polyFactory, configuration.Get(),
+                                                {sheet, *sheet.GetDomain(1), *mesh, edges, *offsetMesh, offset,
+                                                 voxelSize, GetParam(), isCutByDistance, &journal});
     ZEOBody* result = nullptr;
     EXPECT_EQ(smoother.Run(result), S_OK);
     return result;
@@ -183,13 +193,17 @@ TEST_P(BorderSmootherResult, HasCleanBordersAndKnowsItsSources) {
       {"holes that touch", MakeFrame({{20, 20, 0}, {40, 40, 0}}), 5, 9'200, 560, 46'000},
       {"bend, inwards", MakeBentStrip(), -5, 3'600, 260, 19'000},
       {"bend, outwards", MakeBentStrip(), 5, bentArea, 280 + 5 * std::numbers::pi, 20'000 + 250 * std::numbers::pi},
+      {"spike, outwards", MakeSpike(), -6, 4'896, 117, 21'809},
   };
-  for (const ResultCase& c : cases) {
+  for (int k = 0; k < 2 * std::ssize(cases); ++k) {
+    const ResultCase& c = cases[k / 2];
+    const bool isCutByDistance = k % 2 == 1;
     SCOPED_TRACE(c.name);
+    SCOPED_TRACE(isCutByDistance ? "cut by distance" : "cut by surfaces");
     ZEOBody* sheet = MakeBody(factory, c.sheet, Kind::Skin);
     const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(configuration.Get()));
     double voxelSize = 0;
-    const ZEOBody* result = Run(*sheet, c.offset, *journal, voxelSize);
+    const ZEOBody* result = Run(*sheet, c.offset, isCutByDistance, *journal, voxelSize);
     ASSERT_TRUE(result);
     const bool isThick = GetParam();
     const Triangles triangles = GetTriangles(*result);
@@ -200,7 +214,8 @@ TEST_P(BorderSmootherResult, HasCleanBordersAndKnowsItsSources) {
       EXPECT_EQ(result->GetCells(2).Size(), 1);
       EXPECT_NEAR(triangles.GetArea(), c.area, 0.01 * c.area);
       EXPECT_GT(GetSumOfNormals(triangles) * GetSumOfNormals(GetTriangles(*sheet)), 0);
-      EXPECT_NEAR(GetLength(*result), c.border, 0.5 * voxelSize);
+      // Cuts by distance pass corners a little rounded.
+      EXPECT_NEAR(GetLength(*result), c.border, (isCutByDistance ? 1.5 : 0.5) * voxelSize);
     }
     // Edges of a thick surface also stand between the borders.
     for (ZEOCell* cell : result->GetCells()) {

@@ -67,10 +67,13 @@ bool PartAboveInput::IsAbove(const ZEOMathPoint& point, ZEOMathPoint& foot) cons
       });
   if (_Curves.input.IsElementOnBorder(place)) return false;
   _Curves.input.GetMesh().ComputePosition(place, foot);
+  const bool isAtVertex = place.GetType() == 1;  // There triangles count by their angles.
   ZEOMathVector normal;
   for (const int triangle : _Curves.input.GetTrianglesAroundElement(place)) {
-    const auto [a, b, c] = _Curves.input.GetTrianglePoints(triangle);
-    normal = normal + ZEOMathDirection((b - a) ^ (c - a));
+    std::array<ZEOMathPoint, 3> corners = _Curves.input.GetTrianglePoints(triangle);
+    if (isAtVertex) std::ranges::rotate(corners, std::ranges::find(corners, foot));
+    const ZEOMathVector next = corners[1] - corners[0], last = corners[2] - corners[0];
+    normal = normal + (isAtVertex ? next.GetAngleTo(last) : 1) * ZEOMathDirection(next ^ last);
   }
   return (point - foot) * normal * _Curves.offsetValue > 0;
 }
