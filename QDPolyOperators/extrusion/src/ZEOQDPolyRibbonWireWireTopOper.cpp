@@ -13,7 +13,6 @@
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
-#include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDPolyRibbonBuilder.h"
@@ -64,7 +63,7 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   };
 
   bool CanMatch() const;
-  HRESULT PrepareCouples();
+  HRESULT PrepareCouples(const ZEOQDPolyCouplingOptions& coupling);
   HRESULT CompleteCouplings();
   ZEOBody* BuildRibbons(ZEOQDPolyWorkingObjects& made);
   bool IsPinched() const { return std::ranges::any_of(_Builders, &ZEOQDPolyRibbonBuilder::IsPinched); }
@@ -110,7 +109,7 @@ int Ext::RunOperator() {
   if (!canMatch && Variables::RibbonWireWire_DebugCoupling) {
     ZEOKVXOutput::GetOut() << "Ribbon FAILED : invalid wires.\n";
   }
-  if (!canMatch || PrepareCouples() < 0) {
+  if (!canMatch || PrepareCouples(options.coupling) < 0) {
     return FailWith("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243",
                     "Impossible to create pairs of ref->target wires. Invalid coupling.",
                     "Each wire must be linked to exactly one wire in the coupling.", "Ribbon FAILED in PrepareCouples");
@@ -183,8 +182,8 @@ bool Ext::CanMatch() const {
   return nbWires[0] > 0 && nbWires[0] == nbWires[1];
 }
 
-HRESULT Ext::PrepareCouples() {
-  if (ZEOQDPolyFacingWires::Find(*_Bodies[0], *_Bodies[1], _Couples, options.coupling, _FacingWires) < 0) return E_FAIL;
+HRESULT Ext::PrepareCouples(const ZEOQDPolyCouplingOptions& coupling) {
+  if (ZEOQDPolyFacingWires::Find(*_Bodies[0], *_Bodies[1], _Couples, coupling, _FacingWires) < 0) return E_FAIL;
   for (const ZEOQDPolyFacingWires& wires : _FacingWires) {
     const ZEOWire& reference = wires.GetWire(0);
     _Ends.try_emplace(reference.GetVertex(0), End{_Builders.size(), false});
@@ -211,15 +210,10 @@ ZEOBody* Ext::BuildRibbons(ZEOQDPolyWorkingObjects& made) {
 
 // A leg that leads from one wire to the other pinches a face that lies on both sides of it.
 ZEOBody* Ext::RebuildWithGaps(ZEOQDPolyWorkingObjects& made) {
-  ZEOKVXJournalList* const journal = GetWorkingJournal();
-  while (ZEOKVXJournal* item = journal ? journal->Next(nullptr) : nullptr) journal->RemoveItem(item);
-  _Builders.clear();
-  _FacingWires.clear();
-  _Ends.clear();
-  options.coupling.mayHaveGaps = true;
-  const bool isPrepared = PrepareCouples() >= 0 && CompleteCouplings() >= 0;
-  options.coupling.mayHaveGaps = false;  // The next run begins as this one.
-  return isPrepared ? BuildRibbons(made) : nullptr;
+  Clear();
+  ZEOQDPolyCouplingOptions coupling = options.coupling;
+  coupling.mayHaveGaps = true;
+  return PrepareCouples(coupling) >= 0 && CompleteCouplings() >= 0 ? BuildRibbons(made) : nullptr;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
