@@ -277,21 +277,30 @@ Chain Engine::GetRung(int rank) {
   return _Rungs[rank];
 }
 
-// The ways are those of the chains, from corner to corner.
+// Of a chain, from its end of the guide: all points at which it turns by more than the tolerance.
+std::vector<ZEOMathPoint> Engine::GetCorners(int side, double tolerance) const {
+  const Chain& chain = _Chains[side];
+  std::vector<ZEOMathPoint> corners;
+  _GuideEnds[side]->GetPoint(corners.emplace_back());
+  if (chain.GetNbEdges() == 0) return corners;
+  const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(chain.cells, chain.orientations);
+  for (int k = 2; k <= points.Size(); ++k) {
+    const bool isCorner =
+        k == points.Size() || ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(
+                                  points[k], corners.back(), points[k + 1], 0) > tolerance * tolerance;
+    if (isCorner) corners.push_back(points[k]);
+  }
+  return corners;
+}
+
+// The ways are those of the chains, from corner to corner. A fine fillet hardly turns where it begins: only when the
+// chains differ may they lose such points.
 ZEOQDPolyMovedWire::Lines Engine::GetMovedLines() const {
-  const double tolerance = _Tolerance.ResolutionForLengthTest();
+  const double resolution = _Tolerance.ResolutionForLengthTest();
   ZEOQDPolyMovedWire::Lines lines;
-  for (const int side : {0, 1}) {
-    const Chain& chain = _Chains[side];
-    std::vector<ZEOMathPoint>& way = lines.ways[side];
-    _GuideEnds[side]->GetPoint(way.emplace_back());
-    if (chain.GetNbEdges() == 0) continue;
-    const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(chain.cells, chain.orientations);
-    for (int k = 2; k <= points.Size(); ++k) {
-      const bool isCorner = k == points.Size() || ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(
-                                                      points[k], way.back(), points[k + 1], 0) > tolerance * tolerance;
-      if (isCorner) way.push_back(points[k]);
-    }
+  for (const double tolerance : {_Tolerance.EpsilonForLengthTest(), resolution}) {
+    lines.ways = {GetCorners(0, tolerance), GetCorners(1, tolerance)};
+    if (lines.AreWaysAlike(resolution)) break;
   }
   lines.points = {lines.ways[0][0]};
   lines.vertices = {0};

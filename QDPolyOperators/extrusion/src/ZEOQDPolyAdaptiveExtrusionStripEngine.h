@@ -52,6 +52,7 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   HRESULT BuildStrip();
   bool IsBesidePlanarFace(int side);
   HRESULT FindWay();
+  std::vector<ZEOMathPoint> GetCorners(int side, double tolerance) const;
   ZEOQDPolyMovedWire::Lines GetMovedLines() const;
   HRESULT BuildLegByLeg();
   void FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces);

@@ -257,6 +257,18 @@ TEST_F(AdaptiveExtrusion, PassesLegsAlongBentProfiles) {
   }
 }
 
+// The leg lies on no face as far as the profiles are straight, however little the fillet turns at first.
+TEST_F(AdaptiveExtrusion, PassesLegsBesideFineFillets) {
+  Points first = Arc(5, 0, std::numbers::pi / 2, 400), last;
+  first.insert(first.begin(), {5, -2, 0});
+  for (const ZEOMathPoint& point : first) last.push_back(point + ZEOMathVector(0, 1, 8));
+  ZEOBody* result =
+      Run(Create(MakeLegs({{5, -2, 0}, {5, -2, 4}, {5, -1, 4}, {5, -1, 8}}), MakeWire({first}), MakeWire({last})));
+  EXPECT_NEAR(GetArea(result), 8 * (2 + 2.5 * std::numbers::pi) + 5, 1e-3);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(2).Size(), 5);
+}
+
 // A flange over a step rises all the way.
 TEST_F(AdaptiveExtrusion, PassesLegsBetweenBentProfilesOfTwoHeights) {
   ZEOBody* result =
