@@ -87,7 +87,8 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, 
   return S_OK;
 }
 
-// A vertex tells more than an edge.
+// The bar that leads from one side to the other at the end of a wire has to go on doing so. Else a vertex tells more
+// than an edge.
 HRESULT
 ZEOQDPolyOffsetWireEngineObserver2D::PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) {
   _HasChanges = _HasMergedBars = true;
