@@ -185,6 +185,26 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnAFloorBetweenPosts) {
   }
 }
 
+// Of many faces only those around the wire are read: the box of the wire ends within faces, on edges, or beside the
+// skin.
+TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnSkinsOfManyFaces) {
+  ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(12, 12, 1), Kind::Skin);
+  const struct {
+    const char* name;
+    Points wire;
+    const char* outcome;
+  } cases[] = {{"inside a face", {{1.2, 1.2, 0}, {1.7, 1.2, 0}}, "303 403 covers: 0.5"},
+               {"across edges", {{1.5, 1.5, 0}, {4.5, 1.5, 0}, {4.5, 3.5, 0}}, "303 403 covers: 5"},
+               {"along edges", {{1, 1, 0}, {4, 1, 0}, {4, 3, 0}}, "303 403 covers: 5"},
+               {"over the border", {{10.5, 2, 0}, {14, 2, 0}}, "304 406: 1.5"},
+               {"beside", {{13, 2, 0}, {14, 2, 0}}, "301 401:"}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    EXPECT_EQ(Lay(support::MakeWire(factory, each.wire), tiles, {}), each.outcome);
+    if (result) ExpectLinks(*tiles);
+  }
+}
+
 // From beside the plate over the left face, along the edge between the faces, and into the right face.
 TEST_F(ZEOQDPolyLayDownTopOperTest, PiecesLieOnTheCellsUnderThem) {
   ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
