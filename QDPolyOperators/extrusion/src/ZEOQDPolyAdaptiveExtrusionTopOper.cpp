@@ -164,8 +164,7 @@ bool Ext::HasLegsAlong(const ZEOBody& guide, const Coupling::Chains& profiles) c
   const auto getPoints = [](const Chain& chain) { return ZEOQDPolyGetPointsAlong(chain.cells, chain.orientations); };
   const ZEOListValZEOMathPoint onGuide = getPoints(Chain::FromWire(*wire, 1));
   return std::ranges::any_of(profiles, [&](const Chain& profile) {
-    const auto parallel = ZEOQDPolyFindParallelBars(onGuide, getPoints(profile), _Tolerance.ResolutionForLengthTest());
-    return std::ranges::any_of(parallel, [](const std::vector<int>& bars) { return !bars.empty(); });
+    return ZEOQDPolyHasParallelBars(onGuide, getPoints(profile), _Tolerance.ResolutionForLengthTest());
   });
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -24,43 +23,72 @@ std::vector<int> FindParts(const std::vector<std::vector<int>>& along, const std
   return parts;
 }
 
-}  // namespace
+// The bars of a line, sorted by a measure of their directions that differs little between parallel ones.
+class BarFinder {
+ public:
+  BarFinder(std::span<const ZEOMathPoint> line, double tolerance) : _Tolerance(tolerance) {
+    for (std::size_t k = 0; k + 1 < line.size(); ++k) _Bars.push_back(GetBar(line, k));
+    std::ranges::sort(_Bars, {}, &Bar::slant);
+  }
 
-// Sorted by a measure of their directions that differs little between parallel ones.
-std::vector<std::vector<int>> ZEOQDPolyFindParallelBars(std::span<const ZEOMathPoint> line,
-                                                        std::span<const ZEOMathPoint> other, double tolerance) {
+  // Visits the ranks of those that are parallel to a bar of another line, until a visit answers true, as this then
+  // does.
+  bool FindParallel(std::span<const ZEOMathPoint> other, std::size_t rank, const auto& visit) const {
+    const Bar bar = GetBar(other, rank);
+    if (bar.vector.Norm() < _Tolerance) {
+      return std::ranges::any_of(_Bars, [&](const Bar& each) { return visit(each.rank); });
+    }
+    constexpr double reach = 1e-4;
+    for (auto found = std::ranges::lower_bound(_Bars, bar.slant - reach, {}, &Bar::slant);
+         found != _Bars.end() && found->slant < bar.slant + reach; ++found) {
+      const double length = std::max(bar.vector.Norm(), found->vector.Norm());
+      const bool isParallel = (bar.vector ^ found->vector).Norm() < std::min(_Tolerance, reach * length) * length;
+      if (isParallel && visit(found->rank)) return true;
+    }
+    return false;
+  }
+
+ private:
   struct Bar {
     double slant;
     ZEOMathVector vector;
     int rank;
   };
-  const auto getBar = [tolerance](std::span<const ZEOMathPoint> points, std::size_t rank) {
+
+  Bar GetBar(std::span<const ZEOMathPoint> points, std::size_t rank) const {
     const ZEOMathVector vector = points[rank + 1] - points[rank];
-    const double length = std::max(vector.Norm(), tolerance);  // There may be double points.
-    return Bar{std::fabs(ZEOMathVector(0.36, 0.48, 0.8) * vector) / length, vector, static_cast<int>(rank)};
-  };
-  std::vector<Bar> others;
-  for (std::size_t k = 0; k + 1 < other.size(); ++k) others.push_back(getBar(other, k));
-  std::ranges::sort(others, {}, &Bar::slant);
+    const double length = std::max(vector.Norm(), _Tolerance);  // There may be double points.
+    return {std::fabs(ZEOMathVector(0.36, 0.48, 0.8) * vector) / length, vector, static_cast<int>(rank)};
+  }
+
+  const double _Tolerance;
+  std::vector<Bar> _Bars;
+};
+
+// Of each bar of a line, the parallel ones of another line.
+std::vector<std::vector<int>> FindParallelBars(std::span<const ZEOMathPoint> line, std::span<const ZEOMathPoint> other,
+                                               double tolerance) {
+  const BarFinder finder(other, tolerance);
   std::vector<std::vector<int>> parallel(line.size() - 1);
   for (std::size_t k = 0; k < parallel.size(); ++k) {
-    const Bar bar = getBar(line, k);
-    if (bar.vector.Norm() < tolerance) {
-      parallel[k].resize(others.size());
-      std::iota(parallel[k].begin(), parallel[k].end(), 0);
-      continue;
-    }
-    constexpr double reach = 1e-4;
-    for (auto found = std::ranges::lower_bound(others, bar.slant - reach, {}, &Bar::slant);
-         found != others.end() && found->slant < bar.slant + reach; ++found) {
-      const double length = std::max(bar.vector.Norm(), found->vector.Norm());
-      if ((bar.vector ^ found->vector).Norm() < std::min(tolerance, reach * length) * length) {
-        parallel[k].push_back(found->rank);
-      }
-    }
+    finder.FindParallel(line, k, [&](int rank) {
+      parallel[k].push_back(rank);
+      return false;
+    });
     std::ranges::sort(parallel[k]);
   }
   return parallel;
+}
+
+}  // namespace
+
+bool ZEOQDPolyHasParallelBars(std::span<const ZEOMathPoint> line, std::span<const ZEOMathPoint> other,
+                              double tolerance) {
+  const BarFinder finder(other, tolerance);
+  for (std::size_t k = 0; k + 1 < line.size(); ++k) {
+    if (finder.FindParallel(line, k, [](int) { return true; })) return true;
+  }
+  return false;
 }
 
 bool Moved::Lines::AreWaysAlike(double tolerance) const {
@@ -87,8 +115,8 @@ Moved::ZEOQDPolyMovedWire(Lines lines, const ZEOQDPolyExpertToolKit& kit, ZEOGeo
 void Moved::FindLegsAlongWays() {
   const std::vector<ZEOMathPoint>& points = _Lines.points;
   const std::size_t nbBars = points.size() - 1;
-  _StepsAlongBar = ZEOQDPolyFindParallelBars(points, _Lines.ways[0], _Tolerance);
-  const auto alongOther = ZEOQDPolyFindParallelBars(points, _Lines.ways[1], _Tolerance);
+  _StepsAlongBar = FindParallelBars(points, _Lines.ways[0], _Tolerance);
+  const auto alongOther = FindParallelBars(points, _Lines.ways[1], _Tolerance);
   _BarsAlongStep.resize(_Lines.ways[0].size() - 1);
   _Shares = {0};
   for (std::size_t bar = 0; bar < nbBars; ++bar) {

@@ -9,10 +9,9 @@
 #include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOQDPolyAdaptiveExtrusionProfile.h"
 
-// Of each bar of a line, the bars of another one with the same direction, or the opposite one: all for a bar without
-// length. Both count from 0.
-std::vector<std::vector<int>> ZEOQDPolyFindParallelBars(std::span<const ZEOMathPoint> line,
-                                                        std::span<const ZEOMathPoint> other, double tolerance);
+// Whether any bars of two lines have the same direction, or opposite ones. A bar without length has every direction.
+bool ZEOQDPolyHasParallelBars(std::span<const ZEOMathPoint> line, std::span<const ZEOMathPoint> other,
+                              double tolerance);
 
 // The lines of a wire whose ends move along two ways, step by step, and all between as its share of both tells: copies
 // of the wire between the steps, and the ways of its vertices. Where a leg of the wire runs along a step, it is moved
