@@ -6,8 +6,9 @@
 class ZEOQDPolyBodyJoinTopExt;
 
 // Puts bodies together into one. Borders that lie near to each other become common, and faces are turned so that they
-// agree with their neighbours. The loose sheets of one body, as an import makes them, are joined like those of several.
-// Faces that lie on each other all stay; ZEOQDPolyCompatibleTopOper makes one of them, and cuts what crosses.
+// agree with their neighbours. The loose sheets of one body, as an import makes them, are joined like those of several;
+// a single body whose sheets don't fit together stays as it is. Faces that lie on each other all stay;
+// ZEOQDPolyCompatibleTopOper makes one of them, and cuts what crosses.
 class ZEO_OPERATORS_API ZEOQDPolyBodyJoinTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyJoinTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyJoinTopExt)
 

@@ -49,10 +49,12 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
   const ZEOListPtrZEOBody _Operands;
 
  private:
+  void ForgetLastRun();
   HRESULT JoinOperands();
   HRESULT CutAlongBorders(ZEOPolyBodyNaryCombine& combine, ZEORef<ZEOPolyBody>& polyResult);
   bool DoFacesCrossDeeply() const;
   bool IsReady(ZEOPolyBody& polyBody);
+  bool MayStayAsItIs(const ZEOBody& operand) const;
   HRESULT TakeSingleOperand(ZEOBody& operand);
   HRESULT FillRemainingShells(ZEOBody& result);
 

@@ -132,13 +132,30 @@ struct CrossingFinder : ZEOPolyBodyNaryObserver {
 // The run
 
 int Ext::RunOperator() {
+  ForgetLastRun();
+  if (_Operands.Size() > 1 || ZEOQDPolyVariables::ZEOQDPolyBodyNaryJoin_ComputeEvenIfSingleOperand) {
+    return JoinOperands();
+  }
+  ZEOBody& operand = *_Operands[1];
+  if (!HasLooseParts(operand)) return TakeSingleOperand(operand);
+  const HRESULT code = JoinOperands();
+  if (code >= 0 || HasBeenInterrupted() || !MayStayAsItIs(operand)) return code;
+  // Its parts cross, or don't fit together.
+  ForgetLastRun();
+  SetPendingError(nullptr);
+  return TakeSingleOperand(operand);
+}
+
+void Ext::ForgetLastRun() {
   Clear();
   _IsResultClosed = false;
   _ConnexionCells.RemoveAll();
   _ConnexionSources.RemoveAll();
-  const bool isWhole = _Operands.Size() == 1 && !HasLooseParts(*_Operands[1]) &&
-                       !ZEOQDPolyVariables::ZEOQDPolyBodyNaryJoin_ComputeEvenIfSingleOperand;
-  return isWhole ? TakeSingleOperand(*_Operands[1]) : JoinOperands();
+}
+
+// Where no solid is wanted, or an open one would do.
+bool Ext::MayStayAsItIs(const ZEOBody& operand) const {
+  return !options.createsVolumes || (!options.isVolumeMandatory && CountOpenShells(operand) > 0);
 }
 
 HRESULT Ext::JoinOperands() {
@@ -306,14 +323,13 @@ HRESULT Ext::FillRemainingShells(ZEOBody& result) {
 HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
   const ZEOListPtrZEODomain domains = operand.GetDomains();
   if (operand.GetDimension() < 2) return Fail("QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
-  const bool isOpen = CountOpenShells(operand) > 0;
-  if (isOpen && options.createsVolumes && options.isVolumeMandatory) return FailAsOpen();
-  if (isOpen || !options.createsVolumes) {
+  if (MayStayAsItIs(operand)) {
     ZEOBody* result = _PolyFactory.CreateBody();
     for (ZEODomain* domain : domains) result->AddDomain(*domain);
     SetResult(result);
     return S_OK;
   }
+  if (CountOpenShells(operand) > 0) return FailAsOpen();
   if (std::ranges::none_of(domains, IsShell)) {
     SetResult(&operand);
     return S_OK;
