@@ -591,7 +591,7 @@ TEST_F(Sculpting, TellsWhatDoesNotFitTogether) {
   EXPECT_FALSE(Run(oper));
   const auto* found = dynamic_cast<const ZEOTopOpInError*>(error.Get());
   ASSERT_TRUE(found);
-  EXPECT_EQ(found->GetId(), 9213);
+  EXPECT_EQ(found->GetId(), 9210);
   ASSERT_EQ(found->GetDiagnosisList().Size(), 1);
   EXPECT_EQ(found->GetDiagnosisList()[1]->GetId(), 9213);
 }

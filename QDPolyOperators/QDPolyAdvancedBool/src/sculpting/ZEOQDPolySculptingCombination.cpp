@@ -8,7 +8,9 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
+#include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
+#include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolySculptingTopExt.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -20,9 +22,10 @@ using Ext = ZEOQDPolySculptingTopExt;
 HRESULT Ext::CombineVolumes() {
   const bool isUnchanged = !_Sides[Cut].volume && !_Sides[Fill].volume;
   if (isUnchanged && !_LiesOnSkin) {
-    SetPendingError(ZEOQDPolyCreateError(
-        {.id = "TopOpInHybOpBodyNotIntersecting_ERR_6601", .catalogue = "ZEOTopologicalOperators"}, {}));
-    return ExplainError(Operation);
+    const ZEORef reason(new ZEOKVXDiagnosis("TopOpInHybOpBodyNotIntersecting_ERR_6601", "ZEOTopologicalOperators"));
+    SetPendingError(ZEOQDPolyCreateError(Restriction, {}));
+    static_cast<ZEOTopOpInError*>(GetPendingError())->SetDiagnosisList({reason.Get()});
+    return E_FAIL;
   }
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // The new skin is not in the result.
   _IsCombined = true;

@@ -62,8 +62,7 @@ void Ext::ForgetResults() {
 void Ext::FinalizeOutputError() {
   const bool isExplained = GetPendingError() && !dynamic_cast<const ZEOQDPolyInternalError*>(GetPendingError());
   if (!isExplained && !HasBeenInterrupted()) {
-    SetPendingError(
-        ZEOQDPolyCreateError({.id = "QDPolyInPolyOperatorCurrentRestriction_ERR_9210", .operation = Operation}, {}));
+    SetPendingError(ZEOQDPolyCreateError(Restriction, {}));
   }
   ZEOQDPolyOperTopExt::FinalizeOutputError();
 }

@@ -97,12 +97,14 @@ HRESULT Ext::FailToTrim(ZEOError* taken) {
     ZEOQDPolyErrorLocation& location = locations.emplace_back();
     diagnosis->GetLocation(location.first, location.second);
   }
+  if (locations.empty()) locations.emplace_back();  // So that the reason is told.
   return FailToFit(locations);
 }
 
 HRESULT Ext::FailToFit(const std::vector<ZEOQDPolyErrorLocation>& locations) {
-  SetPendingError(ZEOQDPolyCreateError(
-      {.id = "QDPolyInPolySculptingOpInconsistentOperand_ERR_9213", .operation = Operation}, locations));
+  ZEOQDPolyReason reason = Restriction;
+  reason.atLocations = "QDPolyInPolySculptingOpInconsistentOperand_ERR_9213";
+  SetPendingError(ZEOQDPolyCreateError(reason, locations));
   return E_FAIL;
 }
 

@@ -32,7 +32,9 @@ class ZEOQDPolySculptingVolumes : public ZEOQDPolySculptingInputs {
   // Faces with these sources.
   bool IsOfSkin(const ZEOListPtrZEOGeometry& sources) const;
   HRESULT FailToFit(const std::vector<ZEOQDPolyErrorLocation>& locations);
-  static constexpr const char* Operation = "QDPolyInPolySculptingOpe_ERR_9200";
+  // All that this operator refuses has one id. The diagnoses tell what is wrong.
+  static constexpr ZEOQDPolyReason Restriction{.id = "QDPolyInPolyOperatorCurrentRestriction_ERR_9210",
+                                               .operation = "QDPolyInPolySculptingOpe_ERR_9200"};
 
   // They follow the cells of the result, and those that only divide matter bodies.
   using Journals = std::vector<ZEOKVXJournalList*>;
