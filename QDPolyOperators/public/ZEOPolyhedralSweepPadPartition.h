@@ -17,7 +17,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepPadPartition : public ZEOQDPolyTopOper
   virtual void SetTranslationValues(const ZEORawColldouble& values) = 0;
 
   // The dots, everywhere or at vertices of the border; between these, they go over into each other. All sketches must
-  // have as many dots, which lead to the same side of the border. Local ones answer their number, 0 without a vertex.
+  // have as many dots, which lead to the same side of the border. The first global sketch stays. Local ones answer
+  // their number, 0 without a vertex.
   virtual void SetGlobalSketch(const ZEOListValZEOMathPoint2D& dots) = 0;
   // A body whose vertices on the border may have sketches of their own: the border is cut there.
   virtual void SetBodyOfVerticesWithLocalSketches(ZEOBody* body) = 0;

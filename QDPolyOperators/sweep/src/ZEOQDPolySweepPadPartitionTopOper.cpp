@@ -202,7 +202,8 @@ void Oper::SetTranslationValues(const ZEORawColldouble& values) {
   GetExtension().options.translations.assign(values.begin(), values.end());
 }
 void Oper::SetGlobalSketch(const ZEOListValZEOMathPoint2D& dots) {
-  GetExtension().options.globalSketch = Sketch{{}, {dots.begin(), dots.end()}};
+  std::optional<Sketch>& sketch = GetExtension().options.globalSketch;
+  if (!sketch) sketch = Sketch{{}, {dots.begin(), dots.end()}};
 }
 void Oper::SetBodyOfVerticesWithLocalSketches(ZEOBody* body) { GetExtension().options.bodyOfVertices = body; }
 int Oper::AddLocalSketchAtVertex(ZEOVertex* vertex, const ZEOListValZEOMathPoint2D& dots) {

@@ -45,9 +45,9 @@ TEST_F(SweepPadPartition, BuildsALayerAroundASurface) {
     ZEOBody* surface = MakeSurface(tried.isTurned);
     auto* oper = Create(surface, tried.isDownwards ? -ZEOMathDirection(ZEOMathK) : ZEOMathDirection(ZEOMathK));
     const bool isFromAbove = tried.height < 0;
-    oper->SetGlobalSketch({{1, 1}});  // the next one counts
     oper->SetTranslationValues({isFromAbove ? 5.0 : 0.0, isFromAbove ? 0.0 : 5.0});
     oper->SetGlobalSketch(isFromAbove ? Dots{{2, 4}, {2, 1}} : Dots{{2, 1}, {2, 4}});
+    oper->SetGlobalSketch({{1, 1}});  // the first one stays
     oper->SetRoundedMode(0);
     const ZEORef ofLayer(new ZEOKVXJournalList(nullptr));
     EXPECT_EQ(oper->AddLayerProfile(1, {1, 2}, 2, ofLayer.Get()), 1);
