@@ -15,9 +15,10 @@ class ZEOQDPolyPadPocketTopExt;
 class ZEO_OPERATORS_API ZEOQDPolyPadPocketTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPadPocketTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPadPocketTopExt)
 
-  // Each of these takes the place of what the limit was before, also of a target body. As a reference the offset tells
-  // from where the other limit looks for the next matter, which is the profile else.
+  // A target body stays the limit. As a reference the offset tells from where the other limit looks for the next
+  // matter, which is the profile else.
   void SetLimitToOffsetValue(int limit, double value, unsigned char isReferenceForNext);
+  // Both take the place of a target body.
   void SetLimitToNextAlongAxis(int limit, unsigned char negative);
   void SetLimitToLastAlongAxis(int limit, unsigned char negative);
 

@@ -172,6 +172,8 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
          oper.SetLimitToOffsetValue(1, 5.5, 0);
        },
        198},
+      {"offset for a limit with a target", plates, MakeProfile(0, -5), nullptr, sheet,
+       [](Oper& oper) { oper.SetLimitToOffsetValue(1, 11, 0); }, 196},
       {"pad up to a solid", plates, MakeProfile(0, 6), nullptr, MakeBody(factory, MakeBox({-5, -5, 8}, {5, 5, 9})),
        [](Oper& oper) { oper.SetBooleanType(ZEOBoolUnion); }, 208},
       {"pad on the body and beside it", plates,

@@ -45,6 +45,7 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
                            ZEOBody* const targets[2], const ZEOMathDirection& direction);
 
   void SetLimit(int rank, const Limit& limit);
+  void SetOffset(int rank, double offset, bool isReferenceForNext);
 
   ZEOBody* TakeIntermediateResult() { return _Held.Release(std::exchange(_IntermediateResult, nullptr)); }
   bool IsDirectionReversed() const { return _DirectionReversed; }

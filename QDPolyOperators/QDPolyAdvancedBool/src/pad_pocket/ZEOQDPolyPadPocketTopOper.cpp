@@ -244,8 +244,14 @@ using Oper = ZEOQDPolyPadPocketTopOper;
 void Ext::SetLimit(int rank, const Limit& limit) {
   if (rank == 0 || rank == 1) options.limits[rank] = limit;
 }
+// A target stays the limit.
+void Ext::SetOffset(int rank, double offset, bool isReferenceForNext) {
+  if (rank != 0 && rank != 1) return;
+  ZEOBody* const target = options.limits[rank].target;
+  SetLimit(rank, {target ? Limit::Target : Limit::Offset, offset, isReferenceForNext, target});
+}
 void Oper::SetLimitToOffsetValue(int limit, double value, unsigned char isReferenceForNext) {
-  GetExtension().SetLimit(limit, {.offset = value, .isReferenceForNext = isReferenceForNext != 0});
+  GetExtension().SetOffset(limit, value, isReferenceForNext != 0);
 }
 void Oper::SetLimitToNextAlongAxis(int limit, unsigned char negative) {
   GetExtension().SetLimit(limit, {.upTo = negative ? -Ext::Limit::Next : Ext::Limit::Next});
