@@ -10,8 +10,8 @@ class ZEOQDPolyPadPocketTopExt;
 // Extrudes a profile between two limits and adds the matter to a body (a pad), takes it away (a pocket, as it is at
 // first), or keeps what both have in common. Limit 0 is where the extrusion starts, limit 1 where it ends. Each of them
 // is an offset from the profile, 0 at first, a target body, or the next or last matter of the body on the way: next is
-// all that nothing hides. A pad ends where that matter begins, a pocket where it ends. A pocket that takes all of the
-// body succeeds without a result.
+// all that nothing hides. A pad ends where that matter begins, and has no part where the profile finds none; a pocket
+// ends where the matter ends. A pocket that takes all of the body succeeds without a result.
 class ZEO_OPERATORS_API ZEOQDPolyPadPocketTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPadPocketTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPadPocketTopExt)
 

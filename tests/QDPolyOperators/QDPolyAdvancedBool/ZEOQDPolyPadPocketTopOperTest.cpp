@@ -190,7 +190,7 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
          oper.SetBooleanType(ZEOBoolUnion);
          oper.SetLimitToNextAlongAxis(1, 0);
        },
-       0, "TopObInBoolIncompleteSplit_ERR_4500"},
+       220},
       {"exact body", exactBox, square, nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 1); }, 96},
       {"open wire", plates, openWire, nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 0,
        "QDPolyInPolyBody_InvalidInput_ERR_9230"},

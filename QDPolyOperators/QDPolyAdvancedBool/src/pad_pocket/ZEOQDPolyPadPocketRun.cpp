@@ -255,22 +255,16 @@ Ext::Choice Ext::SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const D
 
   _ResultInvariant = isPad ? division.touching.empty() && division.apart.empty() : division.common.empty();
   if (isPad) {
-    // What passes the body from end to end has found no matter to end at.
-    const auto isPassing = [&](const Selection::Piece& piece) {
-      return (limits[0].isOpen || limits[1].isOpen) && selection.ReachesBothEnds(*piece.volume);
-    };
-    const bool isAnyBeside = std::ranges::any_of(division.apart, isPassing);
-    isUncut = std::ranges::any_of(division.touching, isPassing) || (isAnyBeside && kept.Size() > 0);
-    if (isUncut) {
-      kept.RemoveAll();
-      return choice;
-    }
+    // What ends beyond the body has found no matter to end at.
     for (const Selection::Piece& piece : division.apart) {
       if (!selection.ReachesOpenEnd(*piece.volume)) kept.Append(piece.volume);
     }
-    // From inside the last matter on there is nothing to add.
-    const bool isInside = kept.Size() == 0 && !division.common.empty() && !limits[0].next && !limits[1].next;
-    _ResultInvariant = _ResultInvariant || isInside;
+    if (kept.Size() == 0 && !division.common.empty()) {
+      isUncut = std::ranges::any_of(
+          division.touching, [&](const Selection::Piece& piece) { return selection.ReachesBothEnds(*piece.volume); });
+      // From inside the last matter on there is nothing to add.
+      _ResultInvariant = _ResultInvariant || !(isUncut || limits[0].next || limits[1].next);
+    }
   }
   if (_ResultInvariant) {
     for (const Selection::Piece& piece : division.common) kept.Append(piece.volume);

@@ -82,7 +82,7 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
 
   struct Choice {
     ZEOListPtrZEOCell kept, rejected;
-    bool isUncut = false;  // A part of the extrusion passes the body from end to end.
+    bool isUncut = false;  // Nothing is kept, for the extrusion passes the body from end to end.
   };
 
   ZEOMathDirection GetWorkingDirection() const { return _DirectionReversed ? -options.direction : options.direction; }
