@@ -41,8 +41,9 @@ class ZEO_OPERATORS_API ZEOQDPolyPadPocketTopOper : public ZEOQDPolyTopOperator 
   unsigned char IsResultInvariant() const;
 };
 
-// The body is a volume, the profile a planar surface, or closed wires in a plane; wires inside others bound holes. A
-// target is a surface or volume, and may be an infinite plane; null where the limit has none. Null for other operands.
+// The body is a volume, the profile a planar surface, a closed wire, or several in a plane; wires inside others bound
+// holes. A target is a surface or volume, and may be an infinite plane; null where the limit has none. Null for other
+// operands.
 ZEO_OPERATORS_API ZEOQDPolyPadPocketTopOper* ZEOCreatePolyPadPocketTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                            ZEOBody* body, ZEOBody* profile,
                                                                            ZEOBody* const limits[2],

@@ -144,6 +144,8 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
        },
        212},
       {"wire", plates, wire, nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 196},
+      {"wire in no plane", plates, MakeWire(factory, {{-1, -1, 3}, {1, -1, 3}, {1, 1, 4}, {-1, 1, 3}, {-1, -1, 3}}),
+       nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 196},
       {"narrow slot", plates, MakeWire(factory, {{-1, 0, 3}, {1, 0, 3}, {1, 0.1, 3}, {-1, 0.1, 3}, {-1, 0, 3}}),
        nullptr, nullptr, [](Oper& oper) { oper.SetLimitToNextAlongAxis(1, 0); }, 200 - 0.2},
       {"outlines, one of them in another", plates, outlines, nullptr, nullptr,

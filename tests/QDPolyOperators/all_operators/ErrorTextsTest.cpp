@@ -436,10 +436,10 @@ TEST_F(ErrorTexts, TellTheReason) {
       {"a pocket beside the body", [&] { return PadOrPocket(ZEOBoolRemoval, 20, 1); }, "The bodies do not intersect."},
       {"a pad beyond the rim of the next plate", [&] { return PadOrPocket(ZEOBoolUnion, 8, 0); },
        "The body is not cut through."},
-      {"a pad by a sketch with a lifted corner",
+      {"a pad by outlines at different heights",
        [&] {
          ZEOBody* const targets[2] = {};
-         ZEOBody* sketch = MakeWire(factory, {{0, 0, 0}, {10, 0, 0}, {10, 10, 1}, {0, 10, 0}, {0, 0, 0}});
+         ZEOBody* sketch = Wires({square, {{2, 2, 1}, {4, 2, 1}, {4, 4, 1}, {2, 2, 1}}});
          auto* pad = ZEOCreatePolyPadPocketTopOper(made, nullptr, Solid(MakeCube(2)), sketch, targets, ZEOMathK);
          pad->SetBooleanType(ZEOBoolUnion);
          pad->SetLimitToOffsetValue(1, 5, 0);

@@ -67,7 +67,7 @@ ZEOBody* Ext::Convert(ZEOQDPolyWorkingObjects& working, ZEOBody& exact, ZEOKVXJo
   return working.Add(ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(&_PolyFactory, topData, &exact, type));
 }
 
-// Only the matter inside closed wires in one plane can be extruded.
+// Only the matter inside closed wires can be extruded.
 ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVXJournalList& journal) {
   ZEOListPtrZEOCell edgesOfOpen;
   for (const ZEODomain* wire : wires.GetDomains()) {
@@ -77,15 +77,8 @@ ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVX
     Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", edgesOfOpen);
     return nullptr;
   }
-  // Several are filled in their plane. A single one bounds a sheet of its own, and may leave the plane a little.
-  const bool isSingle = wires.GetNbDomains() == 1;
-  const double tolerance = isSingle ? 10 * _Tolerance.LargeResolutionForLengthTest() : _Tolerance.GetResolution();
-  ZEOMathPlane plane;
-  if (!FindPlane(wires, _Tolerance, tolerance, plane)) {
-    Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", wires.GetCells(1));
-    return nullptr;
-  }
-  if (!isSingle) return FillOutlines(working, wires, plane, journal);
+  if (wires.GetNbDomains() > 1) return FillOutlines(working, wires, journal);
+  // A single one bounds a sheet of its own, and needs no plane.
   ZEOQDPolySubOperator fill(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyFillWireTopOper(&_PolyFactory, topData, &wires);
   });
@@ -94,9 +87,13 @@ ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVX
   return working.Add(fill.TakeResult());
 }
 
-// Several of them: those in others bound holes.
-ZEOBody* Ext::FillOutlines(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, const ZEOMathPlane& plane,
-                           ZEOKVXJournalList& journal) {
+// Several of them, in one plane: those in others bound holes.
+ZEOBody* Ext::FillOutlines(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVXJournalList& journal) {
+  ZEOMathPlane plane;
+  if (!FindPlane(wires, _Tolerance, _Tolerance.GetResolution(), plane)) {
+    Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", wires.GetCells(1));
+    return nullptr;
+  }
   ZEOPlane* surface = working.Add(_PolyFactory.CreatePlane(plane));
   ZEOQDPolySubOperator fill(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyShellFromClosedWireTopOper(&_PolyFactory, topData, wires, *surface);
@@ -112,7 +109,10 @@ ZEOBody* Ext::FillOutlines(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, con
 ZEOBody* Ext::ComputeComplement(ZEOQDPolyWorkingObjects& working, ZEOBody& profile, ZEOKVXJournalList& journal) {
   ZEOMathPlane plane;
   const double tolerance = 10 * _Tolerance.LargeResolutionForLengthTest();
-  if (!FindPlane(profile, _Tolerance, tolerance, plane)) return nullptr;
+  if (!FindPlane(profile, _Tolerance, tolerance, plane)) {
+    Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", profile.GetCells(1));
+    return nullptr;
+  }
   ZEOBody* rectangle = MakeRectangle(working, plane);
   if (!rectangle) return nullptr;
   ZEOQDPolySubOperator remove(MakeReportingTopData(), [&](ZEOTopData* topData) {

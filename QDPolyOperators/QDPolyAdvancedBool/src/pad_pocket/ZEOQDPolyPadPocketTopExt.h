@@ -96,8 +96,7 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* Convert(ZEOQDPolyWorkingObjects& working, ZEOBody& exact, ZEOKVXJournal::Type type,
                    ZEOKVXJournalList& journal);
   ZEOBody* FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVXJournalList& journal);
-  ZEOBody* FillOutlines(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, const ZEOMathPlane& plane,
-                        ZEOKVXJournalList& journal);
+  ZEOBody* FillOutlines(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVXJournalList& journal);
   ZEOBody* ComputeComplement(ZEOQDPolyWorkingObjects& working, ZEOBody& profile, ZEOKVXJournalList& journal);
   ZEOBody* MakeRectangle(ZEOQDPolyWorkingObjects& working, const ZEOMathPlane& plane);
 
