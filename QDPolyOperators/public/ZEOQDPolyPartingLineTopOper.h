@@ -17,9 +17,9 @@ class ZEOQDPolyPartingLineTopExt;
 class ZEO_OPERATORS_API ZEOQDPolyPartingLineTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPartingLineTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPartingLineTopExt)
 
-  // The result is a wire body of the parting edges, of their own edges alone, or nothing where there are none. The
-  // filter leaves only those inside faces; the links tell on which cells of the body the new ones lie. Neither counts
-  // in superface mode.
+  // The result is a wire body of the parting edges, of their own edges alone; without any the run fails. The filter
+  // leaves only those inside faces; the links tell on which cells of the body the new ones lie. Neither counts in
+  // superface mode.
   void EnableWireMode(unsigned char filterBorderSolution, unsigned char generateLyingOnLinks);
   // Also groups connected faces of one sign into superfaces. The parting edges are then their borders.
   void EnableSuperfaceMode();

@@ -207,6 +207,13 @@ TEST_F(ErrorTexts, TellTheReason) {
          return silhouette;
        },
        "The elements do not meet."},
+      {"parting lines inside a sheet that is seen from one side",
+       [&] {
+         auto* parting = ZEOCreatePolyPartingLineTopOper(made, nullptr, Skin(MakeSquare(4)), ZEOMathK, 0);
+         parting->EnableWireMode(1, 0);
+         return parting;
+       },
+       "No parting line was found."},
       {"a wire to be unfolded that lies beside the shell",
        [&] {
          ZEOBody* shell = MakeExactBody(factory, MakeSquare(4), Kind::Skin);

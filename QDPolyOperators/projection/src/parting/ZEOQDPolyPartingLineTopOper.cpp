@@ -157,7 +157,7 @@ int ZEOQDPolyPartingLineTopExt::RunOperator() {
   ZEOBody* result = _Options.CopiesInput() ? BuildPartingWires(parted)
                     : _Options.wireMode    ? BuildSuperfaceWires(parted)
                                            : BuildPartedBody(parted, working);
-  if (!result) return _Options.wireMode && _Output.edges.Size() == 0 ? S_OK : E_FAIL;  // There may be no line.
+  if (!result) return E_FAIL;
   SetResult(working.Release(result));
   return S_OK;
 }
@@ -307,7 +307,10 @@ void ZEOQDPolyPartingLineTopExt::SetSideBySuperface(int position, short side) {
 
 // Edges with a side run in its sense, so that the shadow lies on the left of the wires; the others follow them.
 ZEOBody* ZEOQDPolyPartingLineTopExt::BuildWireBody(const ZEOQDPolyPartedFaces& parted) {
-  if (_Output.edges.Size() == 0) return nullptr;
+  if (_Output.edges.Size() == 0) {
+    Fail("QDPolyInPartingLineWithoutResult");
+    return nullptr;
+  }
   ZEOListPtrZEOCell cells, others;
   ZEORawCollint orientations;
   for (int k = 1; k <= _Output.edges.Size(); ++k) {
