@@ -20,7 +20,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMAnalyzer : public ZEOQDPolyGeoOperator {
   void ActivateEdgeLengthComputation(unsigned char afterConversion);
   // Volume models alone, and only with the options below.
   void ActivateMinArmWidthAnalyze();
-  // Lists may be null. The last call counts.
+  // Lists may be null. Later calls change the iso-value alone.
   void SetIsoSurfaceOptions(const double& iso, ZEOBody* originBody, unsigned char reversed,
                             const ZEOListPtrZEOCell* frozenCells, const ZEOListPtrZEOCell* volumesToOptimize);
 

@@ -98,7 +98,8 @@ TEST_F(Analyzer, HeedsTheOriginBody) {
         analyzer->ActivateEdgeLengthComputation(0);
         EXPECT_EQ(Run(*analyzer), 0);
       }
-      analyzer->SetIsoSurfaceOptions(0.5, origin.body, 0, nullptr, isLimited ? &lower : nullptr);
+      analyzer->SetIsoSurfaceOptions(0.4, origin.body, 0, nullptr, isLimited ? &lower : nullptr);
+      analyzer->SetIsoSurfaceOptions(0.5, nullptr, 1, nullptr, nullptr);  // Only the iso-value changes.
       analyzer->ActivateMinArmWidthAnalyze();
       EXPECT_EQ(Run(*analyzer), 0);
       double width = -1;
@@ -133,7 +134,7 @@ TEST_F(Analyzer, MeasuresBarsBeforeAndAfterTheConversion) {
       ZEOCreatePolyhedralORMAnalyzer(factory.Get(), nullptr, model.Get()));
   double smallest = 0, largest = 0, mean = 0;
   EXPECT_FALSE(analyzer->GetElementEdgeLengthData(&smallest, &largest, &mean));
-  for (const bool converts : {false, true}) {
+  for (const bool converts : {false, true, false}) {
     analyzer->ActivateEdgeLengthComputation(converts);
     EXPECT_EQ(analyzer->Run(), 0);
     EXPECT_TRUE(analyzer->GetElementEdgeLengthData(&smallest, &largest, &mean));

@@ -44,12 +44,13 @@ class ZEOQDPolyORMAnalyzerExt : public ZEOQDPolyOperGeoExt {
   }
 
   Inputs& GetInputs() { return _Inputs; }
+  void SetIsoSurfaceOptions(const IsoSurface& surface);
   bool GetElementEdgeLengthData(double* smallest, double* largest, double* mean) const;
   bool GetMinArmWidth(double& width) const;
 
   int RunOperator() override;
   bool IsAnswer(int) const override { return true; }
-  void Clear() override { _Lock.Open(); }
+  void Clear() override { _Mesh.reset(); }
   void DescribeRecord(ZEOQDPolyRecord& record) override { _Inputs.DescribeRecord(record); }
   void WriteOutputExt(ZEOKVXStream& stream) override;
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
@@ -62,15 +63,18 @@ class ZEOQDPolyORMAnalyzerExt : public ZEOQDPolyOperGeoExt {
   ~ZEOQDPolyORMAnalyzerExt() override { _PolyFactory.Remove(_Inputs.anchorPoint); }
 
   HRESULT Analyze();
-  std::unique_ptr<ZEOQDPolyORMMesh> BuildOrmMesh();
-  void MeasureEdges(ZEOQDPolyORMMesh& mesh);
-  HRESULT Measure(ZEOQDPolyORMMesh& mesh);
-  HRESULT ComputeArmWidth(ZEOQDPolyORMMesh& mesh);
+  HRESULT BuildOrmMesh();
+  void MeasureEdges();
+  HRESULT Measure();
+  HRESULT ComputeIsoNodes();
+  HRESULT ComputeArmWidth();
   void RunIsoSurfaceForCapture();
   void DescribeOutput(ZEOQDPolyRecord& record, int& status, std::optional<double>& armWidth) const;
 
   Inputs _Inputs;
-  ZEOQDPolyORMLock _Lock;  // From the first run on.
+  std::unique_ptr<ZEOQDPolyORMMesh> _Mesh;  // Kept for further runs.
+  bool _IsConverted = false;                // Its hexahedra and the like are divided.
+  std::optional<double> _IsoOfNodes;        // For which its iso-nodes were made.
   int _Status = S_FALSE;
   std::optional<Lengths> _Lengths;
   std::optional<double> _ArmWidth;
@@ -110,6 +114,15 @@ void ZEOQDPolyORMAnalyzerExt::Inputs::DescribeRecord(ZEOQDPolyRecord& record) {
   if (hasOwnConfiguration) record.TopData(topData);
 }
 
+void ZEOQDPolyORMAnalyzerExt::SetIsoSurfaceOptions(const IsoSurface& surface) {
+  if (_Inputs.surface) {
+    _Inputs.surface->iso = surface.iso;
+  } else {
+    _Inputs.surface = surface;
+    _Mesh.reset();  // It knows nothing of these cells.
+  }
+}
+
 bool ZEOQDPolyORMAnalyzerExt::GetElementEdgeLengthData(double* smallest, double* largest, double* mean) const {
   if (!_Lengths) return false;
   if (smallest) *smallest = _Lengths->smallest;
@@ -143,72 +156,89 @@ HRESULT ZEOQDPolyORMAnalyzerExt::Analyze() {
     out << "FAILED: Impossible to estimate the width of the arms of the isoSurface " << missing;
     return E_FAIL;
   }
-  _Lock.Open();
-  HRESULT result = E_FAIL;
-  if (std::unique_ptr<ZEOQDPolyORMMesh> mesh = BuildOrmMesh()) {
-    result = Measure(*mesh);
-    mesh.reset();  // It is large.
-    _Lock.Close(*_Inputs.model);
-  } else {
+  HRESULT result = BuildOrmMesh();
+  if (result < 0) {
     out << "FAILED while building the internal OrmMesh from the OrmModel, in the analyzer.\n";
+  } else {
+    result = Measure();
   }
   if (ZEOQDPolyVariables::OrmModel_Analyzer_CallIsoSurface != 0) RunIsoSurfaceForCapture();
   return result;
 }
 
-HRESULT ZEOQDPolyORMAnalyzerExt::Measure(ZEOQDPolyORMMesh& mesh) {
-  if (_Inputs.wantsEdgeLengths && !_Inputs.afterConversion) MeasureEdges(mesh);
-  if (_Inputs.wantsArmWidth) mesh.ComputeNodesDensity(true, true);
-  const bool converts = _Inputs.wantsArmWidth || (_Inputs.wantsEdgeLengths && _Inputs.afterConversion);
-  if (converts && mesh.ConvertHybridElements() < 0) return E_FAIL;
-  if (_Inputs.wantsEdgeLengths && _Inputs.afterConversion) MeasureEdges(mesh);
-  return _Inputs.wantsArmWidth ? ComputeArmWidth(mesh) : S_OK;
+HRESULT ZEOQDPolyORMAnalyzerExt::Measure() {
+  if (_Inputs.wantsEdgeLengths && !_Inputs.afterConversion) MeasureEdges();
+  if (_Inputs.wantsArmWidth) _Mesh->ComputeNodesDensity(true, true);
+  if (_Inputs.wantsArmWidth || (_Inputs.wantsEdgeLengths && _Inputs.afterConversion)) {
+    const HRESULT converted = _Mesh->ConvertHybridElements();
+    if (converted < 0) _Mesh.reset();  // Half of it is.
+    if (converted < 0) return E_FAIL;
+    _IsConverted = _IsConverted || converted == S_OK;
+  }
+  if (_Inputs.wantsEdgeLengths && _Inputs.afterConversion) MeasureEdges();
+  return _Inputs.wantsArmWidth ? ComputeArmWidth() : S_OK;
+}
+
+HRESULT ZEOQDPolyORMAnalyzerExt::ComputeIsoNodes() {
+  const double iso = _Inputs.surface->iso;
+  if (_IsoOfNodes == iso) return S_OK;
+  _Mesh->GetMemory().ResetIsoNodes();
+  _IsoOfNodes.reset();
+  for (ZEOQDPolyORMEdge* edge : _Mesh->GetEdges()) {
+    ZEOQDPolyORMIsoNode* isoNode;
+    if (edge->ComputeIsoNode(iso, _Mesh->GetMemory(), isoNode) < 0) return E_FAIL;
+  }
+  _IsoOfNodes = iso;
+  return S_OK;
 }
 
 // 1 when there is no arm.
-HRESULT ZEOQDPolyORMAnalyzerExt::ComputeArmWidth(ZEOQDPolyORMMesh& mesh) {
+HRESULT ZEOQDPolyORMAnalyzerExt::ComputeArmWidth() {
   double& width = _ArmWidth.emplace(0.0);
-  const IsoSurface& surface = *_Inputs.surface;
-  for (ZEOQDPolyORMEdge* edge : mesh.GetEdges()) {
-    ZEOQDPolyORMIsoNode* isoNode;
-    if (edge->ComputeIsoNode(surface.iso, mesh.GetMemory(), isoNode) < 0) return E_FAIL;
-  }
-  mesh.ComputeEdgeLengthStatistics(true);
+  if (ComputeIsoNodes() < 0) return E_FAIL;
+  _Mesh->ComputeEdgeLengthStatistics(true);
   ZEOQDPolyORMDetailFinder::Rules rules;
   rules.growsCandidates = rules.comparesCuts = true;
   rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_Analyzero_ForceRing3 != 0;
   rules.capturedDetail = ZEOQDPolyVariables::OrmModel_Analyzer_DbgId;
-  return ZEOQDPolyORMDetailFinder(mesh, _PolyFactory.GetTolerance(), surface.iso, surface.isReversed, rules).Run(width);
+  const IsoSurface& surface = *_Inputs.surface;
+  return ZEOQDPolyORMDetailFinder(*_Mesh, _PolyFactory.GetTolerance(), surface.iso, surface.isReversed, rules)
+      .Run(width);
 }
 
-// Null for a model that makes no mesh, or on which somebody else works.
-std::unique_ptr<ZEOQDPolyORMMesh> ZEOQDPolyORMAnalyzerExt::BuildOrmMesh() {
-  std::unique_ptr<ZEOQDPolyORMMesh> mesh = ZEOQDPolyORMMesh::Create(_Inputs.model->GetDimension());
+// E_FAIL for a model that makes no mesh, or on which somebody else works.
+HRESULT ZEOQDPolyORMAnalyzerExt::BuildOrmMesh() {
+  if (_IsConverted && _Inputs.wantsEdgeLengths && !_Inputs.afterConversion) _Mesh.reset();
+  if (_Mesh) return S_OK;
+  _IsConverted = false;
+  _IsoOfNodes.reset();
+  _Mesh = ZEOQDPolyORMMesh::Create(_Inputs.model->GetDimension());
   HRESULT result = S_OK;
   if (const auto& surface = _Inputs.surface) {
     if (surface->volumesToOptimize) {
       ZEORawCollint tags;
       for (const ZEOCell* volume : *surface->volumesToOptimize) tags.Append(volume ? volume->GetTag() : 0);
-      mesh->SetTagsToOptimize(tags);
+      _Mesh->SetTagsToOptimize(tags);
     }
     if (surface->originBody) {
-      result = mesh->SetOriginContext({surface->originBody}, surface->frozenCells.value_or(ZEOListPtrZEOCell()));
+      result = _Mesh->SetOriginContext({surface->originBody}, surface->frozenCells.value_or(ZEOListPtrZEOCell()));
     }
   }
-  if (result >= 0) result = mesh->InitializeFromOrmModel(*_Inputs.model, true, false);
-  if (result >= 0) return mesh;
+  if (result >= 0) result = _Mesh->InitializeFromOrmModel(*_Inputs.model, true, false);
+  if (result >= 0) return S_OK;
   Trace() << "FAILED to build a PolyOrmMesh in the ORM analyzer.\n";
-  return nullptr;
+  _Mesh.reset();
+  return E_FAIL;
 }
 
-void ZEOQDPolyORMAnalyzerExt::MeasureEdges(ZEOQDPolyORMMesh& mesh) {
+void ZEOQDPolyORMAnalyzerExt::MeasureEdges() {
   Lengths& lengths = _Lengths.emplace();
-  lengths.mean = mesh.ComputeEdgeLengthStatistics(true, &lengths.smallest, &lengths.largest);
+  lengths.mean = _Mesh->ComputeEdgeLengthStatistics(true, &lengths.smallest, &lengths.largest);
 }
 
 // So that the captures of the iso-surface are written. It needs the model for itself.
 void ZEOQDPolyORMAnalyzerExt::RunIsoSurfaceForCapture() {
-  _Lock.Open();
+  _Mesh.reset();
   if (!_Inputs.surface) return;
   const IsoSurface& surface = *_Inputs.surface;
   ZEOTopData topData(_Configuration.Get());
@@ -298,7 +328,7 @@ void ZEOPolyhedralORMAnalyzer::SetIsoSurfaceOptions(const double& iso, ZEOBody* 
   ZEOQDPolyORMAnalyzerExt::IsoSurface surface = {iso, originBody, reversed != 0, {}, {}};
   if (frozenCells) surface.frozenCells = *frozenCells;
   if (volumesToOptimize) surface.volumesToOptimize = *volumesToOptimize;
-  GetExtension().GetInputs().surface = surface;
+  GetExtension().SetIsoSurfaceOptions(surface);
 }
 bool ZEOPolyhedralORMAnalyzer::GetElementEdgeLengthData(double* smallest, double* largest, double* mean) const {
   return GetExtension().GetElementEdgeLengthData(smallest, largest, mean);
