@@ -85,13 +85,11 @@ inline ZEORef<ZEOKVXOrmModel> MakeBlockModel(int nbNodesASide, Filling filling, 
 }
 
 // The same model with other ids, in another order; its elements begin at other nodes, and every second one looks the
-// other way.
+// other way. How hexahedra and the like are divided depends on their order and their nodes: with them only ids change.
 inline ZEORef<ZEOKVXOrmModel> NumberOtherwise(const ZEOKVXOrmModel& model) {
   // By kind: the nodes of an element that is turned, and of one that is mirrored.
-  static const std::vector<int> turned[] = {{1, 2, 0, 3}, {1, 2, 3, 0, 4}, {1, 2, 0, 4, 5, 3}, {1, 5, 6, 2, 0, 4, 7, 3},
-                                            {},           {1, 2, 3, 0},    {1, 2, 0}};
-  static const std::vector<int> mirrored[] = {
-      {1, 0, 2, 3}, {1, 0, 3, 2, 4}, {3, 4, 5, 0, 1, 2}, {4, 5, 6, 7, 0, 1, 2, 3}, {}, {1, 0, 3, 2}, {1, 0, 2}};
+  static const std::vector<int> turned[] = {{1, 2, 0, 3}, {}, {}, {}, {}, {1, 2, 3, 0}, {1, 2, 0}};
+  static const std::vector<int> mirrored[] = {{1, 0, 2, 3}, {}, {}, {}, {}, {1, 0, 3, 2}, {1, 0, 2}};
   const auto reorder = [](const std::vector<int>& nodes, const std::vector<int>& order) {
     std::vector<int> reordered;
     for (const int k : order) reordered.push_back(nodes[k]);
@@ -108,16 +106,23 @@ inline ZEORef<ZEOKVXOrmModel> NumberOtherwise(const ZEOKVXOrmModel& model) {
     const double xyz[] = {place.GetX(), place.GetY(), place.GetZ()};
     other->AddNodes(1, getId(model.GetNodeId(rank)), xyz, isStored ? &density : nullptr);
   }
-  for (int rank = model.GetNbElements(); rank > 0; --rank) {
-    ZEORawCollint nodeIds;
+  const int nbElements = model.GetNbElements();
+  ZEORawCollint nodeIds;
+  bool isDivided = false;
+  for (int rank = 1; rank <= nbElements && model.GetDimension() == 3; ++rank) {
+    model.GetElementNodes(rank, nodeIds);
+    isDivided = isDivided || nodeIds.Size() > 4;
+  }
+  for (int position = 1; position <= nbElements; ++position) {
+    const int rank = isDivided ? position : nbElements + 1 - position;
     float density = 0;
     model.GetElementNodes(rank, nodeIds);
     const int id = 3 * model.GetElementId(rank, &density), size = nodeIds.Size();
     const int kind = model.GetDimension() == 2 ? 9 - size : size == 8 ? 3 : size - 4;
     std::vector<int> nodes;
     for (const int node : nodeIds) nodes.push_back(getId(node));
-    for (int k = rank % 5; k > 0; --k) nodes = reorder(nodes, turned[kind]);
-    if (rank % 2 == 0) nodes = reorder(nodes, mirrored[kind]);
+    for (int k = isDivided ? 0 : rank % 5; k > 0; --k) nodes = reorder(nodes, turned[kind]);
+    if (!isDivided && rank % 2 == 0) nodes = reorder(nodes, mirrored[kind]);
     other->AddElements(1, kind, &id, nodes.data(), model.HasElementDensities() ? &density : nullptr);
   }
   return other;

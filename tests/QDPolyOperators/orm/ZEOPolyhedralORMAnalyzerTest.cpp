@@ -68,11 +68,14 @@ TEST_F(Analyzer, ArmsAreAsWideHoweverTheModelIsDescribed) {
   };
   for (const auto& [along, centre, radius] :
        {Rod{{8, -7, 4}, {4.1, 5, 5}, 1.1}, {{4, 1, 7}, {5, 5.9, 5}, 1.1}, {{-9, -9, 4}, {5.5, 5.2, 5}, 1.3}}) {
-    const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(13, Filling::Hexahedra, [&](const ZEOMathPoint& p) {
+    const auto density = [&](const ZEOMathPoint& p) {
       return 0.5 + 0.2 * (radius - ((p - centre) ^ along).Norm() / along.Norm());
-    });
+    };
+    // The diagonals of hexahedra depend on their order.
+    const ZEORef<ZEOKVXOrmModel> tetrahedra = MakeBlockModel(13, Filling::Tetrahedra, density);
+    EXPECT_NEAR(GetArmWidth(NumberOtherwise(*tetrahedra)), GetArmWidth(tetrahedra), 1e-6);
+    const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(13, Filling::Hexahedra, density);
     const double width = GetArmWidth(model);
-    EXPECT_NEAR(GetArmWidth(NumberOtherwise(*model)), width, 1e-6);
     model->Transform(ZEOMathTransformation(ZEOMathVector(71.3, 50.1, 3.7)));
     model->Transform(ZEOMathTransformation(ZEOMathPoint(1, 2, 3), 3.7));
     EXPECT_NEAR(GetArmWidth(model), 3.7 * width, 1e-4);
@@ -104,7 +107,7 @@ TEST_F(Analyzer, HeedsTheOriginBody) {
       EXPECT_EQ(Run(*analyzer), 0);
       double width = -1;
       EXPECT_TRUE(analyzer->GetMinArmWidth(width));
-      EXPECT_NEAR(width, isLimited ? 0 : 1.6, 0.01) << measuresBarsFirst;
+      EXPECT_NEAR(width, isLimited ? 0 : 1.33, 0.01) << measuresBarsFirst;
     }
   }
 }

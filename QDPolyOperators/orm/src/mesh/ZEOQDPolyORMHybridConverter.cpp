@@ -1,8 +1,8 @@
 #include "ZEOQDPolyORMHybridConverter.h"
 
 #include <algorithm>
+#include <cmath>
 
-#include "ZEOQDPolyORMTetrahedra.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
 #include "orm/src/OrmTraces.h"
@@ -86,18 +86,6 @@ void ZEOQDPolyORMHybridConverter::MakePart(const ZEOQDPolyORMElement& element, i
   }
 }
 
-bool ZEOQDPolyORMHybridConverter::IsSecondDiagonal(const Quadrangle& corners) const {
-  std::array<ZEOQDPolyORMTetrahedra::Node, 4> nodes;
-  for (int k = 0; k < 4; ++k) nodes[k] = {corners[k]->GetPosition(), corners[k]->GetDensity()};
-  return ZEOQDPolyORMIsSecondDiagonal({&nodes[0], &nodes[1], &nodes[2], &nodes[3]});
-}
-
-// A neighbour may have divided it already.
-bool ZEOQDPolyORMHybridConverter::IsDividedBySecondDiagonal(const Quadrangle& corners) const {
-  if (HasEdge(corners[1], corners[3])) return true;
-  return !HasEdge(corners[0], corners[2]) && IsSecondDiagonal(corners);
-}
-
 // Into two along a diagonal of the base. Facet 0 of both lies on it.
 void ZEOQDPolyORMHybridConverter::SplitPyramid(ZEOQDPolyORMElement& element) {
   const auto nodes = element.GetNodes();
@@ -106,7 +94,7 @@ void ZEOQDPolyORMHybridConverter::SplitPyramid(ZEOQDPolyORMElement& element) {
     for (int k = 0; k < 4; ++k) own[k] = nodes[corners[k] - 1];
     MakePart(element, ZEOORMTetrahedron, own, facets);
   };
-  if (IsDividedBySecondDiagonal({nodes[0], nodes[1], nodes[2], nodes[3]})) {
+  if (HasEdge(nodes[1], nodes[3])) {
     makePart({1, 4, 2, 5}, {0, 4, -1, 1});
     makePart({2, 4, 3, 5}, {0, -1, 3, 2});
   } else {
@@ -148,7 +136,7 @@ void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element
   ZEOQDPolyORMNode* centre = MakeCentre(element);
   for (const Facet& facet :
        isHexahedron ? std::span<const Facet>(ofHexahedron) : std::span<const Facet>(ofPentahedron)) {
-    Quadrangle corner;
+    ZEOQDPolyORMNode* corner[4];
     for (int k = 0; k < 4; ++k) corner[k] = facet.corners[k] > 0 ? element.GetNodes()[facet.corners[k] - 1] : nullptr;
     const auto makePart = [&](int a, int b, int c) {
       ZEOQDPolyORMNode* const own[] = {corner[a], corner[b], corner[c], centre};
@@ -156,7 +144,7 @@ void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element
     };
     if (!corner[3]) {
       makePart(0, 1, 2);
-    } else if (IsDividedBySecondDiagonal(corner)) {
+    } else if (HasEdge(corner[1], corner[3])) {
       makePart(0, 3, 1);
       makePart(1, 3, 2);
     } else {
@@ -166,9 +154,15 @@ void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element
   }
 }
 
+// Along the diagonal with the smaller jump of the density, or the shorter one.
 void ZEOQDPolyORMHybridConverter::SplitQuadrangle(ZEOQDPolyORMElement& element) {
+  // Up to rounding: densities lie between 0 and 1; a length counts in proportion.
+  constexpr double SameDensity = 1e-6, SameLength = 1e-9;
   const auto nodes = element.GetNodes();
-  const bool isSecond = IsSecondDiagonal({nodes[0], nodes[1], nodes[2], nodes[3]});
+  const auto getJump = [&](int a, int b) { return std::abs(nodes[a]->GetDensity() - nodes[b]->GetDensity()); };
+  const auto getLength = [&](int a, int b) { return nodes[a]->GetPosition().DistanceTo(nodes[b]->GetPosition()); };
+  const double more = getJump(1, 3) - getJump(0, 2);
+  const bool isSecond = std::abs(more) > SameDensity ? more < 0 : getLength(1, 3) <= (1 + SameLength) * getLength(0, 2);
   if (isSecond ? HasEdge(nodes[1], nodes[3]) : HasEdge(nodes[0], nodes[2])) {
     Trace() << "WARNING : the diagonal of a quad was already created in the PolyORMMesh, should not be "
                "possible\n";

@@ -3,8 +3,7 @@
 #include "orm/ZEOQDPolyORMMesh.h"
 
 // Divides the elements of a mesh that are no tetrahedra or triangles. Elements that share a quadrangle divide it along
-// the same diagonal: the first one chooses it in IsSecondDiagonal, the second one finds its bar. Density, marks and
-// tags go over.
+// the same diagonal: the second one finds the bar of the first. Density, marks and tags go over.
 class ZEOQDPolyORMHybridConverter {
  public:
   using NewIds = std::vector<std::pair<int, ZEORawCollint>>;
@@ -22,7 +21,6 @@ class ZEOQDPolyORMHybridConverter {
  private:
   // Ranks from 1, as everywhere in the tables of elements.
   using Corners = std::array<int, 4>;
-  using Quadrangle = std::array<ZEOQDPolyORMNode*, 4>;
 
   HRESULT Divide(ZEOQDPolyORMElement& element);
   void SplitPyramid(ZEOQDPolyORMElement& element);
@@ -30,8 +28,6 @@ class ZEOQDPolyORMHybridConverter {
   void SplitQuadrangle(ZEOQDPolyORMElement& element);
 
   bool HasEdge(const ZEOQDPolyORMNode* a, const ZEOQDPolyORMNode* b) const { return a->FindEdgeTo(b) != nullptr; }
-  bool IsSecondDiagonal(const Quadrangle& corners) const;
-  bool IsDividedBySecondDiagonal(const Quadrangle& corners) const;
   ZEOQDPolyORMNode* MakeCentre(const ZEOQDPolyORMElement& element);
   // None of nodes that the element names twice. The facets are those of the element on which the part's own ones lie,
   // -1 for none.

@@ -1,8 +1,6 @@
 #include "ZEOQDPolyORMTetrahedra.h"
 
 #include <algorithm>
-#include <cmath>
-#include <tuple>
 
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "orm/ZEOQDPolyORMElement.h"
@@ -83,27 +81,54 @@ constexpr std::array<std::array<int, 4>, NbFacets> Facets = {
 // By the diagonal and the half of the facet: its corners.
 constexpr int Halves[2][2][3] = {{{0, 3, 2}, {0, 2, 1}}, {{0, 3, 1}, {1, 3, 2}}};
 
+// Those along which facets are divided.
+class Diagonals {
+ public:
+  explicit Diagonals(int nbNodes) : _LastAt(nbNodes, -1) {}
+  bool Has(int a, int b) const {
+    int k = _LastAt[std::min(a, b)];
+    while (k >= 0 && _All[k].higherNode != std::max(a, b)) k = _All[k].former;
+    return k >= 0;
+  }
+  void Add(int a, int b) {
+    int& last = _LastAt[std::min(a, b)];
+    _All.push_back({std::max(a, b), last});
+    last = static_cast<int>(_All.size()) - 1;
+  }
+
+ private:
+  struct Diagonal {
+    int higherNode, former;
+  };
+  std::vector<Diagonal> _All;
+  std::vector<int> _LastAt;  // By the lower node, -1 for none.
+};
+
 }  // namespace
 
+// The first element with a facet divides it along its first diagonal, the other one along the same.
 void ZEOQDPolyORMTetrahedra::DivideHexahedra() {
   _NbParts = 2 * NbFacets;
   _Nodes.reserve(_Nodes.size() + _Model.GetNbElements());
+  Diagonals diagonals(_NbOwnNodes);
   for (int rank = 1; rank <= _Model.GetNbElements(); ++rank) {
     ZEOQDPolyORMAskNowAndThen(rank);
     const ZEOKVXOrmModel::ElementData element = _Model.GetElementData(rank);
     _LastElementId = std::max(_LastElementId, element.id);
-    std::array<const Node*, 8> nodes;
+    std::array<int, 8> nodes;
     ZEOMathPoint place;
     double density = 0.0;
     for (int k = 0; k < 8; ++k) {
-      nodes[k] = &_Nodes[GetNodeOfId(element.nodeIds[k])];
-      place = place + nodes[k]->place;
-      density += nodes[k]->density;
+      nodes[k] = GetNodeOfId(element.nodeIds[k]);
+      place = place + _Nodes[nodes[k]].place;
+      density += _Nodes[nodes[k]].density;
     }
     unsigned char seconds = 0;
     for (int facet = 0; facet < NbFacets; ++facet) {
       const auto& [a, b, c, d] = Facets[facet];
-      seconds |= ZEOQDPolyORMIsSecondDiagonal({nodes[a], nodes[b], nodes[c], nodes[d]}) << facet;
+      const bool isSecond = diagonals.Has(nodes[b], nodes[d]);
+      if (!isSecond && !diagonals.Has(nodes[a], nodes[c])) diagonals.Add(nodes[a], nodes[c]);
+      seconds |= isSecond << facet;
     }
     _SecondDiagonals.push_back(seconds);
     _Nodes.push_back({1.0 / 8 * place, element.isFrozen ? 1.0f : static_cast<float>(density / 8)});
@@ -116,21 +141,4 @@ ZEOQDPolyORMTetrahedra::Corners ZEOQDPolyORMTetrahedra::GetCornersOfPart(int hex
   const auto& [a, b, c] = Halves[isSecond][part % 2];
   const auto getNode = [&](int corner) { return GetNodeOfId(ids[Facets[facet][corner]]); };
   return {getNode(a), getNode(b), getNode(c), _Model.GetNbNodes() + hexahedron};
-}
-
-bool ZEOQDPolyORMIsSecondDiagonal(const std::array<const ZEOQDPolyORMTetrahedra::Node*, 4>& corners) {
-  // Up to rounding: densities lie between 0 and 1; a length counts in proportion.
-  constexpr double SameDensity = 1e-6, SameLength = 1e-9;
-  const auto& [a, b, c, d] = corners;
-  const double first = std::abs(a->density - c->density), second = std::abs(b->density - d->density);
-  if (std::abs(first - second) > SameDensity) return second < first;
-  const double length = a->place.DistanceTo(c->place), other = b->place.DistanceTo(d->place);
-  if (std::abs(length - other) > SameLength * length) return other < length;
-  const double more = b->density + d->density - a->density - c->density;
-  if (std::abs(more) > SameDensity) return more > 0;
-  const auto isLower = [](const auto* node, const auto* than) {
-    const ZEOMathPoint &p = node->place, &q = than->place;
-    return std::tuple(p.GetX(), p.GetY(), p.GetZ()) < std::tuple(q.GetX(), q.GetY(), q.GetZ());
-  };
-  return (std::ranges::min_element(corners, isLower) - corners.begin()) % 2 == 1;
 }

@@ -64,7 +64,3 @@ class ZEOQDPolyORMTetrahedra {
   // Of the hexahedra, one bit a facet: whether it is divided along its second diagonal.
   std::vector<unsigned char> _SecondDiagonals;
 };
-
-// For a quadrangle, by its corners in order. So that it doesn't matter how elements are numbered: the diagonal with the
-// smaller jump of the density, the shorter one, the denser one, or the one through the lowest corner.
-bool ZEOQDPolyORMIsSecondDiagonal(const std::array<const ZEOQDPolyORMTetrahedra::Node*, 4>& corners);
