@@ -24,9 +24,10 @@ class Analyzer : public OperatorTest {
     return analyzer->GetMinArmWidth(width) ? width : -1;
   }
   // As the operator for iso-surfaces says after its run.
-  double GetDetailSize(const ZEORef<ZEOKVXOrmModel>& model) {
+  double GetDetailSize(const ZEORef<ZEOKVXOrmModel>& model, bool mergesIsoNodes) {
     ZEOPolyhedralORMIsoSurface* oper = ZEOCreatePolyhedralORMIsoSurface(factory.Get(), NewTopData(), model.Get());
     oper->SetIsoValue(0.5);
+    oper->SetMergeOfIsoNodes(mergesIsoNodes);
     double size = -1;
     Run(oper, [&] { oper->ApproximateSizeOfSmallestTopologyDetail(size); });
     return size;
@@ -49,7 +50,7 @@ TEST_F(Analyzer, ArmsAreAsWideInEachDirection) {
   for (const int axis : {0, 1, 2}) {
     const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(11, Filling::Tetrahedra, MakeRod(axis));
     EXPECT_NEAR(GetArmWidth(model), width, 1e-6);
-    EXPECT_NEAR(GetDetailSize(model), width, 1e-6);
+    for (const bool merges : {true, false}) EXPECT_NEAR(GetDetailSize(model, merges), width, 1e-6);
     const auto hole = [rod = MakeRod(axis)](const ZEOMathPoint& p) { return 1 - rod(p); };
     EXPECT_NEAR(GetArmWidth(MakeBlockModel(11, Filling::Tetrahedra, hole), true), width, 1e-6);
     model->Transform(ZEOMathTransformation(ZEOMathPoint(), 2.0));

@@ -108,6 +108,10 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetZEOFacesOfType(int type, ZEOListPtrZEOF
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ApproximateSizeOfSmallestTopologyDetail(double& size) {
   size = 0.0;
   if (!_HasRun || PrepareMesh(nullptr) < 0 || PlaceIsoNodes() < 0) return E_FAIL;
+  for (ZEOQDPolyORMEdge* edge : _Mesh->GetEdges()) {  // Those that no step needed.
+    ZEOQDPolyORMIsoNode* isoNode;
+    if (edge->ComputeIsoNode(options.iso, _Mesh->GetMemory(), isoNode) < 0) return E_FAIL;
+  }
   ZEOQDPolyORMDetailFinder::Rules rules;
   rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_ForceRing3 != 0;
   rules.capturedDetail = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_DbgId;
