@@ -227,7 +227,7 @@ inline const Flaw Flaws[] = {
      [] {
        return MakePolyWire({{0, 0, 0}, {Near, 0, 0}});
      }},
-    {"eBadEdge_SelfContact", S_OK,
+    {"eBadEdge_SelfIntersecting", S_FALSE,
      [] {
        Sketch s;
        s.AddWire({{0, 0, 0}, {2, 2, 0}, {2, 0, 0}, {0, 2, 0}});
@@ -302,7 +302,7 @@ inline const Flaw Flaws[] = {
        Poly::MakeVertex(s.body.Get(), {1, 1, Near});
        return s.body;
      }},
-    {"eBadEdgeEdgeContact", S_OK,
+    {"eBadEdgeEdgeIntersection", S_FALSE,
      [] {
        Sketch s;
        s.AddWire({{0, 0, 0}, {2, 2, 2}});

@@ -1,6 +1,9 @@
 // How the tessellation checks its body, and what it does with an invalid one.
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBody.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
@@ -80,6 +83,24 @@ void ZEOQDPolyTessBodyTopExt::RemeshCrossingFaces(Work& work) {
   QDPOLYTRA("%s tessedit intersec_pairs before/after : %2zu => %2zu : %s\n", Label, nbBefore, nbAfter, change);
 }
 
+// Wires may do so: they bound nothing.
+static bool DoOnlyWiresCross(const ZEOGeoPolyBody& checked) {
+  using Diagnosis = ZEOPolyBodyGeoDiagnosis;
+  constexpr unsigned int ErrorBits = 3;
+  ZEORef<ZEOPolyBodyAttributes> attributes;
+  checked.GetPolyBody()->GetAttributes(attributes.Out());
+  const Diagnosis* found = attributes && !attributes->GetDiagnosis() ? attributes->GetGeoDiagnosis() : nullptr;
+  if (!found || found->GetError() != 0) return false;
+  for (int i = 1; i <= found->GetNbErrors(); ++i) {
+    ZEOPolyCell *cell = nullptr, *other = nullptr;
+    const unsigned int error = found->GetErrorAt(i, cell, other);
+    const bool isCrossing =
+        error == Diagnosis::eBadEdge_SelfIntersecting || error == Diagnosis::eBadEdgeEdgeIntersection;
+    if ((error & ErrorBits) && !isCrossing) return false;
+  }
+  return true;
+}
+
 void ZEOQDPolyTessBodyTopExt::chkcln_CheckBody(Work& work) {
   work._chkclnope[work._ChkIndex] = std::make_unique<Check>(_PolyFactory, MakeChildTopData(), *work._WorkingBody);
   Check& check = work.GetCheck();
@@ -94,6 +115,8 @@ void ZEOQDPolyTessBodyTopExt::chkcln_CheckBody(Work& work) {
     if (check.IsValid()) {
       QDPOLYTRA("%s error_first_run defined : checker failed\n", "ZEOQDPolyTessBodyTopExt::chkcln_CheckBody");
     }
+    const ZEOGeoPolyBody* checked = _GeoMode ? nullptr : work._BodiesToRemove.Add(cleaner->GetGeoPolyBodyOperand());
+    if (checked && DoOnlyWiresCross(*checked)) ZEOQDPolyAnomaly::ReleaseList(check.anomalies);
   }
   check.rebuilt = cleaner.TakeResult();
   if (!check.rebuilt) return;

@@ -305,13 +305,12 @@ class ReadinessChecker {
     // Cells stand from the higher dimension to the lower.
     ZEOPolyCell *lower = _elements.cell[pair.cell[1]], *higher = _elements.cell[pair.cell[0]];
     const int low = lower->GetDimension(), high = higher->GetDimension();
-    const bool isCrossing = pair.isCrossing && high > 1;  // Wires bound nothing: they only touch.
     if (lower == higher)
-      AddGeo(isCrossing ? SelfIntersecting[low] : SelfContact[low], lower);
+      AddGeo(pair.isCrossing ? SelfIntersecting[low] : SelfContact[low], lower);
     else if (low == high)
-      AddGeo(isCrossing ? Intersection[low][high] : Contact[low][high], higher, lower);
+      AddGeo(pair.isCrossing ? Intersection[low][high] : Contact[low][high], higher, lower);
     else
-      AddGeo(isCrossing ? Intersection[low][high] : Contact[low][high], lower, higher);
+      AddGeo(pair.isCrossing ? Intersection[low][high] : Contact[low][high], lower, higher);
   }
 
   void Finish() {
