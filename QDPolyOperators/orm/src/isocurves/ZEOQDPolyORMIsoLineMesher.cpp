@@ -115,7 +115,8 @@ int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& eleme
     }
   }
   if (!isAboveOthers && !isBelowOthers) {
-    Trace() << "WARNING : no density different than " << iso << " around triangles entirely at this isoValue\n";
+    Trace() << "FAILED to find a density different than " << iso
+            << " around a triangle entirely at this isoValue\n   Impossible to determined its area\n";
   }
   area = isAboveOthers ? rank : rank + 1;
   for (const ZEOQDPolyORMElement* member : plateau) _AreaOfPlateau.Set(member, area);
