@@ -73,7 +73,12 @@ void CheckTriangles(const Mesh& mesh, const char* step) {
 }  // namespace
 
 void CheckPromises(const Mesh& mesh, const Regions& regions, const char* step) {
-  if (!ZEOGetEnv("ZEOCheckArrangements")) return;
+#ifdef ZEO_TESTS
+  constexpr bool isForTests = true;
+#else
+  constexpr bool isForTests = false;
+#endif
+  if (!isForTests || !ZEOGetEnv("ZEOCheckArrangements")) return;
   CheckTriangles(mesh, step);
   CheckSkins(mesh, regions, step);
 }
