@@ -20,9 +20,6 @@ class ZEO_OPERATORS_API ZEOQDPolyAdaptiveExtrusionTopOper : public ZEOQDPolyTopO
   // The guide passes the corners of both profiles where these fit each other. A profile that ends too early may go on
   // like the other one.
   void EnableImplicitCouplingMode(unsigned char extrapolatesStart, unsigned char extrapolatesEnd);
-  // As a step of another operator that knows a better way then: fails where the guide's copy crosses the profiles
-  // unless it is bent. Not recorded.
-  void KeepGuideInShape();
   // What the journal tells of faces goes with a number: 0 none, 1 that of their strip, 2 that of the group of strips
   // between vertices that were given.
   void SetAddInfoMode(int mode);

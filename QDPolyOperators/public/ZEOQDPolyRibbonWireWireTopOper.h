@@ -49,9 +49,6 @@ class ZEO_OPERATORS_API ZEOQDPolyRibbonWireWireTopOper : public ZEOQDPolyTopOper
   // For wires that another ribbon shares, as a step too: the ribbon's own vertices on them are theirs. Not recorded.
   void KeepToRefVertices();
   void KeepToTargetVertices();
-  // For wires that were moved along some of their legs, as a step too: there the ribbon ends, and begins anew behind.
-  // Not recorded.
-  void AllowGaps();
   // The ribbon ends at the wires' own edges, not at new ones.
   void DoKeepUntouchedRefBoundaries();
   void DoKeepUntouchedTargetBoundaries();

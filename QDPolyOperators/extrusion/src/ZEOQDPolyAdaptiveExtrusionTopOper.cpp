@@ -16,6 +16,7 @@
 #include "ZEOQDPolyMovedWire.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
 #include "extrusion/ZEOQDPolyShortBars.h"
+#include "extrusion/ZEOQDPolyStepOptions.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -413,7 +414,9 @@ void Oper::EnableImplicitCouplingMode(unsigned char extrapolatesStart, unsigned 
   GetExtension().options.isImplicit = true;
   GetExtension().options.extrapolates = {extrapolatesStart != 0, extrapolatesEnd != 0};
 }
-void Oper::KeepGuideInShape() { GetExtension().options.keepsGuideInShape = true; }
+void ZEOQDPolyKeepGuideInShape(Oper& extrusion) {
+  static_cast<Ext&>(extrusion.GetPolyOperExtension()).options.keepsGuideInShape = true;
+}
 void Oper::SetAddInfoMode(int mode) { GetExtension().options.infoMode = mode; }
 void Oper::GetOutputBoundaryEdgesFromInputWireBody(ZEOListPtrZEOCell& edges, ZEORawCollint* orientations) const {
   edges = GetExtension().GetBoundaryOnGuide().cells;

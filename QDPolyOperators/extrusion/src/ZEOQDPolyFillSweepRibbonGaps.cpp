@@ -12,6 +12,7 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOQDPolyAdaptiveExtrusionStripEngine.h"
 #include "ZEOQDPolyFillSweepRibbonTopExt.h"
+#include "extrusion/ZEOQDPolyStepOptions.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -182,7 +183,7 @@ HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* tran
                                                  getOrientation(*end, fill.end.GetVertex(0)));
   });
   if (!extrusion) return E_FAIL;
-  if (!bendsGuide) extrusion->KeepGuideInShape();
+  if (!bendsGuide) ZEOQDPolyKeepGuideInShape(*extrusion.operator->());
   if (transition && transition->HasCouples()) {
     extrusion->EnableExplicitCouplingMode(transition->previousBody ? transition->previousBody : start,
                                           transition->nextBody ? transition->nextBody : end,

@@ -16,6 +16,7 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDPolyRibbonBuilder.h"
+#include "extrusion/ZEOQDPolyStepOptions.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -464,7 +465,9 @@ void Oper::EnableTopologicalCouplingMode() { GetExtension().options.coupling.top
 void Oper::EnableSkeletonMode() { GetExtension().options.skeletonMode = true; }
 void Oper::KeepToRefVertices() { GetExtension().options.coupling.verticesOnly[0] = true; }
 void Oper::KeepToTargetVertices() { GetExtension().options.coupling.verticesOnly[1] = true; }
-void Oper::AllowGaps() { GetExtension().options.coupling.mayHaveGaps = true; }
+void ZEOQDPolyAllowGaps(Oper& ribbon) {
+  static_cast<Ext&>(ribbon.GetPolyOperExtension()).options.coupling.mayHaveGaps = true;
+}
 void Oper::CutAlongCommonDiagonals(unsigned char fromStart) {
   GetExtension().options.commonCut = fromStart ? ZEOQDPolyRibbonCut::FromStart : ZEOQDPolyRibbonCut::FromEnd;
 }

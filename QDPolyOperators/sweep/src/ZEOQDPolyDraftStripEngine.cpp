@@ -9,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "extrusion/ZEOQDPolyStepOptions.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
@@ -265,7 +266,7 @@ HRESULT Engine::ComputeRibbon(double start, double end, ZEOQDPolySideEdges* side
     ribbon->DoKeepUntouchedRefBoundaries();
   }
   if (_HasGivenOffsetWire) ribbon->KeepToTargetVertices();
-  if (options.mayHaveGaps) ribbon->AllowGaps();
+  if (options.mayHaveGaps) ZEOQDPolyAllowGaps(*ribbon.operator->());
   if (strip.isLast && !_Extension) {
     ribbon->AddInformationToBoundariesFromTarget(2);
   } else {
