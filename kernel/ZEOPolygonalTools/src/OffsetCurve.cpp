@@ -317,10 +317,10 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetArcFromOutside(const Side& before, c
 }
 
 // Where the moved bars meet, if that leaves half of them, and isn't far off as where they run nearly side by side.
-// Else, and where ends of equal offset lie on both sides, on the bisector.
+// Else, beside a bar without length, and where ends of equal offset lie on both sides, on the bisector.
 ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side, bool isSmooth) const {
   const ZEOMathVector2D onBisector = side.offset / (1 + before.move * side.move) * (before.move + side.move);
-  if (!isSmooth && !_rule.HasNoBarValues()) {
+  if (!isSmooth && !_rule.HasNoBarValues() && before.length > 0 && side.length > 0) {
     const ZEOMathVector2D way = before.to - before.from, wayOfSide = side.to - side.from;
     double along, alongSide;
     const int nbPlaces = ZEOMathLine2D(before.to, way)
@@ -373,6 +373,9 @@ void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corn
     if (isSharp && outwards <= mostSharpTurn) {
       corner.kind = Corner::Sharp;
       corner.places = {GetSharpCorner(before, side, isSmooth)};
+      // A bar without length leads from one offset to another one, straight towards the vertex.
+      if (before.length == 0 && before.offset != side.offset) corner.places.insert(corner.places.begin(), before.to);
+      if (side.length == 0) corner.places.push_back(side.from);
     } else {
       corner.kind = Corner::Round;
       corner.places = _step.isLast ? GetArc(before, side, turn) : GetArcFromOutside(before, side, turn);

@@ -74,6 +74,7 @@ TEST_F(DraftOffsetWire, ReachesThePlane) {
     double angle;
     short side;
     std::vector<testing::Matcher<ZEOMathPoint>> vertices;
+    bool isRounded = true;
   } cases[] = {
       {"inside a corner", corner, pi / 4, ZEOSideLeft, {Near(0, 2, 0), Near(8, 2, 0), Near(8, 10, 0)}},
       {"obtuse", corner, 3 * pi / 4, ZEOSideLeft, {Near(0, 2, 0), Near(8, 2, 0), Near(8, 10, 0)}},
@@ -86,11 +87,19 @@ TEST_F(DraftOffsetWire, ReachesThePlane) {
       {"rising", {{0, 0, 1}, {10, 0, 3}}, pi / 4, ZEOSideRight, {Near(0, -1, 0), Near(10, -3, 0)}},
       {"from below", {{0, 0, -1}, {10, 0, -3}}, pi / 4, ZEOSideRight, {Near(0, -1, 0), Near(10, -3, 0)}},
       {"through the plane", {{0, 0, -2}, {10, 0, 2}}, pi / 4, ZEOSideLeft, {Near(0, 2, 0), Near(10, 2, 0)}},
+      {"around a corner from the top of a step, then in to its foot",
+       {{0, 0, 3}, {4, 0, 3}, {4, 0, 1}, {8, 4, 1}},
+       pi / 4,
+       ZEOSideRight,
+       {Near(0, -3, 0), Near(5.243, -3, 0), Near(6.121, -2.121, 0), Near(4.707, -0.707, 0), Near(8.707, 3.293, 0)},
+       false},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
     ZEOBody* wires = MakeWires({tried.wire});
-    ZEOBody* result = Run(CreateToPlane(wires, tried.angle, tried.side));
+    auto* oper = CreateToPlane(wires, tried.angle, tried.side);
+    oper->SetRoundedMode(tried.isRounded);
+    ZEOBody* result = Run(oper);
     EXPECT_THAT(GetVertices(result), testing::ElementsAreArray(tried.vertices));
     if (!result) continue;
     for (const ZEOCell* edge : result->GetCells(1)) EXPECT_TRUE(ComesFrom(*edge, wires->GetCells(1)));
