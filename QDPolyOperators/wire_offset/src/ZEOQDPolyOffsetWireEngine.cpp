@@ -406,16 +406,19 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
   return std::move(pen.bars);
 }
 
-// Corners count wherever they are.
+// Corners count wherever they are. A closed wire is followed twice, for what lies around its start.
 void ZEOQDPolyOffsetWireEngine::MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars) const {
+  const std::size_t count = bars.size();
+  const bool isClosed = count > 0 && bars.back()->GetEnd() == bars.front()->GetStart();
   ZEOMathVector2D before;
   std::size_t next = 0;
-  for (std::size_t k = 0; k < bars.size(); ++k) {
-    const ZEOMathVector2D way = bars[k]->GetEnd()->position - bars[k]->GetStart()->position;
+  for (std::size_t k = 0; k < (isClosed ? 2 * count : count); ++k) {
+    const ZEOPolyBar2D& bar = *bars[k % count];
+    const ZEOMathVector2D way = bar.GetEnd()->position - bar.GetStart()->position;
     if (way.Norm() <= _Tolerance.EpsgForLengthTest()) continue;  // a riser
     const bool isSharp = std::abs(before.GetAngleTo(way)) > ZEOMathSharpAngleInEdge;
     for (; next <= k; ++next) {
-      auto& source = *static_cast<Source*>(Poly::GetAttribute(bars[next]->GetStart()));
+      auto& source = *static_cast<Source*>(Poly::GetAttribute(bars[next % count]->GetStart()));
       if (source.cell->GetDimension() == 1) source.isSharp = isSharp;
     }
     before = way;

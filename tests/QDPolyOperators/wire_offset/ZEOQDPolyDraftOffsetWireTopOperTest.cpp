@@ -148,16 +148,21 @@ TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
   }
 }
 
-// Wherever the wire begins, and whichever way it runs.
+// Wherever the wire begins, and whichever way it runs. Sharp ones also lie inside an edge.
 TEST_F(DraftOffsetWire, TurnsCornersAtTheFootOfSteps) {
   Points corners = {{0, 0, 0}, {50, 0, 0}, {50, 0, 5}, {50, 40, 5}, {0, 40, 5}, {0, 0, 5}};
   for (const short side : {ZEOSideRight, ZEOSideLeft}) {
-    for (std::size_t k = 0; k < corners.size(); ++k) {
+    for (std::size_t k = 0; k < 2 * corners.size(); ++k) {
+      const bool isSharp = k >= corners.size();
       SCOPED_TRACE(testing::Message() << side << " " << k);
       std::ranges::rotate(corners, corners.begin() + 1);
       Points wire = corners;
       wire.push_back(corners.front());
-      const ZEOBody* result = Run(CreateByLength(MakeWires({wire}), pi / 2, 2, side));
+      ZEOVertex* const start = kit.BuildPolyVertexInSpace(wire.front());
+      ZEOBody* wires = isSharp ? kit.CreateBodyFromListOfCells({Connect(wire, start, start)}) : MakeWires({wire});
+      auto* oper = CreateByLength(wires, pi / 2, 2, side);
+      oper->SetRoundedMode(!isSharp);
+      const ZEOBody* result = Run(oper);
       ASSERT_TRUE(result);
       double onGround = 0;
       for (const ZEOCell* edge : result->GetCells(1)) {
@@ -167,7 +172,7 @@ TEST_F(DraftOffsetWire, TurnsCornersAtTheFootOfSteps) {
           onGround += points[point].DistanceTo(points[point - 1]);
         }
       }
-      EXPECT_NEAR(onGround, 50 + 2 * pi, 0.05);
+      EXPECT_NEAR(onGround, 50 + (isSharp ? 4 : 2 * pi), 0.05);
     }
     std::ranges::reverse(corners);
   }
