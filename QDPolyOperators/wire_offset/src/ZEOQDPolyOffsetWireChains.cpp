@@ -291,7 +291,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::RemoveSmallPieces() {
   ZEOKVXOutput::GetOut() << "\nWARNING in ZEOQDPolyOffsetWireEngine::CleanOffsetWires  :" << kvxsetw(1) << nbRemoved
                          << " small offset edges to remove\n";
   std::erase_if(_Chains, [](const Chain& chain) { return chain.pieces.empty(); });
-  return _Chains.empty() ? E_FAIL : S_OK;
+  return _Chains.empty() ? S_FALSE : S_OK;
 }
 
 // The ends of a run of small pieces become one: the free end of the chain, or the middle between them.

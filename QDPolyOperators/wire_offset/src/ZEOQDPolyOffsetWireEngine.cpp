@@ -51,7 +51,8 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   }
   if (result != S_OK) return result;
   if (_Options.removesInnerLoops) RemoveInnerLoops();
-  if (RemoveSmallPieces() < 0) return E_FAIL;
+  result = RemoveSmallPieces();
+  if (result != S_OK) return result;
   for (Chain& chain : _Chains) {
     HalveSinglePiece(chain);
     if (!chain.isClosed && ChangeExtremities(chain) < 0) return E_FAIL;
