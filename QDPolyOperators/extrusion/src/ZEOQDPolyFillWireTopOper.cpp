@@ -79,7 +79,8 @@ class ZEOQDPolyFillWireTopExt : public ZEOQDPolyOperTopExt {
                        ZEOQDPolyWorkingObjects& working);
   ZEOBody* FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire, const Plane& plane,
                                     ZEOQDPolyWorkingObjects& working);
-  static double GetArea(const ZEOWire& wire, const ZEOMathPlane& plane);
+  bool HasUprightBars(const ZEOWire& wire, const ZEOMathPlane& plane) const;
+  static ZEOMathVector GetArea(const ZEOWire& wire);
 
   const ZEOListPtrZEOBody _OuterBodies;
 };
@@ -237,6 +238,9 @@ std::vector<Ext::Plane> Ext::FindPlanes(const ZEOListPtrZEOWire& wires, ZEOQDPol
         medians.push_back({plane});
       }
     }
+    // Seen from its narrow side, a bent strip lies on itself. Seen across this plane, the wire encloses most.
+    const ZEOMathPlane widest(plane.GetOrigin(), ZEOMathDirection(GetArea(outerWire)));
+    if (!HasUprightBars(outerWire, widest)) medians.push_back({widest});
     if (!medians.empty()) return medians;
   }
   return {};
@@ -296,7 +300,7 @@ ZEOBody* Ext::FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane
     auto& wire = static_cast<ZEOWire&>(*domain);
     if (&wire == &outerWire) continue;
     fill->RetrieveFinalFacesFromInputWire(wire, left, right);
-    if (!(GetArea(wire, plane.plane) > 0 ? left : right)) continue;
+    if (!(GetArea(wire) * plane.plane.GetNormal() > 0 ? left : right)) continue;
     if (isLast) Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243", wire.GetCells(1));
     return nullptr;
   }
@@ -322,12 +326,12 @@ ZEOBody* Ext::FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire,
   fill->SetWiresCreationMode(!options.keepsEdges);
   if (TrySubOperator(fill, 90.0, 100.0) != S_OK) return nullptr;
 
-  const double ofOuterWire = GetArea(outerWire, plane.plane);
+  const double ofOuterWire = GetArea(outerWire) * plane.plane.GetNormal();
   double area = 2 * std::abs(ofOuterWire), tolerance = 0.0;
   for (const ZEODomain* wire : wires.GetDomains(1)) {
     double length = 0.0;
     for (const ZEOCell* edge : wire->GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
-    const double ofWire = std::abs(GetArea(static_cast<const ZEOWire&>(*wire), plane.plane));
+    const double ofWire = std::abs(GetArea(static_cast<const ZEOWire&>(*wire)) * plane.plane.GetNormal());
     if (ofWire <= _Tolerance.GetResolution() * length) return nullptr;  // It bounds nothing.
     area -= ofWire;
     tolerance += _Tolerance.GetResolution() * length;
@@ -342,14 +346,27 @@ ZEOBody* Ext::FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire,
                                      : _ToolKit.CreateShellBodyWithReverseOrientation(*fill.GetResult()));
 }
 
-// Above 0 when the wire turns to the left, seen from the tip of the normal.
-double Ext::GetArea(const ZEOWire& wire, const ZEOMathPlane& plane) {
-  double area = 0.0;
+// Seen across the plane, these are points.
+bool Ext::HasUprightBars(const ZEOWire& wire, const ZEOMathPlane& plane) const {
+  for (const ZEOCell* edge : wire.GetCells(1)) {
+    const ZEOListValZEOMathPoint points = static_cast<const ZEOEdge*>(edge)->GetPolyPoints();
+    for (int k = 2; k <= points.Size(); ++k) {
+      const ZEOMathVector across = (points[k] - points[k - 1]) ^ plane.GetNormal();
+      if (across.Norm() <= _Tolerance.GetResolution()) return true;
+    }
+  }
+  return false;
+}
+
+// What the wire encloses as seen along a direction is this times the direction. Seen from its tip, the wire turns to
+// the left.
+ZEOMathVector Ext::GetArea(const ZEOWire& wire) {
+  ZEOMathVector area;
+  ZEOMathPoint origin;
+  wire.GetVertex(0)->GetPoint(origin);
   for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
     const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
-    for (int k = 2; k <= points.Size(); ++k) {
-      area += ((points[k - 1] - plane.GetOrigin()) ^ (points[k] - plane.GetOrigin())) * plane.GetNormal() / 2;
-    }
+    for (int k = 2; k <= points.Size(); ++k) area = area + 0.5 * ((points[k - 1] - origin) ^ (points[k] - origin));
   }
   return area;
 }

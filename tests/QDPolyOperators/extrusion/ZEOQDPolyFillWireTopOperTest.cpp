@@ -149,13 +149,18 @@ TEST_F(FillWire, TakesAnEdgeThatIsClosedInItself) {
   }
 }
 
+// Also a strip that lies on itself, seen from its narrow side.
 TEST_F(FillWire, BendsFacesAsLittleAsTheirPointsAllow) {
-  Points points = {{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 3, 2}, {0, 0, 0}};
-  for (int turn = 0; turn < 3; ++turn) {
-    const ZEOBody* result = Fill({MakeWires({points})});
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 3 * std::sqrt(5) + 4, 1e-9);
-    for (ZEOMathPoint& point : points) point = {point.GetZ(), point.GetX(), point.GetY()};
+  const std::pair<Points, double> outlines[] = {
+      {{{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 3, 2}, {0, 0, 0}}, 3 * std::sqrt(5) + 4},
+      {{{0, 0, 0}, {2, 0, 0}, {2, 0, 2}, {2, 1, 2}, {2, 1, 0}, {0, 1, 0}, {0, 0, 0}}, 4}};
+  for (auto [points, area] : outlines) {
+    for (int turn = 0; turn < 3; ++turn) {
+      const ZEOBody* result = Fill({MakeWires({points})});
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(support::GetTriangles(*result).GetArea(), area, 1e-9);
+      for (ZEOMathPoint& point : points) point = {point.GetZ(), point.GetX(), point.GetY()};
+    }
   }
 }
 
