@@ -59,8 +59,8 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
   // Of a polyline that the cutter ends at its first point, or at its last one: the side where it has left the cutter. 1
   // when all of it lies there.
   short GetSideOfPiece(const ZEOListValZEOMathPoint& piece, unsigned char fromEnd) const;
-  // Of a polyline between two cuts, by the place that lies farthest from the cutter, and how far that is. 1 when all
-  // of it lies there.
+  // Of a polyline that the cutter cuts at most at its ends, by the place that lies farthest from the cutter, and how
+  // far that is. 1 when all of it lies there.
   short GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& piece, double& distance) const;
 
  private:

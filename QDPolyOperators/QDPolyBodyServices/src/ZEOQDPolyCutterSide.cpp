@@ -91,9 +91,9 @@ short ZEOQDPolyCutterSide::GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& 
     distance = own;
     side = itsSide;
   };
-  for (int i = 2; i <= piece.Size(); ++i) {
-    look(piece[i - 1] + 0.5 * (piece[i] - piece[i - 1]));
-    if (i < piece.Size()) look(piece[i]);
+  for (int i = 1; i <= piece.Size(); ++i) {
+    look(piece[i]);
+    if (i < piece.Size()) look(piece[i] + 0.5 * (piece[i + 1] - piece[i]));
   }
   return side;
 }

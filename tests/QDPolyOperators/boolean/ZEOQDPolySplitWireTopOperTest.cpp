@@ -72,6 +72,8 @@ TEST_F(SplitWire, KeepsASide) {
       {"curved volume", straight, cylinder, nullptr, false, 2, 4},
       {"curved volume, off its axis", MakeWire(factory, {{0, 0.5, 0}, {6, 0.5, 0}}), cylinder, nullptr, false, root3,
        6 - root3},
+      {"curved volume that its middle touches", MakeWire(factory, {{0, 1, 0}, {6, 1, 0}}), cylinder, nullptr, false, 0,
+       6},
       {"vertices", straight, MakeLoneVertices(factory, {{1, 0, 0}, {3, 0, 0}}), nullptr, false, 2, 4},
       {"vertices on a ring", ring, MakeLoneVertices(factory, {{1, 0, 0}, {4, 1, 0}}), nullptr, false, 4, 12},
       {"wire", straight, MakeWire(factory, {{2, -1, 0}, {2, 1, 0}}), nullptr, false, 4, 2},
