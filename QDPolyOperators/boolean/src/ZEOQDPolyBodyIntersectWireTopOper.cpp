@@ -75,8 +75,7 @@ int ZEOQDPolyBodyIntersectWireTopExt::RunOperator() {
     wires = working.Add(ConvertWires());
     if (!wires) return E_FAIL;
   }
-  const bool isPolyhedral = isStraight() && !ZEOTopBodyTools::GetInfinitePlanarBodySurface(second);
-  if ((isPolyhedral ? Intersect(*wires, points) : IntersectExact(points)) < 0) return E_FAIL;
+  if ((isStraight() ? Intersect(*wires, points) : IntersectExact(points)) < 0) return E_FAIL;
   ZEOKVXJournalList* journal = wires != _Operands[0] ? GetWorkingJournal() : nullptr;
   if (journal) _ToolKit.DeleteReportingBodyCellsFromJournal(*wires, *journal);
   if (!points) return S_OK;
@@ -139,7 +138,7 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::Intersect(ZEOBody& wires, ZEOBody*& po
   return S_OK;
 }
 
-// For planes, and for curved wires, shells and volumes.
+// For curved wires, shells and volumes.
 HRESULT ZEOQDPolyBodyIntersectWireTopExt::IntersectExact(ZEOBody*& points) {
   ZEOTopData topData = MakeChildTopData();
   const ZEORef intersect(ZEOPQDCreateTopIntersect(&_PolyFactory, &topData, _Operands[0], _Operands[1]));
