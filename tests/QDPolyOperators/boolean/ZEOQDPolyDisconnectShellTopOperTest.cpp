@@ -121,6 +121,16 @@ TEST_F(DisconnectShell, TakesLinesThatRunOverEachOtherAsOne) {
   EXPECT_EQ(result->GetCells(2).Size(), 1);
 }
 
+// One line ends on the other one, a few resolutions beside a diagonal of the sheet.
+TEST_F(DisconnectShell, CutsAlongLinesThatEndOnOthers) {
+  wire = Run(ZEOCreatePolyBodyJoinWiresTopOper(
+      factory.Get(), NewTopData(),
+      {MakeWire(factory, {{0, 1, 0}, {4, 1, 0}}), MakeWire(factory, {{1.004, 1, 0}, {1.004, 4, 0}})}));
+  const ZEOBody* result = Run(ZEOCreatePolyDisconnectShellTopOper(factory.Get(), NewTopData(), sheet, wire));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(2).Size(), 3);
+}
+
 TEST_F(DisconnectShell, TakesShellsAndWiresAlone) {
   EXPECT_FALSE(ZEOCreatePolyDisconnectShellTopOper(factory.Get(), nullptr, sheet, sheet));
 }

@@ -188,7 +188,8 @@ class MeetingLines::Finder {
                                [&](const auto& bar) { return getWay(bar.second) * getWay(to) > Along; });
   }
 
-  // A wire may leave a surface for a moment where both went to the same vertices by other ways.
+  // A wire may leave a surface for a moment where both went to the same vertices by other ways: then it takes the bars
+  // there. Its own ones are sure.
   void FindShortBarsOfWires() {
     for (const auto& [wire, surface] : {std::pair(_one, _two), std::pair(_two, _one)}) {
       const std::vector<unsigned char> isOnWire = FindWireVertices(wire);
@@ -206,7 +207,7 @@ class MeetingLines::Finder {
             (length < 4 * _core.options.GetEffectiveTolerance() || isShortCut)) {
           const bool isOwn =
               std::ranges::any_of(_core.GetMarks(_core.bar[i]), [&](const auto& mark) { return IsOfWire(mark, wire); });
-          _link.push_back({i, -1, -1, -1, isOwn ? length : Detour * length, true});
+          if (!isOwn) _link.push_back({i, -1, -1, -1, Detour * length, true});
         }
       }
     }
