@@ -158,12 +158,17 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::FindLine(const Place& place) {
     intersect->SetLyingOnOperand(1, 1);
     intersect->AuthorizeNotReadyBody();
   }
-  if (TrySubOperator(intersect, 30.0, 90.0) != S_OK || !intersect.GetResult()->IsHomogeneous(1)) return nullptr;
+  if (TrySubOperator(intersect, 30.0, 90.0) != S_OK || intersect.GetResult()->GetDimension() != 1) return nullptr;
   // For the journal the line comes from the body alone.
   ReportCreation({}, plane->GetCells(2)[1]);
   InsertJournalOf(intersect);
   ReportDeletion(plane->GetCells(2)[1]);
-  return intersect.TakeResult();
+  ZEOBody* line = intersect.TakeResult();
+  for (ZEODomain* corner : line->GetDomains(0)) {  // The body may end in corners beside it.
+    ReportDeletion(corner->GetCells());
+    line->RemoveDomain(*corner, 1);
+  }
+  return line;
 }
 
 ZEOBody* ZEOQDPolyBodyExtremumTopExt::CreateVertex(const Place& place) {
