@@ -202,6 +202,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   unsigned char CutOutTwistedRow(int first, int last);
   unsigned char CutOutSpikes();
   unsigned char CutOut(int before, int after, const ZEOMathPoint& meeting);
+  bool IsBeyondBend(int before, int after, const ZEOMathPoint& meeting) const;
   void JoinCopies(int before, int after, const ZEOMathPoint& meeting);
   bool RunsBack(int edge, const ZEOMathVector& copy) const;
   // Each takes the row, and answers the edges around what goes and the place where their copies end.

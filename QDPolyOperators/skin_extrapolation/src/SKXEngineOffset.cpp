@@ -261,6 +261,7 @@ unsigned char SKXEngine::CutOutSpikes() {
 }
 
 unsigned char SKXEngine::CutOut(int before, int after, const ZEOMathPoint& meeting) {
+  if (!SKX_HOLDS(!IsBeyondBend(before, after, meeting))) return 0;
   JoinCopies(before, after, meeting);
   for (int edge = before; edge <= after; ++edge) {
     if (IsOnBorder(edge) && !MakeOffsetEdge(edge)) return 0;
@@ -268,6 +269,17 @@ unsigned char SKXEngine::CutOut(int before, int after, const ZEOMathPoint& meeti
   Visu_LBodyProf(before + 1, after, STATICOLOR_green);
   Visu_OffsetEdges(before, after, STATICOLOR_blue);
   return 1;
+}
+
+// New faces that meet there would leave the skin: what goes runs over a bend, as the sides of a slot may.
+bool SKXEngine::IsBeyondBend(int before, int after, const ZEOMathPoint& meeting) const {
+  for (int edge = before + 1; edge < after; ++edge) {
+    const VertexInf &start = GetVertex(edge), &end = GetVertex(edge + 1);
+    const ZEOMathVector way = meeting - start._PntVI;
+    const ZEOMathVector normal = (end._PntVI - start._PntVI) ^ (start._DirextFIELD + end._DirextFIELD);
+    if (std::abs(way * normal) > 0.5 * way.Norm() * normal.Norm()) return true;
+  }
+  return false;
 }
 
 // Makes one vertex of all between the edges before and behind what goes.

@@ -548,6 +548,16 @@ TEST_F(SkinExtrapolation, ClosesSlots) {
     SCOPED_TRACE(length);
     EXPECT_NEAR(Extend(*skin, slot, length), area, 1e-9);
   }
+
+  // Not where it goes on between two aprons: the new faces would leave the skin.
+  for (const int left : {0, 2}) {
+    const int low = tiles.AddPoint({left * 10.0, 40, -10});
+    tiles.AddPoint({left * 10.0 + 10, 40, -10});
+    tiles.AddQuad(16 + left, 17 + left, low + 1, low, 100 + left);
+  }
+  skin = MakeSkin(tiles);
+  EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 4), 1024, 1e-9);
+  EXPECT_EQ(Extend(*skin, GetBorder(*skin, All), 6), 0);
 }
 
 // A hook whose end comes down to the floor.
