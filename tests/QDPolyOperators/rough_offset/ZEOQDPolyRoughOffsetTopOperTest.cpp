@@ -285,6 +285,20 @@ TEST_F(RoughOffset, CutsThickSurfacesBesideLinesOfTheGrid) {
   EXPECT_NEAR(GetTriangles(*result).GetVolume(), 54 + 6 * std::numbers::pi / 16, 0.2);
 }
 
+// An L-shaped solid without a side at its hollow edge. The border of the offset has steps of a few tolerances.
+TEST_F(RoughOffset, ThickensSkinsThatAreOpenAtAHollowEdge) {
+  Triangles skin = MakePrism({{0, 0, 0}, {8, 0, 0}, {8, 2, 0}, {4, 2, 0}, {4, 8, 0}, {0, 8, 0}}, 3);
+  const auto isOpen = [&](int point) { return skin.points[point].GetY() == 2; };
+  std::erase_if(skin.corners, [&](const std::array<int, 3>& corner) { return std::ranges::all_of(corner, isOpen); });
+  skin.groups.resize(skin.corners.size());
+  const ZEOBody* result = Offset(MakeBody(factory, skin, Kind::Skin), 0.5, [](ZEOQDPolyRoughOffsetTopOper& oper) {
+    oper.EnableThickSurfaceMode();
+    oper.SetMinimumAccuracyLevel(2);
+  });
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetVolume(), 65.9, 1);
+}
+
 // Between two walls that are twice the distance apart. Other sheets keep their offsets.
 TEST_F(RoughOffset, LeavesOutSheetsOfWhichNothingIsLeft) {
   Triangles channel = MakeBox({0, 0, 0}, {20, 50, 50});

@@ -119,12 +119,13 @@ class JoinedMesh {
       right = std::min(right, (along - length) / height);
     }
     const double product = heights[0].Norm() * heights[1].Norm();
-    constexpr double CosOfNeedle = 0.9, MostResolutionsApart = 3;
+    // The border of an offset may make steps of four resolutions.
+    constexpr double CosOfNeedle = 0.9, MostResolutionsApart = 3, LeastResolutionsWide = 5;
     if (heights[0] * heights[1] < CosOfNeedle * product) return false;
     const double height = left > right ? std::min(least, length / (left - right)) : least;
     const double border = length + height * (std::hypot(1, left) + std::hypot(1, right));
     const double width = 2 * length * height / border;
-    return width > 2 * resolution &&
+    return width > LeastResolutionsWide * resolution &&
            (heights[0] ^ heights[1]).Norm() / product * height < MostResolutionsApart * resolution;
   }
 
