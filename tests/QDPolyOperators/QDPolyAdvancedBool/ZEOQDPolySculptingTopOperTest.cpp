@@ -223,6 +223,18 @@ TEST_F(Sculpting, FitsIntoSteps) {
   }
 }
 
+// Beside a higher column of a sheet the tool only touches that: nothing is cut out.
+TEST_F(Sculpting, BuildsAPadBesideAStepOfASheet) {
+  const int heights[5][5] = {{2, 2, 2, 2, 2}, {2, 2, 2, 2, 2}, {2, 2, 4, 2, 2}, {2, 2, 2, 2, 2}, {2, 2, 2, 2, 2}};
+  auto* oper = Create(MakeColumns(heights, false).Invert(), Kind::Skin);
+  ASSERT_TRUE(oper);
+  const Tool tool{{{3, 2, 3}, {4, 2, 3}, {4, 3, 3}, {3, 3, 3}}};
+  oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(6)), MakeInput(tool.MakeWalls(0.5)));
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 75, 1e-6);
+}
+
 // Walls and floor of the tool lie up to a few tolerances off those of steps in the body. The void below stays. Options
 // that change nothing here, and other ends of the walls, give the same.
 TEST_F(Sculpting, EndsCloseToAStep) {

@@ -110,7 +110,9 @@ bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSourc
       split->EnableCopyModeForCutting();  // The journal tells of the shell, too.
     }
     const HRESULT code = TryStep(split, 60.0, 60.0);
-    if (code < 0 || (code != S_OK && IsInside(source))) return false;
+    // A tool that only touches the shell has no volume, though its faces may be split there.
+    const bool isApart = code == S_FALSE && IsApart(*tool, _ShellBody1, _SidesToKeep[1]);
+    if (code < 0 || (code != S_OK && !isApart && IsInside(source))) return false;
     return TakeVolume(split, source, *tool, journalOfSource);
   }
   ZEOBody* body = CloseShells(_ShellBody1, sideOfMatter);
