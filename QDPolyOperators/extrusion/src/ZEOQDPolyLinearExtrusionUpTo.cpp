@@ -201,13 +201,15 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEO
   ends[1 - side] = other;
   // The split of a wire says nothing of vertices that go.
   if (dimension == 0) ReportDeletion(ends[side]);
-  // The new end.
+  // The new end: what is on the border. Edges between walls are new, too, where they are cut, and so are seams.
   ZEOSetOfPtr isOld;
   for (ZEOCell* cell : body->GetCells(dimension)) isOld.Insert(cell);
   ends[side].RemoveAll();
   for (ZEOCell* cell : left) {
     const ZEOListPtrZEOGeometry sources = split.GetJournal()->GetFirsts(*cell, ZEOKVXJournal::OrItself);
-    if (std::ranges::none_of(sources, [&](ZEOGeometry* source) { return isOld.Contains(source); })) {
+    short use = 0;
+    if (cell->GetBoundedTopObjects(split.GetResult(), nullptr, &use, 1) == 1 && use != 2 &&
+        std::ranges::none_of(sources, [&](ZEOGeometry* source) { return isOld.Contains(source); })) {
       ends[side].Append(cell);
     }
   }

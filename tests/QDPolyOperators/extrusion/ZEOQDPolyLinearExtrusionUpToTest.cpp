@@ -86,6 +86,7 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
       {"start at a slope above", square, {slope, nullptr}, 16 * (5 - 1)},
       {"exact square", MakeExactBody(factory, MakeSquare(4), Kind::Skin), {nullptr, plane}, 48},
       {"wire", wire, {nullptr, plane}, 24},
+      {"wire between planes", wire, {lower, plane}, 40},
       {"wall along the wire", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}}), {nullptr, makeWall(0)}, 12},
       {"the same in tiles", MakeWire(factory, {{0, 0, 0}, {4, 0, 0}}), {nullptr, makeWall(1)}, 12},
       {"faces over each other", makePair({0.5, 0, 0}, {3, 1, 0}), {nullptr, makePair({-1, -1, 6}, {5, 5, 6})}, 15},
