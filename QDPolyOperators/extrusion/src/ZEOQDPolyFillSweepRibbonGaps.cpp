@@ -322,6 +322,8 @@ HRESULT Ext::FillByRibbon(Patch& fill, ZEOBody& guide, const ZEOMathDirection& a
   }
   ZEOQDPolyAdaptiveExtrusionStripEngine engine(_PolyFactory, guide, ways, along, GetSoftwareConfiguration());
   if (engine.Run(GetWorkingJournal()) < 0) return E_FAIL;
+  // The strip's sides come from these.
+  for (const int k : {0, 1}) ReportCreation(ZEOListPtrZEOGeometry(sides[k].cells), ways[k].cells[1]);
   const ZEOBody* strip = work.made.Add(engine.TakeStrip());
   work.made.Add(engine.TakeOffsetWire());
   Chain opposite;
