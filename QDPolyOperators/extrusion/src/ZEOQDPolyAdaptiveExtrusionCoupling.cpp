@@ -4,10 +4,12 @@
 #include <cmath>
 #include <tuple>
 
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOCloneManager.h"
@@ -305,9 +307,22 @@ HRESULT Coupling::March::CutSegment(int side, double share, ZEOVertex*& vertex) 
   return S_OK;
 }
 
+// Corners inside edges count, too.
+HRESULT Coupling::CutAtCorners(Chain& chain) {
+  const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(chain.cells, chain.orientations);
+  ZEOListPtrZEOVertex corners;
+  for (int k = 2; k < points.Size(); ++k) {
+    const ZEOMathVector before = points[k] - points[k - 1], behind = points[k + 1] - points[k];
+    if (before.GetAngleTo(behind) <= ZEOMathSharpAngleInEdge) continue;
+    corners.Append(_Made.Add(_ToolKit.BuildPolyVertexInSpace(points[k])));
+  }
+  return corners.Size() == 0 ? S_OK : ZEOQDPolyCutChain(_ToolKit, _Factory, chain, corners, _Journal, _Made);
+}
+
 HRESULT Coupling::CoupleImplicitly(const Chains& chains, const std::array<bool, 2>& extrapolates) {
   _Chains = chains;
-  const Profile start(chains[0], _Direction), end(chains[1], _Direction);
+  if (CutAtCorners(_Chains[0]) < 0 || CutAtCorners(_Chains[1]) < 0) return E_FAIL;
+  const Profile start(_Chains[0], _Direction), end(_Chains[1], _Direction);
   March march(start, end, _ToolKit, _Factory.GetTolerance().ResolutionForLengthTest(), _Made);
   bool isExtrapolated = false;
   if (march.Run(extrapolates, isExtrapolated) < 0) return E_FAIL;

@@ -34,6 +34,7 @@ class ZEOQDPolyAdaptiveExtrusionCoupling {
  private:
   class March;
 
+  HRESULT CutAtCorners(ZEOQDPolyEdgeChain& chain);
   HRESULT Cut(const std::array<ZEOListPtrZEOVertex, 2>& couples);
   HRESULT Extrapolate(int side, const Ranks& last, const Ranks& before);
   void ReportIgnored(int couple, int nbCouples, const std::array<ZEOListPtrZEOVertex, 2>& couples, const Ranks& ranks,

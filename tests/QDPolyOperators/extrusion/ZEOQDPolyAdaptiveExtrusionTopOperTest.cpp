@@ -21,6 +21,7 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
     bool isImplicit;
     int nbFaces;
     double area;
+    bool isEndOneEdge = false;
   } cases[] = {
       {"of two heights", straight, {{0, 0, 0}, {0, 0, 5}}, {{10, 0, 0}, {10, 0, 10}}, true, 1, 75},
       {"a bent guide", bent, {{0, 0, 0}, {0, 0, 5}}, {{10, 0, 0}, {10, 0, 5}}, true, 2, 10 * std::sqrt(34)},
@@ -40,10 +41,19 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
        false,
        2,
        17.5},
+      {"corners between edges, and in one",
+       straight,
+       {{0, 0, 0}, {0, 0, 1}, {0, 2, 1}, {0, 2, 0.5}},
+       {{10, 0, 0}, {10, 0, 1}, {10, 2, 1}, {10, 2, 0.5}},
+       true,
+       3,
+       35,
+       true},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
-    ZEOBody *guide = MakeLegs(tried.guide), *start = MakeLegs(tried.start), *end = MakeLegs(tried.end);
+    ZEOBody *guide = MakeLegs(tried.guide), *start = MakeLegs(tried.start),
+            *end = tried.isEndOneEdge ? MakeWire({tried.end}) : MakeLegs(tried.end);
     auto* oper = Create(guide, start, end);
     if (tried.isImplicit) oper->EnableImplicitCouplingMode(0, 0);
     ZEOListPtrZEOCell onGuide, opposite;
