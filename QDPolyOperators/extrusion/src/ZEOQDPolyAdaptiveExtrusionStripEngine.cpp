@@ -333,11 +333,14 @@ HRESULT Engine::BuildLegByLeg() {
   for (int leg = 0; leg < wire.GetNbLegs(); ++leg) {
     for (int step = 0; step < wire.GetNbSteps(); ++step) {
       if (!wire.HasFace(leg, step)) continue;
-      const Chain& up = wire.GetWay(leg + 1, step);
-      Chain rest = wire.GetCopy(leg, step + 1).GetReversed();
-      rest.Append(wire.GetWay(leg, step).GetReversed());
-      rest.Append(wire.GetCopy(leg, step));
-      const ZEOBody* face = FillBetween(up, rest);
+      // Between the two sides that may be bent.
+      const Chain &below = wire.GetCopy(leg, step), &up = wire.GetWay(leg + 1, step),
+                  above = wire.GetCopy(leg, step + 1).GetReversed(), down = wire.GetWay(leg, step).GetReversed();
+      const bool isLegBent = ZEOQDPolyGetPointsAlong(below.cells, below.orientations).Size() > 2;
+      Chain rest = isLegBent ? up : above;
+      rest.Append(isLegBent ? above : down);
+      rest.Append(isLegBent ? down : below);
+      const ZEOBody* face = FillBetween(isLegBent ? below : up, rest);
       if (!face) return E_FAIL;
       AppendFaces(*face, {guideSources[wire.GetEdge(leg)]});
       for (const ZEOCell* edge : face->GetCells(1)) onFaces.Insert(edge);

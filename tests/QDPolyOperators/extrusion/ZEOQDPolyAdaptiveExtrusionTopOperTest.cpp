@@ -242,6 +242,13 @@ TEST_F(AdaptiveExtrusion, EndsWhereTheLastLegBegins) {
   EXPECT_FALSE(IsJournalWrong(*wall));
 }
 
+TEST_F(AdaptiveExtrusion, PassesAStepBehindACornerInOneEdge) {
+  const ZEOBody* result = Run(Create(MakeWire({{{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {3, 3, 4}, {1, 3, 4}}}),
+                                     MakeLegs({{0, 0, 0}, {0, 0, 2}}), MakeLegs({{1, 3, 4}, {1, 3, 6}})));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 16, 1e-6);
+}
+
 // The legs run along one part of the profiles, and make faces beside the others.
 TEST_F(AdaptiveExtrusion, PassesLegsAlongBentProfiles) {
   const Points profile = {{0, 0, 0}, {0, 0, 2}, {0, -3, 2}, {-1, -3, 2}};
