@@ -316,6 +316,12 @@ ZEOQDPolyMovedWire::Lines Engine::GetMovedLines() const {
 // fall apart. S_FALSE for other strips, unless the guide is to bend.
 HRESULT Engine::BuildLegByLeg() {
   if (!_Guide || (!hasLegsAlongChains && !bendsGuide)) return S_FALSE;
+  if (bendsGuide) {
+    ZEOMathPoint ends[2];
+    for (const int side : {0, 1}) _ChainEnds[side]->GetPoint(ends[side]);
+    // A copy that ends where it begins has no shape of its own.
+    if (ends[0].DistanceTo(ends[1]) <= _Tolerance.ResolutionForLengthTest()) return E_FAIL;
+  }
   _Input = Chain::FromWire(*_Guide, 1);
   const ZEOQDPolyMovedWire::Lines lines = GetMovedLines();
   if (bendsGuide ? lines.ways[0].size() != lines.ways[1].size()
