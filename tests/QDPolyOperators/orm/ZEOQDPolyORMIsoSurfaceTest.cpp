@@ -69,6 +69,16 @@ TEST_F(IsoSurface, BothSidesMakeTheWhole) {
   }
 }
 
+double GetShortestBar(const Triangles& triangles) {
+  double shortest = 1e9;
+  for (const auto& corners : triangles.corners) {
+    for (int k = 0; k < 3; ++k) {
+      shortest = std::min(shortest, triangles.points[corners[k]].DistanceTo(triangles.points[corners[(k + 1) % 3]]));
+    }
+  }
+  return shortest;
+}
+
 TEST_F(IsoSurface, RunsAlongALayerOfNodes) {
   for (const bool merges : {true, false}) {
     for (const Filling filling : {Filling::Tetrahedra, Filling::Hexahedra, Filling::Mixed}) {
@@ -78,16 +88,28 @@ TEST_F(IsoSurface, RunsAlongALayerOfNodes) {
       ASSERT_TRUE(body);
       const Triangles triangles = GetTriangles(*body);
       EXPECT_NEAR(triangles.GetVolume(), 500, 0.01);
-      double shortest = 1e9;
-      for (const auto& corners : triangles.corners) {
-        for (int k = 0; k < 3; ++k) {
-          shortest =
-              std::min(shortest, triangles.points[corners[k]].DistanceTo(triangles.points[corners[(k + 1) % 3]]));
-        }
-      }
-      EXPECT_GT(shortest, 0.1);
+      EXPECT_GT(GetShortestBar(triangles), 0.1);
     }
   }
+}
+
+// Of full and empty cubes. Many nodes between them have the iso-value: there the iso-nodes of all bars around meet.
+TEST_F(IsoSurface, HasNoBarsWithoutLength) {
+  const auto isFull = [](int x, int y, int z) { return (z >= 2 || x < 1 || x >= 4) && y >= 1 && y < 4; };
+  const auto density = [&](const ZEOMathPoint& node) {
+    int nbFull = 0, count = 0;
+    for (int k = 0; k < 8; ++k) {
+      const int x = std::lround(node.GetX() / 2) - k % 2, y = std::lround(node.GetY() / 2) - k / 2 % 2,
+                z = std::lround(node.GetZ() / 2) - k / 4;
+      if (std::min({x, y, z}) < 0 || std::max({x, y, z}) > 4) continue;
+      nbFull += isFull(x, y, z);
+      ++count;
+    }
+    return static_cast<double>(nbFull) / count;
+  };
+  const ZEOBody* portal = Run(Create(MakeBlockModel(6, Filling::Hexahedra, density), 0.5));
+  ASSERT_TRUE(portal);
+  EXPECT_GT(GetShortestBar(GetTriangles(*portal)), 0.001);
 }
 
 TEST_F(IsoSurface, IsNotPinchedWhereIsoNodesAreMerged) {

@@ -58,7 +58,7 @@ class LinkCondition {
   }
 
  private:
-  using Vertex = const ZEOQDPolyORMVertex;
+  using Vertex = const void;  // A node, an iso-node, or the bar on which one will lie that nobody has asked for yet.
   using Polygon = std::vector<Vertex*>;
 
   bool IsDense(const ZEOQDPolyORMNode& node) const {
@@ -66,7 +66,8 @@ class LinkCondition {
   }
   Vertex* GetVertex(const ZEOQDPolyORMElement& element, int a, int b) const {
     const ZEOQDPolyORMEdge* bar = element.GetBarBetween(a, b);
-    return std::ranges::count(_Cluster, bar) > 0 ? _Merged : bar->GetIsoNode();
+    if (std::ranges::count(_Cluster, bar) > 0) return _Merged;
+    return bar->GetIsoNode() ? static_cast<Vertex*>(bar->GetIsoNode()) : bar;
   }
 
   // The two parts of a facet that is cut.
