@@ -125,6 +125,12 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
          oper.SetLimitToLastAlongAxis(1, 0);
        },
        192},
+      {"pocket to the next plate both ways, from a side of one", plates, MakeProfile(0, 5), nullptr, nullptr,
+       [](Oper& oper) {
+         oper.SetLimitToNextAlongAxis(0, 1);
+         oper.SetLimitToNextAlongAxis(1, 0);
+       },
+       192},
       {"next behind an offset", plates, MakeProfile(0, -3), nullptr, nullptr,
        [](Oper& oper) {
          oper.SetLimitToOffsetValue(0, 5, 1);

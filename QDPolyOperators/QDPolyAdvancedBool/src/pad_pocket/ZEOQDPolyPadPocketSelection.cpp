@@ -121,9 +121,12 @@ std::optional<Selection::Extent> Selection::GetExtent(const ZEOListPtrZEOCell& v
   const double resolution = _Tolerance.GetResolution();
   const double reach = nearest <= resolution * resolution ? resolution : std::sqrt(nearest) + resolution;
   for (const ZEOMathPoint& point : points) {
+    const double place = line.Project(point);
+    extent.isBefore = extent.isBefore || place < -resolution;
+    extent.isBehind = extent.isBehind || place > resolution;
     if (line.SquareDistanceTo(point) > reach * reach) continue;
-    extent.low = std::min(extent.low, line.Project(point));
-    extent.high = std::max(extent.high, line.Project(point));
+    extent.low = std::min(extent.low, place);
+    extent.high = std::max(extent.high, place);
   }
   return extent;
 }
@@ -142,11 +145,10 @@ void Selection::SelectUpToNext(std::vector<Extent>& extents) const {
 // from there on are in, too.
 void Selection::SelectUpToNext(std::vector<Extent>& extents, int limit) const {
   const Limit& other = _Limits[1 - limit];
-  const double epsilon = _Tolerance.GetResolution();
   bool isEndToCome = std::ranges::any_of(extents, &Extent::hasEnd);
   for (auto next = extents.begin(); next != extents.end(); ++next) {
     Extent& extent = *next;
-    const int side = extent.low > epsilon ? 1 : extent.high < -epsilon ? -1 : 0;
+    const int side = !extent.isBefore ? 1 : !extent.isBehind ? -1 : 0;
     if (extent.hasEnd) isEndToCome = false;
     if (side * _Limits[limit].next < 0) {
       if (other.next || isEndToCome) continue;

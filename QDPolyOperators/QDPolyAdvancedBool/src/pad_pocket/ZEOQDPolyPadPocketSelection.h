@@ -62,6 +62,7 @@ class ZEOQDPolyPadPocketSelection {
     double low, high;
     bool hasEnd;  // It has a face of an end of the extrusion.
     bool isSelected = false;
+    bool isBefore = false, isBehind = false;  // any of it, seen from where the search starts
   };
   struct FaceKind {
     bool isSide = false, isEnd[2] = {};
