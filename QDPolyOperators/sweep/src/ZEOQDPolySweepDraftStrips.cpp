@@ -277,6 +277,13 @@ HRESULT Ext::ExtendExtremities(const ZEOQDPolySideEdges& sideEdges) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Strips between wires that are there already
 
+bool Ext::LeadsToTheRight(const Way& way) {
+  const auto known = std::ranges::find_if(way.profiles, [](const auto& profiles) { return !profiles.empty(); });
+  if (known == way.profiles.end()) return false;
+  const std::vector<ZEOMathPoint2D> points = known->front().GetPoints();
+  return points[way.points.back()].GetX() < points[way.points.front()].GetX();
+}
+
 HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepWireCoupling& coupling,
                            std::vector<ZEOBody*>& wires, Engine* toTarget) {
   std::unique_ptr<Engine> roof;
@@ -296,6 +303,8 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
     engine.RecordKVXProgressBar(CreateChildProgressBar(progress, progress + share));
     progress += share;
     SetCommonOptions(engine, ribbon.rank);
+    // Strips that lead to the left and back lie above each other, and are cut along the same diagonals.
+    if (LeadsToTheRight(way)) engine.options.isCutFromStart = !engine.options.isCutFromStart;
     engine.strip.isFirst = isFirst && !options.volumeClosure;
     engine.strip.isLast = isLast && !options.volumeClosure;
     if (toTarget) {

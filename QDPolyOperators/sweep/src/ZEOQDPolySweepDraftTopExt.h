@@ -148,6 +148,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
     bool isLast;
     double start, end;  // of the progress
   };
+  static bool LeadsToTheRight(const Way& way);
   // Between wires that are there already, which are added to the list. The last one may go on to the target, by the
   // engine that made its wire.
   HRESULT ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepWireCoupling& coupling,

@@ -1302,6 +1302,21 @@ TEST_F(SweepDraft, EnclosesVolumesBetweenTurningProfiles) {
   }
 }
 
+// The strips above and below are twisted, and run side by side.
+TEST_F(SweepDraft, EnclosesSlabsAlongARamp) {
+  constexpr double width = 30, height = 2;
+  const double legs = (200 + 70 * std::sqrt(2)) * width, corners = 2 * width * width * std::tan(pi / 8);
+  for (const int side : {1, -1}) {
+    auto* oper = Create(MakeLegs({{0, 0, 0}, {100, 0, 10}, {170, 70, 20}, {170, 170, 30}}));
+    oper->SetGlobalProfile({side * pi / 2, side * pi, -side * pi / 2}, {width, height, width});
+    oper->SetRoundedMode(0);
+    oper->EnableVolumeClosure();
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), height * (legs - side * corners), 0.1);
+  }
+}
+
 // The profile turns so much that strips cut along the wrong diagonals would cross.
 TEST_F(SweepDraft, EnclosesVolumesAlongEitherDiagonal) {
   for (const int steepEnd : {0, 1}) {
