@@ -439,6 +439,20 @@ TEST_F(SweepDraft, ClosesVolumesWhereStripsMeet) {
   }
 }
 
+// Nothing is left of the walls where they are narrowest.
+TEST_F(SweepDraft, RisesBesideARoundHole) {
+  ZEOBody* guide = MakeLegs({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}});
+  Points hole;
+  for (int k = 0; k <= 24; ++k) {
+    const double angle = -pi / 12 * (k % 24);
+    hole.emplace_back(1 + 0.5 * std::cos(angle), 1 + 0.5 * std::sin(angle), 0);
+  }
+  guide->AddDomain(GetWire(*MakeLegs(hole)));
+  auto* oper = Create(guide);
+  oper->SetGlobalProfile({3 * pi / 4}, {0.25 * std::sqrt(2)});
+  EXPECT_NEAR(GetArea(Run(oper)), 2.728 * std::sqrt(2), 5e-3);
+}
+
 // Offsets that touch each other or themselves in a point, the second beside a slot that closes, the third in two
 // places. Slopes rise to that point from both sides. Volumes have walls there, which touch in a line.
 TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {

@@ -114,12 +114,14 @@ void Builder::RunAroundCorners(Wires& wires, bool isRoofOnLeft) {
   const std::vector<Outline::Line> before = std::exchange(wires.lines, {});
   std::vector<char> isDone(_Places.size());
   for (const Outline::Line& line : before) {
-    if (isDone[line.front()]) continue;
-    Outline::Line& joined = wires.lines.emplace_back();
-    joined.isClosed = line.isClosed;
-    for (int place = line.front(); place >= 0 && !isDone[place]; place = _Places[place].next) {
-      isDone[place] = 1;
-      joined.push_back(place);
+    for (const int first : line) {
+      if (isDone[first]) continue;
+      Outline::Line& joined = wires.lines.emplace_back();
+      joined.isClosed = line.isClosed || first != line.front();  // What begins inside a line is a loop.
+      for (int place = first; place >= 0 && !isDone[place]; place = _Places[place].next) {
+        isDone[place] = 1;
+        joined.push_back(place);
+      }
     }
   }
 }
