@@ -37,3 +37,17 @@ std::vector<Value> ZEOQDPolyMoveValues(const ZEOBody& wires, const std::vector<V
   }
   return moved;
 }
+
+// Those at vertices of these wires.
+template <class Value>
+std::vector<Value> ZEOQDPolyGetValuesOn(const ZEOBody& wires, std::vector<Value> values) {
+  for (Value& value : values) {
+    ZEOListPtrZEOVertex vertices;
+    for (ZEOVertex* vertex : value.vertices) {
+      if (wires.IsHolding(*vertex)) vertices.Append(vertex);
+    }
+    value.vertices = vertices;
+  }
+  std::erase_if(values, [](const Value& value) { return value.vertices.Size() == 0; });
+  return values;
+}

@@ -118,6 +118,9 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   // Appends the bodies of the strips. The local profiles are those of the working guide.
   virtual HRESULT ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles);
 
+  // Within the share of the group of wires that is built.
+  ZEOKVXProgressBar* CreateChildProgressBar(double start, double end);
+
   bool IsPlanar() const { return options.planarProfileMode || !options.constraints.empty(); }
   // Strips for which this is given begin at a wire of their own, not at the guide.
   ZEOVertex* GetOrigin(ZEOVertex* vertex) const;
@@ -181,6 +184,10 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
     bool joinsTouchingWires = false;
   };
   ZEOBody* Compute(const Manner& manner);
+  HRESULT ComputeGroups(ZEOBody& guide, const std::vector<Profile>& localProfiles,
+                        const std::vector<Profile>& profilesToShow);
+  HRESULT ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfiles,
+                       const std::vector<Profile>& profilesToShow);
   void RemoveWorkingBodies();
   bool IsAlongDirection(const ZEODomain& wire) const;
   bool PrepareTarget();
@@ -214,6 +221,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   std::vector<Extremity> _Extremities;
   std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // Of ends of wires: the vertex of the guide.
   Manner _Manner;
+  std::pair<double, double> _ShareOfProgress{0, 1};     // where it begins, and how much it is
   bool _HasDividedWay = false;                          // A strip followed the wires between.
   int _ExtrapolationMode = 0, _ExtrapolationLevel = 0;  // See ZEOQDPolyDraftStripOptions.
   bool _HasJournalInfoOnFaces = false, _HasJournalInfoOnSideEdges = false;

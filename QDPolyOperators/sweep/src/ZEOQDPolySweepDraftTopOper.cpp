@@ -11,6 +11,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyClosedEdges.h"
+#include "ZEOQDPolyMoveValues.h"
 #include "ZEOQDPolySweepDraftAdvTopExt.h"
 #include "ZEOQDPolyTouchingWires.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
@@ -83,10 +84,60 @@ ZEOBody* Ext::Compute(const Manner& manner) {
     Fail("QDPolyInPolyProfileParallel_ERR_9224");
     return nullptr;
   }
-  ZEOQDPolySweepDraftProfileMaster master(*guide, _PolyFactory, GetSoftwareConfiguration());
+  if (ComputeGroups(*guide, localProfiles, localProfiles) < 0) return nullptr;
+  // The border of a surface has the surface's own edges, which stay.
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
+    journal->ForgetObjects(ZEOListPtrZEOGeometry(_Guide.GetCells()));
+  }
+  return _Made.Release(BuildResult());
+}
+
+// Strips of wires that lie in one plane, or touch, may meet. All others are built for themselves.
+HRESULT Ext::ComputeGroups(ZEOBody& guide, const std::vector<Profile>& localProfiles,
+                           const std::vector<Profile>& profilesToShow) {
+  if (SetProgressionValue(5) < 0) return E_FAIL;
+  const std::vector<ZEOBody*> groups =
+      options.constraints.empty() ? PartByLevel(guide, nullptr, _Made) : std::vector{&guide};
+  std::vector<Extremity> extremities;
+  Boundary reference, opposite;
+  ZEOListPtrZEOCell extrapolationFaces;
+  HRESULT extrapolationStatus = S_FALSE;
+  const auto add = [](Boundary& all, const Boundary& ofGroup) {
+    all.Append(ofGroup);
+    all.side = ofGroup.side;
+  };
+  for (std::size_t k = 0; k < groups.size(); ++k) {
+    _ShareOfProgress = {static_cast<double>(k) / static_cast<double>(groups.size()),
+                        1.0 / static_cast<double>(groups.size())};
+    _Extremities.clear();
+    _ReferenceBoundary = _OppositeBoundary = {};
+    if (ComputeAlong(*groups[k], ZEOQDPolyGetValuesOn(*groups[k], localProfiles), profilesToShow) < 0) return E_FAIL;
+    extremities.insert(extremities.end(), _Extremities.begin(), _Extremities.end());
+    add(reference, _ReferenceBoundary);
+    add(opposite, _OppositeBoundary);
+    extrapolationFaces.Append(_ExtrapolationFaces);
+    if (extrapolationStatus >= 0 && _ExtrapolationStatus != S_FALSE) extrapolationStatus = _ExtrapolationStatus;
+  }
+  _Extremities = extremities;
+  _ReferenceBoundary = reference;
+  _OppositeBoundary = opposite;
+  _ExtrapolationFaces = extrapolationFaces;
+  _ExtrapolationStatus = extrapolationStatus;
+  return S_OK;
+}
+
+ZEOKVXProgressBar* Ext::CreateChildProgressBar(double start, double end) {
+  const auto& [first, share] = _ShareOfProgress;
+  const auto get = [&](double percent) { return 5 + 90 * (first + share * (percent - 5) / 90); };
+  return ZEOQDPolyStripsTopExt::CreateChildProgressBar(get(start), get(end));
+}
+
+HRESULT Ext::ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfiles,
+                          const std::vector<Profile>& profilesToShow) {
+  ZEOQDPolySweepDraftProfileMaster master(guide, _PolyFactory, GetSoftwareConfiguration());
   master.SetPlane(_ProfilePlane);
   if (IsPlanar()) {
-    ZEOQDPolyBisectorPlanesEngine bisectors(_PolyFactory, *guide, GetSoftwareConfiguration(), _ProfilePlane);
+    ZEOQDPolyBisectorPlanesEngine bisectors(_PolyFactory, guide, GetSoftwareConfiguration(), _ProfilePlane);
     bisectors.SetSide(1);
     bisectors.KeepCorners();
     master.SetBisectors(bisectors.ComputeBisectorDirections());
@@ -100,13 +151,8 @@ ZEOBody* Ext::Compute(const Manner& manner) {
   ZEOError* error = nullptr;
   const HRESULT code = master.AnalyzeProfiles(error);
   if (error) SetPendingError(error);
-  if (ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody != 0) BuildDebugBodies(master, localProfiles);
-  if (code < 0 || SetProgressionValue(5) < 0 || ComputeStrips(master, localProfiles) < 0) return nullptr;
-  // The border of a surface has the surface's own edges, which stay.
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
-    journal->ForgetObjects(ZEOListPtrZEOGeometry(_Guide.GetCells()));
-  }
-  return _Made.Release(BuildResult());
+  if (ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody != 0) BuildDebugBodies(master, profilesToShow);
+  return code < 0 ? code : ComputeStrips(master, localProfiles);
 }
 
 void Ext::RemoveWorkingBodies() {

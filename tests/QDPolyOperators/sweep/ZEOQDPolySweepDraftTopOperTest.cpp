@@ -769,6 +769,29 @@ TEST_F(SweepDraft, RisesOverDetailsOfSeveralOpenWires) {
   }
 }
 
+// Wires that lie on different floors, or are open, don't meet each other, but each of them meets itself.
+TEST_F(SweepDraft, BuildsStripsThatCannotMeetAlone) {
+  const Points corridor = {{4, 0, 0}, {8, 0, 0}, {8, 2, 0}, {1, 2, 0}, {1, 1, 0}, {4, 1, 0}, {4, 0, 0}},
+               hook = {{0, 0, 0}, {-4, 0, 0}, {-4, 4, 0}, {-6, 4, 0}, {-6, 7, 0}, {-4, 7, 0}, {-4, 5, 0}, {0, 5, 0}};
+  Points upstairs = corridor;
+  for (ZEOMathPoint& point : upstairs) point = point + ZEOMathVector(10, 0, 1);
+  const struct {
+    Points guides[2];
+    double angle, width, area;  // of the strips, seen from above
+  } cases[] = {{{corridor, upstairs}, 3 * pi / 4, 0.5, 16}, {{hook, {{20, 0, 0}, {24, 0, 0}}}, -pi / 2, 0.75, 16.875}};
+  for (const auto& [guides, angle, width, area] : cases) {
+    ZEOBody* guide = MakeLegs(guides[0]);
+    guide->AddDomain(GetWire(*MakeLegs(guides[1])));
+    auto* oper = Create(guide);
+    oper->SetGlobalProfile({angle}, {std::abs(width / std::sin(angle))});
+    oper->SetRoundedMode(0);
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetArea(result) * std::abs(std::sin(angle)), area, 1e-3);
+    EXPECT_FALSE(IsJournalWrong(*result));
+  }
+}
+
 // A room behind a way as wide as two strips, and a neck that is narrower.
 TEST_F(SweepDraft, LeavesRoomsAlongOpenWires) {
   const struct {
