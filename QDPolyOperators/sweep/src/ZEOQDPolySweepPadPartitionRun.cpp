@@ -31,29 +31,39 @@ int Ext::RunOperator() {
   if (options.layers.empty()) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   Pad pad;
   if (SetProgressionValue(2) < 0 || PrepareSurface(pad) < 0) return E_FAIL;
-  ZEOQDPolySweepWireCoupling coupling;
-  Master master(*pad.border, _PolyFactory, GetSoftwareConfiguration());
+  const std::vector<ZEOBody*> borders = PartByLevel(*pad.border, pad.surface, pad.made);
+  std::vector<Pad> parts(borders.size());
   ZEOListPtrZEOCell volumes;
-  if (PrepareMaster(pad, master) < 0 || CopySurface(pad, coupling) < 0 || ComputeStrips(master, pad, coupling) < 0 ||
-      BuildLayers(master, pad, coupling, volumes) < 0 || volumes.Size() == 0) {
-    return E_FAIL;
+  for (std::size_t k = 0; k < parts.size(); ++k) {
+    parts[k].shareOfProgress = 1 / static_cast<double>(parts.size());
+    parts[k].progress = static_cast<double>(k) * parts[k].shareOfProgress;
+    TakePart(pad, *borders[k], parts[k]);
+    if (BuildPart(parts[k], volumes) < 0) return E_FAIL;
   }
+  if (volumes.Size() == 0) return E_FAIL;
   ZEOBody* result = pad.made.Add(CreateBodyFromListOfCells(volumes));
   if (!result) return E_FAIL;
   if (!IsResultZEOBodyReady(*result)) return Fail("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
   if (SetProgressionValue(99) < 0) return E_FAIL;
 
-  for (const Copy& copy : pad.copies) {
-    if (!copy.isUsed) pad.cutCells.Append(ZEOListPtrZEOGeometry(copy.surface->GetCells()));
-  }
-  if (ZEOKVXJournalList* journal = GetWorkingJournal()) DeleteWorkingCells(pad, *journal);
+  const auto deleteWorkingCells = [&](ZEOKVXJournalList& journal) {
+    for (const Pad& part : parts) DeleteWorkingCells(part, journal);
+    if (pad.cutCells.Size() > 0) journal.ReportDeletion(pad.cutCells);
+  };
+  if (ZEOKVXJournalList* journal = GetWorkingJournal()) deleteWorkingCells(*journal);
   for (std::size_t layer = 0; layer < options.layers.size(); ++layer) {
     if (!pad.journals[layer]) continue;
-    DeleteWorkingCells(pad, *pad.journals[layer]);
+    deleteWorkingCells(*pad.journals[layer]);
     options.layers[layer].journal->InsertCopy(*pad.journals[layer]);
     options.layers[layer].journal->Tass();
   }
-  for (ZEOBody* body : pad.layerBodies) _LayerResults.Append(pad.made.Release(body));
+  for (int layer = 1; layer <= parts.front().layerBodies.Size(); ++layer) {
+    ZEOBody* const body = parts.front().made.Release(parts.front().layerBodies[layer]);
+    for (std::size_t k = 1; k < parts.size(); ++k) {
+      for (ZEODomain* domain : parts[k].layerBodies[layer]->GetDomains()) body->AddDomain(*domain);
+    }
+    _LayerResults.Append(body);
+  }
   SetResult(pad.made.Release(result));
   return S_OK;
 }
@@ -72,7 +82,9 @@ void Ext::DeleteWorkingCells(const Pad& pad, ZEOKVXJournalList& journal) {
   for (const ZEOBody* wires : pad.wires) {
     ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*wires, journal, 1, 0);
   }
-  if (pad.cutCells.Size() > 0) journal.ReportDeletion(pad.cutCells);
+  for (const Copy& copy : pad.copies) {
+    if (!copy.isUsed) journal.ReportDeletion(ZEOListPtrZEOGeometry(copy.surface->GetCells()));
+  }
 }
 
 // What a step tells goes to the operator's journal, and to that of each layer.
@@ -219,6 +231,35 @@ void Ext::TurnSheets(Pad& pad) {
   pad.surface = alike;
 }
 
+// The sheets within these borders.
+void Ext::TakePart(const Pad& pad, ZEOBody& border, Pad& part) {
+  part.border = &border;
+  part.surface = pad.surface;
+  if (&border != pad.border) {
+    part.surface = part.made.Add(_PolyFactory.CreateBody());
+    for (ZEODomain* sheet : pad.surface->GetDomains()) {
+      const auto isOnBorder = [&](const ZEOCell* vertex) { return border.IsHolding(*vertex); };
+      if (std::ranges::any_of(sheet->GetCells(0), isOnBorder)) part.surface->AddDomain(*sheet);
+    }
+  }
+  part.areaOrientation = pad.areaOrientation;
+  part.sketches = ZEOQDPolyGetValuesOn(border, pad.sketches);
+  part.journals = pad.journals;
+}
+
+HRESULT Ext::BuildPart(Pad& part, ZEOListPtrZEOCell& volumes) {
+  ZEOQDPolySweepWireCoupling coupling;
+  Master master(*part.border, _PolyFactory, GetSoftwareConfiguration());
+  const bool isBuilt = PrepareMaster(part, master) >= 0 && CopySurface(part, coupling) >= 0 &&
+                       ComputeStrips(master, part, coupling) >= 0 && BuildLayers(master, part, coupling, volumes) >= 0;
+  return isBuilt ? S_OK : E_FAIL;
+}
+
+// Percent, of a place between the first strip and the last layer of a part.
+static double GetProgress(double percent, double start, double share) {
+  return std::lerp(StripsStart, CheckStart, start + share * (percent - StripsStart) / (CheckStart - StripsStart));
+}
+
 HRESULT Ext::PrepareMaster(const Pad& pad, Master& master) {
   ZEOQDPolyBisectorPlanesEngine bisectors(_PolyFactory, *pad.border, GetSoftwareConfiguration(), _ProfilePlane);
   bisectors.SetSide(1);
@@ -286,8 +327,10 @@ HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCou
     const auto& [from, to, type] = steps[k];
     const Level& source = levels[from];
     Engine engine(_PolyFactory, *source.wire, _ProfilePlane, GetSoftwareConfiguration());
-    engine.RecordKVXProgressBar(CreateChildProgressBar(StripsStart + static_cast<double>(k) * share,
-                                                       StripsStart + static_cast<double>(k + 1) * share));
+    const auto getProgress = [&](std::size_t step) {
+      return GetProgress(StripsStart + static_cast<double>(step) * share, pad.progress, pad.shareOfProgress);
+    };
+    engine.RecordKVXProgressBar(CreateChildProgressBar(getProgress(k), getProgress(k + 1)));
     if (SetStripValues(master.GetNodeID(from), master.GetNodeID(to), pad, source.sketches, engine.options) < 0) {
       return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
     }
@@ -345,9 +388,8 @@ HRESULT Ext::BuildLayers(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupl
   for (std::size_t layer = 0; layer < options.layers.size(); ++layer) {
     if (BuildLayer(layer, master, pad, coupling, volumes) < 0) return E_FAIL;
     const double share = static_cast<double>(layer + 1) / static_cast<double>(options.layers.size());
-    if (SetProgressionValue(std::lerp(LayersStart, CheckStart, share)) < 0) {
-      return E_FAIL;
-    }
+    const double percent = std::lerp(LayersStart, CheckStart, share);
+    if (SetProgressionValue(GetProgress(percent, pad.progress, pad.shareOfProgress)) < 0) return E_FAIL;
   }
   return S_OK;
 }
@@ -509,7 +551,8 @@ HRESULT Ext::FillInnerPart(ZEOBody& wires, std::pair<int, int> ends, Pad& pad) {
   fill->EnableKeepEdges();
   fill->SetPartitionOrientation(1);
   fill->SetFaceSelectionMode(2);  // faces and holes take turns
-  if (RunSubOperator(fill, LayersStart, LayersStart) != S_OK) return E_FAIL;
+  const double progress = GetProgress(LayersStart, pad.progress, pad.shareOfProgress);
+  if (RunSubOperator(fill, progress, progress) != S_OK) return E_FAIL;
   Ribbon part{pad.made.Add(fill.TakeResult()), ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()))};
   for (ZEOCell* face : part.body->GetCells(2)) {
     part.journal->ReportCreation(ZEOListPtrZEOGeometry(pad.surface->GetCells(2)), face);

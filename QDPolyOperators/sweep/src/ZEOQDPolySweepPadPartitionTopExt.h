@@ -73,6 +73,7 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
     std::map<std::pair<int, int>, Ribbon> innerParts;  // of surfaces, by the same
     std::vector<ZEORef<ZEOKVXJournalList>> journals;   // Parallel to the layers; null for those without one.
     ZEOListPtrZEOBody layerBodies;
+    double progress = 0, shareOfProgress = 1;  // For the strips and layers of this part of the surface.
   };
 
   HRESULT PrepareSurface(Pad& pad);
@@ -84,6 +85,8 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
   HRESULT CloseHoles(Pad& pad);
   std::optional<double> FindWidthOfUprightLayers() const;
   bool IsClosedByOffset(ZEOBody& wire, double width, const Pad& pad);
+  void TakePart(const Pad& pad, ZEOBody& border, Pad& part);
+  HRESULT BuildPart(Pad& part, ZEOListPtrZEOCell& volumes);
   HRESULT PrepareMaster(const Pad& pad, Master& master);
   HRESULT CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling);
   HRESULT ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling);

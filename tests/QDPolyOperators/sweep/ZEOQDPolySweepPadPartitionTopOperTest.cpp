@@ -339,6 +339,29 @@ TEST_F(SweepPadPartition, TakesSheetsThatTouchInACorner) {
   }
 }
 
+// Two rooms and a door that the layers fill, on two floors.
+TEST_F(SweepPadPartition, TakesSheetsAtTwoHeights) {
+  ZEOBody* floors = polyFactory.CreateBody();
+  for (const int floor : {0, 1}) {
+    Points rooms = {{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {4, 1, 0}, {4, 0, 0}, {7, 0, 0}, {7, 3, 0},
+                    {4, 3, 0}, {4, 2, 0}, {3, 2, 0}, {3, 3, 0}, {0, 3, 0}, {0, 0, 0}};
+    for (ZEOMathPoint& point : rooms) point = point + floor * ZEOMathVector(10, 0, 1);
+    const std::unique_ptr<ZEOQDPolyTopOperator> fill(
+        ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, MakeLegs(rooms)));
+    ZEOBody* sheet = nullptr;
+    ASSERT_EQ(fill->RunAndGetResult(sheet, error.Out()), S_OK);
+    floors->AddDomain(*sheet->GetDomain(1));
+  }
+  auto* oper = Create(floors, ZEOMathDirection(ZEOMathK));
+  oper->SetTranslationValues({0, 2});
+  oper->SetGlobalSketch({{-0.5, 0}, {-0.5, 2}});
+  oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
+  oper->SetRoundedMode(0);
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(*result), 2 * 2 * 8, 1e-6);
+}
+
 TEST_F(SweepPadPartition, RefusesWhatIsNoLayer) {
   ZEOBody* surface = MakeSurface();
   EXPECT_FALSE(Create(support::MakeBody(factory, support::MakeCube(1)), ZEOMathDirection(ZEOMathK)));
