@@ -45,6 +45,7 @@ Ext::ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& top
 int Ext::RunOperator() {
   const ZEOQDPolyTimedStep timed("PolySweepDraft RunOperator");
   Clear();
+  const ZEOQDPolyGivenValues given(options.globalProfile, options.localProfiles);
   if (CountStrips() < options.ribbonStartingRank) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   ZEOBody* result = Compute({});
   // Where short bars are gone, or profiles change along the wires, a strip along the wires between may cross others
@@ -80,11 +81,20 @@ ZEOBody* Ext::Compute(const Manner& manner) {
   for (Constraint& constraint : options.constraints) constraint.workingVertex = nullptr;
   ZEOBody* guide = PrepareGuide(localProfiles);
   if (!guide || !PrepareTarget()) return nullptr;
+  const std::vector<Profile> profilesToShow = localProfiles;
+  const auto areSame = [](const Profile& first, const Profile& second) {
+    return first.angles == second.angles && first.lengths == second.lengths;
+  };
+  if (const Profile* common = ZEOQDPolyFindCommonValue(*guide, localProfiles, options.globalProfile, areSame)) {
+    options.globalProfile = {{}, common->angles, common->lengths};
+    options.localProfiles.clear();
+    localProfiles.clear();
+  }
   if (std::ranges::any_of(guide->GetDomains(1), [this](const ZEODomain* wire) { return IsAlongDirection(*wire); })) {
     Fail("QDPolyInPolyProfileParallel_ERR_9224");
     return nullptr;
   }
-  if (ComputeGroups(*guide, localProfiles, localProfiles) < 0) return nullptr;
+  if (ComputeGroups(*guide, localProfiles, profilesToShow) < 0) return nullptr;
   // The border of a surface has the surface's own edges, which stay.
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     journal->ForgetObjects(ZEOListPtrZEOGeometry(_Guide.GetCells()));

@@ -29,6 +29,7 @@ static constexpr double StripsStart = 20, LayersStart = 30, CheckStart = 50;
 int Ext::RunOperator() {
   Clear();
   if (options.layers.empty()) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
+  const ZEOQDPolyGivenValues given(options.globalSketch, options.localSketches);
   Pad pad;
   if (SetProgressionValue(2) < 0 || PrepareSurface(pad) < 0) return E_FAIL;
   const std::vector<ZEOBody*> borders = PartByLevel(*pad.border, pad.surface, pad.made);
@@ -131,6 +132,12 @@ HRESULT Ext::PrepareSurface(Pad& pad) {
   if (FindBorder(pad) < 0) return E_FAIL;
   const ZEOListPtrZEOCell inClosedEdges(ZEOQDPolyMakeVerticesInClosedEdges(*pad.border, _ToolKit, pad.made));
   if (inClosedEdges.Size() > 0 && (CutSurface(inClosedEdges, pad) < 0 || FindBorder(pad) < 0)) return E_FAIL;
+  const auto areSame = [](const Sketch& first, const Sketch& second) { return first.dots == second.dots; };
+  if (const Sketch* common = ZEOQDPolyFindCommonValue(*pad.border, pad.sketches, options.globalSketch, areSame)) {
+    options.globalSketch = {{}, common->dots};
+    options.localSketches.clear();
+    pad.sketches.clear();
+  }
   const HRESULT code = ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border,
                                                                       _ProfilePlane.GetNormal(), pad.areaOrientation);
   if (code < 0) return code;

@@ -1056,8 +1056,16 @@ TEST_F(SweepDraft, ClosesVolumesBehindAdditionalStrips) {
   EXPECT_NEAR(GetVolume(*result), 88, 1e-6);
 }
 
-// Around corners, too.
+// Around corners, and where strips meet, too.
 TEST_F(SweepDraft, TakesEqualLocalProfilesForOne) {
+  ZEOBody* narrow = MakeLegs(waist);
+  auto* flat = Create(narrow);
+  for (ZEOCell* vertex : narrow->GetCells(0)) {
+    flat->SetLocalProfileAtVertex(static_cast<ZEOVertex*>(vertex), {pi / 2}, {2});
+  }
+  flat->SetRoundedMode(0);
+  EXPECT_NEAR(GetArea(Run(flat)), 154, 1e-6);
+
   std::vector<double> volumes;
   for (const bool isLocal : {false, true}) {
     ZEOBody* guide = MakeLegs(square);
