@@ -5,9 +5,10 @@
 
 class ZEOQDPolyBodyCloseTopExt;
 
-// Makes volumes of shells. Planar openings get faces, which share the border edges; openings in one plane are filled
-// together: what lies in the hole of another stays open. The faces of the shells stay. The run fails for a body of
-// anything but shells, for openings that are not planar, for open shells that are, and when a shell stays open.
+// Makes volumes of shells. Planar openings get faces, which share the border edges; those that lie in each other in one
+// plane are filled together: what lies in the hole of another stays open. The faces of the shells stay. The run fails
+// for a body of anything but shells, for openings that are not planar, for open shells that are, and when a shell stays
+// open.
 class ZEO_OPERATORS_API ZEOQDPolyBodyCloseTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyCloseTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyCloseTopExt)
 

@@ -13,12 +13,14 @@
 #include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
 #include "QDPolyBodyServices/ZEOQDPolyShellsOfVolumes.h"
 #include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
@@ -110,7 +112,9 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
   bool IsInPlane(const ZEOWire& border, const ZEOMathPlane& plane) const;
   HRESULT FillOpenings(std::vector<Opening>& openings, bool keepsBodies, ZEOListPtrZEOCell& faces,
                        ZEOQDPolyWorkingObjects& working);
-  ZEOBody* FillOpening(Opening& opening, double start, double end, ZEOQDPolyWorkingObjects& working);
+  std::vector<ZEOListPtrZEOWire> FindNests(const Opening& opening) const;
+  ZEOBody* FillOpening(Opening& opening, const ZEOListPtrZEOWire& nest, double start, double end,
+                       ZEOQDPolyWorkingObjects& working);
   HRESULT CheckClosedBody(ZEOBody& body);
   HRESULT FailWithoutVolumes(const ZEOBody& skins);
   HRESULT FailOnOverlap();
@@ -398,21 +402,66 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FillOpenings(std::vector<Opening>& openings, b
                                                ZEOListPtrZEOCell& faces, ZEOQDPolyWorkingObjects& working) {
   double done = 10.0;
   for (Opening& opening : openings) {
-    const double start = std::exchange(done, done + 40.0 / openings.size());
-    ZEOBody* filling = FillOpening(opening, start, done, working);
-    if (!filling) return E_FAIL;
-    faces.Append(filling->GetCells(2));
-    if (keepsBodies) working.Release(filling);
+    const std::vector<ZEOListPtrZEOWire> nests = FindNests(opening);
+    for (const ZEOListPtrZEOWire& nest : nests) {
+      const double start = std::exchange(done, done + 40.0 / openings.size() / nests.size());
+      ZEOBody* filling = FillOpening(opening, nest, start, done, working);
+      if (!filling) return E_FAIL;
+      faces.Append(filling->GetCells(2));
+      if (keepsBodies) working.Release(filling);
+    }
   }
   return S_OK;
 }
 
+// Borders that lie in each other are filled together. Those side by side are not: they may touch, and each has edges of
+// its own there.
+std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening& opening) const {
+  struct Outline {
+    ZEOPolyWindingNumbers2D around;
+    ZEOMathPoint2D inside;  // beside its longest bar
+  };
+  std::vector<Outline> outlines;
+  for (const ZEOWire* border : opening.borders) {
+    std::vector<ZEOMathPoint2D> loop;
+    for (const auto& [edge, orientation] : border->GetOrientedCells<ZEOEdge>()) {
+      for (const ZEOMathPoint& point : edge->GetPolyPoints(orientation)) loop.push_back(opening.plane.Project(point));
+    }
+    double area = 0, longest = 0;
+    ZEOMathPoint2D middle;
+    ZEOMathVector2D left;
+    for (std::size_t i = 1; i < loop.size(); ++i) {
+      const ZEOMathVector2D bar = loop[i] - loop[i - 1];
+      area += (loop[i - 1] - loop[0]) ^ bar;
+      if (bar.Norm() <= longest) continue;
+      longest = bar.Norm();
+      middle = loop[i - 1] + 0.5 * bar;
+      left = bar.GetLeftNormal() / longest;
+    }
+    const double step = std::copysign(4 * _Tolerance.GetResolution(), area);
+    outlines.push_back({ZEOPolyWindingNumbers2D(loop), middle + step * left});
+  }
+  ZEODisjointSets sets(opening.borders.Size());
+  for (int i = 0; i < std::ssize(outlines); ++i) {
+    for (int j = 0; j < std::ssize(outlines); ++j) {
+      if (i != j && outlines[i].around.Get(outlines[j].inside) != 0) sets.Join(i, j);
+    }
+  }
+  std::vector<ZEOListPtrZEOWire> nests;
+  const std::vector<int> nestOf = sets.NumberSets();
+  for (int i = 0; i < std::ssize(nestOf); ++i) {
+    if (nestOf[i] == std::ssize(nests)) nests.emplace_back();
+    nests[nestOf[i]].Append(opening.borders[i + 1]);
+  }
+  return nests;
+}
+
 // A planar body whose faces have the border edges.
-ZEOBody* ZEOQDPolyBodyCloseTopExt::FillOpening(Opening& opening, double start, double end,
-                                               ZEOQDPolyWorkingObjects& working) {
+ZEOBody* ZEOQDPolyBodyCloseTopExt::FillOpening(Opening& opening, const ZEOListPtrZEOWire& nest, double start,
+                                               double end, ZEOQDPolyWorkingObjects& working) {
   TraceOpening("Compute_PlanarPartitionBody", opening);
   ZEOBody* borders = working.Add(_PolyFactory.CreateBody());
-  for (ZEOWire* border : opening.borders) borders->AddDomain(*border);
+  for (ZEOWire* border : nest) borders->AddDomain(*border);
   PutName(borders, "PlanarPartition_Input");
   if (_PlaneMode == 3 && !opening.surface) opening.surface = working.Add(_PolyFactory.CreatePlane(opening.plane));
 

@@ -90,6 +90,8 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
        JoinTiles(Open(smallTiles, {{-0.75, -0.75, 3}, {0.75, 0.75, 3}, {2.25, -0.75, 3}}), 16), 216, 1, 6 + 3},
       {"tiles that share an edge", Open(tiles, {{0, -2, 3}, {0, 0, 3}}), 216, 1, 53},
       {"a closed one beside", Join(cup, MakeCube(2).Move(9, 0, 0)), 224, 2, 12},
+      {"an open one beside it, whose opening touches the first",
+       Join(cup, Open(MakeBox({3, -3, -3}, {9, 3, 3}), {{6, 0, 3}})), 432, 2, 12},
       {"an open one inside, with its opening in the same plane",
        Join(cup, Open(MakeBox({-1, -1, -1}, {1, 1, 3}), {top})), 216 - 16, 1, 11},
       {"an open one inside, below", Join(cup, Open(MakeCube(2), {{0, 0, 1}})), 216 - 8, 1, 12},
