@@ -239,6 +239,16 @@ TEST_F(Partitioning, FacesFallApartUnderLinesThatCross) {
   }
 }
 
+// Where both have bars.
+TEST_F(Partitioning, SheetsThatCross) {
+  Triangles sheets = MakeSquare(4, 4).Turn({0, 1, 0}, std::numbers::pi / 2);
+  sheets.Append(MakeSquare(2, 2).Move(-1, 1, -3));
+  ZEOBody* wall = MakeBody(factory, MakeSquare(9).Move(-4, -1, -1), Kind::Skin);
+  ZEOBody* result = Run(Create(MakeBody(factory, sheets, Kind::Skin), {wall}));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetSize(result), 16 + 4, 1e-6);
+}
+
 // They end in the matter, and lie on each other with a part of their borders.
 TEST_F(Partitioning, WallsThatOverlap) {
   const Triangles wall = MakeSquare(4);

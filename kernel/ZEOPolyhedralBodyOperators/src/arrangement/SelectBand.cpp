@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <map>
 #include <numeric>
 
 #include "Band.h"
@@ -83,6 +84,35 @@ bool DoCross(const Checks::Corners& one, const Checks::Corners& two, double reac
   return std::min(depth.across, depth.inPlanes) > reach;
 }
 
+// On which sides of the other one's plane a triangle lies: in front 1, behind 2, on both 3, in the plane 0.
+int GetSides(const Checks::Corners& one, const Checks::Corners& two, double reach) {
+  ZEOMathVector normal = two.GetNormal();
+  normal.Normalize();
+  int sides = 0;
+  for (const ZEOMathPoint& corner : one.at) {
+    const double height = (corner - two.at[0]) * normal;
+    if (std::abs(height) > reach) sides |= height > 0 ? 1 : 2;
+  }
+  return sides;
+}
+
+// Two triangles of different lumps with a line in common, and on which sides of each the other one lies.
+struct Touch {
+  std::array<int, 2> triangle, lump, sides;
+};
+
+// Surfaces may cross where both have bars: each has triangles on both sides of the other one then.
+bool DoCrossAlongBars(std::span<const Touch> touches) {
+  std::map<std::pair<int, int>, int> sides;  // by triangle and other lump
+  const auto getSides = [&](const Touch& touch, int k) -> int& {
+    return sides[{touch.triangle[k], touch.lump[1 - k]}];
+  };
+  for (const Touch& touch : touches)
+    for (const int k : {0, 1}) getSides(touch, k) |= touch.sides[k];
+  return std::ranges::any_of(touches,
+                             [&](const Touch& touch) { return getSides(touch, 0) == 3 && getSides(touch, 1) == 3; });
+}
+
 // Numbers for the corners of some triangles, the same ones for all in one place.
 std::vector<std::array<int, 3>> NumberPlaces(const Operand& operand, std::span<const int> triangles) {
   struct Corner {
@@ -128,15 +158,18 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
   BoxTree tree;
   tree.Build(near.size(), getItem, getCorners, 2 * reach, getVertices, slack);
   std::atomic_bool hasContact = false;
-  tree.Collect<int>([&](int i, int j, std::vector<int>&) {
+  const RawVector<Touch> touches = tree.Collect<Touch>([&](int i, int j, std::vector<Touch>& list) {
     if (hasContact) return;
     const Checks::Corners one = getCorners(i), two = getCorners(j);
-    if (Checks::AreApart(one, two, operand.isSurface ? -reach : reach)) return;
-    if (operand.isSurface ? DoCross(one, two, reach)
-                          : HasBarOn(one, two, reach, margin) || HasBarOn(two, one, reach, margin))
-      hasContact = true;
+    if (Checks::AreApart(one, two, reach)) return;
+    if (operand.isSurface && DoCross(one, two, reach)) hasContact = true;
+    if (hasContact || !(HasBarOn(one, two, reach, margin) || HasBarOn(two, one, reach, margin))) return;
+    if (!operand.isSurface) hasContact = true;
+    list.push_back({{i, j},
+                    {operand.GetLump(near[i]), operand.GetLump(near[j])},
+                    {GetSides(two, one, reach), GetSides(one, two, reach)}});
   });
-  return hasContact;
+  return hasContact || DoCrossAlongBars(touches);
 }
 
 // Lumps meet as different operands do, in all that they have in common or not at all: else they would hang together in
