@@ -59,7 +59,7 @@ class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Both at once, unless cells were selected, or a cut has to be made longer
+// Both at once, unless cells were selected, a cut has to be made longer, or faces of one shell lie on each other
 
 int ZEOQDPolyTrimShellsTopExt::RunOperator() {
   Clear();
@@ -79,7 +79,8 @@ HRESULT ZEOQDPolyTrimShellsTopExt::Combine() {
   ZEOPolyBodyCombine combine(_OverlayOptions);
   ZEORef<ZEOPolyBody> polyResult;
   if (CombineOperands(combine, polyResult) < 0) return E_FAIL;
-  if (_ExtrapolOperand[0] && (!polyResult || ambiguousCells.Size() > 0)) {
+  const bool isToBeExtended = _ExtrapolOperand[0] && (!polyResult || ambiguousCells.Size() > 0);
+  if (isToBeExtended || (polyResult && combine.HasDoubleFaces())) {
     Clear();
     ambiguousCells.RemoveAll();
     return SplitAndJoin();

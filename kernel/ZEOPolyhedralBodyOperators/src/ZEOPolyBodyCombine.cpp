@@ -1,5 +1,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyCombine.h"
 
+#include <algorithm>
+
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 
 namespace {
@@ -155,6 +157,15 @@ HRESULT ZEOPolyBodyCombine::GetPartialResult(ZEOPolyBody*& result, int mode, ZEO
       if (_arrangement->GetPieceOfPatch(source.operand, 1 - source.operand, patch).side == 2)
         undecided.AppendOnce(source.cell);
   return _arrangement->BuildBody(CombineRule(mode, _ending, false), result, observer);
+}
+
+bool ZEOPolyBodyCombine::HasDoubleFaces() const {
+  for (int patch = 0; _arrangement && patch < _arrangement->GetNbPatches(); ++patch) {
+    const ZEOPolyArrangement::Sources sources = _arrangement->GetPatchSources(patch);
+    const auto isOfOne = [](const auto& one, const auto& other) { return one.operand == other.operand; };
+    if (std::ranges::adjacent_find(sources, isOfOne) != sources.end()) return true;
+  }
+  return false;
 }
 
 void ZEOPolyBodyCombine::GetTrimmedFaces(ZEORawCollPV& faces) const {

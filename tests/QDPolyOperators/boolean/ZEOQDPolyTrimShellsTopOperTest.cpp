@@ -93,6 +93,14 @@ TEST_F(TrimShells, SkinsThatStandOnTheSheet) {
   }
 }
 
+TEST_F(TrimShells, KeepsBothWallsOfSkinsThatTouch) {
+  ZEOBody* skins = MakeBody(factory, MakeBox({0, 0, -2}, {2, 2, 2}).Append(MakeBox({2, 0, -2}, {4, 2, 2})), Kind::Skin);
+  ZEOBody* floor = MakeBody(factory, MakeSquare(20).Move(-10, -10, 0), Kind::Skin);
+  const ZEOBody* result = Run(ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), skins, floor, 1, 1));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 48, 1e-6);
+}
+
 // Of tiles of size 1, one on the wanted side of each shell: x < 1.5 and z > 0.
 TEST_F(TrimShells, FollowsSelectedCells) {
   ZEOBody *tiles = MakeBody(factory, MakeSquare(4, 4, 1), Kind::Skin),
