@@ -54,6 +54,8 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
 
   // 1 where the oriented normals point, or left of the wires seen from their tips; -1 the other side; 0 on the cutter.
   short GetSide(const ZEOMathPoint& point, double* distance = nullptr) const;
+  // Above 0 before the nearest place of a shell or plane, below 0 behind it. Beside a border that is little.
+  double GetHeight(const ZEOMathPoint& point) const;
   // The oriented normal at the nearest place of a shell or plane, of any length.
   ZEOMathVector GetNormal(const ZEOMathPoint& point) const;
   // Of a polyline that the cutter ends at its first point, or at its last one: the side where it has left the cutter. 1

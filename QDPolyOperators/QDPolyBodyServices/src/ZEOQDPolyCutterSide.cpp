@@ -57,6 +57,15 @@ short ZEOQDPolyCutterSide::GetSide(const ZEOMathPoint& point, double* distance) 
   return (point - place) * direction >= 0 ? 1 : -1;
 }
 
+double ZEOQDPolyCutterSide::GetHeight(const ZEOMathPoint& point) const {
+  if (_Plane) return (point - _Plane->GetOrigin()) * _Plane->GetNormal();
+  ZEOMathPoint place;
+  ZEOMathVector normal;
+  _Cutter.FindNearest(point, place, normal);
+  normal.Normalize();
+  return (point - place) * normal;
+}
+
 ZEOMathVector ZEOQDPolyCutterSide::GetNormal(const ZEOMathPoint& point) const {
   if (_Plane) return _Plane->GetNormal();
   ZEOMathPoint place;

@@ -1,7 +1,7 @@
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 
 #include <algorithm>
-#include <tuple>
+#include <cmath>
 #include <utility>
 
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
@@ -201,14 +201,19 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& doma
   const ZEOQDPolyCutterSide sides(*cutter, nullptr, *GetSoftwareConfiguration());
   for (ZEODomain* domain : all) {
     short location = 1;
-    double farthest = 0;
-    for (const ZEOCell* vertex : domain->GetCells(0)) {
-      ZEOMathPoint point;
-      double distance;
-      static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
-      const short own = sides.GetSide(point, &distance);
-      if (own != 0 && distance > farthest) std::tie(location, farthest) = std::tuple(own, distance);
-    }
+    double farthest = _Tolerance.GetResolution();
+    const auto look = [&](int dimension) {
+      for (const ZEOCell* cell : domain->GetCells(dimension)) {
+        ZEOMathPoint point;
+        if (cell->GetInnerPoint(point) != S_OK) continue;
+        const double height = sides.GetHeight(point);
+        if (std::abs(height) <= farthest) continue;
+        location = height > 0 ? 1 : -1;
+        farthest = std::abs(height);
+      }
+    };
+    look(0);
+    if (farthest <= _Tolerance.GetResolution()) look(2);  // All corners lie on the cutter, or beside its border.
     if ((location == -1) == (side == -1)) domains.Append(domain);
   }
   return S_OK;

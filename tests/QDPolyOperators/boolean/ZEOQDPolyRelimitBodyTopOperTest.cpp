@@ -9,6 +9,7 @@
 #include "support/ExactBodies.h"
 #include "support/InnerCells.h"
 #include "support/Origins.h"
+#include "support/Walls.h"
 
 namespace {
 
@@ -66,6 +67,8 @@ TEST_F(RelimitBody, KeepsASide) {
       {"volume by shell", cube, MakeBody(factory, MakeWall(1, 20), Kind::Skin), Keep, 16, 48},
       {"volume before a shell", cube, MakeBody(factory, MakeWall(4, 20), Kind::Skin), Keep, 64, 0},
       {"volume far behind a shell", cube, MakeBody(factory, MakeWall(-9, 20), Kind::Skin), Keep, 0, 64},
+      {"volume that fills a channel", MakeBody(factory, MakeBox({0, 0, 0}, {2, 1, 3})),
+       MakeBody(factory, MakeWalls({{0, 0}, {0, 1}, {2, 1}, {2, 0}}, 0, 3), Kind::Skin), Keep, 0, 6},
       {"two volumes, of which a shell cuts one",
        MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}).Append(MakeBox({6, 0, 0}, {7, 4, 4}))),
        MakeBody(factory, MakeWall(1, 20), Kind::Skin), Keep, 16, 64},
