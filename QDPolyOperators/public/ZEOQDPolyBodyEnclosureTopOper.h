@@ -17,8 +17,8 @@ class ZEO_OPERATORS_API ZEOTopBasicEnclosureOper : public ZEOQDPolyTopOperator {
   // A cube, which is any box, unless set; unknown gives the smallest of the three.
   virtual void SetPrimitiveType(ZEOPrimitiveType type) = 0;
   // Up to three orthogonal, right-handed directions in place of those of the model. With one, the solid may turn around
-  // it; without any it may lie in any way. A cylinder follows the axis with that number, from 1; 0: the best. E_FAIL,
-  // and nothing changes, for anything else.
+  // it; with an empty list it may lie in any way. A cylinder follows the axis with that number, from 1; 0: the best.
+  // E_FAIL, and nothing changes, for anything else.
   virtual HRESULT SetOrthonormalAxisSystem(const ZEOListValZEOMathVector& axes, int cylinderAxisNumber) = 0;
   // For cylinders and spheres, in place of the middle of the bodies.
   virtual void SetCircleCenterPoint(const ZEOMathPoint& centre) = 0;
@@ -26,7 +26,7 @@ class ZEO_OPERATORS_API ZEOTopBasicEnclosureOper : public ZEOQDPolyTopOperator {
   virtual void SetThicknessValue(double thickness) = 0;
   // Exact bodies are enclosed by way of a tessellation: fine or not, and with room for its sag unless that is ignored.
   virtual void SetFineAccuracyMode(unsigned char fine, unsigned char ignoreChordalDeviation) = 0;
-  // The smallest cylinder along its axis, in place of one around the middle of the bodies.
+  // The smallest cylinder along its axis, in place of one around the middle of the bodies. On unless turned off.
   virtual void SetAdvancedFittingMode(unsigned char on) = 0;
 
   // After a run. Without a result the type is unknown and all else 0.

@@ -12,7 +12,8 @@ class ZEOQDPolyCavityExtractTopExt;
 class ZEO_OPERATORS_API ZEOQDPolyCavityExtractTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyCavityExtractTopOper, ZEOQDPolyTopOperator, ZEOQDPolyCavityExtractTopExt)
 
-  // The widest opening to the outside that is closed; doors between cavities stay open. Both names set the same.
+  // The widest opening to the outside that is closed; doors between cavities stay open. Up to a hundred resolutions it
+  // only closes what nearly touches. Both names set the same.
   void SetOpeningSize(double size);
   void SetMaxDistanceForLeak(double size);
   // The widest gap between bodies that is closed. It is filled: no part of a cavity, but of a volume to keep beside it.

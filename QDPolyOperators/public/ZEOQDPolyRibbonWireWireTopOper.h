@@ -13,7 +13,8 @@ class ZEOVertex;
 
 // Joins two wires by a strip of faces, or each wire of one body with one of the other. The faces lie on the left of the
 // reference wire, seen from the tip of their normals. A leg that leads from one wire to the other lies on none of them,
-// and leaves a gap.
+// and leaves a gap. Where legs are twisted against each other, faces are cut along the diagonal from the end of the
+// reference leg: so of two ribbons above each other both reference wires have to lie on the same side.
 //
 // Couplings tell what faces what. Between them equal shares of both lengths do. Open wires need none; closed wires need
 // one, and so do bodies of several wires, to tell which wire belongs to which.

@@ -41,9 +41,9 @@ class ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper : public ZEOQDPolyTopO
   void DoKeepUntouchedTargetBoundaries() {}
 };
 
-// The skin is a body of one shell. Its border is given as a body of one wire, or as edges in any order: in both cases
-// the skin's own edges, no copies of them. Both factories answer null for what is missing, not polyhedral, or a body
-// with other domains.
+// The skin is a body of one shell. Its border is given as a body of one wire, or as edges in any order that make one
+// wire: in both cases the skin's own edges, no copies of them. Both factories answer null for what is missing, not
+// polyhedral, or a body with other domains.
 ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper* ZEOCreatePolySkinExtrapolationTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* shell, double length, ZEOBody* wire);
 ZEO_OPERATORS_API ZEOQDPolySkinExtrapolationTopOper* ZEOCreatePolySkinExtrapolationTopOper(

@@ -15,7 +15,7 @@ class ZEO_OPERATORS_API ZEOQDPolySplitWireTopOper : public ZEOQDPolyTopOperator 
   // Vertices, and wires that end inside it on a support, may cut a closed wire an odd number of times: then its sides
   // also change where it closes. Else the run fails.
   void AuthorizeStopAtClosure(unsigned char on);
-  // Of the wires that an infinite plane doesn't cut those on its side stay.
+  // Of the wires that a plane, shell or volume doesn't cut those on its side stay.
   void SetKeepHalfSpaceMode(unsigned char on);
   // The cells tell what goes and what stays, in place of the side. The run fails when one of them is cut into several
   // pieces.
