@@ -12,14 +12,16 @@ using Ext = ZEOQDPolySweepDraftAdvTopExt;
 
 static constexpr double RibbonsStart = 15;  // percent of the progress when all wires are there
 
-// Strips that follow those of the profiles are no nodes of these.
 void Ext::ManageVersioning() {
   ZEOQDPolySweepDraftTopExt::ManageVersioning();
   _IsAdvanced = CheckVersioningLevel(ZEOKVXVersionLevel_PolySweepDraft_MultiOffsetAdvancedMode);
   if (const int forced = ZEOQDPolyVariables::PolySweepDraft_ForceAdvancedMode) _IsAdvanced = forced > 0;
-  const bool hasProfiles = options.globalProfile || !options.localProfiles.empty();
   if (!options.volumeClosure && !IsPlanar()) _IsAdvanced = false;
-  if (hasProfiles && !options.strips.empty()) _IsAdvanced = false;
+  // Strips that follow those of the profiles are no nodes of these, unless they become part of them.
+  const bool hasProfiles = options.globalProfile || !options.localProfiles.empty();
+  if (hasProfiles && !options.strips.empty() && !CanJoinStrips()) _IsAdvanced = false;
+  // By a plane only volumes need all wires first.
+  if (options.clientPlane && (!options.volumeClosure || !CanJoinStrips())) _IsAdvanced = false;
 }
 
 void Ext::SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <deque>
 #include <optional>
 #include <unordered_map>
@@ -121,6 +122,11 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   // Within the share of the group of wires that is built.
   ZEOKVXProgressBar* CreateChildProgressBar(double start, double end);
 
+  // A volume has one profile, however it was told.
+  bool CanJoinStrips() const {
+    return options.volumeClosure &&
+           std::ranges::none_of(options.strips, &ZEOQDPolySweepDraftOptions::Strip::isUpToPlane);
+  }
   bool IsPlanar() const { return options.planarProfileMode || !options.constraints.empty(); }
   // Strips for which this is given begin at a wire of their own, not at the guide.
   ZEOVertex* GetOrigin(ZEOVertex* vertex) const;

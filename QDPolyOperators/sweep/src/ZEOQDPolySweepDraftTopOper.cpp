@@ -46,6 +46,22 @@ int Ext::RunOperator() {
   const ZEOQDPolyTimedStep timed("PolySweepDraft RunOperator");
   Clear();
   const ZEOQDPolyGivenValues given(options.globalProfile, options.localProfiles);
+  const struct GivenStrips {  // They may become part of the profiles.
+    std::vector<Options::Strip>& strips;
+    std::vector<Options::Strip> all = strips;
+    ~GivenStrips() { strips = all; }
+  } givenStrips{options.strips};
+  if (CanJoinStrips() && (options.globalProfile || !options.localProfiles.empty())) {
+    const auto join = [&](Profile& profile) {
+      for (const Options::Strip& strip : givenStrips.all) {
+        profile.angles.Append(strip.side * strip.angle);
+        profile.lengths.Append(strip.value);
+      }
+    };
+    if (options.globalProfile) join(*options.globalProfile);
+    std::ranges::for_each(options.localProfiles, join);
+    options.strips.clear();
+  }
   if (CountStrips() < options.ribbonStartingRank) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   ZEOBody* result = Compute({});
   // Where short bars are gone, or profiles change along the wires, a strip along the wires between may cross others
@@ -646,7 +662,8 @@ ZEOQDPolySweepDraftTopOper* ZEOCreatePolySweepDraftTopOper(ZEOGeoFactory* factor
 ZEOQDPolySweepDraftTopOper* ZEOCreatePolySweepDraftTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                            ZEOBody* wireBody, const ZEOMathPlane& referencePlane) {
   if (!ZEOQDPolyArePolyhedral(wireBody)) return nullptr;
-  return ZEOQDPolyCreateTopOperator<ZEOQDPolySweepDraftTopOper>(factory, topData, *wireBody, referencePlane);
+  return ZEOQDPolyCreateTopOperator<ZEOQDPolySweepDraftTopOper, ZEOQDPolySweepDraftAdvTopExt>(
+      factory, topData, *wireBody, referencePlane);
 }
 
 ZEOPolyhedralSweepDraft* ZEOCreatePolyhedralSweepDraft(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wireBody,

@@ -358,6 +358,20 @@ TEST_F(SweepDraft, ClosesVolumes) {
   }
 }
 
+// Walls inside a room with a corridor that they fill. The profile leads back.
+TEST_F(SweepDraft, ClosesVolumesWhoseProfilesLeadBack) {
+  for (const bool isByPlane : {false, true}) {
+    auto* oper =
+        Create(MakeLegs({{4, 0, 0}, {8, 0, 0}, {8, 2, 0}, {1, 2, 0}, {1, 1, 0}, {4, 1, 0}, {4, 0, 0}}), isByPlane);
+    oper->SetGlobalProfile({pi / 2, pi, -pi / 2}, {0.5, 1, 0.5});
+    oper->SetRoundedMode(0);
+    oper->EnableVolumeClosure();
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), 8, 1e-6);
+  }
+}
+
 // The first outline begins in a part that is narrower than the strips, behind a notch. The strips around the second one
 // close two notches.
 TEST_F(SweepDraft, ClosesVolumesWhereverTheOutlineBegins) {
