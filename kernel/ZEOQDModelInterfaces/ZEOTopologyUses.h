@@ -35,6 +35,19 @@ class ZEOUseList {
   bool IsEmpty() const { return !_first; }
   Use* GetLast() const { return _last; }
 
+  // Whether a use passes the test. They are asked from both ends in turn: where many bodies share an object, nearly all
+  // questions are about the first of them or about the latest.
+  template <class F>
+  bool HasOne(F test) const {
+    for (const Use *first = _first, *last = _last; first; first = first->next, last = last->previous) {
+      if (test(*first)) return true;
+      if (first == last) return false;
+      if (test(*last)) return true;
+      if (first->next == last) return false;
+    }
+    return false;
+  }
+
   void Append(Use& use) {
     use.previous = _last;
     use.next = nullptr;

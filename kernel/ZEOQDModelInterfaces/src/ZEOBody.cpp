@@ -40,23 +40,17 @@ namespace {
 template <class F>
 bool FindOwnDomain(const ZEOBody& body, const ZEOTopology& topology, F& isFound) {
   if (const auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
-    for (const ZEODomainUse& use : domain->GetHolders()) {
+    return domain->GetHolders().HasOne([&](const ZEODomainUse& use) {
       if (use.holder == &body && isFound(*domain)) return true;
-      if (ZEOKVXCast<ZEOCell>(use.holder) && FindOwnDomain(body, *use.holder, isFound)) return true;
-    }
-    return false;
+      return ZEOKVXCast<ZEOCell>(use.holder) && FindOwnDomain(body, *use.holder, isFound);
+    });
   }
-  if (const auto* vertex = ZEOKVXCast<ZEOVertex>(&topology)) {
-    for (const ZEOVertexUse& use : vertex->GetEdgeUses()) {
-      if (FindOwnDomain(body, *use.edge, isFound)) return true;
-    }
-  }
-  if (const auto* cell = ZEOKVXCast<ZEOCell>(&topology)) {
-    for (const ZEOCellUse& use : cell->GetUses()) {
-      if (FindOwnDomain(body, *use.domain, isFound)) return true;
-    }
-  }
-  return false;
+  const auto* vertex = ZEOKVXCast<ZEOVertex>(&topology);
+  const auto isInEdge = [&](const ZEOVertexUse& use) { return FindOwnDomain(body, *use.edge, isFound); };
+  if (vertex && vertex->GetEdgeUses().HasOne(isInEdge)) return true;
+  const auto* cell = ZEOKVXCast<ZEOCell>(&topology);
+  return cell &&
+         cell->GetUses().HasOne([&](const ZEOCellUse& use) { return FindOwnDomain(body, *use.domain, isFound); });
 }
 
 // The cells of the domains, without those that bound them.

@@ -62,35 +62,36 @@ bool IsFirstInDomain(const ZEOCell& cell, const ZEOCellUse& use) {
   return false;
 }
 
-// Calls visit for the uses of the cell by cells of the body until it answers yes, in the order in which the uses were
-// made: those one dimension up first.
+// Calls visit for the cells of the body of that kind that the cell bounds by this use, until it answers yes.
 template <class F>
-bool FindBounded(const ZEOCell& cell, const ZEOBody& body, F visit) {
-  if (const auto* vertex = ZEOKVXCast<ZEOVertex>(&cell)) {
-    for (const ZEOVertexUse& end : vertex->GetEdgeUses()) {
-      if (body.IsHolding(*end.edge) && visit(Bounded{end.edge, end.side, nullptr, nullptr})) return true;
-    }
-  }
-  for (const ZEOKVXKind kind : {ZEOKVXKind::Face, ZEOKVXKind::Volume}) {
-    for (const ZEOCellUse& use : cell.GetUses()) {
-      for (const ZEODomainUse& holder : use.domain->GetHolders()) {
-        if (holder.holder->GetKind() != kind || !body.IsHolding(*holder.holder)) continue;
-        const bool isInside = holder.location == ZEOLocationInside;
-        if (isInside && !IsFirstInDomain(cell, use)) continue;
-        const short side = isInside ? ZEOSideUnknown : use.orientation;
-        if (visit(Bounded{holder.holder, side, use.domain, use.geometryOnFace.Get()})) return true;
-      }
-    }
+bool FindBoundedByUse(const ZEOCell& cell, const ZEOCellUse& use, ZEOKVXKind kind, const ZEOBody& body,
+                      const F& visit) {
+  for (const ZEODomainUse& holder : use.domain->GetHolders()) {
+    if (holder.holder->GetKind() != kind || !body.IsHolding(*holder.holder)) continue;
+    const bool isInside = holder.location == ZEOLocationInside;
+    if (isInside && !IsFirstInDomain(cell, use)) continue;
+    const short side = isInside ? ZEOSideUnknown : use.orientation;
+    if (visit(Bounded{holder.holder, side, use.domain, use.geometryOnFace.Get()})) return true;
   }
   return false;
 }
 
+// Calls visit for the uses of the cell by cells of the body, in the order in which the uses were made: those one
+// dimension up first.
 template <class F>
 void ForEachBounded(const ZEOCell& cell, const ZEOBody& body, F visit) {
-  FindBounded(cell, body, [&](const Bounded& bounded) {
+  if (const auto* vertex = ZEOKVXCast<ZEOVertex>(&cell)) {
+    for (const ZEOVertexUse& end : vertex->GetEdgeUses()) {
+      if (body.IsHolding(*end.edge)) visit(Bounded{end.edge, end.side, nullptr, nullptr});
+    }
+  }
+  const auto visitAll = [&visit](const Bounded& bounded) {
     visit(bounded);
     return false;
-  });
+  };
+  for (const ZEOKVXKind kind : {ZEOKVXKind::Face, ZEOKVXKind::Volume}) {
+    for (const ZEOCellUse& use : cell.GetUses()) FindBoundedByUse(cell, use, kind, body, visitAll);
+  }
 }
 
 }  // namespace
@@ -169,13 +170,17 @@ unsigned char ZEOCell::IsBounding(const ZEOTopObject& upper, short& side) const 
 unsigned char ZEOCell::IsOnBorder(const ZEOBody& body) const {
   if (!body.IsHolding(*this)) return 0;
   if (GetDimension() >= 2) return 1;
-  int count = 0;  // of faces and of edges on no face
-  return !FindBounded(*this, body, [&](const Bounded& bounded) {
-    ZEOListPtrZEOCell around;
-    const auto* edge = ZEOKVXCast<ZEOEdge>(bounded.object);
-    if (edge && edge->GetBoundedCells(body, around, 2) > 0) return true;
-    return (edge || bounded.object->GetKind() == ZEOKVXKind::Face) && ++count > 1;
+  const auto hasFaces = [&body](const ZEOCell& cell, int least) {
+    const auto isLast = [&least](const Bounded&) { return --least == 0; };
+    return cell.GetUses().HasOne(
+        [&](const ZEOCellUse& use) { return FindBoundedByUse(cell, use, ZEOKVXKind::Face, body, isLast); });
+  };
+  int nbWireEdges = 0;
+  const auto* vertex = ZEOKVXCast<ZEOVertex>(this);
+  const bool isInside = vertex && vertex->GetEdgeUses().HasOne([&](const ZEOVertexUse& end) {
+    return body.IsHolding(*end.edge) && (hasFaces(*end.edge, 1) || ++nbWireEdges > 1);
   });
+  return !isInside && !hasFaces(*this, 2 - nbWireEdges);
 }
 
 void ZEOCell::Touch(const ZEOBody& body) { body._touchedCells.Append(this); }
