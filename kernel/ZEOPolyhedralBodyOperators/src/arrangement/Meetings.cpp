@@ -11,6 +11,7 @@
 #include "GridGeometry.h"
 #include "Hinges.h"
 #include "Outlines.h"
+#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
@@ -24,17 +25,27 @@ using namespace Parallel;
 using Arrangement::BoxTree;
 using Arrangement::Hinge;
 
+constexpr int NbSamples = 30;  // for the frame, spread over all elements
+
+// A bar or normal of a sample, with its length and the square of that.
+struct Way {
+  ZEOMathVector along;
+  double square = along.SquareNorm(), length = along.Norm();
+};
+using Ways = ZEOSmallVector<Way, 3 * NbSamples>;
+
 // The direction in which most of the length runs; null when no two run the same way.
-ZEOMathVector GetMainDirection(std::span<const ZEOMathVector> ways) {
+ZEOMathVector GetMainDirection(const Ways& ways) {
   ZEOMathVector main;
   double longest = 0;
-  for (const ZEOMathVector& way : ways) {
-    double length = -way.Norm();
-    for (const ZEOMathVector& other : ways)
-      if ((way ^ other).SquareNorm() <= 1e-18 * way.SquareNorm() * other.SquareNorm()) length += other.Norm();
+  for (const Way& way : ways) {
+    double length = -way.length;
+    const double limit = 1e-18 * way.square;
+    for (const Way& other : ways)
+      if ((way.along ^ other.along).SquareNorm() <= limit * other.square) length += other.length;
     if (length <= longest) continue;
     longest = length;
-    main = way;
+    main = way.along;
   }
   return main;
 }
@@ -42,21 +53,20 @@ ZEOMathVector GetMainDirection(std::span<const ZEOMathVector> ways) {
 // Bars and flat faces that are square to the axes have thin boxes, so that few of them meet. So the axes follow the
 // body, however it stands in the model.
 std::array<ZEOMathVector, 3> GetFrame(const Elements& elements) {
-  constexpr int NbSamples = 30;  // spread over all elements
-  std::vector<ZEOMathVector> bars, normals;
+  Ways bars, normals;
   for (int e = 0; e < elements.GetNbElements(); e += elements.GetNbElements() / NbSamples + 1) {
     const std::array<int, 3>& vertex = elements.vertex[e];
     const auto getBar = [&](int k) { return elements.position[vertex[(k + 1) % 3]] - elements.position[vertex[k]]; };
     for (int k = 0; k < 3; ++k)
-      if (vertex[k] >= 0 && vertex[(k + 1) % 3] >= 0) bars.push_back(getBar(k));
-    if (vertex[2] >= 0) normals.push_back(getBar(0) ^ getBar(1));
+      if (vertex[k] >= 0 && vertex[(k + 1) % 3] >= 0) bars.push_back({getBar(k)});
+    if (vertex[2] >= 0) normals.push_back({getBar(0) ^ getBar(1)});
   }
   ZEOMathVector first = GetMainDirection(bars);
   if (first.SquareNorm() == 0) return {ZEOMathI, ZEOMathJ, ZEOMathK};
   first.Normalize();
-  const auto isAslant = [&first](const ZEOMathVector& way) { return std::fabs(first * way) >= 1e-9 * way.Norm(); };
-  std::erase_if(bars, isAslant);
-  std::erase_if(normals, isAslant);
+  const auto isAslant = [&first](const Way& way) { return std::fabs(first * way.along) >= 1e-9 * way.length; };
+  bars.RemoveIf(isAslant);
+  normals.RemoveIf(isAslant);
   ZEOMathVector second = GetMainDirection(bars);
   if (second.SquareNorm() == 0) second = GetMainDirection(normals);
   if (second.SquareNorm() == 0) second = first ^ (std::fabs(first.GetX()) < 0.5 ? ZEOMathI : ZEOMathJ);
