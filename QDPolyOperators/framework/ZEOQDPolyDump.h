@@ -67,7 +67,7 @@ class ZEO_OPERATORS_API ZEOQDPolyTimedComputation {
 // The same in one line at the end, with the CPU time alone.
 class ZEO_OPERATORS_API ZEOQDPolyTimedStep {
  public:
-  explicit ZEOQDPolyTimedStep(const char* name) : _Name(name) { _Timer.Start(); }
+  explicit ZEOQDPolyTimedStep(const char* name);
   ZEOQDPolyTimedStep(const ZEOQDPolyTimedStep&) = delete;
   ZEOQDPolyTimedStep& operator=(const ZEOQDPolyTimedStep&) = delete;
   ~ZEOQDPolyTimedStep();

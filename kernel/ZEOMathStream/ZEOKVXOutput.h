@@ -28,6 +28,8 @@ class ZEO_KERNEL_API ZEOKVXOutput {
   ZEOKVXOutput& operator=(const ZEOKVXOutput&) = delete;
 
   unsigned char IsTraceOutput() const { return this == &GetOut(); }
+  // Whether the text goes anywhere. Whoever has to measure or count for a trace asks first.
+  unsigned char IsOpen() const;
 
   ZEOKVXOutput& operator<<(const char* text);  // Null writes nothing.
   ZEOKVXOutput& operator<<(const ZEOUnicodeString& text);

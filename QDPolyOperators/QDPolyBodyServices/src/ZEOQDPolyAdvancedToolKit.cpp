@@ -19,6 +19,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyChecker.h"
@@ -402,7 +403,7 @@ unsigned char ZEOQDPolyAdvancedToolKit::IsSelfIntersecting(ZEOBody& body, unsign
   constexpr const char* name = "ZEOQDPolyAdvancedToolKit::IsSelfIntersecting";
   const auto toText = [](unsigned char answer) { return answer ? "TRUE" : "FALSE"; };
   ZEOCGATimer timer;
-  timer.Start();
+  if (ZEOQDPolyVars::qdpolytracesactive > 0) timer.Start();
   unsigned char isIntersecting = 0;
   const std::unique_ptr<ZEOHybClashBodyChecker> checker(ZEOCreateHybClashBodyChecker(&body, _SoftwareConfig.Get()));
   for (int i = 0; checker && i < nbGroups; ++i) checker->AddCellGroup(groups[i], flags[i]);

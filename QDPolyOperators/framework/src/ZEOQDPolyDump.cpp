@@ -49,18 +49,25 @@ ZEOKVXOutput& operator<<(ZEOKVXOutput& out, ZEOQDPolyNameAndTagInBrackets name) 
 }
 
 ZEOQDPolyTimedComputation::ZEOQDPolyTimedComputation(const char* name) : _Name(name) {
+  if (!ZEOKVXOutput::GetOut().IsOpen()) return;
   ZEOKVXOutput::GetOut() << "\n  " << _Name << " Computation : \n";
   _Timer.Start();
 }
 
 ZEOQDPolyTimedComputation::~ZEOQDPolyTimedComputation() {
+  if (!ZEOKVXOutput::GetOut().IsOpen()) return;
   _Timer.Stop();
   ZEOKVXOutput::GetOut() << " Get CPU Time : " << _Timer.GetCPUTime()
                          << "\n Get ElapsedTime : " << _Timer.GetElapsedTime() << "\n  " << _Name
                          << " Computation END \n\n";
 }
 
+ZEOQDPolyTimedStep::ZEOQDPolyTimedStep(const char* name) : _Name(name) {
+  if (ZEOKVXOutput::GetOut().IsOpen()) _Timer.Start();
+}
+
 ZEOQDPolyTimedStep::~ZEOQDPolyTimedStep() {
+  if (!ZEOKVXOutput::GetOut().IsOpen()) return;
   _Timer.Stop();
   ZEOKVXOutput::GetOut() << " " << _Name << " CPUTime = " << _Timer.GetCPUTime() << "\n";
 }

@@ -41,6 +41,12 @@ void ZEOKVXOutput::Redirect(ZEOUnicodeString* target) {
   GetOut()._target = target;
 }
 
+unsigned char ZEOKVXOutput::IsOpen() const {
+  if (ZEOKVXDebugAvailable()) return 1;
+  const std::lock_guard lock(TraceMutex());
+  return _target != nullptr;
+}
+
 int ZEOKVXOutput::SetPrecision(int digits) { return std::atomic_ref(_precision).exchange(digits); }
 
 ZEOKVXOutput& ZEOKVXOutput::WriteItem(const char* text) {
