@@ -27,16 +27,22 @@ void SortByOperand(Sources& sources) {
   if (!std::ranges::is_sorted(sources, {}, operand)) std::ranges::stable_sort(sources, {}, operand);
 }
 
+// Calls visit for the faces that a patch lies on. One may come twice.
+template <class Visit>
+void VisitFaces(const ZEOPolyArrangement::Core& core, int patch, Visit visit) {
+  if (core.regions.patch[patch].triangle < 0) return;
+  SourceTriangle own;
+  for (const auto& [operand, triangle, sign] : core.mesh->GetSources(core.regions.patch[patch].triangle, own))
+    visit(ZEOPolyArrangement::Source{operand, core.operand[operand]->cell[core.flat[operand].GetCell(triangle)], sign});
+}
+
 }  // namespace
 
 ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetPatchSources(int patch) const {
   Sources sources;
-  if (regions.patch[patch].triangle < 0) return sources;
-  SourceTriangle own;
-  for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own)) {
-    ZEOPolyCell* cell = operand[source.operand]->cell[flat[source.operand].GetCell(source.triangle)];
-    if (!HasCell(sources, source.operand, cell)) sources.push_back({source.operand, cell, source.sign});
-  }
+  VisitFaces(*this, patch, [&](const Source& source) {
+    if (!HasCell(sources, source.operand, source.cell)) sources.push_back(source);
+  });
   return sources;
 }
 
@@ -74,9 +80,10 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::Core::GetBarSources(const BarRec
     return std::ranges::binary_search(std::span(sources).first(nbEdges), own, {}, &Source::operand);
   };
   for (const BarUse& use : GetUses(record))
-    for (const auto& source : GetPatchSources(GetPatch(use)))
+    VisitFaces(*this, GetPatch(use), [&](const Source& source) {
       if (!hasEdge(source.operand) && !HasCell(sources, source.operand, source.cell))
         sources.push_back({source.operand, source.cell, 0});
+    });
   SortByOperand(sources);
   return sources;
 }
@@ -122,16 +129,15 @@ std::vector<ZEOPolyArrangement::Sources> ZEOPolyArrangement::Core::GetSourcesOfV
 
 // Of an operand without a vertex there an edge through it, else a face on which it lies.
 void ZEOPolyArrangement::Core::AddHigherSources(int vertex, Sources& sources) const {
-  Sources higher[2];
+  ZEOSmallVector<Source, 8> higher[2];
   for (int number : GetBarsAtVertex(vertex))
     for (const auto& source : GetBarSources(bar[number]))
       higher[source.cell->GetDimension() == 1 ? 0 : 1].push_back(source);
-  for (const Sources& list : higher)
-    for (const auto& source : list)
-      if (!Has(sources, source.operand)) sources.push_back({source.operand, source.cell, 0});
-  for (int patch : GetPatchesAtVertex(vertex))
-    for (const auto& source : GetPatchSources(patch))
-      if (!Has(sources, source.operand)) sources.push_back({source.operand, source.cell, 0});
+  const auto add = [&sources](const Source& source) {
+    if (!Has(sources, source.operand)) sources.push_back({source.operand, source.cell, 0});
+  };
+  for (const auto& list : higher) std::ranges::for_each(list, add);
+  for (int patch : GetPatchesAtVertex(vertex)) VisitFaces(*this, patch, add);
   SortByOperand(sources);
 }
 
