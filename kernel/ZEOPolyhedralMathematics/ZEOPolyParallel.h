@@ -36,12 +36,16 @@ inline int GetFineBlock(std::size_t count, int blockSize) {
 // Calls `visit(block)` for each number below the count.
 ZEO_KERNEL_API void RunTasks(int count, const std::function<void(int)>& visit);
 
-// Calls `visit(block, begin, end)` for the numbers below the count, a block at a time.
+// Calls `visit(block, begin, end)` for the numbers below the count, a block at a time. One block is no task: runs on
+// small bodies go through hundreds of such loops.
 template <class Visit>
 void ForBlocks(std::size_t count, int blockSize, Visit&& visit) {
-  RunTasks(CountBlocks(count, blockSize), [&](int block) {
+  const auto visitBlock = [&](int block) {
     visit(block, block * blockSize, std::min((block + 1) * blockSize, static_cast<int>(count)));
-  });
+  };
+  const int nbBlocks = CountBlocks(count, blockSize);
+  if (nbBlocks == 1) visitBlock(0);
+  if (nbBlocks > 1) RunTasks(nbBlocks, std::ref(visitBlock));
 }
 
 template <class Visit>
@@ -63,6 +67,11 @@ auto Tabulate(std::size_t count, int blockSize, Make&& make) {
 template <class T, class Add, class Join>
 T Reduce(std::size_t count, int blockSize, const T& start, Add&& add, Join&& join) {
   blockSize = GetFineBlock(count, blockSize);
+  if (count <= static_cast<std::size_t>(blockSize)) {  // one sum needs no list
+    T sum = start;
+    for (int i = 0; i < static_cast<int>(count); ++i) add(sum, i);
+    return count > 0 ? join(start, sum) : start;
+  }
   std::vector<T> sums(CountBlocks(count, blockSize), start);
   ForBlocks(count, blockSize, [&](int block, int begin, int end) {
     T sum = start;  // Neighbours in `sums` would share a line of the cache.
@@ -124,6 +133,13 @@ RawVector<T> Concatenate(const std::vector<std::vector<T>>& lists) {
 template <class T, class Add>
 RawVector<T> CollectBlocks(std::size_t count, int blockSize, Add&& add) {
   blockSize = GetFineBlock(count, blockSize);
+  if (count <= static_cast<std::size_t>(blockSize)) {  // one list needs no list of lists
+    std::vector<T> list;
+    if (count > 0) add(0, static_cast<int>(count), list);
+    RawVector<T> all(list.size());
+    std::ranges::copy(list, all.data());
+    return all;
+  }
   std::vector<std::vector<T>> lists(CountBlocks(count, blockSize));
   ForBlocks(count, blockSize, [&](int block, int begin, int end) {
     std::vector<T> list;  // Neighbours in `lists` would share a line of the cache.

@@ -16,13 +16,17 @@ void RunTasks(int count, const std::function<void(int)>& visit) {
   if (count <= 1) return;
   ZEOBarOfRun::Ask();  // Most of the time of long work goes by in these loops.
   ZEOBarOfRun::Pause pause;
+  const auto visitAndAsk = [&](int task) {
+    visit(task);
+    pause.AskNowAndThen();
+  };
+  if (tbb::this_task_arena::max_concurrency() == 1) {  // Nobody else could take a task.
+    for (int task = 0; task < count; ++task) visitAndAsk(task);
+    return;
+  }
   ErrorOfTasks error;
   tbb::parallel_for(0, count, [&](int task) {
-    if (error.IsThere()) return;
-    error.Catch([&] {
-      visit(task);
-      pause.AskNowAndThen();
-    });
+    if (!error.IsThere()) error.Catch([&] { visitAndAsk(task); });
   });
   error.Throw();
 }
