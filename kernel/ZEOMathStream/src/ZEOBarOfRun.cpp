@@ -11,6 +11,12 @@ namespace {
 
 thread_local ZEOBarOfRun* current = nullptr;
 
+// There is no run on this thread as long as it lives.
+struct NoRun {
+  ZEOBarOfRun* const former = std::exchange(current, nullptr);
+  ~NoRun() { current = former; }
+};
+
 double GetClock() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 }  // namespace
@@ -24,7 +30,7 @@ ZEOBarOfRun::~ZEOBarOfRun() {
 }
 
 unsigned char ZEOBarOfRun::SetProgress(double percent) {
-  const Pause pause;  // What the caller runs meanwhile is no step of this run.
+  const NoRun noRun;  // What the caller runs meanwhile is no step of this one.
   _reached = std::max(_reached, percent);
   _isStopped = _isStopped || !_callers->SetProgress(_reached);
   return !_isStopped;
