@@ -100,6 +100,15 @@ std::vector<int> BalanceBlocks(std::size_t count, double least, GetCost&& getCos
   return begin;
 }
 
+// Calls `visit(i)` for each of such numbers, a block at a time.
+template <class GetCost, class Visit>
+void ForEachByCost(std::size_t count, double least, GetCost&& getCost, Visit&& visit) {
+  const std::vector<int> begin = BalanceBlocks(count, least, getCost);
+  RunTasks(static_cast<int>(begin.size()) - 1, [&](int block) {
+    for (int i = begin[block]; i < begin[block + 1]; ++i) visit(i);
+  });
+}
+
 // The numbers below the count.
 inline RawVector<int> CountUpTo(std::size_t count) {
   return Tabulate(count, LongBlock, [](int i) { return i; });

@@ -20,6 +20,11 @@ int GetHighestVertex(const ZEOPolyMeshView& view) {
   return Parallel::Reduce(view.count, Parallel::LongBlock, 0, add, [](int a, int b) { return std::max(a, b); });
 }
 
+// For loops of a few instructions a triangle.
+auto GetCostOf(const std::vector<const ZEOIPolyMesh*>& faces) {
+  return [&faces](int i) { return 1 + faces[i]->GetNbTriangles(); };
+}
+
 }  // namespace
 
 ElementBuilder::ElementBuilder(std::vector<const ZEOIPolyMesh*> faces, std::vector<const ZEOIPolyCurve*> edges,
@@ -30,8 +35,8 @@ ElementBuilder::ElementBuilder(std::vector<const ZEOIPolyMesh*> faces, std::vect
 
 void ElementBuilder::NumberVertices() {
   _faceVertices.resize(_faces.size());
-  Parallel::RunTasks(static_cast<int>(_faces.size()),
-                     [&](int i) { _faceVertices[i].count = GetHighestVertex(_faces[i]->GetView()) + 1; });
+  Parallel::ForEachByCost(_faces.size(), Parallel::LongBlock, GetCostOf(_faces),
+                          [&](int i) { _faceVertices[i].count = GetHighestVertex(_faces[i]->GetView()) + 1; });
 
   std::vector<std::pair<const ZEOMathPoint*, Range>> arrays;
   std::unordered_map<const ZEOMathPoint*, std::size_t> numberOf;
@@ -56,7 +61,8 @@ void ElementBuilder::NumberVertices() {
   }
 
   _position.resize(next);
-  Parallel::RunTasks(static_cast<int>(arrays.size()), [&](int i) {
+  const auto getCost = [&](int i) { return arrays[i].second.count; };
+  Parallel::ForEachByCost(arrays.size(), Parallel::LongBlock, getCost, [&](int i) {
     const auto& [positions, vertices] = arrays[i];
     Parallel::ForBlocks(vertices.count, Parallel::LongBlock, [&, from = positions](int, int begin, int end) {
       std::copy(from + begin, from + end, _position.begin() + vertices.first + begin);
@@ -100,7 +106,7 @@ Elements ElementBuilder::Build() {
   for (std::size_t i = 0; i < _vertices.size(); ++i) add(1);
 
   elements.vertex.resize(elements.GetNbElements());
-  Parallel::RunTasks(static_cast<int>(_faces.size()), [&](int i) {
+  Parallel::ForEachByCost(_faces.size(), Parallel::LongBlock, GetCostOf(_faces), [&](int i) {
     const ZEOPolyMeshView view = _faces[i]->GetView();
     Parallel::ForEach(view.count, Parallel::LongBlock, [&](int k) {
       std::array<int, 3> corner = view.GetVertices(view.GetTriangleId(k));

@@ -105,7 +105,9 @@ class MatterChecker {
     const auto getMesh = [this](int i) { return _body.GetFace(i + 1)->GetSurface()->GetMesh(); };
     const ZEOPolyMeshView view = getMesh(0)->GetView();
     const ZEOMathPoint origin = view.position[view.GetVertices(view.GetTriangleId(0))[0]];
-    Parallel::RunTasks(_body.GetNbFaces(), [&](int i) { measures[i] = MeasureMesh(*getMesh(i), origin); });
+    const auto getCost = [&](int i) { return 1 + getMesh(i)->GetNbTriangles(); };
+    Parallel::ForEachByCost(measures.size(), Parallel::LongBlock, getCost,
+                            [&](int i) { measures[i] = MeasureMesh(*getMesh(i), origin); });
 
     std::vector<int> skinOfSet(2 * (_body.GetFace(_body.GetNbFaces())->GetCellTag() + 1), -1);
     std::vector<MeshMeasure> ofSkin;

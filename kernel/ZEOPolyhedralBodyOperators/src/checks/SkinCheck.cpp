@@ -8,6 +8,7 @@
 #include "FaceSides.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyDiagnosis.h"
@@ -36,7 +37,9 @@ class SkinChecker {
  private:
   void CheckFaces() {
     std::vector<FaceReport> reports(_body.GetNbFaces());
-    Parallel::RunTasks(_body.GetNbFaces(), [&](int i) { reports[i] = CheckFace(*_body.GetFace(i + 1)); });
+    const auto getCost = [&](int i) { return 1 + _body.GetFace(i + 1)->GetSurface()->GetMesh()->GetNbTriangles(); };
+    Parallel::ForEachByCost(reports.size(), Parallel::ShortBlock, getCost,
+                            [&](int i) { reports[i] = CheckFace(*_body.GetFace(i + 1)); });
     for (const FaceReport& report : reports) {
       Add(report.findings);
       _report.hasFreeBorder |= report.hasFreeBorder;

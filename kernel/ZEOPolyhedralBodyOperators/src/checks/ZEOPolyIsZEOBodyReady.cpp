@@ -132,7 +132,8 @@ class ReadinessChecker {
     };
     _isModelLargeEnough = std::ranges::all_of(_elements.position, isInside);
     std::vector<unsigned int> flaws(_elements.cell.size());
-    Parallel::RunTasks(static_cast<int>(flaws.size()), [&](int i) {
+    const auto getCost = [&](int i) { return _elements.first[i + 1] - _elements.first[i]; };
+    Parallel::ForEachByCost(flaws.size(), Parallel::LongBlock, getCost, [&](int i) {
       const int first = _elements.first[i];
       const auto add = [&](unsigned int& found, int k) { found |= GetFlaws(_elements.vertex[first + k]); };
       flaws[i] = Parallel::Reduce(_elements.first[i + 1] - first, Parallel::LongBlock, 0u, add, std::bit_or());
