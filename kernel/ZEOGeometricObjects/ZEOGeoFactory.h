@@ -65,6 +65,11 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
   // What a caller gave to an operator goes only by a call of its own; while it is in use, that call lets it go with its
   // last user.
   HRESULT Remove(ZEOIKVXObject* object, int mode = 1);
+  // A removed object can still be asked what it was, which takes some 100 bytes. Here a host says that nobody will ask
+  // those with higher tags than the given one, nor use a journal or an error that names them: they leave their places
+  // to new objects. For previews that follow each other, the tag is the last one from before the first. Answers 1, and
+  // does nothing, while there are operators in the factory.
+  HRESULT ForgetRemoved(unsigned int lastKept = 0);
 
   const ZEOTolerance& GetTolerance() const { return _tolerance; }
   // Null when unknown or removed.
@@ -72,6 +77,7 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
   // All living objects, by rising tag.
   void GetObjects(ZEOListPtrZEOIKVXObject& objects) const;
   int GetNbObjects() const { return _nbObjects; }
+  unsigned int GetLastTag() const { return _lastTag; }
 
   // Empty topology.
   ZEOBody* CreateBody();
@@ -114,10 +120,10 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
   explicit ZEOGeoFactory(const ZEOTolerance& tolerance);
   ~ZEOGeoFactory() override;
 
-  // Makes an object that lives as long as the factory's content.
+  // Makes an object that lives as long as the factory's content, unless it is removed and forgotten.
   template <class T, class... Arguments>
   T* New(Arguments&&... arguments) {
-    T* object = new (Allocate(sizeof(T))) T(*this, std::forward<Arguments>(arguments)...);
+    T* object = new (Allocate(T::Kinds.first, sizeof(T))) T(*this, std::forward<Arguments>(arguments)...);
     Register(*object);
     return object;
   }
@@ -143,7 +149,7 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
   void DeleteUse(void* use);
   void* AllocateUse();
 
-  void* Allocate(std::size_t size);
+  void* Allocate(ZEOKVXKind kind, std::size_t size);
   void Register(ZEOIKVXObject& object);
   void DeleteObjects();
   void Empty(std::vector<ZEOIKVXObject*>& used) override;
@@ -175,7 +181,6 @@ class ZEO_KERNEL_API ZEOGeoFactoryProtected : public ZEOGeoFactory {
   // sets the highest tag given, before any object is made. E_FAIL when another object has the tag, and for tags beyond
   // the range of int, which leave no room for new objects.
   HRESULT SetTag(ZEOIKVXObject* object, unsigned int tag);
-  unsigned int GetLastTag() const { return _lastTag; }
 
  protected:
   using ZEOGeoFactory::ZEOGeoFactory;

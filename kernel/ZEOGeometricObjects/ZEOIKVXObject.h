@@ -109,7 +109,7 @@ struct ZEOKVXKindRange {
 // same address under each of its types.
 //
 // An object may use others (a face its surface). What is used cannot be removed. A removed object holds nothing any
-// more, but keeps address, type and tag until its factory is closed.
+// more, but keeps address, type and tag until its factory is closed, or told to forget it.
 class ZEO_KERNEL_API ZEOIKVXObject {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Factory, ZEOKVXKind::Lump};

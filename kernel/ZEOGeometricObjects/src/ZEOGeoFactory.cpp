@@ -24,7 +24,12 @@ struct ZEOGeoFactory::Storage {
 
   ZEOPolyArena memory;
   FreeUse* freeUses = nullptr;
-  std::map<unsigned int, Page> pages;  // By tag / PageSize.
+  std::map<unsigned int, Page> pages;    // By tag / PageSize.
+  unsigned int firstRemoved = UINT_MAX;  // No removed object in the pages has a lower tag.
+  // By kind. Each ends when a new object takes its place.
+  std::array<std::vector<ZEOIKVXObject*>, static_cast<std::size_t>(ZEOKVXKind::Lump) + 1> forgotten;
+
+  std::vector<ZEOIKVXObject*>& ForgottenOf(ZEOKVXKind kind) { return forgotten[static_cast<std::size_t>(kind)]; }
 
   ZEOIKVXObject*& Slot(unsigned int tag) {
     const unsigned int number = tag / PageSize;
@@ -51,11 +56,18 @@ ZEOGeoFactory::ZEOGeoFactory(const ZEOTolerance& tolerance)
 
 ZEOGeoFactory::~ZEOGeoFactory() { DeleteObjects(); }
 
-void* ZEOGeoFactory::Allocate(std::size_t size) { return _storage->memory.Allocate(size); }
+void* ZEOGeoFactory::Allocate(ZEOKVXKind kind, std::size_t size) {
+  std::vector<ZEOIKVXObject*>& forgotten = _storage->ForgottenOf(kind);
+  if (forgotten.empty()) return _storage->memory.Allocate(size);
+  ZEOIKVXObject* const former = forgotten.back();
+  forgotten.pop_back();
+  former->~ZEOIKVXObject();
+  return former;
+}
 
 void* ZEOGeoFactory::AllocateUse() {
   Storage::FreeUse*& first = _storage->freeUses;
-  return first ? std::exchange(first, first->next) : Allocate(UseSize);
+  return first ? std::exchange(first, first->next) : _storage->memory.Allocate(UseSize);
 }
 
 void ZEOGeoFactory::DeleteUse(void* use) { _storage->freeUses = new (use) Storage::FreeUse{_storage->freeUses}; }
@@ -68,6 +80,9 @@ void ZEOGeoFactory::Register(ZEOIKVXObject& object) {
 
 void ZEOGeoFactory::DeleteObjects() {
   _storage->ForEach([](ZEOIKVXObject& object) { object.~ZEOIKVXObject(); });
+  for (const auto& forgotten : _storage->forgotten) {
+    for (ZEOIKVXObject* object : forgotten) object->~ZEOIKVXObject();
+  }
   _storage = std::make_unique<Storage>();
   _nbObjects = 0;
 }
@@ -104,10 +119,32 @@ HRESULT ZEOGeoFactory::Remove(ZEOIKVXObject* object, int mode) {
     candidates.pop_back();
     if (next->_removed || next->_nbUses > 0 || next->_isCallers) continue;
     next->_removed = true;
+    _storage->firstRemoved = std::min(_storage->firstRemoved, next->_tag);
     --_nbObjects;
     next->Empty(candidates);
     if (mode == 0) break;
   }
+  return S_OK;
+}
+
+HRESULT ZEOGeoFactory::ForgetRemoved(unsigned int lastKept) {
+  if (_nbOperators > 0) return S_FALSE;
+  auto& pages = _storage->pages;
+  const unsigned int firstPage = std::max(_storage->firstRemoved, lastKept) / Storage::PageSize;
+  // Backwards: the last ones on the lists give their places first, and new objects stand in the order of their making.
+  for (auto page = pages.end(); page != pages.begin() && std::prev(page)->first >= firstPage;) {
+    --page;
+    bool isEmpty = true;
+    for (auto slot = page->second.rbegin(); slot != page->second.rend(); ++slot) {
+      if (*slot && (*slot)->_removed && (*slot)->_tag > lastKept) {
+        _storage->ForgottenOf((*slot)->_kind).push_back(std::exchange(*slot, nullptr));
+      }
+      if (*slot) isEmpty = false;
+    }
+    // The newest page stays: it tells that there were objects.
+    if (isEmpty && page->first != _lastTag / Storage::PageSize) page = pages.erase(page);
+  }
+  if (lastKept < _storage->firstRemoved) _storage->firstRemoved = UINT_MAX;
   return S_OK;
 }
 

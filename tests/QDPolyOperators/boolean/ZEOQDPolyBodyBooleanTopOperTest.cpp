@@ -77,6 +77,39 @@ TEST_F(Boolean, OfTwoVolumes) {
   }
 }
 
+// Hosts go on so for days, and may hold a face of a body that was removed before.
+TEST_F(Boolean, PreviewsDoNotFillTheMemory) {
+  ZEOBody *cube = support::MakeBody(factory, support::MakeCube(2.0)),
+          *former = support::MakeBody(factory, support::MakeCube(1.0));
+  const ZEOCell* picked = former->GetCells(2)[1];
+  const unsigned int tag = picked->GetTag();
+  factory->Remove(former);
+
+  const unsigned int last = factory->GetLastTag();
+  std::set<const ZEOIKVXObject*> places;
+  std::size_t nbPlaces = 0;
+  ZEOBody* shown = nullptr;
+  for (int step = 0; step < 20; ++step) {
+    ZEOBody* tool = support::MakeBody(factory, support::MakeCube(2.0).Move(0.5 + 0.05 * step, 1, 1));
+    ZEOBody* next = Combine(ZEOBoolRemoval, cube, tool);
+    for (ZEOBody* body : {tool, shown}) factory->Remove(body);
+    shown = next;
+    EXPECT_EQ(factory->ForgetRemoved(last), S_OK);
+    ZEOListPtrZEOIKVXObject objects;
+    factory->GetObjects(objects);
+    places.insert(objects.begin(), objects.end());
+    if (step == 4) nbPlaces = places.size();
+  }
+  EXPECT_EQ(places.size(), nbPlaces);
+  EXPECT_TRUE(picked->IsRemoved());
+  EXPECT_EQ(picked->GetTag(), tag);
+  EXPECT_NEAR(GetVolume(shown), 8 - 0.55, 1e-9);
+
+  const std::unique_ptr<ZEOQDPolyTopOperator> oper(
+      ZEOCreatePolyBooleanTopOper(factory.Get(), nullptr, ZEOBoolRemoval, cube, shown));
+  EXPECT_EQ(factory->ForgetRemoved(last), S_FALSE) << "it may hold some";
+}
+
 TEST_F(Boolean, Clipping) {
   ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2.0));
   ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(4.0, 4).Move(-2, -2, 0), support::Kind::Skin);

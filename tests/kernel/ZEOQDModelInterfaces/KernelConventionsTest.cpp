@@ -239,6 +239,9 @@ TEST(KernelConventions, RemovedObjects) {
   EXPECT_EQ(curve->EvalPoint(param, point), E_FAIL);
   ZEOShell* shell = factory->CreateShell();
   EXPECT_EQ(shell->AddCell(*face, 1), E_FAIL);
+
+  EXPECT_EQ(factory->ForgetRemoved(), S_OK);
+  EXPECT_EQ(factory->CreateBody(), body) << "in its place";
 }
 
 TEST(KernelConventions, Locations) {
