@@ -165,6 +165,17 @@ void RunPicks() {
   }
 }
 
+void RunPreview() {
+  const Host host;
+  ZEOBody *plate = host.MakeBox({0, 0, 0}, {100, 10, 1}), *drill = host.MakeBox({1, 1, -1}, {2, 2, 2}),
+          *shown = nullptr;
+  const unsigned int last = host.factory->GetLastTag();
+  for (int x = 0; x < 5; ++x) {
+    shown = ShowNext(host.factory, plate, drill, ZEOMathTransformation(ZEOMathVector(x, 0, 0)), shown, last);
+    Expect("volume of a plate while the drill moves", host.GetVolume(shown), 999);
+  }
+}
+
 void RunRoomsAndPanels() {
   const Host host;
   // A wall that stands out on both sides divides the room, another one ends on it.
@@ -226,6 +237,7 @@ int main() {
     RunMoves();
     RunSection();
     RunPicks();
+    RunPreview();
     RunRoomsAndPanels();
     RunRemovals();
     RunErrors();
