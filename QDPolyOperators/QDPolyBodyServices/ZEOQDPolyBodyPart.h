@@ -43,6 +43,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   bool HasExcerpts() const { return !_Excerpts.empty(); }
 
   const std::vector<int>& GetNearFaces(const ZEODomain& shell) const { return _Shells[_Numbers.Get(shell) - 1].near; }
+  // Those of near faces, in the order of the body. Where several are around it, an edge comes again.
+  ZEOListPtrZEOCell GetNearEdges() const;
   // Some face of the volume is near.
   bool IsNear(const ZEOVolume& volume) const { return _Numbers.Get(volume) != 0; }
   // Of a near face among all faces of the body, from 1.

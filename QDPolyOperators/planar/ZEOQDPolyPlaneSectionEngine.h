@@ -25,7 +25,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
 
  private:
   HRESULT CutFaces();
-  void FindEdgesInPlane();
+  void FindEdgesInPlane(const ZEOListPtrZEOCell& edges);
   void BuildWires();
   short GetSense(const ZEOQDPolyBarChain2D& chain) const;
   void BuildEdge(const std::vector<ZEOPolyBar2D*>& bars, const std::vector<ZEOPolyVertex2D*>& vertices, short sense);
@@ -44,7 +44,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
   bool _HasLinesAlone;
   ZEOMapOfPtrToPtr _SourceOf;   // cell of the polyhedral body -> cell of the input
   ZEOSetOfPtr _MeetingCells;    // of the input, in the plane: others lie on them or end there
-  ZEOSetOfPtr _EdgesInPlane;    // to be copied
+  ZEOSetOfPtr _EdgesInPlane;    // to be copied, in the order of the body
   ZEOMapOfPtrToPtr _VertexAt;   // by place in the polygon
   ZEOMapOfPtrToPtr _CutCellOf;  // vertex of the section -> lowest cell of the input there
 

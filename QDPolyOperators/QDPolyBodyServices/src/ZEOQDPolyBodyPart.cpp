@@ -76,6 +76,14 @@ void ZEOQDPolyBodyPart::SelectFaces(Test isNear) {
   }
 }
 
+ZEOListPtrZEOCell ZEOQDPolyBodyPart::GetNearEdges() const {
+  ZEOListPtrZEOCell edges;
+  for (const Shell& shell : _Shells) {
+    for (const int rank : shell.near) edges.Append(shell.shell->GetCell(rank)->GetCells(1));
+  }
+  return edges;
+}
+
 bool ZEOQDPolyBodyPart::IsNear(const ZEOFace& face, const ZEOMathBox& box, const ZEOMathBox& place) {
   if (!box.IsIntersecting(place)) return false;
   std::unique_ptr<const ZEOQDPolyFaceExcerpt> excerpt = ZEOQDPolyFaceExcerpt::New(face, place);

@@ -66,7 +66,6 @@ ZEOCell* ZEOQDPolyPlaneSectionEngine::GetSource(const Element* element) const {
 HRESULT ZEOQDPolyPlaneSectionEngine::Run() {
   const HRESULT code = CutFaces();
   if (code != S_OK) return code;
-  FindEdgesInPlane();
   BuildWires();
   CopyEdgesInPlane();
   if (_Edges.Size() == 0) return S_OK;
@@ -97,15 +96,18 @@ HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
   _Polygon.RegisterObserver(&observer);
   const HRESULT code = section.Run(_Plane, _Polygon);
   _Polygon.UnregisterObserver(&observer);
-  return code < 0 ? code : _HasLinesAlone && section.HasMoreThanLines() ? S_FALSE : S_OK;
+  if (code < 0) return code;
+  if (_HasLinesAlone && section.HasMoreThanLines()) return S_FALSE;
+  FindEdgesInPlane(part ? part->GetNearEdges() : GetInputBody().GetCells(1));
+  return S_OK;
 }
 
-void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane() {
+void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane(const ZEOListPtrZEOCell& edges) {
   const double resolution = _Tolerance.ResolutionForLengthTest();
   const auto isNear = [&](const ZEOMathPoint& point) {
     return std::abs(_Plane.GetSignedDistance(point)) <= resolution;
   };
-  for (const ZEOCell* cell : GetInputBody().GetCells(1)) {
+  for (const ZEOCell* cell : edges) {
     const auto* edge = static_cast<const ZEOEdge*>(cell);
     ZEOMathPoint start;
     if (edge->GetStartVertex()->GetPoint(start) < 0 || !isNear(start)) continue;  // Most are far away.
@@ -193,15 +195,14 @@ ZEOVertex& ZEOQDPolyPlaneSectionEngine::GetVertex(const ZEOPolyVertex2D* place) 
 // Edges in the plane
 
 void ZEOQDPolyPlaneSectionEngine::CopyEdgesInPlane() {
-  for (ZEOCell* cell : GetInputBody().GetCells(1)) {
-    if (!_EdgesInPlane.Contains(cell)) continue;
-    const auto& edge = static_cast<const ZEOEdge&>(*cell);
+  for (ZEOSetOfPtr::Iterator it(_EdgesInPlane); !it.End(); ++it) {
+    auto& edge = *static_cast<ZEOEdge*>(it.GetKey());
     ZEOVertex* const ends[2] = {edge.GetStartVertex(), edge.GetEndVertex()};
     ZEOEdge* copy = _ToolKit.DuplicateEdgeBetweenPolyVertices(edge, ends);
     if (!copy) continue;
-    const ZEOListPtrZEOCell faces = GetFacesAt(*cell);
+    const ZEOListPtrZEOCell faces = GetFacesAt(edge);
     _Edges.Append(*copy, OrientEdgeInPlane(edge, faces));
-    if (_Journal) Report(ChooseSources(*cell, faces), *copy);
+    if (_Journal) Report(ChooseSources(edge, faces), *copy);
   }
 }
 
