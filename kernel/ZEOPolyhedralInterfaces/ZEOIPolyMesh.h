@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include <span>
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
@@ -79,6 +80,10 @@ class ZEO_KERNEL_API ZEOIPolyMesh : public ZEOIPolySurface {
   HRESULT GetVertexFacetNeighborhood(ZEOIPolySurfaceVertexFacetNeighborhood*& neighborhood) const;
   // Box of the vertices that triangles use; 1 and an empty box without triangles.
   HRESULT GetBoundingBox(ZEOMathBox& box) const;
+  // Boxes of so many triangles each, as they follow each other in the view: neighbours mostly do. For questions about a
+  // place that has few of them. Kept as above; none for a mesh that is soon read as a whole.
+  static constexpr int NbTrianglesInBox = 32;
+  std::span<const ZEOMathBox> GetBoxesOfTriangles() const;
   HRESULT ComputePosition(const ZEOPolyMeshPointDef& place, ZEOMathPoint& position) const;
 
   // The mesh whose triangles a proxy shows, null for all others.

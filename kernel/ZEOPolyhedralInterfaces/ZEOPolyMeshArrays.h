@@ -37,6 +37,7 @@ class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
   ZEOPolyLazy<std::vector<int>> triangles;  // The numbers in use.
   ZEOPolyLazy<ZEORef<const ZEOPolyMeshFans>> fans;
   ZEOPolyLazy<ZEOMathBox> box;
+  ZEOPolyLazy<std::vector<ZEOMathBox>> boxesOfTriangles;
   ZEOPolyLazy<std::vector<ZEOMathVector>> computedNormals;
 
   bool HasNormals() const { return computeNormals || !normal.empty(); }
@@ -59,6 +60,7 @@ class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
     triangles.Reset();
     fans.Reset();
     box.Reset();
+    boxesOfTriangles.Reset();
   }
 };
 
@@ -72,6 +74,8 @@ class ZEOPolyMeshPart : public ZEOPolyRefCounted {
   bool IsIn(int triangle) const;
   // The vertices of these triangles, ascending.
   const std::vector<int>& GetVertices(const ZEOPolyMeshArrays& arrays) const;
+
+  ZEOPolyLazy<std::vector<ZEOMathBox>> boxesOfTriangles;
 
  private:
   // Bit t % 32 of the block t / 32 says whether triangle t is in. Blocks without any triangle are not stored.

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <span>
 #include <vector>
 
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
@@ -61,15 +63,24 @@ class Cutter {
   }
   void CutFace(ZEOPolyFace& face) {
     const ZEOPolyMeshView mesh = face.GetSurface()->GetMesh()->GetView();
+    const std::span<const ZEOMathBox> boxes = face.GetSurface()->GetMesh()->GetBoxesOfTriangles();
     std::vector<std::array<int, 3>> cut, flat;
     for (int k = 0; k < mesh.count; ++k) {
+      constexpr int Step = ZEOIPolyMesh::NbTrianglesInBox;
+      if (!boxes.empty() && k % Step == 0 && !IsNear(boxes[k / Step])) {
+        k += Step - 1;
+        continue;
+      }
       const std::array<int, 3> corners = mesh.GetVertices(mesh.GetTriangleId(k));
+      const double heights[3] = {GetHeight(mesh.position[corners[0]]), GetHeight(mesh.position[corners[1]]),
+                                 GetHeight(mesh.position[corners[2]])};
+      const auto [lowest, highest] = std::minmax({heights[0], heights[1], heights[2]});
+      if (lowest > _tolerance || highest < -_tolerance) continue;
       int nbBelow = 0, nbAbove = 0, inPlane = 0;
-      for (const int corner : corners) {
-        const double height = GetHeight(mesh.position[corner]);
-        nbBelow += height < -_tolerance;
-        nbAbove += height > _tolerance;
-        if (std::abs(height) <= _tolerance) inPlane = corner;
+      for (int i = 0; i < 3; ++i) {
+        nbBelow += heights[i] < -_tolerance;
+        nbAbove += heights[i] > _tolerance;
+        if (std::abs(heights[i]) <= _tolerance) inPlane = corners[i];
       }
       if (std::max(nbBelow, nbAbove) == 2 && inPlane > 0) _touched.push_back(GetPlaceInPlane(mesh.position[inPlane]));
       if (nbBelow + nbAbove == 0) flat.push_back(corners);
@@ -92,6 +103,17 @@ class Cutter {
   }
   double GetHeight(const ZEOMathPoint& point) const { return _plane.GetSignedDistance(point); }
   double GetHeight(int vertex) const { return GetHeight(_positions[vertex]); }
+  // Heights are rounded alike, so that no point in the box is beyond those of its corners.
+  bool IsNear(const ZEOMathBox& box) const {
+    return GetHeight(GetUpperCorner(box.GetHigh(), box.GetLow())) <= _tolerance &&
+           GetHeight(GetUpperCorner(box.GetLow(), box.GetHigh())) >= -_tolerance;
+  }
+  // Of a box, as the plane's normal points; the lower one when low and high change places.
+  ZEOMathPoint GetUpperCorner(const ZEOMathPoint& low, const ZEOMathPoint& high) const {
+    const ZEOMathVector normal = _plane.GetNormal();
+    return {normal.GetX() > 0 ? high.GetX() : low.GetX(), normal.GetY() > 0 ? high.GetY() : low.GetY(),
+            normal.GetZ() > 0 ? high.GetZ() : low.GetZ()};
+  }
   bool IsBelow(int vertex) const { return GetHeight(vertex) < -_tolerance; }
   bool IsInPlane(int vertex) const { return std::abs(GetHeight(vertex)) <= _tolerance; }
 

@@ -98,6 +98,20 @@ HRESULT ZEOIPolyMesh::GetBoundingBox(ZEOMathBox& box) const {
   return GetNbTriangles() > 0 ? S_OK : S_FALSE;
 }
 
+std::span<const ZEOMathBox> ZEOIPolyMesh::GetBoxesOfTriangles() const {
+  if (GetNbTriangles() < 8 * NbTrianglesInBox) return {};
+  const auto compute = [this] {
+    const ZEOPolyMeshView view = GetView();
+    std::vector<ZEOMathBox> boxes((view.count + NbTrianglesInBox - 1) / NbTrianglesInBox);
+    for (int k = 0; k < view.count; ++k) {
+      for (const int vertex : view.corner[view.GetTriangleId(k)])
+        boxes[k / NbTrianglesInBox].Add(view.position[vertex]);
+    }
+    return boxes;
+  };
+  return (_part ? _part->boxesOfTriangles : _arrays->boxesOfTriangles).Get(compute);
+}
+
 HRESULT ZEOIPolyMesh::ComputePosition(const ZEOPolyMeshPointDef& place, ZEOMathPoint& position) const {
   const int count = place.GetType();
   if (count == 0) return E_FAIL;

@@ -4,6 +4,7 @@
 
 #include <numbers>
 #include <set>
+#include <span>
 
 #include "Meshes.h"
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -318,4 +319,24 @@ TEST(ZEOIPolyMesh, BoxesLeaveOutUnusedVertices) {
   const ZEORef<ZEOPolyMeshImpl> empty(ZEOPolyMeshImpl::New(1, 0, 0));
   EXPECT_EQ(empty->GetBoundingBox(box), S_FALSE);
   EXPECT_TRUE(box.IsEmpty());
+}
+
+TEST(ZEOIPolyMesh, BoxesOfTrianglesHoldThemAfterChanges) {
+  const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(support::MakeSquare(30, 30));
+  const auto expectAllInBoxes = [](const ZEOIPolyMesh& shown) {
+    const ZEOPolyMeshView view = shown.GetView();
+    const std::span<const ZEOMathBox> boxes = shown.GetBoxesOfTriangles();
+    ASSERT_EQ(std::ssize(boxes), (view.count - 1) / ZEOIPolyMesh::NbTrianglesInBox + 1);
+    for (int k = 0; k < view.count; ++k) {
+      for (const int vertex : view.GetVertices(view.GetTriangleId(k))) {
+        EXPECT_EQ(boxes[k / ZEOIPolyMesh::NbTrianglesInBox].SquareDistanceTo(view.position[vertex]), 0);
+      }
+    }
+  };
+  expectAllInBoxes(*mesh);
+  for (int triangle = 1; triangle <= 50; ++triangle) mesh->RemoveTriangle(triangle);
+  expectAllInBoxes(*mesh);
+  ZEORawCollint triangles;
+  for (int triangle = 100; triangle <= 1800; triangle += 3) triangles.Append(triangle);
+  expectAllInBoxes(*ZEORef(ZEOPolySubMesh::New(mesh.Get(), triangles)));
 }
