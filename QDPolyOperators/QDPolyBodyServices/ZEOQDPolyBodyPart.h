@@ -11,15 +11,18 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// The faces of a solid that lie near some place, for runs that need no others: a tool that touches a few faces of
-// thousands costs little. The others are missing in the run, and the result shares them. Of large faces an excerpt is
-// enough.
+// The faces of a body that lie near some place, for runs that need no others: a tool that touches a few faces of
+// thousands costs little. The others are missing in the run, and a solid that comes out of it shares them. Of large
+// faces an excerpt is enough.
 class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
  public:
   // Null for a body that is no plain solid: whose volumes hold anything but shells around their matter. No face is near
   // yet.
   static std::unique_ptr<ZEOQDPolyBodyPart> New(ZEOBody& body);
+  // For runs that give nothing back of the body: it may also hold free shells, and nothing else.
+  static std::unique_ptr<ZEOQDPolyBodyPart> NewToRead(ZEOBody& body);
   ZEOMathBox GetBox();  // of all faces
+  // A new place takes that of the former one.
   void SetPlace(const ZEOMathBox& place);
   // Where a plane meets the boxes of faces, which are taken whole.
   void SetPlace(const ZEOMathPlane& plane, double margin);
@@ -28,7 +31,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   bool IsRestKept() const { return _IsRestKept; }
 
   struct Shell {
-    ZEODomain* lump;
+    ZEODomain* lump;  // These are null for a free shell.
     ZEOVolume* volume;
     ZEOShell* shell;
     short location;

@@ -1,10 +1,14 @@
 #pragma once
 
+#include <memory>
+#include <utility>
+
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "planar/ZEOQDPolyPlanarBasicEngine.h"
 
 class ZEOEdge;
 class ZEOQDPolyBarChain2D;
+class ZEOQDPolyBodyPart;
 class ZEOVertex;
 
 // Cuts the shells or solids of a polyhedral body with a plane. Where vertices of the body lie in the plane, the wires
@@ -17,6 +21,8 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
   ZEOQDPolyPlaneSectionEngine(ZEOGeoPolyFactory& factory, ZEOBody& body, ZEOSoftwareConfiguration* configuration,
                               const ZEOMathPlane& plane, short orientation);
 
+  // Many sections of one body take turns with it, so that the boxes of its faces are made once.
+  void SetPart(std::shared_ptr<ZEOQDPolyBodyPart> part) { _Part = std::move(part); }
   // Takes shells for solids where they have faces in the plane, or touch it in points.
   void RequireLinesAlone() { _HasLinesAlone = true; }
   // 0 also when the plane misses the body; then there is no result. 1 when only the arrangement tells: a solid has
@@ -25,7 +31,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
 
  private:
   HRESULT CutFaces();
-  void FindEdgesInPlane(const ZEOListPtrZEOCell& edges);
+  void FindEdgesInPlane();
   void BuildWires();
   short GetSense(const ZEOQDPolyBarChain2D& chain) const;
   void BuildEdge(const std::vector<ZEOPolyBar2D*>& bars, const std::vector<ZEOPolyVertex2D*>& vertices, short sense);
@@ -42,6 +48,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
   const short _Orientation;
   const bool _IsSolid;
   bool _HasLinesAlone;
+  std::shared_ptr<ZEOQDPolyBodyPart> _Part;
   ZEOMapOfPtrToPtr _SourceOf;   // cell of the polyhedral body -> cell of the input
   ZEOSetOfPtr _MeetingCells;    // of the input, in the plane: others lie on them or end there
   ZEOSetOfPtr _EdgesInPlane;    // to be copied, in the order of the body

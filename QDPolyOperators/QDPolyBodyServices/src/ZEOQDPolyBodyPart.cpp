@@ -20,6 +20,17 @@ std::unique_ptr<ZEOQDPolyBodyPart> ZEOQDPolyBodyPart::New(ZEOBody& body) {
   return part;
 }
 
+std::unique_ptr<ZEOQDPolyBodyPart> ZEOQDPolyBodyPart::NewToRead(ZEOBody& body) {
+  if (body.GetDimension() == 3) return New(body);
+  std::unique_ptr<ZEOQDPolyBodyPart> part(new ZEOQDPolyBodyPart(body));
+  for (ZEODomain* shell : body.GetDomains()) {
+    if (shell->GetDimension() != 2) return nullptr;
+    part->_Shells.push_back({nullptr, nullptr, static_cast<ZEOShell*>(shell), ZEOLocationInBody, part->_NbFaces});
+    part->_NbFaces += shell->GetNbCells();
+  }
+  return part;
+}
+
 bool ZEOQDPolyBodyPart::HasLargeFaces() const {
   for (const Shell& shell : _Shells) {
     for (const ZEOFace* face : shell.shell->GetOrientedCells<ZEOFace>()) {
@@ -45,10 +56,12 @@ void ZEOQDPolyBodyPart::MakeBoxes() {
 }
 
 void ZEOQDPolyBodyPart::SetPlace(const ZEOMathBox& place) {
+  _Excerpts.clear();
   SelectFaces([&](const ZEOFace& face, const ZEOMathBox& box) { return IsNear(face, box, place); });
 }
 
 void ZEOQDPolyBodyPart::SetPlace(const ZEOMathPlane& plane, double margin) {
+  _Excerpts.clear();
   const ZEOMathVector normal = plane.GetNormal();
   SelectFaces([&](const ZEOFace&, const ZEOMathBox& box) {
     double reach = margin;
@@ -61,7 +74,10 @@ void ZEOQDPolyBodyPart::SetPlace(const ZEOMathPlane& plane, double margin) {
 template <class Test>
 void ZEOQDPolyBodyPart::SelectFaces(Test isNear) {
   MakeBoxes();
+  _Numbers = ZEOObjectNumbers();
+  _NbNearFaces = 0;
   for (Shell& shell : _Shells) {
+    shell.near.clear();
     int rank = 0;
     for (const ZEOFace* face : shell.shell->GetOrientedCells<ZEOFace>()) {
       ++rank;
@@ -72,7 +88,7 @@ void ZEOQDPolyBodyPart::SelectFaces(Test isNear) {
     }
     _NbNearFaces += static_cast<int>(shell.near.size());
     _Numbers[*shell.shell] = static_cast<int>(&shell - _Shells.data()) + 1;
-    if (!shell.near.empty()) _Numbers[*shell.volume] = 1;
+    if (shell.volume && !shell.near.empty()) _Numbers[*shell.volume] = 1;
   }
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 
 // What the intersection of two bodies does. Other intersections ask it for more than its callers can.
@@ -17,8 +19,11 @@ class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
     if (operand == 1 || operand == 2) _ExtrapolOperand[operand - 1] = on;
   }
   void EnablePolyPlanarSection() { _PolyPlanarSection = 1; }
-  // Fails where an infinite plane takes the arrangement after all.
-  void RequireSection() { _IsSectionRequired = true; }
+  // Fails where an infinite plane takes the arrangement after all. Sections of one body share the part.
+  void RequireSection(const std::shared_ptr<ZEOQDPolyBodyPart>& part) {
+    _IsSectionRequired = true;
+    _PartForSections = part;
+  }
   // The second body is all of these together, each of which meets the first one by itself.
   void SetParts(const ZEOListPtrZEOBody& parts) { _Parts = parts; }
   // Of the wires in the first body: the points in which they meet the other one, and those in which they begin or cease
@@ -43,6 +48,7 @@ class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
   unsigned char _IsADirectAxisSystem = 0;
   unsigned char _PolyPlanarSection = 0;
   bool _IsSectionRequired = false;
+  std::shared_ptr<ZEOQDPolyBodyPart> _PartForSections;
   ZEOListPtrZEOBody _Parts;
   bool _HasPointsAlone = false, _HasEndsAlongWires = false;
 };

@@ -69,6 +69,7 @@ HRESULT ZEOQDPolyBodyIntersectTopExt::CutByPlane(int operand, ZEOPlane& plane, s
                                       plane.GetPlane(), static_cast<short>(isAlong ? orientation : -orientation));
   section.SetReferenceFace(ZEOKVXCast<ZEOFace>(_Operands[operand]->GetDomain(1)->GetCell(1)));
   if (_IsSectionRequired) section.RequireLinesAlone();
+  section.SetPart(_PartForSections);
   const ZEOTopData topData = MakeChildTopData();
   section.SetJournal(topData.GetJournal());
   HRESULT code = section.Run();

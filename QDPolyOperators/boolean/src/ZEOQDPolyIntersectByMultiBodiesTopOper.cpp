@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "QDPolyBodyServices/ZEOQDPolyDisassembleResultBody.h"
 #include "QDPolyBodyServices/ZEOQDPolyPlanarBodyBuilder.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -147,6 +148,8 @@ bool ZEOQDPolyIntersectByMultiBodiesTopExt::ArePlanesApart() const {
 
 // One after the other, without an arrangement. 1 when some plane takes one.
 HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::CutIntoSlices() {
+  const std::shared_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(_Body);
+  if (!part) return S_FALSE;
   std::deque<ZEOQDPolySubOperator<ZEOQDPolyBodyIntersectTopOper>> cuts;
   for (ZEOBody* plane : _Others) {
     ZEOTopData topData = MakeChildTopData();
@@ -157,7 +160,7 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::CutIntoSlices() {
     if (!cut) return S_FALSE;
     cut->AuthorizeNotReadyBody();
     cut->EnablePolyPlanarSection();
-    static_cast<ZEOQDPolyBodyIntersectTopExt&>(cut->GetPolyOperExtension()).RequireSection();
+    static_cast<ZEOQDPolyBodyIntersectTopExt&>(cut->GetPolyOperExtension()).RequireSection(part);
     const double share = 90.0 / _Others.Size(), done = share * static_cast<double>(cuts.size());
     if (TrySubOperator(cut, done - share, done) < 0) return HasBeenInterrupted() ? E_FAIL : S_FALSE;
   }

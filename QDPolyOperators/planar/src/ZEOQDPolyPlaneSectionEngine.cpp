@@ -78,13 +78,11 @@ HRESULT ZEOQDPolyPlaneSectionEngine::Run() {
 HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
   const std::unique_ptr<ZEOQDPolyBodyPrivateAdapter> adapter(
       ZEOQDPolyBodyPrivateAdapter::New(&GetInputBody(), _Configuration.Get()));
-  const std::unique_ptr<ZEOQDPolyBodyPart> part = _IsSolid ? ZEOQDPolyBodyPart::New(GetInputBody()) : nullptr;
-  if (_IsSolid && !part) return S_FALSE;
-  if (part) {  // Of thousands of faces the plane cuts few.
-    part->SetPlace(_Plane, 10 * _Tolerance.ResolutionForLengthTest());
-    if (part->GetNbNearFaces() == 0) return S_OK;
-    adapter->SetPart(part.get());
-  }
+  if (!_Part) _Part = ZEOQDPolyBodyPart::NewToRead(GetInputBody());
+  if (!_Part) return S_FALSE;
+  _Part->SetPlace(_Plane, 10 * _Tolerance.ResolutionForLengthTest());  // Of thousands of faces the plane cuts few.
+  if (_Part->GetNbNearFaces() == 0) return S_OK;
+  adapter->SetPart(_Part.get());
   adapter->SetMeshOrientationVsSurfacicShell(1);
   ZEORef<ZEOPolyBody> body;
   if (adapter->Run(body.Out(), 0) != S_OK) return E_FAIL;
@@ -98,16 +96,16 @@ HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
   _Polygon.UnregisterObserver(&observer);
   if (code < 0) return code;
   if (_HasLinesAlone && section.HasMoreThanLines()) return S_FALSE;
-  FindEdgesInPlane(part ? part->GetNearEdges() : GetInputBody().GetCells(1));
+  FindEdgesInPlane();
   return S_OK;
 }
 
-void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane(const ZEOListPtrZEOCell& edges) {
+void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane() {
   const double resolution = _Tolerance.ResolutionForLengthTest();
   const auto isNear = [&](const ZEOMathPoint& point) {
     return std::abs(_Plane.GetSignedDistance(point)) <= resolution;
   };
-  for (const ZEOCell* cell : edges) {
+  for (const ZEOCell* cell : _Part->GetNearEdges()) {
     const auto* edge = static_cast<const ZEOEdge*>(cell);
     ZEOMathPoint start;
     if (edge->GetStartVertex()->GetPoint(start) < 0 || !isNear(start)) continue;  // Most are far away.

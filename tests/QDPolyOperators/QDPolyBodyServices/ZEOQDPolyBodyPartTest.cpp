@@ -15,6 +15,7 @@ TEST(ZEOQDPolyBodyPart, KnowsWhichFacesAreNear) {
     ZEOBody* cubes = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(10, 0, 0)));
     const std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::New(*cubes);
     ASSERT_TRUE(part);
+    part->SetPlace(ZEOMathPlane({0, 0, 0}, {1, 0, 0}), 0.5);  // Nothing of a former place stays.
     isByPlane ? part->SetPlace(ZEOMathPlane({10, 0, 0}, {1, 0, 0}), 0.5) : part->SetPlace(corner);
     EXPECT_EQ(part->GetNbNearFaces(), isByPlane ? 4 : 3);
     int place = 0;
@@ -36,9 +37,14 @@ TEST(ZEOQDPolyBodyPart, KnowsWhichFacesAreNear) {
   }
 }
 
-TEST(ZEOQDPolyBodyPart, TakesPlainSolidsAlone) {
+TEST(ZEOQDPolyBodyPart, TakesShellsOnlyToReadThem) {
   const Factory factory;
-  EXPECT_FALSE(ZEOQDPolyBodyPart::New(*MakeBody(factory, MakeCube(2), Kind::Skin)));
+  ZEOBody* shell = MakeBody(factory, MakeCube(2), Kind::Skin);
+  EXPECT_FALSE(ZEOQDPolyBodyPart::New(*shell));
+  const std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(*shell);
+  ASSERT_TRUE(part);
+  part->SetPlace(ZEOMathPlane({1, 0, 0}, {1, 0, 0}), 0.5);
+  EXPECT_EQ(part->GetNbNearFaces(), 5);
 }
 
 }  // namespace
