@@ -434,7 +434,9 @@ HRESULT ZEOQDPolyOperTopExt::EndChildProgressCallBack(ZEORef<ZEOProgressCallback
 
 void ZEOQDPolyOperTopExt::Interrupt() {
   _Interrupted = 1;
-  if (!ZEOKVXIsInterruptError(_PendingError.Get())) SetPendingError(ZEOKVXInterruptCreation());
+  if (ZEOKVXIsInterruptError(_PendingError.Get())) return;
+  SetPendingError(nullptr);  // The places that it shows go with it.
+  SetPendingError(ZEOKVXInterruptCreation());
 }
 
 unsigned char ZEOQDPolyOperTopExt::HasBeenInterrupted() {
