@@ -8,5 +8,5 @@ void ZEOPolyBodyOverlayOptions::SetQDTolerance(const ZEOTolerance& tolerance) {
 }
 
 double ZEOPolyBodyOverlayOptions::GetEffectiveTolerance() const {
-  return _isTolerant ? _overlayTolerance : std::min(_overlayTolerance, _tolerance.EpsgForLengthTest());
+  return std::min(_overlayTolerance, _isTolerant ? _tolerance.ModelSize() : _tolerance.EpsgForLengthTest());
 }
