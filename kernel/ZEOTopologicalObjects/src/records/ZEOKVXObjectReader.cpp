@@ -138,7 +138,8 @@ ZEOGeometry* ZEOKVXObjectReader::GetCurve(ZEOByteReader& in) {
 ZEOIKVXObject* ZEOKVXObjectReader::MakeFactory(ZEOByteReader& in, unsigned int lastTag) {
   const double resolution = in.GetFinite(), modelSize = in.GetFinite();
   const ZEOTolerance tolerance(resolution, modelSize);
-  if (in.HasFailed() || tolerance.GetErrorCount() > 0) return nullptr;
+  constexpr double MostSteps = 1e15;  // between the places that doubles can tell apart in a model
+  if (in.HasFailed() || tolerance.GetErrorCount() > 0 || modelSize > MostSteps * resolution) return nullptr;
   ZEOGeoFactory* container = ZEOCreateKVXContainer(resolution);
   _Containers.push_back(container);
   auto* factory = ZEOGeoFactoryProtected::GetFactoryProtectedInterface(container);
