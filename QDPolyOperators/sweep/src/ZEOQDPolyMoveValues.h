@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <utility>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyPointOnWire.h"
@@ -55,37 +54,20 @@ std::vector<Value> ZEOQDPolyGetValuesOn(const ZEOBody& wires, std::vector<Value>
   return values;
 }
 
-// A run may put one value in place of all. They come back when it ends.
-template <class Value>
-class ZEOQDPolyGivenValues {
- public:
-  ZEOQDPolyGivenValues(std::optional<Value>& everywhere, std::vector<Value>& local)
-      : _Everywhere(everywhere), _Local(local), _GivenEverywhere(everywhere), _GivenLocal(local) {}
-  ZEOQDPolyGivenValues(const ZEOQDPolyGivenValues&) = delete;
-  ~ZEOQDPolyGivenValues() {
-    _Everywhere = std::move(_GivenEverywhere);
-    _Local = std::move(_GivenLocal);
-  }
-
- private:
-  std::optional<Value>& _Everywhere;
-  std::vector<Value>& _Local;
-  std::optional<Value> _GivenEverywhere;
-  std::vector<Value> _GivenLocal;
-};
-
-// The value that holds everywhere, when the same one is told at vertices of each wire. Null when they differ.
+// The same one at vertices of each wire, and everywhere, counts as one that holds everywhere.
 template <class Value, class AreSame>
-const Value* ZEOQDPolyFindCommonValue(const ZEOBody& wires, const std::vector<Value>& values,
-                                      const std::optional<Value>& everywhere, AreSame areSame) {
+void ZEOQDPolyTakeCommonValue(const ZEOBody& wires, std::optional<Value>& everywhere, std::vector<Value>& values,
+                              AreSame areSame) {
   ZEOSetOfPtr haveValues;
   for (const Value& value : values) {
-    if (!areSame(value, everywhere ? *everywhere : values.front())) return nullptr;
+    if (!areSame(value, everywhere ? *everywhere : values.front())) return;
     for (const ZEOVertex* vertex : value.vertices) haveValues.Insert(vertex);
   }
   const auto hasValue = [&](const ZEODomain* wire) {
     return std::ranges::any_of(wire->GetCells(0), [&](const ZEOCell* vertex) { return haveValues.Contains(vertex); });
   };
-  const bool isCommon = !values.empty() && (everywhere || std::ranges::all_of(wires.GetDomains(), hasValue));
-  return isCommon ? &values.front() : nullptr;
+  if (values.empty() || (!everywhere && !std::ranges::all_of(wires.GetDomains(), hasValue))) return;
+  everywhere = values.front();
+  everywhere->vertices.RemoveAll();
+  values.clear();
 }

@@ -17,11 +17,9 @@ void Ext::ManageVersioning() {
   _IsAdvanced = CheckVersioningLevel(ZEOKVXVersionLevel_PolySweepDraft_MultiOffsetAdvancedMode);
   if (const int forced = ZEOQDPolyVariables::PolySweepDraft_ForceAdvancedMode) _IsAdvanced = forced > 0;
   if (!options.volumeClosure && !IsPlanar()) _IsAdvanced = false;
-  // Strips that follow those of the profiles are no nodes of these, unless they become part of them.
+  // Else strips that follow those of the profiles are no nodes of these. By a plane only volumes need all wires first.
   const bool hasProfiles = options.globalProfile || !options.localProfiles.empty();
-  if (hasProfiles && !options.strips.empty() && !CanJoinStrips()) _IsAdvanced = false;
-  // By a plane only volumes need all wires first.
-  if (options.clientPlane && (!options.volumeClosure || !CanJoinStrips())) _IsAdvanced = false;
+  if (!HasClosedProfile() && (options.clientPlane || (hasProfiles && !options.strips.empty()))) _IsAdvanced = false;
 }
 
 void Ext::SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) {
@@ -60,7 +58,7 @@ std::optional<ZEOQDPolySweepDraft> Ext::FindEquivalentStrip(const Profile& profi
 HRESULT Ext::UpdateTargetSpecification(Engine& engine, int from, int to, const std::vector<Profile>& profiles) const {
   ZEOQDPolyDraftStripOptions& values = engine.options;
   const std::optional<Profile> strips = MakeStripsProfile();
-  const Profile* everywhere = options.globalProfile        ? &*options.globalProfile
+  const Profile* everywhere = _Profiles.everywhere         ? &*_Profiles.everywhere
                               : profiles.empty() && strips ? &*strips
                                                            : nullptr;
   if (everywhere) {

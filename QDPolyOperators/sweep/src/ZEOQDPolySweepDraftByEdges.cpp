@@ -21,12 +21,12 @@ int Ext::RunOperator() {
 int Ext::RunByEdges() {
   Clear();
   const Cleaner cleaner{*this};
-  std::vector<Profile> profiles = options.localProfiles;
-  ZEOBody* guide = PrepareGuide(profiles);
+  ReadProfiles();
+  ZEOBody* guide = PrepareGuide(_Profiles.atVertices);
   if (!guide) return E_FAIL;
-  const std::optional<Profile> everywhere = options.globalProfile ? options.globalProfile : MakeStripsProfile();
+  const std::optional<Profile> everywhere = _Profiles.everywhere ? _Profiles.everywhere : MakeStripsProfile();
   std::unordered_map<const ZEOVertex*, const Profile*> profileAt;
-  for (const Profile& profile : profiles) {
+  for (const Profile& profile : _Profiles.atVertices) {
     for (const ZEOVertex* vertex : profile.vertices) profileAt[vertex] = &profile;
   }
   ZEOListPtrZEOBody swept;

@@ -83,23 +83,24 @@ void DumpBoundary(ZEOKVXOutput& out, const Ext::Boundary& boundary) {
 void Ext::DumpOutputExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpOutputExt(out);
   if (options.volumeClosure) {
-    for (const Extremity& extremity : _Extremities) {
+    for (const Extremity& extremity : _Outputs.extremities) {
       out << "  Closure Face at " << ZEOQDPolyNameAndTag{extremity.guideVertex} << " = "
           << ZEOQDPolyNameAndTag{extremity.closureFace} << "\n";
     }
   } else {
     out << "  Reference Boundary : ";
-    DumpBoundary(out, _ReferenceBoundary);
+    DumpBoundary(out, _Outputs.referenceBoundary);
     out << "  Opposite Boundary : ";
-    DumpBoundary(out, _OppositeBoundary);
-    for (const Extremity& extremity : _Extremities) {
+    DumpBoundary(out, _Outputs.oppositeBoundary);
+    for (const Extremity& extremity : _Outputs.extremities) {
       out << "  Boundary from " << ZEOQDPolyNameAndTag{extremity.guideVertex} << " : ";
       DumpBoundary(out, extremity.edges);
     }
   }
   if (!options.target) return;
-  out << "  Extrapolation Status = " << (_ExtrapolationStatus < 0 ? "FAILED" : ZEOQDPolyCodeName(_ExtrapolationStatus));
-  for (const ZEOCell* face : _ExtrapolationFaces) out << " " << ZEOQDPolyNameAndTag{face};
+  const HRESULT status = _Outputs.extrapolationStatus;
+  out << "  Extrapolation Status = " << (status < 0 ? "FAILED" : ZEOQDPolyCodeName(status));
+  for (const ZEOCell* face : _Outputs.extrapolationFaces) out << " " << ZEOQDPolyNameAndTag{face};
   out << "\n";
 }
 
@@ -131,7 +132,7 @@ void Ext::DumpBisectorPlanes(ZEOKVXOutput& out) {
 
 // The profiles at the vertices where they hold, and the ways of the ends that stay in planes. With the variable above 2
 // the bodies stay.
-void Ext::BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& localProfiles) {
+void Ext::BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master) {
   ZEOQDPolyProfileBodyBuilder builder(master.GetWireBody(), ZEOMathDirection(_ProfilePlane.GetNormal()), _PolyFactory,
                                       GetSoftwareConfiguration());
   std::unordered_map<const ZEOVertex*, ZEOMathDirection> directionAt;
@@ -145,11 +146,11 @@ void Ext::BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master, const
     builder.AppendVertexProfile(vertex, profile.angles, profile.lengths,
                                 found == directionAt.end() ? nullptr : &found->second);
   };
-  for (const Profile& profile : localProfiles) {
+  for (const Profile& profile : _Profiles.toShow) {
     for (ZEOVertex* vertex : profile.vertices) addProfile(*vertex, profile);
   }
-  if (localProfiles.empty() && options.globalProfile) {
-    for (const Bisector& bisector : master.GetBisectors()) addProfile(*bisector.vertex, *options.globalProfile);
+  if (_Profiles.toShow.empty() && _Profiles.everywhere) {
+    for (const Bisector& bisector : master.GetBisectors()) addProfile(*bisector.vertex, *_Profiles.everywhere);
   }
   const auto hold = [this](ZEOBody* body) {
     if (ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody <= 2) _DebugBodies.Add(body);

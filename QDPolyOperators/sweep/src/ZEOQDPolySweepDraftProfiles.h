@@ -18,6 +18,10 @@ struct ZEOQDPolySweepDraftProfile {
   // From the wire on, across the reference direction and along it.
   std::vector<ZEOMathPoint2D> GetPoints() const;
 
+  void Append(const ZEOQDPolySweepDraftProfile& next) {
+    angles.Append(next.angles);
+    lengths.Append(next.lengths);
+  }
   void RemoveFirstStrip() {
     angles.RemoveAt(1);
     lengths.RemoveAt(1);

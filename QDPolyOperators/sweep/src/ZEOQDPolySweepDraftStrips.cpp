@@ -25,7 +25,7 @@ HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const
     if (options.volumeClosure && profile->vertices.Size() > 0) progress.wholeProfiles.push_back(*profile);
   }
   if (FindProfileSides(profiles, progress.sides) < 0) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
-  const int count = static_cast<int>(progress.sides.size() + options.strips.size());
+  const int count = static_cast<int>(progress.sides.size() + _Profiles.strips.size());
   std::optional<ZEOQDPolySweepWireCoupling> closure;
   for (int rank = 1; rank <= count; ++rank) {
     if (rank == options.ribbonStartingRank) {
@@ -42,7 +42,7 @@ HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const
 HRESULT Ext::FindProfileSides(const std::vector<Profile>& profiles, std::vector<short>& sides) const {
   const double least = _Tolerance.LargeEpsgForRelativeTest();
   std::vector<const Profile*> all;
-  if (options.globalProfile) all.push_back(&*options.globalProfile);
+  if (_Profiles.everywhere) all.push_back(&*_Profiles.everywhere);
   for (const Profile& profile : profiles) all.push_back(&profile);
   for (const Profile* profile : all) {
     if (profile == all.front()) sides.assign(profile->GetNbStrips(), 2);
@@ -111,7 +111,7 @@ HRESULT Ext::ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySwee
 void Ext::SetStripValues(int rank, const Progress& progress, ZEOQDPolyDraftStripOptions& values) const {
   const int nbProfileStrips = static_cast<int>(progress.sides.size());
   if (rank > nbProfileStrips) {
-    const ZEOQDPolySweepDraftOptions::Strip& strip = options.strips[rank - nbProfileStrips - 1];
+    const ZEOQDPolySweepDraftOptions::Strip& strip = _Profiles.strips[rank - nbProfileStrips - 1];
     values.draftSide = strip.side;
     values.draftAngle = strip.angle;
     values.offsetValue = strip.value;
@@ -121,7 +121,7 @@ void Ext::SetStripValues(int rank, const Progress& progress, ZEOQDPolyDraftStrip
   const auto makeDraft = [&](const Profile& profile, int number) {
     return ZEOQDPolySweepDraft(profile.angles[number], profile.lengths[number], _Tolerance);
   };
-  if (options.globalProfile) values.AddDraft(makeDraft(*options.globalProfile, rank));
+  if (_Profiles.everywhere) values.AddDraft(makeDraft(*_Profiles.everywhere, rank));
   for (const Profile& profile : progress.profiles) values.AddDraft(makeDraft(profile, 1), profile.vertices);
   values.draftSide = progress.sides[rank - 1];
 }
@@ -148,10 +148,12 @@ void Ext::SetTarget(Engine& engine) const {
 
 void Ext::ReadBoundaries(const Engine& engine, bool isFirst, bool isLast) {
   if (options.volumeClosure) return;
-  Boundary &first = _ReferenceBoundary, &last = _OppositeBoundary;
+  Boundary &first = _Outputs.referenceBoundary, &last = _Outputs.oppositeBoundary;
   if (isFirst) engine.GetBoundaryEdgesFromInputWire(first.cells, &first.orientations, &first.side);
   if (isLast) engine.GetBoundaryEdgesFromOffsetWire(last.cells, &last.orientations, &last.side);
-  if (isLast && options.target) _ExtrapolationStatus = engine.GetExtensionCells(_ExtrapolationFaces);
+  if (isLast && options.target) {
+    _Outputs.extrapolationStatus = engine.GetExtensionCells(_Outputs.extrapolationFaces);
+  }
 }
 
 // Wires between strips. Beside gaps in one of these the other one ends: there the edges stay.
@@ -249,7 +251,7 @@ void Ext::CreateExtremities(const ZEOBody& wires) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
     ZEOVertex* ends[2];
     if (!wire || wire->GetExtremities(ends[0], ends[1]) != 2) continue;
-    for (const int end : {0, 1}) _Extremities.push_back({GetOrigin(ends[end]), end == 0, ends[end], ends[end]});
+    for (const int end : {0, 1}) _Outputs.extremities.push_back({GetOrigin(ends[end]), end == 0, ends[end], ends[end]});
   }
 }
 
@@ -261,7 +263,7 @@ HRESULT Ext::ExtendExtremities(const ZEOQDPolySideEdges& sideEdges) {
     return isStart == (sideEdges.tags[k] > 0) ? edge->GetStartVertex() : edge->GetEndVertex();
   };
   for (int k = 1; k <= sideEdges.edges.Size(); ++k) edgeFrom[getEnd(k, true)] = k;
-  for (Extremity& extremity : _Extremities) {
+  for (Extremity& extremity : _Outputs.extremities) {
     for (auto next = edgeFrom.find(extremity.last); next != edgeFrom.end(); next = edgeFrom.find(extremity.last)) {
       const int k = next->second;
       edgeFrom.erase(next);
@@ -296,7 +298,7 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
                isLast = ribbon.isLast && &steps == &parts.back();
     const std::unique_ptr<Engine> between = roof ? std::move(roof) : MakeEngineBetween(steps, coupling);
     if (!between) return E_FAIL;
-    if (_Extremities.empty()) CreateExtremities(between->GetInputBody());
+    if (_Outputs.extremities.empty()) CreateExtremities(between->GetInputBody());
     if (wires.empty()) wires.push_back(&between->GetInputBody());
     wires.push_back(between->GetOffsetWire());
     Engine& engine = toTarget ? *toTarget : *between;
@@ -415,7 +417,7 @@ HRESULT Ext::CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int ran
 }
 
 HRESULT Ext::FillClosureFaces() {
-  for (Extremity& extremity : _Extremities) {
+  for (Extremity& extremity : _Outputs.extremities) {
     if (extremity.first != extremity.last || extremity.edges.Size() == 0) return E_FAIL;
     ZEOBody* border = _Made.Add(CreateBodyFromListOfCells(extremity.edges));
     if (!border) return E_FAIL;

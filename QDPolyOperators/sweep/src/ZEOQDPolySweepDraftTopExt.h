@@ -86,11 +86,16 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
     Boundary edges = {};
     ZEOFace* closureFace = nullptr;
   };
-  const std::vector<Extremity>& GetExtremities() const { return _Extremities; }
-  const Boundary& GetReferenceBoundary() const { return _ReferenceBoundary; }
-  const Boundary& GetOppositeBoundary() const { return _OppositeBoundary; }
-  const ZEOListPtrZEOCell& GetExtrapolationFaces() const { return _ExtrapolationFaces; }
-  HRESULT GetExtrapolationStatus() const { return _ExtrapolationStatus; }
+  // What a run tells besides its result.
+  struct Outputs {
+    std::vector<Extremity> extremities;
+    Boundary referenceBoundary, oppositeBoundary;
+    ZEOListPtrZEOCell extrapolationFaces;
+    HRESULT extrapolationStatus = S_FALSE;
+
+    void Append(const Outputs& others);
+  };
+  const Outputs& GetOutputs() const { return _Outputs; }
 
   ZEOQDPolySweepDraftOptions options;
   // The inputs of a record, from which reading it takes what belongs to the options.
@@ -122,8 +127,8 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   // Within the share of the group of wires that is built.
   ZEOKVXProgressBar* CreateChildProgressBar(double start, double end);
 
-  // A volume has one profile, however it was told.
-  bool CanJoinStrips() const {
+  // That of a volume leads back to its start. Strips up to planes are no part of a profile.
+  bool HasClosedProfile() const {
     return options.volumeClosure &&
            std::ranges::none_of(options.strips, &ZEOQDPolySweepDraftOptions::Strip::isUpToPlane);
   }
@@ -132,6 +137,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   ZEOVertex* GetOrigin(ZEOVertex* vertex) const;
   static Directions ReadDirections(const std::vector<Bisector>& bisectors);
 
+  void ReadProfiles();
   std::optional<Profile> MakeStripsProfile() const;
   std::vector<Profile> MakeWholeProfiles(const std::vector<Profile>& localProfiles) const;
   // The sides to which the strips of all profiles lead; 2 for those that lead straight on.
@@ -175,10 +181,15 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   ZEOBody& _Guide;
   ZEOQDPolyWorkingObjects _Made;  // During a run.
   ZEOBody* _Target = nullptr;     // That of the options as a polyhedral body, during a run.
+  // Those of the options, as a run reads them.
+  struct {
+    std::optional<Profile> everywhere;
+    std::vector<Profile> atVertices;  // of the working guide; none when all are the same
+    std::vector<Profile> toShow;      // all of them
+    std::vector<ZEOQDPolySweepDraftOptions::Strip> strips;
+  } _Profiles;
   ZEOListPtrZEOBody _StripBodies;
-  Boundary _ReferenceBoundary, _OppositeBoundary;
-  ZEOListPtrZEOCell _ExtrapolationFaces;
-  HRESULT _ExtrapolationStatus = S_FALSE;
+  Outputs _Outputs;
 
  private:
   int CountStrips() const;
@@ -190,10 +201,8 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
     bool joinsTouchingWires = false;
   };
   ZEOBody* Compute(const Manner& manner);
-  HRESULT ComputeGroups(ZEOBody& guide, const std::vector<Profile>& localProfiles,
-                        const std::vector<Profile>& profilesToShow);
-  HRESULT ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfiles,
-                       const std::vector<Profile>& profilesToShow);
+  HRESULT ComputeGroups(ZEOBody& guide);
+  HRESULT ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfiles);
   void RemoveWorkingBodies();
   bool IsAlongDirection(const ZEODomain& wire) const;
   bool PrepareTarget();
@@ -202,7 +211,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   void DescribeLocalProfiles(ZEOQDPolyRecord& record);
   void DescribeConstraints(ZEOQDPolyRecord& record);
   void DumpBisectorPlanes(ZEOKVXOutput& out);
-  void BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& localProfiles);
+  void BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master);
 
   // Where the strips have come to.
   struct Progress {
@@ -224,7 +233,6 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   int RaiseWires(const ZEORawCollint& steps, const std::vector<Profile>& profiles, const std::vector<double>& heights,
                  ZEOQDPolySweepWireCoupling& coupling);
 
-  std::vector<Extremity> _Extremities;
   std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // Of ends of wires: the vertex of the guide.
   Manner _Manner;
   std::pair<double, double> _ShareOfProgress{0, 1};     // where it begins, and how much it is

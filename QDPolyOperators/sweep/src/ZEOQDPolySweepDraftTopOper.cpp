@@ -45,30 +45,13 @@ Ext::ZEOQDPolySweepDraftTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& top
 int Ext::RunOperator() {
   const ZEOQDPolyTimedStep timed("PolySweepDraft RunOperator");
   Clear();
-  const ZEOQDPolyGivenValues given(options.globalProfile, options.localProfiles);
-  const struct GivenStrips {  // They may become part of the profiles.
-    std::vector<Options::Strip>& strips;
-    std::vector<Options::Strip> all = strips;
-    ~GivenStrips() { strips = all; }
-  } givenStrips{options.strips};
-  if (CanJoinStrips() && (options.globalProfile || !options.localProfiles.empty())) {
-    const auto join = [&](Profile& profile) {
-      for (const Options::Strip& strip : givenStrips.all) {
-        profile.angles.Append(strip.side * strip.angle);
-        profile.lengths.Append(strip.value);
-      }
-    };
-    if (options.globalProfile) join(*options.globalProfile);
-    std::ranges::for_each(options.localProfiles, join);
-    options.strips.clear();
-  }
   if (CountStrips() < options.ribbonStartingRank) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   ZEOBody* result = Compute({});
   // Where short bars are gone, or profiles change along the wires, a strip along the wires between may cross others
   // that the straight one passes.
   if (!result && _HasDividedWay) result = Compute({.followsWires = false});
   // Where profiles turn much along the wires, strips may cross that don't when they are cut along the other diagonals.
-  if (!result && options.volumeClosure && !options.localProfiles.empty()) result = Compute({.isCutFromStart = true});
+  if (!result && options.volumeClosure && !_Profiles.atVertices.empty()) result = Compute({.isCutFromStart = true});
   if (!result && !HasBeenInterrupted() && DoWiresTouch()) result = Compute({.joinsTouchingWires = true});
   SetResult(result);
   return result ? S_OK : E_FAIL;
@@ -93,24 +76,20 @@ ZEOBody* Ext::Compute(const Manner& manner) {
   Clear();
   _Manner = manner;
   const Cleaner cleaner{*this};
-  std::vector<Profile> localProfiles = options.localProfiles;
   for (Constraint& constraint : options.constraints) constraint.workingVertex = nullptr;
-  ZEOBody* guide = PrepareGuide(localProfiles);
+  ReadProfiles();
+  ZEOBody* guide = PrepareGuide(_Profiles.atVertices);
   if (!guide || !PrepareTarget()) return nullptr;
-  const std::vector<Profile> profilesToShow = localProfiles;
+  _Profiles.toShow = _Profiles.atVertices;
   const auto areSame = [](const Profile& first, const Profile& second) {
     return first.angles == second.angles && first.lengths == second.lengths;
   };
-  if (const Profile* common = ZEOQDPolyFindCommonValue(*guide, localProfiles, options.globalProfile, areSame)) {
-    options.globalProfile = {{}, common->angles, common->lengths};
-    options.localProfiles.clear();
-    localProfiles.clear();
-  }
+  ZEOQDPolyTakeCommonValue(*guide, _Profiles.everywhere, _Profiles.atVertices, areSame);
   if (std::ranges::any_of(guide->GetDomains(1), [this](const ZEODomain* wire) { return IsAlongDirection(*wire); })) {
     Fail("QDPolyInPolyProfileParallel_ERR_9224");
     return nullptr;
   }
-  if (ComputeGroups(*guide, localProfiles, profilesToShow) < 0) return nullptr;
+  if (ComputeGroups(*guide) < 0) return nullptr;
   // The border of a surface has the surface's own edges, which stay.
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     journal->ForgetObjects(ZEOListPtrZEOGeometry(_Guide.GetCells()));
@@ -119,37 +98,32 @@ ZEOBody* Ext::Compute(const Manner& manner) {
 }
 
 // Strips of wires that lie in one plane, or touch, may meet. All others are built for themselves.
-HRESULT Ext::ComputeGroups(ZEOBody& guide, const std::vector<Profile>& localProfiles,
-                           const std::vector<Profile>& profilesToShow) {
+HRESULT Ext::ComputeGroups(ZEOBody& guide) {
   if (SetProgressionValue(5) < 0) return E_FAIL;
   const std::vector<ZEOBody*> groups =
       options.constraints.empty() ? PartByLevel(guide, nullptr, _Made) : std::vector{&guide};
-  std::vector<Extremity> extremities;
-  Boundary reference, opposite;
-  ZEOListPtrZEOCell extrapolationFaces;
-  HRESULT extrapolationStatus = S_FALSE;
-  const auto add = [](Boundary& all, const Boundary& ofGroup) {
-    all.Append(ofGroup);
-    all.side = ofGroup.side;
-  };
+  Outputs ofAll;
   for (std::size_t k = 0; k < groups.size(); ++k) {
     _ShareOfProgress = {static_cast<double>(k) / static_cast<double>(groups.size()),
                         1.0 / static_cast<double>(groups.size())};
-    _Extremities.clear();
-    _ReferenceBoundary = _OppositeBoundary = {};
-    if (ComputeAlong(*groups[k], ZEOQDPolyGetValuesOn(*groups[k], localProfiles), profilesToShow) < 0) return E_FAIL;
-    extremities.insert(extremities.end(), _Extremities.begin(), _Extremities.end());
-    add(reference, _ReferenceBoundary);
-    add(opposite, _OppositeBoundary);
-    extrapolationFaces.Append(_ExtrapolationFaces);
-    if (extrapolationStatus >= 0 && _ExtrapolationStatus != S_FALSE) extrapolationStatus = _ExtrapolationStatus;
+    _Outputs = {};
+    if (ComputeAlong(*groups[k], ZEOQDPolyGetValuesOn(*groups[k], _Profiles.atVertices)) < 0) return E_FAIL;
+    ofAll.Append(_Outputs);
   }
-  _Extremities = extremities;
-  _ReferenceBoundary = reference;
-  _OppositeBoundary = opposite;
-  _ExtrapolationFaces = extrapolationFaces;
-  _ExtrapolationStatus = extrapolationStatus;
+  _Outputs = ofAll;
   return S_OK;
+}
+
+void Ext::Outputs::Append(const Outputs& others) {
+  extremities.insert(extremities.end(), others.extremities.begin(), others.extremities.end());
+  referenceBoundary.Append(others.referenceBoundary);
+  referenceBoundary.side = others.referenceBoundary.side;
+  oppositeBoundary.Append(others.oppositeBoundary);
+  oppositeBoundary.side = others.oppositeBoundary.side;
+  extrapolationFaces.Append(others.extrapolationFaces);
+  if (extrapolationStatus >= 0 && others.extrapolationStatus != S_FALSE) {
+    extrapolationStatus = others.extrapolationStatus;
+  }
 }
 
 ZEOKVXProgressBar* Ext::CreateChildProgressBar(double start, double end) {
@@ -158,8 +132,7 @@ ZEOKVXProgressBar* Ext::CreateChildProgressBar(double start, double end) {
   return ZEOQDPolyStripsTopExt::CreateChildProgressBar(get(start), get(end));
 }
 
-HRESULT Ext::ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfiles,
-                          const std::vector<Profile>& profilesToShow) {
+HRESULT Ext::ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfiles) {
   ZEOQDPolySweepDraftProfileMaster master(guide, _PolyFactory, GetSoftwareConfiguration());
   master.SetPlane(_ProfilePlane);
   if (IsPlanar()) {
@@ -177,7 +150,7 @@ HRESULT Ext::ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfi
   ZEOError* error = nullptr;
   const HRESULT code = master.AnalyzeProfiles(error);
   if (error) SetPendingError(error);
-  if (ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody != 0) BuildDebugBodies(master, profilesToShow);
+  if (ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody != 0) BuildDebugBodies(master);
   return code < 0 ? code : ComputeStrips(master, localProfiles);
 }
 
@@ -188,10 +161,7 @@ void Ext::RemoveWorkingBodies() {
 
 void Ext::Clear() {
   ZEOQDPolyOperTopExt::Clear();
-  _ReferenceBoundary = _OppositeBoundary = {};
-  _ExtrapolationFaces.RemoveAll();
-  _ExtrapolationStatus = S_FALSE;
-  _Extremities.clear();
+  _Outputs = {};
   _Origins.clear();
   _HasDividedWay = false;
   _DebugBodies.RemoveAll();
@@ -213,15 +183,24 @@ void Ext::ManageVersioning() {
 
 void Ext::SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) {
   master.ribbonStartingRank = options.ribbonStartingRank;
-  // Strips to planes are no part of the profiles.
-  master.volumeClosure = options.volumeClosure && !std::ranges::any_of(options.strips, &Options::Strip::isUpToPlane);
+  master.volumeClosure = HasClosedProfile();
   master.ordersSteps = ZEOQDPolyVariables::PolySweepDraft_OffsetValuesClassification > 0;
+}
+
+// Strips that are added to the profiles of a volume are part of them.
+void Ext::ReadProfiles() {
+  _Profiles = {options.globalProfile, options.localProfiles, {}, options.strips};
+  const std::optional<Profile> strips = MakeStripsProfile();
+  if (!HasClosedProfile() || !strips || (!_Profiles.everywhere && _Profiles.atVertices.empty())) return;
+  if (_Profiles.everywhere) _Profiles.everywhere->Append(*strips);
+  for (Profile& profile : _Profiles.atVertices) profile.Append(*strips);
+  _Profiles.strips.clear();
 }
 
 // The additional strips before the first one that goes to a plane.
 std::optional<Ext::Profile> Ext::MakeStripsProfile() const {
   Profile profile;
-  for (const Options::Strip& strip : options.strips) {
+  for (const Options::Strip& strip : _Profiles.strips) {
     if (strip.isUpToPlane) break;
     profile.angles.Append(strip.side * strip.angle);
     profile.lengths.Append(strip.value);
@@ -232,15 +211,12 @@ std::optional<Ext::Profile> Ext::MakeStripsProfile() const {
 // With the additional strips, which follow them.
 std::vector<Ext::Profile> Ext::MakeWholeProfiles(const std::vector<Profile>& localProfiles) const {
   std::vector<Profile> profiles;
-  if (options.globalProfile) profiles.push_back(*options.globalProfile);
+  if (_Profiles.everywhere) profiles.push_back(*_Profiles.everywhere);
   profiles.insert(profiles.end(), localProfiles.begin(), localProfiles.end());
   const std::optional<Profile> strips = MakeStripsProfile();
   if (!strips) return profiles;
   if (profiles.empty()) return {*strips};
-  for (Profile& profile : profiles) {
-    profile.angles.Append(strips->angles);
-    profile.lengths.Append(strips->lengths);
-  }
+  for (Profile& profile : profiles) profile.Append(*strips);
   return profiles;
 }
 
@@ -575,15 +551,15 @@ void CopyBoundary(const Ext::Boundary& boundary, ZEOListPtrZEOCell& edges, ZEORa
 }  // namespace
 
 void Oper::GetOutputReferenceBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) {
-  CopyBoundary(GetExtension().GetReferenceBoundary(), edges, orientations, side);
+  CopyBoundary(GetExtension().GetOutputs().referenceBoundary, edges, orientations, side);
 }
 void Oper::GetOutputOppositeBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) {
-  CopyBoundary(GetExtension().GetOppositeBoundary(), edges, orientations, side);
+  CopyBoundary(GetExtension().GetOutputs().oppositeBoundary, edges, orientations, side);
 }
 void Oper::GetOutputBoundaryEdgesFromInputVertex(ZEOVertex* vertex, ZEOListPtrZEOCell& edges,
                                                  ZEORawCollint& orientations, ZEOVertex** first, ZEOVertex** last,
                                                  short* side) {
-  const auto& extremities = GetExtension().GetExtremities();
+  const auto& extremities = GetExtension().GetOutputs().extremities;
   const auto found = std::ranges::find(extremities, vertex, &Ext::Extremity::guideVertex);
   const Ext::Extremity none{}, &extremity = vertex && found != extremities.end() ? *found : none;
   CopyBoundary(extremity.edges, edges, orientations, side);
@@ -591,8 +567,8 @@ void Oper::GetOutputBoundaryEdgesFromInputVertex(ZEOVertex* vertex, ZEOListPtrZE
   if (last) *last = extremity.last;
 }
 HRESULT Oper::GetOutputExtrapolationFaces(ZEOListPtrZEOCell& faces) {
-  faces = GetExtension().GetExtrapolationFaces();
-  return GetExtension().GetExtrapolationStatus();
+  faces = GetExtension().GetOutputs().extrapolationFaces;
+  return GetExtension().GetOutputs().extrapolationStatus;
 }
 HRESULT Oper::GetOutputClosureFacesFromGuideExtremities(ZEOListPtrZEOVertex& vertices, ZEOListPtrZEOFace& faces,
                                                         ZEORawCollint* kinds) {
@@ -600,7 +576,7 @@ HRESULT Oper::GetOutputClosureFacesFromGuideExtremities(ZEOListPtrZEOVertex& ver
   faces.RemoveAll();
   if (kinds) kinds->RemoveAll();
   if (!GetExtension().options.volumeClosure) return S_FALSE;
-  for (const Ext::Extremity& extremity : GetExtension().GetExtremities()) {
+  for (const Ext::Extremity& extremity : GetExtension().GetOutputs().extremities) {
     vertices.Append(extremity.guideVertex);
     faces.Append(extremity.closureFace);
     if (kinds) kinds->Append(extremity.isStart ? 0 : 1);

@@ -15,7 +15,7 @@ using Ext = ZEOQDPolySweepPadPartitionTopExt;
 
 // The surface gets faces there, which count as its own.
 HRESULT Ext::CloseHoles(Pad& pad) {
-  const std::optional<double> width = FindWidthOfUprightLayers();
+  const std::optional<double> width = FindWidthOfUprightLayers(pad);
   if (!width || pad.border->GetDomains().Size() == 1) return S_OK;
   ZEOListPtrZEOBody parts{pad.surface};
   for (ZEODomain* domain : pad.border->GetDomains()) {
@@ -40,9 +40,9 @@ HRESULT Ext::CloseHoles(Pad& pad) {
 }
 
 // How far all layers reach out at least, from their lower to their upper surface. None for other layers.
-std::optional<double> Ext::FindWidthOfUprightLayers() const {
-  if (!options.globalSketch || !options.localSketches.empty() || options.layers.empty()) return {};
-  const auto& dots = options.globalSketch->dots;
+std::optional<double> Ext::FindWidthOfUprightLayers(const Pad& pad) const {
+  if (!pad.globalSketch || !pad.sketches.empty() || options.layers.empty()) return {};
+  const auto& dots = pad.globalSketch->dots;
   const auto isIn = [](int id, std::size_t count) { return id >= 1 && static_cast<std::size_t>(id) <= count; };
   double least = HUGE_VAL;
   for (const Layer& layer : options.layers) {

@@ -29,7 +29,6 @@ static constexpr double StripsStart = 20, LayersStart = 30, CheckStart = 50;
 int Ext::RunOperator() {
   Clear();
   if (options.layers.empty()) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
-  const ZEOQDPolyGivenValues given(options.globalSketch, options.localSketches);
   Pad pad;
   if (SetProgressionValue(2) < 0 || PrepareSurface(pad) < 0) return E_FAIL;
   const std::vector<ZEOBody*> borders = PartByLevel(*pad.border, pad.surface, pad.made);
@@ -121,6 +120,7 @@ HRESULT Ext::PrepareSurface(Pad& pad) {
     pad.journals.emplace_back(layer.journal ? new ZEOKVXJournalList(GetSoftwareConfiguration()) : nullptr);
   }
   pad.surface = &_Surface;
+  pad.globalSketch = options.globalSketch;
   pad.sketches = options.localSketches;
   if (options.bodyOfVertices && options.bodyOfVertices != &_Surface) {
     ZEOListPtrZEOCell vertices;
@@ -133,11 +133,7 @@ HRESULT Ext::PrepareSurface(Pad& pad) {
   const ZEOListPtrZEOCell inClosedEdges(ZEOQDPolyMakeVerticesInClosedEdges(*pad.border, _ToolKit, pad.made));
   if (inClosedEdges.Size() > 0 && (CutSurface(inClosedEdges, pad) < 0 || FindBorder(pad) < 0)) return E_FAIL;
   const auto areSame = [](const Sketch& first, const Sketch& second) { return first.dots == second.dots; };
-  if (const Sketch* common = ZEOQDPolyFindCommonValue(*pad.border, pad.sketches, options.globalSketch, areSame)) {
-    options.globalSketch = {{}, common->dots};
-    options.localSketches.clear();
-    pad.sketches.clear();
-  }
+  ZEOQDPolyTakeCommonValue(*pad.border, pad.globalSketch, pad.sketches, areSame);
   const HRESULT code = ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border,
                                                                       _ProfilePlane.GetNormal(), pad.areaOrientation);
   if (code < 0) return code;
@@ -250,6 +246,7 @@ void Ext::TakePart(const Pad& pad, ZEOBody& border, Pad& part) {
     }
   }
   part.areaOrientation = pad.areaOrientation;
+  part.globalSketch = pad.globalSketch;
   part.sketches = ZEOQDPolyGetValuesOn(border, pad.sketches);
   part.journals = pad.journals;
 }
@@ -273,7 +270,7 @@ HRESULT Ext::PrepareMaster(const Pad& pad, Master& master) {
   bisectors.KeepCorners();
   master.SetPlane(_ProfilePlane);
   master.SetBisectors(bisectors.ComputeBisectorDirections());
-  if (options.globalSketch) master.sketches.push_back(*options.globalSketch);
+  if (pad.globalSketch) master.sketches.push_back(*pad.globalSketch);
   master.sketches.insert(master.sketches.end(), pad.sketches.begin(), pad.sketches.end());
   if (master.sketches.empty()) master.sketches.emplace_back();  // for layers without dots
   master.layers = options.layers;
@@ -376,7 +373,7 @@ HRESULT Ext::SetStripValues(int from, int to, const Pad& pad, const std::vector<
     if (draft.side != 2) draft.side = static_cast<short>(draft.side * onPositiveSide);
     return draft;
   };
-  if (options.globalSketch) values.AddDraft(findDraft(*options.globalSketch));
+  if (pad.globalSketch) values.AddDraft(findDraft(*pad.globalSketch));
   for (const Sketch& sketch : sketches) {
     if (!values.AddDraft(findDraft(sketch), sketch.vertices)) {
       ZEOKVXOutput::GetOut() << " Inconsistency of sides from local sketches\n";
@@ -384,7 +381,7 @@ HRESULT Ext::SetStripValues(int from, int to, const Pad& pad, const std::vector<
     }
   }
   if (values.draftSide == 2) values.draftSide = ZEOSideLeft;
-  return options.globalSketch || !sketches.empty() ? S_OK : E_FAIL;
+  return pad.globalSketch || !sketches.empty() ? S_OK : E_FAIL;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -526,7 +523,7 @@ bool Ext::LiesOnSurface(int dot, int translation, const Pad& pad) const {
     const ZEOMathPoint2D& place = sketch.dots[dot - 1];
     return place.GetX() < -resolution && std::fabs(place.GetY() - height) < resolution;
   };
-  if ((options.globalSketch && !liesThere(*options.globalSketch)) || !std::ranges::all_of(pad.sketches, liesThere)) {
+  if ((pad.globalSketch && !liesThere(*pad.globalSketch)) || !std::ranges::all_of(pad.sketches, liesThere)) {
     return false;
   }
   ZEOMathPoint first, point;

@@ -64,7 +64,8 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
     ZEOBody *surface = nullptr, *border = nullptr;
     ZEOListPtrZEOGeometry cutCells;  // Which the surface has where it was cut, and no layer.
     short areaOrientation = 2;       // Of the border around the direction.
-    std::vector<Sketch> sketches;
+    std::optional<Sketch> globalSketch;
+    std::vector<Sketch> sketches;  // at vertices
     std::vector<Copy> copies;
     std::vector<int> couplingOf;                       // of each step of the master
     bool mayTouchItself = false;                       // Strips may lie on each other.
@@ -83,7 +84,7 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
   HRESULT PartSheets(Pad& pad);
   void TurnSheets(Pad& pad);
   HRESULT CloseHoles(Pad& pad);
-  std::optional<double> FindWidthOfUprightLayers() const;
+  std::optional<double> FindWidthOfUprightLayers(const Pad& pad) const;
   bool IsClosedByOffset(ZEOBody& wire, double width, const Pad& pad);
   void TakePart(const Pad& pad, ZEOBody& border, Pad& part);
   HRESULT BuildPart(Pad& part, ZEOListPtrZEOCell& volumes);
