@@ -111,8 +111,8 @@ bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSourc
     }
     const HRESULT code = TryStep(split, 60.0, 60.0);
     // A tool that only touches the shell has no volume, though its faces may be split there.
-    const bool isApart = code == S_FALSE && IsApart(*tool, _ShellBody1, _SidesToKeep[1]);
-    if (code < 0 || (code != S_OK && !isApart && IsInside(source))) return false;
+    const bool isLost = code == S_FALSE && !IsApart(*tool, _ShellBody1, _SidesToKeep[1]) && IsInside(source);
+    if (code < 0 || isLost) return false;
     return TakeVolume(split, source, *tool, journalOfSource);
   }
   ZEOBody* body = CloseShells(_ShellBody1, sideOfMatter);
