@@ -126,8 +126,8 @@ ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const Z
   struct Use {
     ZEOEdge* edge = nullptr;
     short orientation = 1;
-    const ZEOVertex* GetStart() const { return orientation > 0 ? edge->GetStartVertex() : edge->GetEndVertex(); }
-    const ZEOVertex* GetEnd() const { return orientation > 0 ? edge->GetEndVertex() : edge->GetStartVertex(); }
+    ZEOVertex* GetStart() const { return orientation > 0 ? edge->GetStartVertex() : edge->GetEndVertex(); }
+    ZEOVertex* GetEnd() const { return orientation > 0 ? edge->GetEndVertex() : edge->GetStartVertex(); }
   };
   for (ZEODomain* domain : body.GetDomains()) {
     if (!TakesPart(*domain, alsoOpenOnes)) {
@@ -141,8 +141,13 @@ ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const Z
       if (orientation < 0) std::ranges::reverse(parts);
       for (ZEOEdge* part : parts) whole.push_back({part, orientation});
     }
-    const ZEOVertex *start = whole.front().GetStart(), *end = whole.back().GetEnd();
-    const bool isOpen = !static_cast<ZEOWire*>(domain)->IsClosed();
+    ZEOVertex *start = whole.front().GetStart(), *end = whole.back().GetEnd(), *first = nullptr, *last = nullptr;
+    const bool isOpen = static_cast<ZEOWire*>(domain)->GetExtremities(first, last) == 2;
+    for (const auto& [former, vertex] : {std::pair(first, start), {last, end}}) {  // which the journal may name
+      if (!isOpen || former == vertex) continue;
+      if (journal) journal->ReportCreation({former}, vertex);
+      replaced.Append(former);
+    }
     std::vector<Use> way;  // Whatever comes back to a vertex on it is a wire, but for the ends of open ones.
     std::unordered_map<const ZEOVertex*, std::size_t> useFrom;
     for (const Use& last : whole) {

@@ -837,15 +837,16 @@ TEST_F(SweepDraft, LeavesRoomsAlongOpenWires) {
   }
 }
 
-// A strip fills the gap up to the other side of its wire, another one the gap between two legs. The last wire ends in
-// its own strip, and begins where that comes by from behind.
+// A strip fills the gap up to the other side of its wire, another one the gap between two legs. The third wire ends in
+// its own strip, and begins where that comes by from behind. The last strip ends in a point of itself.
 TEST_F(SweepDraft, FillsGapsAlongOpenWires) {
   const struct {
     Points guide;
     double width, area;
   } cases[] = {{{{0, 2, 0}, {4, 2, 0}, {4, 0, 0}, {-1, 0, 0}, {-1, 1, 0}, {3, 1, 0}}, 1, 16 + pi},
                {{{4, 4, 0}, {0, 4, 0}, {0, 2, 0}, {1, 2, 0}, {1, 3, 0}, {4, 3, 0}}, 0.5, 4.75 + pi / 16},
-               {{{5, 6, 0}, {0, 6, 0}, {0, 2, 0}, {5, 2, 0}, {5, 4, 0}, {2, 4, 0}, {2, 3, 0}, {1, 3, 0}}, 1, 15}};
+               {{{5, 6, 0}, {0, 6, 0}, {0, 2, 0}, {5, 2, 0}, {5, 4, 0}, {2, 4, 0}, {2, 3, 0}, {1, 3, 0}}, 1, 15},
+               {{{0, 5, 0}, {2, 5, 0}, {2, 3, 0}, {1, 3, 0}, {1, 0, 0}, {4, 0, 0}, {4, 3, 0}}, 1, 11 + pi / 2}};
   for (const auto& [guide, width, area] : cases) {
     for (const double angle : {pi / 2, 3 * pi / 4}) {
       auto* oper = Create(MakeLegs(guide));
