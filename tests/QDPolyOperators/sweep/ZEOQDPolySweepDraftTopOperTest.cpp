@@ -453,18 +453,31 @@ TEST_F(SweepDraft, ClosesVolumesWhereStripsMeet) {
   }
 }
 
-// Nothing is left of the walls where they are narrowest.
+// Nothing is left of the walls where they are narrowest. The second plate has round corners, and all of its outline in
+// one edge, whose parallel is a little less exact.
 TEST_F(SweepDraft, RisesBesideARoundHole) {
-  ZEOBody* guide = MakeLegs({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}});
-  Points hole;
-  for (int k = 0; k <= 24; ++k) {
-    const double angle = -pi / 12 * (k % 24);
-    hole.emplace_back(1 + 0.5 * std::cos(angle), 1 + 0.5 * std::sin(angle), 0);
+  const auto makeArc = [](const ZEOMathPoint& center, double radius, double start, double turn, Points& points) {
+    for (int k = 0; k <= 24; ++k) {
+      const double angle = start + turn * k / 24;
+      points.push_back(center + radius * ZEOMathVector(std::cos(angle), std::sin(angle), 0));
+    }
+  };
+  Points hole, plate;
+  makeArc({1, 1, 0}, 0.5, 0, -2 * pi, hole);
+  for (const auto& [corner, x, y] : {std::tuple(0, 1.6, 1.6), {1, 0.4, 1.6}, {2, 0.4, 0.4}, {3, 1.6, 0.4}}) {
+    makeArc({x, y, 0}, 0.4, corner * pi / 2, pi / 2, plate);
   }
-  guide->AddDomain(GetWire(*MakeLegs(hole)));
-  auto* oper = Create(guide);
-  oper->SetGlobalProfile({3 * pi / 4}, {0.25 * std::sqrt(2)});
-  EXPECT_NEAR(GetArea(Run(oper)), 2.728 * std::sqrt(2), 5e-3);
+  for (Points* closed : {&hole, &plate}) {
+    if (closed->back().DistanceTo(closed->front()) < 1e-6) closed->pop_back();
+    closed->push_back(closed->front());
+  }
+  for (const bool isRound : {false, true}) {
+    ZEOBody* guide = isRound ? MakeWire({plate}) : MakeLegs({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}});
+    guide->AddDomain(GetWire(*MakeLegs(hole)));
+    auto* oper = Create(guide);
+    oper->SetGlobalProfile({3 * pi / 4}, {0.25 * std::sqrt(2)});
+    EXPECT_NEAR(GetArea(Run(oper)) / std::sqrt(2), isRound ? 2.6137 : 2.7292, 5e-3);
+  }
 }
 
 // Offsets that touch each other or themselves in a point, the second beside a slot that closes, the third in two

@@ -147,7 +147,6 @@ void Outline::PartTouchingPlaces(const std::vector<Line>& lines, int side) {
   if (!HasShortArcs()) besideBars = FindPlacesBesideBars(lines);
   if (touching.empty() && besideBars.empty()) return;
   const std::vector<ZEOMathPoint2D> before = places;
-  const double way = (lines[0].isClosed ? 1.5 : 2.5) * resolution;  // The ends of an open line stay.
   for (const Line& line : lines) {
     const std::size_t count = line.size();
     for (std::size_t k = line.isClosed ? 0 : 1; k < count - (line.isClosed ? 0 : 1); ++k) {
@@ -156,17 +155,15 @@ void Outline::PartTouchingPlaces(const std::vector<Line>& lines, int side) {
           toNext(before[line[(k + 1) % count]] - place);
       // Or a straight line, where only the other side has a corner.
       const bool isCornerOfRoof = side * (toLast ^ toNext) < 1e-3;
-      const bool isTouching = touching.contains(line[k]);
-      if (!isCornerOfRoof || (!isTouching && !besideBars.contains(line[k]))) continue;
+      if (!isCornerOfRoof || (!touching.contains(line[k]) && !besideBars.contains(line[k]))) continue;
       const ZEOMathDirection2D along(ZEOMathVector2D(toNext) - ZEOMathVector2D(toLast));
-      places[line[k]] = place + side * (isTouching ? way : 3 * resolution) * ZEOMathVector2D(along).GetLeftNormal();
+      places[line[k]] = place + side * GetLeastGap() * ZEOMathVector2D(along).GetLeftNormal();
     }
   }
 }
 
 // Those that would become one with a bar elsewhere on the lines. Only they draw back.
 std::set<int> Outline::FindPlacesBesideBars(const std::vector<Line>& lines) const {
-  const double reach = 2.5 * resolution;
   const Bars bars(*this, lines);
   std::set<int> found;
   int firstBar = 0;
@@ -178,13 +175,14 @@ std::set<int> Outline::FindPlacesBesideBars(const std::vector<Line>& lines) cons
         const int steps = std::abs(bar - firstBar - k);
         return bar >= firstBar && bar < firstBar + count && (steps < 3 || steps > count - 3);
       };
-      bars.boxTree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(place, reach); },
-                           [&](int position) {
-                             const auto& [from, to] = bars.bars[position];
-                             if (isBesideIt(bars.numbers[position])) return;
-                             if (Distance::SqDistanceMin_PointSegment(place, from, to, 0) < reach * reach)
-                               found.insert(line[k]);
-                           });
+      bars.boxTree.ForEach(
+          [&](const ZEOMathBox& box) { return box.IsContaining(place, GetLeastGap()); },
+          [&](int position) {
+            const auto& [from, to] = bars.bars[position];
+            if (isBesideIt(bars.numbers[position])) return;
+            if (Distance::SqDistanceMin_PointSegment(place, from, to, 0) < GetLeastGap() * GetLeastGap())
+              found.insert(line[k]);
+          });
     }
     firstBar += count;
   }

@@ -48,6 +48,8 @@ struct ZEOQDPolyRoofOutline {
   double GetMargin() const { return 20 * resolution; }
 
  private:
+  // Places that are this far from others don't become one with them, also when only one side draws back.
+  double GetLeastGap() const { return 2.5 * resolution; }
   double GetDistanceAtEnd(bool isLast) const;
   bool HasShortArcs() const { return width < 10 * GetMargin(); }  // Their bars are short, too.
   void PartTouchingPlaces(const std::vector<Line>& lines, int side);
