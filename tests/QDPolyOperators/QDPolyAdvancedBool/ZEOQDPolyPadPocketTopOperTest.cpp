@@ -97,6 +97,10 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
   ZEOBody* ribs = MakeBody(factory, MakeBox({-4, -5, 0}, {-3, 5, 2})
                                         .Append(MakeBox({0, -5, 1}, {2, 5, 3}))
                                         .Append(MakeBox({-5, -5, 4}, {5, 5, 5.8})));
+  // A post that carries a beam, and a block under the beam.
+  ZEOBody* gallows = MakeBody(
+      factory,
+      MakeBox({-3, -5, 0}, {0, 5, 4}).Append(MakeBox({-5, -5, 4}, {5, 5, 5})).Append(MakeBox({0.5, -5, 0}, {5, 5, 1})));
   ZEOBody* outlines = MakeWire(factory, {{-3, -3, 3}, {3, -3, 3}, {3, 3, 3}, {-3, 3, 3}, {-3, -3, 3}});
   for (const auto& [x, size] : {std::pair(-1, 2), {4, 1}}) {
     const double low = x, high = x + size;
@@ -131,6 +135,12 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
          oper.SetLimitToNextAlongAxis(1, 0);
        },
        192},
+      {"pocket to the next both ways, between a beam and a block below", gallows, square, nullptr, nullptr,
+       [](Oper& oper) {
+         oper.SetLimitToNextAlongAxis(0, 1);
+         oper.SetLimitToNextAlongAxis(1, 0);
+       },
+       265 - 8 - 4 - 1},
       {"next behind an offset", plates, MakeProfile(0, -3), nullptr, nullptr,
        [](Oper& oper) {
          oper.SetLimitToOffsetValue(0, 5, 1);

@@ -103,6 +103,7 @@ Selection::FaceKind Selection::GetKind(ZEOCell& face) const {
 // close it. A piece that doesn't reach the line counts where it comes nearest to it.
 std::optional<Selection::Extent> Selection::GetExtent(const ZEOListPtrZEOCell& volumes, const ZEOMathLine& line) const {
   Extent extent{volumes, std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(), false};
+  const double resolution = _Tolerance.GetResolution();
   std::vector<ZEOMathPoint> points;
   ZEOListPtrZEOCell faces;
   for (const ZEOCell* volume : volumes) faces.Append(volume->GetCells(2));
@@ -111,22 +112,23 @@ std::optional<Selection::Extent> Selection::GetExtent(const ZEOListPtrZEOCell& v
     const bool isEnd = kind.isEnd[0] || kind.isEnd[1];
     extent.hasEnd = extent.hasEnd || isEnd;
     if (kind.isSide && !isEnd) continue;
+    bool isBefore = false, isBehind = false;
     for (const ZEOCell* vertex : face->GetCells(0)) {
       static_cast<const ZEOVertex*>(vertex)->GetPoint(points.emplace_back());
+      isBefore = isBefore || line.Project(points.back()) < -resolution;
+      isBehind = isBehind || line.Project(points.back()) > resolution;
     }
+    if (isBefore) extent.before.Append(face);
+    if (isBehind) extent.behind.Append(face);
   }
   if (points.empty()) return std::nullopt;
   double nearest = std::numeric_limits<double>::infinity();
   for (const ZEOMathPoint& point : points) nearest = std::min(nearest, line.SquareDistanceTo(point));
-  const double resolution = _Tolerance.GetResolution();
   const double reach = nearest <= resolution * resolution ? resolution : std::sqrt(nearest) + resolution;
   for (const ZEOMathPoint& point : points) {
-    const double place = line.Project(point);
-    extent.isBefore = extent.isBefore || place < -resolution;
-    extent.isBehind = extent.isBehind || place > resolution;
     if (line.SquareDistanceTo(point) > reach * reach) continue;
-    extent.low = std::min(extent.low, place);
-    extent.high = std::max(extent.high, place);
+    extent.low = std::min(extent.low, line.Project(point));
+    extent.high = std::max(extent.high, line.Project(point));
   }
   return extent;
 }
@@ -148,30 +150,28 @@ void Selection::SelectUpToNext(std::vector<Extent>& extents, int limit) const {
   bool isEndToCome = std::ranges::any_of(extents, &Extent::hasEnd);
   for (auto next = extents.begin(); next != extents.end(); ++next) {
     Extent& extent = *next;
-    const int side = !extent.isBefore ? 1 : !extent.isBehind ? -1 : 0;
+    const int side = extent.before.Size() == 0 ? 1 : extent.behind.Size() == 0 ? -1 : 0;
     if (extent.hasEnd) isEndToCome = false;
     if (side * _Limits[limit].next < 0) {
       if (other.next || isEndToCome) continue;
       extent.isSelected = true;
       if (other.reference) return;
     } else if (!isEndToCome) {
-      return SelectFirstOnes({next, extents.end()});
+      return SelectFirstOnes({next, extents.end()}, _Limits[limit].next > 0 ? &Extent::behind : &Extent::before);
     } else {
       extent.isSelected = extent.isSelected || !other.reference;
     }
   }
 }
 
-// The first one, and those beside it that nothing hides from the limit.
-void Selection::SelectFirstOnes(std::span<Extent> extents) const {
+// The first one, and those beside it that nothing hides from where the search starts.
+void Selection::SelectFirstOnes(std::span<Extent> extents, ZEOListPtrZEOCell Extent::*facesAhead) const {
   extents[0].isSelected = true;
   if (extents.size() == 1) return;
   const ZEOMathPlane screen(ZEOMathPoint(), _Axis);
   std::vector<ZEOQDPolyShadows> shadows;
   for (Extent& extent : extents) {
-    ZEOListPtrZEOCell faces;
-    for (const ZEOCell* volume : extent.volumes) faces.Append(volume->GetCells(2));
-    const ZEOQDPolyShadows own(faces, screen, _Tolerance.GetResolution());
+    const ZEOQDPolyShadows own(extent.*facesAhead, screen, _Tolerance.GetResolution());
     const auto isHiding = [&](const ZEOQDPolyShadows& other) { return other.IsOverlapping(own); };
     if (std::ranges::none_of(shadows, isHiding)) extent.isSelected = true;
     shadows.push_back(own);

@@ -60,9 +60,9 @@ class ZEOQDPolyPadPocketSelection {
   struct Extent {
     ZEOListPtrZEOCell volumes;
     double low, high;
-    bool hasEnd;  // It has a face of an end of the extrusion.
+    bool hasEnd;                                 // It has a face of an end of the extrusion.
+    ZEOListPtrZEOCell before = {}, behind = {};  // faces that reach there, seen from where the search starts
     bool isSelected = false;
-    bool isBefore = false, isBehind = false;  // any of it, seen from where the search starts
   };
   struct FaceKind {
     bool isSide = false, isEnd[2] = {};
@@ -74,7 +74,7 @@ class ZEOQDPolyPadPocketSelection {
   void SelectUpToNext(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept, ZEOListPtrZEOCell& rejected) const;
   void SelectUpToNext(std::vector<Extent>& extents) const;
   void SelectUpToNext(std::vector<Extent>& extents, int limit) const;
-  void SelectFirstOnes(std::span<Extent> extents) const;
+  void SelectFirstOnes(std::span<Extent> extents, ZEOListPtrZEOCell Extent::*facesAhead) const;
 
   const ZEOQDPolyExtrudedProfile& _Extruded;
   const ZEOKVXJournalList& _Journal;
