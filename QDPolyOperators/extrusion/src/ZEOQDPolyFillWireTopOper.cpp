@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "QDPolyBodyServices/ZEOQDPolyPlanarToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -23,6 +24,7 @@
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
+#include "planar/ZEOQDPolyBentSheet.h"
 #include "public/ZEOQDPolyBodyJoinWiresTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolyPlanarPartitionTopOper.h"
@@ -60,11 +62,12 @@ class ZEOQDPolyFillWireTopExt : public ZEOQDPolyOperTopExt {
     ZEOBody* body = nullptr;
     ZEOListPtrZEOWire list;
   };
-  // With a surface or a planar body when the result is to lie on it.
+  // With a surface or a planar body when the result is to lie on it. A bent sheet stands for the plane.
   struct Plane {
     ZEOMathPlane plane;
     ZEOPlane* surface = nullptr;
     ZEOBody* body = nullptr;
+    std::optional<ZEOQDPolyBentSheet> sheet = std::nullopt;
   };
 
   Wires PrepareWires(const ZEOListPtrZEOBody& bodies, double start, double end, ZEOQDPolyWorkingObjects& working);
@@ -74,13 +77,14 @@ class ZEOQDPolyFillWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* CloseWires(ZEOBody& body, ZEOQDPolyWorkingObjects& working);
   std::vector<Plane> FindPlanes(const ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working);
   Plane MakePlane(const ZEOMathPlane& plane, ZEOQDPolyWorkingObjects& working);
+  std::optional<ZEOQDPolyBentSheet> FindBentSheet(const ZEOListPtrZEOWire& wires) const;
   ZEOMathOBB GetWeightedBox(const ZEOWire& wire);
   ZEOBody* FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane, bool isLast,
                        ZEOQDPolyWorkingObjects& working);
   ZEOBody* FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire, const Plane& plane,
                                     ZEOQDPolyWorkingObjects& working);
-  bool HasUprightBars(const ZEOWire& wire, const ZEOMathPlane& plane) const;
-  static ZEOMathVector GetArea(const ZEOWire& wire);
+  static ZEOListValZEOMathPoint GetPoints(const ZEOWire& wire);
+  static double GetArea(const ZEOWire& wire, const Plane& plane);
 
   const ZEOListPtrZEOBody _OuterBodies;
 };
@@ -232,16 +236,14 @@ std::vector<Ext::Plane> Ext::FindPlanes(const ZEOListPtrZEOWire& wires, ZEOQDPol
         GetSoftwareConfiguration(), outerWire, tolerance, nullptr, nullptr, &plane, &box);
     if (dimension == 2) return {MakePlane(plane, working)};
     if (dimension != 3) continue;
-    std::vector<Plane> medians;
+    std::vector<Plane> planes;
+    if (const auto sheet = FindBentSheet(wires)) planes.push_back({plane, nullptr, nullptr, sheet});
     for (const ZEOMathOBB& any : {box, GetWeightedBox(outerWire)}) {
       if (ZEOQDPolyBasicGeoServices::ComputeMedianPlane(GetSoftwareConfiguration(), any, tolerance, plane)) {
-        medians.push_back({plane});
+        planes.push_back({plane});
       }
     }
-    // Seen from its narrow side, a bent strip lies on itself. Seen across this plane, the wire encloses most.
-    const ZEOMathPlane widest(plane.GetOrigin(), ZEOMathDirection(GetArea(outerWire)));
-    if (!HasUprightBars(outerWire, widest)) medians.push_back({widest});
-    if (!medians.empty()) return medians;
+    if (!planes.empty()) return planes;
   }
   return {};
 }
@@ -249,6 +251,22 @@ std::vector<Ext::Plane> Ext::FindPlanes(const ZEOListPtrZEOWire& wires, ZEOQDPol
 // With a surface, which goes unless the result lies on it.
 Ext::Plane Ext::MakePlane(const ZEOMathPlane& plane, ZEOQDPolyWorkingObjects& working) {
   return {plane, working.Add(_PolyFactory.CreatePlane(plane))};
+}
+
+// The one that the first wire bounds, if all others lie on it.
+std::optional<ZEOQDPolyBentSheet> Ext::FindBentSheet(const ZEOListPtrZEOWire& wires) const {
+  const ZEOListValZEOMathPoint border = GetPoints(*wires[1]);
+  const auto sheet = ZEOQDPolyBentSheet::FindInside({border.begin(), border.end()}, _Tolerance);
+  if (!sheet) return {};
+  const auto isBeside = [&](const ZEOMathPoint& point) {
+    double distance = 0;
+    sheet->GetPlace(point, &distance);
+    return distance > _Tolerance.GetResolution();
+  };
+  for (const ZEOWire* wire : wires) {
+    if (std::ranges::any_of(GetPoints(*wire), isBeside)) return {};
+  }
+  return sheet;
 }
 
 // Along the principal axes of the wire's vertices and the middles of its edges. Each counts as often as the length
@@ -287,9 +305,10 @@ ZEOBody* Ext::FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane
   if (!fill) return nullptr;
   fill->SetFaceSelectionMode(1);
   if (options.keepsEdges) fill->EnableKeepEdges();
+  if (plane.sheet) ZEOQDPolyCutSheet(*fill.operator->(), *plane.sheet);
   if ((isLast ? RunSubOperator(fill, 30.0, 90.0) : TrySubOperator(fill, 30.0, 90.0)) != S_OK) {
     // Who wants the wire's own edges has no use for parts of them.
-    const bool mayDivide = (wires.GetNbDomains() > 1 || !options.keepsEdges) && !HasBeenInterrupted();
+    const bool mayDivide = !plane.sheet && (wires.GetNbDomains() > 1 || !options.keepsEdges) && !HasBeenInterrupted();
     return mayDivide ? FillBetweenTouchingWires(wires, outerWire, plane, working) : nullptr;
   }
   ZEOFace *left = nullptr, *right = nullptr;
@@ -300,7 +319,7 @@ ZEOBody* Ext::FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane
     auto& wire = static_cast<ZEOWire&>(*domain);
     if (&wire == &outerWire) continue;
     fill->RetrieveFinalFacesFromInputWire(wire, left, right);
-    if (!(GetArea(wire) * plane.plane.GetNormal() > 0 ? left : right)) continue;
+    if (!(GetArea(wire, plane) > 0 ? left : right)) continue;
     if (isLast) Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243", wire.GetCells(1));
     return nullptr;
   }
@@ -326,12 +345,12 @@ ZEOBody* Ext::FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire,
   fill->SetWiresCreationMode(!options.keepsEdges);
   if (TrySubOperator(fill, 90.0, 100.0) != S_OK) return nullptr;
 
-  const double ofOuterWire = GetArea(outerWire) * plane.plane.GetNormal();
+  const double ofOuterWire = GetArea(outerWire, plane);
   double area = 2 * std::abs(ofOuterWire), tolerance = 0.0;
   for (const ZEODomain* wire : wires.GetDomains(1)) {
     double length = 0.0;
     for (const ZEOCell* edge : wire->GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
-    const double ofWire = std::abs(GetArea(static_cast<const ZEOWire&>(*wire)) * plane.plane.GetNormal());
+    const double ofWire = std::abs(GetArea(static_cast<const ZEOWire&>(*wire), plane));
     if (ofWire <= _Tolerance.GetResolution() * length) return nullptr;  // It bounds nothing.
     area -= ofWire;
     tolerance += _Tolerance.GetResolution() * length;
@@ -346,27 +365,23 @@ ZEOBody* Ext::FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire,
                                      : _ToolKit.CreateShellBodyWithReverseOrientation(*fill.GetResult()));
 }
 
-// Seen across the plane, these are points.
-bool Ext::HasUprightBars(const ZEOWire& wire, const ZEOMathPlane& plane) const {
-  for (const ZEOCell* edge : wire.GetCells(1)) {
-    const ZEOListValZEOMathPoint points = static_cast<const ZEOEdge*>(edge)->GetPolyPoints();
-    for (int k = 2; k <= points.Size(); ++k) {
-      const ZEOMathVector across = (points[k] - points[k - 1]) ^ plane.GetNormal();
-      if (across.Norm() <= _Tolerance.GetResolution()) return true;
-    }
-  }
-  return false;
+// As the wire runs, from the first one back to it.
+ZEOListValZEOMathPoint Ext::GetPoints(const ZEOWire& wire) {
+  ZEOQDPolyOrientedCells edges;
+  edges.Append(wire);
+  return ZEOQDPolyGetPointsAlong(edges.cells, edges.orientations);
 }
 
-// What the wire encloses as seen along a direction is this times the direction. Seen from its tip, the wire turns to
-// the left.
-ZEOMathVector Ext::GetArea(const ZEOWire& wire) {
-  ZEOMathVector area;
-  ZEOMathPoint origin;
-  wire.GetVertex(0)->GetPoint(origin);
-  for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
-    const ZEOListValZEOMathPoint points = edge->GetPolyPoints(orientation);
-    for (int k = 2; k <= points.Size(); ++k) area = area + 0.5 * ((points[k - 1] - origin) ^ (points[k] - origin));
+// Above 0 when the wire turns to the left, seen from the tip of the normal.
+double Ext::GetArea(const ZEOWire& wire, const Plane& plane) {
+  const auto getPlace = [&](const ZEOMathPoint& point) {
+    return plane.sheet ? plane.sheet->GetPlace(point) : plane.plane.Project(point);
+  };
+  const ZEOListValZEOMathPoint points = GetPoints(wire);
+  const ZEOMathPoint2D first = getPlace(points[1]);
+  double area = 0.0;
+  for (int k = 2; k <= points.Size(); ++k) {
+    area += ((getPlace(points[k - 1]) - first) ^ (getPlace(points[k]) - first)) / 2;
   }
   return area;
 }

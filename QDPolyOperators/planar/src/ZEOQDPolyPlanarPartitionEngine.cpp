@@ -14,6 +14,7 @@
 #include "ZEOTopologicalObjects/ZEOBodyDuplicator.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyDump.h"
+#include "planar/ZEOQDPolyBentSheet.h"
 #include "planar/ZEOQDPolyWiresPolyFace2D.h"
 
 namespace {
@@ -105,6 +106,13 @@ ZEOBody* ZEOQDPolyPlanarPartitionEngine::CopyWires() {
 
 // ---------------------------------------------------------------------------------------------------------------------
 // The polygon
+
+bool ZEOQDPolyPlanarPartitionEngine::ProjectPoint2D(const ZEOMathPoint& point, ZEOMathPoint2D& image,
+                                                    double* depth) const {
+  if (!_Options.sheet) return ZEOQDPolyPlanarBasicEngine::ProjectPoint2D(point, image, depth);
+  image = _Options.sheet->GetPlace(point, depth);
+  return true;
+}
 
 // Each topological vertex becomes one vertex; bars run along the wires.
 HRESULT ZEOQDPolyPlanarPartitionEngine::FillPolygon() {
@@ -244,8 +252,13 @@ void ZEOQDPolyPlanarPartitionEngine::SelectRegions() {
 
 // 1 when there is none.
 HRESULT ZEOQDPolyPlanarPartitionEngine::BuildFaces() {
+  const auto getPlace = [this](const ZEOMathPoint& point) {
+    ZEOMathPoint2D place;
+    ProjectPoint2D(point, place);
+    return place;
+  };
   ZEOQDPolyWiresPolyFace2D builder(_PolyFactory, _Configuration.Get(), _Polygon, _Options.keepsFullEdges,
-                                   _AreOnSurface ? _ReferenceSurface : nullptr, &_Plane);
+                                   _AreOnSurface ? _ReferenceSurface : nullptr, getPlace);
   ZEOListPtrZEOCell faces;
   ZEORawCollint orientations;
   for (Region& region : _Regions) {

@@ -6,13 +6,16 @@
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "planar/ZEOQDPolyPlanarBasicEngine.h"
 
+class ZEOQDPolyBentSheet;
+
 struct ZEOQDPolyPlanarPartitionOptions {
   short orientation = 1;  // of all faces against the plane; -1 exchanges the sides of the wires, too
   short wireSide = 2;     // 1: only faces that have all their wires on their border on the left side; -1: on the right
   int faceSelection =
       0;  // 0: all faces; 1: those that touch the outside; 2: these, those in the holes of their holes …
-  bool keepsEdges = false;      // The faces get the edges of the wires, else copies.
-  bool keepsFullEdges = false;  // Wires that end in a face, or lie loose in it, stay as inner edges.
+  bool keepsEdges = false;                    // The faces get the edges of the wires, else copies.
+  bool keepsFullEdges = false;                // Wires that end in a face, or lie loose in it, stay as inner edges.
+  const ZEOQDPolyBentSheet* sheet = nullptr;  // on which the wires lie, not in the plane
 };
 
 // Cuts a plane along wires into faces. The wires lie in the plane and meet in common vertices only, or the run fails.
@@ -49,6 +52,7 @@ class ZEOQDPolyPlanarPartitionEngine : public ZEOQDPolyPlanarBasicEngine {
     Region* right = nullptr;
   };
 
+  bool ProjectPoint2D(const ZEOMathPoint& point, ZEOMathPoint2D& image, double* depth = nullptr) const override;
   ZEOBody* CopyWires();
   HRESULT FillPolygon();
   HRESULT Overlay();

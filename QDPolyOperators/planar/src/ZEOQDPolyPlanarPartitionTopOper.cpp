@@ -8,6 +8,7 @@
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
+#include "planar/ZEOQDPolyBentSheet.h"
 
 // The implementation object: hands everything to the partition engine.
 class ZEOQDPolyPlanarPartitionTopExt : public ZEOQDPolyOperTopExt {
@@ -146,6 +147,9 @@ void ZEOQDPolyPlanarPartitionTopOper::SetWireSideSpecification(short side) { Get
 void ZEOQDPolyPlanarPartitionTopOper::SetFaceSelectionMode(int mode) { GetExtension().options.faceSelection = mode; }
 void ZEOQDPolyPlanarPartitionTopOper::EnableKeepEdges() { GetExtension().options.keepsEdges = true; }
 void ZEOQDPolyPlanarPartitionTopOper::EnableFullEdges() { GetExtension().options.keepsFullEdges = true; }
+void ZEOQDPolyCutSheet(ZEOQDPolyPlanarPartitionTopOper& partition, const ZEOQDPolyBentSheet& sheet) {
+  static_cast<ZEOQDPolyPlanarPartitionTopExt&>(partition.GetPolyOperExtension()).options.sheet = &sheet;
+}
 
 void ZEOQDPolyPlanarPartitionTopOper::RetrieveFinalFacesFromInputWire(ZEOWire& wire, ZEOFace*& first,
                                                                       ZEOFace*& second) const {

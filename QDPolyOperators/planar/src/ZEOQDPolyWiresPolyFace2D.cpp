@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <utility>
 #include <vector>
@@ -35,7 +36,7 @@ struct Cycle {
 
 class FaceReader {
  public:
-  explicit FaceReader(const ZEOMathPlane* plane) : _plane(plane) {}
+  explicit FaceReader(const std::function<ZEOMathPoint2D(const ZEOMathPoint&)>& getPlace) : _getPlace(getPlace) {}
 
   // No when the loops are not made of whole edges, or give no single outer border.
   bool Read(const ZEOPolyFace2D& face) {
@@ -85,13 +86,13 @@ class FaceReader {
     const bool isWhole = walk.orientation == 1 ? to == end : from == end && to == start;
     const ZEOGeoPolyCurve* curve = walk.edge->GetPolyCurve();
     if (!isWhole || !curve || curve->GetNbPoints() != std::ssize(walk.vertices)) return false;
-    return from != to || (_plane && OrientClosed(walk));
+    return from != to || (_getPlace && OrientClosed(walk));
   }
 
   // The vertices of a closed edge tell nothing: its second point does.
   bool OrientClosed(EdgeWalk& walk) const {
     if (walk.vertices.size() < 4) return false;
-    const ZEOMathPoint2D second = _plane->Project(walk.edge->GetPolyPoints()[2]);
+    const ZEOMathPoint2D second = _getPlace(walk.edge->GetPolyPoints()[2]);
     const auto getDistance = [&](const ZEOPolyVertex2D* vertex) { return second.DistanceTo(vertex->position); };
     walk.orientation = getDistance(walk.vertices[1]) <= getDistance(walk.vertices.end()[-2]) ? 1 : -1;
     return true;
@@ -128,7 +129,7 @@ class FaceReader {
     return turn > 0 ? ZEOLocationOuter : ZEOLocationVoid;
   }
 
-  const ZEOMathPlane* const _plane;
+  const std::function<ZEOMathPoint2D(const ZEOMathPoint&)>& _getPlace;
 };
 
 // The border of a face may leave its plane. Then diagonals are exchanged for others as long as that makes the face
@@ -251,7 +252,7 @@ class MeshMaker {
 }  // namespace
 
 ZEOFace* ZEOQDPolyWiresPolyFace2D::BuildFace(ZEOPolyFace2D& face2D) {
-  FaceReader reader(_Plane);
+  FaceReader reader(_GetPlace);
   if (!reader.Read(face2D)) return nullptr;
   MeshMaker maker(reader.cycles, _MeshVertices);
   if (!maker.Fill(face2D, _Triangulate)) return nullptr;

@@ -149,17 +149,50 @@ TEST_F(FillWire, TakesAnEdgeThatIsClosedInItself) {
   }
 }
 
-// Also a strip that lies on itself, seen from its narrow side.
 TEST_F(FillWire, BendsFacesAsLittleAsTheirPointsAllow) {
-  const std::pair<Points, double> outlines[] = {
-      {{{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 3, 2}, {0, 0, 0}}, 3 * std::sqrt(5) + 4},
-      {{{0, 0, 0}, {2, 0, 0}, {2, 0, 2}, {2, 1, 2}, {2, 1, 0}, {0, 1, 0}, {0, 0, 0}}, 4}};
-  for (auto [points, area] : outlines) {
-    for (int turn = 0; turn < 3; ++turn) {
-      const ZEOBody* result = Fill({MakeWires({points})});
+  Points points = {{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 3, 2}, {0, 0, 0}};
+  for (int turn = 0; turn < 3; ++turn) {
+    const ZEOBody* result = Fill({MakeWires({points})});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 3 * std::sqrt(5) + 4, 1e-9);
+    for (ZEOMathPoint& point : points) point = {point.GetZ(), point.GetX(), point.GetY()};
+  }
+}
+
+// Also where a sheet hides parts of itself from all sides, or has points in the middle of its sides.
+TEST_F(FillWire, UnrollsBentSheets) {
+  const struct {
+    const char* name;
+    Points profile;
+    double width;
+    std::vector<Points> holes;
+    double area;
+  } cases[] = {
+      {"angle", {{0, 0, 0}, {1, 0, 0}, {1, 0, 1}}, 2, {}, 4},
+      {"long angle", {{0, 0, 0}, {2, 0, 0}, {2, 0, 2}}, 1, {}, 4},
+      {"hat", {{0, 0, 0}, {1, 0, 0}, {1, 0, 2}, {3, 0, 2}, {3, 0, 0}, {4, 0, 0}}, 3, {}, 24},
+      {"hook", {{0, 0, 0}, {3, 0, 0}, {3, 0, 2}, {1, 0, 2}, {1, 0, 1}}, 1, {}, 8},
+      {"hole over a fold",
+       {{0, 0, 0}, {4, 0, 0}, {4, 0, 4}},
+       4,
+       {{{3, 1, 0}, {4, 1, 0}, {4, 1, 1}, {4, 3, 1}, {4, 3, 0}, {3, 3, 0}, {3, 1, 0}}},
+       28},
+  };
+  for (const auto& test : cases) {
+    for (const bool hasMiddles : {false, true}) {
+      SCOPED_TRACE(testing::Message() << test.name << hasMiddles);
+      Points corners = test.profile, outline;
+      for (const ZEOMathPoint& point : Reversed(test.profile)) corners.push_back(point + test.width * ZEOMathJ);
+      for (const ZEOMathPoint& corner : corners) {
+        if (hasMiddles && !outline.empty()) outline.push_back(0.5 * (outline.back() + corner));
+        outline.push_back(corner);
+      }
+      outline.push_back(corners.front());
+      ZEOQDPolyFillWireTopOper* fill = Create({MakeWires({outline})});
+      if (!test.holes.empty()) fill->AddInnerWireBodies({MakeWires(test.holes)});
+      const ZEOBody* result = Run(fill);
       ASSERT_TRUE(result);
-      EXPECT_NEAR(support::GetTriangles(*result).GetArea(), area, 1e-9);
-      for (ZEOMathPoint& point : points) point = {point.GetZ(), point.GetX(), point.GetY()};
+      EXPECT_NEAR(support::GetTriangles(*result).GetArea(), test.area, 1e-9);
     }
   }
 }

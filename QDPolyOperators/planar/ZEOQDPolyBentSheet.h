@@ -1,0 +1,42 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "ZEOMathematics/ZEOMathPlane.h"
+
+class ZEOQDPolyPlanarPartitionTopOper;
+class ZEOTolerance;
+
+// A sheet that is bent along parallel lines, as a strip of metal, with a place in a plane for each of its points: the
+// sheet unrolled, and stretched across its folds.
+class ZEOQDPolyBentSheet {
+ public:
+  // The one that the closed wire bounds, with folds along legs of the wire. Where several have this border, the one
+  // with the fewest sides along its folds, then the smallest one.
+  static std::optional<ZEOQDPolyBentSheet> FindInside(std::span<const ZEOMathPoint> border,
+                                                      const ZEOTolerance& tolerance);
+
+  // Points on one fold are nearer to each other than to all others, so that Delaunay triangles cross no fold.
+  ZEOMathPoint2D GetPlace(const ZEOMathPoint& point, double* distance = nullptr) const;
+
+ private:
+  using Places = std::vector<ZEOMathPoint2D>;
+  // A point of the border, seen along the folds.
+  struct Corner {
+    double way;  // over the sheet, from the first point of the border
+    ZEOMathPoint2D place;
+  };
+
+  ZEOQDPolyBentSheet(const ZEOMathPoint& origin, const ZEOMathDirection& folds) : _AcrossFolds(origin, folds) {}
+  Places Unroll(std::span<const ZEOMathPoint> border, const ZEOTolerance& tolerance) const;
+  bool SetCorners(std::span<const ZEOMathPoint> border, const Places& unrolled, double resolution);
+
+  ZEOMathPlane _AcrossFolds;
+  std::vector<Corner> _Corners;  // by their way
+  double _Stretch = 1;
+};
+
+// For a step of another operator: the wires lie on this sheet, not in a plane. Records don't keep it.
+void ZEOQDPolyCutSheet(ZEOQDPolyPlanarPartitionTopOper& partition, const ZEOQDPolyBentSheet& sheet);

@@ -1,0 +1,104 @@
+#include "planar/ZEOQDPolyBentSheet.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "ZEOMathematics/ZEOTolerance.h"
+
+namespace {
+
+// Of an unrolled border: its sides along the folds, and what it encloses.
+std::pair<int, double> GetSize(const std::vector<ZEOMathPoint2D>& unrolled) {
+  int nbSides = 0;
+  double area = 0;
+  const auto runsAlongFolds = [&](std::size_t k) { return unrolled[k].GetX() == unrolled[k - 1].GetX(); };
+  bool isOnSide = runsAlongFolds(unrolled.size() - 1);
+  for (std::size_t k = 1; k < unrolled.size(); ++k) {
+    const bool wasOnSide = std::exchange(isOnSide, runsAlongFolds(k));
+    if (isOnSide && !wasOnSide) ++nbSides;
+    area += ((unrolled[k - 1] - unrolled[0]) ^ (unrolled[k] - unrolled[0])) / 2;
+  }
+  return {nbSides, std::abs(area)};
+}
+
+}  // namespace
+
+std::optional<ZEOQDPolyBentSheet> ZEOQDPolyBentSheet::FindInside(std::span<const ZEOMathPoint> border,
+                                                                 const ZEOTolerance& tolerance) {
+  const double resolution = tolerance.GetResolution();
+  ZEOMathVector area;
+  double length = 0;
+  for (std::size_t k = 1; k < border.size(); ++k) {
+    area = area + 0.5 * ((border[k - 1] - border[0]) ^ (border[k] - border[0]));
+    length += border[k].DistanceTo(border[k - 1]);
+  }
+  std::optional<ZEOQDPolyBentSheet> found;
+  std::pair<int, double> least;
+  for (std::size_t k = 1; k < border.size(); ++k) {
+    const ZEOMathVector leg = border[k] - border[k - 1];
+    if (k > 1 && leg.IsParallel(border[k - 1] - border[k - 2])) continue;
+    // Seen along its folds, the sheet is a line, and its border encloses nothing.
+    if (std::abs(area * leg) > resolution * length * leg.Norm()) continue;
+    ZEOQDPolyBentSheet sheet(border[0], ZEOMathDirection(leg));
+    const Places unrolled = sheet.Unroll(border, tolerance);
+    if (!sheet.SetCorners(border, unrolled, resolution)) continue;
+    const std::pair<int, double> size = GetSize(unrolled);
+    if (found && size >= least) continue;
+    found = sheet;
+    least = size;
+  }
+  return found;
+}
+
+// The way over the sheet, and the height along its folds. At an end of the sheet, the border goes back over the same
+// corners.
+ZEOQDPolyBentSheet::Places ZEOQDPolyBentSheet::Unroll(std::span<const ZEOMathPoint> border,
+                                                      const ZEOTolerance& tolerance) const {
+  Places unrolled = {{0, _AcrossFolds.GetSignedDistance(border[0])}};
+  ZEOMathVector2D before;
+  int sense = 1;
+  for (std::size_t k = 1; k < border.size(); ++k) {
+    double way = unrolled.back().GetX();
+    const ZEOMathVector2D leg = _AcrossFolds.Project(border[k]) - _AcrossFolds.Project(border[k - 1]);
+    if (leg.Norm() > tolerance.EpsgForLengthTest()) {
+      if (before * leg < 0 && std::abs(before ^ leg) <= tolerance.GetResolution() * before.Norm()) sense = -sense;
+      way += sense * leg.Norm();
+      before = leg;
+    }
+    unrolled.emplace_back(way, _AcrossFolds.GetSignedDistance(border[k]));
+  }
+  return unrolled;
+}
+
+// No when the border doesn't come back to its start, or when two of its points are not as far apart as the way between
+// them is long: then they lie on different sheets.
+bool ZEOQDPolyBentSheet::SetCorners(std::span<const ZEOMathPoint> border, const Places& unrolled, double resolution) {
+  if (std::abs(unrolled.back().GetX()) > resolution) return false;
+  for (std::size_t k = 0; k < border.size(); ++k) {
+    _Corners.push_back({unrolled[k].GetX(), _AcrossFolds.Project(border[k])});
+  }
+  std::ranges::sort(_Corners, {}, &Corner::way);
+  for (std::size_t k = 1; k < _Corners.size(); ++k) {
+    const Corner &from = _Corners[k - 1], &to = _Corners[k];
+    if (std::abs(from.place.DistanceTo(to.place) - (to.way - from.way)) > resolution) return false;
+  }
+  const auto [lowest, highest] = std::ranges::minmax(unrolled, {}, &ZEOMathPoint2D::GetY);
+  _Stretch = std::max(1.0, (highest.GetY() - lowest.GetY()) / resolution);
+  return true;
+}
+
+ZEOMathPoint2D ZEOQDPolyBentSheet::GetPlace(const ZEOMathPoint& point, double* distance) const {
+  const ZEOMathPoint2D place = _AcrossFolds.Project(point);
+  double way = 0, nearest = ZEOMathInfinite;
+  for (std::size_t k = 1; k < _Corners.size(); ++k) {
+    const Corner &from = _Corners[k - 1], &to = _Corners[k];
+    const double part = std::clamp(ZEOMathLine2D(from.place, to.place).Project(place), 0.0, 1.0);
+    const double apart = place.DistanceTo(from.place + part * (to.place - from.place));
+    if (apart >= nearest) continue;
+    nearest = apart;
+    way = from.way + part * (to.way - from.way);
+  }
+  if (distance) *distance = nearest;
+  return {_Stretch * way, _AcrossFolds.GetSignedDistance(point)};
+}
