@@ -76,8 +76,9 @@ int ZEOQDPolyBodyIntersectWireTopExt::RunOperator() {
     if (!wires) return E_FAIL;
   }
   if ((isStraight() ? Intersect(*wires, points) : IntersectExact(points)) < 0) return E_FAIL;
-  ZEOKVXJournalList* journal = wires != _Operands[0] ? GetWorkingJournal() : nullptr;
-  if (journal) _ToolKit.DeleteReportingBodyCellsFromJournal(*wires, *journal);
+  if (wires != _Operands[0]) {
+    for (const int dimension : {1, 0}) ReportDeletion(wires->GetCells(dimension));
+  }
   if (!points) return S_OK;
   if (StaysExact()) return SetExactResult(*points);
   SetResult(points);
@@ -107,7 +108,8 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::SetExactResult(ZEOBody& points) {
   return S_OK;
 }
 
-// Arcs into polylines that stay within a resolution of them.
+// Arcs into polylines that stay within a resolution of them. Points may lie where two edges join: the journal names all
+// vertices.
 ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::ConvertWires() {
   ZEOQDPolySubOperator convert(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, _Operands[0]);
@@ -115,9 +117,10 @@ ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::ConvertWires() {
   if (convert) {
     convert->SetSag(_Tolerance.GetResolution());
     convert->SetJournalType(ZEOKVXJournal::Creation);
+    convert->EnableCellTracker();
   }
   if (RunSubOperator(convert, 0.0, 10.0) != S_OK) return nullptr;
-  InsertJournalOf(convert);
+  InsertJournal(convert->GetJournalForCellTracker());
   return convert.TakeResult();
 }
 
