@@ -60,6 +60,7 @@ HRESULT Element::Run(ZEOBody*& result, ZEOKVXJournalList* journal) {
   if (code == S_OK) code = EnsureShellBody();
   if (code == S_OK && _Options.keepsNearestOnly && _Result->GetDimension() == 1) code = SeparateFolds();
   if (code != S_OK) return code;
+  if (_Options.keepsNearestOnly) TakeWallsAsPoints();
 
   if (_Options.keepsOriginalOrientation) UpdateXWireOrientations();
   _Domains = _Result->GetDomains();
@@ -253,6 +254,24 @@ HRESULT Element::SeparateFolds() {
   if (!layDown) return E_FAIL;
   layDown->SetDuplicationMode(0);
   return TrySubOperator(layDown, 95.0, 100.0);
+}
+
+// Where a wire ends over a corner of a solid, it meets nothing but the upright edge there. Both ends of it are images.
+void Element::TakeWallsAsPoints() {
+  const ZEOListPtrZEODomain walls = _Result->GetDomains(1);
+  if (!std::ranges::all_of(walls, [this](const ZEODomain* wire) { return GetBars(*wire).empty(); })) return;
+  const ZEOListPtrZEOCell former = _Result->GetCells();
+  for (ZEODomain* domain : walls) {
+    const auto* wall = static_cast<const ZEOWire*>(domain);
+    for (const int rank : {0, wall->GetNbEdges()}) {
+      ZEOVertex* end = wall->GetVertex(rank);
+      _Result->AddDomain(*_PolyFactory.CreateVertexInVolume(*end));
+      if (_Journal->GetFirsts(*end).Size() > 0) continue;
+      _Journal->ReportCreation(_Journal->GetFirsts(*wall->GetCell(std::max(rank, 1))), end);
+    }
+    _Result->RemoveDomain(*domain, 1);
+  }
+  ReportDeletion(former);
 }
 
 // A closed wire may begin inside a piece.

@@ -49,6 +49,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   void ReportInnerEdges();
   HRESULT EnsureShellBody();
   HRESULT SeparateFolds();
+  void TakeWallsAsPoints();
   void ForgetInnerVertices();
 
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end, ZEOBody*& made);
