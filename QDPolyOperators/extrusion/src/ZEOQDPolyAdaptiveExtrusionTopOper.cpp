@@ -144,7 +144,14 @@ int Ext::RunOperator() {
       return S_OK;
     }
   }
-  if (!_Error) return Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243", _Guide.GetCells(1));
+  if (!_Error) {
+    // The guide can't shrink to a point.
+    ZEOMathPoint ends[2];
+    for (const int side : {0, 1}) chains[side].GetVertex(chains[side].GetNbEdges())->GetPoint(ends[side]);
+    const bool doMeet = ends[0].DistanceTo(ends[1]) <= _Tolerance.ResolutionForLengthTest();
+    return Fail(doMeet ? "QDPolyInProfilesThatMeet" : "QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243",
+                _Guide.GetCells(1));
+  }
   SetPendingError(_Error.Detach());
   return E_FAIL;
 }

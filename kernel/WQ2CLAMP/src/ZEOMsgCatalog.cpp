@@ -63,6 +63,7 @@ constexpr Message Reasons[] = {
     {Operators, "QDPolyInOutOfRange_Input_ERR_9248", "The input exceeds the model size."},
     {Operators, "QDPolyInOffsetWithoutResult", "The offset value gives no result."},
     {Operators, "QDPolyInIsoValueWithoutResult", "The iso-value gives no result."},
+    {Operators, "QDPolyInProfilesThatMeet", "The profiles meet."},
     {Operators, "QDPolyInPartingLineWithoutResult", "No parting line was found."},
     {Operators, "QDPolyInOptionNotANumber", "An option is not a number:"},
     {Operators, "QDPolyInternalError", "The operation failed and tells no reason. Check its input and options."},

@@ -304,12 +304,13 @@ TEST_F(AdaptiveExtrusion, RefusesStripsThatLieOnThemselves) {
   EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
 }
 
-// A bent guide can't shrink to the point where its profiles meet.
+// A guide can't shrink to the point where its profiles meet.
 TEST_F(AdaptiveExtrusion, RefusesProfilesThatMeet) {
-  EXPECT_FALSE(Run(Create(MakeLegs({{0, 0, 0}, {20, 6, 0}, {40, 0, 0}}), MakeLegs({{0, 0, 0}, {0, 0, 60}}),
-                          MakeLegs({{40, 0, 0}, {0, 0, 60}}))));
-  ASSERT_TRUE(error);
-  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243");
+  for (const Points& guide : {Points{{0, 0, 0}, {40, 0, 0}}, {{0, 0, 0}, {20, 6, 0}, {40, 0, 0}}}) {
+    EXPECT_FALSE(Run(Create(MakeLegs(guide), MakeLegs({{0, 0, 0}, {0, 0, 60}}), MakeLegs({{40, 0, 0}, {0, 0, 60}}))));
+    ASSERT_TRUE(error);
+    EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInProfilesThatMeet");
+  }
 }
 
 TEST_F(AdaptiveExtrusion, RefusesStripsThatCross) {
