@@ -31,11 +31,12 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveOneSide(const ZEOListPtrZEOWire& open) {
   return MoveWires({}, open);
 }
 
-// The longest open one. The others come from strips that reach through the wire.
+// The longest open one, unless it only runs there and back. The others come from strips that reach through the wire.
 bool ZEOQDPolyOffsetWireEngine::FindOneSidedParallel() {
   const auto getLength = [](const Chain& chain) { return chain.isClosed ? 0 : chain.GetLength(); };
   const auto longest = std::ranges::max_element(_Chains, {}, getLength);
-  if (longest->isClosed) return false;
+  const double gap = longest->joints.front().point.DistanceTo(longest->joints.back().point);
+  if (longest->isClosed || (gap <= _Tolerance.GetResolution() && IsAsNarrowAsHair(*longest))) return false;
   for (const bool isLast : {false, true}) {
     if (!EndsBesideWire(*longest, isLast) && !CutAtEndOfWire(*longest, isLast)) return false;
   }

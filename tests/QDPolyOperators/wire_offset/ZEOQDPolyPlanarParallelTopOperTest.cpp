@@ -133,6 +133,7 @@ TEST_F(PlanarParallel, MovesWires) {
        ZEOSideLeft,
        {},
        false},
+      {"an open U twice as wide as the distance", {{{0, 0, 0}, {0, 4, 0}, {2, 4, 0}, {2, 0, 0}}}, 1, ZEOSideRight, {}},
       {"both halves of an eight", {eight}, 1, ZEOSideLeft, {6.69, -49.14 - pi}},
       {"an uneven eight on no side", {unevenEight}, 1, ZEOSideFull, {-148.28 - pi, 6.69}},
       {"an uneven eight that runs the other way, on no side",
