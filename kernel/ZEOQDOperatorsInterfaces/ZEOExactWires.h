@@ -6,7 +6,8 @@
 // result. Null arguments give no operator.
 
 // The places where two wires, or a wire and an exact shell, meet: exact vertices, each alone. Places closer than the
-// resolution are one; stretches that run along each other give none. Without any, `Run` answers 1.
+// resolution are one; stretches that run along each other give none, but for the end of one at which the wire leaves a
+// face smoothly. Without any, `Run` answers 1.
 // The journal names each vertex as created from the cells that meet there: per operand the edge or face, the vertex at
 // the free end of a wire, the edges around an inner vertex of a wire.
 class ZEO_KERNEL_API ZEOIPQDTopIntersect : public ZEOIPQDTopOperator {};

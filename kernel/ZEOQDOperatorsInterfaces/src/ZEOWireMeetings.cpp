@@ -65,6 +65,8 @@ class Finder {
 
   bool MeetShell(const ZEOWirePieces& pieces);
   void MeetFace(const ZEOWirePiece& piece, int rank, const ZEOBVHTree::Element& triangle);
+  void TouchFace(const ZEOWirePiece& piece, int rank, ZEOFace& face, const ZEOExactRegion& region);
+  void MeetWhereStretchesEnd();
 
   void DropContactsOnStretches();
   std::vector<ZEOWireMeeting> Merge() const;
@@ -74,6 +76,8 @@ class Finder {
   const ZEOBody& _other;
   const double _resolution;
   std::vector<Contact> _contacts;
+  std::vector<Contact> _touches;      // of pieces that touch a face with one end
+  std::vector<Contact> _endsOnFaces;  // of pieces that run along a face
   std::vector<Segment> _stretches;
   std::unordered_map<const void*, std::unique_ptr<ZEOExactRegion>> _regions;  // By face.
 };
@@ -155,6 +159,7 @@ bool Finder::MeetShell(const ZEOWirePieces& pieces) {
             piece.from, piece.to, triangle.p[0], triangle.p[1], triangle.p[2], 0, 0);
         if (squareDistance <= reach * reach) MeetFace(piece, pieces.GetRank(k), triangle);
       });
+  MeetWhereStretchesEnd();
   return true;
 }
 
@@ -175,13 +180,39 @@ void Finder::MeetFace(const ZEOWirePiece& piece, int rank, const ZEOBVHTree::Ele
     const ZEOMathVector tangent = piece.DerivativeAt(param);
     const ZEOMathDirection surfaceNormal = region->FindSurfacePoint(point, foot);
     const double speed = tangent * surfaceNormal;
-    if (std::abs(speed) <= Parallel * tangent.Norm()) return;  // It runs along the face, or only touches it.
+    if (std::abs(speed) <= Parallel * tangent.Norm()) return TouchFace(piece, rank, *face, *region);
     const double next = std::clamp(param + (foot - point) * surfaceNormal / speed, piece.fromParam, piece.toParam);
     if (next == param) break;
     param = next;
   }
   if (point.DistanceTo(foot) > _resolution || !region->IsNear(foot, _resolution)) return;
   _contacts.push_back({rank, param, point, piece.edge, face});
+}
+
+void Finder::TouchFace(const ZEOWirePiece& piece, int rank, ZEOFace& face, const ZEOExactRegion& region) {
+  ZEOMathPoint foot;
+  const auto isOnSurface = [&](const ZEOMathPoint& point) {
+    region.FindSurfacePoint(point, foot);
+    return point.DistanceTo(foot) <= _resolution;
+  };
+  const bool isAlong = isOnSurface(piece.PointAt((piece.fromParam + piece.toParam) / 2));
+  for (const double param : {piece.fromParam, piece.toParam}) {
+    const ZEOMathPoint point = piece.PointAt(param);
+    if (!isOnSurface(point) || !region.IsNear(foot, _resolution)) continue;
+    (isAlong ? _endsOnFaces : _touches).push_back({rank, param, point, piece.edge, &face});
+  }
+}
+
+// Where the wire leaves a face smoothly, no piece crosses it: one ends there that runs along it, another one touches
+// it.
+void Finder::MeetWhereStretchesEnd() {
+  for (const Contact& touch : _touches) {
+    if (std::ranges::any_of(_endsOnFaces, [&](const Contact& end) {
+          return end.other == touch.other && end.point.DistanceTo(touch.point) <= _resolution;
+        })) {
+      _contacts.push_back(touch);
+    }
+  }
 }
 
 void Finder::DropContactsOnStretches() {

@@ -13,6 +13,6 @@ struct ZEOWireMeeting {
 };
 
 // Where a wire meets another one, or an exact shell, within the resolution. Places closer than that are one. They come
-// in the order of the wire's edges. Stretches that run along each other give none. No for cells of other kinds than
-// lines, arcs, polylines and exact faces.
+// in the order of the wire's edges. Stretches that run along each other give none, but for the end of one at which the
+// wire leaves a face smoothly. No for cells of other kinds than lines, arcs, polylines and exact faces.
 bool ZEOFindWireMeetings(const ZEOBody& wire, const ZEOBody& other, std::vector<ZEOWireMeeting>& meetings);

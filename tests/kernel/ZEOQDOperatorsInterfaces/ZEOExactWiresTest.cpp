@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "ZEOGeometricObjects/ZEOCurve.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOPoint.h"
@@ -47,6 +48,8 @@ TEST(ZEOIPQDTopIntersect, FindsPlacesAndTheirSources) {
   ZEOBody* wire = MakeExactWire(factory, zigzag);
   ZEOBody* cylinder =
       GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 4}, {1, 0, 0}));
+  ZEOBody* rising = MakeExactWire(factory, {{0, 0, 4}, {0.5, 0, 4}, {1.5, 0, 5}});
+  rising->GetCells(1)[2]->SetGeometry(factory->CreateCircle(ZEOMathPlane({0.5, 0, 5}, -ZEOMathK, ZEOMathI), 1));
   const struct {
     const char* name;
     ZEOBody* wire;
@@ -65,6 +68,7 @@ TEST(ZEOIPQDTopIntersect, FindsPlacesAndTheirSources) {
        {{-0.8, 0.6, 1}, {0.8, 0.6, 1}},
        {2, 2}},
       {"into a cap", MakeExactWire(factory, {{0.1, 0.2, 1}, {0.1, 0.2, 9}}), cylinder, {{0.1, 0.2, 4}}, {2}},
+      {"along a cap, then smoothly away", rising, cylinder, {{0.5, 0, 4}}, {3}},
   };
   for (const auto& test : cases) {
     ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
