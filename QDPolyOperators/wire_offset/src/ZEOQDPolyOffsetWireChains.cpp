@@ -1,7 +1,9 @@
 // How the offset engine makes wires of the loops of a polygon.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <map>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
@@ -365,14 +367,17 @@ void ZEOQDPolyOffsetWireEngine::HalveSinglePiece(Chain& chain) const {
 
 void ZEOQDPolyOffsetWireEngine::BuildWires() {
   const bool keepsCommonVertices = _Options.couplings && OnlyRises();
+  std::map<std::array<double, 3>, ZEOVertex*> vertexAt;  // common where wires touch each other or themselves
   for (const Chain& chain : _Chains) {
     std::vector<ZEOVertex*> vertices;
     for (const Joint& joint : chain.joints) {
+      const ZEOMathPoint& point = joint.point;
       ZEOVertex* own = nullptr;
-      ZEOVertex*& vertex = keepsCommonVertices && joint.vertices.Size() == 1
+      ZEOVertex*& vertex = !_Options.couplings ? vertexAt[{point.GetX(), point.GetY(), point.GetZ()}]
+                           : keepsCommonVertices && joint.vertices.Size() == 1
                                ? _Options.couplings->raisedVertices[joint.vertices[1]]
                                : own;
-      if (!vertex) vertex = _ToolKit.BuildPolyVertexInSpace(joint.point);
+      if (!vertex) vertex = _ToolKit.BuildPolyVertexInSpace(point);
       vertices.push_back(vertex);
     }
     ZEOWire* wire = _PolyFactory.CreateWire();

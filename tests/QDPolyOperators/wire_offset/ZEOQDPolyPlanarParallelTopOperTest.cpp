@@ -170,6 +170,16 @@ TEST_F(PlanarParallel, MovesWires) {
   }
 }
 
+// So that faces can be made between them.
+TEST_F(PlanarParallel, HasOneVertexWhereParallelsTouch) {
+  const Points outline = {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}, {2, 2, 0}, {2, 3, 0},
+                          {0, 3, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}};
+  ZEOBody* result = Offset(MakeWires({outline}), 0.5, ZEOSideLeft, false);
+  EXPECT_THAT(GetSizes(result), testing::ElementsAre(testing::DoubleNear(1, 1e-9), testing::DoubleNear(1, 1e-9)));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(0).Size(), 7);
+}
+
 TEST_F(PlanarParallel, PassesTinyEdgesBesideCorners) {
   for (const double size : {1e-5, 1e-3}) {
     const double x = 10 - 0.17 * size, y = 0.98 * size;
