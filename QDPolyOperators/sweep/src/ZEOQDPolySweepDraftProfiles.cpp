@@ -23,6 +23,19 @@ std::vector<ZEOMathPoint2D> Profile::GetPoints() const {
   return points;
 }
 
+bool Profile::IsLine(int firstStrip, const ZEOTolerance& tolerance) const {
+  const std::vector<ZEOMathPoint2D> points = GetPoints();
+  if (std::ssize(points) <= firstStrip) return false;
+  const ZEOMathPoint2D& start = points[firstStrip - 1];
+  const auto getDistance = [&](const ZEOMathPoint2D& point) { return start.DistanceTo(point); };
+  const ZEOMathPoint2D& farthest =
+      *std::ranges::max_element(points.begin() + firstStrip, points.end(), {}, getDistance);
+  const ZEOMathVector2D way = farthest - start;
+  return std::all_of(points.begin() + firstStrip, points.end(), [&](const ZEOMathPoint2D& point) {
+    return std::fabs(way ^ (point - start)) <= tolerance.ResolutionForLengthTest() * way.Norm();
+  });
+}
+
 std::optional<Profile> Profile::CreateLinearBlend(const Profile& first, const Profile& second, double share,
                                                   const ZEOListPtrZEOVertex& others) {
   if (first.GetNbStrips() == 0 || first.GetNbStrips() != second.GetNbStrips()) return std::nullopt;

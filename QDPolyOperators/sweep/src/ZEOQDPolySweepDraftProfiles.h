@@ -17,6 +17,8 @@ struct ZEOQDPolySweepDraftProfile {
 
   // From the wire on, across the reference direction and along it.
   std::vector<ZEOMathPoint2D> GetPoints() const;
+  // Whether all strips from this one on lie in a line.
+  bool IsLine(int firstStrip, const ZEOTolerance& tolerance) const;
 
   void Append(const ZEOQDPolySweepDraftProfile& next) {
     angles.Append(next.angles);

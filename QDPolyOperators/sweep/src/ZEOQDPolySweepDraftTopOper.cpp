@@ -142,6 +142,8 @@ HRESULT Ext::ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfi
     master.SetBisectors(bisectors.ComputeBisectorDirections());
   }
   const std::vector<Profile> wholeProfiles = MakeWholeProfiles(localProfiles);
+  const auto isLine = [this](const Profile& profile) { return profile.IsLine(options.ribbonStartingRank, _Tolerance); };
+  if (HasClosedProfile() && std::ranges::any_of(wholeProfiles, isLine)) return Fail("QDPolyInProfileWithoutArea");
   for (const Profile& profile : wholeProfiles) master.profiles.push_back(&profile);
   master.constraints = &options.constraints;
   master.roundedMode = options.roundedMode;

@@ -1,11 +1,14 @@
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 #include <optional>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyProfileBodyBuilder.h"
 #include "QDPolyBodyServices/ZEOQDPolyWireLayout.h"
+#include "WQ2CLAMP/ZEOError.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOKVXDebug.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -16,6 +19,7 @@
 #include "ZEOQDPolySideDump.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -79,6 +83,8 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   HRESULT OffsetWire(ZEOWire& wire, ZEOBody& result);
+  ZEOQDPolyOffsetWireOptions GetEngineOptions() const;
+  HRESULT FailWithoutOffset(ZEOWire& wire);
   ZEOQDPolyDraft ReadDraft(const ZEOWire& wire) const;
   HRESULT OptimizeResultWires(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
   void CarryCouplings(const ZEOQDPolyWireOptimizerTopOper& optimizer);
@@ -123,10 +129,11 @@ int ZEOQDPolyDraftOffsetWireTopExt::RunOperator() {
   ZEOBody* body = working.Add(_PolyFactory.CreateBody());
   const ZEOListPtrZEODomain wires = _WireBody.GetDomains(1);
   for (int k = 1; k <= wires.Size(); ++k) {
-    if (OffsetWire(static_cast<ZEOWire&>(*wires[k]), *body) < 0) return E_FAIL;
+    auto& wire = static_cast<ZEOWire&>(*wires[k]);
+    if (OffsetWire(wire, *body) < 0) return E_FAIL;
+    if (k == wires.Size() && body->GetNbDomains() == 0) return FailWithoutOffset(wire);
     if (SetProgressionValue(80.0 * k / wires.Size()) < 0) return E_FAIL;
   }
-  if (body->GetNbDomains() == 0) return Fail("QDPolyInOffsetWithoutResult");
   if (OptimizeResultWires(body, working) < 0) return E_FAIL;
   SetResult(working.Release(body));
   return S_OK;
@@ -134,11 +141,7 @@ int ZEOQDPolyDraftOffsetWireTopExt::RunOperator() {
 
 HRESULT ZEOQDPolyDraftOffsetWireTopExt::OffsetWire(ZEOWire& wire, ZEOBody& result) {
   if (!ZEOQDPolyWireLayout::CanLayOut(wire)) return E_FAIL;
-  ZEOQDPolyOffsetWireOptions engineOptions;
-  engineOptions.side = options.draftSide;
-  engineOptions.isRounded = options.roundedMode;
-  engineOptions.hasSmoothBisectors = options.smoothBisectorMode;
-  engineOptions.removesInnerLoops = options.innerLoopsRemoval;
+  ZEOQDPolyOffsetWireOptions engineOptions = GetEngineOptions();
   engineOptions.journal = GetWorkingJournal();
   engineOptions.journalInfoNumber = options.journalInfo;
   engineOptions.couplings = &_Couplings;
@@ -147,6 +150,34 @@ HRESULT ZEOQDPolyDraftOffsetWireTopExt::OffsetWire(ZEOWire& wire, ZEOBody& resul
   const HRESULT code = engine.Run();
   for (ZEOWire* offset : engine.TakeOffsetWires()) result.AddDomain(*offset);
   return code < 0 ? Fail("QDPolyInOffsetWithoutResult") : code;
+}
+
+ZEOQDPolyOffsetWireOptions ZEOQDPolyDraftOffsetWireTopExt::GetEngineOptions() const {
+  ZEOQDPolyOffsetWireOptions engineOptions;
+  engineOptions.side = options.draftSide;
+  engineOptions.isRounded = options.roundedMode;
+  engineOptions.hasSmoothBisectors = options.smoothBisectorMode;
+  engineOptions.removesInnerLoops = options.innerLoopsRemoval;
+  return engineOptions;
+}
+
+// Where all of the wire goes as far, the error tells how far it may go, seen along the direction.
+HRESULT ZEOQDPolyDraftOffsetWireTopExt::FailWithoutOffset(ZEOWire& wire) {
+  ZEOError* error = ZEOQDPolyCreateError({.id = "QDPolyInOffsetWithoutResult"}, {});
+  ZEOQDPolyDraft draft = ReadDraft(wire);
+  if (draft.length && draft.angles.empty() && draft.lengths.empty()) {
+    double possible = 0, impossible = *draft.length;
+    while (std::abs(impossible - possible) > 1e-4 * std::abs(impossible)) {
+      draft.length = std::midpoint(possible, impossible);
+      ZEOQDPolyDraftOffsetWireEngine engine(GetSoftwareConfiguration(), _PolyFactory, _WireBody, wire, _Plane,
+                                            GetEngineOptions(), draft);
+      (engine.Run() == S_OK ? possible : impossible) = *draft.length;
+    }
+    const double width = std::abs(impossible * std::sin(draft.angle));
+    error->SetNLSAdviceParams(ZEOUnicodeString::Format("The wire may move aside by less than %.4g.", width));
+  }
+  SetPendingError(error);
+  return E_FAIL;
 }
 
 // Towards a plane the wire goes by its height, unless the caller gave a length.

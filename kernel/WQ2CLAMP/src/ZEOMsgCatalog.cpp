@@ -62,6 +62,7 @@ constexpr Message Reasons[] = {
     {Operators, "QDPolyInEnclosure_OutOfModelSizeResult_ERR_9247", "The result exceeds the model size."},
     {Operators, "QDPolyInOutOfRange_Input_ERR_9248", "The input exceeds the model size."},
     {Operators, "QDPolyInOffsetWithoutResult", "The offset value gives no result."},
+    {Operators, "QDPolyInProfileWithoutArea", "The profile encloses nothing."},
     {Operators, "QDPolyInIsoValueWithoutResult", "The iso-value gives no result."},
     {Operators, "QDPolyInProfilesThatMeet", "The profiles meet."},
     {Operators, "QDPolyInPartingLineWithoutResult", "No parting line was found."},

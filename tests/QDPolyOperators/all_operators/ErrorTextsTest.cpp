@@ -89,6 +89,23 @@ TEST_F(ErrorTexts, TellTheReason) {
          return sweep;
        },
        "Sweep with draft failed: The ribbon intersects itself."},
+      {"a hip roof up to its ridge",
+       [&] {
+         auto* sweep =
+             ZEOCreatePolySweepDraftTopOper(made, nullptr, MakeWire(factory, square), ZEOMathDirection(ZEOMathK));
+         sweep->SetGlobalProfile({3 * std::numbers::pi / 4}, {5 * std::numbers::sqrt2});
+         return sweep;
+       },
+       "Sweep with draft failed: The offset value gives no result. The wire may move aside by less than 4.995."},
+      {"a slope that should be a volume",
+       [&] {
+         auto* sweep =
+             ZEOCreatePolySweepDraftTopOper(made, nullptr, MakeWire(factory, square), ZEOMathDirection(ZEOMathK));
+         sweep->SetGlobalProfile({3 * std::numbers::pi / 4}, {1});
+         sweep->EnableVolumeClosure();
+         return sweep;
+       },
+       "The profile encloses nothing."},
       {"a layer through a dot that no sketch has",
        [&] {
          auto* pad = ZEOCreatePolySweepPadPartitionTopOper(made, nullptr, Skin(MakeSquare(4)), ZEOMathK);
