@@ -5,7 +5,8 @@
 class ZEOQDPolyDisconnectShellBoundaryTopExt;
 
 // Cuts the border edges of shells where the vertices of another body touch them, and gives the faces there new meshes
-// with these vertices. The result is the shell body itself when they only touch vertices; a vertex off the border makes
+// with these vertices. Where borders of several shells pass, all are cut, also where an edge of the other body goes on
+// from one to the next. The result is the shell body itself when nothing is to be cut; a vertex off the border makes
 // the run fail.
 class ZEO_OPERATORS_API ZEOQDPolyDisconnectShellBoundaryTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyDisconnectShellBoundaryTopOper, ZEOQDPolyTopOperator,

@@ -144,6 +144,29 @@ unsigned char ZEOQDPolyCellsUVPartition::RetrieveAContactWith(const ZEOVertex& v
   return vertex.GetPoint(point) == S_OK && RetrieveAContactWith(point, contact);
 }
 
+// An edge that ends there has its vertex.
+std::vector<ZEORef<ZEOQDPolyCellPoint>> ZEOQDPolyCellsUVPartition::RetrieveAllContactsWith(
+    const ZEOVertex& vertex) const {
+  std::vector<ZEORef<ZEOQDPolyCellPoint>> contacts(1);
+  if (!RetrieveAContactWith(vertex, &contacts[0].Out())) return {};
+  ZEOMathPoint place;
+  contacts[0]->GetMathPoint(place);
+  const auto isThere = [&](const ZEOVertex* end) {
+    ZEOMathPoint point;
+    return end && end->GetPoint(point) == S_OK && point.DistanceTo(place) < _Tolerance;
+  };
+  for (const auto& [cell, firstBar, lastBar] : FindPiecesNear(place)) {
+    auto* edge = ZEOKVXCast<ZEOEdge>(cell);
+    if (!edge || edge == &contacts[0]->GetCell() || isThere(edge->GetStartVertex()) || isThere(edge->GetEndVertex())) {
+      continue;
+    }
+    Nearest passing(_VertexTolerance);
+    passing.TryEdge(edge, firstBar, lastBar, place, false);
+    if (passing.edge) contacts.emplace_back(new ZEOQDPolyEdgePointParameter(*edge, passing.param));
+  }
+  return contacts;
+}
+
 ZEOVertex* ZEOQDPolyCellsUVPartition::RetrieveVertexInContactWith(const ZEOMathPoint& point) const {
   const ZEORef<ZEOQDPolyCellPoint> contact(RetrieveCellInContactWith(point));
   return contact ? contact->GetEquivalentVertex(_ExtremityMode ? &_VertexTolerance : &_Tolerance) : nullptr;

@@ -136,23 +136,27 @@ HRESULT ZEOQDPolyExpertToolKit::DisconnectPolyWireBodyByVertices(ZEOBody& wireBo
   HRESULT status = S_OK;
   ZEOListPtrZEOVertex images;
   images.SetSize(vertices.Size());
-  std::vector<ZEORef<ZEOQDPolyCellPoint>> contacts(vertices.Size());
+  std::vector<std::vector<ZEORef<ZEOQDPolyCellPoint>>> contacts(vertices.Size());
   TouchedEdges touchedEdges;
   for (int rank = 1; rank <= vertices.Size() && status == S_OK; ++rank) {
-    ZEORef<ZEOQDPolyCellPoint>& contact = contacts[rank - 1];
-    if (!vertices[rank] || !partition.RetrieveAContactWith(*vertices[rank], &contact.Out())) {
-      status = E_FAIL;
-    } else if (contact->SafeCastToEdgePoint()) {
-      touchedEdges.Add(*contact, rank);
-    } else {
-      images[rank] = contact->GetEquivalentVertex();
+    if (vertices[rank]) contacts[rank - 1] = partition.RetrieveAllContactsWith(*vertices[rank]);
+    if (contacts[rank - 1].empty()) status = E_FAIL;
+    for (const ZEORef<ZEOQDPolyCellPoint>& contact : contacts[rank - 1]) {
+      if (contact->SafeCastToEdgePoint()) {
+        touchedEdges.Add(*contact, rank);
+      } else {
+        images[rank] = contact->GetEquivalentVertex();
+      }
     }
   }
 
   for (TouchedEdges::Touched& touched : touchedEdges.GetAll()) {
     ZEOListPtrZEOVertex cuts;
     if (DisconnectPolyEdgeByPoints(*touched.edge, touched.points, touched.pieces, &cuts) < 0) return E_FAIL;
-    for (int i = 1; i <= cuts.Size(); ++i) images[touched.ranks[i]] = cuts[i];
+    for (int i = 1; i <= cuts.Size(); ++i) {
+      ZEOVertex*& image = images[touched.ranks[i]];
+      if (!image) image = cuts[i];
+    }
     if (journal) journal->Report(ZEOKVXJournal::Subdivision, {touched.edge}, ZEOListPtrZEOGeometry(touched.pieces));
   }
   if (verticesOfResult) *verticesOfResult = images;

@@ -1,20 +1,21 @@
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
 
-#include <algorithm>
-#include <map>
 #include <memory>
 #include <unordered_map>
 #include <vector>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
+#include "QDPolyBodyServices/ZEOQDPolyCellsUVPartition.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyDiscoFaceBoundary.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
+#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -22,6 +23,16 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOQDPolyBoundaryTopOper.h"
+
+namespace {
+
+ZEOMathPoint GetPlace(const ZEOVertex& vertex) {
+  ZEOMathPoint place;
+  vertex.GetPoint(place);
+  return place;
+}
+
+}  // namespace
 
 // Cuts the border of the shells as a body of wires, then puts the pieces into the faces. What the border has become
 // also tells the images.
@@ -50,26 +61,21 @@ class ZEOQDPolyDisconnectShellBoundaryTopExt : public ZEOQDPolyOperTopExt {
     ZEOListPtrZEOEdge pieces;
   };
   using CutFaces = std::unordered_map<const ZEOFace*, std::vector<CutEdge>>;
-  // Where a vertex stands in a wire of the border, from 0.
-  struct Place {
-    const ZEOWire* wire;
-    int rank;
-  };
-  using Places = std::unordered_map<const ZEOVertex*, std::vector<Place>>;
+  // The edges of the border, by the places of their ends.
+  using Border = ZEOPointGrid<ZEOMathPoint, ZEOEdge*>;
 
+  ZEOListPtrZEOVertex FindCornersOnEdges(const ZEOBody& border, ZEOQDPolyWorkingObjects& working) const;
   CutFaces CollectCutFaces(const ZEOKVXJournalList& cuts) const;
   ZEOBody* BuildResult(const CutFaces& cutFaces, ZEOQDPolyWorkingObjects& working);
   void FindImagesOfEdges(const ZEOBody& border);
-  ZEOListPtrZEOEdge FindImageOfEdge(const ZEOEdge& edge, short inWire, const Places& places);
-  double FollowBorder(const Place& start, int step, const ZEOVertex& end, const ZEOMathPoint& through, double maxLength,
-                      ZEOListPtrZEOEdge& run) const;
+  ZEOListPtrZEOEdge FindImageOfEdge(const ZEOEdge& edge, short inWire, const Border& border);
 
   ZEOBody& _ShellBody;
   ZEOBody& _BodyOnBoundary;
 
   // Of the latest run.
   ZEOListPtrZEOVertex _InputVertices;
-  ZEOListPtrZEOVertex _VertexImages;  // parallel; null without
+  ZEOListPtrZEOVertex _VertexImages;  // of these first; null without
   ZEOMapOfPtrToInt _RankOfVertex;
   ZEOListPtrZEOEdge _InputEdges;
   std::unordered_map<const ZEOEdge*, ZEOListPtrZEOEdge> _EdgeImages;
@@ -102,8 +108,10 @@ int ZEOQDPolyDisconnectShellBoundaryTopExt::RunOperator() {
   const ZEORef cuts(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   ZEOQDPolyWorkingObjects working;
   ZEOBody* border = nullptr;
-  const HRESULT code = _ToolKit.DisconnectPolyWireBodyByVertices(*boundary.GetResult(), _InputVertices, border,
-                                                                 cuts.Get(), &_VertexImages);
+  ZEOListPtrZEOVertex cutting = _InputVertices;
+  cutting.Append(FindCornersOnEdges(*boundary.GetResult(), working));
+  const HRESULT code =
+      _ToolKit.DisconnectPolyWireBodyByVertices(*boundary.GetResult(), cutting, border, cuts.Get(), &_VertexImages);
   if (border != boundary.GetResult()) working.Add(border);
   if (code < 0) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
   if (SetProgressionValue(50.0) < 0) return E_FAIL;
@@ -117,6 +125,31 @@ int ZEOQDPolyDisconnectShellBoundaryTopExt::RunOperator() {
   FindImagesOfEdges(*border);
   SetResult(result == &_ShellBody ? result : working.Release(result));
   return S_OK;
+}
+
+// Where the border of one shell leaves an edge, that of the next one has to be cut, too, so that the edge can go on
+// there.
+ZEOListPtrZEOVertex ZEOQDPolyDisconnectShellBoundaryTopExt::FindCornersOnEdges(const ZEOBody& border,
+                                                                               ZEOQDPolyWorkingObjects& working) const {
+  if (border.GetNbDomains() == 1) return {};
+  ZEOBody* wires = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), _BodyOnBoundary,
+                                                        ZEOKVXJournal::Modification, nullptr, working);
+  if (!wires) return {};
+  ZEOQDPolyCellsUVPartition edges(*wires, GetSoftwareConfiguration());
+  edges.SetCellDimension(1);
+  edges.SetTolValue(_Tolerance.LargeResolutionForLengthTest());
+  if (edges.Compute() != S_OK) return {};
+  ZEOListPtrZEOVertex corners;
+  for (const ZEOCell* edge : border.GetCells(1)) {
+    const ZEOListValZEOMathPoint points = static_cast<const ZEOEdge*>(edge)->GetPolyPoints();
+    for (int i = 1; i < points.Size(); ++i) {
+      if (edges.RetrieveAContactWith(points[i] + 0.5 * (points[i + 1] - points[i]))) continue;
+      for (const ZEOMathPoint& end : {points[i], points[i + 1]}) {
+        if (edges.RetrieveAContactWith(end)) corners.Append(working.Add(_ToolKit.BuildPolyVertexInSpace(end)));
+      }
+    }
+  }
+  return corners;
 }
 
 // An edge that does not bound exactly one face stays whole.
@@ -177,78 +210,51 @@ ZEOListPtrZEOEdge ZEOQDPolyDisconnectShellBoundaryTopExt::GetImages(const ZEOEdg
 }
 
 void ZEOQDPolyDisconnectShellBoundaryTopExt::FindImagesOfEdges(const ZEOBody& border) {
-  Places places;
-  for (const ZEODomain* domain : border.GetDomains()) {
-    const auto* wire = static_cast<const ZEOWire*>(domain);
-    for (int rank = wire->IsClosed() ? 1 : 0; rank <= wire->GetNbEdges(); ++rank) {
-      places[wire->GetVertex(rank)].push_back({wire, rank});
-    }
+  const ZEOListPtrZEOCell edges = border.GetCells(1);
+  Border ends(_Tolerance.LargeResolutionForLengthTest(), 2 * edges.Size());
+  for (ZEOCell* cell : edges) {
+    auto* edge = static_cast<ZEOEdge*>(cell);
+    for (const ZEOVertex* vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) ends.Add(GetPlace(*vertex), edge);
   }
   for (const ZEODomain* wire : _BodyOnBoundary.GetDomains(1)) {
     for (const auto& [edge, inWire] : wire->GetOrientedCells<ZEOEdge>()) {
       _InputEdges.Append(edge);
-      _EdgeImages[edge] = FindImageOfEdge(*edge, inWire, places);
+      _EdgeImages[edge] = FindImageOfEdge(*edge, inWire, ends);
     }
   }
 }
 
-// Of the ways along the border from one end to the other, the one that comes through the edge first.
+// From one end to the other, also over the borders of several faces that touch. Where two lie on each other, the one
+// that leads farther counts.
 ZEOListPtrZEOEdge ZEOQDPolyDisconnectShellBoundaryTopExt::FindImageOfEdge(const ZEOEdge& edge, short inWire,
-                                                                          const Places& places) {
-  const ZEOVertex* start = GetImage(inWire == 1 ? edge.GetStartVertex() : edge.GetEndVertex());
-  const ZEOVertex* end = GetImage(inWire == 1 ? edge.GetEndVertex() : edge.GetStartVertex());
-  const auto starts = places.find(start);
-  ZEOMathPoint through;
-  if (!end || starts == places.end() || _EvalToolKit.EvalPointOnEdge(edge, inWire == 1 ? 0.25 : 0.75, through) < 0) {
-    return {};
+                                                                          const Border& border) {
+  const double tolerance = _Tolerance.LargeResolutionForLengthTest(), length = edge.GetLength();
+  ZEOMathPoint place = GetPlace(inWire == 1 ? *edge.GetStartVertex() : *edge.GetEndVertex());
+  const ZEOMathPoint end = GetPlace(inWire == 1 ? *edge.GetEndVertex() : *edge.GetStartVertex());
+  ZEOListPtrZEOEdge run;
+  for (double done = 0; 2 * done < length || place.DistanceTo(end) > tolerance;) {
+    ZEOEdge* next = nullptr;
+    double longest = 0;
+    border.ForEachNear(place, [&](ZEOEdge* candidate) {
+      const double step = candidate->GetLength(), ratio = (done + step / 2) / length;
+      ZEOMathPoint middle;
+      ZEOListValZEOCrvParam there;
+      if (step <= longest || ratio > 1 ||
+          _EvalToolKit.EvalPointOnEdge(edge, inWire == 1 ? ratio : 1 - ratio, middle) < 0 ||
+          !ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(GetSoftwareConfiguration(), middle,
+                                                             *candidate->GetPolyCurve(), tolerance, there)) {
+        return;
+      }
+      next = candidate;
+      longest = step;
+    });
+    if (!next) return {};
+    run.Append(next);
+    done += longest;
+    const ZEOMathPoint start = GetPlace(*next->GetStartVertex());
+    place = start.DistanceTo(place) > tolerance ? start : GetPlace(*next->GetEndVertex());
   }
-  ZEOListPtrZEOEdge best;
-  double shortest = ZEOMathInfinite;
-  for (const Place& place : starts->second) {
-    for (const int step : {1, -1}) {
-      ZEOListPtrZEOEdge run;
-      const double length = FollowBorder(place, step, *end, through, 2 * edge.GetLength(), run);
-      if (length >= shortest) continue;
-      shortest = length;
-      best = run;
-    }
-  }
-  return best;
-}
-
-// Answers the length up to the point; infinite for a way that misses it or is too long.
-double ZEOQDPolyDisconnectShellBoundaryTopExt::FollowBorder(const Place& start, int step, const ZEOVertex& end,
-                                                            const ZEOMathPoint& through, double maxLength,
-                                                            ZEOListPtrZEOEdge& run) const {
-  const ZEOWire& wire = *start.wire;
-  const int nbEdges = wire.GetNbEdges();
-  const double tolerance = _Tolerance.LargeResolutionForLengthTest();
-  double length = 0, lengthToPoint = ZEOMathInfinite;
-  for (int rank = start.rank; run.Size() < nbEdges && length <= maxLength;) {
-    if (wire.IsClosed()) {
-      if (step > 0 && rank == nbEdges) rank = 0;
-      if (step < 0 && rank == 0) rank = nbEdges;
-    }
-    const int edgeRank = step > 0 ? rank + 1 : rank;
-    if (edgeRank < 1 || edgeRank > nbEdges) break;
-    short orientation = 1;
-    ZEOEdge* edge = wire.GetEdge(edgeRank, &orientation);
-    run.Append(edge);
-    short onCurve = 1;
-    const ZEOGeoPolyCurve& curve = *edge->GetPolyCurve(&onCurve);
-    double distance = 0;
-    ZEOCrvParam param;
-    if (lengthToPoint == ZEOMathInfinite && ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(
-                                                GetSoftwareConfiguration(), through, curve, tolerance, param)) {
-      const bool isAlong = orientation * onCurve * step > 0;
-      distance = isAlong ? param.GetParam() : curve.GetLength() - param.GetParam();
-      lengthToPoint = length + distance;
-    }
-    length += curve.GetLength();
-    rank += step;
-    if (wire.GetVertex(rank) == &end) return lengthToPoint;
-  }
-  return ZEOMathInfinite;
+  return run;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -114,6 +114,22 @@ TEST_F(DisconnectShellBoundary, EdgesFollowTheBorder) {
   }
 }
 
+// Panels side by side in one body: where one ends, the next one's border has no vertex.
+TEST_F(DisconnectShellBoundary, EdgesGoOnAlongTheNextPanel) {
+  Triangles panels = MakeSquare(2);
+  panels.Append(MakeSquare(3).Move(2, 0, 0));
+  ZEOBody* wire = MakeWire(factory, {{1, 0, 0}, {4, 0, 0}});
+  auto* oper = ZEOCreatePolyDisconnectShellBoundaryTopOper(factory.Get(), NewTopData(),
+                                                           MakeBody(factory, panels, Kind::Skin), wire);
+  Run(oper, [&] {
+    ZEOListPtrZEOEdge images;
+    oper->GetImageOfDisconnectingEdge(static_cast<ZEOEdge*>(wire->GetCells(1)[1]), images);
+    ASSERT_EQ(images.Size(), 2);
+    EXPECT_NEAR(images[1]->GetLength(), 1, 1e-9);
+    EXPECT_NEAR(images[2]->GetLength(), 2, 1e-9);
+  });
+}
+
 TEST_F(DisconnectShellBoundary, FailsOffTheBorder) {
   ZEOBody* shell = MakeBody(factory, MakeSquare(2).Move(-1, -1, 0), Kind::Skin);
   EXPECT_FALSE(Run(ZEOCreatePolyDisconnectShellBoundaryTopOper(factory.Get(), NewTopData(), shell,
