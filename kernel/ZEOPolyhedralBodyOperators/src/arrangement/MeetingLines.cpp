@@ -197,18 +197,16 @@ class MeetingLines::Finder {
       const std::vector<std::pair<int, int>> leaving = FindLeavingBars(wire);
       for (const int i : _near) {
         const Bar bar = _core.bar[i].bar;
-        if (!isOnWire[bar.a] || !isOnWire[bar.b]) continue;
+        const auto isOwn = [&](const Core::BarMark& mark) { return IsOfWire(mark, wire); };
+        if (!isOnWire[bar.a] || !isOnWire[bar.b] || std::ranges::any_of(_core.GetMarks(_core.bar[i]), isOwn)) continue;
         const TrianglesAround around = CountAround(i);
         const double length = GetLength(_core, bar);
         const bool isShortCut = _core.GetMarks(_core.bar[i]).empty() &&
                                 std::ranges::binary_search(_core.regions.edgeBar, bar) &&
                                 IsLeavingTowards(leaving, bar.a, bar.b) && IsLeavingTowards(leaving, bar.b, bar.a);
         if ((surface == _one ? around.one : around.two) > 0 &&
-            (length < 4 * _core.options.GetEffectiveTolerance() || isShortCut)) {
-          const bool isOwn =
-              std::ranges::any_of(_core.GetMarks(_core.bar[i]), [&](const auto& mark) { return IsOfWire(mark, wire); });
-          if (!isOwn) _link.push_back({i, -1, -1, -1, Detour * length, true});
-        }
+            (length < 4 * _core.options.GetEffectiveTolerance() || isShortCut))
+          _link.push_back({i, -1, -1, -1, Detour * length, true});
       }
     }
   }

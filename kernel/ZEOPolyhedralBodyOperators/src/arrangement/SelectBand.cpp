@@ -162,12 +162,17 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
     if (hasContact) return;
     const Checks::Corners one = getCorners(i), two = getCorners(j);
     if (Checks::AreApart(one, two, reach)) return;
-    if (operand.isSurface && DoCross(one, two, reach)) hasContact = true;
-    if (hasContact || !(HasBarOn(one, two, reach, margin) || HasBarOn(two, one, reach, margin))) return;
-    if (!operand.isSurface) hasContact = true;
-    list.push_back({{i, j},
-                    {operand.GetLump(near[i]), operand.GetLump(near[j])},
-                    {GetSides(two, one, reach), GetSides(one, two, reach)}});
+    const auto haveCommonLine = [&] { return HasBarOn(one, two, reach, margin) || HasBarOn(two, one, reach, margin); };
+    if (!operand.isSurface) {
+      if (haveCommonLine()) hasContact = true;
+      return;
+    }
+    const std::array sides{GetSides(two, one, reach), GetSides(one, two, reach)};
+    if (sides[0] == 0 || sides[1] == 0) return;  // in one plane
+    if (sides[0] == 3 && sides[1] == 3 && DoCross(one, two, reach))
+      hasContact = true;
+    else if (haveCommonLine())
+      list.push_back({{i, j}, {operand.GetLump(near[i]), operand.GetLump(near[j])}, sides});
   });
   return hasContact || DoCrossAlongBars(touches);
 }
