@@ -30,7 +30,8 @@ class ZEO_KERNEL_API ZEOPolyArrangementRule {
   virtual int GetMatter(const ZEOPolyArrangement& arrangement, int region) const;
   // Whether the volume that takes in the region comes from the operands' volumes there. Base: yes.
   virtual bool IsSourceOfVolume(int region) const;
-  // Whether what is kept of a bar, or of a vertex, comes from an operand that is there. Base: yes.
+  // Whether what is kept of a patch, of a bar or of a vertex comes from an operand that is there. Base: yes.
+  virtual bool IsSourceOfFace(const ZEOPolyArrangement& arrangement, int patch, int operand) const;
   virtual bool IsSourceOfEdge(int bar, int operand) const;
   virtual bool IsSourceOfVertex(int vertex, int operand) const;
   // Asked for patches between equal matter. 0 drop, 1 keep, -1 keep turned round, 2 keep as a two-sided face.

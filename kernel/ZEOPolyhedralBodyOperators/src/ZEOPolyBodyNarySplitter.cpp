@@ -34,6 +34,12 @@ class NarySplitRule : public ZEOPolyArrangementRule {
   }
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
+  // On a volume that it may not cut, a cutter leaves no trace.
+  bool IsSourceOfFace(const ZEOPolyArrangement& arrangement, int patch, int operand) const override {
+    return operand == Body || _cutsFaces ||
+           MayCutOneOf(arrangement.GetRegionSources(arrangement.GetRegionBehind(patch)), operand) ||
+           MayCutOneOf(arrangement.GetRegionSources(arrangement.GetRegionInFront(patch)), operand);
+  }
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     if (!arrangement.IsSolid(Body)) return static_cast<short>(arrangement.GetOrientationOn(patch, Body));
     return _matter[arrangement.GetRegionBehind(patch)] != 0 && IsWall(arrangement, patch) ? 2 : 0;

@@ -239,6 +239,17 @@ TEST_F(Partitioning, FacesFallApartUnderLinesThatCross) {
   }
 }
 
+// Also where a wall lies on them.
+TEST_F(Partitioning, OtherVolumesKeepTheirFaces) {
+  ZEOBody* boxes = MakeBody(factory, MakeBox({0, 0, 0}, {2, 2, 2}).Append(MakeBox({2, 0, 1}, {4, 2, 2})));
+  auto* oper = Create(boxes, {MakeBody(factory, MakeSquare(5).Move(-1, -1, 1), Kind::Skin)});
+  oper->SetListOfSpecCellsToDivide({boxes->GetCells(3)[1]});
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(3).Size(), 3);
+  EXPECT_EQ(result->GetCells(2).Size(), 16);  // two are common
+}
+
 // Where both have bars.
 TEST_F(Partitioning, SheetsThatCross) {
   Triangles sheets = MakeSquare(4, 4).Turn({0, 1, 0}, std::numbers::pi / 2);

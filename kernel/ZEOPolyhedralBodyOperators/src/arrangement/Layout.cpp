@@ -28,12 +28,18 @@ void Layout::ListStretches() {
   });
 }
 
+Layout::Sources Layout::GetSourcesOfFace(int patch) const {
+  Sources sources = _core.GetPatchSources(patch);
+  std::erase_if(sources,
+                [&](const auto& source) { return !_rule.IsSourceOfFace(_arrangement, patch, source.operand); });
+  return sources;
+}
+
 bool Layout::AreOneFace(const BarUse& use, const BarUse& other) const {
   const Choice::Kept &one = _choice.Get(use), &two = _choice.Get(other);
   if (&one == &two) return true;
   if (one.volume != two.volume || one.isTwoSided != two.isTwoSided) return false;
-  const Sources sources = _core.GetPatchSources(_core.GetPatch(use)),
-                others = _core.GetPatchSources(_core.GetPatch(other));
+  const Sources sources = GetSourcesOfFace(_core.GetPatch(use)), others = GetSourcesOfFace(_core.GetPatch(other));
   return std::equal(sources.begin(), sources.end(), others.begin(), others.end(), [&](const auto& a, const auto& b) {
     return a.cell == b.cell && a.orientation * one.sense == b.orientation * two.sense;
   });
@@ -51,7 +57,7 @@ bool Layout::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::sp
   if (!AreOneFace(uses[0], uses[1])) return false;
   if (record.endMark == record.beginMark) return true;
   bool isInFace = true;
-  const Sources sources = _core.GetPatchSources(_core.GetPatch(uses[0]));
+  const Sources sources = GetSourcesOfFace(_core.GetPatch(uses[0]));
   for (const auto& mark : _core.GetMarks(record)) {
     const auto isOwn = [&](const auto& source) { return source.operand == mark.operand; };
     if (std::none_of(sources.begin(), sources.end(), isOwn)) continue;
@@ -171,7 +177,7 @@ void Layout::NumberFaces(UnionFind& sheets) {
     int& face = number[sheets.Find(i)];
     if (face < 0) {
       face = static_cast<int>(faces.size());
-      faces.emplace_back().sources = _core.GetPatchSources(patchOf[i]);
+      faces.emplace_back().sources = GetSourcesOfFace(patchOf[i]);
       faces.back().volume = _choice.Get(i).volume;
       for (auto& source : faces.back().sources) source.orientation *= _choice.Get(i).sense;
     }

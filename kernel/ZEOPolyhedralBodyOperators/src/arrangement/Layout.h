@@ -95,6 +95,7 @@ class Layout {
   SheetNeighbours GetNeighbours(std::span<const KeptBar> bars, int nbSheets) const;
   std::vector<std::pair<int, int>> FindBranches(std::span<const int> crowded, UnionFind& sets) const;
   void NumberFaces(UnionFind& sheets);
+  Sources GetSourcesOfFace(int patch) const;
   bool IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::span<const BarUse> uses, bool& isOnEdge) const;
   bool AreOneFace(const BarUse& use, const BarUse& other) const;
   void AddEdgeBar(int record, short sense, bool isInside);

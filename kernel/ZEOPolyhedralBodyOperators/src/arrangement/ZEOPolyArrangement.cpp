@@ -11,6 +11,7 @@
 ZEOPolyArrangementRule::~ZEOPolyArrangementRule() = default;
 int ZEOPolyArrangementRule::GetMatter(const ZEOPolyArrangement&, int) const { return 0; }
 bool ZEOPolyArrangementRule::IsSourceOfVolume(int) const { return true; }
+bool ZEOPolyArrangementRule::IsSourceOfFace(const ZEOPolyArrangement&, int, int) const { return true; }
 bool ZEOPolyArrangementRule::IsSourceOfEdge(int, int) const { return true; }
 bool ZEOPolyArrangementRule::IsSourceOfVertex(int, int) const { return true; }
 short ZEOPolyArrangementRule::KeepPatch(const ZEOPolyArrangement&, int) const { return 0; }
