@@ -8,6 +8,7 @@
 #include "PartitionRule.h"
 #include "Shells.h"
 #include "Stages.h"
+#include "SurfaceSenses.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryJoin.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyAttributes.h"
@@ -78,22 +79,18 @@ class PartitionIntoVolumes : public Arrangement::PartitionRule {
   bool _onlyVoids;
 };
 
-// All faces once. Where layers face both ways alike, as on the two sides of a flap, nothing stays; but of shells that
-// touch there one layer does, when full faces are wanted.
+// All faces once, turned to agree with their neighbours. Where layers face both ways alike, as on the two sides of a
+// flap, nothing stays; but of shells that touch there one layer does, when full faces are wanted.
 class SkinRule : public ZEOPolyArrangementRule {
  public:
-  explicit SkinRule(const ZEOPolyArrangement& arrangement) {
-    if (arrangement.GetOptions().KeepsFullFaces()) _shellOf = Arrangement::NumberShells(arrangement.GetOperand(0));
+  explicit SkinRule(const ZEOPolyArrangement& arrangement) : _sense(arrangement.GetNbPatches()) {
+    ZEOMapOfPtrToInt shellOf;  // Empty when no one asks.
+    if (arrangement.GetOptions().KeepsFullFaces()) shellOf = Arrangement::NumberShells(arrangement.GetOperand(0));
+    for (int patch = 0; patch < std::ssize(_sense); ++patch) _sense[patch] = GetOwnSense(arrangement, patch, shellOf);
+    _sense = Arrangement::GetAgreeingSenses(arrangement, std::move(_sense));
   }
 
-  short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
-    const int sum = arrangement.GetOrientationOfLayers(patch, 0);
-    if (sum != 0 || _shellOf.IsEmpty()) return static_cast<short>(std::clamp(sum, -1, 1));
-    const auto sources = arrangement.GetPatchSources(patch);
-    const bool isContact = std::ranges::any_of(
-        sources, [&](const auto& source) { return _shellOf.Get(source.cell) != _shellOf.Get(sources.front().cell); });
-    return isContact ? static_cast<short>(sources.front().orientation) : 0;
-  }
+  short KeepPatch(const ZEOPolyArrangement&, int patch) const override { return _sense[patch]; }
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     const auto sources = arrangement.GetBarSources(bar);
     const bool isLone = arrangement.GetPatchesAtBar(bar).empty() && !sources.empty();
@@ -105,7 +102,16 @@ class SkinRule : public ZEOPolyArrangementRule {
   unsigned char HasVolumes(const ZEOPolyArrangement&) const override { return 0; }
 
  private:
-  ZEOMapOfPtrToInt _shellOf;  // Empty when no one asks.
+  static short GetOwnSense(const ZEOPolyArrangement& arrangement, int patch, const ZEOMapOfPtrToInt& shellOf) {
+    const int sum = arrangement.GetOrientationOfLayers(patch, 0);
+    if (sum != 0 || shellOf.IsEmpty()) return static_cast<short>(std::clamp(sum, -1, 1));
+    const auto sources = arrangement.GetPatchSources(patch);
+    const bool isContact = std::ranges::any_of(
+        sources, [&](const auto& source) { return shellOf.Get(source.cell) != shellOf.Get(sources.front().cell); });
+    return isContact ? static_cast<short>(sources.front().orientation) : 0;
+  }
+
+  std::vector<short> _sense;  // by patch
 };
 
 bool HasBorders(const ZEOPolyBody& body) {

@@ -134,6 +134,20 @@ TEST_F(CheckerCleaner, PutsCellsIntoNewDomains) {
   EXPECT_EQ(result->GetCells(3), apart->GetCells(3));
 }
 
+// Whichever way the faces of a box look, they make one closed skin.
+TEST_F(CheckerCleaner, TurnsFacesToAgree) {
+  ZEOShell* shell = factory->CreateShell();
+  for (ZEOCell* face : MakeBody(factory, MakeCube(2))->GetCells(2)) {
+    shell->AddCell(*face, shell->GetNbCells() % 3 == 1 ? -1 : 1);
+  }
+  ZEOBody* body = factory->CreateBody();
+  body->AddDomain(*shell);
+  const ZEOBody* result = Run(Create(body));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_TRUE(GetTriangles(*result).IsClosed());
+}
+
 // A solid without a lid cannot be healed, but its faces can become a skin. A lid that stands a little above the other
 // faces comes down where the meshes may lie so far from what they stand for.
 TEST_F(CheckerCleaner, HealsOpenSolids) {
