@@ -21,8 +21,8 @@ class ZEO_KERNEL_API ZEOPolyBodyCombine : public ZEOPolyBodyOverlayOperator {
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int mode);
   // Leaves out the pieces that cuts put on both sides and hands out the operands' faces that hold them.
   HRESULT GetPartialResult(ZEOPolyBody*& result, int mode, ZEORawCollPV& undecided, ZEOPolyBodyNaryObserver* observer);
-  // Whether faces of one surface lie on each other, as the walls of boxes that touch: the results have one of them.
-  bool HasDoubleFaces() const;
+  // Whether faces of that surface lie on each other where the result has one of them, as the walls of boxes that touch.
+  bool HasDoubleFaces(int operand, int mode) const;
   // The operands' faces that cuts divide or end, also where nothing of them stays.
   void GetTrimmedFaces(ZEORawCollPV& faces) const;
 

@@ -45,25 +45,30 @@ class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
  private:
   HRESULT Combine();
+  int GetMode() const { return 1 + 2 * (_Sides[0] == 1) + (_Sides[1] == 1); }
   HRESULT CombineOperands(ZEOPolyBodyCombine& combine, ZEORef<ZEOPolyBody>& polyResult);
   void FindTrimmedFaces(const ZEOPolyBodyCombine& combine);
   HRESULT TakeResultOf(ZEOPolyBody& polyResult);
   HRESULT FailWithoutTrim();
   HRESULT SplitAndJoin();
   HRESULT Split(int operand, bool isSelected, ZEOBody*& piece);
+  ZEOListPtrZEOBody GetFaces(const ZEOBody& body, ZEOQDPolyWorkingObjects& working) const;
   ZEOBody* TurnRound(const ZEOBody& body) const;
 
   short _Sides[2];
+  bool _HasDoubleFaces[2] = {false, false};  // by operand: some lie on each other, as the walls of boxes that touch
   // Of operands with several domains: some may be cut, and nothing of them stays.
   ZEOSetOfPtr _TrimmedFaces;
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Both at once, unless cells were selected, a cut has to be made longer, or faces of one shell lie on each other
+// Both at once, unless cells were selected, a cut has to be made longer, or faces of one operand lie on each other: of
+// these a common arrangement has one
 
 int ZEOQDPolyTrimShellsTopExt::RunOperator() {
   Clear();
   ambiguousCells.RemoveAll();
+  _HasDoubleFaces[0] = _HasDoubleFaces[1] = false;
   for (const ZEOBody* operand : _Operands) {
     if (operand->GetDimension() != 2) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   }
@@ -80,7 +85,8 @@ HRESULT ZEOQDPolyTrimShellsTopExt::Combine() {
   ZEORef<ZEOPolyBody> polyResult;
   if (CombineOperands(combine, polyResult) < 0) return E_FAIL;
   const bool isToBeExtended = _ExtrapolOperand[0] && (!polyResult || ambiguousCells.Size() > 0);
-  if (isToBeExtended || (polyResult && combine.HasDoubleFaces())) {
+  for (const int operand : {0, 1}) _HasDoubleFaces[operand] = polyResult && combine.HasDoubleFaces(operand, GetMode());
+  if (isToBeExtended || _HasDoubleFaces[0] || _HasDoubleFaces[1]) {
     Clear();
     ambiguousCells.RemoveAll();
     return SplitAndJoin();
@@ -96,10 +102,9 @@ HRESULT ZEOQDPolyTrimShellsTopExt::CombineOperands(ZEOPolyBodyCombine& combine, 
   }
   if (RunAlgorithm(combine) < 0) return E_FAIL;
   FindTrimmedFaces(combine);
-  const int mode = 1 + 2 * (_Sides[0] == 1) + (_Sides[1] == 1);
-  if (!options.isPartial) return combine.GetResult(polyResult.Out(), &_Observer, mode);
+  if (!options.isPartial) return combine.GetResult(polyResult.Out(), &_Observer, GetMode());
   ZEORawCollPV undecided;
-  const HRESULT partial = combine.GetPartialResult(polyResult.Out(), mode, undecided, &_Observer);
+  const HRESULT partial = combine.GetPartialResult(polyResult.Out(), GetMode(), undecided, &_Observer);
   for (void* face : undecided) {
     for (const int operand : {0, 1}) {
       ZEOCell* cell = GetOperandJournal(operand)->GetInitCellFromPolyCell(*static_cast<ZEOPolyCell*>(face));
@@ -162,6 +167,7 @@ HRESULT ZEOQDPolyTrimShellsTopExt::FailWithoutTrim() {
 // ---------------------------------------------------------------------------------------------------------------------
 // One after the other
 
+// Beside boxes that touch the faces of the other operand are joined one by one: each box gets its own.
 HRESULT ZEOQDPolyTrimShellsTopExt::SplitAndJoin() {
   const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
   ZEOQDPolyWorkingObjects working;
@@ -169,9 +175,10 @@ HRESULT ZEOQDPolyTrimShellsTopExt::SplitAndJoin() {
   for (const int operand : {0, 1}) {
     ZEOBody* piece = nullptr;
     if (Split(operand, isSelected, piece) != S_OK) return E_FAIL;
-    pieces.Append(working.Add(piece));
+    working.Add(piece);
+    if (operand == 1 && _Sides[0] != _Sides[1]) piece = working.Add(TurnRound(*piece));
+    pieces.Append(_HasDoubleFaces[1 - operand] ? GetFaces(*piece, working) : ZEOListPtrZEOBody{piece});
   }
-  if (_Sides[0] != _Sides[1]) pieces[2] = working.Add(TurnRound(*pieces[2]));
   ZEOQDPolySubOperator join(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, pieces);
   });
@@ -199,6 +206,19 @@ HRESULT ZEOQDPolyTrimShellsTopExt::Split(int operand, bool isSelected, ZEOBody*&
   InsertJournalOf(split);
   piece = split.TakeResult();
   return S_OK;
+}
+
+// A body of each.
+ZEOListPtrZEOBody ZEOQDPolyTrimShellsTopExt::GetFaces(const ZEOBody& body, ZEOQDPolyWorkingObjects& working) const {
+  ZEOListPtrZEOBody faces;
+  for (const ZEODomain* domain : body.GetDomains()) {
+    for (const auto& [face, orientation] : domain->GetOrientedCells()) {
+      ZEOQDPolyOrientedCells alone;
+      alone.Append(*face, orientation);
+      faces.Append(working.Add(CreateBodyFromListOfCells(alone)));
+    }
+  }
+  return faces;
 }
 
 // A body of the same cells.

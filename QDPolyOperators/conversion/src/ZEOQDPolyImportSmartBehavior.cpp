@@ -199,6 +199,7 @@ const ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveOriginalVertex(const ZEOPol
   return nullptr;
 }
 
+// An edge of another operand, along which that one has cut both faces, is none that they had in common.
 bool ZEOQDPolyImportSmartBehavior::HaveCommonSource(const ZEOPolyEdge& one, const ZEOPolyEdge& other) const {
   return std::ranges::any_of(_OperandJournals, [&](const void* entry) {
     const auto& journal = *static_cast<const ZEOQDPolyOperBodyJournal*>(entry);
@@ -207,6 +208,8 @@ bool ZEOQDPolyImportSmartBehavior::HaveCommonSource(const ZEOPolyEdge& one, cons
       journal.RetrieveAllCellsJournalIDFromImagePolyCell(image, ids);
       return ids;
     };
+    const ZEOPolyFace* face = ZEOPolyEdgeCurveIterator(&one).GetFace();
+    if (face && getSources(*face).Size() == 0) return false;
     const ZEORawCollint ofOther = getSources(other);
     const auto isCommon = [&](int id) { return ofOther.Locate(id) > 0; };
     return std::ranges::any_of(getSources(one), isCommon);

@@ -159,11 +159,12 @@ HRESULT ZEOPolyBodyCombine::GetPartialResult(ZEOPolyBody*& result, int mode, ZEO
   return _arrangement->BuildBody(CombineRule(mode, _ending, false), result, observer);
 }
 
-bool ZEOPolyBodyCombine::HasDoubleFaces() const {
+bool ZEOPolyBodyCombine::HasDoubleFaces(int operand, int mode) const {
+  const CombineRule rule(mode, _ending, true);
   for (int patch = 0; _arrangement && patch < _arrangement->GetNbPatches(); ++patch) {
     const ZEOPolyArrangement::Sources sources = _arrangement->GetPatchSources(patch);
-    const auto isOfOne = [](const auto& one, const auto& other) { return one.operand == other.operand; };
-    if (std::ranges::adjacent_find(sources, isOfOne) != sources.end()) return true;
+    const bool isDouble = std::ranges::count(sources, operand, &ZEOPolyArrangement::Source::operand) > 1;
+    if (isDouble && rule.KeepPatch(*_arrangement, patch) != 0) return true;
   }
   return false;
 }

@@ -38,12 +38,15 @@ class SplitRule : public ZEOPolyArrangementRule {
     return isMarked || IsKept(piece) ? own : 0;
   }
 
-  // On one side of a surface, the cut is its border.
+  // On one side of a surface, the cut is its border, unless another piece on that side lies beyond it.
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
-    if (_isSolid || _side != Splitter::AllPieces) return 0;
-    const int sense = arrangement.GetMeetingSense(Body, Cutter, bar);
-    const auto isKept = [&](const auto& at) { return KeepPatch(arrangement, at.patch) != 0; };
-    return sense != 0 && std::ranges::any_of(arrangement.GetPatchesAtBar(bar), isKept) ? static_cast<short>(sense) : 0;
+    const int sense = _isSolid ? 0 : arrangement.GetMeetingSense(Body, Cutter, bar);
+    if (sense == 0) return 0;
+    std::set<int> pieces;
+    for (const auto& at : arrangement.GetPatchesAtBar(bar))
+      if (KeepPatch(arrangement, at.patch) != 0)
+        pieces.insert(arrangement.GetPieceOfPatch(Body, Cutter, at.patch).number);
+    return pieces.size() > (_side == Splitter::AllPieces ? 0 : 1) ? static_cast<short>(sense) : 0;
   }
 
  private:

@@ -93,12 +93,17 @@ TEST_F(TrimShells, SkinsThatStandOnTheSheet) {
   }
 }
 
-TEST_F(TrimShells, KeepsBothWallsOfSkinsThatTouch) {
-  ZEOBody* skins = MakeBody(factory, MakeBox({0, 0, -2}, {2, 2, 2}).Append(MakeBox({2, 0, -2}, {4, 2, 2})), Kind::Skin);
-  ZEOBody* floor = MakeBody(factory, MakeSquare(20).Move(-10, -10, 0), Kind::Skin);
-  const ZEOBody* result = Run(ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), skins, floor, 1, 1));
+// Four boxes in a square, and tiles that end under their walls.
+TEST_F(TrimShells, ClosesSkinsThatTouchEachByItself) {
+  Triangles boxes = MakeBox({0, 0, -2}, {2, 2, 2});
+  boxes.Append(Triangles(boxes).Move(2, 0, 0)).Append(Triangles(boxes).Move(0, 2, 0));
+  ZEOBody* floor = MakeBody(factory, MakeSquare(12, 6, 1).Move(-4, -4, 0), Kind::Skin);
+  const ZEOBody* result = Run(
+      ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), MakeBody(factory, boxes, Kind::Skin), floor, 1, 1));
   ASSERT_TRUE(result);
-  EXPECT_NEAR(GetTriangles(*result).GetArea(), 48, 1e-6);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 4 * 24, 1e-6);
+  ASSERT_EQ(result->GetNbDomains(), 4);
+  for (const ZEODomain* shell : result->GetDomains()) EXPECT_TRUE(static_cast<const ZEOShell*>(shell)->IsClosed());
 }
 
 // Of tiles of size 1, one on the wanted side of each shell: x < 1.5 and z > 0.
