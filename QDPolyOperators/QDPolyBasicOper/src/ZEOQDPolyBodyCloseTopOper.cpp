@@ -21,6 +21,7 @@
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
@@ -421,11 +422,16 @@ std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening
     ZEOPolyWindingNumbers2D around;
     ZEOMathPoint2D inside;  // beside its longest bar
   };
+  const auto lay = [](const ZEOMathPoint2D& place) { return ZEOMathPoint(place.GetX(), place.GetY(), 0); };
   std::vector<Outline> outlines;
+  std::vector<ZEOMathBox> boxes;
   for (const ZEOWire* border : opening.borders) {
     std::vector<ZEOMathPoint2D> loop;
+    ZEOMathBox& box = boxes.emplace_back();
     for (const auto& [edge, orientation] : border->GetOrientedCells<ZEOEdge>()) {
-      for (const ZEOMathPoint& point : edge->GetPolyPoints(orientation)) loop.push_back(opening.plane.Project(point));
+      for (const ZEOMathPoint& point : edge->GetPolyPoints(orientation)) {
+        box.Add(lay(loop.emplace_back(opening.plane.Project(point))));
+      }
     }
     double area = 0, longest = 0;
     ZEOMathPoint2D middle;
@@ -442,10 +448,15 @@ std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening
     outlines.push_back({ZEOPolyWindingNumbers2D(loop), middle + step * left});
   }
   ZEODisjointSets sets(opening.borders.Size());
+  ZEOBoxTree tree;
+  const std::vector<int> outlineAt = tree.Build(boxes);
   for (int i = 0; i < std::ssize(outlines); ++i) {
-    for (int j = 0; j < std::ssize(outlines); ++j) {
-      if (i != j && outlines[i].around.Get(outlines[j].inside) != 0) sets.Join(i, j);
-    }
+    const ZEOMathPoint2D& inside = outlines[i].inside;
+    tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(lay(inside), 0.0); },
+                 [&](int place) {
+                   const int other = outlineAt[place];
+                   if (other != i && outlines[other].around.Get(inside) != 0) sets.Join(other, i);
+                 });
   }
   std::vector<ZEOListPtrZEOWire> nests;
   const std::vector<int> nestOf = sets.NumberSets();
