@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 
 class ZEOQDPolyPlanarPartitionTopOper;
-class ZEOTolerance;
 
 // A sheet that is bent along parallel lines, as a strip of metal, with a place in a plane for each of its points: the
 // sheet unrolled, and stretched across its folds.
@@ -15,26 +15,27 @@ class ZEOQDPolyBentSheet {
  public:
   // The one that the closed wire bounds, with folds along legs of the wire. Where several have this border, the one
   // with the fewest sides along its folds, then the smallest one.
-  static std::optional<ZEOQDPolyBentSheet> FindInside(std::span<const ZEOMathPoint> border,
-                                                      const ZEOTolerance& tolerance);
+  static std::optional<ZEOQDPolyBentSheet> FindInside(std::span<const ZEOMathPoint> border, double resolution);
 
   // Points on one fold are nearer to each other than to all others, so that Delaunay triangles cross no fold.
   ZEOMathPoint2D GetPlace(const ZEOMathPoint& point, double* distance = nullptr) const;
 
  private:
   using Places = std::vector<ZEOMathPoint2D>;
-  // A point of the border, seen along the folds.
+  // A point of the border, moved along the folds to one height with all others.
   struct Corner {
     double way;  // over the sheet, from the first point of the border
-    ZEOMathPoint2D place;
+    ZEOMathPoint place;
   };
 
   ZEOQDPolyBentSheet(const ZEOMathPoint& origin, const ZEOMathDirection& folds) : _AcrossFolds(origin, folds) {}
-  Places Unroll(std::span<const ZEOMathPoint> border, const ZEOTolerance& tolerance) const;
+  Places Unroll(std::span<const ZEOMathPoint> border, double resolution) const;
   bool SetCorners(std::span<const ZEOMathPoint> border, const Places& unrolled, double resolution);
 
   ZEOMathPlane _AcrossFolds;
   std::vector<Corner> _Corners;  // by their way
+  ZEOBoxTree _Boxes;             // of the bars between them
+  std::vector<int> _Bars;        // by their place in the tree
   double _Stretch = 1;
 };
 

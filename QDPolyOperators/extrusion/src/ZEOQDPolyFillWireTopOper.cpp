@@ -256,15 +256,15 @@ Ext::Plane Ext::MakePlane(const ZEOMathPlane& plane, ZEOQDPolyWorkingObjects& wo
 // The one that the first wire bounds, if all others lie on it.
 std::optional<ZEOQDPolyBentSheet> Ext::FindBentSheet(const ZEOListPtrZEOWire& wires) const {
   const ZEOListValZEOMathPoint border = GetPoints(*wires[1]);
-  const auto sheet = ZEOQDPolyBentSheet::FindInside({border.begin(), border.end()}, _Tolerance);
+  const auto sheet = ZEOQDPolyBentSheet::FindInside({border.begin(), border.end()}, _Tolerance.GetResolution());
   if (!sheet) return {};
   const auto isBeside = [&](const ZEOMathPoint& point) {
     double distance = 0;
     sheet->GetPlace(point, &distance);
     return distance > _Tolerance.GetResolution();
   };
-  for (const ZEOWire* wire : wires) {
-    if (std::ranges::any_of(GetPoints(*wire), isBeside)) return {};
+  for (int rank = 2; rank <= wires.Size(); ++rank) {
+    if (std::ranges::any_of(GetPoints(*wires[rank]), isBeside)) return {};
   }
   return sheet;
 }

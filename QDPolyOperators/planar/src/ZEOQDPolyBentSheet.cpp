@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
 namespace {
 
@@ -25,8 +25,7 @@ std::pair<int, double> GetSize(const std::vector<ZEOMathPoint2D>& unrolled) {
 }  // namespace
 
 std::optional<ZEOQDPolyBentSheet> ZEOQDPolyBentSheet::FindInside(std::span<const ZEOMathPoint> border,
-                                                                 const ZEOTolerance& tolerance) {
-  const double resolution = tolerance.GetResolution();
+                                                                 double resolution) {
   ZEOMathVector area;
   double length = 0;
   for (std::size_t k = 1; k < border.size(); ++k) {
@@ -41,7 +40,7 @@ std::optional<ZEOQDPolyBentSheet> ZEOQDPolyBentSheet::FindInside(std::span<const
     // Seen along its folds, the sheet is a line, and its border encloses nothing.
     if (std::abs(area * leg) > resolution * length * leg.Norm()) continue;
     ZEOQDPolyBentSheet sheet(border[0], ZEOMathDirection(leg));
-    const Places unrolled = sheet.Unroll(border, tolerance);
+    const Places unrolled = sheet.Unroll(border, resolution);
     if (!sheet.SetCorners(border, unrolled, resolution)) continue;
     const std::pair<int, double> size = GetSize(unrolled);
     if (found && size >= least) continue;
@@ -53,16 +52,15 @@ std::optional<ZEOQDPolyBentSheet> ZEOQDPolyBentSheet::FindInside(std::span<const
 
 // The way over the sheet, and the height along its folds. At an end of the sheet, the border goes back over the same
 // corners.
-ZEOQDPolyBentSheet::Places ZEOQDPolyBentSheet::Unroll(std::span<const ZEOMathPoint> border,
-                                                      const ZEOTolerance& tolerance) const {
+ZEOQDPolyBentSheet::Places ZEOQDPolyBentSheet::Unroll(std::span<const ZEOMathPoint> border, double resolution) const {
   Places unrolled = {{0, _AcrossFolds.GetSignedDistance(border[0])}};
   ZEOMathVector2D before;
   int sense = 1;
   for (std::size_t k = 1; k < border.size(); ++k) {
     double way = unrolled.back().GetX();
     const ZEOMathVector2D leg = _AcrossFolds.Project(border[k]) - _AcrossFolds.Project(border[k - 1]);
-    if (leg.Norm() > tolerance.EpsgForLengthTest()) {
-      if (before * leg < 0 && std::abs(before ^ leg) <= tolerance.GetResolution() * before.Norm()) sense = -sense;
+    if (leg.Norm() > resolution) {
+      if (before * leg < 0 && std::abs(before ^ leg) <= resolution * before.Norm()) sense = -sense;
       way += sense * leg.Norm();
       before = leg;
     }
@@ -76,29 +74,36 @@ ZEOQDPolyBentSheet::Places ZEOQDPolyBentSheet::Unroll(std::span<const ZEOMathPoi
 bool ZEOQDPolyBentSheet::SetCorners(std::span<const ZEOMathPoint> border, const Places& unrolled, double resolution) {
   if (std::abs(unrolled.back().GetX()) > resolution) return false;
   for (std::size_t k = 0; k < border.size(); ++k) {
-    _Corners.push_back({unrolled[k].GetX(), _AcrossFolds.Project(border[k])});
+    _Corners.push_back({unrolled[k].GetX(), border[k] - unrolled[k].GetY() * _AcrossFolds.GetNormal()});
   }
   std::ranges::sort(_Corners, {}, &Corner::way);
+  std::vector<ZEOMathBox> boxes;
   for (std::size_t k = 1; k < _Corners.size(); ++k) {
     const Corner &from = _Corners[k - 1], &to = _Corners[k];
     if (std::abs(from.place.DistanceTo(to.place) - (to.way - from.way)) > resolution) return false;
+    boxes.emplace_back(from.place, to.place);
   }
+  _Bars = _Boxes.Build(boxes);
   const auto [lowest, highest] = std::ranges::minmax(unrolled, {}, &ZEOMathPoint2D::GetY);
   _Stretch = std::max(1.0, (highest.GetY() - lowest.GetY()) / resolution);
   return true;
 }
 
 ZEOMathPoint2D ZEOQDPolyBentSheet::GetPlace(const ZEOMathPoint& point, double* distance) const {
-  const ZEOMathPoint2D place = _AcrossFolds.Project(point);
-  double way = 0, nearest = ZEOMathInfinite;
-  for (std::size_t k = 1; k < _Corners.size(); ++k) {
-    const Corner &from = _Corners[k - 1], &to = _Corners[k];
-    const double part = std::clamp(ZEOMathLine2D(from.place, to.place).Project(place), 0.0, 1.0);
-    const double apart = place.DistanceTo(from.place + part * (to.place - from.place));
-    if (apart >= nearest) continue;
-    nearest = apart;
-    way = from.way + part * (to.way - from.way);
-  }
-  if (distance) *distance = nearest;
-  return {_Stretch * way, _AcrossFolds.GetSignedDistance(point)};
+  const double height = _AcrossFolds.GetSignedDistance(point);
+  const ZEOMathPoint place = point - height * _AcrossFolds.GetNormal();
+  double way = 0, nearest = HUGE_VAL;  // squared
+  _Boxes.FindSmallest(
+      nearest, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(place); },
+      [&](int k) {
+        const Corner &from = _Corners[_Bars[k]], &to = _Corners[_Bars[k] + 1];
+        ZEOMathPoint foot;
+        const double square =
+            ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(place, from.place, to.place, 0, &foot);
+        if (square >= nearest) return;
+        nearest = square;
+        way = from.way + from.place.DistanceTo(foot);
+      });
+  if (distance) *distance = std::sqrt(nearest);
+  return {_Stretch * way, height};
 }
