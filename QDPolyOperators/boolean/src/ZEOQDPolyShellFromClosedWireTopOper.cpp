@@ -1,6 +1,8 @@
 #include "public/ZEOQDPolyShellFromClosedWireTopOper.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -52,7 +54,7 @@ class ZEOQDPolyShellFromClosedWireTopExt : public ZEOQDPolyOperTopExt {
   bool AreWiresOnPlane() const;
   HRESULT ProjectWires(bool areOnPlane, ZEOBody*& projected, ZEOQDPolyWorkingObjects& working);
   ZEOListPtrZEOCell FindDividedEdges(const ZEOKVXJournalList& ofProjection) const;
-  static void RemoveCommonPieces(ZEOBody& wires, ZEOKVXJournalList& journal);
+  void RemoveCommonPieces(ZEOBody& wires, ZEOKVXJournalList& journal) const;
   ZEOBody* GatherWires(ZEOQDPolyWorkingObjects& working);
   HRESULT FillWires(ZEOBody& wires, bool keepsEdges);
 
@@ -139,12 +141,24 @@ ZEOListPtrZEOCell Ext::FindDividedEdges(const ZEOKVXJournalList& ofProjection) c
   return divided;
 }
 
-// Where two wires run along each other, a face or hole on one side of both goes on behind them.
-void Ext::RemoveCommonPieces(ZEOBody& wires, ZEOKVXJournalList& journal) {
+// Where two wires run along each other, a face or hole on one side of both goes on behind them. But a wire that was
+// drawn twice counts once.
+void Ext::RemoveCommonPieces(ZEOBody& wires, ZEOKVXJournalList& journal) const {
+  using Counts = std::map<const ZEOGeometry*, int>;  // how often wires run along an edge of the result
+  Counts ofAll;
+  std::set<Counts> drawn;
+  for (const ZEOBody* body : _Wires) {
+    for (const ZEODomain* wire : body ? body->GetDomains(1) : ZEOListPtrZEODomain()) {
+      Counts ofWire;
+      for (const ZEOCell* edge : wire->GetCells(1)) {
+        for (const ZEOGeometry* image : journal.GetLasts(*edge)) ++ofWire[image];
+      }
+      if (!drawn.insert(ofWire).second) continue;
+      for (const auto& [image, count] : ofWire) ofAll[image] += count;
+    }
+  }
   for (ZEODomain* piece : wires.GetDomains(1)) {
-    ZEOListPtrZEOGeometry sources;
-    journal.FindFirsts(piece->GetCell(1), sources);
-    if (sources.Size() % 2 == 1) continue;
+    if (ofAll[piece->GetCell(1)] % 2 == 1) continue;
     journal.ReportDeletion(ZEOListPtrZEOGeometry(piece->GetCells(1)));
     wires.RemoveDomain(*piece, 1);
   }

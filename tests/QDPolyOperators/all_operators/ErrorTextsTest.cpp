@@ -154,10 +154,11 @@ TEST_F(ErrorTexts, TellTheReason) {
              *made->CreatePlane(ZEOMathPlane()));
        },
        "The wires cross.", true},
-      {"a sheet between an outline and itself",
+      {"a sheet inside an outline that runs there and back",
        [&] {
-         auto* sheet = ZEOCreatePolyShellFromClosedWireTopOper(
-             made, nullptr, {MakeWire(factory, square), MakeWire(factory, square)}, *made->CreatePlane(ZEOMathPlane()));
+         ZEOBody* outline = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {4, 0, 0}, {0, 0, 0}});
+         auto* sheet =
+             ZEOCreatePolyShellFromClosedWireTopOper(made, nullptr, *outline, *made->CreatePlane(ZEOMathPlane()));
          sheet->SetInputClashMode(2);
          return sheet;
        },

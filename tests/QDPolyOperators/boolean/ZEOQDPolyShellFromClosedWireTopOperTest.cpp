@@ -34,6 +34,12 @@ TEST_F(ShellFromClosedWire, FillsWhatTheWiresBound) {
       {"a figure of eight", {{eight}}, crossing, {0, 1}, false, true},
       {"a figure of eight, divided", {{eight}}, "4 4", {2, 3}, true, true},
       {"a hole at the border, divided", {{outer}, {Rectangle(0, 1, 2, 2)}}, "32", {2, 3}, false, true},
+      {"drawn twice, once from another corner",
+       {{outer, middle}, {{{6, 6, 0}, {0, 6, 0}, {0, 0, 0}, {6, 0, 0}, {6, 6, 0}}}},
+       "20",
+       {2, 3},
+       false,
+       true},
       {"open", {{{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}}}, "TopOpInCloseInvalidOpening"},
   };
   for (const auto& each : cases) {
