@@ -11,6 +11,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
+#include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
@@ -132,22 +133,32 @@ class FaceReader {
   const std::function<ZEOMathPoint2D(const ZEOMathPoint&)>& _getPlace;
 };
 
-// The border of a face may leave its plane. Then diagonals are exchanged for others as long as that makes the face
-// smaller: what bends least hangs on the points alone, not on the way in which the face was cut. Both lists have what
-// the corners of triangles count.
-void ShrinkInSpace(ZEOPolyRawVector<std::array<int, 3>>& triangles, const ZEOPolyRawVector<ZEOMathPoint>& points,
-                   const std::vector<ZEOMathPoint2D>& places) {
-  const ZEOPolyExactArithmetic arithmetic(2);
-  const auto getArea = [&](int a, int b, int c) {
-    return ((points[b] - points[a]) ^ (points[c] - points[a])).Norm() / 2;
-  };
+using Triangles = ZEOPolyRawVector<std::array<int, 3>>;
+
+// In both lists stands what the corners of triangles count.
+struct Vertices {
+  ZEOPolyRawVector<ZEOMathPoint> points;
+  std::vector<ZEOMathPoint2D> places;  // in the polygon
+
+  double GetArea(int a, int b, int c) const { return ((points[b] - points[a]) ^ (points[c] - points[a])).Norm() / 2; }
+};
+
+// The border of a face may leave its plane.
+bool IsBent(const Triangles& triangles, const Vertices& vertices) {
+  const auto& places = vertices.places;
   double inSpace = 0, inPlane = 0;
   for (const auto& [a, b, c] : triangles) {
     inPlane += ((places[b] - places[a]) ^ (places[c] - places[a])) / 2;
-    inSpace += getArea(a, b, c);
+    inSpace += vertices.GetArea(a, b, c);
   }
-  if (inSpace <= (1 + 1e-9) * std::abs(inPlane)) return;
+  return inSpace > (1 + 1e-9) * std::abs(inPlane);
+}
 
+// Exchanges diagonals for others as long as that makes the face smaller: what bends least hangs on the corners alone,
+// not on the way in which the face was cut.
+void ShrinkInSpace(Triangles& triangles, const Vertices& vertices) {
+  const ZEOPolyExactArithmetic arithmetic(2);
+  const auto& places = vertices.places;
   struct Side {
     int triangle, corner;
   };
@@ -174,8 +185,9 @@ void ShrinkInSpace(ZEOPolyRawVector<std::array<int, 3>>& triangles, const ZEOPol
         arithmetic.Orient2D(places[right], places[left], places[a]) <= 0) {
       continue;
     }
-    const double before = getArea(a, b, left) + getArea(b, a, right);
-    if (getArea(left, right, b) + getArea(right, left, a) >= (1 - 1e-9) * before) continue;
+    const double before = vertices.GetArea(a, b, left) + vertices.GetArea(b, a, right);
+    const double behind = vertices.GetArea(left, right, b) + vertices.GetArea(right, left, a);
+    if (behind >= (1 - 1e-9) * before) continue;
     sides.erase({a, b});
     sides.erase({b, a});
     triangles[triangle] = {left, right, b};
@@ -184,6 +196,80 @@ void ShrinkInSpace(ZEOPolyRawVector<std::array<int, 3>>& triangles, const ZEOPol
     addSides(other);
   }
 }
+
+// Cuts a bent face anew between its corners. Points inside its straight legs then divide the triangles beside them, so
+// that they change nothing.
+class BentFace {
+ public:
+  explicit BentFace(const Vertices& vertices) : _vertices(vertices), _placeOf(vertices.places.size(), -1) {}
+
+  // A loop with the face on its left.
+  void AddLoop(const std::vector<int>& loop) {
+    const std::size_t count = loop.size();
+    std::vector<std::size_t> corners;
+    for (std::size_t k = 0; k < count; ++k) {
+      if (IsCorner(loop[(k + count - 1) % count], loop[k], loop[(k + 1) % count])) corners.push_back(k);
+    }
+    for (std::size_t k = 0; k < corners.size(); ++k) {
+      const std::size_t from = corners[k], to = corners[(k + 1) % corners.size()];
+      _outline.bars.push_back({GetPlace(loop[from]), GetPlace(loop[to]), true});
+      std::vector<int>& points = _pointsInside[{loop[from], loop[to]}];
+      for (std::size_t inside = (from + 1) % count; inside != to; inside = (inside + 1) % count) {
+        points.push_back(loop[inside]);
+      }
+    }
+  }
+
+  // The triangles stay when the corners alone bound no region.
+  void Cut(Triangles& triangles) const {
+    std::vector<std::array<int, 3>> cut;
+    if (!ZEOPolyTriangulateOutline(_outline, cut)) return;
+    Triangles open;
+    for (const auto& [a, b, c] : cut) open.push_back({_corners[a], _corners[b], _corners[c]});
+    ShrinkInSpace(open, _vertices);
+    triangles.clear();
+    while (!open.empty()) {
+      const std::array<int, 3> triangle = open.back();
+      open.pop_back();
+      if (!Divide(triangle, open)) triangles.push_back(triangle);
+    }
+  }
+
+ private:
+  bool IsCorner(int before, int vertex, int behind) const {
+    const auto& points = _vertices.points;
+    const ZEOMathVector way = points[vertex] - points[before], next = points[behind] - points[vertex];
+    return way * next <= 0 || (way ^ next).Norm() > 1e-6 * way.Norm() * next.Norm();
+  }
+
+  int GetPlace(int corner) {
+    if (_placeOf[corner] < 0) {
+      _placeOf[corner] = static_cast<int>(_corners.size());
+      _corners.push_back(corner);
+      _outline.places.push_back(_vertices.places[corner]);
+    }
+    return _placeOf[corner];
+  }
+
+  bool Divide(const std::array<int, 3>& triangle, Triangles& parts) const {
+    for (int k = 0; k < 3; ++k) {
+      const int from = triangle[k], to = triangle[(k + 1) % 3], apex = triangle[(k + 2) % 3];
+      const auto leg = _pointsInside.find({from, to});
+      if (leg == _pointsInside.end() || leg->second.empty()) continue;
+      int last = from;
+      for (const int point : leg->second) parts.push_back({std::exchange(last, point), point, apex});
+      parts.push_back({last, to, apex});
+      return true;
+    }
+    return false;
+  }
+
+  const Vertices& _vertices;
+  ZEOPolyOutline2D _outline;                                      // through the corners
+  std::vector<int> _corners;                                      // by their place in the outline
+  std::vector<int> _placeOf;                                      // the other way round
+  std::map<std::pair<int, int>, std::vector<int>> _pointsInside;  // of legs, by their ends
+};
 
 // The triangles of the face, with a mesh vertex for each vertex of its loops.
 class MeshMaker {
@@ -197,20 +283,20 @@ class MeshMaker {
     }
   }
 
-  bool Fill(const ZEOPolyFace2D& face, ZEOPolyTriangulateOper2D& triangulate) {
+  bool Fill(const ZEOPolyFace2D& face, const std::vector<Cycle>& cycles, ZEOPolyTriangulateOper2D& triangulate) {
     if (triangulate.FindTriangles(face) < 0) return false;
     std::vector<int> vertexOf;  // by what the triangles count
     vertexOf.reserve(triangulate.GetVertices().size());
     for (const ZEOPolyVertex2D* vertex : triangulate.GetVertices()) vertexOf.push_back(GetMeshVertex(*vertex));
-    ZEOPolyRawVector<std::array<int, 3>> triangles;
+    Triangles triangles;
     triangles.reserve(triangulate.GetTriangles().size() + 1);
     for (const auto& [a, b, c] : triangulate.GetTriangles()) {
       triangles.push_back({vertexOf[a], vertexOf[b], vertexOf[c]});
     }
-    ShrinkInSpace(triangles, _Points, _Places);
+    if (IsBent(triangles, _MeshVertices)) CutBentFace(cycles, triangles);
     triangles.insert(triangles.begin(), {0, 0, 0});  // Those of the mesh count from 1, too.
     mesh->Initialize(1, 0, 0, 0, 0);
-    mesh->Fill(std::move(_Points), std::move(triangles));
+    mesh->Fill(std::move(_MeshVertices.points), std::move(triangles));
     mesh->Finalize();
     ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
     return true;
@@ -233,20 +319,30 @@ class MeshMaker {
     return onCurve == walk.orientation;
   }
 
+  void CutBentFace(const std::vector<Cycle>& cycles, Triangles& triangles) const {
+    BentFace face(_MeshVertices);
+    for (const Cycle& cycle : cycles) {
+      std::vector<int> loop;
+      for (const EdgeWalk& walk : cycle.walks) {
+        for (std::size_t i = 1; i < walk.vertices.size(); ++i) loop.push_back(GetMeshVertex(*walk.vertices[i]));
+      }
+      face.AddLoop(loop);
+    }
+    face.Cut(triangles);
+  }
+
   void AddPoints(const EdgeWalk& walk) {
     const ZEOListValZEOMathPoint points = walk.edge->GetPolyPoints(walk.orientation);
     for (std::size_t i = 0; i < walk.vertices.size(); ++i) {
-      if (_Vertices.Add(*walk.vertices[i]) + 1 < std::ssize(_Points)) continue;
-      _Points.push_back(points.Data()[i]);
-      _Places.push_back(walk.vertices[i]->position);
+      if (_Vertices.Add(*walk.vertices[i]) + 1 < std::ssize(_MeshVertices.points)) continue;
+      _MeshVertices.points.push_back(points.Data()[i]);
+      _MeshVertices.places.push_back(walk.vertices[i]->position);
     }
   }
   int GetMeshVertex(const ZEOPolyVertex2D& vertex) const { return _Vertices.Get(vertex) + 1; }
 
   ZEOPolyVertexNumbers2D& _Vertices;
-  // Of the mesh vertices, in space and in the polygon.
-  ZEOPolyRawVector<ZEOMathPoint> _Points = ZEOPolyRawVector<ZEOMathPoint>(1, ZEOMathPoint());
-  std::vector<ZEOMathPoint2D> _Places = std::vector<ZEOMathPoint2D>(1);
+  Vertices _MeshVertices{ZEOPolyRawVector<ZEOMathPoint>(1, ZEOMathPoint()), std::vector<ZEOMathPoint2D>(1)};
 };
 
 }  // namespace
@@ -255,7 +351,7 @@ ZEOFace* ZEOQDPolyWiresPolyFace2D::BuildFace(ZEOPolyFace2D& face2D) {
   FaceReader reader(_GetPlace);
   if (!reader.Read(face2D)) return nullptr;
   MeshMaker maker(reader.cycles, _MeshVertices);
-  if (!maker.Fill(face2D, _Triangulate)) return nullptr;
+  if (!maker.Fill(face2D, reader.cycles, _Triangulate)) return nullptr;
 
   ZEOGeoPolySurface* surface = _Factory.CreateSurface(*maker.mesh, _Support, _Support ? 1 : 0);
   ZEOFace* face = _Factory.CreateFace();

@@ -149,13 +149,16 @@ TEST_F(FillWire, TakesAnEdgeThatIsClosedInItself) {
   }
 }
 
-TEST_F(FillWire, BendsFacesAsLittleAsTheirPointsAllow) {
-  Points points = {{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 3, 2}, {0, 0, 0}};
-  for (int turn = 0; turn < 3; ++turn) {
-    const ZEOBody* result = Fill({MakeWires({points})});
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 3 * std::sqrt(5) + 4, 1e-9);
-    for (ZEOMathPoint& point : points) point = {point.GetZ(), point.GetX(), point.GetY()};
+// Also with points in the middle of its sides.
+TEST_F(FillWire, BendsFacesAsLittleAsTheirCornersAllow) {
+  for (Points points : {Points{{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 3, 2}, {0, 0, 0}},
+                        {{0, 0, 0}, {0, 2, 0}, {0, 3, 0}, {4, 3, 0}, {4, 3, 1}, {4, 3, 2}, {2, 1.5, 1}, {0, 0, 0}}}) {
+    for (int turn = 0; turn < 3; ++turn) {
+      const ZEOBody* result = Fill({MakeWires({points})});
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 3 * std::sqrt(5) + 4, 1e-9);
+      for (ZEOMathPoint& point : points) point = {point.GetZ(), point.GetX(), point.GetY()};
+    }
   }
 }
 
