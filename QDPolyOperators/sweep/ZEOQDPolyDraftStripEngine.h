@@ -103,7 +103,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   bool IsRoof();
 
   // All offsets lie on each other: no room is left between the strips of different wires.
-  bool DoStripsMeetEverywhere() const { return _DoStripsMeetEverywhere; }
+  bool DoStripsMeetEverywhere() const;
 
   // The rank under which the step was recorded; 0 when it was not.
   int GetCouplingRank() const { return _CouplingRank; }
@@ -122,20 +122,31 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   ZEOQDPolyDraftStripOptions options;
 
  private:
-  ZEOQDPolyDraftOffsetWireTopOper* CreateOffsetOperator(ZEOTopData* topData);
+  // What lies between the wires and their offsets: one face for all, a slope for each bar as far as it is the lowest
+  // one, or faces from each bar to what faces it.
+  enum class Kind { Fill, Roof, Ribbon };
+  Kind ChooseKind();
+  HRESULT BuildStrip(double start, double end, ZEOQDPolySideEdges* sideEdges);
+
+  ZEOQDPolyDraftOffsetWireTopOper* CreateOffsetOperator(ZEOTopData* topData, bool keepsLongestOnly);
   HRESULT FailAsCrossing();
-  HRESULT ComputeOffsetWire(double start, double end);
+  HRESULT ComputeOffsetWire(double start, double end, bool keepsLongestOnly = false);
   bool Lengthen(const ZEOBody& offsetWire);
   void ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset);
   void PairExtremities();
-  bool LeavesClosedWires() const;
-  bool LeavesOpenWire() const;
+  // Their strips may meet themselves and each other.
+  bool IsAlongClosedWires() const;
+  bool IsAlongOpenWire() const;
   bool IsEven() const;
   bool EndsElsewhere();
   bool IsFlat() const;
+  // Flat, and between no others: those of a volume, or to a given wire, must fit their neighbours.
+  bool IsLoneFlatStrip() const;
+  // The strips lead to other wires than one for each.
+  bool DoStripsMeet() const;
   HRESULT JoinOffsets(double end);
   void JoinTouchingOffsets();
-  std::vector<const ZEODomain*> FindWiresWithOffset() const;
+  int CountWiresWithOffset() const;
   std::vector<std::vector<ZEOMathPoint2D>> DrawLoops(const ZEOBody& wires) const;
   double GetAreaWithin(const ZEOBody& wires) const;
   double GetAreaOfStrip() const;
@@ -145,7 +156,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   ZEOMathPlane GetStripPlane() const;
   HRESULT FillFlatStrip(double start, double end);
   std::vector<std::array<ZEOBody*, 2>> FindPairsWithOpenWires();
-  std::optional<HRESULT> BuildRoof(ZEOQDPolySideEdges* sideEdges);
+  HRESULT BuildRoof(ZEOQDPolySideEdges* sideEdges);
   using Copies = std::unordered_map<const ZEOCell*, ZEOEdge*>;
   ZEOBody* DuplicateWires(const ZEOBody& wires, int journalInfo, Copies* copies = nullptr);
   Boundary ReadBoundary(const ZEOBody& wires, short side) const;
@@ -173,11 +184,8 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   ZEOQDPolySweepWireCoupling* _WireCoupling = nullptr;
   int _CouplingRank = 0;
   int _NbLengthenings = 0;
-  bool _IsOffsetInPieces = false;            // Only the longest one counts.
   std::vector<ZEOQDPolyRoofBuilder> _Roofs;  // Drawn, but not built yet.
   bool _HasGivenOffsetWire = false;
-  bool _HasJoinedOffsets = false;  // The strip leads to other wires than one for each.
-  bool _DoStripsMeetEverywhere = false;
   std::vector<Filiation> _Filiation;
   ZEOListPtrZEOVertex _InputExtremities, _OffsetExtremities;
 

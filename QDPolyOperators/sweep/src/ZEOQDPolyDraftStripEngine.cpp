@@ -9,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 #include "extrusion/ZEOQDPolyStepOptions.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
@@ -60,22 +61,32 @@ HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sid
   PairExtremities();
   if (!options.offsetOnly) {
     if (options.targetBody) ExtendToTarget(endOfOffset, startOfRibbon, sideEdges);
-    if (HasBeenInterrupted()) return E_FAIL;
-    const bool isFlatRibbon = IsFlat() && !options.isOfVolume && !_HasGivenOffsetWire;
-    std::optional<HRESULT> code;
-    const bool isBetweenClosedWires = isFlatRibbon && LeavesClosedWires();
-    if (isBetweenClosedWires && _HasJoinedOffsets) code = FillFlatStrip(startOfRibbon, 99);
-    if (!isFlatRibbon || (_HasJoinedOffsets && !isBetweenClosedWires)) code = BuildRoof(sideEdges);
-    if (!code) code = ComputeRibbon(startOfRibbon, 99, sideEdges);
-    // An edge may have a place that faces it only behind another part of the wire.
-    if (*code < 0 && isBetweenClosedWires && !HasBeenInterrupted()) {
-      JoinTouchingOffsets();
-      code = FillFlatStrip(99, 99);
-    }
-    if (*code < 0 || MergeExtension() < 0) return E_FAIL;
+    if (HasBeenInterrupted() || BuildStrip(startOfRibbon, 99, sideEdges) < 0 || MergeExtension() < 0) return E_FAIL;
   }
   if (journal) journal->InsertCopy(*_Journal);
   return SetProgressValue(100) < 0 ? E_FAIL : S_OK;
+}
+
+// README.md tells why.
+Engine::Kind Engine::ChooseKind() {
+  if (IsLoneFlatStrip()) {
+    if (!DoStripsMeet()) return Kind::Ribbon;
+    if (IsAlongClosedWires()) return Kind::Fill;
+  }
+  return !_Roofs.empty() || IsRoof() ? Kind::Roof : Kind::Ribbon;
+}
+
+HRESULT Engine::BuildStrip(double start, double end, ZEOQDPolySideEdges* sideEdges) {
+  const Kind kind = ChooseKind();
+  QDPOLYTRA("A strip is a %s\n", kind == Kind::Fill ? "fill" : kind == Kind::Roof ? "roof" : "ribbon");
+  if (kind == Kind::Fill) return FillFlatStrip(start, end);
+  if (kind == Kind::Roof) return BuildRoof(sideEdges);
+  if (ComputeRibbon(start, end, sideEdges) >= 0) return S_OK;
+  // An edge may have a place that faces it only behind another part of the wire.
+  if (!IsLoneFlatStrip() || !IsAlongClosedWires() || HasBeenInterrupted()) return E_FAIL;
+  QDPOLYTRA("No ribbon can be built: it is a fill\n");
+  JoinTouchingOffsets();
+  return FillFlatStrip(end, end);
 }
 
 ZEOTopData Engine::MakeTopData() const {
@@ -91,14 +102,15 @@ HRESULT Engine::FailAsCrossing() {
   return E_FAIL;
 }
 
-HRESULT Engine::ComputeOffsetWire(double start, double end) {
-  ZEOQDPolySubOperator offset(MakeTopData(), [&](ZEOTopData* topData) { return CreateOffsetOperator(topData); });
+HRESULT Engine::ComputeOffsetWire(double start, double end, bool keepsLongestOnly) {
+  ZEOQDPolySubOperator offset(MakeTopData(),
+                              [&](ZEOTopData* topData) { return CreateOffsetOperator(topData, keepsLongestOnly); });
   const HRESULT code = TrySubOperator(offset, start, end);
   _Error.Reset(offset.TakeError());
   if (code != S_OK) return E_FAIL;
   const ZEOBody& wires = *offset.GetResult();
   if (!options.innerLoopsRemoval && wires.GetDomains().Size() != GetInputBody().GetDomains().Size()) return E_FAIL;
-  if (options.bodyToPass && Lengthen(wires)) return ComputeOffsetWire(end, end);
+  if (options.bodyToPass && Lengthen(wires)) return ComputeOffsetWire(end, end, keepsLongestOnly);
   const auto count = [](const ZEOBody& body, bool isClosed) {
     return std::ranges::count_if(ZEOQDPolyFacingWires::GetWires(body),
                                  [=](const ZEOWire* wire) { return (wire->IsClosed() != 0) == isClosed; });
@@ -108,21 +120,16 @@ HRESULT Engine::ComputeOffsetWire(double start, double end) {
     return FailAsCrossing();
   }
   // An open wire may also leave closed ones, in rooms behind a narrow way.
-  const bool isOpen = LeavesOpenWire();
-  if (isOpen && !_IsOffsetInPieces && count(wires, false) != 1) {
-    _IsOffsetInPieces = true;
-    return ComputeOffsetWire(end, end);
-  }
+  const bool isOpen = IsAlongOpenWire(), isClosed = IsAlongClosedWires();
+  if (isOpen && !keepsLongestOnly && count(wires, false) != 1) return ComputeOffsetWire(end, end, true);
   ReadOffset(*offset.operator->());
   const ZEOBody* const ownOffset = _OffsetWire = _Working.Add(offset.TakeResult());
-  const bool isClosed = LeavesClosedWires();
   if (!isClosed && EndsElsewhere()) return FailAsCrossing();
-  if (isOpen) _HasJoinedOffsets = _OffsetWire->GetDomains().Size() != GetInputBody().GetDomains().Size();
   if (isClosed && JoinOffsets(end) < 0) return E_FAIL;
   if (_Journal && _OffsetWire == ownOffset) _Journal->InsertCopy(*offset.GetJournal());
   // A flat ribbon may pass a place where its offset touches itself.
-  if (isOpen || (isClosed && (_HasJoinedOffsets || options.isOfVolume || !IsFlat()))) JoinTouchingOffsets();
-  if (_WireCoupling && !_HasJoinedOffsets) {
+  if (isOpen || (isClosed && (DoStripsMeet() || options.isOfVolume || !IsFlat()))) JoinTouchingOffsets();
+  if (_WireCoupling && !DoStripsMeet()) {
     _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
   }
   if (_WireCoupling && _CouplingRank == 0 && IsRoof()) {
@@ -149,7 +156,7 @@ bool Engine::Lengthen(const ZEOBody& offsetWire) {
 }
 
 // Null when a value is missing.
-ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topData) {
+ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topData, bool keepsLongestOnly) {
   const auto& [vertices, angles, lengths] =
       std::tie(options.localVertices, options.localDraftAngles, options.localOffsetValues);
   const auto isGiven = [&](const std::vector<double>& local, const std::optional<double>& everywhere) {
@@ -190,7 +197,7 @@ ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topDat
   offset->SetRoundedMode(options.roundedMode);
   if (options.smoothBisectorMode) offset->EnableSmoothBisectorMode();
   if (options.coneEnvelope) offset->EnableConeEnvelopeBehavior();
-  const bool keepsLoops = LeavesClosedWires() || (LeavesOpenWire() && !_IsOffsetInPieces);
+  const bool keepsLoops = IsAlongClosedWires() || (IsAlongOpenWire() && !keepsLongestOnly);
   if (options.innerLoopsRemoval && !keepsLoops) offset->EnableInnerLoopsRemoval();
   if (NeedsFiliation()) offset->EnableOffsetVerticesFiliation();
   return offset;

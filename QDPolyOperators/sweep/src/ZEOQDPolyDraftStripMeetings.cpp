@@ -26,7 +26,7 @@
 
 using Engine = ZEOQDPolyDraftStripEngine;
 
-bool Engine::LeavesClosedWires() const {
+bool Engine::IsAlongClosedWires() const {
   const auto isClosed = [](const ZEODomain* domain) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
     return wire && wire->IsClosed();
@@ -52,7 +52,7 @@ bool Engine::IsEven() const {
 }
 
 // The others, if any, are closed. Likewise.
-bool Engine::LeavesOpenWire() const {
+bool Engine::IsAlongOpenWire() const {
   const auto isOpen = [](const ZEOWire* wire) { return !wire->IsClosed(); };
   return std::ranges::count_if(ZEOQDPolyFacingWires::GetWires(GetInputBody()), isOpen) == 1 &&
          !options.smoothBisectorMode && options.deviations.empty() && IsEven();
@@ -74,6 +74,14 @@ bool Engine::EndsElsewhere() {
 
 bool Engine::IsFlat() const {
   return options.draftAngle && std::fabs(*options.draftAngle - std::numbers::pi / 2) <= _Tolerance.EpsgForAngleTest();
+}
+
+bool Engine::IsLoneFlatStrip() const { return IsFlat() && !options.isOfVolume && !_HasGivenOffsetWire; }
+
+bool Engine::DoStripsMeet() const {
+  const int nbWires = GetInputBody().GetDomains().Size();
+  return !_HasGivenOffsetWire && (IsAlongClosedWires() || IsAlongOpenWire()) &&
+         (_OffsetWire->GetDomains().Size() != nbWires || CountWiresWithOffset() != nbWires);
 }
 
 // Whether a bar comes so near to one of another wire.
@@ -109,16 +117,19 @@ static bool AreNear(const ZEOBody& wires, double distance) {
   return areNear;
 }
 
+static double GetLength(const ZEOBody& wires) {
+  double length = 0;
+  for (const ZEOCell* edge : wires.GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
+  return length;
+}
+
 // The offsets of several wires may meet. Then the strips between them are one.
 HRESULT Engine::JoinOffsets(double end) {
-  const int nbWires = GetInputBody().GetDomains().Size();
-  _HasJoinedOffsets = _OffsetWire->GetDomains().Size() != nbWires;
-  if (nbWires == 1) return S_OK;
-  _HasJoinedOffsets = _HasJoinedOffsets || std::ssize(FindWiresWithOffset()) != nbWires;
+  if (GetInputBody().GetDomains().Size() == 1) return S_OK;
   // Between wires so far from each other only sharp corners meet.
   const double width = std::fabs(*options.offsetValue * std::sin(*options.draftAngle)),
                gap = _Tolerance.LargeResolutionForLengthTest();
-  if (!_HasJoinedOffsets && !AreNear(GetInputBody(), 2 * width + gap) && !AreNear(*_OffsetWire, gap)) return S_OK;
+  if (!DoStripsMeet() && !AreNear(GetInputBody(), 2 * width + gap) && !AreNear(*_OffsetWire, gap)) return S_OK;
   const ZEORef journal(new ZEOKVXJournalList(_Configuration.Get()));
   ZEOQDPolySubOperator parallel(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarParallelTopOper(&_PolyFactory, topData, &GetInputBody(), GetStripPlane());
@@ -130,25 +141,17 @@ HRESULT Engine::JoinOffsets(double end) {
   const HRESULT code = TrySubOperator(parallel, end, end);
   _Error.Reset(parallel.TakeError());
   if (HasBeenInterrupted()) return E_FAIL;
-  const auto getLength = [](const ZEOBody& wires) {
-    double length = 0;
-    for (const ZEOCell* edge : wires.GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
-    return length;
-  };
-  const double length = getLength(*_OffsetWire);
-  const auto isOwnOffset = [&] { return std::fabs(getLength(*parallel.GetResult()) - length) <= 1e-6 * length; };
+  const double length = GetLength(*_OffsetWire);
+  const auto isOwnOffset = [&] { return std::fabs(GetLength(*parallel.GetResult()) - length) <= 1e-6 * length; };
   if (code == S_OK && isOwnOffset()) return S_OK;
   if (code == S_OK && !options.roundedMode) RemoveRoundParallels(*parallel.GetResult(), *journal);
   if (code != S_OK || parallel.GetResult()->GetNbDomains() == 0) {
-    const double overlap = std::fabs(GetAreaWithin(*_OffsetWire));
-    _DoStripsMeetEverywhere = !_HasJoinedOffsets && overlap <= _Tolerance.ResolutionForLengthTest() * length;
     if (!_Error) _Error.Reset(ZEOQDPolyCreateError({.id = "QDPolyInOffsetWithoutResult"}, {}));
-    if (!_DoStripsMeetEverywhere) return E_FAIL;
+    if (DoStripsMeet() || !DoStripsMeetEverywhere()) return E_FAIL;
     _Error.Reset();
     return S_OK;
   }
   if (isOwnOffset()) return S_OK;
-  _HasJoinedOffsets = true;
   if (_Journal) _Journal->InsertCopy(*journal);
   _OffsetWire = _Working.Add(parallel.TakeResult());
   return IsFlat() ? S_OK : RaiseJoinedOffsets(end);
@@ -156,21 +159,21 @@ HRESULT Engine::JoinOffsets(double end) {
 
 // Where the offset touches itself, its strips share a vertex, and the walls of a volume an edge.
 void Engine::JoinTouchingOffsets() {
-  const ZEOBody* const apart = _OffsetWire;
-  const ZEOQDPolyTouch touch = _HasJoinedOffsets ? ZEOQDPolyTouch::Others : ZEOQDPolyTouch::Itself;
+  const ZEOQDPolyTouch touch = DoStripsMeet() ? ZEOQDPolyTouch::Others : ZEOQDPolyTouch::Itself;
   _OffsetWire = ZEOQDPolyJoinTouchingWires(*_OffsetWire, touch, _ToolKit, _Journal.Get(), _Working, true);
-  _HasJoinedOffsets = _HasJoinedOffsets || _OffsetWire != apart;
 }
 
-std::vector<const ZEODomain*> Engine::FindWiresWithOffset() const {
+// None once the offsets are joined: then couples lead to what was there before.
+int Engine::CountWiresWithOffset() const {
   std::unordered_set<const ZEOCell*> coupled;
-  for (const ZEOQDPolyCouple& couple : _Couples) coupled.insert(&couple[0]->GetCell());
-  std::vector<const ZEODomain*> wires;
-  for (const ZEODomain* wire : GetInputBody().GetDomains()) {
-    const auto isCoupled = [&](const ZEOCell* cell) { return coupled.contains(cell); };
-    if (std::ranges::any_of(wire->GetCells(), isCoupled)) wires.push_back(wire);
+  for (const ZEOQDPolyCouple& couple : _Couples) {
+    if (!_OffsetWire->IsHolding(couple[1]->GetCell())) return 0;
+    coupled.insert(&couple[0]->GetCell());
   }
-  return wires;
+  const auto isCoupled = [&](const ZEOCell* cell) { return coupled.contains(cell); };
+  const ZEOListPtrZEODomain wires = GetInputBody().GetDomains();
+  return static_cast<int>(std::ranges::count_if(
+      wires, [&](const ZEODomain* wire) { return std::ranges::any_of(wire->GetCells(), isCoupled); }));
 }
 
 std::vector<std::vector<ZEOMathPoint2D>> Engine::DrawLoops(const ZEOBody& wires) const {
@@ -193,6 +196,11 @@ double Engine::GetAreaWithin(const ZEOBody& wires) const {
     for (std::size_t k = 2; k < loop.size(); ++k) twice += (loop[k - 1] - loop[0]) ^ (loop[k] - loop[0]);
   }
   return twice / 2;
+}
+
+bool Engine::DoStripsMeetEverywhere() const {
+  return _OffsetWire->GetDomains().Size() > 1 &&
+         std::fabs(GetAreaWithin(*_OffsetWire)) <= _Tolerance.ResolutionForLengthTest() * GetLength(*_OffsetWire);
 }
 
 // Of what lies between the input wires and the offset in the plane.
@@ -340,7 +348,9 @@ bool Engine::IsRoof() {
     if (isDrawn) _Roofs.push_back(std::move(roof));
     return isDrawn;
   };
-  if (draw(GetInputBody(), *_OffsetWire, _HasJoinedOffsets || _Couples.empty())) return true;
+  const bool doStripsMeet = DoStripsMeet();
+  if (draw(GetInputBody(), *_OffsetWire, doStripsMeet || _Couples.empty())) return true;
+  if (doStripsMeet) return false;
   const std::vector<std::array<ZEOBody*, 2>> pairs = FindPairsWithOpenWires();
   const auto isRoof = [&](const auto& pair) { return draw(*pair[0], *pair[1], false); };
   const auto first = std::ranges::find_if(pairs, isRoof);
@@ -363,7 +373,7 @@ std::vector<std::array<ZEOBody*, 2>> Engine::FindPairsWithOpenWires() {
   const ZEOListPtrZEOWire wires = ZEOQDPolyFacingWires::GetWires(GetInputBody());
   const auto isClosed = [](const ZEOWire* wire) { return wire->IsClosed(); };
   std::deque<ZEOQDPolyFacingWires> facing;
-  if (wires.Size() < 2 || _HasJoinedOffsets || std::ranges::all_of(wires, isClosed) ||
+  if (wires.Size() < 2 || std::ranges::all_of(wires, isClosed) ||
       ZEOQDPolyFacingWires::Find(GetInputBody(), *_OffsetWire, _Couples, {}, facing) < 0) {
     return {};
   }
@@ -378,9 +388,7 @@ std::vector<std::array<ZEOBody*, 2>> Engine::FindPairsWithOpenWires() {
   return pairs;
 }
 
-// Where details of the wires end within the strip, or strips meet. None where there are no such places.
-std::optional<HRESULT> Engine::BuildRoof(ZEOQDPolySideEdges* sideEdges) {
-  if (_Roofs.empty() && !IsRoof()) return {};
+HRESULT Engine::BuildRoof(ZEOQDPolySideEdges* sideEdges) {
   std::vector<ZEOQDPolyRoofBuilder> roofs = std::move(_Roofs);
   Copies copies;
   ZEOBody* const input = strip.isFirst ? DuplicateWires(GetInputBody(), 1, &copies) : &GetInputBody();
