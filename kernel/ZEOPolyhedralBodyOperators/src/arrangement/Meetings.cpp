@@ -79,7 +79,8 @@ class MeetingFinder {
   MeetingFinder(const Elements& elements, const ZEOTolerance& tolerance, const ZEOMathBox& box)
       : _elements(elements),
         _bars(GetTriangles(elements)),
-        _step(Arrangement::Grid({}, std::max((box.GetHigh() - box.GetLow()).Norm(), 1e-200)).GetStep()),
+        _step(Arrangement::Grid({}, std::max((box.GetHigh() - box.GetLow()).Norm(), tolerance.GetResolution()))
+                  .GetStep()),
         _resolution(tolerance.GetResolution() / _step),
         _rounding(std::max(tolerance.EpsilonForLengthTest() / _step, 2.0)) {
     PlaceOnGrid(0.5 * (box.GetLow() + box.GetHigh()));
