@@ -65,26 +65,24 @@ class Cutter {
     const ZEOPolyMeshView mesh = face.GetSurface()->GetMesh()->GetView();
     const std::span<const ZEOMathBox> boxes = face.GetSurface()->GetMesh()->GetBoxesOfTriangles();
     std::vector<std::array<int, 3>> cut, flat;
-    for (int k = 0; k < mesh.count; ++k) {
-      constexpr int Step = ZEOIPolyMesh::NbTrianglesInBox;
-      if (!boxes.empty() && k % Step == 0 && !IsNear(boxes[k / Step])) {
-        k += Step - 1;
-        continue;
+    constexpr int Step = ZEOIPolyMesh::NbTrianglesInBox;
+    for (int first = 0; first < mesh.count; first += Step) {
+      if (!boxes.empty() && !IsNear(boxes[first / Step])) continue;
+      const int end = std::min(first + Step, mesh.count);
+      for (int k = first; k < end; ++k) {
+        const std::array<int, 3> corners = mesh.GetVertices(mesh.GetTriangleId(k));
+        int nbBelow = 0, nbAbove = 0, inPlane = 0;
+        for (const int corner : corners) {
+          const double height = GetHeight(mesh.position[corner]);
+          nbBelow += height < -_tolerance;
+          nbAbove += height > _tolerance;
+          if (std::abs(height) <= _tolerance) inPlane = corner;
+        }
+        if (nbBelow == 3 || nbAbove == 3) continue;
+        if (std::max(nbBelow, nbAbove) == 2 && inPlane > 0) _touched.push_back(GetPlaceInPlane(mesh.position[inPlane]));
+        if (nbBelow + nbAbove == 0) flat.push_back(corners);
+        if ((nbBelow > 0 && nbAbove > 0) || nbBelow + nbAbove == 1) cut.push_back(corners);
       }
-      const std::array<int, 3> corners = mesh.GetVertices(mesh.GetTriangleId(k));
-      const double heights[3] = {GetHeight(mesh.position[corners[0]]), GetHeight(mesh.position[corners[1]]),
-                                 GetHeight(mesh.position[corners[2]])};
-      const auto [lowest, highest] = std::minmax({heights[0], heights[1], heights[2]});
-      if (lowest > _tolerance || highest < -_tolerance) continue;
-      int nbBelow = 0, nbAbove = 0, inPlane = 0;
-      for (int i = 0; i < 3; ++i) {
-        nbBelow += heights[i] < -_tolerance;
-        nbAbove += heights[i] > _tolerance;
-        if (std::abs(heights[i]) <= _tolerance) inPlane = corners[i];
-      }
-      if (std::max(nbBelow, nbAbove) == 2 && inPlane > 0) _touched.push_back(GetPlaceInPlane(mesh.position[inPlane]));
-      if (nbBelow + nbAbove == 0) flat.push_back(corners);
-      if ((nbBelow > 0 && nbAbove > 0) || nbBelow + nbAbove == 1) cut.push_back(corners);
     }
     if (cut.empty() && flat.empty()) return;
     _hasAreas |= !flat.empty();
