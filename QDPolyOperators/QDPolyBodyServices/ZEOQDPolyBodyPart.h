@@ -26,6 +26,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   void SetPlace(const ZEOMathBox& place);
   // Where a plane meets the boxes of faces, which are taken whole.
   void SetPlace(const ZEOMathPlane& plane, double margin);
+  // Along the bars of wires, and around lone points, the same.
+  void SetPlace(const ZEOBody& wires, double margin);
   // Whether the missing faces stand in the result.
   void SetRestKept(bool isKept) { _IsRestKept = isKept; }
   bool IsRestKept() const { return _IsRestKept; }

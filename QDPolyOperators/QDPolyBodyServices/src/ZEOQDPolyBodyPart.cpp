@@ -1,9 +1,14 @@
 #include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 
+#include <array>
 #include <cmath>
 
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
+#include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+using Distance = ZEOPolyMathGeoDistanceUtil;
 
 std::unique_ptr<ZEOQDPolyBodyPart> ZEOQDPolyBodyPart::New(ZEOBody& body) {
   std::unique_ptr<ZEOQDPolyBodyPart> part(new ZEOQDPolyBodyPart(body));
@@ -68,6 +73,37 @@ void ZEOQDPolyBodyPart::SetPlace(const ZEOMathPlane& plane, double margin) {
     for (int axis = 0; axis < 3; ++axis) reach += std::abs(normal.GetCoord(axis)) * box.GetSize(axis) / 2;
     ZEOMathPoint centre;
     return box.GetBoxCenter(centre) >= 0 && std::abs(plane.GetSignedDistance(centre)) <= reach;
+  });
+}
+
+void ZEOQDPolyBodyPart::SetPlace(const ZEOBody& wires, double margin) {
+  _Excerpts.clear();
+  std::vector<std::array<ZEOMathPoint, 2>> bars;
+  std::vector<ZEOMathBox> boxes;
+  const auto add = [&](const ZEOMathPoint& from, const ZEOMathPoint& to) {
+    bars.push_back({from, to});
+    boxes.emplace_back(from, to);
+  };
+  for (const ZEOCell* vertex : wires.GetCells(0)) {
+    ZEOMathPoint point;
+    if (vertex->GetInnerPoint(point) >= 0) add(point, point);
+  }
+  for (const ZEOCell* edge : wires.GetCells(1)) {
+    const ZEOListValZEOMathPoint points = static_cast<const ZEOEdge*>(edge)->GetPolyPoints();
+    for (int i = 2; i <= points.Size(); ++i) add(points[i - 1], points[i]);
+  }
+  ZEOBoxTree tree;
+  const std::vector<int> barAt = tree.Build(boxes);
+  SelectFaces([&](const ZEOFace&, const ZEOMathBox& box) {
+    const ZEOMathPoint middle = 0.5 * (box.GetLow() + box.GetHigh());
+    const double reach = 0.5 * (box.GetHigh() - box.GetLow()).Norm() + margin;
+    bool isNear = false;
+    tree.ForEach([&](const ZEOMathBox& ofBars) { return !isNear && ofBars.IsIntersecting(box, margin); },
+                 [&](int place) {
+                   const auto& [from, to] = bars[barAt[place]];
+                   isNear = isNear || Distance::SqDistanceMin_PointSegment(middle, from, to, 0) <= reach * reach;
+                 });
+    return isNear;
   });
 }
 

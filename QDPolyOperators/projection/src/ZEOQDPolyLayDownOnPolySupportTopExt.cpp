@@ -3,10 +3,9 @@
 #include <cmath>
 #include <deque>
 
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "QDPolyBodyServices/ZEOQDPolyOrientedCells.h"
-#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
-#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyEdgeOverlaying.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -85,37 +84,17 @@ class ZEOQDPolyLayDownOverlayObserver : public ZEOPolyBodyEdgeOverlaying::Observ
 
 }  // namespace
 
-// A body of the faces around the wires, where a skin has many others. Null when that is not worth it.
-std::unique_ptr<ZEOQDPolyTemporaryBody> ZEOQDPolyLayDownOnPolySupportTopExt::MakeNearSupport(const ZEOBody& wires,
-                                                                                             double tolerance) const {
-  constexpr int ManyFaces = 100;
-  int nbFaces = 0;
-  for (const ZEODomain* domain : _Support.GetDomains()) {
-    if (domain->GetDimension() != 2) return nullptr;
-    nbFaces += domain->GetNbCells();
-  }
-  ZEOMathBox place;
-  if (nbFaces < ManyFaces || wires.GetBoundingBox(place) < 0) return nullptr;
-  place.Inflate(2 * tolerance);
-  ZEOQDPolyOrientedCells near;
-  for (const ZEODomain* shell : _Support.GetDomains()) {
-    for (const auto& [face, orientation] : shell->GetOrientedCells()) {
-      ZEOMathBox box;
-      if (face->GetBoundingBox(box) >= 0 && box.IsIntersecting(place)) near.Append(*face, orientation);
-    }
-  }
-  const int nbNear = near.cells.Size();
-  if (nbNear == 0 || 2 * nbNear > nbFaces) return nullptr;
-  return std::make_unique<ZEOQDPolyTemporaryBody>(near.cells, &near.orientations, GetSoftwareConfiguration());
-}
-
 ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::LayDownWires(ZEOBody& prepared) {
   // A wire that lay on the support may have been freed of points since, and left it by a little more than it could.
   const double excess = _Tolerance.LargeEpsgForLengthTest() / _Tolerance.ResolutionForLengthTest();
   const double tolerance = options.tolerance * std::hypot(1.0, excess);
-  const std::unique_ptr<ZEOQDPolyTemporaryBody> near = MakeNearSupport(prepared, tolerance);
-  const std::unique_ptr<ZEOQDPolyBodyAdapter> ofSupport(
-      ZEOCreateQDPolyBodyAdapter(near && near->Get() ? near->Get() : &_Support, GetSoftwareConfiguration()));
+  const std::unique_ptr<ZEOQDPolyBodyPrivateAdapter> ofSupport(
+      ZEOQDPolyBodyPrivateAdapter::New(&_Support, GetSoftwareConfiguration()));
+  const std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(_Support);
+  if (part) {  // Of thousands of faces few are under the wires.
+    part->SetPlace(prepared, 2 * tolerance);
+    ofSupport->SetPart(part.get());
+  }
   const std::unique_ptr<ZEOQDPolyBodyAdapter> ofWires(
       ZEOCreateQDPolyBodyAdapter(&prepared, GetSoftwareConfiguration()));
   ZEORef<ZEOPolyBody> support, wires;

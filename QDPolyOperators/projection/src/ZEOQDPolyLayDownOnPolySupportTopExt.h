@@ -1,13 +1,10 @@
 #pragma once
 
-#include <memory>
-
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOQDPolyLayDownTopExt.h"
 
 class ZEOIPQDDistancePointBody;
 class ZEOQDPolyLayDownCell;
-class ZEOQDPolyTemporaryBody;
 struct ZEOQDPolyLayDownContext;
 
 // Lays wires and points on the meshes of a polyhedral body.
@@ -26,7 +23,6 @@ class ZEOQDPolyLayDownOnPolySupportTopExt : public ZEOQDPolyLayDownTopExt {
 
  private:
   struct WireCells;
-  std::unique_ptr<ZEOQDPolyTemporaryBody> MakeNearSupport(const ZEOBody& wires, double tolerance) const;
   void LayDownCell(ZEOQDPolyLayDownCell& cell, ZEOQDPolyLayDownContext& context);
   ZEOBody* BuildResult(const WireCells& cells, ZEOBody& prepared);
 

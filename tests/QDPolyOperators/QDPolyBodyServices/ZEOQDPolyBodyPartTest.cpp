@@ -47,4 +47,12 @@ TEST(ZEOQDPolyBodyPart, TakesShellsOnlyToReadThem) {
   EXPECT_EQ(part->GetNbNearFaces(), 5);
 }
 
+TEST(ZEOQDPolyBodyPart, KnowsTheFacesUnderAWireThatRunsAslant) {
+  const Factory factory;
+  ZEOBody* tiles = MakeBody(factory, MakeSquare(10, 10, 1), Kind::Skin);
+  const std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(*tiles);
+  part->SetPlace(*MakeWire(factory, {{0.5, 0.5, 0}, {9.5, 9.5, 0}}), 0.01);
+  EXPECT_EQ(part->GetNbNearFaces(), 10 + 2 * 9);
+}
+
 }  // namespace
