@@ -149,15 +149,26 @@ ZEOListPtrZEOCell ZEOQDPolyCompatibleTopExt::GetPieces(bool ofPlanes) const {
 }
 
 // A piece that comes from planes alone and has a free edge reaches the place where they were cut off: it would go on
-// for ever.
+// for ever. So would one that goes on in such a piece alone, as where the same plane was given twice.
 void ZEOQDPolyCompatibleTopExt::RemoveOuterPieces(ZEOBody& result) {
-  ZEOSetOfPtr outer;
-  const auto isFree = [&](const ZEOCell* edge) { return edge->IsOnBorder(result); };
-  for (const ZEOCell* piece : GetPieces(true)) {
-    if (std::ranges::any_of(piece->GetCells(1), isFree)) outer.Insert(piece);
+  ZEOSetOfPtr ofOthers, outer;
+  for (const ZEOCell* piece : GetPieces(false)) ofOthers.Insert(piece);
+  const auto leadsOut = [&](const ZEOCell* edge) {
+    ZEOTopObject* faces[2] = {};
+    const int count = edge->GetBoundedTopObjects(&result, faces, nullptr, 2);
+    return count == 1 || (count == 2 && (outer.Contains(faces[0]) || outer.Contains(faces[1])));
+  };
+  ZEOListPtrZEOCell inner;
+  for (ZEOCell* piece : GetPieces(true)) {
+    if (!ofOthers.Contains(piece)) inner.Append(piece);
+  }
+  for (int nbBefore = -1; nbBefore < outer.Size();) {
+    nbBefore = outer.Size();
+    for (const ZEOCell* piece : inner) {
+      if (std::ranges::any_of(piece->GetCells(1), leadsOut)) outer.Insert(piece);
+    }
   }
   if (outer.Size() == 0) return;
-  for (const ZEOCell* piece : GetPieces(false)) outer.Remove(piece);
   for (ZEODomain* shell : result.GetDomains()) {
     ZEOQDPolyOrientedCells others;
     for (const auto& [cell, orientation] : shell->GetOrientedCells()) {
