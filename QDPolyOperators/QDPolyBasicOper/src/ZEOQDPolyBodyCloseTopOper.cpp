@@ -415,12 +415,12 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FillOpenings(std::vector<Opening>& openings, b
   return S_OK;
 }
 
-// Borders that lie in each other are filled together. Those side by side are not: they may touch, and each has edges of
-// its own there.
+// A border that lies in another one, with a gap all around, is filled together with it. Those side by side are not, nor
+// those of shells that are open to each other: they may touch, and each has edges of its own there.
 std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening& opening) const {
   struct Outline {
     ZEOPolyWindingNumbers2D around;
-    ZEOMathPoint2D inside;  // beside its longest bar
+    std::vector<ZEOMathPoint2D> outside;  // beside each bar
   };
   const auto lay = [](const ZEOMathPoint2D& place) { return ZEOMathPoint(place.GetX(), place.GetY(), 0); };
   std::vector<Outline> outlines;
@@ -433,29 +433,26 @@ std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening
         box.Add(lay(loop.emplace_back(opening.plane.Project(point))));
       }
     }
-    double area = 0, longest = 0;
-    ZEOMathPoint2D middle;
-    ZEOMathVector2D left;
+    double area = 0;
+    for (std::size_t i = 1; i < loop.size(); ++i) area += (loop[i - 1] - loop[0]) ^ (loop[i] - loop[i - 1]);
+    const double step = std::copysign(4 * _Tolerance.GetResolution(), -area);
+    std::vector<ZEOMathPoint2D> outside;
     for (std::size_t i = 1; i < loop.size(); ++i) {
       const ZEOMathVector2D bar = loop[i] - loop[i - 1];
-      area += (loop[i - 1] - loop[0]) ^ bar;
-      if (bar.Norm() <= longest) continue;
-      longest = bar.Norm();
-      middle = loop[i - 1] + 0.5 * bar;
-      left = bar.GetLeftNormal() / longest;
+      if (bar.Norm() > 0) outside.push_back(loop[i - 1] + 0.5 * bar + step / bar.Norm() * bar.GetLeftNormal());
     }
-    const double step = std::copysign(4 * _Tolerance.GetResolution(), area);
-    outlines.push_back({ZEOPolyWindingNumbers2D(loop), middle + step * left});
+    outlines.push_back({ZEOPolyWindingNumbers2D(loop), outside});
   }
   ZEODisjointSets sets(opening.borders.Size());
   ZEOBoxTree tree;
   const std::vector<int> outlineAt = tree.Build(boxes);
   for (int i = 0; i < std::ssize(outlines); ++i) {
-    const ZEOMathPoint2D& inside = outlines[i].inside;
-    tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(lay(inside), 0.0); },
+    const std::vector<ZEOMathPoint2D>& outside = outlines[i].outside;
+    tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(lay(outside[0]), 0.0); },
                  [&](int place) {
                    const int other = outlineAt[place];
-                   if (other != i && outlines[other].around.Get(inside) != 0) sets.Join(other, i);
+                   const auto isInOther = [&](const auto& point) { return outlines[other].around.Get(point) != 0; };
+                   if (other != i && std::ranges::all_of(outside, isInOther)) sets.Join(other, i);
                  });
   }
   std::vector<ZEOListPtrZEOWire> nests;

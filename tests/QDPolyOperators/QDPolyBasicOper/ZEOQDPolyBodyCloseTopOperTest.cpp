@@ -92,6 +92,7 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
       {"a closed one beside", Join(cup, MakeCube(2).Move(9, 0, 0)), 224, 2, 12},
       {"an open one beside it, whose opening touches the first",
        Join(cup, Open(MakeBox({3, -3, -3}, {9, 3, 3}), {{6, 0, 3}})), 432, 2, 12},
+      {"an open one on it, open to it", Join(cup, Open(MakeBox({-3, -3, 3}, {3, 3, 4}), {top})), 252, 2, 12},
       {"an open one inside, with its opening in the same plane",
        Join(cup, Open(MakeBox({-1, -1, -1}, {1, 1, 3}), {top})), 216 - 16, 1, 11},
       {"an open one inside, below", Join(cup, Open(MakeCube(2), {{0, 0, 1}})), 216 - 8, 1, 12},
