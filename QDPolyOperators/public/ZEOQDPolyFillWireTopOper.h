@@ -8,8 +8,8 @@ class ZEOQDPolyFillWireTopExt;
 
 // Fills one closed wire with planar faces, less the holes that inner wires bound; for several closed wires, as a
 // section has them, there is ZEOQDPolyShellFromClosedWireTopOper. Open wires are closed by a straight edge. Where a
-// wire lies in no plane, the face bends through its points. The faces look to the side from which the outer wire turns
-// to the left.
+// wire lies in no plane, the face bends between its corners: the outline of a strip of metal gives the strip, with
+// parallel folds. The faces look to the side from which the outer wire turns to the left.
 class ZEO_OPERATORS_API ZEOQDPolyFillWireTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyFillWireTopOper, ZEOQDPolyTopOperator, ZEOQDPolyFillWireTopExt)
 
