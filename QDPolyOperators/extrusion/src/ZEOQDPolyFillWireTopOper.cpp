@@ -229,15 +229,18 @@ std::vector<Ext::Plane> Ext::FindPlanes(const ZEOListPtrZEOWire& wires, ZEOQDPol
     return {{surface->GetPlane()}};
   }
 
+  std::vector<Plane> planes;
+  if (const auto sheet = FindBentSheet(wires)) planes.push_back({plane, nullptr, nullptr, sheet});
   for (const int factor : {100, 10, 1}) {
     const double tolerance = factor * _Tolerance.ResolutionForLengthTest();
     ZEOMathOBB box;
     const int dimension = ZEOQDPolyBasicGeoServices::ComputeMinimalTopoBoxDimension(
         GetSoftwareConfiguration(), outerWire, tolerance, nullptr, nullptr, &plane, &box);
-    if (dimension == 2) return {MakePlane(plane, working)};
+    if (dimension == 2) {
+      planes.push_back(MakePlane(plane, working));
+      return planes;
+    }
     if (dimension != 3) continue;
-    std::vector<Plane> planes;
-    if (const auto sheet = FindBentSheet(wires)) planes.push_back({plane, nullptr, nullptr, sheet});
     for (const ZEOMathOBB& any : {box, GetWeightedBox(outerWire)}) {
       if (ZEOQDPolyBasicGeoServices::ComputeMedianPlane(GetSoftwareConfiguration(), any, tolerance, plane)) {
         planes.push_back({plane});
@@ -245,7 +248,7 @@ std::vector<Ext::Plane> Ext::FindPlanes(const ZEOListPtrZEOWire& wires, ZEOQDPol
     }
     if (!planes.empty()) return planes;
   }
-  return {};
+  return planes;
 }
 
 // With a surface, which goes unless the result lies on it.

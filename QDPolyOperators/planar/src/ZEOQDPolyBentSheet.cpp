@@ -70,7 +70,7 @@ ZEOQDPolyBentSheet::Places ZEOQDPolyBentSheet::Unroll(std::span<const ZEOMathPoi
 }
 
 // No when the border doesn't come back to its start, or when two of its points are not as far apart as the way between
-// them is long: then they lie on different sheets.
+// them is long: then they lie on different sheets. A flat one isn't bent.
 bool ZEOQDPolyBentSheet::SetCorners(std::span<const ZEOMathPoint> border, const Places& unrolled, double resolution) {
   if (std::abs(unrolled.back().GetX()) > resolution) return false;
   for (std::size_t k = 0; k < border.size(); ++k) {
@@ -83,6 +83,12 @@ bool ZEOQDPolyBentSheet::SetCorners(std::span<const ZEOMathPoint> border, const 
     if (std::abs(from.place.DistanceTo(to.place) - (to.way - from.way)) > resolution) return false;
     boxes.emplace_back(from.place, to.place);
   }
+  const ZEOMathPoint& first = _Corners.front().place;
+  const ZEOMathVector across = _Corners.back().place - first;
+  const auto isOnLine = [&](const Corner& corner) {
+    return ((corner.place - first) ^ across).Norm() <= resolution * across.Norm();
+  };
+  if (std::ranges::all_of(_Corners, isOnLine)) return false;
   _Bars = _Boxes.Build(boxes);
   const auto [lowest, highest] = std::ranges::minmax(unrolled, {}, &ZEOMathPoint2D::GetY);
   _Stretch = std::max(1.0, (highest.GetY() - lowest.GetY()) / resolution);
