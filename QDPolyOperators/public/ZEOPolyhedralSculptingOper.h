@@ -17,8 +17,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralSculptingOper : public ZEOQDPolyTopOperator
  public:
   using ZEOQDPolyTopOperator::ZEOQDPolyTopOperator;
 
-  // Cutting and filling body connect the border of the body to sew with the body to sculpt; both may be null. Answers
-  // the number of bodies to sew.
+  // Cutting and filling body connect the border of the body to sew with the body to sculpt. Each may be null; without
+  // both the body to sew changes nothing. Answers the number of bodies to sew.
   virtual int AddBodyToSew(ZEOBody& body, short orientation, ZEOBody* cuttingBody, ZEOBody* fillingBody) = 0;
   // Only what the bodies to sew bound is cut out, or filled in.
   virtual void SetCuttingSpecification(unsigned char onlyForInlay) = 0;

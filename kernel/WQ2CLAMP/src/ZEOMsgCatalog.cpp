@@ -66,6 +66,7 @@ constexpr Message Reasons[] = {
     {Operators, "QDPolyInIsoValueWithoutResult", "The iso-value gives no result."},
     {Operators, "QDPolyInProfilesThatMeet", "The profiles meet."},
     {Operators, "QDPolyInPartingLineWithoutResult", "No parting line was found."},
+    {Operators, "QDPolyInSculptingWithoutConnectingBody", "A body to sew needs a cutting or a filling body."},
     {Operators, "QDPolyInOptionNotANumber", "An option is not a number:"},
     {Operators, "QDPolyInternalError", "The operation failed and tells no reason. Check its input and options."},
 

@@ -594,18 +594,34 @@ TEST_F(Sculpting, CutsOutStoppers) {
   RunAndCheck(oper, 1000 - 36 - 2 - 0.5, 38.5, 0);
 }
 
-// The error shows where the walls end inside the body.
 TEST_F(Sculpting, TellsWhatDoesNotFitTogether) {
-  auto* oper = Create(block);
-  ASSERT_TRUE(oper);
-  const Tool tool = Tool::Make(7, 10.5);
-  oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(tool.MakeWalls(9)), nullptr);
-  EXPECT_FALSE(Run(oper));
-  const auto* found = dynamic_cast<const ZEOTopOpInError*>(error.Get());
-  ASSERT_TRUE(found);
-  EXPECT_EQ(found->GetId(), 9210);
-  ASSERT_EQ(found->GetDiagnosisList().Size(), 1);
-  EXPECT_EQ(found->GetDiagnosisList()[1]->GetId(), 9213);
+  const struct {
+    const char* name;
+    Tool tool;
+    bool cuts;
+    const char* reason;
+  } cases[] = {
+      {"walls that end inside the body", Tool::Make(7, 10.5), true,
+       "QDPolyInPolySculptingOpInconsistentOperand_ERR_9213"},
+      {"tool above the body", Tool::Make(12, 12), true, "TopOpInHybOpBodyNotIntersecting_ERR_6601"},
+      {"no walls",
+       {{{-2, -2, 5}, {12, -2, 5}, {12, 12, 5}, {-2, 12, 5}}},
+       false,
+       "QDPolyInSculptingWithoutConnectingBody"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    auto* oper = Create(block);
+    ASSERT_TRUE(oper);
+    ZEOBody* walls = test.cuts ? MakeInput(test.tool.MakeWalls(test.tool.outline[0].GetZ() + 2)) : nullptr;
+    oper->AddBodyToSew(*MakeInput(test.tool.MakeFloor()), 1, walls, nullptr);
+    EXPECT_FALSE(Run(oper));
+    const auto* found = dynamic_cast<const ZEOTopOpInError*>(error.Get());
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->GetId(), 9210);
+    ASSERT_EQ(found->GetDiagnosisList().Size(), 1);
+    EXPECT_EQ(found->GetDiagnosisList()[1]->GetMsgId(), test.reason);
+  }
 }
 
 TEST_F(Sculpting, RefusesOtherInputs) {

@@ -21,12 +21,7 @@ using Ext = ZEOQDPolySculptingTopExt;
 // There is a result without the seam, too: the volumes of both sides tell it.
 HRESULT Ext::CombineVolumes() {
   const bool isUnchanged = !_Sides[Cut].volume && !_Sides[Fill].volume;
-  if (isUnchanged && !_LiesOnSkin) {
-    const ZEORef reason(new ZEOKVXDiagnosis("TopOpInHybOpBodyNotIntersecting_ERR_6601", "ZEOTopologicalOperators"));
-    SetPendingError(ZEOQDPolyCreateError(Restriction, {}));
-    static_cast<ZEOTopOpInError*>(GetPendingError())->SetDiagnosisList({reason.Get()});
-    return E_FAIL;
-  }
+  if (isUnchanged && !_LiesOnSkin) return FailToChange();
   _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // The new skin is not in the result.
   _IsCombined = true;
   if (isUnchanged) {
@@ -37,6 +32,18 @@ HRESULT Ext::CombineVolumes() {
   _SculptedBody = _Inputs.isVolumic ? SculptVolumes() : SculptSurface();
   if (_SculptedBody && options.scar.isMade && !options.isSplitMode) TakeScarOfCombination();
   return _SculptedBody ? S_OK : E_FAIL;
+}
+
+// The tools don't reach the body, or none of them has walls to it.
+HRESULT Ext::FailToChange() {
+  const auto hasWalls = [](const BodyToSew& sewn) { return sewn.connecting[Cut] || sewn.connecting[Fill]; };
+  const bool isApart = _Inputs.bodiesToSew.empty() || std::ranges::any_of(_Inputs.bodiesToSew, hasWalls);
+  const ZEORef reason(isApart
+                          ? new ZEOKVXDiagnosis("TopOpInHybOpBodyNotIntersecting_ERR_6601", "ZEOTopologicalOperators")
+                          : new ZEOKVXDiagnosis("QDPolyInSculptingWithoutConnectingBody", "QDPolyOperators"));
+  SetPendingError(ZEOQDPolyCreateError(Restriction, {}));
+  static_cast<ZEOTopOpInError*>(GetPendingError())->SetDiagnosisList({reason.Get()});
+  return E_FAIL;
 }
 
 // What is cut out is taken away from them, and what is filled in is added unless nothing is sewn.

@@ -67,6 +67,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolySculptingVolumes {
   bool IsTight(const ZEOBody& sculpted) const;
   bool IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const;
   HRESULT CombineVolumes();
+  HRESULT FailToChange();
   void TakeScarOfCombination();
   ZEOBody* SculptVolumes();
   std::vector<SurfacePiece> ChoosePieces(const ZEOBody& combined, const ZEOKVXJournalList& journal) const;
