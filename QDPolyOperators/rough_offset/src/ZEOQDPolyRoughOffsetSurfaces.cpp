@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 
+#include "BordersOnShells.h"
 #include "RoughOffsetCapture.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -21,6 +22,24 @@
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
 
 using Ext = ZEOQDPolyRoughOffsetTopExt;
+
+// Thousands of triangles that nobody has joined needn't be offset to learn that they meet. Shells with common vertices
+// may still do as one.
+HRESULT Ext::CheckBorders(std::vector<Subset> subsets) {
+  if (subsets.size() < 2 || UniteTouchingShells(subsets)) return S_OK;
+  BordersOnShells borders(_Tolerance.ResolutionForLengthTest());
+  for (ZEODomain* shell : _Body.GetDomains()) {
+    const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(
+        ZEOCreateZEOQDPolyMeshFromBodyConverter(_PolyFactory, *GetSoftwareConfiguration(), &_Body, *shell));
+    if (!converter) return E_FAIL;
+    converter->SetMeshOrientation(options.offset > 0 ? 1 : -1);
+    ZEORef<ZEOPolyCompactMeshConst> mesh;
+    if (converter->Run(mesh.Out()) < 0) return E_FAIL;
+    borders.AddShell(*mesh);
+  }
+  if (!borders.DoOffsetsMeet(std::abs(options.offset))) return S_OK;
+  return FailWith("QDPolyInPolyRoughOffsetSurfaceIntersection_ERR_9228", "", "Join shells that end on each other.");
+}
 
 HRESULT Ext::OffsetShells(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result) {
   ZEOQDPolyWorkingObjects working;

@@ -73,6 +73,7 @@ int Ext::RunOperator() {
     return E_FAIL;
   }
   RoughOffsetCapture("inputBody.poly").Save(&_Body, GetSoftwareConfiguration());
+  if (IsOneSided() && CheckBorders(subsets) < 0) return E_FAIL;
   constexpr double Start = 4, End = 98;
   if (SetProgressionValue(Start) == E_FAIL) return E_FAIL;
 

@@ -91,6 +91,7 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   HRESULT AddShells(const Subset& subset, ZEOPolySubMeshInclusionTree& pieces, ZEOListPtrZEODomain& shells);
   void BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListPtrZEODomain& shells, ZEOBody& result);
 
+  HRESULT CheckBorders(std::vector<Subset> subsets);
   HRESULT OffsetShells(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result);
   HRESULT OffsetShell(Subset subset, double start, double end, ZEOKVXJournalList* journal, ZEOBody*& result);
   ZEOBody* MakeOneShell(const Subset& subset) const;

@@ -430,6 +430,13 @@ TEST_F(RoughOffset, TellsWhyItFails) {
   EXPECT_FALSE(Offset(MakeBody(factory, MakeCube(100), Kind::Skin), 55));
   EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetInternalError_ERR_9227");
 
+  // Nobody has joined them. On the other side their offsets lie apart.
+  const Triangles wall = MakeSquare(100).Turn({1, 0, 0}, std::numbers::pi / 2).Invert(),
+                  angle = MakeSquare(100).Append(wall);
+  EXPECT_FALSE(Offset(MakeBody(factory, angle, Kind::Skin), -5));
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetSurfaceIntersection_ERR_9228");
+  EXPECT_STREQ(error->GetNLSAdviceParams().CStr(), "Join shells that end on each other.");
+
   EXPECT_FALSE(ZEOCreatePolyRoughOffsetTopOper(factory.Get(), NewTopData(), MakeWire(factory, {{0, 0, 0}, {1, 0, 0}})));
 }
 
