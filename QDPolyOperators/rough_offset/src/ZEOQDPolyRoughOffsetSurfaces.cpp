@@ -139,7 +139,7 @@ HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZE
   }
   const bool isOpen = !ZEOKVXCast<ZEOShell>(&shell)->IsClosed();
   if (!isOpen) ZEOKVXOutput::GetOut() << "WARNING : offset of a closed surface\n";
-  if (CleanOffsetOfShell(offset, isOpen, offsetEnd, cleaningEnd) < 0) return E_FAIL;
+  if (CleanOffsetOfShell(offset, isOpen, subset.voxelSize, offsetEnd, cleaningEnd) < 0) return E_FAIL;
   if (!offset) return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
 
   // What rises from a border misses the offset where another border is nearer to that. There the second way helps.
@@ -180,10 +180,11 @@ HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZE
 }
 
 // Null when nothing is left.
-HRESULT Ext::CleanOffsetOfShell(ZEORef<ZEOIPolyMesh>& offset, bool isOpen, double start, double end) {
+HRESULT Ext::CleanOffsetOfShell(ZEORef<ZEOIPolyMesh>& offset, bool isOpen, double voxelSize, double start, double end) {
   if (offset->GetNbTriangles() > 0 && isOpen && !options.isAddTrianglesDisabled) {
     ZEOQDPolyRoughOffsetBorderFiller filler(_Tolerance);
-    filler.SetMaxDistance(2 * std::abs(options.offset));
+    constexpr double WidestNotch = 4;  // In voxels. What is wider may lie between two parts of the border.
+    filler.SetMaxDistance(WidestNotch * voxelSize);
     ZEORef<ZEOIPolyMesh> filled;
     if (filler.AddTrianglesOnBorder(*offset, filled) < 0) {
       ZEOKVXOutput::GetOut() << "FAILED while adding triangles on the borders of the mesh\n";

@@ -97,7 +97,7 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* MakeOneShell(const Subset& subset) const;
   HRESULT TryOffsetOfShell(const Subset& subset, double start, double end, ZEOKVXJournalList* journal, ZEOBody*& result,
                            bool& isNothingLeft);
-  HRESULT CleanOffsetOfShell(ZEORef<ZEOIPolyMesh>& offset, bool isOpen, double start, double end);
+  HRESULT CleanOffsetOfShell(ZEORef<ZEOIPolyMesh>& offset, bool isOpen, double voxelSize, double start, double end);
 
   HRESULT ChecksAndHealAllSubmeshes(ZEOPolySubMeshInclusionTree& pieces, bool areClosed, double start, double end);
   HRESULT CheckAndHealSubmesh(ZEORef<ZEOIPolyMesh>& mesh, bool isClosed, double start, double end);

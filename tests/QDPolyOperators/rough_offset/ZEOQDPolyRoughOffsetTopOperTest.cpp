@@ -315,6 +315,23 @@ TEST_F(RoughOffset, LeavesOutSheetsOfWhichNothingIsLeft) {
   EXPECT_NEAR(GetTriangles(*result).GetArea(), 10'000, 50);
 }
 
+// A tray without an inner side. What comes out in its pocket hangs together with nothing else.
+TEST_F(RoughOffset, KeepsWhatComesOutInAPocket) {
+  Triangles tray = MakeBox({0, 0, 0}, {5, 8, 7}).Append(MakeBox({1, 1, 1}, {4, 7, 7}).Invert());
+  std::erase_if(tray.corners, [&](const std::array<int, 3>& corner) {
+    const auto isOn = [&](int axis, double place) {
+      return std::ranges::all_of(corner, [&](int p) { return tray.points[p].GetCoord(axis) == place; });
+    };
+    return isOn(2, 7) || isOn(0, 1);
+  });
+  tray.groups.resize(tray.corners.size());
+  for (const auto& [a, b] : {std::pair{4, 5}, {5, 7}, {7, 6}, {6, 4}}) tray.AddQuad(a, b, b + 8, a + 8, 20);
+  const ZEOBody* result = Offset(MakeBody(factory, tray, Kind::Skin), -1.7);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetDomains().Size(), 2);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 519, 4);
+}
+
 // The healing that thinned offsets rarely need changes nothing when it is forced.
 TEST_F(RoughOffset, StaysTheSameWhenItIsHealed) {
   const Forced<int> healing(ZEOQDPolyVariables::PolyRoughOffset_ForceHealingWithOverlay, 1);
