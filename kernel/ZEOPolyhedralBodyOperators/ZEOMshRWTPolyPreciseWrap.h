@@ -27,6 +27,9 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   // E_FAIL without bodies or configuration. The bodies must stay as they are.
   HRESULT Init(const ZEORawCollPV& polyBodies, ZEOSoftwareConfiguration* configuration);
 
+  // In chordal errors: a ball for sizes up to this would need too many points. They only close what nearly touches.
+  static constexpr double SmallSize = 10;
+
   void SetNumericalResolution(double resolution) { _resolution = resolution; }
   void SetHoleSize(double size) { _holeSize = size; }
   void SetExternalGapSize(double size) { _externalGapSize = size; }

@@ -134,8 +134,6 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   _ends.Reset();
   _widenings.Reset();
   _allCaps.Reset();
-  // What is hardly wider than the error of the surfaces counts as touching: a ball would need too many points.
-  constexpr double SmallSize = 10;  // in chordal errors
   const double diameter = GetLargestSize();
   const bool isSmall = diameter <= SmallSize * _chordalError;
   double enclosed = 0.0;

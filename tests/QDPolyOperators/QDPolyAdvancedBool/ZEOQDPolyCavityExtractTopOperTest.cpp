@@ -257,8 +257,14 @@ TEST_F(CavityExtract, OpenRoomIsNoCavity) {
     }));
     ASSERT_TRUE(error);
     EXPECT_EQ(error->GetMsgId(), test.error);
+    EXPECT_TRUE(error->GetNLSAdviceParams().IsEmpty());
   }
   EXPECT_FALSE(ZEOCreatePolyCavityExtractTopOper(factory.Get(), nullptr, {}));
+
+  ZEOQDPolyCavityExtractTopOper* tooSmall = Create(open);
+  tooSmall->SetOpeningSize(0.1);
+  EXPECT_FALSE(Run(tooSmall));
+  EXPECT_THAT(error->GetNLSAdviceParams().CStr(), testing::EndsWith("above 0.1."));
 }
 
 TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {

@@ -11,6 +11,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralBodyOperators/ZEOMshRWTPolyPreciseWrap.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyFlowCavityEngine.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
@@ -279,7 +280,13 @@ HRESULT ZEOQDPolyCavityExtractTopExt::CleanResult(ZEOBody& result) const {
 
 HRESULT ZEOQDPolyCavityExtractTopExt::FailWithoutCavity() {
   CollectUnusedLids(true);
-  return Fail("TopOpInCavityExtract_ERR_7418", "ZEOTopologicalOperators");
+  Fail("TopOpInCavityExtract_ERR_7418", "ZEOTopologicalOperators");
+  const double small = ZEOMshRWTPolyPreciseWrap::SmallSize * _Sag;
+  if (options.openingSize && *options.openingSize <= small) {
+    GetPendingError()->SetNLSAdviceParams(
+        ZEOUnicodeString::Format("Openings in faces are only closed by sizes above %g.", small));
+  }
+  return E_FAIL;
 }
 
 // After a failure no face was of use.
