@@ -30,21 +30,24 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
   void SetListOfOperandCells(const ZEOListPtrZEOCell& cells);
   const ZEOListPtrZEOCell& GetTargetCells() const { return _TargetCells; }
 
-  // Before each run.
-  HRESULT PrepareOperand();
+  // Before each run. For the least distance from a body that is much smaller, given by its box, the cells that are too
+  // far away are left out.
+  HRESULT PrepareOperand(const ZEOMathBox& other = {});
   // Before the least distance from the other operand, when both are prepared: a tree that isn't made yet leaves out
   // what is too far away. When it is to serve again, many runs may follow, and it becomes whole.
   void KeepNearestTo(const ZEOQDPolyDistanceBBOperand& other);
 
-  // Of what is measured. All are empty or null until the operand is prepared.
+  // Of what is measured; empty when that is infinite.
+  const ZEOMathBox& GetBox();
+  // The same. These are null until the operand is prepared.
   ZEOBVHTree* GetBVHTree();
-  void GetBoundingBox(ZEOMathBox& box);
   // With a reference for the caller. Exact bodies are tessellated.
   ZEOPolyBody* GetPolyBody();
 
  private:
   void Unprepare();
   void UpdateTargetCellsBody();
+  ZEOListPtrZEOCell FindCellsNear(const ZEOMathBox& other, ZEOBody& measured);
   std::span<const ZEOBVHTree::Element> GetElements() const { return _Tree ? _Tree->GetElements() : _Elements.Get(); }
 
   ZEOGeoFactory& _Factory;

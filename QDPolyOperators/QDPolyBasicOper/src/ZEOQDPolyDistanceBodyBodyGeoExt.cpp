@@ -71,13 +71,16 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::GetSupportCells(ZEOCell*& cell1, ZEOCell*&
 
 int ZEOQDPolyDistanceBodyBodyGeoExt::RunOperator() {
   ClearResults();
-  if (_Operand1.PrepareOperand() < 0 || _Operand2.PrepareOperand() < 0) return 1;
+  const bool isLeast = options._DistanceType == ZEODistanceMinimum && options._DistanceMode == ZEODistanceGeneral;
+  const ZEOMathBox boxes[2] = {isLeast ? _Operand1.GetBox() : ZEOMathBox(),
+                               isLeast ? _Operand2.GetBox() : ZEOMathBox()};
+  if (_Operand1.PrepareOperand(boxes[1]) < 0 || _Operand2.PrepareOperand(boxes[0]) < 0) return 1;
   const std::unique_ptr<ZEOPolyBVHMeasureBetween> measure = CreateMeasure();
   if (!measure) {
     ZEOError::Throw(new ZEOTopOpIntError(14, "TopOpIntNotImplemented", "ZEOTopologicalOperators"), __FILE__, __LINE__);
   }
   measure->SetSoftwareConfiguration(_Configuration.Get());
-  if (options._DistanceType == ZEODistanceMinimum && options._DistanceMode == ZEODistanceGeneral) {
+  if (isLeast) {
     _Operand1.KeepNearestTo(_Operand2);
     _Operand2.KeepNearestTo(_Operand1);
   }
