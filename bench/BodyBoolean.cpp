@@ -18,17 +18,22 @@ namespace {
 
 // The whole operator, from bodies to a body with its journal. Column "ofKernel" is to stay below 2; "xCGAL", which
 // tells how many times as fast it is, above 5 at 100 000 triangles and above 12 at a million. For operands that were
-// never checked the operator also checks its whole result, which the polyhedral Boolean does not.
-void UniteSpheres(benchmark::State& state) {
+// never checked the operator also checks its whole result, which the polyhedral Boolean does not. Spheres have one face
+// each, tiled cubes one for two triangles, as mechanical parts nearly have.
+void Unite(benchmark::State& state, Operands (*make)(int)) {
   const auto checked = static_cast<Checked>(state.range(0) != 0);
-  const Operands operands = MakeCrossingSpheres(static_cast<int>(state.range(1)));
+  const Operands operands = make(static_cast<int>(state.range(1)));
   const double time = ReportMedian(state, [&] { return TimeOperatorUnion(operands, checked); });
   state.counters["ofKernel"] = time / GetMedian([&] { return TimePolyUnion(operands, checked); });
   state.counters["xCGAL"] = GetCgalTime(operands) / time;
 }
-BENCHMARK(UniteSpheres)
+BENCHMARK_CAPTURE(Unite, Spheres, MakeCrossingSpheres)
     ->ArgsProduct({{CheckedBefore, NeverChecked}, {10'000, 100'000, 1'000'000}})
     ->ArgNames({"checked", "triangles"})
+    ->Apply(TimeByMedian);
+BENCHMARK_CAPTURE(Unite, TiledCubes, MakeCrossingTiledCubes)
+    ->ArgsProduct({{CheckedBefore}, {600, 6'000, 60'000}})
+    ->ArgNames({"checked", "faces"})
     ->Apply(TimeByMedian);
 
 // A plate minus so many cylinders, one after the other. The plates of all steps stay, as they do in a host's history.

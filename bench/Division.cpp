@@ -103,6 +103,16 @@ void CutPlate(benchmark::State& state) {
 }
 BENCHMARK(CutPlate)->ArgName("squares")->Arg(20)->Apply(TimeByMedian);
 
+// A plate of so many faces by one plane. Column "xCGAL" tells how many times as fast it is as CGAL's clip.
+void SplitPlate(benchmark::State& state) {
+  const Triangles plate = MakePlate(static_cast<int>(state.range(0)));
+  const std::vector<Triangles> planes = MakePlanes(0, 1);
+  const double time = ReportMedian(state, [&] { return TimeSplits(plate, planes); });
+  state.counters["faces"] = static_cast<double>(plate.corners.size()) / 2;
+  state.counters["xCGAL"] = GetCgalClipTime(plate, planes) / time;
+}
+BENCHMARK(SplitPlate)->ArgName("squares")->Arg(20)->Arg(60)->Arg(200)->Apply(TimeByMedian);
+
 // A cube by so many planes across each axis. The cost for each volume must not rise.
 void CutCube(benchmark::State& state) {
   const int nbPlanes = static_cast<int>(state.range(0)), nbVolumes = static_cast<int>(std::pow(nbPlanes + 1, 3));

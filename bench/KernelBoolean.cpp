@@ -2,7 +2,9 @@
 //
 // Column "xCGAL" tells how many times as fast ours is. For crossing spheres of 100 000 and a million triangles it is to
 // be at least 10 and 25 on 8 threads, 5 and 8 on one. Parts with needles and plates with many holes are harder: nothing
-// there is smooth, and most triangles are cut.
+// there is smooth, and most triangles are cut. Tiled cubes are the hardest: each face has two triangles, and it is
+// faces that cost; CGAL knows none. Quicker libraries of today take a tenth to a third of its time, but Debian 12 has
+// no package of them.
 
 #include <tbb/global_control.h>
 
@@ -27,6 +29,10 @@ void Unite(benchmark::State& state, Operands (*make)(int)) {
 BENCHMARK_CAPTURE(Unite, CrossingSpheres, MakeCrossingSpheres)
     ->ArgsProduct({{CheckedBefore, NeverChecked}, {8, 1}, {10'000, 100'000, 1'000'000}})
     ->ArgNames({"checked", "threads", "triangles"})
+    ->Apply(TimeByMedian);
+BENCHMARK_CAPTURE(Unite, TiledCubes, MakeCrossingTiledCubes)
+    ->ArgsProduct({{CheckedBefore}, {8, 1}, {600, 6'000, 60'000}})
+    ->ArgNames({"checked", "threads", "faces"})
     ->Apply(TimeByMedian);
 BENCHMARK_CAPTURE(Unite, EqualSpheres, MakeEqualSpheres)
     ->ArgsProduct({{CheckedBefore}, {8, 1}, {100'000}})

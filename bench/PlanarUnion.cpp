@@ -1,5 +1,5 @@
 // Faces in a plane with outlines of many points, united into one face with its triangles and its journal, beside
-// Clipper's union of the outlines alone. Column "xClipper" tells how many times as fast ours is. Then what two bodies
+// GEOS's union of the outlines alone. Column "xGEOS" tells how many times as fast ours is. Then what two bodies
 // of several faces have in common, and what is left of one without the other, by themselves.
 
 #include <cmath>
@@ -63,7 +63,7 @@ void UniteOutlines(benchmark::State& state) {
   const Factory factory;
   ZEOBody *first = MakeFaces(factory, outlines[0], 0), *second = MakeFaces(factory, outlines[1], Shift);
   const double time = ReportMedian(state, [&] { return Combine(factory, ZEOBoolUnion, first, second); });
-  state.counters["xClipper"] = GetClipperTime(outlines) / time;
+  state.counters["xGEOS"] = GetGeosTime(outlines[0], outlines[1]) / time;
 }
 BENCHMARK(UniteOutlines)->ArgName("points")->Arg(1000)->Arg(10'000)->Arg(100'000)->Apply(TimeByMedian);
 

@@ -1,5 +1,5 @@
-// Sections of a ball by planes side by side, each with its journal, beside CGAL's slicer, which makes one tree for all
-// of them. Column "xCGAL" tells how many times as fast ours is.
+// Sections of a ball by planes side by side, each with its journal, beside CGAL's slicer. Both keep what tells them
+// where to look: here boxes of triangles, there a tree. Column "xCGAL" tells how many times as fast ours is.
 
 #include <memory>
 #include <stdexcept>

@@ -1,5 +1,5 @@
 // The shadow of a ball with bumps, beside Clipper's union of the loops at which it turns away from the viewer; those
-// are found before its clock starts. Column "xClipper" tells how many times as fast ours is.
+// are found before its clock starts. Column "xClipper6" tells how many times as fast ours is.
 
 #include <cmath>
 #include <memory>
@@ -53,11 +53,14 @@ Loops FindContours(const support::Triangles& mesh) {
 }
 
 double TimeShadow(const support::Factory& factory, ZEOBody* body) {
-  const std::unique_ptr<ZEOQDPolySilhouetteTopOper> oper(ZEOCreatePolySilhouetteTopOper(factory.Get(), nullptr, body));
-  oper->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, ZEOMathK), 1);
   ZEOBody* shadow = nullptr;
-  ZEORef<ZEOError> error;
-  const double time = Measure([&] { oper->RunAndGetResult(shadow, error.Out()); });
+  const double time = Measure([&] {
+    const std::unique_ptr<ZEOQDPolySilhouetteTopOper> oper(
+        ZEOCreatePolySilhouetteTopOper(factory.Get(), nullptr, body));
+    oper->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, ZEOMathK), 1);
+    ZEORef<ZEOError> error;
+    oper->RunAndGetResult(shadow, error.Out());
+  });
   if (!shadow) throw std::runtime_error("no shadow");
   factory->Remove(shadow);
   return time;
@@ -70,7 +73,7 @@ void Shadow(benchmark::State& state) {
   const support::Triangles ball = MakeBumpyBall(static_cast<int>(state.range(0)));
   ZEOBody* body = MakeBody(factory, ball);
   const double time = ReportMedian(state, [&] { return TimeShadow(factory, body); });
-  state.counters["xClipper"] = GetClipperTime(FindContours(ball)) / time;
+  state.counters["xClipper6"] = GetClipperTime(FindContours(ball)) / time;
   ZEOKVXOutput::Redirect(nullptr);
 }
 BENCHMARK(Shadow)->Arg(30000)->Arg(100000)->Arg(300000)->Arg(1000000)->Apply(TimeByMedian);

@@ -1,7 +1,7 @@
 // Small tools in large bodies: what a run costs when the tool meets a few of thousands of faces.
 
-#include "common/Booleans.h"
 #include "common/Timing.h"
+#include "common/Yardstick.h"
 
 using namespace bench;
 using namespace support;
@@ -10,19 +10,24 @@ namespace {
 
 constexpr int NbSquares = 100;  // along each edge of the cube, each of two triangles
 
+Triangles MakeTool() { return MakeCube(3).Move(49.3, 49.4, 49.6); }
+
 // A box off one corner, through the operator and with its journal.
 double TimeCornerCut(int squaresInFace, ZEODynBooleanType type) {
   const Factory factory;
   ZEOBody* cube = MakeOperand(factory, MakeTiledCube(100, NbSquares, squaresInFace), CheckedBefore);
-  ZEOBody* tool = MakeOperand(factory, MakeCube(3).Move(49.3, 49.4, 49.6), CheckedBefore);
+  ZEOBody* tool = MakeOperand(factory, MakeTool(), CheckedBefore);
   return Measure([&] { RunOperator(factory, type, cube, tool); });
 }
 
 // Column "of6Faces" is the time against that for a cube of as many triangles in 6 faces, which is to stay below 10.
+// "xCGAL" tells how many times as fast the removal is as CGAL's, which reads all of the cube.
 void CutCorner(benchmark::State& state) {
   const auto type = static_cast<ZEODynBooleanType>(state.range(0));
   const double time = ReportMedian(state, [&] { return TimeCornerCut(1, type); });
   state.counters["of6Faces"] = time / GetMedian([&] { return TimeCornerCut(NbSquares, type); });
+  if (type == ZEOBoolRemoval)
+    state.counters["xCGAL"] = GetCgalRemovalTime(MakeTiledCube(100, NbSquares, 1), {MakeTool()}) / time;
 }
 BENCHMARK(CutCorner)
     ->ArgName("type")

@@ -5,6 +5,7 @@
 #ifdef HAS_CGAL
 
 #include <CGAL/AABB_face_graph_triangle_primitive.h>
+#include <CGAL/AABB_halfedge_graph_segment_primitive.h>
 #include <CGAL/AABB_traits.h>
 #include <CGAL/AABB_tree.h>
 #include <CGAL/Exact_predicates_inexact_constructions_kernel.h>
@@ -121,10 +122,13 @@ double GetCgalClipTime(const support::Triangles& triangles, const std::vector<su
 }
 
 double GetCgalSectionTime(const support::Triangles& triangles, const std::vector<double>& heights) {
+  using Traits = CGAL::AABB_traits<Kernel, CGAL::AABB_halfedge_graph_segment_primitive<Mesh>>;
   const Mesh mesh = MakeMesh(triangles);
+  CGAL::AABB_tree<Traits> tree(edges(mesh).first, edges(mesh).second, mesh);
+  tree.build();
   return GetMedian([&] {
     return Measure([&] {
-      CGAL::Polygon_mesh_slicer<Mesh, Kernel> slicer(mesh);
+      CGAL::Polygon_mesh_slicer<Mesh, Kernel> slicer(mesh, tree);
       std::vector<std::vector<Point>> lines;
       for (const double height : heights) slicer(Kernel::Plane_3(0, 0, 1, -height), std::back_inserter(lines));
       if (lines.size() < heights.size()) throw std::runtime_error("CGAL finds no section");

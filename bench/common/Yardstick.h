@@ -20,7 +20,7 @@ double GetCgalDecimationTime(const support::Triangles& mesh, int nbTriangles);
 // Of one run of its clip: the mesh loses the piece in front of each plane, one after the other, and each piece becomes
 // a closed mesh of its own. The first triangle of a plane tells where it lies.
 double GetCgalClipTime(const support::Triangles& mesh, const std::vector<support::Triangles>& planes);
-// Of its slicer at these heights, with the tree that it makes for all of them.
+// The median for its slicer at these heights. Its tree was made before.
 double GetCgalSectionTime(const support::Triangles& mesh, const std::vector<double>& heights);
 
 // The medians for the distances between two meshes, whose trees were made before. The least one is asked of the corners
@@ -28,8 +28,11 @@ double GetCgalSectionTime(const support::Triangles& mesh, const std::vector<doub
 double GetCgalLeastDistanceTime(const support::Triangles& first, const support::Triangles& second);
 double GetCgalLargestDistanceTime(const support::Triangles& first, const support::Triangles& second, double error);
 
-// Clipper: the union of loops in a plane. Where they run around a place more often to one side than to the other, it is
-// covered.
+// GEOS: the union of two outlines in a plane that don't cross themselves.
+double GetGeosTime(const std::vector<ZEOMathPoint2D>& first, const std::vector<ZEOMathPoint2D>& second);
+
+// Clipper 6: the union of loops in a plane. Where they run around a place more often to one side than to the other, it
+// is covered. Its successor, for which Debian 12 has no package, is five to eight times as fast.
 using Loops = std::vector<std::vector<ZEOMathPoint2D>>;
 double GetClipperTime(const Loops& loops);
 
