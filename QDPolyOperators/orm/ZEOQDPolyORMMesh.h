@@ -106,6 +106,9 @@ class ZEOQDPolyORMMesh {
   // none. After a failure the mesh is of no use.
   HRESULT ConvertHybridElements(std::vector<std::pair<int, ZEORawCollint>>* newIds = nullptr);
 
+  // On all bars that have none yet and lead through the iso-value.
+  HRESULT ComputeIsoNodes(double iso);
+
   // The mean; kept unless forced. Bars that stayed out don't count.
   double ComputeEdgeLengthStatistics(bool force, double* smallest = nullptr, double* largest = nullptr);
 

@@ -64,6 +64,7 @@ constexpr Message Reasons[] = {
     {Operators, "QDPolyInOffsetWithoutResult", "The offset value gives no result."},
     {Operators, "QDPolyInProfileWithoutArea", "The profile encloses nothing."},
     {Operators, "QDPolyInIsoValueWithoutResult", "The iso-value gives no result."},
+    {Operators, "QDPolyInModelInUse", "Another operator still holds the model. Delete that one first."},
     {Operators, "QDPolyInProfilesThatMeet", "The profiles meet."},
     {Operators, "QDPolyInPartingLineWithoutResult", "No parting line was found."},
     {Operators, "QDPolyInSculptingWithoutConnectingBody", "A body to sew needs a cutting or a filling body."},

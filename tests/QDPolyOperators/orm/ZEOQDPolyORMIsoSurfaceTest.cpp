@@ -48,6 +48,17 @@ TEST_F(IsoSurface, ABallComesNearerToItsVolume) {
   }
 }
 
+TEST_F(IsoSurface, TellsThatAnotherOperatorHoldsTheModel) {
+  const ZEORef<ZEOKVXOrmModel> model = MakeBlockModel(6, Filling::Tetrahedra, Ball);
+  std::unique_ptr<ZEOPolyhedralORMIsoSurface> holder(Create(model, 0.5));
+  ZEOBody* result = nullptr;
+  EXPECT_EQ(holder->RunAndGetResult(result, error.Out()), S_OK);
+  EXPECT_EQ(Run(Create(model, 0.5)), nullptr);
+  EXPECT_EQ(error->GetMsgId(), "QDPolyInModelInUse");
+  holder.reset();
+  EXPECT_TRUE(Run(Create(model, 0.5)));
+}
+
 TEST_F(IsoSurface, AllKindsOfElementsGiveTheSameHalfSpace) {
   for (const Filling filling : {Filling::Tetrahedra, Filling::Pyramids, Filling::Prisms, Filling::Hexahedra,
                                 Filling::Mixed, Filling::FlatHexahedra}) {

@@ -184,10 +184,7 @@ HRESULT ZEOQDPolyORMAnalyzerExt::ComputeIsoNodes() {
   if (_IsoOfNodes == iso) return S_OK;
   _Mesh->GetMemory().ResetIsoNodes();
   _IsoOfNodes.reset();
-  for (ZEOQDPolyORMEdge* edge : _Mesh->GetEdges()) {
-    ZEOQDPolyORMIsoNode* isoNode;
-    if (edge->ComputeIsoNode(iso, _Mesh->GetMemory(), isoNode) < 0) return E_FAIL;
-  }
+  if (_Mesh->ComputeIsoNodes(iso) < 0) return E_FAIL;
   _IsoOfNodes = iso;
   return S_OK;
 }

@@ -210,7 +210,7 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOLis
   if ((IsOriginContextSet() && mesh->SetOriginContext(_Common.originBodies, frozen) != S_OK) ||
       mesh->InitializeFromOrmModel(*_Model, _Common.ignoresInvalidTags, _Common.convergesToOrigin, needs) < 0) {
     Trace() << "FAILED to build a PolyOrmMesh in an ORMOperator.\n";
-    return isFree ? Fail("QDPolyInPolyBody_InvalidInput_ERR_9230") : E_FAIL;
+    return Fail(isFree ? "QDPolyInPolyBody_InvalidInput_ERR_9230" : "QDPolyInModelInUse");
   }
   _Mesh = std::move(mesh);
   return S_OK;

@@ -108,10 +108,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetZEOFacesOfType(int type, ZEOListPtrZEOF
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ApproximateSizeOfSmallestTopologyDetail(double& size) {
   size = 0.0;
   if (!_HasRun || PrepareMesh(nullptr) < 0 || PlaceIsoNodes() < 0) return E_FAIL;
-  for (ZEOQDPolyORMEdge* edge : _Mesh->GetEdges()) {  // Those that no step needed.
-    ZEOQDPolyORMIsoNode* isoNode;
-    if (edge->ComputeIsoNode(options.iso, _Mesh->GetMemory(), isoNode) < 0) return E_FAIL;
-  }
+  if (_Mesh->ComputeIsoNodes(options.iso) < 0) return E_FAIL;  // Also those that no step needed.
   ZEOQDPolyORMDetailFinder::Rules rules;
   rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_ForceRing3 != 0;
   rules.capturedDetail = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_DbgId;

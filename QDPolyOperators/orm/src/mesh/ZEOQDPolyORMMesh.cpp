@@ -404,6 +404,14 @@ HRESULT ZEOQDPolyORMMesh::ConvertHybridElements(std::vector<std::pair<int, ZEORa
   return result;
 }
 
+HRESULT ZEOQDPolyORMMesh::ComputeIsoNodes(double iso) {
+  for (ZEOQDPolyORMEdge* edge : GetEdges()) {
+    ZEOQDPolyORMIsoNode* isoNode;
+    if (edge->ComputeIsoNode(iso, _Memory, isoNode) < 0) return E_FAIL;
+  }
+  return S_OK;
+}
+
 double ZEOQDPolyORMMesh::ComputeEdgeLengthStatistics(bool force, double* smallest, double* largest) {
   if (!_EdgeLengths || force) {
     EdgeLengths lengths = {0.0, std::numeric_limits<double>::infinity(), -1.0};
