@@ -22,6 +22,8 @@ struct ZEOQDPolyReason {
 // The error shows these places; their bodies stay in the factory for whoever reads it.
 ZEO_OPERATORS_API ZEOError* ZEOQDPolyCreateError(const ZEOQDPolyReason& reason,
                                                  const std::vector<ZEOQDPolyErrorLocation>& locations);
+// Whether the error, or one of the places that it shows, says why something failed.
+ZEO_OPERATORS_API bool ZEOQDPolyHasReason(const ZEOError* error);
 // When nobody gets to see the error, they go with it.
 ZEO_OPERATORS_API void ZEOQDPolyRemoveLocations(const ZEOError* dropped);
 

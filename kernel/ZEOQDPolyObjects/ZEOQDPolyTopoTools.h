@@ -25,6 +25,9 @@ class ZEO_KERNEL_API ZEOQDPolyTopoTools {
   // Whether the boxes of two of the domains come as near as the tolerance; below 0, whether they overlap as far.
   static unsigned char DoBoxesMeet(const ZEOListPtrZEODomain& domains, double tolerance);
 
+  // Whether some of it lies outside the model size.
+  static unsigned char LeavesModel(const ZEOBody& body);
+
   // Copies the source into the new, empty target, once it is run. All modes mean the same.
   static ZEOBodyDuplicator* CreateSmartBodyDuplicator(ZEOBody& source, ZEOBody& target, const ZEOTopData& topData,
                                                       int mode);

@@ -27,6 +27,11 @@
 
 namespace {
 
+// Infinite planes may leave the model.
+bool IsTooLarge(ZEOBody* body) {
+  return !ZEOTopBodyTools::GetInfinitePlanarBodySurface(body) && ZEOQDPolyTopoTools::LeavesModel(*body);
+}
+
 // What the user of an operator can check when it fails for no known reason: what it is, and what its bodies hold.
 ZEOUnicodeString DescribeInputs(const ZEOString* operatorId, const ZEOListPtrZEOBody& bodies,
                                 const ZEOGeoFactory& factory) {
@@ -244,6 +249,9 @@ void ZEOQDPolyOperTopExt::RemoveResult() {
 void ZEOQDPolyOperTopExt::QDPolyThrow() {
   if (HasBeenInterrupted()) {
     Interrupt();
+  } else if (!ZEOQDPolyHasReason(_PendingError.Get()) &&
+             std::ranges::any_of(GetTopOperator()->GetInputBodies(), IsTooLarge)) {
+    ExplainError("QDPolyInOutOfRange_Input_ERR_9248");
   } else if (!_PendingError) {
     SetPendingError(new ZEOQDPolyInternalError(66));
   }

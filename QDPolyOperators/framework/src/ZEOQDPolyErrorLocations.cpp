@@ -1,5 +1,7 @@
 #include "framework/ZEOQDPolyErrorLocations.h"
 
+#include <algorithm>
+
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
@@ -38,6 +40,14 @@ ZEOError* ZEOQDPolyCreateError(const ZEOQDPolyReason& reason, const std::vector<
   if (reason.operation) error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage(reason.catalogue, reason.operation));
   error->SetDiagnosisList(diagnoses);
   return error;
+}
+
+bool ZEOQDPolyHasReason(const ZEOError* error) {
+  if (!error) return false;
+  if (TellsReason(*error)) return true;
+  const auto* inputError = dynamic_cast<const ZEOTopOpInError*>(error);
+  return inputError && std::ranges::any_of(inputError->GetDiagnosisList(),
+                                           [](const ZEOKVXDiagnosis* diagnosis) { return TellsReason(*diagnosis); });
 }
 
 void ZEOQDPolyRemoveLocations(const ZEOError* dropped) {

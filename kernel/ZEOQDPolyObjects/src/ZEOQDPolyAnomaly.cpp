@@ -5,12 +5,11 @@
 #include <unordered_map>
 
 #include "WQ2CLAMP/ZEOMsgCatalog.h"
-#include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
 
 namespace {
@@ -18,20 +17,13 @@ namespace {
 constexpr char Catalogue[] = "QDPolyOperators";
 constexpr int ParallelProfileError = 9224;
 
-bool LeavesModelSize(const ZEOBody& body) {
-  ZEOMathBox box;
-  if (body.GetBoundingBox(box) != S_OK) return false;
-  const double size = body.GetContainer()->GetTolerance().ModelSize();
-  return !ZEOMathBox(-size, size, -size, size, -size, size).IsContaining(box);
-}
-
 // The answers for bodies that were asked for before: many anomalies may be in one body.
 using OutOfRange = std::unordered_map<const ZEOBody*, bool>;
 
 const char* ReasonOf(const ZEOQDPolyAnomaly& anomaly, const ZEOListPtrZEOBody& bodies, OutOfRange& outOfRange) {
   if (std::any_of(bodies.begin(), bodies.end(), [&](const ZEOBody* body) {
         const auto [known, isNew] = outOfRange.try_emplace(body);
-        if (isNew) known->second = LeavesModelSize(*body);
+        if (isNew) known->second = ZEOQDPolyTopoTools::LeavesModel(*body);
         return known->second;
       })) {
     return "QDPolyInOutOfRange_Input_ERR_9248";

@@ -1,5 +1,6 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
@@ -82,6 +83,13 @@ unsigned char ZEOQDPolyTopoTools::DoBoxesMeet(const ZEOListPtrZEODomain& domains
   tree.ForEachOwnPair(doMeet,
                       [&](int one, int other) { isFound = isFound || doMeet(boxes[order[one]], boxes[order[other]]); });
   return isFound;
+}
+
+unsigned char ZEOQDPolyTopoTools::LeavesModel(const ZEOBody& body) {
+  ZEOMathBox box;
+  if (body.GetBoundingBox(box) != S_OK) return 0;
+  const double size = body.GetContainer()->GetTolerance().ModelSize();
+  return !ZEOMathBox(-size, size, -size, size, -size, size).IsContaining(box);
 }
 
 ZEOBodyDuplicator* ZEOQDPolyTopoTools::CreateSmartBodyDuplicator(ZEOBody& source, ZEOBody& target,

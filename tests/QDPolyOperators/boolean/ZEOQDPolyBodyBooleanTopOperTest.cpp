@@ -384,6 +384,26 @@ TEST_F(Boolean, RefusedOperands) {
   for (const auto& row : cases) EXPECT_EQ(isAccepted(row.side, row.first, row.second), row.isAccepted) << &row - cases;
 }
 
+// The model is a million large: a result that leaves it is none. Far outside nobody can tell what lies where.
+TEST_F(Boolean, TellsWhichInputExceedsTheModel) {
+  ZEOBody* cube = support::MakeBody(factory, support::MakeBox({0, 0, 0}, {10, 10, 10}));
+  const struct {
+    ZEODynBooleanType type;
+    double size;
+    bool hasResult;
+  } cases[] = {{ZEOBoolRemoval, 2e6, true}, {ZEOBoolUnion, 2e6, false}, {ZEOBoolRemoval, 3e11, false}};
+  for (const auto& [type, size, hasResult] : cases) {
+    ZEOBody* large = support::MakeBody(factory, support::MakeBox({5, -size, -size}, {size, size, size}));
+    const ZEOBody* result = Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), type, cube, large));
+    ASSERT_EQ(result != nullptr, hasResult) << size;
+    if (result) {
+      EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 500, 1e-6);
+    } else {
+      EXPECT_EQ(error->GetMsgId(), "QDPolyInOutOfRange_Input_ERR_9248") << size;
+    }
+  }
+}
+
 TEST_F(Boolean, InterruptedRunLeavesNothing) {
   struct : ZEOKVXProgressBar {
     unsigned char SetProgress(double percent) override { return percent < end; }

@@ -26,7 +26,7 @@ HRESULT ZEOPolyArrangement::Core::Run(const std::function<HRESULT()>& step) cons
 
 // False when an operand has places that no model reaches, or that are no numbers.
 bool ZEOPolyArrangement::Core::StartMesh() {
-  const double limit = options.GetQDTolerance().Infinite();
+  const double limit = 4 * options.GetQDTolerance().ModelInfinite();  // so that infinite planes are within
   flat.clear();
   for (const auto& own : operand) {
     const ZEOMathPoint* position = own->flat.position + own->flat.firstVertex;
