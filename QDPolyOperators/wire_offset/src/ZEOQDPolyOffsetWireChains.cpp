@@ -28,6 +28,12 @@ bool BeginsPiece(const Source* before, const Source* behind) {
   return back > 0 && 2 * back > static_cast<const ZEOEdge*>(behind->cell)->GetPolyCurve()->GetNbPoints();
 }
 
+// They get a common vertex there.
+bool DoWiresTouchAt(const ZEOPolyVertex2D& vertex) {
+  const ZEOPolyHalfBar2D* half = vertex.first;
+  return half && half->after->after != half;
+}
+
 bool AreNeighbours(const Source* before, const Source* behind) {
   return before && behind && before->end.place == behind->start.place;
 }
@@ -69,7 +75,9 @@ void ZEOQDPolyOffsetWireEngine::ReadLoops(const ZEOPolyPolygon2D& polygon, bool 
 
 void ZEOQDPolyOffsetWireEngine::AddChains(std::vector<Step> steps, bool hasHoles) {
   if (_OpenWire) _OpenWire->Choose(steps, hasHoles);
-  const auto beginsPiece = [](const Step& a, const Step& b) { return BeginsPiece(a.source, b.source); };
+  const auto beginsPiece = [&](const Step& a, const Step& b) {
+    return BeginsPiece(a.source, b.source) || (!_Options.couplings && a.source && DoWiresTouchAt(*b.start));
+  };
   const auto endsGap = [](const Step& a, const Step& b) { return !a.source && b.source; };
   // Behind a gap, so that an open chain stays whole; else where an edge begins.
   auto begin = std::ranges::adjacent_find(steps, endsGap);

@@ -5,6 +5,7 @@
 #include "QDPolyOperators/planar/PlanarTest.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "public/ZEOQDPolyPlanarPartitionTopOper.h"
 
 namespace {
 
@@ -174,10 +175,13 @@ TEST_F(PlanarParallel, MovesWires) {
 TEST_F(PlanarParallel, HasOneVertexWhereParallelsTouch) {
   const Points outline = {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}, {2, 2, 0}, {2, 3, 0},
                           {0, 3, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}};
-  ZEOBody* result = Offset(MakeWires({outline}), 0.5, ZEOSideLeft, false);
-  EXPECT_THAT(GetSizes(result), testing::ElementsAre(testing::DoubleNear(1, 1e-9), testing::DoubleNear(1, 1e-9)));
-  ASSERT_TRUE(result);
-  EXPECT_EQ(result->GetCells(0).Size(), 7);
+  ZEOVertex* start = kit.BuildPolyVertexInSpace(outline.front());
+  for (ZEOBody* wire : {MakeWires({outline}), kit.CreateBodyFromListOfCells({Connect(outline, start, start)})}) {
+    ZEOBody* result = Offset(wire, 0.5, ZEOSideLeft, false);
+    ASSERT_TRUE(result);
+    ZEOBody* faces = Run(ZEOCreatePolyPlanarPartitionTopOper(factory.Get(), nullptr, result, ZEOMathPlane()));
+    EXPECT_EQ(DescribeFaces(faces), "1 1");
+  }
 }
 
 TEST_F(PlanarParallel, PassesTinyEdgesBesideCorners) {
