@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyFaceExcerpt.h"
+#include "QDPolyBodyServices/ZEOQDPolyOrientedCells.h"
 #include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
@@ -48,6 +49,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   bool HasExcerpts() const { return !_Excerpts.empty(); }
 
   const std::vector<int>& GetNearFaces(const ZEODomain& shell) const { return _Shells[_Numbers.Get(shell) - 1].near; }
+  // All of them, as their shells use them.
+  ZEOQDPolyOrientedCells CollectNearFaces() const;
   // Those of near faces, in the order of the body. Where several are around it, an edge comes again.
   ZEOListPtrZEOCell GetNearEdges() const;
   // Some face of the volume is near.

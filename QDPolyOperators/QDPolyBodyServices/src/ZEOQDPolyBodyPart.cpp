@@ -128,11 +128,21 @@ void ZEOQDPolyBodyPart::SelectFaces(Test isNear) {
   }
 }
 
+ZEOQDPolyOrientedCells ZEOQDPolyBodyPart::CollectNearFaces() const {
+  ZEOQDPolyOrientedCells faces;
+  for (const Shell& shell : _Shells) {
+    for (const int rank : shell.near) {
+      short orientation = 1;
+      ZEOCell* face = shell.shell->GetCell(rank, &orientation);
+      faces.Append(*face, orientation);
+    }
+  }
+  return faces;
+}
+
 ZEOListPtrZEOCell ZEOQDPolyBodyPart::GetNearEdges() const {
   ZEOListPtrZEOCell edges;
-  for (const Shell& shell : _Shells) {
-    for (const int rank : shell.near) edges.Append(shell.shell->GetCell(rank)->GetCells(1));
-  }
+  for (const ZEOCell* face : CollectNearFaces().cells) edges.Append(face->GetCells(1));
   return edges;
 }
 

@@ -1,5 +1,9 @@
 #include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
 
+#include <memory>
+
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -43,6 +47,7 @@ class ZEOQDPolyBodyIntersectWireTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   ZEOBody* ConvertWires();
+  std::unique_ptr<ZEOQDPolyBodyPart> FindFacesNear(const ZEOBody& wires) const;
   HRESULT Intersect(ZEOBody& wires, ZEOBody*& points);
   HRESULT IntersectExact(ZEOBody*& points);
   bool StaysExact() const;
@@ -124,9 +129,26 @@ ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::ConvertWires() {
   return convert.TakeResult();
 }
 
+// Of thousands of faces few are near the wires. Null where all are taken.
+std::unique_ptr<ZEOQDPolyBodyPart> ZEOQDPolyBodyIntersectWireTopExt::FindFacesNear(const ZEOBody& wires) const {
+  constexpr int ManyFaces = 100;
+  constexpr double Margin = 10;  // Snapping moves nothing so far.
+  if (_Parts.Size() > 0 || !ZEOQDPolyArePolyhedral(&wires) || !ZEOQDPolyArePolyhedral(_Operands[1])) return nullptr;
+  std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(*_Operands[1]);
+  if (!part || part->GetNbFaces() < ManyFaces) return nullptr;
+  part->SetPlace(wires, Margin * _Tolerance.GetResolution());
+  return part;
+}
+
 HRESULT ZEOQDPolyBodyIntersectWireTopExt::Intersect(ZEOBody& wires, ZEOBody*& points) {
+  std::unique_ptr<ZEOQDPolyTemporaryBody> near;
+  if (const std::unique_ptr<ZEOQDPolyBodyPart> part = FindFacesNear(wires)) {
+    const ZEOQDPolyOrientedCells faces = part->CollectNearFaces();
+    if (faces.Size() == 0) return S_OK;
+    near = std::make_unique<ZEOQDPolyTemporaryBody>(faces.cells, &faces.orientations, GetSoftwareConfiguration());
+  }
   ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, &wires, _Operands[1]);
+    return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, &wires, near ? near->Get() : _Operands[1]);
   });
   if (intersect) {
     auto& extension = static_cast<ZEOQDPolyBodyIntersectTopExt&>(intersect->GetPolyOperExtension());

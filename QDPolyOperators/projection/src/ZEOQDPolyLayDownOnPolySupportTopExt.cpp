@@ -20,7 +20,7 @@ ZEOQDPolyLayDownOnPolySupportTopExt::~ZEOQDPolyLayDownOnPolySupportTopExt() = de
 
 void ZEOQDPolyLayDownOnPolySupportTopExt::Clear() {
   ZEOQDPolyLayDownTopExt::Clear();
-  _Distance.Reset();
+  _Distance.reset();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -155,12 +155,18 @@ ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::BuildResult(const WireCells& cells
 // Points
 
 bool ZEOQDPolyLayDownOnPolySupportTopExt::LayDownVertex(ZEOVertex& vertex) {
-  if (!_Distance) {
-    ZEOTopData topData(GetSoftwareConfiguration());
-    _Distance.Reset(ZEOPQDCreateDistancePointBody(&_Support, &topData));
-    if (!_Distance) return false;
-    _Distance->SetMaxDistance(options.tolerance);
-  }
+  if (!_Distance) _Distance = MeasureDistance();
   ZEOMathPoint point;
-  return vertex.GetPoint(point) == S_OK && ZEOQDPolyLayOnNearestCell(vertex, point, *_Distance);
+  return *_Distance && vertex.GetPoint(point) == S_OK && ZEOQDPolyLayOnNearestCell(vertex, point, **_Distance);
+}
+
+ZEORef<ZEOIPQDDistancePointBody> ZEOQDPolyLayDownOnPolySupportTopExt::MeasureDistance() const {
+  ZEOTopData topData(GetSoftwareConfiguration());
+  const std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(_Support);
+  if (part) part->SetPlace(_Body, 2 * options.tolerance);
+  ZEORef<ZEOIPQDDistancePointBody> distance(
+      part ? ZEOPQDCreateDistancePointBody(part->CollectNearFaces().cells, &topData)
+           : ZEOPQDCreateDistancePointBody(&_Support, &topData));
+  if (distance) distance->SetMaxDistance(options.tolerance);
+  return distance;
 }

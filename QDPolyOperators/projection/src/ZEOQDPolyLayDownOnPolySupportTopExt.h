@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOQDPolyLayDownTopExt.h"
 
@@ -26,5 +28,8 @@ class ZEOQDPolyLayDownOnPolySupportTopExt : public ZEOQDPolyLayDownTopExt {
   void LayDownCell(ZEOQDPolyLayDownCell& cell, ZEOQDPolyLayDownContext& context);
   ZEOBody* BuildResult(const WireCells& cells, ZEOBody& prepared);
 
-  ZEORef<ZEOIPQDDistancePointBody> _Distance;  // to the support; made for the first vertex
+  ZEORef<ZEOIPQDDistancePointBody> MeasureDistance() const;
+
+  // To the support. Made for the first vertex; null when all are too far away.
+  std::optional<ZEORef<ZEOIPQDDistancePointBody>> _Distance;
 };
