@@ -5,7 +5,9 @@
 #include <optional>
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
+#include "QDPolyBodyServices/ZEOQDPolyTemporaryBody.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
@@ -52,7 +54,8 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
 
   HRESULT FindPoints(ZEOQDPolyWorkingObjects& working, ZEOBody*& points);
   HRESULT Split(ZEOBody& points);
-  HRESULT MakeSides();
+  HRESULT MakeSides(bool isMet);
+  std::unique_ptr<ZEOQDPolyTemporaryBody> TakeFacesInReach() const;
   HRESULT MakeSidesOfExactCutter(double sag);
   double GetSizeOfCutter() const;
   short GetSideOfPiece(const ZEOQDPolyOrientedCells& piece, bool fromEnd);
@@ -88,7 +91,7 @@ int ZEOQDPolySplitWireTopExt::RunOperator() {
   HRESULT code = S_OK;
   if (!points) {
     Selection selection;
-    if (MakeSides() < 0) return E_FAIL;
+    if (MakeSides(false) < 0) return E_FAIL;
     SelectWires(_Wire.GetDomains(1), selection);
     code = BuildResult(_Wire, selection, {});
   } else {
@@ -127,7 +130,7 @@ HRESULT ZEOQDPolySplitWireTopExt::Split(ZEOBody& points) {
   Selection selection;
   if (isByCells) {
     if (!SelectPiecesByCells(cut, selection)) return E_FAIL;
-  } else if (MakeSides() < 0) {
+  } else if (MakeSides(true) < 0) {
     return E_FAIL;
   } else if (!SelectPieces(cut, selection)) {
     return Fail("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", "ZEOTopologicalOperators");
@@ -137,7 +140,7 @@ HRESULT ZEOQDPolySplitWireTopExt::Split(ZEOBody& points) {
   return BuildResult(*cut.GetResult(), selection, cutters);
 }
 
-HRESULT ZEOQDPolySplitWireTopExt::MakeSides() {
+HRESULT ZEOQDPolySplitWireTopExt::MakeSides(bool isMet) {
   _Sides.reset();
   _Sag = 0;
   if (_Kind == ByVertices || _Kind == ByWire) return S_OK;
@@ -150,11 +153,26 @@ HRESULT ZEOQDPolySplitWireTopExt::MakeSides() {
     return S_OK;
   }
   if (ZEOTopTools::IsAKVXPolyhedralTopology(&_Cutter)) {
-    _Sides = std::make_unique<ZEOQDPolyCutterSide>(_Cutter, _Support, *GetSoftwareConfiguration());
+    const std::unique_ptr<ZEOQDPolyTemporaryBody> near = isMet && !_Support ? TakeFacesInReach() : nullptr;
+    _Sides =
+        std::make_unique<ZEOQDPolyCutterSide>(near ? *near->Get() : _Cutter, _Support, *GetSoftwareConfiguration());
     return S_OK;
   }
   constexpr double Coarse = 1e-3;  // of its size
   return MakeSidesOfExactCutter(_Support ? 0 : Coarse * GetSizeOfCutter());
+}
+
+// Where the wires meet the cutter, no place of theirs is farther from it than they reach. Null for few faces.
+std::unique_ptr<ZEOQDPolyTemporaryBody> ZEOQDPolySplitWireTopExt::TakeFacesInReach() const {
+  constexpr int ManyFaces = 100;
+  const std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(_Cutter);
+  ZEOMathBox place;
+  if (!part || part->GetNbFaces() < ManyFaces || _Wire.GetBoundingBox(place) < 0) return nullptr;
+  place.Inflate((place.GetHigh() - place.GetLow()).Norm() + _Tolerance.GetResolution());
+  part->SetPlace(place);
+  const ZEOQDPolyOrientedCells faces = part->CollectNearFaces();
+  if (faces.Size() == 0) return nullptr;
+  return std::make_unique<ZEOQDPolyTemporaryBody>(faces.cells, &faces.orientations, GetSoftwareConfiguration());
 }
 
 double ZEOQDPolySplitWireTopExt::GetSizeOfCutter() const {
