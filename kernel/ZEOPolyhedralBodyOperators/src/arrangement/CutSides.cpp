@@ -331,7 +331,7 @@ void CutSides::LookAtPatches(int operand, int cutter) {
   };
   UnionFind pieces(count), parts(count);
   std::vector<Wall> walls;
-  std::vector<int> touched;
+  std::vector<int> touched, inner;  // regions beside the cutter, and patches between solids of it that touch
   for (int i = 0; i < static_cast<int>(regions.patch.size()); ++i) {
     const Patch& patch = regions.patch[i];
     if (!patch.parts.empty() || patch.triangle < 0) continue;
@@ -339,16 +339,28 @@ void CutSides::LookAtPatches(int operand, int cutter) {
     if (regions.GetWinding(front, operand) < 1 || regions.GetWinding(behind, operand) < 1) continue;
     parts.Join(front, behind);
     const double area = _core.GetArea(i);
-    if (const int orientation = _core.GetOrientationOn(i, cutter)) {
+    const int orientation = _core.GetOrientationOn(i, cutter);
+    if (orientation != 0 && IsInside(patch, cutter)) {
+      inner.push_back(i);
+    } else if (orientation != 0) {
       touched.push_back(front);
-      const bool isInside = IsInside(patch, cutter);  // as both sides are where solids of the cutter touch
       _vote.push_back({i, orientation > 0 ? behind : front, area, 0});
-      _vote.push_back({i, orientation > 0 ? front : behind, isInside ? area : 0, isInside ? 0 : area});
+      _vote.push_back({i, orientation > 0 ? front : behind, 0, area});
     } else if (getVolumes(front) != getVolumes(behind)) {
       walls.push_back({area, front, behind});
     } else {
       pieces.Join(front, behind);
     }
+  }
+  // What lies in the cutter as a whole isn't cut.
+  std::vector<unsigned char> isCut(count);
+  for (const int region : touched) isCut[parts.Find(region)] = 1;
+  for (const int i : inner) {
+    const auto [front, behind] = regions.patch[i].region;
+    if (isCut[parts.Find(front)])
+      for (const int region : {front, behind}) _vote.push_back({i, region, _core.GetArea(i), 0});
+    else
+      pieces.Join(front, behind);
   }
   SetPieces(pieces, parts);
   JoinOverWalls(walls);
