@@ -8,6 +8,10 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 
+ZEOMathDirection BordersOnShells::Triangle::GetNormal() const {
+  return ZEOMathDirection((corners[1] - corners[0]) ^ (corners[2] - corners[0]));
+}
+
 double BordersOnShells::Triangle::GetDistance(const ZEOMathPoint& point) const {
   double weights[3];
   return std::sqrt(ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, corners.data(), weights));
@@ -23,10 +27,8 @@ void BordersOnShells::AddShell(const ZEOIPolyMesh& mesh) {
       if (!bars.IsBorder(3 * t + k)) continue;
       _Bars.push_back({0.5 * corners[k] + 0.5 * corners[(k + 1) % 3], static_cast<int>(_Triangles.size())});
     }
-    _Triangles.push_back({corners, ZEOMathDirection((corners[1] - corners[0]) ^ (corners[2] - corners[0])), _NbShells});
-    ZEOMathBox& box = _Boxes.emplace_back(corners[0], corners[1]);
-    box.Add(corners[2]);
-    box.Inflate(_Resolution);
+    _Triangles.push_back({corners, _NbShells});
+    _Boxes.emplace_back(corners[0], corners[1]).Add(corners[2]);
   }
   ++_NbShells;
 }
@@ -46,13 +48,14 @@ bool BordersOnShells::DoOffsetsMeet(double distance) const {
   };
   return std::ranges::any_of(_Bars, [&](const BorderBar& bar) {
     const Triangle& own = _Triangles[bar.triangle];
+    const ZEOMathVector normal = own.GetNormal();
     return isAnyAt(bar.middle, _Resolution, [&](const Triangle& other) {
-      const bool goesOn = distance * (own.normal - other.normal).Norm() <= 2 * _Resolution;
+      const ZEOMathVector normalOfOther = other.GetNormal();
+      const bool goesOn = distance * (normal - normalOfOther).Norm() <= 2 * _Resolution;
       if (other.shell == own.shell || goesOn) return false;
-      const ZEOMathVector way = distance / (1 + own.normal * other.normal) * (own.normal + other.normal);
-      const ZEOMathPoint meeting = bar.middle + way;
-      return own.GetDistance(meeting - distance * own.normal) < _Resolution &&
-             other.GetDistance(meeting - distance * other.normal) < _Resolution &&
+      const ZEOMathPoint meeting = bar.middle + distance / (1 + normal * normalOfOther) * (normal + normalOfOther);
+      return own.GetDistance(meeting - distance * normal) < _Resolution &&
+             other.GetDistance(meeting - distance * normalOfOther) < _Resolution &&
              !isAnyAt(meeting, distance - _Resolution, [](const Triangle&) { return true; });
     });
   });

@@ -19,9 +19,9 @@ class BordersOnShells {
  private:
   struct Triangle {
     std::array<ZEOMathPoint, 3> corners;
-    ZEOMathDirection normal;
     int shell;
 
+    ZEOMathDirection GetNormal() const;
     double GetDistance(const ZEOMathPoint& point) const;
   };
   struct BorderBar {
@@ -32,6 +32,6 @@ class BordersOnShells {
   const double _Resolution;
   int _NbShells = 0;
   std::vector<Triangle> _Triangles;
-  std::vector<ZEOMathBox> _Boxes;  // Of the triangles, with room for the resolution.
+  std::vector<ZEOMathBox> _Boxes;  // Of the triangles.
   std::vector<BorderBar> _Bars;
 };
