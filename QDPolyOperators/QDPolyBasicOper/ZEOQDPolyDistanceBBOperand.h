@@ -11,6 +11,7 @@
 
 class ZEOGeoFactory;
 class ZEOPolyBody;
+class ZEOQDPolyBodyPart;
 class ZEOQDPolyTemporaryBody;
 class ZEOSoftwareConfiguration;
 
@@ -30,15 +31,16 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
   void SetListOfOperandCells(const ZEOListPtrZEOCell& cells);
   const ZEOListPtrZEOCell& GetTargetCells() const { return _TargetCells; }
 
-  // Before each run. For the least distance from a body that is much smaller, given by its box, the cells that are too
-  // far away are left out.
-  HRESULT PrepareOperand(const ZEOMathBox& other = {});
+  // Before each run. Cells that don't come into the place may be left out, if there is one.
+  HRESULT PrepareOperand(const ZEOMathBox& place = {});
   // Before the least distance from the other operand, when both are prepared: a tree that isn't made yet leaves out
   // what is too far away. When it is to serve again, many runs may follow, and it becomes whole.
   void KeepNearestTo(const ZEOQDPolyDistanceBBOperand& other);
 
   // Of what is measured; empty when that is infinite.
   const ZEOMathBox& GetBox();
+  // Some of it is no farther from the point than this.
+  double GetReach(const ZEOMathPoint& point);
   // The same. These are null until the operand is prepared.
   ZEOBVHTree* GetBVHTree();
   // With a reference for the caller. Exact bodies are tessellated.
@@ -46,8 +48,8 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
 
  private:
   void Unprepare();
-  void UpdateTargetCellsBody();
-  ZEOListPtrZEOCell FindCellsNear(const ZEOMathBox& other, ZEOBody& measured);
+  ZEOBody* GetMeasured();
+  ZEOListPtrZEOCell FindCellsIn(const ZEOMathBox& place);
   std::span<const ZEOBVHTree::Element> GetElements() const { return _Tree ? _Tree->GetElements() : _Elements.Get(); }
 
   ZEOGeoFactory& _Factory;
@@ -55,6 +57,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
   ZEOBody* _Body = nullptr;
   ZEOListPtrZEOCell _TargetCells;
   std::unique_ptr<ZEOQDPolyTemporaryBody> _TargetCellsBody;
+  std::unique_ptr<ZEOQDPolyBodyPart> _Faces;  // with their boxes, while these are asked for
 
   ZEOBody* _WorkingBody = nullptr;  // The one that is measured; null until prepared.
   ZEOBVHElements _Elements;         // Until they are in the tree, which is made when first asked for.

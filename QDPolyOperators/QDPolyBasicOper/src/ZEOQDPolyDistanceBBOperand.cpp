@@ -35,23 +35,33 @@ void ZEOQDPolyDistanceBBOperand::SetListOfOperandCells(const ZEOListPtrZEOCell& 
 
 void ZEOQDPolyDistanceBBOperand::Unprepare() {
   _WorkingBody = nullptr;
+  _Faces.reset();
+  _TargetCellsBody.reset();
   _Box = ZEOMathBox();
   _PolyBody.Reset();
 }
 
-HRESULT ZEOQDPolyDistanceBBOperand::PrepareOperand(const ZEOMathBox& other) {
+ZEOBody* ZEOQDPolyDistanceBBOperand::GetMeasured() {
+  if (_TargetCells.Size() == 0) return _Body;
+  if (!_TargetCellsBody) {
+    _TargetCellsBody = std::make_unique<ZEOQDPolyTemporaryBody>(_TargetCells, nullptr, &_Configuration);
+  }
+  return _TargetCellsBody->Get();
+}
+
+HRESULT ZEOQDPolyDistanceBBOperand::PrepareOperand(const ZEOMathBox& place) {
   const bool servesAgain = _WorkingBody != nullptr;
   if (servesAgain && _IsWhole) return S_OK;
   _WorkingBody = nullptr;
   _Tree.Reset();
   _Elements = ZEOBVHElements();
-  UpdateTargetCellsBody();
-  ZEOBody* measured = _TargetCellsBody ? _TargetCellsBody->Get() : _Body;
+  ZEOBody* measured = GetMeasured();
   if (!measured) return E_FAIL;
 
   const ZEOKVXTessellateParam parameters(_Factory.GetTolerance().LargeResolutionForLengthTest());
   const ZEORef<ZEOKVXTessBody> tessellation(ZEOKVXCreateTessBody(measured, &_Configuration, parameters, 1, 1));
-  const ZEOListPtrZEOCell near = servesAgain ? ZEOListPtrZEOCell() : FindCellsNear(other, *measured);
+  const ZEOListPtrZEOCell near = servesAgain ? ZEOListPtrZEOCell() : FindCellsIn(place);
+  _Faces.reset();
   _IsWhole = near.Size() == 0;
   if (!tessellation || ZEOTessBodyBVHTreeBuilder::AddElements(*tessellation, _IsWhole ? nullptr : &near, _Elements) < 0)
     return E_FAIL;
@@ -60,37 +70,47 @@ HRESULT ZEOQDPolyDistanceBBOperand::PrepareOperand(const ZEOMathBox& other) {
   return S_OK;
 }
 
-// Those that may be nearest to a much smaller body, in the order of their own. None where that isn't known.
-ZEOListPtrZEOCell ZEOQDPolyDistanceBBOperand::FindCellsNear(const ZEOMathBox& other, ZEOBody& measured) {
-  constexpr double MuchSmaller = 0.25;
-  const auto getDiagonal = [](const ZEOMathBox& box) { return (box.GetHigh() - box.GetLow()).Norm(); };
-  if (other.IsEmpty() || GetBox().IsEmpty() || getDiagonal(other) > MuchSmaller * getDiagonal(GetBox())) return {};
-  const std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(measured);
-  if (!part) return {};
+namespace {
 
-  const auto forEachFaceIn = [&part](const ZEOMathBox& place, auto visit) {
-    for (const ZEOQDPolyBodyPart::Shell& shell : part->GetShells()) {
-      int number = shell.nbFacesBefore;
-      for (const ZEOCell* face : shell.shell->GetOrientedCells()) {
-        const ZEOMathBox& box = part->GetBoxAt(++number);
-        if (box.IsIntersecting(place)) visit(*face, box);
-      }
+// Calls visit(face, box) for the faces that may come into the place.
+template <class Visit>
+void ForEachFaceIn(const ZEOMathBox& place, const ZEOQDPolyBodyPart& faces, Visit visit) {
+  for (const ZEOQDPolyBodyPart::Shell& shell : faces.GetShells()) {
+    int number = shell.nbFacesBefore;
+    for (const ZEOCell* face : shell.shell->GetOrientedCells()) {
+      const ZEOMathBox& box = faces.GetBoxAt(++number);
+      if (box.IsIntersecting(place)) visit(*face, box);
     }
+  }
+}
+
+}  // namespace
+
+double ZEOQDPolyDistanceBBOperand::GetReach(const ZEOMathPoint& point) {
+  const auto getReach = [&point](const ZEOMathBox& box) {
+    return point.DistanceTo(0.5 * (box.GetLow() + box.GetHigh())) + 0.5 * (box.GetHigh() - box.GetLow()).Norm();
   };
-  // All of the nearest face lies within that of the middle.
-  const ZEOMathPoint middle = 0.5 * (other.GetLow() + other.GetHigh());
-  double reach = HUGE_VAL;
-  forEachFaceIn(part->GetBox(), [&](const ZEOCell&, const ZEOMathBox& box) {
-    reach = std::min(reach, middle.DistanceTo(0.5 * (box.GetLow() + box.GetHigh())) + 0.5 * getDiagonal(box));
-  });
-  ZEOMathBox place(middle, middle), around;
-  place.Inflate(reach + getDiagonal(other) + 2 * _Factory.GetTolerance().GetResolution());
-  // With all faces beside these, their edges and vertices come in the order in which the whole body has them.
-  forEachFaceIn(place, [&](const ZEOCell&, const ZEOMathBox& box) { around.Add(box); });
+  double reach = getReach(GetBox());
+  if (!_WorkingBody && !_Faces && GetMeasured()) _Faces = ZEOQDPolyBodyPart::NewToRead(*GetMeasured());
+  if (!_Faces) return reach;
+  ForEachFaceIn(_Faces->GetBox(), *_Faces,
+                [&](const ZEOCell&, const ZEOMathBox& box) { reach = std::min(reach, getReach(box)); });
+  return reach;
+}
+
+// In the order in which the whole body has them. None when they are too many, or not known.
+ZEOListPtrZEOCell ZEOQDPolyDistanceBBOperand::FindCellsIn(const ZEOMathBox& place) {
+  if (place.IsEmpty() || !_Faces) return {};
+  // Only with all faces beside these, edges and vertices come in their order.
+  ZEOMathBox around;
+  ForEachFaceIn(place, *_Faces, [&](const ZEOCell&, const ZEOMathBox& box) { around.Add(box); });
+  int nbFaces = 0;
+  ForEachFaceIn(around, *_Faces, [&](const ZEOCell&, const ZEOMathBox&) { ++nbFaces; });
+  if (2 * nbFaces > _Faces->GetNbFaces()) return {};
   ZEOListPtrZEOCell cells;
   ZEOSetOfPtr known;
   for (const int dimension : {0, 1, 2}) {
-    forEachFaceIn(around, [&](const ZEOCell& face, const ZEOMathBox&) {
+    ForEachFaceIn(around, *_Faces, [&](const ZEOCell& face, const ZEOMathBox&) {
       for (ZEOCell* cell : face.GetCells(dimension)) {
         if (known.Insert(cell) == S_OK) cells.Append(cell);
       }
@@ -111,12 +131,6 @@ ZEOBVHTree* ZEOQDPolyDistanceBBOperand::GetBVHTree() {
   if (!_WorkingBody) return nullptr;
   if (!_Tree) _Tree.Reset(_Elements.MakeTree<ZEOTessBVHTree>());
   return _Tree.Get();
-}
-
-void ZEOQDPolyDistanceBBOperand::UpdateTargetCellsBody() {
-  _TargetCellsBody.reset();
-  if (_TargetCells.Size() == 0) return;
-  _TargetCellsBody = std::make_unique<ZEOQDPolyTemporaryBody>(_TargetCells, nullptr, &_Configuration);
 }
 
 const ZEOMathBox& ZEOQDPolyDistanceBBOperand::GetBox() {

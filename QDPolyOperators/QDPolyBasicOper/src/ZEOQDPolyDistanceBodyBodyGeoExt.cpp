@@ -1,5 +1,6 @@
 #include "ZEOQDPolyDistanceBodyBodyGeoExt.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -72,9 +73,9 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::GetSupportCells(ZEOCell*& cell1, ZEOCell*&
 int ZEOQDPolyDistanceBodyBodyGeoExt::RunOperator() {
   ClearResults();
   const bool isLeast = options._DistanceType == ZEODistanceMinimum && options._DistanceMode == ZEODistanceGeneral;
-  const ZEOMathBox boxes[2] = {isLeast ? _Operand1.GetBox() : ZEOMathBox(),
-                               isLeast ? _Operand2.GetBox() : ZEOMathBox()};
-  if (_Operand1.PrepareOperand(boxes[1]) < 0 || _Operand2.PrepareOperand(boxes[0]) < 0) return 1;
+  ZEOMathBox places[2];
+  if (isLeast) FindPlacesOfLeastDistance(places);
+  if (_Operand1.PrepareOperand(places[0]) < 0 || _Operand2.PrepareOperand(places[1]) < 0) return 1;
   const std::unique_ptr<ZEOPolyBVHMeasureBetween> measure = CreateMeasure();
   if (!measure) {
     ZEOError::Throw(new ZEOTopOpIntError(14, "TopOpIntNotImplemented", "ZEOTopologicalOperators"), __FILE__, __LINE__);
@@ -86,6 +87,23 @@ int ZEOQDPolyDistanceBodyBodyGeoExt::RunOperator() {
   }
   if (measure->SetOperands(_Operand1.GetBVHTree(), _Operand2.GetBVHTree()) < 0 || measure->Run() < 0) return 1;
   return TakeResult(*measure) == S_OK ? 0 : 1;
+}
+
+// Both bodies come near to the middle between their boxes, or of what these have in common. So the distance isn't
+// larger than that tells, and nothing farther from the other body counts.
+void ZEOQDPolyDistanceBodyBodyGeoExt::FindPlacesOfLeastDistance(ZEOMathBox (&places)[2]) {
+  const ZEOMathBox &one = _Operand1.GetBox(), &other = _Operand2.GetBox();
+  if (one.IsEmpty() || other.IsEmpty()) return;
+  ZEOMathPoint middle;
+  for (const int axis : {0, 1, 2}) {
+    middle.SetCoord(axis, 0.5 * (std::max(one.GetLow().GetCoord(axis), other.GetLow().GetCoord(axis)) +
+                                 std::min(one.GetHigh().GetCoord(axis), other.GetHigh().GetCoord(axis))));
+  }
+  const double most =
+      _Operand1.GetReach(middle) + _Operand2.GetReach(middle) + 2 * _PolyFactory.GetTolerance().GetResolution();
+  places[0] = other;
+  places[1] = one;
+  for (ZEOMathBox& place : places) place.Inflate(most);
 }
 
 std::unique_ptr<ZEOPolyBVHMeasureBetween> ZEOQDPolyDistanceBodyBodyGeoExt::CreateMeasure() const {

@@ -74,6 +74,7 @@ class ZEOQDPolyDistanceBodyBodyGeoExt : public ZEOQDPolyOperGeoExt {
   };
 
   void ClearResults();
+  void FindPlacesOfLeastDistance(ZEOMathBox (&places)[2]);
   // Null for a combination that is not available.
   std::unique_ptr<ZEOPolyBVHMeasureBetween> CreateMeasure() const;
   HRESULT TakeResult(const ZEOPolyBVHMeasureBetween& measure);
