@@ -45,10 +45,11 @@ struct RandomBody {
       body = MakeWire(factory, mesh.points);
       return;
     }
-    const Triangles solids[] = {MakeCube(2 * size), MakeSphere(size, 4, 5), MakeTorus(size, size / 3, 5, 3)};
-    mesh = solids[random() % 3];
+    const Triangles solids[] = {MakeCube(2 * size), MakeTiledCube(size, 4, 1), MakeSphere(size, 4, 5),
+                                MakeTorus(size, size / 3, 5, 3)};
+    mesh = solids[random() % 4];
     const double angle = any(3);
-    const ZEOMathVector axis{any(1), any(1), 1}, way{any(4), any(4), any(4)};
+    const ZEOMathVector axis{any(1), any(1), 1}, way{any(20), any(4), any(4)};
     body = MakeBody(factory, mesh.Turn(axis, angle).Move(way.GetX(), way.GetY(), way.GetZ()));
   }
 

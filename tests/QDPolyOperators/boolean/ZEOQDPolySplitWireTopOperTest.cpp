@@ -62,6 +62,8 @@ TEST_F(SplitWire, KeepsASide) {
   } cases[] = {
       {"volume that it lies on", onTop, cube, nullptr, false, 4, 2 + 3},
       {"volume that holds one", through, cube, nullptr, false, 2 + 3 + 1, 1 + 2},
+      {"volume of many faces", through, MakeBody(factory, MakeTiledCube(4, 5, 1).Move(2, 2, 2)), nullptr, false,
+       2 + 3 + 1, 1 + 2},
       {"volume in whose side they cross", MakeWires({{0, -2, 2}, {0, 6, 2}}, {{-3, 2, 2}, {6, 2, 2}}), cube, nullptr,
        false, 4 + 4, 4 + 5},
       {"volume that it grazes", grazing, cube, nullptr, false, 1 * root2 + 1 + 2 * root3,
