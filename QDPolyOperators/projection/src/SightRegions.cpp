@@ -10,6 +10,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOTolerance.h"
+#include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopMathEvalToolKit.h"
@@ -66,6 +67,45 @@ bool Sights::Hold(const ZEOMathDirection& direction) const {
          std::ranges::any_of(tangents, [&](const auto& tangent) { return ArePerpendicular(tangent, direction); });
 }
 
+SightRegion SightRegions::GetOfFaceWithBorder(const ZEOFace& face) const {
+  constexpr int FewTriangles = 16;
+  const SightRegion everywhere({}, 0, 0, 0);  // Without planes it holds all points.
+  const ZEOGeoPolySurface* surface = face.GetPolySurface();
+  if (!surface || surface->GetMesh()->GetNbTriangles() > FewTriangles) return everywhere;
+  std::vector<ZEOMathPoint> points;
+  std::vector<ZEOMathVector> normals;
+  ZEOMathVector sum;
+  const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
+  for (int k = 0; k < mesh.count; ++k) {
+    const std::array<int, 3> corners = mesh.GetVertices(mesh.GetTriangleId(k));
+    const auto [a, b, c] = corners;
+    normals.push_back((mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a]));
+    sum = sum + normals.back();
+    for (const int corner : corners) {
+      points.push_back(mesh.position[corner]);
+      ZEOMathVector normal;
+      if (surface->GetMesh()->GetVertexNormal(corner, normal) >= 0) normals.push_back(normal);
+    }
+  }
+  if (!(sum.SquareNorm() > 0)) return everywhere;
+
+  const ZEOMathPlane plane(points[0], sum);
+  double bend = 0, radius = 0;
+  for (const ZEOMathVector& normal : normals) {
+    if (!(normal.SquareNorm() > 0)) return everywhere;
+    bend = std::max(bend, (normal ^ plane.GetNormal()).Norm() / normal.Norm());
+  }
+  for (const ZEOMathPoint& point : points) radius = std::max(radius, point.DistanceTo(points[0]));
+  SightRegion region(points[0], radius, 2 * _Tolerance.GetResolution(),
+                     GetShare(_Tolerance.EpsilonForLengthTest()) + std::sin(MaxAngle) + bend);
+  for (const ZEOMathVector& across : {plane.GetFirstDirection(), plane.GetSecondDirection()}) {
+    double reach = 0;
+    for (const ZEOMathPoint& point : points) reach = std::max(reach, std::abs((point - points[0]) * across));
+    region.AddPlanes(across, reach);
+  }
+  return region;
+}
+
 std::vector<SightRegion> SightRegions::GetOfVertex(const ZEOMathPoint& vertex, const Sights& sights) const {
   const double margin = 2 * _Tolerance.GetResolution();
   std::vector<SightRegion> found{SightRegion(vertex, 0, margin, 0)};  // A point at the vertex needs no direction.
@@ -98,6 +138,10 @@ std::vector<SightRegion> SightRegions::GetOfCell(const ZEOCell& cell, const ZEOB
   std::vector<SightRegion> found;
   for (const auto& [corner, part] : GetParts(cell, tree)) found.push_back(GetRegion(cell, tree, part));
   return found;
+}
+
+double SightRegions::GetShare(double unevenness) const {
+  return 2 * (4 * unevenness / _Tolerance.GetResolution());  // twice, to be safe
 }
 
 // A point beside a flat cell is nearest to its border. A place further inside than the resolution r is nearest only to
@@ -141,9 +185,8 @@ SightRegion SightRegions::GetRegion(const ZEOCell& cell, const ZEOBVHTree& tree,
     }
   }
 
-  const auto getShare = [&](double e) { return 2 * (4 * e / _Tolerance.GetResolution()); };  // twice, to be safe
   SightRegion region(centre, radius, 2 * _Tolerance.GetResolution(),
-                     getShare(_Tolerance.EpsilonForLengthTest()) + std::min(getShare(unevenness), bend));
+                     GetShare(_Tolerance.EpsilonForLengthTest()) + std::min(GetShare(unevenness), bend));
   for (std::size_t k = 0; k < extent.size(); ++k) region.AddPlanes(extent[k], reach[k]);
   return region;
 }

@@ -168,18 +168,33 @@ HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImages(const Sources& sources, ZEOB
   _Images.clear();
   _ImageAt = std::make_unique<ZEOPointGrid<ZEOMathPoint, int>>(_Tolerance.ResolutionForLengthTest());
   const Neighborhoods around(target);
-  for (const void* vertex : around.vertices) {
-    FindImagesAt(*static_cast<const ZEOQDPolyBodyVertexNeighborhood*>(vertex), sources);
+  // Of thousands of faces few are seen from any of the points, be it at their borders.
+  ZEOSetOfPtr hidden;
+  for (const ZEOCell* cell : around.cells) {
+    const auto* face = ZEOKVXCast<ZEOFace>(cell);
+    if (face && sources.points->Find({_Regions.GetOfFaceWithBorder(*face)}).empty()) hidden.Insert(face);
+  }
+  const auto areHidden = [&hidden](const ZEOListPtrZEOFace& faces) {
+    return faces.Size() > 0 &&
+           std::ranges::all_of(faces, [&](const ZEOFace* face) { return face && hidden.Contains(face); });
+  };
+  for (const void* entry : around.vertices) {
+    const auto& vertex = *static_cast<const ZEOQDPolyBodyVertexNeighborhood*>(entry);
+    ZEOListPtrZEOFace faces;
+    vertex.GetBoundedEdgesInContext(faces);
+    if (!areHidden(faces)) FindImagesAt(vertex, sources);
   }
   const double share = 80.0 / (around.cells.Size() + around.edges.Size() + 1);
   double progress = 5.0;
   for (ZEOCell* cell : around.cells) {
-    if (cell->GetDimension() > 0 && FindImagesOn(*cell, nullptr, sources) < 0) return E_FAIL;
+    const bool isSeen = cell->GetDimension() > 0 && !hidden.Contains(cell);
+    if (isSeen && FindImagesOn(*cell, nullptr, sources) < 0) return E_FAIL;
     if (SetProgressionValue(progress += share) < 0) return E_FAIL;
   }
   for (const void* entry : around.edges) {
     const auto& edge = *static_cast<const ZEOQDPolyBodyEdgeNeighborhood*>(entry);
-    if (edge.GetValence() > 0 && FindImagesOn(*edge.GetEdge(), &edge, sources) < 0) return E_FAIL;
+    const bool isSeen = edge.GetValence() > 0 && !areHidden(edge.GetBoundedFaces());
+    if (isSeen && FindImagesOn(*edge.GetEdge(), &edge, sources) < 0) return E_FAIL;
     if (SetProgressionValue(progress += share) < 0) return E_FAIL;
   }
   return around.cells.Size() > 0 ? S_OK : E_FAIL;
