@@ -122,9 +122,10 @@ ZEOQDPolyPlanarProjectFacesEngine::ZEOQDPolyPlanarProjectFacesEngine(ZEOGeoPolyF
 }
 
 HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
+  const ZEOMathBox place = FindPlaceOfResult();
   for (int body = 1; body <= _Bodies.Size(); ++body) {
     for (ZEOCell* face : _Bodies[body]->GetCells(2)) {
-      if (AddFace(static_cast<ZEOFace&>(*face), body) < 0) return E_FAIL;
+      if (AddFace(static_cast<ZEOFace&>(*face), body, place) < 0) return E_FAIL;
     }
   }
   FindBorders();
@@ -143,10 +144,30 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The operands
 
-HRESULT ZEOQDPolyPlanarProjectFacesEngine::AddFace(ZEOFace& face, int body) {
+// That of the first body, or what all have in common. Empty when it may be anywhere, and where the outlines of whole
+// bodies are needed.
+ZEOMathBox ZEOQDPolyPlanarProjectFacesEngine::FindPlaceOfResult() const {
+  constexpr double Margin = 10;  // Snapping moves nothing so far.
+  ZEOMathBox place;
+  const bool isIntersection = _Operation == Operation::Intersection;
+  if (!_KeepsInnerEdges || !(isIntersection || _Operation == Operation::Removal)) return place;
+  _Bodies[1]->GetBoundingBox(place);
+  place.Inflate(Margin * _Tolerance.GetResolution());
+  for (int body = 2; isIntersection && body <= _Bodies.Size(); ++body) {
+    ZEOMathBox own;
+    _Bodies[body]->GetBoundingBox(own);
+    own.Inflate(Margin * _Tolerance.GetResolution());
+    place.Clip(own);
+  }
+  return place;
+}
+
+HRESULT ZEOQDPolyPlanarProjectFacesEngine::AddFace(ZEOFace& face, int body, const ZEOMathBox& place) {
   int number = _NumberOfFace.Get(&face);
   if (number == 0) {
-    _OperandFaces.push_back({&face, {}});
+    ZEOMathBox box;
+    const bool isFar = !place.IsEmpty() && face.GetBoundingBox(box) >= 0 && !box.IsIntersecting(place);
+    _OperandFaces.push_back({&face, {}, isFar});
     number = static_cast<int>(_OperandFaces.size());
     _NumberOfFace.Insert(&face, number);
   }
@@ -168,6 +189,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::AddFace(ZEOFace& face, int body) {
       if (orientation * sense <= 0) operand.right.AppendOnce(number);
     }
   }
+  if (_OperandFaces[number - 1].isFar) return S_OK;
   const bool isTakenAway = _Operation == Operation::Removal && body > 1;
   return AddOperandFace(edges, orientations, (sense == 1) != isTakenAway);
 }
@@ -223,6 +245,7 @@ void ZEOQDPolyPlanarProjectFacesEngine::AddBorder(const OperandEdge& edge, int n
   };
   for (const auto& [faces, count] : {std::pair(&edge.left, nbTimes), std::pair(&edge.right, -nbTimes)}) {
     for (const int face : *faces) {
+      if (_OperandFaces[face - 1].isFar) continue;
       if (_KeepsInnerEdges) {
         add(face, count);
       } else {

@@ -24,6 +24,7 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
   struct OperandFace {
     ZEOFace* face;
     ZEORawCollint bodies;
+    bool isFar;  // Where it lies, nothing can be selected.
     bool isUsed = false;
   };
   struct OperandEdge {
@@ -51,7 +52,8 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
     ZEOQDPolyPlanarProjectFacesEngine& engine;
   };
 
-  HRESULT AddFace(ZEOFace& face, int body);
+  ZEOMathBox FindPlaceOfResult() const;
+  HRESULT AddFace(ZEOFace& face, int body, const ZEOMathBox& place);
   double GetArea(const ZEOFace& face) const;
   OperandEdge& GetOperandEdge(ZEOEdge& edge);
   void FindBorders();
