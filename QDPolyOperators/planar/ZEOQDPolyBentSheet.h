@@ -31,6 +31,7 @@ class ZEOQDPolyBentSheet {
   ZEOQDPolyBentSheet(const ZEOMathPoint& origin, const ZEOMathDirection& folds) : _AcrossFolds(origin, folds) {}
   Places Unroll(std::span<const ZEOMathPoint> border, double resolution) const;
   bool SetCorners(std::span<const ZEOMathPoint> border, const Places& unrolled, double resolution);
+  bool IsFlat(double resolution) const;
 
   ZEOMathPlane _AcrossFolds;
   std::vector<Corner> _Corners;  // by their way

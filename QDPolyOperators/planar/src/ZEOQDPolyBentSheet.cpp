@@ -42,6 +42,7 @@ std::optional<ZEOQDPolyBentSheet> ZEOQDPolyBentSheet::FindInside(std::span<const
     ZEOQDPolyBentSheet sheet(border[0], ZEOMathDirection(leg));
     const Places unrolled = sheet.Unroll(border, resolution);
     if (!sheet.SetCorners(border, unrolled, resolution)) continue;
+    if (sheet.IsFlat(resolution)) return {};  // So it is along all other legs.
     const std::pair<int, double> size = GetSize(unrolled);
     if (found && size >= least) continue;
     found = sheet;
@@ -51,18 +52,20 @@ std::optional<ZEOQDPolyBentSheet> ZEOQDPolyBentSheet::FindInside(std::span<const
 }
 
 // The way over the sheet, and the height along its folds. At an end of the sheet, the border goes back over the same
-// corners.
+// corners. Short bars of round corners count together, as soon as they leave the fold.
 ZEOQDPolyBentSheet::Places ZEOQDPolyBentSheet::Unroll(std::span<const ZEOMathPoint> border, double resolution) const {
   Places unrolled = {{0, _AcrossFolds.GetSignedDistance(border[0])}};
+  ZEOMathPoint2D last = _AcrossFolds.Project(border[0]);
   ZEOMathVector2D before;
   int sense = 1;
   for (std::size_t k = 1; k < border.size(); ++k) {
     double way = unrolled.back().GetX();
-    const ZEOMathVector2D leg = _AcrossFolds.Project(border[k]) - _AcrossFolds.Project(border[k - 1]);
+    const ZEOMathVector2D leg = _AcrossFolds.Project(border[k]) - last;
     if (leg.Norm() > resolution) {
       if (before * leg < 0 && std::abs(before ^ leg) <= resolution * before.Norm()) sense = -sense;
       way += sense * leg.Norm();
       before = leg;
+      last = last + leg;
     }
     unrolled.emplace_back(way, _AcrossFolds.GetSignedDistance(border[k]));
   }
@@ -70,10 +73,11 @@ ZEOQDPolyBentSheet::Places ZEOQDPolyBentSheet::Unroll(std::span<const ZEOMathPoi
 }
 
 // No when the border doesn't come back to its start, or when two of its points are not as far apart as the way between
-// them is long: then they lie on different sheets. A flat one isn't bent.
+// them is long: then they lie on different sheets.
 bool ZEOQDPolyBentSheet::SetCorners(std::span<const ZEOMathPoint> border, const Places& unrolled, double resolution) {
   if (std::abs(unrolled.back().GetX()) > resolution) return false;
   for (std::size_t k = 0; k < border.size(); ++k) {
+    if (k > 0 && unrolled[k].GetX() == unrolled[k - 1].GetX()) continue;  // on the same fold
     _Corners.push_back({unrolled[k].GetX(), border[k] - unrolled[k].GetY() * _AcrossFolds.GetNormal()});
   }
   std::ranges::sort(_Corners, {}, &Corner::way);
@@ -83,16 +87,18 @@ bool ZEOQDPolyBentSheet::SetCorners(std::span<const ZEOMathPoint> border, const 
     if (std::abs(from.place.DistanceTo(to.place) - (to.way - from.way)) > resolution) return false;
     boxes.emplace_back(from.place, to.place);
   }
-  const ZEOMathPoint& first = _Corners.front().place;
-  const ZEOMathVector across = _Corners.back().place - first;
-  const auto isOnLine = [&](const Corner& corner) {
-    return ((corner.place - first) ^ across).Norm() <= resolution * across.Norm();
-  };
-  if (std::ranges::all_of(_Corners, isOnLine)) return false;
   _Bars = _Boxes.Build(boxes);
   const auto [lowest, highest] = std::ranges::minmax(unrolled, {}, &ZEOMathPoint2D::GetY);
   _Stretch = std::max(1.0, (highest.GetY() - lowest.GetY()) / resolution);
   return true;
+}
+
+bool ZEOQDPolyBentSheet::IsFlat(double resolution) const {
+  const ZEOMathPoint& first = _Corners.front().place;
+  const ZEOMathVector across = _Corners.back().place - first;
+  return std::ranges::all_of(_Corners, [&](const Corner& corner) {
+    return ((corner.place - first) ^ across).Norm() <= resolution * across.Norm();
+  });
 }
 
 ZEOMathPoint2D ZEOQDPolyBentSheet::GetPlace(const ZEOMathPoint& point, double* distance) const {

@@ -164,18 +164,31 @@ TEST_F(FillWire, BendsFacesAsLittleAsTheirCornersAllow) {
 
 // Also where a sheet hides parts of itself from all sides, or has points in the middle of its sides.
 TEST_F(FillWire, UnrollsBentSheets) {
+  constexpr int NbBars = 400;
+  Points notch;
+  for (int k = 0; k <= NbBars; ++k) {
+    const double angle = k * std::numbers::pi / NbBars;
+    notch.emplace_back(0.4 * std::sin(angle), 0.5 + 0.4 * std::cos(angle), 0);
+  }
   const struct {
     const char* name;
     Points profile;
     double width;
     std::vector<Points> holes;
     double area;
+    Points notch = {};  // in the side at the start
   } cases[] = {
       {"angle", {{0, 0, 0}, {1, 0, 0}, {1, 0, 1}}, 2, {}, 4},
       {"long angle", {{0, 0, 0}, {2, 0, 0}, {2, 0, 2}}, 1, {}, 4},
       {"low flange", {{0, 0, 0.05}, {0, 0, 0}, {2, 0, 0}}, 2, {}, 4.1},
       {"hat", {{0, 0, 0}, {1, 0, 0}, {1, 0, 2}, {3, 0, 2}, {3, 0, 0}, {4, 0, 0}}, 3, {}, 24},
       {"hook", {{0, 0, 0}, {3, 0, 0}, {3, 0, 2}, {1, 0, 2}, {1, 0, 1}}, 1, {}, 8},
+      {"hook with a round notch of short bars",
+       {{0, 0, 0}, {3, 0, 0}, {3, 0, 2}, {1, 0, 2}, {1, 0, 1}},
+       1,
+       {},
+       8 - 0.08 * NbBars * std::sin(std::numbers::pi / NbBars),
+       notch},
       {"hole over a fold",
        {{0, 0, 0}, {4, 0, 0}, {4, 0, 4}},
        4,
@@ -187,6 +200,7 @@ TEST_F(FillWire, UnrollsBentSheets) {
       SCOPED_TRACE(testing::Message() << test.name << hasMiddles);
       Points corners = test.profile, outline;
       for (const ZEOMathPoint& point : Reversed(test.profile)) corners.push_back(point + test.width * ZEOMathJ);
+      corners.insert(corners.end(), test.notch.begin(), test.notch.end());
       for (const ZEOMathPoint& corner : corners) {
         if (hasMiddles && !outline.empty()) outline.push_back(0.5 * (outline.back() + corner));
         outline.push_back(corner);
