@@ -1,5 +1,8 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyCheckUp.h"
 
+#include <utility>
+
+#include "WQ2CLAMP/ZEODisjointSets.h"
 #include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
@@ -80,21 +83,30 @@ void Checker::CheckChain(const ZEOEdgeDomain& domain, bool mustClose, ZEOTopolog
 void Checker::CheckShells() {
   struct EdgeUses {
     int count, sumOfSides;
+    int face;  // the first one; they count from 0 as they come
   };
   const ZEOListPtrZEODomain shells = _Body.GetDomains(2);
   for (ZEODomain* shell : shells) {
     ZEOObjectNumbers rankOfEdge;
     std::vector<std::pair<ZEOCell*, EdgeUses>> edges;
-    ZEOForEachLowerUse(*shell, [&](ZEOCell& lower, int side, const ZEOCell&) {
+    ZEODisjointSets parts(shell->GetNbCells());
+    const ZEOCell* latest = nullptr;
+    int nbFaces = 0;
+    ZEOForEachLowerUse(*shell, [&](ZEOCell& lower, int side, const ZEOCell& face) {
+      if (std::exchange(latest, &face) != &face) ++nbFaces;
       int& rank = rankOfEdge[lower];
       if (rank == 0) {
-        edges.push_back({&lower, {0, 0}});
+        edges.push_back({&lower, {0, 0, nbFaces - 1}});
         rank = static_cast<int>(edges.size());
       }
       EdgeUses& uses = edges[rank - 1].second;
+      parts.Join(uses.face, nbFaces - 1);
       uses.count += side == 0 ? 2 : 1;  // An edge inside a face has it on both sides.
       uses.sumOfSides += side;
     });
+    bool isWhole = true;
+    for (int face = 1; face < nbFaces && isWhole; ++face) isWhole = parts.Find(face) == 0;
+    if (!isWhole) Report(ZEOQDPolyAnomaly::DomainConnection, *shell, nullptr, "Shell in several parts");
     for (const auto& [edge, uses] : edges) {
       if (uses.count != 2 || uses.sumOfSides == 0) continue;
       if (edge->GetBoundedTopObjects(&_Body, nullptr, nullptr, 0) > 2)

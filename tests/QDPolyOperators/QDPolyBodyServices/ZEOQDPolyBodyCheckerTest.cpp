@@ -18,6 +18,7 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyAnomaly.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyVars.h"
+#include "ZEOTopologicalObjects/ZEOCellGraph.h"
 #include "conversion/ZEOQDPolyBodyAdapter.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "public/ZEOQDPolyCompatibleTopOper.h"
@@ -249,13 +250,28 @@ TEST_F(BodyChecker, AcceptsSoundBodies) {
 }
 
 // In compare mode the meshes are checked even when the topology is wrong too.
+// Faces that only touch don't hang together.
+void PutPartsIntoShells(ZEOBody& body) {
+  ZEOCellGraph faces;
+  for (ZEODomain* shell : body.GetDomains(2)) {
+    for (ZEOCell* face : shell->GetOrientedCells()) faces.AddCell(*face);
+    body.RemoveDomain(*shell, 1);
+  }
+  for (const std::vector<int>& part : faces.GetConnectedGroups()) {
+    ZEOShell* shell = body.GetContainer()->CreateShell();
+    for (const int face : part) shell->AddCell(faces.GetCell(face), -1);
+    body.AddDomain(*shell);
+  }
+}
+
 TEST_F(BodyChecker, FindsEachFlaw) {
   const Forced compareMode(ZEOQDPolyVars::qdpolychkcmp, 1);
   for (const flaws::Flaw& flaw : flaws::Flaws) {
     SCOPED_TRACE(flaw.name);
     ZEOBody* body = LiteralCopy(factory, *flaw.make()).body;
-    const Result result = Check(body);
     const bool isWarning = flaw.answer == S_OK;
+    if (isWarning) PutPartsIntoShells(*body);
+    const Result result = Check(body);
     EXPECT_EQ(result.isValid, isWarning) << result.texts;
     if (isWarning) continue;
     // An edge without any point doesn't reach the kernel's check: the checker tells it in its own words.

@@ -70,6 +70,8 @@ TEST(ZEOQDPolyCheckUp, TellsErrorsFromPeculiarities) {
   twoLumps->AddDomain(*cube->GetDomain(1));
   ZEOBody* twoShells = MakeShell(factory, *cube, 6, 0);
   twoShells->AddDomain(*MakeShell(factory, *cube, 3, 0)->GetDomain(1));
+  ZEOBody* inParts = MakeBody(factory, MakeSquare(2), Kind::Skin);
+  inParts->GetDomain(1)->AddCell(*MakeBody(factory, MakeSquare(2).Move(5, 0, 0), Kind::Skin)->GetCells(2)[1], 1);
   const struct {
     const char* name;
     ZEOBody* body;
@@ -85,6 +87,7 @@ TEST(ZEOQDPolyCheckUp, TellsErrorsFromPeculiarities) {
       {"turned face", MakeShell(factory, *cube, 6, 1), ZEOQDPolyAnomaly::FaceOrientations},
       {"open volume", MakeLump(factory, *MakeShell(factory, *cube, 5, 0)->GetDomain(1)), ZEOQDPolyAnomaly::General},
       {"lumps with common faces", twoLumps, ZEOQDPolyAnomaly::DomainConnection},
+      {"shell in two parts", inParts, ZEOQDPolyAnomaly::DomainConnection},
       {"gap in a wire", MakeBrokenWire(factory), ZEOQDPolyAnomaly::General},
   };
   for (const auto& test : cases) {
