@@ -315,21 +315,38 @@ TEST_F(RoughOffset, LeavesOutSheetsOfWhichNothingIsLeft) {
   EXPECT_NEAR(GetTriangles(*result).GetArea(), 10'000, 50);
 }
 
-// A tray without an inner side. What comes out in its pocket hangs together with nothing else.
+// Without one side of the pocket. What comes out inside hangs together with nothing else.
 TEST_F(RoughOffset, KeepsWhatComesOutInAPocket) {
-  Triangles tray = MakeBox({0, 0, 0}, {5, 8, 7}).Append(MakeBox({1, 1, 1}, {4, 7, 7}).Invert());
-  std::erase_if(tray.corners, [&](const std::array<int, 3>& corner) {
-    const auto isOn = [&](int axis, double place) {
-      return std::ranges::all_of(corner, [&](int p) { return tray.points[p].GetCoord(axis) == place; });
-    };
-    return isOn(2, 7) || isOn(0, 1);
-  });
-  tray.groups.resize(tray.corners.size());
-  for (const auto& [a, b] : {std::pair{4, 5}, {5, 7}, {7, 6}, {6, 4}}) tray.AddQuad(a, b, b + 8, a + 8, 20);
-  const ZEOBody* result = Offset(MakeBody(factory, tray, Kind::Skin), -1.7);
-  ASSERT_TRUE(result);
-  EXPECT_EQ(result->GetDomains().Size(), 2);
-  EXPECT_NEAR(GetTriangles(*result).GetArea(), 519, 4);
+  const struct {
+    const char* name;
+    ZEOMathPoint size, low, high;  // Of the block, and the pocket's corners.
+    int openTo, withoutSide;       // Axes: to the block's upper side, and without the pocket's side at `place`.
+    double place;
+    std::array<int, 4> rim;  // Corners of the block around the opening.
+    double offset, area;
+  } cases[] = {
+      {"walls that nearly meet", {5, 8, 7}, {1, 1, 1}, {4, 7, 7}, 2, 0, 1, {4, 5, 7, 6}, -1.7, 519},
+      {"floor that passes the missing side", {8, 8, 2.5}, {1, 1, 1}, {7, 8, 1.5}, 1, 2, 1.5, {2, 6, 7, 3}, -0.6, 308},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Triangles block = MakeBox({0, 0, 0}, c.size).Append(MakeBox(c.low, c.high).Invert());
+    std::erase_if(block.corners, [&](const std::array<int, 3>& corner) {
+      const auto isOn = [&](int axis, double place) {
+        return std::ranges::all_of(corner, [&](int p) { return block.points[p].GetCoord(axis) == place; });
+      };
+      return isOn(c.openTo, c.size.GetCoord(c.openTo)) || isOn(c.withoutSide, c.place);
+    });
+    block.groups.resize(block.corners.size());
+    for (int k = 0; k < 4; ++k) {
+      const int a = c.rim[k], b = c.rim[(k + 1) % 4];
+      block.AddQuad(a, b, b + 8, a + 8, 20);
+    }
+    const ZEOBody* result = Offset(MakeBody(factory, block, Kind::Skin), c.offset);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetDomains().Size(), 2);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), c.area, 4);
+  }
 }
 
 // The healing that thinned offsets rarely need changes nothing when it is forced.

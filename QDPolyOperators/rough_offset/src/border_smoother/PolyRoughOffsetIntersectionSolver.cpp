@@ -27,7 +27,11 @@ HRESULT Solver::HealIntersectionsInMC() {
   for (std::size_t k = 0; k < curvesOfPieces.size(); ++k) {
     OffsetSubMesh& piece = _Curves.subMeshes[k];
     if (!piece.IsClosed()) piece.isUseful = !curvesOfPieces[k].empty();
-    if (!piece.isUseful) TraceRoughOffset("WARNING : one useless Submesh");
+    if (!piece.isUseful) {
+      TraceRoughOffset("WARNING : one useless Submesh");
+      // Unless it lies above the input: what rises from the border has cut another piece, and missed this one.
+      if (!InitializeAPointOfMesh(piece).empty()) return E_FAIL;
+    }
     if (curvesOfPieces[k].empty()) continue;
     if (piece.IsClosed()) TraceRoughOffset("WARNING : closed SubMesh");
     if (HealPiece(piece, curvesOfPieces[k], healed) < 0) return E_FAIL;
