@@ -8,6 +8,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathStream/ZEOTraceOtherWay.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
@@ -69,7 +70,10 @@ HRESULT Ext::OffsetShells(const std::vector<Subset>& subsets, double start, doub
     std::vector<Subset> united = subsets;
     if (!HasBeenInterrupted() && UniteTouchingShells(united)) {
       _Used = {};
-      if (OffsetShells(united, end, end, result) == S_OK) return S_OK;
+      if (OffsetShells(united, end, end, result) == S_OK) {
+        ZEOTraceOtherWay("shells that touch, moved as one");
+        return S_OK;
+      }
     }
     return FailWith("QDPolyInPolyRoughOffsetSurfaceIntersection_ERR_9228", "");
   }
@@ -89,6 +93,7 @@ HRESULT Ext::OffsetShell(Subset subset, double start, double end, ZEOKVXJournalL
     const double tryEnd = grid == NbFinerGrids ? end : start + ShareOfFirst * (end - start);
     bool isNothingLeft = false;
     const HRESULT code = TryOffsetOfShell(subset, start, tryEnd, journal, result, isNothingLeft);
+    if (code == S_OK && grid > 0) ZEOTraceOtherWay("a finer grid");
     if (code != S_FALSE) return code;
     if (grid == NbFinerGrids || !RefineSubset(subset)) {
       if (!isNothingLeft) return E_FAIL;
@@ -154,6 +159,7 @@ HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZE
     smoother.RecordKVXProgressBar(CreateChildProgressBar(cleaningEnd, end));
     ZEOBody* smoothed = nullptr;
     if (smoother.Run(smoothed) >= 0) {
+      if (isCutByDistance) ZEOTraceOtherWay("borders cut by their distance");
       working.Add(smoothed);
       if (SetProgressionValue(end) == E_FAIL) return E_FAIL;
       if (journal) journal->InsertCopy(*ofSmoother);

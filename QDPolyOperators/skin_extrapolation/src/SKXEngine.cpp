@@ -10,6 +10,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathStream/ZEOTraceOtherWay.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOTolerance.h"
@@ -245,8 +246,9 @@ bool SKXEngine::AreStraight() const {
 unsigned char SKXEngine::RunEXTRAPOL() {
   TraceOperator_KVXOUT(__func__);
   if (!_WWR_WireBodyOffEnd && !AnaEXTRAPOL()) return 0;
-  const bool isDone = MakeFaces() || (!HasBeenInterrupted() && MoveEachPoint() && MakeFaces());
-  return isDone && SetProgressValue(80) >= 0;
+  if (!MakeFaces() && (HasBeenInterrupted() || !MoveEachPoint() || !MakeFaces())) return 0;
+  if (_MovesEachPoint) ZEOTraceOtherWay("each point of the border moved by itself");
+  return SetProgressValue(80) >= 0;
 }
 
 unsigned char SKXEngine::MakeFaces() {

@@ -11,6 +11,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOTraceOtherWay.h"
 #include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
@@ -152,6 +153,7 @@ HRESULT Engine::JoinOffsets(double end) {
     return S_OK;
   }
   if (isOwnOffset()) return S_OK;
+  ZEOTraceOtherWay("one parallel of all wires, as their own ones meet");
   if (_Journal) _Journal->InsertCopy(*journal);
   _OffsetWire = _Working.Add(parallel.TakeResult());
   return IsFlat() ? S_OK : RaiseJoinedOffsets(end);

@@ -9,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOMathStream/ZEOTraceOtherWay.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyClosedEdges.h"
 #include "ZEOQDPolyMoveValues.h"
@@ -47,12 +48,20 @@ int Ext::RunOperator() {
   Clear();
   if (CountStrips() < options.ribbonStartingRank) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   ZEOBody* result = Compute({});
+  const auto tryOnceMore = [&](const Manner& manner, const char* way) {
+    result = Compute(manner);
+    if (result) ZEOTraceOtherWay(way);
+  };
   // Where short bars are gone, or profiles change along the wires, a strip along the wires between may cross others
   // that the straight one passes.
-  if (!result && _HasDividedWay) result = Compute({.followsWires = false});
+  if (!result && _HasDividedWay) tryOnceMore({.followsWires = false}, "strips that don't follow the wires between");
   // Where profiles turn much along the wires, strips may cross that don't when they are cut along the other diagonals.
-  if (!result && options.volumeClosure && !_Profiles.atVertices.empty()) result = Compute({.isCutFromStart = true});
-  if (!result && !HasBeenInterrupted() && DoWiresTouch()) result = Compute({.joinsTouchingWires = true});
+  if (!result && options.volumeClosure && !_Profiles.atVertices.empty()) {
+    tryOnceMore({.isCutFromStart = true}, "strips that are cut along the other diagonals");
+  }
+  if (!result && !HasBeenInterrupted() && DoWiresTouch()) {
+    tryOnceMore({.joinsTouchingWires = true}, "the strips of wires that touch, joined first");
+  }
   SetResult(result);
   return result ? S_OK : E_FAIL;
 }

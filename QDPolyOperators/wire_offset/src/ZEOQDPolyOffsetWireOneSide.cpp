@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ZEOMathStream/ZEOTraceOtherWay.h"
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 #include "ZEOQDPolyOffsetWireEngine.h"
 #include "ZEOQDPolyOffsetWireSources.h"
@@ -24,7 +25,9 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveOneSide(const ZEOListPtrZEOWire& open) {
   _MovesBothSides = false;
   for (const double hair : {0.0, 4 * _Tolerance.ResolutionForLengthTest()}) {
     _Hair = hair;
-    if (MoveWires({}, open) == S_OK && FindOneSidedParallel()) return S_OK;
+    if (MoveWires({}, open) != S_OK || !FindOneSidedParallel()) continue;
+    ZEOTraceOtherWay(hair > 0 ? "the parallel on one side, narrower by a hair" : "the parallel on one side");
+    return S_OK;
   }
   _Hair = 0;
   _MovesBothSides = true;

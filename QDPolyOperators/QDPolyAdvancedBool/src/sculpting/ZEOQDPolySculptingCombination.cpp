@@ -7,6 +7,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyFullCellInBodyTools.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathStream/ZEOTraceOtherWay.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOQDModelInterfaces/ZEOKVXDiagnosis.h"
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
@@ -180,6 +181,8 @@ ZEOBody* Ext::SculptSurface() {
     ZEOBody* sculpted = BuildSurface(pieces);
     if (!sculpted) return nullptr;
     if (HasFilm(pieces, *journal) || !IsTight(*sculpted)) continue;
+    if (width == 0.5) ZEOTraceOtherWay("volumes combined with half the tolerance");
+    if (width > 1) ZEOTraceOtherWay("volumes combined with more tolerance");
     ReportCombination(*_Inputs.skin, *sculpted, *journal);
     return sculpted;
   }

@@ -12,6 +12,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathStream/ZEOTraceOtherWay.h"
 #include "ZEOPolyhedralOperators/ZEOPolyStripCutter.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -49,6 +50,9 @@ HRESULT ThickSurface::Run(ZEOBody& offset, ZEOBody*& volume) {
     const HRESULT code = Try(offset, volume);
     if (code < 0 || HasBeenInterrupted()) return E_FAIL;
     if (code == S_FALSE) continue;
+    if (maxError == 0.1) ZEOTraceOtherWay("a ribbon with more couples");
+    if (maxError == 0) ZEOTraceOtherWay("a ribbon with all couples");
+    if (maxError < 0) ZEOTraceOtherWay("a ribbon of least area");
     if (_Input.journal) _Input.journal->InsertCopy(*_Journal);
     _Error.Reset();
     return S_OK;

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
+#include "ZEOMathStream/ZEOTraceOtherWay.h"
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
@@ -406,7 +407,10 @@ std::optional<Plan> ZEOQDPolyDrawRoof(const Outline& outline) {
     return roof.Fill(slopes);
   };
   // Where many slopes end side by side, ridges may cross without the short ones.
-  if (!draw(false) && !draw(true)) return {};
+  if (!draw(false)) {
+    if (!draw(true)) return {};
+    ZEOTraceOtherWay("a roof with its short ridges");
+  }
 
   Plan plan{roof.outline.places, std::vector<double>(roof.outline.places.size()), std::move(roof.triangles), {}};
   for (const Slope* slope : roof.slopeOf) plan.slopes.push_back(slope->number);

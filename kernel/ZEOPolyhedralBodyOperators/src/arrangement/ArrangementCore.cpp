@@ -8,6 +8,7 @@
 #include "MeetingLines.h"
 #include "Promises.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
+#include "ZEOMathStream/ZEOTraceOtherWay.h"
 
 using namespace Arrangement;
 
@@ -68,6 +69,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     FindRegions(*mesh, regions, options.GetQDTolerance().GetResolution());
     const bool doAgree = FindRegionSources() && regions.isConsistent && !IsInsideOut();
     if (HasParts() && !doAgree) return S_FALSE;
+    if (doAgree && isLast) ZEOTraceOtherWay("an arrangement of operands that are cut by themselves");
     if (doAgree || isLast) break;
     // An operand crosses itself: once more, with all of them cut by themselves.
     for (auto& own : operand) own->flat.isCutByItself = true;

@@ -5,6 +5,8 @@
 
 #include "MeetingLines.h"
 #include "UnionFind.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 
 namespace Arrangement {
 
@@ -174,6 +176,29 @@ CutSides::CutSides(const Core& core, int operand, int cutter) : _core(core) {
     LookAtPatches(operand, cutter);
   else
     LookAtBars(operand, cutter);
+  if (ZEOKVXOutput::GetOut().IsOpen()) TraceVotes(operand, cutter);
+}
+
+// For those who look for a piece on the other side. Of solids areas vote, of surfaces lengths.
+void CutSides::TraceVotes(int operand, int cutter) const {
+  const bool isSolid = _core.operand[operand]->isSolid;
+  std::map<int, ZEOMathBox> boxes;  // by piece
+  const auto triangles =
+      _core.mesh->CollectFromTriangles<int>([](int triangle, std::vector<int>& all) { all.push_back(triangle); });
+  for (const int triangle : triangles) {
+    const int patch = _core.regions.GetPatch(*_core.mesh, triangle);
+    const auto addTo = [&](int part) {
+      for (const ZEOMathPoint& corner : _core.mesh->GetCorners(_core.mesh->GetVertices(triangle)))
+        boxes[_piece[part]].Add(corner);
+    };
+    if (!isSolid && _onOperand[patch] != 0) addTo(patch);
+    for (const int region : _core.regions.patch[patch].region)
+      if (isSolid && _core.regions.GetWinding(region, operand) > 0) addTo(region);
+  }
+  for (const auto& [piece, box] : boxes)
+    ZEOKVXOutput::GetOut() << "Operand " << operand << " cut by " << cutter << ": the piece around "
+                           << box.GetLow() + 0.5 * (box.GetHigh() - box.GetLow()) << " has " << _size[piece][0]
+                           << " of its cuts on side 1, " << _size[piece][1] << " on the other one\n";
 }
 
 // Surfaces are cut along bars.

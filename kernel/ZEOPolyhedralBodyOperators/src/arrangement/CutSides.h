@@ -70,6 +70,7 @@ class CutSides {
   void JoinOverWalls(const std::vector<Wall>& patches);
   void SetCuts(const std::vector<int>& touched);
   short GetMainSide(int piece) const;
+  void TraceVotes(int operand, int cutter) const;
 
   const ZEOPolyArrangement::Core& _core;
   std::vector<signed char> _onOperand;  // by patch: its orientation there
