@@ -28,7 +28,7 @@ class ZEO_KERNEL_API ZEOPolyWindingNumbers2D {
   struct Bar {
     ZEOMathPoint2D from, to;
   };
-  void Build(const std::vector<Bar>& bars);
+  void BuildTree();
 
   ZEOBoxTree _boxes;
   std::vector<Bar> _bars;  // in the order of the tree

@@ -31,6 +31,17 @@ class ZEO_KERNEL_API ZEOBoxTree {
 
   // Builds the tree and answers the number of the box, from 0, that stands at each place.
   std::vector<int> Build(std::span<const ZEOMathBox> boxes);
+  // Builds the tree of things with the boxes getBox(thing), and puts them into its order.
+  template <class Thing, class GetBox>
+  void BuildAndSort(std::vector<Thing>& things, GetBox&& getBox) {
+    std::vector<ZEOMathBox> boxes;
+    boxes.reserve(things.size());
+    for (const Thing& thing : things) boxes.push_back(getBox(thing));
+    std::vector<Thing> sorted;
+    sorted.reserve(things.size());
+    for (const int number : Build(boxes)) sorted.push_back(std::move(things[number]));
+    things = std::move(sorted);
+  }
 
   // Boxes of long things that run aslant hold much more than the things, and overlap. There each node gets a second
   // box, in directions of its own, around the points of what stands at its places. Elsewhere nothing happens.

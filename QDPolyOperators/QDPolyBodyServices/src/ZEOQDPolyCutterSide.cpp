@@ -111,16 +111,11 @@ short ZEOQDPolyCutterSide::GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& 
 // What lies nearest
 
 void ZEOQDPolyCutterSide::Elements::BuildTree() const {
-  std::vector<ZEOMathBox> boxes;
-  boxes.reserve(_Elements.size());
-  for (const auto& [a, b, c] : _Elements) {
-    ZEOMathBox& box = boxes.emplace_back(a, b);
-    box.Add(c);
-  }
-  std::vector<Element> sorted;
-  sorted.reserve(_Elements.size());
-  for (const int number : _Tree.Build(boxes)) sorted.push_back(_Elements[number]);
-  _Elements = std::move(sorted);
+  _Tree.BuildAndSort(_Elements, [](const Element& element) {
+    ZEOMathBox box(element[0], element[1]);
+    box.Add(element[2]);
+    return box;
+  });
 }
 
 double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place,

@@ -6,6 +6,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathArea.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 #include "ZEOPolyhedralObjects/ZEOPolyDeltaMeshConst.h"
@@ -133,12 +134,8 @@ HRESULT ZEOQDPolyDiscoFaceBoundary::Retriangulate() {
 // In the plane of the old triangle.
 HRESULT ZEOQDPolyDiscoFaceBoundary::TriangulateOutline(const std::vector<int>& outline) {
   std::vector<ZEOMathPoint> points(outline.size());
-  ZEOMathVector normal;
-  for (std::size_t k = 0; k < outline.size(); ++k) {
-    _Mesh->GetVertexPosition(outline[k], points[k]);
-    if (k > 1) normal = normal + ((points[k - 1] - points[0]) ^ (points[k] - points[0]));
-  }
-  const ZEOMathPlane plane(points[0], ZEOMathDirection(normal));
+  for (std::size_t k = 0; k < outline.size(); ++k) _Mesh->GetVertexPosition(outline[k], points[k]);
+  const ZEOMathPlane plane(points[0], ZEOMathDirection(ZEOMathGetArea(points)));
   ZEOPolyOutline2D flat;
   const int size = static_cast<int>(outline.size());
   for (int k = 0; k < size; ++k) {

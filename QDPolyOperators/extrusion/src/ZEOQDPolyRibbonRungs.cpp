@@ -58,7 +58,7 @@ class Outline {
   bool IsFlat() const { return _Plane.has_value(); }
 
  private:
-  void PutOnPlane(std::vector<Bar>& bars);
+  void PutOnPlane();
   Bar GetOnPlane(const Bar& bar) const;
   static bool DoTouch(const Bar& rung, const Bar& bar, double tolerance);
   bool IsInside(const ZEOMathPoint& place) const;
@@ -71,39 +71,35 @@ class Outline {
 
 // The bars run around the ribbon.
 Outline::Outline(const ZEOQDPolyFacingWires& wires) : _Tolerance(wires.GetLayout(0).GetResolution()) {
-  std::vector<Bar> bars;
   for (const int side : {0, 1}) {
     const Layout& layout = wires.GetLayout(side);
     for (const Layout::Stretch& stretch : layout.GetStretches(0, layout.GetLength())) {
       const ZEOListValZEOMathPoint points = stretch.edge->GetPolyPoints(stretch.orientation);
       for (int k = 2; k <= points.Size(); ++k) {
         const Bar bar{points[k - 1], points[k]};
-        bars.push_back(side == 0 ? bar : Bar{bar.to, bar.from});
+        _Bars.push_back(side == 0 ? bar : Bar{bar.to, bar.from});
       }
     }
   }
   if (!wires.IsClosed()) {
     const Bar start = GetRung(wires, wires.GetPairs().front());
-    bars.push_back({start.to, start.from});
-    bars.push_back(GetRung(wires, wires.GetPairs().back()));
+    _Bars.push_back({start.to, start.from});
+    _Bars.push_back(GetRung(wires, wires.GetPairs().back()));
   }
-  PutOnPlane(bars);
-  std::vector<ZEOMathBox> boxes;
-  boxes.reserve(bars.size());
-  for (const Bar& bar : bars) boxes.push_back(bar.GetBox());
-  for (const int number : _Boxes.Build(boxes)) _Bars.push_back(bars[number]);
+  PutOnPlane();
+  _Boxes.BuildAndSort(_Bars, [](const Bar& bar) { return bar.GetBox(); });
 }
 
-void Outline::PutOnPlane(std::vector<Bar>& bars) {
-  const ZEOMathPoint origin = bars.front().from;
+void Outline::PutOnPlane() {
+  const ZEOMathPoint origin = _Bars.front().from;
   ZEOMathVector area;
-  for (const Bar& bar : bars) area = area + ((bar.from - origin) ^ (bar.to - origin));
+  for (const Bar& bar : _Bars) area = area + ((bar.from - origin) ^ (bar.to - origin));
   if (area.Norm() <= _Tolerance * _Tolerance) return;
   const ZEOMathPlane plane(origin, area);
   const auto isOnPlane = [&](const Bar& bar) { return std::fabs(plane.GetSignedDistance(bar.from)) <= _Tolerance; };
-  if (!std::ranges::all_of(bars, isOnPlane)) return;
+  if (!std::ranges::all_of(_Bars, isOnPlane)) return;
   _Plane = plane;
-  for (Bar& bar : bars) bar = GetOnPlane(bar);
+  for (Bar& bar : _Bars) bar = GetOnPlane(bar);
 }
 
 Bar Outline::GetOnPlane(const Bar& bar) const {

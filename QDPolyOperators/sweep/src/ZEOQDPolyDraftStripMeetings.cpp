@@ -12,6 +12,7 @@
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOTraceOtherWay.h"
+#include "ZEOMathematics/ZEOMathArea.h"
 #include "ZEOPolygonalTools/ZEOPolyWindingNumbers2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
@@ -92,25 +93,21 @@ static bool AreNear(const ZEOBody& wires, double distance) {
     int wire;
   };
   std::vector<Bar> bars;
-  std::vector<ZEOMathBox> boxes;
   int wire = 0;
   for (const ZEODomain* domain : wires.GetDomains()) {
     ++wire;
     for (const ZEOCell* edge : domain->GetCells(1)) {
       const ZEOListValZEOMathPoint points = static_cast<const ZEOEdge*>(edge)->GetPolyPoints();
-      for (int k = 2; k <= points.Size(); ++k) {
-        bars.push_back({points[k - 1], points[k], wire});
-        boxes.emplace_back(points[k - 1], points[k]);
-      }
+      for (int k = 2; k <= points.Size(); ++k) bars.push_back({points[k - 1], points[k], wire});
     }
   }
   ZEOBoxTree tree;
-  const std::vector<int> order = tree.Build(boxes);
+  tree.BuildAndSort(bars, [](const Bar& bar) { return ZEOMathBox(bar.from, bar.to); });
   bool areNear = false;
   tree.ForEachOwnPair(
       [&](const ZEOMathBox& box, const ZEOMathBox& other) { return !areNear && box.IsIntersecting(other, distance); },
       [&](int place, int placeOfOther) {
-        const Bar &bar = bars[order[place]], &other = bars[order[placeOfOther]];
+        const Bar &bar = bars[place], &other = bars[placeOfOther];
         areNear = areNear ||
                   (bar.wire != other.wire && ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(
                                                  bar.from, bar.to, other.from, other.to, 0) <= distance * distance);
@@ -193,11 +190,9 @@ std::vector<std::vector<ZEOMathPoint2D>> Engine::DrawLoops(const ZEOBody& wires)
 
 // That of holes counts against that of the wires around them.
 double Engine::GetAreaWithin(const ZEOBody& wires) const {
-  double twice = 0;
-  for (const auto& loop : DrawLoops(wires)) {
-    for (std::size_t k = 2; k < loop.size(); ++k) twice += (loop[k - 1] - loop[0]) ^ (loop[k] - loop[0]);
-  }
-  return twice / 2;
+  double area = 0;
+  for (const auto& loop : DrawLoops(wires)) area += ZEOMathGetArea(loop);
+  return area;
 }
 
 bool Engine::DoStripsMeetEverywhere() const {

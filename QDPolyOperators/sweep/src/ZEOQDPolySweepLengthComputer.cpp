@@ -68,26 +68,26 @@ ZEOMathPoint Computer::Transform(const ZEOMathPoint& point) const {
 }
 
 void Computer::ReadTriangles() {
-  std::vector<Triangle> triangles;
-  std::vector<ZEOMathBox> boxes;
+  _Triangles.clear();
   for (const ZEOCell* face : _Target.GetCells(2)) {
     const ZEOGeoPolySurface* surface = static_cast<const ZEOFace*>(face)->GetPolySurface();
     const ZEOIPolyMesh* mesh = surface ? surface->GetMesh() : nullptr;
     for (int number = 1; mesh && number <= mesh->GetMaxTriangleId(); ++number) {
       int corners[3];
       if (mesh->GetTriangle(number, corners) < 0) continue;
-      Triangle& triangle = triangles.emplace_back();
-      ZEOMathBox& box = boxes.emplace_back();
+      Triangle& triangle = _Triangles.emplace_back();
       for (int k = 0; k < 3; ++k) {
         ZEOMathPoint point;
         mesh->GetVertexPosition(corners[k], point);
         triangle[k] = Transform(point);
-        box.Add(triangle[k]);
       }
     }
   }
-  _Triangles.clear();
-  for (const int number : _Tree.Build(boxes)) _Triangles.push_back(triangles[number]);
+  _Tree.BuildAndSort(_Triangles, [](const Triangle& triangle) {
+    ZEOMathBox box(triangle[0], triangle[1]);
+    box.Add(triangle[2]);
+    return box;
+  });
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

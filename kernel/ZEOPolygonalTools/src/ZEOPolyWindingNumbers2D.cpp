@@ -6,32 +6,28 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
 ZEOPolyWindingNumbers2D::ZEOPolyWindingNumbers2D(const ZEOPolyPolygon2D& polygon) {
-  std::vector<Bar> bars;
   ZEOPolyFaceIter2D faces(polygon, 1);
   while (const ZEOPolyFace2D* face = faces.Next()) {
     for (const ZEOPolyLoop2D* loop = face->first; loop; loop = loop->next) {
       const ZEOPolyHalfBar2D* half = loop->first;
       do {
-        bars.push_back({half->start->position, half->GetEnd()->position});
+        _bars.push_back({half->start->position, half->GetEnd()->position});
         half = half->next;
       } while (half != loop->first);
     }
   }
-  Build(bars);
+  BuildTree();
 }
 
 ZEOPolyWindingNumbers2D::ZEOPolyWindingNumbers2D(const std::vector<ZEOMathPoint2D>& loop) {
-  std::vector<Bar> bars;
-  for (std::size_t k = 0; k < loop.size(); ++k) bars.push_back({loop[k], loop[(k + 1) % loop.size()]});
-  Build(bars);
+  for (std::size_t k = 0; k < loop.size(); ++k) _bars.push_back({loop[k], loop[(k + 1) % loop.size()]});
+  BuildTree();
 }
 
-void ZEOPolyWindingNumbers2D::Build(const std::vector<Bar>& bars) {
-  std::vector<ZEOMathBox> boxes;
-  for (const auto& [from, to] : bars) {
-    boxes.emplace_back(ZEOMathPoint(from.GetX(), from.GetY(), 0), ZEOMathPoint(to.GetX(), to.GetY(), 0));
-  }
-  for (const int number : _boxes.Build(boxes)) _bars.push_back(bars[number]);
+void ZEOPolyWindingNumbers2D::BuildTree() {
+  _boxes.BuildAndSort(_bars, [](const Bar& bar) {
+    return ZEOMathBox({bar.from.GetX(), bar.from.GetY(), 0}, {bar.to.GetX(), bar.to.GetY(), 0});
+  });
 }
 
 // Counts the bars that pass the place on its right.

@@ -13,12 +13,12 @@ using Triangle = std::array<ZEOMathPoint, 3>;
 
 class Trial {
  public:
-  Trial(const std::vector<Triangle>& border, double diameter) : _diameter(diameter) {
-    std::vector<ZEOMathBox> boxes(border.size());
-    for (std::size_t k = 0; k < border.size(); ++k) {
-      for (const ZEOMathPoint& corner : border[k]) boxes[k].Add(corner);
-    }
-    for (const int triangle : _tree.Build(boxes)) _border.push_back(border[triangle]);
+  Trial(const std::vector<Triangle>& border, double diameter) : _diameter(diameter), _border(border) {
+    _tree.BuildAndSort(_border, [](const Triangle& triangle) {
+      ZEOMathBox box(triangle[0], triangle[1]);
+      box.Add(triangle[2]);
+      return box;
+    });
   }
 
   bool Succeeds() const {

@@ -182,10 +182,8 @@ class HungCurtains {
 class Part {
  public:
   Part(const std::vector<Surface>& surfaces, double gapSize, double precision, Curtains& curtains, HungCurtains& hung)
-      : _gapSize(gapSize), _precision(precision), _curtains(curtains), _hung(hung) {
-    std::vector<ZEOMathBox> boxes;
-    for (const Surface& surface : surfaces) boxes.push_back(GetBox(surface.corners));
-    for (const int surface : _tree.Build(boxes)) _surfaces.push_back(surfaces[surface]);
+      : _gapSize(gapSize), _precision(precision), _curtains(curtains), _hung(hung), _surfaces(surfaces) {
+    _tree.BuildAndSort(_surfaces, [](const Surface& surface) { return GetBox(surface.corners); });
   }
 
   std::size_t GetSize() const { return _surfaces.size(); }

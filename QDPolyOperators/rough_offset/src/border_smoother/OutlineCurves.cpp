@@ -1,4 +1,5 @@
 #include "OutlineCurves.h"
+#include "ZEOMathematics/ZEOMathArea.h"
 
 #include <algorithm>
 #include <utility>
@@ -26,19 +27,6 @@ std::vector<MeshCurve> OutlineCurves::Build() {
   return curves;
 }
 
-namespace {
-
-// Of a polygon, seen along its normal.
-double GetArea(const std::vector<ZEOMathPoint>& corners) {
-  ZEOMathVector area;
-  for (std::size_t k = 2; k < corners.size(); ++k) {
-    area = area + 0.5 * ((corners[k - 1] - corners[0]) ^ (corners[k] - corners[0]));
-  }
-  return area.Norm();
-}
-
-}  // namespace
-
 void OutlineCurves::Measure(Made& made) const {
   std::vector<ZEOMathPoint> places, below;
   for (const int id : made.curve) {
@@ -51,8 +39,8 @@ void OutlineCurves::Measure(Made& made) const {
   // Two borders may each lie off by a voxel. Where the border is ragged, its offset may turn back and cross itself: the
   // part of the border below such a loop encloses next to nothing.
   constexpr double LeastShareBelow = 0.25;
-  const double area = GetArea(places);
-  made.isKnot = area < _Curves.voxelSize * made.length || GetArea(below) < LeastShareBelow * area;
+  const double area = ZEOMathGetArea(places).Norm();
+  made.isKnot = area < _Curves.voxelSize * made.length || ZEOMathGetArea(below).Norm() < LeastShareBelow * area;
 }
 
 // A curve that crosses itself where the offset is rough leaves loops beside what it encloses.

@@ -31,23 +31,21 @@ PartAboveInput::PartAboveInput(MeshCurves& curves) : _Curves(curves) {
 
 void PartAboveInput::BuildTrees() {
   const ZEOPolyMeshView view = _Curves.input.GetMesh().GetView();
-  std::vector<ZEOMathBox> boxes(view.count);
-  for (int k = 0; k < view.count; ++k) {
-    for (const ZEOMathPoint& corner : _Curves.input.GetTrianglePoints(view.GetTriangleId(k))) boxes[k].Add(corner);
-  }
-  for (const int k : _TreeOfTriangles.Build(boxes)) _Triangles.push_back(view.GetTriangleId(k));
+  for (int k = 0; k < view.count; ++k) _Triangles.push_back(view.GetTriangleId(k));
+  _TreeOfTriangles.BuildAndSort(_Triangles, [&](int triangle) {
+    ZEOMathBox box;
+    for (const ZEOMathPoint& corner : _Curves.input.GetTrianglePoints(triangle)) box.Add(corner);
+    return box;
+  });
 
-  std::vector<BorderBar> bars;
-  boxes.clear();
   for (int border = 0; border < std::ssize(_Curves.borders); ++border) {
     const std::vector<int>& vertices = _Curves.borders[border].vertices;
     for (std::size_t k = 0; k < vertices.size(); ++k) {
-      bars.push_back({border, static_cast<int>(k), _Curves.input.GetPosition(vertices[k]),
-                      _Curves.input.GetPosition(vertices[(k + 1) % vertices.size()])});
-      boxes.emplace_back(bars.back().start, bars.back().end);
+      _Bars.push_back({border, static_cast<int>(k), _Curves.input.GetPosition(vertices[k]),
+                       _Curves.input.GetPosition(vertices[(k + 1) % vertices.size()])});
     }
   }
-  for (const int k : _TreeOfBars.Build(boxes)) _Bars.push_back(bars[k]);
+  _TreeOfBars.BuildAndSort(_Bars, [](const BorderBar& bar) { return ZEOMathBox(bar.start, bar.end); });
 }
 
 // The foot is the nearest place.

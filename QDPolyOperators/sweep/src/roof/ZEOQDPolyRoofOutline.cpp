@@ -20,27 +20,21 @@ ZEOMathPoint GetInSpace(const ZEOMathPoint2D& place) { return {place.GetX(), pla
 struct Bars {
   struct Bar {
     ZEOMathPoint from, to;
+    int number;  // through all lines
   };
 
   Bars(const Outline& outline, const std::vector<Outline::Line>& lines) {
-    std::vector<Bar> all;
-    std::vector<ZEOMathBox> boxes;
     for (const Outline::Line& line : lines) {
       for (int k = 0; k < outline.CountBars(line); ++k) {
-        const ZEOMathPoint from = GetInSpace(outline.places[line[k]]),
-                           to = GetInSpace(outline.places[outline.GetNext(line, k)]);
-        all.push_back({from, to});
-        boxes.push_back({from, to});
+        bars.push_back({GetInSpace(outline.places[line[k]]), GetInSpace(outline.places[outline.GetNext(line, k)]),
+                        static_cast<int>(bars.size())});
       }
     }
-    bars.reserve(all.size());
-    numbers = boxTree.Build(boxes);
-    for (const int number : numbers) bars.push_back(all[number]);
+    boxTree.BuildAndSort(bars, [](const Bar& bar) { return ZEOMathBox(bar.from, bar.to); });
   }
 
   ZEOBoxTree boxTree;
   std::vector<Bar> bars;  // in the order of the tree
-  std::vector<int> numbers;
 };
 
 }  // namespace
@@ -100,7 +94,7 @@ bool Outline::FindWidth() {
         near.boxTree.FindSmallest(
             square, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
             [&](int number) {
-              const auto& [from, to] = near.bars[number];
+              const auto& [from, to, unused] = near.bars[number];
               square = std::min(square, Distance::SqDistanceMin_PointSegment(point, from, to, 0));
             });
       }
@@ -178,8 +172,8 @@ std::set<int> Outline::FindPlacesBesideBars(const std::vector<Line>& lines) cons
       bars.boxTree.ForEach(
           [&](const ZEOMathBox& box) { return box.IsContaining(place, GetLeastGap()); },
           [&](int position) {
-            const auto& [from, to] = bars.bars[position];
-            if (isBesideIt(bars.numbers[position])) return;
+            const auto& [from, to, number] = bars.bars[position];
+            if (isBesideIt(number)) return;
             if (Distance::SqDistanceMin_PointSegment(place, from, to, 0) < GetLeastGap() * GetLeastGap())
               found.insert(line[k]);
           });
@@ -256,7 +250,7 @@ bool Outline::DoAllBarsArrive(const std::vector<Line>& lines, const std::vector<
       others.boxTree.ForEach([&](const ZEOMathBox& other) { return !hasBar && box.IsIntersecting(other); },
                              [&](int number) {
                                if (hasBar) return;
-                               const auto& [from, to] = others.bars[number];
+                               const auto& [from, to, unused] = others.bars[number];
                                const ZEOMathVector along = to - from;
                                if (way.GetX() * along.GetX() + way.GetY() * along.GetY() > LeastCosine * along.Norm()) {
                                  hasBar = Distance::SqDistanceMin_SegmentSegment(start, end, from, to, 0) < square;

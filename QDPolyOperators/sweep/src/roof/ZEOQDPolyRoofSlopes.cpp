@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "ZEOMathStream/ZEOBarOfRun.h"
+#include "ZEOMathematics/ZEOMathArea.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 
 using Slopes = ZEOQDPolyRoofSlopes;
@@ -24,14 +25,6 @@ void Clip(const Polygon& polygon, Function&& getValue, Polygon& clipped) {
     if (start >= 0) clipped.push_back(from);
     if ((start < 0 && end > 0) || (start > 0 && end < 0)) clipped.push_back(from + start / (start - end) * (to - from));
   }
-}
-
-double GetArea(const Polygon& polygon) {
-  double twice = 0;
-  for (std::size_t k = 2; k < polygon.size(); ++k) {
-    twice += (polygon[k - 1] - polygon[0]) ^ (polygon[k] - polygon[0]);
-  }
-  return twice / 2;
 }
 
 ZEOMathBox GetBox(const Polygon& polygon) {
@@ -346,7 +339,7 @@ class Slopes::Remainder {
     };
     if (&other == _Slope || std::ranges::all_of(_Pieces, isFree)) return;
     _Slopes.FindLowerPart(*_Slope, other, _Part, _Clipped);
-    if (_Part.size() < 3 || GetArea(_Part) < _LeastArea) return;
+    if (_Part.size() < 3 || ZEOMathGetArea(_Part) < _LeastArea) return;
     _Left.clear();
     for (Polygon& piece : _Pieces) CutOutPart(piece);
     _Pieces.swap(_Left);
@@ -371,7 +364,7 @@ class Slopes::Remainder {
       const auto getOutside = [&](const ZEOMathPoint2D& place) { return -getInside(place); };
       Clip(piece, getOutside, _Clipped);
       _Slopes.RemoveShortSides(_Clipped);
-      if (_Clipped.size() > 2 && GetArea(_Clipped) > _LeastArea) _Left.push_back(_Clipped);
+      if (_Clipped.size() > 2 && ZEOMathGetArea(_Clipped) > _LeastArea) _Left.push_back(_Clipped);
       Clip(piece, getInside, _Clipped);
       piece.swap(_Clipped);
     }
