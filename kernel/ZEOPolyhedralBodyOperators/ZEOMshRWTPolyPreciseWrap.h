@@ -59,7 +59,7 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   double GetLargestSize() const;
   void HangCurtains();
   HRESULT CloseOpenings(double diameter, double& enclosed);
-  HRESULT ArrangeTightly(double enclosed, double& most, double& progress);
+  HRESULT ArrangeTightly(double enclosed);
   std::unique_ptr<ZEOPolyArrangement> Arrange(double tolerance, double start, double end) const;
   bool MayGoOn(double percent) const;
 
@@ -75,7 +75,6 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
 
   // Operands of the arrangement behind the bodies, where there is something to close, or a gap to divide.
   ZEORef<ZEOPolyBody> _caps, _mouths, _hoods, _ends, _widenings;
-  ZEORef<ZEOPolyBody> _allCaps;  // also where there are mouths
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
   ZEOSetOfPtr _gapFills;
 };

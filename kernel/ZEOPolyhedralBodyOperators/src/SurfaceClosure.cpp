@@ -7,6 +7,7 @@
 
 #include "Mouths.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
+#include "ZEOMathematics/ZEOMathArea.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
 namespace {
@@ -59,18 +60,6 @@ int FindLongestBar(const Triangle& triangle) {
     }
   }
   return longest;
-}
-
-double GetArea(const Triangle& triangle) {
-  return ((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0])).Norm() / 2;
-}
-
-double GetArea(const std::vector<ZEOMathPoint>& polygon) {
-  ZEOMathVector sum;
-  for (std::size_t k = 2; k < polygon.size(); ++k) {
-    sum = sum + ((polygon[k - 1] - polygon[0]) ^ (polygon[k] - polygon[0]));
-  }
-  return std::sqrt(sum * sum) / 2;
 }
 
 // The common part of two triangles in one plane, by clipping at one bar after the other.
@@ -330,7 +319,7 @@ bool SurfaceClosure::MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint
 
 // A side may lie on surfaces in part, and over a slit between them, or over a mouth. Or it lies beside a surface: what
 // is between would stay open as long as it is wider than the least tolerance with which caps and surfaces are joined.
-SurfaceClosure::Cover SurfaceClosure::GetCover(const Triangle& side) const {
+bool SurfaceClosure::IsCovered(const Triangle& side) const {
   const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
   const double size = std::sqrt(normal * normal);
   const ZEOMathBox box = GetBox(side);
@@ -348,7 +337,7 @@ SurfaceClosure::Cover SurfaceClosure::GetCover(const Triangle& side) const {
   const auto getCovered = [&](const Triangle& corners, double nearness) {
     const bool isInPlane = std::ranges::all_of(
         corners, [&](const ZEOMathPoint& corner) { return std::abs((corner - side[0]) * normal) <= nearness * size; });
-    return isInPlane ? GetArea(Clip(side, corners)) : 0.0;
+    return isInPlane ? ZEOMathGetArea(Clip(side, corners)).Norm() : 0.0;
   };
   double uncovered = size / 2, inMouths = 0.0;
   _tree.ForEach(isNear, [&](int surface) { uncovered -= getCovered(_pieces[surface].corners, 0.01 * _resolution); });
@@ -356,10 +345,8 @@ SurfaceClosure::Cover SurfaceClosure::GetCover(const Triangle& side) const {
   uncovered -= inMouths;
   // Also a needle on no surface closes something, and so does a tiny corner of a large side. Mouths fit less exactly.
   constexpr double Rounding = 1e-4, RoundingAtMouths = 1e-2;
-  const bool isCovered = uncovered <= std::min(Rounding * size / 2, _resolution * _resolution) ||
-                         (inMouths > 0.0 && uncovered <= RoundingAtMouths * size / 2);
-  if (!isCovered) return Cover::None;
-  return inMouths > 0.0 ? Cover::Mouths : Cover::Surfaces;
+  return uncovered <= std::min(Rounding * size / 2, _resolution * _resolution) ||
+         (inMouths > 0.0 && uncovered <= RoundingAtMouths * size / 2);
 }
 
 // The part of the surface that is nearest to the point. No when its longest bar is shorter than the length.
@@ -413,9 +400,8 @@ void SurfaceClosure::CollectCaps() {
       const int next = cells[cell].neighbour[side];
       if (next == 0 || _isReached[next]) continue;
       const Triangle corners = GetSide(cell, side);
-      _enclosed.area += GetArea(corners);
-      const Cover cover = GetCover(corners);
-      if (cover != Cover::Surfaces) (cover == Cover::None ? _caps : _capsInMouths).push_back(corners);
+      _enclosed.area += ZEOMathGetArea(corners).Norm();
+      if (!IsCovered(corners)) _caps.push_back(corners);
     }
   }
 }

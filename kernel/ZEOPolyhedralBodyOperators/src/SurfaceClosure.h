@@ -38,8 +38,6 @@ class SurfaceClosure {
   bool Run();
   const std::vector<Triangle>& GetCaps() const { return _caps; }
   const std::vector<Triangle>& GetMouths() const { return _mouths; }
-  // Where mouths have taken the place of caps.
-  const std::vector<Triangle>& GetCapsInMouths() const { return _capsInMouths; }
   // Mouths around corners.
   const std::vector<Triangle>& GetHoods() const { return _hoods; }
   // The room that the ball can't reach, matter and cavities.
@@ -87,8 +85,7 @@ class SurfaceClosure {
 
   int FindSurface(const ZEOMathPoint& point, double limit) const;
   bool IsOnSurface(const Triangle& side) const;
-  enum class Cover { None, Surfaces, Mouths };
-  Cover GetCover(const Triangle& side) const;
+  bool IsCovered(const Triangle& side) const;
   bool MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint& end);
   bool MarkToHalve(int surface, const ZEOMathPoint& point, double length);
   bool HalvePieces();
@@ -118,7 +115,7 @@ class SurfaceClosure {
   std::vector<char> _isMarked;                  // by piece
   std::vector<int> _toHalve;
   std::vector<Opening> _openings;  // beside flat surfaces
-  std::vector<Triangle> _caps, _capsInMouths, _mouths, _hoods;
+  std::vector<Triangle> _caps, _mouths, _hoods;
   ZEOBoxTree _treeOfMouths;
   std::vector<Triangle> _mouthsInTree;  // with hoods, in the order of the tree
   Enclosed _enclosed;

@@ -6,7 +6,7 @@
 //     Mouths and RoundMouths find what closes openings flush with their Surroundings, where a cap would only lean.
 //  2. Curtains        hang where a gap between bodies may end at a room.
 //  3. The arrangement divides space by the bodies and by all of these. Where that leaves a leak, it is tried again with
-//     another tolerance, and at last with caps in the mouths, too.
+//     a larger tolerance.
 //  4. WrapRule        joins what they divide needlessly, and tells matter, cavities, gaps and the outside apart;
 //     BallInRoom      tells it what is wider than a ball.
 //
@@ -39,6 +39,7 @@
 #include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
+#include "ZEOMathStream/ZEOTraceOtherWay.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 
@@ -133,7 +134,6 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   _hoods.Reset();
   _ends.Reset();
   _widenings.Reset();
-  _allCaps.Reset();
   const double diameter = GetLargestSize();
   const bool isSmall = diameter <= SmallSize * _chordalError;
   double enclosed = 0.0;
@@ -143,23 +143,15 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
     _arrangement = Arrange(std::max(isSmall ? diameter : 0.0, _chordalError), isSmall ? 0.0 : Closed, 100.0);
     return _arrangement ? S_OK : E_FAIL;
   }
-
-  double most = -1.0, progress = Closed;
-  if (ArrangeTightly(enclosed, most, progress) < 0) return E_FAIL;
-  if (most >= enclosed || !_allCaps) return S_OK;
-  // A mouth that lacks a thin strip leaks: then the caps in it help.
-  const double before = most;
-  std::swap(_caps, _allCaps);
-  if (ArrangeTightly(enclosed, most, progress) < 0) return E_FAIL;
-  if (most == before) std::swap(_caps, _allCaps);
-  return S_OK;
+  return ArrangeTightly(enclosed);
 }
 
-// Takes what encloses more than the most so far, until that is enough.
-HRESULT ZEOMshRWTPolyPreciseWrap::ArrangeTightly(double enclosed, double& most, double& progress) {
+// Takes what encloses most, until that is enough.
+HRESULT ZEOMshRWTPolyPreciseWrap::ArrangeTightly(double enclosed) {
+  double most = -1.0, progress = Closed;
   // Caps fit exactly, but where a surface lies nearer than the resolution there is none. Large tolerances tear them
   // from short bars and thin plates. Where something is not tight its air runs out, and that shows.
-  for (const double tolerance : {0.01 * _resolution, 0.1 * _resolution, _resolution, 3 * _resolution, _chordalError}) {
+  for (const double tolerance : {0.01 * _resolution, 0.1 * _resolution, _resolution, 3 * _resolution}) {
     const double end = (progress + 100.0) / 2;  // Nobody knows whether there is a next one.
     std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance, std::exchange(progress, end), end);
     if (!arrangement) {
@@ -168,8 +160,10 @@ HRESULT ZEOMshRWTPolyPreciseWrap::ArrangeTightly(double enclosed, double& most, 
     }
     double volume = 0.0;
     for (int region = 1; region < arrangement->GetNbRegions(); ++region) volume += arrangement->GetVolume(region);
-    if (volume > most) _arrangement = std::move(arrangement);
-    most = std::max(most, volume);
+    if (volume <= most) continue;
+    if (most >= 0.0) ZEOTraceOtherWay("caps joined with the surfaces by a larger tolerance");
+    _arrangement = std::move(arrangement);
+    most = volume;
     if (most >= enclosed) break;
   }
   return S_OK;
@@ -231,10 +225,6 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclose
   if (!MayGoOn(Closed / 2) || !closure.Run() || !MayGoOn(Closed)) return E_FAIL;
   enclosed = closure.GetEnclosed().volume - _chordalError * closure.GetEnclosed().area;
   if (!closure.GetCaps().empty()) _caps = MakeSkin(closure.GetCaps(), false);
-  if (std::vector<Triangle> all = closure.GetCapsInMouths(); !all.empty()) {
-    all.insert(all.end(), closure.GetCaps().begin(), closure.GetCaps().end());
-    _allCaps = MakeSkin(all, false);
-  }
   if (!closure.GetMouths().empty()) _mouths = MakeSkin(closure.GetMouths(), false);
   if (!closure.GetHoods().empty()) _hoods = MakeSkin(closure.GetHoods(), false);
   return S_OK;

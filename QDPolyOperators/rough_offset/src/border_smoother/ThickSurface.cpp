@@ -41,18 +41,16 @@ ThickSurface::ThickSurface(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration*
 
 ThickSurface::~ThickSurface() = default;
 
-// The fewer couples, the fewer faces. Where these pass through each other or the surfaces, the borders need more, or a
-// ribbon of least area.
+// The fewer couples, the fewer faces. Where these pass through each other or the surfaces, the borders need a ribbon of
+// least area.
 HRESULT ThickSurface::Run(ZEOBody& offset, ZEOBody*& volume) {
-  for (const double maxError : {0.5, 0.1, 0.0, -1.0}) {
-    _MaxError = maxError * _Input.voxelSize;
+  for (const bool hasLeastArea : {false, true}) {
+    _HasLeastArea = hasLeastArea;
     _Journal.Reset(_Input.journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
     const HRESULT code = Try(offset, volume);
     if (code < 0 || HasBeenInterrupted()) return E_FAIL;
     if (code == S_FALSE) continue;
-    if (maxError == 0.1) ZEOTraceOtherWay("a ribbon with more couples");
-    if (maxError == 0) ZEOTraceOtherWay("a ribbon with all couples");
-    if (maxError < 0) ZEOTraceOtherWay("a ribbon of least area");
+    if (hasLeastArea) ZEOTraceOtherWay("a ribbon of least area");
     if (_Input.journal) _Input.journal->InsertCopy(*_Journal);
     _Error.Reset();
     return S_OK;
@@ -211,7 +209,7 @@ HRESULT ThickSurface::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder,
   oper->DoKeepUntouchedRefBoundaries();
   oper->DoKeepUntouchedTargetBoundaries();
   oper->SetMaxDistForEdgePointParamShift(2 * std::abs(_Input.offsetValue));
-  for (const Couple& couple : _MaxError < 0 ? FindTightCouples(inputBorder, offsetBorder, curves)
+  for (const Couple& couple : _HasLeastArea ? FindTightCouples(inputBorder, offsetBorder, curves)
                                             : FindCouples(inputBorder, offsetBorder, curves)) {
     oper->SetCouplingPoints(couple.onInput.Get(), couple.onOffset.Get());
   }
@@ -260,6 +258,7 @@ std::vector<ThickSurface::Couple> ThickSurface::FindCouples(const ZEOBody& input
   ZEOQDPolyCellsUVPartition onInput(inputBorder, _Configuration.Get()), onOffset(offsetBorder, _Configuration.Get());
   onInput.Compute();
   onOffset.Compute();
+  constexpr double MaxError = 0.5;  // in voxels, of the places that face each other between couples
   std::vector<Couple> couples;
   const auto addCouple = [&](int vertex, int point) {
     Couple couple;
@@ -274,7 +273,7 @@ std::vector<ThickSurface::Couple> ThickSurface::FindCouples(const ZEOBody& input
     for (std::size_t k = 0; k < facing.size(); ++k) {
       facing[k].isNeeded = k == 0 || onInput.RetrieveVertexInContactWith(_Curves.input.GetPosition(facing[k].vertex));
       if (!facing[k].isNeeded && k + 1 < facing.size()) continue;
-      FindNeededPoints(facing, before, k, _MaxError);
+      FindNeededPoints(facing, before, k, MaxError * _Input.voxelSize);
       before = k;
     }
     for (const Facing& point : facing) {

@@ -61,7 +61,7 @@ class ThickSurface : public ZEOQDPolyBasicEngine {
   const Input& _Input;
   const MeshCurves& _Curves;
   const FindBorder _FindBorder;
-  double _MaxError = 0;  // Of the places that face each other between couples; below 0 the ribbon has least area.
+  bool _HasLeastArea = false;          // the ribbon
   ZEORef<ZEOKVXJournalList> _Journal;  // Of one try; null when the caller wants none.
   ZEORef<ZEOTopOpInError> _Error;
 };
