@@ -11,6 +11,7 @@
 #include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
+#include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 
@@ -88,6 +89,46 @@ void RunShells() {
     for (const Corners& each : GetTriangles(*solid, static_cast<const ZEOFace&>(*face))) ofFaces.push_back(each);
   }
   Expect("volume within the triangles of its faces", GetVolumeWithin(ofFaces), 36);
+}
+
+// As an STL file has a box.
+void RunLooseTriangles() {
+  const Host host;
+  std::vector<ZEOMathPoint> points, loose;
+  std::vector<std::array<int, 3>> triangles;
+  GetTriangles(host.factory, *host.MakeBox({0, 0, 0}, {1, 2, 3}), points, triangles);
+  for (std::array<int, 3>& corners : triangles) {
+    for (int& corner : corners) {
+      loose.push_back(points[corner]);
+      corner = static_cast<int>(loose.size()) - 1;
+    }
+  }
+  const std::vector<int> groups = JoinTriangles(loose, triangles);
+  ZEOBody* box = host.Close(MakeShells(host.factory, loose, triangles, groups));
+  Expect("points of loose triangles", loose.size(), 8);
+  Expect("faces of a box of loose triangles", box->GetCells(2).Size(), 6);
+  Expect("its volume", host.GetVolume(box), 6);
+}
+
+void RunCurves() {
+  const Host host;
+  std::vector<ZEOMathPoint> circle;
+  for (int k = 0; k <= 16; ++k) {
+    const double angle = k * std::numbers::pi / 8;
+    circle.emplace_back(std::cos(angle), std::sin(angle), 0.0);
+  }
+  const double offsets[2] = {0, 2};
+  for (const int nbPoints : {17, 9}) {
+    ZEOBody* curve = MakeCurve(host.factory, {circle.begin(), circle.begin() + nbPoints});
+    Expect("edges of a curve", curve->GetCells(1).Size(), 1);
+    Expect("its vertices", curve->GetCells(0).Size(), nbPoints == 17 ? 1 : 2);
+    const std::unique_ptr<ZEOQDPolyTopOperator> extruding(
+        ZEOCreatePolyLinearExtrusionTopOper(host.factory, nullptr, curve, ZEOMathDirection(0, 0, 1), offsets));
+    extruding->Run();
+    Expect("faces along a curve", extruding->GetResult()->GetCells(2).Size(), 1);
+    Expect("their area", host.GetArea(extruding->GetResult()),
+           2 * (nbPoints - 1) * 2 * std::sin(std::numbers::pi / 16));
+  }
 }
 
 void RunMoves() {
@@ -234,6 +275,8 @@ void RunErrors() {
 int main() {
   try {
     RunShells();
+    RunLooseTriangles();
+    RunCurves();
     RunMoves();
     RunSection();
     RunPicks();

@@ -15,7 +15,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralRoughOffset : public ZEOQDPolyTopOperator {
   // Volumes around all shells, at the absolute distance on both sides. Takes non-manifold bodies, too, of one
   // dimension.
   virtual void EnableEnvelopMode() = 0;
-  // Of a surface: the volume between it and its offset.
+  // Of a surface: the volume between it and its offset. Above 0 the offset lies where the oriented normals point, which
+  // is inside a closed skin, and below 0 on the other side.
   virtual void EnableThickSurfaceMode() = 0;
   // The result keeps all triangles that the grid gives.
   virtual void DisableDecimation() = 0;

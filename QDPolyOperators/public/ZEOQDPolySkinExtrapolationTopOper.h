@@ -9,7 +9,9 @@ class ZEOQDPolySkinExtrapolationTopExt;
 // How a skin goes on beyond its border.
 enum BorderModeType_t {
   BorderModeType_UNK = 0,
-  BorderModeType_TANGEN = 1,  // Corners and edges of the skin go on into the new faces. The default.
+  // Corners and edges of the skin go on into the new faces. The default. At a corner between slopes of different pitch
+  // neither moves farther than by the length, so that one of them moves less.
+  BorderModeType_TANGEN = 1,
   // Straight across the border. At corners between slanting faces midway between both, so that the new faces may lean
   // against the skin.
   BorderModeType_NORMAL = 2
