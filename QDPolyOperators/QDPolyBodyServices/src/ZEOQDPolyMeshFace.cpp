@@ -1,9 +1,21 @@
 #include "QDPolyBodyServices/ZEOQDPolyMeshFace.h"
 
+#include <algorithm>
+#include <cassert>
+#include <utility>
+
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+
+// Each side begins where the one before ends, and the first one where the last one does.
+[[maybe_unused]] static bool IsClosed(const std::vector<ZEOQDPolyFaceSide>& loop) {
+  const ZEOQDPolyFaceSide* before = &loop.back();
+  return std::ranges::all_of(loop, [&](const ZEOQDPolyFaceSide& side) {
+    return std::exchange(before, &side)->vertices.back() == side.vertices.front();
+  });
+}
 
 ZEOFace* ZEOQDPolyCreateMeshFace(ZEOGeoPolyFactory& factory, ZEOIPolyMesh& mesh,
                                  const std::vector<ZEOQDPolyFaceSide>& loop, ZEOSurface* surface, short onSurface) {
@@ -18,6 +30,7 @@ ZEOFace* ZEOQDPolyCreateMeshFace(ZEOGeoPolyFactory& factory, ZEOIPolyMesh& mesh,
   ZEOFace* face = factory.CreateFace();
   face->SetGeometry(polySurface);
   for (const std::vector<ZEOQDPolyFaceSide>& loop : loops) {
+    assert(IsClosed(loop));
     ZEOLoop* border = factory.CreateLoop();
     for (const ZEOQDPolyFaceSide& side : loop) {
       const ZEORef<ZEOPolySurfaceVertexLine> line(ZEOPolySurfaceVertexLine::New(&mesh));

@@ -1,6 +1,7 @@
 #include "ZEOQDPolyRibbonRungs.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <limits>
 #include <optional>
@@ -491,6 +492,14 @@ void PassLegsAlongEnds(const ZEOQDPolyFacingWires& wires, std::vector<Rung>& run
   }
 }
 
+// Or stand still. Rounding may turn the last one back a little.
+[[maybe_unused]] bool GoOn(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& rungs) {
+  const double least = -wires.GetLayout(0).GetResolution();
+  return std::ranges::adjacent_find(rungs, [least](const Rung& rung, const Rung& next) {
+           return std::min(next.pair.reference - rung.pair.reference, next.pair.target - rung.pair.target) < least;
+         }) == rungs.end();
+}
+
 }  // namespace
 
 std::vector<Rung> ZEOQDPolyFindRibbonRungs(const ZEOQDPolyFacingWires& wires) {
@@ -502,5 +511,6 @@ std::vector<Rung> ZEOQDPolyFindRibbonRungs(const ZEOQDPolyFacingWires& wires) {
     pair = {MoveToPoint(wires.GetLayout(0), pair.reference), MoveToPoint(wires.GetLayout(1), pair.target)};
   }
   if (wires.IsClosed()) CloseTurn(wires, rungs);
+  assert(GoOn(wires, rungs));
   return rungs;
 }

@@ -1,6 +1,7 @@
 #include "extrusion/ZEOQDPolyWirePairs.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <numeric>
 #include <span>
@@ -213,6 +214,7 @@ HRESULT ZEOQDPolyWirePairs::Complete(const Layout& reference, const Layout& targ
     _Pairs.push_back(to);
   }
   _Pairs.erase(std::unique(_Pairs.begin(), _Pairs.end()), _Pairs.end());
+  assert(std::ranges::is_sorted(_Pairs, {}, &Pair::reference) && std::ranges::is_sorted(_Pairs, {}, &Pair::target));
   return S_OK;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cassert>
 #include <cmath>
 #include <map>
 
@@ -373,10 +374,21 @@ void ZEOQDPolyOffsetWireEngine::HalveSinglePiece(Chain& chain) const {
 // ---------------------------------------------------------------------------------------------------------------------
 // From chains to wires
 
+bool ZEOQDPolyOffsetWireEngine::Chain::IsWhole() const {
+  if (joints.size() != pieces.size() + (isClosed ? 0 : 1)) return false;
+  for (std::size_t k = 0; k < pieces.size(); ++k) {
+    const auto& [source, points, bars] = pieces[k];
+    if (!bars.empty() && points.Size() != std::ssize(bars) + 1) return false;
+    if (points[1] != joints[k].point || points[points.Size()] != GetJointBehind(k).point) return false;
+  }
+  return true;
+}
+
 void ZEOQDPolyOffsetWireEngine::BuildWires() {
   const bool keepsCommonVertices = _Options.couplings && OnlyRises();
   std::map<std::array<double, 3>, ZEOVertex*> vertexAt;  // common where wires touch each other or themselves
   for (const Chain& chain : _Chains) {
+    assert(chain.IsWhole());
     std::vector<ZEOVertex*> vertices;
     for (const Joint& joint : chain.joints) {
       const ZEOMathPoint& point = joint.point;

@@ -85,7 +85,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   struct Piece {
     ZEOCell* source;  // An edge, or the vertex around which it runs.
     ZEOListValZEOMathPoint points;
-    std::vector<const Source*> bars;  // One less than points.
+    std::vector<const Source*> bars;  // One less than points; none on an arc on which the end of a wire was turned.
     double GetLength() const;
     void Append(const Piece& rest);
   };
@@ -97,6 +97,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
     const Joint& GetJointBehind(std::size_t piece) const { return joints[(piece + 1) % joints.size()]; }
     double GetLength() const;
+    bool IsWhole() const;  // all of the above
   };
 
   // What an engine with a movement of its own answers. The place counts the edges of the wire before the point, with

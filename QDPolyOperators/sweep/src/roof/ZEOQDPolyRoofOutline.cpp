@@ -217,6 +217,15 @@ std::vector<Outline::Bar> Outline::GetBorder() const {
   return border;
 }
 
+bool Outline::IsSound() const {
+  double twice = 0;
+  for (const auto& [from, to] : GetBorder()) twice += ZEOMathVector2D(places[from]) ^ ZEOMathVector2D(places[to]);
+  const auto isOpen = [](const Line& line) { return !line.isClosed; };
+  return twice >= 0 && wires[0].isClosed == parallel[0].isClosed &&
+         std::none_of(wires.begin() + 1, wires.end(), isOpen) &&
+         std::none_of(parallel.begin() + 1, parallel.end(), isOpen);
+}
+
 bool Outline::IsRoof() const {
   return wires.size() != parallel.size() || !DoAllBarsArrive(wires, parallel, 1) ||
          !DoAllBarsArrive(parallel, wires, -1);

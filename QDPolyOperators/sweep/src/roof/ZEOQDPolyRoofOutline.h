@@ -35,6 +35,8 @@ struct ZEOQDPolyRoofOutline {
     int from, to;
   };
   std::vector<Bar> GetBorder() const;
+  // Whether the roof lies there, and only the first ones are open.
+  bool IsSound() const;
 
   std::vector<ZEOMathPoint2D> places;
   std::vector<char> isVertex;  // for each place: edges end there

@@ -1,6 +1,7 @@
 #include "ZEOQDPolyRoofPlan.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <numeric>
 #include <set>
@@ -393,6 +394,7 @@ double FindHeight(const Outline& outline, const Slopes& slopes) {
 }  // namespace
 
 std::optional<Plan> ZEOQDPolyDrawRoof(const Outline& outline) {
+  assert(outline.IsSound());
   const Slopes slopes(outline);
   const double height = FindHeight(outline, slopes);
   Sketch cut;
