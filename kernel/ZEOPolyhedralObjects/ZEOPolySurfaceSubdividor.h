@@ -50,9 +50,6 @@ class ZEO_KERNEL_API ZEOPolySurfaceSubdividor {
   // edge. The map receives every face with its value.
   HRESULT Run(ZEOPolyBody* body, ZEOMapOfPtrToInt* faceValues);
 
-  // 0 one part, 1 several parts, 2 there are bars with more than two triangles.
-  int GetState() const { return _state; }
-
   // Counted from 1, by the lowest triangle number.
   int GetNbSubMeshes() const { return static_cast<int>(_parts.size()); }
   ZEOPolySubMesh* GetSubMesh(int i) const;
@@ -80,7 +77,6 @@ class ZEO_KERNEL_API ZEOPolySurfaceSubdividor {
   ZEOHTable_D _linkedVertices;
   bool _allowNonManifold = false;
 
-  int _state = 0;
   std::vector<Part> _parts;
   ZEOColl<ZEORawCollint> _splitEdges;
 };

@@ -16,14 +16,12 @@ class ZEO_KERNEL_API ZEOTopToolsCreateDomains : public ZEOTopOperator {
  public:
   ~ZEOTopToolsCreateDomains() override;
 
-  // What to do with a given orientation that contradicts the neighbours': 0 (default) fail, 1 turn the cell and report
-  // it, 2 end the domain between them. One-sided surfaces fail, unless all their cells have orientations: then 1 parts
+  // What to do with a given orientation that contradicts the neighbours': 0 (default) fail, 1 turn the cell, 2 end the
+  // domain between them. One-sided surfaces fail, unless all their cells have orientations: then 1 parts
   // them where these contradict each other, too.
   void SetCheckOption(unsigned char option) { _CheckOption = option; }
 
   void GetCreatedDomains(ZEOListPtrZEODomain& domains) const;
-  // Positions, in the caller's list, of the cells that were turned; `faulty` when there is no consistent orientation.
-  void GetCheckReport(ZEORawCollint& turnedRanks, unsigned char& faulty) const;
 
  protected:
   int RunOperator() override;
@@ -57,8 +55,8 @@ class ZEO_KERNEL_API ZEOTopToolsCreateDomains : public ZEOTopOperator {
   unsigned char _CheckOption = 0;
 
   ZEOListPtrZEODomain _Domains;
-  ZEORawCollint _TurnedRanks;
-  unsigned char _IsFaulty = 0;
+  bool _HasTurned = false;  // a cell
+  bool _IsFaulty = false;   // There is no consistent orientation.
 };
 
 // Makes a new body of the cells. Null for an empty list or fewer orientations than cells; a null cell is left out with

@@ -216,9 +216,7 @@ HRESULT ZEOPolySurfaceSubdividor::Run(ZEOPolyBody* body, ZEOMapOfPtrToInt* faceV
   _parts.clear();
   _splitEdges.RemoveAll();
   const ZEOPolyMeshBars bars(_mesh);
-  const bool isManifold = !bars.IsBranched();
-  _state = isManifold ? 0 : 2;
-  if (!isManifold && !_allowNonManifold) return E_FAIL;
+  if (bars.IsBranched() && !_allowNonManifold) return E_FAIL;
 
   constexpr int Many = 100000;  // Then each of these steps takes a while.
   const auto ask = [&] {
@@ -227,7 +225,6 @@ HRESULT ZEOPolySurfaceSubdividor::Run(ZEOPolyBody* body, ZEOMapOfPtrToInt* faceV
   ask();
   const std::vector<int> partOf = MakeParts(bars);
   ask();
-  if (isManifold && GetNbSubMeshes() > 1) _state = 1;
   const std::vector<ZEOPolyBarChain> chains = FindChains(bars, partOf);
   for (const ZEOPolyBarChain& chain : chains) _splitEdges.Append(chain.vertices);
   if (body) BuildBody(*body, chains, faceValues);

@@ -12,8 +12,7 @@
 
 struct ZEOTopToolsCreateDomains::Plan {
   ZEOCellGraph graph;
-  std::vector<int> ranks;    // By cell: its position in the caller's list.
-  std::vector<short> given;  // the caller's
+  std::vector<short> given;  // By cell, the caller's.
   std::vector<short> orientations;
   std::vector<unsigned char> isParted;  // By cell: it keeps its orientation, and meets only neighbours that fit.
   std::vector<std::vector<int>> domains;
@@ -32,20 +31,14 @@ ZEOTopToolsCreateDomains::~ZEOTopToolsCreateDomains() = default;
 
 void ZEOTopToolsCreateDomains::GetCreatedDomains(ZEOListPtrZEODomain& domains) const { domains = _Domains; }
 
-void ZEOTopToolsCreateDomains::GetCheckReport(ZEORawCollint& turnedRanks, unsigned char& faulty) const {
-  turnedRanks = _TurnedRanks;
-  faulty = _IsFaulty;
-}
-
 int ZEOTopToolsCreateDomains::RunOperator() {
   SetResult(nullptr);
   _Domains.RemoveAll();
-  _TurnedRanks.RemoveAll();
-  _IsFaulty = 0;
+  _HasTurned = _IsFaulty = false;
 
   Plan plan;
   PlanDomains(plan);
-  if (_IsFaulty || (_TurnedRanks.Size() > 0 && !_CheckOption)) return E_FAIL;
+  if (_IsFaulty || (_HasTurned && !_CheckOption)) return E_FAIL;
 
   ZEOBody* body = _Target ? _Target : ZEOTopTools::CreateBodyWithTheSameTypeOf(plan.graph.GetCell(0), GetFactory());
   BuildDomains(plan, *body);
@@ -62,10 +55,9 @@ void ZEOTopToolsCreateDomains::PlanDomains(Plan& plan) {
     ZEOFetchAhead(_Cells, rank, ZEOFetched::BordersAndTheirCells);
     if (!_Cells[rank] || ++nbListings[*_Cells[rank]] > 1) continue;
     plan.graph.AddCell(*_Cells[rank]);
-    plan.ranks.push_back(rank);
     plan.given.push_back(static_cast<short>(_Orientations[rank]));
   }
-  const int nbCells = static_cast<int>(plan.ranks.size());
+  const int nbCells = static_cast<int>(plan.given.size());
   plan.orientations.resize(nbCells);
   plan.isParted.resize(nbCells);
   std::vector<int> group;
@@ -101,14 +93,14 @@ bool ZEOTopToolsCreateDomains::PartAtContradictions(Plan& plan, const std::vecto
   return true;
 }
 
-// The first given orientation fixes the group; given ones that disagree are reported.
+// The first given orientation fixes the group; those that disagree with it are turned.
 void ZEOTopToolsCreateDomains::FollowGivenOrientations(Plan& plan, const std::vector<int>& group) {
   int turn = 0;
   for (const int cell : group) {
     const int given = plan.given[cell];
     if (given != 1 && given != -1) continue;
     if (turn == 0) turn = given * plan.orientations[cell];
-    if (given != turn * plan.orientations[cell]) _TurnedRanks.Append(plan.ranks[cell]);
+    _HasTurned = _HasTurned || given != turn * plan.orientations[cell];
   }
   if (turn != -1) return;
   for (const int cell : group) plan.orientations[cell] = static_cast<short>(-plan.orientations[cell]);

@@ -8,6 +8,7 @@
 #include "support/OperatorTest.h"
 #include "support/Origins.h"
 #include "support/Row.h"
+#include "support/Traces.h"
 
 namespace {
 
@@ -33,6 +34,14 @@ class SplitVolume : public OperatorTest {
         ->GetVolume();
   }
 };
+
+TEST_F(SplitVolume, TracesTellHowTheCutsOfAPieceVoted) {
+  ZEOBody* box = MakeBody(factory, MakeBox({0, 0, 0}, {10, 2, 3}));
+  const Traces traces;
+  ASSERT_TRUE(Split(box, MakeWall(4), ZEOSplitPositiveSideOnly));
+  EXPECT_THAT(traces.GetText(), testing::HasSubstr("around (2, 1, 1.5) has 6 of its cuts on side 1, 0 on the other"));
+  EXPECT_THAT(traces.GetText(), testing::HasSubstr("around (7, 1, 1.5) has 0 of its cuts on side 1, 6 on the other"));
+}
 
 TEST_F(SplitVolume, BothSidesMakeTheWhole) {
   const Row row(factory);

@@ -54,7 +54,6 @@ TEST(ZEOPolySurfaceSubdividor, PartsMeetInEdgesAndBordersComeLater) {
   ZEOPolySurfaceSubdividor subdividor(*square.mesh, square.partition);
   ZEOMapOfPtrToInt faceValues;
   ASSERT_EQ(subdividor.Run(square.body.Get(), &faceValues), S_OK);
-  EXPECT_EQ(subdividor.GetState(), 1);
   EXPECT_THAT(CountCells(*square.body), ElementsAre(3, 3, 4));
   EXPECT_EQ(subdividor.GetNbSplitEdges(), 3);
 
@@ -137,7 +136,6 @@ TEST(ZEOPolySurfaceSubdividor, DividesAlongBarsOfManyTriangles) {
   ZEOPolyTriangleConnection connection;
   ZEOPolySurfaceSubdividor subdividor(*mesh, connection);
   EXPECT_EQ(subdividor.Run(nullptr, nullptr), E_FAIL);
-  EXPECT_EQ(subdividor.GetState(), 2);
 
   const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
   subdividor.AllowNonManifoldPolyBody();

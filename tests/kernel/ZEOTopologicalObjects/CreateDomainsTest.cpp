@@ -127,15 +127,13 @@ TEST(CreateDomains, ContradictingOrientations) {
   const struct {
     const char* cells;
     int codes[2];  // By check option.
-    ZEORawCollint turned;
-    int faulty[2];
   } cases[] = {
-      {"+abc -bcf -cfg", {E_FAIL, 0}, {3}, {0, 0}},
-      {"+ab +bc +dc", {E_FAIL, 0}, {3}, {0, 0}},
-      {"acdb cefd ebaf", {E_FAIL, E_FAIL}, {}, {1, 1}},  // a strip with one side
-      {"+acdb +cefd -ebaf", {E_FAIL, 0}, {}, {1, 0}},    // parted where two faces run the same way
+      {"+abc -bcf -cfg", {E_FAIL, 0}},
+      {"+ab +bc +dc", {E_FAIL, 0}},
+      {"acdb cefd ebaf", {E_FAIL, E_FAIL}},  // a strip with one side
+      {"+acdb +cefd -ebaf", {E_FAIL, 0}},    // parted where two faces run the same way
   };
-  for (const auto& [cells, codes, turned, faulty] : cases) {
+  for (const auto& [cells, codes] : cases) {
     for (const int option : {0, 1}) {
       Net net;
       const auto creator = MakeCreator(net, cells);
@@ -144,11 +142,6 @@ TEST(CreateDomains, ContradictingOrientations) {
       EXPECT_EQ(creator->Run(), codes[option]) << cells;
       EXPECT_EQ(creator->GetResult() != nullptr, codes[option] == 0);
       EXPECT_EQ(net.factory->GetNbObjects() > nbObjects, codes[option] == 0);
-      ZEORawCollint ranks;
-      unsigned char isFaulty = 2;
-      creator->GetCheckReport(ranks, isFaulty);
-      EXPECT_EQ(ranks, turned) << cells;
-      EXPECT_EQ(isFaulty, faulty[option]) << cells;
     }
   }
 }

@@ -193,7 +193,7 @@ void CutSides::TraceVotes(int operand, int cutter) const {
     };
     if (!isSolid && _onOperand[patch] != 0) addTo(patch);
     for (const int region : _core.regions.patch[patch].region)
-      if (isSolid && _core.regions.GetWinding(region, operand) > 0) addTo(region);
+      if (isSolid && region >= 0 && _core.regions.GetWinding(region, operand) > 0) addTo(region);
   }
   for (const auto& [piece, box] : boxes)
     ZEOKVXOutput::GetOut() << "Operand " << operand << " cut by " << cutter << ": the piece around "
