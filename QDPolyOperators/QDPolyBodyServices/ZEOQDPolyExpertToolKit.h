@@ -44,6 +44,8 @@ class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit
 
   // Bodies that lie on a support.
 
+  // No when the cell lies on anything of the support but its free border. Also tells whether it lies on it at all.
+  static bool LiesOnFreeBorder(const ZEOCell& cell, const ZEOBody& support, bool& isTouching);
   // All that the body lies on is free border of the support. The flag tells whether it lies on any of it.
   unsigned char IsOverlaidBodyBoundingSupport(const ZEOBody& overlaid, const ZEOBody& support,
                                               unsigned char& isTouching) const;

@@ -41,8 +41,8 @@ class ZEOQDPolyExtrapolWireOnShellTopExt : public ZEOQDPolyOperTopExt {
   HRESULT Extend(ZEOVertex& end, const ZEOWire& wire, double start, double share, ZEOQDPolyWorkingObjects& working,
                  Extension& extension);
   ZEOBody* BuildSegment(ZEOVertex& end, const ZEOMathDirection& direction) const;
-  // The wire that leads from the end to the border of the shell, turned so that it leaves the end; null without.
-  ZEOWire* FindWayToBorder(const ZEOBody& projected, const ZEOVertex& end) const;
+  // The wire that leaves the end, turned so that it does; null without.
+  ZEOWire* FindWay(const ZEOBody& projected, const ZEOVertex& end) const;
   // The wire's own end takes the place of the first vertex.
   ZEOEdge* JoinToEnd(ZEOEdge& edge, short orientation, ZEOVertex& end) const;
   void ReportCreation(ZEOCell& created, ZEOVertex& end);
@@ -99,17 +99,23 @@ HRESULT Ext::Extend(ZEOVertex& end, const ZEOWire& wire, double start, double sh
   });
   if (project) project->SetLyingOnMode(1);
   if (RunSubOperator(project, start, start + share) != S_OK) return E_FAIL;
-  ZEOWire* way = FindWayToBorder(*working.Add(project.TakeResult()), end);
-  if (!way) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");  // with the border
+  ZEOWire* way = FindWay(*working.Add(project.TakeResult()), end);
+  if (!way) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
 
   ZEOQDPolyOrientedCells leaving;
+  bool isAtBorder = false;
   for (const auto& [edge, orientation] : way->GetOrientedCells<ZEOEdge>()) {
+    if (isAtBorder) break;
     ZEOEdge* joined = leaving.cells.Size() == 0 ? working.Add(JoinToEnd(*edge, orientation, end)) : edge;
     if (!joined) return E_FAIL;
     leaving.Append(*joined, orientation);
     ReportCreation(*joined, end);
+    ZEOVertex& arrival = orientation == 1 ? *edge->GetEndVertex() : *edge->GetStartVertex();
+    bool isTouching = false;
+    isAtBorder = ZEOQDPolyExpertToolKit::LiesOnFreeBorder(arrival, _Shell, isTouching) && isTouching;
+    if (isAtBorder) ReportCreation(arrival, end);
   }
-  ReportCreation(*way->GetVertex(way->GetNbEdges()), end);
+  if (!isAtBorder) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");  // with the border
   if (extension.isAtStart) {
     leaving.cells.Reverse();
     leaving.orientations.Reverse();
@@ -130,7 +136,7 @@ ZEOBody* Ext::BuildSegment(ZEOVertex& end, const ZEOMathDirection& direction) co
   return segment;
 }
 
-ZEOWire* Ext::FindWayToBorder(const ZEOBody& projected, const ZEOVertex& end) const {
+ZEOWire* Ext::FindWay(const ZEOBody& projected, const ZEOVertex& end) const {
   ZEOMathPoint from;
   end.GetPoint(from);
   // Beside a bar of the mesh the image may lie a resolution away.
@@ -151,11 +157,7 @@ ZEOWire* Ext::FindWayToBorder(const ZEOBody& projected, const ZEOVertex& end) co
   way->GetVertex(0)->GetPoint(first);
   way->GetVertex(way->GetNbEdges())->GetPoint(last);
   if (last.DistanceTo(from) < first.DistanceTo(from)) way->Invert();
-
-  ZEOListPtrZEOCell inside;
-  ZEOListPtrZEODomain wires;
-  _ToolKit.IsOverlaidBodyDisconnectingSupport(projected, _Shell, inside, wires);
-  return inside.Locate(way->GetVertex(way->GetNbEdges())) ? nullptr : way;
+  return way;
 }
 
 ZEOEdge* Ext::JoinToEnd(ZEOEdge& edge, short orientation, ZEOVertex& end) const {

@@ -152,10 +152,7 @@ HRESULT ZEOQDPolyExpertToolKit::ComputeRefPointOnTopologicalObject(const ZEOTopo
 // ---------------------------------------------------------------------------------------------------------------------
 // Bodies that lie on a support
 
-namespace {
-
-// No when the cell lies on anything of the support but its free border. Also tells whether it lies on it at all.
-bool LiesOnFreeBorder(const ZEOCell& cell, const ZEOBody& support, bool& isTouching) {
+bool ZEOQDPolyExpertToolKit::LiesOnFreeBorder(const ZEOCell& cell, const ZEOBody& support, bool& isTouching) {
   ZEOListPtrZEOCell cells;
   isTouching = ZEOQDPolyAdvancedToolKit::FindSupports(cell, support, cells);
   for (const ZEOCell* below : cells) {
@@ -167,8 +164,6 @@ bool LiesOnFreeBorder(const ZEOCell& cell, const ZEOBody& support, bool& isTouch
   }
   return true;
 }
-
-}  // namespace
 
 unsigned char ZEOQDPolyExpertToolKit::IsOverlaidBodyBoundingSupport(const ZEOBody& overlaid, const ZEOBody& support,
                                                                     unsigned char& isTouching) const {

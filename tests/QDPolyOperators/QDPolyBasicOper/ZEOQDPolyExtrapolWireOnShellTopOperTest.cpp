@@ -76,6 +76,21 @@ TEST_F(ZEOQDPolyExtrapolWireOnShellTopOperTest, LeadsWiresStraightToTheBorder) {
   }
 }
 
+// It comes to the corner of a notch, along whose side it would reach the next arm of the sheet.
+TEST_F(ZEOQDPolyExtrapolWireOnShellTopOperTest, EndsWhereItFirstMeetsTheBorder) {
+  support::Triangles notched = support::MakeSquare(4, 4);
+  std::erase_if(notched.corners, [&](const std::array<int, 3>& corners) {
+    ZEOMathVector sum;
+    for (const int corner : corners) sum = sum + (notched.points[corner] - ZEOMathPoint());
+    return sum.GetX() > 6 && std::abs(sum.GetY() - 6) < 3;
+  });
+  notched.groups.resize(notched.corners.size());
+  ZEOBody* sheet = support::MakeBody(factory, notched, Kind::Skin);
+  const ZEOWire* wire = Extend(*Lay({{2, 4, 0}, {2, 3.5, 0}}, *sheet), *sheet, false, true);
+  ASSERT_TRUE(wire);
+  EXPECT_NEAR(GetLength(*wire), 1, 5e-3);
+}
+
 // A wave across x, and a line from x = 1.9 to 2.1 at y = 1.3.
 TEST_F(ZEOQDPolyExtrapolWireOnShellTopOperTest, FollowsCurvedShells) {
   const auto bend = [](const ZEOMathPoint& flat) {
