@@ -20,7 +20,7 @@ using Cutters = std::map<const ZEOPolyCell*, std::set<int>>;  // by volume or fa
 class NarySplitRule : public ZEOPolyArrangementRule {
  public:
   NarySplitRule(const ZEOPolyArrangement& arrangement, const Cutters& cutters, bool cutsFaces)
-      : _cutters(cutters), _cutsFaces(cutsFaces), _matter(arrangement.GetNbRegions()) {
+      : _arrangement(arrangement), _cutters(cutters), _cutsFaces(cutsFaces), _matter(arrangement.GetNbRegions()) {
     if (!arrangement.IsSolid(Body)) return;
     Arrangement::UnionFind volumes(arrangement.GetNbRegions());
     for (int patch = 0; patch < arrangement.GetNbPatches(); ++patch) {
@@ -39,6 +39,11 @@ class NarySplitRule : public ZEOPolyArrangementRule {
     return operand == Body || _cutsFaces ||
            MayCutOneOf(arrangement.GetRegionSources(arrangement.GetRegionBehind(patch)), operand) ||
            MayCutOneOf(arrangement.GetRegionSources(arrangement.GetRegionInFront(patch)), operand);
+  }
+  bool IsSourceOfEdge(int bar, int operand) const override {
+    if (operand == Body || _cutsFaces) return true;
+    return std::ranges::any_of(_arrangement.GetPatchesAtBar(bar),
+                               [&](const auto& at) { return IsSourceOfFace(_arrangement, at.patch, operand); });
   }
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     if (!arrangement.IsSolid(Body)) return static_cast<short>(arrangement.GetOrientationOn(patch, Body));
@@ -88,6 +93,7 @@ class NarySplitRule : public ZEOPolyArrangementRule {
     });
   }
 
+  const ZEOPolyArrangement& _arrangement;
   const Cutters& _cutters;
   const bool _cutsFaces;
   std::vector<int> _matter;  // by region: the lowest one of its volume

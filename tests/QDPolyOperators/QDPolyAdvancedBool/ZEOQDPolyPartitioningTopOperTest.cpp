@@ -248,6 +248,17 @@ TEST_F(Partitioning, OtherVolumesKeepTheirFaces) {
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetCells(3).Size(), 3);
   EXPECT_EQ(result->GetCells(2).Size(), 16);  // two are common
+
+  // This wall ends on a volume that it may not divide, and lies as near as rounding allows.
+  const auto place = [](Triangles mesh) { return mesh.Turn({0, 0, 1}, 0.3).Turn({1, 0, 0}, 0.5); };
+  Triangles wall = MakeSquare(30);
+  for (ZEOMathPoint& point : wall.points) point = {1, point.GetX(), point.GetY()};
+  boxes = MakeBody(factory, place(MakeBox({0, 0, 1}, {1, 3, 4}).Append(MakeBox({2, 3, 3}, {5, 4, 6}))));
+  oper = Create(boxes, {MakeBody(factory, place(wall), Kind::Skin)});
+  oper->SetListOfSpecCellsToDivide({boxes->GetCells(3)[2]});
+  result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(1).Size(), 24);
 }
 
 // Where both have bars.
