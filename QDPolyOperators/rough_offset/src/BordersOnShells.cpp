@@ -54,8 +54,13 @@ bool BordersOnShells::DoOffsetsMeet(double distance) const {
       const bool goesOn = distance * (normal - normalOfOther).Norm() <= 2 * _Resolution;
       if (other.shell == own.shell || goesOn) return false;
       const ZEOMathPoint meeting = bar.middle + distance / (1 + normal * normalOfOther) * (normal + normalOfOther);
-      return own.GetDistance(meeting - distance * normal) < _Resolution &&
-             other.GetDistance(meeting - distance * normalOfOther) < _Resolution &&
+      // Offsets that only touch in a point have no stretch of their line in common.
+      const ZEOMathDirection line(normal ^ normalOfOther);
+      const auto haveCommon = [&](const ZEOMathPoint& place) {
+        return own.GetDistance(place - distance * normal) < _Resolution &&
+               other.GetDistance(place - distance * normalOfOther) < _Resolution;
+      };
+      return (haveCommon(meeting + 2 * _Resolution * line) || haveCommon(meeting - 2 * _Resolution * line)) &&
              !isAnyAt(meeting, distance - _Resolution, [](const Triangle&) { return true; });
     });
   });

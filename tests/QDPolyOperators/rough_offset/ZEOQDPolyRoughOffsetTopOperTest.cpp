@@ -137,6 +137,9 @@ TEST_F(RoughOffset, OfSurfaces) {
       {"two sheets", MakeSquare(100).Append(MakeSquare(100).Move(0, 0, 40)), 5, 20'000, 800, 100'000, 2},
       {"two sheets at a right angle", MakeSquare(100).Append(MakeSquare(100).Turn({1, 0, 0}, std::numbers::pi / 2)), 5,
        20'000, 800, 100'000, 2},
+      {"two sheets whose borders cross",
+       MakeSquare(100).Append(MakeSquare(100).Turn({1, 0, 0}, std::numbers::pi / 2).Move(100, 50, -50)), 5, 20'000, 800,
+       100'000, 2},
       {"closed, inwards", MakeCube(100), 10, 38'400, 0, 1'000'000 - 512'000, 1},
       {"closed, outwards", MakeCube(100), -10, 60'000 + 6'400 * std::numbers::pi, 0, GetMantledCube(10) - 1'000'000, 1},
   };
