@@ -27,17 +27,19 @@ HRESULT Solver::HealIntersectionsInMC() {
   for (std::size_t k = 0; k < curvesOfPieces.size(); ++k) {
     OffsetSubMesh& piece = _Curves.subMeshes[k];
     if (!piece.IsClosed()) piece.isUseful = !curvesOfPieces[k].empty();
-    if (!piece.isUseful) {
-      TraceRoughOffset("WARNING : one useless Submesh");
-      // Unless it lies above the input: what rises from the border has cut another piece, and missed this one.
-      if (!InitializeAPointOfMesh(piece).empty()) return E_FAIL;
-    }
+    if (!piece.isUseful) TraceRoughOffset("WARNING : one useless Submesh");
     if (curvesOfPieces[k].empty()) continue;
     if (piece.IsClosed()) TraceRoughOffset("WARNING : closed SubMesh");
     if (HealPiece(piece, curvesOfPieces[k], healed) < 0) return E_FAIL;
   }
   _Curves.curves = std::move(healed);
   return S_OK;
+}
+
+bool Solver::HasMissedPiece() const {
+  return std::ranges::any_of(_Curves.subMeshes, [&](const OffsetSubMesh& piece) {
+    return !piece.isUseful && !InitializeAPointOfMesh(piece).empty();
+  });
 }
 
 HRESULT Solver::DistributeMCsOnSubMeshes(std::vector<std::vector<int>>& curvesOfPieces) const {

@@ -10,6 +10,8 @@ class ZEO_OPERATORS_API PolyRoughOffsetIntersectionSolver {
 
   // Replaces the curves, adds points, and tells which open pieces of the offset mesh are useful.
   HRESULT HealIntersectionsInMC();
+  // Then: does a piece lie above the input that no curve cuts? What rises from the border has cut another one.
+  bool HasMissedPiece() const;
 
  private:
   // The curves on each piece, by their numbers.

@@ -8,6 +8,7 @@
 #include "CuttingSurface.h"
 #include "MeshCurveCaptures.h"
 #include "PartAboveInput.h"
+#include "PolyRoughOffsetIntersectionSolver.h"
 #include "ThickSurface.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -147,6 +148,10 @@ HRESULT Smoother::FindCurvesOnCuttingSurface() {
   Capture("MCsBeforeHealing.obj", "CouplingBeforeHealing.obj", found);
   if (HealMeshCurves(_Curves, std::move(curvesOfBorders)) < 0) {
     return Fail("ERROR : Heal of meshCurves FAILED in ZEOQDPolyROughOffsetBorderSmoother");
+  }
+  if (PolyRoughOffsetIntersectionSolver(_Curves).HasMissedPiece()) {
+    if (_Input.isThick) _Error.Reset(ThickSurface::MakeErrorOfOtherBorders());
+    return Fail("ERROR : the meshCurves have missed a piece of the offset, in the BorderSmoother.");
   }
   return S_OK;
 }
