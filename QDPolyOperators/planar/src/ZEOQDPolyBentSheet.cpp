@@ -93,12 +93,17 @@ bool ZEOQDPolyBentSheet::SetCorners(std::span<const ZEOMathPoint> border, const 
   return true;
 }
 
+// Then a plane in its middle is as near to all of it as the resolution.
 bool ZEOQDPolyBentSheet::IsFlat(double resolution) const {
   const ZEOMathPoint& first = _Corners.front().place;
   const ZEOMathVector across = _Corners.back().place - first;
-  return std::ranges::all_of(_Corners, [&](const Corner& corner) {
-    return ((corner.place - first) ^ across).Norm() <= resolution * across.Norm();
-  });
+  double lowest = 0, highest = 0;  // times the width
+  for (const Corner& corner : _Corners) {
+    const double height = (across ^ (corner.place - first)) * _AcrossFolds.GetNormal();
+    lowest = std::min(lowest, height);
+    highest = std::max(highest, height);
+  }
+  return highest - lowest <= 2 * resolution * across.Norm();
 }
 
 ZEOMathPoint2D ZEOQDPolyBentSheet::GetPlace(const ZEOMathPoint& point, double* distance) const {

@@ -264,6 +264,11 @@ TEST_F(FillWire, LiesInTheGivenPlane) {
     EXPECT_EQ(static_cast<ZEOPlane*>(mesh->GetBaseGeometry())->GetPlane().GetOrigin().GetZ(), 0);
     EXPECT_EQ(DescribeFaces(result), "16");
   }
+  // Without such, in one that is as near to all points as the resolution.
+  ZEOBody* result =
+      Fill({MakeWires({{{0, 0, 0}, {2, 0, 0.0015}, {4, 0, 0}, {4, 4, 0}, {2, 4, 0.0015}, {0, 4, 0}, {0, 0, 0}}})});
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(ZEOKVXCast<ZEOPlane>(static_cast<ZEOFace*>(result->GetCells(2)[1])->GetPolySurface()->GetBaseGeometry()));
 }
 
 TEST_F(FillWire, RefusesWhatItCannotFill) {
