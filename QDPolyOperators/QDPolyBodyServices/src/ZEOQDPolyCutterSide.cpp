@@ -126,7 +126,8 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
     std::array<double, 3> weights;
   };
   std::vector<Foot> feet;
-  constexpr double slack = 1 + 1e-9;
+  constexpr double slack = 1e-9;  // What is no farther lies in one place but for rounding, also with the point.
+  const auto getReach = [](double square) { return square * (1 + slack) + slack * slack; };
   double best = 1e300;
   const auto look = [&](int element) {
     Foot foot{0, element, {}};
@@ -134,7 +135,7 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
         ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(point, _Elements[element].data(), foot.weights.data());
     if (foot.square > best) return;
     feet.push_back(foot);
-    best = std::min(best, foot.square * slack);
+    best = std::min(best, getReach(foot.square));
   };
   constexpr int Few = 8;
   if (++_NbQuestions == Few) BuildTree();
@@ -153,7 +154,7 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
   };
   place = getPlace(nearest);
   for (const Foot& foot : feet) {
-    if (foot.square > nearest.square * slack || getPlace(foot).DistanceTo(place) > 1e-9 * (1 + std::sqrt(best))) {
+    if (foot.square > getReach(nearest.square) || getPlace(foot).DistanceTo(place) > slack * (1 + std::sqrt(best))) {
       continue;
     }
     const auto& corner = _Elements[foot.element];

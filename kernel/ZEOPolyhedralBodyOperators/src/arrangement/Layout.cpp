@@ -1,6 +1,7 @@
 #include "Layout.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 #include <set>
 
@@ -165,24 +166,59 @@ std::vector<std::pair<int, int>> Layout::FindBranches(std::span<const int> crowd
   return branches;
 }
 
+// Faces stand where the first of their sources did, and pieces of one as they lie: nothing else in the run changes
+// that.
 void Layout::NumberFaces(UnionFind& sheets) {
   // Elements that fell together have left their sheets.
   const std::vector<int>& patchOf = _core.regions.patchOf;
-  std::vector<unsigned char> isUsed(patchOf.size());
-  for (const Stretch& stretch : stretches) isUsed[stretch.sheet] = 1;
   faceOf.assign(patchOf.size(), -1);
-  std::vector<int> number(patchOf.size(), -1);
-  for (int i = 0; i < static_cast<int>(patchOf.size()); ++i) {
-    if (!isUsed[i]) continue;
-    int& face = number[sheets.Find(i)];
-    if (face < 0) {
-      face = static_cast<int>(faces.size());
-      faces.emplace_back().sources = GetSourcesOfFace(patchOf[i]);
-      faces.back().volume = _choice.Get(i).volume;
-      for (auto& source : faces.back().sources) source.orientation *= _choice.Get(i).sense;
-    }
-    faceOf[i] = face;
+  for (const Stretch& stretch : stretches) faceOf[stretch.sheet] = sheets.Find(stretch.sheet);
+  std::vector<Piece> pieces;
+  for (int i = 0; i < std::ssize(patchOf); ++i) {
+    if (faceOf[i] != i) continue;
+    Sources sources = GetSourcesOfFace(patchOf[i]);
+    const auto getPlace = [](const auto& source) { return std::pair(source.operand, source.cell->GetCellTag()); };
+    const auto place = getPlace(*std::ranges::min_element(sources, {}, getPlace));
+    pieces.push_back({place, i, std::move(sources)});
   }
+  std::ranges::stable_sort(pieces, {}, &Piece::place);
+  SortPieces(pieces);
+  std::vector<int> number(patchOf.size());
+  for (Piece& piece : pieces) {
+    number[piece.sheet] = static_cast<int>(faces.size());
+    Face& face = faces.emplace_back();
+    face.volume = _choice.Get(piece.sheet).volume;
+    face.sources = std::move(piece.sources);
+    for (auto& source : face.sources) source.orientation *= _choice.Get(piece.sheet).sense;
+  }
+  for (int& face : faceOf)
+    if (face >= 0) face = number[face];
+}
+
+// Those with one place, by the centres of what the cut made of them, along a line that runs aslant, and around one
+// centre from the largest on.
+void Layout::SortPieces(std::vector<Piece>& pieces) const {
+  std::vector<Piece*> pieceAt(faceOf.size());
+  for (std::size_t i = 1; i < pieces.size(); ++i)
+    if (pieces[i - 1].place == pieces[i].place)
+      for (Piece* piece : {&pieces[i - 1], &pieces[i]}) pieceAt[piece->sheet] = piece;
+  for (const Stretch& stretch : stretches) {
+    Piece* piece = pieceAt[faceOf[stretch.sheet]];
+    const int last = stretch.first + stretch.count;
+    for (int i = std::max(stretch.first, _mesh.GetNbOperandTriangles()); piece && i < last; ++i) {
+      const auto [a, b, c] = _mesh.GetCorners(_mesh.GetVertices(i));
+      const double area = ((b - a) ^ (c - a)).Norm();
+      constexpr double aslant[] = {0.70710678, 0.57735027, 0.4472136};
+      piece->area += area;
+      for (int axis = 0; axis < 3; ++axis)
+        piece->moment += area * aslant[axis] * (a.GetCoord(axis) + b.GetCoord(axis) + c.GetCoord(axis)) / 3;
+    }
+  }
+  const double resolution = _core.options.GetQDTolerance().GetResolution();
+  for (Piece& piece : pieces)
+    if (piece.area > 0) piece.height = std::round(piece.moment / piece.area / resolution);
+  std::ranges::stable_sort(pieces, {},
+                           [](const Piece& piece) { return std::tuple(piece.place, piece.height, -piece.area); });
 }
 
 void Layout::AddEdgeBar(int record, short sense, bool isInside) { edgeBars.push_back({record, sense, isInside}); }

@@ -94,8 +94,16 @@ class Layout {
   using SheetNeighbours = std::vector<std::vector<int>>;  // by sheet: those that continue its face
   SheetNeighbours GetNeighbours(std::span<const KeptBar> bars, int nbSheets) const;
   std::vector<std::pair<int, int>> FindBranches(std::span<const int> crowded, UnionFind& sets) const;
+  // What becomes a face.
+  struct Piece {
+    std::pair<int, int> place;  // of the first source: operand and tag
+    int sheet;                  // the lowest one
+    Sources sources;
+    double area = 0, moment = 0, height = 0;  // known only of those that share a place
+  };
   void NumberFaces(UnionFind& sheets);
   Sources GetSourcesOfFace(int patch) const;
+  void SortPieces(std::vector<Piece>& pieces) const;
   bool IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::span<const BarUse> uses, bool& isOnEdge) const;
   bool AreOneFace(const BarUse& use, const BarUse& other) const;
   void AddEdgeBar(int record, short sense, bool isInside);
