@@ -9,6 +9,7 @@
 #include "ZEOGeometricObjects/ZEOObjectNumbers.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOSysTS/ZEOExport.h"
 
@@ -29,9 +30,29 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   void SetPlace(const ZEOMathPlane& plane, double margin);
   // Along the bars of wires, and around lone points, the same.
   void SetPlace(const ZEOBody& wires, double margin);
-  // Whether the missing faces stand in the result.
-  void SetRestKept(bool isKept) { _IsRestKept = isKept; }
-  bool IsRestKept() const { return _IsRestKept; }
+  // Of the near faces of both those stay near that have one of the other part beside them.
+  static void KeepNeighbours(ZEOQDPolyBodyPart& one, ZEOQDPolyBodyPart& other, double margin);
+  // The run found that the face meets nothing.
+  void LeaveOut(const ZEOCell& face) { _Numbers[face] = 0; }
+
+  // What becomes in the result of shells that the other operand doesn't touch: 1: they stay, -1: they are turned round,
+  // 0: they go.
+  struct Turn {
+    short outside = 0, inside = 0;  // of the matter of the other operand
+  };
+  // That one is null when it is no solid, else it must live as long as the run.
+  void SetTurn(const Turn& turn, const ZEOQDPolyBodyPart* other) {
+    _Turn = turn;
+    _Other = other;
+  }
+  // No when it isn't clear where the shell lies.
+  bool FindTurn(const ZEOShell& shell, short& turn) const;
+  bool IsBySurface() const { return !_Other; }
+  // No shell lies in that matter.
+  bool IsOutside() const;
+  // The run gets the body as it is.
+  void SetWhole(bool isWhole) { _IsWhole = isWhole; }
+  bool IsWhole() const { return _IsWhole; }
 
   struct Shell {
     ZEODomain* lump;  // These are null for a free shell.
@@ -45,6 +66,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   const std::vector<Shell>& GetShells() const { return _Shells; }
   int GetNbFaces() const { return _NbFaces; }
   int GetNbNearFaces() const { return _NbNearFaces; }
+  bool HasVoids() const;
   bool HasLargeFaces() const;
   bool HasExcerpts() const { return !_Excerpts.empty(); }
 
@@ -67,6 +89,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
  private:
   explicit ZEOQDPolyBodyPart(ZEOBody& body) : _Body(body) {}
   void MakeBoxes();
+  HRESULT IsEnclosing(const ZEOFace& face) const;
   bool IsNear(const ZEOFace& face, const ZEOMathBox& box, const ZEOMathBox& place);
   template <class Test>
   void SelectFaces(Test isNear);
@@ -77,5 +100,12 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   std::vector<ZEOMathBox> _Boxes;  // of all faces, made when they are needed
   std::unordered_map<const ZEOCell*, std::unique_ptr<const ZEOQDPolyFaceExcerpt>> _Excerpts;  // of near faces
   int _NbFaces = 0, _NbNearFaces = 0;
-  bool _IsRestKept = false;
+  bool _IsWhole = false;
+  Turn _Turn;
+  const ZEOQDPolyBodyPart* _Other = nullptr;
+  ZEOMathBox _Box;  // of all faces
+  // A few shells are told by a look at all boxes, many by a tree of them.
+  mutable int _NbQuestions = 0;
+  mutable ZEOBoxTree _Tree;
+  mutable std::vector<int> _PlaceInTree;  // of a face, from 0
 };

@@ -45,7 +45,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   // ---- Preparation of the operand ----
 
   // The algorithm gets only this part of the operand, and only its cells are followed.
-  void SetPart(std::shared_ptr<const ZEOQDPolyBodyPart> part) { _Part = std::move(part); }
+  void SetPart(std::shared_ptr<ZEOQDPolyBodyPart> part) { _Part = std::move(part); }
   const ZEOQDPolyBodyPart* GetPart() const { return _Part.get(); }
   // Whether an edge or vertex of the polyhedral result only stands where the excerpt of a face ends.
   bool IsEndOfExcerpt(const ZEOPolyCell& image) const { return _EndsOfExcerpts.Contains(&image); }
@@ -61,6 +61,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   // See ZEOQDPolyOperCellJournal. An image may be told several times, also by several sources.
   void AppendImagePolyCell(ZEOPolyCell& image, ZEOPolyCell& source, int orientation, unsigned char severalSources,
                            unsigned char severalDistinctSources, unsigned char dimensionDiffers);
+  // The algorithm left the face out, see ZEOPolyBody::SetPart.
+  void LeaveOut(const ZEOPolyFace& source);
   // The cells of these domains of the operand stand in the result as they are.
   void AppendImageCellForIntactDomains(const ZEOListPtrZEODomain& domains);
   // Forgets all images but keeps the followed cells, so that the algorithm can run again.
@@ -77,6 +79,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
 
   void SetImagePolyBody(ZEOPolyBody* body) { _ImagePolyBody = ZEORef<ZEOPolyBody>::Share(body); }
   void SetImageBody(ZEOBody* body) { _ImageBody = ZEORef<ZEOBody>::Share(body); }
+  // Of a part: all that was missing in the run stands in the result.
+  void SetRestKept(bool isKept) { _IsRestKept = isKept; }
   // Another body takes the place of the result. Answers how many result cells are not among its cells.
   int UpdateImageBody(ZEOBody* body, const ZEOCellHashTable* cells);
   // The result cell of a polyhedral one, for all its sources or for one. E_FAIL when it is no image.
@@ -164,7 +168,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
 
   // Each shell inside a volume is traced behind the message.
   static FreeBorders FindFreeBorders(const ZEOBody* body, const char* message);
-  void AddMissingCells(const NameableCells& ofOperand, ZEOListPtrZEOGeometry& deleted) const;
+  void AddMissingCells(const NameableCells& ofOperand, ZEOKVXJournalList& journal,
+                       ZEOListPtrZEOGeometry& deleted) const;
 
   void AddSourceOfImage(const ZEOPolyCell& image, int id, bool isKnown);
 
@@ -186,7 +191,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   ZEORef<ZEOPolyBody> _ImagePolyBody;
   ZEORef<ZEOBody> _ImageBody;
 
-  std::shared_ptr<const ZEOQDPolyBodyPart> _Part;
+  std::shared_ptr<ZEOQDPolyBodyPart> _Part;
+  bool _IsRestKept = false;
   ZEOSetOfPtr _EndsOfExcerpts;
 
   bool _DeletionReporting;

@@ -52,7 +52,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   ZEOQDPolyOperBodyJournal* GetOperandJournal(int operand) const;
 
   // The body that the algorithm takes. The flags say what the journal tells of the operand's cells. Null without
-  // error for an infinite operand that misses the other one: it has nothing to cut.
+  // error for an infinite operand that misses the other one: it has nothing to cut; and for both when they are apart.
   ZEOPolyBody* PrepareOperand(int operand, unsigned char deletionReporting, unsigned char modificationMode);
 
   // The step after the algorithm: makes the result body and reports it. The side tells which untouched domains a cut by
@@ -108,8 +108,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // Of the latest run.
   unsigned char _KeepDividingSet = 0;
   ZEOListPtrZEOCell _FullCells[2];
-  // Of all domains that nothing cut.
-  ZEOListPtrZEOCell _UntouchedCells;
+  // All that nothing cut.
+  ZEOListPtrZEODomain _UntouchedDomains;
 
  private:
   HRESULT RemoveUntouchedDomains(ZEOBody*& result, short side);

@@ -47,6 +47,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingNaryObserver : public ZEOPolyBodyNaryOb
   void EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources) override;
   void UneditedCell(ZEOPolyCell& image, ZEOPolyCell& source, ZEOPolyBody& operand, int operandNumber,
                     int orientation) override;
+  void LeftOut(ZEOPolyFace& source, ZEOPolyBody& operand) override;
 
  private:
   void ForgetLists();

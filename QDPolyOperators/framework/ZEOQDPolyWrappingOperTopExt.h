@@ -1,10 +1,10 @@
 #pragma once
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "framework/ZEOQDPolyWrappingNaryObserver.h"
 
 class ZEOQDPolyBodyAdapter;
-class ZEOQDPolyBodyPart;
 class ZEOQDPolyBodyPrivateImporter;
 class ZEOQDPolyImportSmartBehavior;
 class ZEOQDPolyOperBodyJournal;
@@ -56,15 +56,29 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
 
   // The short way: the algorithm doesn't get the faces, and the parts of large faces, that two bodies have far from
   // each other. It only sees parts of the bodies, see ZEOPolyBody::SetPart, and the result takes over what is missing.
-  // Wherever that doesn't tell the whole result the run fails, and has to be done anew after TakeLongWay. No when
-  // nothing would be gained.
+  // Wherever that doesn't tell the whole result the run fails, and is done anew with all faces. The second body may
+  // also be a sheet or an infinite plane.
   struct PartOperand {
     ZEOBody& body;
-    bool isKeptOutside;  // what lies outside the other body stands in the result
+    ZEOQDPolyBodyPart::Turn untouched{};  // what becomes of solids that the other body doesn't touch
   };
+  // No when nothing would be gained.
   bool TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance);
-  void TakeLongWay() { _Parts.clear(); }
   bool IsOnShortWay() const { return !_Parts.empty(); }
+  // Then the bodies may also be so far from each other that there is nothing to run. FollowUntouchedBody takes the
+  // place of what makes them ready.
+  bool AreApart() const;
+  // A step that begins with Clear and answers 0 when it is done: the short way, and where that doesn't do, the long
+  // one.
+  template <class Step>
+  int RunShortWayFirst(const PartOperand& first, const PartOperand& second, double tolerance, Step&& step) {
+    if (TakeShortWay(first, second, tolerance)) {
+      const int code = step();
+      _Parts.clear();
+      if (code == S_OK || HasBeenInterrupted()) return code;
+    }
+    return step();
+  }
 
   // Whether an operand's cells without image are reported deleted, and its images as modifications.
   static constexpr unsigned char ReportsDeletions = 1, ReportsModifications = 1;
@@ -77,6 +91,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   unsigned int PreparePolyBodyOperand(ZEOBody& body, unsigned char deletionReporting, unsigned char modificationMode,
                                       ZEOPolyBody*& polyBody, ZEOQDPolyOperBodyJournal*& journal,
                                       ZEOListPtrZEOCell* fullCells = nullptr, ZEOMapOfPtrToPtr* cells = nullptr);
+  void FollowUntouchedBody(ZEOBody& body, unsigned char deletionReporting, unsigned char modificationMode);
   // For a body with exact geometry, which is tessellated. Its own cells are followed.
   unsigned int PreparePolyBodyOperandFromCxBody(ZEOBody& body, unsigned char deletionReporting,
                                                 unsigned char modificationMode, ZEOPolyBody*& polyBody,
@@ -105,6 +120,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   // Runs an algorithm of the kernel that has its operands, from 5 to 90 percent of the progress.
   template <class Algorithm>
   HRESULT RunAlgorithm(Algorithm& algorithm) {
+    if (IsOnShortWay()) return algorithm.Run();  // Progress never goes back, and the long way may follow.
     ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
     algorithm.SetProgressCallback(progress.Get());
     const HRESULT code = algorithm.Run();
@@ -135,7 +151,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   ZEORawCollPV _CreatedPolyCells;
 
  private:
-  std::unique_ptr<ZEOQDPolyOperBodyJournal> CreateOperandJournal(ZEOBody& body, ZEOPolyBody& polyBody,
+  std::unique_ptr<ZEOQDPolyOperBodyJournal> CreateOperandJournal(ZEOBody& body, ZEOPolyBody* polyBody,
                                                                  unsigned char deletionReporting,
                                                                  unsigned char modificationMode) const;
   // Runs an adapter on the body, and answers it for its pairs of cells. Null when it gives no image.
@@ -154,10 +170,10 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   void ReportCellsWithoutParent(const ZEOBody& result, ZEOKVXJournalList& journal) const;
 
   // Null when the whole body goes into the run.
-  std::shared_ptr<const ZEOQDPolyBodyPart> FindPart(const ZEOBody& body) const;
+  std::shared_ptr<ZEOQDPolyBodyPart> FindPart(const ZEOBody& body) const;
 
-  unsigned int _AttributeKey;                                    // of the marks that all operands share
-  std::vector<std::shared_ptr<const ZEOQDPolyBodyPart>> _Parts;  // on the short way
+  unsigned int _AttributeKey;                              // of the marks that all operands share
+  std::vector<std::shared_ptr<ZEOQDPolyBodyPart>> _Parts;  // of both operands, on the short way
 };
 
 // The operands of a run, the first one first.

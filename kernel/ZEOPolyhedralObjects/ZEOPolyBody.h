@@ -227,8 +227,8 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   // Removes the face with the edges and vertices that only it used. Later cells move down by one.
   HRESULT RemoveFace(int i);
 
-  // A part holds the faces that a solid has near some place. Its volumes are open where the others are missing, which
-  // meet nothing of what the part will meet. What an algorithm makes of open volumes is a part too.
+  // A part holds the faces that a solid has near other operands. Its volumes are open where the others are missing,
+  // which meet nothing there, but may lie inside. What an algorithm makes of parts is one, too.
   void SetPart() { _isPart = 1; }
   unsigned char IsPart() const { return _isPart; }
 

@@ -34,6 +34,9 @@ class ZEO_KERNEL_API ZEOPolyBodyNaryObserver {
                               int orientation);
   virtual void UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEOPolyBody& operand, int operandNumber);
 
+  // The operand is a part, and the face meets nothing there: only the whole body tells whether it stands in the result.
+  virtual void LeftOut(ZEOPolyFace& source, ZEOPolyBody& operand);
+
   // Frame the reports.
   virtual void Begins();
   virtual void Result();

@@ -1,11 +1,16 @@
 #include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 
+#include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
+#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
 using Distance = ZEOPolyMathGeoDistanceUtil;
@@ -47,9 +52,7 @@ bool ZEOQDPolyBodyPart::HasLargeFaces() const {
 
 ZEOMathBox ZEOQDPolyBodyPart::GetBox() {
   MakeBoxes();
-  ZEOMathBox all;
-  for (const ZEOMathBox& box : _Boxes) all.Add(box);
-  return all;
+  return _Box;
 }
 
 void ZEOQDPolyBodyPart::MakeBoxes() {
@@ -58,6 +61,7 @@ void ZEOQDPolyBodyPart::MakeBoxes() {
   for (const Shell& shell : _Shells) {
     for (const ZEOCell* face : shell.shell->GetOrientedCells()) face->GetBoundingBox(_Boxes.emplace_back());
   }
+  for (const ZEOMathBox& box : _Boxes) _Box.Add(box);
 }
 
 void ZEOQDPolyBodyPart::SetPlace(const ZEOMathBox& place) {
@@ -105,6 +109,85 @@ void ZEOQDPolyBodyPart::SetPlace(const ZEOBody& wires, double margin) {
                  });
     return isNear;
   });
+}
+
+void ZEOQDPolyBodyPart::KeepNeighbours(ZEOQDPolyBodyPart& one, ZEOQDPolyBodyPart& other, double margin) {
+  ZEOQDPolyBodyPart* const parts[] = {&one, &other};
+  std::vector<int> places[2];
+  std::vector<unsigned char> isNear[2];
+  ZEOBoxTree trees[2];
+  for (const int i : {0, 1}) {
+    std::vector<ZEOMathBox> boxes;
+    for (const Shell& shell : parts[i]->_Shells) {
+      for (const int rank : shell.near) {
+        places[i].push_back(shell.nbFacesBefore + rank - 1);
+        boxes.push_back(parts[i]->_Boxes[places[i].back()]);
+      }
+    }
+    std::vector<int> sorted;
+    for (const int number : trees[i].Build(boxes)) sorted.push_back(places[i][number]);
+    places[i] = std::move(sorted);
+    isNear[i].resize(parts[i]->_NbFaces);
+  }
+  const auto areNear = [margin](const ZEOMathBox& a, const ZEOMathBox& b) { return a.IsIntersecting(b, margin); };
+  trees[0].ForEachPair(trees[1], areNear, [&](int a, int b) {
+    unsigned char &nearOne = isNear[0][places[0][a]], &nearOther = isNear[1][places[1][b]];
+    if (nearOne && nearOther) return;
+    if (areNear(one._Boxes[places[0][a]], other._Boxes[places[1][b]])) nearOne = nearOther = 1;
+  });
+  for (const int i : {0, 1}) {
+    parts[i]->SelectFaces(
+        [&](const ZEOFace&, const ZEOMathBox& box) { return isNear[i][&box - parts[i]->_Boxes.data()] != 0; });
+  }
+}
+
+bool ZEOQDPolyBodyPart::FindTurn(const ZEOShell& shell, short& turn) const {
+  const HRESULT isInside = _Other ? _Other->IsEnclosing(*static_cast<const ZEOFace*>(shell.GetCell(1))) : S_FALSE;
+  turn = isInside == S_OK ? _Turn.inside : _Turn.outside;
+  return isInside >= 0;
+}
+
+bool ZEOQDPolyBodyPart::IsOutside() const {
+  return !_Other || std::ranges::all_of(_Shells, [this](const Shell& shell) {
+    return _Other->IsEnclosing(*static_cast<const ZEOFace*>(shell.shell->GetCell(1))) == S_FALSE;
+  });
+}
+
+// 0 when the matter is around the face, 1 when it isn't: the faces above it tell.
+HRESULT ZEOQDPolyBodyPart::IsEnclosing(const ZEOFace& face) const {
+  ZEOMathBox column;
+  face.GetBoundingBox(column);
+  if (!column.IsIntersecting(_Box)) return S_FALSE;
+  column.Add({column.GetLow().GetX(), column.GetLow().GetY(), ZEOMathInfinite});
+  ZEOPolySkinNesting skins(_Body.GetContainer()->GetTolerance().GetResolution());
+  const auto add = [&](const ZEOFace& own, short orientation) {
+    short onSurface = 1;
+    const ZEOGeoPolySurface* surface = own.GetPolySurface(&onSurface);
+    skins.AddMesh(*surface->GetMesh(), static_cast<short>(-orientation * onSurface));
+  };
+  const auto look = [&](int place) {
+    if (!_Boxes[place].IsIntersecting(column)) return;
+    const Shell& shell = *std::prev(std::ranges::upper_bound(_Shells, place, {}, &Shell::nbFacesBefore));
+    short orientation = 1;
+    const ZEOCell* own = shell.shell->GetCell(place - shell.nbFacesBefore + 1, &orientation);
+    add(*static_cast<const ZEOFace*>(own), orientation);
+  };
+  const int around = skins.AddSkin();
+  constexpr int Few = 8;
+  if (++_NbQuestions == Few) _PlaceInTree = _Tree.Build(_Boxes);
+  if (_NbQuestions < Few) {
+    for (int place = 0; place < _NbFaces; ++place) look(place);
+  } else {
+    _Tree.ForEach([&](const ZEOMathBox& box) { return box.IsIntersecting(column); },
+                  [&](int i) { look(_PlaceInTree[i]); });
+  }
+  const int own = skins.AddSkin();
+  add(face, 1);
+  return skins.IsEnclosing({{around, 1}}, own);
+}
+
+bool ZEOQDPolyBodyPart::HasVoids() const {
+  return std::ranges::any_of(_Shells, [](const Shell& shell) { return shell.location == ZEOLocationVoid; });
 }
 
 template <class Test>

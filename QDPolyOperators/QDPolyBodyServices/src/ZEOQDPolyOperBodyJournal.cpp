@@ -102,7 +102,12 @@ void ZEOQDPolyOperBodyJournal::AddSourceOfImage(const ZEOPolyCell& image, int id
   _IdLists[-recorded - 1].Append(id);
 }
 
+void ZEOQDPolyOperBodyJournal::LeaveOut(const ZEOPolyFace& source) {
+  if (const ZEOCell* face = GetInitCellFromPolyCell(source)) _Part->LeaveOut(*face);
+}
+
 void ZEOQDPolyOperBodyJournal::AppendImageCellForIntactDomains(const ZEOListPtrZEODomain& domains) {
+  if (_CellJournals.empty()) return;
   const int highestDimension = _PolyBody && _PolyBody->GetNbVolumes() > 0 ? 3 : 2;
   for (const ZEODomain* domain : domains) {
     for (ZEOCell* cell : domain->GetCells()) {

@@ -1,6 +1,8 @@
 // What the record of an operand says in a journal.
 
+#include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -178,21 +180,32 @@ HRESULT ZEOQDPolyOperBodyJournal::UpdateJournal(ZEOKVXJournalList& journal, ZEOM
       AddToCreatedObjects(children.modifications, source, cellTracker, ofOperand, createdObjects);
     }
   }
-  if (_Part && _DeletionReporting && !_Part->IsRestKept()) AddMissingCells(ofOperand, deleted);
+  if (_Part) AddMissingCells(ofOperand, journal, deleted);
   return deleted.Size() ? journal.ReportDeletion(deleted) : S_OK;
 }
 
-// In the order in which they would all have been followed.
-void ZEOQDPolyOperBodyJournal::AddMissingCells(const NameableCells& ofOperand, ZEOListPtrZEOGeometry& deleted) const {
+// What was not in the run, and what it left out. All come in the order in which they would have been followed.
+void ZEOQDPolyOperBodyJournal::AddMissingCells(const NameableCells& ofOperand, ZEOKVXJournalList& journal,
+                                               ZEOListPtrZEOGeometry& deleted) const {
+  const auto isHeld = [this](const ZEOTopology* object) { return _ImageBody->IsHolding(*object) != 0; };
   ZEOSetOfPtr known;
-  for (const ZEOGeometry* cell : deleted) known.Insert(cell);
+  for (ZEOGeometry* cell : std::exchange(deleted, {})) {
+    if (isHeld(static_cast<ZEOCell*>(cell))) continue;
+    known.Insert(cell);
+    deleted.Append(cell);
+  }
+  if (_DeletionReporting && (_IsRestKept || std::ranges::all_of(_Body->GetDomains(), isHeld))) return;
   deleted.RemoveAll();
   const bool isNameable[] = {ofOperand.vertices, ofOperand.edges, true, ofOperand.volumes};
   for (int dimension = 0; dimension <= 3; ++dimension) {
     if (!isNameable[dimension]) continue;
     for (ZEOCell* cell : _Body->GetCells(dimension)) {
       const bool isMissing = !GetPolyOperCellJournal(*cell) && ofOperand.Contains(*cell);
-      if (isMissing || known.Contains(cell)) deleted.Append(cell);
+      if (known.Contains(cell) || (isMissing && _DeletionReporting && !isHeld(cell))) {
+        deleted.Append(cell);
+      } else if (isMissing && !_DeletionReporting && isHeld(cell)) {
+        journal.ReportKeeping(cell);
+      }
     }
   }
 }

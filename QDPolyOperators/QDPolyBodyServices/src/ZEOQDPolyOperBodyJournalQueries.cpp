@@ -209,6 +209,10 @@ void ZEOQDPolyOperBodyJournal::RetrieveUntouchedDomains(ZEOListPtrZEODomain& van
   vanished.RemoveAll();
   if (intact) intact->RemoveAll();
   if (clones) clones->RemoveAll();
+  if (_CellJournals.empty()) {
+    vanished = _Body->GetDomains();
+    return;
+  }
   for (ZEODomain* domain : _Body->GetDomains()) {
     bool isVanished = true, isIntact = intact != nullptr;
     for (ZEOCell* cell : GetCellsOfDomain(*domain)) {

@@ -49,7 +49,7 @@ void ZEOQDPolyBasicBooleanTopExt::Clear() {
   if (_KeepDividingSet) _OverlayOptions.SetKeepDividing(2, false);
   _KeepDividingSet = 0;
   for (ZEOListPtrZEOCell& cells : _FullCells) cells.RemoveAll();
-  _UntouchedCells.RemoveAll();
+  _UntouchedDomains.RemoveAll();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -63,6 +63,10 @@ ZEOPolyBody* ZEOQDPolyBasicBooleanTopExt::PrepareOperand(int operand, unsigned c
                                                          unsigned char modificationMode) {
   ZEOBody &body = *_Operands[operand], &other = *_Operands[1 - operand];
   const bool isPolyhedral = ZEOTopTools::IsAKVXPolyhedralTopology(&body), isInfinite = body.IsInfinite();
+  if (AreApart()) {
+    if (!isInfinite) FollowUntouchedBody(body, deletionReporting, modificationMode);
+    return nullptr;
+  }
   if (!isPolyhedral) _PersistentOperand[operand] = 0;
   ZEOPolyBody* polyBody = nullptr;
   ZEOQDPolyOperBodyJournal* journal = nullptr;
@@ -120,6 +124,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomainsAndSetResult(short si
   ZEOBody* result = nullptr;
   const HRESULT code = RemoveUntouchedDomains(result, side);
   if (!result) return code;
+  if (AreApart()) PropagateBodyCertificate(*_Operands[0], *result);  // Then all solids are known to be sound.
   SetResult(result);
   ManageJournaling(*result);
   return S_OK;
@@ -140,9 +145,8 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
     if (_Untouched[operand] == Untouched::Ignored) continue;
     ZEOListPtrZEODomain untouched, unchanged, clones;
     RetrieveUntouchedDomains(operand, untouched, &unchanged, &clones);
-    for (const ZEOListPtrZEODomain* domains : {&untouched, &unchanged}) {
-      for (const ZEODomain* domain : *domains) _UntouchedCells.Append(domain->GetCells());
-    }
+    _UntouchedDomains.Append(untouched);
+    _UntouchedDomains.Append(unchanged);
     if (_Untouched[operand] == Untouched::Go) {
       removed.Append(clones);
     } else {
@@ -168,7 +172,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
   for (ZEODomain* domain : all) result->AddDomain(*domain);
   for (ZEODomain* domain : removed) result->RemoveDomain(*domain, 1);
 
-  const std::unique_ptr<ZEOCellHashTable> cells(result->CreateCellTable());
+  const std::unique_ptr<ZEOCellHashTable> cells(removed.Size() > 0 ? result->CreateCellTable() : nullptr);
   for (const int operand : {0, 1}) {
     ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand);
     if (!journal) continue;

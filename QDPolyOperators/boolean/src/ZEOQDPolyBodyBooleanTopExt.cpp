@@ -38,14 +38,18 @@ ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factor
 
 // Most tools touch a few faces of many, and then these are enough.
 int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
-  const PartOperand first{*_Operands[0], _Kind._BooleanType != ZEOBoolIntersection},
-      second{*_Operands[1], _Kind._BooleanType == ZEOBoolUnion};
-  if (MayLeaveOutFaces() && TakeShortWay(first, second, _OverlayOptions.GetEffectiveTolerance())) {
-    const int code = Combine();
-    TakeLongWay();
-    if (code == S_OK || HasBeenInterrupted()) return code;
+  if (!MayLeaveOutFaces()) return Combine();
+  // On which side of a plane untouched solids lie is found out later.
+  const bool isHalfSpace = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
+  ZEOQDPolyBodyPart::Turn first, second;
+  if (_Kind._BooleanType == ZEOBoolUnion) first.outside = second.outside = 1;
+  if (_Kind._BooleanType == ZEOBoolIntersection) first.inside = second.inside = 1;
+  if (_Kind._BooleanType == ZEOBoolRemoval) {
+    first.outside = !isHalfSpace;
+    second.inside = -1;
   }
-  return Combine();
+  return RunShortWayFirst({*_Operands[0], first}, {*_Operands[1], second}, _OverlayOptions.GetEffectiveTolerance(),
+                          [this] { return Combine(); });
 }
 
 // Not where somebody asks for inner walls or certain cells, or where the rest of a body may change.
@@ -65,6 +69,11 @@ int ZEOQDPolyBodyBooleanTopExt::Combine() {
 
   ZEOPolyBody* first = PrepareOperand(0, ReportsDeletions, ReportsModifications);
   ZEOPolyBody* second = PrepareOperand(1, ReportsDeletions && !_Kind._ClippingContext, ReportsModifications);
+  if (AreApart()) {
+    if (!isHalfSpace) _Untouched[0] = _Kind._BooleanType == ZEOBoolIntersection ? Untouched::Go : Untouched::Stay;
+    _Untouched[1] = _Kind._BooleanType == ZEOBoolUnion ? Untouched::Stay : Untouched::Ignored;
+    return RemoveUntouchedDomainsAndSetResult(side) < 0 ? E_FAIL : GetResult() ? S_OK : ReportEmptyResult();
+  }
   // An infinite operand that misses the other one has nothing to cut, but one that stays would be infinite.
   const bool isFirstMissed = !first && _Kind._BooleanType == ZEOBoolIntersection && _Operands[0]->IsInfinite();
   if (GetPendingError() || !(first || isFirstMissed) || !(second || isHalfSpace)) {

@@ -42,6 +42,7 @@ class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
  private:
   HRESULT IntersectPolyBodies();
+  HRESULT Intersect();
   // The operand, from 0, is the plane, with the orientation of its body on it. 1 when it takes the arrangement.
   HRESULT CutByPlane(int operand, ZEOPlane& plane, short orientation);
 

@@ -42,7 +42,16 @@ int ZEOQDPolyBodyIntersectTopExt::RunOperator() {
   return IntersectPolyBodies();
 }
 
+// Lines lie on faces near the other body.
 HRESULT ZEOQDPolyBodyIntersectTopExt::IntersectPolyBodies() {
+  if (_Parts.Size() > 0 || _HasPointsAlone) return Intersect();
+  const double tolerance = std::max(_OverlayOptions.GetEffectiveTolerance(), GetOverlayTolerance());
+  return RunShortWayFirst({*_Operands[0]}, {*_Operands[1]}, tolerance, [this] { return Intersect(); });
+}
+
+HRESULT ZEOQDPolyBodyIntersectTopExt::Intersect() {
+  Clear();
+  if (AreApart()) return S_OK;
   std::vector<ZEOPolyBody*> operands{PrepareOperand(0, 0, 0)};
   if (_Parts.Size() == 0) operands.push_back(PrepareOperand(1, 0, 0));
   for (ZEOBody* part : _Parts) {

@@ -41,7 +41,7 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
   ZEOListPtrZEOCell recordedCells;  // Those to divide, to remove and to keep, while a record is read.
 
   unsigned char GetCutVolumeDiagnosis();
-  const ZEOListPtrZEOCell& GetUntouchedCells() const { return _UntouchedCells; }
+  const ZEOListPtrZEODomain& GetUntouchedDomains() const { return _UntouchedDomains; }
 
   int RunOperator() override;
   short GetRecordVersion() const override { return 2; }
@@ -54,6 +54,8 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
  private:
   HRESULT Cut(ZEOPolyBody& volume, ZEOPolyBody& splitter, ZEORef<ZEOPolyBody>& result, int& status);
   HRESULT FailAsSplitterEndsInside();
+  bool MayLeaveOutFaces() const;
+  int Split();
   short GetSide() const;
   HRESULT BuildResult(ZEOPolyBody* polyResult);
   void CleanFullCells();
@@ -68,6 +70,19 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
 // The run
 
 int ZEOQDPolySplitVolumeTopExt::RunOperator() {
+  if (!MayLeaveOutFaces()) return Split();
+  const double tolerance = std::max(_OverlayOptions.GetEffectiveTolerance(), GetOverlayTolerance());
+  return RunShortWayFirst({*_Operands[0]}, {*_Operands[1]}, tolerance, [this] { return Split(); });
+}
+
+// Not where somebody asks for certain cells, and where all of a piece counts.
+bool ZEOQDPolySplitVolumeTopExt::MayLeaveOutFaces() const {
+  return _SimplifMode && options.cellsToDivide.Size() == 0 && _FirstSelectedCells.Size() == 0 &&
+         _SecondSelectedCells.Size() == 0 && _Operands[0]->GetNbDomains() == 1 && _Operands[0]->GetDimension() == 3 &&
+         _Operands[1]->GetDimension() == 2;
+}
+
+int ZEOQDPolySplitVolumeTopExt::Split() {
   Clear();
   _IsCut = 0;
   _VolumesWithSide.clear();
@@ -76,12 +91,13 @@ int ZEOQDPolySplitVolumeTopExt::RunOperator() {
   }
   ZEOPolyBody* volume = PrepareOperand(0, ReportsDeletions, ReportsModifications);
   ZEOPolyBody* splitter = PrepareOperand(1, options.followsSplitter, options.followsSplitter);
-  if (SetProgressionValue(5.0) == E_FAIL || GetPendingError()) return E_FAIL;
-  if (!volume) return S_OK;
+  if ((!IsOnShortWay() && SetProgressionValue(5.0) == E_FAIL) || GetPendingError()) return E_FAIL;
+  if (!volume && !AreApart()) return S_OK;
 
   ZEORef<ZEOPolyBody> polyResult;
-  int status = ZEOPolyBodySplitter::StaysOutside;  // as an infinite plane that misses the volume
+  int status = ZEOPolyBodySplitter::StaysOutside;  // as a splitter that misses the volume
   if (splitter && Cut(*volume, *splitter, polyResult, status) < 0) return E_FAIL;
+  if (!polyResult && IsOnShortWay() && !AreApart()) return E_FAIL;
   // A cut that ends inside the matter leaves it whole.
   if (status == ZEOPolyBodySplitter::DividesNothing && options.side != ZEOSplitBothSides) {
     return FailAsSplitterEndsInside();
@@ -128,7 +144,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter
                                                      : ZEOQDPolyGetKernelSide(*_Operands[1], GetSide());
   if (splitter.GetResult(result.Out(), status, &_Observer, side) < 0) return E_FAIL;
   if (_Operands[0]->GetNbDomains() > 1) _VolumesWithSide = splitter.GetVolumesWithSide();
-  return SetProgressionValue(95.0) == E_FAIL ? E_FAIL : S_OK;
+  return !IsOnShortWay() && SetProgressionValue(95.0) == E_FAIL ? E_FAIL : S_OK;
 }
 
 // 0 for other values than the two single sides.
@@ -151,7 +167,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::BuildResult(ZEOPolyBody* polyResult) {
   }
   if (code < 0) return E_FAIL;
   if (!GetResult()) ReportDeletion(_Operands[0]->GetCells(2));
-  if (polyResult && GetResult()) CleanFullCells();
+  if (polyResult && GetResult() && !IsOnShortWay()) CleanFullCells();
   return S_OK;
 }
 
@@ -339,7 +355,9 @@ void Oper::SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell&
 void Oper::DisableSimplifMode() { GetExtension().DisableSimplifyMode(); }
 void Oper::DisableOperandsPersistency() { GetExtension().DisableOperandsPersistency(); }
 unsigned char Oper::GetCutVolumeDiagnosis() const { return GetExtension().GetCutVolumeDiagnosis(); }
-void Oper::GetUnknownPositionCells(ZEOListPtrZEOCell& cells) const { cells.Append(GetExtension().GetUntouchedCells()); }
+void Oper::GetUnknownPositionCells(ZEOListPtrZEOCell& cells) const {
+  for (const ZEODomain* domain : GetExtension().GetUntouchedDomains()) cells.Append(domain->GetCells());
+}
 
 ZEOQDPolySplitVolumeTopOper* ZEOCreatePolySplitVolumeTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                              ZEOBody* volume, ZEOBody* splitter, ZEODynSplitType side) {

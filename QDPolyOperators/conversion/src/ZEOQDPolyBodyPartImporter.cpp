@@ -1,12 +1,17 @@
 #include "ZEOQDPolyBodyPartImporter.h"
 
 #include <algorithm>
+#include <optional>
+#include <ranges>
+#include <tuple>
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
+#include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOPolyhedralMathematics/ZEOBoxNesting.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
+#include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOTopologicalObjects/ZEOFetchAhead.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
 
 ZEOQDPolyBodyPartImporter::ZEOQDPolyBodyPartImporter(ZEOQDPolyBodyPrivateImporter& importer,
@@ -14,15 +19,16 @@ ZEOQDPolyBodyPartImporter::ZEOQDPolyBodyPartImporter(ZEOQDPolyBodyPrivateImporte
     : _Importer(importer), _PolyBody(*importer._PolyBody), _Journals(journals) {}
 
 HRESULT ZEOQDPolyBodyPartImporter::Run(ZEOBody& body) {
-  if (!ReadNewFaces()) return E_FAIL;
-  AddMissingFaces();
-  KeepVoidsInTheirVolumes();
-  std::ranges::stable_sort(_Bounds, {}, &Bound::place);
-  if (!JoinAlongEdges(GetDistances()) && !JoinAlongEdges(std::vector<Distance>(_Bounds.size(), Near))) return E_FAIL;
-  if (!FindSkins()) return E_FAIL;
+  if (!ReadNewFaces() || !FindEnds() || !JoinNewFaces() || !AddMissingFaces() || !AreSkinsClosed()) return E_FAIL;
+  CollectSkins();
+  if (!FindVolumes()) return E_FAIL;
+  TellMissingFaces();
   MakeVolumes(body);
   return S_OK;
 }
+
+// ---------------------------------------------------------------------------------------------------------------------
+// New faces
 
 // No when a volume has a face on both sides.
 bool ZEOQDPolyBodyPartImporter::ReadNewFaces() {
@@ -30,8 +36,8 @@ bool ZEOQDPolyBodyPartImporter::ReadNewFaces() {
   for (int i = 1; i <= _PolyBody.GetNbFaces(); ++i) {
     places[_PolyBody.GetFace(i)->GetCellTag()] = GetPlace(*_PolyBody.GetFace(i), i);
   }
-  for (_NbVolumes = 0; _NbVolumes < _PolyBody.GetNbVolumes(); ++_NbVolumes) {
-    for (ZEOPolyCellOrbit* orbit = _PolyBody.GetVolume(_NbVolumes + 1)->GetFirstOrbit(); orbit;
+  for (int volume = 0; volume < _PolyBody.GetNbVolumes(); ++volume) {
+    for (ZEOPolyCellOrbit* orbit = _PolyBody.GetVolume(volume + 1)->GetFirstOrbit(); orbit;
          orbit = orbit->GetNextOrbit()) {
       for (ZEOPolyVolumeOrbitCellIterator it(orbit); !it.End(); ++it) {
         ZEOPolyFace* polyFace = it.GetCell()->CastToFace();
@@ -40,11 +46,12 @@ bool ZEOQDPolyBodyPartImporter::ReadNewFaces() {
         if (!face || meshVsFace == 2 || orbit->GetLocation() == 3) return false;
         // Triangles point out of the matter, oriented normals into it.
         const auto orientation = static_cast<short>(-it.GetFaceOrientation() * meshVsFace);
-        const short location = orbit->GetLocation() == 2 ? ZEOLocationVoid : ZEOLocationOuter;
-        _Bounds.push_back({places[polyFace->GetCellTag()], face, orientation, location, _NbVolumes, New, false});
+        _Bounds.push_back({places[polyFace->GetCellTag()], face, orientation, volume});
       }
     }
   }
+  std::ranges::stable_sort(_Bounds, {}, &Bound::place);
+  _NbNew = static_cast<int>(_Bounds.size());
   return true;
 }
 
@@ -54,204 +61,339 @@ std::int64_t ZEOQDPolyBodyPartImporter::GetPlace(const ZEOPolyFace& polyFace, in
     ZEORawCollint sources;
     journal.RetrieveAllCellsJournalIDFromImagePolyCell(polyFace, sources);
     if (sources.Size() == 0) continue;
-    const ZEOQDPolyBodyPart* part = journal.GetPart();
+    const Part* part = journal.GetPart();
     const int rank = part ? part->GetPlace(journal.GetCellJournal(sources[1]).GetInitialCell()) : number;
     return (std::int64_t(operand) << 32) + rank;
   }
   return (std::int64_t(_Journals.Size() + 1) << 32) + number;
 }
 
-void ZEOQDPolyBodyPartImporter::AddMissingFaces() {
-  for (int operand = 1; operand <= _Journals.Size(); ++operand) {
-    const ZEOQDPolyBodyPart* part = static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))->GetPart();
-    if (!part || !part->IsRestKept()) continue;
-    const ZEOVolume* last = nullptr;
-    for (const ZEOQDPolyBodyPart::Shell& shell : part->GetShells()) {
-      _NbVolumes += std::exchange(last, shell.volume) != shell.volume;
-      _Shells.push_back({&shell, (std::int64_t(operand) << 32) + shell.nbFacesBefore, _NbVolumes - 1});
-      auto near = shell.near.begin();
-      int rank = 0;
-      for (const auto& [face, orientation] : shell.shell->GetOrientedCells<ZEOFace>()) {
-        if (++rank; near != shell.near.end() && *near == rank) {
-          ++near;
-          continue;
-        }
-        _Bounds.push_back({_Shells.back().place + rank, face, orientation, shell.location, _NbVolumes - 1,
-                           static_cast<int>(_Shells.size()) - 1, true});
+int ZEOQDPolyBodyPartImporter::GetNumber(const ZEOCell& edge) {
+  int& number = _NumberOf[edge];
+  if (number == 0) {
+    number = static_cast<int>(_Edges.size());
+    _Edges.emplace_back();
+  }
+  return number;
+}
+
+// The edges between faces that were in the run and missing ones. No where more than two faces of an operand meet.
+bool ZEOQDPolyBodyPartImporter::FindEnds() {
+  for (const void* entry : _Journals) {
+    const Part* part = static_cast<const ZEOQDPolyOperBodyJournal*>(entry)->GetPart();
+    if (!part) continue;
+    _HasVoids |= part->HasVoids();
+    _IsBySurface |= part->IsBySurface();
+    for (const Part::Shell& shell : part->GetShells()) {
+      std::vector<int>& ends = _Ends.emplace_back();
+      for (const int rank : shell.near) {
+        short orientation = 1;
+        const ZEOCell* face = shell.shell->GetCell(rank, &orientation);
+        if (part->GetPlace(*face) == 0) continue;  // It met nothing.
+        ZEOForEachLowerUse(*face, [&](const ZEOCell& lower, int side) {
+          const int number = GetNumber(lower);
+          if (_Edges[number].nbFaces++ == 0) ends.push_back(number);
+          _Edges[number].sum += side * orientation;
+        });
       }
-    }
-  }
-}
-
-// When a volume with voids falls apart, they may lie in any piece, also in one that has no missing faces. So the new
-// faces of its shells belong to them too: a shell must remain one skin.
-void ZEOQDPolyBodyPartImporter::KeepVoidsInTheirVolumes() {
-  for (Bound& bound : _Bounds) {
-    const auto next = std::ranges::lower_bound(_Shells, bound.place, {}, &KnownShell::place);
-    if (bound.isMissing || next == _Shells.begin()) continue;
-    const KnownShell& known = next[-1];
-    if (known.place >> 32 != bound.place >> 32 || known.shell->volume->GetNbDomains() == 1) continue;
-    bound.shell = static_cast<int>(&known - _Shells.data());
-    bound.location = known.shell->location;
-  }
-}
-
-std::vector<ZEOQDPolyBodyPartImporter::Distance> ZEOQDPolyBodyPartImporter::GetDistances() const {
-  const double resolution = _Importer._Factory.GetTolerance().GetResolution();
-  std::vector<Distance> distances;
-  for (const Bound& bound : _Bounds) distances.push_back(bound.isMissing ? Far : Near);
-  for (int operand = 1; operand <= _Journals.Size(); ++operand) {
-    const ZEOQDPolyBodyPart* part = static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))->GetPart();
-    if (!part || !part->IsRestKept()) continue;
-    ZEOMathBox reached;
-    for (const ZEOQDPolyBodyPart::Shell& shell : part->GetShells()) {
-      for (const int rank : shell.near) reached.Add(part->GetBoxAt(shell.nbFacesBefore + rank));
-    }
-    for (const Distance next : {Near, Middle}) {
-      const ZEOMathBox former = reached;
-      for (std::size_t i = 0; i < _Bounds.size(); ++i) {
-        if (distances[i] != Far || _Bounds[i].place >> 32 != operand) continue;
-        const ZEOMathBox& box = part->GetBoxAt(static_cast<int>(_Bounds[i].place));
-        if (!former.IsIntersecting(box, resolution)) continue;
-        distances[i] = next;
-        reached.Add(box);
-      }
-    }
-  }
-  return distances;
-}
-
-// Two faces at an edge hang together. Wherever faces meet they must cancel, else something is open. Far from the cuts
-// they do as before.
-bool ZEOQDPolyBodyPartImporter::JoinAlongEdges(const std::vector<Distance>& distances) {
-  struct Edge {
-    int first = 0, last = 0, nbUses = 0, sum = 0;
-    bool isNear = false;
-  };
-  ZEOObjectNumbers numberOf;
-  std::vector<Edge> edges(1);
-  std::vector<int> bounds;
-  ZEOListPtrZEOCell faces;
-  for (int i = 0; i < std::ssize(_Bounds); ++i) {
-    if (distances[i] == Far) continue;
-    bounds.push_back(i);
-    faces.Append(_Bounds[i].face);
-  }
-  for (std::size_t k = 0; k < bounds.size(); ++k) {
-    const int i = bounds[k];
-    ZEOFetchAhead(faces, static_cast<int>(k) + 1, ZEOFetched::BordersAndTheirCells);
-    ZEOForEachLowerUse(*_Bounds[i].face, [&](const ZEOCell& lower, int side) {
-      if (side == 0) return;
-      int& number = numberOf[lower];
-      if (number == 0) {
-        number = static_cast<int>(edges.size());
-        edges.push_back({i});
-      }
-      Edge& edge = edges[number];
-      edge.last = i;
-      edge.sum += side * _Bounds[i].orientation;
-      ++edge.nbUses;
-      edge.isNear |= distances[i] == Near;
-    });
-  }
-  _BoundsOfSkin = ZEODisjointSets(static_cast<int>(_Bounds.size()));
-  _SameVolume = ZEODisjointSets(_NbVolumes);
-  for (const Bound& bound : _Bounds) {
-    if (bound.shell != New) _SameVolume.Join(bound.volume, _Shells[bound.shell].volume);
-  }
-  for (const Edge& edge : edges) {
-    if (!edge.isNear) continue;  // Others may meet there, too.
-    if (edge.sum != 0) return false;
-    if (edge.nbUses != 2) continue;
-    _BoundsOfSkin.Join(edge.first, edge.last);
-    _SameVolume.Join(_Bounds[edge.first].volume, _Bounds[edge.last].volume);
-  }
-  return JoinFarFaces(distances);
-}
-
-// From each of them a way over its shell leads to the cuts, so they hang together if the near ones of the shell do.
-bool ZEOQDPolyBodyPartImporter::JoinFarFaces(const std::vector<Distance>& distances) {
-  if (std::ranges::find(distances, Far) == distances.end()) return true;
-  std::vector<int> firstOf(_Shells.size(), -1);
-  for (const Distance distance : {Near, Middle, Far}) {
-    for (int i = 0; i < std::ssize(_Bounds); ++i) {
-      if (!_Bounds[i].isMissing || distances[i] != distance) continue;
-      int& first = firstOf[_Bounds[i].shell];
-      if (first < 0) first = i;
-      if (distance == Near && _BoundsOfSkin.Find(i) != _BoundsOfSkin.Find(first)) return false;
-      _BoundsOfSkin.Join(i, first);
+      std::erase_if(ends, [this](int number) { return !_Edges[number].IsEnd(); });
+      if (std::ranges::any_of(ends, [this](int number) { return _Edges[number].nbFaces > 1; })) return false;
     }
   }
   return true;
 }
 
-// Known shells tell whether they were outside or around a void, and a run far from them changes that only where it
-// takes them apart. New skins know it only in volumes without known ones.
-bool ZEOQDPolyBodyPartImporter::FindSkins() {
-  std::vector<int> skinAt(_Bounds.size(), -1);  // by lowest bound
-  std::vector<int> skinOf(_Shells.size(), -1);
-  for (int i = 0; i < std::ssize(_Bounds); ++i) {
+// Two faces of one volume at an edge hang together. No where something is open but for the ends.
+bool ZEOQDPolyBodyPartImporter::JoinNewFaces() {
+  std::vector<Use> uses;
+  for (int i = 0; i < _NbNew; ++i) {
     const Bound& bound = _Bounds[i];
-    int& number = skinAt[_BoundsOfSkin.Find(i)];
-    if (number < 0) {
-      number = static_cast<int>(_Skins.size());
-      _Skins.push_back({{}, bound.location, _SameVolume.Find(bound.volume), New, 0});
+    ZEOForEachLowerUse(*bound.face, [&](const ZEOCell& lower, int side) {
+      const int number = GetNumber(lower), sense = side * bound.orientation;
+      if (side != 0) uses.push_back({number, bound.volume, i, sense});
+    });
+  }
+  std::ranges::stable_sort(uses, {}, [](const Use& use) { return std::pair(use.edge, use.volume); });
+  _SkinOf = ZEODisjointSets(_NbNew);
+  for (auto first = uses.begin(), last = first; first != uses.end(); first = last) {
+    int sum = 0;
+    for (; last != uses.end() && last->edge == first->edge && last->volume == first->volume; ++last) sum += last->sense;
+    Edge& edge = _Edges[first->edge];
+    if (edge.IsEnd()) {
+      if (last - first > 1 || edge.turn != 0) return false;
+      edge.turn = static_cast<short>(sum * edge.sum);
+      edge.neighbour = first->bound;
+    } else if (sum != 0) {
+      return false;
+    } else if (last - first == 2) {
+      _SkinOf.Join(first->bound, first[1].bound);
+    } else {
+      _Touches.insert(_Touches.end(), first, last);
     }
-    Skin& skin = _Skins[number];
-    skin.bounds.push_back(i);
-    if (bound.shell == New) continue;
-    skin.nbMissing += bound.isMissing;
-    if (skin.shell == New || bound.location == ZEOLocationOuter) skin.location = bound.location;
-    skin.shell = bound.shell;
-    if (skinOf[bound.shell] >= 0 && skinOf[bound.shell] != number) return false;
-    skinOf[bound.shell] = number;
   }
-  struct Volume {
-    int nbSkins = 0, nbOuter = 0, nbKnown = 0;
-  };
-  std::vector<Volume> volumes(_NbVolumes);
-  for (const Skin& skin : _Skins) {
-    Volume& volume = volumes[skin.volume];
-    ++volume.nbSkins;
-    volume.nbOuter += skin.location == ZEOLocationOuter;
-    volume.nbKnown += skin.shell != New;
-  }
-  return std::ranges::all_of(volumes, [](const Volume& volume) {
-    return volume.nbSkins == 0 || (volume.nbOuter == 1 && (volume.nbKnown == 0 || volume.nbKnown == volume.nbSkins));
-  });
+  return true;
 }
 
-void ZEOQDPolyBodyPartImporter::MakeVolumes(ZEOBody& body) {
-  std::vector<std::vector<const Skin*>> skinsOf(_NbVolumes);
-  std::vector<int> order;  // of the volumes
-  for (const Skin& skin : _Skins) {
-    std::vector<const Skin*>& own = skinsOf[skin.volume];
-    if (own.empty()) order.push_back(skin.volume);
-    own.insert(skin.location == ZEOLocationOuter ? own.begin() : own.end(), &skin);
+// ---------------------------------------------------------------------------------------------------------------------
+// Missing faces
+
+bool ZEOQDPolyBodyPartImporter::AddMissingFaces() {
+  auto ends = _Ends.begin();
+  for (int operand = 1; operand <= _Journals.Size(); ++operand) {
+    const Part* part = static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))->GetPart();
+    if (!part) continue;
+    for (const Part::Shell& shell : part->GetShells()) {
+      const int first = static_cast<int>(_Bounds.size());
+      std::int64_t place = (std::int64_t(operand) << 32) + shell.nbFacesBefore;
+      for (const auto& [face, orientation] : shell.shell->GetOrientedCells<ZEOFace>()) {
+        ++place;
+        if (part->GetPlace(*face) == 0) _Bounds.push_back({place, face, orientation});
+      }
+      const std::vector<int>& own = *ends++;
+      if (first == std::ssize(_Bounds)) continue;
+      if (own.empty() ? !AddUntouchedShell(first, *part, shell) : !JoinMissingFaces(first, own)) return false;
+    }
   }
-  std::vector<ZEOVolume*> volumes(_NbVolumes);
-  const auto isUntouched = [&](const Skin* skin) {
-    const int nbBounds = static_cast<int>(skin->bounds.size());
-    return nbBounds == skin->nbMissing && nbBounds == _Shells[skin->shell].shell->shell->GetNbCells();
+  return true;
+}
+
+// A surface may have cut off the matter around a void. That is known later.
+bool ZEOQDPolyBodyPartImporter::AddUntouchedShell(int first, const Part& part, const Part::Shell& shell) {
+  short turn = 1;
+  const bool mayGo = part.IsBySurface() && shell.location == ZEOLocationVoid;
+  if (!mayGo && !part.FindTurn(*shell.shell, turn)) return false;
+  if (turn == 1) _UntouchedShells.emplace_back(first, &shell);
+  for (int i = first; i < std::ssize(_Bounds); ++i) {
+    _SkinOf.Join(_SkinOf.Add(), first);
+    _Bounds[i].orientation = static_cast<short>(_Bounds[i].orientation * turn);
+  }
+  return true;
+}
+
+// From the first one on. No when their neighbours contradict each other.
+bool ZEOQDPolyBodyPartImporter::JoinMissingFaces(int first, const std::vector<int>& ends) {
+  const int count = static_cast<int>(_Bounds.size()) - first;
+  for (int i = 0; i < count; ++i) _SkinOf.Add();
+  const auto follow = [&](int bound, const Edge& edge) {
+    _Bounds[bound].orientation = static_cast<short>(_Bounds[bound].orientation * edge.turn);
+    if (edge.turn != 0) _SkinOf.Join(bound, edge.neighbour);
   };
+  // Mostly all go on alike.
+  const Edge& any = _Edges[ends[0]];
+  const auto isLikeAny = [&](int number) {
+    const Edge& edge = _Edges[number];
+    return edge.turn == any.turn && (edge.turn == 0 || _SkinOf.Find(edge.neighbour) == _SkinOf.Find(any.neighbour));
+  };
+  if (std::ranges::all_of(ends, isLikeAny)) {
+    for (int i = 0; i < count; ++i) follow(first + i, any);
+    return true;
+  }
+
+  ZEODisjointSets pieces(count);
+  std::vector<int> endOf(count);  // by piece: an edge at which it ends
+  std::vector<std::pair<int, int>> atEnds;
+  for (int i = 0; i < count; ++i) {
+    bool isBranched = false;
+    ZEOForEachLowerUse(*_Bounds[first + i].face, [&](const ZEOCell& lower, int) {
+      const int number = GetNumber(lower);
+      Edge& edge = _Edges[number];
+      if (edge.IsEnd()) {
+        atEnds.emplace_back(i, number);
+      } else if (edge.nbFaces++ == 0) {
+        edge.neighbour = i;
+      } else if (edge.nbFaces == 2 && edge.neighbour != None) {
+        pieces.Join(edge.neighbour, i);
+      } else {
+        isBranched = true;
+      }
+    });
+    if (isBranched) return false;
+  }
+  for (const auto& [face, number] : atEnds) {
+    int& known = endOf[pieces.Find(face)];
+    if (known == 0) known = number;
+    const Edge &edge = _Edges[number], &other = _Edges[known];
+    if (edge.turn != other.turn) return false;
+    if (edge.turn != 0) _SkinOf.Join(edge.neighbour, other.neighbour);
+  }
+  for (int i = 0; i < count; ++i) {
+    const int number = endOf[pieces.Find(i)];
+    if (number == 0) return false;
+    follow(first + i, _Edges[number]);
+  }
+  return true;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Skins
+
+// Where a volume touches itself along an edge, each of its skins must be closed there.
+bool ZEOQDPolyBodyPartImporter::AreSkinsClosed() {
+  for (Use& use : _Touches) use.bound = _SkinOf.Find(use.bound);
+  const auto getPlace = [](const Use& use) { return std::tuple(use.edge, use.volume, use.bound); };
+  std::ranges::sort(_Touches, {}, getPlace);
+  int sum = 0;
+  for (std::size_t i = 0; i < _Touches.size(); ++i) {
+    if (i > 0 && getPlace(_Touches[i]) != getPlace(_Touches[i - 1]) && sum != 0) return false;
+    sum += _Touches[i].sense;
+  }
+  return sum == 0;
+}
+
+void ZEOQDPolyBodyPartImporter::CollectSkins() {
+  const int count = static_cast<int>(_Bounds.size());
+  std::vector<int> order(count), skinAt(count, -1);
+  const auto getPlace = [this](int bound) { return _Bounds[bound].place; };
+  std::ranges::merge(std::views::iota(0, _NbNew), std::views::iota(_NbNew, count), order.begin(), {}, getPlace,
+                     getPlace);
+  for (const int i : order) {
+    if (_Bounds[i].orientation == 0) continue;
+    int& skin = skinAt[_SkinOf.Find(i)];
+    if (skin < 0) {
+      skin = static_cast<int>(_Skins.size());
+      _Skins.emplace_back();
+    }
+    _Skins[skin].bounds.push_back(i);
+  }
+  for (const auto& [first, shell] : _UntouchedShells) _Skins[skinAt[_SkinOf.Find(first)]].shell = shell;
+}
+
+// The journals say what has gone.
+void ZEOQDPolyBodyPartImporter::TellMissingFaces() const {
+  std::vector<unsigned char> isAnyGone(_Journals.Size() + 1);
+  for (const Bound& bound : std::span(_Bounds).subspan(_NbNew)) isAnyGone[bound.place >> 32] |= bound.orientation == 0;
+  for (const Skin& skin : _Skins) {
+    if (skin.volume == None) isAnyGone[_Bounds[skin.bounds[0]].place >> 32] = 1;
+  }
+  for (int operand = 1; operand <= _Journals.Size(); ++operand) {
+    static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))->SetRestKept(!isAnyGone[operand]);
+  }
+}
+
+// How the skins lie in each other.
+class ZEOQDPolyBodyPartImporter::Nesting {
+ public:
+  explicit Nesting(const ZEOQDPolyBodyPartImporter& importer)
+      : _Skins(importer._Importer._Factory.GetTolerance().GetResolution()) {
+    for (const Skin& skin : importer._Skins) {
+      _Skins.AddSkin();
+      for (const int i : skin.bounds) {
+        short onSurface = 1;
+        const ZEOIPolyMesh& mesh = *importer._Bounds[i].face->GetPolySurface(&onSurface)->GetMesh();
+        _Skins.AddMesh(mesh, static_cast<short>(-importer._Bounds[i].orientation * onSurface));
+      }
+    }
+  }
+  bool IsVoid(int skin) const { return _Skins.GetVolume({{skin, 1}}) < 0; }
+  bool IsAround(int skin, int other) {
+    return skin != other && _Skins.IsEnclosing({{skin, IsVoid(skin) ? -1 : 1}}, other) == S_OK;
+  }
+
+ private:
+  ZEOPolySkinNesting _Skins;
+};
+
+ZEOMathBox ZEOQDPolyBodyPartImporter::GetBox(const Bound& bound) const {
+  if (bound.volume < 0) {
+    const auto* journal =
+        static_cast<const ZEOQDPolyOperBodyJournal*>(_Journals.Get(static_cast<int>(bound.place >> 32)));
+    return journal->GetPart()->GetBoxAt(static_cast<int>(bound.place));
+  }
+  ZEOMathBox box;
+  bound.face->GetBoundingBox(box);
+  return box;
+}
+
+// A void lies in the matter of the innermost skin around it. Where a surface cuts, it isn't known of those that were
+// not in the run whether that stands in the result.
+bool ZEOQDPolyBodyPartImporter::FindVolumes() {
+  const int count = static_cast<int>(_Skins.size());
+  const auto isUntouchedVoid = [](const Skin& skin) { return skin.shell && skin.shell->location == ZEOLocationVoid; };
+  if (count == 1 || (!_IsBySurface && std::ranges::count_if(_Skins, isUntouchedVoid) == count - 1)) {
+    const auto outer = std::ranges::find_if_not(_Skins, isUntouchedVoid);
+    for (Skin& skin : _Skins) skin.volume = static_cast<int>(outer - _Skins.begin());
+    return outer != _Skins.end() && FindLumps();
+  }
+  std::vector<ZEOMathBox> boxes(count);
+  for (int i = 0; i < count; ++i) {
+    for (const int bound : _Skins[i].bounds) boxes[i].Add(GetBox(_Bounds[bound]));
+  }
+  std::optional<Nesting> made;
+  const auto getNesting = [&]() -> Nesting& { return made ? *made : made.emplace(*this); };
+  const auto isVoid = [&](int skin) {
+    const Part::Shell* shell = _Skins[skin].shell;
+    return shell ? shell->location == ZEOLocationVoid : getNesting().IsVoid(skin);
+  };
+  const ZEOBoxNesting nesting(boxes, _Importer._Factory.GetTolerance().GetResolution());
+  for (int i = 0; i < count; ++i) {
+    const int around = nesting.FindInnermost(
+        boxes[i], [&](int skin) { return skin != i && getNesting().IsAround(skin, i); },
+        [&](int skin, int other) { return getNesting().IsAround(other, skin); });
+    const bool isInMatter = around != ZEOBoxNesting::None && !isVoid(around);
+    const bool mayBeVoid = around != ZEOBoxNesting::None || (_IsBySurface && _HasVoids);
+    _Skins[i].volume = isInMatter ? around : i;
+    if (isInMatter == (mayBeVoid && isVoid(i))) continue;
+    if (isInMatter || !_Skins[i].shell) return false;
+    _Skins[i].volume = None;
+  }
+  return FindLumps();
+}
+
+// Volumes with a common wall are one lump. No when a volume is on both sides of it: that doesn't divide anything.
+bool ZEOQDPolyBodyPartImporter::FindLumps() {
+  _LumpOf = ZEODisjointSets(static_cast<int>(_Skins.size()));
+  ZEOObjectNumbers volumeAt;  // by new face, from 1
+  for (const Skin& skin : _Skins) {
+    for (const int i : skin.bounds) {
+      if (i >= _NbNew) continue;
+      int& other = volumeAt[*_Bounds[i].face];
+      if (other == skin.volume + 1) return false;
+      if (other != 0) _LumpOf.Join(other - 1, skin.volume);
+      other = skin.volume + 1;
+    }
+  }
+  return true;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// Volumes
+
+// Lumps and shells that the run left alone are taken over.
+void ZEOQDPolyBodyPartImporter::MakeVolumes(ZEOBody& body) {
+  std::vector<std::vector<int>> skinsOf(_Skins.size());
+  std::vector<int> order;  // of the volumes
+  for (int i = 0; i < std::ssize(_Skins); ++i) {
+    const int volume = _Skins[i].volume;
+    if (volume == None) continue;
+    if (skinsOf[volume].empty()) order.push_back(volume);
+    skinsOf[volume].insert(i == volume ? skinsOf[volume].begin() : skinsOf[volume].end(), i);
+  }
+  std::vector<ZEOVolume*> volumes(_Skins.size());
+  std::vector<ZEODomain*> lumpOf(_Skins.size()), lumps;
   for (const int number : order) {
-    const std::vector<const Skin*>& skins = skinsOf[number];
-    if (std::ranges::all_of(skins, isUntouched)) {
-      body.AddDomain(*_Shells[skins[0]->shell].shell->lump);
+    const Part::Shell* outer = _Skins[number].shell;
+    const auto isOfOuter = [&](int skin) { return _Skins[skin].shell && _Skins[skin].shell->volume == outer->volume; };
+    if (outer && std::ssize(skinsOf[number]) == outer->volume->GetNbDomains() &&
+        std::ranges::all_of(skinsOf[number], isOfOuter)) {
+      lumps.push_back(outer->lump);
       continue;
     }
     volumes[number] = _Importer._Factory.CreateVolume();
-    for (const Skin* skin : skins) {
-      volumes[number]->AddDomain(isUntouched(skin) ? *_Shells[skin->shell].shell->shell : *MakeShell(*skin),
-                                 skin->location);
+    for (const int i : skinsOf[number]) {
+      volumes[number]->AddDomain(_Skins[i].shell ? *_Skins[i].shell->shell : *MakeShell(_Skins[i]),
+                                 i == number ? ZEOLocationOuter : ZEOLocationVoid);
     }
-    ZEOLump* lump = _Importer._Factory.CreateLump();
+    ZEODomain*& lump = lumpOf[_LumpOf.Find(number)];
+    if (!lump) lumps.push_back(lump = _Importer._Factory.CreateLump());
     lump->AddCell(*volumes[number], 1);
-    body.AddDomain(*lump);
   }
+  for (ZEODomain* lump : lumps) body.AddDomain(*lump);
+
   for (int i = 1; i <= _PolyBody.GetNbFaces(); ++i) _Importer.UpdatePolyFaceInfoInDomain(*_PolyBody.GetFace(i));
-  for (int i = 0; i < _PolyBody.GetNbVolumes(); ++i) {
-    _Importer.SetImage(*_PolyBody.GetVolume(i + 1), volumes[_SameVolume.Find(i)]);
+  for (const Skin& skin : _Skins) {
+    for (const int i : skin.bounds) {
+      if (i < _NbNew) _Importer.SetImage(*_PolyBody.GetVolume(_Bounds[i].volume + 1), volumes[skin.volume]);
+    }
   }
 }
 

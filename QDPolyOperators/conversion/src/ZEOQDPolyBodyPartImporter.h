@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
@@ -8,10 +9,11 @@
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
 
 // Makes the volumes of a result whose operands went into the run in part: from the faces of the polyhedral body, which
-// are open where the parts ended, and from the missing faces, which the result shares with the operands.
+// are open where the parts ended, and from the missing faces, which the result shares with the operands. Whether one of
+// these stays, is turned round or goes, the new faces tell at the edges where the parts ended: all that hangs together
+// alike.
 //
-// The result is right when all skins close again over common edges. It fails, and makes nothing, where they don't, or
-// where that doesn't tell which skin lies in which.
+// It fails, and makes nothing, where that doesn't tell the whole result.
 class ZEOQDPolyBodyPartImporter {
  public:
   // The records of the operands, ZEOQDPolyOperBodyJournal.
@@ -20,51 +22,69 @@ class ZEOQDPolyBodyPartImporter {
   HRESULT Run(ZEOBody& body);
 
  private:
-  static constexpr int New = -1;
+  using Part = ZEOQDPolyBodyPart;
 
-  // A shell of an operand whose missing faces stand in the result.
-  struct KnownShell {
-    const ZEOQDPolyBodyPart::Shell* shell;
-    std::int64_t place;  // before that of its first face
-    int volume;
-  };
-  // A face as one volume uses it.
+  static constexpr int None = -1;
+
+  // A face as one volume uses it. First come the new ones, then the missing ones.
   struct Bound {
     std::int64_t place;  // of the face among those of the operands: new ones stand where their first sources did
     ZEOFace* face;
-    short orientation, location;
-    int volume;      // polyhedral ones first, then those of the operands
-    int shell;       // the known one to which it belongs, or New
-    bool isMissing;  // from the run
+    short orientation;  // 0: the missing face has gone
+    int volume = None;  // polyhedral, of a new one
+  };
+  struct Edge {
+    int nbFaces = 0, sum = 0;  // of an operand, those that were in the run, and how they run along the edge
+    // Where only one was: what becomes of the missing face on the other side. 1: it stays, -1: it is turned round, 0:
+    // it goes.
+    short turn = 0;
+    int neighbour = None;  // the new face there
+
+    bool IsEnd() const { return sum != 0; }
+  };
+  // How a new face uses an edge.
+  struct Use {
+    int edge, volume, bound, sense;
   };
   // Bounds that hang together.
   struct Skin {
-    std::vector<int> bounds;
-    short location;
-    int volume;
-    int shell, nbMissing;  // a known one to which bounds belong, or New
+    std::vector<int> bounds{};           // by place
+    const Part::Shell* shell = nullptr;  // of an operand, when the skin is just that
+    int volume = None;                   // its outer skin; none for a void that has gone
   };
+  class Nesting;
 
   bool ReadNewFaces();
-  void AddMissingFaces();
-  void KeepVoidsInTheirVolumes();
-  // How far from the cuts a face lies: beside faces that were in the run, or that are beside such, or farther away.
-  enum Distance : unsigned char { Near, Middle, Far };
-  std::vector<Distance> GetDistances() const;
-  bool JoinAlongEdges(const std::vector<Distance>& distances);
-  bool JoinFarFaces(const std::vector<Distance>& distances);
-  bool FindSkins();
+  std::int64_t GetPlace(const ZEOPolyFace& polyFace, int number) const;
+  int GetNumber(const ZEOCell& edge);
+  bool FindEnds();
+  bool JoinNewFaces();
+  bool AddMissingFaces();
+  bool AddUntouchedShell(int first, const Part& part, const Part::Shell& shell);
+  bool JoinMissingFaces(int first, const std::vector<int>& ends);
+  bool AreSkinsClosed();
+  void CollectSkins();
+  ZEOMathBox GetBox(const Bound& bound) const;
+  bool FindVolumes();
+  bool FindLumps();
+  void TellMissingFaces() const;
   void MakeVolumes(ZEOBody& body);
   ZEOShell* MakeShell(const Skin& skin) const;
-  std::int64_t GetPlace(const ZEOPolyFace& polyFace, int number) const;
 
   ZEOQDPolyBodyPrivateImporter& _Importer;
   const ZEOPolyBody& _PolyBody;
   const ZEORawCollPV& _Journals;
+  bool _HasVoids = false;     // Some part has.
+  bool _IsBySurface = false;  // It meets no solid.
 
-  std::vector<KnownShell> _Shells;  // by place
-  int _NbVolumes = 0;
-  std::vector<Bound> _Bounds;  // by place
-  ZEODisjointSets _BoundsOfSkin{0}, _SameVolume{0};
-  std::vector<Skin> _Skins;  // in the order of their first bounds
+  std::vector<Bound> _Bounds;
+  int _NbNew = 0;
+  ZEOObjectNumbers _NumberOf;                                        // of edges, from 1
+  std::vector<Edge> _Edges = std::vector<Edge>(1);                   // by number
+  std::vector<std::vector<int>> _Ends;                               // edges, by shell of the parts
+  std::vector<Use> _Touches;                                         // where more than two new faces of one volume meet
+  ZEODisjointSets _SkinOf{0};                                        // of the bounds
+  std::vector<std::pair<int, const Part::Shell*>> _UntouchedShells;  // each with its first bound
+  std::vector<Skin> _Skins;                                          // in the order of their first bounds
+  ZEODisjointSets _LumpOf{0};                                        // by volume
 };

@@ -95,6 +95,10 @@ void ZEOQDPolyWrappingNaryObserver::UneditedCell(ZEOPolyCell& image, ZEOPolyCell
   }
 }
 
+void ZEOQDPolyWrappingNaryObserver::LeftOut(ZEOPolyFace& source, ZEOPolyBody& operand) {
+  if (ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand)) journal->LeaveOut(source);
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 // Connections
 

@@ -69,8 +69,8 @@ void ZEOQDPolyWrappingOperTopExt::GetSmartInputVolumicBodies(ZEOListPtrZEOBody& 
 // Operands
 
 std::unique_ptr<ZEOQDPolyOperBodyJournal> ZEOQDPolyWrappingOperTopExt::CreateOperandJournal(
-    ZEOBody& body, ZEOPolyBody& polyBody, unsigned char deletionReporting, unsigned char modificationMode) const {
-  auto journal = std::make_unique<ZEOQDPolyOperBodyJournal>(body, &polyBody, deletionReporting, modificationMode);
+    ZEOBody& body, ZEOPolyBody* polyBody, unsigned char deletionReporting, unsigned char modificationMode) const {
+  auto journal = std::make_unique<ZEOQDPolyOperBodyJournal>(body, polyBody, deletionReporting, modificationMode);
   journal->SetInitCellGlobalAttributeKey(_AttributeKey);
   return journal;
 }
@@ -83,42 +83,71 @@ unsigned int ZEOQDPolyWrappingOperTopExt::AppendOperand(std::unique_ptr<ZEOQDPol
 }
 
 bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance) {
-  constexpr int ManyFaces = 100;  // With fewer nothing is gained.
-  constexpr double Margin = 10;   // Snapping moves nothing so far.
+  constexpr int ManyFaces = 100;         // With fewer nothing is gained.
+  const double margin = 10 * tolerance;  // Snapping moves nothing so far.
   _Parts.clear();
   if (!_PolyVolumeMode || _AuthorizeNotReadyBody) return false;
+  ZEOMathPlane plane;
+  const bool isByPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(&second.body, &plane);
   std::vector<std::shared_ptr<ZEOQDPolyBodyPart>> parts;
   for (const PartOperand* operand : {&first, &second}) {
+    if (isByPlane && operand == &second) break;
     if (!ZEOTopTools::IsAKVXPolyhedralTopology(&operand->body)) return false;
-    parts.push_back(ZEOQDPolyBodyPart::New(operand->body));
+    parts.push_back(ZEOQDPolyBodyPart::NewToRead(operand->body));
     if (!parts.back()) return false;
-    parts.back()->SetRestKept(operand->isKeptOutside);
   }
   const auto isLarge = [](const auto& part) { return part->GetNbFaces() > ManyFaces || part->HasLargeFaces(); };
   if (std::ranges::none_of(parts, isLarge)) return false;
 
-  ZEOMathBox place = parts[0]->GetBox();
-  place.Inflate(Margin * tolerance);
-  place.Clip(parts[1]->GetBox());
-  place.Inflate(Margin * tolerance);
-  for (const auto& part : parts) {
+  if (isByPlane) {
+    parts[0]->SetPlace(plane, margin);
+  } else {
+    ZEOMathBox place = parts[0]->GetBox();
+    place.Inflate(margin);
+    place.Clip(parts[1]->GetBox());
+    place.Inflate(margin);
+    for (const auto& part : parts) part->SetPlace(place);
+    if (parts[0]->GetNbNearFaces() + parts[1]->GetNbNearFaces() > 2 * ManyFaces) {
+      ZEOQDPolyBodyPart::KeepNeighbours(*parts[0], *parts[1], margin);
+    }
+  }
+
+  const auto isSolid = [](const auto& part) { return part->GetBody().GetDimension() == 3; };
+  const bool areApart = std::ranges::any_of(parts, [](const auto& part) { return part->GetNbNearFaces() == 0; });
+  bool isAnyPart = areApart;
+  for (std::size_t i = 0; i < parts.size(); ++i) {
+    ZEOQDPolyBodyPart& part = *parts[i];
+    const ZEOQDPolyBodyPart* other = parts.size() == 2 && isSolid(parts[1 - i]) ? parts[1 - i].get() : nullptr;
+    part.SetTurn((i == 0 ? first : second).untouched, other);
     // Of the result only the surroundings of the cuts are checked: the rest must be known to be sound.
     int isSound = 0;
-    part->GetBody().GetLabel(ZEOTopology::GeometricLabel, isSound);
-    if (!isSound) continue;
-    part->SetPlace(place);
+    part.GetBody().GetLabel(ZEOTopology::GeometricLabel, isSound);
+    if (areApart && ((isSolid(parts[i]) && !isSound) || !part.IsOutside())) return false;
     const bool isWorthIt =
-        part->HasExcerpts() || (part->GetNbFaces() > ManyFaces && 2 * part->GetNbNearFaces() < part->GetNbFaces());
-    if (isWorthIt && part->GetNbNearFaces() > 0) _Parts.push_back(part);
+        part.HasExcerpts() || (part.GetNbFaces() > ManyFaces && 2 * part.GetNbNearFaces() < part.GetNbFaces());
+    part.SetWhole(!areApart && !(isSolid(parts[i]) && isSound && isWorthIt));
+    isAnyPart |= !part.IsWhole();
   }
-  return IsOnShortWay();
+  if (isAnyPart) _Parts = std::move(parts);
+  return isAnyPart;
 }
 
-std::shared_ptr<const ZEOQDPolyBodyPart> ZEOQDPolyWrappingOperTopExt::FindPart(const ZEOBody& body) const {
+bool ZEOQDPolyWrappingOperTopExt::AreApart() const {
+  return std::ranges::any_of(_Parts, [](const auto& part) { return part->GetNbNearFaces() == 0; });
+}
+
+std::shared_ptr<ZEOQDPolyBodyPart> ZEOQDPolyWrappingOperTopExt::FindPart(const ZEOBody& body) const {
   for (const auto& part : _Parts) {
-    if (&part->GetBody() == &body) return part;
+    if (&part->GetBody() == &body && !part->IsWhole()) return part;
   }
   return nullptr;
+}
+
+void ZEOQDPolyWrappingOperTopExt::FollowUntouchedBody(ZEOBody& body, unsigned char deletionReporting,
+                                                      unsigned char modificationMode) {
+  auto operand = CreateOperandJournal(body, nullptr, deletionReporting, modificationMode);
+  operand->SetPart(FindPart(body));
+  _Observer.AppendOperandData(std::move(operand));
 }
 
 unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand(ZEOBody& body, unsigned char deletionReporting,
@@ -133,7 +162,7 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand(ZEOBody& body, 
   if (!adapter) return 0;
   if (cells) adapter->GetMapOfPolyCellToQDCell(*cells, -1);
 
-  auto operand = CreateOperandJournal(body, *image, deletionReporting, modificationMode);
+  auto operand = CreateOperandJournal(body, image.Get(), deletionReporting, modificationMode);
   operand->SetPart(FindPart(body));
   for (ZEOQDPolyBodyPrivateAdapter::Iterator it(*adapter, -1); !it.End(); ++it) {
     ZEOCell* source = it.GetSource();
@@ -192,7 +221,7 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBo
   ZEORef<ZEOPolyBody> image;
   const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter = RunAdapter(*tessellated, image);
   if (!origins || !adapter) return 0;
-  auto operand = CreateOperandJournal(body, *image, deletionReporting, modificationMode);
+  auto operand = CreateOperandJournal(body, image.Get(), deletionReporting, modificationMode);
   for (ZEOQDPolyBodyPrivateAdapter::Iterator it(*adapter, -1); !it.End(); ++it) {
     ZEOListPtrZEOCell sources;
     origins->GetOrigins(it.GetSource(), &body, tessellated, sources);
@@ -225,7 +254,7 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PrepareInfiniteOperand(ZEOBody& body, 
     ZEORef<ZEOPolyBody> created(operand ? nullptr : target);
     if (result < 0) return 0;
     if (!polyCell) continue;
-    if (!operand) operand = CreateOperandJournal(body, *created, deletionReporting, modificationMode);
+    if (!operand) operand = CreateOperandJournal(body, created.Get(), deletionReporting, modificationMode);
 
     ZEOListPtrZEOCell border;
     cell->GetCells(border, cell->GetDimension() - 1);

@@ -33,6 +33,7 @@ void ZEOPolyBodyNaryObserver::UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex
   UneditedCell(image, source, operand, operandNumber, 1);
 }
 void ZEOPolyBodyNaryObserver::UneditedCell(ZEOPolyCell&, ZEOPolyCell&, ZEOPolyBody&, int, int) {}
+void ZEOPolyBodyNaryObserver::LeftOut(ZEOPolyFace&, ZEOPolyBody&) {}
 void ZEOPolyBodyNaryObserver::Begins() {}
 void ZEOPolyBodyNaryObserver::Result() {}
 void ZEOPolyBodyNaryObserver::Ends() {}

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <random>
 #include <set>
 #include <tuple>
@@ -11,6 +12,7 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "support/OperatorTest.h"
 
 using namespace support;
@@ -81,11 +83,10 @@ class PartsOfOperands : public OperatorTest {
   std::vector<Name> GetNames(const ZEOListPtrZEOGeometry& objects) const {
     std::vector<Name> names;
     for (const ZEOGeometry* object : objects) names.push_back(GetName(object));
-    std::ranges::sort(names);
     return names;
   }
 
-  // Shells with their faces and places, volumes, and what the journal tells. None depends on an order.
+  // Shells with their faces in order, volumes, and what the journal tells.
   using Told = std::multiset<std::tuple<int, std::vector<Name>, std::vector<Name>>>;
   Told Describe(const ZEOBody* result) const {
     Told told;
@@ -108,30 +109,46 @@ class PartsOfOperands : public OperatorTest {
     return told;
   }
 
-  void ExpectTheSame(int seed, const Triangles& ofBody, const Triangles& ofTool) {
-    ZEOBody *body = MakeBody(factory, ofBody), *tool = MakeBody(factory, ofTool);
+  // Of a run on bodies that nobody checked, and on the same ones once they are.
+  void ExpectTheSame(const std::vector<ZEOBody*>& operands, const std::function<ZEOQDPolyTopOperator*()>& create) {
     _ofOperands.clear();
-    for (const ZEOBody* operand : {body, tool}) {
+    for (const ZEOBody* operand : operands) {
       for (const int dimension : {0, 1, 2, 3}) {
         for (const ZEOCell* cell : operand->GetCells(dimension)) _ofOperands.insert(cell);
       }
     }
+    Told told[2];
+    for (const int isChecked : {0, 1}) {
+      for (ZEOBody* operand : operands) ZEOQDPolyTopoTools::SetBodyGeoLabel(*operand, isChecked);
+      const int nbObjects = factory->GetNbObjects();
+      ZEOBody* result = Run(create());
+      EXPECT_GE(code, 0);
+      told[isChecked] = Describe(result);
+      factory->Remove(result);
+      EXPECT_EQ(factory->GetNbObjects(), nbObjects);
+    }
+    EXPECT_TRUE(told[0] == told[1]);
+  }
+
+  void ExpectTheSame(int seed, const Triangles& ofBody, const Triangles& ofTool) {
+    ZEOBody *body = MakeBody(factory, ofBody), *tool = MakeBody(factory, ofTool);
     for (const ZEODynBooleanType type : {ZEOBoolRemoval, ZEOBoolIntersection, ZEOBoolUnion}) {
       for (const bool isTurned : {false, true}) {
         SCOPED_TRACE(testing::Message() << "seed " << seed << ", operation " << type << ", turned " << isTurned);
-        Told told[2];
-        for (const int isChecked : {0, 1}) {
-          for (ZEOBody* operand : {body, tool}) ZEOQDPolyTopoTools::SetBodyGeoLabel(*operand, isChecked);
-          const int nbObjects = factory->GetNbObjects();
-          ZEOBody* result = Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), type, isTurned ? tool : body,
-                                                            isTurned ? body : tool));
-          EXPECT_GE(code, 0);
-          told[isChecked] = Describe(result);
-          factory->Remove(result);
-          EXPECT_EQ(factory->GetNbObjects(), nbObjects);
-        }
-        EXPECT_TRUE(told[0] == told[1]);
+        ExpectTheSame({body, tool}, [&] {
+          return ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), type, isTurned ? tool : body,
+                                             isTurned ? body : tool);
+        });
       }
+    }
+  }
+
+  void ExpectTheSameSplits(int seed, const Triangles& ofBody, const Triangles& ofSheet) {
+    ZEOBody *body = MakeBody(factory, ofBody), *sheet = MakeBody(factory, ofSheet, Kind::Skin);
+    for (const ZEODynSplitType side : {ZEOSplitBothSides, ZEOSplitPositiveSideOnly, ZEOSplitNegativeSideOnly}) {
+      SCOPED_TRACE(testing::Message() << "seed " << seed << ", side " << side);
+      ExpectTheSame({body, sheet},
+                    [&] { return ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), body, sheet, side); });
     }
   }
 
@@ -145,6 +162,31 @@ TEST_F(PartsOfOperands, GiveTheSame) {
     const Triangles mesh = PickBody();
     ExpectTheSame(seed, mesh, PickTool(mesh));
   }
+}
+
+// What nothing touches lies on both sides of the other body.
+TEST_F(PartsOfOperands, GiveTheSameWherePassedThrough) {
+  for (int seed = 0; seed < NbTries; ++seed) {
+    _random.seed(seed);
+    const Triangles body = PickBody(), other = PickBody().Move(Pick(-5, 5), Pick(-5, 5), Pick(-5, 5));
+    ExpectTheSame(seed, body, other);
+    const Triangles sheet = MakeSquare(40, 1 + seed % 2 * 19, 1).Move(-20, -20, Pick(-3, 3));
+    ExpectTheSameSplits(seed, body, Triangles(sheet).Turn({Pick(-1, 1), 1, 0}, seed));
+  }
+}
+
+TEST_F(PartsOfOperands, GiveTheSameWhereNothingMeets) {
+  const Triangles cube = MakeTiledCube(10, 10, 1), hollow = Triangles(cube).Append(MakeTiledCube(8, 8, 1));
+  ExpectTheSame(0, cube, MakeCube(1).Move(9, 0, 0));
+  ExpectTheSame(1, cube, MakeCube(1));    // in the matter
+  ExpectTheSame(2, hollow, MakeCube(1));  // in the void
+  ExpectTheSame(3, hollow, Triangles(cube).Move(20, 0, 0));
+  // Another solid of the tool cuts, or another one of the body is cut.
+  ExpectTheSame(4, cube, MakeCube(1).Append(MakeCube(1).Move(-15, 0, 0)));
+  const Triangles two = MakeTiledCube(10, 10, 1).Append(MakeTiledCube(2, 5, 1).Move(10, 0, 0));
+  ExpectTheSame(5, two, MakeTiledCube(4, 8, 1).Move(10, 0, 0).Append(MakeCube(1).Move(-5, 0, 0)));
+  ExpectTheSameSplits(6, cube, MakeSquare(20).Move(-10, -10, 5.03));
+  ExpectTheSameSplits(7, hollow, MakeSquare(20).Move(-10, -10, 4.5));
 }
 
 // Where a face is large, only its surroundings of the tool go through the run.

@@ -277,7 +277,6 @@ int ZEOPolyArrangement::Core::GetRegion(int number, int side) const {
 }
 
 const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures() const {
-  isPartTooSmall |= HasParts();
   if (_measures) return *_measures;
   _measures = std::make_unique<Measures>();
   const std::size_t count = regions.patch.size();
@@ -316,7 +315,8 @@ const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures(
 
 const CutSides& ZEOPolyArrangement::Core::GetSides(int first, int cutter) const {
   if (_whole) return _whole->GetSides(first, cutter);
-  isPartTooSmall |= HasParts();
+  // A surface that cuts is there as a whole. What of a solid hangs together beyond the part shows later.
+  isPartTooSmall |= HasParts() && !(flat[first].isPart && !operand[cutter]->isSolid);
   auto& sides = _sides[{first, cutter}];
   if (!sides) sides = std::make_unique<CutSides>(*this, first, cutter);
   return *sides;

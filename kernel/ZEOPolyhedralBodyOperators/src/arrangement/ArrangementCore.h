@@ -120,6 +120,11 @@ struct ZEOPolyArrangement::Core {
     std::vector<std::vector<int>> patches;  // by region
   };
   const Measures& GetMeasures() const;
+  // Parts of bodies don't have all patches of a region.
+  const Measures& GetMeasuresOfRegions() const {
+    isPartTooSmall |= HasParts();
+    return GetMeasures();
+  }
 
   // Lumps of a surface that is cut may lie on each other, as the walls of skins side by side do, or faces of one lump
   // may. Each layer shows some of them, of which no two have a patch in common; the others have vanished there. All

@@ -71,7 +71,6 @@ class BodyBuilder {
   void AddEdgeUse(const Face& face, const EdgeUse& use, ZEOPolySurfaceVertexLine* line);
   void AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh);
   void MakeVolumes();
-  std::vector<bool> FindOpenVolumes() const;
   void MakeOpenVolume(int number, const std::vector<int>& sides);
   UnionFind FindSkins() const;
   std::vector<Skin> GetSkins(const std::vector<int>& sides) const;

@@ -41,6 +41,8 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
     observer.EndFace(face.cell, Tell(face.sources));
   }
   ReportVolumes(observer);
+  for (const auto& [operand, face] : _core.regions.unmet)
+    observer.LeftOut(*_core.operand[operand]->face[face].face, *_core.operand[operand]->body);
   observer.Result();
   observer.Ends();
 }

@@ -14,7 +14,7 @@ namespace Arrangement {
 // Where bars vanished, a thin end of a volume may hang on the rest by edges alone. It goes to a neighbour, as thin
 // volumes do. Then the faces have to be found anew.
 bool BodyBuilder::GiveThinEndsAway() {
-  if (_choice.GetNbVolumes() == 0 || !_rule.HasVolumes(_arrangement)) return false;
+  if (_choice.GetNbVolumes() == 0 || !_rule.HasVolumes(_arrangement) || _core.HasParts()) return false;
   UnionFind skins = FindSkins();
   _skinOf.resize(2 * _layout->faces.size());
   std::vector<int> number(_skinOf.size()), volumeOf{0}, nbSkins(_choice.GetNbVolumes() + 1);
@@ -30,7 +30,7 @@ bool BodyBuilder::GiveThinEndsAway() {
     }
     number[side] = number[skin];
   }
-  if (_core.HasParts() || std::ranges::max(nbSkins) < 2) return false;
+  if (std::ranges::max(nbSkins) < 2) return false;
 
   const auto getSkins = [&](int sheet) {
     const int face = _layout->faceOf[sheet];
@@ -61,12 +61,18 @@ void BodyBuilder::MakeVolumes() {
     if (_layout->faceOf[i] >= 0 && _choice.Get(static_cast<int>(i)).isTwoSided)
       _layout->faces[_layout->faceOf[i]].cell->SetRelativeOrientation(0);
   if (!_result->IsInVolumeMode()) return;
-  const std::vector<bool> isOpen = FindOpenVolumes();
+  if (_core.HasParts()) _result->SetPart();
+  // They stand in the order of their first faces.
   std::vector<std::vector<int>> sidesOf(_choice.GetNbVolumes() + 1);
+  std::vector<int> volumes;
   for (int i = 0; i < static_cast<int>(_layout->faces.size()); ++i)
-    for (int side = 0; side < 2; ++side) sidesOf[_layout->faces[i].volume[side]].push_back(2 * i + side);
-  for (int v = 1; v <= _choice.GetNbVolumes(); ++v) {
-    if (isOpen[v]) {
+    for (int side = 0; side < 2; ++side) {
+      const int v = _layout->faces[i].volume[side];
+      if (v != 0 && sidesOf[v].empty()) volumes.push_back(v);
+      sidesOf[v].push_back(2 * i + side);
+    }
+  for (const int v : volumes) {
+    if (_core.HasParts()) {
       MakeOpenVolume(v, sidesOf[v]);
       continue;
     }
@@ -96,26 +102,6 @@ ZEOPolyArrangement::VolumesWithRegion BodyBuilder::GetVolumes() const {
   return volumes;
 }
 
-// Those that go on beyond a part: along some edge their faces don't cancel.
-std::vector<bool> BodyBuilder::FindOpenVolumes() const {
-  std::vector<bool> isOpen(_choice.GetNbVolumes() + 1);
-  if (!_core.HasParts()) return isOpen;
-  for (const Edge& edge : _layout->edges) {
-    ZEOSmallVector<std::pair<int, int>, 4> sums;  // by volume
-    for (const BarUse& use : _layout->GetUses(edge))
-      for (int side = 0; side < 2; ++side) {
-        const int volume = _layout->faces[_layout->GetFace(use)].volume[side];
-        const auto known = std::ranges::find(sums, volume, &std::pair<int, int>::first);
-        const int sense = _choice.RunsReversed(use) == side ? 1 : -1;
-        known != sums.end() ? void(known->second += sense) : sums.push_back({volume, sense});
-      }
-    for (const auto& [volume, sum] : sums)
-      if (sum != 0) isOpen[volume] = true;
-  }
-  isOpen[0] = false;
-  return isOpen;
-}
-
 // Which of its skins is the outer one shows only with the missing faces.
 void BodyBuilder::MakeOpenVolume(int number, const std::vector<int>& sides) {
   ZEOPolyVolume* volume = _result->MakeVolume();
@@ -130,7 +116,6 @@ void BodyBuilder::MakeOpenVolume(int number, const std::vector<int>& sides) {
                                       : -1,
                            isFull ? Skin::Full : Skin::Outer);
   }
-  _result->SetPart();
 }
 
 // Those of one volume. A face with the volume on both sides is a skin by itself.

@@ -79,7 +79,7 @@ bool ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bo
     if (!isChecked(own)) nbUnchecked += own->flat.nbTriangles;
   for (int i = 1; i <= result.GetNbFaces(); ++i)
     nbTriangles += result.GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
-  if (nbUnchecked > nbTriangles) return true;
+  if (nbUnchecked > nbTriangles && !HasParts()) return true;  // Of an open result nobody else can tell.
   ZEOSoftwareConfiguration* configuration = options.GetSoftwareConfiguration();
   const ZEOTolerance& tolerance = options.GetQDTolerance();
   for (const auto& own : operand)

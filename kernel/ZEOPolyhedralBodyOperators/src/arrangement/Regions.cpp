@@ -26,10 +26,13 @@ class RegionFinder {
 
   void Run() {
     LinkSides();
-    if (_hasParts)
-      FindEnds();
-    else
-      PlaceComponents();
+    if (_hasParts) {
+      FindUnmet();
+      NumberRegions();
+      FindVolumes();
+      return;
+    }
+    PlaceComponents();
     NumberRegions();
     CountWindings();
   }
@@ -58,7 +61,7 @@ class RegionFinder {
     });
   }
 
-  // ---- Ends of parts ----
+  // ---- Parts of bodies ----
 
   // The only operand at a triangle, if it is a part, and its volume on the side that follows or comes before.
   struct Sight {
@@ -78,18 +81,74 @@ class RegionFinder {
     return ahead.operand >= 0 && ahead.operand == back.operand && ahead.volume != back.volume;
   }
 
-  // Rays would leave the part, so regions are known from its ends. A component without any stays unknown.
-  void FindEnds() {
-    for (const auto& [first, last] : _regions.border) {
-      std::vector<BarUse> uses(_regions.use.begin() + first, _regions.use.begin() + last);
-      if (uses.size() > 2) SortAroundBarExactly(uses);
-      for (std::size_t k = 0; k < uses.size(); ++k) {
-        const BarUse &one = uses[k], &two = uses[(k + 1) % uses.size()];
-        if (!IsEnd(one, two)) continue;
-        const int patch = GetPatch(one.triangle), next = GetPatch(two.triangle);
-        const Sight ahead = Look(one, true), back = Look(two, false);
-        _ends.push_back({one.isReversed ? GetBehind(patch) : GetFront(patch), ahead.operand, ahead.volume});
-        _ends.push_back({two.isReversed ? GetFront(next) : GetBehind(next), back.operand, back.volume});
+  // What hangs together with no other operand. It may lie anywhere in that: only the whole body tells. Where operands
+  // touch in a point they have a vertex in common, so that one can't do without the other.
+  void FindUnmet() {
+    constexpr int None = -1, Several = -2;
+    const int nbPatches = static_cast<int>(_regions.patch.size());
+    std::vector<int> operandOf(nbPatches, None);  // by component
+    SourceTriangle own;
+    for (int i = 0; i < nbPatches; ++i)
+      for (const SourceTriangle& source : _mesh.GetSources(_regions.patch[i].triangle, own)) {
+        int& operand = operandOf[_components.Find(i)];
+        operand = operand == None || operand == source.operand ? source.operand : Several;
+      }
+    _isUnmet.resize(nbPatches);
+    for (int i = 0; i < nbPatches; ++i) {
+      const int operand = operandOf[_components.Find(i)];
+      if (operand == Several) continue;
+      _isUnmet[i] = 1;
+      _regions.isConsistent &= _mesh.operands[operand].isPart;
+      for (const SourceTriangle& source : _mesh.GetSources(_regions.patch[i].triangle, own))
+        _regions.unmet.emplace_back(operand, _mesh.operands[operand].GetCell(source.triangle));
+    }
+    const Band& band = _mesh.band;
+    _regions.isConsistent &= std::ranges::none_of(band.element, [&](const Element& element) {
+      return element.GetNbCorners() == 3 && _isUnmet[_regions.patchOf[element.sheet]] &&
+             std::ranges::any_of(element.vertex, [&](int vertex) { return band.shared[vertex] != 0; });
+    });
+  }
+
+  // Rays would leave the part. But each face tells what its operand has on both sides, and behind those of others that
+  // stays as it is.
+  void FindVolumes() {
+    constexpr int Unknown = -1;
+    const auto& patch = _regions.patch;
+    std::vector<std::vector<int>> patchesOf(_regions.nbRegions);
+    for (std::size_t i = 0; i < patch.size(); ++i)
+      for (const int region : patch[i].region)
+        if (!_isUnmet[i]) patchesOf[region].push_back(static_cast<int>(i));
+    _regions.covers.assign(_regions.nbRegions, {});
+    for (int k = 0; k < std::ssize(_mesh.operands); ++k) {
+      std::vector<int> volumeOf(_regions.nbRegions, Unknown), open;
+      const auto know = [&](int region, int volume) {
+        if (volumeOf[region] == Unknown) open.push_back(region);
+        _regions.isConsistent &= volumeOf[region] == Unknown || volumeOf[region] == volume;
+        volumeOf[region] = volume;
+      };
+      std::vector<unsigned char> isOwn(patch.size());
+      SourceTriangle only;
+      for (std::size_t i = 0; i < patch.size(); ++i) {
+        const auto sources = _mesh.GetSources(patch[i].triangle, only);
+        const auto nbOwn = std::ranges::count(sources, k, &SourceTriangle::operand);
+        isOwn[i] = nbOwn > 0;
+        if (nbOwn != 1 || _isUnmet[i]) continue;  // Layers may hide others.
+        const SourceTriangle& source = *std::ranges::find(sources, k, &SourceTriangle::operand);
+        const auto [front, behind] = _mesh.operands[k].cell[_mesh.operands[k].GetCell(source.triangle)].volume;
+        know(patch[i].region[source.sign > 0 ? 0 : 1], front);
+        know(patch[i].region[source.sign > 0 ? 1 : 0], behind);
+      }
+      while (!open.empty()) {
+        const int region = open.back();
+        open.pop_back();
+        for (const int number : patchesOf[region])
+          if (!isOwn[number]) know(patch[number].region[patch[number].region[0] == region ? 1 : 0], volumeOf[region]);
+      }
+      for (int region = 1; region < _regions.nbRegions; ++region) {
+        _regions.isConsistent &= volumeOf[region] != Unknown || patchesOf[region].empty();
+        if (volumeOf[region] <= 0) continue;
+        _regions.covers[region].push_back({k, 1});
+        _regions.known.push_back({region, k, volumeOf[region]});
       }
     }
   }
@@ -441,8 +500,6 @@ class RegionFinder {
         _regions.patch[i].region[side] = region;
       }
     _regions.nbRegions = count;
-    for (const Regions::Known& end : _ends)
-      _regions.known.push_back({number[_sides.Find(end.region)], end.operand, end.volume});
   }
 
   using Covers = std::vector<Regions::Cover>;
@@ -456,14 +513,6 @@ class RegionFinder {
     std::vector<unsigned char> isKnown(_regions.nbRegions);
     std::vector<int> open{0};
     isKnown[0] = 1;
-    for (const auto& [region, operand, volume] : _regions.known) {
-      if (std::exchange(isKnown[region], 1)) {
-        _regions.isConsistent &= _regions.GetWinding(region, operand) == (volume != 0);
-        continue;
-      }
-      if (volume != 0) _regions.covers[region] = {{operand, 1}};
-      open.push_back(region);
-    }
     Covers beyond;
     constexpr int Many = 4096;
     for (int nbDone = 1; !open.empty(); ++nbDone) {
@@ -507,7 +556,7 @@ class RegionFinder {
   UnionFind _sides, _components;
   UnionFind _places;  // the unbounded space, and the connected parts that rays have brought together
   const bool _hasParts;
-  std::vector<Regions::Known> _ends;  // with sides in place of regions
+  std::vector<unsigned char> _isUnmet;  // by patch, of parts
   BoxTree _tree;
   RawVector<int> _treeTriangle;
   RawVector<std::pair<int, int>> _componentAndTriangle;  // in order; made when asked for

@@ -47,13 +47,14 @@ struct Regions {
     friend bool operator==(const Cover&, const Cover&) = default;
   };
   std::vector<std::vector<Cover>> covers;  // by region, then operand; those that are 0 are left out
-  // What is known of regions at the ends of operands that are parts: the volume of the operand, 0 for none. Nothing
-  // else is there.
+  // Where operands are parts: the volumes that hold each region, by operand.
   struct Known {
     int region, operand, volume;
   };
   std::vector<Known> known;
-  bool isConsistent = true;  // false: an operand crosses itself, and has to be arranged with itself
+  // Cells of parts that meet no other operand. The regions beside them are not known, and hold nothing.
+  std::vector<std::pair<int, int>> unmet;  // with their operands before them
+  bool isConsistent = true;                // false: an operand crosses itself, and has to be arranged with itself
   // By vertex of the band: shortening or flipping may have bent what is around it. Empty when they did nothing.
   std::vector<unsigned char> isBent;
   std::vector<int> specks;  // triangles of connected parts that are too narrow to be told where they lie

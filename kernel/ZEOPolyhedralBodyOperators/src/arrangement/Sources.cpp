@@ -161,6 +161,12 @@ std::vector<int> ZEOPolyArrangement::Core::GetPatchesAtVertex(int vertex) const 
 // walls.
 bool ZEOPolyArrangement::Core::FindRegionSources() {
   _regionSources.assign(regions.nbRegions, {});
+  if (HasParts()) {
+    for (const auto& [region, own, volume] : regions.known)
+      if (operand[own]->body->GetNbVolumes() > 0)
+        _regionSources[region].push_back({own, operand[own]->body->GetVolume(volume), 1});
+    return true;
+  }
   std::vector<std::vector<int>> patchesOf(regions.nbRegions);
   for (std::size_t i = 0; i < regions.patch.size(); ++i)
     for (int region : regions.patch[i].region) patchesOf[region].push_back(static_cast<int>(i));
@@ -169,16 +175,6 @@ bool ZEOPolyArrangement::Core::FindRegionSources() {
   std::vector<int> open{0};
   isKnown[0] = 1;
   bool doAgree = true;
-  for (const auto& [region, own, volume] : regions.known) {
-    Cover known;
-    if (volume != 0 && operand[own]->body->GetNbVolumes() > 0) known[{own, volume}] = 1;
-    if (std::exchange(isKnown[region], 1)) {
-      doAgree &= known == cover[region];
-      continue;
-    }
-    cover[region] = std::move(known);
-    open.push_back(region);
-  }
   constexpr int Many = 4096;
   for (int nbDone = 1; !open.empty(); ++nbDone) {
     if (nbDone % Many == 0) ZEOBarOfRun::Ask();

@@ -73,10 +73,10 @@ unsigned char ZEOPolyArrangement::IsCovered(int region) const {
   return std::ranges::any_of(_core->regions.covers[region], [](const auto& cover) { return cover.times > 0; });
 }
 double ZEOPolyArrangement::GetVolume(int region) const {
-  return region > 0 ? _core->GetMeasures().volume[region] : 0.0;
+  return region > 0 ? _core->GetMeasuresOfRegions().volume[region] : 0.0;
 }
 const std::vector<int>& ZEOPolyArrangement::GetPatches(int region) const {
-  return _core->GetMeasures().patches[region];
+  return _core->GetMeasuresOfRegions().patches[region];
 }
 
 const ZEOPolyArrangement::Sources& ZEOPolyArrangement::GetRegionSources(int region) const {
