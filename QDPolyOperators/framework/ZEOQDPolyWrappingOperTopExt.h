@@ -61,6 +61,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   struct PartOperand {
     ZEOBody& body;
     ZEOQDPolyBodyPart::Turn untouched{};  // what becomes of solids that the other body doesn't touch
+    bool isOnlyRead = false;              // The result holds nothing of it.
   };
   // No when nothing would be gained.
   bool TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance);

@@ -46,7 +46,8 @@ int ZEOQDPolyBodyIntersectTopExt::RunOperator() {
 HRESULT ZEOQDPolyBodyIntersectTopExt::IntersectPolyBodies() {
   if (_Parts.Size() > 0 || _HasPointsAlone) return Intersect();
   const double tolerance = std::max(_OverlayOptions.GetEffectiveTolerance(), GetOverlayTolerance());
-  return RunShortWayFirst({*_Operands[0]}, {*_Operands[1]}, tolerance, [this] { return Intersect(); });
+  return RunShortWayFirst({.body = *_Operands[0], .isOnlyRead = true}, {.body = *_Operands[1], .isOnlyRead = true},
+                          tolerance, [this] { return Intersect(); });
 }
 
 HRESULT ZEOQDPolyBodyIntersectTopExt::Intersect() {

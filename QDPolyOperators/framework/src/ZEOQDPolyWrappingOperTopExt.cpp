@@ -118,14 +118,16 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
   for (std::size_t i = 0; i < parts.size(); ++i) {
     ZEOQDPolyBodyPart& part = *parts[i];
     const ZEOQDPolyBodyPart* other = parts.size() == 2 && isSolid(parts[1 - i]) ? parts[1 - i].get() : nullptr;
-    part.SetTurn((i == 0 ? first : second).untouched, other);
+    const PartOperand& operand = i == 0 ? first : second;
+    part.SetTurn(operand.untouched, other);
     // Of the result only the surroundings of the cuts are checked: the rest must be known to be sound.
     int isSound = 0;
     part.GetBody().GetLabel(ZEOTopology::GeometricLabel, isSound);
     if (areApart && ((isSolid(parts[i]) && !isSound) || !part.IsOutside())) return false;
     const bool isWorthIt =
         part.HasExcerpts() || (part.GetNbFaces() > ManyFaces && 2 * part.GetNbNearFaces() < part.GetNbFaces());
-    part.SetWhole(!areApart && !(isSolid(parts[i]) && isSound && isWorthIt));
+    const bool mayBePart = operand.isOnlyRead || (isSolid(parts[i]) && isSound);
+    part.SetWhole(!areApart && !(mayBePart && isWorthIt));
     isAnyPart |= !part.IsWhole();
   }
   if (isAnyPart) _Parts = std::move(parts);
