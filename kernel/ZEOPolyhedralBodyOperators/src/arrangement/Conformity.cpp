@@ -82,8 +82,9 @@ bool ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bo
   if (nbUnchecked > nbTriangles && !HasParts()) return true;  // Of an open result nobody else can tell.
   ZEOSoftwareConfiguration* configuration = options.GetSoftwareConfiguration();
   const ZEOTolerance& tolerance = options.GetQDTolerance();
+  // Parts take the word of each face for where the matter is.
   for (const auto& own : operand)
-    if (ZEOPolyIsZEOBodyReady(own->body.Get(), tolerance, 0, configuration, nullptr) != S_OK) return true;
+    if (ZEOPolyIsZEOBodyReady(own->body.Get(), tolerance, 0, configuration, nullptr) != S_OK) return !HasParts();
 
   if (HasCrossings(isKept)) return ZEOPolyIsZEOBodyReady(&result, tolerance, 0, configuration, nullptr) == S_OK;
   helper.UpdateOrPutCertificate(&result, configuration, Poly::eOriginReady, tolerance.GetScaleCategory());
