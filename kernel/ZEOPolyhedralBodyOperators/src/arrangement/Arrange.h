@@ -41,7 +41,10 @@
 //  - a piece of an operand consists of patches or regions between which a cutter does not pass;
 //  - a leaf is what a cutter is divided into where more than two of its faces meet: each cuts by itself;
 //  - a hinge is a line on which many sheets end that have no vertices in common there;
-//  - a fan is a row of flat triangles around one vertex; a hub is any vertex with many triangles;
+//  - a fan is a row of flat triangles around one vertex; a hub is any vertex with many triangles; a book is a bar with
+//    many, a spine a row of such bars on one line;
+//  - a blade is a triangle around a bar where a cutter passes; a wheel is a bar at which closed surfaces touch, its
+//    spokes are their borders there;
 //  - a step divides elements into areas between fixed bars, each cut into triangles by the Divider (a constrained
 //    Delaunay triangulation).
 namespace Arrangement {

@@ -263,17 +263,13 @@ int ZEOPolyArrangement::Core::GetRegion(int number, int side) const {
   if (patch.parts.empty()) return patch.region[side];
   std::vector<int> own, other;
   for (const Patch::Part& part : patch.parts) {
-    const auto& region = regions.patch[part.patch].region;
-    own.push_back(region[part.sign > 0 ? side : 1 - side]);
-    other.push_back(region[part.sign > 0 ? 1 - side : side]);
+    own.push_back(regions.GetRegion(part, side));
+    other.push_back(regions.GetRegion(part, 1 - side));
   }
-  for (int region : own) {
-    const auto same = std::find(other.begin(), other.end(), region);
-    if (same == other.end()) return region;
-    other.erase(same);
-  }
-  // All do: both sides lie in one region, rather in the open air than in a slit that is gone.
-  return std::ranges::min(own);
+  // When all do, both sides lie in one region, rather in the open air than in a slit that is gone.
+  const int lowest = std::ranges::min(own);
+  Cancel(own, other);
+  return own.empty() ? lowest : own[0];
 }
 
 const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures() const {

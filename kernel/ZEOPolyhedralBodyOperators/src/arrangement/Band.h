@@ -134,6 +134,9 @@ inline std::uint64_t Mix(std::uint64_t bits) {
   return bits ^ (bits >> 31);
 }
 inline std::uint64_t Mix(Bar bar) { return Mix(std::uint64_t(bar.a) << 32 | std::uint32_t(bar.b)); }
+inline std::uint64_t Mix(const GridPoint& cell) {
+  return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2]));
+}
 
 // Values by bar, in a hash table. A reference to one holds until the next bar is added.
 template <class T>

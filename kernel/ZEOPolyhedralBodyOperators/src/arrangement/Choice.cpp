@@ -35,10 +35,9 @@ void Choice::ChooseMatter() {
     }
     // Where layers vanished, what they kept apart has come together.
     std::vector<int> behind;
-    for (const Patch::Part& part : patch.parts)
-      behind.push_back(regions.patch[part.patch].region[part.sign > 0 ? 1 : 0]);
+    for (const Patch::Part& part : patch.parts) behind.push_back(regions.GetRegion(part, 1));
     for (const Patch::Part& part : patch.parts) {
-      const int front = regions.patch[part.patch].region[part.sign > 0 ? 0 : 1];
+      const int front = regions.GetRegion(part, 0);
       const auto same = std::find_if(behind.begin(), behind.end(), [&](int region) { return join(front, region); });
       if (same != behind.end()) behind.erase(same);
     }
@@ -86,29 +85,21 @@ void Choice::MergeThinVolumes() {
 void Choice::ChoosePatch(int number) {
   const Patch& patch = _core.regions.patch[number];
   Kept& kept = _kept[number];
-  const auto getVolumes = [&](const std::array<int, 2>& region, int sign) {
-    return std::array{_volumeOf[region[sign > 0 ? 0 : 1]], _volumeOf[region[sign > 0 ? 1 : 0]]};
-  };
   bool isLayer = false;  // one that vanished, with the same on both sides of it
   if (patch.parts.empty()) {
-    kept.volume = getVolumes(patch.region, 1);
+    kept.volume = {_volumeOf[patch.region[0]], _volumeOf[patch.region[1]]};
   } else {
     std::vector<int> front, behind;
     for (const Patch::Part& part : patch.parts) {
-      const auto [one, two] = getVolumes(_core.regions.patch[part.patch].region, part.sign);
-      front.push_back(one);
-      behind.push_back(two);
+      front.push_back(_volumeOf[_core.regions.GetRegion(part, 0)]);
+      behind.push_back(_volumeOf[_core.regions.GetRegion(part, 1)]);
     }
     kept.volume = {front[0], front[0]};
-    for (int volume : front) {
-      const auto same = std::find(behind.begin(), behind.end(), volume);
-      if (same == behind.end())
-        kept.volume[0] = volume;
-      else
-        behind.erase(same);
-    }
+    const auto [lowest, highest] = std::ranges::minmax(front);
+    Cancel(front, behind);
+    if (!front.empty()) kept.volume[0] = front.back();
     if (!behind.empty()) kept.volume[1] = behind[0];
-    isLayer = behind.empty() && std::ranges::min(front) != std::ranges::max(front);
+    isLayer = behind.empty() && lowest != highest;
     if (isLayer) kept.volume = {0, 0};
   }
   if (kept.volume[0] != kept.volume[1]) {

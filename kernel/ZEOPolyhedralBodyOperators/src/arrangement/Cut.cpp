@@ -51,9 +51,9 @@ void SortOnce(RawVector<T>& list) {
   RemoveRepeats(list);
 }
 
-class Cutter {
+class CutMaker {
  public:
-  Cutter(Band& band, std::span<const Operand> operands) : _band(band), _operands(operands), _samePlaces(band) {}
+  CutMaker(Band& band, std::span<const Operand> operands) : _band(band), _operands(operands), _samePlaces(band) {}
 
   void Run() {
     _band.beforeCut = _band.mergedInto;
@@ -146,12 +146,12 @@ class Cutter {
     const auto isCommon = [&](int vertex) { return vertex >= 0 && std::ranges::count(two.vertex, vertex) > 0; };
     const auto nbCommon = std::ranges::count_if(one.vertex, isCommon);
     if (nbCommon == 0 ? _band.AreApart(one, two, 0) : nbCommon == 1 && _band.DoOnlyShareVertex(one, two)) return;
-    const Meeting meeting = FindMeeting(_band.place, one.vertex, two.vertex, {i, j});
-    if (meeting.kind == Meeting::Crossing) list.push_back({{i, j}, -1, -1, meeting.crossing});
-    if (meeting.kind != Meeting::Coplanar) return;
+    const CommonPart common = FindCommonPart(_band.place, one.vertex, two.vertex, {i, j});
+    if (common.kind == CommonPart::Crossing) list.push_back({{i, j}, -1, -1, common.crossing});
+    if (common.kind != CommonPart::Coplanar) return;
     for (int e = 0; e < 2; ++e)
       for (int k = 0; k < 3; ++k)
-        if (meeting.bar[e][k].nbPoints > 0) list.push_back({{i, j}, e, k, meeting.bar[e][k]});
+        if (common.bar[e][k].nbPoints > 0) list.push_back({{i, j}, e, k, common.bar[e][k]});
   }
 
   int GetGroup(const Element& element) const {
@@ -252,13 +252,13 @@ class Cutter {
     }
   }
 
-  void EnterEnd(const FoundLine& found, const MeetingPoint& point, int number) {
+  void EnterEnd(const FoundLine& found, const CommonPoint& point, int number) {
     _band.shared[number] = 1;
     for (int e = 0; e < 2; ++e) {
-      if (point.where[e] == MeetingPoint::Inside) {
+      if (point.where[e] == CommonPoint::Inside) {
         if (found.line.nbPoints == 1) _inside.push_back({_quadrangles.GetFirst(found.element[e]), number});
-      } else if (point.where[e] >= MeetingPoint::OnBar) {
-        _onLines.push_back({{-1, GetBar(found.element[e], point.where[e] - MeetingPoint::OnBar)}, number});
+      } else if (point.where[e] >= CommonPoint::OnBar) {
+        _onLines.push_back({{-1, GetBar(found.element[e], point.where[e] - CommonPoint::OnBar)}, number});
       }
     }
   }
@@ -670,7 +670,7 @@ class Cutter {
 }  // namespace
 
 void Cut(Band& band, std::span<const Operand> operands) {
-  Cutter(band, operands).Run();
+  CutMaker(band, operands).Run();
   MergeEqualElements(band, operands);
 }
 

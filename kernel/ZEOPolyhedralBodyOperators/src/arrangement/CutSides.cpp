@@ -25,9 +25,9 @@ int FindWire(const Core& core, const Core::BarRecord& record, const Core::Cutter
 }
 
 // The triangles around a bar that lie on the operand or on the cutter.
-class Fan {
+class Blades {
  public:
-  Fan(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter)
+  Blades(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter)
       : _core(core), _isSolid(core.operand[cutter.operand]->isSolid) {
     const Core::Uses uses = core.GetUsesOn(bar, operand, cutter);
     if (uses.empty()) return;
@@ -118,7 +118,7 @@ bool BarCut::IsPassing() const {
 }
 
 BarCut FindCut(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter) {
-  BarCut cut{Fan(core, bar, operand, cutter).GetSides(), FindWire(core, core.bar[bar], cutter)};
+  BarCut cut{Blades(core, bar, operand, cutter).GetSides(), FindWire(core, core.bar[bar], cutter)};
   if (cut.wire != 0)
     for (BarCut::Side& own : cut.own) own = {own.patch, own.isLeft, own.isLeft == (cut.wire > 0) ? 1 : -1};
   return cut;

@@ -17,12 +17,12 @@ Real3 ToPlace(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), p
 
 // The same for bars on one line: its direction, and where it is nearest to the origin, in large cells. These end where
 // lines seldom run.
-std::uint64_t GetKey(const Hinge::Bar& bar) {
+std::uint64_t GetKey(const Hinge::Side& side) {
   constexpr double size = 0x1p28, perUnit = 512, shift = 0.3719;
   constexpr std::uint64_t factor = 0x9e3779b97f4a7c15;
-  Real3 way = GetUnit(ToReal(bar.place[1] - bar.place[0]));
+  Real3 way = GetUnit(ToReal(side.place[1] - side.place[0]));
   if (Dot(way, {0.83, 0.47, 0.29}) < 0) way = -1 * way;
-  const Real3 start = ToPlace(bar.place[0]), nearest = start - Dot(start, way) * way;
+  const Real3 start = ToPlace(side.place[0]), nearest = start - Dot(start, way) * way;
   std::uint64_t key = 0;
   for (int axis = 0; axis < 3; ++axis)
     for (const double value : {perUnit * way[axis], nearest[axis] / size})
@@ -30,16 +30,19 @@ std::uint64_t GetKey(const Hinge::Bar& bar) {
   return Mix(key);
 }
 
-bool AreSame(const Hinge::Bar& one, const Hinge::Bar& two) { return std::ranges::is_permutation(one.place, two.place); }
+bool AreSame(const Hinge::Side& one, const Hinge::Side& two) {
+  return std::ranges::is_permutation(one.place, two.place);
+}
 
-double GetSquareLength(const Hinge::Bar& bar) { return bar.place[0].SquareDistanceTo(bar.place[1]); }
+double GetSquareLength(const Hinge::Side& side) { return side.place[0].SquareDistanceTo(side.place[1]); }
 
 }  // namespace
 
-std::vector<Hinge> Hinge::Find(std::span<const int> numbers, const std::function<Bar(int)>& getBar, double resolution) {
+std::vector<Hinge> Hinge::Find(std::span<const int> numbers, const std::function<Side(int)>& getSide,
+                               double resolution) {
   using Entry = std::pair<std::uint64_t, int>;  // key and number
   if (numbers.size() <= Many) return {};
-  const auto keys = Tabulate(numbers.size(), ShortBlock, [&](int i) { return GetKey(getBar(numbers[i])); });
+  const auto keys = Tabulate(numbers.size(), ShortBlock, [&](int i) { return GetKey(getSide(numbers[i])); });
   // Nearly all lines have few bars, which shows when they are counted by a part of the key.
   std::vector<unsigned char> count(std::bit_ceil(numbers.size()));
   const auto getCount = [&](std::uint64_t key) -> unsigned char& { return count[key & (count.size() - 1)]; };
@@ -53,11 +56,11 @@ std::vector<Hinge> Hinge::Find(std::span<const int> numbers, const std::function
   std::vector<Hinge> hinges;
   for (std::size_t k = 1; k < run.size(); ++k) {
     if (run[k] - run[k - 1] <= Many) continue;
-    std::vector<Bar> own;
-    for (int i = run[k - 1]; i < run[k]; ++i) own.push_back(getBar(entries[i].second));
+    std::vector<Side> own;
+    for (int i = run[k - 1]; i < run[k]; ++i) own.push_back(getSide(entries[i].second));
     Hinge hinge(*std::ranges::max_element(own, {}, GetSquareLength), resolution);
-    std::erase_if(own, [&](const Bar& bar) { return !hinge.IsOn(bar.place[0]) || !hinge.IsOn(bar.place[1]); });
-    if (std::ssize(own) > Many && hinge.TakeBars(own)) hinges.push_back(std::move(hinge));
+    std::erase_if(own, [&](const Side& side) { return !hinge.IsOn(side.place[0]) || !hinge.IsOn(side.place[1]); });
+    if (std::ssize(own) > Many && hinge.TakeSides(own)) hinges.push_back(std::move(hinge));
   }
   return hinges;
 }
@@ -65,11 +68,11 @@ std::vector<Hinge> Hinge::Find(std::span<const int> numbers, const std::function
 std::vector<Hinge> Hinge::Find(const Band& band) {
   const RawVector<int> sides =
       Select(3 * band.element.size(), LongBlock, [&](int side) { return band.element[side / 3].GetNbCorners() == 3; });
-  const auto getBar = [&](int side) {
+  const auto getSide = [&](int side) {
     const Element& element = band.element[side / 3];
-    return Bar(element.vertex, band.GetCorners(element), side % 3);
+    return Side(element.vertex, band.GetCorners(element), side % 3);
   };
-  return Find(sides, getBar, band.tolerance);
+  return Find(sides, getSide, band.tolerance);
 }
 
 RawVector<int> Hinge::FindHingeOf(std::span<const Hinge> hinges, std::span<const std::array<int, 3>> elements) {
@@ -85,7 +88,7 @@ RawVector<int> Hinge::FindHingeOf(std::span<const Hinge> hinges, std::span<const
 }
 
 // Elements that are moved by no more than twice the width don't pass through each other by the resolution.
-Hinge::Hinge(const Bar& longest, double resolution) : _start(ToPlace(longest.place[0])), _width(0.125 * resolution) {
+Hinge::Hinge(const Side& longest, double resolution) : _start(ToPlace(longest.place[0])), _width(0.125 * resolution) {
   const Real3 along = GetUnit(ToReal(longest.place[1] - longest.place[0]));
   const auto [first, second] = GetAxesAcross(along);
   _axis = {first, second, along};
@@ -93,33 +96,33 @@ Hinge::Hinge(const Bar& longest, double resolution) : _start(ToPlace(longest.pla
 
 // No unless they overlap, and belong to many pages with few bars each. Where bars are the same, or divide a page into
 // many triangles, these have common vertices, and the tree knows what to do.
-bool Hinge::TakeBars(std::span<const Bar> bars) {
+bool Hinge::TakeSides(std::span<const Side> sides) {
   constexpr double apart = 1e-4;  // in radians
   struct Own {
-    const Bar* bar;
+    const Side* side;
     Stretch stretch;
   };
   std::vector<Own> sorted;
   std::vector<double> directions;
   double end = 0;
-  for (const Bar& bar : bars) {
-    sorted.push_back({&bar, GetStretch({2, {bar.place[0], bar.place[1], bar.place[0]}})});
+  for (const Side& side : sides) {
+    sorted.push_back({&side, GetStretch({2, {side.place[0], side.place[1], side.place[0]}})});
     end = std::max(end, sorted.back().stretch.to);
-    const Real3 apex = GetPlace(bar.apex);
+    const Real3 apex = GetPlace(side.apex);
     directions.push_back(std::atan2(apex[1], apex[0]));
-    _bar.push_back(bar.vertex);
+    _bar.push_back(side.vertex);
   }
   std::ranges::sort(directions);
   std::ranges::sort(sorted, {}, [](const Own& own) { return own.stretch.from; });
   _length = end - sorted[0].stretch.from;
   int nbPages = 1;
   bool doOverlap = false;
-  for (std::size_t i = 1; i < bars.size(); ++i) {
+  for (std::size_t i = 1; i < sides.size(); ++i) {
     nbPages += directions[i] - directions[i - 1] > apart;
     const Own &own = sorted[i], &last = sorted[i - 1];
-    doOverlap |= !AreSame(*own.bar, *last.bar) && last.stretch.to - own.stretch.from > 2 * _width;
+    doOverlap |= !AreSame(*own.side, *last.side) && last.stretch.to - own.stretch.from > 2 * _width;
   }
-  return doOverlap && nbPages > Many && std::ssize(bars) < 8 * nbPages;
+  return doOverlap && nbPages > Many && std::ssize(sides) < 8 * nbPages;
 }
 
 Real3 Hinge::GetPlace(const ZEOMathPoint& point) const {

@@ -17,9 +17,9 @@ struct Band;
 // directions only touch, and only on the line. All lengths are in steps of a grid.
 class Hinge {
  public:
-  struct Bar {
+  struct Side {
     // From corner k of a triangle to the next one.
-    Bar(const std::array<int, 3>& vertices, const Checks::Corners& corners, int k)
+    Side(const std::array<int, 3>& vertices, const Checks::Corners& corners, int k)
         : vertex{vertices[k], vertices[(k + 1) % 3]},
           place{corners.at[k], corners.GetEnd(k)},
           apex(corners.at[(k + 2) % 3]) {}
@@ -29,9 +29,9 @@ class Hinge {
     ZEOMathPoint apex;
   };
   // Among bars that have numbers. Nearly all of them are looked at once, so none is stored.
-  static std::vector<Hinge> Find(std::span<const int> numbers, const std::function<Bar(int)>& getBar,
+  static std::vector<Hinge> Find(std::span<const int> numbers, const std::function<Side(int)>& getSide,
                                  double resolution);
-  static std::vector<Hinge> Find(const Band& band);  // among the bars of its triangles
+  static std::vector<Hinge> Find(const Band& band);  // among the sides of its triangles
   // By element: the number of a hinge on which it has a vertex, or -1.
   static RawVector<int> FindHingeOf(std::span<const Hinge> hinges, std::span<const std::array<int, 3>> elements);
 
@@ -54,8 +54,8 @@ class Hinge {
   Box GetBox(const Checks::WideOutline& outline, double slack) const;
 
  private:
-  Hinge(const Bar& longest, double resolution);
-  bool TakeBars(std::span<const Bar> bars);
+  Hinge(const Side& longest, double resolution);
+  bool TakeSides(std::span<const Side> sides);
 
   std::vector<std::array<int, 2>> _bar;
   Real3 _start;

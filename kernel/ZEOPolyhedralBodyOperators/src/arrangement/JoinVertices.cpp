@@ -18,7 +18,7 @@ class VertexGrid {
     _first = Repeat(std::bit_ceil(2 * band.place.size()), -1);
     _next.resize(band.place.size());
     ForEach(band.place.size(), 4 * ShortBlock, [&](int i) {
-      std::int64_t cell[3];
+      GridPoint cell;
       for (int axis = 0; axis < 3; ++axis) cell[axis] = band.place[i][axis] >> _shift;
       _next[i] = std::atomic_ref(_first[GetSlot(cell)]).exchange(i);
     });
@@ -28,7 +28,7 @@ class VertexGrid {
   template <class Test>
   int FindNearest(int vertex, Test&& test) const {
     const auto reach = static_cast<std::int64_t>(_reach);
-    std::int64_t from[3], to[3], cell[3];
+    GridPoint from, to, cell;
     for (int axis = 0; axis < 3; ++axis) {
       from[axis] = (_band.place[vertex][axis] - reach) >> _shift;
       to[axis] = (_band.place[vertex][axis] + reach) >> _shift;
@@ -51,10 +51,7 @@ class VertexGrid {
   }
 
  private:
-  std::size_t GetSlot(const std::int64_t* cell) const {
-    return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2])) &
-           (_first.size() - 1);
-  }
+  std::size_t GetSlot(const GridPoint& cell) const { return Mix(cell) & (_first.size() - 1); }
 
   const Band& _band;
   double _reach;

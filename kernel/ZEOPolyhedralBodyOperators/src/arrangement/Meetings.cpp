@@ -151,10 +151,9 @@ class MeetingFinder {
     using Entry = std::pair<std::uint64_t, int>;  // hashed place and vertex
     RawVector<Entry> entries = Arrangement::Collect<Entry>(_place.size(), LongBlock, [this](int vertex, auto& list) {
       if (_elementAt[vertex] < 0) return;
-      std::uint64_t hash = 0;
-      for (int axis = 0; axis < 3; ++axis)
-        hash = Arrangement::Mix(hash + static_cast<std::int64_t>(_place[vertex].GetCoord(axis)));
-      list.emplace_back(hash, vertex);
+      Arrangement::GridPoint cell;
+      for (int axis = 0; axis < 3; ++axis) cell[axis] = static_cast<std::int64_t>(_place[vertex].GetCoord(axis));
+      list.emplace_back(Arrangement::Mix(cell), vertex);
     });
     Arrangement::SortByKey(entries, [](const Entry& entry) { return entry.first; });
     _firstAt = Arrangement::CountUpTo(_place.size());
@@ -252,10 +251,10 @@ class MeetingFinder {
       for (int side = 3 * e; side < 3 * e + 3 && GetCorners(e).HasPlane(); ++side)
         if (_bars.GetAround(side) >= side) list.push_back(side);  // once for both triangles at it
     });
-    const auto getBar = [&](int side) {
-      return Hinge::Bar(_elements.vertex[side / 3], GetCorners(side / 3), side % 3);
+    const auto getSide = [&](int side) {
+      return Hinge::Side(_elements.vertex[side / 3], GetCorners(side / 3), side % 3);
     };
-    _hinges = Hinge::Find(sides, getBar, _resolution);
+    _hinges = Hinge::Find(sides, getSide, _resolution);
     _hingeOf.clear();
     if (_hinges.empty()) return;
     _hingeOf = Hinge::FindHingeOf(_hinges, _elements.vertex);

@@ -23,7 +23,7 @@ class Pair {
     for (int e = 0; e < 2; ++e) _count[e] = _corner[e][1] < 0 ? 1 : _corner[e][2] < 0 ? 2 : 3;
   }
 
-  Meeting Run() {
+  CommonPart Run() {
     if (_count[0] < 3 && _count[1] < 3) return RunOnLines();
     if (_count[0] == 3 && _count[1] == 3 && HaveCommonBarOnly()) return {};
     for (int e = 0; e < 2; ++e)
@@ -80,11 +80,11 @@ class Pair {
   // Where a vertex in the plane of triangle e lies on it; -1 outside.
   int Locate(int e, const Projection& on, int vertex) const {
     if (const int corner = FindCorner(e, vertex); corner >= 0) return corner;
-    int where = MeetingPoint::Inside;
+    int where = CommonPoint::Inside;
     for (int k = 0; k < 3; ++k) {
       const int turn = Turn(on, Place(e, k), Place(e, Next(k)), _place[vertex]);
       if (turn < 0) return -1;
-      if (turn == 0) where = MeetingPoint::OnBar + k;
+      if (turn == 0) where = CommonPoint::OnBar + k;
     }
     return where;
   }
@@ -93,28 +93,28 @@ class Pair {
     return e == 0 ? std::array<int, 2>{onOwn, onOther} : std::array<int, 2>{onOther, onOwn};
   }
 
-  Meeting RunCrossing() {
-    Meeting meeting;
+  CommonPart RunCrossing() {
+    CommonPart common;
     for (int e = 0; e < 2; ++e) {
       if (_count[1 - e] < 3) continue;
       for (int k = 0; k < _count[e]; ++k) {
         if (_side[e][k] == 0) {
           const int where = Locate(1 - e, GetProjection(1 - e), _corner[e][k]);
-          if (where >= 0) meeting.crossing.Add({NameVertex(_corner[e][k]), Where(e, k, where)});
+          if (where >= 0) common.crossing.Add({NameVertex(_corner[e][k]), Where(e, k, where)});
         }
-        if (HasBar(e, k) && _side[e][k] * _side[e][Next(k)] < 0) AddCrossing(e, k, meeting.crossing);
+        if (HasBar(e, k) && _side[e][k] * _side[e][Next(k)] < 0) AddCrossing(e, k, common.crossing);
       }
     }
-    const auto isCommon = [](const MeetingPoint& point) {
-      return point.where[0] < MeetingPoint::OnBar && point.where[1] < MeetingPoint::OnBar;
+    const auto isCommon = [](const CommonPoint& point) {
+      return point.where[0] < CommonPoint::OnBar && point.where[1] < CommonPoint::OnBar;
     };
-    const MeetingLine& line = meeting.crossing;
-    if (!std::all_of(line.point, line.point + line.nbPoints, isCommon)) meeting.kind = Meeting::Crossing;
-    return meeting;
+    const CommonLine& line = common.crossing;
+    if (!std::all_of(line.point, line.point + line.nbPoints, isCommon)) common.kind = CommonPart::Crossing;
+    return common;
   }
 
   // Bar k of element e passes through the other's plane: inside the triangle, through a bar, a corner, or beside it.
-  void AddCrossing(int e, int k, MeetingLine& line) const {
+  void AddCrossing(int e, int k, CommonLine& line) const {
     const int other = 1 - e;
     int sum = 0, zeros = 0, zero = -1;
     bool isFirstZero = false;
@@ -130,16 +130,16 @@ class Pair {
     const Bar bar = GetBar(e, k);
     if (zeros == 2) {
       const int corner = zero == 2 && isFirstZero ? 0 : zero;
-      line.Add({NameVertex(_corner[other][corner]), Where(e, MeetingPoint::OnBar + k, corner)});
+      line.Add({NameVertex(_corner[other][corner]), Where(e, CommonPoint::OnBar + k, corner)});
     } else if (zeros == 1)
-      line.Add({NameCrossing(bar, GetBar(other, zero)), Where(e, MeetingPoint::OnBar + k, MeetingPoint::OnBar + zero)});
+      line.Add({NameCrossing(bar, GetBar(other, zero)), Where(e, CommonPoint::OnBar + k, CommonPoint::OnBar + zero)});
     else
       line.Add({{PointName::BarAndPlane, {bar.a, bar.b, _plane[other], -1}},
-                Where(e, MeetingPoint::OnBar + k, MeetingPoint::Inside)});
+                Where(e, CommonPoint::OnBar + k, CommonPoint::Inside)});
   }
 
-  Meeting RunCoplanar(int triangle) {
-    Meeting meeting;
+  CommonPart RunCoplanar(int triangle) {
+    CommonPart common;
     const Projection on = GetProjection(triangle);
     if (_count[0] == 3 && _count[1] == 3) {
       const int other = 1 - triangle;
@@ -150,18 +150,18 @@ class Pair {
       Projection onOther = on;
       if (_isReversed && 1 - e != triangle) std::swap(onOther.u, onOther.v);
       for (int k = 0; k < 3; ++k)
-        if (HasBar(e, k)) ClipBar(e, k, onOther, meeting.bar[e][k]);
+        if (HasBar(e, k)) ClipBar(e, k, onOther, common.bar[e][k]);
     }
-    for (const auto& bars : meeting.bar)
-      for (const MeetingLine& line : bars)
+    for (const auto& bars : common.bar)
+      for (const CommonLine& line : bars)
         for (int i = 0; i < line.nbPoints; ++i)
-          if (line.point[i].where[0] >= MeetingPoint::OnBar || line.point[i].where[1] >= MeetingPoint::OnBar)
-            meeting.kind = Meeting::Coplanar;
-    return meeting;
+          if (line.point[i].where[0] >= CommonPoint::OnBar || line.point[i].where[1] >= CommonPoint::OnBar)
+            common.kind = CommonPart::Coplanar;
+    return common;
   }
 
   // The part of bar k of element e on the other, a triangle that turns counter-clockwise.
-  void ClipBar(int e, int k, const Projection& on, MeetingLine& line) const {
+  void ClipBar(int e, int k, const Projection& on, CommonLine& line) const {
     const int other = 1 - e;
     for (const int end : {k, Next(k)})
       if (const int where = Locate(other, on, _corner[e][end]); where >= 0)
@@ -172,14 +172,14 @@ class Pair {
       const bool isCommon = _corner[other][j] == _corner[e][k] || _corner[other][j] == _corner[e][Next(k)];
       side[j] = isCommon ? 0 : Turn(on, p, q, Place(other, j));
       if (side[j] == 0 && !isCommon && IsBetween(p, q, Place(other, j)))
-        line.Add({NameVertex(_corner[other][j]), Where(e, MeetingPoint::OnBar + k, j)});
+        line.Add({NameVertex(_corner[other][j]), Where(e, CommonPoint::OnBar + k, j)});
     }
     for (int j = 0; j < 3; ++j) {
       if (side[j] * side[Next(j)] >= 0) continue;
       const GridPoint &a = Place(other, j), &b = Place(other, Next(j));
       if (Turn(on, a, b, p) * Turn(on, a, b, q) < 0)
         line.Add(
-            {NameCrossing(GetBar(e, k), GetBar(other, j)), Where(e, MeetingPoint::OnBar + k, MeetingPoint::OnBar + j)});
+            {NameCrossing(GetBar(e, k), GetBar(other, j)), Where(e, CommonPoint::OnBar + k, CommonPoint::OnBar + j)});
     }
   }
 
@@ -192,26 +192,26 @@ class Pair {
   }
 
   // Bars and points among themselves.
-  Meeting RunOnLines() {
-    Meeting meeting;
+  CommonPart RunOnLines() {
+    CommonPart common;
     for (int e = 0; e < 2; ++e) {
       if (_count[1 - e] < 2) continue;
       const GridPoint &p = Place(1 - e, 0), &q = Place(1 - e, 1);
       for (int k = 0; k < _count[e]; ++k)
         if (FindCorner(1 - e, _corner[e][k]) < 0 && IsInRow(p, q, Place(e, k)) && IsBetween(p, q, Place(e, k)))
-          meeting.crossing.Add({NameVertex(_corner[e][k]), Where(e, k, MeetingPoint::OnBar)});
+          common.crossing.Add({NameVertex(_corner[e][k]), Where(e, k, CommonPoint::OnBar)});
     }
-    if (_count[0] == 2 && _count[1] == 2 && meeting.crossing.nbPoints == 0) {
+    if (_count[0] == 2 && _count[1] == 2 && common.crossing.nbPoints == 0) {
       const GridPoint &a = Place(0, 0), &b = Place(0, 1), &c = Place(1, 0), &d = Place(1, 1);
       const Normal normal = Cross(b - a, d - c);
       if (normal != Normal{} && SideOf(a, b, c, d) == 0) {
         const Projection on(normal);
         if (Turn(on, a, b, c) * Turn(on, a, b, d) < 0 && Turn(on, c, d, a) * Turn(on, c, d, b) < 0)
-          meeting.crossing.Add({NameCrossing(GetBar(0, 0), GetBar(1, 0)), {MeetingPoint::OnBar, MeetingPoint::OnBar}});
+          common.crossing.Add({NameCrossing(GetBar(0, 0), GetBar(1, 0)), {CommonPoint::OnBar, CommonPoint::OnBar}});
       }
     }
-    if (meeting.crossing.nbPoints > 0) meeting.kind = Meeting::Crossing;
-    return meeting;
+    if (common.crossing.nbPoints > 0) common.kind = CommonPart::Crossing;
+    return common;
   }
 
   static bool IsInRow(const GridPoint& a, const GridPoint& b, const GridPoint& c) {
@@ -228,8 +228,8 @@ class Pair {
 
 }  // namespace
 
-Meeting FindMeeting(const std::vector<GridPoint>& place, const std::array<int, 3>& one, const std::array<int, 3>& two,
-                    std::array<int, 2> plane) {
+CommonPart FindCommonPart(const std::vector<GridPoint>& place, const std::array<int, 3>& one,
+                          const std::array<int, 3>& two, std::array<int, 2> plane) {
   return Pair(place, one, two, plane).Run();
 }
 

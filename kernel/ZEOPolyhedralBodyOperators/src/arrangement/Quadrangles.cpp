@@ -60,7 +60,7 @@ class DiagonalFinder {
   // The element whose bar ends there.
   int GetOwner(const LineEnd& end) const {
     const FoundLine& found = _lines[end.number / 2];
-    return found.element[found.line.point[end.number % 2].where[0] == MeetingPoint::Inside ? 1 : 0];
+    return found.element[found.line.point[end.number % 2].where[0] == CommonPoint::Inside ? 1 : 0];
   }
 
   // Whether the two triangles are a convex quadrangle of one face. Sets its corners.
@@ -136,9 +136,9 @@ class DiagonalFinder {
       };
       const FoundLine& found = _lines[i];
       if (found.bar >= 0) add(found.element[found.owner], found.bar);
-      for (const MeetingPoint& point : std::span(found.line.point, found.line.nbPoints))
+      for (const CommonPoint& point : std::span(found.line.point, found.line.nbPoints))
         for (int e = 0; e < 2; ++e)
-          if (const int k = point.where[e] - MeetingPoint::OnBar;
+          if (const int k = point.where[e] - CommonPoint::OnBar;
               k >= 0 && k < 3 && point.name.kind != PointName::BarAndPlane)
             add(found.element[e], k);
     }));

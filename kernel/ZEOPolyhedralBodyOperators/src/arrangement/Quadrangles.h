@@ -12,7 +12,7 @@ namespace Arrangement {
 struct FoundLine {
   int element[2];
   int owner, bar;  // that bar of element `owner` lies on the other one; -1: both cross
-  MeetingLine line;
+  CommonLine line;
 };
 
 // A point of a found line that is no vertex.

@@ -26,6 +26,15 @@ struct Patch {
   };
   std::vector<Part> parts;
 };
+// What is the same in front of parts that fell together and behind them cancels, one for one.
+inline void Cancel(std::vector<int>& front, std::vector<int>& behind) {
+  std::erase_if(front, [&behind](int own) {
+    const auto same = std::ranges::find(behind, own);
+    const bool isAny = same != behind.end();
+    if (isAny) behind.erase(same);
+    return isAny;
+  });
+}
 
 // Into what the triangles divide space.
 struct Regions {
@@ -63,6 +72,9 @@ struct Regions {
     return mesh.IsInBand(triangle) ? mesh.GetElement(triangle).sheet : sheet[triangle];
   }
   int GetPatch(const Mesh& mesh, int triangle) const { return patchOf[GetSheet(mesh, triangle)]; }
+  int GetRegion(const Patch::Part& part, int side) const {  // 0 in front, 1 behind
+    return patch[part.patch].region[part.sign > 0 ? side : 1 - side];
+  }
   int GetWinding(int region, int operand) const {
     const auto cover = std::ranges::lower_bound(covers[region], operand, {}, &Cover::operand);
     return cover != covers[region].end() && cover->operand == operand ? cover->times : 0;

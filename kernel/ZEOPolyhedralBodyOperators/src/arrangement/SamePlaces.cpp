@@ -18,10 +18,6 @@ class PlaceGrid {
   // For so many places, whose numbers are below the end.
   PlaceGrid(std::size_t count, std::size_t end) : _head(std::bit_ceil(2 * count + 2), -1), _next(end) {}
 
-  static std::size_t GetHash(const GridPoint& cell) {
-    return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2]));
-  }
-
   void Add(int number, const Real3& place) {
     int& slot = _head[GetSlot(GetCell(place, 0))];
     _next[number] = slot;
@@ -42,7 +38,7 @@ class PlaceGrid {
   static RawVector<int> FindCrowded(std::span<const Real3> places) {
     enum : unsigned char { One = 1, Several = 2 };
     RawVector<unsigned char> state = Repeat<unsigned char>(std::bit_ceil(4 * places.size()), 0);
-    const auto getSlot = [&](const GridPoint& cell) { return GetHash(cell) & (state.size() - 1); };
+    const auto getSlot = [&](const GridPoint& cell) { return Mix(cell) & (state.size() - 1); };
     ForEach(places.size(), 4 * ShortBlock, [&](int i) {
       const std::atomic_ref slot(state[getSlot(GetCell(places[i], 0))]);
       if (slot.fetch_or(One, std::memory_order_relaxed) & One) slot.fetch_or(Several, std::memory_order_relaxed);
@@ -68,7 +64,7 @@ class PlaceGrid {
     for (int axis = 0; axis < 3; ++axis) cell[axis] = static_cast<std::int64_t>(std::floor(place[axis] + shift));
     return cell;
   }
-  std::size_t GetSlot(const GridPoint& cell) const { return GetHash(cell) & (_head.size() - 1); }
+  std::size_t GetSlot(const GridPoint& cell) const { return Mix(cell) & (_head.size() - 1); }
 
   std::vector<int> _head, _next;  // by slot; by number
 };
@@ -113,14 +109,13 @@ void SamePlaces::JoinWithVertices() {
       nearest[axis] = std::llrint(_band.fine[i][axis]);
       isNear &= std::fabs(_band.fine[i][axis] - double(nearest[axis])) < PlaceGrid::Reach;
     }
-    if (isNear) list.emplace_back(PlaceGrid::GetHash(nearest), static_cast<int>(_band.place.size()) + i);
+    if (isNear) list.emplace_back(Mix(nearest), static_cast<int>(_band.place.size()) + i);
   });
   if (onGrid.empty()) return;
   SortByKey(onGrid, [](const Entry& entry) { return entry.first; });
   const auto same = Collect<std::pair<int, int>>(_band.place.size(), 4 * ShortBlock, [&](int vertex, auto& list) {
     if (_band.mergedInto[vertex] != vertex) return;
-    for (const auto& [hash, point] :
-         std::ranges::equal_range(onGrid, PlaceGrid::GetHash(_band.place[vertex]), {}, &Entry::first))
+    for (const auto& [hash, point] : std::ranges::equal_range(onGrid, Mix(_band.place[vertex]), {}, &Entry::first))
       if (AreSame(point, vertex)) list.emplace_back(point, vertex);
   });
   for (const auto& [point, vertex] : same) {

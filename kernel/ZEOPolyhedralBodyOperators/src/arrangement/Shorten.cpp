@@ -52,22 +52,14 @@ class PatchMerger {
     }
     std::vector<int> front, behind;
     for (const Patch::Part& part : joined.parts) {
-      const auto& region = _regions.patch[part.patch].region;
-      front.push_back(region[part.sign > 0 ? 0 : 1]);
-      behind.push_back(region[part.sign > 0 ? 1 : 0]);
+      front.push_back(_regions.GetRegion(part, 0));
+      behind.push_back(_regions.GetRegion(part, 1));
     }
-    std::size_t walls = 0;
-    for (int region : front) {
-      const auto same = std::find(behind.begin(), behind.end(), region);
-      if (same != behind.end())
-        behind.erase(same);
-      else
-        ++walls;
-    }
+    Cancel(front, behind);
     sheet = static_cast<int>(_regions.patchOf.size());
     _regions.patchOf.push_back(static_cast<int>(_regions.patch.size()));
     _regions.patch.push_back(joined);
-    return walls == 0 ? Nothing : walls == 1 ? Wall : SeveralWalls;
+    return front.empty() ? Nothing : front.size() == 1 ? Wall : SeveralWalls;
   }
 
  private:
