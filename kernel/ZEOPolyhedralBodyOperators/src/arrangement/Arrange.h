@@ -24,7 +24,8 @@
 //                 that. Of surfaces that lie on each other in one body it makes one of the Layers after the other.
 // ArrangementCore holds it all together. Of its members, those in Sources tell from which cells of the operands
 // something comes, those in Cutters where operands are, and their leaves. JoinBorders takes the place of 1 to 3 where
-// only borders are to meet.
+// only borders are to meet. Limits has the lengths at which the steps decide otherwise, each with its reason and what
+// breaks when it changes.
 //
 // The words, with those of the literature:
 //  - a lump is what hangs together over edges in an operand (an edge-connected component): lumps that touch are to each

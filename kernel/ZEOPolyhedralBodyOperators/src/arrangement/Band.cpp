@@ -9,9 +9,6 @@
 
 namespace Arrangement {
 
-// What quick tests allow for rounding, in steps of the grid.
-constexpr double Rounding = 4;
-
 void SortBars(std::vector<Bar>& bars) {
   SortByKey(bars, [](Bar bar) { return bar.GetKey(); });
 }
@@ -71,7 +68,7 @@ Checks::Corners Band::GetCorners(const Element& own) const {
 }
 
 bool Band::AreApart(const Element& one, const Element& two, double gap) const {
-  return Checks::AreApart(GetCorners(one), GetCorners(two), gap + Rounding);
+  return Checks::AreApart(GetCorners(one), GetCorners(two), gap + Limits::InDoubt);
 }
 
 bool Band::AreApartBesideCommon(const Element& one, const Element& two, double gap) const {
@@ -83,15 +80,15 @@ bool Band::AreApartBesideCommon(const Element& one, const Element& two, double g
     const ZEOMathPoint &from = corners.at[(k + 1) % 3], &to = corners.at[(k + 2) % 3];
     return Checks::Corners{2, {from, to, from}};
   };
-  return Checks::AreApart(getOpposite(one, a), b, gap + Rounding) &&
-         Checks::AreApart(a, getOpposite(two, b), gap + Rounding);
+  return Checks::AreApart(getOpposite(one, a), b, gap + Limits::InDoubt) &&
+         Checks::AreApart(a, getOpposite(two, b), gap + Limits::InDoubt);
 }
 
 BoxTree Band::MakeTree(double gap, const std::function<int(const Element&)>& getGroup) const {
   const auto getItem = [&](int i) { return BoxTree::Item{GetBox(element[i], 0.5 * gap), getGroup(element[i])}; };
   BoxTree tree;
   tree.Build(
-      element.size(), getItem, [&](int i) { return GetCorners(element[i]); }, gap + Rounding,
+      element.size(), getItem, [&](int i) { return GetCorners(element[i]); }, gap + Limits::InDoubt,
       [&](int i) { return element[i].vertex; });
   return tree;
 }

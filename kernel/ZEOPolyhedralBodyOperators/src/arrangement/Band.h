@@ -10,6 +10,7 @@
 
 #include "BoxTree.h"
 #include "GridGeometry.h"
+#include "Limits.h"
 #include "Parallel.h"
 
 // The part of the operands that may meet, on one grid, and the steps that make it conforming: snap, cut.
@@ -62,10 +63,8 @@ struct Operand {
     return static_cast<int>(next - cell.begin()) - 1;
   }
   int GetLump(int triangle) const { return cell[GetCell(triangle)].lump; }
-  // In tolerances: what lies so near lies in one place but for rounding.
-  static constexpr double Rounding = 1e-3;
-  // How near lumps come to meet. What is cut keeps small gaps and overlaps.
-  double GetReachOfLumps() const { return isTool ? 1 : Rounding; }
+  // In tolerances: how near lumps come to meet. What is cut keeps small gaps and overlaps.
+  double GetReachOfLumps() const { return isTool ? 1 : Limits::SamePlace; }
 };
 
 // A triangle of an operand under a triangle of the arrangement; sign -1: turned round.

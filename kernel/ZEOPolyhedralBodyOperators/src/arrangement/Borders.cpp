@@ -154,7 +154,8 @@ int Borders::Find(int vertex) const {
 bool Borders::Merge(int one, int two) {
   const auto [kept, merged] = std::minmax({Find(one), Find(two)});
   if (kept == merged) return true;
-  if ((_vertex[kept].place - _vertex[merged].place).SquareNorm() > 4 * _tolerance * _tolerance) return false;
+  if ((_vertex[kept].place - _vertex[merged].place).SquareNorm() > std::pow(Limits::FarthestMove * _tolerance, 2))
+    return false;
   std::vector<int>& groups = _vertex[kept].groups;
   if (HaveCommon(_vertex[merged].groups, groups)) return false;
   for (const int group : _vertex[merged].groups) Add(groups, group);
@@ -492,7 +493,7 @@ class Borders::DetourFinder {
       if (vertex == end) return true;
       Foot& foot = _feet.emplace_back(_borders.GetFoot(vertex, _pieces[straight]));
       foot.share = _length;  // in the order of the detour
-      if (foot.square > 4 * _borders._tolerance * _borders._tolerance || vertex == start) return false;
+      if (foot.square > std::pow(Limits::FarthestMove * _borders._tolerance, 2) || vertex == start) return false;
     }
     return false;
   }

@@ -15,14 +15,13 @@ using namespace Arrangement;
 
 // Whether all points lie in a triangle, but for rounding.
 bool AreIn(const std::array<Real3, 3>& points, const std::array<Real3, 3>& triangle) {
-  constexpr double rounding = 8;  // steps of the grid
   const Real3 normal = GetUnit(Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]));
   const bool hasArea = Dot(normal, normal) > 0;
   return hasArea && std::ranges::all_of(points, [&](const Real3& point) {
-           bool isIn = std::fabs(Dot(normal, point - triangle[0])) <= rounding;
+           bool isIn = std::fabs(Dot(normal, point - triangle[0])) <= Limits::Flat;
            for (int k = 0; k < 3; ++k) {
              const Real3 inwards = Cross(normal, GetUnit(triangle[(k + 1) % 3] - triangle[k]));
-             isIn = isIn && Dot(inwards, point - triangle[k]) >= -rounding;
+             isIn = isIn && Dot(inwards, point - triangle[k]) >= -Limits::Flat;
            }
            return isIn;
          });
@@ -49,7 +48,7 @@ bool ZEOPolyArrangement::Core::IsInOwnPlace(const Element& element) const {
 // and were found not to meet, or pieces of these, which the cut leaves no crossings but for rounding.
 bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) const {
   const Band& band = mesh->band;
-  const bool mayBeBent = 1000 * band.grid.GetStep() > options.GetQDTolerance().GetResolution();
+  const bool mayBeBent = Limits::Bent * band.grid.GetStep() > options.GetQDTolerance().GetResolution();
   std::vector<unsigned char> isBent(regions.isBent.size());  // as straightening left them
   for (std::size_t vertex = 0; vertex < isBent.size(); ++vertex)
     if (regions.isBent[vertex]) isBent[band.Find(static_cast<int>(vertex))] = 1;

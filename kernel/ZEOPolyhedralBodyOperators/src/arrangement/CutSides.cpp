@@ -308,7 +308,9 @@ double CutSides::GetLength(int bar) const {
   return _core.mesh->GetPosition(a).DistanceTo(_core.mesh->GetPosition(b));
 }
 // Over so short bars a wire may go another way than the surface below it.
-bool CutSides::IsShort(int bar) const { return GetLength(bar) < 4 * _core.options.GetEffectiveTolerance(); }
+bool CutSides::IsShort(int bar) const {
+  return GetLength(bar) < Limits::WireDetour * _core.options.GetEffectiveTolerance();
+}
 bool CutSides::IsInsidePatch(const BarCut& cut) {
   return std::ranges::all_of(cut.own, [&cut](const auto& own) { return own.patch == cut.own[0].patch; });
 }

@@ -57,11 +57,10 @@ class FanShape {
 
   // Whether it is flat, and goes round no more than once.
   bool IsSound() const {
-    constexpr double flat = 8;  // steps of the grid
     constexpr double once = 2 * std::numbers::pi + 1e-6;
     return _angle.back() < once &&
-           std::ranges::all_of(fan.rim,
-                               [&](int vertex) { return std::fabs(GetHeight(ToReal(_band.place[vertex]))) < flat; }) &&
+           std::ranges::all_of(
+               fan.rim, [&](int vertex) { return std::fabs(GetHeight(ToReal(_band.place[vertex]))) < Limits::Flat; }) &&
            std::ranges::all_of(fan.elements, [&](int i) {
              const auto [a, b, c] = _band.element[i].vertex;
              return Turn(on, _band.place[a], _band.place[b], _band.place[c]) > 0;
@@ -96,10 +95,9 @@ class FanShape {
   // more than it saves.
   bool IsOverlaidBy(const Element& element) const {
     if (element.GetNbCorners() < 3 || fan.IsClosed()) return false;
-    constexpr double thin = 0.1;  // tolerances, for one needle of each fan
     const auto hub = std::ranges::find(element.vertex, fan.hub) - element.vertex.begin();
     if (_thickness + GetThickness(element.vertex[(hub + 1) % 3], element.vertex[(hub + 2) % 3]) >
-        thin * _band.tolerance)
+        Limits::ThinNeedles * _band.tolerance)
       return false;
     Real3 middle{};
     for (const int vertex : element.vertex) {
@@ -291,7 +289,7 @@ void AddSpareVertices(Band& band, Fan& fan) {
                   toLast = ToReal(band.place[fan.rim[i - stride]]) - start;
       // An odd ratio keeps the places off the faces of regular bodies.
       const double depth = 0.8293 * std::sqrt(Dot(toLast, toLast)), length = std::sqrt(Dot(toHub, toHub));
-      if (depth < 10 * band.tolerance || depth > 0.5 * length) continue;
+      if (depth < Limits::SpareHeight * band.tolerance || depth > 0.5 * length) continue;
       const Real3 place = start + depth / length * toHub;
       fan.spare.push_back(
           band.AddVertex({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])}, fan.group));

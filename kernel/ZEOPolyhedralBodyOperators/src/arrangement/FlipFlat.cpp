@@ -15,7 +15,10 @@ namespace {
 class Flipper {
  public:
   Flipper(Mesh& mesh, Regions& regions, double resolution)
-      : _mesh(mesh), _regions(regions), _band(mesh.band), _harmless(0.125 * resolution / _band.grid.GetStep()) {}
+      : _mesh(mesh),
+        _regions(regions),
+        _band(mesh.band),
+        _harmless(Limits::HarmlessMove * resolution / _band.grid.GetStep()) {}
 
   bool Run() {
     RawVector<int> open = Select(_band.element.size(), LongBlock / 2, [this](int i) { return IsToTurn(i); });
@@ -37,8 +40,6 @@ class Flipper {
   }
 
  private:
-  static constexpr double Rounding = 8;  // steps of the grid
-
   // What two triangles become. Where there is one already that runs the other way, both vanish.
   struct Turn {
     int neighbour = -1;
@@ -83,7 +84,7 @@ class Flipper {
   bool IsFlat(const Element& element) const {
     const auto sides = GetSides(element);
     const Real3 normal = Cross(sides[0], sides[1]), &longest = sides[FindLongest(sides)];
-    return Dot(normal, normal) <= Rounding * Rounding * Dot(longest, longest);
+    return Dot(normal, normal) <= Limits::Flat * Limits::Flat * Dot(longest, longest);
   }
   // Against its operand's triangle.
   bool IsTurnedOver(const Element& element) const {
@@ -147,7 +148,7 @@ class Flipper {
     if (!FindReversed(turn)) return {};
     const bool areNew = turn.reversed[0] < 0 && turn.reversed[1] < 0;
     if (areNew && (AreJoined(middle, apex) || IsEdge(middle, apex))) return {};
-    return isFlat || turn.gain > Rounding * GetLength(GetSides(element)[side]) ? turn : Turn();
+    return isFlat || turn.gain > Limits::Flat * GetLength(GetSides(element)[side]) ? turn : Turn();
   }
 
   // No when a triangle would be flat, or there twice, or when what runs the other way must stay.
@@ -176,7 +177,7 @@ class Flipper {
     const Real3 place = _band.GetPlace((isFirst ? one : two).vertex[0]);
     return std::ranges::all_of((isFirst ? two : one).vertex, [&](int vertex) {
       return std::fabs(Dot(normal, _band.GetPlace(vertex) - place)) <=
-             std::max(Rounding, _harmless) * GetLength(normal);
+             std::max(Limits::Flat, _harmless) * GetLength(normal);
     });
   }
 

@@ -88,7 +88,8 @@ RawVector<int> Hinge::FindHingeOf(std::span<const Hinge> hinges, std::span<const
 }
 
 // Elements that are moved by no more than twice the width don't pass through each other by the resolution.
-Hinge::Hinge(const Side& longest, double resolution) : _start(ToPlace(longest.place[0])), _width(0.125 * resolution) {
+Hinge::Hinge(const Side& longest, double resolution)
+    : _start(ToPlace(longest.place[0])), _width(Limits::HarmlessMove * resolution) {
   const Real3 along = GetUnit(ToReal(longest.place[1] - longest.place[0]));
   const auto [first, second] = GetAxesAcross(along);
   _axis = {first, second, along};

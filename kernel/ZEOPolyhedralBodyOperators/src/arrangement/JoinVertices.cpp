@@ -99,7 +99,7 @@ void JoinVertices(Band& band, std::span<const Operand> operands, double toleranc
     if (target[vertex] < 0) continue;
     const int place = band.Find(target[vertex]);
     const Real3 way = ToReal(band.place[place] - band.place[vertex]);
-    if (Dot(way, way) > 4 * tolerance * tolerance) continue;
+    if (Dot(way, way) > std::pow(Limits::FarthestMove * tolerance, 2)) continue;
     band.mergedInto[vertex] = place;
     band.shared[vertex] = band.shared[place] = 1;
   }

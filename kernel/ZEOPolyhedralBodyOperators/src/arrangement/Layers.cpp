@@ -88,9 +88,8 @@ void ZEOPolyArrangement::Core::VisitFacesInOnePlace(int cut, Visit visit) const 
   }
 }
 
-// With a triangle that is higher than a few tolerances.
 std::vector<bool> ZEOPolyArrangement::Core::FindWidePatches() const {
-  const double least = 4 * options.GetEffectiveTolerance();
+  const double least = Limits::WideLayer * options.GetEffectiveTolerance();
   std::vector<bool> isWide(regions.patch.size());
   for (const int triangle :
        mesh->CollectFromTriangles<int>([](int number, std::vector<int>&all) { all.push_back(number); })) {

@@ -32,7 +32,7 @@ std::vector<ZEOMathVector> GetHeights(const Core& core, int bar, const Core::Cut
   return heights;
 }
 
-double GetNarrowWidth(const Core& core) { return 2 * core.options.GetEffectiveTolerance(); }
+double GetNarrowWidth(const Core& core) { return Limits::LowTriangle * core.options.GetEffectiveTolerance(); }
 
 bool IsAnyLow(const Core& core, const std::vector<ZEOMathVector>& heights) {
   const double width = GetNarrowWidth(core);
@@ -205,15 +205,14 @@ class MeetingLines::Finder {
                                 std::ranges::binary_search(_core.regions.edgeBar, bar) &&
                                 IsLeavingTowards(leaving, bar.a, bar.b) && IsLeavingTowards(leaving, bar.b, bar.a);
         if ((surface == _one ? around.one : around.two) > 0 &&
-            (length < 4 * _core.options.GetEffectiveTolerance() || isShortCut))
+            (length < Limits::WireDetour * _core.options.GetEffectiveTolerance() || isShortCut))
           _link.push_back({i, -1, -1, -1, Detour * length, true});
       }
     }
   }
 
-  // A common area is narrow below a few times the tolerance.
   void FindBars() {
-    const double width = 4 * _core.options.GetEffectiveTolerance();
+    const double width = Limits::NarrowArea * _core.options.GetEffectiveTolerance();
     std::vector<double> size(_area.size()), outline(_area.size());
     for (int i = 0; i < std::ssize(_area); ++i) size[_area[i]] += _core.GetArea(_common[i]);
     std::vector<std::pair<Link, bool>> met;  // with: whether it is doubtful
@@ -305,7 +304,7 @@ class MeetingLines::Finder {
   // Closes the gaps, from where lines arrive to where they leave. What then ends elsewhere than lines may does so by
   // mistake: it is connected too, or taken back.
   void ConnectLines() {
-    const double shortWay = 10 * _core.options.GetEffectiveTolerance();
+    const double shortWay = Limits::ShortGap * _core.options.GetEffectiveTolerance();
     for (const double longest : {shortWay, 1e300})  // else a line may take the end of another one for its own
       for (int i = 0; i < std::ssize(_node); ++i)
         while (_node[i].flow > 0 && Walk(

@@ -30,8 +30,7 @@ Foot GetFoot(const Band& band, int vertex, Bar bar) {
 class NearFinder::Room {
  public:
   Room(const Band& band, const Element& one, const Element& two, double reach) : _band(band) {
-    constexpr double rounding = 4;  // steps of the grid
-    const Box a = band.GetBox(one, reach + rounding), b = band.GetBox(two, reach + rounding);
+    const Box a = band.GetBox(one, reach + Limits::InDoubt), b = band.GetBox(two, reach + Limits::InDoubt);
     for (int axis = 0; axis < 3; ++axis) {
       const double low = std::max(a.low[axis], b.low[axis]), high = std::min(a.high[axis], b.high[axis]);
       _middle[axis] = 0.5 * (low + high);
@@ -83,7 +82,7 @@ void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
   const bool areNeighbours = AreNeighbours(one, two);
   if (areNeighbours && !(_operands[operand].inside && MayRunOverEachOther(one, two))) return;
   const bool areLumps = operand == GetOperand(two) && !_operands[operand].inside;
-  const double share = areNeighbours ? Operand::Rounding : areLumps ? _operands[operand].GetReachOfLumps() : 1;
+  const double share = areNeighbours ? Limits::SamePlace : areLumps ? _operands[operand].GetReachOfLumps() : 1;
   const double reach = share * _band.tolerance;
   _reach > reach ? NearFinder(_band, _operands, reach).FindAll(i, j, list) : FindAll(i, j, list);
 }

@@ -210,7 +210,7 @@ namespace {
 // Where a wire makes a tiny detour that the surface below doesn't make, the surface is divided along the short cut:
 // past one or two vertices that are next to another one. `bars` ends with those of the wire.
 void AddShortCuts(const Mesh& mesh, std::size_t firstOfWire, std::vector<Bar>& bars) {
-  const double length = 4 * mesh.band.tolerance * mesh.band.grid.GetStep();
+  const double length = Limits::WireDetour * mesh.band.tolerance * mesh.band.grid.GetStep();
   std::vector<std::pair<int, int>> ways;  // from, to
   for (int nbPassed = 1; nbPassed <= 2; ++nbPassed) {
     ways.clear();

@@ -322,7 +322,8 @@ class RegionFinder {
   bool IsTooNarrowForRays(int triangle) const {
     const auto [a, b, c] = _mesh.GetCorners(_mesh.GetVertices(triangle));
     const double longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
-    return _mesh.IsInBand(triangle) && ((b - a) ^ (c - a)).Norm() <= 100 * _mesh.band.grid.GetStep() * longest;
+    return _mesh.IsInBand(triangle) &&
+           ((b - a) ^ (c - a)).Norm() <= Limits::NarrowForRays * _mesh.band.grid.GetStep() * longest;
   }
   int GetPlace(int patch) { return 1 + _components.Find(patch); }
 
@@ -419,7 +420,8 @@ class RegionFinder {
 
   // 1 when the vertical line through the point meets the triangle, 0 when it passes it, -1 in doubt.
   int FindHit(const std::array<ZEOMathPoint, 3>& corner, const ZEOMathPoint& point, Hit& hit) const {
-    const double rounding = 4 * _mesh.band.grid.GetStep() + 1e-15 * (std::fabs(point.GetX()) + std::fabs(point.GetY()));
+    const double rounding =
+        Limits::InDoubt * _mesh.band.grid.GetStep() + 1e-15 * (std::fabs(point.GetX()) + std::fabs(point.GetY()));
     double side[3], sum = 0;
     int doubts = 0, signs = 0;
     for (int k = 0; k < 3; ++k) {

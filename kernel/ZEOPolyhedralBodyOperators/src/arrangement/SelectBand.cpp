@@ -225,7 +225,7 @@ void SelectTriangles(std::span<const Operand> operands, double margin, Band& ban
 }  // namespace
 
 void SelectBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection) {
-  SelectTriangles(operands, 2 * tolerance, band, selection);
+  SelectTriangles(operands, Limits::FarthestMove * tolerance, band, selection);
   FillBand(operands, tolerance, band, selection);
 }
 
@@ -262,7 +262,7 @@ void FillBand(std::span<const Operand> operands, double tolerance, Band& band, S
   band.sources.Assign(std::move(sources));
 
   if (band.source.empty()) return;
-  box.Inflate(4 * tolerance);
+  box.Inflate(Limits::GridRoom * tolerance);
   const ZEOMathPoint middle = 0.5 * box.GetLow() + 0.5 * box.GetHigh();
   band.grid = Grid(middle, 0.5 * std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2), 1e-300}));
   band.tolerance = tolerance / band.grid.GetStep();

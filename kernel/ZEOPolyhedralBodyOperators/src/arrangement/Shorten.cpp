@@ -76,8 +76,8 @@ class Shortener {
         _bars(std::move(bars)),
         _length(length),
         _resolution(resolution),
-        _harmless(0.125 * resolution / _band.grid.GetStep()),
-        _reach(_band.GetNbVertices(), 2 * length),
+        _harmless(Limits::HarmlessMove * resolution / _band.grid.GetStep()),
+        _reach(_band.GetNbVertices(), Limits::FarthestMove * length),
         _target(GetTargets()) {
     CountPatches();
   }
@@ -173,7 +173,8 @@ class Shortener {
     const RawVector<int> changed = Select(_band.element.size(), LongBlock, [&](int i) {
       return std::ranges::any_of(_band.element[i].vertex, isChanged);
     });
-    for (int element : FindCrossingElements(_mesh, changed, CountUpTo(_band.element.size()), _resolution / 2))
+    for (int element :
+         FindCrossingElements(_mesh, changed, CountUpTo(_band.element.size()), Limits::DeepCrossing * _resolution))
       for (int vertex : _band.element[element].vertex)
         if (hasMoved(vertex)) Limit(vertex, _harmless);
   }

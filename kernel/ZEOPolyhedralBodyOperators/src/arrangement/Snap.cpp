@@ -115,7 +115,7 @@ class Snapper {
         _entries.push_back(entry);
         if (isSideBySide) known.Add(entry);
       }
-      const bool isApart = found.squareDistance > 1e-6 * _band.tolerance * _band.tolerance;
+      const bool isApart = found.squareDistance > std::pow(Limits::SamePlace * _band.tolerance, 2);
       _passing.push_back({{found.element, found.partner}, {found.bar, found.other}, isApart});
     }
   }
@@ -130,8 +130,8 @@ class Snapper {
   // an edge of one that lies on the other: a common vertex would only bend these. `pairs` are all that was found of the
   // two bars, once for each pair of elements that have them.
   bool IsBetweenFlats(const Near& found, std::span<const Near> near, std::span<const int> pairs) const {
-    constexpr double rounding = 8, least = 0.1;  // steps of the grid; sine of the angle between the surfaces
-    if (found.squareDistance <= rounding * rounding) return false;
+    constexpr double least = 0.1;  // sine of the angle between the surfaces
+    if (found.squareDistance <= Limits::Flat * Limits::Flat) return false;
     const auto one = FindNormalAround(found.bar, near, pairs), other = FindNormalAround(found.other, near, pairs);
     return one && other && GetLength(Cross(*one, *other)) > least;
   }
@@ -411,7 +411,8 @@ class Snapper {
   }
   bool IsTriangle(int element) const { return _band.element[element].GetNbCorners() == 3; }
   bool IsInPlane(int element, const Real3& way) const {
-    return IsTriangle(element) && std::fabs(Dot(GetUnit(GetNormal(element)), way)) <= 1e-3 * _band.tolerance;
+    return IsTriangle(element) &&
+           std::fabs(Dot(GetUnit(GetNormal(element)), way)) <= Limits::SamePlace * _band.tolerance;
   }
 
   std::span<const Near> GetInside(int element) const {

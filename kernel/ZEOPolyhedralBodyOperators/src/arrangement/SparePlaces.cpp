@@ -43,7 +43,8 @@ std::vector<GridPoint> GetSparePlaces(const Band& band, const Element& element, 
       const double from = points[i - stride].share / Whole, width = points[i].share / Whole - from;
       const double share = from + 0.41245 * width, height = 0.8381 * width * std::sqrt(square);
       const double rise = height / std::sqrt(Dot(up, up)), room = 1.25 * rise;
-      if (height < 10 * band.tolerance || !(share > room * apexShare && 1 - share > room * (1 - apexShare) && room < 1))
+      if (height < Limits::SpareHeight * band.tolerance ||
+          !(share > room * apexShare && 1 - share > room * (1 - apexShare) && room < 1))
         continue;
       const Real3 place = start + share * along + rise * up;
       places.push_back({std::llrint(place[0]), std::llrint(place[1]), std::llrint(place[2])});

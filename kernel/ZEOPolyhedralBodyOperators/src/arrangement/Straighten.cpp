@@ -196,20 +196,19 @@ class Straightener {
     });
   }
   bool IsFlat(const Element& element, int vertex, const Real3& place, const Real3& way) const {
-    constexpr double rounding = 8;  // steps of the grid
     const auto& v = element.vertex;
     const int k = v[0] == vertex ? 0 : v[1] == vertex ? 1 : 2;
     if (element.GetNbCorners() == 1) return false;
     if (element.GetNbCorners() == 2) {
       const Real3 along = _band.GetPlace(v[1 - k]) - place, gap = Cross(along, way);
-      return Dot(gap, gap) <= rounding * rounding * Dot(along, along) && Dot(along, way) <= 0;
+      return Dot(gap, gap) <= Limits::Flat * Limits::Flat * Dot(along, along) && Dot(along, way) <= 0;
     }
     const Real3 b = _band.GetPlace(v[(k + 1) % 3]) - place, c = _band.GetPlace(v[(k + 2) % 3]) - place, bar = c - b;
     const Real3 normal = Cross(b, c), moved = Cross(b - way, c - way);
     const double size = std::sqrt(Dot(normal, normal));
     // Neither bent nor turned over nor a needle.
-    return std::fabs(Dot(normal, way)) <= rounding * size &&
-           Dot(normal, moved) > 100 * rounding * size * std::sqrt(Dot(bar, bar));
+    return std::fabs(Dot(normal, way)) <= Limits::Flat * size &&
+           Dot(normal, moved) > Limits::Needle * size * std::sqrt(Dot(bar, bar));
   }
 
   // No surface is pinched, and no triangle comes to lie on another: common neighbours lie in the triangles that vanish,
@@ -390,13 +389,12 @@ class Straightener {
       const Real3 way = _band.GetPlace(vertex) - origin;
       return std::array{Dot(way, along) / length, Dot(way, up)};
     };
-    constexpr double rounding = 8;  // steps of the grid
-    if (std::fabs(Dot(_band.GetPlace(d) - origin, normal)) > rounding * size) return false;
+    if (std::fabs(Dot(_band.GetPlace(d) - origin, normal)) > Limits::Flat * size) return false;
     const auto one = getPlace(p), two = getPlace(d), end = getPlace(b);
     const auto isLeft = [&](const std::array<double, 2>& u, const std::array<double, 2>& v,
                             const std::array<double, 2>& w) {
       const double x = v[0] - u[0], y = v[1] - u[1];
-      return x * (w[1] - u[1]) - y * (w[0] - u[0]) > 100 * rounding * std::sqrt(x * x + y * y);
+      return x * (w[1] - u[1]) - y * (w[0] - u[0]) > Limits::Needle * std::sqrt(x * x + y * y);
     };
     return IsClearlyInCircle({0, 0}, end, one, two) && isLeft(one, {0, 0}, two) && isLeft(two, end, one);
   }
