@@ -24,12 +24,13 @@ struct ZEOPolyMeshView;
 //   vertices, and wires   the sides change at each cut, and the first     none
 //   without a shell       piece has -1
 //
-// One fact explains the last column: the triangles of shells are wound against the oriented normals.
+// One fact explains the last column: the triangles of shells are wound against the oriented normals. Traces of splits
+// tell the sides of that column.
 //
 // Who tells on which side a piece lies:
 //
 //   piece of              cut by                      told by
-//   volume, shell         anything                    ZEOPolyBodySplitter: the kernel's CutSides.cpp counts the cuts
+//   volume, shell         anything                    ZEOPolyBodySplitter: the kernel's CutSides.h tells how
 //   wire                  shell, plane, volume        ZEOQDPolyCutterSide, from where the piece leaves the cutter
 //   wire on a support     wire                        the same, as left or right on the support
 //   wire                  wire, vertices              its rank, in ZEOQDPolyGetCutWires (ZEOQDPolyWireCut.h)

@@ -93,8 +93,8 @@ class ZEO_KERNEL_API ZEOKVXContainer {
   void SetExtKVXReplay(ZEOExtKVXReplay*) {}
 };
 
-// In between, every outermost run on any thread writes a record "<id>_<number>.KVXReplay" into the folder. A write that
-// fails loses the record, never the run.
+// In between, every outermost run on any thread writes a record "<id>_<number>.KVXReplay" into the folder, which has to
+// be there. A write that fails loses the record, never the run.
 ZEO_KERNEL_API void ZEOKVXStartRecording(const ZEOUnicodeString& folder);
 ZEO_KERNEL_API void ZEOKVXStopRecording();
 

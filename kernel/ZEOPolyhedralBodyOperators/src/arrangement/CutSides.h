@@ -34,6 +34,11 @@ int FindMeetingSense(const ZEOPolyArrangement::Core& core, int bar, const ZEOPol
                      const ZEOPolyArrangement::Core::Cutter& cutter);
 
 // What a cutter makes of another operand: pieces of a surface consist of patches, those of a solid of regions.
+//
+// On which side does a piece lie? Each cut at its border votes for the side on which it has the piece: with its length,
+// in a solid with its area. The larger part decides, and side 1 when both are alike. Cuts with the same piece on both
+// sides don't count. Surfaces on the cutter are on side 1, unless all that is beside them is there, too. Volumes
+// that no cut touches go with a neighbour.
 class CutSides {
  public:
   CutSides(const ZEOPolyArrangement::Core& core, int operand, int cutter);
