@@ -181,7 +181,7 @@ struct ZEOPolyArrangement::Core {
   bool FindRegionSources();
   bool IsInsideOut();
   using Cover = std::map<std::pair<int, int>, int>;  // by operand and volume: how often it covers a region
-  Cover Pass(const Arrangement::Patch& patch, int side, Cover cover) const;
+  void Pass(const Arrangement::Patch& patch, int side, Cover& cover) const;
 
   template <class Visit>
   void VisitFacesInOnePlace(int cut, Visit visit) const;

@@ -7,7 +7,6 @@
 #include "BoxTree.h"
 #include "DividedElements.h"
 #include "UnionFind.h"
-#include "ZEOMathStream/ZEOBarOfRun.h"
 
 namespace Arrangement {
 
@@ -508,39 +507,16 @@ class RegionFinder {
 
   // Going through a patch from its front to behind changes the numbers of the operands whose matter it bounds.
   void CountWindings() {
-    std::vector<std::vector<int>> patchesOf(_regions.nbRegions);
-    for (std::size_t i = 0; i < _regions.patch.size(); ++i)
-      for (const int region : _regions.patch[i].region) patchesOf[region].push_back(static_cast<int>(i));
     _regions.covers.assign(_regions.nbRegions, {});
-    std::vector<unsigned char> isKnown(_regions.nbRegions);
-    std::vector<int> open{0};
-    isKnown[0] = 1;
-    Covers beyond;
-    constexpr int Many = 4096;
-    for (int nbDone = 1; !open.empty(); ++nbDone) {
-      if (nbDone % Many == 0) ZEOBarOfRun::Ask();
-      const int region = open.back();
-      open.pop_back();
-      for (const int number : patchesOf[region]) {
-        const Patch& patch = _regions.patch[number];
-        const bool isFront = patch.region[0] == region;
-        const int other = patch.region[isFront ? 1 : 0];
-        beyond = _regions.covers[region];
-        SourceTriangle own;
-        for (const SourceTriangle& source : _mesh.GetSources(patch.triangle, own)) {
-          const Operand& operand = _mesh.operands[source.operand];
-          const int step = source.sign * operand.cell[operand.GetCell(source.triangle)].GetStep();
-          Add(isFront ? step : -step, source.operand, beyond);
-        }
-        if (std::exchange(isKnown[other], 1)) {
-          _regions.isConsistent &= beyond == _regions.covers[other];
-          continue;
-        }
-        _regions.covers[other] = beyond;
-        open.push_back(other);
-      }
-    }
-    _regions.isConsistent &= std::find(isKnown.begin(), isKnown.end(), 0) == isKnown.end();
+    _regions.isConsistent &=
+        SpreadOverRegions(_regions, _regions.covers, [this](const Patch& patch, int side, Covers& covers) {
+          SourceTriangle own;
+          for (const SourceTriangle& source : _mesh.GetSources(patch.triangle, own)) {
+            const Operand& operand = _mesh.operands[source.operand];
+            const int step = source.sign * operand.cell[operand.GetCell(source.triangle)].GetStep();
+            Add(side == 1 ? step : -step, source.operand, covers);
+          }
+        });
   }
 
   static void Add(int times, int operand, Covers& covers) {

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "Mesh.h"
+#include "ZEOMathStream/ZEOBarOfRun.h"
 
 namespace Arrangement {
 
@@ -80,6 +82,39 @@ struct Regions {
     return cover != covers[region].end() && cover->operand == operand ? cover->times : 0;
   }
 };
+
+// Tells what each region holds, from the unbounded one on: pass(patch, side, held) makes what is held on the other side
+// of a patch into what is held on this one. False when two ways to a region disagree, or none leads there.
+template <class Held, class Pass>
+bool SpreadOverRegions(const Regions& regions, std::vector<Held>& all, const Pass& pass) {
+  std::vector<std::vector<int>> patchesOf(regions.nbRegions);
+  for (std::size_t i = 0; i < regions.patch.size(); ++i)
+    for (const int region : regions.patch[i].region) patchesOf[region].push_back(static_cast<int>(i));
+  std::vector<unsigned char> isKnown(regions.nbRegions);
+  std::vector<int> open{0};
+  isKnown[0] = 1;
+  bool doAgree = true;
+  Held beyond;
+  constexpr int Many = 4096;
+  for (int nbDone = 1; !open.empty(); ++nbDone) {
+    if (nbDone % Many == 0) ZEOBarOfRun::Ask();
+    const int region = open.back();
+    open.pop_back();
+    for (const int number : patchesOf[region]) {
+      const Patch& patch = regions.patch[number];
+      const int side = patch.region[0] == region ? 1 : 0, other = patch.region[side];
+      beyond = all[region];
+      pass(patch, side, beyond);
+      if (std::exchange(isKnown[other], 1)) {
+        doAgree &= beyond == all[other];
+        continue;
+      }
+      all[other] = beyond;
+      open.push_back(other);
+    }
+  }
+  return doAgree && std::ranges::find(isKnown, 0) == isKnown.end();
+}
 
 // Divides the triangles into patches at cuts, folds and the operands' edges.
 void FindPatches(Mesh& mesh, Regions& regions);

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "ArrangementCore.h"
-#include "ZEOMathStream/ZEOBarOfRun.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
 using namespace Arrangement;
@@ -167,38 +166,17 @@ bool ZEOPolyArrangement::Core::FindRegionSources() {
         _regionSources[region].push_back({own, operand[own]->body->GetVolume(volume), 1});
     return true;
   }
-  std::vector<std::vector<int>> patchesOf(regions.nbRegions);
-  for (std::size_t i = 0; i < regions.patch.size(); ++i)
-    for (int region : regions.patch[i].region) patchesOf[region].push_back(static_cast<int>(i));
-  std::vector<Cover> cover(regions.nbRegions);
-  std::vector<unsigned char> isKnown(regions.nbRegions);
-  std::vector<int> open{0};
-  isKnown[0] = 1;
-  bool doAgree = true;
-  constexpr int Many = 4096;
-  for (int nbDone = 1; !open.empty(); ++nbDone) {
-    if (nbDone % Many == 0) ZEOBarOfRun::Ask();
-    const int region = open.back();
-    open.pop_back();
-    for (const auto& [volume, times] : cover[region])
+  std::vector<Cover> covers(regions.nbRegions);
+  const bool doAgree = SpreadOverRegions(
+      regions, covers, [this](const Patch& patch, int side, Cover& cover) { Pass(patch, side, cover); });
+  for (int region = 0; region < regions.nbRegions; ++region)
+    for (const auto& [volume, times] : covers[region])
       _regionSources[region].push_back({volume.first, operand[volume.first]->body->GetVolume(volume.second), 1});
-    for (int number : patchesOf[region]) {
-      const Patch& patch = regions.patch[number];
-      const int side = patch.region[0] == region ? 1 : 0, other = patch.region[side];
-      Cover beyond = Pass(patch, side, cover[region]);
-      if (std::exchange(isKnown[other], 1)) {
-        doAgree &= beyond == cover[other];
-        continue;
-      }
-      cover[other] = std::move(beyond);
-      open.push_back(other);
-    }
-  }
   return doAgree;
 }
 
 // Goes through a patch to one of its sides.
-auto ZEOPolyArrangement::Core::Pass(const Patch& patch, int side, Cover cover) const -> Cover {
+void ZEOPolyArrangement::Core::Pass(const Patch& patch, int side, Cover& cover) const {
   SourceTriangle only;
   for (const auto& source : mesh->GetSources(patch.triangle, only)) {
     const OperandBody& own = *operand[source.operand];
@@ -209,5 +187,4 @@ auto ZEOPolyArrangement::Core::Pass(const Patch& patch, int side, Cover cover) c
     --cover[{source.operand, volume[1 - entered]}];
   }
   std::erase_if(cover, [](const auto& entry) { return entry.first.second == 0 || entry.second == 0; });
-  return cover;
 }
