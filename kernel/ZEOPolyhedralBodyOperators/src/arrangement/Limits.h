@@ -7,7 +7,8 @@
 // at half and double nor at a tenth and ten times did a test of ZEOPolyhedralBodyOperators, boolean or
 // QDPolyAdvancedBool notice. Look at results of your own before you change it.
 //
-// Angles, and numbers of elements from which another way is quicker, stand where they are used, each in one place.
+// What is used in one place and explained there stays there: angles, numbers of elements from which another way is
+// quicker, and how far Meetings lets triangles reach into their neighbours.
 namespace Arrangement::Limits {
 
 // ---- In steps of the grid: what rounding does. What is arranged is 2^38 to 2^39 steps long. ----
