@@ -32,9 +32,9 @@ constexpr double Bent = 1000;
 
 // ---- In tolerances: what joining does. It moves places onto others that are up to one tolerance away. ----
 //
-// That one itself needs no name. Bars of the cut that are shorter vanish, too: at double the length
-// ZEOPolyBodySplitter.CutsByJoinedPlanes fails, and others. So do thin volumes, up to the resolution: at half of it
-// HardBooleans.LeaveNoFlakes fails.
+// One tolerance itself needs no name. Bars of the cut that are shorter vanish, too: with those up to twice as long
+// ZEOPolyBodySplitter.CutsByJoinedPlanes fails, and others. So do volumes that are thinner, but only up to one
+// resolution: up to half of one HardBooleans.LeaveNoFlakes fails.
 
 // What is nearer lies in one place, but for rounding in the operands. Lumps of one operand join up to there, unless it
 // is a tool: with more, its own small gaps close. Not seen.
