@@ -178,8 +178,9 @@ void Layout::NumberFaces(UnionFind& sheets) {
     if (faceOf[i] != i) continue;
     Sources sources = GetSourcesOfFace(patchOf[i]);
     const auto getPlace = [](const auto& source) { return std::pair(source.operand, source.cell->GetCellTag()); };
-    const auto place = getPlace(*std::ranges::min_element(sources, {}, getPlace));
-    pieces.push_back({place, i, std::move(sources)});
+    for (auto& source : sources) source.orientation *= _choice.Get(i).sense;
+    const auto& first = *std::ranges::min_element(sources, {}, getPlace);
+    pieces.push_back({getPlace(first), first.orientation, i, std::move(sources)});
   }
   std::ranges::stable_sort(pieces, {}, &Piece::place);
   SortPieces(pieces);
@@ -189,36 +190,41 @@ void Layout::NumberFaces(UnionFind& sheets) {
     Face& face = faces.emplace_back();
     face.volume = _choice.Get(piece.sheet).volume;
     face.sources = std::move(piece.sources);
-    for (auto& source : face.sources) source.orientation *= _choice.Get(piece.sheet).sense;
   }
   for (int& face : faceOf)
     if (face >= 0) face = number[face];
 }
 
-// Those with one place, by the centres of what the cut made of them, along a line that runs aslant, and around one
-// centre from the largest on.
+// Those with one place, by the lowest bar at which each was cut, along a line that runs aslant, and by the side of the
+// bar on which it lies. How a cut is divided into bars doesn't matter, nor where the source ended: the run may have had
+// only a part of it.
 void Layout::SortPieces(std::vector<Piece>& pieces) const {
   std::vector<Piece*> pieceAt(faceOf.size());
-  for (std::size_t i = 1; i < pieces.size(); ++i)
-    if (pieces[i - 1].place == pieces[i].place)
-      for (Piece* piece : {&pieces[i - 1], &pieces[i]}) pieceAt[piece->sheet] = piece;
-  for (const Stretch& stretch : stretches) {
-    Piece* piece = pieceAt[faceOf[stretch.sheet]];
-    const int last = stretch.first + stretch.count;
-    for (int i = std::max(stretch.first, _mesh.GetNbOperandTriangles()); piece && i < last; ++i) {
-      const auto [a, b, c] = _mesh.GetCorners(_mesh.GetVertices(i));
-      const double area = ((b - a) ^ (c - a)).Norm();
-      constexpr double aslant[] = {0.70710678, 0.57735027, 0.4472136};
-      piece->area += area;
-      for (int axis = 0; axis < 3; ++axis)
-        piece->moment += area * aslant[axis] * (a.GetCoord(axis) + b.GetCoord(axis) + c.GetCoord(axis)) / 3;
+  bool isAnyShared = false;
+  for (std::size_t i = 1; i < pieces.size(); ++i) {
+    if (pieces[i - 1].place != pieces[i].place) continue;
+    for (Piece* piece : {&pieces[i - 1], &pieces[i]}) pieceAt[piece->sheet] = piece;
+    isAnyShared = true;
+  }
+  if (!isAnyShared) return;
+  const ZEOMathVector aslant(0.70710678, 0.57735027, 0.4472136);
+  for (const EdgeBar& bar : edgeBars) {
+    if (bar.isInside) continue;
+    const auto& record = _core.bar[bar.record];
+    const ZEOMathPoint a = _mesh.GetPosition(record.bar.a), b = _mesh.GetPosition(record.bar.b);
+    const double rise = (b - a) * aslant;
+    const double low = ((rise < 0 ? b : a) - ZEOMathPoint()) * aslant, slope = std::abs(rise) / (b - a).Norm();
+    for (const BarUse& use : _choice.GetUses(record)) {
+      Piece* piece = pieceAt[GetFace(use)];
+      const auto isOfSource = [&](const auto& mark) {
+        return mark.operand == piece->place.first && _core.operand[mark.operand]->edge[mark.edge].nbBorders > 0;
+      };
+      if (!piece || std::ranges::any_of(_core.GetMarks(record), isOfSource)) continue;
+      const bool runsUp = _choice.RunsReversed(use) == (rise < 0);
+      piece->cut = std::min(piece->cut, {low, slope, runsUp == (piece->orientation > 0)});
     }
   }
-  const double resolution = _core.options.GetQDTolerance().GetResolution();
-  for (Piece& piece : pieces)
-    if (piece.area > 0) piece.height = std::round(piece.moment / piece.area / resolution);
-  std::ranges::stable_sort(pieces, {},
-                           [](const Piece& piece) { return std::tuple(piece.place, piece.height, -piece.area); });
+  std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return std::pair(piece.place, piece.cut); });
 }
 
 void Layout::AddEdgeBar(int record, short sense, bool isInside) { edgeBars.push_back({record, sense, isInside}); }

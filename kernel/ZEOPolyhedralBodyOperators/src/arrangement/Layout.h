@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -97,9 +99,12 @@ class Layout {
   // What becomes a face.
   struct Piece {
     std::pair<int, int> place;  // of the first source: operand and tag
+    int orientation;            // of that source
     int sheet;                  // the lowest one
     Sources sources;
-    double area = 0, moment = 0, height = 0;  // known only of those that share a place
+    // The lowest bar at which it was cut, by its lower end and its slope, and the side there. Known only of those that
+    // share a place.
+    std::tuple<double, double, bool> cut{std::numeric_limits<double>::max(), 0, false};
   };
   void NumberFaces(UnionFind& sheets);
   Sources GetSourcesOfFace(int patch) const;
