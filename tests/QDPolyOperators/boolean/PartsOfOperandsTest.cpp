@@ -5,6 +5,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <numbers>
 #include <random>
 #include <set>
 #include <tuple>
@@ -39,6 +40,23 @@ class PartsOfOperands : public OperatorTest {
     Triangles torus = MakeTorus(4, 1.5, 30, 15);
     for (std::size_t i = 0; i < torus.groups.size(); ++i) torus.groups[i] = static_cast<int>(i / 2);
     return torus;
+  }
+  // A strip bent to a ring, whose ends lie on each other.
+  static Triangles MakeClip() {
+    constexpr int NbPieces = 40;
+    Triangles clip;
+    for (int i = 0; i <= NbPieces; ++i) {
+      const double angle = 2 * std::numbers::pi * (i % NbPieces) / NbPieces;
+      for (const auto& [radius, height] : {std::pair{4, -3}, {7, -3}, {7, 3}, {4, 3}}) {
+        const int corner = clip.AddPoint({radius * std::cos(angle), radius * std::sin(angle), double(height)});
+        const int next = corner % 4 == 3 ? corner - 3 : corner + 1;
+        if (i > 0) clip.AddQuad(corner - 4, corner, next, next - 4, corner);
+      }
+    }
+    const int last = 4 * NbPieces;
+    clip.AddQuad(0, 1, 2, 3, 0);
+    clip.AddQuad(last + 3, last + 2, last + 1, last, 1);
+    return clip;
   }
   Triangles PickLargeFaces() {
     const Triangles bodies[] = {
@@ -233,6 +251,22 @@ TEST_F(PartsOfOperands, KeepVoidsInTheirVolumes) {
   // The tool comes near the void without touching it.
   Triangles cube = MakeTiledCube(10, 30, 30).Append(MakeSphere(1.5, 1000).Move(3, 0, 0));
   ExpectTheSame(1, cube, MakeCube(2).Move(5, -5, 0).Append(MakeCube(2).Move(5, 5, 0)));
+}
+
+TEST_F(PartsOfOperands, GiveTheSameWhereABodyTouchesItself) {
+  for (int seed = 0; seed < NbTries; ++seed) {
+    _random.seed(seed);
+    const Triangles tool = MakeCube(1).Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3)).Move(Pick(4, 7), 0, 2);
+    ExpectTheSame(seed, MakeClip(), tool);
+  }
+  // One corner of the tool lies in another one. What hangs there has no thickness, and only that reaches into the body.
+  Triangles flaps = MakeCube(2).Move(1, 1, 1);
+  flaps.points[5] = flaps.points[2];
+  for (const int seed : {28, 50, 56}) {
+    _random.seed(seed);
+    const Triangles tool = Triangles(flaps).Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3)).Move(0.3, 0.4, 4.9);
+    ExpectTheSame(seed, MakeTiledCube(10, 10, 1), tool);
+  }
 }
 
 // Faces of the tool lie in those of the body, its edges on their edges.

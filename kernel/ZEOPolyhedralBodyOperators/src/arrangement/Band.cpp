@@ -162,8 +162,10 @@ bool IsDegenerate(const Element& element) {
   return (v[1] >= 0 && v[0] == v[1]) || (v[2] >= 0 && (v[0] == v[2] || v[1] == v[2]));
 }
 
-// Only what bounds volumes can cancel: each must be entered as often as it is left.
+// Only what bounds volumes can cancel: each must be entered as often as it is left. In a part nothing would tell of it
+// any more where the faces around are missing.
 bool DoCancel(std::span<const SourceTriangle> sources, std::span<const Operand> operands) {
+  if (std::ranges::any_of(sources, [&](const auto& source) { return operands[source.operand].isPart; })) return false;
   const auto getVolumes = [&](const SourceTriangle& source) {
     const Operand& operand = operands[source.operand];
     const auto [front, behind] = operand.cell[operand.GetCell(source.triangle)].volume;

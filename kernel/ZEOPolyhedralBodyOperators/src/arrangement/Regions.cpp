@@ -17,6 +17,7 @@ class RegionFinder {
   RegionFinder(const Mesh& mesh, Regions& regions, double resolution)
       : _mesh(mesh),
         _regions(regions),
+        _resolution(resolution),
         _overlap(std::ranges::all_of(mesh.operands, &Operand::isCutByItself) ? 0 : resolution),
         _sides(1 + 2 * static_cast<int>(regions.patch.size())),
         _components(static_cast<int>(regions.patch.size())),
@@ -46,11 +47,13 @@ class RegionFinder {
   // Around each bar the sides of neighbouring triangles that face each other see one region.
   void LinkSides() {
     const RawVector<BarUse>& use = _regions.use;
+    std::atomic<bool> areLayersTouching = false;
     ForEach(_regions.border.size(), ShortBlock / 2, [&](int i) {
       std::vector<BarUse> uses(use.begin() + _regions.border[i].first, use.begin() + _regions.border[i].second);
       if (uses.size() > 2) SortAroundBarExactly(uses);
       for (std::size_t k = 0; k < uses.size(); ++k) {
         const BarUse &one = uses[k], &two = uses[(k + 1) % uses.size()];
+        if (_hasParts && LieOnEachOther(one, two)) areLayersTouching = true;
         if (_hasParts && IsEnd(one, two)) continue;
         const int patch = GetPatch(one.triangle), next = GetPatch(two.triangle);
         _sides.Join(one.isReversed ? GetBehind(patch) : GetFront(patch),
@@ -58,6 +61,7 @@ class RegionFinder {
         _components.Join(patch, next);
       }
     });
+    _regions.isConsistent &= !areLayersTouching;
   }
 
   // ---- Parts of bodies ----
@@ -78,6 +82,25 @@ class RegionFinder {
   bool IsEnd(const BarUse& one, const BarUse& two) const {
     const Sight ahead = Look(one, true), back = Look(two, false);
     return ahead.operand >= 0 && ahead.operand == back.operand && ahead.volume != back.volume;
+  }
+
+  // Whether two neighbours around a bar are layers of one operand that only touch. Their order is chance, and so is
+  // what they tell about the regions beside them: the whole body is needed.
+  bool LieOnEachOther(const BarUse& one, const BarUse& two) const {
+    SourceTriangle only;
+    const int operand = _mesh.GetSources(one.triangle, only)[0].operand;
+    if (one.triangle == two.triangle || _mesh.GetSources(two.triangle, only)[0].operand != operand) return false;
+    const ZEOMathVector first = GetHeight(one), second = GetHeight(two);
+    return first * second > 0 && (first ^ second).Norm() < _resolution * std::min(first.Norm(), second.Norm());
+  }
+  // From the bar to the corner opposite.
+  ZEOMathVector GetHeight(const BarUse& use) const {
+    const ZEOMathPoint start = _mesh.GetPosition(use.bar.a);
+    const ZEOMathVector along = _mesh.GetPosition(use.bar.b) - start;
+    const auto vertex = _mesh.GetVertices(use.triangle);
+    const auto isOpposite = [&](int corner) { return corner != use.bar.a && corner != use.bar.b; };
+    const ZEOMathVector side = _mesh.GetPosition(*std::ranges::find_if(vertex, isOpposite)) - start;
+    return side - side * along / along.SquareNorm() * along;
   }
 
   // What hangs together with no other operand. It may lie anywhere in that: only the whole body tells. Where operands
@@ -131,7 +154,8 @@ class RegionFinder {
         const auto sources = _mesh.GetSources(patch[i].triangle, only);
         const auto nbOwn = std::ranges::count(sources, k, &SourceTriangle::operand);
         isOwn[i] = nbOwn > 0;
-        if (nbOwn != 1 || _isUnmet[i]) continue;  // Layers may hide others.
+        _regions.isConsistent &= nbOwn < 2;  // Layers that fell together hide what they had between them.
+        if (nbOwn != 1 || _isUnmet[i]) continue;
         const SourceTriangle& source = *std::ranges::find(sources, k, &SourceTriangle::operand);
         const auto [front, behind] = _mesh.operands[k].cell[_mesh.operands[k].GetCell(source.triangle)].volume;
         know(patch[i].region[source.sign > 0 ? 0 : 1], front);
@@ -530,6 +554,7 @@ class RegionFinder {
 
   const Mesh& _mesh;
   Regions& _regions;
+  const double _resolution;
   const double _overlap;  // how far the triangles of one operand may pass through each other unnoticed
   UnionFind _sides, _components;
   UnionFind _places;  // the unbounded space, and the connected parts that rays have brought together
