@@ -37,7 +37,7 @@ bool ZEOPolyArrangement::Core::StartMesh() {
     flat.push_back(own->flat);
     flat.back().firstGroup = nextGroup;
   }
-  mesh = std::make_unique<Mesh>(flat);
+  mesh.emplace(flat);
   return true;
 }
 
@@ -310,7 +310,7 @@ const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures(
 }
 
 const CutSides& ZEOPolyArrangement::Core::GetSides(int first, int cutter) const {
-  if (_whole) return _whole->GetSides(first, cutter);
+  if (whole) return whole->GetSides(first, cutter);
   // A surface that cuts is there as a whole. What of a solid hangs together beyond the part shows later.
   isPartTooSmall |= HasParts() && !(flat[first].isPart && !operand[cutter]->isSolid);
   auto& sides = _sides[{first, cutter}];

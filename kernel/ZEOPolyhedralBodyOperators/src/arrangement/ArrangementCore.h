@@ -4,10 +4,10 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <vector>
 
 #include "Arrange.h"
+#include "Layers.h"
 #include "OperandBody.h"
 #include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
@@ -126,11 +126,6 @@ struct ZEOPolyArrangement::Core {
     return GetMeasures();
   }
 
-  // Lumps of a surface that is cut may lie on each other, as the walls of skins side by side do, or faces of one lump
-  // may. Each layer shows some of them, of which no two have a patch in common; the others have vanished there. All
-  // numbers are those of the whole, which has to live as long. None: a single layer shows all.
-  std::vector<std::unique_ptr<Core>> MakeLayers() const;
-
   // Says of a body made from the arrangement that it needs no check, if that is known. It has the sheets that
   // are flagged. False when the operands were sound and it is not.
   bool Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const;
@@ -140,7 +135,7 @@ struct ZEOPolyArrangement::Core {
   std::vector<std::shared_ptr<Arrangement::OperandBody>> operand;
 
   std::vector<Arrangement::Operand> flat;
-  std::unique_ptr<Arrangement::Mesh> mesh;  // null until its band is selected
+  std::optional<Arrangement::Mesh> mesh;  // none until its band is selected
   Arrangement::Regions regions;
   bool hasRegions = false;
   // A rule has asked for something that a part of a body cannot tell.
@@ -149,18 +144,9 @@ struct ZEOPolyArrangement::Core {
   std::vector<VertexMark> vertexMark;  // by vertex, then operand
   Arrangement::RawVector<BarRecord> bar;
 
-  // Where faces of different layers pass through each other they have edges in common, one for each bar, or they would
-  // cross. The first layer makes them.
-  struct Passages {
-    std::set<int> bars;
-    std::map<int, ZEOPolyVertex*> vertices;  // at the ends of these
-    std::map<std::pair<ZEOPolyVertex*, ZEOPolyVertex*>, ZEOPolyEdge*> edges;
-
-    ZEOPolyVertex* GetVertex(int vertex) const;
-    ZEOPolyEdge* GetEdge(ZEOPolyVertex* start, ZEOPolyVertex* end) const;
-    void Add(int start, int end, ZEOPolyEdge& edge);
-  };
-  std::shared_ptr<Passages> passages;  // of a layer
+  // Of a layer:
+  const Core* whole = nullptr;  // what tells its pieces, if they hang together over other layers
+  std::shared_ptr<Arrangement::Passages> passages;
   bool IsPassage(int record) const { return passages && passages->bars.contains(record); }
 
  private:
@@ -183,17 +169,8 @@ struct ZEOPolyArrangement::Core {
   using Cover = std::map<std::pair<int, int>, int>;  // by operand and volume: how often it covers a region
   void Pass(const Arrangement::Patch& patch, int side, Cover& cover) const;
 
-  template <class Visit>
-  void VisitFacesInOnePlace(int cut, Visit visit) const;
-  std::vector<bool> FindWidePatches() const;
-  std::set<int> FindFoldedLumps(int cut) const;
-  std::vector<std::unique_ptr<Core>> Separate(int cut, const std::vector<int>& partOf) const;
-  bool DoLayersPass(const BarRecord& record, int cut, const std::vector<int>& layerOfFace) const;
-  std::unique_ptr<Core> ShowFaces(int cut, const std::vector<bool>& isShown) const;
   bool IsInOwnPlace(const Arrangement::Element& element) const;
   bool HasCrossings(const std::vector<bool>& isKept) const;
-
-  const Core* _whole = nullptr;  // of a layer: what tells its pieces
 
   bool _isArranged = false;
   bool _isCut = true;  // false when only borders were joined: elsewhere anything may cross

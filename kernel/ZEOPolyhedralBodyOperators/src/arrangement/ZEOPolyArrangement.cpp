@@ -154,7 +154,7 @@ HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPol
 
 HRESULT ZEOPolyArrangement::AddToBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result,
                                       ZEOPolyBodyNaryObserver* observer, VolumesWithRegion* volumes) const {
-  auto layers = _core->MakeLayers();
+  auto layers = Arrangement::MakeLayers(*_core);
   for (std::unique_ptr<Core>& core : layers) {
     const ZEOPolyArrangement layer(std::move(core));
     if (layer.AddToBody(rule, result, observer, nullptr) < 0) return E_FAIL;
