@@ -67,7 +67,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
   for (bool isLast = false;; isLast = true) {
     if (Arrange() < 0) return E_FAIL;
     FindRegions(*mesh, regions, options.GetQDTolerance().GetResolution());
-    const bool doAgree = FindRegionSources() && regions.isConsistent && !IsInsideOut();
+    const bool doAgree = FindRegionSources(*this, regionSources) && regions.isConsistent && !IsInsideOut();
     if (HasParts() && !doAgree) return S_FALSE;
     if (doAgree && isLast) ZEOTraceOtherWay("an arrangement of operands that are cut by themselves");
     if (doAgree || isLast) break;
@@ -120,7 +120,7 @@ HRESULT ZEOPolyArrangement::Core::JoinBorders(bool alsoInside) {
   regions = {};
   FindPatches(*mesh, regions);
   TakeOverVolumes();
-  FindRegionSources();
+  FindRegionSources(*this, regionSources);
   MarkCells();
   ListBars();
   hasRegions = true;
@@ -203,8 +203,6 @@ void ZEOPolyArrangement::Core::MarkCells() {
 
 void ZEOPolyArrangement::Core::ListBars() {
   bar.clear();
-  _barAt.clear();
-  _elementsAt.reset();
   assert(std::ranges::is_sorted(regions.use, {}, [](const BarUse& use) { return use.bar.GetKey(); }));
   const int nbUses = static_cast<int>(regions.use.size()), nbMarks = static_cast<int>(barMark.size());
   bar.reserve(nbUses / 2 + nbMarks);
@@ -217,24 +215,6 @@ void ZEOPolyArrangement::Core::ListBars() {
     record.endMark = mark;
     bar.push_back(record);
   }
-}
-
-void ZEOPolyArrangement::Core::SetBarsAtVertices() const {
-  _barAt = Tabulate(bar.size(), LongBlock, [&](int i) { return std::pair(bar[i].bar.b, i); });
-  SortPairs(_barAt);
-}
-
-// In order: first those that end at the vertex, then those that begin there.
-std::vector<int> ZEOPolyArrangement::Core::GetBarsAtVertex(int vertex) const {
-  if (_barAt.empty()) SetBarsAtVertices();
-  std::vector<int> bars;
-  for (auto at = std::ranges::lower_bound(_barAt, std::pair(vertex, 0)); at != _barAt.end() && at->first == vertex;
-       ++at)
-    bars.push_back(at->second);
-  const auto getStart = [](const BarRecord& record) { return record.bar.a; };
-  for (const BarRecord& record : std::ranges::equal_range(bar, vertex, {}, getStart))
-    bars.push_back(static_cast<int>(&record - bar.data()));
-  return bars;
 }
 
 std::vector<BarUse> ZEOPolyArrangement::Core::SortAroundBar(std::span<const BarUse> uses, const BarUse& first) const {

@@ -9,6 +9,7 @@
 #include "Arrange.h"
 #include "Layers.h"
 #include "OperandBody.h"
+#include "SourceFinder.h"
 #include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 
@@ -65,6 +66,11 @@ struct ZEOPolyArrangement::Core {
     return uses.empty() ? std::vector<Arrangement::BarUse>() : SortAroundBar(uses, uses[0]);
   }
   int GetPatch(const Arrangement::BarUse& use) const { return regions.GetPatch(*mesh, use.triangle); }
+  // What of the operands a patch lies on. None: it has vanished.
+  std::span<const Arrangement::SourceTriangle> GetSourceTriangles(int patch, Arrangement::SourceTriangle& own) const {
+    const int triangle = regions.patch[patch].triangle;
+    return triangle < 0 ? std::span<const Arrangement::SourceTriangle>() : mesh->GetSources(triangle, own);
+  }
 
   // An operand wherever sides count: all of it, or one of its leaves.
   struct Cutter {
@@ -76,7 +82,6 @@ struct ZEOPolyArrangement::Core {
     }
   };
 
-  Sources GetPatchSources(int patch) const;
   int GetOrientationOn(int patch, const Cutter& on) const;
   std::vector<signed char> GetOrientationsOn(int operand) const;  // by patch
   const std::vector<Cutter>& GetLeaves(int operand) const;        // only the operand itself where it has none
@@ -96,17 +101,6 @@ struct ZEOPolyArrangement::Core {
   using Uses = ZEOSmallVector<Arrangement::BarUse, 8>;
   Uses GetUsesOn(int bar, const Cutter& one, const Cutter& two) const;
   Uses GetUsesOn(int bar, const Cutter& own) const { return GetUsesOn(bar, own, own); }
-  int GetOrientationOfLayers(int patch, int operand) const;
-  bool IsOnWall(int patch) const;
-  Sources GetBarSources(const BarRecord& record) const;
-  Sources GetVertexSources(int vertex) const;
-  std::vector<Sources> GetSourcesOfVertices(std::span<const int> vertices) const;  // the same on many threads
-  Sources GetVertexCells(int vertex) const;               // only the operands' vertices among them
-  bool AreVerticesMerged(int vertex, int operand) const;  // several of the operand are one here
-  // By region: the operands' volumes that hold it.
-  const std::vector<Sources>& GetRegionSources() const { return _regionSources; }
-  // Each once, in order.
-  std::vector<int> GetPatchesAtVertex(int vertex) const;
 
   int GetRegion(int patch, int side) const;  // 0 in front, 1 behind
   double GetArea(int patch) const { return GetMeasures().area[patch]; }
@@ -137,12 +131,15 @@ struct ZEOPolyArrangement::Core {
   std::vector<Arrangement::Operand> flat;
   std::optional<Arrangement::Mesh> mesh;  // none until its band is selected
   Arrangement::Regions regions;
+  std::vector<Sources> regionSources;  // by region: the operands' volumes that hold it
   bool hasRegions = false;
   // A rule has asked for something that a part of a body cannot tell.
   mutable bool isPartTooSmall = false;
   std::vector<BarMark> barMark;        // by bar
   std::vector<VertexMark> vertexMark;  // by vertex, then operand
   Arrangement::RawVector<BarRecord> bar;
+
+  const Arrangement::SourceFinder sources{*this};
 
   // Of a layer:
   const Core* whole = nullptr;  // what tells its pieces, if they hang together over other layers
@@ -156,18 +153,11 @@ struct ZEOPolyArrangement::Core {
   void TakeOverVolumes();
   void MarkCells();
   void ListBars();
-  bool IsOperandsOwn(int vertex, const Sources& cells) const;
-  void AddHigherSources(int vertex, Sources& sources) const;
-  void SetBarsAtVertices() const;
-  std::vector<int> GetBarsAtVertex(int vertex) const;
   std::vector<Place> FindPlaces(int operand) const;
   void AddBar(int bar, int operand, std::span<const std::pair<int, int>> around, std::vector<Place>& places) const;
   template <class Visit>
   void VisitPlaces(int patch, int operand, Visit&& visit) const;
-  bool FindRegionSources();
   bool IsInsideOut();
-  using Cover = std::map<std::pair<int, int>, int>;  // by operand and volume: how often it covers a region
-  void Pass(const Arrangement::Patch& patch, int side, Cover& cover) const;
 
   bool IsInOwnPlace(const Arrangement::Element& element) const;
   bool HasCrossings(const std::vector<bool>& isKept) const;
@@ -180,11 +170,8 @@ struct ZEOPolyArrangement::Core {
     std::vector<Cutter> all;
   };
 
-  std::vector<Sources> _regionSources;
   // Made when asked for.
   mutable std::unique_ptr<Measures> _measures;
-  mutable Arrangement::RawVector<std::pair<int, int>> _barAt;  // higher vertex and bar
-  mutable std::optional<Arrangement::ElementsAtVertices> _elementsAt;
   mutable std::map<int, Leaves> _leaves;              // by operand
   mutable std::map<int, std::vector<Place>> _places;  // by operand: its own, then those of its leaves
   mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::CutSides>> _sides;

@@ -21,7 +21,7 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
   observer.Begins();
   std::vector<int> vertices;
   for (const auto& [vertex, cell] : _vertex) vertices.push_back(vertex);
-  std::vector<Sources> sources = _core.GetSourcesOfVertices(vertices);
+  std::vector<Sources> sources = _core.sources.GetSourcesOfVertices(vertices);
   for (std::size_t i = 0; i < _vertex.size(); ++i)
     ReportVertex(observer, _vertex[i].first, _vertex[i].second, sources[i]);
   for (const Edge& edge : _layout->edges) {
@@ -69,7 +69,7 @@ void BodyBuilder::ReportVolumes(ZEOPolyBodyNaryObserver& observer) const {
   std::vector<Sources> sources(_choice.GetNbVolumes() + 1);
   for (int region = 0; region < _core.regions.nbRegions; ++region)
     if (_rule.IsSourceOfVolume(region) && !_choice.IsThin(region))
-      std::ranges::copy(_core.GetRegionSources()[region], std::back_inserter(sources[_choice.GetVolume(region)]));
+      std::ranges::copy(_core.regionSources[region], std::back_inserter(sources[_choice.GetVolume(region)]));
   for (Sources& list : sources) std::ranges::stable_sort(list, {}, &ZEOPolyArrangement::Source::operand);
   for (const auto& [volume, number] : _volume) observer.EndVolume(volume, Tell(sources[number]));
 }

@@ -280,9 +280,8 @@ void CutSides::FindLumps(int operand) {
   const Operand& own = _core.flat[operand];
   if (own.nbLumps < 2 || own.inside) return;
   SourceTriangle only;
-  for (const Patch& patch : _core.regions.patch) {
-    std::span<const SourceTriangle> sources;
-    if (patch.triangle >= 0) sources = _core.mesh->GetSources(patch.triangle, only);
+  for (int patch = 0; patch < std::ssize(_core.regions.patch); ++patch) {
+    const auto sources = _core.GetSourceTriangles(patch, only);
     const auto source = std::ranges::find(sources, operand, &SourceTriangle::operand);
     _lump.push_back(source == sources.end() ? -1 : own.GetLump(source->triangle));
   }
@@ -352,7 +351,7 @@ void CutSides::LookAtPatches(int operand, int cutter) {
   const int count = regions.nbRegions;
   const auto getVolumes = [&](int region) {
     std::vector<const ZEOPolyCell*> volumes;
-    for (const auto& source : _core.GetRegionSources()[region])
+    for (const auto& source : _core.regionSources[region])
       if (source.operand == operand) volumes.push_back(source.cell);
     return volumes;
   };

@@ -10,10 +10,9 @@ using namespace Arrangement;
 int ZEOPolyArrangement::Core::GetOrientationOn(int patch, const Cutter& on) const {
   const std::vector<int>* leafOf = on.leaf < 0 ? nullptr : &_leaves.at(on.operand).ofCell;
   SourceTriangle own;
-  if (regions.patch[patch].triangle >= 0)
-    for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, own))
-      if (source.operand == on.operand && (!leafOf || (*leafOf)[flat[on.operand].GetCell(source.triangle)] == on.leaf))
-        return source.sign;
+  for (const auto& source : GetSourceTriangles(patch, own))
+    if (source.operand == on.operand && (!leafOf || (*leafOf)[flat[on.operand].GetCell(source.triangle)] == on.leaf))
+      return source.sign;
   return 0;
 }
 
@@ -38,10 +37,9 @@ auto ZEOPolyArrangement::Core::GetLeaves(int number) const -> const std::vector<
 // Calls visit(place) with 0 for the operand itself, and with 1 more than the numbers of its leaves.
 template <class Visit>
 void ZEOPolyArrangement::Core::VisitPlaces(int patch, int own, Visit&& visit) const {
-  if (regions.patch[patch].triangle < 0) return;
   const std::vector<int>& leafOf = _leaves.at(own).ofCell;
   SourceTriangle only;
-  for (const auto& source : mesh->GetSources(regions.patch[patch].triangle, only)) {
+  for (const auto& source : GetSourceTriangles(patch, only)) {
     if (source.operand != own) continue;
     visit(0);
     if (!leafOf.empty()) visit(leafOf[flat[own].GetCell(source.triangle)] + 1);

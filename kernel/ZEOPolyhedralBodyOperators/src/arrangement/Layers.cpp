@@ -62,9 +62,8 @@ class LayerMaker {
   void VisitFacesInOnePlace(Visit visit) const {
     std::vector<bool> isWide;
     SourceTriangle only;
-    for (std::size_t patch = 0; patch < _whole.regions.patch.size(); ++patch) {
-      if (_whole.regions.patch[patch].triangle < 0) continue;
-      const auto sources = _whole.mesh->GetSources(_whole.regions.patch[patch].triangle, only);
+    for (int patch = 0; patch < std::ssize(_whole.regions.patch); ++patch) {
+      const auto sources = _whole.GetSourceTriangles(patch, only);
       for (const SourceTriangle& one : sources)
         for (const SourceTriangle& two : sources) {
           if (one.operand != _cut || two.operand != _cut) continue;
@@ -158,6 +157,7 @@ class LayerMaker {
     layer->flat = _whole.flat;
     layer->mesh = _whole.mesh;
     layer->regions = _whole.regions;
+    layer->regionSources = _whole.regionSources;
     layer->hasRegions = true;
     HideTriangles(isShown, *layer);
     MarkCells(FindShownEdges(isShown), *layer);

@@ -30,7 +30,7 @@ void Layout::ListStretches() {
 }
 
 Layout::Sources Layout::GetSourcesOfFace(int patch) const {
-  Sources sources = _core.GetPatchSources(patch);
+  Sources sources = _core.sources.GetPatchSources(patch);
   std::erase_if(sources,
                 [&](const auto& source) { return !_rule.IsSourceOfFace(_arrangement, patch, source.operand); });
   return sources;
@@ -230,7 +230,7 @@ void Layout::SortPieces(std::vector<Piece>& pieces) const {
 void Layout::AddEdgeBar(int record, short sense, bool isInside) { edgeBars.push_back({record, sense, isInside}); }
 
 Layout::Sources Layout::GetSources(int record) const {
-  Sources sources = _core.GetBarSources(_core.bar[record]);
+  Sources sources = _core.sources.GetBarSources(record);
   std::erase_if(sources, [&](const auto& source) { return !_rule.IsSourceOfEdge(record, source.operand); });
   return sources;
 }
@@ -406,7 +406,7 @@ Layout::EdgeCopy Layout::FindCopy(const Edge& edge, int operand) const {
     const OperandBody& body = *_core.operand[mark.operand];
     const std::vector<int>& vertex = body.edge[mark.edge].vertex;
     if (body.move || vertex.size() != edge.vertex.size()) continue;
-    const auto isMerged = [&](int end) { return _core.AreVerticesMerged(end, mark.operand); };
+    const auto isMerged = [&](int end) { return _core.sources.AreVerticesMerged(end, mark.operand); };
     if (mark.operand == merged || !_rule.IsSourceOfEdge(record, mark.operand)) continue;
     if (AreMerged(edge.sources, mark.operand) || isMerged(edge.vertex.front()) || isMerged(edge.vertex.back())) {
       merged = mark.operand;

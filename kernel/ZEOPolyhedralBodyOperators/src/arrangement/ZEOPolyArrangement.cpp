@@ -80,20 +80,20 @@ const std::vector<int>& ZEOPolyArrangement::GetPatches(int region) const {
 }
 
 const ZEOPolyArrangement::Sources& ZEOPolyArrangement::GetRegionSources(int region) const {
-  return _core->GetRegionSources()[region];
+  return _core->regionSources[region];
 }
 
 int ZEOPolyArrangement::GetNbPatches() const { return static_cast<int>(_core->regions.patch.size()); }
 ZEOPolyArrangement::Sources ZEOPolyArrangement::GetPatchSources(int patch) const {
-  return _core->GetPatchSources(patch);
+  return _core->sources.GetPatchSources(patch);
 }
 int ZEOPolyArrangement::GetOrientationOn(int patch, int operand) const {
   return _core->GetOrientationOn(patch, operand);
 }
 int ZEOPolyArrangement::GetOrientationOfLayers(int patch, int operand) const {
-  return _core->GetOrientationOfLayers(patch, operand);
+  return _core->sources.GetOrientationOfLayers(patch, operand);
 }
-unsigned char ZEOPolyArrangement::IsOnWall(int patch) const { return _core->IsOnWall(patch); }
+unsigned char ZEOPolyArrangement::IsOnWall(int patch) const { return _core->sources.IsOnWall(patch); }
 int ZEOPolyArrangement::GetRegionInFront(int patch) const { return _core->GetRegion(patch, 0); }
 int ZEOPolyArrangement::GetRegionBehind(int patch) const { return _core->GetRegion(patch, 1); }
 double ZEOPolyArrangement::GetArea(int patch) const { return _core->GetArea(patch); }
@@ -112,7 +112,7 @@ void ZEOPolyArrangement::GetBarVertices(int bar, int& start, int& end) const {
   end = _core->bar[bar].bar.b;
 }
 ZEOPolyArrangement::Sources ZEOPolyArrangement::GetBarSources(int bar) const {
-  return _core->GetBarSources(_core->bar[bar]);
+  return _core->sources.GetBarSources(bar);
 }
 std::vector<ZEOPolyArrangement::PatchAtBar> ZEOPolyArrangement::GetPatchesAtBar(int bar) const {
   std::vector<PatchAtBar> patches;
@@ -124,12 +124,14 @@ std::vector<ZEOPolyArrangement::PatchAtBar> ZEOPolyArrangement::GetPatchesAtBar(
 int ZEOPolyArrangement::GetNbVertices() const { return _core->mesh->GetNbVertices(); }
 ZEOMathPoint ZEOPolyArrangement::GetPosition(int vertex) const { return _core->mesh->GetPosition(vertex); }
 ZEOPolyArrangement::Sources ZEOPolyArrangement::GetVertexSources(int vertex) const {
-  return _core->GetVertexSources(vertex);
+  return _core->sources.GetVertexSources(vertex);
 }
-std::vector<int> ZEOPolyArrangement::GetPatchesAtVertex(int vertex) const { return _core->GetPatchesAtVertex(vertex); }
+std::vector<int> ZEOPolyArrangement::GetPatchesAtVertex(int vertex) const {
+  return _core->sources.GetPatchesAtVertex(vertex);
+}
 
 unsigned char ZEOPolyArrangement::IsLoneVertex(int vertex) const {
-  return std::ranges::any_of(_core->GetVertexCells(vertex), [](const Source& source) {
+  return std::ranges::any_of(_core->sources.GetVertexCells(vertex), [](const Source& source) {
     const ZEOPolyVertex* cell = source.cell->CastToVertex();
     return ZEOPolyVertexEdgeIterator(cell).End() && ZEOPolyVertexFaceIterator(cell).End();
   });
