@@ -4,8 +4,6 @@
 #include <cassert>
 #include <utility>
 
-#include "CutSides.h"
-#include "MeetingLines.h"
 #include "Promises.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
 #include "ZEOMathStream/ZEOTraceOtherWay.h"
@@ -287,20 +285,4 @@ const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures(
     if (behind != front) _measures->patches[behind].push_back(i);
   }
   return *_measures;
-}
-
-const CutSides& ZEOPolyArrangement::Core::GetSides(int first, int cutter) const {
-  if (whole) return whole->GetSides(first, cutter);
-  // A surface that cuts is there as a whole. What of a solid hangs together beyond the part shows later.
-  isPartTooSmall |= HasParts() && !(flat[first].isPart && !operand[cutter]->isSolid);
-  auto& sides = _sides[{first, cutter}];
-  if (!sides) sides = std::make_unique<CutSides>(*this, first, cutter);
-  return *sides;
-}
-
-const MeetingLines& ZEOPolyArrangement::Core::GetMeetingLines(const Cutter& one, const Cutter& two) const {
-  const std::pair<Cutter, Cutter> operands = std::minmax(one, two);
-  auto& lines = _meetingLines[operands];
-  if (!lines) lines = std::make_unique<MeetingLines>(*this, operands.first, operands.second);
-  return *lines;
 }

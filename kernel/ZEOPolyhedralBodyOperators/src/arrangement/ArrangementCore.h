@@ -1,22 +1,16 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
 
 #include "Arrange.h"
+#include "Cutters.h"
 #include "Layers.h"
 #include "OperandBody.h"
 #include "SourceFinder.h"
-#include "WQ2CLAMP/ZEOSmallVector.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
-
-namespace Arrangement {
-class CutSides;
-class MeetingLines;
-}  // namespace Arrangement
 
 // What an arrangement of bodies knows.
 struct ZEOPolyArrangement::Core {
@@ -72,41 +66,8 @@ struct ZEOPolyArrangement::Core {
     return triangle < 0 ? std::span<const Arrangement::SourceTriangle>() : mesh->GetSources(triangle, own);
   }
 
-  // An operand wherever sides count: all of it, or one of its leaves.
-  struct Cutter {
-    int operand, leaf;
-    Cutter(int number, int ofLeaf = -1) : operand(number), leaf(ofLeaf) {}  // leaf -1: all of it
-    friend bool operator==(const Cutter&, const Cutter&) = default;
-    friend auto operator<=>(const Cutter& one, const Cutter& two) {
-      return std::pair(one.leaf, one.operand) <=> std::pair(two.leaf, two.operand);
-    }
-  };
-
-  int GetOrientationOn(int patch, const Cutter& on) const;
-  std::vector<signed char> GetOrientationsOn(int operand) const;  // by patch
-  const std::vector<Cutter>& GetLeaves(int operand) const;        // only the operand itself where it has none
-  std::vector<Cutter> GetLeavesAt(int bar, int operand) const;    // those that are around a bar
-  // Where an operand or a leaf is: its patches, and the bars around which they lie. Wires may be at any bar.
-  struct Place {
-    std::vector<int> patch, bar;
-    std::vector<std::pair<int, int>> use;  // bars that have many, each with those of this place
-    bool hasWires = false;
-    std::vector<std::pair<int, int>> end;  // vertices on its border, each with the bars of the border there
-    std::vector<int> fold;                 // vertices where more than two triangles of the operand meet along a bar
-    bool EndsAt(int vertex) const;
-    bool EndsAlong(const Arrangement::Bar& bar, int number) const;
-  };
-  const Place& GetPlace(const Cutter& own) const;
-  // Around a bar only those of two operands or leaves: thousands of others may be there too.
-  using Uses = ZEOSmallVector<Arrangement::BarUse, 8>;
-  Uses GetUsesOn(int bar, const Cutter& one, const Cutter& two) const;
-  Uses GetUsesOn(int bar, const Cutter& own) const { return GetUsesOn(bar, own, own); }
-
   int GetRegion(int patch, int side) const;  // 0 in front, 1 behind
   double GetArea(int patch) const { return GetMeasures().area[patch]; }
-  const Arrangement::CutSides& GetSides(int operand, int cutter) const;
-  const Arrangement::MeetingLines& GetMeetingLines(const Cutter& own,
-                                                   const Cutter& other) const;  // the same for both orders
 
   struct Measures {
     std::vector<double> area;               // by patch
@@ -140,6 +101,7 @@ struct ZEOPolyArrangement::Core {
   Arrangement::RawVector<BarRecord> bar;
 
   const Arrangement::SourceFinder sources{*this};
+  const Arrangement::Cutters cutters{*this};
 
   // Of a layer:
   const Core* whole = nullptr;  // what tells its pieces, if they hang together over other layers
@@ -153,27 +115,11 @@ struct ZEOPolyArrangement::Core {
   void TakeOverVolumes();
   void MarkCells();
   void ListBars();
-  std::vector<Place> FindPlaces(int operand) const;
-  void AddBar(int bar, int operand, std::span<const std::pair<int, int>> around, std::vector<Place>& places) const;
-  template <class Visit>
-  void VisitPlaces(int patch, int operand, Visit&& visit) const;
   bool IsInsideOut();
-
   bool IsInOwnPlace(const Arrangement::Element& element) const;
   bool HasCrossings(const std::vector<bool>& isKept) const;
 
   bool _isArranged = false;
-  bool _isCut = true;  // false when only borders were joined: elsewhere anything may cross
-
-  struct Leaves {
-    std::vector<int> ofCell;
-    std::vector<Cutter> all;
-  };
-
-  // Made when asked for.
-  mutable std::unique_ptr<Measures> _measures;
-  mutable std::map<int, Leaves> _leaves;              // by operand
-  mutable std::map<int, std::vector<Place>> _places;  // by operand: its own, then those of its leaves
-  mutable std::map<std::pair<int, int>, std::unique_ptr<Arrangement::CutSides>> _sides;
-  mutable std::map<std::pair<Cutter, Cutter>, std::unique_ptr<Arrangement::MeetingLines>> _meetingLines;
+  bool _isCut = true;                           // false when only borders were joined: elsewhere anything may cross
+  mutable std::unique_ptr<Measures> _measures;  // made when asked for
 };

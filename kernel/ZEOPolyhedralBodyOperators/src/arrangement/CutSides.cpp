@@ -17,7 +17,7 @@ namespace {
 using Core = ZEOPolyArrangement::Core;
 
 // Of a free edge of the operand on the bar: 1 along it, -1 against it, 0 none.
-int FindWire(const Core& core, const Core::BarRecord& record, const Core::Cutter& own) {
+int FindWire(const Core& core, const Core::BarRecord& record, const Cutter& own) {
   for (const Core::BarMark& mark : core.GetMarks(record))
     if (mark.operand == own.operand && core.operand[mark.operand]->edge[mark.edge].isFree)
       return mark.isReversed ? -1 : 1;
@@ -27,13 +27,14 @@ int FindWire(const Core& core, const Core::BarRecord& record, const Core::Cutter
 // The triangles around a bar that lie on the operand or on the cutter.
 class Blades {
  public:
-  Blades(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter)
+  Blades(const Core& core, int bar, const Cutter& operand, const Cutter& cutter)
       : _core(core), _isSolid(core.operand[cutter.operand]->isSolid) {
-    const Core::Uses uses = core.GetUsesOn(bar, operand, cutter);
+    const Cutters::Uses uses = core.cutters.GetUsesOn(bar, operand, cutter);
     if (uses.empty()) return;
     for (const BarUse& use : core.SortAroundBar(uses, core.GetUses(core.bar[bar])[0])) {
       const int patch = core.GetPatch(use);
-      _blade.push_back({use, patch, core.GetOrientationOn(patch, operand), core.GetOrientationOn(patch, cutter)});
+      const int own = core.cutters.GetOrientationOn(patch, operand);
+      _blade.push_back({use, patch, own, core.cutters.GetOrientationOn(patch, cutter)});
       if (_blade.back().cutting != 0) _cutting.push_back(static_cast<int>(_blade.size()) - 1);
     }
   }
@@ -117,7 +118,7 @@ bool BarCut::IsPassing() const {
   return std::any_of(own.begin(), own.end(), [this](const Side& one) { return one.side != own[0].side; });
 }
 
-BarCut FindCut(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter) {
+BarCut FindCut(const Core& core, int bar, const Cutter& operand, const Cutter& cutter) {
   BarCut cut{Blades(core, bar, operand, cutter).GetSides(), FindWire(core, core.bar[bar], cutter)};
   if (cut.wire != 0)
     for (BarCut::Side& own : cut.own) own = {own.patch, own.isLeft, own.isLeft == (cut.wire > 0) ? 1 : -1};
@@ -126,9 +127,9 @@ BarCut FindCut(const Core& core, int bar, const Core::Cutter& operand, const Cor
 
 int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
   // Thousands of leaves may have a bar in common that is far from the operand.
-  if (!std::ranges::binary_search(core.GetPlace(operand).bar, bar)) return 0;
-  for (const Core::Cutter& leaf : core.GetLeavesAt(bar, cutter)) {
-    const MeetingLines& lines = core.GetMeetingLines(operand, leaf);
+  if (!std::ranges::binary_search(core.cutters.GetPlace(operand).bar, bar)) return 0;
+  for (const Cutter& leaf : core.cutters.GetLeavesAt(bar, cutter)) {
+    const MeetingLines& lines = core.cutters.GetMeetingLines(operand, leaf);
     const int sense =
         lines.HasBar(bar) ? lines.GetSense(bar, operand < leaf) : FindMeetingSense(core, bar, operand, leaf);
     if (sense != 0) return sense;
@@ -136,12 +137,13 @@ int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
   return 0;
 }
 
-int FindMeetingSense(const Core& core, int bar, const Core::Cutter& operand, const Core::Cutter& cutter) {
+int FindMeetingSense(const Core& core, int bar, const Cutter& operand, const Cutter& cutter) {
   const Core::BarRecord& record = core.bar[bar];
   int nbOwn = 0, nbCutting = 0, nbCommon = 0, senseOfCommon = 0;
-  for (const BarUse& use : core.GetUsesOn(bar, operand, cutter)) {
+  for (const BarUse& use : core.cutters.GetUsesOn(bar, operand, cutter)) {
     const int patch = core.GetPatch(use);
-    const int own = core.GetOrientationOn(patch, operand), cutting = core.GetOrientationOn(patch, cutter);
+    const int own = core.cutters.GetOrientationOn(patch, operand);
+    const int cutting = core.cutters.GetOrientationOn(patch, cutter);
     nbOwn += own != 0;
     nbCutting += cutting != 0;
     if (own == 0 || cutting == 0) continue;
@@ -171,7 +173,7 @@ void AddPatches(const BarCut& cut, int bar, double length, bool isDoubtful, std:
 
 }  // namespace
 
-CutSides::CutSides(const Core& core, int operand, int cutter) : _core(core) {
+CutSides::CutSides(const Core& core, int operand, int cutter) : _core(core), _cutters(core.cutters) {
   if (core.operand[operand]->isSolid)
     LookAtPatches(operand, cutter);
   else
@@ -204,7 +206,7 @@ void CutSides::TraceVotes(int operand, int cutter) const {
 // Surfaces are cut along bars.
 void CutSides::LookAtBars(int operand, int cutter) {
   const int count = static_cast<int>(_core.regions.patch.size()), nbBars = static_cast<int>(_core.bar.size());
-  _onOperand = _core.GetOrientationsOn(operand);
+  _onOperand = _cutters.GetOrientationsOn(operand);
   FindLumps(operand);
   UnionFind parts(count);
   std::vector<PatchAtBar> patches;
@@ -216,7 +218,7 @@ void CutSides::LookAtBars(int operand, int cutter) {
     }
   PieceFinder finder(count, nbBars + static_cast<int>(_joint.size()), std::move(patches));
   std::vector<int> touched;
-  for (const Core::Cutter& leaf : _core.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, leaf, touched));
+  for (const Cutter& leaf : _cutters.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, leaf, touched));
   UnionFind pieces = finder.Run();
   SetPieces(pieces, parts);
   SetSidesOfCommon(_core.operand[cutter]->isSolid);
@@ -237,10 +239,10 @@ void CutSides::SetSidesOfCommon(bool isSolid) {
   }
 }
 
-std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Core::Cutter& leaf, std::vector<int>& touched) {
+std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std::vector<int>& touched) {
   constexpr double Hint = 1e-6;  // that only counts where nothing else tells the side
-  const MeetingLines& lines = _core.GetMeetingLines(operand, leaf);
-  for (const int patch : _core.GetPlace(leaf).patch)
+  const MeetingLines& lines = _cutters.GetMeetingLines(operand, leaf);
+  for (const int patch : _cutters.GetPlace(leaf).patch)
     if (_onOperand[patch] != 0 && !lines.IsPatchPassed(patch)) _common.push_back(patch);
   std::vector<PatchAtBar> patches;
   for (const int bar : lines.GetCommonBars())
@@ -249,7 +251,7 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Core::Cutter& lea
       if (!IsInsidePatch(cut)) {
         // All that lies on the cutter hangs together, whatever is beside it.
         const bool isCommon = std::ranges::all_of(cut.own, [&](const BarCut::Side& own) {
-          return _core.GetOrientationOn(own.patch, leaf) != 0 && !lines.IsPatchPassed(own.patch);
+          return _cutters.GetOrientationOn(own.patch, leaf) != 0 && !lines.IsPatchPassed(own.patch);
         });
         const bool isDoubtful =
             !isCommon && (cut.own[0].side != 0 || IsShort(bar) || IsDoubtful(_core, bar, operand, leaf));
@@ -317,7 +319,7 @@ bool CutSides::IsInsidePatch(const BarCut& cut) {
 // The operand's patches around a bar, all on side 0.
 BarCut CutSides::GetUncut(int bar, int operand) const {
   BarCut cut;
-  for (const BarUse& use : _core.GetUsesOn(bar, operand)) {
+  for (const BarUse& use : _cutters.GetUsesOn(bar, operand)) {
     const int patch = _core.GetPatch(use);
     cut.own.push_back({patch, use.isReversed != (_onOperand[patch] > 0), 0});
   }
@@ -325,10 +327,10 @@ BarCut CutSides::GetUncut(int bar, int operand) const {
 }
 
 // Empty where the cutter is not near.
-BarCut CutSides::LookAtBar(int bar, int operand, const Core::Cutter& cutter) const {
-  const MeetingLines& lines = _core.GetMeetingLines(operand, cutter);
+BarCut CutSides::LookAtBar(int bar, int operand, const Cutter& cutter) const {
+  const MeetingLines& lines = _cutters.GetMeetingLines(operand, cutter);
   if (!lines.IsPassed(bar)) {
-    const bool isMeeting = FindWire(_core, _core.bar[bar], cutter) != 0 || !_core.GetUsesOn(bar, cutter).empty();
+    const bool isMeeting = FindWire(_core, _core.bar[bar], cutter) != 0 || !_cutters.GetUsesOn(bar, cutter).empty();
     return isMeeting ? FindCut(_core, bar, operand, cutter) : BarCut();
   }
   BarCut cut = GetUncut(bar, operand);
@@ -365,7 +367,7 @@ void CutSides::LookAtPatches(int operand, int cutter) {
     if (regions.GetWinding(front, operand) < 1 || regions.GetWinding(behind, operand) < 1) continue;
     parts.Join(front, behind);
     const double area = _core.GetArea(i);
-    const int orientation = _core.GetOrientationOn(i, cutter);
+    const int orientation = _cutters.GetOrientationOn(i, cutter);
     if (orientation != 0 && IsInside(patch, cutter)) {
       inner.push_back(i);
     } else if (orientation != 0) {

@@ -24,14 +24,12 @@ struct BarCut {
   // Patches on different sides: the cutter passes here. Else it only touches.
   bool IsPassing() const;
 };
-BarCut FindCut(const ZEOPolyArrangement::Core& core, int bar, const ZEOPolyArrangement::Core::Cutter& operand,
-               const ZEOPolyArrangement::Core::Cutter& cutter);
+BarCut FindCut(const ZEOPolyArrangement::Core& core, int bar, const Cutter& operand, const Cutter& cutter);
 
 // The direction in which operand and cutter meet along a bar, as `ZEOPolyArrangement::GetMeetingSense` tells.
 int GetMeetingSense(const ZEOPolyArrangement::Core& core, int bar, int operand, int cutter);
 // The same as the triangles around the bar tell, which may be needles.
-int FindMeetingSense(const ZEOPolyArrangement::Core& core, int bar, const ZEOPolyArrangement::Core::Cutter& operand,
-                     const ZEOPolyArrangement::Core::Cutter& cutter);
+int FindMeetingSense(const ZEOPolyArrangement::Core& core, int bar, const Cutter& operand, const Cutter& cutter);
 
 // What a cutter makes of another operand: pieces of a surface consist of patches, those of a solid of regions.
 //
@@ -60,14 +58,13 @@ class CutSides {
   void LookAtBars(int operand, int cutter);
   void FindLumps(int operand);
   std::vector<std::pair<int, BarCut>> GetJoints(int bar, BarCut cut);
-  std::vector<PatchAtBar> CutByLeaf(int operand, const ZEOPolyArrangement::Core::Cutter& leaf,
-                                    std::vector<int>& touched);
+  std::vector<PatchAtBar> CutByLeaf(int operand, const Cutter& leaf, std::vector<int>& touched);
   bool IsInside(const Patch& patch, int cutter) const;  // in the matter of a solid, on both sides
   double GetLength(int bar) const;
   bool IsShort(int bar) const;
   static bool IsInsidePatch(const BarCut& cut);
   BarCut GetUncut(int bar, int operand) const;
-  BarCut LookAtBar(int bar, int operand, const ZEOPolyArrangement::Core::Cutter& cutter) const;
+  BarCut LookAtBar(int bar, int operand, const Cutter& cutter) const;
   void LookAtPatches(int operand, int cutter);
   void SetPieces(UnionFind& pieces, UnionFind& parts);
   void SetSidesOfCommon(bool isSolid);
@@ -78,6 +75,7 @@ class CutSides {
   void TraceVotes(int operand, int cutter) const;
 
   const ZEOPolyArrangement::Core& _core;
+  const Cutters& _cutters;
   std::vector<signed char> _onOperand;  // by patch: its orientation there
   std::vector<int> _lump;               // by patch; empty when there is only one
   // Numbers for what hangs together at a bar, by bar and lump. They follow those of the bars, which stand for all that

@@ -1,33 +1,39 @@
-// The operands where sides count: whole, or leaf by leaf.
+#include "Cutters.h"
 
 #include <algorithm>
 
 #include "ArrangementCore.h"
+#include "CutSides.h"
 #include "Leaves.h"
+#include "MeetingLines.h"
 
-using namespace Arrangement;
+namespace Arrangement {
 
-int ZEOPolyArrangement::Core::GetOrientationOn(int patch, const Cutter& on) const {
+Cutters::Cutters(const ZEOPolyArrangement::Core& core) : _core(core) {}
+Cutters::~Cutters() = default;
+
+int Cutters::GetOrientationOn(int patch, const Cutter& on) const {
   const std::vector<int>* leafOf = on.leaf < 0 ? nullptr : &_leaves.at(on.operand).ofCell;
   SourceTriangle own;
-  for (const auto& source : GetSourceTriangles(patch, own))
-    if (source.operand == on.operand && (!leafOf || (*leafOf)[flat[on.operand].GetCell(source.triangle)] == on.leaf))
+  for (const auto& source : _core.GetSourceTriangles(patch, own))
+    if (source.operand == on.operand &&
+        (!leafOf || (*leafOf)[_core.flat[on.operand].GetCell(source.triangle)] == on.leaf))
       return source.sign;
   return 0;
 }
 
-std::vector<signed char> ZEOPolyArrangement::Core::GetOrientationsOn(int number) const {
+std::vector<signed char> Cutters::GetOrientationsOn(int number) const {
   std::vector<signed char> orientation;
-  for (int i = 0; i < std::ssize(regions.patch); ++i)
+  for (int i = 0; i < std::ssize(_core.regions.patch); ++i)
     orientation.push_back(static_cast<signed char>(GetOrientationOn(i, number)));
   return orientation;
 }
 
-auto ZEOPolyArrangement::Core::GetLeaves(int number) const -> const std::vector<Cutter>& {
+auto Cutters::GetLeaves(int number) const -> const std::vector<Cutter>& {
   const auto [found, isNew] = _leaves.try_emplace(number);
   Leaves& leaves = found->second;
   if (!isNew) return leaves.all;
-  leaves.ofCell = FindLeaves(*operand[number]);
+  leaves.ofCell = FindLeaves(*_core.operand[number]);
   if (leaves.ofCell.empty()) leaves.all.push_back(number);
   for (int leaf = 0; std::ranges::find(leaves.ofCell, leaf) != leaves.ofCell.end(); ++leaf)
     leaves.all.emplace_back(number, leaf);
@@ -36,37 +42,37 @@ auto ZEOPolyArrangement::Core::GetLeaves(int number) const -> const std::vector<
 
 // Calls visit(place) with 0 for the operand itself, and with 1 more than the numbers of its leaves.
 template <class Visit>
-void ZEOPolyArrangement::Core::VisitPlaces(int patch, int own, Visit&& visit) const {
+void Cutters::VisitPlaces(int patch, int own, Visit&& visit) const {
   const std::vector<int>& leafOf = _leaves.at(own).ofCell;
   SourceTriangle only;
-  for (const auto& source : GetSourceTriangles(patch, only)) {
+  for (const auto& source : _core.GetSourceTriangles(patch, only)) {
     if (source.operand != own) continue;
     visit(0);
-    if (!leafOf.empty()) visit(leafOf[flat[own].GetCell(source.triangle)] + 1);
+    if (!leafOf.empty()) visit(leafOf[_core.flat[own].GetCell(source.triangle)] + 1);
   }
 }
 
-const ZEOPolyArrangement::Core::Place& ZEOPolyArrangement::Core::GetPlace(const Cutter& own) const {
+const Cutters::Place& Cutters::GetPlace(const Cutter& own) const {
   std::vector<Place>& places = _places[own.operand];
   if (places.empty()) places = FindPlaces(own.operand);
   return places[own.leaf + 1];
 }
 
-auto ZEOPolyArrangement::Core::FindPlaces(int own) const -> std::vector<Place> {
+auto Cutters::FindPlaces(int own) const -> std::vector<Place> {
   std::vector<Place> places(GetLeaves(own).size() + 1);
-  const bool hasWires = std::ranges::any_of(operand[own]->edge, &Arrangement::OperandBody::Edge::isFree);
+  const bool hasWires = std::ranges::any_of(_core.operand[own]->edge, &OperandBody::Edge::isFree);
   for (Place& place : places) place.hasWires = hasWires;
-  std::vector<unsigned char> isOwn(regions.patch.size());  // few where there are many operands
-  for (int i = 0; i < std::ssize(regions.patch); ++i)
+  std::vector<unsigned char> isOwn(_core.regions.patch.size());  // few where there are many operands
+  for (int i = 0; i < std::ssize(_core.regions.patch); ++i)
     VisitPlaces(i, own, [&](int place) {
       isOwn[i] = 1;
       if (places[place].patch.empty() || places[place].patch.back() != i) places[place].patch.push_back(i);
     });
   std::vector<std::pair<int, int>> around;  // the places of all triangles, each with the use
-  for (int i = 0; i < std::ssize(bar); ++i) {
+  for (int i = 0; i < std::ssize(_core.bar); ++i) {
     around.clear();
-    for (int use = bar[i].beginUse; use < bar[i].endUse; ++use)
-      if (const int patch = GetPatch(regions.use[use]); isOwn[patch])
+    for (int use = _core.bar[i].beginUse; use < _core.bar[i].endUse; ++use)
+      if (const int patch = _core.GetPatch(_core.regions.use[use]); isOwn[patch])
         VisitPlaces(patch, own, [&](int place) { around.emplace_back(place, use); });
     std::ranges::sort(around);
     if (!around.empty()) AddBar(i, own, around, places);
@@ -79,18 +85,18 @@ auto ZEOPolyArrangement::Core::FindPlaces(int own) const -> std::vector<Place> {
 }
 
 // Around the bar there are these places, sorted, each with the use.
-void ZEOPolyArrangement::Core::AddBar(int number, int own, std::span<const std::pair<int, int>> around,
-                                      std::vector<Place>& places) const {
+void Cutters::AddBar(int number, int own, std::span<const std::pair<int, int>> around,
+                     std::vector<Place>& places) const {
   int nbBorders = 0;
-  for (const BarMark& mark : GetMarks(bar[number]))
-    if (mark.operand == own && operand[own]->edge[mark.edge].nbBorders != 2)
-      nbBorders = std::max(nbBorders, operand[own]->edge[mark.edge].nbBorders);
-  const auto [a, b] = bar[number].bar;
+  for (const ZEOPolyArrangement::Core::BarMark& mark : _core.GetMarks(_core.bar[number]))
+    if (mark.operand == own && _core.operand[own]->edge[mark.edge].nbBorders != 2)
+      nbBorders = std::max(nbBorders, _core.operand[own]->edge[mark.edge].nbBorders);
+  const auto [a, b] = _core.bar[number].bar;
   for (std::size_t begin = 0, end; begin < around.size(); begin = end) {
     const bool isWhole = around[begin].first == 0;
     Place& place = places[around[begin].first];
     for (end = begin; end < around.size() && around[end].first == around[begin].first; ++end)
-      if (bar[number].HasManyUses()) place.use.emplace_back(number, around[end].second);
+      if (_core.bar[number].HasManyUses()) place.use.emplace_back(number, around[end].second);
     if (!place.hasWires) place.bar.push_back(number);
     // Where more than two faces meet, leaves end that don't go on.
     if (nbBorders == 1 || (nbBorders > 2 && (isWhole || end - begin == 1)))
@@ -99,11 +105,11 @@ void ZEOPolyArrangement::Core::AddBar(int number, int own, std::span<const std::
   }
 }
 
-auto ZEOPolyArrangement::Core::GetUsesOn(int number, const Cutter& one, const Cutter& two) const -> Uses {
+auto Cutters::GetUsesOn(int number, const Cutter& one, const Cutter& two) const -> Uses {
   Uses uses;
-  if (!bar[number].HasManyUses()) {
-    for (const BarUse& use : GetUses(bar[number]))
-      if (const int patch = GetPatch(use);
+  if (!_core.bar[number].HasManyUses()) {
+    for (const BarUse& use : _core.GetUses(_core.bar[number]))
+      if (const int patch = _core.GetPatch(use);
           GetOrientationOn(patch, one) != 0 || (two != one && GetOrientationOn(patch, two) != 0))
         uses.push_back(use);
     return uses;
@@ -115,27 +121,45 @@ auto ZEOPolyArrangement::Core::GetUsesOn(int number, const Cutter& one, const Cu
       own.push_back(use);
   std::ranges::sort(own);
   own.erase(std::ranges::unique(own).begin(), own.end());
-  for (const int use : own) uses.push_back(regions.use[use]);
+  for (const int use : own) uses.push_back(_core.regions.use[use]);
   return uses;
 }
 
-bool ZEOPolyArrangement::Core::Place::EndsAt(int vertex) const {
+bool Cutters::Place::EndsAt(int vertex) const {
   const auto found = std::ranges::lower_bound(end, std::pair(vertex, 0));
   return found != end.end() && found->first == vertex;
 }
-bool ZEOPolyArrangement::Core::Place::EndsAlong(const Bar& bar, int number) const {
+bool Cutters::Place::EndsAlong(const Bar& bar, int number) const {
   return std::ranges::binary_search(end, std::pair(bar.a, number));
 }
 
-auto ZEOPolyArrangement::Core::GetLeavesAt(int number, int own) const -> std::vector<Cutter> {
+auto Cutters::GetLeavesAt(int number, int own) const -> std::vector<Cutter> {
   const std::vector<Cutter>& leaves = GetLeaves(own);
   if (leaves.size() == 1 || GetPlace(own).hasWires) return leaves;
   std::vector<Cutter> around;
-  for (const BarUse& use : GetUses(bar[number]))
-    VisitPlaces(GetPatch(use), own, [&](int place) {
+  for (const BarUse& use : _core.GetUses(_core.bar[number]))
+    VisitPlaces(_core.GetPatch(use), own, [&](int place) {
       if (place > 0) around.push_back(leaves[place - 1]);
     });
   std::ranges::sort(around);
   around.erase(std::ranges::unique(around).begin(), around.end());
   return around;
 }
+
+const MeetingLines& Cutters::GetMeetingLines(const Cutter& one, const Cutter& two) const {
+  const std::pair<Cutter, Cutter> operands = std::minmax(one, two);
+  auto& lines = _meetingLines[operands];
+  if (!lines) lines = std::make_unique<MeetingLines>(_core, operands.first, operands.second);
+  return *lines;
+}
+
+const CutSides& Cutters::GetSides(int first, int cutter) const {
+  if (_core.whole) return _core.whole->cutters.GetSides(first, cutter);
+  // A surface that cuts is there as a whole. What of a solid hangs together beyond the part shows later.
+  _core.isPartTooSmall |= _core.HasParts() && !(_core.flat[first].isPart && !_core.operand[cutter]->isSolid);
+  auto& sides = _sides[{first, cutter}];
+  if (!sides) sides = std::make_unique<CutSides>(_core, first, cutter);
+  return *sides;
+}
+
+}  // namespace Arrangement

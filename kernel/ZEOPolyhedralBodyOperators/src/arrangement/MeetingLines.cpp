@@ -18,12 +18,12 @@ double GetLength(const Core& core, Bar bar) {
 }
 
 // From the bar to the far corner of each of the operand's triangles around it.
-std::vector<ZEOMathVector> GetHeights(const Core& core, int bar, const Core::Cutter& operand) {
+std::vector<ZEOMathVector> GetHeights(const Core& core, int bar, const Cutter& operand) {
   const ZEOMathPoint start = core.mesh->GetPosition(core.bar[bar].bar.a);
   ZEOMathVector along = core.mesh->GetPosition(core.bar[bar].bar.b) - start;
   along.Normalize();
   std::vector<ZEOMathVector> heights;
-  for (const BarUse& use : core.GetUsesOn(bar, operand)) {
+  for (const BarUse& use : core.cutters.GetUsesOn(bar, operand)) {
     ZEOMathVector height(0, 0, 0);
     for (int vertex : core.mesh->GetVertices(use.triangle))
       if (vertex != use.bar.a && vertex != use.bar.b) height = core.mesh->GetPosition(vertex) - start;
@@ -41,11 +41,11 @@ bool IsAnyLow(const Core& core, const std::vector<ZEOMathVector>& heights) {
 
 }  // namespace
 
-bool HasNeedles(const Core& core, int bar, const Core::Cutter& operand) {
+bool HasNeedles(const Core& core, int bar, const Cutter& operand) {
   return IsAnyLow(core, GetHeights(core, bar, operand));
 }
 
-bool IsDoubtful(const Core& core, int bar, const Core::Cutter& one, const Core::Cutter& two) {
+bool IsDoubtful(const Core& core, int bar, const Cutter& one, const Cutter& two) {
   const std::vector<ZEOMathVector> heights = GetHeights(core, bar, one), others = GetHeights(core, bar, two);
   if (IsAnyLow(core, heights) || IsAnyLow(core, others)) return true;
   const double width = GetNarrowWidth(core);
@@ -59,8 +59,8 @@ bool IsDoubtful(const Core& core, int bar, const Core::Cutter& one, const Core::
 // The bars that can't tell as a graph, whose nodes are their vertices.
 class MeetingLines::Finder {
  public:
-  Finder(const Core& core, const Core::Cutter& one, const Core::Cutter& two, MeetingLines& lines)
-      : _core(core), _one(one), _two(two), _lines(lines), _near(lines._common) {}
+  Finder(const Core& core, const Cutter& one, const Cutter& two, MeetingLines& lines)
+      : _core(core), _cutters(core.cutters), _one(one), _two(two), _lines(lines), _near(lines._common) {}
 
   void Run() {
     FindCommonAreas();
@@ -99,13 +99,13 @@ class MeetingLines::Finder {
 
   // Patches on both operands, and what hangs together of them.
   void FindCommonAreas() {
-    for (const int patch : _core.GetPlace(_two).patch)
-      if (_core.GetOrientationOn(patch, _one) != 0) _common.push_back(patch);
+    for (const int patch : _cutters.GetPlace(_two).patch)
+      if (_cutters.GetOrientationOn(patch, _one) != 0) _common.push_back(patch);
     if (_common.empty()) return;
     UnionFind areas(static_cast<int>(_common.size()));
     for (const int bar : _near) {
       int first = -1;
-      for (const BarUse& use : _core.GetUsesOn(bar, _one))
+      for (const BarUse& use : _cutters.GetUsesOn(bar, _one))
         if (const int number = FindCommon(_core.GetPatch(use)); number >= 0)
           areas.Join(first < 0 ? first = number : first, number);
     }
@@ -125,9 +125,10 @@ class MeetingLines::Finder {
   };
   TrianglesAround CountAround(int bar) const {
     TrianglesAround around;
-    for (const BarUse& use : _core.GetUsesOn(bar, _one, _two)) {
+    for (const BarUse& use : _cutters.GetUsesOn(bar, _one, _two)) {
       const int patch = _core.GetPatch(use);
-      const bool isOnOne = _core.GetOrientationOn(patch, _one) != 0, isOnTwo = _core.GetOrientationOn(patch, _two) != 0;
+      const bool isOnOne = _cutters.GetOrientationOn(patch, _one) != 0;
+      const bool isOnTwo = _cutters.GetOrientationOn(patch, _two) != 0;
       around.one += isOnOne;
       around.two += isOnTwo;
       if (!isOnOne || !isOnTwo) continue;
@@ -139,21 +140,21 @@ class MeetingLines::Finder {
 
   // Whether a line along the bar would part nothing: one of the operands has a single patch there.
   bool IsInsidePatch(int bar) const {
-    return std::ranges::any_of(std::array{_one, _two}, [&](const Core::Cutter& operand) {
-      const Core::Uses uses = _core.GetUsesOn(bar, operand);
+    return std::ranges::any_of(std::array{_one, _two}, [&](const Cutter& operand) {
+      const Cutters::Uses uses = _cutters.GetUsesOn(bar, operand);
       return std::ranges::all_of(uses,
                                  [&](const BarUse& use) { return _core.GetPatch(use) == _core.GetPatch(uses[0]); });
     });
   }
 
   // Whether it tells of a free edge of the operand.
-  bool IsOfWire(const Core::BarMark& mark, const Core::Cutter& own) const {
+  bool IsOfWire(const Core::BarMark& mark, const Cutter& own) const {
     return mark.operand == own.operand && _core.operand[mark.operand]->edge[mark.edge].isFree;
   }
   // By vertex.
-  std::vector<unsigned char> FindWireVertices(const Core::Cutter& operand) const {
+  std::vector<unsigned char> FindWireVertices(const Cutter& operand) const {
     std::vector<unsigned char> isOnWire;
-    if (!_core.GetPlace(operand).hasWires) return isOnWire;
+    if (!_cutters.GetPlace(operand).hasWires) return isOnWire;
     for (const Core::BarMark& mark : _core.barMark) {
       if (!IsOfWire(mark, operand)) continue;
       isOnWire.resize(_core.mesh->GetNbVertices());
@@ -163,7 +164,7 @@ class MeetingLines::Finder {
   }
 
   // Where bars of the wire leave the surface: from a vertex to the next one, in order.
-  std::vector<std::pair<int, int>> FindLeavingBars(const Core::Cutter& wire) const {
+  std::vector<std::pair<int, int>> FindLeavingBars(const Cutter& wire) const {
     std::vector<Bar> common;
     for (const int i : _near) common.push_back(_core.bar[i].bar);
     std::ranges::sort(common);
@@ -282,22 +283,22 @@ class MeetingLines::Finder {
       }
     }
     // Wires leave surfaces anywhere.
-    for (const Core::Cutter& operand : {_one, _two})
+    for (const Cutter& operand : {_one, _two})
       if (const std::vector<unsigned char> isOnWire = FindWireVertices(operand); !isOnWire.empty())
         for (Node& node : _node) node.isEnd |= isOnWire[node.vertex] != 0;
     // Where a surface touches itself, one line stands for several, which may run against each other. But through narrow
     // common areas lines go on, however many triangles meet there.
     for (Node& node : _node)
-      for (const Core::Cutter& operand : {_one, _two}) {
-        const std::vector<int>& fold = _core.GetPlace(operand.operand).fold;
-        node.isEnd |= _core.GetPlace(operand).EndsAt(node.vertex) ||
+      for (const Cutter& operand : {_one, _two}) {
+        const std::vector<int>& fold = _cutters.GetPlace(operand.operand).fold;
+        node.isEnd |= _cutters.GetPlace(operand).EndsAt(node.vertex) ||
                       (!node.isAtArea && std::ranges::binary_search(fold, node.vertex));
       }
   }
 
   bool IsOnBorder(int bar) const {
-    return std::ranges::any_of(std::array{_one, _two}, [&](const Core::Cutter& operand) {
-      return _core.GetPlace(operand).EndsAlong(_core.bar[bar].bar, bar);
+    return std::ranges::any_of(std::array{_one, _two}, [&](const Cutter& operand) {
+      return _cutters.GetPlace(operand).EndsAlong(_core.bar[bar].bar, bar);
     });
   }
 
@@ -429,7 +430,8 @@ class MeetingLines::Finder {
   }
 
   const Core& _core;
-  Core::Cutter _one, _two;
+  const Cutters& _cutters;
+  Cutter _one, _two;
   MeetingLines& _lines;
   const std::vector<int>& _near;  // bars: the operands meet nowhere else
   std::vector<int> _common;       // patches on both operands, in order
@@ -438,9 +440,9 @@ class MeetingLines::Finder {
   std::vector<Link> _link;        // sorted by `from`, both ways
 };
 
-MeetingLines::MeetingLines(const Core& core, const Core::Cutter& one, const Core::Cutter& two) {
-  const std::vector<int>& others = core.GetPlace(one).bar;
-  std::ranges::copy_if(core.GetPlace(two).bar, std::back_inserter(_common),
+MeetingLines::MeetingLines(const Core& core, const Cutter& one, const Cutter& two) {
+  const std::vector<int>& others = core.cutters.GetPlace(one).bar;
+  std::ranges::copy_if(core.cutters.GetPlace(two).bar, std::back_inserter(_common),
                        [&](int own) { return std::ranges::binary_search(others, own); });
   Finder(core, one, two, *this).Run();
 }

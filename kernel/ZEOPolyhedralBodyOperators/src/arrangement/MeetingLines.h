@@ -9,10 +9,9 @@ namespace Arrangement {
 
 // Whether the order of the operands' triangles around a bar means nothing: some of them are needles, or nearer to each
 // other than the tolerance.
-bool IsDoubtful(const ZEOPolyArrangement::Core& core, int bar, const ZEOPolyArrangement::Core::Cutter& one,
-                const ZEOPolyArrangement::Core::Cutter& two);
+bool IsDoubtful(const ZEOPolyArrangement::Core& core, int bar, const Cutter& one, const Cutter& two);
 // Whether some of the operand's triangles there are needles.
-bool HasNeedles(const ZEOPolyArrangement::Core& core, int bar, const ZEOPolyArrangement::Core::Cutter& operand);
+bool HasNeedles(const ZEOPolyArrangement::Core& core, int bar, const Cutter& operand);
 
 // The lines along which two operands cross. Snapping leaves needles, and narrow areas where surfaces cross at a small
 // angle: their planes mean nothing, so the triangles around a bar there don't tell on which side of the other operand
@@ -20,8 +19,7 @@ bool HasNeedles(const ZEOPolyArrangement::Core& core, int bar, const ZEOPolyArra
 // line arrives to where one leaves.
 class MeetingLines {
  public:
-  MeetingLines(const ZEOPolyArrangement::Core& core, const ZEOPolyArrangement::Core::Cutter& one,
-               const ZEOPolyArrangement::Core::Cutter& two);
+  MeetingLines(const ZEOPolyArrangement::Core& core, const Cutter& one, const Cutter& two);
 
   // All bars at which both operands are, in order.
   const std::vector<int>& GetCommonBars() const { return _common; }

@@ -88,7 +88,7 @@ ZEOPolyArrangement::Sources ZEOPolyArrangement::GetPatchSources(int patch) const
   return _core->sources.GetPatchSources(patch);
 }
 int ZEOPolyArrangement::GetOrientationOn(int patch, int operand) const {
-  return _core->GetOrientationOn(patch, operand);
+  return _core->cutters.GetOrientationOn(patch, operand);
 }
 int ZEOPolyArrangement::GetOrientationOfLayers(int patch, int operand) const {
   return _core->sources.GetOrientationOfLayers(patch, operand);
@@ -141,10 +141,10 @@ int ZEOPolyArrangement::GetMeetingSense(int operand, int cutter, int bar) const 
   return Arrangement::GetMeetingSense(*_core, bar, operand, cutter);
 }
 ZEOPolyArrangement::Piece ZEOPolyArrangement::GetPieceOfRegion(int operand, int cutter, int region) const {
-  return _core->GetSides(operand, cutter).GetPiece(region);
+  return _core->cutters.GetSides(operand, cutter).GetPiece(region);
 }
 ZEOPolyArrangement::Piece ZEOPolyArrangement::GetPieceOfPatch(int operand, int cutter, int patch) const {
-  return _core->GetSides(operand, cutter).GetPiece(patch);
+  return _core->cutters.GetSides(operand, cutter).GetPiece(patch);
 }
 
 HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result,
