@@ -116,8 +116,6 @@ struct ZEOPolyArrangement::Core {
   void MarkCells();
   void ListBars();
   bool IsInsideOut();
-  bool IsInOwnPlace(const Arrangement::Element& element) const;
-  bool HasCrossings(const std::vector<bool>& isKept) const;
 
   bool _isArranged = false;
   bool _isCut = true;                           // false when only borders were joined: elsewhere anything may cross

@@ -27,17 +27,15 @@ bool AreIn(const std::array<Real3, 3>& points, const std::array<Real3, 3>& trian
          });
 }
 
-}  // namespace
-
 // Whether the triangle that the cut made the element of lies in those of its operands.
-bool ZEOPolyArrangement::Core::IsInOwnPlace(const Element& element) const {
-  const Band& band = mesh->band;
+bool IsInOwnPlace(const ZEOPolyArrangement::Core& core, const Element& element) {
+  const Band& band = core.mesh->band;
   const auto& [a, b, c] = band.plane[element.plane];
   if (c < 0) return false;
   const std::array uncut{band.GetPlace(a), band.GetPlace(b), band.GetPlace(c)};
   return std::ranges::all_of(band.sources[element.sources], [&](const SourceTriangle& source) {
     const auto getCorner = [&](int k) {
-      const Operand& own = flat[source.operand];
+      const Operand& own = core.flat[source.operand];
       return ToReal(band.grid.Round(own.position[own.corner[source.triangle][k]]));
     };
     return AreIn(uncut, {getCorner(0), getCorner(1), getCorner(2)});
@@ -46,12 +44,12 @@ bool ZEOPolyArrangement::Core::IsInOwnPlace(const Element& element) const {
 
 // Only elements that were bent or whose corners moved can have come across others: all the rest are the operands' own,
 // and were found not to meet, or pieces of these, which the cut leaves no crossings but for rounding.
-bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) const {
-  const Band& band = mesh->band;
-  const bool mayBeBent = Limits::Bent * band.grid.GetStep() > options.GetQDTolerance().GetResolution();
-  std::vector<unsigned char> isBent(regions.isBent.size());  // as straightening left them
+bool HasCrossings(const ZEOPolyArrangement::Core& core, const std::vector<bool>& isKept) {
+  const Band& band = core.mesh->band;
+  const bool mayBeBent = Limits::Bent * band.grid.GetStep() > core.options.GetQDTolerance().GetResolution();
+  std::vector<unsigned char> isBent(core.regions.isBent.size());  // as straightening left them
   for (std::size_t vertex = 0; vertex < isBent.size(); ++vertex)
-    if (regions.isBent[vertex]) isBent[band.Find(static_cast<int>(vertex))] = 1;
+    if (core.regions.isBent[vertex]) isBent[band.Find(static_cast<int>(vertex))] = 1;
   const auto isBentAt = [&](int vertex) { return vertex >= 0 && isBent[vertex]; };
   const RawVector<int> kept = Select(band.element.size(), LongBlock, [&](int i) {
     return band.element[i].GetNbCorners() < 3 || isKept[band.element[i].sheet];
@@ -59,14 +57,16 @@ bool ZEOPolyArrangement::Core::HasCrossings(const std::vector<bool>& isKept) con
   const auto suspects = Collect<int>(kept.size(), LongBlock, [&](int i, std::vector<int>& list) {
     const Element& element = band.element[kept[i]];
     const SourceTriangle source = band.sources[element.sources][0];
-    const auto hasMoved = [&](int vertex) { return vertex >= 0 && !mesh->IsInPlace(source.operand, vertex); };
+    const auto hasMoved = [&](int vertex) { return vertex >= 0 && !core.mesh->IsInPlace(source.operand, vertex); };
     if (!isBent.empty() && std::ranges::any_of(element.vertex, isBentAt)) return list.push_back(kept[i]);
-    if (element.changed ? mayBeBent || !IsInOwnPlace(element)
-                        : std::ranges::any_of(flat[source.operand].corner[source.triangle], hasMoved))
+    if (element.changed ? mayBeBent || !IsInOwnPlace(core, element)
+                        : std::ranges::any_of(core.flat[source.operand].corner[source.triangle], hasMoved))
       list.push_back(kept[i]);
   });
-  return !FindCrossingElements(*mesh, suspects, kept, options.GetQDTolerance().GetResolution()).empty();
+  return !FindCrossingElements(*core.mesh, suspects, kept, core.options.GetQDTolerance().GetResolution()).empty();
 }
+
+}  // namespace
 
 bool ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const {
   if (!_isCut) return true;
@@ -85,7 +85,7 @@ bool ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bo
   for (const auto& own : operand)
     if (ZEOPolyIsZEOBodyReady(own->body.Get(), tolerance, 0, configuration, nullptr) != S_OK) return !HasParts();
 
-  if (HasCrossings(isKept)) return ZEOPolyIsZEOBodyReady(&result, tolerance, 0, configuration, nullptr) == S_OK;
+  if (HasCrossings(*this, isKept)) return ZEOPolyIsZEOBodyReady(&result, tolerance, 0, configuration, nullptr) == S_OK;
   helper.UpdateOrPutCertificate(&result, configuration, Poly::eOriginReady, tolerance.GetScaleCategory());
   return true;
 }
