@@ -34,9 +34,12 @@ std::optional<ZEOQDPolyBentSheet> ZEOQDPolyBentSheet::FindInside(std::span<const
   }
   std::optional<ZEOQDPolyBentSheet> found;
   std::pair<int, double> least;
-  for (std::size_t k = 1; k < border.size(); ++k) {
-    const ZEOMathVector leg = border[k] - border[k - 1];
-    if (k > 1 && leg.IsParallel(border[k - 1] - border[k - 2])) continue;
+  for (std::size_t k = 1, start = 0; k < border.size(); ++k) {
+    const ZEOMathVector leg = border[k] - border[start];
+    if (k + 1 < border.size() && leg.IsParallel(border[k + 1] - border[k])) continue;
+    start = k;
+    // Legs that are much shorter than the sheet is wide don't tell how it is folded.
+    if (100 * leg.Norm() * length <= area.Norm()) continue;
     // Seen along its folds, the sheet is a line, and its border encloses nothing.
     if (std::abs(area * leg) > resolution * length * leg.Norm()) continue;
     ZEOQDPolyBentSheet sheet(border[0], ZEOMathDirection(leg));
