@@ -14,7 +14,7 @@ class ZEOQDPolyPlanarPartitionTopOper;
 class ZEOQDPolyBentSheet {
  public:
   // The one that the closed wire bounds, with folds along legs of the wire. Where several have this border, the one
-  // with the fewest sides along its folds, then the smallest one.
+  // that is nearest to a rectangle when it is unrolled, then the smallest one.
   static std::optional<ZEOQDPolyBentSheet> FindInside(std::span<const ZEOMathPoint> border, double resolution);
 
   // Points on one fold are nearer to each other than to all others, so that Delaunay triangles cross no fold.

@@ -4,36 +4,31 @@
 #include <cmath>
 #include <utility>
 
+#include "ZEOMathematics/ZEOMathArea.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
 namespace {
 
-// Of an unrolled border: its sides along the folds, and what it encloses.
-std::pair<int, double> GetSize(const std::vector<ZEOMathPoint2D>& unrolled) {
-  int nbSides = 0;
-  double area = 0;
-  const auto runsAlongFolds = [&](std::size_t k) { return unrolled[k].GetX() == unrolled[k - 1].GetX(); };
-  bool isOnSide = runsAlongFolds(unrolled.size() - 1);
-  for (std::size_t k = 1; k < unrolled.size(); ++k) {
-    const bool wasOnSide = std::exchange(isOnSide, runsAlongFolds(k));
-    if (isOnSide && !wasOnSide) ++nbSides;
-    area += ((unrolled[k - 1] - unrolled[0]) ^ (unrolled[k] - unrolled[0])) / 2;
-  }
-  return {nbSides, std::abs(area)};
+// Of an unrolled border: what a rectangle around it has beside it, in steps of what nobody can tell from nothing, and
+// what it encloses.
+std::pair<double, double> GetSizes(const std::vector<ZEOMathPoint2D>& unrolled, double step) {
+  const double area = std::abs(ZEOMathGetArea(unrolled));
+  const auto [left, right] = std::ranges::minmax(unrolled, {}, &ZEOMathPoint2D::GetX);
+  const auto [lowest, highest] = std::ranges::minmax(unrolled, {}, &ZEOMathPoint2D::GetY);
+  const double around = (right.GetX() - left.GetX()) * (highest.GetY() - lowest.GetY());
+  return {std::round((around - area) / step), area};
 }
 
 }  // namespace
 
 std::optional<ZEOQDPolyBentSheet> ZEOQDPolyBentSheet::FindInside(std::span<const ZEOMathPoint> border,
                                                                  double resolution) {
-  ZEOMathVector area;
+  const ZEOMathVector area = ZEOMathGetArea(border);
   double length = 0;
-  for (std::size_t k = 1; k < border.size(); ++k) {
-    area = area + 0.5 * ((border[k - 1] - border[0]) ^ (border[k] - border[0]));
-    length += border[k].DistanceTo(border[k - 1]);
-  }
+  for (std::size_t k = 1; k < border.size(); ++k) length += border[k].DistanceTo(border[k - 1]);
+
   std::optional<ZEOQDPolyBentSheet> found;
-  std::pair<int, double> least;
+  std::pair<double, double> least;
   for (std::size_t k = 1, start = 0; k < border.size(); ++k) {
     const ZEOMathVector leg = border[k] - border[start];
     if (k + 1 < border.size() && leg.IsParallel(border[k + 1] - border[k])) continue;
@@ -46,10 +41,10 @@ std::optional<ZEOQDPolyBentSheet> ZEOQDPolyBentSheet::FindInside(std::span<const
     const Places unrolled = sheet.Unroll(border, resolution);
     if (!sheet.SetCorners(border, unrolled, resolution)) continue;
     if (sheet.IsFlat(resolution)) return {};  // So it is along all other legs.
-    const std::pair<int, double> size = GetSize(unrolled);
-    if (found && size >= least) continue;
+    const std::pair<double, double> sizes = GetSizes(unrolled, resolution * length);
+    if (found && sizes >= least) continue;
     found = sheet;
-    least = size;
+    least = sizes;
   }
   return found;
 }
