@@ -8,7 +8,7 @@
 
 // A region of a plane, to be cut into triangles.
 struct ZEOPolyOutline2D {
-  // The region lies on the left of its border; other bars lie in it.
+  // The region lies on the left of its border; other bars divide it, and count for nothing outside.
   struct Bar {
     int from, to;
     bool isBorder;

@@ -77,7 +77,7 @@ class Laid {
  private:
   void Set(int from, int to, bool isBorder) {
     if (const Bar* known = Find(from, to)) {
-      _bars[known - _bars.data()].isBorder = isBorder;
+      _bars[known - _bars.data()].isBorder |= isBorder;
     } else {
       _bars.push_back({to, isBorder, std::exchange(_first[from], Count())});
     }
@@ -109,8 +109,7 @@ bool CutQuadrangle(const ZEOPolyOutline2D& outline, std::vector<std::array<int, 
   return true;
 }
 
-// By triangle: whether one gets there from the border without passing a bar. Empty when a bar of the outline is
-// missing.
+// By triangle: whether one gets there from the border without passing it. Empty when a bar of the outline is missing.
 template <class Triangles>
 std::vector<char> FindInside(const Triangles& all, const Laid& laid) {
   std::vector<char> isInside(all.size());
@@ -132,7 +131,8 @@ std::vector<char> FindInside(const Triangles& all, const Laid& laid) {
     const auto& triangle = all[open.back()];
     open.pop_back();
     for (int k = 0; k < 3; ++k) {
-      if (!triangle.fixed[k]) reach(triangle.neighbour[k]);
+      const Laid::Bar* bar = triangle.fixed[k] ? laid.Find(triangle.vertex[k], triangle.vertex[(k + 1) % 3]) : nullptr;
+      if (!triangle.fixed[k] || (bar && !bar->isBorder)) reach(triangle.neighbour[k]);
     }
   }
   return isInside;

@@ -8,6 +8,7 @@
 
 #include "Polygons.h"
 #include "ZEOPolygonalTools/ZEOPolyBooleanOper2D.h"
+#include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 
 namespace {
 
@@ -124,6 +125,24 @@ TEST(ZEOPolyTriangulateOper2D, KeepsTheSenseOfTheLoopAndTriangles) {
   const std::vector<ZEOPolyFace2D*> faces = GetFaces(polygon);
   EXPECT_THAT(faces, testing::IsSupersetOf({triangle, crossed}));
   EXPECT_EQ(faces.size(), 4u);
+}
+
+// Also where they enclose something, and they add nothing outside.
+TEST(ZEOPolyTriangulateOutline, OtherBarsDivideTheRegion) {
+  ZEOPolyOutline2D outline;
+  for (const Points& box : {MakeBox(0, 0, 9, 9), MakeBox(3, 3, 6, 6), MakeBox(12, 3, 15, 6)}) {
+    const bool isBorder = outline.places.empty();
+    const int first = static_cast<int>(outline.places.size());
+    for (int k = 0; k < 4; ++k) outline.bars.push_back({first + k, first + (k + 1) % 4, isBorder});
+    outline.places.insert(outline.places.end(), box.begin(), box.end());
+  }
+  std::vector<std::array<int, 3>> triangles;
+  ASSERT_TRUE(ZEOPolyTriangulateOutline(outline, triangles));
+  double area = 0;
+  for (const auto& [a, b, c] : triangles) {
+    area += ((outline.places[b] - outline.places[a]) ^ (outline.places[c] - outline.places[a])) / 2;
+  }
+  EXPECT_NEAR(area, 81, 1e-9);
 }
 
 }  // namespace

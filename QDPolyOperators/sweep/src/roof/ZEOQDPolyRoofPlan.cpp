@@ -296,7 +296,7 @@ ZEOPolyOutline2D DrawRidges(const Outline& outline, const std::vector<ZEOMathPoi
     if (place >= outline.places.size() && !ridges[place].empty()) drawn.places.push_back(places[place]);
   }
   for (std::size_t place = 0; place < places.size(); ++place) {
-    for (const int end : ridges[place]) drawn.bars.push_back({numberOf[place], numberOf[end], true});
+    for (const int end : ridges[place]) drawn.bars.push_back({numberOf[place], numberOf[end], false});
   }
   return drawn;
 }
