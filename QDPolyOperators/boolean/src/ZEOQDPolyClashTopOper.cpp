@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
@@ -36,14 +37,16 @@ class ZEOQDPolyClashTopExt : public ZEOQDPolyOperTopExt {
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
  private:
-  bool AreApart() const;
+  bool AreApart();
   bool AreOrientedBoxesApart() const;
+  bool TellFromFaces();
   HRESULT ComputeClash();
   template <class Create>
   HRESULT RunAsResult(Create&& create);
   HRESULT MeasureDistance();
 
   ZEOBody* const _Bodies[2];
+  ZEOMathBox _Boxes[2];  // empty for infinite bodies
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -61,16 +64,17 @@ int ZEOQDPolyClashTopExt::RunOperator() {
   const bool isExact = !ZEOQDPolyArePolyhedral(_Bodies[0]) && !ZEOQDPolyArePolyhedral(_Bodies[1]);
   if (!isOnlyAsked && !isExact && ComputeClash() < 0) return E_FAIL;
   isClash = GetResult() != nullptr;
-  return isClash ? S_OK : MeasureDistance();
+  return isClash || TellFromFaces() ? S_OK : MeasureDistance();
 }
 
-// As their boxes tell. Infinite bodies have none.
-bool ZEOQDPolyClashTopExt::AreApart() const {
-  ZEOMathBox boxes[2];
+// As their boxes tell.
+bool ZEOQDPolyClashTopExt::AreApart() {
   for (const int k : {0, 1}) {
-    if (_Bodies[k]->GetBoundingBox(boxes[k]) < 0) return false;
+    _Boxes[k] = {};
+    _Bodies[k]->GetBoundingBox(_Boxes[k]);
   }
-  return !boxes[0].IsIntersecting(boxes[1], _Tolerance.GetResolution());
+  const bool areFinite = !_Boxes[0].IsEmpty() && !_Boxes[1].IsEmpty();
+  return areFinite && !_Boxes[0].IsIntersecting(_Boxes[1], _Tolerance.GetResolution());
 }
 
 // It takes several times as long to find these as to measure the distance.
@@ -108,6 +112,34 @@ HRESULT ZEOQDPolyClashTopExt::RunAsResult(Create&& create) {
   InsertJournalOf(clash);
   SetResult(clash.TakeResult());
   return S_OK;
+}
+
+// Where no face of one body comes near the box of the other, they only clash when one lies in the matter of the other.
+// That is told sooner than how far they are apart: from the middle of a body all its faces are about equally near.
+bool ZEOQDPolyClashTopExt::TellFromFaces() {
+  if (_Boxes[0].IsEmpty() || _Boxes[1].IsEmpty() || !ZEOQDPolyArePolyhedral(_Bodies[0], _Bodies[1])) return false;
+  std::unique_ptr<ZEOQDPolyBodyPart> parts[2];
+  bool isAway = false;
+  for (const int k : {0, 1}) {
+    parts[k] = ZEOQDPolyBodyPart::NewToRead(*_Bodies[k]);
+    if (!parts[k]) return false;
+    ZEOMathBox place = _Boxes[1 - k];
+    place.Inflate(_Tolerance.LargeResolutionForLengthTest());
+    parts[k]->SetPlace(place);
+    isAway = isAway || parts[k]->GetNbNearFaces() == 0;
+  }
+  if (!isAway) return false;
+  for (const int k : {0, 1}) {
+    if (!testsInclusion || _Bodies[1 - k]->GetDimension() < 3) continue;
+    parts[k]->SetTurn({0, 1}, parts[1 - k].get());
+    for (const ZEOQDPolyBodyPart::Shell& shell : parts[k]->GetShells()) {
+      short isInside = 0;
+      if (!parts[k]->FindTurn(*shell.shell, isInside)) return false;
+      isClash = isClash || isInside;
+    }
+  }
+  QDPOLYTRA("No face comes near the other body, %s\n", isClash ? "which lies inside: CLASH" : "NO CLASH");
+  return true;
 }
 
 HRESULT ZEOQDPolyClashTopExt::MeasureDistance() {

@@ -31,6 +31,7 @@ TEST_F(Clash, FindsWhatBodiesHaveInCommon) {
       {"apart", cube, MakeBody(factory, move(3)), false, false, -1},
       {"inside", MakeBody(factory, MakeBox({1.4, 0.4, 0.4}, {1.6, 0.6, 0.6})), Row(factory).body, false, true, 3,
        0.008},
+      {"in a void", MakeBody(factory, MakeCube(6).Append(MakeCube(4))), cube, false, false, -1},
       {"shells", skin, MakeBody(factory, move(1, 1, 1), Kind::Skin), true, true, 1, 6},
       {"shell and volume", skin, MakeBody(factory, move(1, 1, 1)), true, true, 2, 3},
       {"wire and volume", cube, MakeWire(factory, {{-1, 0.5, 0.5}, {1, 0.5, 0.5}}), true, true, 1, 2},
