@@ -4,9 +4,9 @@
 
 #include "ZEOSysTS/ZEOUnicodeString.h"
 
-// Files serve debug captures only: a failure loses the capture, never the run.
+// Files serve debug captures and records only: a failure loses these, never the run.
 
-// 0 when the file or folder exists and can be read, else -1.
+// 0 when the file or folder exists and can be read, with mode 2 written, else -1.
 ZEO_KERNEL_API int ZEOFileAccess(const ZEOUnicodeString& path, int mode = 0);
 
 // With its parents. 0 when the folder exists afterwards, else -1.

@@ -93,9 +93,10 @@ class ZEO_KERNEL_API ZEOKVXContainer {
   void SetExtKVXReplay(ZEOExtKVXReplay*) {}
 };
 
-// In between, every outermost run on any thread writes a record "<id>_<number>.KVXReplay" into the folder, which has to
-// be there. A write that fails loses the record, never the run.
-ZEO_KERNEL_API void ZEOKVXStartRecording(const ZEOUnicodeString& folder);
+// In between, every outermost run on any thread writes a record "<id>_<number>.KVXReplay" into the folder. E_FAIL, and
+// none is written, when the folder is missing or can't be written to. A later write that fails loses its record, never
+// the run.
+ZEO_KERNEL_API HRESULT ZEOKVXStartRecording(const ZEOUnicodeString& folder);
 ZEO_KERNEL_API void ZEOKVXStopRecording();
 
 // Records the inputs as they are now, without a run. 1 when the operator cannot be recorded.

@@ -37,4 +37,4 @@ double ZEOThreads::GetCPUTime() {
   return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
 }
 
-int ZEOFileAccess(const ZEOUnicodeString& path, int) { return access(path.CStr(), R_OK); }
+int ZEOFileAccess(const ZEOUnicodeString& path, int mode) { return access(path.CStr(), mode == 2 ? W_OK : R_OK); }

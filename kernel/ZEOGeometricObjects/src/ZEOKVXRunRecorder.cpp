@@ -44,11 +44,13 @@ HRESULT WriteInputs(ZEOKVXStream& stream, ZEOKVXOperator& recorded) {
 
 }  // namespace
 
-void ZEOKVXStartRecording(const ZEOUnicodeString& folder) {
+HRESULT ZEOKVXStartRecording(const ZEOUnicodeString& folder) {
+  constexpr int ForWriting = 2;
   Recording& recording = GetRecording();
   const std::lock_guard lock(recording.mutex);
   recording.folder = folder;
-  recording.isOn = true;
+  recording.isOn = ZEOFileAccess(ZEOMakePath(folder, "", "."), ForWriting) == 0;
+  return recording.isOn ? S_OK : E_FAIL;
 }
 
 void ZEOKVXStopRecording() { GetRecording().isOn = false; }

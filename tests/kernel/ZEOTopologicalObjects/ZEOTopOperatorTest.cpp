@@ -187,9 +187,11 @@ TEST(ZEOTopOperator, RecordedRunIsReplayed) {
     const ZEORef configuration(GetKVXSoftwareConfiguration(8000));
     Wall wall(factory, ZEOTopData(configuration.Get()), support::MakeBody(factory, support::MakeCube(2)), 2);
     wall.SetFreezeMode(1);
-    ZEOKVXStartRecording(folder.c_str());
+    EXPECT_EQ(ZEOKVXStartRecording(folder.c_str()), S_OK);
     EXPECT_EQ(wall.Run(), 0);
     ZEOKVXStopRecording();
+    EXPECT_EQ(wall.Run(), 0);
+    EXPECT_EQ(ZEOKVXStartRecording((folder / "missing").c_str()), E_FAIL);
     EXPECT_EQ(wall.Run(), 0);
   }
   std::vector<std::filesystem::path> records(std::filesystem::directory_iterator(folder), {});
