@@ -43,7 +43,6 @@ class ZEO_KERNEL_API ZEOKVXJournal {
 
   // The writer's type, whatever the numbers of objects are.
   int GetType() const { return _Type; }
-  void SetType(int type);
 
   void GetFirstObjs(ZEOListPtrZEOGeometry& objects) const;
   void GetLastObjs(ZEOListPtrZEOGeometry& objects) const;

@@ -38,8 +38,6 @@ class ZEO_KERNEL_API ZEOMathStream {
     VectorField = 10,
     PlaneField = 11,
     MatrixField = 12,
-    BytesField = 13,
-    ShortsField = 14,
     LongsField = 15,
     FloatsField = 16,
     DoublesField = 17,
@@ -104,10 +102,6 @@ class ZEO_KERNEL_API ZEOMathStream {
   HRESULT ReadMatrix(const char* label, ZEOMath3x3Matrix& value);
 
   // The count is what the caller expects from a field read before. Another length in the record: E_FAIL, empty list.
-  HRESULT WriteBytes(const char* label, const ZEOColl<unsigned char>& values);
-  HRESULT ReadBytes(const char* label, int count, ZEOColl<unsigned char>& values);
-  HRESULT WriteShorts(const char* label, const ZEOListValShort& values);
-  HRESULT ReadShorts(const char* label, int count, ZEOListValShort& values);
   HRESULT WriteLongs(const char* label, const ZEORawCollint& values);
   HRESULT ReadLongs(const char* label, int count, ZEORawCollint& values);
   HRESULT WriteFloats(const char* label, const ZEOColl<float>& values);

@@ -62,7 +62,7 @@ class ZEO_KERNEL_API ZEOPolyCellOrbit {
 class ZEO_KERNEL_API ZEOPolyCell {
  public:
   int GetDimension() const { return _dimension; }
-  // From 1, unique in the body for all time.
+  // From 1, unique in the body.
   int GetCellTag() const { return _tag; }
   // Null for cells without any, as vertices are.
   ZEOPolyCellOrbit* GetFirstOrbit() const { return _firstOrbit; }
@@ -86,10 +86,9 @@ class ZEO_KERNEL_API ZEOPolyCell {
   // The first orbit with this location, which is made when there is none.
   ZEOPolyCellOrbit* GetOrbit(int location);
 
-  ZEOPolyBody* _body;  // Null once it was removed from the body.
+  ZEOPolyBody* _body;
   int _dimension;
   int _tag;
-  bool _isInsideVolume = false;  // Of an edge or vertex.
   // An edge begins with the orbit of its plain uses, a face with that of its border.
   ZEOPolyCellOrbit* _firstOrbit = nullptr;
 };
@@ -224,9 +223,6 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   HRESULT VolumeAddEdge(ZEOPolyVolume* volume, ZEOPolyEdge* edge, ZEOIPolyCurve* curve);
   HRESULT VolumeAddVertex(ZEOPolyVolume* volume, ZEOPolyVertex* vertex, ZEOIPolyPoint* point);
 
-  // Removes the face with the edges and vertices that only it used. Later cells move down by one.
-  HRESULT RemoveFace(int i);
-
   // A part holds the faces that a solid has near other operands. Its volumes are open where the others are missing,
   // which meet nothing there, but may lie inside. What an algorithm makes of parts is one, too.
   void SetPart() { _isPart = 1; }
@@ -248,8 +244,6 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   bool Owns(const ZEOPolyCell* cell) const { return cell && cell->_body == this; }
   template <class T, class... Arguments>
   T* MakeCell(std::vector<T*>& cells, Arguments... arguments);
-  template <class T>
-  void RemoveCell(std::vector<T*>& cells, T* cell);
 
   void FaceChanged(ZEOPolyFace* face);
 
@@ -259,8 +253,6 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   void AddEdgeEnd(ZEOPolyFace* face, ZEOPolyVertex* vertex, ZEOPolySurfaceVertexLine* line, int rank);
   static ZEOPolyVertex::FaceUse* FindUse(ZEOPolyVertex* vertex, const ZEOPolyFace* face);
   void AddBound(ZEOPolyVolume* volume, ZEOPolyCell* cell, int orientation, int location);
-  void RemoveFromEdge(ZEOPolyFace* face, ZEOPolyEdge* edge);
-  void RemoveFromVertex(ZEOPolyFace* face, ZEOPolyVertex* vertex);
 
   ZEOPolyArena _memory;  // Of the cells and their orbits.
   // In order of creation, so by increasing tag.
@@ -268,7 +260,6 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   std::vector<ZEOPolyEdge*> _edges;
   std::vector<ZEOPolyFace*> _faces;
   std::vector<ZEOPolyVolume*> _volumes;
-  std::vector<ZEOPolyCell*> _removed;  // Callers may still hold them.
   int _lastTag = 0;
   ZEORef<ZEOPolyBodyAttributes> _attributes;
   unsigned char _native;

@@ -43,7 +43,6 @@ class ZEO_KERNEL_API ZEOUnicodeString {
   int ReplaceAll(const ZEOUnicodeString& part, const ZEOUnicodeString& by);
   // Letters a to z only.
   void ToLower();
-  void ToUpper();
   // Removes every occurrence.
   void Strip(char character);
   // Cuts at any of these characters; empty items are left out.

@@ -18,11 +18,6 @@ void DumpObjects(ZEOKVXOutput& out, const ZEOListPtrZEOGeometry& objects) {
 
 }  // namespace
 
-void ZEOKVXJournal::SetType(int type) {
-  _Type = type;
-  _Owner->_Graph.reset();
-}
-
 void ZEOKVXJournal::GetFirstObjs(ZEOListPtrZEOGeometry& objects) const { objects = _Firsts; }
 
 void ZEOKVXJournal::GetLastObjs(ZEOListPtrZEOGeometry& objects) const { objects = _Lasts; }

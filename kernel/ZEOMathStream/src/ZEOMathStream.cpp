@@ -43,15 +43,12 @@ bool IsSoundSize(int kind, std::size_t size) {
     case ZEOMathStream::PlaneField:
     case ZEOMathStream::MatrixField:
       return size == 72;
-    case ZEOMathStream::ShortsField:
-      return size % 2 == 0;
     case ZEOMathStream::LongsField:
     case ZEOMathStream::FloatsField:
       return size % 4 == 0;
     case ZEOMathStream::DoublesField:
       return size % 8 == 0;
     case ZEOMathStream::TextField:
-    case ZEOMathStream::BytesField:
     case ZEOMathStream::AdvancedBoxField:
     case ZEOMathStream::ObjectsField:
     case ZEOMathStream::OrmModelField:

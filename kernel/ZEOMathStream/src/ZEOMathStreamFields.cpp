@@ -78,18 +78,6 @@ HRESULT ZEOMathStream::ReadText(const char*, ZEOUnicodeString& value) {
   return S_OK;
 }
 
-HRESULT ZEOMathStream::WriteBytes(const char* label, const ZEOColl<unsigned char>& values) {
-  return WriteArray(BytesField, label, values);
-}
-HRESULT ZEOMathStream::ReadBytes(const char*, int count, ZEOColl<unsigned char>& values) {
-  return ReadArray(BytesField, count, values);
-}
-HRESULT ZEOMathStream::WriteShorts(const char* label, const ZEOListValShort& values) {
-  return WriteArray(ShortsField, label, values);
-}
-HRESULT ZEOMathStream::ReadShorts(const char*, int count, ZEOListValShort& values) {
-  return ReadArray(ShortsField, count, values);
-}
 HRESULT ZEOMathStream::WriteLongs(const char* label, const ZEORawCollint& values) {
   return WriteArray(LongsField, label, values);
 }

@@ -80,7 +80,6 @@ ZEOPolyBody::~ZEOPolyBody() {
   destroyAll(_edges);
   destroyAll(_faces);
   destroyAll(_volumes);
-  destroyAll(_removed);
 }
 
 HRESULT ZEOPolyBody::GetAttributes(ZEOPolyBodyAttributes*& attributes) const {
@@ -307,7 +306,6 @@ HRESULT ZEOPolyBody::VolumeAddFace(ZEOPolyVolume* volume, ZEOPolyFace* face, int
 HRESULT ZEOPolyBody::VolumeAddEdge(ZEOPolyVolume* volume, ZEOPolyEdge* edge, ZEOIPolyCurve* curve) {
   if (!Owns(volume) || !Owns(edge) || (curve && curve->GetNbVertices() < 2)) return E_FAIL;
   if (curve) AddOwnCurve(edge, curve);
-  edge->_isInsideVolume = true;
   AddBound(volume, edge, 1, 3);
   return S_OK;
 }
@@ -315,7 +313,6 @@ HRESULT ZEOPolyBody::VolumeAddEdge(ZEOPolyVolume* volume, ZEOPolyEdge* edge, ZEO
 HRESULT ZEOPolyBody::VolumeAddVertex(ZEOPolyVolume* volume, ZEOPolyVertex* vertex, ZEOIPolyPoint* point) {
   if (!Owns(volume) || !Owns(vertex)) return E_FAIL;
   if (point) vertex->_points.push_back(ZEORef<ZEOIPolyPoint>::Share(point));
-  vertex->_isInsideVolume = true;
   AddBound(volume, vertex, 1, 3);
   return S_OK;
 }
@@ -326,60 +323,6 @@ void ZEOPolyBody::AddBound(ZEOPolyVolume* volume, ZEOPolyCell* cell, int orienta
   auto place = bounds.end();
   while (place != bounds.begin() && place[-1].cell->GetDimension() < cell->GetDimension()) --place;
   bounds.insert(place, {cell, orientation});
-  _attributes->_certificate = 0;
-}
-
-// Removal
-
-HRESULT ZEOPolyBody::RemoveFace(int i) {
-  ZEOPolyFace* face = GetFace(i);
-  if (!face) return E_FAIL;
-  for (ZEOPolyVolume* volume : face->_volumes) {
-    for (ZEOPolyCellOrbit* orbit = volume->_firstOrbit; orbit; orbit = orbit->_next) {
-      std::erase_if(orbit->_bounds, [face](const auto& bound) { return bound.cell == face; });
-    }
-  }
-  for (const ZEOPolyFace::EdgeUse& use : face->_edges) {
-    RemoveFromEdge(face, use.edge);
-    RemoveFromVertex(face, use.edge->_start);
-    RemoveFromVertex(face, use.edge->_end);
-  }
-  for (const ZEOPolyFace::IsolatedVertex& isolated : face->_vertices) RemoveFromVertex(face, isolated.vertex);
-  RemoveCell(_faces, face);
-  return S_OK;
-}
-
-void ZEOPolyBody::RemoveFromEdge(ZEOPolyFace* face, ZEOPolyEdge* edge) {
-  if (!Owns(edge)) return;  // On a seam the edge comes twice.
-  bool isUsed = edge->_isInsideVolume;
-  for (ZEOPolyCellOrbit* orbit = edge->_firstOrbit; orbit; orbit = orbit->_next) {
-    orbit->_curves.RemoveIf([face](const auto& use) { return use.faceOrbit && use.faceOrbit->GetCell() == face; });
-    for (const ZEOPolyCellOrbit::Curve& use : orbit->_curves) isUsed = isUsed || use.faceOrbit;
-  }
-  if (isUsed) return;
-  edge->_start->_edges.Remove(edge);
-  edge->_end->_edges.Remove(edge);
-  RemoveCell(_edges, edge);
-}
-
-void ZEOPolyBody::RemoveFromVertex(ZEOPolyFace* face, ZEOPolyVertex* vertex) {
-  if (!Owns(vertex)) return;
-  vertex->_faces.RemoveIf([face](const auto& use) { return use.face == face; });
-  const ZEOIPolyMesh* mesh = face->_surface->GetMesh();
-  if (std::none_of(vertex->_faces.begin(), vertex->_faces.end(),
-                   [mesh](const auto& use) { return use.point->GetMesh() == mesh; })) {
-    vertex->_points.RemoveIf([mesh](const auto& point) { return point->IsOn(*mesh); });
-  }
-  if (vertex->_faces.empty() && vertex->_edges.empty() && !vertex->_isInsideVolume) RemoveCell(_vertices, vertex);
-}
-
-// Cells stand in the order of their tags.
-template <class T>
-void ZEOPolyBody::RemoveCell(std::vector<T*>& cells, T* cell) {
-  cells.erase(std::lower_bound(cells.begin(), cells.end(), cell->_tag,
-                               [](const T* other, int tag) { return other->_tag < tag; }));
-  cell->_body = nullptr;
-  _removed.push_back(cell);
   _attributes->_certificate = 0;
 }
 

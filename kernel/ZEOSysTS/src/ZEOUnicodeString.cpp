@@ -92,12 +92,6 @@ void ZEOUnicodeString::ToLower() {
   }
 }
 
-void ZEOUnicodeString::ToUpper() {
-  for (char& letter : _text) {
-    if (letter >= 'a' && letter <= 'z') letter -= 'a' - 'A';
-  }
-}
-
 void ZEOUnicodeString::Strip(char character) { std::erase(_text, character); }
 
 int ZEOUnicodeString::ToInt(unsigned char* read) const {

@@ -294,8 +294,6 @@ TEST(Journal, EditingItems) {
   EXPECT_FALSE(story.IsDeleted('F'));
   EXPECT_TRUE(story.IsDeleted('G'));
   EXPECT_FALSE(story.journal->TrackObjectCreation(story.Get('B')));
-  story.journal->Next(nullptr)->SetType(ZEOKVXJournal::Creation);
-  EXPECT_TRUE(story.journal->TrackObjectCreation(story.Get('B')));
   EXPECT_EQ(story.journal->RemoveItem(story.journal->Next(nullptr)), nullptr);
   EXPECT_EQ(story.Read(), "26 G>; 23 H>I");
 }

@@ -56,8 +56,6 @@ void WriteAllKinds(ZEOMathStream& stream) {
   stream.WritePlane("", ZEOMathPlane(ZEOMathPoint(7, 8, 9), ZEOMathVector(1, 2, 3)));
   stream.WriteMatrix("", ZEOMath3x3Matrix(ZEOMathVector(1, 1, 0), 0.3));
   stream.CloseWriteBlock();
-  stream.WriteBytes("", {1, 2, 3});
-  stream.WriteShorts("", {-1, 2});
   stream.WriteLongs("", {});
   stream.WriteFloats("", {0.5f});
   stream.WriteDoubles("", {0.1, 0.2});
@@ -120,15 +118,9 @@ TEST(ZEOMathStream, EveryKindComesBackBitForBitWhateverItsLabel) {
   EXPECT_EQ(std::memcmp(&matrix, &writtenMatrix, sizeof matrix), 0);
   EXPECT_EQ(stream.CloseReadBlock(), S_OK);
 
-  ZEOColl<unsigned char> bytes;
-  ZEOListValShort shorts;
   ZEORawCollint longs{9};
   ZEOColl<float> floats;
   ZEORawColldouble doubles;
-  EXPECT_EQ(stream.ReadBytes("", 3, bytes), S_OK);
-  EXPECT_THAT(bytes, ElementsAre(1, 2, 3));
-  EXPECT_EQ(stream.ReadShorts("", 2, shorts), S_OK);
-  EXPECT_THAT(shorts, ElementsAre(-1, 2));
   EXPECT_EQ(stream.ReadLongs("", 0, longs), S_OK);
   EXPECT_THAT(longs, ElementsAre());
   EXPECT_EQ(stream.ReadFloats("", 1, floats), S_OK);
@@ -296,8 +288,9 @@ static bool ReadAll(ZEOMathStream& stream) {
   ZEOMathVector vector;
   ZEOMathPlane plane;
   ZEOMath3x3Matrix matrix;
-  ZEOColl<unsigned char> bytes;
-  ZEOListValShort shorts;
+  ZEORawCollint longs;
+  ZEOColl<float> floats;
+  ZEORawColldouble doubles;
   ZEOMathAABB box;
   std::string_view content;
   stream.OpenReadStreamHeader(position, word, 1, "");
@@ -315,8 +308,9 @@ static bool ReadAll(ZEOMathStream& stream) {
   stream.ReadPlane("", plane);
   stream.ReadMatrix("", matrix);
   stream.CloseReadBlock();
-  stream.ReadBytes("", 3, bytes);
-  stream.ReadShorts("", 2, shorts);
+  stream.ReadLongs("", 0, longs);
+  stream.ReadFloats("", 1, floats);
+  stream.ReadDoubles("", 2, doubles);
   stream.ReadAdvancedBox(box, "");
   stream.ReadField(ZEOMathStream::TopDataField, content);
   return stream.CloseReadStreamHeader(position, word) == S_OK;

@@ -60,7 +60,7 @@ struct TwoSquares {
 
 }  // namespace
 
-TEST(ZEOPolyBody, CubeLosesItsFaces) {
+TEST(ZEOPolyBody, CubeWithAndWithoutAFace) {
   const ZEORef<ZEOPolyBody> cube = support::MakePolyBody(support::MakeCube(1.0));
   ASSERT_EQ(cube->GetNbVolumes(), 1);
   EXPECT_EQ(GetOpenness(*cube), 0);
@@ -68,18 +68,10 @@ TEST(ZEOPolyBody, CubeLosesItsFaces) {
                       &ZEOPolyCellOrbitFaceIterator::GetFaceOrientation),
               ElementsAre(1, 1, 1, 1, 1, 1));
 
-  const ZEOPolyFace* removed = cube->GetFace(2);
-  const int tag = removed->GetCellTag();
-  ASSERT_EQ(cube->RemoveFace(2), S_OK);
-  EXPECT_EQ(removed->GetCellTag(), tag);  // Still there for those who hold it.
-  EXPECT_EQ(GetOpenness(*cube), 1);
-  EXPECT_EQ(std::tuple(cube->GetNbFaces(), cube->GetNbEdges(), cube->GetNbVertices()), std::tuple(5, 12, 8));
-  while (cube->GetNbFaces() > 1) cube->RemoveFace(1);
-  EXPECT_EQ(std::tuple(cube->GetNbEdges(), cube->GetNbVertices()), std::tuple(4, 4));
-  cube->RemoveFace(1);
-  EXPECT_EQ(std::tuple(cube->GetNbEdges(), cube->GetNbVertices()), std::tuple(0, 0));
-  EXPECT_EQ(cube->RemoveFace(1), E_FAIL);
-  EXPECT_GT(cube->MakeVertex()->GetCellTag(), tag);
+  support::Triangles triangles = support::MakeCube(1.0);
+  triangles.corners.resize(triangles.corners.size() - 2);
+  triangles.groups.resize(triangles.corners.size());
+  EXPECT_EQ(GetOpenness(*support::MakePolyBody(triangles)), 1);
 }
 
 TEST(ZEOPolyBody, CurvesRunInTheEdgesDirection) {
@@ -207,7 +199,7 @@ TEST(ZEOPolyBodyAttributes, CertificateAndDiagnosis) {
   EXPECT_EQ(helper.GetCertificate(squares.body.Get()), 0);
   helper.UpdateOrPutCertificate(squares.body.Get(), nullptr, Poly::eOriginReady, 3);
   EXPECT_EQ(helper.GetCertificate(squares.body.Get()), Poly::eOriginReady);
-  squares.body->RemoveFace(1);
+  squares.body->MakeVertex();
   EXPECT_EQ(helper.GetCertificate(squares.body.Get()), 0);
 
   ZEORef<ZEOPolyBodyAttributes> attributes;

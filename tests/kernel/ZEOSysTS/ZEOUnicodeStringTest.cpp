@@ -27,9 +27,7 @@ TEST(ZEOUnicodeString, ChangesInPlace) {
   EXPECT_EQ(text.ReplaceAll("a", "aa"), 3);  // What was put in is not searched again.
   EXPECT_STREQ(text.CStr(), "aaXaaXaa");
   text.Strip('X');
-  text += "Ä-b";
-  text.ToUpper();
-  EXPECT_STREQ(text.CStr(), "AAAAAAÄ-B");
+  text += "Ä-B";
   text.ToLower();
   EXPECT_STREQ(text.CStr(), "aaaaaaÄ-b");
   EXPECT_EQ(text.ReplaceAll(text, "<" + text + ">"), 1);
