@@ -78,13 +78,16 @@ void RunShells() {
          MakeShells(host.factory, {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}}, {{0, 1, 2}, {0, 1, 3}}, {1, 1}) != nullptr, 0);
   ZEOBody* solid = host.Close(shells);
 
-  std::vector<ZEOMathPoint> points;
-  std::vector<std::array<int, 3>> corners;
-  GetTriangles(host.factory, *solid, points, corners);
-  Expect("points of a body", points.size(), 4);
-  std::vector<Corners> ofBody, ofFaces;
-  for (const auto& [a, b, c] : corners) ofBody.push_back({points[a], points[b], points[c]});
-  Expect("volume within the triangles of a body", GetVolumeWithin(ofBody), 36);
+  for (ZEOBody* body : {shells, solid}) {
+    std::vector<ZEOMathPoint> points;
+    std::vector<std::array<int, 3>> corners;
+    GetTriangles(host.factory, *body, points, corners);
+    Expect("points of a body", points.size(), 4);
+    std::vector<Corners> ofBody;
+    for (const auto& [a, b, c] : corners) ofBody.push_back({points[a], points[b], points[c]});
+    Expect("volume within the triangles of a body", GetVolumeWithin(ofBody), 36);
+  }
+  std::vector<Corners> ofFaces;
   for (const ZEOCell* face : solid->GetCells(2)) {
     for (const Corners& each : GetTriangles(*solid, static_cast<const ZEOFace&>(*face))) ofFaces.push_back(each);
   }

@@ -16,7 +16,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralRoughOffset : public ZEOQDPolyTopOperator {
   // dimension.
   virtual void EnableEnvelopMode() = 0;
   // Of a surface: the volume between it and its offset. Above 0 the offset lies where the oriented normals point, which
-  // is inside a closed skin, and below 0 on the other side.
+  // is inside the skin of a solid, and below 0 on the other side.
   virtual void EnableThickSurfaceMode() = 0;
   // The result keeps all triangles that the grid gives.
   virtual void DisableDecimation() = 0;
