@@ -27,9 +27,9 @@ class ZEO_OPERATORS_API ZEOQDPolyOffsetVtxOnWireTopOper : public ZEOQDPolyTopOpe
   unsigned char IsOffsetVtxOnWire(double& extrapolatedLength) const;
 };
 
-// Null unless the wire is polyhedral. At all these lengths, or with `repeatLastOnly` at all multiples of the last one
-// that fit onto the wire. They run along the wire, or against it when the direction is reversed. By so many resolutions
-// as the factor says, they may lie beyond its ends.
+// Null unless the wire is polyhedral. At all these lengths, or with `repeatLastOnly` at the reference vertex and at all
+// multiples of the last one that fit onto the wire. They run along the wire, or against it when the direction is
+// reversed. By so many resolutions as the factor says, they may lie beyond its ends.
 ZEO_OPERATORS_API ZEOQDPolyOffsetVtxOnWireTopOper* ZEOCreatePolyOffsetVtxOnWireTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOWire* wire, ZEOVertex* reference,
     const ZEORawColldouble& arcLengths, unsigned char repeatLastOnly, unsigned char reverseDirection,

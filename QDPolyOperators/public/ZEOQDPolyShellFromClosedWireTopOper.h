@@ -19,7 +19,8 @@ class ZEO_OPERATORS_API ZEOQDPolyShellFromClosedWireTopOper : public ZEOQDPolyTo
   // On by default: the shell gets new edges. Else it gets those of the wires.
   void SetWiresCreationMode(unsigned char on);
 
-  // The crossings that the last run found.
+  // Above 0 when the last run found that wires cross or touch. It counts what was cut or merged there: one crossing of
+  // two edges gives 2.
   int GetNbAutoCrossing() const;
 };
 
