@@ -280,6 +280,10 @@ TEST_F(PartsOfOperands, GiveTheSameOnALattice) {
     const double angle = seed % 2 ? Pick(0, 3) : 0;
     ExpectTheSame(seed, Triangles(mesh).Turn({1, 2, 3}, angle), tool.Turn({1, 2, 3}, angle));
   }
+  // The hole takes a third of the tiles around it: seen from a corner, these and its walls have no volume.
+  const Triangles cube = MakeTiledCube(10, 10, 1);
+  ExpectTheSame(NbTries, Triangles(cube).Append(Triangles(cube).Move(0, 0, 12)),
+                MakeBox({0.25, 0.75, -6}, {1.25, 2.75, 8}));
 }
 
 }  // namespace

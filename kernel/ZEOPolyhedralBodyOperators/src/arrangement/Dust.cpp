@@ -27,45 +27,35 @@ UnionFind JoinSheets(const Core& core, const std::vector<int>& sense) {
   return skins;
 }
 
-struct Size {
-  double volume = 0, area = 0;
-  Real3 sumOfNormals{};
-  double sumOfProducts = 0;  // by which these were rounded
-
-  // Answers the area.
-  double Add(const Band& band, const std::array<int, 3>& corner, const Real3& origin) {
-    const Real3 a = band.GetPlace(corner[0]);
-    const Real3 u = band.GetPlace(corner[1]) - a, v = band.GetPlace(corner[2]) - a, normal = Cross(u, v);
-    const double added = std::sqrt(Dot(normal, normal)) / 2;
-    volume += Dot(normal, a - origin) / 6;
-    area += added;
-    sumOfNormals = sumOfNormals + normal;
-    sumOfProducts += std::sqrt(Dot(u, u) * Dot(v, v));
-    return added;
-  }
-  // What is open has no volume of its own.
-  bool IsClosed() const { return std::sqrt(Dot(sumOfNormals, sumOfNormals)) <= 1e-14 * sumOfProducts; }
-  // Four times the volume over the area is the side of a long rod, and twice the thickness of a plate.
-  bool IsThinner(double thickness) const { return 4 * std::fabs(volume) <= thickness * area; }
-};
-
 double GetThickness(const Core& core) {
   const Band& band = core.mesh->band;
   return std::min(band.tolerance, core.options.GetQDTolerance().GetResolution() / band.grid.GetStep());
 }
 
-// The triangles that a skin has in the band.
+// As long as twice the area.
+Real3 GetNormal(const Band& band, const std::array<int, 3>& corner) {
+  const Real3 a = band.GetPlace(corner[0]);
+  return Cross(band.GetPlace(corner[1]) - a, band.GetPlace(corner[2]) - a);
+}
+
+// The triangles of a skin or volume that lies in the band.
 struct Skin {
   std::vector<std::array<int, 3>> triangles;
   bool isNew = false;
 
+  // Four times the volume over the area is the side of a long rod, and twice the thickness of a plate.
   bool IsThinner(const Band& band, double thickness) const {
     const Real3 origin = band.GetPlace(triangles[0][0]);
-    Size size;
-    for (const auto& corner : triangles) size.Add(band, corner, origin);
-    return size.IsThinner(thickness);
+    double volume = 0, area = 0;
+    for (const auto& corner : triangles) {
+      const Real3 normal = GetNormal(band, corner);
+      volume += Dot(normal, band.GetPlace(corner[0]) - origin) / 6;
+      area += std::sqrt(Dot(normal, normal)) / 2;
+    }
+    return 4 * std::fabs(volume) <= thickness * area;
   }
 
+  // What is open has no volume of its own.
   bool IsClosed() const {
     std::vector<std::pair<int, int>> along, against;
     for (const auto& corner : triangles)
@@ -77,6 +67,8 @@ struct Skin {
     SortPairs(against);
     return along == against;
   }
+
+  bool IsDust(const Band& band, double thickness) const { return isNew && IsThinner(band, thickness) && IsClosed(); }
 };
 
 }  // namespace
@@ -110,7 +102,7 @@ std::vector<int> FindDust(const Core& core, const std::vector<int>& sense) {
       std::array<int, 3>& corner = skin.triangles.emplace_back(band.element[element].vertex);
       if (sense[regions.patchOf[band.element[element].sheet]] < 0) std::swap(corner[1], corner[2]);
     }
-    if (!skin.isNew || !skin.IsThinner(band, thickness) || !skin.IsClosed()) continue;
+    if (!skin.IsDust(band, thickness)) continue;
     for (const auto& [set, element] : own) dust.push_back(band.element[element].sheet);
   }
   return dust;
@@ -138,14 +130,12 @@ std::vector<unsigned char> FindVolumesInBand(const Core& core, const VolumesAtSh
 }
 
 struct Volume {
-  Real3 origin;
-  Size size;
-  bool isNew = false;
+  Skin skin;
   std::map<int, double> areaAt;  // by neighbour
 };
 
 // By number, all that have triangles in the band alone.
-std::map<int, Volume> MeasureVolumes(const Core& core, const VolumesAtSheet& volumesAt, int count) {
+std::map<int, Volume> CollectVolumes(const Core& core, const VolumesAtSheet& volumesAt, int count) {
   std::map<int, Volume> volumes;
   const Band& band = core.mesh->band;
   const std::vector<unsigned char> isInBand = FindVolumesInBand(core, volumesAt, count);
@@ -155,12 +145,12 @@ std::map<int, Volume> MeasureVolumes(const Core& core, const VolumesAtSheet& vol
     const std::array<int, 2> sides = volumesAt(element.sheet);
     for (int side = 0; side < 2 && sides[0] != sides[1]; ++side) {
       if (!isInBand[sides[side]]) continue;
+      auto& [skin, areaAt] = volumes[sides[side]];
       const auto [a, b, c] = element.vertex;
-      const auto [entry, isFirst] = volumes.try_emplace(sides[side]);
-      Volume& volume = entry->second;
-      if (isFirst) volume.origin = band.GetPlace(a);
-      volume.areaAt[sides[1 - side]] += volume.size.Add(band, {a, side == 1 ? b : c, side == 1 ? c : b}, volume.origin);
-      volume.isNew |= element.changed;
+      const Real3 normal =
+          GetNormal(band, skin.triangles.emplace_back(std::array{a, side == 1 ? b : c, side == 1 ? c : b}));
+      areaAt[sides[1 - side]] += std::sqrt(Dot(normal, normal));
+      skin.isNew |= element.changed;
     }
   }
   return volumes;
@@ -169,10 +159,9 @@ std::map<int, Volume> MeasureVolumes(const Core& core, const VolumesAtSheet& vol
 }  // namespace
 
 std::vector<int> FindHeirs(const Core& core, const VolumesAtSheet& volumesAt, int count) {
-  std::map<int, Volume> volumes = MeasureVolumes(core, volumesAt, count);
-  std::erase_if(volumes, [thickness = GetThickness(core)](const auto& entry) {
-    return !entry.second.isNew || !entry.second.size.IsClosed() || !entry.second.size.IsThinner(thickness);
-  });
+  std::map<int, Volume> volumes = CollectVolumes(core, volumesAt, count);
+  const double thickness = GetThickness(core);
+  std::erase_if(volumes, [&](const auto& entry) { return !entry.second.skin.IsDust(core.mesh->band, thickness); });
   if (volumes.empty()) return {};
   std::vector<int> heirs(count);
   std::iota(heirs.begin(), heirs.end(), 0);
