@@ -6,10 +6,13 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
+#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryCombine.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOQDModelInterfaces/ZEOOuterPoints.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -46,6 +49,7 @@ class ZEOQDPolyCompatibleTopExt : public ZEOQDPolyWrappingOperTopExt {
 
  private:
   HRESULT PrepareOperands(std::vector<ZEOPolyBody*>& polyBodies);
+  bool IsBesideContext(const ZEOBody& plane) const;
   HRESULT Combine(const std::vector<ZEOPolyBody*>& polyBodies, ZEORef<ZEOPolyBody>& polyResult);
   ZEOListPtrZEOCell GetPieces(bool ofPlanes) const;
   void RemoveOuterPieces(ZEOBody& result);
@@ -88,8 +92,10 @@ HRESULT ZEOQDPolyCompatibleTopExt::PrepareOperands(std::vector<ZEOPolyBody*>& po
     if (ZEOQDPolyArePolyhedral(body)) {
       PreparePolyBodyOperand(*body, ReportsDeletions, ReportsModifications, polyBody, journal);
     } else if (body->IsHomogeneous(2)) {
-      PrepareInfinitePolyBodyOperand(*body, *_ContextBody, ReportsDeletions, ReportsModifications, polyBody, journal);
-      if (!polyBody) {  // It misses the context.
+      if (!IsBesideContext(*body)) {
+        PrepareInfinitePolyBodyOperand(*body, *_ContextBody, ReportsDeletions, ReportsModifications, polyBody, journal);
+      }
+      if (!polyBody) {
         if (ZEOKVXJournalList* working = GetWorkingJournal())
           working->ReportDeletion(ZEOListPtrZEOGeometry(body->GetCells(2)));
         continue;
@@ -101,6 +107,19 @@ HRESULT ZEOQDPolyCompatibleTopExt::PrepareOperands(std::vector<ZEOPolyBody*>& po
     polyBodies.push_back(polyBody);
   }
   return S_OK;
+}
+
+// Whether all of the context lies on one side of the plane. Its box would only tell that of planes along the axes.
+bool ZEOQDPolyCompatibleTopExt::IsBesideContext(const ZEOBody& plane) const {
+  const ZEOPlane* surface = ZEOTopBodyTools::GetInfinitePlanarBodySurface(&plane);
+  ZEOListValZEOMathPoint points;
+  if (!surface || ZEOGetOuterPoints(*_ContextBody, points) < 0) return false;
+  const auto isAllOnSide = [&](short side) {
+    return std::ranges::all_of(points, [&](const ZEOMathPoint& point) {
+      return side * surface->GetPlane().GetSignedDistance(point) > options.joinTolerance;
+    });
+  };
+  return isAllOnSide(1) || isAllOnSide(-1);
 }
 
 HRESULT ZEOQDPolyCompatibleTopExt::Combine(const std::vector<ZEOPolyBody*>& polyBodies,
@@ -149,14 +168,14 @@ ZEOListPtrZEOCell ZEOQDPolyCompatibleTopExt::GetPieces(bool ofPlanes) const {
 }
 
 // A piece that comes from planes alone and has a free edge reaches the place where they were cut off: it would go on
-// for ever. So would one that goes on in such a piece alone, as where the same plane was given twice.
+// for ever. Without it others have free edges, and go, too.
 void ZEOQDPolyCompatibleTopExt::RemoveOuterPieces(ZEOBody& result) {
   ZEOSetOfPtr ofOthers, outer;
   for (const ZEOCell* piece : GetPieces(false)) ofOthers.Insert(piece);
   const auto leadsOut = [&](const ZEOCell* edge) {
-    ZEOTopObject* faces[2] = {};
-    const int count = edge->GetBoundedTopObjects(&result, faces, nullptr, 2);
-    return count == 1 || (count == 2 && (outer.Contains(faces[0]) || outer.Contains(faces[1])));
+    ZEOListPtrZEOCell faces;
+    edge->GetBoundedCells(result, faces, 2);
+    return std::ranges::count_if(faces, [&](const ZEOCell* face) { return !outer.Contains(face); }) == 1;
   };
   ZEOListPtrZEOCell inner;
   for (ZEOCell* piece : GetPieces(true)) {

@@ -26,7 +26,11 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
   ZEOBody *level = MakeInfinitePlane(ZEOMathPlane({0, 0, 0}, ZEOMathK)),
           *upright = MakeInfinitePlane(ZEOMathPlane({0, 0, 0}, ZEOMathI)),
           *far = MakeInfinitePlane(ZEOMathPlane({0, 0, 99}, ZEOMathK));
-  ZEOBody* context = MakeBody(factory, MakeCube(8));
+  ZEOBody* context = MakeBody(factory, MakeCube(8).Turn(ZEOMathK, ZEOPI / 4));
+  const auto makePlane = [&](const ZEOMathVector& normal, double distance) {
+    const ZEOMathDirection direction(normal);
+    return MakeInfinitePlane(ZEOMathPlane(ZEOMathPoint() + distance * direction, direction));
+  };
   ZEOBody* cubeAndSheets = MakeBody(factory, MakeCube(2));
   for (ZEODomain* shell :
        MakeBody(factory, Triangles(MakeSquare(2)).Append(MakeSquare(1).Invert()).Move(3, 0, 0), Kind::Skin)
@@ -51,6 +55,14 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
        false,
        false,
        4,
+       0,
+       8},
+      {"cut by one of the planes around a room, whose end lies beside the context, but within its box",
+       {cube, makePlane({1, 1, 0}, 0), makePlane({1, 1, 0}, 4.5), makePlane({1, -1, 0}, -3), makePlane({1, -1, 0}, 3),
+        makePlane({0, 0, 1}, -3), makePlane({0, 0, 1}, 3)},
+       false,
+       false,
+       2,
        0,
        8},
       {"cut by a sheet", {cube, sheet}, false, false, 2, 0, 8},
