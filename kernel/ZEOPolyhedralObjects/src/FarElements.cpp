@@ -133,12 +133,14 @@ void EraseFarElements(ZEOBVHTree::Elements& elements, Elements others, double ma
   }
   const double limit = here.DistanceTo(there) + margin;
 
-  // The others lie in certain cells, and behind a plane that faces these elements.
+  // The others lie in a box, near certain cells, and behind a plane that faces these elements.
   const ZEOMathVector way = there - here;
   const ZEOMathVector direction = way.Norm() > 0 ? 1 / way.Norm() * way : way;
   const auto getHeight = [&](const ZEOMathPoint& corner) { return (corner - here) * direction; };
   double plane = Infinite;
+  ZEOMathBox ofOthers;
   for (const ZEOBVHTree::Element& other : others) {
+    ofOthers.Add(other.GetBox());
     for (const ZEOMathPoint& corner : other.p) plane = std::min(plane, getHeight(corner));
     ZEOMathBox reach = other.GetBox();
     reach.Inflate(limit);
@@ -147,6 +149,8 @@ void EraseFarElements(ZEOBVHTree::Elements& elements, Elements others, double ma
   cells.Complete();
   std::erase_if(elements, [&](const ZEOBVHTree::Element& element) {
     const auto isFar = [&](const ZEOMathPoint& corner) { return getHeight(corner) < plane - limit; };
-    return std::ranges::all_of(element.p, isFar) || !cells.AreTouchedBy(element.GetBox());
+    if (std::ranges::all_of(element.p, isFar)) return true;
+    const ZEOMathBox own = element.GetBox();
+    return own.SquareDistanceTo(ofOthers) > limit * limit || !cells.AreTouchedBy(own);
   });
 }
