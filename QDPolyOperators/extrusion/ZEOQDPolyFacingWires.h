@@ -44,9 +44,6 @@ class ZEO_OPERATORS_API ZEOQDPolyFacingWires {
   const ZEOQDPolyWireLayout& GetLayout(int side) const { return _Layouts[side]; }
   const ZEOQDPolyWirePairs& GetWirePairs() const { return _Pairs; }
   const std::vector<ZEOQDPolyWirePairs::Pair>& GetPairs() const { return _Pairs.GetPairs(); }
-  double GetPlace(std::size_t pair, int side) const {
-    return side == 0 ? GetPairs()[pair].reference : GetPairs()[pair].target;
-  }
   bool KeepsToVertices(int side) const { return _Options.verticesOnly[side]; }
   bool MayHaveGaps() const { return _Options.mayHaveGaps; }
   unsigned char IsClosed() const { return _Layouts[0].IsClosed(); }

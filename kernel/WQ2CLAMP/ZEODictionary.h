@@ -54,11 +54,6 @@ class ZEO_KERNEL_API ZEOFillDictionary {
 class ZEO_KERNEL_API ZEOOMModule {
  public:
   ZEOOMModule(const char* name, std::initializer_list<ZEOOMModule* (*)(ZEOOMModule&)> registrations);
-
-  const char* GetName() const { return _name; }
-
- private:
-  const char* _name;
 };
 
 // A library tells that it is loaded. Always 0.

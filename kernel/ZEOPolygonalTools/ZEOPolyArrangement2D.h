@@ -45,8 +45,6 @@ class ZEO_KERNEL_API ZEOPolyArrangement2D {
   // Before each sweep over a large polygon.
   static void AskWhetherToStop(ZEOPolyPolygon2D& polygon);
 
-  int GetWindingNumber(const ZEOPolyFace2D* face) const { return face ? face->windingNumber : 0; }
-
  private:
   // No when some coordinate is no number.
   bool FindTolerance(ZEOPolyPolygon2D& polygon, double& tolerance) const;

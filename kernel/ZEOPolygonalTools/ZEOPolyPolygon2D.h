@@ -34,8 +34,6 @@ class ZEO_KERNEL_API ZEOPolyPolygon2D {
   // 1 counter-clockwise, 2 clockwise, 0 not set.
   int GetOrientationMark() const { return _orientationMark; }
   void SetOrientationMark(int mark) { _orientationMark = mark; }
-  // Nothing was ever added.
-  unsigned char IsEmpty() const { return _vertices.GetNbRanks() == 0; }
 
   // Yes for the unbounded face and for regions that a winding rule refused.
   unsigned char IsHoleFace(const ZEOPolyFace2D* face) const { return face && face->isHole; }

@@ -21,8 +21,6 @@ class ZEO_KERNEL_API ZEOVolumePartitionBodyToolKit {
 
   ZEOBody& GetBody() const { return _Body; }
   ZEOSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration.Get(); }
-  // No when a face bounds more than two sides of volumes.
-  unsigned char IsValid() const { return _IsValid; }
   // Everything is ready at creation.
   HRESULT Initialize() { return S_OK; }
 
@@ -84,7 +82,6 @@ class ZEO_KERNEL_API ZEOVolumePartitionBodyToolKit {
 
   ZEOBody& _Body;
   ZEORef<ZEOSoftwareConfiguration> _Configuration;
-  bool _IsValid = true;
   std::vector<LumpVolume> _Volumes;
   std::vector<FaceSides> _Faces;
   ZEOMapOfPtrToInt _NumberOfFace;    // From 1, in _Faces.

@@ -46,9 +46,7 @@ void ZEOVolumePartitionBodyToolKit::AddSide(ZEOFace& face, short orientation, ZE
   // Oriented normals in a shell point into the volume.
   short onSurface = 1;
   face.GetGeometry(&onSurface);
-  const int side = orientation * onSurface > 0 ? 0 : 1;
-  if (sides.volumes[side]) _IsValid = false;
-  sides.volumes[side] = &volume;
+  sides.volumes[orientation * onSurface > 0 ? 0 : 1] = &volume;
 }
 
 const ZEOVolumePartitionBodyToolKit::FaceSides* ZEOVolumePartitionBodyToolKit::FindSides(const ZEOCell& face) const {

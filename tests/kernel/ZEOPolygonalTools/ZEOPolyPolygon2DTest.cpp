@@ -14,9 +14,7 @@ namespace {
 // An open wire as a loop there and back, with vertices of its own for the way back.
 TEST(ZEOPolyPolygon2D, GrowsLoopsByHand) {
   ZEOPolyPolygon2D polygon;
-  EXPECT_TRUE(polygon.IsEmpty());
   ZEOPolyFace2D* face = AddOutline(polygon, {{0, 0}, {1, 0}, {2, 0}, {1, 0}});
-  EXPECT_FALSE(polygon.IsEmpty());
   ZEOPolyLoop2D* loop = nullptr;
   ASSERT_EQ(Poly::GetOuterLoop(face, loop), S_OK);
   EXPECT_EQ(ZEOPolyPolygonTools2D::GetFace(loop), face);

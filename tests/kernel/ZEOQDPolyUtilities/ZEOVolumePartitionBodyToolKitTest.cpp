@@ -19,7 +19,7 @@ TEST(ZEOVolumePartitionBodyToolKit, KnowsNeighbours) {
   const Row row(factory, MakeExactBody);
   ASSERT_EQ(ZEOQDPolyCheckUp::CheckTopo(row.body), S_OK);
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(ZEOCreateVolumePartitionBodyToolKit(row.body, nullptr));
-  ASSERT_TRUE(kit && kit->IsValid());
+  ASSERT_TRUE(kit);
   for (int k = 0; k <= 3; ++k) {
     ZEOVolume *ahead, *behind;
     kit->GetVolumesOfFace(*row.faces[k], ahead, behind);
