@@ -11,6 +11,7 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -124,7 +125,6 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomainsAndSetResult(short si
   ZEOBody* result = nullptr;
   const HRESULT code = RemoveUntouchedDomains(result, side);
   if (!result) return code;
-  if (AreApart()) PropagateBodyCertificate(*_Operands[0], *result);  // Then all solids are known to be sound.
   SetResult(result);
   ManageJournaling(*result);
   return S_OK;
@@ -167,10 +167,14 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
   all.Append(added[1]);
   if (all.Size() + removed.Size() == 0) return S_FALSE;
 
+  unsigned char isSound = !result;
+  if (result) ZEOQDPolyTopoTools::HasBodyGeoLabel(*result, &isSound);
   if (!result) result = ZEOTopTools::CreateBodyWithTheSameTypeOf(*all[1], &_PolyFactory);
   if (!result) return E_FAIL;
   for (ZEODomain* domain : all) result->AddDomain(*domain);
   for (ZEODomain* domain : removed) result->RemoveDomain(*domain, 1);
+  // The second operand only adds solids when both are known to be sound.
+  if (isSound) PropagateBodyCertificate(*_Operands[0], *result);
 
   const std::unique_ptr<ZEOCellHashTable> cells(removed.Size() > 0 ? result->CreateCellTable() : nullptr);
   for (const int operand : {0, 1}) {
