@@ -55,6 +55,25 @@ ZEOMathBox ZEOQDPolyBodyPart::GetBox() {
   return _Box;
 }
 
+bool ZEOQDPolyBodyPart::MaySolidsTouch(double tolerance) {
+  MakeBoxes();
+  std::vector<ZEOMathBox> boxes;
+  for (const Shell& shell : _Shells) {
+    if (shell.location != ZEOLocationOuter) continue;
+    ZEOMathBox& box = boxes.emplace_back();
+    for (int i = 0; i < shell.shell->GetNbCells(); ++i) box.Add(_Boxes[shell.nbFacesBefore + i]);
+  }
+  if (boxes.size() < 2) return false;
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(boxes);
+  bool mayTouch = false;
+  const auto areNear = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
+    return !mayTouch && one.IsIntersecting(two, tolerance);
+  };
+  tree.ForEachOwnPair(areNear, [&](int i, int j) { mayTouch |= areNear(boxes[order[i]], boxes[order[j]]); });
+  return mayTouch;
+}
+
 void ZEOQDPolyBodyPart::MakeBoxes() {
   if (!_Boxes.empty()) return;
   _Boxes.reserve(_NbFaces);

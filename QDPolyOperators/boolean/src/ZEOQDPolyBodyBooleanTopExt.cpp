@@ -3,31 +3,11 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
-#include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
-
-namespace {
-
-// Solids of one body that touch grow together, however far the other operand is.
-bool MaySolidsTouch(const ZEOBody& body, double tolerance) {
-  if (body.GetNbDomains() < 2) return false;
-  std::vector<ZEOMathBox> boxes;
-  for (const ZEODomain* solid : body.GetDomains()) solid->GetBoundingBox(boxes.emplace_back());
-  ZEOBoxTree tree;
-  const std::vector<int> order = tree.Build(boxes);
-  bool mayTouch = false;
-  const auto areNear = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
-    return !mayTouch && one.IsIntersecting(two, tolerance);
-  };
-  tree.ForEachOwnPair(areNear, [&](int i, int j) { mayTouch |= areNear(boxes[order[i]], boxes[order[j]]); });
-  return mayTouch;
-}
-
-}  // namespace
 
 ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
                                                        ZEOBody& first, ZEOBody& second, unsigned char volumicMode,
@@ -52,12 +32,10 @@ int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
                           [this] { return Combine(); });
 }
 
-// Not where somebody asks for inner walls or certain cells, or where the rest of a body may change.
+// Not where somebody asks for inner walls or certain cells.
 bool ZEOQDPolyBodyBooleanTopExt::MayLeaveOutFaces() const {
   return _VolumicMode && _SimplifMode && !_ForcePartitioning && _FirstSelectedCells.Size() == 0 &&
-         _SecondSelectedCells.Size() == 0 && std::ranges::none_of(_Operands, [this](const ZEOBody* body) {
-           return MaySolidsTouch(*body, _OverlayOptions.GetEffectiveTolerance());
-         });
+         _SecondSelectedCells.Size() == 0;
 }
 
 int ZEOQDPolyBodyBooleanTopExt::Combine() {

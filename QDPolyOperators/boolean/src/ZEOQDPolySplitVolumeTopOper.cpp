@@ -78,8 +78,7 @@ int ZEOQDPolySplitVolumeTopExt::RunOperator() {
 // Not where somebody asks for certain cells, and where all of a piece counts.
 bool ZEOQDPolySplitVolumeTopExt::MayLeaveOutFaces() const {
   return _SimplifMode && options.cellsToDivide.Size() == 0 && _FirstSelectedCells.Size() == 0 &&
-         _SecondSelectedCells.Size() == 0 && _Operands[0]->GetNbDomains() == 1 && _Operands[0]->GetDimension() == 3 &&
-         _Operands[1]->GetDimension() == 2;
+         _SecondSelectedCells.Size() == 0 && _Operands[0]->GetDimension() == 3 && _Operands[1]->GetDimension() == 2;
 }
 
 int ZEOQDPolySplitVolumeTopExt::Split() {
@@ -97,13 +96,13 @@ int ZEOQDPolySplitVolumeTopExt::Split() {
   ZEORef<ZEOPolyBody> polyResult;
   int status = ZEOPolyBodySplitter::StaysOutside;  // as a splitter that misses the volume
   if (splitter && Cut(*volume, *splitter, polyResult, status) < 0) return E_FAIL;
-  if (!polyResult && IsOnShortWay() && !AreApart()) return E_FAIL;
+  const bool isNothingLeft = !polyResult && status == ZEOPolyBodySplitter::Normal;
   // A cut that ends inside the matter leaves it whole.
-  if (status == ZEOPolyBodySplitter::DividesNothing && options.side != ZEOSplitBothSides) {
-    return FailAsSplitterEndsInside();
-  }
+  const bool isInVain = status == ZEOPolyBodySplitter::DividesNothing && options.side != ZEOSplitBothSides;
+  if (IsOnShortWay() && (isNothingLeft || isInVain)) return E_FAIL;  // Only the whole tells.
+  if (isInVain) return FailAsSplitterEndsInside();
   _IsCut = static_cast<bool>(polyResult);
-  if (!polyResult && status == ZEOPolyBodySplitter::Normal) return S_OK;
+  if (isNothingLeft) return S_OK;
   return BuildResult(polyResult.Get());
 }
 

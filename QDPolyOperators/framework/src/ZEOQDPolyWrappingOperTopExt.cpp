@@ -98,6 +98,11 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
   }
   const auto isLarge = [](const auto& part) { return part->GetNbFaces() > ManyFaces || part->HasLargeFaces(); };
   if (std::ranges::none_of(parts, isLarge)) return false;
+  // Solids of one body that touch grow together, or go to one side, however far the other body is.
+  if (!first.isOnlyRead &&
+      std::ranges::any_of(parts, [&](const auto& part) { return part->MaySolidsTouch(tolerance); })) {
+    return false;
+  }
 
   if (isByPlane) {
     parts[0]->SetPlace(plane, margin);
@@ -114,7 +119,7 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
 
   const auto isSolid = [](const auto& part) { return part->GetBody().GetDimension() == 3; };
   const bool areApart = std::ranges::any_of(parts, [](const auto& part) { return part->GetNbNearFaces() == 0; });
-  bool isAnyPart = areApart;
+  bool isAnySpared = areApart;
   for (std::size_t i = 0; i < parts.size(); ++i) {
     ZEOQDPolyBodyPart& part = *parts[i];
     const ZEOQDPolyBodyPart* other = parts.size() == 2 && isSolid(parts[1 - i]) ? parts[1 - i].get() : nullptr;
@@ -124,14 +129,12 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
     int isSound = 0;
     part.GetBody().GetLabel(ZEOTopology::GeometricLabel, isSound);
     if (areApart && ((isSolid(parts[i]) && !isSound) || !part.IsOutside())) return false;
-    const bool isWorthIt =
-        part.HasExcerpts() || (part.GetNbFaces() > ManyFaces && 2 * part.GetNbNearFaces() < part.GetNbFaces());
-    const bool mayBePart = operand.isOnlyRead || (isSolid(parts[i]) && isSound);
-    part.SetWhole(!areApart && !(mayBePart && isWorthIt));
-    isAnyPart |= !part.IsWhole();
+    part.SetWhole(!areApart && !operand.isOnlyRead && !(isSolid(parts[i]) && isSound));
+    const bool areFewNear = part.GetNbFaces() > ManyFaces && 2 * part.GetNbNearFaces() < part.GetNbFaces();
+    isAnySpared |= !part.IsWhole() && (areFewNear || part.HasExcerpts());
   }
-  if (isAnyPart) _Parts = std::move(parts);
-  return isAnyPart;
+  if (isAnySpared) _Parts = std::move(parts);
+  return isAnySpared;
 }
 
 bool ZEOQDPolyWrappingOperTopExt::AreApart() const {

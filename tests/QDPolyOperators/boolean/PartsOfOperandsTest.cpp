@@ -141,6 +141,9 @@ class PartsOfOperands : public OperatorTest {
       const int nbObjects = factory->GetNbObjects();
       ZEOBody* result = Run(create());
       EXPECT_GE(code, 0);
+      unsigned char isSound = !result || !isChecked;
+      if (result) ZEOQDPolyTopoTools::HasBodyGeoLabel(*result, &isSound);
+      EXPECT_TRUE(isSound);
       told[isChecked] = Describe(result);
       factory->Remove(result);
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
@@ -205,6 +208,16 @@ TEST_F(PartsOfOperands, GiveTheSameWhereNothingMeets) {
   ExpectTheSame(5, two, MakeTiledCube(4, 8, 1).Move(10, 0, 0).Append(MakeCube(1).Move(-5, 0, 0)));
   ExpectTheSameSplits(6, cube, MakeSquare(20).Move(-10, -10, 5.03));
   ExpectTheSameSplits(7, hollow, MakeSquare(20).Move(-10, -10, 4.5));
+}
+
+TEST_F(PartsOfOperands, GiveTheSameInPatternsOfSolids) {
+  Triangles plates;
+  for (int i = 0; i < 16; ++i) plates.Append(MakeTiledCube(4, 2, 1).Move(5 * (i % 4), 5 * (i / 4), 0));
+  const Triangles wall = MakeSquare(40, 20, 1).Move(-20, -20, 0).Turn({0, 1, 0}, M_PI / 2);
+  // Through some, along their tiles, flush with their sides, between them.
+  for (const double x : {5.3, 5.0, 7.0, 7.5}) ExpectTheSameSplits(0, plates, Triangles(wall).Move(x, 0, 0));
+  // The tool crosses one, and has solids that lie in another one and beside all.
+  ExpectTheSame(0, plates, MakeCube(2).Append(MakeCube(2).Move(5, 0, 2)).Append(MakeCube(2).Move(0, 0, 9)));
 }
 
 // Where a face is large, only its surroundings of the tool go through the run.
