@@ -82,6 +82,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   // Of a near face among all faces of the body, from 1.
   int GetPlace(const ZEOCell& face) const { return _Numbers.Get(face); }
   const ZEOMathBox& GetBoxAt(int place) const { return _Boxes[place - 1]; }
+  ZEOMathBox GetBox(const Shell& shell) const;
   // Null when all of the face is needed.
   const ZEOQDPolyFaceExcerpt* GetExcerpt(const ZEOCell& face) const {
     const auto found = _Excerpts.find(&face);

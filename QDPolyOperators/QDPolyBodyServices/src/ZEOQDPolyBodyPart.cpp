@@ -59,9 +59,7 @@ bool ZEOQDPolyBodyPart::MaySolidsTouch(double tolerance) {
   MakeBoxes();
   std::vector<ZEOMathBox> boxes;
   for (const Shell& shell : _Shells) {
-    if (shell.location != ZEOLocationOuter) continue;
-    ZEOMathBox& box = boxes.emplace_back();
-    for (int i = 0; i < shell.shell->GetNbCells(); ++i) box.Add(_Boxes[shell.nbFacesBefore + i]);
+    if (shell.location == ZEOLocationOuter) boxes.push_back(GetBox(shell));
   }
   if (boxes.size() < 2) return false;
   ZEOBoxTree tree;
@@ -72,6 +70,12 @@ bool ZEOQDPolyBodyPart::MaySolidsTouch(double tolerance) {
   };
   tree.ForEachOwnPair(areNear, [&](int i, int j) { mayTouch |= areNear(boxes[order[i]], boxes[order[j]]); });
   return mayTouch;
+}
+
+ZEOMathBox ZEOQDPolyBodyPart::GetBox(const Shell& shell) const {
+  ZEOMathBox box;
+  for (int i = 0; i < shell.shell->GetNbCells(); ++i) box.Add(_Boxes[shell.nbFacesBefore + i]);
+  return box;
 }
 
 void ZEOQDPolyBodyPart::MakeBoxes() {

@@ -137,43 +137,59 @@ bool ZEOQDPolyBodyPartImporter::JoinNewFaces() {
 // ---------------------------------------------------------------------------------------------------------------------
 // Missing faces
 
+// No where faces of a shell hang together by nothing.
 bool ZEOQDPolyBodyPartImporter::AddMissingFaces() {
+  _IsAnyGone.resize(_Journals.Size() + 1);
   auto ends = _Ends.begin();
   for (int operand = 1; operand <= _Journals.Size(); ++operand) {
     const Part* part = static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))->GetPart();
     if (!part) continue;
     for (const Part::Shell& shell : part->GetShells()) {
-      const int first = static_cast<int>(_Bounds.size());
-      std::int64_t place = (std::int64_t(operand) << 32) + shell.nbFacesBefore;
-      for (const auto& [face, orientation] : shell.shell->GetOrientedCells<ZEOFace>()) {
-        ++place;
-        if (part->GetPlace(*face) == 0) _Bounds.push_back({place, face, orientation});
-      }
       const std::vector<int>& own = *ends++;
-      if (first == std::ssize(_Bounds)) continue;
-      if (own.empty() ? !AddUntouchedShell(first, *part, shell) : !JoinMissingFaces(first, own)) return false;
+      const std::int64_t place = (std::int64_t(operand) << 32) + shell.nbFacesBefore + 1;
+      const auto wasInRun = [&](int rank) { return part->GetPlace(*shell.shell->GetCell(rank)) != 0; };
+      const auto nbInRun = std::ranges::count_if(shell.near, wasInRun);
+      if (nbInRun == shell.shell->GetNbCells()) continue;
+      if (nbInRun == 0 && !AddUntouchedShell(place, *part, shell)) return false;
+      if (nbInRun == 0) continue;
+      const int first = static_cast<int>(_Bounds.size());
+      AddBounds(place, *part, shell);
+      if (own.empty() || !JoinMissingFaces(first, own)) return false;
     }
   }
   return true;
 }
 
 // A surface may have cut off the matter around a void. That is known later.
-bool ZEOQDPolyBodyPartImporter::AddUntouchedShell(int first, const Part& part, const Part::Shell& shell) {
+bool ZEOQDPolyBodyPartImporter::AddUntouchedShell(std::int64_t place, const Part& part, const Part::Shell& shell) {
   short turn = 1;
   const bool mayGo = part.IsBySurface() && shell.location == ZEOLocationVoid;
   if (!mayGo && !part.FindTurn(*shell.shell, turn)) return false;
-  if (turn == 1) _UntouchedShells.emplace_back(first, &shell);
+  if (turn == 0) _IsAnyGone[place >> 32] = 1;
+  if (turn == 1) _Skins.push_back({place, &shell});
+  if (turn >= 0) return true;
+  const int first = static_cast<int>(_Bounds.size());
+  AddBounds(place, part, shell);
   for (int i = first; i < std::ssize(_Bounds); ++i) {
-    _SkinOf.Join(_SkinOf.Add(), first);
-    _Bounds[i].orientation = static_cast<short>(_Bounds[i].orientation * turn);
+    _SkinOf.Join(i, first);
+    _Bounds[i].orientation = static_cast<short>(-_Bounds[i].orientation);
   }
   return true;
+}
+
+void ZEOQDPolyBodyPartImporter::AddBounds(std::int64_t place, const Part& part, const Part::Shell& shell) {
+  for (const auto& [face, orientation] : shell.shell->GetOrientedCells<ZEOFace>()) {
+    if (part.GetPlace(*face) == 0) {
+      _Bounds.push_back({place, face, orientation});
+      _SkinOf.Add();
+    }
+    ++place;
+  }
 }
 
 // From the first one on. No when their neighbours contradict each other.
 bool ZEOQDPolyBodyPartImporter::JoinMissingFaces(int first, const std::vector<int>& ends) {
   const int count = static_cast<int>(_Bounds.size()) - first;
-  for (int i = 0; i < count; ++i) _SkinOf.Add();
   const auto follow = [&](int bound, const Edge& edge) {
     _Bounds[bound].orientation = static_cast<short>(_Bounds[bound].orientation * edge.turn);
     if (edge.turn != 0) _SkinOf.Join(bound, edge.neighbour);
@@ -247,26 +263,27 @@ void ZEOQDPolyBodyPartImporter::CollectSkins() {
   std::ranges::merge(std::views::iota(0, _NbNew), std::views::iota(_NbNew, count), order.begin(), {}, getPlace,
                      getPlace);
   for (const int i : order) {
-    if (_Bounds[i].orientation == 0) continue;
+    const Bound& bound = _Bounds[i];
+    if (bound.orientation == 0) {
+      _IsAnyGone[bound.place >> 32] = 1;
+      continue;
+    }
     int& skin = skinAt[_SkinOf.Find(i)];
     if (skin < 0) {
       skin = static_cast<int>(_Skins.size());
-      _Skins.emplace_back();
+      _Skins.push_back({bound.place});
     }
     _Skins[skin].bounds.push_back(i);
   }
-  for (const auto& [first, shell] : _UntouchedShells) _Skins[skinAt[_SkinOf.Find(first)]].shell = shell;
+  std::ranges::stable_sort(_Skins, {}, &Skin::place);
 }
 
 // The journals say what has gone.
 void ZEOQDPolyBodyPartImporter::TellMissingFaces() const {
-  std::vector<unsigned char> isAnyGone(_Journals.Size() + 1);
-  for (const Bound& bound : std::span(_Bounds).subspan(_NbNew)) isAnyGone[bound.place >> 32] |= bound.orientation == 0;
-  for (const Skin& skin : _Skins) {
-    if (skin.volume == None) isAnyGone[_Bounds[skin.bounds[0]].place >> 32] = 1;
-  }
   for (int operand = 1; operand <= _Journals.Size(); ++operand) {
-    static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))->SetRestKept(!isAnyGone[operand]);
+    const auto hasGone = [operand](const Skin& skin) { return skin.volume == None && skin.place >> 32 == operand; };
+    static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))
+        ->SetRestKept(!_IsAnyGone[operand] && std::ranges::none_of(_Skins, hasGone));
   }
 }
 
@@ -277,11 +294,14 @@ class ZEOQDPolyBodyPartImporter::Nesting {
       : _Skins(importer._Importer._Factory.GetTolerance().GetResolution()) {
     for (const Skin& skin : importer._Skins) {
       _Skins.AddSkin();
-      for (const int i : skin.bounds) {
+      const auto add = [this](const ZEOFace& face, short orientation) {
         short onSurface = 1;
-        const ZEOIPolyMesh& mesh = *importer._Bounds[i].face->GetPolySurface(&onSurface)->GetMesh();
-        _Skins.AddMesh(mesh, static_cast<short>(-importer._Bounds[i].orientation * onSurface));
-      }
+        const ZEOGeoPolySurface* surface = face.GetPolySurface(&onSurface);
+        _Skins.AddMesh(*surface->GetMesh(), static_cast<short>(-orientation * onSurface));
+      };
+      for (const int i : skin.bounds) add(*importer._Bounds[i].face, importer._Bounds[i].orientation);
+      if (!skin.shell) continue;
+      for (const auto& [face, orientation] : skin.shell->shell->GetOrientedCells<ZEOFace>()) add(*face, orientation);
     }
   }
   bool IsVoid(int skin) const { return _Skins.GetVolume({{skin, 1}}) < 0; }
@@ -293,15 +313,19 @@ class ZEOQDPolyBodyPartImporter::Nesting {
   ZEOPolySkinNesting _Skins;
 };
 
-ZEOMathBox ZEOQDPolyBodyPartImporter::GetBox(const Bound& bound) const {
-  if (bound.volume < 0) {
-    const auto* journal =
-        static_cast<const ZEOQDPolyOperBodyJournal*>(_Journals.Get(static_cast<int>(bound.place >> 32)));
-    return journal->GetPart()->GetBoxAt(static_cast<int>(bound.place));
+ZEOMathBox ZEOQDPolyBodyPartImporter::GetBox(const Skin& skin) const {
+  const auto getPart = [this](std::int64_t place) -> const Part& {
+    return *static_cast<const ZEOQDPolyOperBodyJournal*>(_Journals.Get(static_cast<int>(place >> 32)))->GetPart();
+  };
+  if (skin.shell) return getPart(skin.place).GetBox(*skin.shell);
+  ZEOMathBox all;
+  for (const int i : skin.bounds) {
+    const Bound& bound = _Bounds[i];
+    ZEOMathBox box;
+    if (i < _NbNew) bound.face->GetBoundingBox(box);
+    all.Add(i < _NbNew ? box : getPart(bound.place).GetBoxAt(static_cast<int>(bound.place)));
   }
-  ZEOMathBox box;
-  bound.face->GetBoundingBox(box);
-  return box;
+  return all;
 }
 
 // A void lies in the matter of the innermost skin around it. Where a surface cuts, it isn't known of those that were
@@ -314,10 +338,8 @@ bool ZEOQDPolyBodyPartImporter::FindVolumes() {
     for (Skin& skin : _Skins) skin.volume = static_cast<int>(outer - _Skins.begin());
     return outer != _Skins.end() && FindLumps();
   }
-  std::vector<ZEOMathBox> boxes(count);
-  for (int i = 0; i < count; ++i) {
-    for (const int bound : _Skins[i].bounds) boxes[i].Add(GetBox(_Bounds[bound]));
-  }
+  std::vector<ZEOMathBox> boxes;
+  for (const Skin& skin : _Skins) boxes.push_back(GetBox(skin));
   std::optional<Nesting> made;
   const auto getNesting = [&]() -> Nesting& { return made ? *made : made.emplace(*this); };
   const auto isVoid = [&](int skin) {

@@ -46,10 +46,11 @@ class ZEOQDPolyBodyPartImporter {
   struct Use {
     int edge, volume, bound, sense;
   };
-  // Bounds that hang together.
+  // Bounds that hang together, or a whole shell of an operand.
   struct Skin {
+    std::int64_t place;                  // of the first face
+    const Part::Shell* shell = nullptr;  // then there are no bounds
     std::vector<int> bounds{};           // by place
-    const Part::Shell* shell = nullptr;  // of an operand, when the skin is just that
     int volume = None;                   // its outer skin; none for a void that has gone
   };
   class Nesting;
@@ -60,11 +61,12 @@ class ZEOQDPolyBodyPartImporter {
   bool FindEnds();
   bool JoinNewFaces();
   bool AddMissingFaces();
-  bool AddUntouchedShell(int first, const Part& part, const Part::Shell& shell);
+  bool AddUntouchedShell(std::int64_t place, const Part& part, const Part::Shell& shell);
+  void AddBounds(std::int64_t place, const Part& part, const Part::Shell& shell);
   bool JoinMissingFaces(int first, const std::vector<int>& ends);
   bool AreSkinsClosed();
   void CollectSkins();
-  ZEOMathBox GetBox(const Bound& bound) const;
+  ZEOMathBox GetBox(const Skin& skin) const;
   bool FindVolumes();
   bool FindLumps();
   void TellMissingFaces() const;
@@ -79,12 +81,12 @@ class ZEOQDPolyBodyPartImporter {
 
   std::vector<Bound> _Bounds;
   int _NbNew = 0;
-  ZEOObjectNumbers _NumberOf;                                        // of edges, from 1
-  std::vector<Edge> _Edges = std::vector<Edge>(1);                   // by number
-  std::vector<std::vector<int>> _Ends;                               // edges, by shell of the parts
-  std::vector<Use> _Touches;                                         // where more than two new faces of one volume meet
-  ZEODisjointSets _SkinOf{0};                                        // of the bounds
-  std::vector<std::pair<int, const Part::Shell*>> _UntouchedShells;  // each with its first bound
-  std::vector<Skin> _Skins;                                          // in the order of their first bounds
-  ZEODisjointSets _LumpOf{0};                                        // by volume
+  ZEOObjectNumbers _NumberOf;                       // of edges, from 1
+  std::vector<Edge> _Edges = std::vector<Edge>(1);  // by number
+  std::vector<std::vector<int>> _Ends;              // edges, by shell of the parts
+  std::vector<Use> _Touches;                        // where more than two new faces of one volume meet
+  ZEODisjointSets _SkinOf{0};                       // of the bounds
+  std::vector<unsigned char> _IsAnyGone;            // by operand, of the missing faces
+  std::vector<Skin> _Skins;                         // by place
+  ZEODisjointSets _LumpOf{0};                       // by volume
 };
