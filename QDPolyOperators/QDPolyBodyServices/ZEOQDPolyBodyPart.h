@@ -50,8 +50,9 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   // No when it isn't clear where the shell lies.
   bool FindTurn(const ZEOShell& shell, short& turn) const;
   bool IsBySurface() const { return !_Other; }
-  // No shell lies in that matter.
-  bool IsOutside() const;
+  // For bodies of which no face is near: finds the solids that stay. No when one neither stays nor goes as a whole.
+  bool FindStayingSolids();
+  const ZEOListPtrZEODomain& GetStayingSolids() const { return _StayingSolids; }
   // The run gets the body as it is.
   void SetWhole(bool isWhole) { _IsWhole = isWhole; }
   bool IsWhole() const { return _IsWhole; }
@@ -96,6 +97,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   bool IsNear(const ZEOFace& face, const ZEOMathBox& box, const ZEOMathBox& place);
   template <class Test>
   void SelectFaces(Test isNear);
+  void NumberNearFaces();
 
   ZEOBody& _Body;
   std::vector<Shell> _Shells;
@@ -106,6 +108,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   bool _IsWhole = false;
   Turn _Turn;
   const ZEOQDPolyBodyPart* _Other = nullptr;
+  ZEOListPtrZEODomain _StayingSolids;
   ZEOMathBox _Box;  // of all faces
   // A few shells are told by a look at all boxes, many by a tree of them.
   mutable int _NbQuestions = 0;

@@ -159,8 +159,10 @@ void ZEOQDPolyBodyPart::KeepNeighbours(ZEOQDPolyBodyPart& one, ZEOQDPolyBodyPart
     if (areNear(one._Boxes[places[0][a]], other._Boxes[places[1][b]])) nearOne = nearOther = 1;
   });
   for (const int i : {0, 1}) {
-    parts[i]->SelectFaces(
-        [&](const ZEOFace&, const ZEOMathBox& box) { return isNear[i][&box - parts[i]->_Boxes.data()] != 0; });
+    for (Shell& shell : parts[i]->_Shells) {
+      std::erase_if(shell.near, [&](int rank) { return !isNear[i][shell.nbFacesBefore + rank - 1]; });
+    }
+    parts[i]->NumberNearFaces();
   }
 }
 
@@ -170,10 +172,17 @@ bool ZEOQDPolyBodyPart::FindTurn(const ZEOShell& shell, short& turn) const {
   return isInside >= 0;
 }
 
-bool ZEOQDPolyBodyPart::IsOutside() const {
-  return !_Other || std::ranges::all_of(_Shells, [this](const Shell& shell) {
-    return _Other->IsEnclosing(*static_cast<const ZEOFace*>(shell.shell->GetCell(1))) == S_FALSE;
-  });
+bool ZEOQDPolyBodyPart::FindStayingSolids() {
+  const ZEODomain* last = nullptr;
+  short ofLast = 0;
+  for (const Shell& shell : _Shells) {
+    short turn = 0;
+    if (!FindTurn(*shell.shell, turn) || turn < 0 || (shell.lump && shell.lump == last && turn != ofLast)) return false;
+    if (turn == 1 && shell.lump != last) _StayingSolids.Append(shell.lump);
+    last = shell.lump;
+    ofLast = turn;
+  }
+  return true;
 }
 
 // 0 when the matter is around the face, 1 when it isn't: the faces above it tell.
@@ -216,16 +225,22 @@ bool ZEOQDPolyBodyPart::HasVoids() const {
 template <class Test>
 void ZEOQDPolyBodyPart::SelectFaces(Test isNear) {
   MakeBoxes();
-  _Numbers = ZEOObjectNumbers();
-  _NbNearFaces = 0;
   for (Shell& shell : _Shells) {
     shell.near.clear();
     int rank = 0;
     for (const ZEOFace* face : shell.shell->GetOrientedCells<ZEOFace>()) {
-      ++rank;
-      if (!isNear(*face, _Boxes[shell.nbFacesBefore + rank - 1])) continue;
-      shell.near.push_back(rank);
-      int& known = _Numbers[*face];
+      if (isNear(*face, _Boxes[shell.nbFacesBefore + rank++])) shell.near.push_back(rank);
+    }
+  }
+  NumberNearFaces();
+}
+
+void ZEOQDPolyBodyPart::NumberNearFaces() {
+  _Numbers = ZEOObjectNumbers();
+  _NbNearFaces = 0;
+  for (const Shell& shell : _Shells) {
+    for (const int rank : shell.near) {
+      int& known = _Numbers[*shell.shell->GetCell(rank)];
       if (known == 0) known = shell.nbFacesBefore + rank;
     }
     _NbNearFaces += static_cast<int>(shell.near.size());

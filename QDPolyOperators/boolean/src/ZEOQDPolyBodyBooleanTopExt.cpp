@@ -1,5 +1,6 @@
 #include "ZEOQDPolyBodyBooleanTopExt.h"
 
+#include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
@@ -48,8 +49,7 @@ int ZEOQDPolyBodyBooleanTopExt::Combine() {
   ZEOPolyBody* first = PrepareOperand(0, ReportsDeletions, ReportsModifications);
   ZEOPolyBody* second = PrepareOperand(1, ReportsDeletions && !_Kind._ClippingContext, ReportsModifications);
   if (AreApart()) {
-    if (!isHalfSpace) _Untouched[0] = _Kind._BooleanType == ZEOBoolIntersection ? Untouched::Go : Untouched::Stay;
-    _Untouched[1] = _Kind._BooleanType == ZEOBoolUnion ? Untouched::Stay : Untouched::Ignored;
+    if (!isHalfSpace) _Untouched[0] = _Untouched[1] = Untouched::Stay;
     return RemoveUntouchedDomainsAndSetResult(side) < 0 ? E_FAIL : GetResult() ? S_OK : ReportEmptyResult();
   }
   // An infinite operand that misses the other one has nothing to cut, but one that stays would be infinite.
@@ -63,6 +63,14 @@ int ZEOQDPolyBodyBooleanTopExt::Combine() {
   const HRESULT code = polyResult ? BuildAndSetResult(*polyResult, side) : RemoveUntouchedDomainsAndSetResult(side);
   if (code < 0) return E_FAIL;
   return GetResult() ? S_OK : ReportEmptyResult();
+}
+
+// Where nothing meets, some solids may lie in the other body.
+void ZEOQDPolyBodyBooleanTopExt::RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched,
+                                                          ZEOListPtrZEODomain* unchanged, ZEOListPtrZEODomain* clones) {
+  ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(operand, untouched, unchanged, clones);
+  const ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand);
+  if (AreApart() && !journal->GetPart()->IsBySurface()) untouched = journal->GetPart()->GetStayingSolids();
 }
 
 HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEOPolyBody* second,

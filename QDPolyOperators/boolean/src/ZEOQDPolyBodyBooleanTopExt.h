@@ -26,6 +26,8 @@ class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
   void RequireDefinitionOfInputAndOutputObjects() override;
   void DumpExt(ZEOKVXOutput& out) override;
   void DescribeRecord(ZEOQDPolyRecord& record) override;
+  void RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched, ZEOListPtrZEODomain* unchanged,
+                                ZEOListPtrZEODomain* clones) override;
 
  private:
   bool MayLeaveOutFaces() const;

@@ -72,7 +72,8 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
 int ZEOQDPolySplitVolumeTopExt::RunOperator() {
   if (!MayLeaveOutFaces()) return Split();
   const double tolerance = std::max(_OverlayOptions.GetEffectiveTolerance(), GetOverlayTolerance());
-  return RunShortWayFirst({*_Operands[0]}, {*_Operands[1]}, tolerance, [this] { return Split(); });
+  // A cutter inside a solid may cut something out of it.
+  return RunShortWayFirst({*_Operands[0]}, {*_Operands[1], {.inside = -1}}, tolerance, [this] { return Split(); });
 }
 
 // Not where somebody asks for certain cells, and where all of a piece counts.

@@ -112,9 +112,7 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
     place.Clip(parts[1]->GetBox());
     place.Inflate(margin);
     for (const auto& part : parts) part->SetPlace(place);
-    if (parts[0]->GetNbNearFaces() + parts[1]->GetNbNearFaces() > 2 * ManyFaces) {
-      ZEOQDPolyBodyPart::KeepNeighbours(*parts[0], *parts[1], margin);
-    }
+    ZEOQDPolyBodyPart::KeepNeighbours(*parts[0], *parts[1], margin);
   }
 
   const auto isSolid = [](const auto& part) { return part->GetBody().GetDimension() == 3; };
@@ -128,7 +126,7 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
     // Of the result only the surroundings of the cuts are checked: the rest must be known to be sound.
     int isSound = 0;
     part.GetBody().GetLabel(ZEOTopology::GeometricLabel, isSound);
-    if (areApart && ((isSolid(parts[i]) && !isSound) || !part.IsOutside())) return false;
+    if (areApart && ((isSolid(parts[i]) && !isSound) || !part.FindStayingSolids())) return false;
     part.SetWhole(!areApart && !operand.isOnlyRead && !(isSolid(parts[i]) && isSound));
     const bool areFewNear = part.GetNbFaces() > ManyFaces && 2 * part.GetNbNearFaces() < part.GetNbFaces();
     isAnySpared |= !part.IsWhole() && (areFewNear || part.HasExcerpts());
