@@ -272,10 +272,11 @@ TEST(ZEOPolyBodySplitter, MakesTheWholeOfBothSides) {
   }
 }
 
-// Where the bars are short, snapping leaves needles along the cut.
+// Where the bars are short, snapping leaves needles along the cut. Near a vertex of sheet 72 the wall gets a fold, over
+// which their line goes.
 TEST(ZEOPolyBodySplitter, PartsFineSheets) {
   Random random(3);
-  for (int i = 0; i < GetNbCases(60, 600) && !HasFailure(); ++i) {
+  for (int i = 0; i < GetNbCases(75, 600) && !HasFailure(); ++i) {
     SCOPED_TRACE("sheet " + std::to_string(i));
     const ZEORef<ZEOPolyBody> sheet = MakePolyBody(random.WavySheet(3), Kind::Skin);
     Triangles wall = MakeFlat(20).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2);

@@ -162,7 +162,9 @@ class Flipper {
         continue;
       }
       const Element& reversed = _band.element[turn.reversed[k]];
-      if (IsSameSense(reversed.vertex, made.vertex) || !IsOnePatch(made, reversed) || HasEdges(reversed)) return false;
+      if (IsSameSense(reversed.vertex, made.vertex) || !IsOnePatch(made, reversed) || HasEdges(reversed) ||
+          IsPassedAt(made.vertex[0], reversed))
+        return false;
       turn.gain += GetArea(reversed);
     }
     return true;
@@ -225,6 +227,16 @@ class Flipper {
   bool HasEdges(const Element& element) const {
     const auto& [a, b, c] = element.vertex;
     return IsEdge(a, b) || IsEdge(b, c) || IsEdge(c, a);
+  }
+
+  // Whether a line along which other surfaces meet this one goes over the triangle's corner. With the triangle it would
+  // have a gap there. Patches don't tell, for a line may end inside one.
+  bool IsPassedAt(int corner, const Element& element) const {
+    return std::ranges::all_of(element.vertex, [&](int other) {
+      int count = 0;
+      if (other != corner) VisitBar(corner, other, [&count](int) { ++count; });
+      return other == corner || count > 2;
+    });
   }
 
   // The triangle that runs from one vertex to the other, when it is the only one beside the given one and no edge lies
