@@ -480,6 +480,29 @@ TEST_F(SweepDraft, RisesBesideARoundHole) {
   }
 }
 
+// One edge with corners that are rounder than the strip is wide. Beside its notch, the room is as wide as two strips.
+TEST_F(SweepDraft, RisesAlongRoundCornersOfOneEdge) {
+  Points guide;
+  const auto addCorner = [&](double x, double y, int quarter) {
+    for (const ZEOMathPoint& point : Arc(0.75, quarter * pi / 2, (quarter + 1) * pi / 2, 12)) {
+      guide.push_back(point + ZEOMathVector(x, y, 0));
+    }
+  };
+  addCorner(0.75, 0.75, 2);
+  for (const ZEOMathPoint& point : Points{{4, 0, 0}, {4, 1, 0}, {5, 1, 0}, {5, 0, 0}, {6, 0, 0}})
+    guide.push_back(point);
+  addCorner(5.25, 1.25, 0);
+  addCorner(0.75, 1.25, 1);
+  guide.push_back(guide.front());
+  double areas[2];
+  for (const bool isSlope : {false, true}) {
+    auto* oper = Create(MakeWire({guide}));
+    oper->SetGlobalProfile({isSlope ? pi - std::atan2(0.5, 2) : pi / 2}, {isSlope ? std::hypot(0.5, 2) : 0.5});
+    areas[isSlope] = GetArea(Run(oper));
+  }
+  EXPECT_NEAR(areas[1] * 0.5 / std::hypot(0.5, 2), areas[0], 0.05);
+}
+
 // Offsets that touch each other or themselves in a point, the second beside a slot that closes, the third in two
 // places. Slopes rise to that point from both sides. Volumes have walls there, which touch in a line.
 TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {

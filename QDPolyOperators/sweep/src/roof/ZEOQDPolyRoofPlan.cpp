@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "WQ2CLAMP/ZEODisjointSets.h"
-#include "ZEOMathStream/ZEOTraceOtherWay.h"
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 #include "ZEOPolygonalTools/ZEOPolyOutline2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
@@ -224,8 +223,21 @@ Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) 
     if (tipOf.Locate(place, beside) || !placeBeside.Locate(place, beside)) return beside;
     return places[place].DistanceTo(places[beside]) <= reach[beside] ? beside : place;
   };
+  // Lines that are no ridges cut others, which go straight on there. -1 where they don't.
+  Ridges cut(places.size());
+  forEachRidge([&](int from, int to, const Slope&, const Slope&) { cut[from].insert(to); });
+  const auto getNext = [&](int from, int place) {
+    if (cut[place].size() != 2 || place < nbOwn || placeBeside.Contains(place)) return -1;
+    const int next = *cut[place].begin() == from ? *cut[place].rbegin() : *cut[place].begin();
+    const ZEOMathDirection2D way(places[place] - places[from]), wayOn(places[next] - places[place]);
+    return std::fabs(way ^ wayOn) < 1e-6 && way * wayOn > 0 ? next : -1;
+  };
   Ridges ridges(places.size());
   forEachRidge([&](int from, int to, const Slope& left, const Slope& right) {
+    if (getNext(to, from) >= 0) return;
+    for (int before = from, next = getNext(before, to); next >= 0; next = getNext(before, to)) {
+      before = std::exchange(to, next);
+    }
     const int first = getEnd(from), last = getEnd(to);
     // Between places of the outline only what was there, or what ends a curve.
     const bool isKept = first >= nbOwn || last >= nbOwn || (first == from && last == to) ||
@@ -399,20 +411,11 @@ std::optional<Plan> ZEOQDPolyDrawRoof(const Outline& outline) {
   const double height = FindHeight(outline, slopes);
   Sketch cut;
   if (height == 0 || !Arrange(outline, slopes.FindLines(), cut.outline) || !cut.Fill(slopes)) return {};
-  const Ridges all = FindRidges(outline, slopes, cut);
-  Sketch roof;
-  const auto draw = [&](bool hasShortRidges) {
-    Ridges ridges = all;
-    if (!hasShortRidges) RemoveShortRidges(outline, cut.outline.places, ridges);
-    RemoveStraightPlaces(outline, cut.outline.places, slopes, ridges);
-    roof = {DrawRidges(outline, cut.outline.places, ridges), {}, {}};
-    return roof.Fill(slopes);
-  };
-  // Where many slopes end side by side, ridges may cross without the short ones.
-  if (!draw(false)) {
-    if (!draw(true)) return {};
-    ZEOTraceOtherWay("a roof with its short ridges");
-  }
+  Ridges ridges = FindRidges(outline, slopes, cut);
+  RemoveShortRidges(outline, cut.outline.places, ridges);
+  RemoveStraightPlaces(outline, cut.outline.places, slopes, ridges);
+  Sketch roof{DrawRidges(outline, cut.outline.places, ridges), {}, {}};
+  if (!roof.Fill(slopes)) return {};
 
   Plan plan{roof.outline.places, std::vector<double>(roof.outline.places.size()), std::move(roof.triangles), {}};
   for (const Slope* slope : roof.slopeOf) plan.slopes.push_back(slope->number);
