@@ -22,6 +22,8 @@ class ZEO_OPERATORS_API ZEOQDPolyWireLayout {
   // closed wire always in the first turn. No when the point is not on the wire.
   unsigned char Locate(const ZEOQDPolyCellPoint& point, double& place) const;
   unsigned char Locate(const ZEOEdge& edge, const ZEOCrvParam& param, double& place) const;
+  // The wire comes to this vertex more than once; it is located where it does first.
+  unsigned char ComesAgainTo(const ZEOCell& vertex) const { return _PassedAgain.Contains(&vertex); }
 
   // Where the edge begins and ends; the end of a closed wire is its length here. No when it is not on the wire.
   unsigned char GetEdgePlaces(const ZEOEdge& edge, double places[2]) const;
@@ -68,6 +70,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWireLayout {
   std::vector<Step> _Steps;            // the edges, in the sense of the layout
   std::vector<double> _Places;         // where step k begins, and the end
   ZEOMapOfPtrToInt _StepOf, _PlaceOf;  // of edges; of vertices
+  ZEOSetOfPtr _PassedAgain;            // vertices
   double _Length = 0, _Resolution = 0;
   unsigned char _IsClosed = 0;
 };

@@ -63,5 +63,6 @@ class ZEO_OPERATORS_API ZEOQDPolyFacingWires {
   ZEOQDPolyCouplingOptions _Options;
   std::array<ZEOQDPolyWireLayout, 2> _Layouts;
   std::vector<std::array<Curve, 2>> _Curves;
-  ZEOQDPolyWirePairs _Pairs;
+  // At vertices to which a wire comes several times there are unclear ones, which count when there are no others.
+  ZEOQDPolyWirePairs _Pairs, _UnclearPairs;
 };

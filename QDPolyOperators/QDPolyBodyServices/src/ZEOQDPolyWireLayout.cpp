@@ -29,8 +29,11 @@ ZEOQDPolyWireLayout::ZEOQDPolyWireLayout(const ZEOEdgeDomain& wire, short sense)
     _StepOf.Insert(step.edge, k - 1);
     const ZEOVertex* start = step.orientation > 0 ? step.edge->GetStartVertex() : step.edge->GetEndVertex();
     const ZEOVertex* end = step.orientation > 0 ? step.edge->GetEndVertex() : step.edge->GetStartVertex();
-    _PlaceOf.Insert(start, k - 1);
-    if (k < nbEdges || !_IsClosed) _PlaceOf.Insert(end, k);
+    const auto pass = [this](const ZEOVertex* vertex, int place) {
+      if (_PlaceOf.Insert(vertex, place) != S_OK && _PlaceOf.Get(vertex) != place) _PassedAgain.Insert(vertex);
+    };
+    pass(start, k - 1);
+    if (k < nbEdges || !_IsClosed) pass(end, k);
     _Places.push_back(_Places.back() + std::fabs(step.end.GetParam() - step.start.GetParam()));
     _Steps.push_back(step);
   }

@@ -105,7 +105,9 @@ HRESULT ZEOQDPolyFacingWires::SetInputCoupling(const ZEOQDPolyCouple& couple) {
   if (points[0]) {
     double places[2];
     if (LocatePoint(0, *points[0], places[0]) && LocatePoint(1, *points[1], places[1])) {
-      _Pairs.Add(places[0], places[1]);
+      const bool isUnclear =
+          _Layouts[0].ComesAgainTo(points[0]->GetCell()) || _Layouts[1].ComesAgainTo(points[1]->GetCell());
+      (isUnclear ? _UnclearPairs : _Pairs).Add(places[0], places[1]);
     }
     return S_OK;
   }
@@ -172,6 +174,7 @@ HRESULT ZEOQDPolyFacingWires::CompleteCoupling() {
   for (const auto& [reference, target] : _Curves) {
     for (const int end : {0, 1}) _Pairs.Add(reference.ends[end], target.ends[end]);
   }
+  if (_Pairs.GetPairs().empty()) _Pairs = _UnclearPairs;
   if (_Pairs.Complete(_Layouts[0], _Layouts[1], _Options.topologicalCoupling) < 0) return E_FAIL;
   if (_Options.verticesOnly[0]) _Pairs.KeepToVertices(&ZEOQDPolyWirePairs::Pair::reference, _Layouts[0]);
   if (_Options.verticesOnly[1]) _Pairs.KeepToVertices(&ZEOQDPolyWirePairs::Pair::target, _Layouts[1]);
