@@ -140,6 +140,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   bool IsEven() const;
   bool EndsElsewhere();
   bool IsFlat() const;
+  bool IsUpright() const;
   // Flat, and between no others: those of a volume, or to a given wire, must fit their neighbours.
   bool IsLoneFlatStrip() const;
   // The strips lead to other wires than one for each.

@@ -200,6 +200,7 @@ ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topDat
   const bool keepsLoops = IsAlongClosedWires() || (IsAlongOpenWire() && !keepsLongestOnly);
   if (options.innerLoopsRemoval && !keepsLoops) offset->EnableInnerLoopsRemoval();
   if (NeedsFiliation()) offset->EnableOffsetVerticesFiliation();
+  if (IsUpright()) ZEOQDPolyKeepAllPoints(*offset);
   return offset;
 }
 

@@ -18,6 +18,7 @@
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOQDPolyTouchingWires.h"
+#include "extrusion/ZEOQDPolyStepOptions.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
@@ -76,6 +77,11 @@ bool Engine::EndsElsewhere() {
 
 bool Engine::IsFlat() const {
   return options.draftAngle && std::fabs(*options.draftAngle - std::numbers::pi / 2) <= _Tolerance.EpsgForAngleTest();
+}
+
+bool Engine::IsUpright() const {
+  return options.draftAngle && options.localDraftAngles.empty() &&
+         std::fabs(std::sin(*options.draftAngle)) <= _Tolerance.EpsgForAngleTest();
 }
 
 bool Engine::IsLoneFlatStrip() const { return IsFlat() && !options.isOfVolume && !_HasGivenOffsetWire; }
@@ -283,6 +289,7 @@ HRESULT Engine::RaiseJoinedOffsets(double end) {
   });
   if (!raised) return E_FAIL;
   raised->SetDraftAngle(std::numbers::pi);
+  ZEOQDPolyKeepAllPoints(*raised.operator->());
   raised->SetOffsetValue(-*options.offsetValue * std::cos(*options.draftAngle));
   const HRESULT code = TrySubOperator(raised, end, end);
   _Error.Reset(raised.TakeError());

@@ -17,6 +17,7 @@
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDPolyDraftOffsetWireEngine.h"
 #include "ZEOQDPolySideDump.h"
+#include "extrusion/ZEOQDPolyStepOptions.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
@@ -60,6 +61,7 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
     unsigned char smoothBisectorMode = ZEOQDPolyVariables::ZEOQDPolyDraftOffsetWire_SmoothBisectorMode != 0;
     std::optional<unsigned char> planarInterpolation;  // Without, the configuration decides.
     int journalInfo = 0;
+    bool keepsAllPoints = false;
     Local<double> angles, offsets;
     Local<ZEOMathDirection> directions;
     Local<ZEOQDPolyDraft::Deviation> deviations;
@@ -134,7 +136,7 @@ int ZEOQDPolyDraftOffsetWireTopExt::RunOperator() {
     if (k == wires.Size() && body->GetNbDomains() == 0) return FailWithoutOffset(wire);
     if (SetProgressionValue(80.0 * k / wires.Size()) < 0) return E_FAIL;
   }
-  if (OptimizeResultWires(body, working) < 0) return E_FAIL;
+  if (!options.keepsAllPoints && OptimizeResultWires(body, working) < 0) return E_FAIL;
   SetResult(working.Release(body));
   return S_OK;
 }
@@ -512,6 +514,9 @@ void Oper::EnableInnerLoopsRemoval() { GetExtension().options.innerLoopsRemoval 
 void Oper::EnableOffsetVerticesFiliation() { GetExtension().options.filiation = 1; }
 void Oper::EnableSmoothBisectorMode() { GetExtension().options.smoothBisectorMode = 1; }
 void Oper::SetAdditionalJournalInfo(int number) { GetExtension().options.journalInfo = number; }
+void ZEOQDPolyKeepAllPoints(Oper& offset) {
+  static_cast<ZEOQDPolyDraftOffsetWireTopExt&>(offset.GetPolyOperExtension()).options.keepsAllPoints = true;
+}
 
 void Oper::AppendLocalDraftAngle(ZEOVertex& vertex, double angle) {
   GetExtension().options.angles.Append(vertex, angle);

@@ -503,6 +503,28 @@ TEST_F(SweepDraft, RisesAlongRoundCornersOfOneEdge) {
   EXPECT_NEAR(areas[1] * 0.5 / std::hypot(0.5, 2), areas[0], 0.05);
 }
 
+// Of the ring slivers are left, between which the walls stand straight. Beside the hole the parallel comes to one place
+// twice.
+TEST_F(SweepDraft, ClosesVolumesAroundRoundHoles) {
+  Points hole = Arc(0.5, 0, -2 * pi, 24);
+  for (ZEOMathPoint& point : hole) point = point + ZEOMathVector(1, 2, 0);
+  const struct {
+    Points outline, hole;
+    double width, volume;
+  } cases[] = {{Arc(4, 0, 2 * pi, 48), Arc(3, 0, -2 * pi, 36), 0.5, 10.97},
+               {{{0, 4, 0}, {0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}, hole, 0.25, 2.355}};
+  for (const auto& [outline, hole, width, volume] : cases) {
+    ZEOBody* guide = MakeWire({outline});
+    guide->AddDomain(GetWire(*MakeWire({hole})));
+    auto* oper = Create(guide);
+    oper->SetGlobalProfile({pi / 2, pi}, {width, 1});
+    oper->EnableVolumeClosure();
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(*result), volume, 0.005 * volume);
+  }
+}
+
 // Offsets that touch each other or themselves in a point, the second beside a slot that closes, the third in two
 // places. Slopes rise to that point from both sides. Volumes have walls there, which touch in a line.
 TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {
