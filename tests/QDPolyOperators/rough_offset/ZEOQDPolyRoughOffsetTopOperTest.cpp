@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <numbers>
+#include <random>
 #include <string>
 #include <tuple>
 
@@ -13,6 +14,7 @@
 #include "public/ZEOQDPolyRoughOffsetTopOper.h"
 #include "public/ZEOQDPolySplitShellTopOper.h"
 #include "support/Forced.h"
+#include "support/Grid.h"
 #include "support/OperatorTest.h"
 
 using namespace support;
@@ -300,6 +302,25 @@ TEST_F(RoughOffset, ThickensSkinsThatAreOpenAtAHollowEdge) {
   });
   ASSERT_TRUE(result);
   EXPECT_NEAR(GetTriangles(*result).GetVolume(), 65.9, 1);
+}
+
+// A step without riser, open on the other sides, too. Above its tread the offset ends where the upper edge is nearer.
+// The outer border is nearer to what lies below, but goes on elsewhere.
+TEST_F(RoughOffset, ThickSurfacesKnowAboveWhichBorderTheyEnd) {
+  std::mt19937 random(1);
+  Triangles step =
+      Grid([](const Grid::Cell& cell) { return cell[0] <= (cell[1] <= 3 ? 5 : 4) && cell[2] <= 4; }).MakeWalls(random);
+  std::erase_if(step.corners, [&](const std::array<int, 3>& corner) {
+    const auto lieOn = [&](int axis, double place) {
+      return std::ranges::all_of(corner, [&](int point) { return step.points[point].GetCoord(axis) == place; });
+    };
+    return lieOn(0, 1) || lieOn(1, 1) || lieOn(1, 4) || lieOn(1, 6);
+  });
+  step.groups.resize(step.corners.size());
+  const ZEOBody* result = Offset(MakeBody(factory, step, Kind::Skin), 1.5,
+                                 [](ZEOQDPolyRoughOffsetTopOper& oper) { oper.EnableThickSurfaceMode(); });
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetVolume(), 110, 2);
 }
 
 // Between two walls that are twice the distance apart. Other sheets keep their offsets.

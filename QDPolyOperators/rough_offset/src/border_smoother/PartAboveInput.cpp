@@ -76,12 +76,13 @@ bool PartAboveInput::IsAbove(const ZEOMathPoint& point, ZEOMathPoint& foot) cons
   return (point - foot) * normal * _Curves.offsetValue > 0;
 }
 
-double PartAboveInput::FindOnBorder(const ZEOMathPoint& point, MCPoint& found) const {
+double PartAboveInput::FindOnBorder(const ZEOMathPoint& point, MCPoint& found, int onlyOn) const {
   double best = std::numeric_limits<double>::infinity();
   _TreeOfBars.FindSmallest(
       best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(point); },
       [&](int k) {
         const auto& [border, bar, start, end] = _Bars[k];
+        if (onlyOn >= 0 && border != onlyOn) return;
         ZEOMathPoint nearest;
         const double square = Distance::SqDistanceMin_PointSegment(
             point, start, end, 4 * _Curves.tolerance.ResolutionForLengthTest(), &nearest);
@@ -220,7 +221,9 @@ int PartAboveInput::AddCrossing(int a, int b, int whole) {
   MCPoint point;
   point.position = (1 - share) * start.position + share * end.position;
   _Curves.offset.ConstructMeshPointDefOnSegment(start.place, end.place, point.position, point.place, whole);
-  FindOnBorder(foot, point);
+  // It ends here above the border that is as near as the foot. Another one may be nearer to the foot.
+  FindOnBorder(point.position, point);
+  FindOnBorder(foot, point, point.border);
   _Curves.points.push_back(point);
   return static_cast<int>(_Curves.points.size()) - 1;
 }

@@ -37,8 +37,8 @@ class PartAboveInput {
 
   void BuildTrees();
   bool IsAbove(const ZEOMathPoint& point, ZEOMathPoint& foot) const;
-  // Sets the place on the border that is nearest, and answers its distance.
-  double FindOnBorder(const ZEOMathPoint& point, MCPoint& found) const;
+  // Sets the place on the borders, or on one of them, that is nearest, and answers its distance.
+  double FindOnBorder(const ZEOMathPoint& point, MCPoint& found, int onlyOn = -1) const;
 
   int AddCorner(const ZEOMathPoint& position, const ZEOPolyMeshPointDef& place);
   void Divide(const Triangle& triangle);
