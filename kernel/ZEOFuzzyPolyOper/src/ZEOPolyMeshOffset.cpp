@@ -66,7 +66,8 @@ class TriangleGauge {
     double longest = 0;
     for (int k = 0; k < 3; ++k) {
       const int next = (k + 1) % 3;
-      if (IsTooFar(FindRidge(place[k], place[next], corner[k], corner[next]), corner)) return true;
+      if (IsBarTooFar({place[k], _surface.nearest[corner[k]]}, {place[next], _surface.nearest[corner[next]]}))
+        return true;
       longest = std::max(longest, place[k].SquareDistanceTo(place[next]));
     }
     if (IsTooFar(FindPeak(place, corner), corner)) return true;
@@ -78,9 +79,28 @@ class TriangleGauge {
  private:
   static constexpr int NbSteps = 2;  // One is enough between planes.
 
+  struct Place {
+    ZEOMathPoint position;
+    int nearest;  // Triangle of the mesh.
+  };
+
+  ZEOMathVector GetWayFrom(int triangle, const ZEOMathPoint& place) const {
+    return place - _field.GetPlace(place, triangle);
+  }
   // To a place from the triangle of the mesh that is nearest to a point of the surface.
   ZEOMathVector GetWay(const ZEOMathPoint& place, int point) const {
-    return place - _field.GetPlace(place, _surface.nearest[point]);
+    return GetWayFrom(_surface.nearest[point], place);
+  }
+
+  // Where something else is nearer than what is nearest to the ends, the bar may be too far on both sides of that.
+  bool IsBarTooFar(const Place& start, const Place& end) const {
+    Place ridge = {FindRidge(start, end), start.nearest};
+    const auto isNear = [&](const Place& place) {
+      return GetWayFrom(place.nearest, ridge.position).SquareNorm() <= _most * _most;
+    };
+    if (isNear(start) || isNear(end)) return false;
+    return _field.GetDistance(ridge.position, ridge.nearest) > _most || IsBarTooFar(start, ridge) ||
+           IsBarTooFar(ridge, end);
   }
 
   bool IsTooFar(const ZEOMathPoint& place, const std::array<int, 3>& corner) const {
@@ -90,16 +110,17 @@ class TriangleGauge {
   }
 
   // A bar is farthest off where what is nearest to one end is as far as what is nearest to the other.
-  ZEOMathPoint FindRidge(const ZEOMathPoint& start, const ZEOMathPoint& end, int first, int second) const {
-    const ZEOMathVector bar = end - start;
+  ZEOMathPoint FindRidge(const Place& start, const Place& end) const {
+    const ZEOMathVector bar = end.position - start.position;
     double share = 0.5;
     for (int step = 0; step < NbSteps; ++step) {
-      const ZEOMathVector here = GetWay(start + share * bar, first), there = GetWay(start + share * bar, second);
+      const ZEOMathPoint place = start.position + share * bar;
+      const ZEOMathVector here = GetWayFrom(start.nearest, place), there = GetWayFrom(end.nearest, place);
       const double change = (here / here.Norm() - there / there.Norm()) * bar;
       if (!(change > 0)) break;
       share = std::clamp(share + (there.Norm() - here.Norm()) / change, 0.0, 1.0);
     }
-    return start + share * bar;
+    return start.position + share * bar;
   }
 
   // The same for all three corners; the middle when there is no such place in the triangle.

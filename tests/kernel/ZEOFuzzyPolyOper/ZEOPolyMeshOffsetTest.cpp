@@ -59,16 +59,15 @@ double GetDistance(const Triangles& triangles, const ZEOMathPoint& point) {
 }
 
 // The largest error of the distance in places all over the triangles.
-double GetLargestError(const Triangles& input, const Triangles& result, double distance) {
+double GetLargestError(const Triangles& input, const Triangles& result, double distance, int nbSteps = 3) {
   double largest = 0;
   const auto check = [&](const ZEOMathPoint& point) {
     largest = std::max(largest, std::abs(GetDistance(input, point) - distance));
   };
   for (const auto& corner : result.corners) {
     const ZEOMathPoint a = result.points[corner[0]], b = result.points[corner[1]], c = result.points[corner[2]];
-    constexpr int NbSteps = 3;
-    for (int i = 0; i <= NbSteps; ++i) {
-      for (int j = 0; i + j <= NbSteps; ++j) check(a + 1.0 / NbSteps * (i * (b - a) + j * (c - a)));
+    for (int i = 0; i <= nbSteps; ++i) {
+      for (int j = 0; i + j <= nbSteps; ++j) check(a + 1.0 / nbSteps * (i * (b - a) + j * (c - a)));
     }
   }
   return largest;
@@ -152,6 +151,16 @@ TEST(ZEOPolyMeshOffset, OfLumpsThatOverlapIsClosedAndLiesAtTheDistance) {
     EXPECT_TRUE(result.IsClosed());
     EXPECT_LE(GetLargestError(lumps, result, std::abs(distance)), std::sqrt(3) / 2 * offset.voxel);
   }
+}
+
+// One of them passes several creases, and is farthest off near an end.
+TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAllAlongItsBars) {
+  const Triangles lumps =
+      support::MakePrism({{0, 0, 0}, {60, 0, 0}, {60, 40, 0}, {40, 40, 0}, {40, 60, 0}, {0, 60, 0}}, 50)
+          .Append(support::MakeBox({28, 35, 50}, {71, 101, 108}));
+  const Offset offset = MakeOffset(lumps, 16.36832, 7);
+  ASSERT_EQ(offset.code, S_OK);
+  EXPECT_LE(GetLargestError(lumps, GetTriangles(*offset.mesh), 16.36832, 15), offset.GetMaxDeviation());
 }
 
 // Flat sides lose nearly all of their points, and so do creases between them.
