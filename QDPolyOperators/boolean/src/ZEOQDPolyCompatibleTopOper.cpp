@@ -6,13 +6,11 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
-#include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyNaryCombine.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
-#include "ZEOQDModelInterfaces/ZEOOuterPoints.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
-#include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -49,7 +47,6 @@ class ZEOQDPolyCompatibleTopExt : public ZEOQDPolyWrappingOperTopExt {
 
  private:
   HRESULT PrepareOperands(std::vector<ZEOPolyBody*>& polyBodies);
-  bool IsBesideContext(const ZEOBody& plane) const;
   HRESULT Combine(const std::vector<ZEOPolyBody*>& polyBodies, ZEORef<ZEOPolyBody>& polyResult);
   ZEOListPtrZEOCell GetPieces(bool ofPlanes) const;
   void RemoveOuterPieces(ZEOBody& result);
@@ -92,10 +89,8 @@ HRESULT ZEOQDPolyCompatibleTopExt::PrepareOperands(std::vector<ZEOPolyBody*>& po
     if (ZEOQDPolyArePolyhedral(body)) {
       PreparePolyBodyOperand(*body, ReportsDeletions, ReportsModifications, polyBody, journal);
     } else if (body->IsHomogeneous(2)) {
-      if (!IsBesideContext(*body)) {
-        PrepareInfinitePolyBodyOperand(*body, *_ContextBody, ReportsDeletions, ReportsModifications, polyBody, journal);
-      }
-      if (!polyBody) {
+      PrepareInfinitePolyBodyOperand(*body, *_ContextBody, ReportsDeletions, ReportsModifications, polyBody, journal);
+      if (!polyBody) {  // It misses the context.
         if (ZEOKVXJournalList* working = GetWorkingJournal())
           working->ReportDeletion(ZEOListPtrZEOGeometry(body->GetCells(2)));
         continue;
@@ -107,19 +102,6 @@ HRESULT ZEOQDPolyCompatibleTopExt::PrepareOperands(std::vector<ZEOPolyBody*>& po
     polyBodies.push_back(polyBody);
   }
   return S_OK;
-}
-
-// Whether all of the context lies on one side of the plane. Its box would only tell that of planes along the axes.
-bool ZEOQDPolyCompatibleTopExt::IsBesideContext(const ZEOBody& plane) const {
-  const ZEOPlane* surface = ZEOTopBodyTools::GetInfinitePlanarBodySurface(&plane);
-  ZEOListValZEOMathPoint points;
-  if (!surface || ZEOGetOuterPoints(*_ContextBody, points) < 0) return false;
-  const auto isAllOnSide = [&](short side) {
-    return std::ranges::all_of(points, [&](const ZEOMathPoint& point) {
-      return side * surface->GetPlane().GetSignedDistance(point) > options.joinTolerance;
-    });
-  };
-  return isAllOnSide(1) || isAllOnSide(-1);
 }
 
 HRESULT ZEOQDPolyCompatibleTopExt::Combine(const std::vector<ZEOPolyBody*>& polyBodies,
@@ -167,20 +149,32 @@ ZEOListPtrZEOCell ZEOQDPolyCompatibleTopExt::GetPieces(bool ofPlanes) const {
   return pieces;
 }
 
-// A piece that comes from planes alone and has a free edge reaches the place where they were cut off: it would go on
-// for ever. Without it others have free edges, and go, too.
+// Planes were cut off at a box along the axes, which may be larger than the context. A piece that comes from planes
+// alone and reaches beyond the context, or has a free edge, would go on. Without it others have free edges, and go,
+// too.
 void ZEOQDPolyCompatibleTopExt::RemoveOuterPieces(ZEOBody& result) {
   ZEOSetOfPtr ofOthers, outer;
   for (const ZEOCell* piece : GetPieces(false)) ofOthers.Insert(piece);
+  ZEOListPtrZEOCell inner;
+  for (ZEOCell* piece : GetPieces(true)) {
+    if (!ofOthers.Contains(piece)) inner.Append(piece);
+  }
+  if (inner.Size() == 0) return;
+
+  ZEOMathOBB context;
+  _ContextBody->GetOrientedBox(context);
+  const auto isOutside = [&](const ZEOCell* vertex) {
+    ZEOMathPoint point;
+    return vertex->GetInnerPoint(point) >= 0 && !context.IsContaining(point, options.joinTolerance);
+  };
+  for (const ZEOCell* piece : inner) {
+    if (std::ranges::any_of(piece->GetCells(0), isOutside)) outer.Insert(piece);
+  }
   const auto leadsOut = [&](const ZEOCell* edge) {
     ZEOListPtrZEOCell faces;
     edge->GetBoundedCells(result, faces, 2);
     return std::ranges::count_if(faces, [&](const ZEOCell* face) { return !outer.Contains(face); }) == 1;
   };
-  ZEOListPtrZEOCell inner;
-  for (ZEOCell* piece : GetPieces(true)) {
-    if (!ofOthers.Contains(piece)) inner.Append(piece);
-  }
   for (int nbBefore = -1; nbBefore < outer.Size();) {
     nbBefore = outer.Size();
     for (const ZEOCell* piece : inner) {
