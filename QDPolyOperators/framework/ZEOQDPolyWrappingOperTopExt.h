@@ -84,6 +84,10 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   // Whether an operand's cells without image are reported deleted, and its images as modifications.
   static constexpr unsigned char ReportsDeletions = 1, ReportsModifications = 1;
 
+  // Of a sheet that only cuts the other body, and that the journal doesn't tell deleted, the algorithm gets what lies
+  // near that. To be called before the sheet is made ready.
+  void SetCutter(ZEOBody& cutter, const ZEOBody& other, double tolerance);
+
   // Make an operand ready for the algorithm. They answer its number, or 0 with null outputs. The flags are those of
   // ZEOQDPolyOperBodyJournal; with deletion reporting the first selected cells are expected to go, the second ones to
   // stay. The observer owns the journal, and the journal the polyhedral body.
@@ -175,6 +179,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
 
   unsigned int _AttributeKey;                              // of the marks that all operands share
   std::vector<std::shared_ptr<ZEOQDPolyBodyPart>> _Parts;  // of both operands, on the short way
+  std::unique_ptr<ZEOQDPolyBodyPart> _Cutter;              // null when all of it goes into the run
 };
 
 // The operands of a run, the first one first.

@@ -14,7 +14,12 @@
 
 HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   ZEOPolyBody* operands[2];
+  ZEOPolyBodyOverlayOptions overlay = _OverlayOptions;
+  const double leastTolerance = _Operands[1]->IsHomogeneous(1) ? _Tolerance.ReachOfWiresOnShells() : 0.0;
+  overlay.SetOverlayTolerance(std::max(GetContactThreshold(), leastTolerance));
   operands[0] = PrepareOperand(0, ReportsDeletions, ReportsModifications);
+  // What lies within a large threshold may go either way, by the numbers that all its points have.
+  if (!options.contactThreshold) SetCutter(*_Operands[1], *_Operands[0], overlay.GetEffectiveTolerance());
   operands[1] = PrepareOperand(1, 0, 0);
   if (GetPendingError() || !operands[0]) return E_FAIL;
   if (!operands[1]) return options.keepsHalfSpace ? ReportIfNothingStays(BuildResult(nullptr, side)) : S_FALSE;
@@ -23,9 +28,6 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   const bool isUndecided = side != 1 && side != -1 && side != 0 && !isSelected;
   if (isUndecided && !options.keepsHalfSpace) return E_FAIL;
 
-  ZEOPolyBodyOverlayOptions overlay = _OverlayOptions;
-  const double leastTolerance = _Operands[1]->IsHomogeneous(1) ? _Tolerance.ReachOfWiresOnShells() : 0.0;
-  overlay.SetOverlayTolerance(std::max(GetContactThreshold(), leastTolerance));
   ZEOPolyBodySplitter splitter(overlay);
   for (ZEOPolyBody* operand : operands) splitter.AddOperand(operand);
   if (RunAlgorithm(splitter) < 0) return E_FAIL;

@@ -54,6 +54,7 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
  private:
   HRESULT Cut(ZEOPolyBody& volume, ZEOPolyBody& splitter, ZEORef<ZEOPolyBody>& result, int& status);
   HRESULT FailAsSplitterEndsInside();
+  double GetTolerance() const;
   bool MayLeaveOutFaces() const;
   int Split();
   short GetSide() const;
@@ -71,9 +72,12 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
 int ZEOQDPolySplitVolumeTopExt::RunOperator() {
   if (!MayLeaveOutFaces()) return Split();
-  const double tolerance = std::max(_OverlayOptions.GetEffectiveTolerance(), GetOverlayTolerance());
   // A cutter inside a solid may cut something out of it.
-  return RunShortWayFirst({*_Operands[0]}, {*_Operands[1], {.inside = -1}}, tolerance, [this] { return Split(); });
+  return RunShortWayFirst({*_Operands[0]}, {*_Operands[1], {.inside = -1}}, GetTolerance(), [this] { return Split(); });
+}
+
+double ZEOQDPolySplitVolumeTopExt::GetTolerance() const {
+  return std::max(_OverlayOptions.GetEffectiveTolerance(), GetOverlayTolerance());
 }
 
 // Not where somebody asks for certain cells, and where all of a piece counts.
@@ -90,6 +94,7 @@ int ZEOQDPolySplitVolumeTopExt::Split() {
     return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
   }
   ZEOPolyBody* volume = PrepareOperand(0, ReportsDeletions, ReportsModifications);
+  if (!options.followsSplitter) SetCutter(*_Operands[1], *_Operands[0], GetTolerance());
   ZEOPolyBody* splitter = PrepareOperand(1, options.followsSplitter, options.followsSplitter);
   if ((!IsOnShortWay() && SetProgressionValue(5.0) == E_FAIL) || GetPendingError()) return E_FAIL;
   if (!volume && !AreApart()) return S_OK;

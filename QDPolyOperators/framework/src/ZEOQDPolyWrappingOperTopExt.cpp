@@ -13,6 +13,7 @@
 #include "ZEOQDGeometricInterfaces/ZEOGiveUniqueAttributeKey.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOTopologicalObjects/ZEOLowerUses.h"
 #include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyBodyPrivateAdapter.h"
@@ -38,6 +39,7 @@ void ZEOQDPolyWrappingOperTopExt::SetCellsJournalExpected(unsigned char volumes,
 void ZEOQDPolyWrappingOperTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   _Observer.Clear();
+  _Cutter.reset();
   _CreatedCells.RemoveAll();
   _CreatedPolyCells.RemoveAll();
 }
@@ -82,9 +84,26 @@ unsigned int ZEOQDPolyWrappingOperTopExt::AppendOperand(std::unique_ptr<ZEOQDPol
   return _Observer.AppendOperandData(std::move(operand));
 }
 
+namespace {
+
+double GetFarthestSnap(double tolerance) { return 10 * tolerance; }  // more than anything moves
+
+// More than two faces of the sheet meet at an edge. Then it cuts leaf by leaf, and only the whole tells what is a leaf.
+bool IsBranched(const ZEOBody& sheet) {
+  ZEOObjectNumbers nbFaces;
+  bool isBranched = false;
+  for (const ZEODomain* shell : sheet.GetDomains()) {
+    ZEOForEachLowerUse(
+        *shell, [&](const ZEOCell& edge, int side, const ZEOCell&) { isBranched |= side != 0 && ++nbFaces[edge] > 2; });
+  }
+  return isBranched;
+}
+
+}  // namespace
+
 bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance) {
-  constexpr int ManyFaces = 100;         // With fewer nothing is gained.
-  const double margin = 10 * tolerance;  // Snapping moves nothing so far.
+  constexpr int ManyFaces = 100;  // With fewer nothing is gained.
+  const double margin = GetFarthestSnap(tolerance);
   _Parts.clear();
   if (!_PolyVolumeMode || _AuthorizeNotReadyBody) return false;
   ZEOMathPlane plane;
@@ -146,6 +165,16 @@ std::shared_ptr<ZEOQDPolyBodyPart> ZEOQDPolyWrappingOperTopExt::FindPart(const Z
   return nullptr;
 }
 
+void ZEOQDPolyWrappingOperTopExt::SetCutter(ZEOBody& cutter, const ZEOBody& other, double tolerance) {
+  const bool arePolyhedral =
+      ZEOTopTools::IsAKVXPolyhedralTopology(&cutter) && ZEOTopTools::IsAKVXPolyhedralTopology(&other);
+  ZEOMathBox place;
+  if (!arePolyhedral || cutter.GetDimension() != 2 || IsBranched(cutter) || other.GetBoundingBox(place) < 0) return;
+  place.Inflate(GetFarthestSnap(tolerance));
+  _Cutter = ZEOQDPolyBodyPart::NewToRead(cutter);
+  if (_Cutter) _Cutter->SetPlace(place);
+}
+
 void ZEOQDPolyWrappingOperTopExt::FollowUntouchedBody(ZEOBody& body, unsigned char deletionReporting,
                                                       unsigned char modificationMode) {
   auto operand = CreateOperandJournal(body, nullptr, deletionReporting, modificationMode);
@@ -189,7 +218,7 @@ std::unique_ptr<ZEOQDPolyBodyAdapter> ZEOQDPolyWrappingOperTopExt::RunAdapter(ZE
   std::unique_ptr<ZEOQDPolyBodyPrivateAdapter> adapter(
       ZEOQDPolyBodyPrivateAdapter::New(&body, GetSoftwareConfiguration()));
   const auto part = FindPart(body);
-  adapter->SetPart(part.get());
+  adapter->SetPart(_Cutter && &_Cutter->GetBody() == &body ? _Cutter.get() : part.get());
   adapter->SetMeshOrientationVsSurfacicShell(_MeshOriVsSurfacicShell);
   if (_PolyVolumeMode) adapter->EnablePolyVolumeMode();
   if (_CanonicityTransfer) adapter->EnableCanonicityTransfer();

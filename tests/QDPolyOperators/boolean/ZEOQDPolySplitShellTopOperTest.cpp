@@ -1,6 +1,8 @@
 #include "public/ZEOQDPolySplitShellTopOper.h"
 
+#include <cmath>
 #include <numbers>
+#include <set>
 
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
@@ -60,6 +62,27 @@ void HalfSpace(ZEOQDPolySplitShellTopOper& oper) { oper.SetKeepHalfSpaceMode(1);
 void WithoutOthers(ZEOQDPolySplitShellTopOper& oper) { oper.SetUntouchedDomainsRemoveMode(1); }
 
 void MakeLonger(ZEOQDPolySplitShellTopOper& oper) { oper.SetExtrapolationMode(1); }
+
+// The last walls are one, which cuts a ring twice, and goes on far outside it. It ends at the first ones, in the hole.
+TEST_F(SplitShell, FollowsWallsBeyondTheBody) {
+  Triangles ring;
+  for (const double x : {5, 1}) {
+    for (const auto& [a, b] : {std::pair{-x, -x}, {x, -x}, {x, x}, {-x, x}}) ring.AddPoint({a, b, 0});
+  }
+  for (int k = 0; k < 4; ++k) ring.AddQuad(k, (k + 1) % 4, 4 + (k + 1) % 4, 4 + k, k);
+  Triangles walls = MakeWalls({{-0.5, -0.6}, {-0.5, 0}, {-0.5, 0.6}, {0, 0.5}, {0, 8}, {-8, 8}, {-8, 0}}, -1, 1);
+  walls.corners.erase(walls.corners.begin() + 4, walls.corners.begin() + 6);  // between them
+  walls.groups.erase(walls.groups.begin() + 4, walls.groups.begin() + 6);
+  walls.AddQuad(12, 2, 3, 13, 12);
+  ZEOBody *body = MakeBody(factory, ring, Kind::Skin), *splitter = MakeBody(factory, walls, Kind::Skin);
+  std::set<long> areas;
+  for (const short side : {1, -1}) {
+    const ZEOBody* piece = Split(body, splitter, side);
+    ASSERT_TRUE(piece);
+    areas.insert(std::lround(GetTriangles(*piece).GetArea()));
+  }
+  EXPECT_EQ(areas, (std::set<long>{24, 72}));
+}
 
 // At x = 1. The second sheet begins at 10.
 TEST_F(SplitShell, KeepsTheSideOfEachSplitter) {
