@@ -164,6 +164,8 @@ bool ZEOQDPolyBodyPartImporter::AddMissingFaces() {
 bool ZEOQDPolyBodyPartImporter::AddUntouchedShell(std::int64_t place, const Part& part, const Part::Shell& shell) {
   short turn = 1;
   const bool mayGo = part.IsBySurface() && shell.location == ZEOLocationVoid;
+  // Where a surface cuts the volume in its voids alone, nothing tells which piece has the outer skin.
+  if (part.IsBySurface() && !mayGo && part.IsNear(*shell.volume)) return false;
   if (!mayGo && !part.FindTurn(*shell.shell, turn)) return false;
   if (turn == 0) _IsAnyGone[place >> 32] = 1;
   if (turn == 1) _Skins.push_back({place, &shell});

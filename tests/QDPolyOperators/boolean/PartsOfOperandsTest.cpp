@@ -264,6 +264,9 @@ TEST_F(PartsOfOperands, KeepVoidsInTheirVolumes) {
   // The tool comes near the void without touching it.
   Triangles cube = MakeTiledCube(10, 30, 30).Append(MakeSphere(1.5, 1000).Move(3, 0, 0));
   ExpectTheSame(1, cube, MakeCube(2).Move(5, -5, 0).Append(MakeCube(2).Move(5, 5, 0)));
+
+  // The sheet lies in the void but for one side, which cuts something out of the wall.
+  ExpectTheSameSplits(2, MakeTiledCube(10, 10, 1).Append(MakeTiledCube(8, 8, 1)), MakeCube(4).Move(2.3, 0, 0));
 }
 
 TEST_F(PartsOfOperands, GiveTheSameWhereABodyTouchesItself) {
