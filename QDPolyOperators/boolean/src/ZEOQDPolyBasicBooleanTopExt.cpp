@@ -167,14 +167,18 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
   all.Append(added[1]);
   if (all.Size() + removed.Size() == 0) return S_FALSE;
 
-  unsigned char isSound = !result;
-  if (result) ZEOQDPolyTopoTools::HasBodyGeoLabel(*result, &isSound);
+  const auto isKnownToBeSound = [](const ZEOBody& body) {
+    unsigned char label = 0;
+    return ZEOQDPolyTopoTools::HasBodyGeoLabel(body, &label) && label;
+  };
+  const bool isSound = (!result || isKnownToBeSound(*result)) &&
+                       (added[0].Size() == 0 || isKnownToBeSound(*_Operands[0])) &&
+                       (added[1].Size() == 0 || isKnownToBeSound(*_Operands[1]));
   if (!result) result = ZEOTopTools::CreateBodyWithTheSameTypeOf(*all[1], &_PolyFactory);
   if (!result) return E_FAIL;
   for (ZEODomain* domain : all) result->AddDomain(*domain);
   for (ZEODomain* domain : removed) result->RemoveDomain(*domain, 1);
-  // The second operand only adds solids when both are known to be sound.
-  if (isSound) PropagateBodyCertificate(*_Operands[0], *result);
+  if (isSound) ZEOQDPolyTopoTools::SetBodyGeoLabel(*result, 1);
 
   const std::unique_ptr<ZEOCellHashTable> cells(removed.Size() > 0 ? result->CreateCellTable() : nullptr);
   for (const int operand : {0, 1}) {
