@@ -24,7 +24,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   // For runs that give nothing back of the body: it may also hold free shells, and nothing else.
   static std::unique_ptr<ZEOQDPolyBodyPart> NewToRead(ZEOBody& body);
   ZEOMathBox GetBox();  // of all faces
-  // Their boxes do.
+  // The boxes of their faces do.
   bool MaySolidsTouch(double tolerance);
   // A new place takes that of the former one.
   void SetPlace(const ZEOMathBox& place);

@@ -55,21 +55,31 @@ ZEOMathBox ZEOQDPolyBodyPart::GetBox() {
   return _Box;
 }
 
+// Their shells tell fast where solids stand side by side, their faces where one lies in the hollow of another one.
 bool ZEOQDPolyBodyPart::MaySolidsTouch(double tolerance) {
+  if (_Body.GetNbDomains() < 2) return false;
   MakeBoxes();
-  std::vector<ZEOMathBox> boxes;
+  std::vector<ZEOMathBox> shells;
+  std::vector<const ZEODomain*> ofShells, ofFaces;
   for (const Shell& shell : _Shells) {
-    if (shell.location == ZEOLocationOuter) boxes.push_back(GetBox(shell));
+    shells.push_back(GetBox(shell));
+    ofShells.push_back(shell.lump);
+    ofFaces.insert(ofFaces.end(), shell.shell->GetNbCells(), shell.lump);
   }
-  if (boxes.size() < 2) return false;
-  ZEOBoxTree tree;
-  const std::vector<int> order = tree.Build(boxes);
-  bool mayTouch = false;
-  const auto areNear = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
-    return !mayTouch && one.IsIntersecting(two, tolerance);
+  const auto mayTouch = [&](const std::vector<ZEOMathBox>& boxes, const std::vector<const ZEODomain*>& solids) {
+    ZEOBoxTree tree;
+    const std::vector<int> order = tree.Build(boxes);
+    bool isAny = false;
+    const auto areNear = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
+      return !isAny && one.IsIntersecting(two, tolerance);
+    };
+    tree.ForEachOwnPair(areNear, [&](int i, int j) {
+      const int one = order[i], two = order[j];
+      isAny |= solids[one] != solids[two] && areNear(boxes[one], boxes[two]);
+    });
+    return isAny;
   };
-  tree.ForEachOwnPair(areNear, [&](int i, int j) { mayTouch |= areNear(boxes[order[i]], boxes[order[j]]); });
-  return mayTouch;
+  return mayTouch(shells, ofShells) && mayTouch(_Boxes, ofFaces);
 }
 
 ZEOMathBox ZEOQDPolyBodyPart::GetBox(const Shell& shell) const {

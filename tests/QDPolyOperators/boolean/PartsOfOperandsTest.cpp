@@ -218,6 +218,10 @@ TEST_F(PartsOfOperands, GiveTheSameInPatternsOfSolids) {
   for (const double x : {5.3, 5.0, 7.0, 7.5}) ExpectTheSameSplits(0, plates, Triangles(wall).Move(x, 0, 0));
   // The tool crosses one, and has solids that lie in another one and beside all.
   ExpectTheSame(0, plates, MakeCube(2).Append(MakeCube(2).Move(5, 0, 2)).Append(MakeCube(2).Move(0, 0, 9)));
+
+  const Triangles housed = MakeTiledCube(10, 10, 1).Append(MakeTiledCube(8, 8, 1)).Append(MakeTiledCube(4, 4, 1));
+  for (const double x : {1.3, 4.5}) ExpectTheSameSplits(1, housed, Triangles(wall).Move(x, 0, 0));
+  ExpectTheSame(1, housed, MakeBox({-1, -1, 1.5}, {1, 1, 9}));
 }
 
 // Where a face is large, only its surroundings of the tool go through the run.
