@@ -6,6 +6,9 @@
 // "Seen" tells which test fails when the number changes. What says "not seen" is guarded by its reason alone: neither
 // at half and double nor at a tenth and ten times did a test of ZEOPolyhedralBodyOperators, boolean or
 // QDPolyAdvancedBool notice. Look at results of your own before you change it.
+// Of 9 000 random runs half and double change a few results each, mostly flakes, and GridRoom the last digits of all.
+// InDoubt and Bent change none; but without Bent partitions of sheets a kilometre wide are taken for sound though they
+// cross themselves.
 //
 // What is used in one place and explained there stays there: angles, numbers of elements from which another way is
 // quicker, and how far Meetings lets triangles reach into their neighbours.
@@ -23,9 +26,6 @@ constexpr double Needle = 100 * Flat;
 // Quick tests in doubles are sure of themselves beyond this only. With less, meetings get lost; more costs time. Not
 // seen.
 constexpr double InDoubt = 4;
-// When no ray tells where a connected part lies, and all its triangles are lower, it is a speck, and taken out. With
-// less the arrangement fails there; with more, thicker parts vanish. Not seen.
-constexpr double NarrowForRays = 100;
 // All steps together bend surfaces by less. Where the resolution is finer than this, whatever was cut is looked at for
 // crossings before a result is certified. Not seen.
 constexpr double Bent = 1000;
@@ -58,9 +58,6 @@ constexpr double WideLayer = 4;
 // Over bars that are shorter a wire may go another way than the surface below it. Patches end along the short cut, and
 // sides and lines look for the wire there: all three have to agree. Not seen.
 constexpr double WireDetour = 4;
-// Gaps in the line where two operands cross are closed up to there first. Else a line may take the far end of another
-// one for its own. Not seen.
-constexpr double ShortGap = 10;
 // Spare vertices stand at least so far from the row of points that gets them, so that they don't join with these. With
 // more, fine rows get none, and fans of needles stay.
 // Seen at ten times: HardBooleans.CutFinelyDividedCapsThatLieOnEachOtherIntoFewPieces.

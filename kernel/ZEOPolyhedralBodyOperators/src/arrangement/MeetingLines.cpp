@@ -305,12 +305,8 @@ class MeetingLines::Finder {
   // Closes the gaps, from where lines arrive to where they leave. What then ends elsewhere than lines may does so by
   // mistake: it is connected too, or taken back.
   void ConnectLines() {
-    const double shortWay = Limits::ShortGap * _core.options.GetEffectiveTolerance();
-    for (const double longest : {shortWay, 1e300})  // else a line may take the end of another one for its own
-      for (int i = 0; i < std::ssize(_node); ++i)
-        while (_node[i].flow > 0 && Walk(
-                                        i, Ways::Free, [](const Node& node) { return node.flow < 0; }, longest))
-          continue;
+    for (int i = 0; i < std::ssize(_node); ++i)
+      while (_node[i].flow > 0 && Walk(i, Ways::Free, [](const Node& node) { return node.flow < 0; })) continue;
     for (int i = 0; i < std::ssize(_node); ++i)
       while (_node[i].flow > 0 && !_node[i].isEnd &&
              Walk(i, Ways::All, [](const Node& node) { return node.flow < 0 && !node.isEnd; }))
@@ -325,13 +321,13 @@ class MeetingLines::Finder {
   // along another line; against one it does unless the way must be free, and both vanish there.
   enum class Ways { Free, All };
   template <class Test>
-  bool Walk(int start, Ways ways, Test&& isTarget, double longest = 1e300) {
+  bool Walk(int start, Ways ways, Test&& isTarget) {
     const int sense = _node[start].flow > 0 ? 1 : -1;
     const auto isOpen = [&](const Link& link) {
       const int taken = GetFound(link).sense * (link.from < link.to ? sense : -sense);
       return taken == 0 || (taken < 0 && ways == Ways::All);
     };
-    const std::vector<const Link*> way = FindWay(start, isTarget, isOpen, longest);
+    const std::vector<const Link*> way = FindWay(start, isTarget, isOpen);
     if (way.empty()) return false;
     Node& end = _node[way.front()->to];
     for (const Link* link : way)
@@ -343,7 +339,7 @@ class MeetingLines::Finder {
 
   // Dijkstra's algorithm. The way's links from its end back to the start, without any when no node passes the test.
   template <class Test, class Open>
-  std::vector<const Link*> FindWay(int start, Test&& isTarget, Open&& isOpen, double longest = 1e300) {
+  std::vector<const Link*> FindWay(int start, Test&& isTarget, Open&& isOpen) {
     using Entry = std::pair<double, int>;
     std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
     std::vector<int> reached{start};
@@ -358,7 +354,7 @@ class MeetingLines::Finder {
         for (const Link* link = _node[number].last; link; link = _node[link->from].last) way.push_back(link);
       for (const Link& link : std::ranges::equal_range(_link, number, {}, &Link::from)) {
         Node& next = _node[link.to];
-        if (length + link.length >= std::min(next.way, longest) || !isOpen(link)) continue;
+        if (length + link.length >= next.way || !isOpen(link)) continue;
         next.way = length + link.length;
         next.last = &link;
         reached.push_back(link.to);

@@ -322,7 +322,7 @@ class RegionFinder {
 
   // Where skins of one operand touch, no ray tells their order. Then all is arranged anew, with operands that are cut
   // by themselves.
-  bool IsInVain() const { return _overlap > 0 && !_regions.isConsistent && _regions.specks.empty(); }
+  bool IsInVain() const { return _overlap > 0 && !_regions.isConsistent; }
 
   // Shoots until the part is known to hang together with the unbounded space, over other parts or by itself.
   void PlaceComponent(std::span<const int> patches) {
@@ -339,14 +339,6 @@ class RegionFinder {
     _up = 2;
     if (isPlaced()) return;
     _regions.isConsistent = false;
-    if (std::ranges::all_of(triangles, [this](int triangle) { return IsTooNarrowForRays(triangle); }))
-      _regions.specks.insert(_regions.specks.end(), triangles.begin(), triangles.end());
-  }
-  bool IsTooNarrowForRays(int triangle) const {
-    const auto [a, b, c] = _mesh.GetCorners(_mesh.GetVertices(triangle));
-    const double longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
-    return _mesh.IsInBand(triangle) &&
-           ((b - a) ^ (c - a)).Norm() <= Limits::NarrowForRays * _mesh.band.grid.GetStep() * longest;
   }
   int GetPlace(int patch) { return 1 + _components.Find(patch); }
 
@@ -569,15 +561,9 @@ class RegionFinder {
 }  // namespace
 
 void FindRegions(Mesh& mesh, Regions& regions, double resolution) {
-  for (;;) {
-    regions = {};
-    FindPatches(mesh, regions);
-    RegionFinder(mesh, regions, resolution).Run();
-    if (regions.specks.empty()) return;
-    std::ranges::sort(regions.specks);
-    RemoveIf(mesh.band.element,
-             [&](int i) { return std::ranges::binary_search(regions.specks, mesh.GetNumber(mesh.band.element[i])); });
-  }
+  regions = {};
+  FindPatches(mesh, regions);
+  RegionFinder(mesh, regions, resolution).Run();
 }
 
 }  // namespace Arrangement

@@ -68,7 +68,6 @@ struct Regions {
   bool isConsistent = true;                // false: an operand crosses itself, and has to be arranged with itself
   // By vertex of the band: shortening or flipping may have bent what is around it. Empty when they did nothing.
   std::vector<unsigned char> isBent;
-  std::vector<int> specks;  // triangles of connected parts that are too narrow to be told where they lie
 
   int GetSheet(const Mesh& mesh, int triangle) const {
     return mesh.IsInBand(triangle) ? mesh.GetElement(triangle).sheet : sheet[triangle];
@@ -118,7 +117,7 @@ bool SpreadOverRegions(const Regions& regions, std::vector<Held>& all, const Pas
 
 // Divides the triangles into patches at cuts, folds and the operands' edges.
 void FindPatches(Mesh& mesh, Regions& regions);
-// Finds the patches, the regions on both sides of each, and the winding numbers. Specks are taken out of the band.
+// Finds the patches, the regions on both sides of each, and the winding numbers.
 void FindRegions(Mesh& mesh, Regions& regions, double resolution);
 
 // Step 5: bars below the length vanish when one of their ends is new; the newer end goes to the older one. Triangles
