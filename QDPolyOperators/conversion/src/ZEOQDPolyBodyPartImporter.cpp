@@ -165,7 +165,8 @@ bool ZEOQDPolyBodyPartImporter::AddUntouchedShell(std::int64_t place, const Part
   short turn = 1;
   const bool mayGo = part.IsBySurface() && shell.location == ZEOLocationVoid;
   // Where a surface cuts the volume in its voids alone, nothing tells which piece has the outer skin.
-  if (part.IsBySurface() && !mayGo && part.IsNear(*shell.volume)) return false;
+  const bool hasVoids = shell.volume->GetNbDomains() > 1;
+  if (part.IsBySurface() && !mayGo && hasVoids && part.IsNear(*shell.volume)) return false;
   if (!mayGo && !part.FindTurn(*shell.shell, turn)) return false;
   if (turn == 0) _IsAnyGone[place >> 32] = 1;
   if (turn == 1) _Skins.push_back({place, &shell});
