@@ -136,6 +136,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
                         ZEOListPtrZEODomain& domains) const;
   void UpdatePolyFaceInfoInDomain(ZEOPolyFace& polyFace);
 
+  bool IsPartOfSheet() const { return _PolyBody->IsPart() && !ExpectsVolumes(); }
   bool IsEndOfExcerpt(const ZEOPolyCell& polyCell) const;
   HRESULT FailUnlessTolerated() const { return _IsWithoutFailure ? S_OK : E_FAIL; }
   void SetImage(const ZEOPolyCell& polyCell, ZEOCell* image);

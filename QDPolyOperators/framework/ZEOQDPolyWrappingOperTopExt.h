@@ -62,6 +62,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
     ZEOBody& body;
     ZEOQDPolyBodyPart::Turn untouched{};  // what becomes of solids that the other body doesn't touch
     bool isOnlyRead = false;              // The result holds nothing of it.
+    bool isCutSheet = false;              // The result takes over whole faces of it, and nothing of the second body.
   };
   // No when nothing would be gained.
   bool TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance);

@@ -40,7 +40,8 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   if (!polyResult && !(options.keepsHalfSpace && isPlane)) {
     return status == ZEOPolyBodySplitter::StaysOutside ? S_FALSE : E_FAIL;
   }
-  if (polyResult && isUndecided) return E_FAIL;
+  if ((polyResult && isUndecided) || (!polyResult && IsOnShortWay())) return E_FAIL;
+  if (IsOnShortWay()) polyResult->SetPart();
   return ReportIfNothingStays(isSelected ? BuildResultWithCellsPacks({1, 0}, polyResult.Get())
                                          : BuildResult(polyResult.Get(), side));
 }

@@ -33,6 +33,7 @@ class ZEOQDPolySplitShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
   using LayDown = ZEOQDPolySubOperator<ZEOQDPolyLayDownTopOper>;
   void FindOwnEnds(ZEOBody& cut, const LayDown& laid, ZEOListPtrZEOCell& ends, ZEOListPtrZEODomain& wires);
   HRESULT SplitFaces();
+  HRESULT SplitNearCutter();
   // With the same options.
   ZEOQDPolySplitShellTopOper* CreateSplit(ZEOTopData* topData, ZEOBody& body, ZEOBody& splitter) const;
   ZEOBody* CopySplitterWire(ZEOQDPolyWorkingObjects& working);
@@ -59,7 +60,7 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   }
 
   // Where some lines are too short, others may cut the body all the same.
-  const HRESULT code = Split(options.side);
+  const HRESULT code = SplitNearCutter();
   const bool isUncut = code == S_FALSE && !GetResult();
   if (isUncut && isPlane) return FailWithoutCut();
   if (code >= 0 && !isUncut) return S_OK;
@@ -71,6 +72,22 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
   const bool hasSide = isSelected || (options.side >= -1 && options.side <= 1);
   return hasSide || isUncut ? FailWhereSplitterEnds(isUncut) : E_FAIL;
+}
+
+// Answers as Split does. All faces count where somebody asks for certain cells, or keeps both sides, and within a
+// contact threshold.
+HRESULT ZEOQDPolySplitShellTopExt::SplitNearCutter() {
+  const bool isOneSide = options.side == 1 || options.side == -1,
+             isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
+  if (!isOneSide || isSelected || options.contactThreshold || _Operands[0]->GetNbDomains() > 1 ||
+      _Operands[1]->GetDimension() < 2) {
+    return Split(options.side);
+  }
+  return RunShortWayFirst({.body = *_Operands[0], .isCutSheet = true}, {*_Operands[1]}, GetOverlayTolerance(), [this] {
+    Clear();
+    const HRESULT code = Split(options.side);
+    return code == S_FALSE && GetResult() ? S_OK : code;
+  });
 }
 
 // Of a volume, as shells.

@@ -18,6 +18,7 @@
 #include "ZEOQDPolyBodyPartImporter.h"
 #include "ZEOQDPolyBodyVolumeImporter.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTrace.h"
+#include "ZEOQDPolySheetRest.h"
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -209,7 +210,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDVolumes(ZEOQDPolyBodyVolumeImporte
 }
 
 HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDLumps(ZEOBody& body) {
-  if (_PolyBody->IsPart()) {
+  if (_PolyBody->IsPart() && !IsPartOfSheet()) {
     const ZEORawCollPV* journals = _Customizer ? _Customizer->GetOperandJournals() : nullptr;
     return journals ? ZEOQDPolyBodyPartImporter(*this, *journals).Run(body) : E_FAIL;
   }
@@ -250,6 +251,10 @@ HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDShells(ZEOBody& body) {
     // One that is not known follows its neighbours.
     orientations.Append(meshVsFace == 2 ? 2 : turn * shellVsMesh * meshVsFace);
     UpdatePolyFaceInfoInDomain(polyFace);
+  }
+  if (IsPartOfSheet()) {
+    const auto& sheet = *static_cast<const ZEOQDPolyOperBodyJournal*>(_Customizer->GetOperandJournals()->Get(1));
+    if (!ZEOQDPolySheetRest(sheet).AddTo(*_PolyBody, faces, orientations)) return E_FAIL;
   }
   ZEOListPtrZEODomain shells;
   const bool areGrouped = faces.Size() == 0 || CreateDomains(faces, &orientations, shells) >= 0;

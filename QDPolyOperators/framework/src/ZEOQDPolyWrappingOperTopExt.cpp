@@ -88,13 +88,14 @@ namespace {
 
 double GetFarthestSnap(double tolerance) { return 10 * tolerance; }  // more than anything moves
 
-// More than two faces of the sheet meet at an edge. Then it cuts leaf by leaf, and only the whole tells what is a leaf.
-bool IsBranched(const ZEOBody& sheet) {
+// More than two faces meet at an edge. Then the body cuts others leaf by leaf, and only the whole tells how.
+bool IsBranched(const ZEOQDPolyBodyPart& cutter) {
   ZEOObjectNumbers nbFaces;
   bool isBranched = false;
-  for (const ZEODomain* shell : sheet.GetDomains()) {
-    ZEOForEachLowerUse(
-        *shell, [&](const ZEOCell& edge, int side, const ZEOCell&) { isBranched |= side != 0 && ++nbFaces[edge] > 2; });
+  for (const ZEOQDPolyBodyPart::Shell& shell : cutter.GetShells()) {
+    ZEOForEachLowerUse(*shell.shell, [&](const ZEOCell& edge, int side, const ZEOCell&) {
+      isBranched |= side != 0 && ++nbFaces[edge] > 2;
+    });
   }
   return isBranched;
 }
@@ -136,6 +137,7 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
 
   const auto isSolid = [](const auto& part) { return part->GetBody().GetDimension() == 3; };
   const bool areApart = std::ranges::any_of(parts, [](const auto& part) { return part->GetNbNearFaces() == 0; });
+  if (first.isCutSheet && (areApart || (!isByPlane && IsBranched(*parts[1])))) return false;
   bool isAnySpared = areApart;
   for (std::size_t i = 0; i < parts.size(); ++i) {
     ZEOQDPolyBodyPart& part = *parts[i];
@@ -146,7 +148,8 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
     int isSound = 0;
     part.GetBody().GetLabel(ZEOTopology::GeometricLabel, isSound);
     if (areApart && ((isSolid(parts[i]) && !isSound) || !part.FindStayingSolids())) return false;
-    part.SetWhole(!areApart && !operand.isOnlyRead && !(isSolid(parts[i]) && isSound));
+    const bool isTakenOver = first.isCutSheet ? i == 0 && !part.HasExcerpts() : isSolid(parts[i]);
+    part.SetWhole(!areApart && !operand.isOnlyRead && !(isTakenOver && isSound));
     const bool areFewNear = part.GetNbFaces() > ManyFaces && 2 * part.GetNbNearFaces() < part.GetNbFaces();
     isAnySpared |= !part.IsWhole() && (areFewNear || part.HasExcerpts());
   }
@@ -169,10 +172,12 @@ void ZEOQDPolyWrappingOperTopExt::SetCutter(ZEOBody& cutter, const ZEOBody& othe
   const bool arePolyhedral =
       ZEOTopTools::IsAKVXPolyhedralTopology(&cutter) && ZEOTopTools::IsAKVXPolyhedralTopology(&other);
   ZEOMathBox place;
-  if (!arePolyhedral || cutter.GetDimension() != 2 || IsBranched(cutter) || other.GetBoundingBox(place) < 0) return;
+  if (!arePolyhedral || cutter.GetDimension() != 2 || other.GetBoundingBox(place) < 0) return;
+  std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(cutter);
+  if (!part || IsBranched(*part)) return;
   place.Inflate(GetFarthestSnap(tolerance));
-  _Cutter = ZEOQDPolyBodyPart::NewToRead(cutter);
-  if (_Cutter) _Cutter->SetPlace(place);
+  part->SetPlace(place);
+  _Cutter = std::move(part);
 }
 
 void ZEOQDPolyWrappingOperTopExt::FollowUntouchedBody(ZEOBody& body, unsigned char deletionReporting,

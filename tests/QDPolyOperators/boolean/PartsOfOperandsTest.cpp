@@ -13,6 +13,7 @@
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "support/OperatorTest.h"
 
@@ -110,16 +111,21 @@ class PartsOfOperands : public OperatorTest {
     Told told;
     for (const Item& item : GetItems()) told.insert({item.type, GetNames(item.firsts), GetNames(item.lasts)});
     if (!result) return told;
+    const auto addShell = [&](const ZEODomain& shell, int location) {
+      ZEOListPtrZEOGeometry sides[2];
+      for (const auto& [face, orientation] : shell.GetOrientedCells()) sides[orientation > 0].Append(face);
+      told.insert({1000 + location, GetNames(sides[0]), GetNames(sides[1])});
+    };
     for (const ZEODomain* lump : result->GetDomains()) {
+      if (lump->GetDimension() == 2) {
+        addShell(*lump, ZEOLocationInBody);
+        continue;
+      }
       for (const ZEOVolume* volume : lump->GetOrientedCells<ZEOVolume>()) {
         ZEOListPtrZEOGeometry ofVolume;
         for (const auto& [shell, location] : volume->GetLocatedDomains()) {
-          ZEOListPtrZEOGeometry sides[2];
-          for (const auto& [face, orientation] : shell->GetOrientedCells()) {
-            sides[orientation > 0].Append(face);
-            ofVolume.Append(face);
-          }
-          told.insert({1000 + location, GetNames(sides[0]), GetNames(sides[1])});
+          addShell(*shell, location);
+          for (ZEOCell* face : shell->GetOrientedCells()) ofVolume.Append(face);
         }
         told.insert({2000, GetNames(ofVolume), {}});
       }
@@ -170,6 +176,14 @@ class PartsOfOperands : public OperatorTest {
       SCOPED_TRACE(testing::Message() << "seed " << seed << ", side " << side);
       ExpectTheSame({body, sheet},
                     [&] { return ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), body, sheet, side); });
+    }
+  }
+
+  void ExpectTheSameSheets(int seed, ZEOBody* sheet, ZEOBody* cutter) {
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << "seed " << seed << ", side " << side);
+      ExpectTheSame({sheet, cutter},
+                    [&] { return ZEOCreatePolySplitShellTopOper(factory.Get(), NewTopData(), sheet, cutter, side); });
     }
   }
 
@@ -286,6 +300,24 @@ TEST_F(PartsOfOperands, GiveTheSameWhereABodyTouchesItself) {
     _random.seed(seed);
     const Triangles tool = Triangles(flaps).Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3)).Move(0.3, 0.4, 4.9);
     ExpectTheSame(seed, MakeTiledCube(10, 10, 1), tool);
+  }
+}
+
+// They are open, and the journal names what lies on their borders.
+TEST_F(PartsOfOperands, GiveTheSameOfSheets) {
+  for (int seed = 0; seed < NbTries; ++seed) {
+    _random.seed(seed);
+    Triangles mesh = seed % 2 ? MakeSplitTorus() : MakeSquare(20, 20, 1).Move(-10, -10, 0);
+    for (int hole = 0; hole < 5; ++hole) {
+      const auto first = 2 * (_random() % (mesh.corners.size() / 2));
+      mesh.groups.erase(mesh.groups.begin() + first, mesh.groups.begin() + first + 2);
+      mesh.corners.erase(mesh.corners.begin() + first, mesh.corners.begin() + first + 2);
+    }
+    ZEOBody* sheet = MakeBody(factory, mesh, Kind::Skin);
+    ExpectTheSameSheets(seed, sheet, MakeBody(factory, MakeCube(1.5).Turn({1, 2, 3}, seed).Move(5.5, Pick(-1, 1), 0)));
+    ExpectTheSameSheets(seed, sheet, MakeInfinitePlane(ZEOMathPlane({Pick(-2, 2), 0, 0}, {1, Pick(-1, 1), 0})));
+    const Triangles wall = MakeSquare(40, 2, 1).Move(-20, -20, 0).Turn({0, 1, 0}, std::numbers::pi / 2);
+    ExpectTheSameSheets(seed, sheet, MakeBody(factory, Triangles(wall).Move(Pick(-2, 2), 0, 0), Kind::Skin));
   }
 }
 
