@@ -23,9 +23,9 @@
 //  7. BodyBuilder makes a body: a Choice is what a rule wants, without what Dust finds, a Layout the faces and edges of
 //                 that. Of surfaces that lie on each other in one body it makes one of the Layers after the other.
 // ArrangementCore holds what the steps find. Two classes read it, and keep what they found out: SourceFinder tells from
-// which cells of the operands something comes, Cutters where operands are, and their leaves. JoinBorders takes the place
-// of 1 to 3 where only borders are to meet. Limits has the lengths at which the steps decide otherwise, each with its
-// reason and what breaks when it changes.
+// which cells of the operands something comes, Cutters where operands are, and their leaves. JoinBorders takes the
+// place of 1 to 3 where only borders are to meet. Limits has the lengths at which the steps decide otherwise, each with
+// its reason and what breaks when it changes.
 //
 // The words, with those of the literature:
 //  - a lump is what hangs together over edges in an operand (an edge-connected component): lumps that touch are to each
