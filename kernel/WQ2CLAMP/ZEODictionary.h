@@ -53,7 +53,7 @@ class ZEO_KERNEL_API ZEOFillDictionary {
 // One global per library: runs the library's registrations, in order.
 class ZEO_KERNEL_API ZEOOMModule {
  public:
-  ZEOOMModule(const char* name, std::initializer_list<ZEOOMModule* (*)(ZEOOMModule&)> registrations);
+  ZEOOMModule(std::initializer_list<ZEOOMModule* (*)(ZEOOMModule&)> registrations);
 };
 
 // A library tells that it is loaded. Always 0.

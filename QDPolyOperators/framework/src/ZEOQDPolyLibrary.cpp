@@ -56,6 +56,6 @@ ZEOOMModule* RegisterBuilder(ZEOOMModule& module) {
 
 constexpr int LibraryNumber = 53;
 const int loading = ZEOKVXDeclareLibraryLoading(LibraryNumber);
-const ZEOOMModule library("QDPolyOperators", {RegisterReplayObject, RegisterStreamFactory, RegisterBuilder});
+const ZEOOMModule library{RegisterReplayObject, RegisterStreamFactory, RegisterBuilder};
 
 }  // namespace

@@ -82,7 +82,7 @@ ZEOBaseUnknown* ZEOFillDictionary::CreateInterface(const char* component, const 
   return create ? create(nullptr) : nullptr;
 }
 
-ZEOOMModule::ZEOOMModule(const char*, std::initializer_list<ZEOOMModule* (*)(ZEOOMModule&)> registrations) {
+ZEOOMModule::ZEOOMModule(std::initializer_list<ZEOOMModule* (*)(ZEOOMModule&)> registrations) {
   for (const auto registration : registrations) registration(*this);
 }
 

@@ -41,7 +41,7 @@ ZEOOMModule* RegisterStarters(ZEOOMModule& module) {
   return &module;
 }
 
-const ZEOOMModule Module("Tests", {RegisterEngine, RegisterStarters});
+const ZEOOMModule Module{RegisterEngine, RegisterStarters};
 
 }  // namespace
 
