@@ -29,7 +29,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCellsUVPartition {
   // Yes with the vertex, or else with the place on the edge, which belongs to the caller; no with null.
   unsigned char RetrieveAContactWith(const ZEOMathPoint& point, ZEOQDPolyCellPoint** contact = nullptr) const;
   unsigned char RetrieveAContactWith(const ZEOVertex& vertex, ZEOQDPolyCellPoint** contact = nullptr) const;
-  // That one first, then the places on all other edges that pass there. None without a contact.
+  // Returns this contact, then the places on all other edges that pass there.
   std::vector<ZEORef<ZEOQDPolyCellPoint>> RetrieveAllContactsWith(const ZEOVertex& vertex) const;
   // Null also when the contact is inside an edge.
   ZEOVertex* RetrieveVertexInContactWith(const ZEOMathPoint& point) const;

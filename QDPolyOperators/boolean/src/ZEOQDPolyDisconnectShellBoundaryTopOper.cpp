@@ -1,12 +1,13 @@
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
 
+#include <algorithm>
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyBodyServices/ZEOQDPolyBasicGeoServices.h"
-#include "QDPolyBodyServices/ZEOQDPolyCellsUVPartition.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
@@ -15,7 +16,6 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyDiscoFaceBoundary.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
-#include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -64,7 +64,6 @@ class ZEOQDPolyDisconnectShellBoundaryTopExt : public ZEOQDPolyOperTopExt {
   // The edges of the border, by the places of their ends.
   using Border = ZEOPointGrid<ZEOMathPoint, ZEOEdge*>;
 
-  ZEOListPtrZEOVertex FindCornersOnEdges(const ZEOBody& border, ZEOQDPolyWorkingObjects& working) const;
   CutFaces CollectCutFaces(const ZEOKVXJournalList& cuts) const;
   ZEOBody* BuildResult(const CutFaces& cutFaces, ZEOQDPolyWorkingObjects& working);
   void FindImagesOfEdges(const ZEOBody& border);
@@ -75,7 +74,7 @@ class ZEOQDPolyDisconnectShellBoundaryTopExt : public ZEOQDPolyOperTopExt {
 
   // Of the latest run.
   ZEOListPtrZEOVertex _InputVertices;
-  ZEOListPtrZEOVertex _VertexImages;  // of these first; null without
+  ZEOListPtrZEOVertex _VertexImages;  // by input vertex, or null
   ZEOMapOfPtrToInt _RankOfVertex;
   ZEOListPtrZEOEdge _InputEdges;
   std::unordered_map<const ZEOEdge*, ZEOListPtrZEOEdge> _EdgeImages;
@@ -108,10 +107,8 @@ int ZEOQDPolyDisconnectShellBoundaryTopExt::RunOperator() {
   const ZEORef cuts(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   ZEOQDPolyWorkingObjects working;
   ZEOBody* border = nullptr;
-  ZEOListPtrZEOVertex cutting = _InputVertices;
-  cutting.Append(FindCornersOnEdges(*boundary.GetResult(), working));
-  const HRESULT code =
-      _ToolKit.DisconnectPolyWireBodyByVertices(*boundary.GetResult(), cutting, border, cuts.Get(), &_VertexImages);
+  const HRESULT code = _ToolKit.DisconnectPolyWireBodyByVertices(*boundary.GetResult(), _InputVertices, border,
+                                                                 cuts.Get(), &_VertexImages);
   if (border != boundary.GetResult()) working.Add(border);
   if (code < 0) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
   if (SetProgressionValue(50.0) < 0) return E_FAIL;
@@ -125,31 +122,6 @@ int ZEOQDPolyDisconnectShellBoundaryTopExt::RunOperator() {
   FindImagesOfEdges(*border);
   SetResult(result == &_ShellBody ? result : working.Release(result));
   return S_OK;
-}
-
-// Where the border of one shell leaves an edge, that of the next one has to be cut, too, so that the edge can go on
-// there.
-ZEOListPtrZEOVertex ZEOQDPolyDisconnectShellBoundaryTopExt::FindCornersOnEdges(const ZEOBody& border,
-                                                                               ZEOQDPolyWorkingObjects& working) const {
-  if (border.GetNbDomains() == 1) return {};
-  ZEOBody* wires = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), _BodyOnBoundary,
-                                                        ZEOKVXJournal::Modification, nullptr, working);
-  if (!wires) return {};
-  ZEOQDPolyCellsUVPartition edges(*wires, GetSoftwareConfiguration());
-  edges.SetCellDimension(1);
-  edges.SetTolValue(_Tolerance.LargeResolutionForLengthTest());
-  if (edges.Compute() != S_OK) return {};
-  ZEOListPtrZEOVertex corners;
-  for (const ZEOCell* edge : border.GetCells(1)) {
-    const ZEOListValZEOMathPoint points = static_cast<const ZEOEdge*>(edge)->GetPolyPoints();
-    for (int i = 1; i < points.Size(); ++i) {
-      if (edges.RetrieveAContactWith(points[i] + 0.5 * (points[i + 1] - points[i]))) continue;
-      for (const ZEOMathPoint& end : {points[i], points[i + 1]}) {
-        if (edges.RetrieveAContactWith(end)) corners.Append(working.Add(_ToolKit.BuildPolyVertexInSpace(end)));
-      }
-    }
-  }
-  return corners;
 }
 
 // An edge that does not bound exactly one face stays whole.
@@ -224,37 +196,49 @@ void ZEOQDPolyDisconnectShellBoundaryTopExt::FindImagesOfEdges(const ZEOBody& bo
   }
 }
 
-// From one end to the other, also over the borders of several faces that touch. Where two lie on each other, the one
-// that leads farther counts.
+// Searches from one end to the other, also over the borders of several faces that touch. Of several runs the one with
+// the fewest edges counts.
 ZEOListPtrZEOEdge ZEOQDPolyDisconnectShellBoundaryTopExt::FindImageOfEdge(const ZEOEdge& edge, short inWire,
                                                                           const Border& border) {
+  struct Step {
+    int before;
+    ZEOEdge* edge;
+    double length;  // of all steps so far
+    ZEOMathPoint end;
+  };
   const double tolerance = _Tolerance.LargeResolutionForLengthTest(), length = edge.GetLength();
-  ZEOMathPoint place = GetPlace(inWire == 1 ? *edge.GetStartVertex() : *edge.GetEndVertex());
   const ZEOMathPoint end = GetPlace(inWire == 1 ? *edge.GetEndVertex() : *edge.GetStartVertex());
-  ZEOListPtrZEOEdge run;
-  for (double done = 0; 2 * done < length || place.DistanceTo(end) > tolerance;) {
-    ZEOEdge* next = nullptr;
-    double longest = 0;
-    border.ForEachNear(place, [&](ZEOEdge* candidate) {
-      const double step = candidate->GetLength(), ratio = (done + step / 2) / length;
-      ZEOMathPoint middle;
-      ZEOListValZEOCrvParam there;
-      if (step <= longest || ratio > 1 ||
-          _EvalToolKit.EvalPointOnEdge(edge, inWire == 1 ? ratio : 1 - ratio, middle) < 0 ||
-          !ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(GetSoftwareConfiguration(), middle,
-                                                             *candidate->GetPolyCurve(), tolerance, there)) {
+  std::vector<Step> steps{{0, nullptr, 0, GetPlace(inWire == 1 ? *edge.GetStartVertex() : *edge.GetEndVertex())}};
+  std::unordered_set<const ZEOEdge*> known;
+  for (int last = 0; last < std::ssize(steps); ++last) {
+    const double done = steps[last].length;
+    const ZEOMathPoint place = steps[last].end;
+    if (2 * done >= length && place.DistanceTo(end) <= tolerance) {
+      ZEOListPtrZEOEdge run;
+      for (int k = last; k > 0; k = steps[k].before) run.Append(steps[k].edge);
+      run.Reverse();
+      return run;
+    }
+    border.ForEachNear(place, [&](ZEOEdge* next) {
+      const double step = next->GetLength();
+      const auto isAlong = [&](double way) {
+        const double ratio = std::min(way / length, 1.0);
+        ZEOMathPoint point;
+        ZEOListValZEOCrvParam there;
+        return _EvalToolKit.EvalPointOnEdge(edge, inWire == 1 ? ratio : 1 - ratio, point) == S_OK &&
+               ZEOQDPolyBasicGeoServices::LocatePointOnPolyCurve(GetSoftwareConfiguration(), point,
+                                                                 *next->GetPolyCurve(), tolerance, there);
+      };
+      if (done + step / 2 > length || !isAlong(done + step / 2) || !isAlong(done + step) ||
+          !known.insert(next).second) {
         return;
       }
-      next = candidate;
-      longest = step;
+      const ZEOMathPoint start = GetPlace(*next->GetStartVertex());
+      steps.push_back(
+          {last, next, done + step, start.DistanceTo(place) > tolerance ? start : GetPlace(*next->GetEndVertex())});
     });
-    if (!next) return {};
-    run.Append(next);
-    done += longest;
-    const ZEOMathPoint start = GetPlace(*next->GetStartVertex());
-    place = start.DistanceTo(place) > tolerance ? start : GetPlace(*next->GetEndVertex());
   }
-  return run;
+  return {};
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -1,5 +1,7 @@
 #include "public/ZEOQDPolyDisconnectShellBoundaryTopOper.h"
 
+#include <numbers>
+
 #include "QDPolyBodyServices/ZEOQDPolyExpertToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
@@ -114,20 +116,41 @@ TEST_F(DisconnectShellBoundary, EdgesFollowTheBorder) {
   }
 }
 
-// Panels side by side in one body: where one ends, the next one's border has no vertex.
+// A border has vertices at the upper left and the lower right of its panel. An edge goes on along the next panel where
+// both have a vertex, and no border is cut for that.
 TEST_F(DisconnectShellBoundary, EdgesGoOnAlongTheNextPanel) {
-  Triangles panels = MakeSquare(2);
-  panels.Append(MakeSquare(3).Move(2, 0, 0));
-  ZEOBody* wire = MakeWire(factory, {{1, 0, 0}, {4, 0, 0}});
-  auto* oper = ZEOCreatePolyDisconnectShellBoundaryTopOper(factory.Get(), NewTopData(),
-                                                           MakeBody(factory, panels, Kind::Skin), wire);
-  Run(oper, [&] {
-    ZEOListPtrZEOEdge images;
-    oper->GetImageOfDisconnectingEdge(static_cast<ZEOEdge*>(wire->GetCells(1)[1]), images);
-    ASSERT_EQ(images.Size(), 2);
-    EXPECT_NEAR(images[1]->GetLength(), 1, 1e-9);
-    EXPECT_NEAR(images[2]->GetLength(), 2, 1e-9);
-  });
+  const struct {
+    const char* name;
+    Triangles next;
+    std::vector<ZEOMathPoint> wire;
+    std::vector<double> images;  // of its first edge
+    bool isCut;
+  } cases[] = {
+      {"over a common vertex", MakeSquare(3).Move(2, -3, 0), {{1, 0, 0}, {4, 0, 0}}, {1, 2}, true},
+      {"where the other border goes on", MakeSquare(3).Move(2, 0, 0), {{2, 0, 0}, {2, 2, 0}}, {2}, true},
+      {"from a vertex of one to one of the other", MakeSquare(3).Move(2, 0, 0), {{2, 0, 0}, {2, 3, 0}}, {3}, true},
+      {"over a common vertex aside",
+       MakeSquare(3).Turn(ZEOMathK, std::numbers::pi / 2).Move(3, -3, 0),
+       {{0, 2, 0}, {0, -3, 0}, {0.5, 0, 0}},
+       {},
+       true},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    Triangles panels = MakeSquare(2);
+    panels.Append(test.next);
+    ZEOBody* shells = MakeBody(factory, panels, Kind::Skin);
+    ZEOBody* wire = MakeWire(factory, test.wire);
+    auto* oper = ZEOCreatePolyDisconnectShellBoundaryTopOper(factory.Get(), NewTopData(), shells, wire);
+    std::vector<double> lengths;
+    const ZEOBody* result = Run(oper, [&] {
+      ZEOListPtrZEOEdge images;
+      oper->GetImageOfDisconnectingEdge(static_cast<ZEOEdge*>(wire->GetCells(1)[1]), images);
+      for (const ZEOEdge* image : images) lengths.push_back(image->GetLength());
+    });
+    EXPECT_EQ(result != shells, test.isCut);
+    EXPECT_THAT(lengths, testing::Pointwise(testing::DoubleNear(1e-9), test.images));
+  }
 }
 
 TEST_F(DisconnectShellBoundary, FailsOffTheBorder) {
