@@ -101,6 +101,14 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
   ZEOBody* gallows = MakeBody(
       factory,
       MakeBox({-3, -5, 0}, {0, 5, 4}).Append(MakeBox({-5, -5, 4}, {5, 5, 5})).Append(MakeBox({0.5, -5, 0}, {5, 5, 1})));
+  ZEOBody* boards = MakeBody(factory, MakeBox({-2, -5, 0}, {0, 5, 3.5})
+                                          .Append(MakeBox({0.5, -5, 2.6}, {5, 5, 2.8}))
+                                          .Append(MakeBox({0.5, -5, 1.9}, {5, 5, 2.5})));
+  Triangles acrossRim;  // three faces, inside the lower plate and beside it
+  for (const double y : {0, -1, -2, -3}) {
+    const int left = acrossRim.AddPoint({-6, y, 0.5}), right = acrossRim.AddPoint({-4, y, 0.5});
+    if (y < 0) acrossRim.AddQuad(left, right, right - 2, left - 2, left);
+  }
   ZEOBody* outlines = MakeWire(factory, {{-3, -3, 3}, {3, -3, 3}, {3, 3, 3}, {-3, 3, 3}, {-3, -3, 3}});
   for (const auto& [x, size] : {std::pair(-1, 2), {4, 1}}) {
     const double low = x, high = x + size;
@@ -134,13 +142,26 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
          oper.SetLimitToNextAlongAxis(0, 1);
          oper.SetLimitToNextAlongAxis(1, 0);
        },
-       192},
+       196},
       {"pocket to the next both ways, between a beam and a block below", gallows, square, nullptr, nullptr,
        [](Oper& oper) {
          oper.SetLimitToNextAlongAxis(0, 1);
          oper.SetLimitToNextAlongAxis(1, 0);
        },
        265 - 8 - 4 - 1},
+      {"pocket to the next both ways, beside a post and above two boards", boards, square, nullptr, nullptr,
+       [](Oper& oper) {
+         oper.SetLimitToNextAlongAxis(0, 1);
+         oper.SetLimitToNextAlongAxis(1, 0);
+       },
+       70 + 9 + 27 - 7 - 0.2},
+      {"pocket from an offset back up to next, across the rim", plates, MakeBody(factory, acrossRim, Kind::Skin),
+       nullptr, nullptr,
+       [](Oper& oper) {
+         oper.SetLimitToOffsetValue(0, -0.25, 0);
+         oper.SetLimitToNextAlongAxis(1, 0);
+       },
+       200 - 3 * 0.75},
       {"next behind an offset", plates, MakeProfile(0, -3), nullptr, nullptr,
        [](Oper& oper) {
          oper.SetLimitToOffsetValue(0, 5, 1);

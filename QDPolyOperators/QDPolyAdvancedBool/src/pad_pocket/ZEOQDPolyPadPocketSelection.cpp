@@ -115,8 +115,8 @@ std::optional<Selection::Extent> Selection::GetExtent(const ZEOListPtrZEOCell& v
     bool isBefore = false, isBehind = false;
     for (const ZEOCell* vertex : face->GetCells(0)) {
       static_cast<const ZEOVertex*>(vertex)->GetPoint(points.emplace_back());
-      isBefore = isBefore || line.Project(points.back()) < -resolution;
-      isBehind = isBehind || line.Project(points.back()) > resolution;
+      isBefore = isBefore || line.Project(points.back()) <= resolution;
+      isBehind = isBehind || line.Project(points.back()) >= -resolution;
     }
     if (isBefore) extent.before.Append(face);
     if (isBehind) extent.behind.Append(face);
@@ -171,6 +171,7 @@ void Selection::SelectFirstOnes(std::span<Extent> extents, ZEOListPtrZEOCell Ext
   const ZEOMathPlane screen(ZEOMathPoint(), _Axis);
   std::vector<ZEOQDPolyShadows> shadows;
   for (Extent& extent : extents) {
+    if ((extent.*facesAhead).Size() == 0) continue;
     const ZEOQDPolyShadows own(extent.*facesAhead, screen, _Tolerance.GetResolution());
     const auto isHiding = [&](const ZEOQDPolyShadows& other) { return other.IsOverlapping(own); };
     if (std::ranges::none_of(shadows, isHiding)) extent.isSelected = true;

@@ -60,8 +60,9 @@ class ZEOQDPolyPadPocketSelection {
   struct Extent {
     ZEOListPtrZEOCell volumes;
     double low, high;
-    bool hasEnd;                                 // It has a face of an end of the extrusion.
-    ZEOListPtrZEOCell before = {}, behind = {};  // faces that reach there, seen from where the search starts
+    bool hasEnd;  // It has a face of an end of the extrusion.
+    // Faces that reach before and behind the start of the search. Those at the start are in both.
+    ZEOListPtrZEOCell before = {}, behind = {};
     bool isSelected = false;
   };
   struct FaceKind {
