@@ -1,8 +1,6 @@
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numeric>
 #include <optional>
 #include <vector>
 
@@ -20,7 +18,6 @@
 #include "extrusion/ZEOQDPolyStepOptions.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
-#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
@@ -85,8 +82,6 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   HRESULT OffsetWire(ZEOWire& wire, ZEOBody& result);
-  ZEOQDPolyOffsetWireOptions GetEngineOptions() const;
-  HRESULT FailWithoutOffset(ZEOWire& wire);
   ZEOQDPolyDraft ReadDraft(const ZEOWire& wire) const;
   HRESULT OptimizeResultWires(ZEOBody*& body, ZEOQDPolyWorkingObjects& working);
   void CarryCouplings(const ZEOQDPolyWireOptimizerTopOper& optimizer);
@@ -131,10 +126,13 @@ int ZEOQDPolyDraftOffsetWireTopExt::RunOperator() {
   ZEOBody* body = working.Add(_PolyFactory.CreateBody());
   const ZEOListPtrZEODomain wires = _WireBody.GetDomains(1);
   for (int k = 1; k <= wires.Size(); ++k) {
-    auto& wire = static_cast<ZEOWire&>(*wires[k]);
-    if (OffsetWire(wire, *body) < 0) return E_FAIL;
-    if (k == wires.Size() && body->GetNbDomains() == 0) return FailWithoutOffset(wire);
+    if (OffsetWire(static_cast<ZEOWire&>(*wires[k]), *body) < 0) return E_FAIL;
     if (SetProgressionValue(80.0 * k / wires.Size()) < 0) return E_FAIL;
+  }
+  if (body->GetNbDomains() == 0) {
+    Fail("QDPolyInOffsetWithoutResult");
+    GetPendingError()->SetNLSAdviceParams("The wire can't be moved aside that far.");
+    return E_FAIL;
   }
   if (!options.keepsAllPoints && OptimizeResultWires(body, working) < 0) return E_FAIL;
   SetResult(working.Release(body));
@@ -143,7 +141,11 @@ int ZEOQDPolyDraftOffsetWireTopExt::RunOperator() {
 
 HRESULT ZEOQDPolyDraftOffsetWireTopExt::OffsetWire(ZEOWire& wire, ZEOBody& result) {
   if (!ZEOQDPolyWireLayout::CanLayOut(wire)) return E_FAIL;
-  ZEOQDPolyOffsetWireOptions engineOptions = GetEngineOptions();
+  ZEOQDPolyOffsetWireOptions engineOptions;
+  engineOptions.side = options.draftSide;
+  engineOptions.isRounded = options.roundedMode;
+  engineOptions.hasSmoothBisectors = options.smoothBisectorMode;
+  engineOptions.removesInnerLoops = options.innerLoopsRemoval;
   engineOptions.journal = GetWorkingJournal();
   engineOptions.journalInfoNumber = options.journalInfo;
   engineOptions.couplings = &_Couplings;
@@ -152,34 +154,6 @@ HRESULT ZEOQDPolyDraftOffsetWireTopExt::OffsetWire(ZEOWire& wire, ZEOBody& resul
   const HRESULT code = engine.Run();
   for (ZEOWire* offset : engine.TakeOffsetWires()) result.AddDomain(*offset);
   return code < 0 ? Fail("QDPolyInOffsetWithoutResult") : code;
-}
-
-ZEOQDPolyOffsetWireOptions ZEOQDPolyDraftOffsetWireTopExt::GetEngineOptions() const {
-  ZEOQDPolyOffsetWireOptions engineOptions;
-  engineOptions.side = options.draftSide;
-  engineOptions.isRounded = options.roundedMode;
-  engineOptions.hasSmoothBisectors = options.smoothBisectorMode;
-  engineOptions.removesInnerLoops = options.innerLoopsRemoval;
-  return engineOptions;
-}
-
-// Where all of the wire goes as far, the error tells how far it may go, seen along the direction.
-HRESULT ZEOQDPolyDraftOffsetWireTopExt::FailWithoutOffset(ZEOWire& wire) {
-  ZEOError* error = ZEOQDPolyCreateError({.id = "QDPolyInOffsetWithoutResult"}, {});
-  ZEOQDPolyDraft draft = ReadDraft(wire);
-  if (draft.length && draft.angles.empty() && draft.lengths.empty()) {
-    double possible = 0, impossible = *draft.length;
-    while (std::abs(impossible - possible) > 1e-4 * std::abs(impossible)) {
-      draft.length = std::midpoint(possible, impossible);
-      ZEOQDPolyDraftOffsetWireEngine engine(GetSoftwareConfiguration(), _PolyFactory, _WireBody, wire, _Plane,
-                                            GetEngineOptions(), draft);
-      (engine.Run() == S_OK ? possible : impossible) = *draft.length;
-    }
-    const double width = std::abs(impossible * std::sin(draft.angle));
-    error->SetNLSAdviceParams(ZEOUnicodeString::Format("The wire may move aside by less than %.4g.", width));
-  }
-  SetPendingError(error);
-  return E_FAIL;
 }
 
 // Towards a plane the wire goes by its height, unless the caller gave a length.

@@ -96,7 +96,7 @@ TEST_F(ErrorTexts, TellTheReason) {
          sweep->SetGlobalProfile({3 * std::numbers::pi / 4}, {5 * std::numbers::sqrt2});
          return sweep;
        },
-       "Sweep with draft failed: The offset value gives no result. The wire may move aside by less than 4.995."},
+       "Sweep with draft failed: The offset value gives no result. The wire can't be moved aside that far."},
       {"a slope that should be a volume",
        [&] {
          auto* sweep =
