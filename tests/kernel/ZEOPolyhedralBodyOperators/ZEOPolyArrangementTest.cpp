@@ -425,4 +425,39 @@ TEST(ZEOPolyArrangement, SlitsBetweenSheetsCloseOrVanish) {
   }
 }
 
+// Two wedges of one body with a common edge, and a slit between them that is hardly there.
+TEST(ZEOPolyArrangement, NeighboursAroundABarSeeOneRegion) {
+  Random random(0);
+  const double slits[] = {1e-12, 1e-11, 1e-10};
+  for (int run = 0; run < GetNbCases(100, 2000); ++run) {
+    Triangles wedges;
+    const int low = wedges.AddPoint({0, 0, 0}), high = wedges.AddPoint({0, 0, 1});
+    for (const double start : {0.0, 1 + slits[run % 3]}) {
+      const int from = wedges.AddPoint({std::cos(start), std::sin(start), 0.5});
+      const int to = wedges.AddPoint({std::cos(start + 1), std::sin(start + 1), 0.5});
+      for (const auto& [a, b, c] : {std::array{low, from, to}, {high, to, from}, {low, high, from}, {high, low, to}})
+        wedges.AddTriangle(a, b, c, static_cast<int>(wedges.corners.size()));
+    }
+    const ZEORef<ZEOPolyBody> body = support::MakePolyBody(wedges.Turn(random.Direction(), random.Real(0, 6))),
+                              cube = support::MakePolyBody(support::MakeCube(1));
+    ZEOPolyBodyOverlayOptions options;
+    options.SetOverlayTolerance(0.001);
+    ZEOPolyArrangement arrangement(options);
+    arrangement.AddOperand(*body);
+    arrangement.AddOperand(*cube);
+    ASSERT_EQ(arrangement.MakeRegions(), S_OK);
+    int nbWrong = 0;
+    for (int bar = 0; bar < arrangement.GetNbBars(); ++bar) {
+      const auto patches = arrangement.GetPatchesAtBar(bar);
+      for (std::size_t k = 0; patches.size() > 2 && k < patches.size(); ++k) {
+        const auto [one, isOneLeft] = patches[k];
+        const auto [two, isTwoLeft] = patches[(k + 1) % patches.size()];
+        nbWrong += (isOneLeft ? arrangement.GetRegionInFront(one) : arrangement.GetRegionBehind(one)) !=
+                   (isTwoLeft ? arrangement.GetRegionBehind(two) : arrangement.GetRegionInFront(two));
+      }
+    }
+    EXPECT_EQ(nbWrong, 0) << "run " << run;
+  }
+}
+
 }  // namespace

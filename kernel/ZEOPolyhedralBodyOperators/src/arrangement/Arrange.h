@@ -33,7 +33,7 @@
 //  - an element is a triangle, bar or point of the band; a bar joins two vertices (an edge of the mesh: "edge" is kept
 //    for the cells of bodies);
 //  - a use is a triangle along a bar (a half-edge). Around a bar of more than two uses these are sorted by angle (the
-//    radial sort, which Regions makes exactly);
+//    radial sort, which RadialSort makes exactly);
 //  - a sheet is a set of triangles that hang together away from cuts, the least that is handled as one;
 //  - a patch consists of sheets with the same faces below, up to the next cut, fold or edge (a connected component
 //    between non-manifold edges);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Promises.h"
+#include "RadialSort.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
 #include "ZEOMathStream/ZEOTraceOtherWay.h"
 
@@ -217,21 +218,11 @@ void ZEOPolyArrangement::Core::ListBars() {
 
 std::vector<BarUse> ZEOPolyArrangement::Core::SortAroundBar(std::span<const BarUse> uses, const BarUse& first) const {
   std::vector<BarUse> sorted(uses.begin(), uses.end());
-  if (sorted.size() < 2) return sorted;
-  const ZEOMathPoint start = mesh->GetPosition(first.bar.a);
-  const ZEOMathVector along = mesh->GetPosition(first.bar.b) - start;
-  const auto getNormal = [&](const BarUse& use) {
-    ZEOMathPoint apex = start;
-    for (int v : mesh->GetVertices(use.triangle))
-      if (v != use.bar.a && v != use.bar.b) apex = mesh->GetPosition(v);
-    return along ^ (apex - start);
-  };
-  const ZEOMathVector normal = getNormal(first);
-  std::vector<std::pair<double, std::size_t>> angle;
-  for (std::size_t i = 0; i < sorted.size(); ++i)
-    angle.emplace_back(sorted[i].triangle == first.triangle ? 0.0 : normal.GetAngleTo(getNormal(sorted[i]), along), i);
-  std::sort(angle.begin(), angle.end());
-  for (std::size_t i = 0; i < sorted.size(); ++i) sorted[i] = uses[angle[i].second];
+  const bool isIn = std::ranges::find(uses, first.triangle, &BarUse::triangle) != uses.end();
+  if (!isIn) sorted.push_back(first);
+  Arrangement::SortAroundBar(*mesh, sorted);
+  std::ranges::rotate(sorted, std::ranges::find(sorted, first.triangle, &BarUse::triangle));
+  if (!isIn) sorted.erase(sorted.begin());
   return sorted;
 }
 

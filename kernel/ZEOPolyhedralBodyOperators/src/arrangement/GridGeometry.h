@@ -18,6 +18,20 @@ using FixedInteger = ZEOPolyFixedInteger<N>;
 
 inline int SignOf(Int128 value) { return (value > 0) - (value < 0); }
 
+// Returns the sign of the sum of three products.
+inline int SignOfSum(const std::array<std::pair<Int128, Int128>, 3>& products) {
+  double sum = 0, size = 0;
+  for (const auto& [x, y] : products) {
+    const double product = double(x) * double(y);
+    sum += product;
+    size += std::fabs(product);
+  }
+  if (std::fabs(sum) > 1e-15 * size) return sum > 0 ? 1 : -1;
+  FixedInteger<4> exact;
+  for (const auto& [x, y] : products) exact += FixedInteger<2>(x) * FixedInteger<2>(y);
+  return exact.Sign();
+}
+
 using GridPoint = std::array<std::int64_t, 3>;
 using Real3 = std::array<double, 3>;
 

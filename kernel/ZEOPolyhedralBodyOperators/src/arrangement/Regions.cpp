@@ -6,6 +6,7 @@
 
 #include "BoxTree.h"
 #include "DividedElements.h"
+#include "RadialSort.h"
 #include "UnionFind.h"
 
 namespace Arrangement {
@@ -50,7 +51,7 @@ class RegionFinder {
     std::atomic<bool> areLayersTouching = false;
     ForEach(_regions.border.size(), ShortBlock / 2, [&](int i) {
       std::vector<BarUse> uses(use.begin() + _regions.border[i].first, use.begin() + _regions.border[i].second);
-      if (uses.size() > 2) SortAroundBarExactly(uses);
+      SortAroundBar(_mesh, uses);
       for (std::size_t k = 0; k < uses.size(); ++k) {
         const BarUse &one = uses[k], &two = uses[(k + 1) % uses.size()];
         if (_hasParts && LieOnEachOther(one, two)) areLayersTouching = true;
@@ -174,120 +175,6 @@ class RegionFinder {
         _regions.known.push_back({region, k, volumeOf[region]});
       }
     }
-  }
-
-  // The triangles around a bar as if all ran from its lower to its higher end. Their normals are square to the bar, so
-  // the cross products of these run along it.
-  struct NormalsAround {
-    std::vector<Normal> normal;
-    int axis = 0;   // along which these cross products are longest
-    int sense = 1;  // in which the bar runs along it
-
-    // 1 when a turn of less than a half, counter-clockwise seen from the end of the bar, leads from i to j.
-    int Turn(int i, int j) const {
-      const int u = (axis + 1) % 3, v = (axis + 2) % 3;
-      const Normal &m = normal[i], &n = normal[j];
-      return sense * SignOfSum({{{m[u], n[v]}, {-m[v], n[u]}, {0, 0}}});
-    }
-    bool IsAlike(int i, int j) const {
-      const Normal &m = normal[i], &n = normal[j];
-      return SignOfSum({{{m[0], n[0]}, {m[1], n[1]}, {m[2], n[2]}}}) > 0;
-    }
-  };
-
-  // The radial sort: counter-clockwise seen from the end of the bar. All regions hang on it.
-  void SortAroundBarExactly(std::vector<BarUse>& uses) const {
-    const NormalsAround around = GetNormalsAround(uses);
-    std::vector<std::pair<int, int>> order;  // place as seen from the first: same way, left, opposite, right
-    for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
-      const int turn = around.Turn(0, i);
-      order.emplace_back(turn > 0 ? 1 : turn < 0 ? 3 : around.IsAlike(0, i) ? 0 : 2, i);
-    }
-    std::sort(order.begin(), order.end(), [&](const auto& one, const auto& two) {
-      if (one.first != two.first) return one.first < two.first;
-      const int turn = one.second == two.second ? 0 : around.Turn(one.second, two.second);
-      return turn != 0 ? turn > 0 : one.second < two.second;
-    });
-    std::vector<BarUse> sorted;
-    for (const auto& entry : order) sorted.push_back(uses[entry.second]);
-    uses = std::move(sorted);
-  }
-
-  NormalsAround GetNormalsAround(const std::vector<BarUse>& uses) const {
-    NormalsAround around;
-    const bool areInBand =
-        std::all_of(uses.begin(), uses.end(), [&](const BarUse& use) { return _mesh.IsInBand(use.triangle); });
-    if (areInBand)
-      for (const BarUse& use : uses)
-        around.normal.push_back(_mesh.band.GetNormal(_mesh.GetElement(use.triangle).plane));
-    else
-      around.normal = GetNormalsByPlace(uses);
-    for (std::size_t i = 0; i < uses.size(); ++i)
-      if (uses[i].isReversed)
-        for (Int128& x : around.normal[i]) x = -x;
-    around.axis = GetAxis(around.normal);
-    around.sense = areInBand ? GetSenseInBand(uses[0], around.axis)
-                   : _mesh.GetPosition(uses[0].bar.b).GetCoord(around.axis) >
-                           _mesh.GetPosition(uses[0].bar.a).GetCoord(around.axis)
-                       ? 1
-                       : -1;
-    return around;
-  }
-
-  // Outside the band on a grid of their own.
-  std::vector<Normal> GetNormalsByPlace(const std::vector<BarUse>& uses) const {
-    const ZEOMathPoint middle = _mesh.GetPosition(uses[0].bar.a);
-    std::vector<std::array<ZEOMathPoint, 3>> corners;
-    double extent = 1e-300;
-    for (const BarUse& use : uses) {
-      corners.push_back(_mesh.GetCorners(_mesh.GetVertices(use.triangle)));
-      for (const ZEOMathPoint& corner : corners.back())
-        for (int i = 0; i < 3; ++i) extent = std::max(extent, std::fabs(corner.GetCoord(i) - middle.GetCoord(i)));
-    }
-    const Grid grid(middle, extent);
-    std::vector<Normal> normals;
-    for (const auto& corner : corners) {
-      const GridPoint origin = grid.Round(corner[0]);
-      normals.push_back(Cross(grid.Round(corner[1]) - origin, grid.Round(corner[2]) - origin));
-    }
-    return normals;
-  }
-
-  // The ends of a bar may round to one place, so they are compared exactly.
-  int GetSenseInBand(const BarUse& use, int axis) const {
-    const auto& vertex = _mesh.GetElement(use.triangle).vertex;
-    for (int k = 0; k < 3; ++k) {
-      const int next = vertex[(k + 1) % 3], from = _mesh.GetBandVertex(vertex[k]), to = _mesh.GetBandVertex(next);
-      if (Bar(from, to) != use.bar) continue;
-      return from < to ? _mesh.band.Compare(next, vertex[k], axis) : _mesh.band.Compare(vertex[k], next, axis);
-    }
-    return 1;
-  }
-
-  static int GetAxis(const std::vector<Normal>& normals) {
-    const auto real = [](const Normal& n) { return Real3{double(n[0]), double(n[1]), double(n[2])}; };
-    Real3 longest{};
-    for (const Normal& normal : normals) {
-      const Real3 cross = Cross(real(normals[0]), real(normal));
-      if (Dot(cross, cross) > Dot(longest, longest)) longest = cross;
-    }
-    int axis = 0;
-    for (int i = 1; i < 3; ++i)
-      if (std::fabs(longest[i]) > std::fabs(longest[axis])) axis = i;
-    return axis;
-  }
-
-  static int SignOfSum(const std::array<std::pair<Int128, Int128>, 3>& products) {
-    double sum = 0, size = 0;
-    for (const auto& [x, y] : products) {
-      const double product = double(x) * double(y);
-      sum += product;
-      size += std::fabs(product);
-    }
-    if (std::fabs(sum) > 1e-15 * size) return sum > 0 ? 1 : -1;
-    FixedInteger<4> exact;
-    for (const auto& [x, y] : products) exact += FixedInteger<2>(x) * FixedInteger<2>(y);
-    return exact.Sign();
   }
 
   // ---- Where connected parts lie to each other ----
