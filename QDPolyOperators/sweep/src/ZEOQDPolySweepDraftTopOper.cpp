@@ -151,8 +151,6 @@ HRESULT Ext::ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfi
     master.SetBisectors(bisectors.ComputeBisectorDirections());
   }
   const std::vector<Profile> wholeProfiles = MakeWholeProfiles(localProfiles);
-  const auto isLine = [this](const Profile& profile) { return profile.IsLine(options.ribbonStartingRank, _Tolerance); };
-  if (HasClosedProfile() && std::ranges::any_of(wholeProfiles, isLine)) return Fail("QDPolyInProfileWithoutArea");
   for (const Profile& profile : wholeProfiles) master.profiles.push_back(&profile);
   master.constraints = &options.constraints;
   master.roundedMode = options.roundedMode;
@@ -162,7 +160,10 @@ HRESULT Ext::ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfi
   const HRESULT code = master.AnalyzeProfiles(error);
   if (error) SetPendingError(error);
   if (ZEOQDPolyVariables::ZEOQDPolySweepDraft_CreateDbgProfileBody != 0) BuildDebugBodies(master);
-  return code < 0 ? code : ComputeStrips(master, localProfiles);
+  if (code < 0) return code;
+  const auto isLine = [this](const Profile& profile) { return profile.IsLine(options.ribbonStartingRank, _Tolerance); };
+  if (HasClosedProfile() && std::ranges::any_of(wholeProfiles, isLine)) return Fail("QDPolyInProfileWithoutArea");
+  return ComputeStrips(master, localProfiles);
 }
 
 void Ext::RemoveWorkingBodies() {

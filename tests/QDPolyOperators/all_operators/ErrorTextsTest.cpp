@@ -106,6 +106,15 @@ TEST_F(ErrorTexts, TellTheReason) {
          return sweep;
        },
        "The profile encloses nothing."},
+      {"a volume whose profile runs on in a line",
+       [&] {
+         auto* sweep =
+             ZEOCreatePolySweepDraftTopOper(made, nullptr, MakeWire(factory, square), ZEOMathDirection(ZEOMathK));
+         sweep->SetGlobalProfile({3 * std::numbers::pi / 4, 3 * std::numbers::pi / 4}, {1, 1});
+         sweep->EnableVolumeClosure();
+         return sweep;
+       },
+       "Sweep with draft failed: The operation cannot treat this input. The profile is invalid.", true},
       {"a layer through a dot that no sketch has",
        [&] {
          auto* pad = ZEOCreatePolySweepPadPartitionTopOper(made, nullptr, Skin(MakeSquare(4)), ZEOMathK);
