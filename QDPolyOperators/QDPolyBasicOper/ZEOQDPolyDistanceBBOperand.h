@@ -39,11 +39,13 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
 
   // Of what is measured; empty when that is infinite.
   const ZEOMathBox& GetBox();
+  // Writes this box, and an empty one until the operand is prepared.
+  void GetBoundingBox(ZEOMathBox& box) { box = _WorkingBody ? GetBox() : ZEOMathBox(); }
   // Some of it is no farther from the point than this.
   double GetReach(const ZEOMathPoint& point);
-  // The same. These are null until the operand is prepared.
+  // Returns null until the operand is prepared.
   ZEOBVHTree* GetBVHTree();
-  // With a reference for the caller. Exact bodies are tessellated.
+  // Returns null until the operand is prepared, then a reference for the caller. Exact bodies are tessellated.
   ZEOPolyBody* GetPolyBody();
 
  private:

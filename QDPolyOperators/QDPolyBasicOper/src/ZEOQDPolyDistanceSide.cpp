@@ -168,7 +168,9 @@ unsigned char ZEOQDPolyDistanceSide::IsContaining(const ZEOMathPoint& other, int
 }
 
 bool ZEOQDPolyDistanceSide::IsInBox(const ZEOMathPoint& other) const {
-  return _Operand.GetBox().IsContaining(other, _Tolerance.LargeResolutionForLengthTest());
+  ZEOMathBox box;
+  _Operand.GetBoundingBox(box);
+  return box.IsContaining(other, _Tolerance.LargeResolutionForLengthTest());
 }
 
 HRESULT ZEOQDPolyDistanceSide::IsEnclosing(ZEOQDPolyDistanceBBOperand& solid, const ZEOMathPoint& other) const {

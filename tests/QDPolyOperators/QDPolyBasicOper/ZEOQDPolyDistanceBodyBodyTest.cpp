@@ -2,8 +2,10 @@
 
 #include <random>
 
+#include "QDPolyBasicOper/ZEOQDPolyDistanceBBOperand.h"
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOGeometricObjects/ZEOPoint.h"
+#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactSolids.h"
@@ -270,6 +272,20 @@ TEST_F(DistanceBodyBody, CellsAndBodiesCanChange) {
   distance->GetPoints(points[0], points[1]);
   EXPECT_EQ(Run(*distance), 0);
   EXPECT_FALSE(points[0]->IsRemoved() || points[1]->IsRemoved());
+}
+
+TEST_F(DistanceBodyBody, PreparedOperandsHaveTheBoxOfTheirCells) {
+  const ZEORef configuration(new ZEOSoftwareConfiguration);
+  ZEOQDPolyDistanceBBOperand operand(*factory.Get(), *configuration);
+  const ZEOBody* body = MakeBody(factory, MakeCube(2));
+  operand.SetListOfOperandCells({body->GetCells(2)[1]});
+  ZEOMathBox box, ofFace;
+  operand.GetBoundingBox(box);
+  EXPECT_TRUE(box.IsEmpty());
+  ASSERT_EQ(operand.PrepareOperand(), S_OK);
+  operand.GetBoundingBox(box);
+  body->GetCells(2)[1]->GetBoundingBox(ofFace);
+  EXPECT_EQ(box.GetLow().DistanceTo(ofFace.GetLow()) + box.GetHigh().DistanceTo(ofFace.GetHigh()), 0);
 }
 
 TEST_F(DistanceBodyBody, WhatIsNotAvailable) {
