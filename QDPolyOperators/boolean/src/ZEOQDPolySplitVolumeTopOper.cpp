@@ -108,7 +108,7 @@ int ZEOQDPolySplitVolumeTopExt::Split() {
   if (IsOnShortWay() && (isNothingLeft || isInVain)) return E_FAIL;  // Only the whole tells.
   if (isInVain) return FailAsSplitterEndsInside();
   _IsCut = static_cast<bool>(polyResult);
-  if (isNothingLeft) return S_OK;
+  if (isNothingLeft && _VolumesWithSide.empty()) return S_OK;  // otherwise other solids may be left
   return BuildResult(polyResult.Get());
 }
 
@@ -246,21 +246,25 @@ HRESULT ZEOQDPolySplitVolumeTopExt::FailAsSplitterEndsInside() {
 }
 
 // A cut piece of a lump may have no cell of the volume's skin, when the splitter is closed and lies inside. Then its
-// lump is not untouched; and what is no copy of a whole lump must not go as one. Nor is a lump untouched that went to
-// the other side with one that it touches.
+// lump is not untouched; and what is no copy of a whole lump must not go as one.
 void ZEOQDPolySplitVolumeTopExt::RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched,
                                                           ZEOListPtrZEODomain* unchanged, ZEOListPtrZEODomain* clones) {
   ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(operand, untouched, unchanged, clones);
-  if (operand != 0 || (untouched.Size() == 0 && !(clones && clones->Size() > 0))) return;
-  const auto hasSide = [&](const ZEODomain* lump) {
-    return std::ranges::any_of(lump->GetCells(3), [&](const ZEOCell* volume) {
-      const ZEOQDPolyOperCellJournal* own = GetOperandJournal(0)->GetPolyOperCellJournal(*volume);
-      return own && _VolumesWithSide.contains(own->GetInitialPolyCell());
-    });
-  };
-  for (int i = untouched.Size(); i > 0; --i) {
-    if (hasSide(untouched[i])) untouched.RemoveAt(i);
+  if (operand != 0) return;
+  // Where the cut gives volumes a side, all others are untouched. Faces alone would mislead: the wall of an uncut
+  // volume has images if it lies on a cut one, and a volume without images may have gone to the other side with its
+  // neighbour.
+  if (!_VolumesWithSide.empty()) {
+    untouched.RemoveAll();
+    for (ZEODomain* lump : _Operands[0]->GetDomains()) {
+      const bool hasSide = std::ranges::any_of(lump->GetCells(3), [&](const ZEOCell* volume) {
+        const ZEOQDPolyOperCellJournal* own = GetOperandJournal(0)->GetPolyOperCellJournal(*volume);
+        return own && _VolumesWithSide.contains(own->GetInitialPolyCell());
+      });
+      if (!hasSide) untouched.Append(lump);
+    }
   }
+  if (untouched.Size() == 0 && !(clones && clones->Size() > 0)) return;
   ZEOListPtrZEODomain full, partial, none;
   IdentifyResultDomainsByContributionLevel(operand, full, partial, none);
   if (none.Size() > 0 && untouched.Size() > 0) {

@@ -159,6 +159,20 @@ TEST_F(SplitVolume, CutsOneOfTwoThatTouch) {
   }
 }
 
+// The wall lies in a joint narrower than the resolution, and begins at a corner of the upper box: only the lower one
+// has a side. The other one stays.
+TEST_F(SplitVolume, LosesNoNeighbourBehindANarrowJoint) {
+  ZEOBody* boxes = MakeBody(factory, MakeBox({0, 0, 0}, {2, 2, 2}).Append(MakeBox({2.0001, 0, 0.5}, {4.0001, 2, 2.5})));
+  ZEOBody* wall = MakeBody(
+      factory, MakeSquare(3).Turn(ZEOMathVector(0, 1, 0), -std::numbers::pi / 2).Move(2.0001, 0, 0.5), Kind::Skin);
+  double volume = 0;
+  for (const ZEODynSplitType side : {ZEOSplitPositiveSideOnly, ZEOSplitNegativeSideOnly}) {
+    volume += GetVolume(Split(boxes, wall, side));
+  }
+  EXPECT_NEAR(volume, 24, 0.01);
+  EXPECT_NEAR(GetVolume(Split(boxes, wall, ZEOSplitBothSides)), 16, 0.01);
+}
+
 // A row of three boxes cuts out pieces with common walls.
 TEST_F(SplitVolume, KeepsWallsBetweenPiecesOnRequest) {
   const Row row(factory);
