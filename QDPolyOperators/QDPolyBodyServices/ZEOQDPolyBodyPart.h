@@ -32,6 +32,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   void SetPlace(const ZEOMathPlane& plane, double margin);
   // Along the bars of wires, and around lone points, the same.
   void SetPlace(const ZEOBody& wires, double margin);
+  // Makes all faces of the near shells near if some of these may touch: only the whole shows what they enclose.
+  void CompleteShells();
   // Of the near faces of both those stay near that have one of the other part beside them.
   static void KeepNeighbours(ZEOQDPolyBodyPart& one, ZEOQDPolyBodyPart& other, double margin);
   // The run found that the face meets nothing.

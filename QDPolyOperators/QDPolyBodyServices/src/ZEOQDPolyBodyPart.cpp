@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <iterator>
+#include <numeric>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
@@ -55,6 +56,22 @@ ZEOMathBox ZEOQDPolyBodyPart::GetBox() {
   return _Box;
 }
 
+// Returns whether boxes of different solids or shells come nearer to each other than the tolerance.
+static bool MayTouch(const std::vector<ZEOMathBox>& boxes, const std::vector<const ZEODomain*>& owners,
+                     double tolerance) {
+  ZEOBoxTree tree;
+  const std::vector<int> order = tree.Build(boxes);
+  bool isAny = false;
+  const auto areNear = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
+    return !isAny && one.IsIntersecting(two, tolerance);
+  };
+  tree.ForEachOwnPair(areNear, [&](int i, int j) {
+    const int one = order[i], two = order[j];
+    isAny |= owners[one] != owners[two] && areNear(boxes[one], boxes[two]);
+  });
+  return isAny;
+}
+
 // Their shells tell fast where solids stand side by side, their faces where one lies in the hollow of another one.
 bool ZEOQDPolyBodyPart::MaySolidsTouch(double tolerance) {
   if (_Body.GetNbDomains() < 2) return false;
@@ -66,20 +83,7 @@ bool ZEOQDPolyBodyPart::MaySolidsTouch(double tolerance) {
     ofShells.push_back(shell.lump);
     ofFaces.insert(ofFaces.end(), shell.shell->GetNbCells(), shell.lump);
   }
-  const auto mayTouch = [&](const std::vector<ZEOMathBox>& boxes, const std::vector<const ZEODomain*>& solids) {
-    ZEOBoxTree tree;
-    const std::vector<int> order = tree.Build(boxes);
-    bool isAny = false;
-    const auto areNear = [&](const ZEOMathBox& one, const ZEOMathBox& two) {
-      return !isAny && one.IsIntersecting(two, tolerance);
-    };
-    tree.ForEachOwnPair(areNear, [&](int i, int j) {
-      const int one = order[i], two = order[j];
-      isAny |= solids[one] != solids[two] && areNear(boxes[one], boxes[two]);
-    });
-    return isAny;
-  };
-  return mayTouch(shells, ofShells) && mayTouch(_Boxes, ofFaces);
+  return MayTouch(shells, ofShells, tolerance) && MayTouch(_Boxes, ofFaces, tolerance);
 }
 
 ZEOMathBox ZEOQDPolyBodyPart::GetBox(const Shell& shell) const {
@@ -142,6 +146,24 @@ void ZEOQDPolyBodyPart::SetPlace(const ZEOBody& wires, double margin) {
                  });
     return isNear;
   });
+}
+
+void ZEOQDPolyBodyPart::CompleteShells() {
+  std::vector<ZEOMathBox> boxes;
+  std::vector<const ZEODomain*> shells;
+  for (const Shell& shell : _Shells) {
+    if (shell.near.empty()) continue;
+    boxes.push_back(GetBox(shell));
+    shells.push_back(shell.shell);
+  }
+  if (!MayTouch(boxes, shells, _Body.GetContainer()->GetTolerance().GetResolution())) return;
+  _Excerpts.clear();
+  for (Shell& shell : _Shells) {
+    if (shell.near.empty()) continue;
+    shell.near.resize(shell.shell->GetNbCells());
+    std::iota(shell.near.begin(), shell.near.end(), 1);
+  }
+  NumberNearFaces();
 }
 
 void ZEOQDPolyBodyPart::KeepNeighbours(ZEOQDPolyBodyPart& one, ZEOQDPolyBodyPart& other, double margin) {

@@ -177,6 +177,7 @@ void ZEOQDPolyWrappingOperTopExt::SetCutter(ZEOBody& cutter, const ZEOBody& othe
   if (!part || IsBranched(*part)) return;
   place.Inflate(GetFarthestSnap(tolerance));
   part->SetPlace(place);
+  part->CompleteShells();
   _Cutter = std::move(part);
 }
 

@@ -374,6 +374,19 @@ TEST_F(SplitShell, SolidsThatTouchHaveOneInside) {
   }
 }
 
+// Nine rooms, and a floor that ends at their outer walls, or goes on behind them.
+TEST_F(SplitShell, SkinsThatTouchHaveOneInside) {
+  Triangles rooms = MakeBox({0, 0, -1}, {1, 1, 1});
+  for (int i = 1; i < 9; ++i) rooms.Append(MakeBox({0, 0, -1}, {1, 1, 1}).Move(i % 3, i / 3, 0));
+  for (const short inside : {1, -1}) {
+    if (inside < 0) rooms.Invert();
+    for (const double beyond : {0, 1}) {
+      ZEOBody* floor = MakeBody(factory, MakeSquare(3 + 2 * beyond).Move(-beyond, -beyond, 0), Kind::Skin);
+      EXPECT_NEAR(GetArea(Split(floor, MakeBody(factory, rooms, Kind::Skin), inside), 0, 3), 9, 1e-9) << beyond;
+    }
+  }
+}
+
 // Two boxes without a side lie in each other's planes. One ends inside a side of the other.
 TEST_F(SplitShell, PartsCommonAreasAlsoInTiles) {
   const auto open = [](Triangles mesh, double x) {

@@ -62,6 +62,9 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
   ZEOBody *cube = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})), *sheets = MakeBody(factory, corner, Kind::Skin);
   // Two solids that touch, and make a step.
   ZEOBody* steps = MakeBody(factory, MakeBox({-1, -1, 2}, {2, 5, 5}).Append(MakeBox({2, -1, 1}, {5, 5, 5})));
+  // The middle one of three rooms in a row comes last: it has only walls that lie on those of the others.
+  Triangles rooms = MakeBox({1, -1, -1}, {2, 5, 5});
+  rooms.Append(MakeBox({3, -1, -1}, {5, 5, 5})).Append(MakeBox({2, -1, -1}, {3, 5, 5}));
   const struct {
     const char* name;
     ZEOBody *volume, *splitter;
@@ -80,6 +83,15 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
       {"one of two that touch", MakeBody(factory, touching), MakeWall(0.25), ZEODynKeepMode, 0.25, 1.75, 2, {1, 2, 3}},
       {"sheets that touch", cube, sheets, ZEODynKeepMode, 48, 16, 64, {1, 1, 2}},
       {"solids that touch", cube, steps, ZEODynKeepMode, 40, 24, 64, {1, 1, 3}},
+      {"skins that touch", cube, MakeBody(factory, rooms, Kind::Skin), ZEODynKeepMode, 48, 16, 64, {1, 1, 4}},
+      {"one in skins that touch, and one beside them",
+       MakeBody(factory, MakeBox({1.5, 0, 0}, {3.5, 1, 1}).Append(MakeBox({9, 0, 0}, {10, 1, 1}))),
+       MakeBody(factory, rooms, Kind::Skin),
+       ZEODynPositionVsPlaneMode,
+       2,
+       1,
+       3,
+       {1, 1, 4}},
       {"inside solids that touch",
        MakeBody(factory, MakeBox({1, 1, 3}, {3, 3, 4})),
        steps,

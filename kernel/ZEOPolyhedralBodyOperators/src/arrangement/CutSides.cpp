@@ -171,9 +171,29 @@ void AddPatches(const BarCut& cut, int bar, double length, bool isDoubtful, std:
     patches.push_back({bar, own.patch, length, static_cast<signed char>(own.side), kind});
 }
 
+// Returns the side that several closed skins enclose: 1 if their triangles look away from it, else -1. 0 without such
+// skins.
+int FindInsideOfSkins(const Operand& cutter, double tolerance) {
+  if (cutter.nbLumps < 2) return 0;
+  const ZEOMathPoint& origin = cutter.position[cutter.corner[0][0]];
+  double volume = 0, area = 0;
+  for (int triangle = 0; triangle < cutter.nbTriangles && cutter.corner[triangle][2] >= 0; ++triangle) {
+    const auto [a, b, c] = cutter.corner[triangle];
+    const ZEOMathVector normal = (cutter.position[b] - cutter.position[a]) ^ (cutter.position[c] - cutter.position[a]);
+    volume += (cutter.position[a] - origin) * normal;
+    area += normal.Norm();
+  }
+  return std::fabs(volume) <= tolerance * area ? 0 : volume > 0 ? 1 : -1;
+}
+
 }  // namespace
 
-CutSides::CutSides(const Core& core, int operand, int cutter) : _core(core), _cutters(core.cutters) {
+CutSides::CutSides(const Core& core, int operand, int cutter)
+    : _core(core),
+      _cutters(core.cutters),
+      _insideOfSkins(core.operand[cutter]->isSolid
+                         ? 0
+                         : FindInsideOfSkins(core.flat[cutter], core.options.GetEffectiveTolerance())) {
   if (core.operand[operand]->isSolid)
     LookAtPatches(operand, cutter);
   else
@@ -258,14 +278,16 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std
         AddPatches(cut, joint, length, isDoubtful, patches);
       }
       if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.own[0].patch);
+      const bool isBetweenSkins = AreSkinsTouching(bar, leaf);
       const auto common = std::ranges::find_if(cut.own, &BarCut::Side::isCommon);
       for (const BarCut::Side& own : cut.own) {
         if (own.side == 0 || own.isCommon || lines.IsPatchPassed(own.patch)) continue;
         if (common != cut.own.end()) _besideCommon.emplace_back(common->patch, own.patch);
         const bool isCut = cut.own.size() > 1 && !own.isHint;  // else a free border that only touches the cutter
         const double weight = isCut ? length : Hint * length;
-        // Outside one solid of the cutter may be inside the next one.
-        const bool isFirst = own.side > 0 || IsInside(_core.regions.patch[own.patch], leaf.operand);
+        // Outside one solid or skin of the cutter may be inside the next one.
+        const bool isFirst = isBetweenSkins ? _insideOfSkins > 0
+                                            : own.side > 0 || IsInside(_core.regions.patch[own.patch], leaf.operand);
         _vote.push_back({joint, own.patch, isFirst ? weight : 0, isFirst ? 0 : weight});
       }
     }
@@ -276,6 +298,26 @@ bool CutSides::IsInside(const Patch& patch, int cutter) const {
   // Patches that lie folded on themselves have no regions.
   return std::ranges::all_of(patch.region,
                              [&](int region) { return region >= 0 && _core.regions.GetWinding(region, cutter) > 0; });
+}
+
+// Whether the patch lies on the walls of two skins, which face both ways.
+bool CutSides::IsBetweenSkins(int patch, int cutter) const {
+  if (_insideOfSkins == 0) return false;
+  SourceTriangle only;
+  const auto sources = _core.GetSourceTriangles(patch, only);
+  const auto first = std::ranges::find(sources, cutter, &SourceTriangle::operand);
+  return std::any_of(first, sources.end(), [&](const SourceTriangle& other) {
+    const Operand& skins = _core.flat[cutter];
+    return other.operand == cutter && other.sign != first->sign &&
+           skins.GetLump(other.triangle) != skins.GetLump(first->triangle);
+  });
+}
+bool CutSides::AreSkinsTouching(int bar, const Cutter& cutter) const {
+  if (_insideOfSkins == 0) return false;
+  const Cutters::Uses uses = _cutters.GetUsesOn(bar, cutter);
+  return !uses.empty() && std::ranges::all_of(uses, [&](const BarUse& use) {
+    return IsBetweenSkins(_core.GetPatch(use), cutter.operand);
+  });
 }
 
 void CutSides::FindLumps(int operand) {
@@ -372,8 +414,11 @@ void CutSides::LookAtPatches(int operand, int cutter) {
       inner.push_back(i);
     } else if (orientation != 0) {
       touched.push_back(front);
-      _vote.push_back({i, orientation > 0 ? behind : front, area, 0});
-      _vote.push_back({i, orientation > 0 ? front : behind, 0, area});
+      const bool isBetweenSkins = IsBetweenSkins(i, cutter);
+      for (const int side : {0, 1}) {
+        const bool isFirst = isBetweenSkins ? _insideOfSkins > 0 : (orientation > 0) == (side == 1);
+        _vote.push_back({i, patch.region[side], isFirst ? area : 0, isFirst ? 0 : area});
+      }
     } else if (getVolumes(front) != getVolumes(behind)) {
       walls.push_back({area, front, behind});
     } else {

@@ -36,7 +36,7 @@ int FindMeetingSense(const ZEOPolyArrangement::Core& core, int bar, const Cutter
 // On which side does a piece lie? Each cut at its border votes for the side on which it has the piece: with its length,
 // in a solid with its area. The larger part decides, and side 1 when both are alike. Cuts with the same piece on both
 // sides don't count. Surfaces on the cutter are on side 1, unless all that is beside them is there, too. Volumes
-// that no cut touches go with a neighbour.
+// that no cut touches go with a neighbour. Where two solids or closed skins of the cutter touch, both sides are inside.
 class CutSides {
  public:
   CutSides(const ZEOPolyArrangement::Core& core, int operand, int cutter);
@@ -60,6 +60,8 @@ class CutSides {
   std::vector<std::pair<int, BarCut>> GetJoints(int bar, BarCut cut);
   std::vector<PatchAtBar> CutByLeaf(int operand, const Cutter& leaf, std::vector<int>& touched);
   bool IsInside(const Patch& patch, int cutter) const;  // in the matter of a solid, on both sides
+  bool IsBetweenSkins(int patch, int cutter) const;
+  bool AreSkinsTouching(int bar, const Cutter& cutter) const;
   double GetLength(int bar) const;
   bool IsShort(int bar) const;
   static bool IsInsidePatch(const BarCut& cut);
@@ -76,6 +78,7 @@ class CutSides {
 
   const ZEOPolyArrangement::Core& _core;
   const Cutters& _cutters;
+  const int _insideOfSkins;             // the side that several closed skins of the cutter enclose, or 0
   std::vector<signed char> _onOperand;  // by patch: its orientation there
   std::vector<int> _lump;               // by patch; empty when there is only one
   // Numbers for what hangs together at a bar, by bar and lump. They follow those of the bars, which stand for all that
