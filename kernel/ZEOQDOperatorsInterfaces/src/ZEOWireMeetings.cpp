@@ -28,6 +28,12 @@ struct Contact {
   ZEOCell* other;
 };
 
+// An end of a piece that touches a face there without crossing it.
+struct Touch {
+  Contact contact;
+  int side;  // of the face, on which the piece lies: 1 or -1, 0 if it runs along the face
+};
+
 // Two unit tangents whose sine is below this run alike.
 constexpr double Parallel = 1e-6;
 constexpr int MostSteps = 30;
@@ -66,7 +72,7 @@ class Finder {
   bool MeetShell(const ZEOWirePieces& pieces);
   void MeetFace(const ZEOWirePiece& piece, int rank, const ZEOBVHTree::Element& triangle);
   void TouchFace(const ZEOWirePiece& piece, int rank, ZEOFace& face, const ZEOExactRegion& region);
-  void MeetWhereStretchesEnd();
+  void MeetWhereSidesChange();
 
   void DropContactsOnStretches();
   std::vector<ZEOWireMeeting> Merge() const;
@@ -76,8 +82,7 @@ class Finder {
   const ZEOBody& _other;
   const double _resolution;
   std::vector<Contact> _contacts;
-  std::vector<Contact> _touches;      // of pieces that touch a face with one end
-  std::vector<Contact> _endsOnFaces;  // of pieces that run along a face
+  std::vector<Touch> _touches;
   std::vector<Segment> _stretches;
   std::unordered_map<const void*, std::unique_ptr<ZEOExactRegion>> _regions;  // By face.
 };
@@ -159,7 +164,7 @@ bool Finder::MeetShell(const ZEOWirePieces& pieces) {
             piece.from, piece.to, triangle.p[0], triangle.p[1], triangle.p[2], 0, 0);
         if (squareDistance <= reach * reach) MeetFace(piece, pieces.GetRank(k), triangle);
       });
-  MeetWhereStretchesEnd();
+  MeetWhereSidesChange();
   return true;
 }
 
@@ -191,24 +196,24 @@ void Finder::MeetFace(const ZEOWirePiece& piece, int rank, const ZEOBVHTree::Ele
 
 void Finder::TouchFace(const ZEOWirePiece& piece, int rank, ZEOFace& face, const ZEOExactRegion& region) {
   ZEOMathPoint foot;
-  const auto isOnSurface = [&](const ZEOMathPoint& point) {
-    region.FindSurfacePoint(point, foot);
-    return point.DistanceTo(foot) <= _resolution;
+  const auto getSide = [&](const ZEOMathPoint& point) {
+    const ZEOMathDirection normal = region.FindSurfacePoint(point, foot);
+    return point.DistanceTo(foot) <= _resolution ? 0 : (point - foot) * normal > 0 ? 1 : -1;
   };
-  const bool isAlong = isOnSurface(piece.PointAt((piece.fromParam + piece.toParam) / 2));
+  const int side = getSide(piece.PointAt((piece.fromParam + piece.toParam) / 2));
   for (const double param : {piece.fromParam, piece.toParam}) {
     const ZEOMathPoint point = piece.PointAt(param);
-    if (!isOnSurface(point) || !region.IsNear(foot, _resolution)) continue;
-    (isAlong ? _endsOnFaces : _touches).push_back({rank, param, point, piece.edge, &face});
+    if (getSide(point) != 0 || !region.IsNear(foot, _resolution)) continue;
+    _touches.push_back({{rank, param, point, piece.edge, &face}, side});
   }
 }
 
-// Where the wire leaves a face smoothly, no piece crosses it: one ends there that runs along it, another one touches
-// it.
-void Finder::MeetWhereStretchesEnd() {
-  for (const Contact& touch : _touches) {
-    if (std::ranges::any_of(_endsOnFaces, [&](const Contact& end) {
-          return end.other == touch.other && end.point.DistanceTo(touch.point) <= _resolution;
+// Where the wire leaves a face smoothly, or goes on behind it, no piece crosses the face.
+void Finder::MeetWhereSidesChange() {
+  for (const auto& [touch, side] : _touches) {
+    if (side != 0 && std::ranges::any_of(_touches, [&](const Touch& other) {
+          return other.side != side && other.contact.other == touch.other &&
+                 other.contact.point.DistanceTo(touch.point) <= _resolution;
         })) {
       _contacts.push_back(touch);
     }

@@ -50,6 +50,9 @@ TEST(ZEOIPQDTopIntersect, FindsPlacesAndTheirSources) {
       GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 4}, {1, 0, 0}));
   ZEOBody* rising = MakeExactWire(factory, {{0, 0, 4}, {0.5, 0, 4}, {1.5, 0, 5}});
   rising->GetCells(1)[2]->SetGeometry(factory->CreateCircle(ZEOMathPlane({0.5, 0, 5}, -ZEOMathK, ZEOMathI), 1));
+  ZEOBody* bend = MakeExactWire(factory, {{-0.5, 0, 3.5}, {0, 0, 4}, {0.5, 0, 4.5}});
+  bend->GetCells(1)[1]->SetGeometry(factory->CreateCircle(ZEOMathPlane({0, 0, 3.5}, -ZEOMathI, ZEOMathK), 0.5));
+  bend->GetCells(1)[2]->SetGeometry(factory->CreateCircle(ZEOMathPlane({0, 0, 4.5}, -ZEOMathK, ZEOMathI), 0.5));
   const struct {
     const char* name;
     ZEOBody* wire;
@@ -69,6 +72,7 @@ TEST(ZEOIPQDTopIntersect, FindsPlacesAndTheirSources) {
        {2, 2}},
       {"into a cap", MakeExactWire(factory, {{0.1, 0.2, 1}, {0.1, 0.2, 9}}), cylinder, {{0.1, 0.2, 4}}, {2}},
       {"along a cap, then smoothly away", rising, cylinder, {{0.5, 0, 4}}, {3}},
+      {"smoothly through a cap", bend, cylinder, {{0, 0, 4}}, {3}},
   };
   for (const auto& test : cases) {
     ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
