@@ -415,12 +415,14 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FillOpenings(std::vector<Opening>& openings, b
   return S_OK;
 }
 
-// A border that lies in another one, with a gap all around, is filled together with it. Those side by side are not, nor
-// those of shells that are open to each other: they may touch, and each has edges of its own there.
+// Returns the borders that are filled together: one that lies in another one, with a gap all around, bounds a hole
+// there. Borders side by side are filled alone, and so are those of shells that are open to each other, and of what
+// stands in a hole: they may touch, and each has edges of its own there.
 std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening& opening) const {
   struct Outline {
     ZEOPolyWindingNumbers2D around;
-    std::vector<ZEOMathPoint2D> outside;  // beside each bar
+    double area;                                  // below 0 if it runs clockwise
+    std::vector<ZEOMathPoint2D> outside, inside;  // beside each bar
   };
   const auto lay = [](const ZEOMathPoint2D& place) { return ZEOMathPoint(place.GetX(), place.GetY(), 0); };
   std::vector<Outline> outlines;
@@ -436,24 +438,37 @@ std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening
     double area = 0;
     for (std::size_t i = 1; i < loop.size(); ++i) area += (loop[i - 1] - loop[0]) ^ (loop[i] - loop[i - 1]);
     const double step = std::copysign(4 * _Tolerance.GetResolution(), -area);
-    std::vector<ZEOMathPoint2D> outside;
+    Outline& outline = outlines.emplace_back(ZEOPolyWindingNumbers2D(loop), area);
     for (std::size_t i = 1; i < loop.size(); ++i) {
       const ZEOMathVector2D bar = loop[i] - loop[i - 1];
-      if (bar.Norm() > 0) outside.push_back(loop[i - 1] + 0.5 * bar + step / bar.Norm() * bar.GetLeftNormal());
+      if (bar.Norm() == 0) continue;
+      const ZEOMathPoint2D middle = loop[i - 1] + 0.5 * bar;
+      const ZEOMathVector2D out = step / bar.Norm() * bar.GetLeftNormal();
+      outline.outside.push_back(middle + out);
+      outline.inside.push_back(middle - out);
     }
-    outlines.push_back({ZEOPolyWindingNumbers2D(loop), outside});
   }
   ZEODisjointSets sets(opening.borders.Size());
   ZEOBoxTree tree;
   const std::vector<int> outlineAt = tree.Build(boxes);
+  const auto isIn = [&](const std::vector<ZEOMathPoint2D>& points, int other) {
+    return std::ranges::all_of(points, [&](const auto& point) { return outlines[other].around.Get(point) != 0; });
+  };
   for (int i = 0; i < std::ssize(outlines); ++i) {
-    const std::vector<ZEOMathPoint2D>& outside = outlines[i].outside;
-    tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(lay(outside[0]), 0.0); },
+    const Outline& own = outlines[i];
+    std::vector<int> around, alike;  // outlines around this one, and others in the same place
+    tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(lay(own.inside[0]), 0.0); },
                  [&](int place) {
                    const int other = outlineAt[place];
-                   const auto isInOther = [&](const auto& point) { return outlines[other].around.Get(point) != 0; };
-                   if (other != i && std::ranges::all_of(outside, isInOther)) sets.Join(other, i);
+                   if (other == i || !isIn(own.inside, other)) return;
+                   (isIn(outlines[other].inside, i) ? alike : around).push_back(other);
                  });
+    if (around.empty()) continue;
+    const int next = *std::ranges::min_element(around, {}, [&](int k) { return std::abs(outlines[k].area); });
+    // Of two in the same place, the one that runs against the next one around them bounds a hole; the other fills it.
+    const auto isHole = [&](int number) { return outlines[number].area * outlines[next].area < 0; };
+    const bool fillsHole = !isHole(i) && std::ranges::any_of(alike, isHole);
+    if ((std::ssize(around) + fillsHole) % 2 == 1 && isIn(own.outside, next)) sets.Join(next, i);
   }
   std::vector<ZEOListPtrZEOWire> nests;
   const std::vector<int> nestOf = sets.NumberSets();

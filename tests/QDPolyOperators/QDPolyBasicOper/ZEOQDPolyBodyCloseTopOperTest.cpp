@@ -71,7 +71,8 @@ Triangles JoinTiles(Triangles tiles, int nbTilesOfSide) {
 TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
   const ZEOMathPoint top(0, 0, 3), bottom(0, 0, -3), right(3, 0, 0);
   const Triangles cup = Open(MakeCube(6), {top}), tiles = support::MakeTiledCube(6, 3, 1),
-                  smallTiles = support::MakeTiledCube(6, 4, 1);
+                  smallTiles = support::MakeTiledCube(6, 4, 1), core = Open(MakeBox({-1, -1, -1}, {1, 1, 3}), {top}),
+                  tray = Join(cup, Triangles(core).Invert());
   const struct {
     const char* name;
     Triangles mesh;
@@ -93,8 +94,10 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
       {"an open one beside it, whose opening touches the first",
        Join(cup, Open(MakeBox({3, -3, -3}, {9, 3, 3}), {{6, 0, 3}})), 432, 2, 12},
       {"an open one on it, open to it", Join(cup, Open(MakeBox({-3, -3, 3}, {3, 3, 4}), {top})), 252, 2, 12},
-      {"an open one inside, with its opening in the same plane",
-       Join(cup, Open(MakeBox({-1, -1, -1}, {1, 1, 3}), {top})), 216 - 16, 1, 11},
+      {"an open one inside, with its opening in the same plane", Join(cup, core), 216 - 16, 1, 11},
+      {"one that fills the hole of another", Join(tray, core), 216, 2, 17},
+      {"one that touches the wall of that hole", Join(tray, Open(MakeBox({0, -1, 0}, {1, 0, 3}), {{0.5, -0.5, 3}})),
+       216 - 13, 2, 17},
       {"an open one inside, below", Join(cup, Open(MakeCube(2), {{0, 0, 1}})), 216 - 8, 1, 12},
   };
   for (const auto& each : cases) {
