@@ -72,9 +72,10 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
    public:
     using Element = std::array<ZEOMathPoint, 3>;
 
-    void Set(std::vector<Element> elements) { _Elements = std::move(elements); }
+    void Set(std::vector<Element> elements);
     // The place nearest to the point; there the sum of the normals of all triangles around it, each by its angle, or of
-    // the directions of all bars.
+    // the directions of all bars. Where closed shells touch, the normals cancel each other. Both sides are inside
+    // there, so the direction is that to the point, or from it if the shells face outwards.
     double FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place, ZEOMathVector& direction) const;
 
    private:
@@ -82,6 +83,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
 
     // For a few places it takes longer to sort them than to look at all.
     mutable std::vector<Element> _Elements;
+    double _Volume = 0;  // six times what triangles enclose, below 0 if they face inwards
     mutable ZEOBoxTree _Tree;
     mutable int _NbQuestions = 0;
   };

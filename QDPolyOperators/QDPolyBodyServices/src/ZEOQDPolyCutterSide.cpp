@@ -110,6 +110,14 @@ short ZEOQDPolyCutterSide::GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& 
 // ---------------------------------------------------------------------------------------------------------------------
 // What lies nearest
 
+void ZEOQDPolyCutterSide::Elements::Set(std::vector<Element> elements) {
+  _Elements = std::move(elements);
+  for (const auto& [a, b, c] : _Elements) {
+    const ZEOMathPoint& origin = _Elements[0][0];
+    _Volume += (a - origin) * ((b - origin) ^ (c - origin));
+  }
+}
+
 void ZEOQDPolyCutterSide::Elements::BuildTree() const {
   _Tree.BuildAndSort(_Elements, [](const Element& element) {
     ZEOMathBox box(element[0], element[1]);
@@ -161,7 +169,7 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
     ZEOMathVector own = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
     if (corner[1] == corner[2]) own = corner[1] - corner[0];
     own.Normalize();
-    const long nbOnBar = std::ranges::count(foot.weights, 0.0);
+    const long nbOnBar = std::ranges::count_if(foot.weights, [](double weight) { return weight <= slack; });
     double angle = nbOnBar == 0 ? 2 * std::numbers::pi : std::numbers::pi;
     if (nbOnBar == 2 && corner[1] != corner[2]) {
       const long at = std::ranges::max_element(foot.weights) - foot.weights.begin();
@@ -169,6 +177,8 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
     }
     direction = direction + angle * own;
   }
+  constexpr double Least = 1e-6;  // Shorter sums are rounding errors.
+  if (direction.Norm() < Least && _Volume != 0) direction = (_Volume < 0 ? 1.0 : -1.0) * (point - place);
   return std::sqrt(nearest.square);
 }
 

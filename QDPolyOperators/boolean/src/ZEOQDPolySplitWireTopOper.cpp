@@ -170,6 +170,7 @@ std::unique_ptr<ZEOQDPolyTemporaryBody> ZEOQDPolySplitWireTopExt::TakeFacesInRea
   if (!part || part->GetNbFaces() < ManyFaces || _Wire.GetBoundingBox(place) < 0) return nullptr;
   place.Inflate((place.GetHigh() - place.GetLow()).Norm() + _Tolerance.GetResolution());
   part->SetPlace(place);
+  part->CompleteShells();
   const ZEOQDPolyOrientedCells faces = part->CollectNearFaces();
   if (faces.Size() == 0) return nullptr;
   return std::make_unique<ZEOQDPolyTemporaryBody>(faces.cells, &faces.orientations, GetSoftwareConfiguration());

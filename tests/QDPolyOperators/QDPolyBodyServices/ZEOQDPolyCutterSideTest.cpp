@@ -16,20 +16,26 @@ namespace {
 
 const ZEORef<ZEOSoftwareConfiguration> configuration(GetKVXSoftwareConfiguration(ZEOKVXDefaultLevel));
 
-// Around sharp edges and corners the normal of the nearest triangle alone would mislead.
+// Around sharp edges and corners the normal of the nearest triangle alone would mislead, and so it would where two
+// boxes touch.
 TEST(ZEOQDPolyCutterSide, TellsTheInsideOfVolumes) {
   const Factory factory;
   std::mt19937 random(1);
   const auto pick = [&] { return random() / 4294967296.0 * 8 - 4; };
   const Triangles spike = MakePrism({{-3, -3, 0}, {3, -2.8, 0}, {-2.9, -2.6, 0}, {-2.8, 3, 0}}, 1);
-  for (const Triangles& shape : {MakeCube(4), MakeTorus(3, 1, 9, 5), spike}) {
+  const Triangles boxes = MakeBox({-3, -2, -2}, {0, 2, 2}).Append(MakeBox({0, -2, -2}, {3, 2, 2})).Turn({1, 2, 3}, 0.5);
+  for (const Triangles& shape : {MakeCube(4), MakeTorus(3, 1, 9, 5), spike, boxes}) {
     const ZEOQDPolyCutterSide sides(*MakeBody(factory, shape), nullptr, *configuration);
+    ZEOBody* skins = MakeBody(factory, Triangles(shape).Invert(), Kind::Skin);
+    const ZEOQDPolyCutterSide outward(*skins, nullptr, *configuration);
     const ZEORef<ZEOPolyBody> body = MakePolyBody(shape);
     for (int i = 0; i < 1000; ++i) {
       const ZEOMathPoint point(pick(), pick(), pick());
       const HRESULT inside = ZEOPolyBodyInclusion(ZEOTolerance()).Run(point, *body);
       if (inside >= 0) {
         ASSERT_EQ(sides.GetSide(point), inside == S_OK ? 1 : -1);
+        ASSERT_EQ(sides.GetHeight(point) > 0, inside == S_OK);
+        ASSERT_EQ(outward.GetSide(point), inside == S_OK ? -1 : 1);
       }
     }
   }
