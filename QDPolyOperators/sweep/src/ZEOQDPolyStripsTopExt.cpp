@@ -33,7 +33,8 @@ bool Ext::DoesShellTouchItself(ZEOBody& shells) const {
   });
 }
 
-std::vector<ZEOBody*> Ext::PartByLevel(ZEOBody& wires, const ZEOBody* sheets, ZEOQDPolyWorkingObjects& made) const {
+std::vector<ZEOBody*> Ext::PartByLevel(ZEOBody& wires, const ZEOBody* sheets, bool haveOneProfile,
+                                       ZEOQDPolyWorkingObjects& made) const {
   const ZEOListPtrZEODomain all = wires.GetDomains();
   if (all.Size() < 2) return {&wires};
   const double resolution = _Tolerance.ResolutionForLengthTest();
@@ -45,7 +46,7 @@ std::vector<ZEOBody*> Ext::PartByLevel(ZEOBody& wires, const ZEOBody* sheets, ZE
       if (wireAt.Insert(vertex, k) != S_OK) sets.Join(k - 1, wireAt.Get(vertex) - 1);
     }
     const auto* wire = ZEOKVXCast<ZEOWire>(all[k]);
-    if (!wire || !wire->IsClosed()) continue;
+    if (!haveOneProfile || !wire || !wire->IsClosed()) continue;
     double low = HUGE_VAL, high = -HUGE_VAL;
     for (const ZEOCell* edge : wire->GetCells(1)) {
       for (const ZEOMathPoint& point : static_cast<const ZEOEdge*>(edge)->GetPolyPoints()) {

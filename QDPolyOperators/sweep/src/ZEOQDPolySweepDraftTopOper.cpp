@@ -80,6 +80,10 @@ int Ext::CountStrips() const {
   return static_cast<int>(options.strips.size()) + (profile ? profile->GetNbStrips() : 0);
 }
 
+static bool AreSame(const ZEOQDPolySweepDraftProfile& first, const ZEOQDPolySweepDraftProfile& second) {
+  return first.angles == second.angles && first.lengths == second.lengths;
+}
+
 ZEOBody* Ext::Compute(const Manner& manner) {
   if (HasBeenInterrupted()) return nullptr;
   Clear();
@@ -90,10 +94,7 @@ ZEOBody* Ext::Compute(const Manner& manner) {
   ZEOBody* guide = PrepareGuide(_Profiles.atVertices);
   if (!guide || !PrepareTarget()) return nullptr;
   _Profiles.toShow = _Profiles.atVertices;
-  const auto areSame = [](const Profile& first, const Profile& second) {
-    return first.angles == second.angles && first.lengths == second.lengths;
-  };
-  ZEOQDPolyTakeCommonValue(*guide, _Profiles.everywhere, _Profiles.atVertices, areSame);
+  ZEOQDPolyTakeCommonValue(*guide, _Profiles.everywhere, _Profiles.atVertices, AreSame);
   if (std::ranges::any_of(guide->GetDomains(1), [this](const ZEODomain* wire) { return IsAlongDirection(*wire); })) {
     Fail("QDPolyInPolyProfileParallel_ERR_9224");
     return nullptr;
@@ -109,14 +110,19 @@ ZEOBody* Ext::Compute(const Manner& manner) {
 // Strips of wires that lie in one plane, or touch, may meet. All others are built for themselves.
 HRESULT Ext::ComputeGroups(ZEOBody& guide) {
   if (SetProgressionValue(5) < 0) return E_FAIL;
-  const std::vector<ZEOBody*> groups =
-      options.constraints.empty() ? PartByLevel(guide, nullptr, _Made) : std::vector{&guide};
+  const std::vector<ZEOBody*> groups = options.constraints.empty()
+                                           ? PartByLevel(guide, nullptr, _Profiles.atVertices.empty(), _Made)
+                                           : std::vector{&guide};
+  const std::optional<Profile> everywhere = _Profiles.everywhere;
   Outputs ofAll;
   for (std::size_t k = 0; k < groups.size(); ++k) {
     _ShareOfProgress = {static_cast<double>(k) / static_cast<double>(groups.size()),
                         1.0 / static_cast<double>(groups.size())};
     _Outputs = {};
-    if (ComputeAlong(*groups[k], ZEOQDPolyGetValuesOn(*groups[k], _Profiles.atVertices)) < 0) return E_FAIL;
+    std::vector<Profile> localProfiles = ZEOQDPolyGetValuesOn(*groups[k], _Profiles.atVertices);
+    _Profiles.everywhere = everywhere;
+    ZEOQDPolyTakeCommonValue(*groups[k], _Profiles.everywhere, localProfiles, AreSame);
+    if (ComputeAlong(*groups[k], localProfiles) < 0) return E_FAIL;
     ofAll.Append(_Outputs);
   }
   _Outputs = ofAll;

@@ -31,7 +31,7 @@ int Ext::RunOperator() {
   if (options.layers.empty()) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   Pad pad;
   if (SetProgressionValue(2) < 0 || PrepareSurface(pad) < 0) return E_FAIL;
-  const std::vector<ZEOBody*> borders = PartByLevel(*pad.border, pad.surface, pad.made);
+  const std::vector<ZEOBody*> borders = PartByLevel(*pad.border, pad.surface, pad.sketches.empty(), pad.made);
   std::vector<Pad> parts(borders.size());
   ZEOListPtrZEOCell volumes;
   for (std::size_t k = 0; k < parts.size(); ++k) {
@@ -115,6 +115,10 @@ void Ext::CopyToLayer(const ZEOKVXJournalList& source, ZEOKVXJournalList* target
 // ---------------------------------------------------------------------------------------------------------------------
 // The surface
 
+static bool AreSame(const ZEOQDPolySweepSketch& first, const ZEOQDPolySweepSketch& second) {
+  return first.dots == second.dots;
+}
+
 HRESULT Ext::PrepareSurface(Pad& pad) {
   for (const Layer& layer : options.layers) {
     pad.journals.emplace_back(layer.journal ? new ZEOKVXJournalList(GetSoftwareConfiguration()) : nullptr);
@@ -132,8 +136,7 @@ HRESULT Ext::PrepareSurface(Pad& pad) {
   if (FindBorder(pad) < 0) return E_FAIL;
   const ZEOListPtrZEOCell inClosedEdges(ZEOQDPolyMakeVerticesInClosedEdges(*pad.border, _ToolKit, pad.made));
   if (inClosedEdges.Size() > 0 && (CutSurface(inClosedEdges, pad) < 0 || FindBorder(pad) < 0)) return E_FAIL;
-  const auto areSame = [](const Sketch& first, const Sketch& second) { return first.dots == second.dots; };
-  ZEOQDPolyTakeCommonValue(*pad.border, pad.globalSketch, pad.sketches, areSame);
+  ZEOQDPolyTakeCommonValue(*pad.border, pad.globalSketch, pad.sketches, AreSame);
   const HRESULT code = ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border,
                                                                       _ProfilePlane.GetNormal(), pad.areaOrientation);
   if (code < 0) return code;
@@ -248,6 +251,7 @@ void Ext::TakePart(const Pad& pad, ZEOBody& border, Pad& part) {
   part.areaOrientation = pad.areaOrientation;
   part.globalSketch = pad.globalSketch;
   part.sketches = ZEOQDPolyGetValuesOn(border, pad.sketches);
+  ZEOQDPolyTakeCommonValue(border, part.globalSketch, part.sketches, AreSame);
   part.journals = pad.journals;
 }
 

@@ -864,6 +864,32 @@ TEST_F(SweepDraft, BuildsStripsThatCannotMeetAlone) {
   }
 }
 
+// The first strip leaves two rooms and no way between them.
+TEST_F(SweepDraft, GivesEachWireItsOwnProfile) {
+  ZEOBody* guide = MakeLegs({{0, 0, 0},
+                             {3, 0, 0},
+                             {3, 1, 0},
+                             {4, 1, 0},
+                             {4, 0, 0},
+                             {7, 0, 0},
+                             {7, 3, 0},
+                             {4, 3, 0},
+                             {4, 2, 0},
+                             {3, 2, 0},
+                             {3, 3, 0},
+                             {0, 3, 0},
+                             {0, 0, 0}});
+  guide->AddDomain(GetWire(*MakeLegs({{20, 0, 0}, {24, 0, 0}, {24, 4, 0}, {20, 4, 0}, {20, 0, 0}})));
+  auto* oper = Create(guide);
+  for (const int wire : {1, 2}) {
+    for (ZEOCell* vertex : guide->GetDomain(wire)->GetCells(0)) {
+      oper->SetLocalProfileAtVertex(static_cast<ZEOVertex*>(vertex), {pi / 2}, {0.5 * wire});
+    }
+  }
+  oper->SetRoundedMode(0);
+  EXPECT_NEAR(GetArea(Run(oper)), 11 + 12, 1e-6);
+}
+
 // A room behind a way as wide as two strips, and a neck that is narrower.
 TEST_F(SweepDraft, LeavesRoomsAlongOpenWires) {
   const struct {

@@ -362,6 +362,43 @@ TEST_F(SweepPadPartition, TakesSheetsAtTwoHeights) {
   EXPECT_NEAR(GetVolume(*result), 2 * 2 * 8, 1e-6);
 }
 
+// The first sheet falls into two rooms.
+TEST_F(SweepPadPartition, GivesEachSheetItsOwnSketch) {
+  const Points outlines[] = {{{0, 0, 0},
+                              {5, 0, 0},
+                              {5, 7, 0},
+                              {3, 7, 0},
+                              {3, 12, 0},
+                              {0, 12, 0},
+                              {0, 6, 0},
+                              {3, 6, 0},
+                              {3, 2, 0},
+                              {0, 2, 0},
+                              {0, 0, 0}},
+                             {{20, 0, 0}, {24, 0, 0}, {24, 4, 0}, {20, 4, 0}, {20, 0, 0}}};
+  ZEOBody* sheets = polyFactory.CreateBody();
+  for (const Points& outline : outlines) {
+    const std::unique_ptr<ZEOQDPolyTopOperator> fill(
+        ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, MakeLegs(outline)));
+    ZEOBody* sheet = nullptr;
+    ASSERT_EQ(fill->RunAndGetResult(sheet, error.Out()), S_OK);
+    sheets->AddDomain(*sheet->GetDomain(1));
+  }
+  auto* oper = Create(sheets, ZEOMathDirection(ZEOMathK));
+  oper->SetTranslationValues({0, 1});
+  for (const int sheet : {1, 2}) {
+    const double x = -0.5 * sheet;
+    for (ZEOCell* vertex : sheets->GetDomain(sheet)->GetCells(0)) {
+      oper->AddLocalSketchAtVertex(static_cast<ZEOVertex*>(vertex), {{x, 0}, {x, 1}});
+    }
+  }
+  oper->AddLayerProfile(1, {1, 2}, 2, nullptr);
+  oper->SetRoundedMode(0);
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(*result), 19 + 4, 1e-6);
+}
+
 TEST_F(SweepPadPartition, RefusesWhatIsNoLayer) {
   ZEOBody* surface = MakeSurface();
   EXPECT_FALSE(Create(support::MakeBody(factory, support::MakeCube(1)), ZEOMathDirection(ZEOMathK)));
