@@ -273,11 +273,12 @@ unsigned char SKXEngine::CutOut(int before, int after, const ZEOMathPoint& meeti
 
 // New faces that meet there would leave the skin: what goes runs over a bend, as the sides of a slot may.
 bool SKXEngine::IsBeyondBend(int before, int after, const ZEOMathPoint& meeting) const {
+  constexpr double Most = 0.1;  // sine of the angle by which round walls may bend there
   for (int edge = before + 1; edge < after; ++edge) {
     const VertexInf &start = GetVertex(edge), &end = GetVertex(edge + 1);
     const ZEOMathVector way = meeting - start._PntVI;
     const ZEOMathVector normal = (end._PntVI - start._PntVI) ^ (start._DirextFIELD + end._DirextFIELD);
-    if (std::abs(way * normal) > 0.5 * way.Norm() * normal.Norm()) return true;
+    if (std::abs(way * normal) > Most * way.Norm() * normal.Norm()) return true;
   }
   return false;
 }

@@ -549,15 +549,19 @@ TEST_F(SkinExtrapolation, ClosesSlots) {
     EXPECT_NEAR(Extend(*skin, slot, length), area, 1e-9);
   }
 
-  // Not where it goes on between two aprons: the new faces would leave the skin.
-  for (const int left : {0, 2}) {
-    const int low = tiles.AddPoint({left * 10.0, 40, -10});
-    tiles.AddPoint({left * 10.0 + 10, 40, -10});
-    tiles.AddQuad(16 + left, 17 + left, low + 1, low, 100 + left);
+  // Not where it goes on between two aprons, upright or at 12 degrees: the new faces would leave the skin.
+  for (const double angle : {std::numbers::pi / 2, std::numbers::pi / 15}) {
+    Triangles withAprons = tiles;
+    const double y = 40 + 10 * std::cos(angle), z = -10 * std::sin(angle);
+    for (const int left : {0, 2}) {
+      const int low = withAprons.AddPoint({left * 10.0, y, z});
+      withAprons.AddPoint({left * 10.0 + 10, y, z});
+      withAprons.AddQuad(16 + left, 17 + left, low + 1, low, 100 + left);
+    }
+    skin = MakeSkin(withAprons);
+    EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 4), 1024, 1e-9);
+    EXPECT_EQ(Extend(*skin, GetBorder(*skin, All), 6), 0);
   }
-  skin = MakeSkin(tiles);
-  EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 4), 1024, 1e-9);
-  EXPECT_EQ(Extend(*skin, GetBorder(*skin, All), 6), 0);
 }
 
 // A hook whose end comes down to the floor.
