@@ -1,10 +1,12 @@
 #pragma once
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyPointOnWire.h"
+#include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "sweep/ZEOQDPolyDraftStripEngine.h"
 #include "sweep/ZEOQDPolyValuesOnWires.h"
 
@@ -40,18 +42,27 @@ std::vector<Value> ZEOQDPolyMoveValues(const ZEOBody& wires, const std::vector<V
   return moved;
 }
 
-// Those at vertices of these wires.
+// Returns for each of these bodies the values at vertices of its wires.
 template <class Value>
-std::vector<Value> ZEOQDPolyGetValuesOn(const ZEOBody& wires, std::vector<Value> values) {
-  for (Value& value : values) {
-    ZEOListPtrZEOVertex vertices;
-    for (ZEOVertex* vertex : value.vertices) {
-      if (wires.IsHolding(*vertex)) vertices.Append(vertex);
-    }
-    value.vertices = vertices;
+std::vector<std::vector<Value>> ZEOQDPolyPartValues(const std::vector<ZEOBody*>& wires,
+                                                    const std::vector<Value>& values) {
+  ZEOMapOfPtrToInt partAt;
+  for (std::size_t k = 0; k < wires.size(); ++k) {
+    for (const ZEOCell* vertex : wires[k]->GetCells(0)) partAt.Insert(vertex, static_cast<int>(k) + 1);
   }
-  std::erase_if(values, [](const Value& value) { return value.vertices.Size() == 0; });
-  return values;
+  std::vector<std::vector<Value>> parts(wires.size());
+  for (const Value& value : values) {
+    std::map<int, ZEOListPtrZEOVertex> verticesOf;
+    for (ZEOVertex* vertex : value.vertices) {
+      if (const int part = partAt.Get(vertex); part > 0) verticesOf[part].Append(vertex);
+    }
+    Value own = value;
+    for (const auto& [part, vertices] : verticesOf) {
+      own.vertices = vertices;
+      parts[part - 1].push_back(own);
+    }
+  }
+  return parts;
 }
 
 // The same one at vertices of each wire, and everywhere, counts as one that holds everywhere.

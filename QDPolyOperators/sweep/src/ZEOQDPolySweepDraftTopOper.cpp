@@ -113,16 +113,16 @@ HRESULT Ext::ComputeGroups(ZEOBody& guide) {
   const std::vector<ZEOBody*> groups = options.constraints.empty()
                                            ? PartByLevel(guide, nullptr, _Profiles.atVertices.empty(), _Made)
                                            : std::vector{&guide};
+  std::vector<std::vector<Profile>> localProfiles = ZEOQDPolyPartValues(groups, _Profiles.atVertices);
   const std::optional<Profile> everywhere = _Profiles.everywhere;
   Outputs ofAll;
   for (std::size_t k = 0; k < groups.size(); ++k) {
     _ShareOfProgress = {static_cast<double>(k) / static_cast<double>(groups.size()),
                         1.0 / static_cast<double>(groups.size())};
     _Outputs = {};
-    std::vector<Profile> localProfiles = ZEOQDPolyGetValuesOn(*groups[k], _Profiles.atVertices);
     _Profiles.everywhere = everywhere;
-    ZEOQDPolyTakeCommonValue(*groups[k], _Profiles.everywhere, localProfiles, AreSame);
-    if (ComputeAlong(*groups[k], localProfiles) < 0) return E_FAIL;
+    ZEOQDPolyTakeCommonValue(*groups[k], _Profiles.everywhere, localProfiles[k], AreSame);
+    if (ComputeAlong(*groups[k], localProfiles[k]) < 0) return E_FAIL;
     ofAll.Append(_Outputs);
   }
   _Outputs = ofAll;

@@ -32,11 +32,13 @@ int Ext::RunOperator() {
   Pad pad;
   if (SetProgressionValue(2) < 0 || PrepareSurface(pad) < 0) return E_FAIL;
   const std::vector<ZEOBody*> borders = PartByLevel(*pad.border, pad.surface, pad.sketches.empty(), pad.made);
+  std::vector<std::vector<Sketch>> sketches = ZEOQDPolyPartValues(borders, pad.sketches);
   std::vector<Pad> parts(borders.size());
   ZEOListPtrZEOCell volumes;
   for (std::size_t k = 0; k < parts.size(); ++k) {
     parts[k].shareOfProgress = 1 / static_cast<double>(parts.size());
     parts[k].progress = static_cast<double>(k) * parts[k].shareOfProgress;
+    parts[k].sketches = std::move(sketches[k]);
     TakePart(pad, *borders[k], parts[k]);
     if (BuildPart(parts[k], volumes) < 0) return E_FAIL;
   }
@@ -250,7 +252,6 @@ void Ext::TakePart(const Pad& pad, ZEOBody& border, Pad& part) {
   }
   part.areaOrientation = pad.areaOrientation;
   part.globalSketch = pad.globalSketch;
-  part.sketches = ZEOQDPolyGetValuesOn(border, pad.sketches);
   ZEOQDPolyTakeCommonValue(border, part.globalSketch, part.sketches, AreSame);
   part.journals = pad.journals;
 }
