@@ -157,6 +157,8 @@ HRESULT Ext::ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfi
     master.SetBisectors(bisectors.ComputeBisectorDirections());
   }
   const std::vector<Profile> wholeProfiles = MakeWholeProfiles(localProfiles);
+  // Other wires of the guide may have some.
+  if (wholeProfiles.empty() && _Profiles.strips.empty()) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   for (const Profile& profile : wholeProfiles) master.profiles.push_back(&profile);
   master.constraints = &options.constraints;
   master.roundedMode = options.roundedMode;

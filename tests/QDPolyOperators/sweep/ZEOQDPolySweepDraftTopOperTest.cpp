@@ -1203,6 +1203,13 @@ TEST_F(SweepDraft, RefusesWhatGivesNoStrips) {
     EXPECT_STREQ(error->GetMsgId().CStr(), invalidProfile);
   }
 
+  ZEOBody* floors = MakeLegs(square);
+  floors->AddDomain(GetWire(*MakeLegs({{0, 0, 5}, {10, 0, 5}})));
+  auto* ofOneFloor = Create(floors);
+  ofOneFloor->SetLocalProfileAtVertex(&GetVertex(*floors, 0), {pi / 2}, {2});
+  EXPECT_FALSE(Run(ofOneFloor));
+  EXPECT_STREQ(error->GetMsgId().CStr(), invalidProfile);
+
   for (const bool isPlanar : {false, true}) {
     auto* tooWide = Create(MakeLegs({{4, 2, 0}, {5, 2, 0}, {5, 3, 0}, {4, 3, 0}, {4, 2, 0}}));
     tooWide->SetGlobalProfile({pi / 2, pi}, {1, 1});
