@@ -151,7 +151,14 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D
   const bool hasBefore = ZEOQDPolyGetOffsetWireSource(before), hasAfter = ZEOQDPolyGetOffsetWireSource(after);
   if (hasBefore && hasAfter) {
     const Source *first = MakeEndSource(*before, true), *second = MakeEndSource(*after, false);
-    const int middle = (cells.Size() + 1) / 2;
+    // A straight edge gets nothing of the arc: it would turn when points are left out.
+    const auto isStraight = [](const ZEOPolyBar2D& bar) {
+      const Source& edge = *ZEOQDPolyGetOffsetWireSource(&bar);
+      return edge.cell->GetDimension() == 1 && edge.StartsEdge() && edge.EndsEdge();
+    };
+    int middle = (cells.Size() + 1) / 2;
+    if (isStraight(*before) && !isStraight(*after)) middle = 1;
+    if (isStraight(*after) && !isStraight(*before)) middle = cells.Size();
     for (int position = 1; position <= cells.Size(); ++position) {
       set(position, position < middle ? first : position > middle ? second : middle % 2 == 1 ? source : first);
     }

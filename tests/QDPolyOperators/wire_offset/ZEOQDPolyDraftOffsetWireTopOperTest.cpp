@@ -1,5 +1,6 @@
 #include "public/ZEOQDPolyDraftOffsetWireTopOper.h"
 
+#include <algorithm>
 #include <memory>
 #include <numbers>
 
@@ -62,6 +63,18 @@ TEST_F(DraftOffsetWire, MeetsInTheMiddleWhereANotchIsGone) {
     oper->SetRoundedMode(0);
     EXPECT_THAT(GetVertices(Run(oper)),
                 ElementsAre(Near(0, -2, 0), Near(10, -2 - 10 * rise, 0), Near(20, -2 - 20 * rise, 0)));
+  }
+}
+
+// The corners get round, and their arcs keep only a few points.
+TEST_F(DraftOffsetWire, MovesStraightSidesByItsLength) {
+  ZEOBody* wires = MakeWires({Rectangle(0, 0, 50, 30)});
+  for (int step = 1; step <= 4; ++step) {
+    wires = Run(CreateByLength(wires, pi / 2, 1));
+    ASSERT_TRUE(wires);
+    double end = 0;
+    for (const ZEOMathPoint& point : GetVertices(wires)) end = std::max(end, point.GetX());
+    EXPECT_NEAR(end, 50 + step, 1e-6);
   }
 }
 
