@@ -77,13 +77,15 @@ int ZEOQDPolyBodyPartImporter::GetNumber(const ZEOCell& edge) {
   return number;
 }
 
-// The edges between faces that were in the run and missing ones. No where more than two faces of an operand meet.
+// Finds the edges between faces that were in the run and missing ones. Where a body touches itself along an edge, all
+// of its faces there must have been in the run: otherwise skins that only touch would look connected.
 bool ZEOQDPolyBodyPartImporter::FindEnds() {
   for (const void* entry : _Journals) {
     const Part* part = static_cast<const ZEOQDPolyOperBodyJournal*>(entry)->GetPart();
     if (!part) continue;
     _HasVoids |= part->HasVoids();
     _IsBySurface |= part->IsBySurface();
+    std::vector<std::pair<int, int>> touches;  // edges, each with the number of faces around it
     for (const Part::Shell& shell : part->GetShells()) {
       std::vector<int>& ends = _Ends.emplace_back();
       for (const int rank : shell.near) {
@@ -92,13 +94,17 @@ bool ZEOQDPolyBodyPartImporter::FindEnds() {
         if (part->GetPlace(*face) == 0) continue;  // It met nothing.
         ZEOForEachLowerUse(*face, [&](const ZEOCell& lower, int side) {
           const int number = GetNumber(lower);
-          if (_Edges[number].nbFaces++ == 0) ends.push_back(number);
           _Edges[number].sum += side * orientation;
+          if (_Edges[number].nbFaces++ > 0) return;
+          ends.push_back(number);
+          const int nbAround = lower.GetBoundedTopObjects(&part->GetBody(), nullptr, nullptr, 0);
+          if (nbAround > 2) touches.emplace_back(number, nbAround);
         });
       }
       std::erase_if(ends, [this](int number) { return !_Edges[number].IsEnd(); });
-      if (std::ranges::any_of(ends, [this](int number) { return _Edges[number].nbFaces > 1; })) return false;
     }
+    const auto lacksFaces = [this](const auto& touch) { return _Edges[touch.first].nbFaces < touch.second; };
+    if (std::ranges::any_of(touches, lacksFaces)) return false;
   }
   return true;
 }

@@ -293,6 +293,15 @@ TEST_F(PartsOfOperands, GiveTheSameWhereABodyTouchesItself) {
     const Triangles tool = MakeCube(1).Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3)).Move(Pick(4, 7), 0, 2);
     ExpectTheSame(seed, MakeClip(), tool);
   }
+  // A pocket and a void touch along an edge, and the tool comes near one of the four faces there.
+  const Triangles hollows = MakeBox({-2, -2, -3}, {0, 0, 9}).Append(MakeBox({0, 0, -2}, {2, 2, 2}));
+  ZEOBody* block =
+      Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval,
+                                      MakeBody(factory, MakeTiledCube(10, 10, 1)), MakeBody(factory, hollows)));
+  ZEOBody* cubes = MakeBody(
+      factory, MakeCube(0.5).Move(1, 0, 0).Append(MakeCube(0.5).Move(5, 0, 0)).Append(MakeCube(0.5).Move(-5, 0, 0)));
+  ExpectTheSame({block, cubes},
+                [&] { return ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, block, cubes); });
   // One corner of the tool lies in another one. What hangs there has no thickness, and only that reaches into the body.
   Triangles flaps = MakeCube(2).Move(1, 1, 1);
   flaps.points[5] = flaps.points[2];
