@@ -120,6 +120,16 @@ TEST_F(Intersection, OfWhatMayMeet) {
   EXPECT_EQ(inMatter->GetNbDomains(), 4);
 }
 
+// A side of the tool lies in the common wall of two solids with many faces, which are turned.
+TEST_F(Intersection, TellsLinesInCommonWallsOnce) {
+  const ZEOMathVector axis(1, 2, 3);
+  const Triangles row = MakeTiledCube(4, 4, 1).Append(MakeTiledCube(4, 4, 1).Move(4, 0, 0.5)).Turn(axis, 0.9);
+  const ZEOBody* lines = Intersect(MakeBody(factory, row),
+                                   MakeBody(factory, MakeCube(2).Move(1, 2, -0.7).Turn(axis, 0.9), Kind::Skin), true);
+  ASSERT_TRUE(lines);
+  EXPECT_NEAR(GetLength(*lines), 12, 1e-6);
+}
+
 TEST_F(Intersection, LiesOnWhatIsAskedFor) {
   ZEOBody *cube = MakeBody(factory, MakeCube(2)), *other = MakeBody(factory, MakeCube(2).Move(1, 1, 1));
   auto* oper = ZEOCreatePolyBodyIntersectTopOper(factory.Get(), NewTopData(), cube, other);
