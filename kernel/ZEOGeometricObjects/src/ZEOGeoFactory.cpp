@@ -72,9 +72,15 @@ void* ZEOGeoFactory::AllocateUse() {
 
 void ZEOGeoFactory::DeleteUse(void* use) { _storage->freeUses = new (use) Storage::FreeUse{_storage->freeUses}; }
 
+// Records hold tags up to INT_MAX, which hosts reach after hours of previews. Then the free ones come again.
 void ZEOGeoFactory::Register(ZEOIKVXObject& object) {
-  object._tag = ++_lastTag;
-  _storage->Slot(object._tag) = &object;
+  ZEOIKVXObject** slot;
+  do {
+    _lastTag = _lastTag < INT_MAX ? _lastTag + 1 : 1;
+    slot = &_storage->Slot(_lastTag);
+  } while (*slot);
+  *slot = &object;
+  object._tag = _lastTag;
   ++_nbObjects;
 }
 

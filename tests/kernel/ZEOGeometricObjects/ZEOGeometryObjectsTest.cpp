@@ -52,6 +52,10 @@ TEST(ZEOGeoFactory, RecordedTags) {
   EXPECT_EQ(objects[1], point);
   EXPECT_EQ(objects[2], second);
 
+  EXPECT_EQ(records.SetTag(second, INT_MAX), S_OK);
+  EXPECT_EQ(records.SetTag(point, 1), S_OK);
+  EXPECT_EQ(factory->CreateMacroPoint()->GetTag(), 2u) << "the first one that is free";
+
   Factory other;
   EXPECT_EQ(other->Remove(point), E_FAIL);
 }
