@@ -54,7 +54,7 @@ class TouchedCells {
   // Nothing lies in the last cells along an axis: they are only behind others.
   int GetPlace(int axis, const ZEOMathPoint& point) const {
     const double place = (point.GetCoord(axis) - _space.GetLow().GetCoord(axis)) * _scale[axis];
-    return static_cast<int>(std::clamp(place, 0.0, _nbOnAxis - 2.0));
+    return place > 0 ? static_cast<int>(std::min(place, _nbOnAxis - 2.0)) : 0;  // also for a place that is no number
   }
 
   // Of what the box touches, with the signs that they have in a sum over all of it.

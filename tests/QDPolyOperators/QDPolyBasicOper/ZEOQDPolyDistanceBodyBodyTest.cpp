@@ -274,6 +274,15 @@ TEST_F(DistanceBodyBody, CellsAndBodiesCanChange) {
   EXPECT_FALSE(points[0]->IsRemoved() || points[1]->IsRemoved());
 }
 
+TEST_F(DistanceBodyBody, TakesManyFacesWithACornerAtInfinity) {
+  Triangles cube = MakeTiledCube(10, 10, 1);
+  cube.points[7] = {HUGE_VAL, 0, 0};
+  ZEOBody* other = MakeBody(factory, MakeTiledCube(4, 10, 1).Move(20, 0, 0));
+  const std::unique_ptr<Distance> distance = Create(MakeBody(factory, cube, Kind::Skin), other);
+  EXPECT_EQ(distance->Run(), 0);
+  EXPECT_NEAR(distance->GetDistance(), 13, 0.01);
+}
+
 TEST_F(DistanceBodyBody, PreparedOperandsHaveTheBoxOfTheirCells) {
   const ZEORef configuration(new ZEOSoftwareConfiguration);
   ZEOQDPolyDistanceBBOperand operand(*factory.Get(), *configuration);
