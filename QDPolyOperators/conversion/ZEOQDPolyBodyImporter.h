@@ -22,7 +22,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyImporter : public ZEOPQDPolyBodyImporter {
  public:
   // How free shells face against the triangles: -1, the default, or 1. Other values change nothing.
   virtual void SetSurfacicBodyOrientationVsMesh(short orientation) = 0;
-  // Moves the result. Null takes the transformation away. One that would flatten the body makes the run fail.
+  // Moves the result. Null takes the transformation away. One that would flatten the body, or take it beyond all
+  // bounds, makes the run fail.
   virtual void SetMatrixPosition(const ZEOMathTransformation* transformation) = 0;
   // Keeps for each face which vertices and triangles of its mesh come from where.
   virtual void SetMeshMappingKnowledge(unsigned char vertexMaps, unsigned char triangleMaps) = 0;

@@ -108,6 +108,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   void CountDomains(const ZEOBody& body);
   HRESULT FillShells(ZEOBody& shells, ZEOBody*& filled) const;
   HRESULT GetFullDomains(const ZEOBody& shells, ZEOListPtrZEODomain& fullDomains) const;
+  bool IsWithinReach(const ZEOBody& body) const;
   HRESULT CheckResult(ZEOBody& body) const;
   HRESULT ComputeGlobalDiagnosis() const;
   HRESULT Capture(const char* name, HRESULT status) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cmath>
 #include <cstdlib>
 #include <sstream>
 #include <string>
@@ -9,6 +10,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
@@ -157,7 +159,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
     if (filled) body = working.Add(filled);
     CountDomains(*body);
   }
-  if (status >= 0) status = CheckResult(*body);
+  if (status >= 0) status = IsWithinReach(*body) ? CheckResult(*body) : E_FAIL;
 
   if (body->GetNbDomains() == 0 || (status < 0 && !_IsWithoutFailure)) {
     _Outcome.ForgetImages();
@@ -297,6 +299,19 @@ HRESULT ZEOQDPolyBodyPrivateImporter::GetFullDomains(const ZEOBody& shells, ZEOL
     }
   }
   return S_OK;
+}
+
+// The input was checked where it was, not where it is moved to.
+bool ZEOQDPolyBodyPrivateImporter::IsWithinReach(const ZEOBody& body) const {
+  if (!_Position) return true;
+  ZEOMathBox box;
+  ZEOMathPoint low, high;
+  if (body.GetBoundingBox(box) < 0 || box.GetExtremities(low, high) != S_OK) return false;
+  const double reach = _Factory.GetTolerance().ModelInfinite();
+  for (int axis = 0; axis < 3; ++axis) {
+    if (!(std::abs(low.GetCoord(axis)) <= reach && std::abs(high.GetCoord(axis)) <= reach)) return false;
+  }
+  return true;
 }
 
 HRESULT ZEOQDPolyBodyPrivateImporter::CheckResult(ZEOBody& body) const {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <memory>
 
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
@@ -74,6 +75,19 @@ TEST(ZEOQDPolyBodyImporter, ClosedSkinsBecomeVolumesWhereTheseAreWanted) {
     ZEOBody* result = nullptr;
     EXPECT_EQ(importer.Run(result), nbVolumes > 0 ? S_OK : E_FAIL);
     EXPECT_EQ(result ? result->GetCells(3).Size() : 0, nbVolumes);
+  }
+}
+
+TEST(ZEOQDPolyBodyImporter, MovesNothingBeyondAllBounds) {
+  Factory factory;
+  const ZEORef<ZEOPolyBody> polyBody = MakePolyBody(MakeCube(2));
+  for (const double shift : {std::nan(""), HUGE_VAL, 1e300}) {
+    const auto importer = CreateImporter(factory, *polyBody);
+    const ZEOMathTransformation position(ZEOMathVector(0, shift, 0));
+    importer->SetMatrixPosition(&position);
+    ZEOBody* body = nullptr;
+    EXPECT_EQ(importer->Run(body), E_FAIL) << shift;
+    EXPECT_FALSE(body);
   }
 }
 
