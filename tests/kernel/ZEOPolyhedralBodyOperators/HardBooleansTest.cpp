@@ -161,6 +161,20 @@ TEST(HardBooleans, LeaveNoFlakes) {
   }
 }
 
+// The diagonal of the first wall of the arc passes the edge of the board within the resolution.
+TEST(HardBooleans, LeaveNoSliverWhereAnArcBegins) {
+  std::vector<ZEOMathPoint> outline = {{0, 20, 0}, {0, 0, 0}};
+  for (int k = 0; k <= 12; ++k)
+    outline.emplace_back(35 + 5 * std::sin(k * M_PI / 24), 5 - 5 * std::cos(k * M_PI / 24), 0);
+  outline.emplace_back(40, 20, 0);
+  const Body board = MakePolyBody(MakeBox({0, 0, 1}, {40, 20, 11}));
+  for (const double height : {20, 60, 110}) {
+    const Body rounded = Combine(board, MakePolyBody(support::MakePrism(outline, height)), 2, false);
+    ASSERT_TRUE(rounded);
+    EXPECT_EQ(rounded->GetNbFaces(), 18) << height;
+  }
+}
+
 double GetLongestWay(const Triangles& from, const Triangles& to) {
   const auto makeTree = [](const Triangles& mesh) {
     ZEORef<ZEOBVHTree> tree;

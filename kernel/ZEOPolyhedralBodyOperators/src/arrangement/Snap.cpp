@@ -86,7 +86,7 @@ class Snapper {
       Near found;
       GridPoint place;
       int group;
-      bool isSideBySide, isBetweenFlats;
+      bool isSideBySide, staysApart;
     };
     const RawVector<Passage> passages = Tabulate(run.size() - 1, ShortBlock, [&](int k) {
       const std::span<const int> pairs = std::span(passing).subspan(run[k], run[k + 1] - run[k]);
@@ -94,13 +94,12 @@ class Snapper {
       const Way one = GetWayThrough(found.bar, found.share, near, pairs),
                 other = GetWayThrough(found.other, found.otherShare, near, pairs);
       return Passage{found, GetPassingPlace(one, other), std::min(GetGroup(found.bar), GetGroup(found.other)),
-                     known.AreSideBySide(found.bar, found.other),
-                     !one.isThrough && !other.isThrough && IsBetweenFlats(found, near, pairs)};
+                     known.AreSideBySide(found.bar, found.other), StaysApart(found, one, other, near, pairs)};
     });
     _band.ReserveVertices(passages.size());
     ZEOPolyReserveLargePages(_entries, 2 * passages.size());
-    for (const auto& [found, place, group, isSideBySide, isBetweenFlats] : passages) {
-      if (isBetweenFlats) continue;
+    for (const auto& [found, place, group, isSideBySide, staysApart] : passages) {
+      if (staysApart) continue;
       if (const auto same = isSideBySide ? known.Find(found) : std::nullopt) {
         int& lowest = _band.group[same->point.vertex];
         lowest = std::min(lowest, GetGroup(same->bar));
@@ -126,14 +125,21 @@ class Snapper {
     return GetPlace(way.bar, way.share);
   }
 
-  // Whether bars that go through nothing pass each other inside flat surfaces that lean away from each other, as beside
-  // an edge of one that lies on the other: a common vertex would only bend these. `pairs` are all that was found of the
-  // two bars, once for each pair of elements that have them.
-  bool IsBetweenFlats(const Near& found, std::span<const Near> near, std::span<const int> pairs) const {
-    constexpr double least = 0.1;  // sine of the angle between the surfaces
-    if (found.squareDistance <= Limits::Flat * Limits::Flat) return false;
-    const auto one = FindNormalAround(found.bar, near, pairs), other = FindNormalAround(found.other, near, pairs);
-    return one && other && GetLength(Cross(*one, *other)) > least;
+  // A bar inside a flat surface carries no shape: a vertex in common with one that leads away from the surface would
+  // only bend it. `pairs` are all that was found of the two bars, once for each pair of elements that have them.
+  bool StaysApart(const Near& found, const Way& one, const Way& other, std::span<const Near> near,
+                  std::span<const int> pairs) const {
+    return found.squareDistance > Limits::Flat * Limits::Flat &&
+           (LeadsAway(one, other.bar, near, pairs) || LeadsAway(other, one.bar, near, pairs));
+  }
+  // Whether a bar ends off the flat surface around the other one, and doesn't go through it where they pass each other.
+  bool LeadsAway(const Way& way, Bar inFlat, std::span<const Near> near, std::span<const int> pairs) const {
+    const auto normal = way.isThrough ? std::nullopt : FindNormalAround(inFlat, near, pairs);
+    const auto isOff = [&](int end) {
+      const Real3 height = ToReal(_band.place[end] - _band.place[inFlat.a]);
+      return std::fabs(Dot(*normal, height)) > Limits::FarthestMove * _band.tolerance;
+    };
+    return normal && (isOff(way.bar.a) || isOff(way.bar.b));
   }
   // Of a bar between two triangles in one plane.
   std::optional<Real3> FindNormalAround(Bar bar, std::span<const Near> near, std::span<const int> pairs) const {
