@@ -10,35 +10,36 @@ class ZEOBodyDuplicator;
 class ZEOCellHashTable;
 class ZEOTopData;
 
-// What operators take and give: domains of any dimension.
+// The shape that operators take and return: a list of domains of any dimension.
 class ZEO_KERNEL_API ZEOBody : public ZEOTopObject {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Body);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Body, ZEOKVXKind::Body};
 
   short GetDimension() const override;
-  // Homogeneous: all its domains have that dimension. Manifold: no edge with more than two faces, no vertex with more
-  // than two wire edges; the others go to the list. 1 for an empty body, all outputs untouched.
+  // `homogeneous`: all domains have the highest dimension. `manifold`: no edge has more than two faces, and no vertex
+  // more than two wire edges; `nonManifold` receives the cells that violate this. Returns 1 for an empty body and
+  // leaves all outputs as they are.
   HRESULT GetHighestDimension(short& dimension, unsigned char& homogeneous, unsigned char* manifold = nullptr,
                               ZEOListPtrZEOCell* nonManifold = nullptr) const;
-  // It has domains, and only of that dimension.
+  // Returns whether the body has domains, all of them of this dimension.
   unsigned char IsHomogeneous(int dimension) const;
-  // Not removed, and not without domains.
+  // Returns whether the body still exists and has domains.
   unsigned char IsUsable() const;
 
-  // The cell or domain is in the body, at any depth.
+  // Returns whether the cell or domain is in the body, at any depth.
   unsigned char IsHolding(const ZEOTopology& topology) const;
-  // Entries of the body's domains, at any depth, that hold the cell.
+  // Returns how often domains of the body, at any depth, hold the cell.
   int GetNbUses(const ZEOCell& cell) const;
-  // The one own domain of the body in which the cell lies, at any depth; null when there is none or several.
+  // Returns the direct domain of the body in which the cell lies, at any depth; null if there is none or several.
   ZEODomain* GetSingleDomain(const ZEOCell& cell) const;
 
-  // Released by the caller; null when there is no such cell.
+  // Returns a new set of the cells of this dimension (-1: of all), which the caller releases; null if there is none.
   ZEOCellHashTable* CreateCellTable(int dimension = -1) const;
-  // Copies the source into this new, empty body.
+  // Returns a tool that copies `source` into this new, empty body.
   ZEOBodyDuplicator* CreateDuplicator(ZEOBody& source, const ZEOTopData& topData);
 
-  // The cells that were touched for the duplication of this body.
+  // Cells marked by `ZEOCell::Touch` for the next duplication of this body.
   const ZEOListPtrZEOCell& GetTouchedCells() const { return _touchedCells; }
   void ForgetTouchedCells() const { _touchedCells.RemoveAll(); }
 
@@ -53,18 +54,18 @@ class ZEO_KERNEL_API ZEOBody : public ZEOTopObject {
   void Empty(std::vector<ZEOIKVXObject*>& used) override;
   void ChangeHolders(bool structure) override;
 
-  // What the body holds, at any depth, with the own domain in which it lies. Made when many questions come between two
-  // changes; few questions are answered by walking up from the cell.
+  // All that the body holds, at any depth, each with the direct domain in which it lies. It is built once there are
+  // many queries between two changes; few queries are answered by walking up from the cell.
   struct Table;
   const Table* AskTable() const;
 
   mutable std::unique_ptr<Table> _table;
-  mutable int _tableSize = 0;               // Of the latest table, or about that of the first one.
-  mutable int _nbQuestions = 0;             // Since the latest change.
-  mutable ZEOListPtrZEOCell _touchedCells;  // For its next duplication; no part of the body.
+  mutable int _tableSize = 0;               // entries in the latest table; an estimate before the first one
+  mutable int _nbQuestions = 0;             // queries since the latest change
+  mutable ZEOListPtrZEOCell _touchedCells;  // for its next duplication; not part of the shape
   ZEOUnicodeString _name;
 };
 
-// The name is text from outside: whoever makes a file name of it cleans it first.
+// The name is text from outside: clean it before using it as a file name.
 ZEO_KERNEL_API void ZEOBodyPutName(ZEOBody* body, const ZEOUnicodeString& name);
 ZEO_KERNEL_API ZEOUnicodeString ZEOBodyGetName(const ZEOBody* body);

@@ -13,7 +13,7 @@ class ZEOMathVector;
 class ZEOVertexInFace;
 struct ZEOSurLimits;
 
-// Vertex, edge, face or volume.
+// A vertex, edge, face or volume.
 class ZEO_KERNEL_API ZEOCell : public ZEOTopObject {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Cell);
@@ -23,44 +23,48 @@ class ZEO_KERNEL_API ZEOCell : public ZEOTopObject {
     return static_cast<short>(static_cast<int>(GetKind()) - static_cast<int>(ZEOKVXKind::Vertex));
   }
 
-  // Point, curve or surface, with the cell's orientation on it.
+  // Returns the point, curve or surface; `orientation` receives the cell's orientation on it.
   ZEOGeometry* GetGeometry(short* orientation = nullptr) const;
   // The former geometry stays in the factory.
   HRESULT SetGeometry(ZEOGeometry* geometry, short orientation = 1);
 
-  // The cells of the body that this one bounds, one entry a use. Writes at most `room` entries and answers the true
-  // number. Every array may be null.
-  // Of a vertex: edges (side 1 start, -1 end), then faces and volumes in which it lies isolated (side 2).
-  // Of an edge: faces (side = orientation in the loop), then volumes with a wire through it; a seam comes twice, an
-  // edge inside the face once with side 2. Of a face: volumes (side = orientation in the shell; 2 inside the matter).
+  // Finds the cells of the body that this one bounds, with one entry per use. Writes at most `room` entries and returns
+  // the total number. Any array may be null. For a vertex: edges (side 1: their start, -1: their end), then faces and
+  // volumes in which it lies isolated (side 2). For an edge: faces (side: its orientation in the loop), then volumes
+  // that contain it in a wire. A seam has two entries; an edge inside the face has one, with side 2. For a face:
+  // volumes (side: its orientation in the shell, or 2 inside the matter).
   int GetBoundedTopObjects(const ZEOBody* body, ZEOTopObject** objects, short* sides, int room,
                            ZEODomain** domains = nullptr, ZEOGeometry** geometries = nullptr) const;
-  // The same for one dimension; more than one dimension up, each cell once. Answers their number.
+  // Finds the cells of the body with this dimension that this cell bounds, and returns their number. Cells one
+  // dimension higher come once per use, all others once.
   int GetBoundedCells(const ZEOBody& body, ZEOListPtrZEOCell& cells, int dimension) const;
 
-  // Answers how many cells of the body it bounds. With 0 writes its orientation in the single domain that holds it,
-  // with 1 its side on that cell, with more nothing.
+  // Returns how many uses `GetBoundedTopObjects` finds in the body. If there is one, `orientation` receives the side on
+  // that cell. If there is none, it receives the orientation in the single domain that holds the cell. Otherwise it
+  // isn't changed.
   int GetOrientationInBody(const ZEOBody& body, short& orientation) const;
-  // Vertex on edge, edge in face, isolated vertex in face (side 2), face in volume.
+  // Returns whether the cell bounds `upper`: a vertex an edge, an edge or isolated vertex a face (side 2 for the
+  // vertex), or a face a volume.
   unsigned char IsBounding(const ZEOTopObject& upper, short& side) const;
-  // May stand alone in a journal: an edge with at most one face; a vertex that is isolated or ends one wire or lies
-  // alone in one face; faces and volumes.
+  // Returns whether the cell may have an entry of its own in a journal. Faces and volumes always may. An edge may if it
+  // has at most one face, and a vertex if it is isolated, ends a single wire, or lies isolated in a single face.
   unsigned char IsOnBorder(const ZEOBody& body) const;
 
   // Marks the cell for the next duplication of that body.
   void Touch(const ZEOBody& body);
 
-  // Cells of other bodies on which a vertex or edge lies. Only links that were set are answered.
-  // Lists run parallel, in the order of setting; a geometry may be null.
+  // Finds the cells of `support` on which this vertex or edge lies. Only links made by `SetLyingOn` count. Both lists
+  // are parallel, in the order of these calls; a geometry may be null.
   unsigned char IsLyingOn(const ZEOBody& support, ZEOListPtrZEOCell* cells = nullptr,
                           ZEOListPtrZEOGeometry* geometries = nullptr) const;
   unsigned char IsLyingOn(const ZEOCell& support, ZEOGeometry** geometry = nullptr) const;
   void GetSupports(ZEOListPtrZEOCell& cells, ZEOListPtrZEOGeometry& geometries) const;
-  // Replaces an existing link to the same cell. An edge's curve on its support runs like the edge's own curve.
+  // Replaces an existing link to the same cell. An edge's curve on its support has the direction of the edge's own
+  // curve.
   HRESULT SetLyingOn(ZEOCell& support, ZEOGeometry* geometry);
   HRESULT RemoveLyingOn(const ZEOCell& support);
 
-  // The domains that hold the cell, in whatever body.
+  // All uses of the cell by domains, in any body.
   const ZEOUseList<ZEOCellUse>& GetUses() const { return _uses; }
 
  protected:
@@ -72,8 +76,8 @@ class ZEO_KERNEL_API ZEOCell : public ZEOTopObject {
  private:
   friend class ZEODomain;
   struct Links {
-    std::vector<std::unique_ptr<ZEOLyingLink>> supports;  // On which the cell lies.
-    ZEOUseList<ZEOLyingLink> lying;                       // Of the cells that lie on this one.
+    std::vector<std::unique_ptr<ZEOLyingLink>> supports;  // cells on which this one lies
+    ZEOUseList<ZEOLyingLink> lying;                       // links of the cells that lie on this one
   };
   Links& RequireLinks();
   ZEOLyingLink* FindLink(const ZEOCell& support) const;
@@ -85,7 +89,7 @@ class ZEO_KERNEL_API ZEOCell : public ZEOTopObject {
   std::unique_ptr<Links> _links;
 };
 
-// How two edges go on into each other at a vertex.
+// How two edges continue each other at a vertex.
 inline constexpr int ZEOSharp = 1;
 inline constexpr int ZEOSmooth = 2;
 
@@ -94,15 +98,15 @@ class ZEO_KERNEL_API ZEOVertex : public ZEOCell {
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Vertex, ZEOKVXKind::Vertex};
 
   HRESULT GetPoint(ZEOMathPoint& point) const;
-  // The point with which it lies isolated in that face.
+  // Returns the point at which the vertex lies isolated in the face.
   ZEOGeometry* GetPointOnFace(const ZEOFace& face) const;
   HRESULT SetPointOnFace(const ZEOFace& face, ZEOGeometry& point);
 
-  // The direction that arrives through the one edge against the direction that leaves through the other, whatever their
-  // own senses. Sharp when one of them does not end here.
+  // Compares the direction of arrival along `before` with the direction of departure along `after`, whatever the
+  // orientation of these edges. Returns `ZEOSharp` also if one of them doesn't end here.
   int GetContinuity(const ZEOEdge& before, const ZEOEdge& after, double angularTolerance) const;
 
-  // The edges that end here, in whatever body; a closed edge stands there twice.
+  // The edge ends at this vertex, in any body; a closed edge has two.
   const ZEOUseList<ZEOVertexUse>& GetEdgeUses() const { return _edges; }
 
  private:
@@ -121,23 +125,25 @@ class ZEO_KERNEL_API ZEOEdge : public ZEOCell {
 
   ZEOVertex* GetStartVertex() const { return _ends[0].vertex.Get(); }
   ZEOVertex* GetEndVertex() const { return _ends[1].vertex.Get(); }
-  // Side 1 the start, -1 the end.
+  // Sets the start (side 1) or the end (side -1).
   HRESULT SetVertex(ZEOVertex& vertex, short side);
 
-  // Its geometry when polyhedral, else null.
+  // Returns the edge's geometry if it is polyhedral, otherwise null.
   ZEOGeoPolyCurve* GetPolyCurve(short* orientation = nullptr) const;
-  // The points of that curve in the direction of the edge, or against it; none without.
+  // Returns the points of the polyhedral curve along the edge, or against it for orientation -1. Empty if there is no
+  // such curve.
   ZEOListValZEOMathPoint GetPolyPoints(short orientation = 1) const;
-  // On its curve, at its start and at its end vertex: falling when the edge runs against the curve.
+  // Returns the parameters of start and end vertex on the curve. They decrease if the edge runs against the curve.
   HRESULT GetParams(ZEOCrvParam& start, ZEOCrvParam& end) const;
   double GetLength() const;
-  // Along the edge; no when there is none.
+  // Computes the tangent in the direction of the edge. Returns false if there is none.
   unsigned char EvalTangent(const ZEOCrvParam& param, ZEOMathVector& tangent) const;
 
-  // The edge's curve on the face where its orientation in the loop is `side`; 2 takes any.
-  // The orientation is that of the curve against the edge, found from the positions when the curve is given.
+  // Returns the edge's curve on the face, for the use with this orientation in the loop (2: any use), or null.
+  // `orientation` receives 1 if that curve runs along the edge and -1 if against it, which is found by comparing
+  // positions.
   ZEOGeometry* GetCurveOnFace(const ZEOFace& face, short side, short* orientation = nullptr) const;
-  // The curve has as many points as the edge's own, at the same places; this is not tested.
+  // `curve` must have as many points as the edge's own curve, at the same positions; this isn't checked.
   HRESULT SetCurveOnFace(const ZEOFace& face, short side, ZEOGeometry& curve);
 
  private:
@@ -153,17 +159,17 @@ class ZEO_KERNEL_API ZEOFace : public ZEOCell {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Face, ZEOKVXKind::Face};
 
-  // Its geometry when polyhedral, else null.
+  // Returns the face's geometry if it is polyhedral, otherwise null.
   ZEOGeoPolySurface* GetPolySurface(short* orientation = nullptr) const;
 
-  // A loop keeps the face on its left, seen from the tip of the face's normal. The loop may enter the face before or
-  // after.
+  // The loop must keep the face on its left, seen from the tip of the face's normal. It may be added to the face before
+  // or after this call.
   HRESULT AddEdge(ZEOEdge& edge, short orientation, ZEOLoop& loop, ZEOGeometry* curveOnFace);
   HRESULT AddVertex(ZEOVertex& vertex, ZEOVertexInFace& domain, ZEOGeometry* pointOnFace);
 
-  // The loop with the edge.
+  // Returns the loop that contains the edge.
   ZEOLoop* GetLoop(const ZEOEdge& edge, short* orientation = nullptr) const;
-  // The rectangle of an exact face on its surface.
+  // Returns the parameter rectangle of an exact face on its surface.
   HRESULT GetLimits(ZEOSurLimits& limits) const;
 
  private:
@@ -172,7 +178,7 @@ class ZEO_KERNEL_API ZEOFace : public ZEOCell {
   HRESULT AddBoundingCell(ZEOCell& cell, short orientation, ZEODomain& domain, ZEOGeometry* geometryOnFace);
 };
 
-// Holds shells, in the order of addition: the outer one need not be the first.
+// Holds shells in the order in which they were added: the outer one isn't always the first.
 class ZEO_KERNEL_API ZEOVolume : public ZEOCell {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Volume, ZEOKVXKind::Volume};

@@ -13,13 +13,14 @@
 class ZEOBoxNesting;
 struct DoubtfulEdge;
 
-// A region of space, with the skins at it, group by group: 0 the outer boundary, k > 0 an inner one.
+// A region of space with the skins around it, in groups: 0 is the outer boundary, k > 0 an inner one.
 class ZEO_KERNEL_API ZEODisconnectCell {
  public:
-  static constexpr int Inside = -1;  // Group of all skins that lie in the region, which sees both sides of them.
+  // Group of the skins that lie inside the region, which touches both of their sides.
+  static constexpr int Inside = -1;
 
   int GetNumberOfSkinCells() const { return static_cast<int>(_Skins.size()); }
-  // By position from 0. The side is the one on which the region lies.
+  // By position from 0. `side` receives the side on which the region lies.
   int GetSkinCell(int position, int& group, int& side) const;
 
  private:
@@ -33,9 +34,9 @@ class ZEO_KERNEL_API ZEODisconnectCell {
   int _NbInnerBoundaries = 0;
 };
 
-// Finds the regions into which skins divide space: surfaces that may touch but not cross, and wires and points. It
-// knows only how the skins meet; where they are, and what lies inside what, is asked of a derived class. Side 1 of a
-// skin is where its oriented normal points, side 0 the other one.
+// Finds the regions into which skins divide space. Skins are surfaces that may touch but not cross each other, and also
+// wires and points. The engine only knows how the skins meet; a derived class tells where they are and what lies inside
+// what. Side 1 of a skin is where its oriented normal points, side 0 is the other one.
 //
 //   const int roof = engine.AddSkinCell(), wall = engine.AddSkinCell(), …
 //   for (edges where skins end or meet) engine.AddConnection({{roof, 1}, {wall, 0}, …});
@@ -43,49 +44,50 @@ class ZEO_KERNEL_API ZEODisconnectCell {
 class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
   ZEO_META_CLASS(ZEODisconnectEngine, ZEOKVXVirtual)
 
-  // Skins touch where they are not farther apart than the tolerance.
+  // Skins touch if their distance doesn't exceed the tolerance.
   ZEODisconnectEngine(ZEOSoftwareConfiguration* configuration, double tolerance);
   ~ZEODisconnectEngine() override;
 
-  // Answers the number of the new skin, from 0.
+  // Returns the number of the new skin, from 0.
   int AddSkinCell() { return _NbSkins++; }
-  // An edge at which skins end or meet: the sheets around it in their order, each with the side that is met first. A
-  // skin that goes through the edge comes once for each of its sheets; a single sheet has its free border there.
+  // The sheets around an edge where skins end or meet, in circular order: each with its skin and the side that is met
+  // first. A skin that passes through the edge has one entry for each of its sheets. A single sheet has a free border
+  // there.
   using Sheets = std::vector<std::pair<int, int>>;
-  // The flags tell for each sheet whether its order with the next one is known; without them all is. Else the sheets
-  // get the order that fits the other edges best, for every boundary closes.
+  // `areClear` tells for each sheet whether its order with the next one is certain; by default all are. Uncertain
+  // sheets are put into the order that fits the other edges best, since every boundary must be closed.
   HRESULT AddConnection(const Sheets& sheets, const std::vector<unsigned char>& areClear = {});
 
-  // Answers the number of bounded regions.
+  // Returns the number of bounded regions.
   int Disconnect();
-  // From 0; they come in the order of the skins around them.
+  // By number from 0, in the order of the skins around the regions.
   ZEODisconnectCell* GetDisconnectCell(int region) const { return _Regions[region].get(); }
   ZEODisconnectCell* GetExteriorDisconnectCell() const { return _Exterior.get(); }
 
  protected:
   ZEOSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration.Get(); }
 
-  using SkinCells = std::vector<int>;  // by rising number
+  using SkinCells = std::vector<int>;  // in ascending order
 
-  // The set is closed. Orientation 1 stands for side 1 of a skin, -1 for side 0.
+  // The callbacks get a closed set of skins. Orientation 1 stands for side 1 of a skin, -1 for side 0.
 
-  // Above 0 when these sides face what the set encloses.
+  // Returns a value above 0 if these sides face the space that the set encloses.
   virtual int IsMatterInsideCB(const SkinCells& set, const std::vector<int>& orientations) = 0;
-  // How much that is, below 0 when they face away from it.
+  // Returns the enclosed volume, negative if these sides face away from it.
   virtual double GetVolumeInsideCB(const SkinCells& set, const std::vector<int>& orientations) = 0;
-  // Above 0 when the other skins, none of which is in the set, lie inside.
+  // Returns a value above 0 if the other skins lie inside. None of them is in the set.
   virtual int IsSetEnclosingSkinCellsCB(const SkinCells& set, const std::vector<int>& orientations,
                                         const SkinCells& others) = 0;
   virtual ZEOMathBox GetBoxCB(int skin) = 0;
 
  private:
-  // Sides of skins that hang together: a closed boundary of a region, or skins that only lie inside one.
+  // Connected sides of skins: a closed boundary of a region, or only skins that lie inside one.
   struct Boundary {
-    SkinCells skins;                // with one side here
-    std::vector<int> orientations;  // of these
-    SkinCells inside;               // with both sides here
+    SkinCells skins;                // with one side in this boundary
+    std::vector<int> orientations;  // by position in `skins`
+    SkinCells inside;               // with both sides in this boundary
     ZEOMathBox box;
-    ZEODisconnectCell* region = nullptr;  // which it bounds from outside; null for all other boundaries
+    ZEODisconnectCell* region = nullptr;  // region whose outer boundary this is; otherwise null
   };
   // Side s of skin k has the number 2 k + s.
   void CollectBoundaries();
@@ -96,11 +98,11 @@ class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
   ZEORef<ZEOSoftwareConfiguration> _Configuration;
   const double _Tolerance;
   int _NbSkins = 0;
-  std::vector<std::pair<int, int>> _Joints;  // Sides that see the same region.
+  std::vector<std::pair<int, int>> _Joints;  // pairs of sides that bound the same region
   std::vector<DoubtfulEdge> _DoubtfulEdges;
 
   std::vector<Boundary> _Boundaries;
-  std::vector<const Boundary*> _OuterBoundaries;  // One for each region.
+  std::vector<const Boundary*> _OuterBoundaries;  // by region
   std::vector<std::unique_ptr<ZEODisconnectCell>> _Regions;
   std::unique_ptr<ZEODisconnectCell> _Exterior;
 };

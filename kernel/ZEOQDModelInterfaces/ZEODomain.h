@@ -9,7 +9,7 @@ class ZEOEdge;
 class ZEOMathDirection;
 class ZEOVertex;
 
-// Connected cells of one dimension, in order, each with its orientation.
+// An ordered list of connected cells of one dimension, each with its orientation.
 class ZEO_KERNEL_API ZEODomain : public ZEOTopology {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Domain);
@@ -23,27 +23,29 @@ class ZEO_KERNEL_API ZEODomain : public ZEOTopology {
   ZEOOrientedCells<Cell> GetOrientedCells() const {
     return {_cells.begin(), _cells.end()};
   }
-  // By rank from 1; null outside.
+  // By rank from 1; null if out of range.
   ZEOCell* GetCell(int rank, short* orientation = nullptr) const {
     if (rank < 1 || rank > GetNbCells()) return nullptr;
     if (orientation) *orientation = GetUse(rank).orientation;
     return GetUse(rank).cell.Get();
   }
-  // Before the cell of that rank; 0 appends. Order and orientations read back as added; nothing else is checked.
+  // Inserts the cell before the one with this rank; 0 appends it. Order and orientations stay as given; nothing else is
+  // checked.
   HRESULT AddCell(ZEOCell& cell, short orientation, int rank = 0);
-  // First rank, 0 when absent.
+  // Returns the first rank of the cell, or 0 if it isn't in the domain.
   int Locate(const ZEOCell& cell, short* orientation = nullptr) const;
 
-  // To be called after filling. Sorts the edges of a loop along it, and those of a wire into one chain, turned where
-  // needed: in the sense of the first edge given, from the free end or, when closed, from that edge. Edges that are no
-  // single chain stay as they are. Nothing happens to other domains.
+  // To be called once the domain is filled. Sorts the edges of a loop along it. Sorts the edges of a wire into one
+  // chain and reverses them where needed: the first edge given keeps its orientation, and the chain starts at its free
+  // end or, if it is closed, with that edge. Edges that don't form a single chain stay as they are. Other domains
+  // aren't changed.
   virtual HRESULT Complete();
 
-  // The location in its latest holder; before it has one, the value set here.
+  // The location in the latest holder, or the value set here as long as there is none.
   void SetLocation(int location);
   int GetLocation() const;
 
-  // The bodies and cells that hold the domain.
+  // All uses of the domain by bodies and cells.
   const ZEOUseList<ZEODomainUse>& GetHolders() const { return _holders; }
   const ZEOCellUse& GetUse(int rank) const { return *_cells[rank - 1]; }
 
@@ -55,7 +57,7 @@ class ZEO_KERNEL_API ZEODomain : public ZEOTopology {
   void Empty(std::vector<ZEOIKVXObject*>& used) override;
   void ChangeHolders(bool structure) override;
 
-  // Brings the cells into a new order, given by their ranks, with new orientations.
+  // Puts the cells into a new order, given by their present ranks, with new orientations.
   void Rearrange(const std::vector<int>& ranks, const std::vector<short>& orientations);
 
  private:
@@ -85,23 +87,25 @@ class ZEO_KERNEL_API ZEOVertexInFace : public ZEODomain {
   explicit ZEOVertexInFace(ZEOGeoFactory& factory) : ZEODomain(factory, ZEOKVXKind::VertexInFace) {}
 };
 
-// Edges one after the other.
+// Edges in sequence: a loop or a wire.
 class ZEO_KERNEL_API ZEOEdgeDomain : public ZEODomain {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::EdgeDomain, ZEOKVXKind::Wire};
 
   int GetNbEdges() const { return GetNbCells(); }
   ZEOEdge* GetEdge(int rank, short* orientation = nullptr) const;
-  // The edges really chain back to the start. Found out once after each change.
+  // Returns whether the edges really form a closed chain. Computed once after each change.
   unsigned char IsClosed() const;
 
-  // Rank 0 before the first edge, r after edge r. Of a closed domain the first and the last are the same vertex.
+  // Rank 0 is the vertex before the first edge, rank r the one after edge r. In a closed domain the first and the last
+  // are the same.
   ZEOVertex* GetVertex(int rank) const;
-  // -1 when absent: 0 is a rank.
+  // Returns -1 if the vertex isn't in the domain, as 0 is a rank.
   int LocateVertex(const ZEOVertex& vertex) const;
-  // 2 for an open domain; 0 and nulls when closed. The two tangents run along the domain.
+  // Returns 2 for an open domain, and 0 with null vertices for a closed or empty one. Both tangents point along the
+  // domain.
   int GetExtremities(ZEOVertex*& first, ZEOVertex*& last, ZEOMathDirection* tangents = nullptr) const;
-  // Reverses order and orientations.
+  // Reverses the order and the orientations.
   void Invert();
 
   HRESULT Complete() override;
@@ -117,7 +121,7 @@ class ZEO_KERNEL_API ZEOEdgeDomain : public ZEODomain {
   mutable std::int8_t _isClosed = Unknown;
 };
 
-// Borders a face, or lies in it.
+// Bounds a face, or lies inside it.
 class ZEO_KERNEL_API ZEOLoop : public ZEOEdgeDomain {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Loop);
@@ -138,13 +142,14 @@ class ZEO_KERNEL_API ZEOWire : public ZEOEdgeDomain {
   explicit ZEOWire(ZEOGeoFactory& factory) : ZEOEdgeDomain(factory, ZEOKVXKind::Wire) {}
 };
 
-// Faces. The oriented normal of a face is its own normal times its orientation here; in a shell of a volume the
-// oriented normals point into the matter.
+// A domain of faces. The oriented normal of a face is its own normal times its orientation here; in a shell of a volume
+// the oriented normals point into the matter.
 class ZEO_KERNEL_API ZEOShell : public ZEODomain {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Shell, ZEOKVXKind::Shell};
 
-  // It has faces, and around every edge their uses cancel; edges inside a face do not count.
+  // Returns whether the shell has faces, and the orientations of their uses of each edge cancel out. Edges inside a
+  // face don't count.
   unsigned char IsClosed() const;
 
  private:
@@ -152,7 +157,7 @@ class ZEO_KERNEL_API ZEOShell : public ZEODomain {
   explicit ZEOShell(ZEOGeoFactory& factory) : ZEODomain(factory, ZEOKVXKind::Shell) {}
 };
 
-// Volumes, always with orientation 1.
+// A domain of volumes, always with orientation 1.
 class ZEO_KERNEL_API ZEOLump : public ZEODomain {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Lump, ZEOKVXKind::Lump};

@@ -3,7 +3,8 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOError.h"
 
-// Shows where an error lies: by operands of the run, or by bodies made for that, which the reader removes. Owns none.
+// Shows where an error is: by operands of the run, or by bodies made for this purpose, which the reader removes. It
+// owns none of them.
 class ZEO_KERNEL_API ZEOKVXDiagnosis : public ZEOError {
  public:
   ZEOKVXDiagnosis(const ZEOString& messageId, const ZEOString& catalogue);

@@ -5,6 +5,6 @@
 class ZEOBody;
 class ZEOCell;
 
-// Whether more than two face sides of the body meet at an edge, or more than two of its wires' edges at a vertex.
-// `ZEOBody::GetHighestDimension` lists all such cells.
+// Returns whether more than two face sides of the body meet at this edge, or more than two of its wire edges at this
+// vertex. `ZEOBody::GetHighestDimension` lists all such cells.
 ZEO_KERNEL_API bool ZEOIsNonManifold(const ZEOCell& cell, const ZEOBody& body);

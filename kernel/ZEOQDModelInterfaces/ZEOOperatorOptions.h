@@ -1,7 +1,7 @@
 #pragma once
 
-// Option values of the operators. They stand in replay records, so the numbers are fixed; numbers that callers and
-// records give are kept as they are.
+// Option values of the operators. They are stored in replay records, so the numbers are fixed. Numbers from callers and
+// records are kept as they are.
 
 using ZEODynBooleanType = int;
 inline constexpr ZEODynBooleanType ZEOBoolNone = 0;
@@ -59,7 +59,7 @@ inline constexpr ZEOHybPropagateMode ZEOPropagateNone = 0;
 inline constexpr ZEOHybPropagateMode ZEOPropagatePoint = 1;
 inline constexpr ZEOHybPropagateMode ZEOPropagateTangent = 2;
 
-// How closely a tessellation follows the model when no sag is given.
+// How closely a tessellation follows the model if no sag is given.
 using ZEOQDTessAccuracyLevel = int;
 inline constexpr ZEOQDTessAccuracyLevel FineTessAccuracy = 0;
 inline constexpr ZEOQDTessAccuracyLevel OptimizedTessAccuracy = 1;

@@ -6,6 +6,6 @@
 
 class ZEOTopology;
 
-// Points on a body, domain or cell as far out as it reaches anywhere; an arc counts as many chords. E_FAIL for an
-// infinite object.
+// Finds points on a body, domain or cell that reach as far out as the object does in any direction; arcs are
+// approximated by chords. Returns E_FAIL for an infinite object.
 ZEO_KERNEL_API HRESULT ZEOGetOuterPoints(const ZEOTopology& topology, ZEOListValZEOMathPoint& points);

@@ -12,12 +12,11 @@ class ZEOSoftwareConfiguration;
 // What an operator does with its finished result: 0 leaves it open, 1 freezes it.
 using ZEOBodyFreezeMode = int;
 
-// How an operator treats a declared input: 33 the run changes or reuses its cells, 32 it only reads them,
-// 34 a further object.
+// How an operator uses a declared input: 32 only reads its cells, 33 changes or reuses them, 34 marks any other object.
 using ZEOTopCheckJournalType = int;
 
-// The context of a topological operator: a software configuration and a journal, both optional.
-// It holds a reference of its own on both; a copy names the same journal.
+// The context of a topological operator: a software configuration and a journal, both optional. It holds a counted
+// reference to each; a copy shares the same journal.
 class ZEO_KERNEL_API ZEOTopData {
  public:
   ZEOTopData(ZEOSoftwareConfiguration* configuration = nullptr, ZEOKVXJournalList* journal = nullptr);
@@ -30,8 +29,8 @@ class ZEO_KERNEL_API ZEOTopData {
   void SetJournal(ZEOKVXJournalList* journal);
   ZEOKVXJournalList* GetJournal() const { return _Journal.Get(); }
 
-  // Records hold the configuration's level and no journal. Reading gives the shared configuration of that level, or
-  // none when none was written. Factory and mode change nothing.
+  // Records contain the level of the configuration, but no journal. Reading sets the shared configuration of that
+  // level, or none if none was written. Factory and mode have no effect.
   void Stream(ZEOGeoFactory* factory, ZEOKVXStream& stream) const;
   HRESULT UnStream(ZEOGeoFactory* factory, ZEOKVXStream& stream, int mode = 1);
 

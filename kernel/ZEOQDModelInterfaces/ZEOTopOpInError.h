@@ -3,26 +3,26 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOError.h"
 
-// The input of a topological operator is at fault. Diagnoses show where.
+// Reports that the input of a topological operator is faulty. Diagnoses show where.
 class ZEO_KERNEL_API ZEOTopOpInError : public ZEOError {
  public:
   using ZEOError::ZEOError;
 
-  // Replaces the list and takes a reference of its own on each entry; null entries are left out.
+  // Replaces the list and takes a reference to each entry; null entries are left out.
   void SetDiagnosisList(const ZEOListPtrZEOKVXDiagnosis& list);
   const ZEOListPtrZEOKVXDiagnosis& GetDiagnosisList() const { return _diagnoses; }
 
  protected:
   ~ZEOTopOpInError() override;
 
-  // That of the first diagnosis.
+  // Returns the message of the first diagnosis that gives a reason.
   ZEOUnicodeString GetReason() const override;
 
  private:
   ZEOListPtrZEOKVXDiagnosis _diagnoses;
 };
 
-// A topological operator itself is at fault.
+// Reports a fault in a topological operator itself.
 class ZEO_KERNEL_API ZEOTopOpIntError : public ZEOError {
  public:
   using ZEOError::ZEOError;

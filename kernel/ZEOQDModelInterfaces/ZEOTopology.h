@@ -1,6 +1,6 @@
 #pragma once
 
-// Bodies, their domains and cells, and the walks around them.
+// Includes the headers of bodies, domains and cells, and of the iterators around cells.
 
 #include "ZEOQDModelInterfaces/ZEOBody.h"
 #include "ZEOQDModelInterfaces/ZEOCell.h"

@@ -10,9 +10,10 @@ class ZEOEdge;
 class ZEOTopObject;
 class ZEOVertex;
 
-// How bodies, domains and cells hold each other. Every use stands with its holder, and in the list of what it uses.
+// How bodies, domains and cells hold each other. Every use is stored with its holder, and is also linked into the list
+// of the object that it uses.
 
-// All uses of one object, in the order in which they were made. A use stands in the list by its own links.
+// All uses of one object, in the order in which they were made. The list is intrusive: each use contains its links.
 template <class Use>
 class ZEOUseList {
  public:
@@ -35,8 +36,8 @@ class ZEOUseList {
   bool IsEmpty() const { return !_first; }
   Use* GetLast() const { return _last; }
 
-  // Whether a use passes the test. They are asked from both ends in turn: where many bodies share an object, nearly all
-  // questions are about the first of them or about the latest.
+  // Returns whether a use passes the test. Tests from both ends in turn: if many bodies share an object, nearly all
+  // queries are about the first or the latest of them.
   template <class F>
   bool HasOne(F test) const {
     for (const Use *first = _first, *last = _last; first; first = first->next, last = last->previous) {
@@ -64,28 +65,29 @@ class ZEOUseList {
   Use* _last = nullptr;
 };
 
-// A domain in a body or cell that holds it.
+// The use of a domain by a body or cell.
 struct ZEODomainUse {
   ZEODomainUse* previous;
   ZEODomainUse* next;
   ZEOKVXUse<ZEODomain> domain;
   ZEOTopObject* holder;
-  std::size_t place;  // Among the holder's domains.
+  std::size_t place;  // position among the holder's domains
   int location;
 };
 
-// A cell in a domain, with what only this use knows.
+// The use of a cell by a domain, with the data that belongs to this use only.
 struct ZEOCellUse {
   ZEOCellUse* previous;
   ZEOCellUse* next;
   ZEOKVXUse<ZEOCell> cell;
   ZEODomain* domain;
-  int rank;  // In the domain, from 1.
+  int rank;  // in the domain, from 1
   short orientation;
-  ZEOKVXUse<ZEOGeometry> geometryOnFace;  // Of an edge in a loop, of an isolated vertex in its face.
+  // The curve of an edge in a loop, or the point of an isolated vertex, on the face.
+  ZEOKVXUse<ZEOGeometry> geometryOnFace;
 };
 
-// A vertex at an end of an edge: side 1 the start, -1 the end.
+// The use of a vertex as an end of an edge: side 1 is the start, -1 the end.
 struct ZEOVertexUse {
   ZEOVertexUse* previous;
   ZEOVertexUse* next;
@@ -94,7 +96,7 @@ struct ZEOVertexUse {
   short side;
 };
 
-// A cell with its orientation in a domain. It is also the plain pointer, for loops that need no more:
+// A cell with its orientation in a domain. Converts to the plain pointer, for loops that need nothing else:
 // for (ZEOEdge* edge : wire.GetOrientedCells<ZEOEdge>()).
 template <class Cell>
 struct ZEOOriented {
@@ -103,7 +105,7 @@ struct ZEOOriented {
   operator Cell*() const { return cell; }
 };
 
-// The cells of a domain in their order, all of the kind that the caller names. To be used while none is added.
+// The cells of a domain in order, cast to the class that the caller names. Invalid once a cell is added.
 template <class Cell>
 class ZEOOrientedCells {
  public:
@@ -130,17 +132,17 @@ class ZEOOrientedCells {
   ZEOCellUse* const* _end;
 };
 
-// A domain with its location in the body or cell that was asked.
+// A domain with its location in the queried body or cell.
 struct ZEOLocatedDomain {
   ZEODomain* domain;
   short location;
 };
 
-// A cell that lies on a cell of another body.
+// The link of a cell to a cell of another body on which it lies.
 struct ZEOLyingLink {
   ZEOLyingLink* previous;
   ZEOLyingLink* next;
   ZEOCell* cell;
   ZEOCell* support;
-  ZEOKVXUse<ZEOGeometry> geometry;  // On the support; may be empty.
+  ZEOKVXUse<ZEOGeometry> geometry;  // on the support; may be null
 };

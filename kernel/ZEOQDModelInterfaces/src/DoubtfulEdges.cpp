@@ -19,11 +19,12 @@ Joints GetJointsAround(const Sheets& sheets) {
 
 namespace {
 
-// Finds the order of the sheets around an edge where some lie too near to each other. As regions are closed, most of
-// the sides that meet here have also met elsewhere.
+// Finds the order of the sheets around an edge where some are too close to each other to be sorted. As regions are
+// closed, most of the sides that meet here also meet at other edges.
 class OrderFinder {
  public:
-  // Sheets that cannot be told apart form bundles. The first one begins where the order is known, if it is anywhere.
+  // Sheets that can't be sorted form bundles. The first bundle starts where the order is certain, if it is certain
+  // anywhere.
   OrderFinder(Sheets sheets, std::vector<unsigned char> areClear) : _sheets(std::move(sheets)) {
     const auto clear = std::ranges::find(areClear, 1);
     if (clear != areClear.end()) {
@@ -31,7 +32,7 @@ class OrderFinder {
       std::ranges::rotate(_sheets, _sheets.begin() + first % std::ssize(_sheets));
       std::ranges::rotate(areClear, areClear.begin() + first % std::ssize(areClear));
     } else {
-      areClear[0] = 1;  // Where a round begins doesn't matter.
+      areClear[0] = 1;  // the start of the cycle is arbitrary
     }
     for (std::size_t k = 0; k < areClear.size(); ++k) {
       if (k == 0 || areClear[k - 1]) _bundles.emplace_back(k, k);
@@ -40,13 +41,13 @@ class OrderFinder {
     std::erase_if(_bundles, [](const auto& bundle) { return bundle.second - bundle.first > MaxSheetsInBundle; });
   }
 
-  // Those that unite the fewest regions. The first one is the measured order, if that is among them.
+  // The orders that merge the fewest regions. The first one is the measured order, if that is among them.
   struct BestOrders {
     std::vector<Joints> joints;
     int cost = std::numeric_limits<int>::max();
   };
   const BestOrders& FindBest(ZEODisjointSets& sets) {
-    // Only which sides are together matters.
+    // The result depends only on which of the sides are joined already, so it is stored by that.
     std::vector<int> roots, pattern;
     for (const auto& [skin, first] : _sheets)
       for (const int side : {2 * skin, 2 * skin + 1}) {
@@ -62,7 +63,7 @@ class OrderFinder {
   const Sheets& GetSheets() const { return _sheets; }
 
  private:
-  static constexpr std::size_t MaxSheetsInBundle = 5;  // the orders of more are too many
+  static constexpr std::size_t MaxSheetsInBundle = 5;  // more sheets have too many orders to try
 
   BestOrders TryAll(ZEODisjointSets& sets) const {
     BestOrders best;
@@ -79,14 +80,15 @@ class OrderFinder {
     return best;
   }
 
-  // To the next order, as a counter goes on. No after the last one.
+  // Advances to the next order, like a counter. Returns false after the last one.
   bool GoOn(std::vector<int>& order) const {
     return std::ranges::any_of(_bundles, [&](const auto& bundle) {
       return std::next_permutation(order.begin() + bundle.first, order.begin() + bundle.second);
     });
   }
 
-  // How many regions this order would unite. One on both sides of a skin is worse than any number of others.
+  // Returns how many regions this order would merge. Merging both sides of a skin is worse than any number of other
+  // merges.
   static int GetCost(const Sheets& sheets, const Joints& joints, ZEODisjointSets& sets) {
     std::map<int, int> lower;
     const auto find = [&](int side) {
@@ -107,16 +109,18 @@ class OrderFinder {
   }
 
   Sheets _sheets;
-  std::vector<std::pair<std::size_t, std::size_t>> _bundles;  // from and to
-  std::map<std::vector<int>, BestOrders> _known;              // by what FindBest looks at
+  std::vector<std::pair<std::size_t, std::size_t>> _bundles;  // begin and end of each
+  // The results of `FindBest`, by the pattern of joined sides.
+  std::map<std::vector<int>, BestOrders> _known;
 };
 
 void Join(const Joints& joints, ZEODisjointSets& sets) {
   for (const auto& [side, other] : joints) sets.Join(side, other);
 }
 
-// Joins the sides at all these edges, those first whose order is told best by the others. Answers how many regions it
-// united. Where several orders are as good, trials tell which one leaves most regions apart in the end.
+// Joins the sides at all these edges, beginning with the edge whose order is determined best by the others. Returns how
+// many regions were merged. If several orders are equally good, `withTrials` tries each of them and takes the one that
+// leaves most regions separate in the end.
 int JoinAtEdges(std::vector<OrderFinder*> edges, ZEODisjointSets& sets, bool withTrials) {
   int cost = 0;
   while (!edges.empty()) {
@@ -149,7 +153,7 @@ int JoinAtEdges(std::vector<OrderFinder*> edges, ZEODisjointSets& sets, bool wit
   return cost;
 }
 
-// In two rounds, the first of them for edges with one best order.
+// Joins the sides at all these edges in two rounds: edges with a single best order come first.
 void JoinAtManyEdges(const std::vector<OrderFinder*>& edges, ZEODisjointSets& sets) {
   std::vector<OrderFinder*> others;
   for (OrderFinder* edge : edges) {
@@ -161,12 +165,12 @@ void JoinAtManyEdges(const std::vector<OrderFinder*>& edges, ZEODisjointSets& se
 
 }  // namespace
 
-// Edges decide together that have a side in common of which nothing is known yet.
+// Edges are decided together if they share a side about which nothing is known yet.
 void JoinAtDoubtfulEdges(const std::vector<DoubtfulEdge>& doubtful, int nbSkins, ZEODisjointSets& sets) {
   std::vector<OrderFinder> edges;
   for (const auto& [sheets, areClear] : doubtful) edges.emplace_back(sheets, areClear);
   const int nbEdges = static_cast<int>(edges.size());
-  std::vector<int> nbKnown(2 * nbSkins);  // by side: those together with it
+  std::vector<int> nbKnown(2 * nbSkins);  // by root of a set of sides: its size
   for (int side = 0; side < 2 * nbSkins; ++side) ++nbKnown[sets.Find(side)];
   ZEODisjointSets groups(nbEdges);
   std::map<int, int> firstAt;

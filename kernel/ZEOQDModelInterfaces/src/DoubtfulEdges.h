@@ -7,16 +7,18 @@ class ZEODisjointSets;
 
 // How skins meet around edges. Side s of skin k has the number 2 k + s.
 
-using Sheets = std::vector<std::pair<int, int>>;  // skins in their order around an edge, each with the side met first
-using Joints = std::vector<std::pair<int, int>>;  // sides that see the same region
+// Skins in their order around an edge, each with the side that is met first.
+using Sheets = std::vector<std::pair<int, int>>;
+// Pairs of sides that bound the same region.
+using Joints = std::vector<std::pair<int, int>>;
 
-// Behind each sheet lies the room in front of the next one.
+// Between each sheet and the next one lies a single region: joins the two sides that bound it.
 Joints GetJointsAround(const Sheets& sheets);
 
-// An edge where some sheets lie too near to each other to be told apart.
+// An edge where some sheets are too close to each other to be sorted.
 struct DoubtfulEdge {
   Sheets sheets;
-  std::vector<unsigned char> areClear;  // by sheet: its order with the next one is known
+  std::vector<unsigned char> areClear;  // by sheet: whether its order with the next one is certain
 };
-// Chooses the orders around these edges that leave most regions apart, and joins the sides that meet there.
+// Chooses the orders around these edges that leave the most regions separate, and joins the sides that meet there.
 void JoinAtDoubtfulEdges(const std::vector<DoubtfulEdge>& doubtful, int nbSkins, ZEODisjointSets& sets);

@@ -8,7 +8,7 @@
 #include "ZEOQDModelInterfaces/ZEODomain.h"
 #include "ZEOQDModelInterfaces/ZEONonManifold.h"
 
-// All cells and domains of the body, each with the rank of the own domain in which it lies, or with Several.
+// All cells and domains of the body, each with the rank of the direct domain in which it lies, or `Several`.
 struct ZEOBody::Table {
   static constexpr int Several = -1;
   ZEOObjectNumbers rank;
@@ -36,7 +36,8 @@ struct ZEOBody::Table {
 
 namespace {
 
-// Walks up from a topology to the own domains of the body above it. Ends with yes as soon as `isFound` says yes.
+// Walks up from a cell or domain to the direct domains of the body above it. Stops and returns true as soon as
+// `isFound` accepts one.
 template <class F>
 bool FindOwnDomain(const ZEOBody& body, const ZEOTopology& topology, F& isFound) {
   if (const auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
@@ -53,7 +54,7 @@ bool FindOwnDomain(const ZEOBody& body, const ZEOTopology& topology, F& isFound)
          cell->GetUses().HasOne([&](const ZEOCellUse& use) { return FindOwnDomain(body, *use.domain, isFound); });
 }
 
-// The cells of the domains, without those that bound them.
+// Returns the number of cells in the domains, faces of volumes included, but no other bounding cells.
 int CountCells(const ZEOTopObject& holder) {
   int count = 0;
   for (const ZEODomain* domain : holder.GetDomains()) {
@@ -74,7 +75,7 @@ int GetNbWireEdges(const ZEOCell& vertex, const ZEOBody& body) {
   return count;
 }
 
-// Up to the first ones that are too many. Inside a face the edge has that face on both sides.
+// Stops counting once there are more than two sides. An edge inside a face has that face on both sides.
 int GetNbFaceSides(const ZEOCell& edge, const ZEOBody& body) {
   constexpr int room = 3;
   ZEOTopObject* objects[room];
@@ -111,9 +112,9 @@ void ZEOBody::ChangeHolders(bool structure) {
   _nbQuestions = 0;
 }
 
-// A table costs as much as a walk up from each of its entries. So it is made once the questions since the latest change
-// come near to that: neither many questions nor changes between them cost more than they must. The size of the first
-// table is a guess: a face has a loop, and with its neighbours some edges and vertices.
+// Building the table costs as much as one upward walk for each of its entries, so it is built only once the number of
+// queries since the latest change approaches that. Thus both many queries and many changes stay cheap. The size of the
+// first table is estimated from the cells: a face has a loop, and shares some edges and vertices with its neighbours.
 const ZEOBody::Table* ZEOBody::AskTable() const {
   constexpr int entriesPerQuestion = 8, few = 32, entriesPerCell = 5;
   if (_table || ++_nbQuestions <= few) return _table.get();

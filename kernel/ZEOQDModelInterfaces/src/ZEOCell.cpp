@@ -10,8 +10,8 @@ ZEOCell::~ZEOCell() = default;
 
 void ZEOCell::Empty(std::vector<ZEOIKVXObject*>& used) {
   if (_links) {
-    // What lay on this cell does not lie there any more, and nothing else knows the geometry of these links; but it may
-    // be the cell's own, which is still in use here.
+    // Cells that lay on this one no longer do. Nothing else uses the geometry of these links, unless it is a cell's own
+    // geometry, which `Remove` keeps.
     while (ZEOLyingLink* link = _links->lying.GetLast()) {
       ZEOGeometry* geometry = link->geometry.Get();
       link->cell->RemoveLyingOn(*this);
@@ -54,7 +54,8 @@ struct Bounded {
   ZEOGeometry* geometry;
 };
 
-// An edge that lies inside a face may stand in its loop once for each side.
+// Returns whether this is the cell's first use by that domain. An edge inside a face may be in its loop twice, once for
+// each side.
 bool IsFirstInDomain(const ZEOCell& cell, const ZEOCellUse& use) {
   for (const ZEOCellUse& other : cell.GetUses()) {
     if (other.domain == use.domain) return &other == &use;
@@ -62,7 +63,7 @@ bool IsFirstInDomain(const ZEOCell& cell, const ZEOCellUse& use) {
   return false;
 }
 
-// Calls visit for the cells of the body of that kind that the cell bounds by this use, until it answers yes.
+// Calls `visit` for each cell of this kind in the body that the cell bounds by this use, until `visit` returns true.
 template <class F>
 bool FindBoundedByUse(const ZEOCell& cell, const ZEOCellUse& use, ZEOKVXKind kind, const ZEOBody& body,
                       const F& visit) {
@@ -76,8 +77,8 @@ bool FindBoundedByUse(const ZEOCell& cell, const ZEOCellUse& use, ZEOKVXKind kin
   return false;
 }
 
-// Calls visit for the uses of the cell by cells of the body, in the order in which the uses were made: those one
-// dimension up first.
+// Calls `visit` for the uses of the cell by cells of the body, in the order in which they were made: those one
+// dimension higher first.
 template <class F>
 void ForEachBounded(const ZEOCell& cell, const ZEOBody& body, F visit) {
   if (const auto* vertex = ZEOKVXCast<ZEOVertex>(&cell)) {

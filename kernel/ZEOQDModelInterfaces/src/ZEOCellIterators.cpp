@@ -35,7 +35,7 @@ ZEOBoundingCellsIterator* ZEOBoundingCellsIterator::New(const ZEOCell& cell) {
     if (edge->GetStartVertex()) append(edge->GetStartVertex(), 1, nullptr, nullptr);
     if (edge->GetEndVertex()) append(edge->GetEndVertex(), -1, nullptr, nullptr);
   }
-  // Cells inside a volume are no faces; isolated vertices of a face follow its edges.
+  // Domains of a volume other than shells are skipped: cells inside a volume are no faces.
   for (int dimension = cell.GetDimension() - 1; dimension >= 0; --dimension) {
     for (ZEODomain* domain : cell.GetDomains()) {
       if (domain->GetDimension() != dimension) continue;

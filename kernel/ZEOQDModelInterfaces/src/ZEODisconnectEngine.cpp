@@ -66,8 +66,8 @@ int ZEODisconnectEngine::Disconnect() {
   return static_cast<int>(_Regions.size());
 }
 
-// Of the boundaries that hang together over their skins just one is seen from outside. Among several, flat ones may
-// seem to be.
+// Of the boundaries that are connected by common skins, exactly one is seen from outside: the one with the least volume
+// inside. Measured one by one, several flat boundaries could seem to be it.
 std::vector<unsigned char> ZEODisconnectEngine::FindOuterBoundaries() {
   const int count = static_cast<int>(_Boundaries.size());
   ZEODisjointSets sets(count);
@@ -124,7 +124,8 @@ void ZEODisconnectEngine::CollectBoundaries() {
   }
 }
 
-// Outer boundaries around this one lie in each other. A region never lies on both sides of its outer boundary.
+// The outer boundaries around this one are nested, and the innermost one bounds the region. A region never lies on both
+// sides of its outer boundary.
 ZEODisconnectCell& ZEODisconnectEngine::FindRegionAround(const Boundary& boundary, const ZEOBoxNesting& outerBoxes) {
   const auto isEnclosing = [this](int number, const SkinCells& others) {
     const Boundary& outer = *_OuterBoundaries[number];

@@ -9,7 +9,8 @@
 
 namespace {
 
-// The curve's parameter at a vertex. Where the vertex stands at an end of the curve, it is that end, bit for bit.
+// Returns the curve's parameter at a vertex. If the vertex lies at an end of the curve, it is exactly the parameter of
+// that end.
 double ParamAt(const ZEOCurve& curve, const ZEOVertex& vertex) {
   ZEOMathPoint point;
   vertex.GetPoint(point);
@@ -21,7 +22,7 @@ double ParamAt(const ZEOCurve& curve, const ZEOVertex& vertex) {
   return param;
 }
 
-// The stretch of an exact curve between the edge's vertices, in the sense of the edge.
+// Finds the range of an exact curve between the edge's vertices, in the direction of the edge.
 void FindStretch(const ZEOCurve& curve, const ZEOEdge& edge, short orientation, double& start, double& end) {
   start = orientation == -1 ? curve.GetEnd() : curve.GetStart();
   end = orientation == -1 ? curve.GetStart() : curve.GetEnd();
@@ -98,7 +99,7 @@ double ZEOEdge::GetLength() const {
   if (const ZEOGeoPolyCurve* polyCurve = GetPolyCurve()) return polyCurve->GetLength();
   ZEOCrvParam start, end;
   if (GetParams(start, end) < 0) return 0;
-  // Lines and circles are run through at an even speed.
+  // lines and circles have constant speed
   const auto* curve = static_cast<const ZEOCurve*>(GetGeometry());
   return std::abs(end.GetParam() - start.GetParam()) * curve->DerivativeAt(start.GetParam()).Norm();
 }
@@ -118,9 +119,9 @@ unsigned char ZEOEdge::EvalTangent(const ZEOCrvParam& param, ZEOMathVector& tang
   return 1;
 }
 
-// An edge that many bodies have taken over from each other has many uses, and a face may have many edges. Mostly one of
-// the oldest faces or of the newest is asked for, so the search goes through the uses from both ends, and through the
-// edges of the face beside them.
+// An edge that many bodies share has many uses, and a face may have many edges. Usually one of the oldest or newest
+// faces is queried. So the search runs through the uses from both ends, and through the edges of the face at the same
+// time.
 ZEOCellUse* ZEOEdge::FindUseInFace(const ZEOFace& face, short side) const {
   const auto isAsked = [&](const ZEOCellUse& use) {
     return side == use.orientation || side == ZEOSideUnknown || use.orientation == ZEOSideUnknown;

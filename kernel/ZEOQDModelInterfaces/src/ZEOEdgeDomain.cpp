@@ -7,7 +7,7 @@
 
 namespace {
 
-// An edge as the domain runs through it.
+// An edge in the direction in which the domain runs through it.
 struct Step {
   int rank;
   short orientation;
@@ -37,12 +37,13 @@ bool IsChain(const std::vector<Step>& steps) {
 
 using Ends = std::unordered_map<const ZEOVertex*, std::vector<int>>;
 
-// One walk through all steps in their own senses, back to the first one's start; empty when there is none.
+// Finds a closed walk through all steps in their own directions, starting with the first one; empty if there is none.
+// This is Hierholzer's algorithm for Eulerian circuits.
 std::vector<Step> SortLoop(const std::vector<Step>& steps) {
   Ends leaving;
   for (std::size_t k = steps.size(); k-- > 0;) leaving[steps[k].from].push_back(static_cast<int>(k));
 
-  // Goes on until it is stuck at its start, then fits in detours from the vertices passed, last one first.
+  // Follow the path until it is stuck at its start, then insert detours from the vertices passed, last one first.
   std::vector<int> path{leaving[steps[0].from].back()}, sorted;
   leaving[steps[0].from].pop_back();
   while (!path.empty()) {
@@ -60,7 +61,8 @@ std::vector<Step> SortLoop(const std::vector<Step>& steps) {
   return loop.size() == steps.size() && IsChain(loop) ? loop : std::vector<Step>();
 }
 
-// The one chain of all steps, turned where needed, in the sense of the first one; empty when there is none.
+// Returns the single chain of all steps, reversed where needed so that the first one keeps its direction; empty if
+// there is none.
 std::vector<Step> SortWire(const std::vector<Step>& steps) {
   Ends ends;
   for (std::size_t k = 0; k < steps.size(); ++k) {
@@ -70,7 +72,8 @@ std::vector<Step> SortWire(const std::vector<Step>& steps) {
   for (const auto& [vertex, edges] : ends) {
     if (!vertex || edges.size() > 2) return {};
   }
-  // Goes on from the end of the first step, in either sense, until a free end or that step again.
+  // Follows the chain from the end of the given step, which is the first step in either direction, up to a free end or
+  // back to that step.
   const auto follow = [&](Step step, std::vector<Step>& chain) {
     int current = 0;
     while (ends[step.to].size() == 2) {

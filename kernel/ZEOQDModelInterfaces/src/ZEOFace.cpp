@@ -36,7 +36,7 @@ ZEOLoop* ZEOFace::GetLoop(const ZEOEdge& edge, short* orientation) const {
   return nullptr;
 }
 
-// The curves of its edges on the surface know the rectangle; a face without edges is as large as its surface.
+// The rectangle is stored in the curves of the edges on the surface. A face without edges is as large as its surface.
 HRESULT ZEOFace::GetLimits(ZEOSurLimits& limits) const {
   const auto* surface = ZEOKVXCast<ZEOSurface>(GetGeometry());
   if (!surface) return E_FAIL;

@@ -3,8 +3,8 @@
 #include "ZEOQDModelInterfaces/ZEODomain.h"
 
 unsigned char ZEOShell::IsClosed() const {
-  ZEOObjectNumbers sums;  // Of each edge: its orientations in the loops times those of the faces.
-  int nbOpenEdges = 0;    // Those whose sum is not 0.
+  ZEOObjectNumbers sums;  // by edge: sum of its orientations in the loops times those of the faces
+  int nbOpenEdges = 0;    // edges whose sum isn't 0
   for (int rank = 1; rank <= GetNbCells(); ++rank) {
     short ofFace = 1;
     const ZEOCell& face = *GetCell(rank, &ofFace);

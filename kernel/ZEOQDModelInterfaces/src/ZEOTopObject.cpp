@@ -7,7 +7,7 @@
 #include "ZEOQDModelInterfaces/ZEOCell.h"
 #include "ZEOQDModelInterfaces/ZEODomain.h"
 
-// Walks down from a topology and meets every cell and domain once.
+// Walks down from an object and visits every cell and domain once.
 class ZEOCellCollector {
  public:
   void CollectCells(const ZEOTopology& topology, int dimension, ZEOListPtrZEOCell& cells) const {
@@ -133,7 +133,7 @@ std::vector<ZEOLocatedDomain> ZEOTopObject::GetLocatedDomains() const {
 
 namespace {
 
-// Border loops whose kind is to be found when it is asked for.
+// Returns whether it is a border loop that isn't classified as outer or hole until somebody queries it.
 bool IsOpenLocation(int location) { return location == 4 || location == 10; }
 
 double LengthOf(const ZEODomain& loop) {
@@ -188,8 +188,8 @@ void ZEOTopObject::CloseGaps() const {
   _hasGaps = false;
 }
 
-// The longest border loop of a face is the outer one, unless the caller named one. This is settled once all loops have
-// their edges: they often come after the loop.
+// The longest border loop of a face is the outer one, unless the caller named one. This is fixed only once all loops
+// have edges, since these are often added after the loop.
 int ZEOTopObject::LocationOf(const ZEODomainUse& asked) const {
   if (!IsOpenLocation(asked.location)) return asked.location;
   ZEODomainUse* outer = nullptr;
@@ -199,7 +199,7 @@ int ZEOTopObject::LocationOf(const ZEODomainUse& asked) const {
     if (use->location == ZEOLocationOuter) isNamed = true;
     if (!IsOpenLocation(use->location)) continue;
     if (use->domain->GetNbCells() == 0) isFilled = false;
-    const double length = GetNbDomains() > 1 ? LengthOf(*use->domain.Get()) : 0;  // One alone needs no measuring.
+    const double length = GetNbDomains() > 1 ? LengthOf(*use->domain.Get()) : 0;  // a single loop needs no measuring
     if (length > longest) {
       longest = length;
       outer = use;

@@ -8,7 +8,7 @@ ZEOTopOpInError::~ZEOTopOpInError() { SetDiagnosisList({}); }
 void ZEOTopOpInError::SetDiagnosisList(const ZEOListPtrZEOKVXDiagnosis& list) {
   ZEOListPtrZEOKVXDiagnosis kept = list;
   kept.RemoveNulls();
-  // The new entries first: they may be the old ones.
+  // Add the new references first: both lists may contain the same diagnoses.
   for (const ZEOKVXDiagnosis* diagnosis : kept) diagnosis->AddRef();
   for (const ZEOKVXDiagnosis* diagnosis : _diagnoses) diagnosis->Release();
   _diagnoses = kept;

@@ -15,12 +15,12 @@
 #include "ZEOQDModelInterfaces/ZEODomain.h"
 #include "ZEOQDModelInterfaces/ZEOOuterPoints.h"
 
-// Boxes and inner points of topology. Exact cells are points, lines, arcs, planar faces and rectangles on canonical
-// surfaces.
+// Boxes and inner points of bodies, domains and cells. Exact cells are points, lines, arcs, planar faces, and
+// rectangles on canonical surfaces.
 
 namespace {
 
-// Where only points serve, arcs count as so many chords.
+// Number of chords that approximate an arc where only points are needed.
 constexpr int chordsPerArc = 64;
 
 int GetNbChords(const ZEOCurve& curve) { return ZEOKVXCast<ZEOLine>(curve.GetBaseGeometry()) ? 1 : chordsPerArc; }
@@ -36,9 +36,9 @@ bool IsInfiniteCell(const ZEOCell& cell) {
   return plane && face->GetLimits(ofFace) == S_OK && plane->GetLimits(ofPlane) == S_OK && ofFace == ofPlane;
 }
 
-// Calls visit for the cells whose own geometry holds all that the topology covers: polyhedral faces and rectangles on
-// curved surfaces stand for their edges, planar exact faces are as large as their edges. Ends with no as soon as visit
-// does.
+// Calls `visit` for the cells whose own geometry covers everything in the object: polyhedral faces, and rectangles on
+// curved surfaces, include their edges, while planar exact faces are covered by their edges. Stops and returns false as
+// soon as `visit` does.
 template <class F>
 bool ForEachCover(const ZEOTopology& topology, F& visit) {
   if (const auto* cell = ZEOKVXCast<ZEOCell>(&topology)) {
@@ -59,7 +59,7 @@ bool ForEachCover(const ZEOTopology& topology, F& visit) {
   return true;
 }
 
-// The stretch of an edge on its exact curve, in the sense of the curve.
+// Finds the range of an edge on its exact curve, in the direction of the curve.
 bool GetStretch(const ZEOEdge& edge, const ZEOCurve*& curve, double& low, double& high) {
   ZEOCrvParam start, end;
   curve = ZEOKVXCast<ZEOCurve>(edge.GetGeometry());
@@ -95,7 +95,7 @@ void AddToBox(const ZEOCell& cell, ZEOMathBox& box) {
   }
 }
 
-// Collects points that lie on the cells as far out as the cells reach.
+// Collects points on the cells that reach as far out as the cells do.
 class OuterPoints {
  public:
   void Add(const ZEOCell& cell) {
@@ -156,7 +156,8 @@ HRESULT GetPointInMesh(const ZEOIPolyMesh& mesh, ZEOMathPoint& point) {
   return largest > 0 ? S_OK : E_FAIL;
 }
 
-// The middle of the longest stretch in the face on a line that crosses it halfway between two heights of its outline.
+// Returns the middle of the longest segment inside the face on a horizontal line, halfway across the widest gap between
+// heights of outline points.
 HRESULT GetPointInPlanarFace(const ZEOFace& face, const ZEOMathPlane& plane, ZEOMathPoint& point) {
   std::vector<std::pair<ZEOMathPoint2D, ZEOMathPoint2D>> outline;
   std::vector<double> heights;

@@ -14,12 +14,13 @@ ZEOCellUse* FindUseInFace(const ZEOVertex& vertex, const ZEOFace& face) {
   return nullptr;
 }
 
-// The direction of travel at the vertex when the edge is left there (1) or arrives there (-1).
+// Computes the direction of travel at the vertex, for a path that leaves it along the edge (`leaving` 1) or arrives by
+// it (-1).
 bool TangentAt(const ZEOVertex& vertex, const ZEOEdge& edge, short leaving, ZEOMathVector& tangent) {
   const bool isStart = edge.GetStartVertex() == &vertex;
   const bool isEnd = edge.GetEndVertex() == &vertex;
   if (!isStart && !isEnd) return false;
-  // A closed edge is left at its start and arrives at its end.
+  // A closed edge leaves at its start and arrives at its end.
   const bool atStart = isStart && isEnd ? leaving == 1 : isStart;
   ZEOCrvParam start, end;
   if (edge.GetParams(start, end) < 0 || !edge.EvalTangent(atStart ? start : end, tangent)) return false;

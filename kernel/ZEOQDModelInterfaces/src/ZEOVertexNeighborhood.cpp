@@ -18,22 +18,23 @@ ZEOVertexNeighborhood* ZEOVertexNeighborhood::New(const ZEOVertex& vertex, const
 }
 
 void ZEOVertexNeighborhood::FindCorners(const ZEOBody& body) {
-  ZEOMapOfIntIntToInt positions;  // Edge tag and side → position + 1 in the ends.
+  ZEOMapOfIntIntToInt positions;  // from edge tag and side to the position in `_ends`, plus 1
   for (const End& end : _ends) {
     positions.Insert(static_cast<int>(end.edge->GetTag()), end.side, static_cast<int>(&end - _ends.data()) + 1);
   }
   const auto find = [&positions](const ZEOCellUse& use, short side) {
     return positions.Get(static_cast<int>(use.cell->GetTag()), side) - 1;
   };
-  // With which end a loop goes on that arrives with that one; -1 when it doesn't come here.
+  // Returns the edge end by which a loop leaves that arrives by `arriving`; -1 if it doesn't arrive there.
   const auto findLeaving = [&](const ZEOCellUse& use, int arriving) {
     const ZEODomain& loop = *use.domain;
     const ZEOCellUse& next = loop.GetUse(use.rank % loop.GetNbCells() + 1);
     if (use.orientation != ZEOOrientationUnknown) {
-      // It arrives with the end of an edge that it runs along, with the start of one that it runs against.
+      // The loop arrives at the end of an edge that it runs along, or at the start of one that it runs against.
       return use.orientation == _ends[arriving].side ? -1 : find(next, next.orientation);
     }
-    // Inside the face, which turns about the end from one side of the edge to the next edge or to its other side.
+    // Here the edge lies inside the face. The corner extends from one side of this edge to the next edge, or around the
+    // end to its other side.
     const ZEOCellUse& last = loop.GetUse(use.rank > 1 ? use.rank - 1 : loop.GetNbCells());
     int leaving = std::max(find(next, 1), find(next, -1));
     if (leaving == -1 || leaving == arriving) leaving = std::max(find(last, 1), find(last, -1));
@@ -60,7 +61,7 @@ void ZEOVertexNeighborhood::SortFans() {
   const auto append = [this](std::vector<Entry>& fan, int end) {
     fan.push_back({_ends[end].edge, _ends[end].side, nullptr, nullptr});
   };
-  // From an end through one of its corners and on, until a border or the start.
+  // Walks from an edge end through one of its corners and on, up to a border or back to the start.
   const auto walk = [&](int start, int corner) {
     std::vector<Entry> fan;
     append(fan, start);
@@ -82,7 +83,7 @@ void ZEOVertexNeighborhood::SortFans() {
     for (int end = 0; end < std::ssize(_ends); ++end) {
       if (IsInner(end) == isOpen) continue;
       for (const int corner : _ends[end].corners) {
-        // A closed fan turns to the left about the first face's normal.
+        // A closed fan turns to the left around the normal of its first face.
         if (!isDone[corner] && (isOpen || _corners[corner].ends[0] == end)) walk(end, corner);
       }
     }
