@@ -5,18 +5,18 @@
 
 class ZEOGeometry;
 
-// A place on a curve. On a polyhedral curve: the bar, counted from 1, and the length from the bar's start. The length
-// from the curve's start is the parameter, so differences of parameters are lengths.
-// Each place has one form: point i of n is (i, 0), the last one too. On an exact curve: bar 1 and the curve's own
-// parameter.
+// A position on a curve. On a polyhedral curve it consists of a bar, counted from 1, and the length from the start of
+// that bar; `GetParam` is the length from the start of the curve, so differences of parameters are lengths. Each
+// position has a unique form: point i of n is (i, 0), even the last one. On an exact curve it consists of bar 1 and the
+// curve's own parameter.
 class ZEO_KERNEL_API ZEOCrvParam {
  public:
   ZEOCrvParam() = default;
   ZEOCrvParam(const ZEOGeometry* curve, int arcNumber, double localParam) { Set(curve, arcNumber, localParam); }
 
-  // Brings the place into its one form.
+  // Converts the position to its unique form.
   void Set(const ZEOGeometry* curve, int arcNumber, double localParam);
-  // Between a and b, linear in length: ratio 0 gives exactly a, 1 exactly b.
+  // Sets a position between `a` and `b`, linear in length: ratio 0 gives exactly `a`, 1 exactly `b`.
   void SetParam(double ratio, const ZEOCrvParam& a, const ZEOCrvParam& b);
 
   double GetParam() const { return _param; }
@@ -24,7 +24,7 @@ class ZEO_KERNEL_API ZEOCrvParam {
   double GetLocalParam() const { return _localParam; }
   const ZEOGeometry* GetCurve() const { return _curve; }
 
-  // Along the curve.
+  // Compares the order along the curve.
   friend bool operator<(const ZEOCrvParam& a, const ZEOCrvParam& b) {
     return a._param < b._param || (a._param == b._param && a._arcNumber < b._arcNumber);
   }
@@ -39,7 +39,7 @@ class ZEO_KERNEL_API ZEOCrvParam {
   double _param = 0;
 };
 
-// A stretch of a curve.
+// An interval of a curve.
 class ZEOCrvLimits {
  public:
   ZEOCrvLimits() = default;
@@ -52,7 +52,7 @@ class ZEOCrvLimits {
   ZEOCrvParam _start, _end;
 };
 
-// A place on a surface: (u, v) on an exact one, a place on the mesh on a polyhedral one.
+// A position on a surface: (u, v) on an exact surface, a mesh point on a polyhedral one.
 class ZEOSurParam {
  public:
   ZEOSurParam() = default;
@@ -71,7 +71,7 @@ class ZEOSurParam {
   ZEOPolyMeshPointDef _meshPoint;
 };
 
-// A place on a polyhedral surface.
+// A position on a polyhedral surface.
 class ZEOPolySurfParam {
  public:
   ZEOPolySurfParam() = default;

@@ -7,23 +7,23 @@
 class ZEOMathBox;
 class ZEOSurface;
 
-// An exact curve. Answers run along the curve, whatever the edges on it do.
+// An exact curve. All directions are those of the curve itself, whatever the orientation of the edges on it.
 class ZEO_KERNEL_API ZEOCurve : public ZEOGeometry {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Curve, ZEOKVXKind::CurveOnSurface};
 
   HRESULT EvalPoint(const ZEOCrvParam& param, ZEOMathPoint& point) const;
   HRESULT EvalTangent(const ZEOCrvParam& param, ZEOMathDirection& tangent) const;
-  // Infinite ends of an unbounded line are those of the tolerance: -ModelInfinite and ModelInfinite.
+  // The ends of an unbounded line are those of the tolerance, -ModelInfinite and ModelInfinite.
   HRESULT GetLimits(ZEOCrvLimits& limits) const;
-  // Between an edge's curve and its curves on faces, where the number stays the same. Any other curve: E_FAIL.
+  // Converts between an edge's curve and its curves on faces, which share their parameters. E_FAIL for any other curve.
   HRESULT ConvertParam(const ZEOCrvParam& param, const ZEOGeometry& other, ZEOCrvParam& converted) const;
-  // The nearest place within the limits.
+  // Finds the nearest position within the limits.
   HRESULT ProjectPoint(const ZEOMathPoint& point, const ZEOCrvLimits& limits, ZEOCrvParam& foot) const;
-  // Grows the box by the stretch within the limits.
+  // Extends the box by the interval within the limits.
   void AddToBox(const ZEOCrvLimits& limits, ZEOMathBox& box) const;
 
-  // The same for plain numbers. They ask nothing of a removed curve.
+  // Functions on plain parameters. They don't check whether the curve was removed.
   virtual ZEOMathPoint PointAt(double param) const = 0;
   virtual ZEOMathVector DerivativeAt(double param) const = 0;
   virtual double FootOf(const ZEOMathPoint& point, double low, double high) const = 0;
@@ -39,15 +39,15 @@ class ZEO_KERNEL_API ZEOCurve : public ZEOGeometry {
   double _start, _end;
 };
 
-// A line, bounded by two points or unbounded; its parameter is a length.
+// A line, either bounded by two points or unbounded; its parameter is a length.
 class ZEO_KERNEL_API ZEOLine : public ZEOCurve {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Line, ZEOKVXKind::Line};
 
-  // Origin and unit direction.
+  // The origin and the unit direction.
   const ZEOMathLine& GetLine() const { return _line; }
   unsigned char IsUnbounded() const { return _unbounded; }
-  // The points it was made from, bit for bit; for an unbounded one the end is a length of 1 from the origin.
+  // Returns exactly the end point given at creation. For an unbounded line it is the point at length 1 from the origin.
   const ZEOMathPoint& GetEndPoint() const { return _endPoint; }
 
   ZEOMathPoint PointAt(double param) const override;
@@ -65,7 +65,7 @@ class ZEO_KERNEL_API ZEOLine : public ZEOCurve {
   bool _unbounded;
 };
 
-// A full circle; its parameter is the angle from the first to the second direction of its plane.
+// A full circle; its parameter is the angle from the first towards the second direction of its plane.
 class ZEO_KERNEL_API ZEOCircle : public ZEOCurve {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Circle, ZEOKVXKind::Circle};
@@ -86,8 +86,8 @@ class ZEO_KERNEL_API ZEOCircle : public ZEOCurve {
   double _radius;
 };
 
-// A stretch of another curve as the geometry of one edge. The parameters are those of the curve; orientation -1 runs
-// from the end of the stretch to its start.
+// An interval of another curve, as the geometry of one edge. The limits are parameters of the other curve; with
+// orientation -1 this curve runs from the end of the interval to its start.
 class ZEO_KERNEL_API ZEOEdgeCurve : public ZEOCurve {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::EdgeCurve, ZEOKVXKind::EdgeCurve};
@@ -111,8 +111,8 @@ class ZEO_KERNEL_API ZEOEdgeCurve : public ZEOCurve {
   short _orientation;
 };
 
-// The curve of an exact edge on a face: the edge's curve, read through the face's surface. Parameters are those of the
-// edge's curve.
+// The curve of an exact edge on a face: the edge's own curve, whose points can be projected onto the face's surface. It
+// has the parameters of the edge's curve.
 class ZEO_KERNEL_API ZEOCurveOnSurface : public ZEOCurve {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::CurveOnSurface, ZEOKVXKind::CurveOnSurface};
@@ -120,9 +120,10 @@ class ZEO_KERNEL_API ZEOCurveOnSurface : public ZEOCurve {
   ZEOGeometry* GetBaseGeometry() const override;
   ZEOCurve* GetCurve() const { return _curve.Get(); }
   ZEOSurface* GetSurface() const { return _surface.Get(); }
-  // The face's rectangle on the surface.
+  // The rectangle of the face on its surface.
   const ZEOSurLimits& GetSurfaceLimits() const { return _surfaceLimits; }
-  // The foot of the curve's point, with u within the limits; at a pole u is that of the curve's middle.
+  // Projects the curve's point onto the surface, with u within the limits. At a pole, u is taken from the middle of the
+  // curve.
   HRESULT EvalSurParam(const ZEOCrvParam& param, ZEOSurParam& surParam) const;
 
   ZEOMathPoint PointAt(double param) const override;

@@ -13,31 +13,31 @@ class ZEOKVXStream;
 class ZEOSoftwareConfiguration;
 class ZEOTopOperator;
 
-// Base of the implementation objects: what an operator does, checks, dumps and records.
+// Base class of the implementation objects: what an operator does, checks, dumps and records.
 class ZEO_KERNEL_API ZEOExtGeoOperator : public ZEOKVXUnknown {
  public:
   virtual void BeforeRun();
   virtual void AfterRun();
-  virtual const ZEOString* GetOperatorId();  // null = not known
-  virtual int RunOperator() = 0;             // 0 = success
-  // Whether a run with that code came to an end, so that its outputs are recorded and compared. Only 0, unless the
-  // operator gives its answer as a code.
+  virtual const ZEOString* GetOperatorId();  // null if not known
+  virtual int RunOperator() = 0;             // returns 0 on success
+  // Returns whether a run that returned this code was completed, so that its outputs are recorded and compared. By
+  // default only 0 is; operators whose result is a code override this.
   virtual bool IsAnswer(int code) const { return code == 0; }
   virtual ZEOGeoFactory* GetInputFactory() const;
   virtual unsigned char IsPolyOperator();
   virtual ZEOKVXProgressBar* GetProgressBar();
 
-  // The replay object of the operator, owned by the caller, with the two numbers that its loader gets back.
-  // Null = cannot be recorded.
+  // Returns the replay object of the operator, owned by the caller, and two numbers that its loader receives again.
+  // Null if the operator can't be recorded.
   virtual ZEOExtKVXReplay* IsRecordableExt(short& level, short& version);
 
-  // Dumps hold exactly the texts of the operators; the bases write nothing.
+  // Dumps contain exactly the texts of the operators; the base classes write nothing.
   virtual void DumpExt(ZEOKVXOutput& out);
   virtual void DumpOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& out, int version);
   virtual void DumpOutputExt(ZEOKVXOutput& out);
   virtual void DumpOutput(ZEOKVXOutput& out);
 
-  // Overrides call this one by name first: it writes the framework's part of the record.
+  // Overrides first call this function of the base class: it writes the framework's part of the record.
   virtual void WriteInputExt(ZEOKVXStream& stream);
   virtual void WriteTopOutputExt(ZEOKVXStream& stream);
   virtual unsigned char ValidateTopOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version);
@@ -48,14 +48,14 @@ class ZEO_KERNEL_API ZEOExtGeoOperator : public ZEOKVXUnknown {
 
   virtual ZEOTopOperator* GetTopOperator() const;
 
-  // The way back to the operator; not counted.
+  // The operator to which this object belongs; not counted.
   void SetOperator(ZEOKVXOperator* owner) { _Operator = owner; }
   ZEOKVXOperator* GetOperator() const { return _Operator; }
 
-  // Gives an operator its configuration, on which it takes a reference. The mode changes nothing.
+  // Sets the configuration of an operator, which takes a reference to it. The mode has no effect.
   static void SetConfig(ZEOKVXOperator* owner, ZEOSoftwareConfiguration* configuration, int mode);
 
-  // The caller's progress bar and the share of it, in percent, that this run may fill.
+  // Sets the caller's progress bar, and the part of it, in percent, that this run may fill.
   void SetParentProgressBar(ZEOKVXProgressBar* bar, double start, double end);
   void GetProgressShare(double& start, double& end) const;
 
@@ -63,7 +63,7 @@ class ZEO_KERNEL_API ZEOExtGeoOperator : public ZEOKVXUnknown {
   ZEOExtGeoOperator();
   ~ZEOExtGeoOperator() override;
 
-  // What stands before an operator's own fields; a geometric operator has nothing there.
+  // Writes what precedes an operator's own fields; nothing for geometric operators.
   virtual void WriteFrameworkInputs(ZEOKVXStream& stream);
 
  private:

@@ -54,32 +54,33 @@ class ZEOVertexInFace;
 class ZEOVertexInVolume;
 struct ZEOSurLimits;
 
-// Owns every object made in it, and is an object itself, with tag 0 and in no other factory.
-// A factory with its objects is used by one thread at a time.
+// Owns every object created in it, and is an object itself, with tag 0 and in no other factory. A factory and its
+// objects may be used by one thread at a time.
 class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Factory, ZEOKVXKind::Factory};
 
-  // Mode 0 removes the object alone; mode 1 then also, downwards, what it used and what has no user left.
-  // 1 for null, for an object that is removed already, and for one still in use. E_FAIL for one of another factory.
-  // What a caller gave to an operator goes only by a call of its own; while it is in use, that call lets it go with its
-  // last user.
+  // Mode 0 removes only the object. Mode 1 also removes, recursively, the objects that it used and that nothing else
+  // uses. Returns 1 for null, for an object that is removed already, and for one that is still in use; E_FAIL for an
+  // object of another factory. Objects that a caller passed to an operator aren't removed along with their users, but
+  // only by a call for themselves. If they are still in use at that call, they are removed with their last user.
   HRESULT Remove(ZEOIKVXObject* object, int mode = 1);
-  // A removed object can still be asked what it was, which takes some 100 bytes. Here a host says that nobody will ask
-  // those with higher tags than the given one, nor use a journal or an error that names them: they leave their places
-  // to new objects. For previews that follow each other, the tag is the last one from before the first. Answers 1, and
-  // does nothing, while there are operators in the factory.
+  // Releases the memory of removed objects whose tags are above `lastKept`. Removed objects keep about 100 bytes each,
+  // so that their type and tag can still be queried. By this call a host guarantees that nobody queries these objects
+  // any more, nor uses a journal or an error that names them; new objects will reuse their memory. For a series of
+  // previews, `lastKept` is the last tag from before the first one. Returns 1 and does nothing while there are
+  // operators in the factory.
   HRESULT ForgetRemoved(unsigned int lastKept = 0);
 
   const ZEOTolerance& GetTolerance() const { return _tolerance; }
-  // Null when unknown or removed.
+  // Returns null if the tag is unknown or its object is removed.
   ZEOIKVXObject* GetObjectFromTag(unsigned int tag) const;
-  // All living objects, by rising tag.
+  // Lists all objects that aren't removed, by ascending tag.
   void GetObjects(ZEOListPtrZEOIKVXObject& objects) const;
   int GetNbObjects() const { return _nbObjects; }
   unsigned int GetLastTag() const { return _lastTag; }
 
-  // Empty topology.
+  // Create empty topology.
   ZEOBody* CreateBody();
   ZEOLump* CreateLump();
   ZEOVolume* CreateVolume();
@@ -90,13 +91,12 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
   ZEOEdge* CreateEdge();
   ZEOVertex* CreateVertex();
   ZEOVertexInVolume* CreateVertexInVolume();
-  ZEOVertexInVolume* CreateVertexInVolume(ZEOVertex& vertex);  // with the vertex in it
+  ZEOVertexInVolume* CreateVertexInVolume(ZEOVertex& vertex);  // contains the vertex
   ZEOVertexInFace* CreateVertexInFace();
-  // For loose cells of that dimension: a lump, a shell, a wire, or a vertex in a volume.
+  // Creates a domain for loose cells of this dimension: a lump, a shell, a wire, or a vertex in a volume.
   ZEODomain* CreateDomain(int dimension);
 
-  // Exact geometry; null when degenerate.
-  // Null outside the model size.
+  // Create exact geometry, or return null if it would be degenerate. Points outside the model size give null, too.
   ZEOPoint* CreateCartesianPoint(const ZEOMathPoint& position);
   ZEOLine* CreateLine(const ZEOMathPoint& start, const ZEOMathPoint& end);
   ZEOLine* CreateLine(const ZEOMathPoint& origin, const ZEOMathDirection& direction);
@@ -112,7 +112,8 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
   ZEOPointOnSurface* CreatePointOnSurface(const ZEOSurParam& param);
   ZEOPointOnCurve* CreatePointOnCurve(const ZEOCrvParam& param);
 
-  // An exact edge takes a stretch of a curve, its vertices the points where the ends of such stretches meet.
+  // The curve of an exact edge is an interval of another curve. Its vertices are macro points, where the ends of such
+  // curves meet.
   ZEOEdgeCurve* CreateEdgeCurve(ZEOCurve& curve, const ZEOCrvLimits& limits, short orientation);
   ZEOMacroPoint* CreateMacroPoint();
 
@@ -120,7 +121,7 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
   explicit ZEOGeoFactory(const ZEOTolerance& tolerance);
   ~ZEOGeoFactory() override;
 
-  // Makes an object that lives as long as the factory's content, unless it is removed and forgotten.
+  // Creates an object that exists until the factory's content is deleted, unless it is removed and forgotten.
   template <class T, class... Arguments>
   T* New(Arguments&&... arguments) {
     T* object = new (Allocate(T::Kinds.first, sizeof(T))) T(*this, std::forward<Arguments>(arguments)...);
@@ -138,8 +139,8 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
   friend ZEO_KERNEL_API ZEOCurveOnSurface* ZEOCreateCurveOnSurface(ZEOGeoFactory& factory, ZEOCurve& curve,
                                                                    ZEOSurface& surface, const ZEOSurLimits& limits);
 
-  // The records by which bodies, domains and cells hold each other stand among the objects. Unlike these they leave
-  // nothing behind: the memory of a deleted one serves again.
+  // The uses by which bodies, domains and cells hold each other are allocated together with the objects. Unlike
+  // objects, they can be deleted completely, and their memory is reused.
   static constexpr std::size_t UseSize = 48;
   template <class Use>
   Use* NewUse() {
@@ -154,21 +155,22 @@ class ZEO_KERNEL_API ZEOGeoFactory : public ZEOIKVXObject {
   void DeleteObjects();
   void Empty(std::vector<ZEOIKVXObject*>& used) override;
 
-  // An operator may touch objects until its own end: those of a closed factory go with the last operator.
+  // Operators may access objects as long as they exist, so the objects of a closed factory are deleted with its last
+  // operator.
   void AddOperator();
   void RemoveOperator();
   void EndWhenClosed();
 
-  struct Storage;  // Memory of the objects, and their tags.
+  struct Storage;  // memory of the objects, and their tags
   std::unique_ptr<Storage> _storage;
   ZEOTolerance _tolerance;
-  int _nbObjects = 0;  // Living ones.
+  int _nbObjects = 0;  // objects that aren't removed
   int _nbOperators = 0;
   bool _isClosed = false;
   unsigned int _lastTag = 0;
 };
 
-// What only loaders and copies of whole factories may do. Every factory can be seen so.
+// Functions for loaders and for copies of whole factories only. Every factory has this class.
 class ZEO_KERNEL_API ZEOGeoFactoryProtected : public ZEOGeoFactory {
  public:
   static ZEOGeoFactoryProtected* GetFactoryProtectedInterface(ZEOGeoFactory* factory) {
@@ -177,16 +179,16 @@ class ZEO_KERNEL_API ZEOGeoFactoryProtected : public ZEOGeoFactory {
 
   void SetTolerance(const ZEOTolerance& tolerance) { _tolerance = tolerance; }
 
-  // Gives the newest object its recorded tag and takes back the one it got at its creation. For the factory itself:
-  // sets the highest tag given, before any object is made. E_FAIL when another object has the tag, and for tags beyond
-  // the range of int, which leave no room for new objects.
+  // Gives the newest object its recorded tag, and frees the one that it got at its creation. For the factory itself,
+  // sets the highest tag used so far, before any object is created. E_FAIL if another object has the tag, and for tags
+  // beyond the range of int, which would leave none for new objects.
   HRESULT SetTag(ZEOIKVXObject* object, unsigned int tag);
 
  protected:
   using ZEOGeoFactory::ZEOGeoFactory;
 };
 
-// The polyhedral view of a factory. Every factory is made as one.
+// The polyhedral view of a factory. Every factory is created with this class.
 class ZEO_KERNEL_API ZEOGeoPolyFactory : public ZEOGeoFactoryProtected {
  public:
   static ZEOGeoPolyFactory* GetPolyFactory(ZEOGeoFactory* factory, int = 1) {
@@ -197,7 +199,7 @@ class ZEO_KERNEL_API ZEOGeoPolyFactory : public ZEOGeoFactoryProtected {
   }
   ZEOGeoFactory* GetGeoFactory() { return this; }
 
-  // The same empty objects, marked as polyhedral.
+  // Create empty topology that is marked as polyhedral.
   ZEOBody* CreateBody();
   ZEOLump* CreateLump();
   ZEOVolume* CreateVolume();
@@ -212,17 +214,17 @@ class ZEO_KERNEL_API ZEOGeoPolyFactory : public ZEOGeoFactoryProtected {
   ZEOVertexInFace* CreateVertexInFace();
   ZEODomain* CreateDomain(int dimension);
 
-  // Polyhedral geometry; null when it cannot be made. The factory takes references of its own on counted arguments.
-  // A point may serve several vertices.
+  // Create polyhedral geometry, or return null if that isn't possible. The factory takes its own references to counted
+  // arguments. A point may serve several vertices.
   ZEOGeoPolyPoint* CreatePoint(ZEOPolyPoint& point);
   using ZEOGeoFactory::CreatePointOnSurface;
   ZEOGeoPolyPointOnSurface* CreatePointOnSurface(ZEOPolySurfaceVertex& point, ZEOGeoPolySurface& surface);
   ZEOGeoPolyPointOnSurface* CreatePointOnSurface(ZEOPolyMeshPoint& point, ZEOGeoPolySurface& surface);
   using ZEOGeoFactory::CreatePointOnCurve;
-  // A curve vertex or a point on a bar.
+  // `point` is a vertex of the curve, or a point on a bar.
   ZEOGeoPolyPointOnCurve* CreatePointOnCurve(ZEOIPolyPoint& point, ZEOGeoPolyCurve& curve, const ZEOCrvParam& param);
 
-  // At least 2 points. The tangents run along the curve.
+  // Needs at least 2 points. The tangents point along the curve.
   ZEOGeoPolyCurve* CreateCurve(ZEOIPolyCurve& polyCurve, ZEOCurve* reference = nullptr);
   ZEOGeoPolyCurve* CreateCurve(ZEOIPolyCurve& polyCurve, const ZEOMathVector& startTangent,
                                const ZEOMathVector& endTangent, ZEOCurve* reference = nullptr);
@@ -230,20 +232,21 @@ class ZEO_KERNEL_API ZEOGeoPolyFactory : public ZEOGeoFactoryProtected {
                                                  const ZEOMathDirection* startNormal = nullptr,
                                                  const ZEOMathDirection* endNormal = nullptr);
   ZEOGeoPolyMeshCurve* CreateCurveOnSurface(ZEOIPolyMeshCurve& curve, ZEOGeoPolySurface& surface);
-  // One (u, v) per point of the reference curve.
+  // Needs one (u, v) for each point of the reference curve.
   ZEOGeoPolyCurveOnPlane* CreateCurveOnPlane(ZEOGeoPolyCurve& reference, ZEOSurface& planar,
                                              const ZEOListValZEOMathPoint2D& uv);
-  // Parallel lists, rising along the reference curve; both empty for equal ratios of the lengths. Parameters count by
-  // bar and length alone, whichever curve they name.
+  // The lists are parallel, ascending along the reference curve. If both are empty, positions at equal ratios of the
+  // lengths are coupled. Only the bar and the length in it count, whichever curve the parameters name.
   ZEOGeoPolyCouplingCurve* CreateCouplingCurve(ZEOGeoPolyCurve& reference, ZEOGeoPolyCurve& other, short orientation,
                                                const ZEOListValZEOCrvParam& onReference,
                                                const ZEOListValZEOCrvParam& onOther);
-  // The piece between two parameters, with the points in between.
+  // Creates a curve from the part between two parameters, with the points in between.
   ZEOGeoPolyCurve* CreateCurveBetween(ZEOGeoPolyCurve& curve, const ZEOCrvParam& from, const ZEOCrvParam& to);
 
-  // Orientation of the mesh's normals against the reference: 1, -1, 0 not known. Finalises an unfinished mesh.
+  // `orientation` is that of the mesh's normals relative to the reference: 1, -1, or 0 if not known. Finalises an
+  // unfinished mesh.
   ZEOGeoPolySurface* CreateSurface(ZEOIPolyMesh& mesh, ZEOSurface* reference, short orientation);
-  // Null when the body is not native.
+  // Returns null if the body isn't native.
   ZEOGeoPolyBody* CreateGeoPolyBody(ZEOPolyBody& body, void* = nullptr);
 
  private:
@@ -253,12 +256,12 @@ class ZEO_KERNEL_API ZEOGeoPolyFactory : public ZEOGeoFactoryProtected {
   explicit ZEOGeoPolyFactory(const ZEOTolerance& tolerance) : ZEOGeoFactoryProtected(tolerance) {}
 };
 
-// A new factory with one reference; the scale is its resolution.
+// Creates a factory with one reference; `scale` is its resolution.
 ZEO_KERNEL_API ZEOGeoFactory* ZEOCreateKVXContainer(double scale = 0.001);
-// Deletes all objects of the factory, removed ones included, and gives that reference back: now, or with the last
-// operator that works in it. The emptied factory itself goes with its last reference.
+// Deletes all objects of the factory, including removed ones, and releases the reference from its creation: at once, or
+// with the last operator that works in it. The emptied factory itself is deleted with its last reference.
 ZEO_KERNEL_API void ZEOCloseKVXContainer(ZEOGeoFactory* factory);
 
-// The curve of an exact edge on a face whose rectangle on the surface is given.
+// Creates the curve of an exact edge on a face with this rectangle on its surface.
 ZEO_KERNEL_API ZEOCurveOnSurface* ZEOCreateCurveOnSurface(ZEOGeoFactory& factory, ZEOCurve& curve, ZEOSurface& surface,
                                                           const ZEOSurLimits& limits);

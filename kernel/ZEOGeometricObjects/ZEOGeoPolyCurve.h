@@ -17,43 +17,44 @@ class ZEOIPolySurfaceVertexLine;
 class ZEOPlane;
 class ZEOSurface;
 
-// A polyline as the geometry of an edge, parametrised by its length. Not an exact curve.
+// A polyline as the geometry of an edge, parametrised by its length. It isn't a `ZEOCurve`: these are exact.
 class ZEO_KERNEL_API ZEOGeoPolyCurve : public ZEOGeometry {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::GeoPolyCurve);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::GeoPolyCurve, ZEOKVXKind::GeoPolyCouplingCurve};
 
   int GetNbPoints() const;
-  // Parallel lists, each may be null; answers the number of points.
+  // The lists are parallel; each may be null. Returns the number of points.
   int GetPoints(ZEOListValZEOMathPoint* points, ZEOListValZEOCrvParam* params = nullptr) const;
   HRESULT GetPointParam(int rank, ZEOCrvParam& param) const;
   HRESULT GetEndParams(ZEOCrvParam& start, ZEOCrvParam& end) const;
   double GetLength() const;
 
   HRESULT EvalPoint(const ZEOCrvParam& param, ZEOMathPoint& point) const;
-  // Of unit length, as the parameter is a length.
+  // The derivative has unit length, as the parameter is a length.
   HRESULT EvalFirstDerivative(const ZEOCrvParam& param, ZEOMathVector& derivative) const;
-  // One direction: that of the bar; at an inner point the mean of both bars; at an end the tangent given at creation
-  // (then computed is 0), else that of the last bar.
+  // Returns a single direction: that of the bar; at an inner point the mean of both bars; at an end the tangent given
+  // at creation (`computed` is 0 then), or otherwise that of the last bar.
   HRESULT EvalTangent(const ZEOCrvParam& param, ZEOMathDirection& tangent, int* computed = nullptr) const;
-  // Two directions, before and after, at an inner point; else one.
+  // Returns two directions at an inner point, before and after it, otherwise one.
   HRESULT EvalTangents(const ZEOCrvParam& param, int& count, ZEOMathDirection tangents[2]) const;
 
-  // The same place on another curve: in the same bar at the same ratio when both have as many points, else at the same
-  // ratio of the whole length. A curve that runs the other way is counted from its far end. E_FAIL for a parameter of
-  // a third curve.
+  // Finds the corresponding position on another curve: if both have equally many points, in the same bar at the same
+  // ratio, otherwise at the same ratio of the total length. A curve with the opposite direction is counted from its far
+  // end. E_FAIL if the parameter belongs to a third curve.
   virtual HRESULT ConvertParam(const ZEOCrvParam& param, const ZEOGeometry& other, ZEOCrvParam& converted) const;
 
-  // The place at a length from the start, within the curve.
+  // Returns the position at this length from the start, limited to the curve.
   ZEOCrvParam ParamAtLength(double length) const;
-  // The other curve has its points at the same places and in the same order, rather than in the opposite one.
+  // Returns whether the other curve has its points in the same order rather than the opposite one. Their positions must
+  // be about the same.
   bool RunsLike(const ZEOGeoPolyCurve& other) const;
 
-  // The exact curve it stands for, or null.
+  // Returns the exact curve that this one approximates, or null.
   ZEOGeometry* GetBaseGeometry() const override;
   ZEOIPolyCurve* GetPolyCurve() const { return _polyCurve.Get(); }
   ZEOCurve* GetReferenceCurve() const { return _reference.Get(); }
-  // The directions given at creation, along the curve; no when there were none.
+  // Returns the directions given at creation, along the curve; false if there were none.
   unsigned char GetEndTangents(ZEOMathVector& start, ZEOMathVector& end) const;
 
  protected:
@@ -65,24 +66,24 @@ class ZEO_KERNEL_API ZEOGeoPolyCurve : public ZEOGeometry {
   ~ZEOGeoPolyCurve() override;
   void Empty(std::vector<ZEOIKVXObject*>& used) override;
 
-  // The parameter names this curve, or one on the same polyline.
+  // Returns whether the parameter belongs to this curve, or to one with the same polyline.
   bool Owns(const ZEOCrvParam& param) const;
   void SetEndTangents(const ZEOMathVector& start, const ZEOMathVector& end);
 
  private:
-  // Brings a place into its one form and answers its length from the start.
+  // Converts a position to its unique form and returns its length from the start.
   double Normalize(int& arcNumber, double& localParam) const;
   double LengthAt(int rank) const;
   ZEOMathPoint PointOf(int rank) const;
-  // Along the curve, towards the next (step 1) or from the former point (step -1).
+  // Returns the direction along the curve, to the next point (`step` 1) or from the previous one (`step` -1).
   ZEOMathDirection DirectionFrom(int rank, int step) const;
 
   ZEORef<ZEOIPolyCurve> _polyCurve;
   ZEOKVXUse<ZEOCurve> _reference;
-  std::unique_ptr<std::array<ZEOMathVector, 2>> _endTangents;  // Null when none were given.
+  std::unique_ptr<std::array<ZEOMathVector, 2>> _endTangents;  // null if none were given
 };
 
-// Runs through the vertices of a face's mesh.
+// A polyline through vertices of a face's mesh.
 class ZEO_KERNEL_API ZEOGeoPolyCurveOnSurface : public ZEOGeoPolyCurve {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::GeoPolyCurveOnSurface);
@@ -90,11 +91,11 @@ class ZEO_KERNEL_API ZEOGeoPolyCurveOnSurface : public ZEOGeoPolyCurve {
 
   ZEOIPolySurfaceVertexLine* GetVertexLine() const;
   ZEOGeoPolySurface* GetSurface() const { return _surface.Get(); }
-  // The same place on the surface.
+  // Finds the corresponding position on the surface.
   HRESULT GetSurfaceParam(const ZEOCrvParam& param, ZEOPolySurfParam& onSurface) const;
-  // The surface's normal; at an end the one given at creation.
+  // Returns the normal of the surface, or at an end the one given at creation.
   HRESULT EvalNormal(const ZEOCrvParam& param, ZEOMathDirection& normal) const;
-  // Those given at creation; null where there was none.
+  // Returns the normal given at creation for the start (1) or the end (-1), or null.
   const ZEOMathDirection* GetEndNormal(short end) const;
 
  private:
@@ -104,10 +105,10 @@ class ZEO_KERNEL_API ZEOGeoPolyCurveOnSurface : public ZEOGeoPolyCurve {
   void Empty(std::vector<ZEOIKVXObject*>& used) override;
 
   ZEOKVXUse<ZEOGeoPolySurface> _surface;
-  std::unique_ptr<ZEOMathDirection> _endNormal[2];  // Null where none was given.
+  std::unique_ptr<ZEOMathDirection> _endNormal[2];  // null if none was given
 };
 
-// Runs through any places of a face's mesh.
+// A polyline through any positions on a face's mesh.
 class ZEO_KERNEL_API ZEOGeoPolyMeshCurve : public ZEOGeoPolyCurve {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::GeoPolyMeshCurve);
@@ -125,16 +126,16 @@ class ZEO_KERNEL_API ZEOGeoPolyMeshCurve : public ZEOGeoPolyCurve {
   ZEOKVXUse<ZEOGeoPolySurface> _surface;
 };
 
-// Another curve with a place (u, v) in a plane for each of its points. Everything else is that of the other curve.
+// Adds to another curve a position (u, v) in a plane for each of its points. Everything else is taken from that curve.
 class ZEO_KERNEL_API ZEOGeoPolyCurveOnPlane : public ZEOGeoPolyCurve {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::GeoPolyCurveOnPlane);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::GeoPolyCurveOnPlane, ZEOKVXKind::GeoPolyCurveOnPlane};
 
   ZEOGeoPolyCurve* GetReferenceCurve3D() const { return _reference3D.Get(); }
-  // The surface given at creation, and the plane that it stands for.
+  // Returns the surface given at creation, and the plane that is its base geometry.
   void GetSupports(ZEOSurface*& planar, ZEOPlane*& plane) const;
-  // Answers the number of points.
+  // Returns the number of points.
   int GetPoints2D(ZEOListValZEOMathPoint2D* points) const;
 
  private:
@@ -149,22 +150,22 @@ class ZEO_KERNEL_API ZEOGeoPolyCurveOnPlane : public ZEOGeoPolyCurve {
   ZEOListValZEOMathPoint2D _uv;
 };
 
-// Another curve coupled with a second one: each pair of parameters is one place on both. Everything else is that of the
-// reference curve.
+// A curve coupled with a second one: the two parameters of each pair are corresponding positions. Everything else is
+// taken from the reference curve.
 class ZEO_KERNEL_API ZEOGeoPolyCouplingCurve : public ZEOGeoPolyCurve {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::GeoPolyCouplingCurve, ZEOKVXKind::GeoPolyCouplingCurve};
 
   ZEOGeoPolyCurve* GetReferenceCurve3D() const { return _reference3D.Get(); }
   ZEOGeoPolyCurve* GetOtherCurve() const { return _other.Get(); }
-  // 1 when both run the same way, -1 when not.
+  // 1 if both curves run in the same direction, otherwise -1.
   short GetOrientation() const { return _orientation; }
-  // Parallel lists; both empty when equal ratios of the lengths belong together.
+  // The lists are parallel. Both are empty if positions at equal ratios of the lengths correspond.
   HRESULT GetPairs(ZEOListValZEOCrvParam& onReference, ZEOListValZEOCrvParam& onOther) const;
-  // The largest distance within a pair.
+  // Returns the largest distance between the two positions of a pair.
   double GetMaxGap() const;
 
-  // From the reference curve onto the other one: linear in length between the pairs.
+  // Converts from the reference curve to the other one, linear in length between the pairs.
   HRESULT ConvertParam(const ZEOCrvParam& param, const ZEOGeometry& other, ZEOCrvParam& converted) const override;
 
  private:

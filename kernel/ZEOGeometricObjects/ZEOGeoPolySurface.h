@@ -11,7 +11,7 @@ class ZEOMathPoint;
 class ZEOPolyBody;
 class ZEOSurface;
 
-// A triangle mesh as the geometry of a face. Not an exact surface.
+// A triangle mesh as the geometry of a face. It isn't a `ZEOSurface`: these are exact.
 class ZEO_KERNEL_API ZEOGeoPolySurface : public ZEOGeometry {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::GeoPolySurface);
@@ -19,16 +19,16 @@ class ZEO_KERNEL_API ZEOGeoPolySurface : public ZEOGeometry {
 
   ZEOIPolySurface* GetPolySurface() const;
   ZEOIPolyMesh* GetMesh() const { return _mesh.Get(); }
-  // The exact surface it stands for, with the orientation of the mesh's normals against it, as given at creation: 1,
-  // -1, 0 not known. To be passed on when the mesh is replaced.
+  // Returns the exact surface that the mesh approximates, and the orientation of the mesh's normals relative to it, as
+  // given at creation: 1, -1, or 0 if not known. Pass both on when the mesh is replaced.
   ZEOSurface* GetReferenceSurface(short* orientation = nullptr) const;
   ZEOGeometry* GetBaseGeometry() const override;
 
-  // The nearest place on the mesh.
+  // Finds the nearest position on the mesh.
   HRESULT ProjectPoint(const ZEOMathPoint& point, ZEOPolySurfParam& param) const;
   HRESULT EvalPoint(const ZEOPolySurfParam& param, ZEOMathPoint& point) const;
-  // The triangle's normal; on a bar or vertex that of the mesh's normals, else the mean of the triangles there,
-  // weighted by their angles.
+  // Returns the triangle's normal. On a bar or vertex, interpolates the normals of the mesh if it has any, otherwise
+  // takes the mean of the triangles there (at a vertex weighted by their angles).
   HRESULT EvalNormal(const ZEOPolySurfParam& param, ZEOMathDirection& normal) const;
 
  private:
@@ -42,7 +42,7 @@ class ZEO_KERNEL_API ZEOGeoPolySurface : public ZEOGeometry {
   short _orientation;
 };
 
-// Carries a polyhedral body.
+// Holds a polyhedral body as an object of the factory.
 class ZEO_KERNEL_API ZEOGeoPolyBody : public ZEOGeometry {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::GeoPolyBody, ZEOKVXKind::GeoPolyBody};

@@ -7,17 +7,17 @@
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
 
-// Base of points, curves, surfaces and all topology.
+// Base class of points, curves, surfaces and all topology.
 class ZEO_KERNEL_API ZEOGeometry : public ZEOIKVXObject {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Geometry, ZEOKVXKind::Lump};
 
-  // The geometry behind a wrapping one: the exact reference of polyhedral geometry (null when none), the basis of a
-  // trimmed curve; else the object itself.
+  // Returns the geometry behind a wrapper: the exact reference of polyhedral geometry (null if there is none) or the
+  // basis of a trimmed curve. Otherwise returns the object itself.
   virtual ZEOGeometry* GetBaseGeometry() const;
 
-  // Small blocks of 4 or 8 bytes under a key of ZEOGiveUniqueAttributeKey; never recorded.
-  // An absent attribute answers 1 and leaves the data untouched.
+  // Attributes are blocks of 4 or 8 bytes under a key from `ZEOGiveUniqueAttributeKey`; they are never recorded. If an
+  // attribute is missing, 1 is returned and the data isn't changed.
   HRESULT SetAttribute(unsigned int key, const void* data, int size);
   HRESULT GetAttribute(unsigned int key, void* data, int size) const;
   HRESULT RemoveAttribute(unsigned int key);

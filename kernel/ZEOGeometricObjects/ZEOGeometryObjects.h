@@ -1,6 +1,6 @@
 #pragma once
 
-// Everything a cell can stand on: points, curves and surfaces, exact and polyhedral, with their parameters.
+// Includes all geometry that a cell can have: points, curves and surfaces, exact and polyhedral, with their parameters.
 
 #include "ZEOGeometricObjects/ZEOCrvParam.h"
 #include "ZEOGeometricObjects/ZEOCurve.h"

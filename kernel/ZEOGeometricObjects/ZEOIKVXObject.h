@@ -7,8 +7,8 @@
 
 class ZEOGeoFactory;
 
-// The classes of objects: each directly before all classes derived from it, so that a class with its derived classes
-// is a range.
+// The classes of objects. Each comes directly before all classes derived from it, so that a class and its derived
+// classes form a range.
 enum class ZEOKVXKind : unsigned char {
   Factory,
   Geometry,
@@ -55,7 +55,7 @@ enum class ZEOKVXKind : unsigned char {
   Lump,
 };
 
-// The number by which callers ask for a class; 0 when it has none.
+// Returns the number by which callers refer to a class, or 0 if it has none.
 constexpr unsigned int ZEOKVXTypeId(ZEOKVXKind kind) {
   switch (kind) {
     case ZEOKVXKind::GeoPolyCurve:
@@ -99,17 +99,17 @@ constexpr unsigned int ZEOKVXTypeId(ZEOKVXKind kind) {
   }
 }
 
-// A class with all classes derived from it.
+// A class and all classes derived from it.
 struct ZEOKVXKindRange {
   ZEOKVXKind first, last;
   constexpr bool Holds(ZEOKVXKind kind) const { return first <= kind && kind <= last; }
 };
 
-// Base of everything that lives in a factory. All classes below inherit singly and not virtually, so an object has the
+// Base class of everything in a factory. All derived classes use single, non-virtual inheritance, so an object has the
 // same address under each of its types.
 //
-// An object may use others (a face its surface). What is used cannot be removed. A removed object holds nothing any
-// more, but keeps address, type and tag until its factory is closed, or told to forget it.
+// An object may use others, as a face uses its surface. An object in use can't be removed. A removed object no longer
+// holds anything, but keeps its address, type and tag until its factory is closed or told to forget it.
 class ZEO_KERNEL_API ZEOIKVXObject {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Factory, ZEOKVXKind::Lump};
@@ -117,24 +117,24 @@ class ZEO_KERNEL_API ZEOIKVXObject {
   ZEOIKVXObject(const ZEOIKVXObject&) = delete;
   ZEOIKVXObject& operator=(const ZEOIKVXObject&) = delete;
 
-  // Unique in the factory, from 1, never used again.
+  // Unique in the factory, from 1. A tag is only used again once its object is forgotten and INT_MAX has been reached.
   unsigned int GetTag() const { return _tag; }
   const char* GetTypeName() const;
-  // Yes for the object's class and its bases, by the TypeId of these classes.
+  // Returns whether the object is of the class with this `TypeId`, or of one derived from it.
   unsigned char IsATypeOf(unsigned int typeId) const;
   ZEOKVXKind GetKind() const { return _kind; }
 
-  // The factory that holds it, a factory itself; never null.
+  // Returns the factory that holds the object; for a factory, itself. Never null.
   ZEOGeoFactory* GetContainer() const { return _container; }
   unsigned char IsRemoved() const { return _removed; }
 
-  // An object that nothing uses yet is its maker's own. From now on it doesn't go along with what will have used it,
-  // but only when it is removed itself. Operators do this for what their callers give them.
+  // Protects an object that nothing uses yet: from now on it isn't removed along with its last user, but only by a call
+  // for itself. Operators do this with what their callers pass to them.
   void KeepForCaller() {
     if (_nbUses == 0) _isCallers = true;
   }
 
-  // They prolong the life of a factory only.
+  // Only factories are counted; other objects ignore these calls.
   unsigned int AddRef() const;
   unsigned int Release() const;
 
@@ -142,7 +142,7 @@ class ZEO_KERNEL_API ZEOIKVXObject {
   ZEOIKVXObject(ZEOGeoFactory& container, ZEOKVXKind kind) : _container(&container), _kind(kind) {}
   virtual ~ZEOIKVXObject() = default;
 
-  // Gives up all that the object holds, and appends to the list what it used.
+  // Ends all uses of other objects, and appends those objects to the list.
   virtual void Empty(std::vector<ZEOIKVXObject*>& used) = 0;
 
  private:
@@ -153,13 +153,13 @@ class ZEO_KERNEL_API ZEOIKVXObject {
 
   ZEOGeoFactory* _container;
   unsigned int _tag = 0;
-  mutable unsigned int _nbUses = 0;  // Of a factory: its references.
+  mutable unsigned int _nbUses = 0;  // for a factory: its references
   ZEOKVXKind _kind;
   bool _removed = false;
   bool _isCallers = false;
 };
 
-// The object as a T, or null when it is none; null gives null.
+// Returns the object as a T, or null if it isn't one or is null.
 template <class T>
 T* ZEOKVXCast(ZEOIKVXObject* object) {
   return object && T::Kinds.Holds(object->GetKind()) ? static_cast<T*>(object) : nullptr;
@@ -169,8 +169,9 @@ const T* ZEOKVXCast(const ZEOIKVXObject* object) {
   return object && T::Kinds.Holds(object->GetKind()) ? static_cast<const T*>(object) : nullptr;
 }
 
-// A use of another object of the same factory, counted there; may be empty. Whoever ends it before the factory does
-// says so: the destructor changes no count, as all objects of a factory end together, in any order.
+// A counted use of another object of the same factory; may be empty. To end it before the factory is deleted, call
+// `Set` or `GiveUp`. The destructor doesn't change the count, as all objects of a factory are deleted together, in any
+// order.
 template <class T>
 class ZEOKVXUse {
  public:

@@ -9,16 +9,16 @@ class ZEOKVXItfMetaClass;
 class ZEOKVXVirtual;
 class ZEOKVXVirtualMetaClass;
 
-// 1: the operator dies with its last interface; 0: it stays.
+// 1: the operator is deleted with its last interface; 0: it stays.
 using ZEOKVXItfDestrBehavior = int;
 
-// Base of the published interfaces. An adapter wraps an operator as a counted interface object; an operator that is an
-// interface itself leaves the last three operations as they are.
+// Base class of the published interfaces. An adapter wraps an operator as a counted interface object. Operators that
+// are interfaces themselves don't override the last three functions.
 class ZEO_KERNEL_API ZEOKVXVirtualItf {
  public:
   virtual ~ZEOKVXVirtualItf();
 
-  // Plain counts: one thread at a time.
+  // The counts aren't atomic: one thread at a time.
   virtual unsigned int AddRef() = 0;
   virtual unsigned int Release() = 0;
 
@@ -27,8 +27,8 @@ class ZEO_KERNEL_API ZEOKVXVirtualItf {
   virtual ZEOKVXItfInternalData* GetInternalData();
 };
 
-// Binds an interface to a class of operators. One global per adapter class, known from its construction at load to its
-// destruction.
+// Binds an interface to a class of operators. There is one global object per adapter class; it is registered from its
+// construction, when the library is loaded, to its destruction.
 class ZEO_KERNEL_API ZEOKVXItfMetaClass {
  public:
   using RootMaker = ZEOKVXVirtualItf* (*)(ZEOKVXVirtual& wrapped, ZEOKVXItfDestrBehavior behaviour);
@@ -40,7 +40,7 @@ class ZEO_KERNEL_API ZEOKVXItfMetaClass {
   ZEOKVXItfMetaClass& operator=(const ZEOKVXItfMetaClass&) = delete;
   ~ZEOKVXItfMetaClass();
 
-  // The binding for the operator's class or the nearest one that it descends from, or null.
+  // Returns the binding for the operator's class, or for its nearest base class that has one; null if there is none.
   static const ZEOKVXItfMetaClass* Find(const char* interfaceName, const ZEOKVXVirtualMetaClass& operatorClass);
 
   const char* GetName() const { return _Name; }
@@ -58,21 +58,21 @@ class ZEO_KERNEL_API ZEOKVXItfMetaClass {
   LinkedMaker _MakeLinked;
 };
 
-// First field of every adapter: the wrapped operator, and the other adapters on it.
+// First field of every adapter: holds the wrapped operator and the other adapters of it.
 class ZEO_KERNEL_API ZEOKVXItfInternalData {
  public:
-  // The first adapter of an operator.
+  // For the first adapter of an operator.
   ZEOKVXItfInternalData(ZEOKVXVirtual& wrapped, ZEOKVXItfDestrBehavior behaviour, ZEOKVXVirtualItf& self);
-  // One more adapter on the operator that the other one wraps.
+  // For a further adapter of the operator that `other` wraps.
   ZEOKVXItfInternalData(ZEOKVXVirtualItf& other, ZEOKVXVirtualItf& self);
 
   ZEOKVXVirtual* GetOperator() const;
 
-  // The operator's adapter of that name with one more reference, made when there is none; null when the operator has no
-  // such interface.
+  // Returns the operator's adapter with this name, with one more reference; creates it if necessary. Null if the
+  // operator has no such interface.
   ZEOKVXVirtualItf* OwnerQueryInterface(const char* interfaceName);
 
-  // Called by the adapter's destructor. Answers the operator when it has to be deleted now.
+  // Called by the adapter's destructor. Returns the operator if it has to be deleted now, otherwise null.
   ZEOKVXVirtual* Remove(ZEOKVXVirtualItf& self);
 
  private:

@@ -10,7 +10,7 @@
 class ZEOKVXOutput;
 class ZEOSoftwareConfiguration;
 
-// A number that an operator leaves with an item for those who read the journal.
+// A number that an operator attaches to an item, for readers of the journal.
 class ZEO_KERNEL_API ZEOKVXJournalInfo {
  public:
   explicit ZEOKVXJournalInfo(int number) : _Number(number) {}
@@ -20,28 +20,29 @@ class ZEO_KERNEL_API ZEOKVXJournalInfo {
   int _Number;
 };
 
-// One item of a journal: what became of its first objects (sources) and where its last objects (results) come from.
-// An object that stands on both sides is kept.
+// One item of a journal: what became of its first objects (sources), and where its last objects (results) come from. An
+// object on both sides is kept.
 class ZEO_KERNEL_API ZEOKVXJournal {
  public:
   enum Type {
-    Creation = 21,      // any number, also none, to usually one; the sources live on
-    Keeping = 22,       // an object stays as it is: it is first and last object
+    // Creates usually one result from any number of sources, even none; the sources remain.
+    Creation = 21,
+    Keeping = 22,       // an object stays unchanged: it is first and last object
     Modification = 23,  // one becomes another
     Subdivision = 24,   // one becomes several
     Absorption = 25,    // several become one
-    Deletion = 26       // has first objects only
+    Deletion = 26       // has only first objects
   };
 
-  // What a question answers for an object of which no item says where it comes from, or what it became.
+  // What a query returns for an object if no item tells its origin, or what it became.
   enum Request {
     OrItself = 0,            // the object itself, unless it was created from nothing; 2 is the same
     OnlyTold = 1,            // nothing
-    WithInfos = 4,           // nothing; the one for infos, which come parallel to the last objects
-    ItselfWithoutOrigin = 5  // the object itself, also when it was created from nothing
+    WithInfos = 4,           // nothing; for queries with infos, which are parallel to the last objects
+    ItselfWithoutOrigin = 5  // the object itself, even if it was created from nothing
   };
 
-  // The writer's type, whatever the numbers of objects are.
+  // The type as given by the writer, whatever the numbers of objects.
   int GetType() const { return _Type; }
 
   void GetFirstObjs(ZEOListPtrZEOGeometry& objects) const;
@@ -63,15 +64,14 @@ class ZEO_KERNEL_API ZEOKVXJournal {
 
 class ZEOKVXJournalGraph;
 
-// The topological journal: what an operation made of its inputs, as a list of items in the order of events.
-// An item counts for what happened before it; an object that a later item makes again is back.
+// The topological journal: what an operation made of its inputs, as a list of items in chronological order. An item
+// refers to the state before it: an object that was deleted exists again if a later item makes it.
 class ZEO_KERNEL_API ZEOKVXJournalList : public ZEOKVXUnknown {
  public:
-  // Nothing reads the parent.
+  // `parent` isn't used.
   explicit ZEOKVXJournalList(ZEOSoftwareConfiguration* configuration, ZEOKVXJournalList* parent = nullptr);
 
-  // Each writes one item at the end. Lists may have any length and are copied without their nulls; the journal deletes
-  // the info.
+  // Each function appends one item. Lists may have any length; null entries are left out. The journal deletes the info.
   HRESULT Report(int type, const ZEOListPtrZEOGeometry& firsts, const ZEOListPtrZEOGeometry& lasts,
                  ZEOKVXJournalInfo* info = nullptr);
   HRESULT ReportCreation(const ZEOListPtrZEOGeometry& parents, ZEOGeometry* created, ZEOKVXJournalInfo* info = nullptr);
@@ -79,43 +79,44 @@ class ZEO_KERNEL_API ZEOKVXJournalList : public ZEOKVXUnknown {
   HRESULT ReportDeletion(const ZEOListPtrZEOGeometry& deleted, ZEOKVXJournalInfo* info = nullptr);
   HRESULT ReportDeletion(ZEOGeometry* deleted, ZEOKVXJournalInfo* info = nullptr);
 
-  // The items of the other journal follow at the end. It now belongs to this one, which releases it at its own end:
-  // until then it can be read. Null, this journal itself, or one that was inserted before: 1.
+  // Appends the items of another journal and takes that journal over: it can still be read until this one is deleted.
+  // Returns 1 for null, for this journal itself, and for a journal that was inserted before.
   HRESULT InsertJournal(ZEOKVXJournalList* other);
-  // The same without taking the other journal over.
+  // Appends the items of another journal without taking it over.
   HRESULT InsertCopy(const ZEOKVXJournalList& other);
   HRESULT Duplicate(ZEOKVXJournalList& target, int mode = 1) const;
 
-  // Where an object comes from and what became of it, over chains of any length: their ends, each once.
-  // Nothing that was deleted is a last object, nothing that was created from nothing a first one. The object itself is
-  // an answer when it was kept; otherwise the request decides.
+  // Return the origin of an object (`GetFirsts`), and what became of it (`GetLasts`): the ends of chains of any length,
+  // each once. Deleted objects are no last objects, and objects created from nothing are no first ones. The object
+  // itself is returned if it was kept; otherwise `request` decides.
   ZEOListPtrZEOGeometry GetFirsts(const ZEOGeometry& object, int request = ZEOKVXJournal::OnlyTold) const;
   ZEOListPtrZEOGeometry GetLasts(const ZEOGeometry& object, int request = ZEOKVXJournal::OnlyTold) const;
 
-  // The same for callers who ask whether there is an answer: 1 when there is none, or no object.
-  // Infos: the last one on the chain to each last object, or null.
+  // The same queries with a result code: 1 if nothing was found, or `object` is null. `infos` receives for each last
+  // object the last info on its chain, or null.
   HRESULT FindFirsts(const ZEOGeometry* object, ZEOListPtrZEOGeometry& firsts,
                      int request = ZEOKVXJournal::OnlyTold) const;
   HRESULT FindLasts(const ZEOGeometry* object, ZEOListPtrZEOGeometry& lasts, int request = ZEOKVXJournal::OnlyTold,
                     ZEORawCollPV* infos = nullptr) const;
 
-  // It was deleted, or all that it became was. Deleting what was created from it does not count.
+  // Returns whether the object was deleted, or everything that it became. Objects created from it don't count.
   unsigned char IsDeleted(const ZEOGeometry* object) const;
-  // An item of type Creation made it.
+  // Returns whether an item of type `Creation` made the object.
   unsigned char TrackObjectCreation(const ZEOGeometry* object) const;
-  // Takes the objects out of all deletions.
+  // Removes the objects from all deletions.
   void ForgetObjects(const ZEOListPtrZEOGeometry& objects);
 
-  // Null starts, null ends.
+  // Iterates over the items: null returns the first one, and null is returned after the last.
   ZEOKVXJournal* Next(const ZEOKVXJournal* previous) const;
-  // Answers the item before it, to go on from.
+  // Returns the previous item, from which to continue.
   ZEOKVXJournal* RemoveItem(ZEOKVXJournal* item);
 
-  // Tells nothing twice, and of no object between sources and results: one that was made and then replaced, deleted, or
-  // removed from its factory while a later item goes on from it. The answers above stay for sources and results.
+  // Compacts the journal: removes repeated statements and all intermediate objects, which were made and later replaced,
+  // deleted, or removed from their factory after others came from them. The queries above still give the same results
+  // for the remaining sources and results.
   void Tass();
 
-  // One line an item, objects as type name and tag.
+  // Writes one line per item; objects appear as type name and tag.
   void Dump(ZEOKVXOutput& out, int level = 0) const;
 
  protected:
@@ -131,8 +132,8 @@ class ZEO_KERNEL_API ZEOKVXJournalList : public ZEOKVXUnknown {
 
   std::unique_ptr<ZEOKVXJournal> _First;
   ZEOKVXJournal* _Last = nullptr;
-  std::vector<ZEORef<ZEOKVXJournalList>> _Inserted;  // Journals that belong to this one.
+  std::vector<ZEORef<ZEOKVXJournalList>> _Inserted;  // journals that were taken over
   unsigned char _IsInserted = 0;
-  // Made by the first question, extended by later ones, dropped when an item changes.
+  // Built by the first query, extended by later ones, and deleted when an item changes.
   mutable std::unique_ptr<ZEOKVXJournalGraph> _Graph;
 };

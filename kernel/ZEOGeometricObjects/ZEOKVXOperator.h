@@ -11,14 +11,14 @@ class ZEOKVXStream;
 class ZEOSoftwareConfiguration;
 class ZEOTopOperator;
 
-// Base of all operators: the thin object that callers create, configure, run and delete.
-// The work is done by its implementation object, on which it holds the one reference that came with it; small operators
-// have none and do the work in RunOperator themselves.
+// Base class of all operators: the thin object that callers create, configure, run and delete. The work is done by its
+// implementation object, to which it holds the initial reference. Small operators have none and do the work in
+// `RunOperator`.
 class ZEO_KERNEL_API ZEOKVXOperator : public ZEOKVXVirtual {
   ZEO_META_CLASS(ZEOKVXOperator, ZEOKVXVirtual)
 
  public:
-  // Answers of all checks.
+  // Return values of all checks.
   static constexpr int CheckOK = 0;
   static constexpr int CheckWarning = 1;
   static constexpr int CheckError = 2;
@@ -27,10 +27,11 @@ class ZEO_KERNEL_API ZEOKVXOperator : public ZEOKVXVirtual {
   ZEOKVXOperator& operator=(const ZEOKVXOperator&) = delete;
   ~ZEOKVXOperator() override;
 
-  // Prepares, records when recording is on, and calls RunOperator, whose code is the answer. A thrown error goes
-  // through to the caller after the implementation object was told of the end.
+  // Prepares the run, records it if recording is on, and returns the code of `RunOperator`. A thrown error is passed on
+  // to the caller after `AfterRun` of the implementation object.
   virtual int Run();
-  // Whether any operator runs on this thread. What operators get then may be made by another one.
+  // Returns whether any operator is running on this thread. If so, the inputs of a new operator may have been made by
+  // the running one.
   static bool IsAnyRunning();
 
   virtual const ZEOString* GetOperatorId();
@@ -49,7 +50,7 @@ class ZEO_KERNEL_API ZEOKVXOperator : public ZEOKVXVirtual {
   virtual void DumpObjects(ZEOKVXOutput& out);
   virtual unsigned char IsRecordable();
 
-  // The implementation object, or null: nothing creates one later.
+  // Returns the implementation object, or null: it is never created later.
   ZEOExtGeoOperator* GetExtensible(unsigned char create);
   ZEOExtGeoOperator* RequireExtensible() { return GetExtensible(1); }
 
@@ -57,7 +58,7 @@ class ZEO_KERNEL_API ZEOKVXOperator : public ZEOKVXVirtual {
   void DefineFactory(ZEOGeoFactory* factory) { _Factory = factory; }
   void SetOperatorId(const ZEOString& id) { _OperatorId = id; }
 
-  // Values that are kept for the caller.
+  // Values that are only stored for the caller.
   void SetResultStatus(int status, int value);
   int GetResultStatus() const { return _ResultStatus; }
   void SetWarningMode(int mode) { _WarningMode = mode; }
@@ -74,7 +75,7 @@ class ZEO_KERNEL_API ZEOKVXOperator : public ZEOKVXVirtual {
   friend class ZEOExtGeoOperator;
 
   ZEOGeoFactory* _Factory;
-  ZEOGeoFactory& _FactoryAtFirst;  // It keeps its objects as long as the operator lives.
+  ZEOGeoFactory& _FactoryAtFirst;  // keeps its objects as long as the operator exists
   ZEOExtGeoOperator* _Implementation;
   ZEOSoftwareConfiguration* _Configuration = nullptr;
   ZEOString _OperatorId;

@@ -12,12 +12,12 @@ class ZEOKVXOrmModel;
 class ZEOKVXOutput;
 class ZEOKVXStream;
 
-// Rebuilds an operator from its record: exported by the operator's library as "ZEOLoad" + operator id. It answers the
-// operator, not run, or null for a record that it does not know. The two numbers are those of IsRecordableExt.
+// Rebuilds an operator from its record. The operator's library exports it as "ZEOLoad" + operator id. Returns the
+// operator without running it, or null if it doesn't know the record. The two numbers are those of `IsRecordableExt`.
 using ZEOKVXLoader = ZEOKVXOperator* (*)(ZEOKVXStream& stream, short level, short version);
 
-// The replay object of an operator: says where its loader lives, writes its record and reads it back.
-// One that reads a record also carries that replay, until the last user of the stream lets go of it.
+// The replay object of an operator: names the library with its loader, writes its record and reads it back. An object
+// that reads a record also represents that replay, until the last user of the stream releases it.
 class ZEO_KERNEL_API ZEOExtKVXReplay : public ZEOBaseUnknown {
  public:
   ZEOExtKVXReplay();
@@ -32,27 +32,30 @@ class ZEO_KERNEL_API ZEOExtKVXReplay : public ZEOBaseUnknown {
   virtual void SetReplaying(unsigned char replaying) { _Replaying = replaying; }
   virtual const char* GetOperatorString();  // id of the operator last written or read
 
-  // The library that exports the loaders, in a new text that the caller deletes with delete[]; null when unknown.
+  // Returns the library that exports the loaders, in a new string that the caller deletes with `delete[]`; null if
+  // unknown.
   virtual char* GetLibraryName(const char* operatorId, int level, char*& name);
   virtual int AppendOperatorIds(int level, ZEOListValZEOString& ids);
 
-  // 1 when the operator cannot be recorded.
+  // Returns 1 if the operator can't be recorded.
   virtual HRESULT WriteOperator(ZEOKVXStream& stream, ZEOKVXOperator& recorded);
-  // The operator, not run, or null. The objects that it works on belong to the stream, which must outlive it.
+  // Returns the operator without running it, or null. The objects on which it works belong to the stream, which must
+  // outlive it.
   virtual ZEOKVXOperator* ReadOperator(ZEOKVXStream& stream);
-  // No when the operator last read has none: a linker leaves out libraries of which a program uses nothing.
+  // Returns false if no loader was found for the operator read last: linkers leave out libraries from which a program
+  // uses nothing.
   bool HasLoader() const { return _HasLoader; }
   virtual ZEOExtKVXReplay* GetKVXExtension();
 
-  // Told by loaders that rebuild the operator in another factory than the recorded one; a replay doesn't need it.
+  // Called by loaders that rebuild the operator in a factory other than the recorded one; replays don't need it.
   void EnableCellTracker(unsigned char) {}
   ZEOGeoFactory* GetValidateDefinition() const { return nullptr; }
 
-  // Takes over the caller's reference on a model that a loader has read, until the replay ends.
+  // Takes over the caller's reference to a model that a loader has read, and releases it at the end of the replay.
   void AddToolsToDelete(ZEOKVXOrmModel* model);
 
-  // Of the record that was read: the second number of IsRecordableExt, and the freeze mode, which the rebuilt operator
-  // gets.
+  // Data of the record that was read: the second number of `IsRecordableExt`, and the freeze mode, which is passed to
+  // the rebuilt operator.
   short GetRecordVersion() const { return _RecordVersion; }
   void SetFreezeMode(int mode) { _FreezeMode = mode; }
 
@@ -69,7 +72,7 @@ class ZEO_KERNEL_API ZEOExtKVXReplay : public ZEOBaseUnknown {
   unsigned char _Replaying = 0;
 };
 
-// The replay object as an interface of the object dictionary.
+// The interface of the replay object in the object dictionary.
 class ZEO_KERNEL_API ZEOIKVXStreamFactory : public ZEOBaseUnknown {
  public:
   virtual const char* GetShortName() = 0;
@@ -85,7 +88,8 @@ class ZEO_KERNEL_API ZEOIKVXStreamFactory : public ZEOBaseUnknown {
   virtual ZEOExtKVXReplay* GetKVXExtension() = 0;
 };
 
-// What a geometry factory says of its records. One object serves all factories: a replay is reached through its stream.
+// Access to the records of a geometry factory. One object serves all factories, since a replay is found through its
+// stream.
 class ZEO_KERNEL_API ZEOKVXContainer {
  public:
   static ZEOKVXContainer* GetContainer(ZEOGeoFactory* factory, int kind);
@@ -93,15 +97,15 @@ class ZEO_KERNEL_API ZEOKVXContainer {
   void SetExtKVXReplay(ZEOExtKVXReplay*) {}
 };
 
-// In between, every outermost run on any thread writes a record "<id>_<number>.KVXReplay" into the folder. E_FAIL, and
-// none is written, when the folder is missing or can't be written to. A later write that fails loses its record, never
-// the run.
+// Between these calls, every outermost run on any thread writes a record "<id>_<number>.KVXReplay" to the folder.
+// Returns E_FAIL and records nothing if the folder is missing or not writable. If a later write fails, only its record
+// is lost, never the run.
 ZEO_KERNEL_API HRESULT ZEOKVXStartRecording(const ZEOUnicodeString& folder);
 ZEO_KERNEL_API void ZEOKVXStopRecording();
 
-// Records the inputs as they are now, without a run. 1 when the operator cannot be recorded.
+// Records the present inputs without a run. Returns 1 if the operator can't be recorded.
 ZEO_KERNEL_API HRESULT ZEOKVXWriteRecord(ZEOKVXOperator& recorded, const ZEOUnicodeString& path);
 
-// Loads and runs the operator of a record, and compares its outputs with the recorded ones: 0 equal or nothing to
-// compare, 1 different, E_FAIL when the record cannot be read or the run fails.
+// Loads and runs the operator of a record, and compares its outputs with the recorded ones. Returns 0 if they are equal
+// or there is nothing to compare, 1 if they differ, and E_FAIL if the record can't be read or the run fails.
 ZEO_KERNEL_API HRESULT ZEOKVXReplayRecord(const ZEOUnicodeString& path, ZEOKVXOutput& report);

@@ -8,11 +8,12 @@ class ZEOExtKVXReplay;
 class ZEOKVXObjectReader;
 class ZEOKVXObjectWriter;
 
-// A stream that also holds bodies, geometry and whole factories. An object written twice comes back as one object, and
-// everything below it comes along: cells, geometry, meshes, "lies on" links between recorded cells, labels and names.
+// A stream that also stores bodies, geometry and whole factories. An object that is written twice is read back as one
+// object. Everything below it is written with it: cells, geometry, meshes, "lies on" links between recorded cells,
+// labels and names.
 //
-// Objects come back with their tags in new containers, one for each recorded factory. These containers belong to the
-// stream and are closed by its destructor: it outlives whatever works on them.
+// Objects are read back with their tags, into new factories: one for each recorded factory. These belong to the stream
+// and are closed by its destructor, so the stream must outlive everything that works on them.
 class ZEO_KERNEL_API ZEOKVXStream : public ZEOMathStream {
  public:
   ZEOKVXStream();
@@ -21,23 +22,24 @@ class ZEO_KERNEL_API ZEOKVXStream : public ZEOMathStream {
 
   void Rewind() override;
 
-  // Null entries are legal and keep their place.
+  // Null entries are allowed and keep their position.
   HRESULT WriteGeometryK2(ZEOIKVXObject* const* objects, int count, const char* label);
-  // Appends exactly that many objects or answers E_FAIL; with -1 as many as were written.
+  // Appends exactly `count` objects, or returns E_FAIL; -1 reads as many as were written.
   HRESULT ReadGeometryK2(int count, ZEOListPtrZEOIKVXObject& objects, const char* label);
-  // A single object or null.
+  // Returns a single object, or null.
   ZEOIKVXObject* ReadGeometryK2(const char* label);
 
-  // Blocks that stand for themselves: their objects are written anew, whatever other blocks hold. For reading, goes on
-  // to the next one of that kind and leaves the objects on the way unread.
+  // Open a self-contained block: its objects are written again, whatever other blocks contain. For reading, advances to
+  // the next block of this kind and skips the objects in between.
   HRESULT OpenWriteSection(Kind kind);
   HRESULT OpenReadSection(Kind kind);
 
-  // The replay in progress or null. The stream takes a reference.
+  // The replay in progress, or null. The stream takes a reference.
   ZEOExtKVXReplay* GetReplay() const;
   void SetReplay(ZEOExtKVXReplay* replay);
 
-  // Has the stream that loaded the container close the copy, too. No when none did: then the copy is the caller's.
+  // Makes the stream that loaded the factory `loaded` close `copy` as well. Returns false if no stream loaded it: then
+  // the copy belongs to the caller.
   static unsigned char CloseTogether(ZEOGeoFactory* loaded, ZEOGeoFactory* copy);
 
  protected:
@@ -50,8 +52,9 @@ class ZEO_KERNEL_API ZEOKVXStream : public ZEOMathStream {
   bool _SkipsObjects = false;
 };
 
-// The version of the records that are written; while a record is replayed on this thread, the one it was written with.
+// Returns the version of the records that are written. While a record is replayed on this thread, returns the version
+// of that record.
 ZEO_KERNEL_API short ZEOKVXGetStreamVersion();
 
-// Makes that version the answer on this thread, until called with 0.
+// Makes `ZEOKVXGetStreamVersion` return this version on this thread, until called with `on` 0.
 ZEO_KERNEL_API void ZEOExtKVXReplayForceUnstreamVersion(int on, int version);

@@ -7,8 +7,8 @@
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
-// A number for each object of a factory, 0 at first. The numbers stand in pages by the objects' tags: objects that
-// were made together are found together, while a table by address scatters those of a large body over the memory.
+// A number for each object of a factory, initially 0. The numbers are stored in pages by the objects' tags, so those of
+// objects that were created together are close in memory. A table by address would scatter them.
 class ZEOObjectNumbers {
  public:
   int Get(const ZEOIKVXObject& object) const {
@@ -16,7 +16,7 @@ class ZEOObjectNumbers {
     const int page = _pageAt.Get(PlaceOfPage(object));
     return page == 0 ? 0 : _pages[page - 1][object.GetTag() % PageSize];
   }
-  // The reference holds until the next call.
+  // The reference is valid until the next call.
   int& operator[](const ZEOIKVXObject& object) {
     if (!_factory) _factory = object.GetContainer();
     if (object.GetContainer() != _factory) {
@@ -36,8 +36,8 @@ class ZEOObjectNumbers {
   static constexpr unsigned int PageSize = 64;
   static int PlaceOfPage(const ZEOIKVXObject& object) { return static_cast<int>(object.GetTag() / PageSize); }
 
-  const ZEOGeoFactory* _factory = nullptr;  // Of the first object: tags are unique in one factory only.
+  const ZEOGeoFactory* _factory = nullptr;  // of the first object; tags are only unique within a factory
   std::unique_ptr<ZEOObjectNumbers> _ofOtherFactories;
-  std::deque<std::array<int, PageSize>> _pages;  // They stay where they are while others are added.
-  ZEOMapOfIntToInt _pageAt;                      // tag / PageSize → its page, from 1
+  std::deque<std::array<int, PageSize>> _pages;  // a deque, so that references stay valid when pages are added
+  ZEOMapOfIntToInt _pageAt;                      // from tag / PageSize to its page, counted from 1
 };

@@ -14,13 +14,13 @@ class ZEOGeoPolySurface;
 class ZEOIPolyPoint;
 class ZEOSurface;
 
-// The geometry of a vertex. A cartesian point when it is of none of the derived classes.
+// The geometry of a vertex. A cartesian point, unless it is of a derived class.
 class ZEO_KERNEL_API ZEOPoint : public ZEOGeometry {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Point, ZEOKVXKind::GeoPolyPointOnSurface};
 
   virtual HRESULT GetPoint(ZEOMathPoint& point) const;
-  // The polyhedral point it was made from; null for an exact one.
+  // Returns the polyhedral point from which it was created, or null for an exact point.
   ZEOIPolyPoint* GetPolyPoint() const { return _polyPoint.Get(); }
 
  protected:
@@ -35,18 +35,18 @@ class ZEO_KERNEL_API ZEOPoint : public ZEOGeometry {
   ZEORef<ZEOIPolyPoint> _polyPoint;
 };
 
-// A point where ends of several exact curves meet: its position is the end of the first one.
+// A point where ends of several exact curves meet. Its position is that of the first end.
 class ZEO_KERNEL_API ZEOMacroPoint : public ZEOPoint {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::MacroPoint, ZEOKVXKind::MacroPoint};
 
-  // 1 the start of the curve, -1 its end.
+  // `end` is 1 for the start of the curve, -1 for its end.
   HRESULT AddEnd(ZEOEdgeCurve& curve, short end);
   int GetNbEnds() const { return static_cast<int>(_ends.size()); }
-  // By rank from 1; null outside.
+  // By rank from 1; null if out of range.
   ZEOEdgeCurve* GetEnd(int rank, short& end) const;
 
-  // E_FAIL without any end.
+  // Returns E_FAIL if there is no end.
   HRESULT GetPoint(ZEOMathPoint& point) const override;
 
  private:
@@ -70,7 +70,7 @@ class ZEO_KERNEL_API ZEOGeoPolyPoint : public ZEOPoint {
   ZEOGeoPolyPoint(ZEOGeoFactory& factory, const ZEOMathPoint& position, ZEOIPolyPoint& polyPoint);
 };
 
-// A point that was made on a curve.
+// A point created on a curve.
 class ZEO_KERNEL_API ZEOPointOnCurve : public ZEOPoint {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::PointOnCurve, ZEOKVXKind::GeoPolyPointOnCurve};
@@ -99,7 +99,7 @@ class ZEO_KERNEL_API ZEOGeoPolyPointOnCurve : public ZEOPointOnCurve {
                          const ZEOCrvParam& param, ZEOIPolyPoint& polyPoint);
 };
 
-// A point that was made on an exact surface.
+// A point created on an exact surface.
 class ZEO_KERNEL_API ZEOPointOnSurface : public ZEOPoint {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::PointOnSurface, ZEOKVXKind::PointOnSurface};
@@ -117,7 +117,7 @@ class ZEO_KERNEL_API ZEOPointOnSurface : public ZEOPoint {
   ZEOSurParam _param;
 };
 
-// A point at a mesh vertex of a polyhedral surface or inside one of its bars or triangles.
+// A point on a polyhedral surface: at a vertex of the mesh, or inside a bar or triangle.
 class ZEO_KERNEL_API ZEOGeoPolyPointOnSurface : public ZEOPoint {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::GeoPolyPointOnSurface, ZEOKVXKind::GeoPolyPointOnSurface};

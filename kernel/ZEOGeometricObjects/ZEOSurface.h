@@ -6,7 +6,7 @@
 
 class ZEOMathBox;
 
-// An exact surface. Its normal is its own, whatever the faces on it do.
+// An exact surface. Its normal is independent of the orientation of faces on it.
 class ZEO_KERNEL_API ZEOSurface : public ZEOGeometry {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Surface);
@@ -16,12 +16,12 @@ class ZEO_KERNEL_API ZEOSurface : public ZEOGeometry {
   HRESULT EvalNormal(const ZEOSurParam& param, ZEOMathDirection& normal) const;
   HRESULT GetLimits(ZEOSurLimits& limits) const;
   HRESULT GetAxis(ZEOMathAxis& axis) const;
-  // The foot of the perpendicular, with u within the limits if a full turn can bring it there; on an axis or in a
-  // centre u is the lower limit. 1 when the foot lies outside the limits: it is answered all the same.
+  // Finds the foot of the perpendicular, adding full turns to bring u into the limits. On an axis or at a centre, u is
+  // the lower limit. Returns 1 if the foot lies outside the limits; it is set nevertheless.
   HRESULT ProjectPoint(const ZEOMathPoint& point, const ZEOSurLimits& limits, ZEOSurParam& foot) const;
-  // The point lies on the axis of a surface of revolution, where u has no meaning.
+  // Returns whether the point lies on the axis of a surface of revolution, where u is undefined.
   virtual unsigned char IsPole(const ZEOMathPoint&) const { return 0; }
-  // Grows the box by the rectangle within the limits.
+  // Extends the box by the rectangle within the limits.
   virtual void AddToBox(const ZEOSurLimits& limits, ZEOMathBox& box) const = 0;
 
  protected:
@@ -35,13 +35,13 @@ class ZEO_KERNEL_API ZEOSurface : public ZEOGeometry {
   const ZEOSurLimits _limits;
 };
 
-// An unbounded plane: its own limits are those of the tolerance, -ModelInfinite and ModelInfinite.
+// An unbounded plane: its limits are those of the tolerance, -ModelInfinite and ModelInfinite.
 class ZEO_KERNEL_API ZEOPlane : public ZEOSurface {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Plane);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Plane, ZEOKVXKind::Plane};
 
-  // (u, v) are those of its EvalPoint.
+  // (u, v) are those of `ZEOMathPlane::EvalPoint`.
   const ZEOMathPlane& GetPlane() const { return _plane; }
 
   void AddToBox(const ZEOSurLimits& limits, ZEOMathBox& box) const override;
@@ -55,8 +55,8 @@ class ZEO_KERNEL_API ZEOPlane : public ZEOSurface {
   const ZEOMathPlane _plane;
 };
 
-// A profile turned about the third direction of the axis. u is the angle from the first direction, v runs along the
-// profile; the normal points away from the axis or from the centre of the profile.
+// A surface of revolution: a profile rotated about the third direction of the axis. u is the angle from the first
+// direction, v runs along the profile. The normal points away from the axis, or from the centre of the profile.
 class ZEO_KERNEL_API ZEORevolutionSurface : public ZEOSurface {
  public:
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Cylinder, ZEOKVXKind::Torus};
@@ -65,8 +65,8 @@ class ZEO_KERNEL_API ZEORevolutionSurface : public ZEOSurface {
   void AddToBox(const ZEOSurLimits& limits, ZEOMathBox& box) const override;
 
  protected:
-  // The profile in the half plane (distance from the axis, height along it): a line from (distance, 0) that rises by
-  // the angle slope, or an arc of the radius bend about (distance, 0).
+  // The profile in the half-plane of distance from the axis and height along it: a line that starts at (`distance`, 0)
+  // and rises by the angle `slope`, or, if `bend` isn't 0, an arc of radius `bend` around (`distance`, 0).
   struct Profile {
     double distance, slope, bend;
   };
@@ -93,7 +93,7 @@ class ZEO_KERNEL_API ZEOCylinder : public ZEORevolutionSurface {
   ZEOCylinder(ZEOGeoFactory& factory, const ZEOMathAxis& axis, double radius, const ZEOSurLimits& limits);
 };
 
-// v is the latitude.
+// A sphere; v is the latitude.
 class ZEO_KERNEL_API ZEOSphere : public ZEORevolutionSurface {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Sphere);
@@ -106,14 +106,14 @@ class ZEO_KERNEL_API ZEOSphere : public ZEORevolutionSurface {
   ZEOSphere(ZEOGeoFactory& factory, const ZEOMathAxis& axis, double radius);
 };
 
-// v is a length along the lines of the cone, 0 on the circle about the origin of the axis.
+// A cone; v is the length along its lines, 0 on the circle around the origin of the axis.
 class ZEO_KERNEL_API ZEOCone : public ZEORevolutionSurface {
  public:
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Cone);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Cone, ZEOKVXKind::Cone};
 
-  // Radius of the circle about the origin of the axis, and the angle between the plane of that circle and the lines of
-  // the cone.
+  // The radius of the circle around the origin of the axis, and the angle between the plane of that circle and the
+  // lines of the cone.
   double GetRadius() const { return _profile.distance; }
   double GetAngle() const { return _profile.slope; }
   ZEOMathPoint GetApex() const;
@@ -128,7 +128,7 @@ class ZEO_KERNEL_API ZEOTorus : public ZEORevolutionSurface {
   static constexpr unsigned int TypeId = ZEOKVXTypeId(ZEOKVXKind::Torus);
   static constexpr ZEOKVXKindRange Kinds{ZEOKVXKind::Torus, ZEOKVXKind::Torus};
 
-  // Of the centre circle, and of the tube.
+  // The radii of the centre circle and of the tube.
   double GetMainRadius() const { return _profile.distance; }
   double GetSecondRadius() const { return _profile.bend; }
 

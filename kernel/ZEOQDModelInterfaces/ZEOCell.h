@@ -29,10 +29,12 @@ class ZEO_KERNEL_API ZEOCell : public ZEOTopObject {
   HRESULT SetGeometry(ZEOGeometry* geometry, short orientation = 1);
 
   // Finds the cells of the body that this one bounds, with one entry per use. Writes at most `room` entries and returns
-  // the total number. Any array may be null. For a vertex: edges (side 1: their start, -1: their end), then faces and
-  // volumes in which it lies isolated (side 2). For an edge: faces (side: its orientation in the loop), then volumes
-  // that contain it in a wire. A seam has two entries; an edge inside the face has one, with side 2. For a face:
-  // volumes (side: its orientation in the shell, or 2 inside the matter).
+  // the total number. Any array may be null.
+  // - A vertex bounds edges (side 1: their start, -1: their end), then the faces and volumes in which it lies isolated
+  // (side 2).
+  // - An edge bounds faces (side: its orientation in the loop), then volumes that contain it in a wire. A seam has two
+  // entries; an edge inside the face has one, with side 2.
+  // - A face bounds volumes (side: its orientation in the shell, or 2 inside the matter).
   int GetBoundedTopObjects(const ZEOBody* body, ZEOTopObject** objects, short* sides, int room,
                            ZEODomain** domains = nullptr, ZEOGeometry** geometries = nullptr) const;
   // Finds the cells of the body with this dimension that this cell bounds, and returns their number. Cells one

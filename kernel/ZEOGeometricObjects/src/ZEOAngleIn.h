@@ -4,8 +4,8 @@
 
 #include "ZEOMathematics/ZEOMathConstants.h"
 
-// The angle with as many full turns as bring it between low and high; the first one above low when none does.
-// What misses an end by rounding is that end.
+// Adds full turns to bring the angle between `low` and `high`. If that isn't possible, returns the first such angle
+// above `low`. An angle that misses an end by a rounding error becomes that end.
 inline double ZEOAngleIn(double angle, double low, double high) {
   constexpr double turn = 2 * ZEOPI;
   constexpr double rounding = 1e-9;

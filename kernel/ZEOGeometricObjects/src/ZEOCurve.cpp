@@ -10,7 +10,7 @@
 
 namespace {
 
-// The curve of the edge, for the edge's curves on faces too.
+// Returns the edge's own curve, also for the edge's curves on faces.
 const ZEOGeometry* CurveOfEdge(const ZEOGeometry& curve) {
   const auto* onSurface = ZEOKVXCast<ZEOCurveOnSurface>(&curve);
   return onSurface ? onSurface->GetCurve() : &curve;

@@ -13,7 +13,8 @@
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyArena.h"
 
-// Objects stand one behind the other and are found by their tags: recorded tags come in any order and with wide gaps.
+// Objects are stored one after the other and found by their tags in pages, since recorded tags come in any order and
+// with wide gaps.
 struct ZEOGeoFactory::Storage {
   static constexpr unsigned int PageSize = 64;
   using Page = std::array<ZEOIKVXObject*, PageSize>;
@@ -24,9 +25,9 @@ struct ZEOGeoFactory::Storage {
 
   ZEOPolyArena memory;
   FreeUse* freeUses = nullptr;
-  std::map<unsigned int, Page> pages;    // By tag / PageSize.
-  unsigned int firstRemoved = UINT_MAX;  // No removed object in the pages has a lower tag.
-  // By kind. Each ends when a new object takes its place.
+  std::map<unsigned int, Page> pages;    // by tag / PageSize
+  unsigned int firstRemoved = UINT_MAX;  // no removed object in the pages has a lower tag
+  // By kind: objects whose memory can be reused. Each is destroyed when a new object takes its memory.
   std::array<std::vector<ZEOIKVXObject*>, static_cast<std::size_t>(ZEOKVXKind::Lump) + 1> forgotten;
 
   std::vector<ZEOIKVXObject*>& ForgottenOf(ZEOKVXKind kind) { return forgotten[static_cast<std::size_t>(kind)]; }
@@ -40,7 +41,7 @@ struct ZEOGeoFactory::Storage {
     const auto page = pages.find(tag / PageSize);
     return page == pages.end() ? nullptr : page->second[tag % PageSize];
   }
-  // By rising tag, the removed ones too.
+  // Visits all objects by ascending tag, including removed ones.
   template <class F>
   void ForEach(F visit) const {
     for (const auto& [number, page] : pages) {
@@ -72,7 +73,8 @@ void* ZEOGeoFactory::AllocateUse() {
 
 void ZEOGeoFactory::DeleteUse(void* use) { _storage->freeUses = new (use) Storage::FreeUse{_storage->freeUses}; }
 
-// Records hold tags up to INT_MAX, which hosts reach after hours of previews. Then the free ones come again.
+// Records store tags up to INT_MAX, which hosts can reach after hours of previews. After that, free tags are used
+// again.
 void ZEOGeoFactory::Register(ZEOIKVXObject& object) {
   ZEOIKVXObject** slot;
   do {
@@ -137,7 +139,8 @@ HRESULT ZEOGeoFactory::ForgetRemoved(unsigned int lastKept) {
   if (_nbOperators > 0) return S_FALSE;
   auto& pages = _storage->pages;
   const unsigned int firstPage = std::max(_storage->firstRemoved, lastKept) / Storage::PageSize;
-  // Backwards: the last ones on the lists give their places first, and new objects stand in the order of their making.
+  // Backwards, as memory is reused from the end of the lists: thus new objects are stored in the order of their
+  // creation.
   for (auto page = pages.end(); page != pages.begin() && std::prev(page)->first >= firstPage;) {
     --page;
     bool isEmpty = true;
@@ -147,7 +150,7 @@ HRESULT ZEOGeoFactory::ForgetRemoved(unsigned int lastKept) {
       }
       if (*slot) isEmpty = false;
     }
-    // The newest page stays: it tells that there were objects.
+    // The newest page stays as a sign that there were objects, which `SetTag` checks.
     if (isEmpty && page->first != _lastTag / Storage::PageSize) page = pages.erase(page);
   }
   if (lastKept < _storage->firstRemoved) _storage->firstRemoved = UINT_MAX;
@@ -191,7 +194,7 @@ bool IsPositive(double value) { return value > 0 && std::isfinite(value); }
 
 bool IsRange(double low, double high) { return low < high && std::isfinite(low) && std::isfinite(high); }
 
-// An exact curve or surface that a parameter names, as long as it lives.
+// Returns the exact curve or surface that a parameter names, or null if it was removed or is of another class.
 template <class T>
 T* Named(const ZEOGeometry* geometry) {
   T* named = ZEOKVXCast<T>(const_cast<ZEOGeometry*>(geometry));

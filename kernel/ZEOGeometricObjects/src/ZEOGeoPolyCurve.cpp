@@ -13,7 +13,8 @@
 
 namespace {
 
-// Lengths are sums over the whole curve: what differs from the end of a bar by their rounding is its end.
+// Relative rounding error of lengths, which are sums over the whole curve. A position this close to the end of a bar is
+// that end.
 constexpr double lengthRounding = 1e-14;
 
 }  // namespace
@@ -96,7 +97,7 @@ double ZEOGeoPolyCurve::Normalize(int& arcNumber, double& localParam) const {
 }
 
 ZEOCrvParam ZEOGeoPolyCurve::ParamAtLength(double length) const {
-  // The last point that is not behind the length.
+  // Find the last point that isn't beyond the length.
   int low = 1, high = GetNbPoints();
   while (low < high) {
     const int middle = low + (high - low + 1) / 2;
@@ -163,7 +164,7 @@ HRESULT ZEOGeoPolyCurve::EvalTangents(const ZEOCrvParam& param, int& count, ZEOM
   return S_OK;
 }
 
-// Repeated points have no direction between them.
+// Repeated points are skipped, as there is no direction between them.
 ZEOMathDirection ZEOGeoPolyCurve::DirectionFrom(int rank, int step) const {
   const ZEOMathPoint point = PointOf(rank);
   int other = rank + step;
@@ -196,7 +197,7 @@ HRESULT ZEOGeoPolyCurve::ConvertParam(const ZEOCrvParam& param, const ZEOGeometr
   return S_OK;
 }
 
-// The ends tell, unless the curve is closed or nearly so; then inner places do.
+// The ends decide, unless the curve is closed or nearly closed; then inner positions do.
 bool ZEOGeoPolyCurve::RunsLike(const ZEOGeoPolyCurve& other) const {
   const int count = GetNbPoints(), otherCount = other.GetNbPoints();
   if (_polyCurve.Get() == other._polyCurve.Get() || count == 0 || otherCount == 0) return true;
@@ -277,7 +278,8 @@ ZEOIPolyMeshCurve* ZEOGeoPolyMeshCurve::GetMeshCurve() const { return static_cas
 
 namespace {
 
-// The place at that ratio of the way from one to the other; nowhere when together they have more than three vertices.
+// Returns the position at this ratio from `start` to `end`, or an empty one if together they refer to more than three
+// vertices.
 ZEOPolyMeshPointDef Interpolate(const ZEOPolyMeshPointDef& start, const ZEOPolyMeshPointDef& end, double ratio) {
   int vertices[3] = {0, 0, 0}, count = 0;
   double weights[3] = {0, 0, 0};
@@ -306,7 +308,7 @@ HRESULT ZEOGeoPolyMeshCurve::EvalNormal(const ZEOCrvParam& param, ZEOMathDirecti
   ZEOPolySurfParam place(Interpolate(start, end, ratio), _surface.Get());
   if (_surface->EvalNormal(place, normal) == S_OK) return S_OK;
 
-  // Only for a bar that leaves its triangle the whole mesh is searched.
+  // Search the whole mesh only if the bar leaves its triangle.
   ZEOMathPoint point;
   if (EvalPoint(param, point) < 0 || _surface->ProjectPoint(point, place) < 0) return E_FAIL;
   return _surface->EvalNormal(place, normal);
@@ -395,7 +397,8 @@ HRESULT ZEOGeoPolyCouplingCurve::ConvertParam(const ZEOCrvParam& param, const ZE
     converted = _other->ParamAtLength((_orientation == 1 ? ratio : 1 - ratio) * _other->GetLength());
     return S_OK;
   }
-  // Between the last pair that is not behind the parameter and the next one; beyond the ends their pairs hold.
+  // Interpolate between the last pair that isn't beyond the parameter and the next one. Before the first pair and after
+  // the last one, that pair applies.
   const ZEOCrvParam* first = _onReference.begin();
   const ZEOCrvParam* next =
       std::upper_bound(first, _onReference.end(), param.GetParam(),

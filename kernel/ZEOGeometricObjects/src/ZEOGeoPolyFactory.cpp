@@ -82,7 +82,7 @@ ZEOGeoPolyCurve* ZEOGeoPolyFactory::CreateCurveBetween(ZEOGeoPolyCurve& curve, c
   ZEOMathPoint start, end;
   if (!(from < to) || curve.EvalPoint(from, start) < 0 || curve.EvalPoint(to, end) < 0) return nullptr;
 
-  // A point in the place of an end would leave a bar without length.
+  // Leave out points that coincide with an end: they would give a bar without length.
   const double resolution = GetTolerance().ResolutionForLengthTest();
   ZEOListValZEOMathPoint points{start};
   const int last = to.GetLocalParam() > 0 ? to.GetArcNumber() : to.GetArcNumber() - 1;

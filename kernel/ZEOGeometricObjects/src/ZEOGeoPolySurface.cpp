@@ -10,7 +10,8 @@
 
 namespace {
 
-// The unit normal of a triangle of the mesh, null for one without area. With a vertex, times the angle there.
+// Returns the unit normal of a triangle of the mesh, or a null vector if it has no area. If a vertex is given, the
+// normal is multiplied by the triangle's angle there.
 ZEOMathVector TriangleNormal(const ZEOIPolyMesh& mesh, int triangle, int vertex = 0) {
   int vertices[3];
   if (mesh.GetTriangle(triangle, vertices) < 0) return {};
@@ -31,8 +32,8 @@ bool Holds(const ZEOIPolyMesh& mesh, int triangle, const ZEOPolyMeshPointDef& pl
   return true;
 }
 
-// The sum over the triangles that hold a place. At a vertex they count by their angles, elsewhere all the same. The
-// mesh tells how they are wound: the vertices of a place may stand in any order.
+// Sums the normals of all triangles that contain a position: weighted by their angles at a vertex, otherwise with equal
+// weights. Their orientation is taken from the mesh, as the vertices of a position can be in any order.
 ZEOMathVector MeanNormal(const ZEOIPolyMesh& mesh, const ZEOPolyMeshPointDef& place) {
   if (place.GetType() == 3 && Holds(mesh, place.GetTriangleId(), place)) {
     return TriangleNormal(mesh, place.GetTriangleId());

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Of each kind, in the order of the enumeration. The first classes are their own base.
+// Name and base class by kind, in the order of the enumeration. Classes without a base name themselves.
 struct Class {
   const char* name;
   ZEOKVXKind base;

@@ -25,7 +25,7 @@ void ZEOKVXJournal::GetLastObjs(ZEOListPtrZEOGeometry& objects) const { objects 
 ZEOKVXJournalList::ZEOKVXJournalList(ZEOSoftwareConfiguration*, ZEOKVXJournalList*) {}
 
 ZEOKVXJournalList::~ZEOKVXJournalList() {
-  while (_First) _First = std::move(_First->_Next);  // One by one: each item owns the next.
+  while (_First) _First = std::move(_First->_Next);  // one by one, as each item owns the next: no deep recursion
 }
 
 ZEOKVXJournal& ZEOKVXJournalList::Append(std::unique_ptr<ZEOKVXJournal> item) {
@@ -76,7 +76,7 @@ HRESULT ZEOKVXJournalList::InsertJournal(ZEOKVXJournalList* other) {
 }
 
 HRESULT ZEOKVXJournalList::InsertCopy(const ZEOKVXJournalList& other) {
-  const ZEOKVXJournal* last = other._Last;  // A journal may be copied into itself.
+  const ZEOKVXJournal* last = other._Last;  // stops there, as a journal may be copied into itself
   for (const ZEOKVXJournal* item = other._First.get(); item; item = item == last ? nullptr : item->_Next.get()) {
     ZEOKVXJournal& copy = AppendNew(item->_Type, item->_Info);
     copy._Firsts = item->_Firsts;

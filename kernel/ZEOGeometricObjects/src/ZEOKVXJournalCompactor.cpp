@@ -8,13 +8,13 @@
 #include "ZEOGeometricObjects/ZEOGeometry.h"
 #include "ZEOGeometricObjects/src/ZEOKVXJournalGraph.h"
 
-// Rewrites the items of a journal that follow the compacted ones, in their order, without intermediate objects. Items
-// that name none stay as they are, but for the modifications of one source, which are joined.
+// Compacts the items of a journal that follow those compacted earlier: rewrites them in their order, without
+// intermediate objects. Items that name none stay as they are, except that modifications of the same source are joined.
 class ZEOKVXJournalList::Compactor {
   using Compacted = ZEOKVXJournalGraph::Compacted;
 
  public:
-  // The items up to the last compacted one stay as they are.
+  // The items up to the last one compacted earlier stay as they are.
   Compactor(ZEOKVXJournalList& journal, std::unique_ptr<Compacted> compacted)
       : _Journal(journal),
         _Compacted(std::move(compacted)),
@@ -43,7 +43,8 @@ class ZEOKVXJournalList::Compactor {
     _Journal._Graph->compacted = std::move(_Compacted);
   }
 
-  // What an earlier run left, unless an item since then goes on from it.
+  // Returns the state after an earlier run. If an item since then continues from its objects, returns an empty state,
+  // so that everything is compacted again.
   static std::unique_ptr<Compacted> TakeCompacted(ZEOKVXJournalList& journal) {
     if (!journal._Graph || !journal._Graph->compacted) return std::make_unique<Compacted>();
     std::unique_ptr<Compacted> compacted = std::move(journal._Graph->compacted);
@@ -62,9 +63,9 @@ class ZEOKVXJournalList::Compactor {
  private:
   using Sources = ZEOKVXJournalGraph::Sources;
   using Info = std::shared_ptr<ZEOKVXJournalInfo>;
-  using Statement = std::tuple<int, std::vector<int>, std::vector<int>>;  // Type, sources and results.
+  using Statement = std::tuple<int, std::vector<int>, std::vector<int>>;  // type, sources and results
 
-  // Of any kind that replaces the sources.
+  // Returns whether the item replaces its sources: a modification, subdivision or absorption.
   static bool IsModification(const ZEOKVXJournal& item) {
     return item._Type >= ZEOKVXJournal::Modification && item._Type <= ZEOKVXJournal::Absorption;
   }
@@ -91,10 +92,10 @@ class ZEOKVXJournalList::Compactor {
     return !isEmpty && !IsRepeated(item._Type, sources, results, item._Info) && !JoinModification(number, item);
   }
 
-  // An earlier item says the same; else this one is remembered. Those with an info stay: the last one on a chain
-  // counts.
+  // Returns whether an earlier item says the same; otherwise stores this statement. Items with an info always stay, as
+  // the last info on a chain counts.
   bool IsRepeated(int type, std::span<const int> sources, std::span<const int> results, const Info& info) {
-    // What has a result that no other item names is new.
+    // An item is new if no other item names one of its results.
     const auto isNamedOnce = [this](int life) {
       return _Graph.GetLife(life).firstMaking == _Graph.GetLife(life).lastMaking;
     };
@@ -103,7 +104,7 @@ class ZEOKVXJournalList::Compactor {
     return !_Told.insert(statement).second;
   }
 
-  // Leaves in a deletion only what no item made and this one ended. No when nothing is left.
+  // Reduces a deletion to the objects that no item made, and whose life it ended. Returns false if none is left.
   bool LeaveSources(int number, ZEOKVXJournal& item) {
     ZEOListPtrZEOGeometry deleted;
     for (const int source : _Graph.GetSources(number)) {
@@ -122,7 +123,7 @@ class ZEOKVXJournalList::Compactor {
            std::any_of(results.begin(), results.end(), [this](int life) { return _Graph.IsOver(life); });
   }
 
-  // Leads to each lasting result of an item from the lasting objects that it comes from.
+  // Replaces an item by new ones that lead from its lasting sources directly to each of its lasting results.
   void Rewrite(int number) {
     const Sources sources = _Graph.FindLastingSources(number);
     const Sources replaced = sources.areParents ? _Graph.FindReplacedSources(number) : Sources();
@@ -151,14 +152,15 @@ class ZEOKVXJournalList::Compactor {
     }
   }
 
-  // A result may also have parents among its sources. The creation does not tell that others became the result.
+  // Reports the sources that became the result, if others are only its parents: the creation reported for these doesn't
+  // say so.
   void ReportReplacement(const Sources& replaced, int result, const Info& info) {
     if (replaced.lives.empty()) return;
     const bool isSingle = replaced.lives.size() == 1;
     AppendItem(isSingle ? ZEOKVXJournal::Modification : ZEOKVXJournal::Absorption, replaced, result, info);
   }
 
-  // A source whose results all vanished was deleted.
+  // Reports sources as deleted if none of their results is left.
   void ReportVanishedSources(int number) {
     ZEOListPtrZEOGeometry vanished;
     for (const int source : _Graph.GetSources(number)) {
@@ -176,7 +178,7 @@ class ZEOKVXJournalList::Compactor {
                        [this](int life) { return !_Graph.IsOver(_Graph.GetLatestLife(_Graph.GetLife(life).object)); });
   }
 
-  // Null when an earlier item says the same.
+  // Returns null if an earlier item says the same.
   ZEOKVXJournal* AppendItem(int type, const Sources& sources, int result, const Info& info) {
     if (IsRepeated(type, sources.lives, {&result, 1}, info)) return nullptr;
     ZEOKVXJournal& item = _Journal.AppendNew(type, info);
@@ -185,7 +187,8 @@ class ZEOKVXJournalList::Compactor {
     return &item;
   }
 
-  // Adds the results of a modification of one source to an earlier one of the same source. No when there is none.
+  // Adds the results of a modification of a single source to an earlier one of the same source. Returns false if there
+  // is none.
   bool JoinModification(int number, ZEOKVXJournal& item) {
     const auto sources = _Graph.GetSources(number);
     if (!IsModification(item) || sources.size() != 1 || !_Graph.IsOver(sources[0])) return false;
@@ -212,16 +215,17 @@ class ZEOKVXJournalList::Compactor {
 
   ZEOKVXJournalList& _Journal;
   std::unique_ptr<Compacted> _Compacted;
-  std::unique_ptr<ZEOKVXJournal> _Rest;                  // Items still to be looked at.
-  ZEOKVXJournalGraph _Graph;                             // Of the items as they were.
-  std::vector<ZEOKVXJournal*> _Modifications;            // By life: the item that says what replaced it.
-  std::vector<int> _ModifiedFrom;                        // By life: a source whose modification names it.
-  std::vector<char> _IsReportedDeleted;                  // By life.
-  std::vector<char> _IsFollowed;                         // By life: to see whether anything of it is left.
-  std::set<Statement> _Told;                             // By the items so far, where they could be repeated.
-  std::vector<std::unique_ptr<ZEOKVXJournal>> _Dropped;  // The graph reads them to the end.
+  std::unique_ptr<ZEOKVXJournal> _Rest;        // items not yet processed
+  ZEOKVXJournalGraph _Graph;                   // of the items before they are rewritten
+  std::vector<ZEOKVXJournal*> _Modifications;  // by life: the item that says what replaced it
+  std::vector<int> _ModifiedFrom;              // by life: a source whose modification names it
+  std::vector<char> _IsReportedDeleted;        // by life
+  std::vector<char> _IsFollowed;               // by life: whether its results have been searched for remaining ones
+  std::set<Statement> _Told;                   // by the items so far, if they can be repeated
+  std::vector<std::unique_ptr<ZEOKVXJournal>> _Dropped;  // kept because the graph still reads them
   bool _HasChanged = false;
 };
 
-// Many operations write into one journal: each costs no more than its own items, unless they go on from what is there.
+// Many operations write to the same journal. Compacting after each of them only costs as much as its own items, unless
+// these continue from earlier objects.
 void ZEOKVXJournalList::Tass() { Compactor(*this, Compactor::TakeCompacted(*this)).Run(); }

@@ -47,7 +47,7 @@ void ZEOKVXJournalGraph::Add(const ZEOKVXJournal& journal) {
 
 int ZEOKVXJournalGraph::StartLife(ZEOGeometry* object) {
   const int life = GetNbLives();
-  _FirstLives.Insert(object, life);  // Keeps the number that is there.
+  _FirstLives.Insert(object, life);  // keeps an existing entry
   const int firstLife = _FirstLives.Get(object);
   _Lives.push_back({.object = object, .firstLife = firstLife});
   _Lives[firstLife].latestLife = life;
@@ -85,7 +85,7 @@ std::span<const int> ZEOKVXJournalGraph::GetResults(int item) const {
   return {_Ends.data() + _Items[item].results, _Ends.data() + _Items[item].end};
 }
 
-// Depth first, with the way kept by hand: chains may be long.
+// Depth-first search with an explicit stack, as chains may be long.
 const std::vector<ZEOKVXJournalGraph::End>& ZEOKVXJournalGraph::FindLasts(int start) {
   ++_Walk;
   _Lasts.clear();
@@ -97,7 +97,7 @@ const std::vector<ZEOKVXJournalGraph::End>& ZEOKVXJournalGraph::FindLasts(int st
       continue;
     }
     const Item& item = _Items[_Links[step.use].item];
-    step.result = std::max(step.result, item.results);  // Uses and their results stand in the order of the items.
+    step.result = std::max(step.result, item.results);  // uses and their results are in the order of the items
     if (step.result == item.end) {
       step.use = _Links[step.use].next;
       continue;
@@ -121,8 +121,8 @@ void ZEOKVXJournalGraph::Enter(int life, const ZEOKVXJournal* informed) {
   _Way.push_back({life, informed, _Lives[life].firstUse, None});
 }
 
-// A living object is an end when it was kept, or when nothing of its own kind came from it: an edge created on a face
-// does not take the face's place.
+// A living object is an end of the chain if it was kept, or if no object of its own kind came from it: an edge created
+// on a face doesn't replace the face.
 void ZEOKVXJournalGraph::Leave() {
   const Step step = _Way.back();
   _Way.pop_back();
@@ -178,7 +178,7 @@ void ZEOKVXJournalGraph::StartTracing() {
   _Firsts.lives.clear();
 }
 
-// Goes back from the waiting lives, depth first, through intermediate objects or through all.
+// Searches backwards from the waiting lives, depth first: through all objects, or only through intermediate ones.
 void ZEOKVXJournalGraph::Trace(bool throughLiving, bool throughCreations) {
   while (!_Waiting.empty()) {
     const int life = _Waiting.back();
@@ -196,7 +196,7 @@ void ZEOKVXJournalGraph::AddMakings(int life, bool throughCreations) {
   for (int making = _Lives[life].firstMaking; making != None; making = _Links[making].next) {
     if (throughCreations || !IsCreation(_Links[making].item)) AddSources(_Links[making].item);
   }
-  std::reverse(_Waiting.begin() + size, _Waiting.end());  // The first one is looked at first.
+  std::reverse(_Waiting.begin() + size, _Waiting.end());  // so that the first one is processed first
 }
 
 void ZEOKVXJournalGraph::AddSources(int item) {
@@ -207,7 +207,7 @@ void ZEOKVXJournalGraph::AddSources(int item) {
   _Waiting.insert(_Waiting.end(), sources.begin(), sources.end());
 }
 
-// Each object is answered once, whatever its lives.
+// Returns whether the object hasn't been returned by this search yet, whatever its lives, and marks it as returned.
 bool ZEOKVXJournalGraph::Answer(int life) {
   Life& first = _Lives[_Lives[life].firstLife];
   if (first.answer == _Walk) return false;

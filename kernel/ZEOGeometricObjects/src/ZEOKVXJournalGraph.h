@@ -7,34 +7,35 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
-// The items of a journal as a graph, for questions about the history of an object.
+// The items of a journal as a graph, for queries about the history of an object.
 //
-// An object lives from the item that makes it, or from the start, to the item that replaces or deletes it; made again,
-// it starts another life. Items lead from lives to lives. Lives and items are numbered in the order of the journal.
+// A life of an object begins with the item that makes it, or with the journal, and ends with the item that replaces or
+// deletes it. If the object is made again, a new life begins. Items lead from lives to lives. Lives and items are
+// numbered in the order of the journal.
 class ZEOKVXJournalGraph {
  public:
   static constexpr int None = -1;
 
   struct Life {
     ZEOGeometry* object;
-    int firstLife;          // Of the same object.
-    int latestLife = None;  // Of the same object; only the first life knows it.
-    int firstUse = None;    // Links to the items that name the object as a source,
+    int firstLife;          // of the same object
+    int latestLife = None;  // of the same object; only set in its first life
+    int firstUse = None;    // links to the items that name the object as a source
     int lastUse = None;
-    int firstMaking = None;  // and to those that name it as a result.
+    int firstMaking = None;  // links to the items that name it as a result
     int lastMaking = None;
-    int keptBy = None;    // The last item that names it as both.
-    bool isMade = false;  // From other objects or from nothing.
+    int keptBy = None;    // the last item that names it as both
+    bool isMade = false;  // from other objects, or from nothing
     bool hasResults = false;
     bool isReplaced = false;
     bool isDeleted = false;
-    // Marks of the walks through the graph.
+    // Marks of the searches through the graph.
     bool leadsOn = false;
     int visit = None;
-    int answer = None;  // Only in the first life.
+    int answer = None;  // only set in the first life
   };
 
-  // A life at the end of a chain, with the item that carries the last info on the chain.
+  // A life at the end of a chain, with the item that has the last info on that chain.
   struct End {
     int life;
     const ZEOKVXJournal* informed;
@@ -42,67 +43,69 @@ class ZEOKVXJournalGraph {
   struct Sources {
     std::vector<int> lives;
     const ZEOKVXJournal* informed;
-    bool areParents;  // A creation lies on the way: they did not become the result themselves.
+    bool areParents;  // there is a creation in between: the sources didn't become the result themselves
   };
 
-  // Items that were compacted. They need not be looked at again as long as nothing that they made goes on, and nothing
-  // from which they made something is replaced.
+  // Items that were compacted. They needn't be processed again as long as later items don't continue from anything that
+  // they made, nor replace anything from which they made something.
   struct Compacted {
-    ZEOKVXJournal* last = nullptr;            // Null: none.
-    ZEOSetOfPtr made;                         // All that they made,
-    std::vector<const ZEOGeometry*> parents;  // and of that what others came from: intermediate once it is removed.
-    ZEOSetOfPtr sources;                      // What they did not make, but something came from.
+    ZEOKVXJournal* last = nullptr;  // null if there are none
+    ZEOSetOfPtr made;               // everything that they made
+    // Those of the made objects from which others came: intermediate objects once they are removed.
+    std::vector<const ZEOGeometry*> parents;
+    // Objects that the items didn't make, but from which others came.
+    ZEOSetOfPtr sources;
   };
 
   ZEOKVXJournalGraph() = default;
   explicit ZEOKVXJournalGraph(const ZEOKVXJournal* firstItem) { Update(firstItem); }
 
-  // Takes in the items that follow the last one taken in.
+  // Adds the items that follow the last one added.
   void Update(const ZEOKVXJournal* firstItem);
 
   int GetNbLives() const { return static_cast<int>(_Lives.size()); }
   const Life& GetLife(int life) const { return _Lives[life]; }
   int GetFirstLife(const ZEOGeometry* object) const;
   int GetLatestLife(const ZEOGeometry* object) const;
-  // Replaced, deleted, or gone from its factory after others came from it.
+  // Returns whether the object was replaced, deleted, or removed from its factory after others came from it.
   bool IsOver(int life) const;
-  // An item made it, and it is over.
+  // Returns whether an item made it, and its life is over.
   bool IsIntermediate(int life) const { return _Lives[life].isMade && IsOver(life); }
 
   std::span<const int> GetSources(int item) const;
   std::span<const int> GetResults(int item) const;
 
-  // The living ends of all chains that start with the life, in the order of the journal.
+  // Finds the living ends of all chains that start with this life, in the order of the journal.
   const std::vector<End>& FindLasts(int life);
-  // The starts of all chains to the life; a chain from nothing has none.
+  // Finds the starts of all chains that lead to this life. A chain that starts from nothing has none.
   const Sources& FindFirsts(int life);
-  // The sources of an item, with those of intermediate objects in their place.
+  // Returns the sources of an item, with intermediate objects replaced by their own sources.
   const Sources& FindLastingSources(int item);
-  // Those of them that became its results, without a creation on the way.
+  // Returns those of the lasting sources that became results of the item, without a creation in between.
   const Sources& FindReplacedSources(int item);
-  // Made by a creation, or from what a creation made when only intermediate objects lie between.
+  // Returns whether a creation made it, either directly or with only intermediate objects in between.
   bool IsCreated(int life);
 
-  // Stays until an item is changed or removed; null before the first time.
+  // Kept until an item is changed or removed; null before the first compaction.
   std::unique_ptr<Compacted> compacted;
 
  private:
   struct Item {
     const ZEOKVXJournal* journal;
-    int sources, results, end;  // Where its lives stand in _Ends: first the sources, then the results.
+    int sources, results, end;  // ranges in `_Ends`: its sources, followed by its results
   };
   struct Link {
     int item;
     int next;
   };
-  // A life on the way of a walk to the lasts.
+  // A life on the current path of `FindLasts`.
   struct Step {
     int life;
     const ZEOKVXJournal* informed;
-    int use;                   // The link that the walk follows now,
-    int result;                // and the place of the next result in _Ends.
-    bool leadsOn = false;      // There is a living end behind it,
-    bool isContinued = false;  // behind a result of its own kind.
+    int use;                   // the link that is being followed
+    int result;                // position of the next result in `_Ends`
+    bool leadsOn = false;      // whether a living end was found behind it
+    bool isContinued = false;  // whether such an end lies behind a result of its own kind
   };
 
   void Add(const ZEOKVXJournal& journal);

@@ -12,7 +12,7 @@
 #include "ZEOMathematics/ZEOMathDebug.h"
 
 namespace {
-// Inputs are only checked where operators are developed: a check may cost as much as the run.
+// Inputs are only checked in development environments: a check may take as long as the run.
 bool ChecksInputs() {
   if (!ZEOKVXDebugAvailable()) return false;
   const char* stage = ZEOGetEnv("ZEODevelopmentStage");

@@ -9,7 +9,7 @@
 #include "ZEOGeometricObjects/ZEOKVXStream.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
 
-// Life
+// Creation and lock
 
 ZEOKVXOrmModel::~ZEOKVXOrmModel() = default;
 
@@ -88,7 +88,7 @@ const ZEOKVXOrmModel::Element* ZEOKVXOrmModel::GetElement(int rank) const {
   return rank >= 1 && rank <= GetNbElements() ? &_elements[rank - 1] : nullptr;
 }
 
-// A model of one dimension has no elements of the other.
+// Volume and surface models have different kinds of elements.
 bool ZEOKVXOrmModel::IsKind(int kind) const {
   return _dimension == 3 ? kind >= 0 && kind <= 4 : kind >= 4 && kind <= 6;
 }
@@ -208,7 +208,7 @@ HRESULT ZEOKVXOrmModel::SetFacetsOfTag(int tag, const ZEORawCollint& elementIds,
   return elementIds.Size() == facets.Size() ? _facetLinks.Set(tag, elementIds, facets) : E_FAIL;
 }
 
-// The whole
+// The whole model
 
 void ZEOKVXOrmModel::RemoveAll() {
   _nodes.clear();

@@ -16,7 +16,7 @@ struct Recording {
   std::atomic<bool> isOn = false;
   std::atomic<int> lastNumber = 0;
   std::mutex mutex;
-  ZEOUnicodeString folder;  // Under the mutex.
+  ZEOUnicodeString folder;  // protected by the mutex
 };
 Recording& GetRecording() {
   static Recording recording;
@@ -25,7 +25,7 @@ Recording& GetRecording() {
 
 thread_local int nbRunsUnderWay = 0;
 
-// Writes into the stream; whatever goes wrong makes the stream fail, and nothing else.
+// Writes to the stream. Any error only makes the stream fail.
 template <class F>
 bool Write(ZEOKVXStream& stream, F write) {
   try {

@@ -5,8 +5,9 @@
 class ZEOKVXOperator;
 class ZEOKVXStream;
 
-// Writes the record of a run, when recording is on and no other run is under way on this thread: the inputs at once, so
-// that a run that crashes leaves a usable record, the outputs afterwards. A write that fails loses the record only.
+// Writes the record of a run, if recording is on and no other run is in progress on this thread. The inputs are written
+// at once, so that even a run that crashes leaves a usable record; the outputs follow afterwards. If writing fails,
+// only the record is lost.
 class ZEOKVXRunRecorder {
  public:
   explicit ZEOKVXRunRecorder(ZEOKVXOperator& run);
@@ -20,5 +21,5 @@ class ZEOKVXRunRecorder {
 
  private:
   ZEOKVXOperator& _Run;
-  std::unique_ptr<ZEOKVXStream> _Stream;  // Null when the run is not recorded.
+  std::unique_ptr<ZEOKVXStream> _Stream;  // null if the run isn't recorded
 };

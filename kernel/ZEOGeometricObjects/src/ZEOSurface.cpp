@@ -100,7 +100,7 @@ unsigned char ZEORevolutionSurface::IsPole(const ZEOMathPoint& point) const {
   return distance <= GetContainer()->GetTolerance().EpsgForLengthTest();
 }
 
-// The extremes of each coordinate lie at the limits or where the coordinate stands still along u or v.
+// The extremes of each coordinate lie at the limits, or where the coordinate is stationary along u or v.
 void ZEORevolutionSurface::AddToBox(const ZEOSurLimits& limits, ZEOMathBox& box) const {
   ZEOMathPoint point;
   ZEOMathVector normal;
