@@ -6,21 +6,22 @@
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
 
-// Copies a body into a new one, which shares with it what was not touched. `ZEOBody::CreateDuplicator` makes it.
+// Copies a body into a new one that shares with it everything that wasn't touched. Created by
+// `ZEOBody::CreateDuplicator`.
 //
-// Touched cells (`ZEOCell::Touch`) and every cell that they bound get new cells, on the same geometry and with the same
-// lying-on links. Domains that hold a new cell are new; all other cells and domains are shared.
+// Touched cells (`ZEOCell::Touch`) and all cells that they bound are copied, with the same geometry and the same
+// lying-on links. Domains that contain a copied cell are copied, too; all other cells and domains are shared.
 class ZEO_KERNEL_API ZEOBodyDuplicator : public ZEOKVXUnknown {
  public:
   ZEOBodyDuplicator(ZEOBody& source, ZEOBody& target, const ZEOTopData& topData);
 
-  // 1: every cell gets a new one.
+  // With 1, every cell is copied.
   void SetFullDuplication(int on) { _IsFull = on; }
 
-  // Not 0 when the copy was made, unlike the operators' codes. With a journal, each new cell is reported as a
+  // Returns 1 on success and 0 on failure, unlike operators. If there is a journal, each copied cell is reported as a
   // modification.
   int Run();
-  // A shared cell or domain is its own image; null for what the source does not hold.
+  // Returns the copy of a cell or domain, the object itself if it is shared, or null if the source doesn't contain it.
   ZEOTopology* GetImage(const ZEOTopology& original) const;
 
  protected:
@@ -33,5 +34,5 @@ class ZEO_KERNEL_API ZEOBodyDuplicator : public ZEOKVXUnknown {
   ZEOBody& _Target;
   ZEOTopData _TopData;
   int _IsFull = 0;
-  std::unique_ptr<Copier> _Copier;  // Of the last run; knows the images.
+  std::unique_ptr<Copier> _Copier;  // of the last run; holds the images
 };

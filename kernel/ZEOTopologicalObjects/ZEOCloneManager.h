@@ -9,25 +9,25 @@
 class ZEOIKVXObject;
 class ZEOKVXJournalList;
 
-// Copies objects with their geometry and everything below them into a factory, which may be another one.
-// A cell that is reached twice has one image, so objects that share cells still do. Images stay known over several
-// runs; one that was removed meanwhile is made anew. A link to a support leads to the support's image when there is
-// one; else it is kept as long as the clone stands at the same place in the same factory.
+// Copies objects with their geometry and everything below them into a factory, which may be another one. Each object
+// has only one image, so copies share cells if the originals do. Images are kept for later runs; one that was removed
+// in the meantime is created again. A link to a support leads to the image of the support if there is one. Otherwise it
+// is kept, provided that the copy is in the same factory and at the same position.
 class ZEO_KERNEL_API ZEOCloneManager : public ZEOKVXOperator {
   ZEO_META_CLASS(ZEOCloneManager, ZEOKVXOperator)
 
  public:
-  // The type (1 or 100) changes nothing.
+  // The type (1 or 100) has no effect.
   ZEOCloneManager(ZEOGeoFactory* target, int type, ZEOSoftwareConfiguration* configuration);
   ~ZEOCloneManager() override;
 
-  // A body, domain, cell, curve or surface, for the next run.
+  // Adds a body, domain, cell, curve or surface to the next run.
   void Add(ZEOIKVXObject* object, int mode = 0);
 
-  // The image of an added object, or of any cell, domain or geometry below it; null when there is none.
+  // Returns the image of an added object, or of any cell, domain or geometry below it; null if there is none.
   ZEOIKVXObject* ReadImage(const ZEOIKVXObject* original) const;
 
-  // Writes one item of the given type from the source to its image.
+  // Appends an item of the given type to the journal, from the source to its image.
   HRESULT WriteReport(ZEOGeometry* source, ZEOKVXJournalList* journal, int type, int mode = 1);
 
  protected:
@@ -43,7 +43,8 @@ class ZEO_KERNEL_API ZEOCloneManager : public ZEOKVXOperator {
   std::unique_ptr<Cloner> _Cloner;
 };
 
-// A clone manager whose images are moved. Similarities only: a mirror or a shear makes the run fail.
+// A clone manager that also transforms the images. Only similarities are allowed: a reflection or a shear makes the run
+// fail.
 class ZEO_KERNEL_API ZEOTransfoManager : public ZEOCloneManager {
   ZEO_META_CLASS(ZEOTransfoManager, ZEOCloneManager)
 

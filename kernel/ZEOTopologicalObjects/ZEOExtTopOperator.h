@@ -8,20 +8,20 @@
 
 class ZEOKVXTQBScaleManager;
 
-// The kinds under which an operator declares its inputs. A loader gets back one list for each kind.
-inline constexpr ZEOTopCheckJournalType ZEOReadInput = 32;     // The run only reads its cells.
-inline constexpr ZEOTopCheckJournalType ZEOChangedInput = 33;  // The run changes or reuses its cells.
-inline constexpr ZEOTopCheckJournalType ZEOFurtherInput = 34;  // Any other object that the run needs.
+// How an operator uses a declared input. Loaders get one list per kind.
+inline constexpr ZEOTopCheckJournalType ZEOReadInput = 32;     // only its cells are read
+inline constexpr ZEOTopCheckJournalType ZEOChangedInput = 33;  // its cells are changed or reused
+inline constexpr ZEOTopCheckJournalType ZEOFurtherInput = 34;  // any other object that the run needs
 
-// Base of the implementation objects of topological operators.
+// Base class of the implementation objects of topological operators.
 class ZEO_KERNEL_API ZEOExtTopOperator : public ZEOExtGeoOperator {
  public:
-  // Forgets result and complete journal of the run before and removes neither: the caller may still use them. What the
-  // caller gives stays his own, also when the result will use it.
+  // Forgets the result and complete journal of the previous run without removing them, as the caller may still use
+  // them. Objects passed in by the caller remain his, even if the result will use them.
   void BeforeRun() override;
   ZEOTopOperator* GetTopOperator() const override;
 
-  // A summary of the result body, and its comparison with the body of a new run.
+  // The record contains a summary of the result body, which is compared with the result of a replay.
   void WriteTopOutputExt(ZEOKVXStream& stream) override;
   unsigned char ValidateTopOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
 
@@ -30,26 +30,26 @@ class ZEO_KERNEL_API ZEOExtTopOperator : public ZEOExtGeoOperator {
   ZEOSoftwareConfiguration* GetSoftwareConfiguration() const { return _TopData.GetSoftwareConfiguration(); }
   ZEOKVXJournalList* GetJournal() const { return _TopData.GetJournal(); }
 
-  // Hands the result over or, with null, forgets it; removes nothing.
+  // Sets the result, or forgets it if null; removes nothing.
   void SetResult(ZEOBody* body) { _Result = body; }
   virtual ZEOBody* GetResult();
 
-  // The journal that cell trackers read; one reference is taken on it. Without it they read the caller's.
+  // Sets the journal that cell trackers read, and takes a reference to it. Without it they read the caller's journal.
   void SetJournalComplet(ZEOKVXJournalList* journal);
   unsigned char IsJournalComplet() const { return _CompleteJournal ? 1 : 0; }
   virtual ZEOKVXJournalList* GetJournalForCellTracker();
 
   ZEOKVXTQBScaleManager* GetKVXTQBScaleManager() const { return _ScaleManager.get(); }
 
-  // An override declares the operator's inputs with the calls below, then calls this one. The lists are emptied before
-  // each call.
+  // An override declares the operator's inputs with the functions below, then calls this function of the base class.
+  // The lists are emptied before each call.
   virtual void RequireDefinitionOfInputAndOutputObjects();
-  // Null objects keep their place: loaders count positions.
+  // Null objects keep their position: loaders rely on positions.
   void AddInputBody(ZEOBody* body, ZEOTopCheckJournalType kind);
   void AddInputObject(ZEOIKVXObject* object, ZEOTopCheckJournalType kind);
   void AddInputObjects(const ZEOListPtrZEOIKVXObject& objects, ZEOTopCheckJournalType kind);
 
-  // The inputs as they are declared now, in the order of declaration.
+  // The inputs as currently declared, in the order of declaration.
   struct DeclaredInputs {
     ZEOListPtrZEOIKVXObject changed;
     ZEOListPtrZEOIKVXObject read;
@@ -73,6 +73,6 @@ class ZEO_KERNEL_API ZEOExtTopOperator : public ZEOExtGeoOperator {
   DeclaredInputs _Inputs;
 };
 
-// Gives a replayed operator the manager with which its record was scaled, and the manager to the operator. Without
+// Passes the manager with which the record was scaled to the replayed operator, which takes ownership. Without an
 // implementation object the manager is deleted.
 ZEO_KERNEL_API void SetKVXTQBScaleManager(ZEOKVXOperator* replayed, ZEOKVXTQBScaleManager* manager);

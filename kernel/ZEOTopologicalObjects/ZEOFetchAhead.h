@@ -3,11 +3,11 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// The borders alone tell which cells they hold; the loop may also look into these cells, and at the
-// polylines along which they run on the faces.
+// What a loop over cells reads: only their borders, also the cells that these hold, or also the polylines along which
+// these run on the faces.
 enum class ZEOFetched { Borders, BordersAndTheirCells, BordersWithCellsAndLines };
 
-// For a loop that goes through a long list of cells and reads their borders: to be called with each rank in turn.
-// It changes nothing. A large body doesn't fit into the caches, and such a loop would wait for each piece of it in
-// turn; this asks the memory for the borders of many cells at once.
+// Speeds up a loop that reads the borders of many cells: call it with each rank in turn. It prefetches the borders of
+// many cells at once. Otherwise, as a large body doesn't fit into the caches, the loop would wait for each part of it
+// separately. Has no other effect.
 ZEO_KERNEL_API void ZEOFetchAhead(const ZEOListPtrZEOCell& cells, int rank, ZEOFetched fetched);

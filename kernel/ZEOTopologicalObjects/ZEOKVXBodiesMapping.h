@@ -4,14 +4,14 @@
 
 class ZEOBody;
 
-// Compares two bodies, also of different factories: equal numbers of domains and cells, and a one-to-one match of cells
-// whose boxes agree within 10 resolutions and whose neighbours match.
+// Compares two bodies, even of different factories. They are the same if they have equally many domains and cells, and
+// the cells match one to one: with boxes that agree within 10 resolutions, and matching neighbours.
 class ZEO_KERNEL_API ZEOKVXBodiesMapping {
  public:
   ZEOKVXBodiesMapping(const ZEOBody& reference, const ZEOBody& result) : _Reference(reference), _Result(result) {}
 
   void Compute();
-  int GetStatus() const { return _Status; }  // 0 same, 1 different
+  int GetStatus() const { return _Status; }  // 0: same, 1: different
 
  private:
   const ZEOBody& _Reference;
@@ -19,5 +19,5 @@ class ZEO_KERNEL_API ZEOKVXBodiesMapping {
   int _Status = 1;
 };
 
-// Null when a body is missing; the caller deletes it.
+// Returns null if a body is missing; the caller deletes the object.
 ZEO_KERNEL_API ZEOKVXBodiesMapping* CreateBodiesMapping(ZEOBody* reference, ZEOBody* result, int mode);

@@ -11,33 +11,32 @@ class ZEOIKVXObject;
 class ZEOMathTransformation;
 class ZEOTransfoManager;
 
-// Replays a record at another size: copies all that was loaded, scaled about the origin, into a new container. The
-// copies have the tags of their originals, by which recorded models name them.
-// Loaders multiply lengths by the ratio and transform points and planes; angles and directions stay.
+// Replays a record at another size: copies all loaded objects into a new factory, scaled about the origin. The copies
+// have the tags of their originals, by which recorded models refer to them. Loaders have to multiply lengths by the
+// ratio, and to transform points and planes; angles and directions stay.
 class ZEO_KERNEL_API ZEOKVXTQBScaleManager {
  public:
-  ZEOKVXTQBScaleManager();  // With the ratio of the replay.
+  ZEOKVXTQBScaleManager();  // with the ratio of the replay
   explicit ZEOKVXTQBScaleManager(double ratio);
   ZEOKVXTQBScaleManager(const ZEOKVXTQBScaleManager&) = delete;
   ZEOKVXTQBScaleManager& operator=(const ZEOKVXTQBScaleManager&) = delete;
   ~ZEOKVXTQBScaleManager();
 
-  // The ratio of the managers made afterwards on this thread; 1 unless a replay asks for another.
+  // Sets the ratio of managers created on this thread from now on. It is 1 unless a replay sets another one.
   static void SetReplayScale(double ratio);
 
   void SetFactory(ZEOGeoFactory* factory);
 
-  // Answers 1 when the objects were scaled; 0 when the ratio is 1, and on failure, with the error. The caller owns the
-  // error; it is thrown when there is no place for it.
-  // The scaled container of a factory that a stream has loaded is closed with that one, so its objects may outlive this
-  // manager.
+  // Returns 1 if the objects were scaled; 0 if the ratio is 1, and on failure, with the error. The caller owns the
+  // error; if `error` is null, it is thrown. If a stream loaded the factory, the scaled factory is closed together with
+  // it, so its objects may outlive this manager.
   unsigned char ApplyScale(ZEOError** error = nullptr);
 
   double GetScaleRatio() const { return _Ratio; }
-  HRESULT GetMathTransformation(ZEOMathTransformation& scaling) const;  // 1 with the identity for the ratio 1
+  HRESULT GetMathTransformation(ZEOMathTransformation& scaling) const;  // returns 1 and the identity if the ratio is 1
 
-  ZEOGeoFactory* GetScaledFactory() const { return _ScaledFactory; }  // null when nothing was scaled
-  // The scaled copy; the object itself when nothing was scaled.
+  ZEOGeoFactory* GetScaledFactory() const { return _ScaledFactory; }  // null if nothing was scaled
+  // Returns the scaled copy, or the object itself if nothing was scaled.
   ZEOIKVXObject* ReadImage(ZEOIKVXObject* object) const;
 
  private:

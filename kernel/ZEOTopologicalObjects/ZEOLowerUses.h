@@ -2,8 +2,8 @@
 
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
-// Calls visit(lower, side) for all cells that a cell uses one dimension down, in order. The side is 1 or -1 as an edge
-// starts or ends there, or as the loop or shell has it; 0 for what lies inside the cell.
+// Calls `visit(lower, side)` for all cells one dimension lower that a cell uses, in order. The side is 1 for the start
+// and -1 for the end of an edge; otherwise it is the orientation in the loop or shell, or 0 for cells inside the cell.
 template <class Visit>
 void ZEOForEachLowerUse(const ZEOCell& cell, Visit&& visit) {
   if (const auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
@@ -18,7 +18,8 @@ void ZEOForEachLowerUse(const ZEOCell& cell, Visit&& visit) {
   }
 }
 
-// The same for all cells of a domain: visit(lower, side, cell), the side times the cell's orientation in the domain.
+// Calls `visit(lower, side, cell)` for all lower cells of all cells of a domain. The side is multiplied by the
+// orientation of the cell in the domain.
 template <class Visit>
 void ZEOForEachLowerUse(const ZEODomain& domain, Visit&& visit) {
   for (const auto& [cell, orientation] : domain.GetOrientedCells()) {

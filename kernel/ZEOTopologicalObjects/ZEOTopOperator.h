@@ -9,7 +9,7 @@ class ZEOExtTopOperator;
 class ZEOKVXCellTracker;
 class ZEOKVXTQBScaleManager;
 
-// Base of the operators that make or change bodies.
+// Base class of the operators that create or change bodies.
 class ZEO_KERNEL_API ZEOTopOperator : public ZEOKVXOperator {
   ZEO_META_CLASS(ZEOTopOperator, ZEOKVXOperator)
 
@@ -21,7 +21,7 @@ class ZEO_KERNEL_API ZEOTopOperator : public ZEOKVXOperator {
   ZEOTopOperator* IsTopological() override;
   void DumpObjects(ZEOKVXOutput& out) override;
 
-  // The result of the last run, null without one. The form with a journal first copies the caller's journal into it.
+  // Returns the result of the last run, or null. The overload with a journal first copies the caller's journal into it.
   virtual ZEOBody* GetResult(ZEOKVXJournalList* journal);
   virtual ZEOBody* GetResult();
   virtual ZEOBody* GetLiveResult(ZEOKVXJournalList* journal);
@@ -35,11 +35,11 @@ class ZEO_KERNEL_API ZEOTopOperator : public ZEOKVXOperator {
   virtual void SetSoftwareConfiguration(ZEOSoftwareConfiguration* configuration);
 
   virtual ZEOKVXJournalList* GetJournalForCellTracker();
-  // A tracker that outlives this operator; null when tracking is off, or without result or journal. The caller
-  // releases it.
+  // Returns a tracker that may outlive this operator; null if tracking is disabled, or if there is no result or
+  // journal. The caller releases it.
   virtual ZEOKVXCellTracker* CreateCellTracker();
 
-  // Without effect here.
+  // These functions have no effect here.
   virtual void* GetContextForFastRun();
   virtual void SetVoBTool(void* tool);
   virtual void* GetVoBResults();
@@ -55,7 +55,7 @@ class ZEO_KERNEL_API ZEOTopOperator : public ZEOKVXOperator {
   const ZEOTopData& GetTopData() const { return _TopData; }
   ZEOKVXJournalList* GetJournal() const { return _TopData.GetJournal(); }
 
-  // The declared inputs that are bodies, without nulls: kinds 33, 32, 34.
+  // Returns the declared inputs that are bodies, without nulls: first those of kind 33, then 32 and 34.
   ZEOListPtrZEOBody GetInputBodies();
 
   void EnableCellTracker(unsigned char on = 1) { _CellTrackerEnabled = on; }
@@ -68,9 +68,9 @@ class ZEO_KERNEL_API ZEOTopOperator : public ZEOKVXOperator {
   void CreateManifolds() {}
   void AppendDeclarativeManifoldAgent(void*) {}
 
-  // Reads the framework's part of a record: declared objects of kind 33, 32 and, when asked for, 34, in the order of
-  // declaration, nulls included. With a manager that scales, factory and objects are the scaled ones.
-  // E_FAIL and a null factory when the stream does not hold that part here.
+  // Reads the framework's part of a record: the declared objects of kind 33, 32 and, if requested, 34, in the order of
+  // declaration, including nulls. If the manager scales, factory and objects are the scaled ones. Returns E_FAIL and a
+  // null factory if the stream doesn't contain that part at this position.
   static HRESULT LoadInOutput(ZEOKVXStream& stream, ZEOGeoFactory*& factory, ZEOTopData& topData,
                               ZEOBodyFreezeMode& mode, ZEOListPtrZEOIKVXObject& inputs33,
                               ZEOListPtrZEOIKVXObject& inputs32, ZEOBody*& result, ZEOListPtrZEOIKVXObject* inputs34,
@@ -82,7 +82,7 @@ class ZEO_KERNEL_API ZEOTopOperator : public ZEOKVXOperator {
 
   virtual void RequireDefinitionOfInputAndOutputObjects();
 
-  // For operators without implementation object.
+  // For operators without an implementation object.
   void SetResult(ZEOBody* body) { _Result = body; }
 
  private:
@@ -91,7 +91,7 @@ class ZEO_KERNEL_API ZEOTopOperator : public ZEOKVXOperator {
   ZEOTopData _TopData;
   ZEOBodyFreezeMode _FreezeMode;
   ZEOBody* _Result = nullptr;
-  ZEOListPtrZEOKVXDiagnosis _Warnings;  // one reference each
+  ZEOListPtrZEOKVXDiagnosis _Warnings;  // with one reference each
   int _FailsafeMode = 0;
   unsigned char _CellTrackerEnabled = 0;
 };

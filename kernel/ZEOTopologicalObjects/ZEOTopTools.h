@@ -13,34 +13,37 @@ class ZEOMathLine;
 class ZEOPlane;
 class ZEOSoftwareConfiguration;
 
-// Tells polyhedral from exact topology.
+// Distinguishes polyhedral from exact topology.
 class ZEO_KERNEL_API ZEOTopTools {
  public:
-  // A cell by its geometry, without geometry by the factory call that made it; a domain or body as its first cell,
-  // an empty one as it was made. Null is neither polyhedral nor exact.
+  // A cell is classified by its geometry; without geometry, by the view of the factory that created it. A domain or
+  // body is classified like its first cell, or if it is empty by the view that created it. Null is neither polyhedral
+  // nor exact.
   static unsigned char IsAKVXPolyhedralTopology(const ZEOGeometry* topology);
   static unsigned char IsAKVXExactTopology(const ZEOGeometry* topology);
 
-  // A new empty body, in the model's factory when none is given.
+  // Creates an empty body of the same kind as `model`, by default in its factory.
   static ZEOBody* CreateBodyWithTheSameTypeOf(const ZEOTopology& model, ZEOGeoFactory* factory = nullptr, int mode = 1);
 };
 
-// Recognises bodies of simple geometry. Configurations may be null.
+// Recognises bodies with simple geometry. Configurations may be null.
 class ZEO_KERNEL_API ZEOTopBodyTools {
  public:
-  // The plane of a body that is one face on an unbounded plane; else null, and the orientation stays as it is.
-  // The orientation is that of the face's oriented normal against the plane's.
+  // Returns the plane of a body that consists of a single face on an unbounded plane, otherwise null. `orientation`
+  // receives that of the face's oriented normal relative to the plane's normal; it isn't changed if there is no such
+  // plane.
   static ZEOPlane* GetInfinitePlanarBodySurface(const ZEOBody* body, short* orientation = nullptr);
 
-  // Exact, with nothing but planes and lines, infinite ones too.
+  // Returns whether the body is exact and has only planes and lines, bounded or not.
   static unsigned char IsAStraightBody(ZEOSoftwareConfiguration* configuration, const ZEOBody* body);
-  // Exact, with a curved face or edge.
+  // Returns whether the body is exact and has a curved face or edge.
   static unsigned char IsACurvedBody(ZEOSoftwareConfiguration* configuration, const ZEOBody* body);
-  // Exact, and a polyhedral body can hold all of it: points, bounded straight edges, planar faces.
-  // The flag tells of a plain infinite line.
+  // Returns whether the body is exact and can be represented completely by a polyhedral one: it has only points,
+  // bounded straight edges and bounded planar faces. A single infinite line is also accepted; `linear` tells whether it
+  // is one.
   static unsigned char IsBodyPolyLinearCompliant(ZEOSoftwareConfiguration* configuration, const ZEOBody* body,
                                                  unsigned char* linear = nullptr);
-  // One edge on an unbounded line.
+  // Returns whether the body is a single edge on an unbounded line.
   static unsigned char IsAnInfiniteLinearBody(const ZEOBody* body, ZEOMathLine& line);
 };
 

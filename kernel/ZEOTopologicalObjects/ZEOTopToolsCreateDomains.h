@@ -4,21 +4,22 @@
 
 #include "ZEOTopologicalObjects/ZEOTopOperator.h"
 
-// Groups loose cells into domains: volumes that share a face into lumps, faces that share an edge into shells, edges
-// that share a vertex into wires, each vertex alone. The cells are used, not copied.
+// Groups loose cells into domains: volumes that share a face become lumps, faces that share an edge shells, edges that
+// share a vertex wires, and each vertex gets its own domain. The cells are used, not copied.
 //
-// Two cells are joined across a lower cell that has exactly two uses among the listed cells; where three or more meet,
-// domains end. Orientations of 1 and -1 are the caller's, every other value leaves the cell free: it follows its
-// neighbours. Domains come in the order of their first listed cell, the edges of a wire in chain order.
+// Two cells are connected through a lower cell that has exactly two uses among the listed cells; where three or more
+// meet, domains end. Orientations of 1 and -1 are given by the caller; with any other value, the cell is oriented like
+// its neighbours. Domains are in the order of their first listed cell, the edges of a wire in chain order.
 class ZEO_KERNEL_API ZEOTopToolsCreateDomains : public ZEOTopOperator {
   ZEO_META_CLASS(ZEOTopToolsCreateDomains, ZEOTopOperator)
 
  public:
   ~ZEOTopToolsCreateDomains() override;
 
-  // What to do with a given orientation that contradicts the neighbours': 0 (default) fail, 1 turn the cell, 2 end the
-  // domain between them. One-sided surfaces fail, unless all their cells have orientations: then 1 parts
-  // them where these contradict each other, too.
+  // What to do if a given orientation contradicts that of the neighbours: 0 (the default) fails, 1 reverses the cell, 2
+  // ends the domain between them. If some of the connected cells have no given orientation, 2 acts like 1. One-sided
+  // surfaces fail, unless all their cells have given orientations: then 1, too, ends domains where these contradict
+  // each other.
   void SetCheckOption(unsigned char option) { _CheckOption = option; }
 
   void GetCreatedDomains(ZEOListPtrZEODomain& domains) const;
@@ -41,30 +42,30 @@ class ZEO_KERNEL_API ZEOTopToolsCreateDomains : public ZEOTopOperator {
                            const ZEOListPtrZEOCell& cells, const ZEORawCollint& orientations,
                            ZEOListPtrZEODomain* callersDomains);
 
-  struct Plan;  // What domains there will be.
+  struct Plan;  // the domains to be created
   void PlanDomains(Plan& plan);
   static bool FitsGivenOrientations(const Plan& plan, const std::vector<int>& group);
   bool PartAtContradictions(Plan& plan, const std::vector<int>& group) const;
   void FollowGivenOrientations(Plan& plan, const std::vector<int>& group);
   void BuildDomains(const Plan& plan, ZEOBody& body);
 
-  ZEOBody* _Target;  // Null for a new body.
+  ZEOBody* _Target;  // null for a new body
   ZEOListPtrZEOCell _Cells;
   ZEORawCollint _Orientations;
   ZEOListPtrZEODomain* _CallersDomains;
   unsigned char _CheckOption = 0;
 
   ZEOListPtrZEODomain _Domains;
-  bool _HasTurned = false;  // a cell
-  bool _IsFaulty = false;   // There is no consistent orientation.
+  bool _HasTurned = false;  // whether a cell was reversed
+  bool _IsFaulty = false;   // whether there is no consistent orientation
 };
 
-// Makes a new body of the cells. Null for an empty list or fewer orientations than cells; a null cell is left out with
-// its orientation. The caller deletes the operator.
+// Creates a new body from the cells. Returns null for an empty list, or if there are fewer orientations than cells.
+// Null cells are skipped together with their orientations. The caller deletes the operator.
 ZEO_KERNEL_API ZEOTopToolsCreateDomains* ZEOCreateNewTopCreateDomains(ZEOGeoFactory* factory, ZEOTopData& topData,
                                                                       const ZEOListPtrZEOCell& cells,
                                                                       const ZEORawCollint& orientations);
-// The same into an existing body. `Run` fills the list of domains.
+// Adds the domains to an existing body. `Run` fills the list of domains.
 ZEO_KERNEL_API ZEOTopToolsCreateDomains* ZEOPQDCreateTopCreateDomains(ZEOBody* target, const ZEOListPtrZEOCell& cells,
                                                                       const ZEORawCollint& orientations,
                                                                       ZEOListPtrZEODomain& domains,

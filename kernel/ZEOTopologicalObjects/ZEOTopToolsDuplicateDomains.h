@@ -2,8 +2,8 @@
 
 #include "ZEOTopologicalObjects/ZEOTopOperator.h"
 
-// Puts reversed copies of a body's domains into another body: new domains over the same cells, every orientation
-// turned. `Run` answers the number of domains that could not be copied.
+// Adds reversed copies of a body's domains to another body: new domains with the same cells in the opposite
+// orientation. `Run` returns the number of domains that couldn't be copied.
 class ZEO_KERNEL_API ZEOTopToolsDuplicateDomains : public ZEOTopOperator {
   ZEO_META_CLASS(ZEOTopToolsDuplicateDomains, ZEOTopOperator)
 
@@ -25,8 +25,8 @@ class ZEO_KERNEL_API ZEOTopToolsDuplicateDomains : public ZEOTopOperator {
   ZEOBody& _Target;
 };
 
-// An empty list means all domains. The numbers are always 2, 3 and 1. Null without source or target; the caller deletes
-// the operator.
+// An empty list stands for all domains. The unnamed numbers are always 2, 3 and 1. Returns null without source or
+// target. The caller deletes the operator.
 ZEO_KERNEL_API ZEOTopToolsDuplicateDomains* ZEOCreateTopToolsDuplicateDomains(ZEOBody* source, int, int,
                                                                               const ZEOListPtrZEODomain& domains,
                                                                               const ZEOTopData& topData,

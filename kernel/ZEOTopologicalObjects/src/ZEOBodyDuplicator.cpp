@@ -6,7 +6,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/src/ZEOTopologyCopier.h"
 
-// Gives new cells to those of a list and shares all others, and all geometry.
+// Copies the cells of a list; shares all other cells and all geometry.
 class ZEOBodyDuplicator::Copier final : public ZEOTopologyCopier {
  public:
   Copier(ZEOGeoFactory& target, const ZEOListPtrZEOCell& cells) : ZEOTopologyCopier(target) {
@@ -44,7 +44,7 @@ class ZEOBodyDuplicator::Copier final : public ZEOTopologyCopier {
 
 namespace {
 
-// The touched cells of a body and all cells that they bound, vertices first.
+// Returns the touched cells of a body and all cells that they bound, vertices first.
 ZEOListPtrZEOCell CollectTouchedCells(const ZEOBody& body) {
   ZEOSetOfPtr touched;
   for (const ZEOCell* cell : body.GetTouchedCells()) {

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int None = -1;
 
-// Numbers that fill much of their range are ticked off in it, which costs no more than reading them.
+// Numbers that fill much of their range are marked in an array over it, which takes linear time.
 void SortDistinct(std::vector<int>& numbers) {
   const auto [lowest, highest] = std::ranges::minmax(numbers);
   const std::size_t range = highest - lowest + 1;
@@ -30,7 +30,7 @@ void ZEOCellGraph::AddCell(ZEOCell& cell) {
   _Cells.push_back({&cell, firstUse, firstUse});
   ZEOForEachLowerUse(cell, [this](ZEOCell& lower, int side) {
     if (side != 0) return AddUse(lower, static_cast<short>(side));
-    AddUse(lower, 1);  // The cell lies on both sides of it.
+    AddUse(lower, 1);  // the cell lies on both sides of it
     AddUse(lower, -1);
   });
   _Cells.back().endOfUses = static_cast<int>(_Uses.size());
@@ -55,8 +55,8 @@ int ZEOCellGraph::GetOtherUse(int use) const {
   return joint.uses[0] == use ? joint.uses[1] : joint.uses[0];
 }
 
-// Neighbouring faces run through their edge in opposite senses; where one edge arrives the next one leaves. Volumes
-// always have orientation 1.
+// Neighbouring faces run through their common edge in opposite directions, and where one edge ends, the next one
+// starts. Volumes always have orientation 1.
 int ZEOCellGraph::GetTurn(int use, int otherUse) const {
   return GetCell(_Uses[use].cell).GetDimension() < 3 ? -_Uses[use].side * _Uses[otherUse].side : 1;
 }
@@ -123,7 +123,7 @@ void ZEOCellGraph::SortChain(std::vector<int>& edges, const std::vector<short>& 
   }
 }
 
-// At its start (1) or end (-1).
+// Returns the neighbour at the start (1) or the end (-1) of an edge.
 int ZEOCellGraph::GetNeighbourAtEnd(int edge, short end) const {
   for (int use = _Cells[edge].firstUse; use < _Cells[edge].endOfUses; ++use) {
     if (_Uses[use].side != end) continue;

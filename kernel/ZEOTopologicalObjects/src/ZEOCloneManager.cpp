@@ -9,7 +9,7 @@
 #include "ZEOTopologicalObjects/src/ZEOGeometryCloner.h"
 #include "ZEOTopologicalObjects/src/ZEOTopologyCopier.h"
 
-// Copies everything, the geometry through a cloner that also keeps all images.
+// Copies everything. The geometry cloner also stores all images.
 class ZEOCloneManager::Cloner final : public ZEOTopologyCopier {
  public:
   Cloner(ZEOGeoFactory& target, const ZEOMathTransformation& transformation)
@@ -36,9 +36,9 @@ class ZEOCloneManager::Cloner final : public ZEOTopologyCopier {
   void CloneLinks(const ZEOCell& cell, ZEOCell& image);
 
   ZEOGeometryCloner _Geometry;
-  // Of the present run.
-  ZEOListPtrZEOCell _NewCells;                                   // The originals.
-  std::vector<std::pair<ZEOTopology*, ZEOTopology*>> _Labelled;  // Bodies and domains whose images keep their labels.
+  // Data of the present run.
+  ZEOListPtrZEOCell _NewCells;                                   // the originals
+  std::vector<std::pair<ZEOTopology*, ZEOTopology*>> _Labelled;  // bodies and domains whose images keep their labels
 };
 
 HRESULT ZEOCloneManager::Cloner::Run(const ZEOListPtrZEOIKVXObject& objects) {
@@ -47,9 +47,9 @@ HRESULT ZEOCloneManager::Cloner::Run(const ZEOListPtrZEOIKVXObject& objects) {
   _NewCells.RemoveAll();
   _Labelled.clear();
   for (ZEOIKVXObject* object : objects) Clone(*object);
-  // Only now all supports have their images.
+  // Links come after all objects, once all supports have their images.
   for (ZEOCell* cell : _NewCells) CloneLinks(*cell, static_cast<ZEOCell&>(*FindImage(*cell)));
-  // Every change drops labels, so they come last.
+  // Any change removes labels, so they are copied last.
   for (const auto& [original, image] : _Labelled) ZEOCopyLabels(*original, *image);
   if (!_Geometry.HasFailed()) return S_OK;
   _Geometry.TakeBack();

@@ -83,7 +83,7 @@ void ZEOExtTopOperator::WriteFrameworkInputs(ZEOKVXStream& stream) {
 
 namespace {
 
-// What a replay compares of two results.
+// What a replay compares between two results.
 struct Summary {
   static constexpr const char* Names[] = {"domains", "vertices", "edges", "faces", "volumes"};
 
@@ -101,7 +101,7 @@ struct Summary {
   }
 };
 
-// Both empty, or every limit within the tolerance.
+// Returns whether both boxes are empty, or all their limits agree within the tolerance.
 bool AreSameBoxes(const ZEOMathBox& a, const ZEOMathBox& b, double tolerance) {
   ZEOMathPoint low[2], high[2];
   const bool isEmpty = a.GetExtremities(low[0], high[0]) < 0;

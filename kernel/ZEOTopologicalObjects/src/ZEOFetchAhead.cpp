@@ -10,17 +10,18 @@
 namespace {
 
 constexpr int CellsAtOnce = 64;
-constexpr int UsesOfABorder = 8;  // Along a longer border the processor looks ahead by itself.
+// Number of uses to prefetch per border. In longer borders, the hardware prefetches by itself.
+constexpr int UsesOfABorder = 8;
 constexpr std::size_t CacheLine = 64;
 
-// Asks for the memory of an object without waiting for it. Too large a size does no harm.
+// Prefetches the memory of an object. Too large a size does no harm.
 template <class T>
 void Fetch(const T* object, std::size_t size = sizeof(T)) {
   if (!object) return;
   const char* const bytes = reinterpret_cast<const char*>(object);
   for (std::size_t offset = 0; offset < size; offset += CacheLine) __builtin_prefetch(bytes + offset);
   __builtin_prefetch(bytes + size - 1);
-  asm volatile("");  // Without any effect the compiler would drop the loops that call this.
+  asm volatile("");  // keeps the compiler from removing the loops that call this
 }
 
 int CountUsesToFetch(const ZEODomain* border) { return border ? std::min(border->GetNbCells(), UsesOfABorder) : 0; }
@@ -32,7 +33,7 @@ const ZEOIPolyCurve* GetLine(const ZEOCellUse& use) {
 
 }  // namespace
 
-// Level by level: what one loop asks for has arrived when the next one reads it.
+// Prefetches level by level: what one loop requests has arrived when the next one reads it.
 void ZEOFetchAhead(const ZEOListPtrZEOCell& cells, int rank, ZEOFetched fetched) {
   if (rank % CellsAtOnce != 1 || cells.Size() - rank + 1 < CellsAtOnce) return;
   for (int k = 0; k < CellsAtOnce; ++k) Fetch(cells[rank + k]);
@@ -52,7 +53,7 @@ void ZEOFetchAhead(const ZEOListPtrZEOCell& cells, int rank, ZEOFetched fetched)
   if (fetched == ZEOFetched::BordersAndTheirCells) return;
   forEachUse([](const ZEOCellUse& use) { Fetch(use.geometryOnFace.Get(), sizeof(ZEOGeoPolyCurveOnSurface)); });
   forEachUse([](const ZEOCellUse& use) { Fetch(GetLine(use), sizeof(ZEOPolySurfaceVertexLine)); });
-  // The first point of a line leads through its mesh to the positions.
+  // Finding the position of a line's first point goes through its mesh, which loads that, too.
   forEachUse([](const ZEOCellUse& use) {
     ZEOMathPoint start;
     if (use.rank == 1 && GetLine(use)) GetLine(use)->GetVertexPosition(1, start);

@@ -48,7 +48,7 @@ void ZEOGeometryCloner::Start() {
   _HasFailed = false;
 }
 
-// The last ones use the first ones.
+// In reverse order, since later images use earlier ones.
 void ZEOGeometryCloner::TakeBack() {
   for (int k = _NewImages.Size(); k >= 1; --k) _Target.Remove(_NewImages[k], 0);
   _NewImages.RemoveAll();
@@ -194,7 +194,7 @@ ZEOGeometry* ZEOGeometryCloner::CopyCurveOnSurface(const ZEOCurveOnSurface& curv
   ZEOCurve* base = Clone(curve.GetCurve());
   ZEOSurface* surface = Clone(curve.GetSurface());
   if (!base || !surface) return nullptr;
-  // A face that is as large as its surface stays so: on a plane that is what makes it infinite.
+  // A face that is as large as its surface has to stay so: on a plane, this makes it infinite.
   ZEOSurLimits whole, limits = ScaleLimits(*surface, curve.GetSurfaceLimits());
   curve.GetSurface()->GetLimits(whole);
   if (curve.GetSurfaceLimits() == whole) surface->GetLimits(limits);
@@ -329,7 +329,7 @@ ZEOMathDirection ZEOGeometryCloner::Turn(const ZEOMathDirection& direction) cons
   return _IsIdentity ? direction : ZEOMathDirection(_Transformation * direction);
 }
 
-// The parameter of a circle is an angle.
+// The parameter of a circle is an angle, which isn't scaled.
 double ZEOGeometryCloner::ScaleParam(const ZEOCurve& curve, double param) const {
   const ZEOGeometry* base = curve.GetBaseGeometry();
   return ZEOKVXCast<ZEOCircle>(base) ? param : _Ratio * param;
@@ -341,7 +341,7 @@ ZEOCrvParam ZEOGeometryCloner::CopyParam(const ZEOCrvParam& param, const ZEOGeom
   return ZEOCrvParam(&image, param.GetArcNumber(), exact ? ScaleParam(*exact, local) : _Ratio * local);
 }
 
-// Angles stay.
+// Only lengths are scaled, not angles.
 ZEOSurLimits ZEOGeometryCloner::ScaleLimits(const ZEOSurface& surface, const ZEOSurLimits& limits) const {
   const ZEOKVXKind kind = surface.GetKind();
   const double ratioU = kind == ZEOKVXKind::Plane ? _Ratio : 1;
@@ -358,7 +358,7 @@ ZEOPolyMeshPointDef ZEOGeometryCloner::CopyPlace(const ZEOPolyMeshPointDef& plac
     weights[k] = place.GetWeight(k);
   }
   ZEOPolyMeshPointDef copy;
-  copy.SetTriangle(0, vertices, weights);  // Its vertices alone tell the place.
+  copy.SetTriangle(0, vertices, weights);  // its vertices suffice, without the triangle
   return copy;
 }
 

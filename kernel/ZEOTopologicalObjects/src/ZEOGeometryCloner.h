@@ -7,32 +7,34 @@
 #include "ZEOMathematics/ZEOMathTransformation.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
-// Copies geometry into a factory, moved by a similarity, together with all that it refers to. Every original has one
-// image, which stays known as long as it lives.
+// Copies geometry into a factory, transformed by a similarity, together with everything that it refers to. Every
+// original has one image, which is kept until it is removed.
 class ZEOGeometryCloner {
  public:
   ZEOGeometryCloner(ZEOGeoFactory& target, const ZEOMathTransformation& transformation);
 
   ZEOGeoPolyFactory& GetTarget() const { return _Target; }
-  // Mirrors and shears are none.
+  // Returns false for reflections and shears.
   bool IsSimilarity() const;
-  // The images stand where their originals do.
+  // Returns whether the images are at the same positions as their originals.
   bool IsIdentity() const { return _IsIdentity; }
-  // Measured by the tolerance of its factory, the image is as large as the original: what was checked there holds here.
+  // Returns whether the image is as large as the original, relative to the tolerance of its factory. Then the results
+  // of checks are valid for the image, too.
   bool KeepsMeasure(const ZEOIKVXObject& original) const;
 
-  // Null when there is none, or when it was removed.
+  // Returns null if there is no image, or if it was removed.
   ZEOIKVXObject* FindImage(const ZEOIKVXObject* original) const;
-  // For images that were made elsewhere.
+  // Stores an image that was created elsewhere.
   void SetImage(const ZEOIKVXObject* original, ZEOIKVXObject* image);
 
-  // The image, made when there is none. Null for null, and for what cannot be copied: the cloner has failed then.
+  // Returns the image, and creates it if necessary. Returns null for null, and for objects that can't be copied;
+  // `HasFailed` is true then.
   template <class T>
   T* Clone(T* original) {
     return static_cast<T*>(CloneGeometry(original));
   }
 
-  // All images made since the last start can be taken back.
+  // `TakeBack` removes all images created since the last `Start`.
   void Start();
   void TakeBack();
   void Fail() { _HasFailed = true; }
@@ -61,15 +63,15 @@ class ZEOGeometryCloner {
   ZEOGeometry* CopyPolySurface(const ZEOGeoPolySurface& surface);
   ZEOGeometry* CopyPolyBody(const ZEOGeoPolyBody& body);
 
-  // Null when nothing moves: then every number is kept as it stands.
+  // Returns null for the identity: then all numbers are kept exactly.
   const ZEOMathTransformation* GetMove() const { return _IsIdentity ? nullptr : &_Transformation; }
   ZEOMathPoint Move(const ZEOMathPoint& point) const;
-  // Keeps the length.
+  // Rotates a vector and keeps its length.
   ZEOMathVector Turn(const ZEOMathVector& vector) const;
   ZEOMathDirection Turn(const ZEOMathDirection& direction) const;
   ZEOMathPlane Move(const ZEOMathPlane& plane) const;
 
-  // Places keep their numbers, and lengths among them grow.
+  // Convert parameters and positions on curves and surfaces: only the lengths among them are scaled.
   double ScaleParam(const ZEOCurve& curve, double param) const;
   ZEOCrvParam CopyParam(const ZEOCrvParam& param, const ZEOGeometry& image) const;
   ZEOSurLimits ScaleLimits(const ZEOSurface& surface, const ZEOSurLimits& limits) const;
@@ -79,11 +81,11 @@ class ZEOGeometryCloner {
   ZEOGeoPolyFactory& _Target;
   const ZEOMathTransformation _Transformation;
   const bool _IsIdentity;
-  const double _Ratio;  // Of lengths.
+  const double _Ratio;  // of lengths
 
   ZEOMapOfPtrToPtr _Images;
   ZEOListPtrZEOIKVXObject _NewImages;
   bool _HasFailed = false;
-  // By surface: the new number of each mesh vertex, where the copied mesh has other ones.
+  // By surface: the new number of each mesh vertex, if the copied mesh is numbered differently.
   std::unordered_map<const ZEOGeoPolySurface*, ZEOMapOfIntToInt> _VertexIds;
 };

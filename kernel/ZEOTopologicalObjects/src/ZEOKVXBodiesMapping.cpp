@@ -11,14 +11,15 @@
 
 namespace {
 
-// Cells of one body that cannot be told apart have one class; equal classes of both bodies have one number.
+// From cell to the number of its class. Indistinguishable cells have the same class, in one body and in both.
 using ClassOfCell = ZEOMapOfPtrToInt;
 
 struct Cell {
   const ZEOCell* cell = nullptr;
   double limits[6] = {0, 0, 0, 0, 0, 0};
-  double place = 0;         // Of the box on a skew line: few boxes share it that are not in the same place.
-  std::vector<int> bounds;  // Classes of the cells that bound it, sorted.
+  // Position of the box on an oblique line, for sorting. Different boxes rarely share it.
+  double place = 0;
+  std::vector<int> bounds;  // classes of the cells that bound it, sorted
 };
 
 std::vector<Cell> CollectCells(const ZEOBody& body, int dimension, const ClassOfCell& classes) {
@@ -39,15 +40,17 @@ std::vector<Cell> CollectCells(const ZEOBody& body, int dimension, const ClassOf
   return collected;
 }
 
-// Gives every cell of that dimension its class. No when the result has a class that the reference has not as often.
+// Assigns a class to every cell of this dimension. Returns false if the result has more cells of a class than the
+// reference.
 bool Match(const ZEOBody& reference, const ZEOBody& result, int dimension, double tolerance, ClassOfCell& classes) {
   std::vector<Cell> expected = CollectCells(reference, dimension, classes);
   const std::vector<Cell> found = CollectCells(result, dimension, classes);
   if (expected.size() != found.size()) return false;
   std::sort(expected.begin(), expected.end(), [](const Cell& a, const Cell& b) { return a.place < b.place; });
 
-  std::vector<int> left(expected.size(), 0);  // Cells of the class that begins here and have no partner yet.
-  const double range = 4.0 * tolerance;       // So far the places of equal boxes may differ.
+  // By position: number of cells without a partner, for the class whose first cell is there.
+  std::vector<int> left(expected.size(), 0);
+  const double range = 4.0 * tolerance;  // how far `place` can differ between equal boxes
   const auto findClass = [&](const Cell& cell, std::size_t end) -> std::size_t {
     auto it = std::lower_bound(expected.begin(), expected.begin() + end, cell.place - range,
                                [](const Cell& a, double place) { return a.place < place; });

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Names from records become part of the names of functions: nothing but letters, digits and "_".
+// Names from records become part of function names, so only letters, digits and "_" are allowed.
 bool IsName(const char* text) {
   const std::size_t length = std::strlen(text);
   for (std::size_t k = 0; k < length; ++k) {
@@ -25,7 +25,7 @@ bool IsName(const char* text) {
   return length > 0 && length <= 60;
 }
 
-// The loader that the operator's library exports, or null.
+// Returns the loader that the operator's library exports, or null.
 ZEOKVXLoader FindLoader(const ZEOString& replayClass, const ZEOString& operatorId, int level) {
   const ZEORef<ZEOBaseUnknown> created(ZEOFillDictionary::CreateObject(replayClass.CStr()));
   auto* replay = dynamic_cast<ZEOExtKVXReplay*>(created.Get());
@@ -37,7 +37,7 @@ ZEOKVXLoader FindLoader(const ZEOString& replayClass, const ZEOString& operatorI
   return reinterpret_cast<ZEOKVXLoader>(ZEOFindFunction(library.get(), ("ZEOLoad" + operatorId).CStr()));
 }
 
-// Calls the loader; a record that it does not know ends in null, one way or the other.
+// Calls the loader. Returns null for a record that it doesn't know, whether it returns null or throws.
 ZEOKVXOperator* Load(ZEOKVXLoader load, ZEOKVXStream& stream, short level, short version) {
   try {
     return load(stream, level, version);
@@ -47,7 +47,7 @@ ZEOKVXOperator* Load(ZEOKVXLoader load, ZEOKVXStream& stream, short level, short
   }
 }
 
-// Answers what the step answers; no when it throws, with the reason in the report.
+// Returns the result of the step. If it throws, returns false and writes the reason to the report.
 template <class Step>
 bool Succeeds(Step step, ZEOKVXOutput& report) {
   try {
@@ -80,7 +80,7 @@ int ZEOExtKVXReplay::AppendOperatorIds(int, ZEOListValZEOString&) { return 0; }
 ZEOExtKVXReplay* ZEOExtKVXReplay::GetKVXExtension() { return this; }
 
 HRESULT ZEOExtKVXReplay::WriteOperator(ZEOKVXStream& stream, ZEOKVXOperator& recorded) {
-  // Operator and implementation object may have different ids: the loader is that of the implementation object.
+  // The operator and its implementation object may have different ids; the loader belongs to the implementation object.
   ZEOExtGeoOperator* implementation = recorded.GetExtensible(0);
   short level = 0, version = 0;
   const ZEORef<ZEOExtKVXReplay> replay(implementation ? implementation->IsRecordableExt(level, version) : nullptr);
@@ -130,8 +130,8 @@ ZEOKVXContainer* ZEOKVXContainer::GetContainer(ZEOGeoFactory*, int) {
 }
 
 HRESULT ZEOKVXReplayRecord(const ZEOUnicodeString& path, ZEOKVXOutput& report) {
-  // They go in reverse order: the operator may work on what the streams have loaded. The run changes the inputs, so the
-  // recorded outputs are loaded with objects of their own.
+  // These are destroyed in reverse order, since the operator may work on objects loaded by the streams. The run changes
+  // the inputs, so the recorded outputs are loaded by separate streams, with their own objects.
   ZEOKVXStream inputs(path, 12);
   std::unique_ptr<ZEOKVXStream> outputs[2];
   const ZEORef replay(new ZEOExtKVXReplay);

@@ -23,7 +23,7 @@ void ZEOExtKVXReplayForceUnstreamVersion(int on, int version) {
 ZEOKVXStream::ZEOKVXStream() = default;
 ZEOKVXStream::ZEOKVXStream(const ZEOUnicodeString& path, int type) : ZEOMathStream(path, type) {}
 
-// The models that a replay holds go before the containers.
+// Releases the models held by a replay before the containers are closed.
 ZEOKVXStream::~ZEOKVXStream() { SetReplay(nullptr); }
 
 void ZEOKVXStream::Rewind() {
@@ -53,7 +53,7 @@ ZEOIKVXObject* ZEOKVXStream::ReadGeometryK2(const char* label) {
   return ReadGeometryK2(1, objects, label) == S_OK ? objects[1] : nullptr;
 }
 
-// Later fields may refer to what a field defines that nobody reads.
+// Reads fields that are skipped, since later fields may refer to their definitions.
 void ZEOKVXStream::PassOver(Kind kind, std::string_view content) {
   if (kind != ObjectsField || _SkipsObjects) return;
   if (!_Reader) _Reader = std::make_unique<ZEOKVXObjectReader>();

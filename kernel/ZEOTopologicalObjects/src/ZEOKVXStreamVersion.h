@@ -1,6 +1,6 @@
 #pragma once
 
-// While it stands, a record of that version is replayed on this thread.
+// Scope in which a record of this version is replayed on this thread.
 class ZEOKVXReplayedVersion {
  public:
   explicit ZEOKVXReplayedVersion(short version);

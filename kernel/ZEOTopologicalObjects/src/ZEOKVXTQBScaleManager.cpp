@@ -13,7 +13,7 @@ namespace {
 
 thread_local double replayScale = 1.0;
 
-// Copies all objects of the factory; an error when that is impossible.
+// Copies all objects of the factory. Returns an error if that isn't possible.
 ZEOError* Copy(ZEOGeoFactory& factory, ZEOTransfoManager& copier) {
   ZEOListPtrZEOIKVXObject objects;
   factory.GetObjects(objects);
@@ -25,8 +25,9 @@ ZEOError* Copy(ZEOGeoFactory& factory, ZEOTransfoManager& copier) {
   }
 }
 
-// First the copies move out of each other's way. The newest goes last and comes back first, so that the next object in
-// the factory gets no higher tag than it must.
+// Gives the copies the tags of their originals. First moves them to free tags above all others, so that none blocks
+// another. The newest copy is moved last and gets its final tag first: thus the next object in the factory gets the
+// lowest tag possible.
 void TakeOverTags(ZEOGeoFactory& factory, ZEOGeoFactory& copies, const ZEOTransfoManager& copier) {
   ZEOGeoFactoryProtected& target = *ZEOGeoFactoryProtected::GetFactoryProtectedInterface(&copies);
   const unsigned int lastTag =
@@ -67,7 +68,7 @@ unsigned char ZEOKVXTQBScaleManager::ApplyScale(ZEOError** error) {
   ForgetCopy();
   if (_Ratio == 1.0 || !_Factory) return 0;
 
-  // The tolerances grow with the model: a replay at another size makes the same decisions.
+  // The tolerances are scaled with the model, so that the replay makes the same decisions.
   const ZEOTolerance& tolerance = _Factory->GetTolerance();
   const double resolution = _Ratio * tolerance.GetResolution();
   _ScaledFactory = ZEOCreateKVXContainer(resolution);

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The cells that a complete journal explains: faces, and edges and vertices on the border.
+// Returns the cells that a complete journal has to explain: faces, border edges and border vertices.
 ZEOListPtrZEOCell GetCellsToExplain(const ZEOBody& body) {
   ZEOListPtrZEOCell explained;
   for (int dimension = 2; dimension >= 0; --dimension) {
@@ -19,7 +19,7 @@ ZEOListPtrZEOCell GetCellsToExplain(const ZEOBody& body) {
   return explained;
 }
 
-// An item says where the cell comes from.
+// Returns whether an item tells where the cell comes from.
 bool IsExplained(const ZEOKVXJournalList& journal, const ZEOCell* cell) {
   ZEOListPtrZEOGeometry firsts;
   return journal.FindFirsts(cell, firsts) == S_OK || journal.TrackObjectCreation(cell);
@@ -32,7 +32,7 @@ bool IsInOneOf(const ZEOListPtrZEOBody& bodies, const ZEOTopology& topology) {
   return false;
 }
 
-// Those of the objects that are cells of the body.
+// Selects the objects that are cells of the body.
 HRESULT SelectCells(const ZEOListPtrZEOGeometry& objects, const ZEOBody& body, ZEOListPtrZEOCell& cells) {
   for (ZEOGeometry* object : objects) {
     ZEOCell* cell = ZEOKVXCast<ZEOCell>(object);

@@ -16,7 +16,7 @@ HRESULT EvalPoint(const ZEOEdge& edge, const ZEOCrvParam& param, ZEOMathPoint& p
   return curve ? curve->EvalPoint(param, point) : E_FAIL;
 }
 
-// At the start (1) or the end (-1) of the edge.
+// Returns the parameter at the start (1) or the end (-1) of the edge.
 HRESULT GetParamAtEnd(const ZEOEdge& edge, short end, ZEOCrvParam& param) {
   ZEOCrvParam first, last;
   if ((end != 1 && end != -1) || edge.GetParams(first, last) != S_OK) return E_FAIL;
@@ -53,7 +53,7 @@ HRESULT FindNearestParam(const ZEOEdge& edge, const ZEOMathPoint& point, ZEOCrvP
   return curve->ProjectPoint(point, ZEOCrvLimits(std::min(start, end), std::max(start, end)), param);
 }
 
-// At the place of the surface that is nearest to the point; along the surface's own normal.
+// Returns the surface's own normal at its position nearest to the point.
 HRESULT EvalSurfaceNormalAtPoint(const ZEOGeometry* surface, const ZEOMathPoint& point, ZEOMathDirection& normal) {
   if (const auto* polySurface = ZEOKVXCast<ZEOGeoPolySurface>(surface)) {
     ZEOPolySurfParam param;
@@ -66,7 +66,8 @@ HRESULT EvalSurfaceNormalAtPoint(const ZEOGeometry* surface, const ZEOMathPoint&
   return exactSurface->ProjectPoint(point, limits, param) < 0 ? E_FAIL : exactSurface->EvalNormal(param, normal);
 }
 
-// The normal of the mesh's triangle at the bar between two vertices; of both when the bar lies inside the mesh.
+// Returns the normal of the triangle at a bar of the mesh, or the mean of both triangles if the bar lies inside the
+// mesh.
 HRESULT EvalNormalAtBar(const ZEOGeoPolySurface& surface, int a, int b, ZEOMathDirection& normal) {
   ZEORef<ZEOIPolySurfaceVertexFacetNeighborhood> neighborhood;
   const ZEOIPolyMesh& mesh = *surface.GetMesh();
@@ -88,7 +89,7 @@ HRESULT EvalNormalAtBar(const ZEOGeoPolySurface& surface, int a, int b, ZEOMathD
   return S_OK;
 }
 
-// At a place of the edge's curve on a polyhedral surface that runs along the mesh.
+// Evaluates the normal at a position of an edge's curve that follows the vertices of a polyhedral surface.
 HRESULT EvalNormalOnVertexLine(const ZEOGeoPolyCurveOnSurface& curve, const ZEOCrvParam& param,
                                ZEOMathDirection& normal) {
   if (param.GetLocalParam() == 0) return curve.EvalNormal(param, normal);
@@ -101,7 +102,7 @@ HRESULT EvalSurfaceNormalOnEdge(const ZEOFace& face, const ZEOEdge& edge, const 
                                 ZEOMathDirection& normal) {
   const ZEOGeometry* onFace = edge.GetCurveOnFace(face, ZEOOrientationUnknown);
   if (const auto* exactLine = ZEOKVXCast<ZEOCurveOnSurface>(onFace)) {
-    ZEOSurParam place;  // Also knows where it arrives at the tip of a cone.
+    ZEOSurParam place;  // has a valid u even at the apex of a cone
     return exactLine->EvalSurParam(param, place) < 0 ? E_FAIL : exactLine->GetSurface()->EvalNormal(place, normal);
   }
   const auto* onSurface = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(onFace);
@@ -115,7 +116,7 @@ HRESULT EvalSurfaceNormalOnEdge(const ZEOFace& face, const ZEOEdge& edge, const 
   return EvalPoint(edge, param, point) < 0 ? E_FAIL : EvalSurfaceNormalAtPoint(face.GetGeometry(), point, normal);
 }
 
-// Turns the surface's normal into that of the face.
+// Converts the normal of the surface into that of the face.
 HRESULT Orient(const ZEOFace& face, ZEOMathDirection& normal) {
   short orientation = 1;
   face.GetGeometry(&orientation);

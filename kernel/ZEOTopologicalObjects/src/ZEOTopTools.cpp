@@ -24,11 +24,11 @@ bool IsPolyhedral(const ZEOGeometry& geometry) {
   }
   const ZEOCell* cell = ZEOKVXCast<ZEOCell>(topology);
   if (const ZEOGeometry* own = cell ? cell->GetGeometry() : nullptr) return IsPolyhedral(*own);
-  const ZEOCell* first = GetFirstCell(*topology);  // Of a volume too: it has no geometry of its own.
+  const ZEOCell* first = GetFirstCell(*topology);  // also for a volume, which has no geometry of its own
   return first ? IsPolyhedral(*first) : topology->IsMadePolyhedral();
 }
 
-// The geometry itself, not the part of it that a cell takes.
+// Returns the underlying geometry, not only the part that the cell uses.
 template <class T>
 const T* GetBase(const ZEOCell& cell) {
   const ZEOGeometry* geometry = cell.GetGeometry();
@@ -49,7 +49,7 @@ bool IsExactWithStraightCells(const ZEOBody* body) {
   return true;
 }
 
-// The cell of a body that is nothing but this cell.
+// Returns the cell if the body consists of nothing else, otherwise null.
 template <class T>
 const T* GetOnlyCell(const ZEOBody* body, short* orientation = nullptr) {
   const ZEODomain* domain = body && body->GetNbDomains() == 1 ? body->GetDomain(1) : nullptr;

@@ -12,9 +12,10 @@
 
 struct ZEOTopToolsCreateDomains::Plan {
   ZEOCellGraph graph;
-  std::vector<short> given;  // By cell, the caller's.
+  std::vector<short> given;  // by cell: orientation given by the caller
   std::vector<short> orientations;
-  std::vector<unsigned char> isParted;  // By cell: it keeps its orientation, and meets only neighbours that fit.
+  // By cell: whether it keeps its given orientation, and is only connected with neighbours that are consistent with it.
+  std::vector<unsigned char> isParted;
   std::vector<std::vector<int>> domains;
 };
 
@@ -48,7 +49,7 @@ int ZEOTopToolsCreateDomains::RunOperator() {
   return S_OK;
 }
 
-// Groups and orients the cells; changes nothing in the factory.
+// Groups and orients the cells; changes nothing in the factory yet.
 void ZEOTopToolsCreateDomains::PlanDomains(Plan& plan) {
   ZEOObjectNumbers nbListings;
   for (int rank = 1; rank <= _Cells.Size(); ++rank) {
@@ -81,8 +82,8 @@ bool ZEOTopToolsCreateDomains::FitsGivenOrientations(const Plan& plan, const std
   return std::ranges::all_of(group, [&](int cell) { return getTurn(cell) == getTurn(group.front()); });
 }
 
-// What is left of a sound shell can hang together one-sidedly over edges where it only touched itself. The given
-// orientations tell these edges. No when a cell has none.
+// What remains of a valid shell may form a one-sided surface, connected across edges where the shell only touched
+// itself. The given orientations show which edges these are. Returns false if a cell has none.
 bool ZEOTopToolsCreateDomains::PartAtContradictions(Plan& plan, const std::vector<int>& group) const {
   const auto isFree = [&](int cell) { return plan.given[cell] != 1 && plan.given[cell] != -1; };
   if (_CheckOption == 0 || std::ranges::any_of(group, isFree)) return false;
@@ -93,7 +94,7 @@ bool ZEOTopToolsCreateDomains::PartAtContradictions(Plan& plan, const std::vecto
   return true;
 }
 
-// The first given orientation fixes the group; those that disagree with it are turned.
+// The first given orientation decides for the group; cells that contradict it are reversed.
 void ZEOTopToolsCreateDomains::FollowGivenOrientations(Plan& plan, const std::vector<int>& group) {
   int turn = 0;
   for (const int cell : group) {

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Volumes and vertices have no orientation to turn.
+// Volumes and vertices have no orientation that could be reversed.
 short Turned(short orientation, int dimension) {
   const bool canTurn = (dimension == 1 || dimension == 2) && (orientation == 1 || orientation == -1);
   return canTurn ? static_cast<short>(-orientation) : orientation;
@@ -36,7 +36,7 @@ int ZEOTopToolsDuplicateDomains::RunOperator() {
     const int nbCells = domain->GetNbCells();
     for (int rank = 1; rank <= nbCells; ++rank) {
       short orientation = 0;
-      // The edges of a wire follow each other the other way.
+      // the edges of a reversed wire are in the opposite order
       ZEOCell* cell = domain->GetCell(domain->GetDimension() == 1 ? nbCells + 1 - rank : rank, &orientation);
       copy->AddCell(*cell, Turned(orientation, domain->GetDimension()));
     }

@@ -6,20 +6,20 @@
 class ZEOGeoFactory;
 class ZEOTopObject;
 
-// A new empty object of that kind, from the polyhedral or the plain view of the factory. Null for other kinds than
-// those of topology.
+// Creates an empty object of this kind, from the polyhedral or the plain view of the factory. Returns null if the kind
+// isn't one of topology.
 ZEOTopology* ZEOCreateTopology(ZEOKVXKind kind, bool isPolyhedral, ZEOGeoFactory& factory);
-// The same for the kind of the model.
+// Creates an empty object of the same kind as `model`.
 ZEOTopology* ZEOCreateLike(const ZEOTopology& model, ZEOGeoFactory& factory);
 
-// A complete copy is as good as its original: it gets the answers of the checks.
+// Copies the results of checks, which are also valid for a complete copy.
 void ZEOCopyLabels(const ZEOTopology& from, ZEOTopology& to);
 
-// Copies cells and domains with all that bounds them. What is copied and what is shared, and what becomes of the
-// geometry, is up to the deriving class.
+// Copies cells and domains with everything that bounds them. The derived class decides what is copied and what is
+// shared, and what happens to the geometry.
 class ZEOTopologyCopier {
  public:
-  // The copy, or the object itself when it is shared.
+  // Return the copy, or the object itself if it is shared.
   ZEOCell* CopyCell(ZEOCell& cell);
   ZEODomain* CopyDomain(ZEODomain& domain);
   void CopyDomains(const ZEOTopObject& from, ZEOTopObject& to);
@@ -28,11 +28,11 @@ class ZEOTopologyCopier {
   explicit ZEOTopologyCopier(ZEOGeoFactory& target) : _Target(target) {}
   ~ZEOTopologyCopier() = default;
 
-  // What stands for it already, or null when it has to be copied.
+  // Returns the object that already represents the original, or null if it has to be copied.
   virtual ZEOTopology* FindImage(ZEOTopology& original) = 0;
-  // Called when the copy is complete.
+  // Called once the copy is complete.
   virtual void SetImage(ZEOTopology& original, ZEOTopology& image) = 0;
-  // Null for null.
+  // Returns null for null.
   virtual ZEOGeometry* CopyGeometry(ZEOGeometry* geometry) = 0;
 
   ZEOGeoFactory& _Target;

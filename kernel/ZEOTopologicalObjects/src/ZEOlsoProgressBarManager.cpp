@@ -7,9 +7,9 @@
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 
 namespace {
-// A part of another bar, from `start` to `end` percent of it. It never falls: where a step is tried again, it waits.
-// Once the user has asked to stop, it goes on refusing: that is how an operator learns why the algorithm to which it
-// gave the bar has failed.
+// A part of another bar, from `start` to `end` percent of it. It never decreases: if a step is repeated, it stays until
+// that has caught up. Once the user has asked to stop, it keeps returning 0. Thus an operator can find out that this is
+// why the algorithm to which it passed the bar has failed.
 class ShareOfBar : public ZEOKVXProgressBar {
  public:
   ShareOfBar(ZEOKVXProgressBar& whole, double start, double end) : _Whole(whole), _Start(start), _End(end) {}

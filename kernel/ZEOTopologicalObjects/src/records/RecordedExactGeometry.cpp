@@ -1,4 +1,4 @@
-// Exact curves and surfaces in records: what one function writes, the next one reads.
+// Exact curves and surfaces in records: each function that writes is followed by the one that reads the same.
 
 #include <cmath>
 
@@ -9,7 +9,7 @@
 
 namespace {
 
-// No arc is longer than a full turn; the number of its points grows with its length.
+// Arcs may not exceed a full turn, as the number of their points grows with their length.
 bool IsArc(double start, double end) { return std::fabs(end - start) <= 2 * ZEOPI * (1 + 1e-9); }
 
 ZEOMathAxis GetAxis(ZEOByteReader& in) {
@@ -29,7 +29,7 @@ ZEOMathPlane GetPlane(ZEOByteReader& in) {
   return plane;
 }
 
-// Exact geometry as a record has it: a kind and a row of numbers.
+// Exact geometry as stored in records: a kind and a list of numbers.
 class ExactNumbers {
  public:
   explicit ExactNumbers(const ZEOIKVXObject& object) {
@@ -64,7 +64,7 @@ class ExactNumbers {
   void AddLine(const ZEOLine& line) {
     if (!line.IsUnbounded()) return AddCoordinates(line.GetLine().GetOrigin(), line.GetEndPoint());
     AddCoordinates(line.GetLine().GetOrigin(), line.GetLine().GetDirection());
-    Add({1.0});  // A direction, not an end point.
+    Add({1.0});  // marks a direction instead of an end point
   }
 
   void AddRevolutionSurface(const ZEOSurface& surface) {

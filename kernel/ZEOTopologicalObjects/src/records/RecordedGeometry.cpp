@@ -1,4 +1,5 @@
-// Points, polyhedral curves and surfaces in records: what one function writes, the next one reads.
+// Points, polyhedral curves and surfaces in records: each function that writes is followed by the one that reads the
+// same.
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"

@@ -1,4 +1,5 @@
-// Meshes, polylines and polyhedral bodies in records: what one function writes, the next one reads.
+// Meshes, polylines and polyhedral bodies in records: each function that writes is followed by the one that reads the
+// same.
 
 #include "ZEOKVXObjectReader.h"
 #include "ZEOKVXObjectWriter.h"
@@ -37,7 +38,7 @@ ZEOPolyMeshPointDef ZEOKVXObjectReader::GetMeshPoint(ZEOByteReader& in, const ZE
     place.SetVertex(vertices[0]);
   }
   place.SetTriangleId(triangle);
-  // A mesh point tells whether the place is on the mesh.
+  // `SetDef` checks whether the position is on the mesh.
   const ZEORef<ZEOPolyMeshPoint> test(ZEOPolyMeshPoint::New(const_cast<ZEOIPolyMesh*>(&mesh)));
   if (!in.HasFailed() && test->SetDef(place) < 0) in.Fail();
   return place;

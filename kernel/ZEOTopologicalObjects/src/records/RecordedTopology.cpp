@@ -1,4 +1,4 @@
-// Cells, domains and bodies in records: what one function writes, the next one reads.
+// Cells, domains and bodies in records: each function that writes is followed by the one that reads the same.
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
@@ -151,7 +151,7 @@ void ZEOKVXObjectReader::FillHolder(ZEOTopObject& holder, ZEOByteReader& in) {
   }
 }
 
-// Those who read a face take the numbers of its curves and points for numbers of its own mesh.
+// Code that reads a face assumes that the vertex numbers of its curves and points are those of its own mesh.
 bool ZEOKVXObjectReader::AreBordersOnMesh(const ZEOCell& face, const ZEOIPolyMesh& mesh) {
   for (const ZEODomain* domain : face.GetDomains()) {
     for (int rank = 1; rank <= domain->GetNbCells(); ++rank) {

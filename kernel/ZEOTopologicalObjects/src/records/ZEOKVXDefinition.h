@@ -4,10 +4,10 @@
 
 #include "ZEOGeometricObjects/ZEOIKVXObject.h"
 
-// What a definition describes. The numbers stand in records.
+// What a definition describes. The numbers are stored in records.
 enum class ZEOKVXDefinition : std::uint8_t {
   Factory = 1,
-  // Parts of objects: counted, without tag, in no factory.
+  // Parts of objects: counted, without a tag, and in no factory.
   Mesh = 2,
   ProxyMesh = 3,
   SubMesh = 4,
@@ -41,8 +41,8 @@ enum class ZEOKVXDefinition : std::uint8_t {
   Body = 50
 };
 
-// The definitions of topology with the kinds of their objects, in the order in which they stand in a record: behind the
-// factories and all geometry. Uses are made again in this order.
+// The definitions of topology, with the kinds of their objects, in the order in which they are written: after the
+// factories and all geometry. Uses are created again in this order.
 struct ZEOKVXTopologyDefinition {
   ZEOKVXDefinition type;
   ZEOKVXKind kind;
@@ -57,7 +57,7 @@ inline constexpr ZEOKVXTopologyDefinition ZEOKVXTopologyDefinitions[] = {
     {ZEOKVXDefinition::Body, ZEOKVXKind::Body, 11},
 };
 
-// Null for what is no topology.
+// Returns null if the definition isn't one of topology.
 inline const ZEOKVXTopologyDefinition* ZEOKVXFindTopologyDefinition(ZEOKVXDefinition type) {
   for (const ZEOKVXTopologyDefinition& definition : ZEOKVXTopologyDefinitions) {
     if (definition.type == type) return &definition;
@@ -65,7 +65,7 @@ inline const ZEOKVXTopologyDefinition* ZEOKVXFindTopologyDefinition(ZEOKVXDefini
   return nullptr;
 }
 
-// Kinds of exact geometry, and marks.
+// Kinds of exact geometry, and flags.
 enum class ZEOKVXExactKind : std::uint8_t { Line = 1, Circle, Plane, Cylinder, Sphere, Cone, Torus };
 enum ZEOKVXMeshMarks : std::uint8_t { WithNormals = 1, WithUVs = 2, NotEditable = 4 };
 enum ZEOKVXTopologyMarks : std::uint8_t {

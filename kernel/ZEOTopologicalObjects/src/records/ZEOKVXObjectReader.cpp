@@ -10,10 +10,10 @@
 
 namespace {
 
-// Objects are evaluated, copied and released through those that they rest on, one call within the other.
+// Largest depth of objects that refer to each other: evaluating, copying and releasing them is recursive.
 constexpr int MostLevels = 2000;
 
-// The readers that may own containers.
+// All readers that may own containers.
 struct Readers {
   std::mutex mutex;
   std::vector<ZEOKVXObjectReader*> readers;
@@ -77,7 +77,7 @@ bool ZEOKVXObjectReader::Read(std::string_view field, ZEOListPtrZEOIKVXObject& o
 
 bool ZEOKVXObjectReader::ReadDefinition(ZEOByteReader& in) {
   const auto type = static_cast<ZEOKVXDefinition>(in.Get<std::uint8_t>());
-  _Factory = nullptr;  // A factory is in no other one.
+  _Factory = nullptr;  // a factory is in no other one
   _Level = 0;
   const auto* factory = GetObject<ZEOGeoFactory>(in);
   const auto tag = in.Get<std::uint32_t>();
@@ -113,21 +113,21 @@ bool ZEOKVXObjectReader::ReadLink(ZEOByteReader& in) {
   return support && !in.HasFailed() && cell->GetDimension() < 2 && cell->SetLyingOn(*support, geometry) >= 0;
 }
 
-// The empty definition for a number that names none yet.
+// Returns the definition with this number, or the empty one if there is none yet.
 const ZEOKVXObjectReader::Definition& ZEOKVXObjectReader::RestOn(std::uint32_t number) {
   const Definition& definition = _Definitions[number < _Definitions.size() ? number : 0];
   _Level = std::max(_Level, definition.level + 1);
   return definition;
 }
 
-// Orientations and sides: 1, -1, 0 shared, 2 unknown.
+// Reads an orientation or side: 1, -1, 0 for shared, 2 for unknown.
 short ZEOKVXObjectReader::GetOrientation(ZEOByteReader& in, short highest) {
   const auto orientation = in.Get<std::int16_t>();
   if (orientation < -1 || orientation > highest) in.Fail();
   return orientation;
 }
 
-// The geometry of an edge, exact or polyhedral.
+// Reads the geometry of an edge, exact or polyhedral.
 ZEOGeometry* ZEOKVXObjectReader::GetCurve(ZEOByteReader& in) {
   auto* geometry = GetObject<ZEOGeometry>(in);
   if (!geometry || ZEOKVXCast<ZEOCurve>(geometry) || ZEOKVXCast<ZEOGeoPolyCurve>(geometry)) return geometry;
@@ -138,7 +138,7 @@ ZEOGeometry* ZEOKVXObjectReader::GetCurve(ZEOByteReader& in) {
 ZEOIKVXObject* ZEOKVXObjectReader::MakeFactory(ZEOByteReader& in, unsigned int lastTag) {
   const double resolution = in.GetFinite(), modelSize = in.GetFinite();
   const ZEOTolerance tolerance(resolution, modelSize);
-  constexpr double MostSteps = 1e15;  // between the places that doubles can tell apart in a model
+  constexpr double MostSteps = 1e15;  // most positions along a model that doubles can distinguish
   if (in.HasFailed() || tolerance.GetErrorCount() > 0 || modelSize > MostSteps * resolution) return nullptr;
   ZEOGeoFactory* container = ZEOCreateKVXContainer(resolution);
   _Containers.push_back(container);
@@ -147,8 +147,8 @@ ZEOIKVXObject* ZEOKVXObjectReader::MakeFactory(ZEOByteReader& in, unsigned int l
   return factory->SetTag(container, lastTag) < 0 ? nullptr : container;
 }
 
-// Straight edges get more points, too, once they are far longer than any model, and lengths and areas overflow. Planes
-// without limits end within reach.
+// Returns whether a position isn't far outside any model. Edges that reach farther would get more and more points, even
+// straight ones, and lengths and areas would overflow. The ends of unbounded planes are within reach.
 bool ZEOKVXObjectReader::IsWithinReach(const ZEOMathPoint& place) const {
   const double reach = 10 * _Factory->GetTolerance().ModelInfinite();
   return std::max({std::fabs(place.GetX()), std::fabs(place.GetY()), std::fabs(place.GetZ())}) <= reach;

@@ -15,8 +15,8 @@ class ZEOIKVXObject;
 class ZEOPolyMeshPointDef;
 class ZEOTopObject;
 
-// Makes the objects of objects fields again, in a new container for each recorded factory, and owns these containers.
-// Nothing in a field is trusted: what does not fit makes the reading fail, before anything is sized or indexed by it.
+// Creates the objects stored in object fields, in a new container for each recorded factory, and owns these containers.
+// Nothing in a field is trusted: invalid data makes reading fail before it is used as a size or an index.
 class ZEOKVXObjectReader {
  public:
   ZEOKVXObjectReader();
@@ -24,17 +24,17 @@ class ZEOKVXObjectReader {
   ZEOKVXObjectReader& operator=(const ZEOKVXObjectReader&) = delete;
   ~ZEOKVXObjectReader();
 
-  // Definitions count from 1 again.
+  // Restarts the numbering of definitions from 1.
   void BeginSection() { _Definitions.assign(1, {}); }
 
-  // Takes in the definitions and links of a field and appends its objects. No when the field is damaged.
+  // Reads the definitions and links of a field and appends its objects. Returns false if the field is damaged.
   bool Read(std::string_view field, ZEOListPtrZEOIKVXObject& objects);
 
-  // Closes the copy together with the container, when one of the readers has made that.
+  // Closes the copy together with the container `loaded`. Returns false if no reader created that.
   static bool CloseTogether(ZEOGeoFactory* loaded, ZEOGeoFactory* copy);
 
  private:
-  // How many bytes they take.
+  // Sizes in bytes.
   static constexpr std::size_t Id = sizeof(std::uint32_t);
   static constexpr std::size_t Short = sizeof(std::int16_t);
   static constexpr std::size_t Coordinates = 3 * sizeof(double);
@@ -43,9 +43,9 @@ class ZEOKVXObjectReader {
   static constexpr std::size_t DefinitionHead = sizeof(std::uint8_t) + 2 * Id + sizeof(std::uint64_t);
 
   struct Definition {
-    ZEOIKVXObject* object = nullptr;  // Null for a part.
+    ZEOIKVXObject* object = nullptr;  // null for a part
     ZEORef<ZEOPolyRefCounted> part{};
-    int level = 0;  // One above the highest of those that it refers to.
+    int level = 0;  // one more than the highest level to which it refers
   };
   struct Marks {
     ZEOTopology* topology;
@@ -56,8 +56,8 @@ class ZEOKVXObjectReader {
   bool ReadDefinition(ZEOByteReader& in);
   bool ReadLink(ZEOByteReader& in);
 
-  // Each makes one definition, or null. Sound content is read to its end. They stand beside what writes the same, in
-  // the sources Recorded….cpp.
+  // Each function creates the object of one definition, or returns null. Valid content is read to its end. The
+  // functions are next to those that write the same, in the sources Recorded….cpp.
   ZEOIKVXObject* MakeFactory(ZEOByteReader& in, unsigned int lastTag);
   ZEOPolyRefCounted* MakePart(ZEOKVXDefinition type, ZEOByteReader& in);
   ZEOPolyRefCounted* MakeMesh(ZEOByteReader& in);
@@ -86,7 +86,8 @@ class ZEOKVXObjectReader {
   void FillHolder(ZEOTopObject& holder, ZEOByteReader& in);
 
   const Definition& RestOn(std::uint32_t number);
-  // What a number refers to: null for 0; of another type or in another factory, the reader fails.
+  // Reads a number and returns the object with that number; null for 0. Reading fails if the object has another type or
+  // is in another factory.
   template <class T>
   T* GetObject(ZEOByteReader& in);
   template <class T>
@@ -97,17 +98,17 @@ class ZEOKVXObjectReader {
   ZEOPolyMeshPointDef GetMeshPoint(ZEOByteReader& in, const ZEOIPolyMesh& mesh);
 
   bool IsWithinReach(const ZEOMathPoint& place) const;
-  // Has the mesh the vertices between which the place lies?
+  // Returns whether the mesh has the vertices between which the position lies.
   static bool IsOnMesh(const ZEOPolyMeshPointDef& place, const ZEOIPolyMesh& mesh);
-  // The same for all places of a line or curve on a mesh. Yes for a free polyline.
+  // Checks all positions of a line or curve on a mesh. Returns true for a free polyline.
   static bool IsOnMesh(ZEOIPolyCurve& curve, const ZEOIPolyMesh& mesh);
   static bool AreBordersOnMesh(const ZEOCell& face, const ZEOIPolyMesh& mesh);
 
-  std::vector<Definition> _Definitions;  // By number in the section.
+  std::vector<Definition> _Definitions;  // by number in the section
   std::vector<ZEOGeoFactory*> _Containers;
-  ZEOGeoPolyFactory* _Factory = nullptr;  // Of the object that is being made.
-  int _Level = 0;                         // Of that object, so far.
-  std::vector<Marks> _Marks;              // Of the present field: building would drop labels.
+  ZEOGeoPolyFactory* _Factory = nullptr;  // of the object that is being created
+  int _Level = 0;                         // of that object, so far
+  std::vector<Marks> _Marks;              // of the present field; set at the end, as building removes labels
   ZEOPolyNumberGaps _Gaps;
 };
 

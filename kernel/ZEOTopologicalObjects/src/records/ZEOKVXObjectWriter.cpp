@@ -145,7 +145,7 @@ int ZEOKVXObjectWriter::Require(const ZEOIPolyCurve& curve) {
 int ZEOKVXObjectWriter::Require(const ZEOPolyBody& body) { return Add(nullptr, &body, ZEOKVXDefinition::PolyBody); }
 
 void ZEOKVXObjectWriter::DescribeMissing() {
-  // Describing one definition may add others at the end.
+  // Describing one definition may append others.
   for (; _NbDescribed < _Definitions.size(); ++_NbDescribed) {
     Definition definition = _Definitions[_NbDescribed];
     definition.start = _Content.size();
@@ -236,7 +236,7 @@ std::vector<int> ZEOKVXObjectWriter::NumberMissing(std::size_t firstMissing) {
   }
   std::sort(sorted.begin(), sorted.end());
 
-  // What a definition refers to comes before it.
+  // Put everything to which a definition refers before it.
   std::vector<int> ordered, waiting;
   for (const Place& place : sorted) {
     waiting.push_back(place.position);

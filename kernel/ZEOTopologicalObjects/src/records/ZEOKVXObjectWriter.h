@@ -33,26 +33,26 @@ class ZEOPolySubMesh;
 class ZEOPolySurfaceVertexLine;
 class ZEOTopObject;
 
-// Writes objects fields: first the definitions of all objects that the section does not hold yet, then the "lies on"
-// links that have become complete, then the objects themselves by the numbers of their definitions.
+// Writes object fields: first the definitions of all objects that aren't in the section yet, then the "lies on" links
+// that have become complete, and finally the objects themselves, as numbers of their definitions.
 //
-// A definition refers only to those before it. So all missing ones are described first, with gaps for the numbers that
-// they refer to; then they are put in order and numbered, and the gaps are filled.
+// A definition only refers to earlier ones. Therefore all missing definitions are described first, with gaps for the
+// numbers to which they refer. Then they are sorted and numbered, and the gaps are filled.
 class ZEOKVXObjectWriter {
  public:
   std::string Write(ZEOIKVXObject* const* objects, int count);
 
  private:
   struct Definition {
-    const ZEOIKVXObject* object;    // Null for a part.
-    const ZEOPolyRefCounted* part;  // Null for an object.
+    const ZEOIKVXObject* object;    // null for a part
+    const ZEOPolyRefCounted* part;  // null for an object
     ZEOKVXDefinition type;
-    std::uint32_t number = 0;              // In the section, from 1; 0 until it has its place.
-    std::size_t start = 0, end = 0;        // Of its content in _Content.
-    std::size_t firstGap = 0, endGap = 0;  // Its part of _Gaps.
+    std::uint32_t number = 0;              // in the section, from 1; 0 until it is numbered
+    std::size_t start = 0, end = 0;        // range of its content in `_Content`
+    std::size_t firstGap = 0, endGap = 0;  // its range in `_Gaps`
   };
   struct Gap {
-    std::size_t position;  // In _Content.
+    std::size_t position;  // in `_Content`
     int definition;
   };
   struct Link {
@@ -61,7 +61,7 @@ class ZEOKVXObjectWriter {
     const ZEOGeometry* geometry;
   };
 
-  // The position of the definition, made when there is none.
+  // Return the position of the definition, and create it if necessary.
   int Require(const ZEOIKVXObject& object);
   int Require(const ZEOIPolyMesh& mesh);
   int Require(const ZEOIPolyCurve& curve);
@@ -71,7 +71,7 @@ class ZEOKVXObjectWriter {
   void DescribeMissing();
   void Describe(const Definition& definition);
 
-  // The content of each kind of definition.
+  // Write the content of each kind of definition.
   void PutFactory(const ZEOGeoFactory& factory);
   void PutMesh(const ZEOIPolyMesh& mesh);
   void PutProxyMesh(const ZEOPolyProxyMesh& mesh);
@@ -100,7 +100,7 @@ class ZEOKVXObjectWriter {
   void PutDomainsOf(const ZEOTopObject& holder);
   void PutParam(const ZEOCrvParam& param);
   void PutMeshPoint(const ZEOPolyMeshPointDef& place);
-  // Leaves a gap for the number of a definition; null gives 0.
+  // Writes a gap for the number of a definition; 0 for null.
   template <class T>
   void Refer(const T* object) {
     if (object) _Gaps.push_back({_Content.size(), Require(*object)});
@@ -111,14 +111,14 @@ class ZEOKVXObjectWriter {
   std::vector<int> NumberMissing(std::size_t firstMissing);
   std::uint32_t NumberOf(const void* object) const;
 
-  std::vector<Definition> _Definitions;  // In the order in which they were met.
-  ZEOMapOfPtrToInt _Positions;           // Object or part → position there.
-  std::vector<Link> _OpenLinks;          // One end is not defined yet.
+  std::vector<Definition> _Definitions;  // in the order in which the objects were found
+  ZEOMapOfPtrToInt _Positions;           // from object or part to its position there
+  std::vector<Link> _OpenLinks;          // links with an end that isn't defined yet
   std::uint32_t _LastNumber = 0;
-  // Parts are known by their addresses, so none may die and leave its address to another one.
+  // Keeps the parts alive: they are identified by their addresses, which must not be reused.
   std::vector<ZEORef<const ZEOPolyRefCounted>> _Parts;
 
-  // Of the definitions of the present field.
+  // Data of the definitions in the present field.
   std::string _Content;
   ZEOByteWriter _Out{_Content};
   std::vector<Gap> _Gaps;
