@@ -8,34 +8,38 @@ class ZEOMathAdvancedBox;
 class ZEOMathDirection;
 class ZEOMathPoint;
 
-// Encloses wires, exact or polyhedral, in a chain of oriented boxes, each of which holds a stretch that is nearly
-// straight. With a direction all boxes stand upright on a plane across it, and only there the stretches are straight.
+// Encloses wires, exact or polyhedral, in a chain of oriented boxes, one for each stretch that is nearly straight. With
+// a direction, all boxes stand upright on a plane perpendicular to it, and a stretch only has to be straight as
+// projected onto that plane.
 class ZEO_OPERATORS_API ZEOAdvancedBoundingBoxWireOper : public ZEOQDPolyGeoOperator {
   ZEO_META_CLASS(ZEOAdvancedBoundingBoxWireOper, ZEOQDPolyGeoOperator)
 
  public:
-  // These fail for values that make no sense, and then the run does, too.
+  // The setters return E_FAIL for invalid values. The run fails then, too.
 
-  // How far a stretch may be from a straight one: at least ten thousand resolutions, which is the default.
+  // Sets how far a stretch may deviate from a straight line. Values below ten thousand resolutions, which is the
+  // default, are raised to that.
   virtual HRESULT SetFixedMaxDeviation(double deviation) = 0;
-  // One direction can be given. An axis of the model; the boxes may reach to the end of the model on either side.
+  // Sets an axis of the model as the direction. With `upToLowInfinite` and `upToHighInfinite`, the boxes reach to the
+  // end of the model on that side. For a direction that is no axis only this call fails, and the run ignores it. Only
+  // one direction can be set, by this function or by the next one.
   virtual HRESULT SetCanonicalDirection(const ZEOMathDirection& axis, unsigned char upToLowInfinite,
                                         unsigned char upToHighInfinite) = 0;
-  // Any direction, and how far along it from the origin all boxes begin and end. A limit that is null is where the
-  // stretch begins or ends.
+  // Sets any direction, and the distances along it from `origin` at which all boxes begin and end. Where a limit is
+  // null, a box begins or ends with its stretch.
   virtual HRESULT SetDirectionWithLimits(const ZEOMathDirection& direction, const ZEOMathPoint& origin, double* bottom,
                                          double* top) = 0;
-  // By how much the boxes are larger than the wires. Below and above, along the direction, it may be another value,
-  // unless there are limits.
+  // Sets how much larger the boxes are than the wires. `bottom` and `top` replace `value` below and above the wires,
+  // along the direction, unless there are limits; both may be null.
   virtual HRESULT SetInflateValues(double value, double* bottom, double* top) = 0;
-  // An oriented box or a cloud of them. It belongs to the caller from then on: the next answer is null, as it is
-  // without a successful run.
+  // Returns an oriented box or a cloud of them. It then belongs to the caller: the next call returns null. Returns
+  // null, too, if no run succeeded.
   virtual ZEOMathAdvancedBox* GetResult() = 0;
 
  protected:
   using ZEOQDPolyGeoOperator::ZEOQDPolyGeoOperator;
 };
 
-// Null unless the body is made of wires alone.
+// Returns null unless the body is made of wires alone.
 ZEO_OPERATORS_API ZEOAdvancedBoundingBoxWireOper* ZEOCreateAdvancedBoundingBoxWireOper(
     ZEOGeoFactory* factory, ZEOSoftwareConfiguration* configuration, ZEOBody* body);

@@ -6,32 +6,32 @@
 
 class ZEOGeoPolyBody;
 
-// Makes a geometric polyhedral body of an exact body, and tells which of its cells stand for which exact ones.
+// Converts an exact body to a geometric polyhedral body, and tells which of its cells represent which exact ones.
 class ZEO_OPERATORS_API ZEOConverterToGeoPolyBody : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOConverterToGeoPolyBody, ZEOQDPolyTopOperator)
 
  public:
-  // How closely meshes and polylines follow the exact cells, as with ZEOConverterToPolyhedralBody. The level counts
-  // when no sag is set.
+  // These set how closely meshes and polylines follow the exact cells, as in ZEOConverterToPolyhedralBody. The accuracy
+  // level only counts if no sag is set.
   virtual void SetAccuracyLevel(ZEOQDTessAccuracyLevel level) = 0;
   virtual void SetSag(double sag) = 0;
   virtual void SetMaxStep(double maxStep) = 0;
   virtual void SetMaxAngle(double maxAngle) = 0;
-  // Meshes and polylines know the canonical surfaces and curves on which they lie.
+  // Meshes and polylines keep a reference to the canonical surfaces and curves on which they lie.
   virtual void EnableCanonicityTransfer() = 0;
-  // These faces get values of their own.
+  // Sets separate values for these faces.
   virtual void AddListOfSpecFaces(ZEOListPtrZEOFace& faces, double& sag, double& angle, double& step) = 0;
 
-  // Belongs to the caller from then on.
+  // Returns the result, which then belongs to the caller.
   virtual ZEOGeoPolyBody* GetGeoPolyBody() = 0;
-  // 1 when the cell is known. With `sameDimension`, images of other dimensions are left out.
+  // Returns 1 if the cell is known. With `sameDimension`, images of other dimensions are left out.
   virtual HRESULT GetImage(ZEOCell& cell, ZEOListPtrZEOPolyCell& images, unsigned char sameDimension) = 0;
 
  protected:
   using ZEOQDPolyTopOperator::ZEOQDPolyTopOperator;
 };
 
-// Null without factory, and for a body that is not exact.
+// Returns null if the factory is missing, or if the body isn't exact.
 ZEO_OPERATORS_API ZEOConverterToGeoPolyBody* ZEOCreateConverterToGeoPolyBody(ZEOGeoFactory* factory,
                                                                              ZEOSoftwareConfiguration* configuration,
                                                                              ZEOBody* body);

@@ -6,9 +6,9 @@
 class ZEOKVXOrmModel;
 class ZEOQDPolyORMAnalyzerExt;
 
-// Measures a density-field model without making a body: how long its bars are, and how thin the thinnest arm of matter
-// is that an iso-surface would enclose. Each run does what was asked for since the one before. The model stays locked
-// from the first run until the analyzer is deleted.
+// Measures a density-field model without building a body: the lengths of its bars, and the width of the thinnest arm of
+// matter that an iso-surface would enclose. Each run computes what was requested since the last one. The model stays
+// locked from the first run until the analyzer is deleted.
 class ZEO_OPERATORS_API ZEOPolyhedralORMAnalyzer : public ZEOQDPolyGeoOperator {
   ZEO_META_CLASS(ZEOPolyhedralORMAnalyzer, ZEOKVXOperator)
 
@@ -16,17 +16,18 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMAnalyzer : public ZEOQDPolyGeoOperator {
   using ExtensionClass = ZEOQDPolyORMAnalyzerExt;
   static ZEOPolyhedralORMAnalyzer* New(ZEOGeoFactory& factory, ZEOQDPolyORMAnalyzerExt& extension);
 
-  // With the flag, of the tetrahedra or triangles into which other elements are divided.
+  // Requests the lengths of bars. With `afterConversion`, other elements count as the tetrahedra or triangles into
+  // which they are divided.
   void ActivateEdgeLengthComputation(unsigned char afterConversion);
-  // Volume models alone, and only with the options below.
+  // Requests the width of the thinnest arm. Only for volume models, and only with iso-surface options.
   void ActivateMinArmWidthAnalyze();
-  // Lists may be null. Later calls change the iso-value alone.
+  // The lists may be null. After the first call, only the iso-value can be changed.
   void SetIsoSurfaceOptions(const double& iso, ZEOBody* originBody, unsigned char reversed,
                             const ZEOListPtrZEOCell* frozenCells, const ZEOListPtrZEOCell* volumesToOptimize);
 
-  // No when the last run did not measure it. Any of the first three may be null.
+  // Returns false if the last run didn't measure the lengths. Any of the pointers may be null.
   bool GetElementEdgeLengthData(double* smallest, double* largest, double* mean) const;
-  // 0 when there is no arm.
+  // Returns false if the last run didn't measure the width. It is 0 if there is no arm.
   bool GetMinArmWidth(double& width) const;
 
  private:
@@ -34,7 +35,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMAnalyzer : public ZEOQDPolyGeoOperator {
   ZEOQDPolyORMAnalyzerExt& GetExtension() const;
 };
 
-// Null without factory or model.
+// Returns null if the factory or the model is missing.
 ZEO_OPERATORS_API ZEOPolyhedralORMAnalyzer* ZEOCreatePolyhedralORMAnalyzer(ZEOGeoFactory* factory,
                                                                            ZEOSoftwareConfiguration* configuration,
                                                                            ZEOKVXOrmModel* model);

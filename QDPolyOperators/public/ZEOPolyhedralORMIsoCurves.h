@@ -5,34 +5,37 @@
 class ZEOKVXOrmModel;
 
 // Cuts a surface model into areas by rising iso-values: area k holds the densities above value k - 1 up to value k, and
-// iso-curve k lies between the areas k and k + 1. The result has the faces of the areas that are kept, or in wire mode
-// the curves with the borders of these areas.
+// iso-curve k lies between the areas k and k + 1. The result has the faces of the areas that are kept or, in wire mode,
+// the curves and the borders of these areas.
 //
-// The operator keeps its model locked from its run until it is deleted.
+// The model stays locked from the run until the operator is deleted.
 class ZEO_OPERATORS_API ZEOPolyhedralORMIsoCurves : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralORMIsoCurves, ZEOQDPolyTopOperator)
 
  public:
-  // The body from which the model was made, with its frozen cells. E_FAIL unless it is exactly one body.
+  // Sets the body from which the model was made, and its frozen cells. Returns E_FAIL unless the list holds exactly one
+  // body.
   virtual HRESULT SetOriginContext(const ZEOListPtrZEOBody& bodies, const ZEOListPtrZEOCell& frozenCells) = 0;
-  // Faces of that body that count as one.
+  // These faces of the origin body are treated as one.
   virtual void AddMergedFaces(const ZEOListPtrZEOFace& faces) = 0;
-  // Links of the model that lead nowhere are passed over instead of refused.
+  // Tags of the model that refer to no cell are ignored. Otherwise the run refuses them.
   virtual void SetIgnoreInvalidTags(unsigned char on) = 0;
   virtual void SetIsoValues(const ZEORawColldouble& values) = 0;
-  // A flag for each area, one more than there are values. Without flags all areas are kept, in wire mode none.
+  // Sets a flag for each area; there is one more area than iso-values. Without flags all areas are kept, in wire mode
+  // none.
   virtual void SetAreasToKeep(const ZEORawCollint& flags) = 0;
   virtual void EnableWireMode() = 0;
-  // The curves end on the edges of the origin body exactly.
+  // The curves end exactly on the edges of the origin body.
   virtual void EnableConvergenceToOrigin() = 0;
 
-  // After a run: 0, 1 when there is nothing, E_FAIL for a wrong number. Areas and curves count from 1; area -1 stands
-  // for the frozen elements. What hangs together is a group; the starts are its first positions in the list.
+  // The results of a run: 0 on success, 1 if there is nothing, E_FAIL for an invalid number. Areas and curves are
+  // numbered from 1; area -1 stands for the frozen elements. The lists hold one connected group after the other;
+  // `groupStarts` has the position of the first entry of each.
   virtual HRESULT GetFacesOfArea(int area, ZEOListPtrZEOFace& faces, ZEORawCollint& groupStarts) = 0;
-  // One orientation for each chain of edges.
+  // `orientations` has one entry for each group, which is a chain of edges.
   virtual HRESULT GetEdgesOfIsoCurve(int curve, ZEOListPtrZEOEdge& edges, ZEORawCollint& groupStarts,
                                      ZEORawCollint* orientations = nullptr) = 0;
-  // In wire mode.
+  // For wire mode.
   virtual HRESULT GetWireContaingIsoCurve(int curve, ZEOListPtrZEOWire& wires) = 0;
   virtual HRESULT GetWiresBoundingArea(int area, ZEOListPtrZEOWire& wires) = 0;
 
@@ -40,7 +43,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMIsoCurves : public ZEOQDPolyTopOperator 
   using ZEOQDPolyTopOperator::ZEOQDPolyTopOperator;
 };
 
-// Null without factory or model, and for a volume model.
+// Returns null if the factory or the model is missing, and for a volume model.
 ZEO_OPERATORS_API ZEOPolyhedralORMIsoCurves* ZEOCreatePolyhedralORMIsoCurves(ZEOGeoFactory* factory,
                                                                              ZEOTopData* topData,
                                                                              ZEOKVXOrmModel* model);

@@ -2,41 +2,43 @@
 
 #include "QDPolyBasicOper/ZEOQDPolyTopOperator.h"
 
-// Offsets a body by a distance, on a grid of voxels: roughly, but the result is always sound. Above 0 it grows, below 0
-// it shrinks.
+// Offsets a body by a distance, on a grid of voxels: the result is approximate, but always valid. A positive distance
+// makes the body larger, a negative one smaller.
 class ZEO_OPERATORS_API ZEOPolyhedralRoughOffset : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralRoughOffset, ZEOQDPolyTopOperator)
 
  public:
-  // The run fails without.
+  // Has to be set: otherwise the run fails.
   virtual void SetOffsetValue(double value) = 0;
-  // 1 coarse, 2 medium, as without, 3 fine.
+  // 1 is coarse, 2 medium (the default), 3 fine.
   virtual void SetMinimumAccuracyLevel(int level) = 0;
-  // Volumes around all shells, at the absolute distance on both sides. Takes non-manifold bodies, too, of one
-  // dimension.
+  // The result is a volume around all shells, which reaches to the absolute distance on both sides of them. Also
+  // accepts non-manifold bodies, if all their domains have one dimension.
   virtual void EnableEnvelopMode() = 0;
-  // Of a surface: the volume between it and its offset. Above 0 the offset lies where the oriented normals point, which
-  // is inside the skin of a solid, and below 0 on the other side.
+  // For a surface: the result is the volume between the surface and its offset. With a positive distance the offset
+  // lies on the side to which the oriented normals point, which for the skin of a solid is the inside, with a negative
+  // one on the other side.
   virtual void EnableThickSurfaceMode() = 0;
-  // The result keeps all triangles that the grid gives.
+  // The result keeps all triangles of the grid.
   virtual void DisableDecimation() = 0;
   // Allows smaller voxels, for very small distances.
   virtual void AllowExtraFineMode(unsigned char allow) = 0;
 
-  // The smallest distance that the body takes.
+  // Returns the smallest distance that is possible for the body.
   virtual HRESULT GetApproximationOfMinOffsetValue(double& value) = 0;
-  // The level that keeps the result so near to the true offset. Diagnosis: 0 found, 1 no level suits the distance, 2
-  // none is so fine, 3 there is no distance yet.
+  // Returns the accuracy level that keeps the result this close to the exact offset. `diagnosis`: 0 found, 1 no level
+  // suits the distance, 2 no level is fine enough, 3 no distance is set yet.
   virtual HRESULT GetAccuracyFromDeviation(double deviation, int& level, int& diagnosis) = 0;
-  // How near the level keeps it.
+  // Returns the deviation from the exact offset at the accuracy level that is set.
   virtual HRESULT GetApproximationOfMinMaxDeviation(double& deviation) = 0;
-  // Of the last run; -1 before. The level, which may be null, is the one that was reached.
+  // Returns the deviation of the last run, -1 if there was none. `level`, which may be null, receives the accuracy
+  // level that was reached.
   virtual HRESULT GetMaxDeviation(double& deviation, int* level) = 0;
 
  protected:
   using ZEOQDPolyTopOperator::ZEOQDPolyTopOperator;
 };
 
-// Null unless the body is polyhedral and all of one dimension, surfaces or volumes.
+// Returns null unless the body is polyhedral and all its domains have the same dimension, 2 or 3.
 ZEO_OPERATORS_API ZEOPolyhedralRoughOffset* ZEOCreatePolyhedralRoughOffset(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                            ZEOBody* body);

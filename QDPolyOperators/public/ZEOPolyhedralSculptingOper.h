@@ -6,62 +6,68 @@
 class ZEOKVXJournalList;
 class ZEOMathDirection;
 
-// Gives a body the shape of other ones. A body to sew becomes part of its skin. What of the body lies between that and
-// a cutting body goes, and what is missing up to a filling body is added.
+// Reshapes a body by others. A body to sew becomes part of its skin. Matter between the body to sew and a cutting body
+// is removed, and space between it and a filling body is filled.
 //
-// Orientation 1 of a body to sew says that its oriented normals point out of the matter, -1 that they point into it.
-// Matter bodies, imprints and stoppers may also be exact with planar faces.
+// The orientation of a body to sew is 1 if its oriented normals point out of the matter, and -1 if they point into it.
+// Matter bodies, imprints and stoppers may also be exact bodies with planar faces.
 class ZEO_OPERATORS_API ZEOPolyhedralSculptingOper : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralSculptingOper, ZEOQDPolyTopOperator)
 
  public:
   using ZEOQDPolyTopOperator::ZEOQDPolyTopOperator;
 
-  // Cutting and filling body connect the border of the body to sew with the body to sculpt. Each may be null; without
-  // both the body to sew changes nothing. Answers the number of bodies to sew.
+  // Adds a body to sew. The cutting and the filling body connect its border with the body to sculpt. Each may be null;
+  // without both, the body to sew changes nothing. Returns the number of bodies to sew.
   virtual int AddBodyToSew(ZEOBody& body, short orientation, ZEOBody* cuttingBody, ZEOBody* fillingBody) = 0;
-  // Only what the bodies to sew bound is cut out, or filled in.
+  // With `onlyForInlay`, matter is only cut out, or filled in, where bodies to sew bound it.
   virtual void SetCuttingSpecification(unsigned char onlyForInlay) = 0;
   virtual void SetFillingSpecification(unsigned char onlyForInlay) = 0;
-  // The same, with the bodies that belong to the tool with which the operator was made.
+  // These set the cutting and the filling body of the tool with which the operator was made, and `onlyForInlay` as
+  // above.
   virtual void SetCuttingBody(ZEOBody* body, unsigned char onlyForInlay) = 0;
   virtual void SetFillingBody(ZEOBody* body, unsigned char onlyForInlay) = 0;
-  // Nothing is sewn: the result is what the cut leaves of the body to sculpt, or the new skin alone. Only
-  // in this way may a cut go across a face that two volumes share.
+  // Nothing is sewn. The result is what the cut leaves of the body to sculpt or, without `splitBodyToSculpt`, the new
+  // skin alone. Only in this mode may a cut cross a face between two volumes.
   virtual void EnableSplitMode(unsigned char splitBodyToSculpt) = 0;
 
-  // A volume that the sculpting divides, too. The journals, which may be null, tell of what stays and of what goes. An
-  // exact one comes back exact when nothing cuts it, else polyhedral. Answers the number of such bodies, 0 for none.
+  // Adds a volume that the sculpting divides, too. The journals, which may be null, receive what happens to the part
+  // that is kept and to the part that is removed. An exact body stays exact if nothing cuts it, and becomes polyhedral
+  // otherwise. Returns the number of matter bodies, or 0 for a null body.
   virtual int AddMatterBody(ZEOBody* body, ZEOKVXJournalList* journalToKeep, ZEOKVXJournalList* journalToRemove) = 0;
-  // A volume or surface that cuts out, or fills in, what it has in common with the body, without a body to sew. Answers
-  // the number of such bodies, or of stoppers; 0 for null.
+  // Adds a volume or surface that cuts out what it has in common with the body or, with `isFilling`, fills it in. It
+  // needs no body to sew. With `isStopper`, it is a stopper without anchoring length. Returns the number of imprints or
+  // of stoppers, or 0 for a null body.
   virtual int AddBodyToImprint(ZEOBody* body, short orientation, unsigned char isFilling, unsigned char isStopper) = 0;
-  // What is cut out or filled in ends at the stopper; what that has in common with the body is cut out, too. Answers
-  // their number, 0 for null.
+  // Adds a body at which the matter that is cut out or filled in ends. What it has in common with the body to sculpt is
+  // cut out, too. Returns the number of stoppers, or 0 for a null body.
   virtual int AddStopperBody(ZEOBody* body, double anchoringLength) = 0;
 
-  // Raises the walls of what is cut out or filled in where the bodies to sew need them, at angles to the direction, in
-  // degrees: one along the bodies to sew, and one along the cutting or filling bodies. Without angles that side stays
-  // as it is. E_FAIL for more than two angles; 1 where the environment decides.
+  // Reduces what is cut out or filled in to what the bodies to sew need, with walls that lean against the direction.
+  // The angles are in degrees: the first one applies along the bodies to sew, the second one along the cutting or
+  // filling bodies. A side without angles isn't reduced. Returns E_FAIL for more than two angles, and 1 if an
+  // environment variable decides instead.
   virtual HRESULT EnableFootprintMinimization(const ZEOMathDirection& outwardDirection,
                                               const ZEORawColldouble& cuttingAngles,
                                               const ZEORawColldouble& fillingAngles, const double* minLength) = 0;
 
-  // Further results: what was cut out, what was filled in, and the seam between the new skin and the old one. Journals
-  // may be null. Lumps that a connecting body doesn't bound may be left out.
+  // These request further results: what was cut out, what was filled in, and the seam (scar) between the new and the
+  // old skin. The journals may be null. With `ignoreLumpsNotConnected`, lumps that no connecting body bounds are left
+  // out.
   virtual void RequestCutBody(ZEOKVXJournalList* journal, unsigned char ignoreLumpsNotConnected) = 0;
   virtual void RequestFillBody(ZEOKVXJournalList* journal, unsigned char ignoreLumpsNotConnected) = 0;
   virtual void RequestScarBody(ZEOKVXJournalList* journal) = 0;
-  // After the run. They belong to the caller once they were asked for.
+  // The further results, after the run. Each belongs to the caller once it was returned.
   virtual ZEOBody* GetCutBody() = 0;
   virtual ZEOBody* GetFillBody() = 0;
-  // On which side of the seam the new skin lies, and the old one.
+  // The orientations tell on which side of the seam the new skin and the old skin lie.
   virtual ZEOBody* GetScarBody(short& orientation1, short& orientation2) = 0;
-  // What stays of a matter body and what goes; the index counts from 1. Both null for another index.
+  // Returns the part of a matter body that is kept, and the part that is removed. The index counts from 1; for an
+  // invalid one both are null.
   virtual HRESULT GetMatterBodyResults(int index, ZEOBody*& result1, ZEOBody*& result2) = 0;
 };
 
-// With or without a first tool, which is a body to sew. Null unless all bodies are polyhedral, and for side 2.
+// The tool, which is optional, is a body to sew. Return null unless all bodies are polyhedral, and for side 2.
 ZEO_OPERATORS_API ZEOPolyhedralSculptingOper* ZEOCreatePolyhedralSculptingOper(ZEOGeoFactory* factory,
                                                                                ZEOTopData* topData,
                                                                                ZEOBody* bodyToSculpt, ZEOBody* toolBody,

@@ -9,59 +9,66 @@ class ZEOMathPlane;
 class ZEOVertex;
 class ZEOWire;
 
-// Sweeps a profile along wires: strips of faces, each at an angle to the draft direction, one beginning where the other
-// ended. For a body of faces, along its border. Without a profile or strips to follow it, the run fails.
+// Sweeps a profile along wires: the result consists of strips of faces, each at an angle to the draft direction, and
+// each beginning where the one before ends. A body of faces is swept along its border. The run fails without a profile
+// or strips.
 //
-// Angle 0 leads against the draft direction, pi/2 across it, and pi along it. Sides are ZEOSideLeft and ZEOSideRight of
-// the wires, seen from the tip of the draft direction.
+// Angle 0 leads against the draft direction, pi/2 perpendicular to it, and pi along it. Sides are ZEOSideLeft and
+// ZEOSideRight of the wires, seen from the tip of the draft direction.
 class ZEO_OPERATORS_API ZEOPolyhedralSweepDraft : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralSweepDraft, ZEOQDPolyTopOperator)
 
  public:
-  // Profiles have one angle and one length for each strip. Positive angles lead to the left, negative ones to the
-  // right. E_FAIL for lists that are empty or of different lengths; without a vertex too.
+  // Sets the profile for all vertices, with one angle and one length for each strip. Positive angles lead to the left,
+  // negative ones to the right. All functions that set profiles return E_FAIL if the lists are empty or have different
+  // lengths, or if a vertex is missing.
   virtual HRESULT SetGlobalProfile(const ZEORawColldouble& angles, const ZEORawColldouble& lengths) = 0;
-  // A body whose vertices may have profiles of their own: the wires are cut there.
+  // Sets a body whose vertices may have local profiles. The wires are cut at these vertices.
   virtual void SetBodyOfVerticesWithLocalProfiles(ZEOBody* body) = 0;
-  // Between vertices, profiles go over into each other. All must lead to the same side.
+  // These set the profile at certain vertices. Between vertices, one profile changes gradually into the next. All
+  // profiles must lead to the same side.
   virtual HRESULT SetLocalProfileAtVertex(ZEOVertex* vertex, const ZEORawColldouble& angles,
                                           const ZEORawColldouble& lengths) = 0;
   virtual HRESULT SetLocalProfileAtVertices(const ZEOListPtrZEOVertex& vertices, const ZEORawColldouble& angles,
                                             const ZEORawColldouble& lengths) = 0;
 
-  // Strips that follow those of the profiles. They answer their number; 0 for one that cannot be built, which is left
-  // out.
+  // These add strips behind those of the profiles. They return the number of the strip, or 0 for one that can't be
+  // built, which is left out.
   virtual int AddStripWithLength(short side, double angle, double length) = 0;
-  // To the reference plane, moved by the offset along its normal. Only for operators made with a plane.
+  // The strip ends at the reference plane, moved by `offset` along its normal. Only for operators that were made with a
+  // plane.
   virtual int AddStripUpToPlane(short side, double angle, double offset) = 0;
 
-  // At each vertex, the profile lies in the plane that bisects the wire there.
+  // The profile at each vertex lies in the plane that bisects the wire there.
   virtual void EnablePlanarProfileBehavior() = 0;
-  // At an end of an open wire, 0 the start and 1 the end, it lies in that infinite planar body.
+  // Places the profile at an end of an open wire (0 start, 1 end) in this infinite planar body.
   virtual HRESULT ConstraintPlanarProfileAtWireExtremity(ZEOWire* wire, int extremity, ZEOBody* planarBody,
                                                          double deviationAngle) = 0;
-  // Strips before that one have no faces.
+  // Strips before this one get no faces.
   virtual void StartRibbonFromRank(int rank) = 0;
-  // Around corners; on at first.
+  // Corners are rounded. On by default.
   virtual void SetRoundedMode(unsigned char rounded) = 0;
-  // The last strip goes on until it reaches the target: by the last angle, or straight along the draft direction.
+  // Extends the last strip until it has passed the target: at its own angle or, with `byExtrusion`, straight along the
+  // draft direction.
   virtual void EnableExtrapolationBeyondTarget(ZEOBody* target, unsigned char optimised, unsigned char byExtrusion) = 0;
-  // The result is a volume: a strip leads back to the first wire, and faces close the ends of open wires.
+  // The result is a volume: one more strip leads back to the first wire, and faces close the ends of open wires.
   virtual void EnableVolumeClosure() = 0;
 
-  // After a run.
+  // The results of a run.
 
-  // The border of the result on its first and on its last wire, how its edges run against the wire, and on which side
-  // of them the result lies; 2 for unknown. Nothing with volume closure.
+  // These return the border of the result on its first and on its last wire, and the orientation of each edge relative
+  // to the wire. `side` tells on which side of the edges the result lies; 2 is unknown. There are no such edges with
+  // volume closure.
   virtual void GetOutputReferenceBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) = 0;
   virtual void GetOutputOppositeBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) = 0;
-  // The border that leaves an end of an open wire, through all strips.
+  // Returns the border that begins at an end of an open wire and runs through all strips.
   virtual void GetOutputBoundaryEdgesFromInputVertex(ZEOVertex* vertex, ZEOListPtrZEOCell& edges,
                                                      ZEORawCollint& orientations, ZEOVertex** first, ZEOVertex** last,
                                                      short* side) = 0;
-  // 1 when nothing was extended, E_FAIL when that failed.
+  // Returns 1 if nothing was extended, and E_FAIL if the extension failed.
   virtual HRESULT GetOutputExtrapolationFaces(ZEOListPtrZEOCell& faces) = 0;
-  // The faces that close the ends of open wires; kind 0 is a start, 1 an end. 1 without volume closure.
+  // Returns the faces that close the ends of open wires, each with its vertex and its kind: 0 at a start, 1 at an end.
+  // The return value is 1 without volume closure.
   virtual HRESULT GetOutputClosureFacesFromGuideExtremities(ZEOListPtrZEOVertex& vertices, ZEOListPtrZEOFace& faces,
                                                             ZEORawCollint* kinds) = 0;
 
@@ -69,7 +76,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepDraft : public ZEOQDPolyTopOperator {
   using ZEOQDPolyTopOperator::ZEOQDPolyTopOperator;
 };
 
-// Null unless the body is polyhedral. The reference plane is that of the profiles; its normal is the draft direction.
+// Return null unless the body is polyhedral. With a reference plane, the draft direction is its normal.
 ZEO_OPERATORS_API ZEOPolyhedralSweepDraft* ZEOCreatePolyhedralSweepDraft(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                          ZEOBody* wireBody,
                                                                          const ZEOMathDirection& draftDirection);

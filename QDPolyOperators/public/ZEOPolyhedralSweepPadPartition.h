@@ -7,38 +7,40 @@ class ZEOMathDirection;
 class ZEOVertex;
 
 // Builds layers of volumes on a surface. A layer lies between two translations of the surface along the reference
-// direction. Around its border it follows a chain of dots, which are drawn in the plane across the border: the first
-// coordinate leads away from the surface, at holes into the hole, the second one along the direction.
+// direction. At the border its outline follows a chain of dots, which are points in the plane perpendicular to the
+// border: the first coordinate leads away from the surface (at holes, into the hole), the second one along the
+// direction.
 class ZEO_OPERATORS_API ZEOPolyhedralSweepPadPartition : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralSweepPadPartition, ZEOQDPolyTopOperator)
 
  public:
-  // How far along the direction the surface is moved, once for each value.
+  // Sets the distances along the direction by which the surface is translated.
   virtual void SetTranslationValues(const ZEORawColldouble& values) = 0;
 
-  // The dots, everywhere or at vertices of the border; between these, they go over into each other. All sketches must
-  // have as many dots, which lead to the same side of the border. The first global sketch stays. Local ones answer
-  // their number, 0 without a vertex.
+  // These set the dots for the whole border, or at some vertices of it. Between vertices, one sketch changes gradually
+  // into the next. All sketches must have the same number of dots and lead to the same side of the border. Only the
+  // first global sketch counts. Functions for local sketches return the number of the sketch, or 0 without a vertex.
   virtual void SetGlobalSketch(const ZEOListValZEOMathPoint2D& dots) = 0;
-  // A body whose vertices on the border may have sketches of their own: the border is cut there.
+  // Sets a body whose vertices on the border may have local sketches. The border is cut at these vertices.
   virtual void SetBodyOfVerticesWithLocalSketches(ZEOBody* body) = 0;
   virtual int AddLocalSketchAtVertex(ZEOVertex* vertex, const ZEOListValZEOMathPoint2D& dots) = 0;
   virtual int AddLocalSketchAtVertices(const ZEOListPtrZEOVertex& vertices, const ZEOListValZEOMathPoint2D& dots) = 0;
 
-  // Translations and dots by their numbers, from 1. Without dots the layer stands straight on the border. The journal,
-  // if any, receives what the run tells of this layer. Answers the number of the layer.
+  // Adds a layer between two translations, given by their numbers from 1, as are the dots of its outline. Without dots,
+  // the layer rises straight from the border. The journal, which may be null, receives what the run reports about this
+  // layer. Returns the number of the layer.
   virtual int AddLayerProfile(int startTranslation, const ZEORawCollint& dots, int endTranslation,
                               ZEOKVXJournalList* journal) = 0;
-  // Around corners; on at first.
+  // Corners are rounded. On by default.
   virtual void SetRoundedMode(unsigned char rounded) = 0;
 
-  // After a run: the layer as a body of its own, which belongs to the caller.
+  // Returns the layer as a separate body after a run. It belongs to the caller.
   virtual ZEOBody* GetLayerProfileResult(int layer) = 0;
 
  protected:
   using ZEOQDPolyTopOperator::ZEOQDPolyTopOperator;
 };
 
-// Null unless the body is polyhedral and consists of open shells.
+// Returns null unless the body is polyhedral and made of open shells.
 ZEO_OPERATORS_API ZEOPolyhedralSweepPadPartition* ZEOCreatePolyhedralSweepPadPartition(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* surface, const ZEOMathDirection& direction);

@@ -4,28 +4,30 @@
 
 class ZEOMathPlane;
 
-// Draws the edges of a wire body smooth, between vertices that stay. Edges that come to lie on each other become one;
-// others may cross afterwards.
+// Smooths the edges of a wire body between their vertices, which stay in place. Edges that coincide afterwards are
+// merged; others may cross.
 class ZEO_OPERATORS_API ZEOPolyhedralWireSmoother : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralWireSmoother, ZEOQDPolyTopOperator)
 
  public:
-  // No point moves farther than that. Without, all go as far as the smoothing takes them.
+  // Sets how far a point may be moved. There is no limit by default.
   virtual void SetChordalDeviation(double deviation) = 0;
-  // It is smooth enough when all bars of an edge turn by less. Without, it goes on until the points hardly move.
+  // Ends the smoothing of an edge once all its bars turn by less than this angle. By default, it ends when the points
+  // hardly move any more.
   virtual void SetMaxAngleStopCriterion(double angle) = 0;
-  // Cuts longer bars first.
+  // Divides bars that are longer than this before the smoothing.
   virtual void EnableInputSubdivision(double maxBarLength) = 0;
-  // Removes the points that carry no shape any more.
+  // Removes the points that carry no shape after the smoothing.
   virtual void EnableOutputDecimation() = 0;
-  // The plane of the wires. Edges that would cross in it are smoothed less; the run fails when they cross still.
+  // Sets the plane of the wires. Edges that would cross in it are smoothed less. The run fails if they still cross.
   virtual void SetRefMathPlane(const ZEOMathPlane& plane) = 0;
 
  protected:
   using ZEOQDPolyTopOperator::ZEOQDPolyTopOperator;
 };
 
-// Null unless the body is polyhedral and made of wires alone. The plane of one that is declared planar is found.
+// Return null unless the body is polyhedral and made of wires alone. The plane of a body that is declared planar is
+// computed.
 ZEO_OPERATORS_API ZEOPolyhedralWireSmoother* ZEOCreatePolyhedralWireSmoother(ZEOGeoFactory* factory,
                                                                              ZEOTopData* topData, ZEOBody* body,
                                                                              unsigned char declaredPlanar);

@@ -5,21 +5,22 @@
 
 class ZEOQDPoly3DPartitionTopExt;
 
-// Makes a body of volumes from a body of skins: finds the regions of space between them and fills some. Skins at no
-// filled region stay beside the volumes. Faces are shared, neither copied nor cut: skins may touch anywhere, but divide
-// each other only where they cross along common edges. ZEOQDPolyCompatibleTopOper makes these.
+// Makes a body of volumes from a body of skins: finds the regions of space between the skins, and fills some of them.
+// Skins beside no filled region are kept next to the volumes. Faces are shared, neither copied nor cut: skins may touch
+// anywhere, but they only divide each other where they cross along common edges. ZEOQDPolyCompatibleTopOper makes such
+// skins.
 class ZEO_OPERATORS_API ZEOQDPoly3DPartitionTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPoly3DPartitionTopOper, ZEOQDPolyTopOperator, ZEOQDPoly3DPartitionTopExt)
 
-  // Domains of the body that lie inside matter: both sides of them are filled.
+  // Sets domains of the body that lie inside matter: the regions on both sides of them are filled.
   void SetListOfFullDomains(const ZEOListPtrZEODomain& domains);
-  // Bodies whose lumps, volumes and shells are taken over where the result has the same.
+  // Sets bodies from which lumps, volumes and shells are reused where the result has the same ones.
   void SetSmartVolumeBodies(const ZEOListPtrZEOBody& bodies);
-  // Which regions are filled. 0: all. 1: volumes, voids and volumes in turn, from outside. 2: those to which the
-  // oriented normals point.
+  // Sets which regions are filled. 0 (the default): all. 1: alternately volumes and voids, from the outside. 2: those
+  // into which the oriented normals point.
   void SetVolumeFilterMode(int mode);
 };
 
-// Null for a body that is missing or not polyhedral.
+// Returns null if the body is missing or not polyhedral.
 ZEO_OPERATORS_API ZEOQDPoly3DPartitionTopOper* ZEOCreatePoly3DPartitionTopOper(ZEOGeoFactory* factory,
                                                                                ZEOTopData* topData, ZEOBody* body);

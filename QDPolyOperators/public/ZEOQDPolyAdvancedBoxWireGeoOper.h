@@ -6,7 +6,7 @@
 class ZEOQDPolyAdvancedBoxWireGeoExt;
 class ZEOTopology;
 
-// The operator behind ZEOAdvancedBoundingBoxWireOper.
+// Implements ZEOAdvancedBoundingBoxWireOper.
 class ZEO_OPERATORS_API ZEOQDPolyAdvancedBoxWireGeoOper : public ZEOAdvancedBoundingBoxWireOper {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyAdvancedBoxWireGeoOper, ZEOAdvancedBoundingBoxWireOper, ZEOQDPolyAdvancedBoxWireGeoExt)
 
@@ -18,68 +18,74 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedBoxWireGeoOper : public ZEOAdvancedBoun
   HRESULT SetInflateValues(double value, double* bottom, double* top) override;
   ZEOMathAdvancedBox* GetResult() override;
 
-  // How far from the middle of the wires "infinite" is, for a model in millimetres. At most the size of the model.
+  // Sets how far from the middle of the wires "infinite" is, for a model in millimetres. It is limited to the size of
+  // the model.
   void SetInfiniteValue(double value);
-  // Off: along the direction, all boxes are as long as the wires together. On at first.
+  // Makes each box as long as its own stretch, measured along the direction. On by default. Otherwise all boxes are as
+  // long as the wires together.
   void Set_ApplyEdgeMatching(int on);
 
-  // Cuts boxes that reach to the end of the model into 2 ^ depth pieces along the direction; a negative depth cuts all
-  // boxes that have a direction. At most 10.
+  // Cuts boxes that reach to the end of the model into 2 ^ depth pieces along the direction. A negative depth does so
+  // with all boxes that have a direction. The depth is at most 10.
   void Set_ForceOBBdepth(int depth);
-  // Off: nothing is cut. On at first.
+  // Allows cutting boxes into pieces. On by default.
   void Set_ComputeRecursive(int on);
-  // 2, as at first: "infinite" may lie behind the end of the model. 1 and 0: boxes end there. Runs fail with others.
+  // Sets whether boxes end at the end of the model (levels 0 and 1), or may reach beyond it where a side is "infinite"
+  // (2, the default). Runs fail for other levels.
   void Set_Level_correction_KWE(int level);
-  // The box around everything gets this many resolutions on all sides when it is flat. 1000 at first; without a
-  // positive factor, runs fail for wires in a plane.
+  // Sets the margin of the box around all wires when it is flat, in resolutions; 1000 by default. If the factor isn't
+  // positive, runs fail for wires in a plane.
   void Set_FlatBoxFactor(double factor);
-  // By how many resolutions boxes are larger while they are made. It shows in the trace alone.
+  // Sets by how many resolutions boxes are enlarged while they are made. Only the trace shows it.
   void Set_OBB2DFactor(double factor);
 
-  // For developers. The volumes of all boxes are computed, or the run fails.
+  // For developers. The run computes the volumes of all boxes, and fails if it can't.
   void Set_ComputeVolumeTotal(int on);
   // The trace tells how many corners lie outside the model.
   void Set_Check_OBB3D_Out_Points_KWE(int on);
-  // The boxes become bodies, which stay.
+  // Makes bodies of the boxes, which remain in the factory.
   void Set_ShowBox(int on);
-  // A run tests how known edges are cut and makes no box.
+  // The run tests how known edges are cut, and makes no box.
   void Set_test_ReadImage_MakeCouplesFromImage(int on);
 
-  // After a run with a direction: one box around everything, with the axes of the plane across the direction. It
-  // belongs to the caller from then on.
+  // After a run with a direction, returns one box around all wires, with the axes of the plane perpendicular to the
+  // direction. It then belongs to the caller.
   ZEOMathAdvancedBox* Get_OrientedBodyAdvancedBox();
-  // The wires on the plane across the direction, as they are and with few points, maybe the same body; null without a
-  // direction. Once one of them was asked for, both belong to the caller.
+  // These return the wires as projected onto the plane perpendicular to the direction, with all points and with few.
+  // Both may be the same body, and both are null without a direction. Once one of them was requested, both belong to
+  // the caller.
   ZEOBody* GetProjBodyInit();
   ZEOBody* GetProjBodyOpti();
-  // The least and the greatest length of the boxes of one stretch along the direction; infinite unless they were to be
-  // measured.
+  // Measures the smallest and the largest length of the boxes of one stretch along the direction. Both are infinite
+  // unless this was switched on.
   void Set_Measure_OBB3Ds_Height_Along_Direction(int on);
   void Get_Measure_OBB3Ds_Height_Along_Direction(double& least, double& greatest) const;
 
-  // After a run: one entry for each box. The tags are those of the wires and edges that were measured, which for exact
-  // wires are tessellated ones; edges count from 1 over all wires.
+  // After a run, these return one entry for each box: the tags of its wire and of its edge, and the number of the edge,
+  // counted from 1 over all wires. Tags of exact wires are those of their tessellation.
   const ZEORawCollint& Get_ListTagWire() const;
   const ZEORawCollint& Get_ListTagEdge() const;
   const ZEORawCollint& Get_ListIdxEdge() const;
-  // With a direction and edge matching: the same on the plane, where edges along the direction don't count and give 0.
+  // With a direction and edge matching, returns the numbers of the edges in the plane. Edges along the direction are
+  // points there: they aren't counted and give 0.
   void Get_OBB3DEdgeProjAncestor(ZEORawCollint& edgeRanks) const;
   void Get_NWire_NEdge_NBars(int& nbWires, int& nbEdges, int& nbBars) const;
-  // The least deviation, and the one that is used.
+  // Returns the smallest possible deviation, and the one that is used.
   void Get_Min_Cur_Deviation(double& least, double& current) const;
 
-  // From what the boxes with a direction were made, when it is kept, which any rank but a negative one asks for: eight
-  // corners of each box before it was inflated, its middle, and 0 for each box that stands upright. For one stretch, or
-  // for all when the rank is 0; without such a stretch the list stays as it is.
+  // The data from which the boxes with a direction were made: eight corners of each box before it was inflated, its
+  // middle, and 0 for each box that stands upright. They are only kept if `Set_OBBDefXXX` was called with a rank of 0
+  // or more. The functions return the data of one stretch, or of all for rank 0, and leave the list as it is if there
+  // is no such stretch.
   void Set_OBBDefXXX(int rank);
   void Get_OBBDefP3D(int rank, ZEOListValZEOMathPoint& corners) const;
   void Get_OBBDefBAR(int rank, ZEOListValZEOMathPoint& middles) const;
   void Get_OBBDefPOS(int rank, ZEORawCollint& states) const;
 
-  // A wire, or a body made of wires alone.
+  // Returns whether the topology is a wire, or a body made of wires alone.
   static unsigned char IsWireTopology(const ZEOTopology* topology);
 
-  // Those of ZEOQDPolyAdvancedBoxGeoOper.
+  // The same as in ZEOQDPolyAdvancedBoxGeoOper.
   static HRESULT Compute_AdvancedBox_Volume(const ZEOMathAdvancedBox& box, ZEORawColldouble& volumes, double& total);
   static HRESULT CreateCuboidsFromAdvancedBox(ZEOGeoFactory& factory, ZEOSoftwareConfiguration& configuration,
                                               const ZEOMathAdvancedBox& box, ZEOListPtrZEOBody& cuboids,

@@ -9,12 +9,12 @@ class ZEOMathPlane;
 class ZEOSoftwareConfiguration;
 class ZEOVertex;
 
-// The plane that bisects a wire at a vertex on it, or near it, and contains the direction; with half the angle by which
-// the wire turns there. E_FAIL where the wire has no way across the direction.
+// Computes the plane that bisects a wire at a vertex, which lies on it or near it, and contains `direction`. Also
+// returns half the angle by which the wire turns there. Returns E_FAIL if the wire runs along `direction` there.
 ZEO_OPERATORS_API HRESULT ZEOComputeBisectorPlaneFromQDPolyWire(ZEOSoftwareConfiguration* configuration, ZEOBody* wire,
                                                                 ZEOVertex* vertex, const ZEOMathDirection& direction,
                                                                 ZEOMathPlane& plane, double& halfAngle);
-// The same as an infinite planar body; null on failure. Both names are one function.
+// These return the bisecting plane as an infinite planar body, or null on failure. Both names call the same function.
 ZEO_OPERATORS_API ZEOBody* ZEOCreateBisectorBodyFromQDPolyWire(ZEOSoftwareConfiguration* configuration, ZEOBody* wire,
                                                                ZEOVertex* vertex, const ZEOMathDirection& direction,
                                                                double& halfAngle);

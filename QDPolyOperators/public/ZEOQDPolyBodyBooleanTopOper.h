@@ -5,29 +5,31 @@
 
 class ZEOQDPolyBodyBooleanTopExt;
 
-// Union, intersection or removal of two bodies, or the part of a body on one side of another one. The journal tells
-// which faces of the result come from which faces of the operands. Solids that touch become one volume, also far from
-// the other body.
+// Computes the union, intersection or difference of two bodies, or the part of a body on one side of another one. The
+// journal tells which faces of the result come from which faces of the operands. Solids of one operand that touch are
+// merged into one volume, even far from the other body.
 class ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyBooleanTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyBooleanTopExt)
 
-  // Recorded, without effect.
+  // Is recorded, but has no effect.
   void DisableOperandsPersistency();
-  // Solids of one body that touch stay apart, and faces that lie inside its matter stay in the result.
+  // Solids of one body that touch aren't merged, and faces inside its matter are kept in the result.
   void DisableSimplifyMode();
-  // Faces of one operand that divide the matter of the result stay in it.
+  // Faces of one operand that divide the matter of the result are kept in it.
   void ForcePartitioningMode();
-  // The journal also tells of volumes. There is no way back.
+  // The journal also reports volumes. This can't be switched off again.
   void SetVolumeJournalMode(unsigned char on);
   unsigned char GetVolumeJournalMode() const;
 };
 
-// Of two volumes, one of them polyhedral at least, the other one polyhedral or straight. Null for other operands.
+// For two volumes, of which at least one is polyhedral, and the other one polyhedral or exact with planar faces.
+// Returns null for other operands.
 ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyBooleanTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                            ZEODynBooleanType type, ZEOBody* first,
                                                                            ZEOBody* second);
-// Keeps what of the body lies inside the clipping one (side 1) or outside (side -1). The body may also be a shell, the
-// clipping one an infinite plane, whose inside is where its oriented normal points. Null for other operands and sides.
+// Keeps the part of the body inside the clipping body (side 1) or outside it (side -1). The body may also be a shell,
+// and the clipping body an infinite plane, whose inside is the side to which its oriented normal points. Returns null
+// for other operands and sides.
 ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyClippingTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                             short side, ZEOBody* body,
                                                                             ZEOBody* clipping);

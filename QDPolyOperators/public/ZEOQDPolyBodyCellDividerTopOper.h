@@ -6,34 +6,37 @@ class ZEOMathDirection;
 class ZEOMathPlane;
 class ZEOQDPolyBodyCellDividerTopExt;
 
-// Divides the cells of a body by a grid of planes over its box. Succeeds without result when the grid divides nothing.
+// Divides the cells of a body by a grid of planes over its bounding box. If the grid divides nothing, the run succeeds
+// without a result.
 class ZEO_OPERATORS_API ZEOQDPolyBodyCellDividerTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyCellDividerTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyCellDividerTopExt)
 
-  // 1: a box along the axes of the model; 2: an oriented one; 3: the smaller one of both.
+  // Sets the box over which the grid is laid: 1 along the axes of the model (the default), 2 an oriented box, 3 the
+  // smaller of both.
   void SetBBoxMode(int mode);
-  // The longest cells that may be; ten million resolutions unless set.
+  // Sets the largest length of a grid cell; ten million resolutions by default.
   void SetStepLength(double length);
-  // Where the grid would have more cells they get longer; a few more remain possible. 10 000 unless set.
+  // Limits the number of grid cells; 10 000 by default. If there would be more, they are made longer. There may still
+  // be a few more than this.
   void SetMaxNPQ(int count);
-  // Only so many directions are divided, the longest ones, and others of equal length. Unless set, as many as the body
-  // has dimensions.
+  // Divides only this number of directions, beginning with the longest, and others of the same length. By default,
+  // their number is the dimension of the body.
   void SetNbHighestBoxDirections(int count);
-  // Volumes stay volumes; otherwise only their faces are divided.
+  // Volumes are divided into volumes. Otherwise only their faces are divided.
   void EnableVolumeDivider();
   // The run only makes the grid.
   void EnablePreviewMode();
 
-  // These are recorded, and change nothing.
+  // These are recorded, but have no effect.
   void SetNbStepInHighestDirection(int count, unsigned char adaptive);
   void SetDirection(ZEOMathDirection& direction);
   void SetDirections(ZEOMathPlane& plane);
 
-  // The grid of the last run, which is then the caller's; null when it had one cell.
+  // Returns the grid of the last run, which then belongs to the caller. Returns null if it had a single cell.
   ZEOBody* GetChipCutter();
 };
 
-// Null unless the body is polyhedral and all its domains have the same dimension, 1 or more.
+// Returns null unless the body is polyhedral and all its domains have the same dimension, 1 or more.
 ZEO_OPERATORS_API ZEOQDPolyBodyCellDividerTopOper* ZEOCreatePolyBodyCellDividerTopOper(ZEOGeoFactory* factory,
                                                                                        ZEOTopData* topData,
                                                                                        ZEOBody& body);

@@ -7,38 +7,41 @@ class ZEOGeoPolyBody;
 class ZEOMapOfPtrToPtr;
 class ZEOQDPolyBodyCheckerCleanerTopExt;
 
-// Checks a polyhedral body and mends an invalid one: puts its cells into new domains when only these are wrong, else
-// heals its meshes. A valid body has no result.
+// Checks a polyhedral body and repairs an invalid one. If only the domains are wrong, the cells are put into new ones;
+// otherwise the meshes are healed. A valid body has no result.
 class ZEO_OPERATORS_API ZEOQDPolyBodyCheckerCleanerTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyCheckerCleanerTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyCheckerCleanerTopExt)
 
-  // Heals; on unless turned off. Without, a body with wrong meshes is an error that names their faults.
+  // Switches healing on (the default) or off. Without it, the run fails for a body with invalid meshes, with an error
+  // that names their faults.
   void DoCleaner(unsigned char on);
-  // How far the meshes may lie from what they stand for.
+  // Sets how far the meshes may deviate from the geometry that they represent.
   void SetConversionSAG(double sag);
-  // A solid that cannot be closed becomes a skin.
+  // A solid that can't be closed becomes a skin.
   void EnableSolidRemoval();
-  // The journal names volumes too.
+  // The journal also reports volumes.
   void EnableVolumeJournalMode();
-  // For the polyhedral bodies below: canonical supports, and how the triangles of free shells face, see
-  // ZEOQDPolyBodyAdapter.
+  // These set how the polyhedral bodies below are made: with references to canonical surfaces and curves, and how the
+  // triangles of free shells are oriented, see ZEOQDPolyBodyAdapter.
   void EnableCanonicityOnPolyBody();
   void SetMeshOriVsSurfacicShell(short orientation);
 
-  // What the check found and no run has mended since; with a reference for the caller on each.
+  // These return the anomalies that the check found and that no run has repaired since, with a reference for the caller
+  // on each.
   void GetErrors(ZEOListPtrZEOQDPolyAnomaly& errors) const;
   void GetWarnings(ZEOListPtrZEOQDPolyAnomaly& warnings) const;
 
-  // The polyhedral bodies of the operand and of a healed result, null without. They belong to the caller once asked
-  // for.
+  // These return the polyhedral bodies of the operand and of a healed result, or null if there are none. They belong to
+  // the caller once requested.
   ZEOGeoPolyBody* GetGeoPolyBodyOperand();
   ZEOGeoPolyBody* GetGeoPolyBodyOutput();
-  // How the cells of the operand and those of the healed polyhedral body belong together, else those of the operand's
-  // one; see ZEOQDPolyCounterparts. The first map leads from a cell, the second one from a polyhedral cell.
+  // Returns which cells of the operand correspond to which cells of the healed polyhedral body or, if nothing was
+  // healed, of the operand's polyhedral body, see ZEOQDPolyCounterparts. The first map leads from a cell, the second
+  // one from a polyhedral cell.
   void GetMapsOfCellsToListOfCells(ZEOMapOfPtrToPtr& cells, ZEOMapOfPtrToPtr& polyCells) const;
 };
 
-// Null for a body that is not polyhedral.
+// Returns null if the body isn't polyhedral.
 ZEO_OPERATORS_API ZEOQDPolyBodyCheckerCleanerTopOper* ZEOCreatePolyBodyCheckerCleanerTopOper(ZEOGeoFactory* factory,
                                                                                              ZEOTopData* topData,
                                                                                              ZEOBody* body);

@@ -5,20 +5,21 @@
 
 class ZEOQDPolyBodyCloseTopExt;
 
-// Makes volumes of shells. Planar openings get faces, which share the border edges; those that lie in each other in one
-// plane are filled together: what lies in the hole of another stays open. The faces of the shells stay. The run fails
-// for a body of anything but shells, for openings that are not planar, for open shells that are, and when a shell stays
-// open.
+// Makes volumes of shells. Planar openings are closed by faces that share the border edges; the faces of the shells are
+// kept. Openings inside each other in one plane are filled together, so that the inside of a hole stays open. The run
+// fails for bodies that hold anything but shells, for openings that aren't planar, for open shells that are planar
+// themselves, and if a shell stays open.
 class ZEO_OPERATORS_API ZEOQDPolyBodyCloseTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyCloseTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyCloseTopExt)
 
-  // How far an opening may stand out of its plane; the resolution unless set.
+  // Sets how far the border of an opening may deviate from a plane; the resolution by default.
   void SetToleranceValue(double tolerance);
-  // Kept and recorded for callers that combine the result afterwards; the run itself doesn't, and has no such result.
+  // Stores and records a Boolean operation for callers that combine the result afterwards. The run doesn't execute it,
+  // and `GetBooleanResult` returns null.
   void SetBooleanOperation(ZEODynBooleanType type, ZEOBody* operand, ZEOKVXJournalList* journal);
   ZEOBody* GetBooleanResult() const;
 };
 
-// Null for a body that is missing or not polyhedral.
+// Returns null if the body is missing or not polyhedral.
 ZEO_OPERATORS_API ZEOQDPolyBodyCloseTopOper* ZEOCreatePolyBodyCloseTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                            ZEOBody* body);

@@ -4,7 +4,7 @@
 
 class ZEOQDPolyBodyConvertToExactTopExt;
 
-// The operator behind ZEOConverterPolyToExactBody.
+// Implements ZEOConverterPolyToExactBody.
 class ZEO_OPERATORS_API ZEOQDPolyBodyConvertToExactTopOper : public ZEOConverterPolyToExactBody {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyConvertToExactTopOper, ZEOConverterPolyToExactBody, ZEOQDPolyBodyConvertToExactTopExt)
 

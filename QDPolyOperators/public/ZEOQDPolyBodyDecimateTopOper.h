@@ -4,7 +4,7 @@
 
 class ZEOQDPolyBodyDecimateTopExt;
 
-// The operator behind ZEOPolyhedralBodyDecimator.
+// Implements ZEOPolyhedralBodyDecimator.
 class ZEO_OPERATORS_API ZEOQDPolyBodyDecimateTopOper : public ZEOPolyhedralBodyDecimator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyDecimateTopOper, ZEOPolyhedralBodyDecimator, ZEOQDPolyBodyDecimateTopExt)
 

@@ -8,30 +8,32 @@ class ZEOMathDirection;
 class ZEOMathPoint;
 class ZEOQDPolyBodyEnclosureTopExt;
 
-// Encloses bodies, exact and polyhedral ones, in one exact solid: a box, a cylinder or a sphere. The run fails when the
+// Encloses bodies, exact and polyhedral ones, in one exact solid: a box, a cylinder or a sphere. The run fails if the
 // solid would exceed the model.
 class ZEO_OPERATORS_API ZEOTopBasicEnclosureOper : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOTopBasicEnclosureOper, ZEOQDPolyTopOperator)
 
  public:
-  // A cube, which is any box, unless set; unknown gives the smallest of the three.
+  // Sets the type of the solid. The default is ZEOPrimitiveCube, which means any box; ZEOPrimitiveUnknown gives the
+  // smallest of the three.
   virtual void SetPrimitiveType(ZEOPrimitiveType type) = 0;
-  // Up to three orthogonal, right-handed directions in place of those of the model. With one, the solid may turn around
-  // it; with an empty list it may lie in any way. A cylinder follows the axis with that number, from 1; 0: the best.
-  // E_FAIL, and nothing changes, for anything else.
+  // Sets up to three orthogonal, right-handed axes in place of those of the model. With one axis, the solid may be
+  // rotated around it; with an empty list, it may have any orientation. `cylinderAxisNumber` is the number of the axis
+  // that a cylinder follows, from 1; 0 selects the best. Returns E_FAIL, and changes nothing, for other input.
   virtual HRESULT SetOrthonormalAxisSystem(const ZEOListValZEOMathVector& axes, int cylinderAxisNumber) = 0;
-  // For cylinders and spheres, in place of the middle of the bodies.
+  // Sets the centre for cylinders and spheres. The default is the middle of the bodies.
   virtual void SetCircleCenterPoint(const ZEOMathPoint& centre) = 0;
-  // Room on all sides.
+  // Sets the margin on all sides.
   virtual void SetThicknessValue(double thickness) = 0;
-  // Exact bodies are enclosed by way of a tessellation: fine or not, and with room for its sag unless that is ignored.
+  // Exact bodies are enclosed by way of a tessellation, a finer one with `fine`. Its sag is added to the margin unless
+  // `ignoreChordalDeviation` is set.
   virtual void SetFineAccuracyMode(unsigned char fine, unsigned char ignoreChordalDeviation) = 0;
-  // The smallest cylinder along its axis, in place of one around the middle of the bodies. On unless turned off.
+  // Fits the smallest cylinder along its axis, instead of one around the middle of the bodies. On by default.
   virtual void SetAdvancedFittingMode(unsigned char on) = 0;
 
-  // After a run. Without a result the type is unknown and all else 0.
+  // The results of a run. Without a result the type is unknown, and everything else is 0.
   virtual ZEOPrimitiveType GetOutputPrimitiveType() const = 0;
-  // Answers how many there are: 3 for a box, 1 for a cylinder, none for a sphere.
+  // Returns the number of axes: 3 for a box, 1 for a cylinder, 0 for a sphere.
   virtual int GetOutputAxisDirections(ZEOMathDirection axes[3]) const = 0;
   virtual unsigned char GetOutputCenterPoint(ZEOMathPoint& centre) const = 0;
   virtual double GetOutputRadius() const = 0;
@@ -42,7 +44,7 @@ class ZEO_OPERATORS_API ZEOTopBasicEnclosureOper : public ZEOQDPolyTopOperator {
   using ZEOQDPolyTopOperator::ZEOQDPolyTopOperator;
 };
 
-// The operator behind ZEOTopBasicEnclosureOper.
+// Implements ZEOTopBasicEnclosureOper.
 class ZEO_OPERATORS_API ZEOQDPolyBodyEnclosureTopOper : public ZEOTopBasicEnclosureOper {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyEnclosureTopOper, ZEOTopBasicEnclosureOper, ZEOQDPolyBodyEnclosureTopExt)
 
@@ -61,7 +63,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyEnclosureTopOper : public ZEOTopBasicEnclos
   double GetMaxChordalDeviation() const override;
 };
 
-// Null without bodies.
+// Return null if there are no bodies, or if one of them is missing.
 ZEO_OPERATORS_API ZEOQDPolyBodyEnclosureTopOper* ZEOCreatePolyBodyEnclosureTopOper(ZEOGeoFactory* factory,
                                                                                    ZEOTopData* topData,
                                                                                    const ZEOListPtrZEOBody& bodies);

@@ -12,11 +12,11 @@ class ZEOQDPolyBodyExtremumTopExt;
 class ZEO_OPERATORS_API ZEOQDPolyBodyExtremumTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyExtremumTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyExtremumTopExt)
 
-  // How far in the direction the place lies from the origin; negative behind it.
+  // Returns the distance of that place from the origin, measured along the direction. It is negative behind the origin.
   double GetDistanceFromOriginAlongDirection() const;
 };
 
-// Null unless the body is polyhedral.
+// Returns null unless the body is polyhedral.
 ZEO_OPERATORS_API ZEOQDPolyBodyExtremumTopOper* ZEOCreatePolyBodyExtremumTopOper(ZEOGeoFactory* factory,
                                                                                  ZEOTopData* topData, ZEOBody* body,
                                                                                  ZEOMinMax type,

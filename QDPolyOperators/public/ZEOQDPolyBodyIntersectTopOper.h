@@ -5,27 +5,31 @@
 class ZEOQDPolyBodyIntersectTopExt;
 
 // Finds where the skins of two bodies meet, as wires and vertices, or cuts a body by an infinite plane. Bodies that
-// don't meet give no result. Where faces lie on each other the result is their common border, with the lines in which
-// walls of a skin stand there; those between the volumes of a solid give none. Of a shell an infinite plane gives all
-// edges that lie in it. The faces of a section are what ZEOCreatePolyClippingTopOper keeps of a sheet inside the solid.
+// don't meet give no result.
+//
+// Where faces coincide, the result is the border of the common area, with the lines where inner walls of a skin end
+// there. Walls between the volumes of a solid give no lines. For a shell, an infinite plane gives all edges that lie in
+// it. To get the faces of a section, clip a sheet by the solid with ZEOCreatePolyClippingTopOper.
 class ZEO_OPERATORS_API ZEOQDPolyBodyIntersectTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyIntersectTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyIntersectTopExt)
 
-  // The wires run where the product of the oriented normals of body 1 and body 2 points; at first they run against it.
+  // The wires run in the direction of the cross product of the oriented normals of body 1 and body 2. By default they
+  // run against it.
   void SetDirectAxisSystem(unsigned char on);
-  // These take the number of the operand, 1 or 2. The result can be laid down on it; the other flag is only kept.
+  // `operand` is the number of the body, 1 or 2. The first function lays the result down on that body; the second one
+  // is only recorded.
   void SetLyingOnOperand(unsigned char on, int operand);
   void SetExtrapolOnOperand(unsigned char on, int operand);
-  // The curves of a result in an infinite plane know their places in it.
+  // Gives the edges of a result in an infinite plane curves on that plane (ZEOGeoPolyCurveOnPlane).
   void EnablePlanarModeling();
   // Accepts a result that fails the check.
   void AuthorizeNotReadyBody();
-  // Shells and solids are cut by an infinite plane without an arrangement: exactly in the plane. All but old
-  // configurations do so by themselves.
+  // Cuts shells and solids exactly in the infinite plane, without a general intersection of faces. All configurations
+  // except old ones do so anyway.
   void EnablePolyPlanarSection();
 };
 
-// One body is polyhedral, the other one, too, or made of planes and lines. Null otherwise.
+// Returns null unless one body is polyhedral, and the other one is, too, or consists of planes and lines.
 ZEO_OPERATORS_API ZEOQDPolyBodyIntersectTopOper* ZEOCreatePolyBodyIntersectTopOper(ZEOGeoFactory* factory,
                                                                                    ZEOTopData* topData, ZEOBody* first,
                                                                                    ZEOBody* second);

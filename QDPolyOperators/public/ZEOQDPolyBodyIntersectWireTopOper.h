@@ -4,26 +4,26 @@
 
 class ZEOQDPolyBodyIntersectWireTopExt;
 
-// Finds the points in which wires meet other wires, shells, volumes or an infinite plane, as vertices, which are exact
-// where exact wires meet faces. The journal names the cells that meet there.
+// Finds the points where wires meet other wires, shells, volumes or an infinite plane. The result is a body of
+// vertices, which are exact where exact wires meet faces. The journal names the cells that meet in each.
 class ZEO_OPERATORS_API ZEOQDPolyBodyIntersectWireTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyIntersectWireTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyIntersectWireTopExt)
 
-  // Whether the vertices are laid down on operand 1 or 2, if it is polyhedral; they are unless this is called.
+  // Sets whether the vertices are laid down on operand 1 or 2, if that is polyhedral. On by default.
   void SetLyingOnOperand(unsigned char on, int operand);
 };
 
-// One of the bodies is polyhedral; the first one holds wires. The second body decides which of the other two is called.
-// Null otherwise.
+// Return null unless one of the bodies is polyhedral and the first one holds wires. This function calls one of the
+// other two, depending on the second body.
 ZEO_OPERATORS_API ZEOQDPolyBodyIntersectWireTopOper* ZEOCreatePolyBodyIntersectWireTopOper(ZEOGeoFactory* factory,
                                                                                            ZEOTopData* topData,
                                                                                            ZEOBody* wires,
                                                                                            ZEOBody* second);
-// Where wires run along each other there are no points.
+// Wires that overlap have no points in common there.
 ZEO_OPERATORS_API ZEOQDPolyBodyIntersectWireTopOper* ZEOCreatePolyBodyIntersectWireWireTopOper(ZEOGeoFactory* factory,
                                                                                                ZEOTopData* topData,
                                                                                                ZEOBody* wires,
                                                                                                ZEOBody* others);
-// Of a stretch that lies on a face there are the two ends.
+// A stretch of a wire that lies on a face gives its two ends.
 ZEO_OPERATORS_API ZEOQDPolyBodyIntersectWireTopOper* ZEOCreatePolyBodyIntersectWiresByShellTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires, ZEOBody* shell);

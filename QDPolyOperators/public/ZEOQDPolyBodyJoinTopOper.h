@@ -5,26 +5,28 @@
 
 class ZEOQDPolyBodyJoinTopExt;
 
-// Puts bodies together into one. Borders that lie near to each other become common, and faces are turned so that they
-// agree with their neighbours. The loose sheets of one body, as an import makes them, are joined like those of several;
-// a single body whose sheets don't fit together stays as it is. Faces that lie on each other all stay;
-// ZEOQDPolyCompatibleTopOper makes one of them, and cuts what crosses.
+// Joins several bodies into one. Borders that lie close to each other are merged, and faces are reversed where
+// necessary to agree with their neighbours. Loose sheets of a single body, as an import makes them, are joined in the
+// same way; a single body whose sheets don't fit together stays as it is. Faces that coincide are all kept. Use
+// ZEOQDPolyCompatibleTopOper to merge them, and to cut faces that cross.
 class ZEO_OPERATORS_API ZEOQDPolyBodyJoinTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyJoinTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyJoinTopExt)
 
-  // Borders nearer than that are joined; the resolution at first.
+  // Sets the distance up to which borders are joined; the resolution by default.
   void SetTolerance(double tolerance);
-  // A closed result becomes a solid. An open one stays as it is, or makes the run fail when a solid is mandatory.
+  // With `create`, a closed result becomes a solid. An open one stays as it is; with `mandatory`, the run fails
+  // instead.
   void SetVolumeCreationMode(unsigned char create, unsigned char mandatory);
-  // Edges between faces are joined too, not only borders.
+  // Joins edges between faces, too, not only borders.
   void EnableJoinInternalEdgesMode();
 
-  // What the operands with these ranks, from 1, have in common after the run: cells of the result, with cells of the
-  // operands from which they come; the lists don't run parallel. E_FAIL when it was not asked for.
+  // Requests what the operands with these ranks, from 1, have in common. After the run, `GetListOfConnexionCells`
+  // returns the common cells of the result, and the cells of the operands from which they come; the lists aren't
+  // parallel. It returns E_FAIL if this wasn't requested.
   void CheckConnectivityBetweenOpds(const ZEORawCollint& ranks);
   HRESULT GetListOfConnexionCells(ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const;
 };
 
-// Null for an empty list, and for a body that is missing or not polyhedral.
+// Returns null if the list is empty, or if a body is missing or not polyhedral.
 ZEO_OPERATORS_API ZEOQDPolyBodyJoinTopOper* ZEOCreatePolyBodyJoinTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                          const ZEOListPtrZEOBody& bodies);

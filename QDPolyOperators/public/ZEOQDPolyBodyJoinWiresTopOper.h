@@ -5,19 +5,19 @@
 
 class ZEOQDPolyBodyJoinWiresTopExt;
 
-// Makes one body of several wire bodies. Ends that lie near to each other become one vertex, at their mean place.
-// Elsewhere the wires stay as they are, also where they cross or end on each other. Panels between such wires are made
-// with ZEOQDPolyDisconnectShellTopOper.
+// Joins several wire bodies into one. Ends that lie close to each other are merged into a vertex at their mean
+// position. Elsewhere the wires stay as they are, even where they cross or end on each other. To make panels between
+// such wires, use ZEOQDPolyDisconnectShellTopOper.
 class ZEO_OPERATORS_API ZEOQDPolyBodyJoinWiresTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyJoinWiresTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyJoinWiresTopExt)
 
-  // Ends nearer than that are joined; the resolution at first.
+  // Sets the distance up to which ends are joined; the resolution by default.
   void SetTolerance(double tolerance);
   // The result shares no end with the bodies that were joined.
   void SetDuplication(unsigned char on);
 };
 
-// One body is polyhedral at least; the others may also consist of exact points and lines. Null otherwise.
+// Returns null unless at least one body is polyhedral, and the others are, too, or consist of exact points and lines.
 ZEO_OPERATORS_API ZEOQDPolyBodyJoinWiresTopOper* ZEOCreatePolyBodyJoinWiresTopOper(ZEOGeoFactory* factory,
                                                                                    ZEOTopData* topData,
                                                                                    const ZEOListPtrZEOBody& bodies);

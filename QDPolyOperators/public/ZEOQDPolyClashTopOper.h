@@ -4,20 +4,23 @@
 
 class ZEOQDPolyClashTopExt;
 
-// Tells whether two bodies run into each other or touch, and makes what they have in common when it is asked to: the
-// part inside the volume, the line between two shells, or the points in which a wire meets the other body.
+// Finds out whether two bodies intersect or touch. On request, it also makes what they have in common: the part inside
+// the volume, the line between two shells, or the points where a wire meets the other body.
 class ZEO_OPERATORS_API ZEOQDPolyClashTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyClashTopOper, ZEOQDPolyTopOperator, ZEOQDPolyClashTopExt)
 
-  // 1 unless this is called: there is no result, only the answer below. Nor is there one of two exact bodies.
+  // With 1 (the default), the run only finds the answer that `GetDiagnostic` returns, and has no result. Nor has it one
+  // for two exact bodies.
   void SetOnlyDiagnosticRequired(unsigned char on);
-  // A body deep inside a volume clashes with it, too. Without it such a body counts only when a result is asked for.
+  // Also counts a body that lies deep inside a volume as a clash. Otherwise such a body only counts if a result is
+  // requested.
   void SetTestVolumeInclusion(unsigned char on);
 
-  // Of the last run: 1 when they run into each other or touch.
+  // Returns 1 if the bodies of the last run intersect or touch.
   unsigned char GetDiagnostic() const;
 };
 
-// The domains of each body have one dimension. Lone points are only tested against volumes. Null otherwise.
+// Returns null unless all domains of each body have the same dimension. Lone points are only tested against volumes;
+// for other bodies this returns null, too.
 ZEO_OPERATORS_API ZEOQDPolyClashTopOper* ZEOCreatePolyClashTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                    ZEOBody& first, ZEOBody& second);

@@ -4,28 +4,29 @@
 
 class ZEOQDPolyCompatibleTopExt;
 
-// Lays shells and solids over each other, so that they share cells where they meet. The result holds the pieces of all
-// of them; those of shells are turned where they must to agree with their neighbours. Where surfaces only divide
-// volumes, as into blocks to be meshed, ZEOQDPolyPartitioningTopOper leaves out what stands outside.
+// Overlays shells and solids, so that they share cells where they meet. The result holds the pieces of all of them;
+// pieces of shells are reversed where necessary to agree with their neighbours. If surfaces are only meant to divide
+// volumes, for example into blocks to be meshed, use ZEOQDPolyPartitioningTopOper, which leaves out what stands
+// outside.
 class ZEO_OPERATORS_API ZEOQDPolyCompatibleTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyCompatibleTopOper, ZEOQDPolyTopOperator, ZEOQDPolyCompatibleTopExt)
 
-  // What lies nearer becomes common; the resolution at first.
+  // Sets the distance up to which cells are merged; the resolution by default.
   void SetTolerance(double tolerance);
-  // Volumes that touch become one, and no walls stay in them.
+  // Merges volumes that touch, and removes the walls in them.
   void EnableVolumicSimplifMode();
-  // Every bounded region becomes a volume, also those in no body: rooms between walls that cross and end on each other
-  // anywhere.
+  // Makes a volume of every bounded region, even if it lies in none of the bodies, such as a space between walls that
+  // cross or end on each other.
   void RequestSpaceFillingWithVolumes();
-  // Cells that the journal names whatever the bodies are. Volumes, once wanted, stay so.
+  // Sets which cells the journal reports, whatever the bodies are. Volumes can't be switched off again.
   void SetCellsJournalExpected(unsigned char volumes, unsigned char edges, unsigned char vertices);
   void SetVolumeJournalMode(unsigned char on);
   unsigned char GetVolumeJournalMode() const;
 };
 
-// Bodies of faces or volumes; wires that lie in one with these come along. With a context body there may be infinite
-// planes among them: they are cut off around it, and their pieces that reach so far are left out. Null for an empty
-// list, for other bodies, and for planes alone.
+// For bodies of faces or volumes; wires that lie in one body with these are included. With a context body, there may
+// also be infinite planes: they are cut off around it, and pieces that reach as far as that are left out. Returns null
+// for an empty list, for other bodies, and for planes alone.
 ZEO_OPERATORS_API ZEOQDPolyCompatibleTopOper* ZEOCreatePolyCompatibleTopOper(ZEOGeoFactory* factory,
                                                                              ZEOTopData* topData,
                                                                              const ZEOListPtrZEOBody& bodies,

@@ -5,27 +5,28 @@
 class ZEOMathDirection;
 class ZEOQDPolyDirectionalParallelTopExt;
 
-// Moves wires sideways on the support on which they lie, by a distance that is right as seen along a direction.
+// Moves wires sideways on the support on which they lie. The distance is measured as seen along a direction.
 class ZEO_OPERATORS_API ZEOQDPolyDirectionalParallelTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyDirectionalParallelTopOper, ZEOQDPolyTopOperator, ZEOQDPolyDirectionalParallelTopExt)
 
-  // 0 unless set. A negative one leads to the other side.
+  // Sets the distance; 0 by default. A negative distance leads to the other side.
   void SetOffsetValue(double value);
-  // ZEOSideLeft or ZEOSideRight (the default) of the wires, seen from the side to which the normals of the support
-  // point.
+  // Sets the side of the wires, ZEOSideLeft or ZEOSideRight (the default), seen from the side to which the normals of
+  // the support point.
   void SetParallelSide(short side);
-  // On at first. Off: where the wires have corners, the parallels have them too, in place of arcs.
+  // Rounds the parallels by arcs where the wires have corners. On by default. Otherwise the parallels have corners,
+  // too.
   void SetRoundedMode(unsigned char on);
-  // The new edges lie on the support.
+  // The new edges lie on the support, and refer to it.
   void SetLyingOnMode(unsigned char on);
-  // The curves of a result in an infinite plane know their places in it.
+  // Gives the edges of a result in an infinite plane curves on that plane (ZEOGeoPolyCurveOnPlane).
   void EnablePlanarModeling();
 };
 
-// In an infinite plane, seen along its normal. Null unless the wires are polyhedral.
+// The support is an infinite plane, and the direction its normal. Returns null unless the wires are polyhedral.
 ZEO_OPERATORS_API ZEOQDPolyDirectionalParallelTopOper* ZEOCreatePolyDirectionalParallelTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wireBody, ZEOBody* infinitePlanarBody);
-// The support is polyhedral or an infinite plane. Along the wires its normals must all point to one side of the
+// The support is polyhedral or an infinite plane. Along the wires, all its normals must point to the same side of the
 // direction.
 ZEO_OPERATORS_API ZEOQDPolyDirectionalParallelTopOper* ZEOCreatePolyDirectionalParallelTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wireBody, ZEOBody* support,

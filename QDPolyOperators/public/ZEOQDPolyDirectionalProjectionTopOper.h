@@ -7,41 +7,42 @@ class ZEOMathDirection;
 class ZEOMathPlane;
 class ZEOQDPolyDirectionalProjectionTopExt;
 
-// Projects wires or points onto a body along a direction, to both sides: the result is what lies on the target over or
-// under them.
+// Projects wires or points onto a body along a direction, on both sides of them. The result lies on the target.
 class ZEO_OPERATORS_API ZEOQDPolyDirectionalProjectionTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyDirectionalProjectionTopOper, ZEOQDPolyTopOperator, ZEOQDPolyDirectionalProjectionTopExt)
 
-  // The cells of the result lie on those of the target.
+  // The cells of the result lie on those of the target, and refer to them.
   void SetLyingOnMode(unsigned char on);
-  // Keeps of each domain the nearest image, and of all these the nearest one. Two that are equally near make an error.
-  // Pieces of one image that lie side by side, equally near, all stay; where they lie over each other, none does.
+  // Keeps only the nearest image of each domain, and of all these only the nearest one. The run fails if two are
+  // equally near. If an image consists of several equally near pieces, they are all kept if they lie side by side, and
+  // none is if they overlap.
   void SetNearestMode(unsigned char on);
-  // Wires run like their sources.
+  // Wires of the result have the orientation of their sources.
   void SetOriginalOriMode(unsigned char on);
-  // Makes wires that end inside the target longer, until they cut it through.
+  // Extends wires that end inside the target until they cut through it.
   void SetExtrapolationMode(unsigned char on);
-  // Only on these faces of the target.
+  // Projects only onto these faces of the target.
   void SetCoveredFaces(const ZEOListPtrZEOFace& faces);
-  // The curves of a result in an infinite plane know their places in it.
+  // Gives the edges of a result in an infinite plane curves on that plane (ZEOGeoPolyCurveOnPlane).
   void EnablePlanarModeling();
-  // Domains of the result that are farther from their source anywhere are left out.
+  // Leaves out domains of the result if any part of them is farther than this from its source.
   void SetMaxDistanceValue(double distance);
 
-  // The run measures distances, for the call below.
+  // Measures distances, for `GetResultDomainsAndDistances`.
   void SetDistComputation(unsigned char on);
-  // After a run with distances: how far each domain of the result is from its source at most.
+  // After a run with distances, returns the largest distance of each domain of the result from its source.
   void GetResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORawColldouble& distances) const;
 
-  // Wires or points, and a target of a higher dimension. Wires are polyhedral or straight; they need a polyhedral
-  // target, polyhedral ones also take an infinite plane.
+  // Returns whether the operator accepts the bodies: wires or points, and a target of a higher dimension. Wires have to
+  // be polyhedral or straight, and need a polyhedral target; polyhedral wires can also be projected onto an infinite
+  // plane.
   static unsigned char CheckIfOperandsAreBothCompliant(ZEOBody& body, ZEOBody& target,
                                                        ZEOSoftwareConfiguration* configuration);
 };
 
-// Null for bodies that are missing or not compliant.
+// Returns null if a body is missing, or if the bodies aren't compliant.
 ZEO_OPERATORS_API ZEOQDPolyDirectionalProjectionTopOper* ZEOCreatePolyDirectionalProjectionTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, ZEOBody* target, const ZEOMathDirection& direction);
-// Along the normal of a plane in which the body lies; the run fails when it doesn't.
+// Projects along the normal of a plane in which the body lies. The run fails if it doesn't lie there.
 ZEO_OPERATORS_API ZEOQDPolyDirectionalProjectionTopOper* ZEOCreatePolyDirectionalProjectionTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, ZEOBody* target, const ZEOMathPlane& plane);

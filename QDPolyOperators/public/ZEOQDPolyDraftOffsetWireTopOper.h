@@ -9,54 +9,59 @@ class ZEOMathPoint;
 class ZEOQDPolyDraftOffsetWireTopExt;
 class ZEOVertex;
 
-// Offsets wires as the traces of a draft: a surface leaves each wire at an angle to the draft direction.
+// Offsets wires by a draft: a surface leaves each wire at an angle to the draft direction, and the offset lies on that
+// surface.
 //
-// With a direction, every point moves by the offset value along that surface. With a plane, it moves to where the
-// surface reaches the plane, unless there is an offset value. Wires keep their order; the run fails when none is left.
-// Each wire moves by itself, so that several may cross afterwards.
+// With a direction, every point moves by the offset value along the surface. With a plane, it moves to where the
+// surface reaches the plane, unless an offset value is set. Wires keep their order. The run fails if none is left. Each
+// wire is offset separately, so that several offsets may cross.
 class ZEO_OPERATORS_API ZEOQDPolyDraftOffsetWireTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyDraftOffsetWireTopOper, ZEOQDPolyTopOperator, ZEOQDPolyDraftOffsetWireTopExt)
 
-  // Of the surface: 0, as at first, leads against the draft direction, pi/2 across it, and pi along it.
+  // Sets the angle of the surface: 0 (the default) leads against the draft direction, pi/2 perpendicular to it, and pi
+  // along it.
   void SetDraftAngle(double angle);
-  // ZEOSideLeft or ZEOSideRight (the default) of the wires, seen from the tip of the draft direction.
+  // Sets the side of the wires, ZEOSideLeft or ZEOSideRight (the default), seen from the tip of the draft direction.
   void SetDraftSide(short side);
-  // Along the surface, or backwards when it is negative. Unless set, 0 with a direction, and up to the plane with one.
+  // Sets the length along the surface; a negative value leads backwards. By default, it is 0 with a direction; with a
+  // plane, the surface ends at the plane.
   void SetOffsetValue(double value);
-  // On at first. Off: where the wires have corners, their offsets have them too, in place of arcs.
+  // Rounds the offsets by arcs where the wires have corners. On by default. Otherwise the offsets have corners, too.
   void SetRoundedMode(unsigned char on);
-  // Between vertices with values of their own, what the draft does in the plane is interpolated, not the values.
+  // Between vertices with local values, interpolates the movement in the plane that results from the draft, not the
+  // values themselves.
   void SetPlanarInterpolationMode(unsigned char on);
-  // The surface touches the cones that stand on the wire.
+  // The surface is the envelope of the cones that stand on the wire.
   void EnableConeEnvelopeBehavior();
-  // Only the longest offset of each wire stays.
+  // Keeps only the longest offset of each wire.
   void EnableInnerLoopsRemoval();
-  // For GetOffsetVerticesFiliation.
+  // Required for `GetOffsetVerticesFiliation`.
   void EnableOffsetVerticesFiliation();
-  // Smooth points end on their bisector instead of an arc.
+  // Offsets of smooth points end on their bisector, without an arc.
   void EnableSmoothBisectorMode();
-  // Goes with what the journal tells of created cells, unless it is 0.
+  // The journal adds this number to created cells, unless it is 0.
   void SetAdditionalJournalInfo(int number);
 
-  // At vertices of the wires, in place of the values above.
+  // These set values at single vertices of the wires, in place of the values above.
   void AppendLocalDraftAngle(ZEOVertex& vertex, double angle);
   void AppendLocalOffsetValue(ZEOVertex& vertex, double value);
-  // The way in which the vertex moves, as the plane shows it.
+  // Sets the direction in which the vertex moves, as projected onto the plane.
   void AppendLocalPlanarDirection(ZEOVertex& vertex, const ZEOMathDirection& direction);
-  // Brings the offset of that end of an open wire to a point. Type 0 only moves it; -1, 1 and 2 also cut the offset, or
-  // go on around the end of the wire.
+  // Moves the offset of this end of an open wire to `target`. Type 0 only moves the end. With -1, 1 and 2, the offset
+  // is also cut, or continues around the end of the wire.
   void AppendLocalDeviation(ZEOVertex& vertex, const ZEOMathPoint& target, int type);
 
-  // After a run, as parallel lists: each vertex with its images.
+  // After a run, returns each vertex with its images, as parallel lists.
   void GetCouplingVertices(ZEOListPtrZEOVertex& input, ZEOListPtrZEOVertex& offset) const;
-  // Places on edges, ZEOQDPolySetOfEdgePtPositions, which now belong to the caller: the next call gives none.
+  // Returns corresponding points on edges, as ZEOQDPolySetOfEdgePtPositions. They then belong to the caller: the next
+  // call returns none.
   void GetCouplingPointsOnEdges(ZEORawCollPV& input, ZEORawCollPV& offset);
-  // Offset vertices with the one or two places on the input, ZEOQDPolyPointOnWire or null, from which each was moved
-  // away. These belong to the caller, too.
+  // Returns each offset vertex with the one or two points of the input from which it was moved, as ZEOQDPolyPointOnWire
+  // or null. The points belong to the caller, too.
   void GetOffsetVerticesFiliation(ZEOListPtrZEOVertex& offset, ZEORawCollPV& first, ZEORawCollPV& second);
 };
 
-// Null unless the wires are polyhedral.
+// Return null unless the wires are polyhedral.
 ZEO_OPERATORS_API ZEOQDPolyDraftOffsetWireTopOper* ZEOCreatePolyDraftOffsetWireTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wireBody, const ZEOMathDirection& direction);
 ZEO_OPERATORS_API ZEOQDPolyDraftOffsetWireTopOper* ZEOCreatePolyDraftOffsetWireTopOper(ZEOGeoFactory* factory,

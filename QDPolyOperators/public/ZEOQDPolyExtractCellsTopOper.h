@@ -11,13 +11,13 @@ class ZEO_OPERATORS_API ZEOQDPolyExtractCellsTopOper : public ZEOQDPolyTopOperat
   ZEO_POLY_OPERATOR(ZEOQDPolyExtractCellsTopOper, ZEOQDPolyTopOperator, ZEOQDPolyExtractCellsTopExt)
 };
 
-// Keeps the cells as they are oriented in the body, or removes them. Both factories answer null when the body or a cell
-// is missing or not polyhedral.
+// Keeps the listed cells, with the orientations that they have in the body, or without `keep` removes them. Both
+// functions return null if the body or a cell is missing or not polyhedral.
 ZEO_OPERATORS_API ZEOQDPolyExtractCellsTopOper* ZEOCreatePolyExtractCellsTopOper(ZEOGeoFactory* factory,
                                                                                  ZEOTopData* topData, ZEOBody* body,
                                                                                  const ZEOListPtrZEOCell& cells,
                                                                                  unsigned char keep);
-// Keeps the cells, each with its orientation: 1, -1, or anything else for one that follows its neighbours.
+// Keeps the cells with the given orientations: 1 or -1; with any other value, a cell is oriented like its neighbours.
 ZEO_OPERATORS_API ZEOQDPolyExtractCellsTopOper* ZEOCreatePolyExtractCellsTopOper(ZEOGeoFactory* factory,
                                                                                  ZEOTopData* topData, ZEOBody* body,
                                                                                  const ZEOListPtrZEOCell& cells,

@@ -4,7 +4,7 @@
 
 class ZEOQDPolyFillSweepRibbonTopExt;
 
-// The operator behind ZEOPolyhedralFillSweepRibbon.
+// Implements ZEOPolyhedralFillSweepRibbon.
 class ZEO_OPERATORS_API ZEOQDPolyFillSweepRibbonTopOper : public ZEOPolyhedralFillSweepRibbon {
   ZEO_POLY_OPERATOR(ZEOQDPolyFillSweepRibbonTopOper, ZEOPolyhedralFillSweepRibbon, ZEOQDPolyFillSweepRibbonTopExt)
 
@@ -30,11 +30,11 @@ class ZEO_OPERATORS_API ZEOQDPolyFillSweepRibbonTopOper : public ZEOPolyhedralFi
   int RetrieveInputBodyIDFromPatch(int patch) override;
   int RetrievePatchesFromGuideCell(ZEOCell* guideCell, ZEORawCollint& patches, unsigned char fillOnly) override;
 
-  // Along a direction.
+  // Fills the gap along a direction.
   virtual int AddSweepTransition(int previous, int next, const ZEOMathDirection& direction);
 };
 
-// As ZEOCreatePolyhedralFillSweepRibbon.
+// The same as ZEOCreatePolyhedralFillSweepRibbon.
 ZEO_OPERATORS_API ZEOQDPolyFillSweepRibbonTopOper* ZEOCreatePolyFillSweepRibbonTopOper(ZEOGeoFactory* factory,
                                                                                        ZEOTopData* topData,
                                                                                        ZEOBody* guide);

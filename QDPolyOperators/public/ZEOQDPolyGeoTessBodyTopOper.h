@@ -5,8 +5,8 @@
 class ZEOQDPolyGeoTessBodyTopExt;
 class ZEOQDPolyTessBodyDriver;
 
-// Tessellates an exact body as ZEOQDPolyTessBodyTopOper does, and makes a geometric polyhedral body too. A body that is
-// not valid in the end is no error: then there may be only one of the two, or none.
+// Tessellates an exact body like ZEOQDPolyTessBodyTopOper, and also makes a geometric polyhedral body. A result that
+// isn't valid is no error: then there may be only one of the two bodies, or none.
 class ZEO_OPERATORS_API ZEOQDPolyGeoTessBodyTopOper : public ZEOConverterToGeoPolyBody {
   ZEO_POLY_OPERATOR(ZEOQDPolyGeoTessBodyTopOper, ZEOConverterToGeoPolyBody, ZEOQDPolyGeoTessBodyTopExt)
 
@@ -18,14 +18,16 @@ class ZEO_OPERATORS_API ZEOQDPolyGeoTessBodyTopOper : public ZEOConverterToGeoPo
   void AddListOfSpecFaces(ZEOListPtrZEOFace& faces, double& sag, double& angle, double& step) override;
   ZEOGeoPolyBody* GetGeoPolyBody() override;
   HRESULT GetImage(ZEOCell& cell, ZEOListPtrZEOPolyCell& images, unsigned char sameDimension) override;
-  // On unless turned off. This is recorded, and changes nothing.
+  // On by default. Is recorded, but has no effect.
   virtual void EnableHealingVolumeFilter(unsigned char enable);
 
-  // The exact cells for which a cell of the geometric polyhedral body stands. 1 when it is known.
+  // Returns the exact cells that a cell of the geometric polyhedral body represents. The return value is 1 if the cell
+  // is known.
   HRESULT GetSource(ZEOPolyCell& image, ZEOListPtrZEOCell& sources);
 };
 
-// Null without factory, and for a body that is not exact. The driver, which may be null, remains the caller's.
+// Returns null if the factory is missing, or if the body isn't exact. `driver`, which may be null, still belongs to the
+// caller.
 ZEO_OPERATORS_API ZEOQDPolyGeoTessBodyTopOper* ZEOCreatePolyGeoTessBodyTopOper(ZEOGeoFactory* factory,
                                                                                ZEOTopData* topData, ZEOBody* body,
                                                                                ZEOQDPolyTessBodyDriver* driver);

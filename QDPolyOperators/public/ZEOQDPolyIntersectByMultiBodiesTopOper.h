@@ -5,18 +5,19 @@
 
 class ZEOQDPolyIntersectByMultiBodiesTopExt;
 
-// Finds where a body meets several others, each by itself but in one run: as wires and vertices, or as vertices alone
-// when it holds wires. Bodies that don't meet give no result.
+// Finds where a body meets several others, each one separately but in one run. The result consists of wires and
+// vertices, or of vertices alone if the body holds wires. Bodies that don't meet give no result.
 class ZEO_OPERATORS_API ZEOQDPolyIntersectByMultiBodiesTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyIntersectByMultiBodiesTopOper, ZEOQDPolyTopOperator, ZEOQDPolyIntersectByMultiBodiesTopExt)
 
-  // Also takes the result apart.
+  // Also divides the result by body, for `GetAllSeparatedResults`.
   void EnableDisassembleResult();
-  // After such a run, for each of the others what it has in common with the body, and a journal of that; else null. The
-  // bodies belong to the caller, the journals with one reference.
+  // After a run with a divided result, returns for each of the others what it has in common with the body, and a
+  // journal of that; null if there is nothing. The bodies belong to the caller, and so does one reference on each
+  // journal.
   HRESULT GetAllSeparatedResults(ZEOListPtrZEOBody& bodies, ZEOListPtrZEOKVXJournalList& journals);
 };
 
-// The bodies may also be exact, or infinite planes, but not planes alone.
+// The bodies may also be exact, or infinite planes, but not all of them planes.
 ZEO_OPERATORS_API ZEOQDPolyIntersectByMultiBodiesTopOper* ZEOCreatePolyIntersectByMultiBodiesTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, ZEOListPtrZEOBody& others);

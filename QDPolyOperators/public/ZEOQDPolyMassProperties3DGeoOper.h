@@ -8,14 +8,14 @@ class ZEOEdge;
 class ZEOFace;
 class ZEOQDPolyMassProperties3DGeoExt;
 
-// Measures a polyhedral body, face or edge: of solids the volume and the area of their outer shells, without walls
-// between volumes; of shells the area, of wires the length. What lies loose beside solids doesn't count, nor do wires
-// beside shells. One of several volumes is measured as a body of its own, which ZEOQDPolyExtractCellsTopOper makes. The
-// getters run the operator when it wasn't.
+// Measures a polyhedral body, face or edge: for solids the volume, and the area of their outer shells without walls
+// between volumes; for shells the area; for wires the length. Loose parts beside solids are ignored, and so are wires
+// beside shells. To measure one of several volumes, make a body of it with ZEOQDPolyExtractCellsTopOper. The getters
+// run the operator if necessary.
 class ZEO_OPERATORS_API ZEOQDPolyMassProperties3DGeoOper : public ZEOQDPolyGeoOperator {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyMassProperties3DGeoOper, ZEOQDPolyGeoOperator, ZEOQDPolyMassProperties3DGeoExt)
 
-  // What is asked for, as the sum of these. It changes dumps and records alone: everything is measured.
+  // Sets what is requested, as a sum of these values. It only affects dumps and records: everything is measured anyway.
   enum Query {
     Compute_Volume = 1,
     Compute_Area = 2,
@@ -29,18 +29,18 @@ class ZEO_OPERATORS_API ZEOQDPolyMassProperties3DGeoOper : public ZEOQDPolyGeoOp
   double GetVolume() const;
   double GetWetArea() const;
   double GetLength() const;
-  // Of the volume, else of area or length.
+  // Returns the centre of gravity of the volume, or else of the area or of the length.
   ZEOMathPoint GetCenterOfGravity() const;
-  // About the centre, for density 1.
+  // About the centre of gravity, for density 1.
   ZEOMath3x3Matrix GetInertiaMatrix() const;
 
-  // Not known.
+  // Relative errors aren't computed: `available` is always 0.
   double GetVolumeRelativeError(unsigned char& available) const;
   double GetWetAreaRelativeError(unsigned char& available) const;
   void GetCenterOfGravityRelativeError(unsigned char& available, double* const, double* const) const;
 };
 
-// Null for what is not polyhedral.
+// Return null if the object isn't polyhedral.
 ZEO_OPERATORS_API ZEOQDPolyMassProperties3DGeoOper* ZEOCreatePolyMassProperties3DGeoOper(
     ZEOGeoFactory* factory, ZEOSoftwareConfiguration* configuration, ZEOBody* body);
 ZEO_OPERATORS_API ZEOQDPolyMassProperties3DGeoOper* ZEOCreatePolyMassProperties3DGeoOper(

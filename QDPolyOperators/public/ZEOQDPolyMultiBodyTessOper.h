@@ -7,21 +7,21 @@
 class ZEOKVXConvertMultiBodyToPoly;
 class ZEOQDPolyMultiBodyTessExt;
 
-// Tessellates bodies, domains and cells together: what they share has one image. A run always answers 0; what could not
-// be tessellated has no image.
+// Tessellates several bodies, domains and cells together, so that cells that they share have one image. A run always
+// returns 0; objects that can't be tessellated have no image.
 class ZEO_OPERATORS_API ZEOQDPolyMultiBodyTessOper : public ZEOQDPolyGeoOperator {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyMultiBodyTessOper, ZEOQDPolyGeoOperator, ZEOQDPolyMultiBodyTessExt)
 
   virtual void AddTopology(ZEOIKVXObject& topology);
   virtual void AddTopologyList(ZEOListPtrZEOIKVXObject& topologies);
   virtual void ClearTopologyList();
-  // The image of an added topology, or of anything in it, made by the last run. Images belong to the caller. Null when
-  // there is none.
+  // Returns the image of an added topology, or of anything in it, that the last run made. It belongs to the caller.
+  // Returns null if there is none.
   virtual ZEOIKVXObject* ReadImage(ZEOIKVXObject* source);
 
-  // Images need not pass the check of bodies, and are not checked.
+  // Images aren't checked, and may be invalid.
   virtual void AllowInvalidResults(unsigned char allow);
-  // As those of ZEOQDPolyTessBodyTopOper.
+  // The same as in ZEOQDPolyTessBodyTopOper.
   virtual void SetSag(double sag);
   virtual void SetMaxStep(double maxStep);
   virtual void SetMaxAngle(double maxAngle);
@@ -31,16 +31,16 @@ class ZEO_OPERATORS_API ZEOQDPolyMultiBodyTessOper : public ZEOQDPolyGeoOperator
   void EnableVertexNormalsLayer(unsigned char enable);
   void EnableVertexTangentsLayer(unsigned char enable);
 
-  // Cells and domains are tessellated in bodies of their own, which then go. Kept, they stay with their images.
+  // Cells and domains are tessellated in temporary bodies. This keeps these bodies, and those of the images.
   void KeepTemporaryTopology(unsigned char keep);
-  // For a replay, as there.
+  // For a replay, see ZEOQDPolyTessBodyTopOper.
   void SetOriginalBeforeCrossFactory(ZEOGeoFactory* factory);
   void SetFactoryToClose(ZEOGeoFactory* factory);
 };
 
-// The images are made in this factory; the topologies may come from others. Null without factory.
+// The images are made in this factory; the topologies may come from others. Returns null if the factory is missing.
 ZEO_OPERATORS_API ZEOQDPolyMultiBodyTessOper* ZEOCreatePolyMultiBodyTessOper(ZEOGeoFactory* factory,
                                                                              ZEOSoftwareConfiguration* configuration);
-// The same behind the interface that the kernel knows.
+// Returns the same operator behind the interface that the kernel uses.
 ZEO_OPERATORS_API ZEOKVXConvertMultiBodyToPoly* ZEOCreateConvertMultiBodyToPolyBridge(
     ZEOGeoFactory* factory, ZEOSoftwareConfiguration* configuration);

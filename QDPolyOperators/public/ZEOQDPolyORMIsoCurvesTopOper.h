@@ -4,7 +4,7 @@
 
 class ZEOQDPolyORMIsoCurvesTopExt;
 
-// The operator behind ZEOPolyhedralORMIsoCurves.
+// Implements ZEOPolyhedralORMIsoCurves.
 class ZEO_OPERATORS_API ZEOQDPolyORMIsoCurvesTopOper : public ZEOPolyhedralORMIsoCurves {
   ZEO_POLY_OPERATOR(ZEOQDPolyORMIsoCurvesTopOper, ZEOPolyhedralORMIsoCurves, ZEOQDPolyORMIsoCurvesTopExt)
 
@@ -20,7 +20,7 @@ class ZEO_OPERATORS_API ZEOQDPolyORMIsoCurvesTopOper : public ZEOPolyhedralORMIs
                              ZEORawCollint* orientations) override;
   HRESULT GetWireContaingIsoCurve(int curve, ZEOListPtrZEOWire& wires) override;
   HRESULT GetWiresBoundingArea(int area, ZEOListPtrZEOWire& wires) override;
-  // Faces of frozen elements are no part of the result.
+  // Leaves the faces of frozen elements out of the result.
   virtual void SetIgnoreFrozenElements(unsigned char on);
 };
 

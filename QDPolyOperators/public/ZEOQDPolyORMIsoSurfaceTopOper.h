@@ -4,7 +4,7 @@
 
 class ZEOQDPolyORMIsoSurfaceTopExt;
 
-// The operator behind ZEOPolyhedralORMIsoSurface.
+// Implements ZEOPolyhedralORMIsoSurface.
 class ZEO_OPERATORS_API ZEOQDPolyORMIsoSurfaceTopOper : public ZEOPolyhedralORMIsoSurface {
   ZEO_POLY_OPERATOR(ZEOQDPolyORMIsoSurfaceTopOper, ZEOPolyhedralORMIsoSurface, ZEOQDPolyORMIsoSurfaceTopExt)
 

@@ -4,7 +4,7 @@
 
 class ZEOQDPolyORMModelEditorGeoExt;
 
-// The operator behind ZEOPolyhedralORMModelEditor.
+// Implements ZEOPolyhedralORMModelEditor.
 class ZEO_OPERATORS_API ZEOQDPolyORMModelEditorGeoOper : public ZEOPolyhedralORMModelEditor {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyORMModelEditorGeoOper, ZEOPolyhedralORMModelEditor, ZEOQDPolyORMModelEditorGeoExt)
 

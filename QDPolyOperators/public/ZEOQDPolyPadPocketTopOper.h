@@ -7,43 +7,46 @@ class ZEOKVXJournalList;
 class ZEOMathDirection;
 class ZEOQDPolyPadPocketTopExt;
 
-// Extrudes a profile between two limits and adds the matter to a body (a pad), takes it away (a pocket, as it is at
-// first), or keeps what both have in common. Limit 0 is where the extrusion starts, limit 1 where it ends. Each of them
-// is an offset from the profile, 0 at first, a target body, or the next or last matter of the body on the way: next is
-// all that nothing hides. A pad ends where that matter begins, and has no part where the profile finds none; a pocket
-// ends where the matter ends. A pocket that takes all of the body succeeds without a result.
+// Extrudes a profile between two limits and combines the matter with a body: adds it (a pad), removes it (a pocket, the
+// default), or keeps what both have in common.
+//
+// Limit 0 is where the extrusion starts, limit 1 where it ends. Each is an offset from the profile (0 by default), a
+// target body, or the next or the last matter of the body in that direction. The next matter is everything that no
+// other matter hides. A pad ends where that matter begins, and has no part where the profile finds none. A pocket ends
+// where the matter ends. A pocket that removes the whole body succeeds without a result.
 class ZEO_OPERATORS_API ZEOQDPolyPadPocketTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPadPocketTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPadPocketTopExt)
 
-  // A target body stays the limit. As a reference the offset tells from where the other limit looks for the next
-  // matter, which is the profile else.
+  // Sets the offset of a limit; a target body still takes precedence. With `isReferenceForNext`, the other limit
+  // searches for the next matter from this offset, not from the profile.
   void SetLimitToOffsetValue(int limit, double value, unsigned char isReferenceForNext);
-  // Both take the place of a target body.
+  // These replace a target body.
   void SetLimitToNextAlongAxis(int limit, unsigned char negative);
   void SetLimitToLastAlongAxis(int limit, unsigned char negative);
 
-  // Union for a pad, removal for a pocket, intersection.
+  // Union for a pad, removal for a pocket, or intersection.
   void SetBooleanType(ZEODynBooleanType type);
-  // Where one limit ends at matter and there is none, the run looks for it on the other side of the profile.
+  // If a limit should end at matter and there is none, the run searches on the other side of the profile.
   void AllowAutomaticDirectionReversal();
   // Extrudes what the profile leaves free in its plane.
   void SetComplementaryProfileMode(unsigned char mode);
 
-  // The intermediate body is what the last step adds, takes away or keeps. The first journal tells how it was made, the
-  // second one how the result came from it and the body. Both may be null.
+  // Requests the intermediate body, which the last step adds, removes or keeps. The first journal receives how it was
+  // made, the second one how the result was made from it and the body. Both may be null.
   void RequestIntermediateResult(ZEOKVXJournalList* intermediateJournal, ZEOKVXJournalList* complementaryJournal);
-  // It belongs to the caller then; the next call answers null. What nobody takes goes with the next run.
+  // Returns the intermediate body, which then belongs to the caller; the next call returns null. If it isn't taken, the
+  // next run removes it.
   ZEOBody* GetIntermediateResult();
 
-  // Of the last run.
+  // These describe the last run.
   unsigned char GetDirectionReversalStatus() const;
-  // The extrusion added nothing to the body, or met none of it.
+  // Returns whether the extrusion added nothing to the body, or had nothing in common with it.
   unsigned char IsResultInvariant() const;
 };
 
-// The body is a volume, the profile a planar surface, a closed wire, or several in a plane; wires inside others bound
-// holes. A target is a surface or volume, and may be an infinite plane; null where the limit has none. Null for other
-// operands.
+// The body is a volume. The profile is a planar surface, a closed wire, or several wires in one plane, of which inner
+// ones bound holes. A target is a surface or a volume, which may be an infinite plane, or null where the limit has
+// none. Returns null for other operands.
 ZEO_OPERATORS_API ZEOQDPolyPadPocketTopOper* ZEOCreatePolyPadPocketTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                            ZEOBody* body, ZEOBody* profile,
                                                                            ZEOBody* const limits[2],

@@ -6,20 +6,21 @@
 
 class ZEOQDPolyPlanarBooleanTopExt;
 
-// Combines planar surfaces that lie in one plane, whichever way they look; the result looks as the first body does.
-// What a body covers twice counts once. An empty union is a failure, any other empty result is none.
+// Combines planar surfaces that lie in one plane, whatever their orientation. The result is oriented like the first
+// body. Areas that a body covers twice count once. An empty union makes the run fail; any other empty result is no
+// failure.
 class ZEO_OPERATORS_API ZEOQDPolyPlanarBooleanTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPlanarBooleanTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPlanarBooleanTopExt)
 
-  // The union at first. The removal takes all other bodies from the first one.
+  // The union by default. A removal subtracts all other bodies from the first one.
   void SetBooleanType(ZEODynBooleanType type);
-  // Keeps what exactly one of the bodies covers, in place of a Boolean type.
+  // Keeps the areas that exactly one of the bodies covers, instead of a Boolean operation.
   void EnableDeltaMode();
-  // Faces side by side become one.
+  // Merges adjacent faces.
   void EnableSimplificationMode();
 };
 
-// Null unless all bodies are polyhedral and made of faces alone.
+// Returns null unless all bodies are polyhedral and made of faces alone.
 ZEO_OPERATORS_API ZEOQDPolyPlanarBooleanTopOper* ZEOCreatePolyPlanarBooleanTopOper(ZEOGeoFactory* factory,
                                                                                    ZEOTopData* topData,
                                                                                    const ZEOListPtrZEOBody& bodies);

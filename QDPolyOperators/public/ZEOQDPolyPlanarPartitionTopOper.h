@@ -6,30 +6,31 @@ class ZEOMathPlane;
 class ZEOPlane;
 class ZEOQDPolyPlanarPartitionTopExt;
 
-// Makes a planar shell of the regions that wires in a plane bound. The wires may share vertices; the run fails when
-// they meet anywhere else, and when they bound nothing.
+// Makes a planar shell of the regions that wires in a plane enclose. The wires may share vertices. The run fails if
+// they meet anywhere else, or if they enclose nothing.
 class ZEO_OPERATORS_API ZEOQDPolyPlanarPartitionTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPlanarPartitionTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPlanarPartitionTopExt)
 
-  // -1 turns all faces against the plane.
+  // With -1, the normals of all faces point against that of the plane.
   void SetPartitionOrientation(short orientation);
-  // 1 keeps only what lies on the left of all wires on its border, -1 on the right; everything else keeps both, as at
-  // first.
+  // With 1, keeps only regions that lie on the left of all wires on their border, with -1 only those on the right. Any
+  // other value keeps both, which is the default.
   void SetWireSideSpecification(short side);
-  // 0, as at first, all faces; 1 those that touch the outside; 2 also those in the holes of their holes, and so on.
+  // 0 (the default) keeps all faces, 1 those that touch the outside, 2 also those in the holes of their holes, and so
+  // on.
   void SetFaceSelectionMode(int mode);
-  // The faces get the edges of the wires in place of copies.
+  // The faces use the edges of the wires, not copies of them.
   void EnableKeepEdges();
-  // Wires with the same face on both sides stay as inner edges of it.
+  // Wires with the same face on both sides are kept as inner edges of that face.
   void EnableFullEdges();
 
-  // After a run: the faces on the left and on the right of an input wire, seen from the side to which the faces look.
-  // Null where none was kept.
+  // After a run, returns the faces on the left and on the right of an input wire, seen from the side to which their
+  // normals point. They are null where no face was kept.
   void RetrieveFinalFacesFromInputWire(ZEOWire& wire, ZEOFace*& first, ZEOFace*& second) const;
 };
 
-// Null unless the body is polyhedral and made of wires alone. The plane may also be given as an object, or as an
-// infinite planar body; the result then lies on it.
+// Return null unless the body is polyhedral and made of wires alone. If the plane is given as an object or as an
+// infinite planar body, the result lies on it and refers to it.
 ZEO_OPERATORS_API ZEOQDPolyPlanarPartitionTopOper* ZEOCreatePolyPlanarPartitionTopOper(ZEOGeoFactory* factory,
                                                                                        ZEOTopData* topData,
                                                                                        ZEOBody* wires,

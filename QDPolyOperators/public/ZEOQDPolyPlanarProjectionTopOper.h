@@ -4,8 +4,8 @@
 
 class ZEOQDPolyPlanarProjectionTopExt;
 
-// Adds what other operators ask of a projection: events, distances, the regions between the wires, and borders of faces
-// in place of whole wires.
+// Adds what other operators need of a projection: events, distances, the regions between the wires, and borders of
+// faces in place of whole wires.
 class ZEO_OPERATORS_API ZEOQDPolyPlanarProjectionTopOper : public ZEOPolyhedralPlanarProjection {
   ZEO_POLY_OPERATOR(ZEOQDPolyPlanarProjectionTopOper, ZEOPolyhedralPlanarProjection, ZEOQDPolyPlanarProjectionTopExt)
 
@@ -17,40 +17,42 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarProjectionTopOper : public ZEOPolyhedralP
   void EnablePlanarModeling() override;
   void SetLyingOnMode(unsigned char on) override;
 
-  // Answers its number, from 1; 0 for a body that is missing or not polyhedral.
+  // Returns the number of the body, from 1, or 0 if it is missing or not polyhedral.
   int AddBody(ZEOBody* body);
-  // Borders of a face of that body, to be projected in place of its wires: the result is the outline of the area that
-  // all such faces cover together. The loops keep the image of the face on their left, or on their right when it is not
-  // counter-clockwise. Each loop starts at a position in the lists. Faces whose loops don't close are left out. With
-  // orientation 0 edges are lines, which show where no face covers them.
+  // Adds the borders of a face of this body, which are projected in place of the wires of the body. The result is the
+  // outline of the area that all such faces cover together. The loops keep the image of the face on their left or, if
+  // `isCounterClockwise` isn't set, on their right. `loopStarts` has the position of the first edge of each loop. Faces
+  // whose loops don't close are left out. Edges with orientation 0 are lines, which are visible where no face covers
+  // them.
   int DefineFaceLoopsToProject(int body, unsigned char isCounterClockwise, const ZEOListPtrZEOEdge& edges,
                                const ZEORawCollint& orientations, const ZEORawCollint& loopStarts);
 
   void SetDistComputation(unsigned char on);
-  // What lies farther from the plane, on its way there, is left out; an edge that reaches farther anywhere is left out
-  // whole. Distances are computed, too.
+  // Leaves out what lies farther from the plane than this, measured along the projection. An edge is left out as a
+  // whole if any part of it is farther. Also computes distances.
   void SetMaxDistanceValue(double distance);
-  // A first, quick overlay joins what is nearer than so many resolutions.
+  // Starts with a fast overlay that merges what is closer than `factor` resolutions.
   void EnableBentleyOttmannMode(double factor);
   void DisableBentleyOttmannMode();
   void EnableEventsCounter();
   void EnablePartitionMode();
-  // Wires are cut and merged only where they really meet.
+  // Cuts and merges wires only where they really meet, without a tolerance.
   void SetNonTolerantMode(unsigned char on);
 
-  // After a run. The events of its overlay: without any, the wires met only in common vertices.
+  // After a run, these count the events of its overlay. If there are none, the wires only met in common vertices.
   int GetNbSplitEdges() const;
   int GetNbMergedVertices() const;
   int GetNbMergedEdges() const;
-  // One distance for each domain of the result.
+  // Returns a distance for each domain of the result.
   void GetResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORawColldouble& distances) const;
-  // The regions that the wires of the result bound: faces count from 1, 0 is the outside; loops count from 0, the outer
-  // loop of the face. E_FAIL without partition mode, 1 without result.
+  // Returns the regions that the wires of the result bound. Faces are numbered from 1, and 0 is the outside; loops are
+  // numbered from 0, which is the outer loop of the face. Returns E_FAIL without partition mode, and 1 without a
+  // result.
   HRESULT GetFullPartitionFromResultWires(int& nbFaces, int& nbOutsideLoops, ZEOListPtrZEODomain& wires,
                                           ZEORawCollint& leftFaces, ZEORawCollint& rightFaces,
                                           ZEORawCollint* leftLoops = nullptr,
                                           ZEORawCollint* rightLoops = nullptr) const;
-  // The first sources are those that are seen; their number is 0 when distances were not computed.
+  // The visible sources come first. `nbInFront` is their number, or 0 if distances weren't computed.
   void RetrieveSourceEdgesFromImage(ZEOEdge* image, ZEOListPtrZEOEdge& sources, ZEORawCollint& orientations,
                                     int* nbInFront = nullptr) const;
 };

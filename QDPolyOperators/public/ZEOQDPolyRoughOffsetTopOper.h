@@ -4,7 +4,7 @@
 
 class ZEOQDPolyRoughOffsetTopExt;
 
-// The operator behind ZEOPolyhedralRoughOffset.
+// Implements ZEOPolyhedralRoughOffset.
 class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetTopOper : public ZEOPolyhedralRoughOffset {
   ZEO_POLY_OPERATOR(ZEOQDPolyRoughOffsetTopOper, ZEOPolyhedralRoughOffset, ZEOQDPolyRoughOffsetTopExt)
 
@@ -18,10 +18,10 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetTopOper : public ZEOPolyhedralRoughO
   HRESULT GetAccuracyFromDeviation(double deviation, int& level, int& diagnosis) override;
   HRESULT GetApproximationOfMinMaxDeviation(double& deviation) override;
   HRESULT GetMaxDeviation(double& deviation, int* level) override;
-  // On unless turned off: notches in the border of an offset surface are filled.
+  // Fills notches in the border of an offset surface. On by default.
   virtual void SetAddTrianglesOnBorders(unsigned char add);
 
-  // Does the distance need voxels smaller than usual?
+  // Returns in `needed` whether the distance needs smaller voxels than usual.
   HRESULT IsExtraFineModeNeeded(unsigned char& needed);
 };
 

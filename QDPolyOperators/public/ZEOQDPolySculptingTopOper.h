@@ -4,7 +4,7 @@
 
 class ZEOQDPolySculptingTopExt;
 
-// Adds what other operators ask of a sculpting.
+// Adds what other operators need of a sculpting.
 class ZEO_OPERATORS_API ZEOQDPolySculptingTopOper : public ZEOPolyhedralSculptingOper {
   ZEO_POLY_OPERATOR(ZEOQDPolySculptingTopOper, ZEOPolyhedralSculptingOper, ZEOQDPolySculptingTopExt)
 
@@ -27,8 +27,8 @@ class ZEO_OPERATORS_API ZEOQDPolySculptingTopOper : public ZEOPolyhedralSculptin
   ZEOBody* GetScarBody(short& orientation1, short& orientation2) override;
   HRESULT GetMatterBodyResults(int index, ZEOBody*& result1, ZEOBody*& result2) override;
 
-  // The minimisation in one of its modes: 0 none, 1 and 2 along the bodies to sew, 3 and more everywhere; 2, 4 and 7
-  // leave out walls that would meet.
+  // Sets how the cut or filled matter is reduced: 0 not at all, 1 and 2 along the bodies to sew, 3 and more everywhere.
+  // Modes 2, 4 and 7 leave out walls that would meet.
   void SetPrivateFootprintMinimization(const ZEOMathDirection& outwardDirection, int mode, double cuttingAngle,
                                        double fillingAngle, const double* minLength);
 };

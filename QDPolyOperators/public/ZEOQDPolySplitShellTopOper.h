@@ -4,37 +4,39 @@
 
 class ZEOQDPolySplitShellTopExt;
 
-// Cuts shells by shells, by wires that lie on them, or by an infinite plane, and keeps one side. Of a volume it takes
-// the faces. When the splitter cuts some of the shells, the others stay whole, on both sides, unless
-// `SetKeepHalfSpaceMode` says otherwise; also those inside which it ends. When it cuts none, the run fails.
+// Cuts shells by shells, by wires that lie on them, or by an infinite plane, and keeps one side. For a volume, it takes
+// the faces. If the splitter cuts some of the shells, the others are kept whole, on either side, unless
+// `SetKeepHalfSpaceMode` is on; so are those in which the splitter ends. If it cuts none, the run fails.
 class ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolySplitShellTopOper, ZEOQDPolyTopOperator, ZEOQDPolySplitShellTopExt)
 
-  // The splitter may end inside the body: its cut goes on to the border.
+  // Allows a splitter that ends inside the body: its cut is extended to the border.
   void SetExtrapolationMode(unsigned char on);
-  // An infinite plane that misses the body, or some of its shells, keeps those on its side.
+  // Of the shells that an infinite plane doesn't cut, only those on the side to keep remain.
   void SetKeepHalfSpaceMode(unsigned char on);
-  // The result can be laid down on the splitter.
+  // Lays the result down on the splitter.
   void SetLyingOnMode(unsigned char on);
-  // Shells that nothing cuts leave the result.
+  // Removes shells that nothing cuts.
   void SetUntouchedDomainsRemoveMode(unsigned char on);
-  // The cells tell what goes and what stays: of the pieces on the side, or of all when both sides are kept.
+  // The pieces to remove and to keep are chosen by these cells: among the pieces on the side to keep, or among all if
+  // both sides are kept.
   void SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep);
-  // What lies nearer to the splitter lies on it; the resolution of the factory unless set.
+  // Sets the distance up to which cells count as lying on the splitter; the resolution of the factory by default.
   void SetContactThreshold(double threshold);
-  // Recorded, without effect.
+  // Is recorded, but has no effect.
   void DisableOperandsPersistency();
 };
 
 // Side 1 is where the oriented normals of the splitter point, or the left of its wires, seen from the tips of the
-// body's normals; -1 is the other one; 0 keeps both. What lies on the splitter is parted from what lies beside it.
+// body's normals; -1 is the other side; 0 keeps both. Parts that lie on the splitter are separated from the parts
+// beside them.
 //
-// Body and splitter are polyhedral. In place of one of them an infinite plane will do; in place of the splitter also an
-// exact body with straight edges and flat faces. Null otherwise.
+// Body and splitter are polyhedral. One of them may be an infinite plane instead, and the splitter also an exact body
+// with straight edges and planar faces. Returns null for other bodies.
 ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper* ZEOCreatePolySplitShellTopOper(ZEOGeoFactory* factory,
                                                                              ZEOTopData* topData, ZEOBody* body,
                                                                              ZEOBody* splitter, short side);
-// The same, by the name under which callers of SetExtrapolationMode look for it.
+// The same function, under the name that callers of `SetExtrapolationMode` look for.
 ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper* ZEOCreatePolySplitShellWithExtrapolTopOper(ZEOGeoFactory* factory,
                                                                                          ZEOTopData* topData,
                                                                                          ZEOBody* body,

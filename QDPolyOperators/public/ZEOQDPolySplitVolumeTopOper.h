@@ -5,35 +5,36 @@
 
 class ZEOQDPolySplitVolumeTopExt;
 
-// Cuts volumes by a shell, a body or an infinite plane, and keeps the pieces on one side or all of them. What the
-// splitter doesn't cut stays whole, on both sides, unless `SetSelectionMode` says otherwise; but a volume that touches
-// one that is cut lies on one side.
+// Cuts volumes by a shell, a body or an infinite plane, and keeps the pieces on one side or all of them. Volumes that
+// the splitter doesn't cut are kept whole, on either side, unless `SetSelectionMode` says otherwise. A volume that
+// touches one that is cut always lies on one side.
 class ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolySplitVolumeTopOper, ZEOQDPolyTopOperator, ZEOQDPolySplitVolumeTopExt)
 
-  // The journal also tells which cells of the splitter are modified or deleted.
+  // The journal also reports the cells of the splitter that are modified or deleted.
   void EnableCopyModeForCutting();
-  // Only these volumes, or volumes with these faces, are cut.
+  // Cuts only these volumes, or the volumes with these faces.
   void SetListOfSpecCellsToDivide(const ZEOListPtrZEOCell& cells);
-  // What becomes of lumps that nothing cuts, on either side: they stay, as at first, they go, or those on the side that
-  // is kept stay.
+  // Sets what happens to lumps that nothing cuts: all are kept (the default), all are removed, or only those on the
+  // side to keep are kept.
   void SetSelectionMode(ZEODynSelectionMode mode);
-  // The cells tell what goes and what stays: of the pieces on the side, or of all when both sides are kept.
+  // The pieces to remove and to keep are chosen by these cells: among the pieces on the side to keep, or among all if
+  // both sides are kept.
   void SetSelectedCells(ZEOListPtrZEOCell& cellsToRemove, ZEOListPtrZEOCell& cellsToKeep);
-  // Faces that lie inside the matter stay, and so do those of the splitter between two pieces.
+  // Keeps faces that lie inside the matter, also those of the splitter between two pieces.
   void DisableSimplifMode();
-  // Recorded, without effect.
+  // Is recorded, but has no effect.
   void DisableOperandsPersistency();
 
-  // Of the last run: whether the splitter cut something off.
+  // Returns whether the splitter cut something off in the last run.
   unsigned char GetCutVolumeDiagnosis() const;
   // Appends the cells of the lumps that nothing cuts.
   void GetUnknownPositionCells(ZEOListPtrZEOCell& cells) const;
 };
 
-// The positive side is where the oriented normals of the splitter point; no other value than the three keeps anything
-// of what is cut. Bodies that are not polyhedral must be straight; in place of the splitter an infinite plane will do.
-// Null otherwise.
+// The positive side is where the oriented normals of the splitter point. With any value other than the three of the
+// enumeration, nothing is kept of what is cut. Bodies that aren't polyhedral must have straight edges and planar faces;
+// the splitter may also be an infinite plane. Returns null for other bodies.
 ZEO_OPERATORS_API ZEOQDPolySplitVolumeTopOper* ZEOCreatePolySplitVolumeTopOper(ZEOGeoFactory* factory,
                                                                                ZEOTopData* topData, ZEOBody* volume,
                                                                                ZEOBody* splitter, ZEODynSplitType side);

@@ -4,7 +4,7 @@
 
 class ZEOQDPolySweepDraftTopExt;
 
-// Adds what other operators ask of a swept draft.
+// Adds what other operators need of a swept draft.
 class ZEO_OPERATORS_API ZEOQDPolySweepDraftTopOper : public ZEOPolyhedralSweepDraft {
   ZEO_POLY_OPERATOR(ZEOQDPolySweepDraftTopOper, ZEOPolyhedralSweepDraft, ZEOQDPolySweepDraftTopExt)
 
@@ -32,22 +32,22 @@ class ZEO_OPERATORS_API ZEOQDPolySweepDraftTopOper : public ZEOPolyhedralSweepDr
   HRESULT GetOutputClosureFacesFromGuideExtremities(ZEOListPtrZEOVertex& vertices, ZEOListPtrZEOFace& faces,
                                                     ZEORawCollint* kinds) override;
 
-  // What the journal tells of new faces, and of edges across the strips, goes with the number of their strip.
+  // The journal adds the number of the strip to new faces, and to edges across the strips.
   virtual void SetAdditionalJournalInfoPerStrip(unsigned char onFaces, unsigned char onSideEdges);
-  // Strips touch the cones that stand on their wire.
+  // Strips are envelopes of the cones that stand on their wire.
   void EnableConeEnvelopeBehavior();
-  // The result has the edges of the strips and no faces.
+  // The result consists of the edges of the strips, without faces.
   void EnableSkeletonMode();
 
-  // The border of a body of faces as a new body of wires, which the caller owns. Appends its vertices at which the
-  // faces lean away from the direction, and by which angle. Null for other bodies.
+  // Returns the border of a body of faces as a new body of wires, which belongs to the caller. Appends the vertices at
+  // which the faces lean away from the direction, and the angle of each. Returns null for other bodies.
   static ZEOBody* ExtractBoundaryWithAngularDeviationAtVertices(ZEOBody& body, const ZEOMathDirection& direction,
                                                                 ZEOSoftwareConfiguration* configuration,
                                                                 ZEOListPtrZEOVertex& vertices,
                                                                 ZEORawColldouble& deviations);
 };
 
-// As ZEOCreatePolyhedralSweepDraft.
+// The same as ZEOCreatePolyhedralSweepDraft.
 ZEO_OPERATORS_API ZEOQDPolySweepDraftTopOper* ZEOCreatePolySweepDraftTopOper(ZEOGeoFactory* factory,
                                                                              ZEOTopData* topData, ZEOBody* wireBody,
                                                                              const ZEOMathDirection& draftDirection);

@@ -4,7 +4,7 @@
 
 class ZEOQDPolySweepPadPartitionTopExt;
 
-// The operator behind ZEOPolyhedralSweepPadPartition.
+// Implements ZEOPolyhedralSweepPadPartition.
 class ZEO_OPERATORS_API ZEOQDPolySweepPadPartitionTopOper : public ZEOPolyhedralSweepPadPartition {
   ZEO_POLY_OPERATOR(ZEOQDPolySweepPadPartitionTopOper, ZEOPolyhedralSweepPadPartition, ZEOQDPolySweepPadPartitionTopExt)
 
@@ -19,6 +19,6 @@ class ZEO_OPERATORS_API ZEOQDPolySweepPadPartitionTopOper : public ZEOPolyhedral
   ZEOBody* GetLayerProfileResult(int layer) override;
 };
 
-// As ZEOCreatePolyhedralSweepPadPartition.
+// The same as ZEOCreatePolyhedralSweepPadPartition.
 ZEO_OPERATORS_API ZEOQDPolySweepPadPartitionTopOper* ZEOCreatePolySweepPadPartitionTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* surface, const ZEOMathDirection& direction);

@@ -7,7 +7,7 @@
 class ZEOQDPolyTessBodyDriver;
 class ZEOQDPolyTessBodyTopExt;
 
-// Tessellates a body: the result has the same topology, with meshes, polylines and points.
+// Tessellates a body. The result has the same topology, with meshes, polylines and points.
 class ZEO_OPERATORS_API ZEOQDPolyTessBodyTopOper : public ZEOConverterToPolyhedralBody {
   ZEO_POLY_OPERATOR(ZEOQDPolyTessBodyTopOper, ZEOConverterToPolyhedralBody, ZEOQDPolyTessBodyTopExt)
 
@@ -17,33 +17,33 @@ class ZEO_OPERATORS_API ZEOQDPolyTessBodyTopOper : public ZEOConverterToPolyhedr
   void SetJournalType(ZEOKVXJournal::Type type) override;
   void EnableVolumeJournalMode() override;
 
-  // Chooses the sag when none is set; OptimizedTessAccuracy unless given.
+  // Sets how the sag is chosen if none is set; OptimizedTessAccuracy by default.
   void SetAccuracyLevel(ZEOQDTessAccuracyLevel level);
-  // Exact geometry to which the polyhedral cells refer. Surfaces: 0 none, 1 planes, 2 canonical ones, 3 those behind
-  // procedural ones, 4 procedural ones too. Curves: 0 none, 1 all, 2 lines and circles, 3 the same, but none for
-  // polylines of two points.
+  // These set to which exact geometry the polyhedral cells refer. Surfaces: 0 none, 1 planes, 2 canonical ones, 3 those
+  // behind procedural ones, 4 procedural ones, too. Curves: 0 none, 1 all, 2 lines and circles, 3 the same, but none
+  // for polylines of two points.
   void SetLevelOfReferenceToExactSurfaces(int level);
   void SetLevelOfReferenceToExactCurves(int level);
   void EnableVertexNormalsLayer(unsigned char enable);
   void EnableVertexTangentsLayer(unsigned char enable);
 
-  // Heals an invalid result whatever the configuration says.
+  // Heals an invalid result, whatever the configuration says.
   void ForceHealOnInvalidResult();
-  // For the polyhedral body behind a geometric one.
+  // For the polyhedral body behind a geometric one: keeps a reference to the canonical surfaces and curves.
   void EnableCanonicityTransfer();
-  // These faces get values of their own there.
+  // Sets separate values for these faces of that body.
   void AddListOfSpecFaces(const ZEOListPtrZEOFace& faces, double sag, double angle, double step);
 
-  // This is recorded, and changes nothing.
+  // Is recorded, but has no effect.
   void EnableHealingVolumeFilter();
 
-  // For a replay in a new factory: that of the record, which must outlive the operator, and the new one, which is
-  // closed with it.
+  // For a replay in a new factory: the factory of the record, which must outlive the operator, and the new factory,
+  // which is closed with the operator.
   void SetOriginalBeforeCrossFactory(ZEOGeoFactory* factory);
   void SetFactoryToClose(ZEOGeoFactory* factory);
 };
 
-// Null without factory or body. The driver, which may be null, remains the caller's.
+// Returns null if the factory or the body is missing. `driver`, which may be null, still belongs to the caller.
 ZEO_OPERATORS_API ZEOQDPolyTessBodyTopOper* ZEOCreatePolyTessBodyTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                          ZEOBody* body,
                                                                          ZEOQDPolyTessBodyDriver* driver);

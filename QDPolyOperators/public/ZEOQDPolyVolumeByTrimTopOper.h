@@ -6,40 +6,46 @@
 class ZEOMathDirection;
 class ZEOQDPolyVolumeByTrimTopExt;
 
-// Makes the volume that two shells enclose, a body and its extension: of each stays what lies on one side of the other
-// one. A third shell may continue the extension, and a stopper may be taken away from the volume.
+// Makes the volume that two shells enclose, a body and its extension: each is trimmed, so that the part on one side of
+// the other shell remains. A third shell may continue the extension, and a stopper may be subtracted from the volume.
 class ZEO_OPERATORS_API ZEOQDPolyVolumeByTrimTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyVolumeByTrimTopOper, ZEOQDPolyTopOperator, ZEOQDPolyVolumeByTrimTopExt)
 
-  // It continues the extension. On request also volumes stay that have no face of the extension, and those go that have
-  // none of the body to join but where it is the extension, too.
+  // Sets the body that continues the extension. With `keepVolumesFromExtension`, volumes without a face of the
+  // extension are kept, too. With `ignoreLumpsNotConnectedToExtension`, volumes without a face of the body to join are
+  // removed; faces that also belong to the extension don't count.
   void SetBodyToJoin(ZEOBody* body, unsigned char keepVolumesFromExtension,
                      unsigned char ignoreLumpsNotConnectedToExtension);
-  // The same for a body that only connects the extension with the first shell. What it encloses is then made as small
-  // as the faces of the extension allow, by planes along the draft direction. They lean by the first angle where they
-  // start at faces to keep, by the second one along the connecting shape, in degrees. Gaps up to the least length,
-  // which may be null, are closed. Level 0 minimises nothing, -1 only behind a stopper. 2, 4 and 7 leave out planes
-  // that clash; 3 and more go along the whole shape.
+  // Sets a body to join that only connects the extension with the first shell. The volume that it encloses is then
+  // reduced as far as the faces of the extension allow, by planes along the draft direction. `draftAngles` are the
+  // angles of these planes in degrees: the first one where they start at faces to keep, the second one along the
+  // connecting shape. Gaps up to `minLength`, which may be null, are closed.
+  //
+  // `minimizationLevel` 0 reduces nothing, -1 only the volume behind a stopper. Levels 2, 4 and 7 leave out planes that
+  // clash; 3 and more apply along the whole shape.
   void SetConnectingShape(ZEOBody& body, const ZEOMathDirection& draftDirection, unsigned char positiveDraft,
                           const double draftAngles[2], int minimizationLevel, const double* minLength,
                           unsigned char keepVolumesFromExtension, unsigned char ignoreLumpsNotConnectedToExtension);
-  // The volume keeps that distance from it where it is minimised. Domains and their lengths are only recorded.
+  // Sets a stopper. Where the volume is reduced, it keeps the distance `globalAnchoringLength` from the stopper.
+  // Domains and their lengths are only recorded.
   void AddStopperBody(ZEOBody* stopper, double globalAnchoringLength, const ZEOListPtrZEODomain& domains,
                       const ZEORawColldouble& lengths);
 
-  // The run appends the faces of the result that come from one of the bodies, with their sources and their orientations
-  // in their shell. Those of the stopper count as faces of the body to join. Lists that the operator shall delete live
-  // as long as it does.
+  // The run appends the faces of the result that come from `body`, with their source faces and their orientations in
+  // the shell. Faces of the stopper count as faces of the body to join. With `deleteLists`, the operator takes over the
+  // lists, and deletes them with itself.
   void RequestResultFacesFromBody(ZEOBody& body, ZEOListPtrZEOCell& originFaces, ZEOListPtrZEOCell& resultFaces,
                                   ZEORawCollint& orientations, unsigned char deleteLists);
-  // The same for edges of the result between a face of the first body and one of the second. The orientations are those
-  // along the face of the first body.
+  // The run appends the edges of the result between a face of the first body and a face of the second one, with the
+  // source faces of both. The orientations are those relative to the face of the first body. `deleteLists` works as
+  // above.
   void RequestResultEdgesFromBodies(ZEOBody& body1, ZEOBody& body2, ZEOListPtrZEOCell& boundedFacesOrigins1,
                                     ZEOListPtrZEOCell& boundedFacesOrigins2, ZEOListPtrZEOCell& resultEdges,
                                     ZEORawCollint& orientations, unsigned char deleteLists);
 };
 
-// Sides: 1 where the oriented normals of the other shell point, -1 the other one. Null unless both are polyhedral.
+// The sides to keep are 1 where the oriented normals of the other shell point, and -1 on the other side. Returns null
+// unless both bodies are polyhedral.
 ZEO_OPERATORS_API ZEOQDPolyVolumeByTrimTopOper* ZEOCreatePolyVolumeByTrimTopOper(ZEOGeoFactory* factory,
                                                                                  ZEOTopData* topData,
                                                                                  ZEOBody* shellBody1,

@@ -4,7 +4,7 @@
 
 class ZEOQDPolyWireBodyReducerTopExt;
 
-// The operator behind ZEOPolyhedralWireBodyReducer.
+// Implements ZEOPolyhedralWireBodyReducer.
 class ZEO_OPERATORS_API ZEOQDPolyWireBodyReducerTopOper : public ZEOPolyhedralWireBodyReducer {
   ZEO_POLY_OPERATOR(ZEOQDPolyWireBodyReducerTopOper, ZEOPolyhedralWireBodyReducer, ZEOQDPolyWireBodyReducerTopExt)
 

@@ -5,28 +5,29 @@
 
 class ZEOQDPolyWireOptimizerTopExt;
 
-// Removes the points of a wire body that carry no shape: those of bars shorter than the resolution, and those inside
-// runs of colinear bars. The ends of the edges stay. A result that is the input body itself means that nothing changed.
+// Removes the points of a wire body that carry no shape: the ends of bars that are shorter than the resolution, and
+// points inside runs of collinear bars. The ends of edges are kept. If nothing changes, the result is the input body
+// itself.
 class ZEO_OPERATORS_API ZEOQDPolyWireOptimizerTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyWireOptimizerTopOper, ZEOQDPolyTopOperator, ZEOQDPolyWireOptimizerTopExt)
 
-  // Points may go that are this far from the new bars. The new edges then lie on nothing. Without a positive deviation,
-  // it is the resolution.
+  // Sets how far removed points may lie from the new bars. The new edges then refer to no support. The resolution
+  // applies if the deviation isn't positive.
   void SetChordalDeviation(double deviation);
-  // The large resolution in place of the resolution, unless there is a chordal deviation.
+  // Uses the large resolution in place of the resolution, unless a chordal deviation is set.
   void EnableHighTolerance();
-  // No bar may turn by more than 22.5 degrees.
+  // Limits the angle by which a bar may turn to 22.5 degrees.
   void SetAngularCriterion(unsigned char on);
-  // Keeps which point became which, for ReadImage.
+  // Records which point was replaced by which, for `ReadImage`.
   void EnableGeometryMapping();
 
-  // After a run: the edge or wire in the place of the input's one; itself when it did not change. The lists, which may
-  // be null, get the ranks of points of the old edge, and the ranks that they have on the new one.
+  // After a run, returns the edge or wire that replaces a cell of the input, which is the cell itself if it didn't
+  // change. The lists, which may be null, receive the ranks of points of the old edge, and their ranks on the new one.
   ZEOCell* ReadImage(ZEOCell& cell, ZEORawCollint* inputRanks = nullptr, ZEORawCollint* outputRanks = nullptr) const;
   ZEOWire* ReadImage(ZEOWire& wire) const;
 };
 
-// Null unless the body is polyhedral and made of wires alone.
+// Returns null unless the body is polyhedral and made of wires alone.
 ZEO_OPERATORS_API ZEOQDPolyWireOptimizerTopOper* ZEOCreatePolyWireOptimizerTopOper(ZEOGeoFactory* factory,
                                                                                    ZEOTopData* topData,
                                                                                    ZEOBody* wireBody);

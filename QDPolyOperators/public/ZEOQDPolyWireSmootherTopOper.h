@@ -7,7 +7,7 @@ class ZEOEdge;
 class ZEOQDPolyWireSmootherTopExt;
 class ZEOWire;
 
-// The operator behind ZEOPolyhedralWireSmoother.
+// Implements ZEOPolyhedralWireSmoother.
 class ZEO_OPERATORS_API ZEOQDPolyWireSmootherTopOper : public ZEOPolyhedralWireSmoother {
   ZEO_POLY_OPERATOR(ZEOQDPolyWireSmootherTopOper, ZEOPolyhedralWireSmoother, ZEOQDPolyWireSmootherTopExt)
 
@@ -16,12 +16,12 @@ class ZEO_OPERATORS_API ZEOQDPolyWireSmootherTopOper : public ZEOPolyhedralWireS
   void EnableInputSubdivision(double maxBarLength) override;
   void EnableOutputDecimation() override;
   void SetRefMathPlane(const ZEOMathPlane& plane) override;
-  // Keeps which point became which, for GetEdgeImage.
+  // Records which point was replaced by which, for `GetEdgeImage`.
   void EnableGeometryMapping();
 
-  // After a run: what stands in the result for an edge or wire of the input; null for others, and for a wire of which
-  // nothing is left. The lists, which may be null, get the ranks of points of the old edge, and of those on the new one
-  // that stand for them.
+  // After a run, return the edge or wire of the result that replaces one of the input. They return null for other
+  // cells, and for a wire that was lost. The lists, which may be null, receive the ranks of points of the old edge, and
+  // the ranks of the points that replace them on the new one.
   ZEOEdge* GetEdgeImage(ZEOEdge& edge, ZEORawCollint* inputRanks = nullptr, ZEORawCollint* outputRanks = nullptr) const;
   ZEOWire* GetWireImage(ZEOWire& wire) const;
 };
