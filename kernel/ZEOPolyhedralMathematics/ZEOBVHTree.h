@@ -9,8 +9,8 @@
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Names the cell that carries a measured or touched element. It says nothing by itself: trees of other bodies than
-// polyhedral ones hand out their own kind, which callers find by dynamic_cast.
+// Identifies the cell that contains a measured or touched element. This base class has no data. Trees of exact bodies
+// return a derived class, which callers find by `dynamic_cast`.
 class ZEO_KERNEL_API ZEOCellId : public ZEOPolyRefCounted {
  public:
   ZEOCellId() = default;
@@ -19,9 +19,11 @@ class ZEO_KERNEL_API ZEOCellId : public ZEOPolyRefCounted {
   ~ZEOCellId() override;
 };
 
-// Points, bars and triangles of one body under a tree of boxes, for distances, rays and clash.
+// Points, bars and triangles of one body in a tree of boxes (a bounding volume hierarchy), for distances, rays and
+// clash.
 //
-// Elements stand in the order of the leaves, so a place handed out by a descent of GetBoxes() is an element:
+// Elements are sorted in the order of the leaves, so a place passed by a descent of `GetBoxes` is the position of an
+// element:
 //   tree.GetBoxes().ForEach(enter, [&](int place) { const ZEOBVHTree::Element& element = tree.GetElement(place); … });
 class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
  public:
@@ -29,9 +31,9 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
   struct Element {
     Kind kind;
     int index;                   // triangle number in the mesh, or rank of the bar in the curve; 0 for a point
-    void* cell;                  // the ZEOPolyCell or ZEOCell that carries the element
-    ZEOPolyRefCounted* support;  // its mesh or curve, null for a free point
-    ZEOMathPoint p[3];           // a kind with fewer repeats the last one, so that all are triangles
+    void* cell;                  // the `ZEOPolyCell` or `ZEOCell` that contains the element
+    ZEOPolyRefCounted* support;  // its mesh or curve; null for a free point
+    ZEOMathPoint p[3];           // points and bars repeat the last corner, so that all are triangles
 
     ZEOMathBox GetBox() const {
       ZEOMathBox box(p[0], p[1]);
@@ -42,26 +44,28 @@ class ZEO_KERNEL_API ZEOBVHTree : public ZEOPolyRefCounted {
 
   using Elements = ZEOPolyRawVector<Element>;
 
-  // `kept` holds what must live as long as the tree: the body, its meshes and curves.
+  // `kept` holds what has to exist as long as the tree: the body, its meshes and curves.
   ZEOBVHTree(Elements elements, std::vector<ZEORef<const ZEOPolyRefCounted>> kept);
 
   int GetNbElements() const { return static_cast<int>(_elements.size()); }
-  // Places count from 0.
+  // Places are counted from 0.
   const Element& GetElement(int place) const { return _elements[place]; }
   std::span<const Element> GetElements() const { return _elements; }
-  // Place of the element, from 0, among those given to the constructor: lowest cells first, for ties.
+  // Returns the position of the element, from 0, in the list given to the constructor. It decides between equal
+  // results: the lowest wins.
   int GetRank(int place) const { return _ranks[place]; }
   const ZEOBoxTree& GetBoxes() const { return _boxes; }
 
-  // What stands below a node of the boxes: a box that is much smaller where surfaces lie aslant, and its lowest rank.
+  // The content of a tree node: an oriented box, much smaller than `Node::box` for oblique surfaces, and the lowest
+  // rank.
   struct Bundle {
     ZEOSlantBox box;
     int lowestRank = 0;
   };
-  // By the number of the node. Made when first asked for.
+  // By number of the node. Computed on first use.
   std::span<const Bundle> GetBundles() const;
 
-  // The cell that carries an element, with a reference for the caller; never null.
+  // Returns an object that identifies the cell of an element, with a reference for the caller; never null.
   virtual ZEOCellId* MakeCellId(int place) const;
 
  protected:

@@ -7,23 +7,24 @@
 #include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Trees under numbers of the caller's. Who reads a set reads it anew each time, so trees may come and go meanwhile.
+// Trees, identified by numbers that the caller chooses. Users of a set read it again each time, so trees may be added
+// and removed in between.
 class ZEO_KERNEL_API ZEOBVHTreeSet {
  public:
-  // The arguments choose between kinds of trees; there is one kind.
+  // The arguments select kinds of trees, of which there is only one.
   ZEOBVHTreeSet(int spatialOptimisation, int volumeType, int setType = 0);
 
-  // Takes a reference on the tree. E_FAIL for a null tree or a number in use.
+  // Takes a reference to the tree. Returns E_FAIL for a null tree or a number in use.
   HRESULT AddTree(int id, ZEOBVHTree* tree, const ZEOMathTransformation* transformation = nullptr);
-  // 1 when there is no such tree.
+  // Returns 1 if there is no such tree.
   HRESULT RemoveTree(int id);
 
   int GetNbTrees() const { return static_cast<int>(_entries.size()); }
-  // Counted from 1, in the order in which the trees were added; 0 outside.
+  // Counted from 1, in the order in which the trees were added; 0 if out of range.
   int GetTreeId(int i) const;
-  // Null for an unknown number.
+  // Returns null for an unknown number.
   ZEOBVHTree* GetTree(int id) const;
-  // Moves the tree into the model; null where there is nothing to move.
+  // Returns the transformation from the tree into the model, or null if there is none.
   const ZEOMathTransformation* GetTransformation(int id) const;
 
  private:

@@ -7,18 +7,19 @@
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Finds the innermost of many closed surfaces around something, with few questions about the surfaces themselves, also
-// when thousands lie in each other. Of those around a thing the innermost has the lowest lid, the upper side of its
-// box; so the search goes upwards through a tree of the lids.
+// Finds the innermost of many closed surfaces around an object, with few queries to the surfaces themselves, even if
+// thousands are nested. Among the surfaces around an object, the innermost one has the lowest lid (the upper side of
+// its box). So the search goes upwards through a tree of these lids.
 class ZEO_KERNEL_API ZEOBoxNesting {
  public:
   static constexpr int None = -1;
 
-  // The surfaces count from 0, as their boxes do. A box holds another one that juts out by no more than the tolerance.
+  // Surfaces are numbered from 0, like their boxes. A box counts as inside another one if it protrudes by no more than
+  // the tolerance.
   ZEOBoxNesting(std::vector<ZEOMathBox> boxes, double tolerance);
 
-  // `isAround` tells whether a surface encloses the thing in the box. `isInside` tells of two such surfaces whether the
-  // first lies in the second; it is asked where their boxes leave that open.
+  // `isAround` tells whether a surface encloses the object in the box. `isInside` tells whether the first of two such
+  // surfaces lies in the second one; it is only called if their boxes don't decide that.
   using IsAround = std::function<bool(int surface)>;
   using IsInside = std::function<bool(int surface, int other)>;
   int FindInnermost(const ZEOMathBox& box, const IsAround& isAround, const IsInside& isInside) const;
@@ -33,5 +34,5 @@ class ZEO_KERNEL_API ZEOBoxNesting {
   const double _tolerance;
   ZEOBoxTree _lids;
   std::vector<int> _surfaceAt;        // by place in the tree
-  std::vector<ZEOMathBox> _boxBelow;  // by node: around the whole boxes whose lids it holds
+  std::vector<ZEOMathBox> _boxBelow;  // by node: box around all surfaces whose lids are below it
 };

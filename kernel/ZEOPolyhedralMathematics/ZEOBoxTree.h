@@ -14,24 +14,24 @@
 #include "ZEOPolyhedralMathematics/ZEOSlantBox.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Flat tree of boxes, behind everything that asks what lies where: pairs that meet, distances, rays.
+// A flat bounding volume hierarchy, used wherever pairs that meet, distances or rays are computed.
 //
-// The things in the boxes stay with their owner. They stand in the leaves in an order of the tree's own, and all
-// descents hand out the place k of a thing in this order: Build answers which thing stands at each place, so that
-// the owner can rearrange its things once, or look them up. The same boxes always give the same tree.
+// The objects in the boxes stay with their owner. The tree sorts them into its own order, and all descents pass the
+// place of an object in this order. `Build` returns which object is at each place, so that the owner can either sort
+// its objects once or look them up. The same boxes always give the same tree.
 class ZEO_KERNEL_API ZEOBoxTree {
  public:
   // Node 0 is the root.
   struct Node {
     ZEOMathBox box;
-    int child;         // the first of two neighbouring nodes, 0 for a leaf
-    int first, count;  // the places below this node
+    int child;         // the first of two adjacent nodes, or 0 for a leaf
+    int first, count;  // range of places below this node
   };
   static constexpr int LeafSize = 4;
 
-  // Builds the tree and answers the number of the box, from 0, that stands at each place.
+  // Builds the tree and returns for each place the number of its box, from 0.
   std::vector<int> Build(std::span<const ZEOMathBox> boxes);
-  // Builds the tree of things with the boxes getBox(thing), and puts them into its order.
+  // Builds the tree of objects with the boxes `getBox(thing)`, and sorts the objects into its order.
   template <class Thing, class GetBox>
   void BuildAndSort(std::vector<Thing>& things, GetBox&& getBox) {
     std::vector<ZEOMathBox> boxes;
@@ -43,14 +43,15 @@ class ZEO_KERNEL_API ZEOBoxTree {
     things = std::move(sorted);
   }
 
-  // Boxes of long things that run aslant hold much more than the things, and overlap. There each node gets a second
-  // box, in directions of its own, around the points of what stands at its places. Elsewhere nothing happens.
+  // Axis-aligned boxes of long oblique objects are much larger than the objects, and overlap. In such trees, gives each
+  // node a second, oriented box around the points of its objects. Does nothing in other trees.
   using GetPoints = std::function<std::span<const ZEOMathPoint>(int place)>;
   void AddSlantBoxes(const GetPoints& getPoints);
-  // The boxes of the leaves have many times the area of the whole, so that most places lie in many of them.
+  // Returns whether the boxes of the leaves have many times the area of the root, so that most positions lie in many of
+  // them.
   bool DoLeavesOverlap() const;
 
-  // Nothing below the node is nearer.
+  // Return a lower bound of the squared distance to everything below the node.
   double GetSquareBound(const Node& node, const ZEOMathPoint& point) const {
     const double square = node.box.SquareDistanceTo(point);
     return _slantBoxes.empty() ? square : std::max(square, GetSlantBox(node).GetSquareBound(point));
@@ -63,38 +64,38 @@ class ZEO_KERNEL_API ZEOBoxTree {
 
   unsigned char IsEmpty() const { return _nodes.empty(); }
   std::span<const Node> GetNodes() const { return _nodes; }
-  // Box of everything.
+  // Returns the box of everything.
   ZEOMathBox GetBox() const { return IsEmpty() ? ZEOMathBox() : _nodes[0].box; }
 
-  // Calls visit(place) for the leaves reached through boxes with enter(box).
+  // Calls `visit(place)` for the leaves that are reached through boxes for which `enter(box)` is true.
   template <class Enter, class Visit>
   void ForEach(Enter&& enter, Visit&& visit) const {
     if (!IsEmpty() && Ask(enter, _nodes[0])) ForEachBelow(_nodes[0], enter, visit);
   }
 
-  // Calls visit(place, placeInOther) for the pairs of leaves reached through pairs of boxes with meet(box,
-  // boxOfOther). All these questions may take the nodes in place of their boxes.
+  // Calls `visit(place, placeInOther)` for the pairs of leaves that are reached through pairs of boxes for which
+  // `meet(box, boxOfOther)` is true. In all descents, such functions may also take the nodes instead of their boxes.
   template <class Meet, class Visit>
   void ForEachPair(const ZEOBoxTree& other, Meet&& meet, Visit&& visit) const {
     if (!IsEmpty() && !other.IsEmpty()) PairsBetween(_nodes[0], other, other._nodes[0], meet, visit);
   }
 
-  // The same inside this tree. Each pair comes once, in either order.
+  // Calls `visit` for the pairs inside this tree. Each pair comes once, in either order.
   template <class Meet, class Visit>
   void ForEachOwnPair(Meet&& meet, Visit&& visit) const {
     if (!IsEmpty()) PairsBelow(_nodes[0], meet, visit);
   }
 
-  // Finds the smallest of a measure. bound(box) is never above the measure of a thing in the box; visit(place)
-  // measures a thing and lowers `best`. Nearest boxes come first; boxes with a bound above `best` are left out,
-  // so things that equal the best are all seen.
+  // Finds the smallest value of a measure. `bound(box)` must never exceed the measure of any object in the box;
+  // `visit(place)` measures an object and lowers `best`. Nearest boxes come first. Boxes are skipped only if their
+  // bound is above `best`, so all objects that equal the smallest value are visited.
   template <class Bound, class Visit>
   void FindSmallest(double& best, Bound&& bound, Visit&& visit) const {
     if (!IsEmpty() && Ask(bound, _nodes[0]) <= best) SmallestBelow(_nodes[0], best, bound, visit);
   }
 
-  // Finds one smallest. The nearest box of the whole tree is always the next one. That costs more for each box, and
-  // pays where thousands of them are nearly equally near.
+  // Finds one object with the smallest value: always continues with the nearest box of the whole tree. This costs more
+  // per box, but pays off if thousands of boxes are almost equally near.
   template <class Bound, class Visit>
   void FindOneSmallest(double& best, Bound&& bound, Visit&& visit) const {
     std::priority_queue<std::pair<double, int>, std::vector<std::pair<double, int>>, std::greater<>> open;
@@ -117,7 +118,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
  private:
   double GetAreaOfLeaves() const;
   ZEOSlantBox AddSlantBoxesBelow(const Node& node, const GetPoints& getPoints, double margin);
-  // The node's own box turns into one where there are no others.
+  // Returns the oriented box of the node, or its axis-aligned one in this form if there are no oriented boxes.
   ZEOSlantBox GetSlantBox(const Node& node) const;
 
   template <class Question, class... Nodes>
@@ -139,7 +140,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
       for (int j = b.first; j < b.first + b.count; ++j) visit(i, j);
     }
   }
-  // Of two nodes the one with more below it is opened first.
+  // Of two nodes, the one with more objects is opened first.
   static bool OpensFirst(const Node& a, const Node& b) { return a.child && (!b.child || a.count >= b.count); }
 
   template <class Enter, class Visit>
@@ -193,5 +194,5 @@ class ZEO_KERNEL_API ZEOBoxTree {
   }
 
   ZEOPolyRawVector<Node> _nodes;
-  std::vector<ZEOSlantBox> _slantBoxes;  // By the number of the node, or none.
+  std::vector<ZEOSlantBox> _slantBoxes;  // by number of the node; empty if there are none
 };

@@ -10,14 +10,15 @@
 #include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// What tables hold as keys and data: a number or a pointer.
+// A key or value of a table: a number or a pointer.
 class ZEOHWord {
  public:
   constexpr ZEOHWord() = default;
   constexpr ZEOHWord(int value) : _bits(static_cast<std::uint32_t>(value)) {}
-  // The bits that alignment leaves 0 go to the other end, so that neighbouring objects are neighbouring numbers.
+  // Rotates the low bits, which alignment sets to 0, to the other end. So neighbouring objects get neighbouring
+  // numbers.
   ZEOHWord(const void* pointer) : _bits(std::rotr(std::uint64_t(reinterpret_cast<std::uintptr_t>(pointer)), 4)) {}
-  // Both zeros are one key.
+  // 0 and -0 are the same key.
   constexpr explicit ZEOHWord(double value) : _bits(std::bit_cast<std::uint64_t>(value == 0.0 ? 0.0 : value)) {}
 
   constexpr int AsInt() const { return static_cast<int>(static_cast<std::uint32_t>(_bits)); }
@@ -25,7 +26,7 @@ class ZEOHWord {
   constexpr double AsDouble() const { return std::bit_cast<double>(_bits); }
   constexpr std::uint64_t GetBits() const { return _bits; }
 
-  // The mark of a removed entry: the bits of no int, pointer or number.
+  // Marks a removed entry. No int, pointer or number has these bits.
   static constexpr ZEOHWord Removed() {
     ZEOHWord word;
     word._bits = ~std::uint64_t(0);
@@ -38,9 +39,9 @@ class ZEOHWord {
   std::uint64_t _bits = 0;
 };
 
-// The one implementation behind all tables: entries in insertion order, and an open-addressing index that finds them.
-// An entry is its key words, then its data words. A removed entry stays, marked in its first key, until an insertion
-// rebuilds the index; so iterators survive everything but insertions.
+// The common implementation of all tables: entries in insertion order, and an open-addressing index to find them. An
+// entry consists of its key words, followed by its data words. A removed entry stays, marked in its first key, until an
+// insertion rebuilds the index. So only insertions invalidate iterators.
 template <int KEYS, int DATA>
 class ZEOHTableCore {
  public:
@@ -60,7 +61,7 @@ class ZEOHTableCore {
     const std::uint32_t found = _slots[FindSlot(key)];
     return found ? &_entries[found - 1] : nullptr;
   }
-  // The entry of the key: the one that is there, or a new one with data 0.
+  // Returns the entry of the key, or a new one with data 0.
   Entry& FindOrAdd(const Key& key, bool& added);
   HRESULT RemoveKey(const Key& key);
 
@@ -96,7 +97,7 @@ class ZEOHTableCore {
     }
     return true;
   }
-  // Single keys are their own hash: those that come in sequence, as numbers of vertices do, use the memory in sequence.
+  // Single keys are their own hash: thus sequential keys, such as vertex numbers, access memory sequentially.
   static std::uint64_t Hash(const Key& key) {
     if constexpr (KEYS == 1) return key[0].GetBits();
     std::uint64_t hash = 0;
@@ -106,8 +107,8 @@ class ZEOHTableCore {
     }
     return hash;
   }
-  // The slot of the key, or the free one in which it belongs. At each step more of the hash comes into play; in the end
-  // the steps pass all slots.
+  // Returns the slot of the key, or the free slot for it. Each probe mixes in more bits of the hash, and in the end the
+  // probes pass through all slots.
   std::size_t FindSlot(const Key& key) const {
     const std::size_t last = _slots.size() - 1;
     std::uint64_t hash = Hash(key);
@@ -123,9 +124,10 @@ class ZEOHTableCore {
   void DropRemoved();
 
   ZEOPolyRawVector<Entry> _entries;
-  ZEOPolyRawVector<std::uint32_t> _slots;  // 0 where free, else the entry's position + 1; a power of two of them.
-  std::size_t _nbUsedSlots = 0;            // At most half of them.
-  int _size = 0;                           // Entries without the removed ones.
+  // 0 if free, otherwise the entry's position + 1. The size is a power of two.
+  ZEOPolyRawVector<std::uint32_t> _slots;
+  std::size_t _nbUsedSlots = 0;  // at most half of them
+  int _size = 0;                 // number of entries that aren't removed
 };
 
 extern template class ZEO_KERNEL_API ZEOHTableCore<1, 0>;
@@ -133,15 +135,15 @@ extern template class ZEO_KERNEL_API ZEOHTableCore<1, 1>;
 extern template class ZEO_KERNEL_API ZEOHTableCore<2, 1>;
 extern template class ZEO_KERNEL_API ZEOHTableCore<3, 1>;
 
-// Typed access to the keys of a table. A null pointer is no key; the int 0 is an ordinary one.
+// Typed access to the keys of a table. Null pointers aren't allowed as keys; the int 0 is.
 template <class Base, class K, class... More>
 class ZEOHTableKeys : public Base {
  public:
   unsigned char Contains(K key, More... more) const { return this->Find(ToKey(key, more...)) != nullptr; }
-  // 1 when the key is absent.
+  // Returns 1 if the key isn't in the table.
   HRESULT Remove(K key, More... more) { return this->RemoveKey(ToKey(key, more...)); }
 
-  // Gives the entries in insertion order. Meanwhile data may be set and keys removed, nothing inserted.
+  // Iterates over the entries in insertion order. Meanwhile data may be changed and keys removed, but nothing inserted.
   class Iterator : public Base::Walk {
    public:
     explicit Iterator(const ZEOHTableKeys& table) : Base::Walk(table) {}
@@ -149,7 +151,7 @@ class ZEOHTableKeys : public Base {
       this->Next();
       return *this;
     }
-    // Pointers come back as void*.
+    // Pointers are returned as `void*`.
     auto GetKey() const { return As<K>(this->GetWord(0)); }
     auto GetKey1() const { return As<K>(this->GetWord(0)); }
     auto GetKey2() const { return As<K>(this->GetWord(1)); }
@@ -178,7 +180,7 @@ class ZEOHTableKeys : public Base {
 template <class Base, class K>
 class ZEOHTableSet : public ZEOHTableKeys<Base, K> {
  public:
-  // 0 entered, 1 it was there, E_FAIL for a null pointer.
+  // Returns 0 if the key was added, 1 if it was there already, E_FAIL for a null pointer.
   HRESULT Insert(K key) {
     if (!this->IsKey(key)) return E_FAIL;
     bool added;
@@ -192,14 +194,14 @@ class ZEOHTableMap : public ZEOHTableKeys<Base, K, More...> {
   using Keys = ZEOHTableKeys<Base, K, More...>;
 
  public:
-  // 0 entered, 1 the key was there and keeps its first data, E_FAIL for a null pointer.
+  // Returns 0 if the entry was added, 1 if the key was there already and keeps its data, E_FAIL for a null pointer.
   HRESULT Insert(K key, More... more, D data) {
     return Enter(this->ToKey(key, more...), data, Keys::IsKey(key), false);
   }
-  // Enters or replaces; a replaced entry keeps its place.
+  // Adds or replaces an entry; a replaced entry keeps its position.
   HRESULT Set(K key, More... more, D data) { return Enter(this->ToKey(key, more...), data, Keys::IsKey(key), true); }
 
-  // Data that is null or 0 counts as found. When not found, the argument stays as it was.
+  // Returns whether there is an entry, even if its data is null or 0. Otherwise `data` isn't changed.
   unsigned char Locate(K key, More... more, D& data) const {
     const auto* entry = this->Find(this->ToKey(key, more...));
     if (entry) data = Keys::template As<D>(entry->back());
@@ -212,7 +214,7 @@ class ZEOHTableMap : public ZEOHTableKeys<Base, K, More...> {
     if (entry) data = static_cast<T*>(entry->back().AsPtr());
     return entry != nullptr;
   }
-  // 0 or null when absent.
+  // Returns 0 or null if there is no entry.
   D Get(K key, More... more) const {
     D data{};
     Locate(key, more..., data);
@@ -235,7 +237,7 @@ class ZEOHTableMap : public ZEOHTableKeys<Base, K, More...> {
   }
 };
 
-// The untyped tables see the entries of the typed ones that derive from them. A set of ints is a ZEOHTable_D.
+// Typed tables derive from untyped ones, which can read their entries. A set of ints is a `ZEOHTable_D`.
 class ZEOHTable_D : public ZEOHTableSet<ZEOHTableCore<1, 0>, ZEOHWord> {};
 class ZEOHTable_K_D : public ZEOHTableMap<ZEOHTableCore<1, 1>, ZEOHWord, ZEOHWord> {};
 class ZEOHTable_KK_D : public ZEOHTableMap<ZEOHTableCore<2, 1>, ZEOHWord, ZEOHWord, ZEOHWord> {};
@@ -250,8 +252,9 @@ class ZEOMapOfIntIntToInt : public ZEOHTableMap<ZEOHTable_KK_D, int, int, int> {
 class ZEOMapOfIntIntToPtr : public ZEOHTableMap<ZEOHTable_KK_D, void*, int, int> {};
 class ZEOMapOf3DoublesToInt : public ZEOHTableMap<ZEOHTableCore<3, 1>, int, double, double, double> {};
 
-// Smallest prime not below n.
+// Returns the smallest prime that isn't less than n.
 ZEO_KERNEL_API int Poly_UpToNiceModulo(int n);
 
-// Threads for intensive work: -1 asks for one a processor, other numbers are brought between 1 and the processors.
+// Returns the number of threads for intensive work: -1 requests one per processor, other numbers are clamped between 1
+// and the number of processors.
 ZEO_KERNEL_API int ZEOPolyGetThreadCount(int asked);

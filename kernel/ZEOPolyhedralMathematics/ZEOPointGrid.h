@@ -10,9 +10,9 @@
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 
-// Finds what stands nearer to a place than a reach, among points that come one after the other: a hash grid, whose
-// cells are some reaches wide, so that most places look into one. Where all points are there, ZEOBoxTree needs no
-// reach.
+// Finds points within a given reach of a position while points are still being added. It is a hash grid with cells
+// several times as wide as the reach, so that most queries look at one cell only. If all points are known in advance,
+// use `ZEOBoxTree`, which needs no reach.
 template <class Point, class T>
 class ZEOPointGrid {
  public:
@@ -27,7 +27,8 @@ class ZEOPointGrid {
     Link(static_cast<int>(_entries.size()) - 1);
   }
 
-  // The value of the nearest point, of equally near ones the first added; null when there is none within the reach.
+  // Returns the value of the nearest point (the first added among equally near ones), or null if there is none within
+  // the reach.
   const T* FindNearest(const Point& place) const {
     int nearest = -1;
     double least = _reach * _reach;
@@ -39,7 +40,7 @@ class ZEOPointGrid {
     return nearest < 0 ? nullptr : &_entries[nearest].value;
   }
 
-  // Calls visit(value) for each point within the reach, in any order, and for some more than once.
+  // Calls `visit(value)` for each point within the reach, in any order. Some may be visited more than once.
   template <class Visit>
   void ForEachNear(const Point& place, Visit&& visit) const {
     ForEachEntryNear(place, [&](int entry, double) { visit(_entries[entry].value); });
@@ -74,7 +75,7 @@ class ZEOPointGrid {
 
   template <class Visit>
   void ForEachEntryNear(const Point& place, Visit&& visit) const {
-    const double margin = 1.01 * _reach;  // for what rounding does at the border of a cell
+    const double margin = 1.01 * _reach;  // allows for rounding errors at the borders of cells
     const Cell from = GetCell(place, -margin), to = GetCell(place, margin);
     Cell cell = from;
     for (int axis = 0; axis < Dimension;) {
@@ -82,7 +83,7 @@ class ZEOPointGrid {
         const double square = place.SquareDistanceTo(_entries[entry].point);
         if (square <= _reach * _reach) visit(entry, square);
       }
-      // The next cell, as a counter turns.
+      // Advance to the next cell, like a counter.
       for (axis = 0; axis < Dimension && ++cell[axis] > to[axis]; ++axis) cell[axis] = from[axis];
     }
   }
@@ -97,6 +98,6 @@ class ZEOPointGrid {
   }
 
   double _reach, _cellsPerLength;
-  std::vector<int> _first = std::vector<int>(16, -1);  // by slot; a power of two of them
+  std::vector<int> _first = std::vector<int>(16, -1);  // by slot; the size is a power of two
   ZEOPolyRawVector<Entry> _entries;
 };

@@ -7,8 +7,8 @@
 #include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Memory for many small objects that end together. Those of one size stand one behind the other, so that a walk over
-// objects of one class, in the order of their creation, reads the memory in sequence. Their owner runs their
+// Memory for many small objects that are deleted together. Objects of equal size are stored consecutively, so a loop
+// over objects of one class, in the order of their creation, reads the memory sequentially. The owner calls their
 // destructors. For one thread at a time.
 class ZEO_KERNEL_API ZEOPolyArena {
  public:
@@ -21,18 +21,18 @@ class ZEO_KERNEL_API ZEOPolyArena {
   void* Allocate(std::size_t size);
 
  private:
-  // A stretch of a block that is set aside for objects of one size.
+  // A part of a block that is reserved for objects of one size.
   struct Run {
     char* next = nullptr;
     int nbFree = 0;
-    int length = 0;  // In objects.
+    int length = 0;  // in objects
   };
   static constexpr std::size_t LargestSizeInRuns = 256;
 
   char* TakeFromBlock(std::size_t size);
   void AddBlock(std::size_t leastSize);
 
-  std::array<Run, LargestSizeInRuns / Alignment + 1> _runs;  // By size / Alignment.
+  std::array<Run, LargestSizeInRuns / Alignment + 1> _runs;  // by size / Alignment
   std::vector<ZEOPolyRawVector<char>> _blocks;
-  std::size_t _nbFreeBytes = 0;  // At the end of the last block.
+  std::size_t _nbFreeBytes = 0;  // at the end of the last block
 };

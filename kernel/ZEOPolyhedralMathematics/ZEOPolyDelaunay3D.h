@@ -8,31 +8,31 @@
 
 class ZEOMathBox;
 
-// Delaunay triangulation of points that are added one by one, by walks and cavities. The same points in the same order
-// give the same cells.
+// Incremental Delaunay triangulation in space (Bowyer-Watson). The same points in the same order give the same cells.
 //
-// Points are rounded to a grid, and all decisions are exact. Where more than four points lie on a sphere, the cells are
-// those of points that are lifted by tiny amounts, the latest the most; so there is no flat cell.
+// Points are rounded to a grid, and all decisions are exact. If more than four points lie on a sphere, a symbolic
+// perturbation decides: the points are lifted by infinitesimal amounts, the latest one the most. So no cell is
+// degenerate.
 class ZEO_KERNEL_API ZEOPolyDelaunay3D {
  public:
-  // All points lie in the room; the vertices 1 to 4 lie far outside.
+  // All points must lie in `room`. Vertices 1 to 4 lie far outside.
   explicit ZEOPolyDelaunay3D(const ZEOMathBox& room);
 
-  // Answers its vertex, or the one that is there already. Points near the one before are found fast.
+  // Returns the vertex of the point, which may exist already. Fast for points near the previous one.
   int AddPoint(const ZEOMathPoint& point);
-  // Many points at once, in an order that makes short walks and small changes. Answers the vertex of each.
+  // Adds many points in an order that keeps searches short and changes small. Returns the vertex of each.
   std::vector<int> AddPoints(const std::vector<ZEOMathPoint>& points);
 
   struct Cell {
-    std::array<int, 4> vertex{};     // 0: no longer a cell
-    std::array<int, 4> neighbour{};  // across that vertex; 0 none
-    int birth = 0;                   // the vertex that made it
+    std::array<int, 4> vertex{};     // all 0 if this is no longer a cell
+    std::array<int, 4> neighbour{};  // neighbour opposite each vertex, or 0
+    int birth = 0;                   // the vertex whose insertion created it
   };
-  // By number, from 1; numbers are used again.
+  // By number, from 1; numbers are reused.
   const std::vector<Cell>& GetCells() const { return _cells; }
-  // The place on the grid.
+  // Returns the position on the grid.
   ZEOMathPoint GetPosition(int vertex) const;
-  // The cell in which a point of the room lies. Points near the one before are found fast.
+  // Returns the cell that contains a point of the room. Fast for points near the previous one.
   int FindCell(const ZEOMathPoint& point) { return _last = Locate(GetPlace(point)); }
 
  private:
@@ -55,11 +55,13 @@ class ZEO_KERNEL_API ZEOPolyDelaunay3D {
   std::vector<Place> _places;  // by vertex
   std::vector<Cell> _cells;
   std::vector<int> _free;
-  int _last = 1;  // where the next walk begins
+  int _last = 1;  // where the next search begins
 
-  // Of the present insertion
+  // Data of the present insertion.
   std::vector<int> _conflicts;
-  std::vector<Side> _border;  // sides of them with a cell behind that stays
-  std::vector<int> _state;    // by cell: the latest vertex that conflicts with it, or minus one that doesn't
-  std::vector<std::array<int, 4>> _behind;  // by cell in conflict: the new cell at each border side
+  std::vector<Side> _border;  // sides of these cells beyond which a cell stays
+  // By cell: the latest vertex tested against it, negative if it isn't in conflict with it.
+  std::vector<int> _state;
+  // By cell in conflict: the new cell at each of its border sides.
+  std::vector<std::array<int, 4>> _behind;
 };

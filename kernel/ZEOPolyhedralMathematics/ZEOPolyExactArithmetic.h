@@ -6,14 +6,14 @@
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Signs of determinants of points: -1, 0 or 1, always right. Rounded arithmetic decides when its error cannot change
-// the sign, exact arithmetic else. It has no state, so one object serves all threads.
+// Computes signs of determinants of points: -1, 0 or 1, always correct. Uses floating-point arithmetic where its error
+// can't change the sign, otherwise exact arithmetic. It has no state, so one object serves all threads.
 class ZEO_KERNEL_API ZEOPolyExactArithmetic {
  public:
-  // The only mode is 2.
+  // The mode is always 2.
   explicit ZEOPolyExactArithmetic(int /*mode*/) {}
 
-  // 1 when a, b, c turn counter-clockwise.
+  // Returns 1 if a, b, c are counter-clockwise.
   int Orient2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c) const {
     const double left = (a.GetX() - c.GetX()) * (b.GetY() - c.GetY());
     const double right = (a.GetY() - c.GetY()) * (b.GetX() - c.GetX());
@@ -21,7 +21,7 @@ class ZEO_KERNEL_API ZEOPolyExactArithmetic {
     return IsSure(left - right, 4 * size) ? Sign(left - right) : ExactOrient2D(a, b, c);
   }
 
-  // 1 when d lies on the side to which the normal (b - a) ^ (c - a) points.
+  // Returns 1 if d lies on the side to which the normal (b - a) ^ (c - a) points.
   int Orient3D(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c, const ZEOMathPoint& d) const {
     const ZEOMathVector u = a - d, v = b - d, w = c - d;
     const double xy = v.GetX() * w.GetY(), yx = v.GetY() * w.GetX();
@@ -34,7 +34,7 @@ class ZEO_KERNEL_API ZEOPolyExactArithmetic {
     return IsSure(volume, 8 * size) ? Sign(volume) : ExactOrient3D(a, b, c, d);
   }
 
-  // 1 when d lies inside the circle of a, b, c, which turn counter-clockwise.
+  // Returns 1 if d lies inside the circle through a, b, c, which must be counter-clockwise.
   int InCircle2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c,
                  const ZEOMathPoint2D& d) const {
     const double ux = a.GetX() - d.GetX(), uy = a.GetY() - d.GetY(), uu = ux * ux + uy * uy;
@@ -42,17 +42,17 @@ class ZEO_KERNEL_API ZEOPolyExactArithmetic {
     const double wx = c.GetX() - d.GetX(), wy = c.GetY() - d.GetY(), ww = wx * wx + wy * wy;
     const double vw = vx * wy, wv = wx * vy, wu = wx * uy, uw = ux * wy, uv = ux * vy, vu = vx * uy;
     const double side = uu * (vw - wv) + vv * (wu - uw) + ww * (uv - vu);
-    if (IsSure(side, 11 * (uu * vv + vv * ww + ww * uu))) return Sign(side);  // That is never less than the size below.
+    if (IsSure(side, 11 * (uu * vv + vv * ww + ww * uu))) return Sign(side);  // never less than the exact size below
     const double size =
         uu * (std::abs(vw) + std::abs(wv)) + vv * (std::abs(wu) + std::abs(uw)) + ww * (std::abs(uv) + std::abs(vu));
     return IsSure(side, 11 * size) ? Sign(side) : ExactInCircle2D(a, b, c, d);
   }
 
  private:
-  // `size` is the sum of the absolute terms of the determinant times the number of roundings in each. Without any term
-  // the determinant is exactly 0.
+  // `size` is the sum of the absolute terms of the determinant, times the number of rounding errors in each. If all
+  // terms are 0, the determinant is exactly 0.
   static bool IsSure(double determinant, double size) {
-    constexpr double Rounding = 1.2e-16;  // a little more than half a unit in the last place of 1
+    constexpr double Rounding = 1.2e-16;  // slightly more than half a unit in the last place of 1
     return std::abs(determinant) > Rounding * size || size == 0.0;
   }
   static int Sign(double value) { return (value > 0.0) - (value < 0.0); }

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <cstdint>
 
-// Signed whole number of fixed length, in two's complement; limb 0 is the lowest. Nothing checks for overflow: whoever
-// uses it knows how many bits his numbers have. A product is as long as both factors together.
+// A signed integer of fixed length, in two's complement; limb 0 is the lowest. Overflow isn't checked: the caller has
+// to know how many bits the numbers need. A product is as long as both factors together.
 template <int N>
 struct ZEOPolyFixedInteger {
   std::uint64_t limb[N] = {};
@@ -39,7 +39,7 @@ struct ZEOPolyFixedInteger {
   ZEOPolyFixedInteger operator-(const ZEOPolyFixedInteger& other) const { return ZEOPolyFixedInteger(*this) -= other; }
   ZEOPolyFixedInteger operator-() const { return ZEOPolyFixedInteger() -= *this; }
 
-  // Near enough for filters and for the final rounding: the error is a few units in the last place.
+  // Accurate enough for filters and for the final rounding: the error is a few units in the last place.
   double ToDouble() const {
     const ZEOPolyFixedInteger size = IsNegative() ? -*this : *this;
     double value = 0;
@@ -67,7 +67,8 @@ ZEOPolyFixedInteger<A + B> operator*(const ZEOPolyFixedInteger<A>& a, const ZEOP
     }
     product.limb[i + B] = carry;
   }
-  // The limbs were taken as unsigned: a negative factor counts 2^(64 N) too much.
+  // The limbs were multiplied as unsigned numbers: for a negative factor of N limbs, subtract the other factor times
+  // 2^(64 N).
   auto takeOff = [&product](const auto& factor, int length, int shift) {
     unsigned char borrow = 0;
     for (int i = 0; i < length; ++i) {

@@ -3,28 +3,28 @@
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// SQUARED distances between points, segments, triangles and planes. Segments and triangles may be degenerate.
-// Epsilon is a length: a foot point nearer than it to an end of its segment IS that end, bit for bit.
+// SQUARED distances between points, segments, triangles and planes. Segments and triangles may be degenerate. Epsilon
+// is a length: a foot point closer than this to an end of its segment becomes exactly that end.
 class ZEO_KERNEL_API ZEOPolyMathGeoDistanceUtil {
  public:
   static double SqDistanceMin_PointSegment(const ZEOMathPoint& p, const ZEOMathPoint& s0, const ZEOMathPoint& s1,
                                            double epsilon, ZEOMathPoint* nearest = nullptr);
 
-  // The infinite line through l0 and l1; l0 alone when they are not farther apart than epsilon.
+  // Uses the infinite line through l0 and l1, or the point l0 if their distance doesn't exceed epsilon.
   static double SqDistanceMin_PointLine(const ZEOMathPoint& p, const ZEOMathPoint& l0, const ZEOMathPoint& l1,
                                         double epsilon);
 
-  // The plane normal * x = constant, with a normal of any length. Without normal the point counts as lying on it.
+  // Uses the plane normal * x = constant, with a normal of any length. If the normal is null, the distance is 0.
   static double SqDistanceMin_PointPlane(const ZEOMathPoint& p, const ZEOMathVector& normal, double constant,
                                          ZEOMathPoint* projection = nullptr);
 
-  // The nearest place is the sum of weights[k] * corners[k]; weights are exactly 0 where it lies on a bar or corner.
+  // The nearest position is the sum of weights[k] * corners[k]. Weights are exactly 0 where it lies on a bar or corner.
   static double SqDistanceMin_PointTriangle(const ZEOMathPoint& p, const ZEOMathPoint corners[3], double weights[3]);
 
-  // For hot loops: a triangle a, a + ab, a + ac that is no needle (Ericson, Real-Time Collision Detection).
+  // For hot loops: the triangle a, a + ab, a + ac must not be a needle (Ericson, Real-Time Collision Detection).
   static double SqDistanceMin_PointTriangle(const ZEOMathPoint& p, const ZEOMathPoint& a, const ZEOMathVector& ab,
                                             const ZEOMathVector& ac);
-  // The same with the place: the way from there to the point.
+  // Returns the vector to p from the nearest position on such a triangle.
   static ZEOMathVector GetWayFromTriangle(const ZEOMathPoint& p, const ZEOMathPoint& a, const ZEOMathVector& ab,
                                           const ZEOMathVector& ac);
 
@@ -32,12 +32,12 @@ class ZEO_KERNEL_API ZEOPolyMathGeoDistanceUtil {
                                              const ZEOMathPoint& b1, double epsilon, ZEOMathPoint* onA = nullptr,
                                              ZEOMathPoint* onB = nullptr);
 
-  // 0 when they cross. Without foot points to hand out, the epsilons change nothing.
+  // Returns 0 if they cross. The epsilons have no effect, as no foot points are returned.
   static double SqDistanceMin_SegmentTriangle(const ZEOMathPoint& s0, const ZEOMathPoint& s1, const ZEOMathPoint& t0,
                                               const ZEOMathPoint& t1, const ZEOMathPoint& t2, double epsilon1,
                                               double epsilon2);
 
-  // 0 and a common place when they cross.
+  // Returns 0 and a common position if they cross.
   static double SqDistanceMin_TriangleTriangle(const ZEOMathPoint a[3], const ZEOMathPoint b[3],
                                                ZEOMathPoint* onA = nullptr, ZEOMathPoint* onB = nullptr);
 };

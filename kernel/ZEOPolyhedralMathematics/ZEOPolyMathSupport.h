@@ -16,10 +16,10 @@ class ZEOPolyMathSphereSurface;
 class ZEOPolyMathConeSurface;
 class ZEOPolyMathTorusSurface;
 
-// Canonical supports: the mathematical curve or surface that a polyline or mesh stands for.
-// They don't change once made, but for their base axes: the frame in which the exact geometry was defined, when known.
+// Canonical supports: the mathematical curve or surface that a polyline or mesh approximates. They are immutable except
+// for their base axes: the frame in which the exact geometry was defined, if known.
 
-// Curve that a polyline approximates.
+// The curve that a polyline approximates.
 class ZEO_KERNEL_API ZEOPolyMathCurve {
  public:
   virtual ~ZEOPolyMathCurve();
@@ -27,7 +27,7 @@ class ZEO_KERNEL_API ZEOPolyMathCurve {
   virtual const ZEOPolyMathLineCurve* CastToLine() const { return nullptr; }
   virtual const ZEOPolyMathCircleCurve* CastToCircle() const { return nullptr; }
 
-  // The curve after a transformation; null when the kind of curve does not survive it.
+  // Returns the curve after a transformation, or null if it would be a curve of another kind.
   virtual std::unique_ptr<ZEOPolyMathCurve> MakeTransformed(const ZEOMathTransformation& transformation) const = 0;
 
  protected:
@@ -36,7 +36,7 @@ class ZEO_KERNEL_API ZEOPolyMathCurve {
   ZEOPolyMathCurve& operator=(const ZEOPolyMathCurve&) = default;
 };
 
-// Surface that a mesh approximates.
+// The surface that a mesh approximates.
 class ZEO_KERNEL_API ZEOPolyMathSurface {
  public:
   virtual ~ZEOPolyMathSurface();
@@ -47,7 +47,7 @@ class ZEO_KERNEL_API ZEOPolyMathSurface {
   virtual const ZEOPolyMathTorusSurface* CastToTorus() const { return nullptr; }
   virtual const ZEOPolyMathConeSurface* CastToCone() const { return nullptr; }
 
-  // The surface after a transformation; null when the kind of surface does not survive it.
+  // Returns the surface after a transformation, or null if it would be a surface of another kind.
   virtual std::unique_ptr<ZEOPolyMathSurface> MakeTransformed(const ZEOMathTransformation& transformation) const = 0;
 
  protected:
@@ -56,7 +56,8 @@ class ZEO_KERNEL_API ZEOPolyMathSurface {
   ZEOPolyMathSurface& operator=(const ZEOPolyMathSurface&) = default;
 };
 
-// Part of all supports that turn about an axis. The base axes are the first two directions of the frame about it.
+// Common part of the supports with an axis of revolution. The base axes are the first two directions of the frame
+// around it.
 template <class Base>
 class ZEOPolyMathAxial : public Base {
  public:
@@ -69,7 +70,7 @@ class ZEOPolyMathAxial : public Base {
     _first = first;
     _second = second;
   }
-  // Leaves the arguments as they are when there are none.
+  // Leaves the arguments unchanged if there are no base axes.
   void GetBaseAxes(ZEOMathDirection& first, ZEOMathDirection& second) const {
     if (!_hasBaseAxes) return;
     first = _first;
@@ -148,7 +149,7 @@ class ZEO_KERNEL_API ZEOPolyMathCylinderSurface : public ZEOPolyMathAxial<ZEOPol
 
 class ZEO_KERNEL_API ZEOPolyMathTorusSurface : public ZEOPolyMathAxial<ZEOPolyMathSurface> {
  public:
-  // The main radius is that of the circle about the axis.
+  // The main radius is that of the circle around the axis.
   ZEOPolyMathTorusSurface(double mainRadius, double secondRadius, const ZEOMathPoint& centre,
                           const ZEOMathDirection& axis)
       : ZEOPolyMathAxial(centre, axis), _mainRadius(mainRadius), _secondRadius(secondRadius) {}
@@ -175,7 +176,7 @@ class ZEO_KERNEL_API ZEOPolyMathConeSurface : public ZEOPolyMathSurface {
   unsigned char HasBaseAxes() const { return _hasBaseAxes; }
   // The origin lies on the axis.
   void SetBaseAxes(const ZEOMathPoint& origin, const ZEOMathDirection& first, const ZEOMathDirection& second);
-  // Leaves the arguments as they are when there are none.
+  // Leaves the arguments unchanged if there are no base axes.
   void GetBaseAxes(ZEOMathPoint& origin, ZEOMathDirection& first, ZEOMathDirection& second) const;
 
   const ZEOPolyMathConeSurface* CastToCone() const override { return this; }
@@ -199,7 +200,7 @@ class ZEO_KERNEL_API ZEOPolyMathSphereSurface : public ZEOPolyMathSurface {
 
   unsigned char HasBaseAxes() const { return _hasBaseAxes; }
   void SetBaseAxes(const ZEOMathDirection& first, const ZEOMathDirection& second, const ZEOMathDirection& third);
-  // Leaves the arguments as they are when there are none.
+  // Leaves the arguments unchanged if there are no base axes.
   void GetBaseAxes(ZEOMathDirection& first, ZEOMathDirection& second, ZEOMathDirection& third) const;
 
   const ZEOPolyMathSphereSurface* CastToSphere() const override { return this; }
@@ -212,15 +213,16 @@ class ZEO_KERNEL_API ZEOPolyMathSphereSurface : public ZEOPolyMathSurface {
   ZEOMathDirection _first, _second, _third;
 };
 
-// Layer that attaches a mathematical curve to a polyline.
+// A layer that attaches a mathematical curve to a polyline.
 class ZEO_KERNEL_API ZEOPolyMathCurveSupport : public ZEOPolyRefCounted {
  public:
-  // Takes the curve over; null for a null curve.
+  // Takes ownership of the curve; returns null for null.
   static ZEOPolyMathCurveSupport* New(ZEOPolyMathCurve* owned);
 
   const ZEOPolyMathCurve& GetCurve() const { return *_curve; }
 
-  // A support on the transformed curve, with a reference for the caller; null when the curve does not survive.
+  // Returns a support with the transformed curve, with a reference for the caller; null if that would be a curve of
+  // another kind.
   ZEOPolyMathCurveSupport* MakeTransformed(const ZEOMathTransformation& transformation) const;
 
  private:
@@ -229,21 +231,22 @@ class ZEO_KERNEL_API ZEOPolyMathCurveSupport : public ZEOPolyRefCounted {
   std::shared_ptr<const ZEOPolyMathCurve> _curve;
 };
 
-// Layer that attaches a mathematical surface to a mesh and says how the triangles face on it.
+// A layer that attaches a mathematical surface to a mesh, with the orientation of the triangles relative to it.
 class ZEO_KERNEL_API ZEOPolyMathSurfaceSupport : public ZEOPolyRefCounted {
  public:
-  // Takes the surface over; null for a null surface.
+  // Takes ownership of the surface; returns null for null.
   static ZEOPolyMathSurfaceSupport* New(ZEOPolyMathSurface* owned);
-  // Another support on the same surface, with an orientation of its own.
+  // Returns another support with the same surface, whose orientation can be changed separately.
   ZEOPolyMathSurfaceSupport* Share() const;
 
   const ZEOPolyMathSurface& GetSurface() const { return *_surface; }
 
-  // Normal of the support against that of the triangles: 1 the same, -1 opposite, 0 unknown.
+  // Orientation of the surface's normal relative to that of the triangles: 1 if equal, -1 if opposite, 0 if unknown.
   void SetOrientation(int orientation) { _orientation = orientation; }
   int GetOrientation() const { return _orientation; }
 
-  // A support on the transformed surface, with a reference for the caller; null when the surface does not survive.
+  // Returns a support with the transformed surface, with a reference for the caller; null if that would be a surface of
+  // another kind.
   ZEOPolyMathSurfaceSupport* MakeTransformed(const ZEOMathTransformation& transformation) const;
 
  private:

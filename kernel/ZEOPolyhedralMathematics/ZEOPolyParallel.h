@@ -9,8 +9,8 @@
 
 #include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 
-// Loops over long lists on many threads. What they give never depends on the number of threads, and short lists stay on
-// the calling one.
+// Parallel loops over long lists. Results never depend on the number of threads, and short lists are processed on the
+// calling thread.
 namespace Parallel {
 
 // ---- Memory ----
@@ -20,24 +20,25 @@ using RawVector = ZEOPolyRawVector<T>;
 
 // ---- Loops ----
 
-// So many steps are worth a task: of a few instructions each, and of a few hundred.
+// Number of loop steps per task, for steps of a few instructions and of a few hundred.
 constexpr int LongBlock = 8192, ShortBlock = 512;
 
 inline int CountBlocks(std::size_t count, int blockSize) {
   return static_cast<int>((count + blockSize - 1) / blockSize);
 }
 
-// A loop that is worth several tasks gets some for each thread, also where these are a little small.
+// Returns a smaller block size for loops of several tasks, so that every thread gets some, even if these are rather
+// short.
 inline int GetFineBlock(std::size_t count, int blockSize) {
   if (count <= static_cast<std::size_t>(blockSize)) return blockSize;
   return std::clamp(static_cast<int>(count / 16), blockSize / 4 + 1, blockSize);
 }
 
-// Calls `visit(block)` for each number below the count.
+// Calls `visit(block)` for each number below `count`.
 ZEO_KERNEL_API void RunTasks(int count, const std::function<void(int)>& visit);
 
-// Calls `visit(block, begin, end)` for the numbers below the count, a block at a time. One block is no task: runs on
-// small bodies go through hundreds of such loops.
+// Calls `visit(block, begin, end)` for each block of the numbers below `count`. A single block isn't made a task: runs
+// on small bodies consist of hundreds of such loops.
 template <class Visit>
 void ForBlocks(std::size_t count, int blockSize, Visit&& visit) {
   const auto visitBlock = [&](int block) {
@@ -55,7 +56,7 @@ void ForEach(std::size_t count, int blockSize, Visit&& visit) {
   });
 }
 
-// A list of `make(i)` for the numbers below the count.
+// Returns the list of `make(i)` for the numbers below `count`.
 template <class Make>
 auto Tabulate(std::size_t count, int blockSize, Make&& make) {
   RawVector<std::invoke_result_t<Make, int>> list(count);
@@ -63,26 +64,27 @@ auto Tabulate(std::size_t count, int blockSize, Make&& make) {
   return list;
 }
 
-// What `add(sum, i)` makes of the start value for the numbers of each block below the count, joined in their order.
+// Combines the numbers below `count` into one value: `add(sum, i)` is called for the numbers of each block, beginning
+// with `start`, and `join` combines the sums of the blocks in order.
 template <class T, class Add, class Join>
 T Reduce(std::size_t count, int blockSize, const T& start, Add&& add, Join&& join) {
   blockSize = GetFineBlock(count, blockSize);
-  if (count <= static_cast<std::size_t>(blockSize)) {  // one sum needs no list
+  if (count <= static_cast<std::size_t>(blockSize)) {  // a single sum needs no list
     T sum = start;
     for (int i = 0; i < static_cast<int>(count); ++i) add(sum, i);
     return count > 0 ? join(start, sum) : start;
   }
   std::vector<T> sums(CountBlocks(count, blockSize), start);
   ForBlocks(count, blockSize, [&](int block, int begin, int end) {
-    T sum = start;  // Neighbours in `sums` would share a line of the cache.
+    T sum = start;  // a local variable, as neighbours in `sums` would share a cache line
     for (int i = begin; i < end; ++i) add(sum, i);
     sums[block] = std::move(sum);
   });
   return std::accumulate(sums.begin(), sums.end(), start, join);
 }
 
-// For numbers below the count of which a few may cost more than thousands of others: where blocks begin that cost about
-// the same, and the end. A block of less than the least isn't worth a task.
+// Divides the numbers below `count` into blocks of about equal cost, where a few numbers may cost more than thousands
+// of others. Returns where the blocks begin, and the end. A block that costs less than `least` isn't worth a task.
 template <class GetCost>
 std::vector<int> BalanceBlocks(std::size_t count, double least, GetCost&& getCost) {
   const RawVector<double> costs = Tabulate(count, LongBlock, [&](int i) -> double { return getCost(i); });
@@ -100,7 +102,7 @@ std::vector<int> BalanceBlocks(std::size_t count, double least, GetCost&& getCos
   return begin;
 }
 
-// Calls `visit(i)` for each of such numbers, a block at a time.
+// Calls `visit(i)` for each number below `count`, in blocks of about equal cost.
 template <class GetCost, class Visit>
 void ForEachByCost(std::size_t count, double least, GetCost&& getCost, Visit&& visit) {
   const std::vector<int> begin = BalanceBlocks(count, least, getCost);
@@ -109,7 +111,7 @@ void ForEachByCost(std::size_t count, double least, GetCost&& getCost, Visit&& v
   });
 }
 
-// The numbers below the count.
+// Returns the list of the numbers below `count`.
 inline RawVector<int> CountUpTo(std::size_t count) {
   return Tabulate(count, LongBlock, [](int i) { return i; });
 }
@@ -127,7 +129,7 @@ RawVector<T> Repeat(std::size_t count, T value) {
   return list;
 }
 
-// One list after the other.
+// Returns all lists joined into one.
 template <class T>
 RawVector<T> Concatenate(const std::vector<std::vector<T>>& lists) {
   std::vector<std::size_t> begin{0};
@@ -138,11 +140,11 @@ RawVector<T> Concatenate(const std::vector<std::vector<T>>& lists) {
   return all;
 }
 
-// All that `add(begin, end, list)` appends for the blocks of numbers below the count, in their order.
+// Returns everything that `add(begin, end, list)` appends for the blocks of numbers below `count`, in their order.
 template <class T, class Add>
 RawVector<T> CollectBlocks(std::size_t count, int blockSize, Add&& add) {
   blockSize = GetFineBlock(count, blockSize);
-  if (count <= static_cast<std::size_t>(blockSize)) {  // one list needs no list of lists
+  if (count <= static_cast<std::size_t>(blockSize)) {  // a single list needs no list of lists
     std::vector<T> list;
     if (count > 0) add(0, static_cast<int>(count), list);
     RawVector<T> all(list.size());
@@ -151,14 +153,14 @@ RawVector<T> CollectBlocks(std::size_t count, int blockSize, Add&& add) {
   }
   std::vector<std::vector<T>> lists(CountBlocks(count, blockSize));
   ForBlocks(count, blockSize, [&](int block, int begin, int end) {
-    std::vector<T> list;  // Neighbours in `lists` would share a line of the cache.
+    std::vector<T> list;  // a local variable, as neighbours in `lists` would share a cache line
     add(begin, end, list);
     lists[block] = std::move(list);
   });
   return Concatenate(lists);
 }
 
-// The same for the blocks that BalanceBlocks gave.
+// Returns everything that `add(begin, end, list)` appends for the blocks returned by `BalanceBlocks`, in their order.
 template <class T, class Add>
 RawVector<T> CollectBlocks(const std::vector<int>& blocks, Add&& add) {
   std::vector<std::vector<T>> lists(blocks.size() - 1);
@@ -170,7 +172,7 @@ RawVector<T> CollectBlocks(const std::vector<int>& blocks, Add&& add) {
   return Concatenate(lists);
 }
 
-// The same with `add(i, list)` for each number.
+// Returns everything that `add(i, list)` appends for the numbers below `count`, in their order.
 template <class T, class Add>
 RawVector<T> Collect(std::size_t count, int blockSize, Add&& add) {
   return CollectBlocks<T>(count, blockSize, [&](int begin, int end, std::vector<T>& list) {
@@ -178,7 +180,7 @@ RawVector<T> Collect(std::size_t count, int blockSize, Add&& add) {
   });
 }
 
-// The numbers below the count that pass the test, in order.
+// Returns the numbers below `count` that pass the test, in order.
 template <class Test>
 RawVector<int> Select(std::size_t count, int blockSize, Test&& test) {
   return Collect<int>(count, blockSize, [&](int i, std::vector<int>& list) {
@@ -186,7 +188,7 @@ RawVector<int> Select(std::size_t count, int blockSize, Test&& test) {
   });
 }
 
-// Like Collect, without lists between: `getSize(i)` tells how many entries `write(i, first)` is going to write.
+// Like `Collect`, but without intermediate lists: `getSize(i)` tells how many entries `write(i, first)` will write.
 template <class T, class GetSize, class Write>
 RawVector<T> Expand(std::size_t count, int blockSize, GetSize&& getSize, Write&& write) {
   blockSize = GetFineBlock(count, blockSize);
@@ -209,7 +211,7 @@ RawVector<T> Expand(std::size_t count, int blockSize, GetSize&& getSize, Write&&
   return all;
 }
 
-// Takes out the entries whose numbers pass the test.
+// Removes the entries whose numbers pass the test.
 template <class T, class Test>
 void RemoveIf(RawVector<T>& list, Test&& test) {
   if (Select(list.size(), LongBlock, test).empty()) return;
@@ -217,13 +219,13 @@ void RemoveIf(RawVector<T>& list, Test&& test) {
       list.size(), LongBlock, [&](int i) { return !test(i); }, [&](int i, T* entry) { *entry = list[i]; });
 }
 
-// Leaves each entry of a sorted list once.
+// Removes repeated entries from a sorted list.
 template <class T>
 void RemoveRepeats(RawVector<T>& list) {
   RemoveIf(list, [&](int i) { return i > 0 && list[i] == list[i - 1]; });
 }
 
-// Where the runs of like entries begin in a list; one more entry for its end.
+// Returns where the runs of similar entries begin in a list, and its end.
 template <class List, class AreAlike>
 RawVector<int> FindRuns(const List& list, AreAlike&& areAlike) {
   const int count = static_cast<int>(list.size());
@@ -232,19 +234,19 @@ RawVector<int> FindRuns(const List& list, AreAlike&& areAlike) {
 
 // ---- Loops that don't ask the user whether to go on ----
 
-// For long loops of a few instructions a step, where nobody who calls them has to expect an end.
+// For long loops of a few instructions per step, in functions whose callers don't expect that they can be stopped.
 constexpr int RangeSize = 1 << 13;
 
-// Calls `visit(begin, end)` for the numbers below the count, a range of the above size after the other. One thread is
-// done with a few ranges before others have woken up: then it is called once for all.
+// Calls `visit(begin, end)` for consecutive ranges of this size of the numbers below `count`. For only a few ranges,
+// calls it once for all, since one thread is done before others have woken up.
 ZEO_KERNEL_API void ForRanges(int count, const std::function<void(int, int)>& visit);
 
-// All that `add(begin, end, list)` appends for these ranges, in their order.
+// Returns everything that `add(begin, end, list)` appends for these ranges, in their order.
 template <class T, class Add>
 std::vector<T> CollectFromRanges(int count, Add&& add) {
   std::vector<std::vector<T>> lists(count / RangeSize + 1);
   ForRanges(count, [&](int begin, int end) {
-    std::vector<T> list;  // Neighbours in `lists` would share a line of the cache.
+    std::vector<T> list;  // a local variable, as neighbours in `lists` would share a cache line
     add(begin, end, list);
     lists[begin / RangeSize] = std::move(list);
   });
@@ -255,14 +257,14 @@ std::vector<T> CollectFromRanges(int count, Add&& add) {
 
 // ---- Steps ----
 
-// For two steps that don't need each other, each with loops over so many triangles or the like. The first one stays on
-// this thread, so it should be the longer one: only here the user is asked whether to go on.
+// Runs two independent steps in parallel; `count` is the number of triangles or the like over which they loop. `longer`
+// stays on this thread and should be the longer one: only this thread asks the user whether to go on.
 ZEO_KERNEL_API void RunBoth(int count, const std::function<void()>& longer, const std::function<void()>& other);
 
-// Shares the loops of a step among so many threads at most.
+// Runs a step whose loops use at most this many threads.
 ZEO_KERNEL_API void RunOnThreads(int most, const std::function<void()>& step);
 
-// For a step on so little that it is done before other threads have woken up.
+// Runs a step on so little data that it is done before other threads have woken up.
 template <class Step>
 auto RunOnThisThread(Step&& step) {
   std::invoke_result_t<Step> answer;

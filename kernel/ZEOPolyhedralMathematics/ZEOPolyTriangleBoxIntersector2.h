@@ -5,7 +5,7 @@
 
 class ZEOMathBox;
 
-// Tells whether a triangle and a box along the axes have a point in common. Touching counts.
+// Tests whether a triangle and an axis-aligned box have a common point. Touching counts.
 class ZEO_KERNEL_API ZEOPolyTriangleBoxIntersector2 {
  public:
   explicit ZEOPolyTriangleBoxIntersector2(const ZEOPolyExactArithmetic& arithmetic) : _arithmetic(arithmetic) {}

@@ -3,22 +3,22 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Finds out how two triangles meet, and on which of their features.
+// Determines how two triangles intersect, and on which of their features.
 //
-// Everything is read from exact signs and nothing from distances. So two triangles that share a bar both say "on that
-// bar" for the same crossing, and pieces of an intersection curve chain. Coordinates are the caller's work.
-// A triangle without area meets nothing.
+// All decisions are exact signs, never distances. So two triangles that share a bar both report "on that bar" for the
+// same crossing, and pieces of an intersection curve can be chained. The caller computes the coordinates. A triangle
+// without area intersects nothing.
 class ZEO_KERNEL_API ZEOPolyTriangleIntersector {
  public:
   explicit ZEOPolyTriangleIntersector(const ZEOPolyExactArithmetic& arithmetic) : _arithmetic(arithmetic) {}
 
-  // 0 apart, 1 one common point, 2 a common segment, 3 in one plane and overlapping.
+  // Returns 0 if they are disjoint, 1 for one common point, 2 for a common segment, 3 if they are coplanar and overlap.
   int Run(const ZEOMathPoint first[3], const ZEOMathPoint second[3]);
 
-  // The point, the ends of the segment, or the corners of the common area in any order.
+  // The points are the common point, the ends of the segment, or the corners of the common area in any order.
   int GetNbPoints() const { return _nbPoints; }
-  // Where point 1, 2 … lies on triangle 1 or 2: 1 vertex, 2 edge, 3 interior; the index counts from 0, edge k joins
-  // vertices k and k + 1. 0 for other points.
+  // Returns where a point (counted from 1) lies on triangle 1 or 2: 1 at a vertex, 2 on an edge, 3 in the interior.
+  // `index` counts from 0; edge k joins vertices k and k + 1. Returns 0 for an invalid point or triangle.
   int GetFeature(int point, int triangle, int& index) const;
 
  private:

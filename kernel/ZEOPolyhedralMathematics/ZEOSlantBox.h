@@ -6,26 +6,27 @@
 
 #include "ZEOMathematics/ZEOMathPoint.h"
 
-// A box in directions of its own: a close bound for long things that run aslant, and for bundles of them.
+// An oriented bounding box: a close bound for long oblique objects, and for groups of them.
 struct ZEOSlantBox {
   ZEOMathPoint middle;
-  ZEOMathVector axis[3];  // units, square to each other; the first one along the longest bar
-  double half[3];         // how far it reaches along them
+  ZEOMathVector axis[3];  // unit vectors, perpendicular to each other; the first one along the longest bar
+  double half[3];         // half the size along each axis
 
-  // Of a point, a bar, a triangle or a polyline.
+  // Returns the box around a point, a bar, a triangle or a polyline, enlarged by `margin`.
   static ZEOSlantBox Around(std::span<const ZEOMathPoint> points, double margin);
-  // In the directions of the largest one, and as far as they reach.
+  // Returns a box around all of them, with the axes of the largest one.
   static ZEOSlantBox Around(std::span<const ZEOSlantBox> boxes);
 
-  // Whether there is a gap wider than that along the axes of both boxes, or square to both first ones. So now and then
-  // it misses a yes.
+  // Returns whether there is a gap wider than `gap` along an axis of either box, or perpendicular to the first axes of
+  // both. Other separating axes aren't tried, so boxes that are apart aren't always recognised.
   bool IsApartFrom(const ZEOSlantBox& other, double gap) const {
     return FindGap(other, [gap](double own, double) { return own > gap; });
   }
-  // Nothing in the boxes is nearer. The gaps along the axes of one box are square to each other, so their squares add
-  // up.
+  // Returns a lower bound of the squared distance between anything in the boxes. The gaps along the axes of one box are
+  // perpendicular to each other, so their squares can be added.
   double GetSquareBound(const ZEOSlantBox& other) const {
-    double squares[3] = {};  // along the own axes, those of the other one, and square to both first ones
+    // Along the axes of this box, those of the other one, and perpendicular to both first axes.
+    double squares[3] = {};
     int number = 0;
     FindGap(other, [&](double gap, double squareLength) {
       double& square = squares[number++ / 3];
@@ -46,12 +47,12 @@ struct ZEOSlantBox {
  private:
   double GetSize() const { return half[0] + half[1] + half[2]; }
 
-  // Separating axes. Calls visit(gap, squareLength) until it answers true: the gap is as many times too wide as the
-  // axis is long.
+  // Tries separating axes: calls `visit(gap, squareLength)` for each until it returns true. `gap` is the gap multiplied
+  // by the length of the axis.
   template <class Visit>
   bool FindGap(const ZEOSlantBox& other, Visit&& visit) const {
     const ZEOMathVector way = other.middle - middle;
-    double cosine[3][3];  // of the angles between the axes, without sign
+    double cosine[3][3];  // absolute cosines of the angles between the axes
     for (int i = 0; i < 3; ++i) {
       for (int k = 0; k < 3; ++k) cosine[i][k] = std::fabs(axis[i] * other.axis[k]);
       const double reach = other.half[0] * cosine[i][0] + other.half[1] * cosine[i][1] + other.half[2] * cosine[i][2];
@@ -64,7 +65,7 @@ struct ZEOSlantBox {
     const ZEOMathVector both = axis[0] ^ other.axis[0];
     const double reach =
         half[1] * cosine[2][0] + half[2] * cosine[1][0] + other.half[1] * cosine[0][2] + other.half[2] * cosine[0][1];
-    // Where they are nearly parallel, little but rounding may be left.
+    // For almost parallel axes, the value may consist of little but rounding errors.
     const double rounding = 1e-15 * (way.Norm() + GetSize() + other.GetSize());
     return visit(std::fabs(way * both) - reach - rounding, both.SquareNorm());
   }

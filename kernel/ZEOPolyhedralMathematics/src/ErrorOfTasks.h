@@ -3,8 +3,8 @@
 #include <atomic>
 #include <exception>
 
-// Keeps the first error of tasks that run side by side until all have ended. If TBB saw it, it would end the loops
-// within the other tasks early, without a word, and these would go on with lists that are filled in part.
+// Stores the first error of parallel tasks until all of them have ended. If TBB saw the error, it would silently cancel
+// the loops inside the other tasks, and these would continue with partly filled lists.
 class ErrorOfTasks {
  public:
   template <class Task>
@@ -16,7 +16,7 @@ class ErrorOfTasks {
     }
   }
   bool IsThere() const { return _isThere.load(std::memory_order_relaxed); }
-  // When all have ended.
+  // To be called after all tasks have ended.
   void Throw() const {
     if (_error) std::rethrow_exception(_error);
   }

@@ -38,7 +38,7 @@ int ZEOBoxNesting::FindInnermost(const ZEOMathBox& box, const IsAround& isAround
   return search.innermost;
 }
 
-// Lower lids come first, and none that is above the lid of the innermost surface so far.
+// Visits lower lids first, and none above the lid of the innermost surface found so far.
 void ZEOBoxNesting::SearchBelow(int node, Search& search) const {
   const auto getHeight = [this](int of) { return _lids.GetNodes()[of].box.GetLow().GetZ(); };
   if (!_boxBelow[node].IsContaining(search.box, _tolerance)) return;

@@ -10,8 +10,8 @@
 
 namespace {
 
-// What the builder moves around for each box. Single precision is enough to choose where to divide; the boxes of
-// the nodes are made from the exact ones.
+// The data that the builder moves for each box. Single precision is enough to choose where to split; the boxes of the
+// nodes are computed from the exact ones.
 struct Item {
   float low[3], high[3];
   float centre;  // along the axis of the current division
@@ -33,9 +33,10 @@ struct Bounds {
   }
 };
 
-// Divides top-down, where the area of the two boxes times what they hold is smallest. All divisions stand at
-// multiples of the leaf size. So the leaves are full, the number of nodes is known before, and the children of the
-// node that is divided at place m are nodes 2 m / LeafSize - 1 and the next one: branches grow side by side.
+// Splits top-down by the surface area heuristic: where the area of both boxes times the number of their objects is
+// smallest. All splits are at multiples of the leaf size. So the leaves are full, and the number of nodes is known in
+// advance. The children of a node that is split at place m are nodes 2 m / LeafSize - 1 and the next one, so branches
+// can be built in parallel.
 class Builder {
  public:
   Builder(std::span<const ZEOMathBox> boxes, ZEOPolyRawVector<ZEOBoxTree::Node>& nodes)
@@ -55,7 +56,7 @@ class Builder {
  private:
   static constexpr int LeafSize = ZEOBoxTree::LeafSize;
   static constexpr int NbBins = 16;
-  static constexpr int MaxChosenDepth = 32;  // below it halves are divided, so that no input gives a deep tree
+  static constexpr int MaxChosenDepth = 32;  // deeper nodes are halved, so that no input gives a deep tree
   static constexpr int ParallelSize = 4096;
 
   Item MakeItem(int box) const {
@@ -68,7 +69,7 @@ class Builder {
     }
     return item;
   }
-  // Infinite coordinates would have no centre.
+  // Infinite coordinates are clamped, as they have no centre.
   static float ToFloat(double value) { return static_cast<float>(std::clamp(value, -1e18, 1e18)); }
 
   void Divide(int node, int first, int end, int depth) {
@@ -92,7 +93,7 @@ class Builder {
     result.box.Add(_nodes[child + 1].box);
   }
 
-  // Moves what belongs to the left before the place that it answers.
+  // Moves the items of the left child to the front and returns where the right child begins.
   int Partition(int first, int end, int depth) {
     Bounds centres;
     for (int i = first; i < end; ++i) {
@@ -115,10 +116,10 @@ class Builder {
     return middle;
   }
 
-  // Number of items on the left of the best of 15 planes between the lowest and the highest centre.
+  // Returns the number of items to the left of the best of 15 planes between the lowest and the highest centre.
   int ChooseLeft(int first, int end, float low, float high) const {
     const int half = (end - first) / 2;
-    if (!(high - low > 1e-30f)) return half;  // all in one place
+    if (!(high - low > 1e-30f)) return half;  // all centres coincide
     std::array<Bounds, NbBins> bins;
     std::array<int, NbBins> counts{};
     const float scale = NbBins * (1 - 1e-6f) / (high - low);
@@ -192,7 +193,7 @@ void ZEOBoxTree::AddSlantBoxes(const GetPoints& getPoints) {
   if (slantArea > MuchLess * GetAreaOfLeaves()) _slantBoxes.clear();
 }
 
-// Answers that of the node.
+// Returns the box of the node.
 ZEOSlantBox ZEOBoxTree::AddSlantBoxesBelow(const Node& node, const GetPoints& getPoints, double margin) {
   std::vector<ZEOSlantBox> below;
   if (node.child)

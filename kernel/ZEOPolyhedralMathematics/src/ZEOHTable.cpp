@@ -48,7 +48,7 @@ template <int KEYS, int DATA>
 void ZEOHTableCore<KEYS, DATA>::DropRemoved() {
   std::erase_if(_entries, [](const Entry& entry) { return entry[0] == ZEOHWord::Removed(); });
   RebuildIndex();
-  _entries.reserve(_slots.size() / 2);  // As many as this index can take.
+  _entries.reserve(_slots.size() / 2);  // as many entries as this index can hold
 }
 
 template class ZEOHTableCore<1, 0>;

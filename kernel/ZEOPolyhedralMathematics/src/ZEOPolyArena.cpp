@@ -5,11 +5,11 @@
 
 namespace {
 
-// Each block is twice as large as the one before, between these sizes.
+// Each block is twice as large as the previous one, within these limits.
 constexpr std::size_t FirstBlockSize = 1 << 11;
 constexpr std::size_t LargestBlockSize = 1 << 23;
 
-// In objects.
+// Numbers of objects.
 constexpr int LongestRun = 512;
 constexpr int LookAhead = 8;
 
@@ -25,7 +25,7 @@ void* ZEOPolyArena::Allocate(std::size_t size) {
     run.length = run.nbFree = std::min(run.length + run.length / 2 + 2, LongestRun);
     run.next = TakeFromBlock(size * run.length);
   }
-  // The memory of the next objects arrives while this one is being filled.
+  // Prefetch the memory of the next objects while this one is being filled.
   if (--run.nbFree > LookAhead) {
     for (std::size_t offset = 0; offset < size; offset += CacheLine)
       __builtin_prefetch(run.next + LookAhead * size + offset, 1);

@@ -17,9 +17,9 @@ namespace {
 using Int128 = __int128;
 
 constexpr double FarAway = 0x1p36;  // coordinates of the first four vertices
-constexpr double Room = 0x1p32;     // and of all others, at most
+constexpr double Room = 0x1p32;     // largest coordinate of all others
 
-// The corners of the side opposite a vertex. They turn to the left seen from inside the cell.
+// The corners of the side opposite each vertex, counter-clockwise seen from inside the cell.
 constexpr int Opposite[4][3] = {{1, 3, 2}, {0, 2, 3}, {0, 3, 1}, {0, 1, 2}};
 
 int SignOf(Int128 value) { return (value > 0) - (value < 0); }
@@ -29,7 +29,7 @@ Number Determinant(const std::array<Number, 3>& u, const std::array<Number, 3>& 
   return u[0] * (v[1] * w[2] - v[2] * w[1]) + u[1] * (v[2] * w[0] - v[0] * w[2]) + u[2] * (v[0] * w[1] - v[1] * w[0]);
 }
 
-// The highest bits of the coordinates in turn.
+// Interleaves the highest bits of the coordinates.
 std::uint64_t GetMortonCode(const std::array<double, 3>& place) {
   constexpr int Bits = 21;
   std::uint64_t code = 0;
@@ -73,7 +73,8 @@ ZEOPolyDelaunay3D::Place ZEOPolyDelaunay3D::GetPlace(const ZEOMathPoint& point) 
   return place;
 }
 
-// Random shares, each twice as large as the one before and sorted along a Morton curve.
+// Inserts points in a biased randomised order (BRIO): random subsets, each twice as large as the previous one and
+// sorted along a Morton curve.
 std::vector<int> ZEOPolyDelaunay3D::AddPoints(const std::vector<ZEOMathPoint>& points) {
   constexpr std::size_t FirstShare = 64, Many = 4096;
   struct Entry {
@@ -87,7 +88,7 @@ std::vector<int> ZEOPolyDelaunay3D::AddPoints(const std::vector<ZEOMathPoint>& p
   if (points.size() > Many) ZEOBarOfRun::Ask();
   std::shuffle(order.begin(), order.end(), std::minstd_rand());
   const auto makeRoom = [&](auto& list) {
-    constexpr std::size_t CellsPerPoint = 7;  // of points that lie anywhere; others make fewer
+    constexpr std::size_t CellsPerPoint = 7;  // for points with random positions; others give fewer cells
     const std::size_t count = list.size() + CellsPerPoint * points.size();
     if (count <= list.capacity()) return;
     list.reserve(std::max(count, 2 * list.capacity()));
@@ -122,10 +123,10 @@ int ZEOPolyDelaunay3D::AddPoint(const ZEOMathPoint& point) {
   return added;
 }
 
-// 1 when a, b, c turn to the left seen from d. Differences of places are exact.
+// Returns 1 if a, b, c are counter-clockwise seen from d. Differences of places are exact.
 int ZEOPolyDelaunay3D::Orient(const Place& a, const Place& b, const Place& c, const Place& d) {
   std::array<double, 3> u, v, w;
-  double size = 1.0;  // of the largest product
+  double size = 1.0;  // bound of the largest product
   for (int i = 0; i < 3; ++i) {
     u[i] = a[i] - d[i];
     v[i] = b[i] - d[i];
@@ -140,7 +141,8 @@ int ZEOPolyDelaunay3D::Orient(const Place& a, const Place& b, const Place& c, co
   return SignOf(Determinant(exact(u), exact(v), exact(w)));
 }
 
-// Not on it: the latest point is lifted the most.
+// Returns whether the place lies inside the cell's sphere. On the sphere it counts as outside, as the latest point is
+// lifted the most.
 bool ZEOPolyDelaunay3D::IsInSphere(const Cell& cell, const Place& place) const {
   std::array<std::array<double, 3>, 4> leg;
   std::array<double, 4> square;
@@ -192,7 +194,7 @@ int ZEOPolyDelaunay3D::Locate(const Place& place) const {
   }
 }
 
-// The cells whose spheres hold the place hang together around it.
+// Finds the cells whose spheres contain the place. They are connected and surround it.
 void ZEOPolyDelaunay3D::CollectConflicts(int first, const Place& place) {
   const int vertex = static_cast<int>(_places.size()) - 1;
   _conflicts = {first};
@@ -212,7 +214,7 @@ void ZEOPolyDelaunay3D::CollectConflicts(int first, const Place& place) {
   }
 }
 
-// Joins the border of the hole with the new vertex. Answers one of the new cells.
+// Connects the border of the hole with the new vertex. Returns one of the new cells.
 int ZEOPolyDelaunay3D::MakeCells(int vertex) {
   for (const auto& [cell, side] : _border) {
     const int made = NewCell();
@@ -241,7 +243,7 @@ int ZEOPolyDelaunay3D::MakeCells(int vertex) {
   return answer;
 }
 
-// The new cell at the next side of the border, around the edge opposite both vertices.
+// Returns the new cell at the next side of the border, around the edge opposite both vertices.
 int ZEOPolyDelaunay3D::FindNewCellAround(const Side& side, int across) const {
   const int vertex = _state[side.cell];
   int cell = side.cell, behind = side.vertex, ahead = across;
@@ -249,7 +251,8 @@ int ZEOPolyDelaunay3D::FindNewCellAround(const Side& side, int across) const {
     const Cell& here = _cells[cell];
     const int next = here.neighbour[ahead];
     if (next == 0 || _state[next] != vertex) return _behind[cell][ahead];
-    // The vertex that was behind is ahead in the next cell: its opposite side is the next one around the edge.
+    // The vertex opposite the side behind becomes opposite the side ahead in the next cell: thus the walk turns around
+    // the edge.
     const int pivot = here.vertex[behind];
     const Cell& there = _cells[next];
     const int nextAhead = static_cast<int>(std::ranges::find(there.vertex, pivot) - there.vertex.begin());

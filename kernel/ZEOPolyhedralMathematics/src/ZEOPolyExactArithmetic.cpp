@@ -7,22 +7,22 @@
 
 namespace {
 
-// An exact number: the sum of its terms. They grow in size, their bits don't overlap, and none is 0. So the last term
-// has the sign of the number.
+// An exact number as a floating-point expansion (Shewchuk): the sum of its terms. They are in ascending order of size,
+// don't overlap in their bits, and none is 0. So the last term has the sign of the number.
 template <int CAPACITY>
 struct Exact {
   double term[CAPACITY];
   int size = 0;
 
-  Exact() {}  // leaves the terms as they are
-  // An overflow turns rests that should be 0 into NaN, and there is no room for those.
+  Exact() {}  // leaves the terms uninitialised
+  // Ignores NaN, too: after an overflow, rounding errors that should be 0 are NaN, and there is no space for them.
   void Append(double value) {
     if (std::abs(value) > 0.0) term[size++] = value;
   }
   int Sign() const { return size == 0 ? 0 : term[size - 1] > 0.0 ? 1 : -1; }
 };
 
-// What a + b loses when it is rounded to `sum`.
+// Returns the rounding error of a + b, if `sum` is the rounded value.
 double GetRest(double a, double b, double sum) {
   const double roundedB = sum - a;
   return (a - (sum - roundedB)) + (b - roundedB);
@@ -37,7 +37,7 @@ struct Halves {
   }
 };
 
-// What a * b loses when it is rounded to `product`.
+// Returns the rounding error of a * b, if `product` is the rounded value.
 double GetProductRest(double a, double b, double product) {
   const Halves p(a), q(b);
   return p.low * q.low - (((product - p.high * q.high) - p.low * q.high) - p.high * q.low);
@@ -51,7 +51,7 @@ Exact<2> Difference(double a, double b) {
   return result;
 }
 
-// e + sign * f: all terms by size, added up from the smallest.
+// Returns e + sign * f: adds up all terms, sorted by size, from the smallest.
 template <int N, int M>
 Exact<N + M> Add(const Exact<N>& e, const Exact<M>& f, double sign) {
   Exact<N + M> result;
@@ -93,7 +93,7 @@ Exact<2 * N> operator*(const Exact<N>& e, double factor) {
   return result;
 }
 
-// e times the sum of up to M factors, by halves.
+// Returns e times the sum of up to M factors, by divide and conquer.
 template <int M, int N>
 Exact<2 * N * M> Multiply(const Exact<N>& e, const double* factors, int count) {
   if constexpr (M == 1) {
@@ -129,7 +129,7 @@ int ZEOPolyExactArithmetic::ExactOrient3D(const ZEOMathPoint& a, const ZEOMathPo
 
 namespace {
 
-// In longer numbers. Nothing when roundings may have changed the sign.
+// Uses extended precision. Returns nothing if rounding errors may have changed the sign.
 std::optional<int> GetSideOfCircle(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c,
                                    const ZEOMathPoint2D& d) {
   using Real = long double;
@@ -144,7 +144,7 @@ std::optional<int> GetSideOfCircle(const ZEOMathPoint2D& a, const ZEOMathPoint2D
   const Real determinant = uu * (vw - wv) + vv * (wu - uw) + ww * (uv - vu);
   const Real size =
       uu * (std::abs(vw) + std::abs(wv)) + vv * (std::abs(wu) + std::abs(uw)) + ww * (std::abs(uv) + std::abs(vu));
-  // 11 roundings of half a unit in the last place of 1, and a little more.
+  // 11 rounding errors of half a unit in the last place of 1, with a small margin.
   constexpr Real Rounding = Real(11 * 0.54) * std::numeric_limits<Real>::epsilon();
   if (!(std::abs(determinant) > Rounding * size) && size != 0) return std::nullopt;
   return (determinant > 0) - (determinant < 0);
@@ -152,7 +152,8 @@ std::optional<int> GetSideOfCircle(const ZEOMathPoint2D& a, const ZEOMathPoint2D
 
 }  // namespace
 
-// Neighbours on a smooth curve lie nearly on one circle: there the longer numbers tell what the shorter ones can't.
+// Neighbouring points of a smooth curve lie almost on a circle. There, extended precision often decides where double
+// precision can't.
 int ZEOPolyExactArithmetic::ExactInCircle2D(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c,
                                             const ZEOMathPoint2D& d) {
   if (const auto side = GetSideOfCircle(a, b, c, d)) return *side;

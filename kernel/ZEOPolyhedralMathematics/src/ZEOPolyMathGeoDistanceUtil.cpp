@@ -8,30 +8,31 @@
 
 namespace {
 
-// Of bars at a smaller angle, rounding may decide where they cross and where their plane lies.
+// Sine of the smallest angle between bars at which their crossing and their plane can be trusted despite rounding
+// errors.
 constexpr double SureSine = 1e-6;
 
 int Next(int k) { return k == 2 ? 0 : k + 1; }
 
-// Share of the way from s0 to s1 at which the segment is nearest to p.
+// Returns the ratio between s0 and s1 at which the segment is nearest to p.
 double GetNearestShare(const ZEOMathPoint& p, const ZEOMathPoint& s0, const ZEOMathPoint& s1) {
   const ZEOMathVector along = s1 - s0;
   const double square = along.SquareNorm();
   return square > 0.0 ? std::clamp((p - s0) * along / square, 0.0, 1.0) : 0.0;
 }
 
-// The ends are exact.
+// Returns the position at this ratio; exact at the ends.
 ZEOMathPoint GetPlace(const ZEOMathPoint& s0, const ZEOMathPoint& s1, double share) {
   return share == 0.0 ? s0 : share == 1.0 ? s1 : s0 + share * (s1 - s0);
 }
 
-// The nearer end when it is nearer than epsilon.
+// Returns the position at this ratio, or the nearer end if that is closer than epsilon.
 ZEOMathPoint GetFoot(const ZEOMathPoint& s0, const ZEOMathPoint& s1, double share, double epsilon) {
   const double toEnd = std::min(share, 1.0 - share) * s0.DistanceTo(s1);
   return GetPlace(s0, s1, toEnd < epsilon ? std::round(share) : share);
 }
 
-// Shares at which two segments are nearest.
+// The ratios at which two segments are nearest to each other.
 struct Shares {
   double a, b;
 };
@@ -46,8 +47,8 @@ Shares GetNearestShares(const ZEOMathPoint& a0, const ZEOMathPoint& a1, const ZE
   const bool areInside = lines.a >= 0.0 && lines.a <= 1.0 && lines.b >= 0.0 && lines.b <= 1.0;
   if (areInside && square > SureSine * SureSine * alongA.SquareNorm() * alongB.SquareNorm()) return lines;
 
-  // Otherwise an end is nearest, or as near as any place when the segments are parallel. Near to parallel both are
-  // tried.
+  // Otherwise the distance is smallest at an end (or also there, if the segments are parallel). For almost parallel
+  // segments, both are tried.
   const Shares tried[5] = {{0.0, GetNearestShare(a0, b0, b1)},
                            {1.0, GetNearestShare(a1, b0, b1)},
                            {GetNearestShare(b0, a0, a1), 0.0},
@@ -61,7 +62,7 @@ Shares GetNearestShares(const ZEOMathPoint& a0, const ZEOMathPoint& a1, const ZE
   });
 }
 
-// Exact. Segments in the plane of the triangle don't count: they meet its border, or lie in it with both ends.
+// Exact. Segments in the plane of the triangle don't count: they meet its border, or both ends lie inside it.
 bool IsCrossing(const ZEOMathPoint& s0, const ZEOMathPoint& s1, const ZEOMathPoint corners[3]) {
   const ZEOPolyExactArithmetic arithmetic(2);
   const int side0 = arithmetic.Orient3D(corners[0], corners[1], corners[2], s0);
@@ -76,7 +77,7 @@ bool IsCrossing(const ZEOMathPoint& s0, const ZEOMathPoint& s1, const ZEOMathPoi
   return left != right;
 }
 
-// Of a segment that crosses the triangle.
+// Returns where a segment that crosses the triangle does so.
 ZEOMathPoint GetCrossing(const ZEOMathPoint& s0, const ZEOMathPoint& s1, const ZEOMathPoint corners[3]) {
   const ZEOMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
   const double height0 = std::abs((s0 - corners[0]) * normal), height1 = std::abs((s1 - corners[0]) * normal);
@@ -119,7 +120,9 @@ double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(const ZEOMathPoin
   const ZEOMathVector bar1 = corners[1] - corners[0], bar2 = corners[2] - corners[0], normal = bar1 ^ bar2;
   const double square = normal.SquareNorm(), longest = std::max(bar1.SquareNorm(), bar2.SquareNorm());
   const bool isNeedle = square <= SureSine * SureSine * longest * longest;
-  double inside[3];  // twice the area between the point and the bar opposite corner k, below 0 outside that bar
+  // Twice the area between the point and the bar opposite corner k, times the normal's length; negative outside that
+  // bar.
+  double inside[3];
   for (int k = 0; k < 3; ++k) {
     inside[k] = ((corners[Next(k)] - p) ^ (corners[Next(Next(k))] - p)) * normal;
   }
@@ -132,7 +135,7 @@ double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(const ZEOMathPoin
     if (!isNeedle) return best;
   }
 
-  // The nearest place lies on a bar beyond which the point lies. Of needles all bars are tried.
+  // The nearest position lies on a bar beyond which the point lies. For needles, all bars are tried.
   for (int k = 0; k < 3; ++k) {
     if (!isNeedle && inside[k] > 0.0) continue;
     const int start = Next(k), end = Next(start);
@@ -199,7 +202,8 @@ double ZEOPolyMathGeoDistanceUtil::SqDistanceMin_TriangleTriangle(const ZEOMathP
     for (const auto& [bars, corners] : {std::pair(a, b), std::pair(b, a)}) {
       if (!IsCrossing(bars[k], bars[Next(k)], corners)) continue;
       const ZEOMathPoint place = GetCrossing(bars[k], bars[Next(k)], corners);
-      // Where they lie flush, rounding decides where they cross: then the places found before are the better ones.
+      // For triangles that almost coincide, rounding errors decide where they cross. Then the positions found before
+      // are better.
       double weights[3];
       if (SqDistanceMin_PointTriangle(place, corners, weights) < best) nearestA = nearestB = place;
       best = 0.0;

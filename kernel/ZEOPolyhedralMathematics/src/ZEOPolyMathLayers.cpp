@@ -1,4 +1,5 @@
-// The canonical supports of surfaces and curves: the interfaces know them by name only.
+// The functions of surfaces and curves for their canonical supports. They are here because the interfaces only have
+// forward declarations of these classes.
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolySurface.h"

@@ -9,7 +9,7 @@ ZEOPolyMathSurface::~ZEOPolyMathSurface() = default;
 
 namespace {
 
-// Factor by which the transformation changes all lengths; 0 when it has no such factor.
+// Returns the factor by which the transformation scales all lengths, or 0 if there is no such factor.
 double GetScale(const ZEOMathTransformation& transformation) {
   const double scale = std::cbrt(std::abs(transformation.GetMatrix().GetDeterminant()));
   if (!(scale > 0.0)) return 0.0;
@@ -45,7 +45,7 @@ std::unique_ptr<ZEOPolyMathCurve> ZEOPolyMathCircleCurve::MakeTransformed(const 
 }
 
 std::unique_ptr<ZEOPolyMathSurface> ZEOPolyMathPlaneSurface::MakeTransformed(const ZEOMathTransformation& t) const {
-  // Behind a mirror the normal, u ^ v, must stay on its side of the triangles.
+  // After a reflection, the normal u ^ v has to stay on the same side of the triangles.
   const double side = t.GetMatrix().GetDeterminant() < 0 ? -1.0 : 1.0;
   return std::make_unique<ZEOPolyMathPlaneSurface>(t * _origin, Turn(t, _u), ZEOMathDirection(side * (t * _v)));
 }

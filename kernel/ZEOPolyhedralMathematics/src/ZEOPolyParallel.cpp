@@ -14,13 +14,13 @@ namespace Parallel {
 void RunTasks(int count, const std::function<void(int)>& visit) {
   if (count == 1) visit(0);
   if (count <= 1) return;
-  ZEOBarOfRun::Ask();  // Most of the time of long work goes by in these loops.
+  ZEOBarOfRun::Ask();  // long work spends most of its time in these loops
   ZEOBarOfRun::Pause pause;
   const auto visitAndAsk = [&](int task) {
     visit(task);
     pause.AskNowAndThen();
   };
-  if (tbb::this_task_arena::max_concurrency() == 1) {  // Nobody else could take a task.
+  if (tbb::this_task_arena::max_concurrency() == 1) {  // no other thread could take a task
     for (int task = 0; task < count; ++task) visitAndAsk(task);
     return;
   }
@@ -37,8 +37,8 @@ void ForRanges(int count, const std::function<void(int, int)>& visit) {
   tbb::parallel_for(0, count, RangeSize, [&](int begin) { visit(begin, std::min(begin + RangeSize, count)); });
 }
 
-// The last one of those that are invoked stays on the thread. While it waits in a loop of one step, a thread doesn't
-// begin with the other.
+// `parallel_invoke` runs its last function on the calling thread. `isolate` keeps a thread that waits in a loop of one
+// step from starting the other step.
 void RunBoth(int count, const std::function<void()>& longer, const std::function<void()>& other) {
   constexpr int Few = 2000;
   if (count <= Few) return longer(), other();

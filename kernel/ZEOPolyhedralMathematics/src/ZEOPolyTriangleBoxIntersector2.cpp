@@ -4,7 +4,7 @@
 
 namespace {
 
-// Do all points lie strictly on one side? `sideOf(k)` gives the side of point k, -1, 0 or 1.
+// Returns whether all points lie strictly on one side. `sideOf(k)` returns the side of point k: -1, 0 or 1.
 template <class SideOf>
 bool AreOnOneSide(int count, SideOf&& sideOf) {
   const int side = sideOf(0);
@@ -17,8 +17,9 @@ bool AreOnOneSide(int count, SideOf&& sideOf) {
 
 }  // namespace
 
-// Convex bodies are apart when a plane separates them. It is enough to try the planes of the box, the plane of the
-// triangle, and those through an edge of the triangle along an axis; these are lines when seen along that axis.
+// Separating axes: convex bodies are disjoint if a plane separates them. It is enough to try the planes of the box, the
+// plane of the triangle, and the planes through an edge of the triangle parallel to an axis. Projected along that axis,
+// the latter are lines.
 unsigned char ZEOPolyTriangleBoxIntersector2::Run(const ZEOMathPoint triangle[3], const ZEOMathBox& box) const {
   ZEOMathBox ownBox(triangle[0], triangle[1]);
   ownBox.Add(triangle[2]);

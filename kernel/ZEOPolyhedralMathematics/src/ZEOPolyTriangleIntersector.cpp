@@ -19,7 +19,7 @@ int ZEOPolyTriangleIntersector::GetFeature(int point, int triangle, int& index) 
   return place.feature;
 }
 
-// A place in a triangle has all three edges on the same side, or lies on them. Feature 0 when it is outside.
+// A position inside the triangle is on the same side of all three edges, or on some of them. Feature 0 means outside.
 template <class Sign>
 ZEOPolyTriangleIntersector::Place ZEOPolyTriangleIntersector::Locate(Sign&& signAtEdge) {
   int side = 0, nbOn = 0, on[3];
@@ -56,7 +56,7 @@ int ZEOPolyTriangleIntersector::Run(const ZEOMathPoint first[3], const ZEOMathPo
 }
 
 int ZEOPolyTriangleIntersector::RunInPlane(const ZEOMathPoint first[3], const ZEOMathPoint second[3]) {
-  // Seen along an axis along which they have an area.
+  // Project them along an axis for which both have an area.
   ZEOMathPoint2D corners[2][3];
   int senses[2] = {0, 0};
   for (int axis = 0; axis < 3 && senses[0] == 0; ++axis) {
@@ -69,7 +69,8 @@ int ZEOPolyTriangleIntersector::RunInPlane(const ZEOMathPoint first[3], const ZE
   }
   if (senses[0] == 0 || senses[1] == 0) return 0;
 
-  // side[t][k][j]: corner j of the other triangle lies inside (1) or outside (-1) edge k of triangle t, or on its line.
+  // side[t][k][j]: whether corner j of the other triangle lies inside (1) or outside (-1) edge k of triangle t, or on
+  // its line (0).
   int side[2][3][3];
   bool overlap = true;
   for (int t = 0; t < 2; ++t) {
@@ -100,7 +101,7 @@ int ZEOPolyTriangleIntersector::RunInPlane(const ZEOMathPoint first[3], const ZE
   return overlap ? 3 : _nbPoints;
 }
 
-// Each point can be found from both triangles.
+// Each point can be found from both triangles, so duplicates are skipped.
 void ZEOPolyTriangleIntersector::AddPoint(int triangle, const Place& on, const Place& onOther) {
   Point point;
   point.on[triangle] = on;
@@ -110,11 +111,11 @@ void ZEOPolyTriangleIntersector::AddPoint(int triangle, const Place& on, const P
   }
 }
 
-// Adds the points in which the border of a triangle, whose corners lie on these sides of the other's plane, passes
-// through the other triangle.
+// Adds the points where the border of a triangle passes through the other one. `sides` tells on which side of the other
+// triangle's plane its corners lie.
 void ZEOPolyTriangleIntersector::CrossBorder(int triangle, const ZEOMathPoint corners[3], const int sides[3],
                                              const ZEOMathPoint other[3]) {
-  // Where the line through p and q, not both in the plane of the other triangle, passes it.
+  // Returns where the line through p and q, which aren't both in the plane of the other triangle, passes through it.
   const auto locate = [&](const ZEOMathPoint& p, const ZEOMathPoint& q) {
     return Locate([&](int k) { return _arithmetic.Orient3D(p, q, other[k], other[Next(k)]); });
   };

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Any direction square to a unit.
+// Returns any direction perpendicular to a unit vector.
 ZEOMathVector GetSquareTo(const ZEOMathVector& unit) {
   ZEOMathVector square = unit ^ (std::fabs(unit.GetX()) < 0.5 ? ZEOMathI : ZEOMathJ);
   square.Normalize();
@@ -19,7 +19,7 @@ ZEOSlantBox ZEOSlantBox::Around(std::span<const ZEOMathPoint> points, double mar
     if (const ZEOMathVector bar = points[k] - points[k == 0 ? points.size() - 1 : k - 1];
         bar.SquareNorm() > along.SquareNorm())
       along = bar;
-  const double rounding = 2e-15 * along.Norm();  // Of a width below it nobody knows where it points.
+  const double rounding = 2e-15 * along.Norm();  // below this width, the direction of `across` isn't reliable
   along.Normalize();
   for (const ZEOMathPoint& point : points) {
     const ZEOMathVector way = point - points[0], own = way - (way * along) * along;
@@ -27,7 +27,7 @@ ZEOSlantBox ZEOSlantBox::Around(std::span<const ZEOMathPoint> points, double mar
   }
   if (across.Norm() > rounding) {
     across.Normalize();
-    across = across - (across * along) * along;  // once more, for a wider one
+    across = across - (across * along) * along;  // again, to be exactly perpendicular
     across.Normalize();
   } else {
     across = GetSquareTo(along);
