@@ -15,8 +15,8 @@ class ZEOQDPolyBodyPart;
 class ZEOQDPolyTemporaryBody;
 class ZEOSoftwareConfiguration;
 
-// One side of a distance: a body, or some cells, under the tree that distances are measured on. The tree serves until
-// body or cells change.
+// One operand of a distance: a body, or some cells, with the bounding volume hierarchy on which distances are measured.
+// The tree is reused until the body or the cells change.
 class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
  public:
   ZEOQDPolyDistanceBBOperand(ZEOGeoFactory& factory, ZEOSoftwareConfiguration& configuration);
@@ -24,24 +24,25 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
   ZEOQDPolyDistanceBBOperand& operator=(const ZEOQDPolyDistanceBBOperand&) = delete;
   ~ZEOQDPolyDistanceBBOperand();
 
-  // Forgets the cells.
+  // Also removes the cells.
   void SetOperandBody(ZEOBody* body);
   ZEOBody* GetOperandBody() const { return _Body; }
-  // Each counts once, and null entries don't. Without cells the body is measured.
+  // Duplicates and null entries are ignored. Without cells, the body is measured.
   void SetListOfOperandCells(const ZEOListPtrZEOCell& cells);
   const ZEOListPtrZEOCell& GetTargetCells() const { return _TargetCells; }
 
-  // Before each run. Cells that don't come into the place may be left out, if there is one.
+  // Has to be called before each run. If `place` isn't empty, cells that don't reach into it may be left out.
   HRESULT PrepareOperand(const ZEOMathBox& place = {});
-  // Before the least distance from the other operand, when both are prepared: a tree that isn't made yet leaves out
-  // what is too far away. When it is to serve again, many runs may follow, and it becomes whole.
+  // Prepares the tree for the smallest distance from `other`: if it isn't built yet, elements that are too far away are
+  // left out. Both operands have to be prepared. If the operand is prepared again, more runs are likely, and the tree
+  // is built with all elements.
   void KeepNearestTo(const ZEOQDPolyDistanceBBOperand& other);
 
-  // Of what is measured; empty when that is infinite.
+  // Returns the box of what is measured; it is empty if that is infinite.
   const ZEOMathBox& GetBox();
-  // Writes this box, and an empty one until the operand is prepared.
+  // Returns the same box, or an empty one until the operand is prepared.
   void GetBoundingBox(ZEOMathBox& box) { box = _WorkingBody ? GetBox() : ZEOMathBox(); }
-  // Some of it is no farther from the point than this.
+  // Returns a distance from `point` within which at least one point of the operand lies.
   double GetReach(const ZEOMathPoint& point);
   // Returns null until the operand is prepared.
   ZEOBVHTree* GetBVHTree();
@@ -59,12 +60,12 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
   ZEOBody* _Body = nullptr;
   ZEOListPtrZEOCell _TargetCells;
   std::unique_ptr<ZEOQDPolyTemporaryBody> _TargetCellsBody;
-  std::unique_ptr<ZEOQDPolyBodyPart> _Faces;  // with their boxes, while these are asked for
+  std::unique_ptr<ZEOQDPolyBodyPart> _Faces;  // with their boxes; only kept until the operand is prepared
 
-  ZEOBody* _WorkingBody = nullptr;  // The one that is measured; null until prepared.
-  ZEOBVHElements _Elements;         // Until they are in the tree, which is made when first asked for.
+  ZEOBody* _WorkingBody = nullptr;  // what is measured; null until prepared
+  ZEOBVHElements _Elements;         // only used until the tree is built, at its first use
   ZEORef<ZEOBVHTree> _Tree;
-  bool _IsWhole = true;  // Nothing was left out.
-  ZEOMathBox _Box;       // This and the image are made when first asked for.
+  bool _IsWhole = true;  // whether nothing was left out
+  ZEOMathBox _Box;       // like the image below, computed at its first use
   ZEORef<ZEOPolyBody> _PolyBody;
 };

@@ -3,7 +3,8 @@
 #include "ZEOMathematics/ZEOClassPool.h"
 #include "ZEOSysTS/ZEOUnicodeString.h"
 
-// One line in the body of an implementation class: its memory pool and the operator's id. What follows is public.
+// Declares the memory pool and the operator id of an implementation class, in one line of its body. What follows is
+// public.
 #define ZEO_POLY_EXTENSION(Class, Id)              \
   ZEO_CLASS_POOL(Class)                            \
   static const ZEOString* GetDefaultOperatorId() { \

@@ -5,8 +5,8 @@
 class ZEOKVXTQBScaleManager;
 class ZEOQDPolyOperGeoExt;
 
-// Base of the operators that measure or check: they answer numbers, points or boxes through getters of their own.
-// A run that fails throws its error out of Run, or answers anything but 0.
+// Base of the operators that measure or check. They return numbers, points or boxes through their own getters. If a run
+// fails, `Run` throws the error, or returns another value than 0.
 class ZEO_OPERATORS_API ZEOQDPolyGeoOperator : public ZEOKVXOperator {
   ZEO_META_CLASS(ZEOQDPolyGeoOperator, ZEOKVXOperator)
 
@@ -16,13 +16,13 @@ class ZEO_OPERATORS_API ZEOQDPolyGeoOperator : public ZEOKVXOperator {
   const ZEOString* GetOperatorId() override;
   ZEOSoftwareConfiguration* GetSoftwareConfiguration() const override;
 
-  // For loaders: the manager that scaled the record. It belongs to the implementation object from now on.
+  // For loaders: sets the manager that scaled the record. It then belongs to the implementation object.
   void SetKVXTQBScaleManager(ZEOKVXTQBScaleManager* manager);
 
   ZEOQDPolyOperGeoExt& GetPolyOperExtension() const { return _Extension; }
 
  protected:
-  // Takes over the reference with which the implementation object was made.
+  // Takes over the reference that the implementation object was created with.
   ZEOQDPolyGeoOperator(ZEOGeoFactory& factory, ZEOQDPolyOperGeoExt& extension);
 
   int RunOperator() override;
@@ -31,7 +31,7 @@ class ZEO_OPERATORS_API ZEOQDPolyGeoOperator : public ZEOKVXOperator {
   ZEOQDPolyOperGeoExt& _Extension;
 };
 
-// The same as ZEO_POLY_OPERATOR and ZEO_POLY_OPERATOR_SOURCE, for geometric operators.
+// Like ZEO_POLY_OPERATOR and ZEO_POLY_OPERATOR_SOURCE, but for geometric operators.
 #define ZEO_POLY_GEO_OPERATOR(Class, Parent, Extension)                                         \
   ZEO_META_CLASS(Class, Parent)                                                                 \
  public:                                                                                        \

@@ -10,14 +10,15 @@
 
 class ZEOQDPolyRecord;
 
-// Base of the implementation objects of geometric operators. RunOperator answers 0, or throws its error with
+// Base of the implementation objects of geometric operators. `RunOperator` returns 0, or throws its error with
 // ZEOError::Throw.
 class ZEO_OPERATORS_API ZEOQDPolyOperGeoExt : public ZEOExtGeoOperator {
  public:
-  // The level of the configuration that a factory assumes when its caller gives none.
+  // The level of the configuration that a factory uses if its caller gives none.
   static constexpr short DefaultLevel = 8711;
 
-  // The shared configuration of that level; below 1 a new default one. With a reference for the caller.
+  // Returns the shared configuration of this level, or a new default one if the level is below 1. The caller owns a
+  // reference.
   static ZEOSoftwareConfiguration* CreateConfigForPolyExtensible(short level);
 
   ZEOSoftwareConfiguration& GetSoftwareConfiguration() const { return *_Configuration; }
@@ -28,16 +29,16 @@ class ZEO_OPERATORS_API ZEOQDPolyOperGeoExt : public ZEOExtGeoOperator {
   ZEOExtKVXReplay* IsRecordableExt(short& level, short& version) override;
   void WriteInputExt(ZEOKVXStream& stream) override;
 
-  // Objects that the trace of the run shows; none here.
+  // Return objects that the trace of the run shows; none by default.
   virtual void OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects);
   virtual void OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject& objects);
-  // Forgets the results of a former run.
+  // Removes the results of the last run.
   virtual void Clear() = 0;
-  // What the dump of every operator begins with.
+  // Writes the beginning of every operator's dump.
   using ZEOExtGeoOperator::DumpExt;
   virtual void DumpExt(ZEOKVXOutput& out, unsigned char header);
 
-  // The version of the operator's record, and its fields in order, for writing and for loading.
+  // The version of the operator's record, and its fields in order, both for writing and for loading.
   virtual short GetRecordVersion() const { return 1; }
   virtual void DescribeRecord(ZEOQDPolyRecord& record) = 0;
 

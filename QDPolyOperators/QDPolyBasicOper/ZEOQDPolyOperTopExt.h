@@ -19,51 +19,54 @@ class ZEOlsoProgressBarManager;
 
 // Base of the implementation objects of topological operators.
 //
-// A run is PreRun, the operator's own RunOperator, PostRun, and then FinalizeOutputResult or FinalizeOutputError.
-// RunOperator calls Clear, does its work, hands the body over with SetResult, reports into GetWorkingJournal, and
-// answers S_OK, also without a body where there is nothing. When it fails, it leaves an error with Fail or
-// SetPendingError and answers E_FAIL. The framework then removes the result, if there is one, and throws that error, or
-// an internal one when the operator left none.
+// A run consists of `PreRun`, the operator's own `RunOperator`, `PostRun`, and finally `FinalizeOutputResult` or
+// `FinalizeOutputError`. `RunOperator` calls `Clear`, does its work, sets the body with `SetResult`, reports to
+// `GetWorkingJournal`, and returns S_OK, even if there is nothing to make a body of. If it fails, it sets an error with
+// `Fail` or `SetPendingError` and returns E_FAIL. The framework then removes the result, if there is one, and throws
+// that error, or an internal one if the operator set none.
 class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
  public:
-  // The level of the configuration that a factory assumes when its caller gives none. Operators that want another one
+  // The level of the configuration that a factory uses if its caller gives none. Operators that need another one
   // declare a constant of the same name.
   static constexpr short DefaultLevel = 8711;
 
-  // The top data for implementation object and operator: the caller's when it has a configuration, else `local`,
-  // completed with the configuration of that level (below 1: a new default one).
+  // Returns the top data for implementation object and operator: those of the caller if they have a configuration.
+  // Otherwise they are copied to `local`, with the configuration of this level (a new default one if the level is below
+  // 1).
   static const ZEOTopData& MakeTopDataConformToPolyExtensible(const ZEOTopData* caller, ZEOTopData& local, short level);
 
-  // Options that all operators have.
+  // Options of all operators.
   void EnablePlanarModeling() { _PlanarModelingRequest = 1; }
   void SetReferencePlanarSurface(ZEOSurface& surface) { _ReferencePlanarSurface = &surface; }
   void SetPersistencyTransactionMode(unsigned char on) { _PersistencyTransactionMode = on; }
   unsigned char SetConversionToExactResult(int maxDimension);
   void SetSelectedCells(const ZEOListPtrZEOCell& first, const ZEOListPtrZEOCell& second);
 
-  // The whole run as described above. It answers 0 or throws the error.
+  // Runs all the steps described above. Returns 0 or throws the error.
   int RunAllSteps();
 
-  // Hands the pending error over to the caller, who owns it.
+  // Returns the pending error, which then belongs to the caller.
   ZEOError* CatchOutputError() { return _PendingError.Detach(); }
 
   unsigned char CheckVersioningLevel(int featureLevel) const { return _VersioningHelp.GetLevel() >= featureLevel; }
-  // The same for a feature that a configuration variable can force, see ZEOQDPolyVersioningHelp.
+  // For features that a configuration variable can force, see ZEOQDPolyVersioningHelp.
   unsigned char CheckVersioningLevel(int featureLevel, int forcingValue) const {
     unsigned char isOn = CheckVersioningLevel(featureLevel);
     _VersioningHelp.ForceUpdateActivationStatus(forcingValue, isOn);
     return isOn;
   }
 
-  // A progress value that the caller's bar refuses interrupts the run. The pending error is then an interrupt error.
+  // The run is interrupted when the caller's progress bar refuses a value. The pending error is then an interrupt
+  // error.
   void Interrupt();
   unsigned char HasBeenInterrupted();
 
-  // The journal in which the run reports what it did. It is null when the caller wants none, unless `create` is set.
+  // Returns the journal in which the run reports what it did. It is null if the caller wants none, unless `create` is
+  // set.
   ZEOKVXJournalList* GetWorkingJournal(unsigned char create = 0);
   ZEOKVXJournalList* GetCellTrackerWorkingJournal() const { return _CellTrackerJournal.Get(); }
 
-  // Short cuts to the tool kit.
+  // Shortcuts to functions of the tool kit.
   ZEOBody* CreateBodyFromListOfCells(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations = nullptr,
                                      ZEOListPtrZEODomain* domains = nullptr, unsigned char check = 1,
                                      unsigned char freeze = 0) const {
@@ -88,23 +91,24 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
     return _ToolKit.PropagateBodyGeoLabel(from, to);
   }
 
-  // Whether the result is a sound body. At old levels it is enough that it does not cross itself.
+  // Returns whether the result is a valid body. At old configuration levels, it only must not intersect itself.
   unsigned char IsResultZEOBodyReady(ZEOBody& result) const;
 
-  // Answers 1 for a body without edges, and E_FAIL when an edge does not lie on the surface; the trace tells which.
+  // Returns E_FAIL if an edge doesn't lie on the surface; with `trace`, the trace names such edges. Returns 1 for a
+  // body without edges.
   static HRESULT CheckBodyCurvesOnReferenceSurface(const ZEOBody& body, const ZEOSurface& surface,
                                                    unsigned char trace = 1);
 
-  // Runs an operator that is given through its interface. Results as those of ZEOQDPolyTopOperator::RunAndGetResult.
+  // Runs an operator that is given by its interface. Results are returned as in ZEOQDPolyTopOperator::RunAndGetResult.
   static HRESULT RunOperAndGetResult(ZEOIPQDTopOperator& oper, ZEOBody*& body, ZEOError*& error,
                                      ZEOBodyFreezeMode freezeMode);
 
-  // The common block of records: its own version, and the dimension up to which results are converted. Loading answers
-  // E_FAIL and the dimension -1 for a version that it does not know.
+  // These write and load the block that many records have in common: its version, and the dimension up to which results
+  // are converted. For an unknown version, loading returns E_FAIL, and -1 as the dimension.
   void WritePolyInputs(ZEOKVXStream& stream) const;
   static HRESULT LoadPolyInputs(ZEOKVXStream& stream, int& maxDimension);
 
-  // What the kernel asks of every operator.
+  // The functions that the kernel calls on every operator.
   unsigned char IsPolyOperator() override;
   ZEOExtKVXReplay* IsRecordableExt(short& level, short& version) override;
   void WriteInputExt(ZEOKVXStream& stream) override;
@@ -114,28 +118,29 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   int CheckInputExt(ZEOKVXOutput& out) override;
   int CheckOutputExt(ZEOKVXOutput& out) override;
 
-  // Every operator declares its inputs with AddInputBody, AddInputObject and AddInputObjects. They go into its record.
+  // Every operator declares its inputs here with `AddInputBody`, `AddInputObject` and `AddInputObjects`. They are
+  // written to its record.
   void RequireDefinitionOfInputAndOutputObjects() override = 0;
-  // Every operator lists the other fields of its record in order, for writing and for loading alike.
+  // Every operator describes the other fields of its record here in their order, both for writing and for loading.
   virtual void DescribeRecord(ZEOQDPolyRecord& record) = 0;
 
-  // An operator may override what follows. The base does nothing unless a comment says more.
+  // An operator may override the functions below. By default they do nothing, unless a comment says otherwise.
 
-  // The newest version of the operator's record.
+  // Returns the newest version of the operator's record.
   virtual short GetRecordVersion() const { return 1; }
-  // The exact bodies on which the result lies. A result that was converted is laid down on them with that tolerance.
+  // Returns the exact bodies on which the result lies. A converted result is laid down on them with this tolerance.
   virtual unsigned char GetLyingOnTargetCxBodies(ZEOListPtrZEOBody& bodies, double& tolerance);
   virtual void GetResultConversionStatus(unsigned char& converted);
-  // Objects that the trace of the run shows.
+  // Return objects that the trace of the run shows.
   virtual void OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects);
   virtual void OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject& objects);
-  // Forgets what a former run or attempt left; the base discards the pending error and empties the journals.
+  // Removes what the last run or attempt left behind. The base removes the pending error and empties the journals.
   virtual void Clear();
   virtual unsigned char AuthorizeConversionToExactResult();
   virtual void ReactToConvertResultBody(const ZEOQDPolyBodiesMapping& mapping);
-  // Sets the flags of versioned features, once a run.
+  // Sets the flags of versioned features, once for each run.
   virtual void ManageVersioning();
-  // Inputs whose meshes are marked persistent during the run.
+  // Returns inputs whose meshes are marked as persistent during the run.
   virtual void DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies);
   virtual unsigned char IsOperatorCellTrackerCompliant();
 
@@ -146,28 +151,31 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   virtual void PostRun();
   [[noreturn]] virtual void FinalizeOutputError();
 
-  // Answers E_FAIL, and leaves a ZEOTopOpInError with this message when there is no error yet: the first failure
+  // Returns E_FAIL, and sets a ZEOTopOpInError with this message unless there is an error already: the first failure
   // counts.
   HRESULT Fail(const char* messageId, const char* catalogue = "QDPolyOperators");
-  // The same, and the error shows these cells.
+  // The error also shows these cells.
   HRESULT Fail(const char* messageId, const ZEOListPtrZEOCell& cells, const char* catalogue = "QDPolyOperators");
-  // Tells the pending error, which a step has left, in words of this operator, see ZEOQDPolyExplainError.
+  // Rewords the pending error, which a step has set, with a message of this operator, see ZEOQDPolyExplainError.
   HRESULT ExplainError(const char* messageId, const char* catalogue = "QDPolyOperators");
-  // Takes the error over in place of the one that is there. Once an interrupt error was there, the run ends with one.
+  // Takes over the error, which replaces the present one. Once there was an interrupt error, the run always ends with
+  // one.
   void SetPendingError(ZEOError* error);
   ZEOError* GetPendingError() const { return _PendingError.Get(); }
 
-  // Progress, in percent. 0 accepted, 1 no progress bar, E_FAIL interrupted: end the run.
+  // Sets the progress in percent. Returns 0 if it was accepted, 1 without a progress bar, and E_FAIL if the run was
+  // interrupted and has to end.
   HRESULT SetProgressionValue(double percent);
-  // Shares of the progress: for an engine, a sub-operator, a polyhedral algorithm. Null or no without a bar.
+  // These reserve a share of the progress for an engine, a sub-operator or a polyhedral algorithm. They return null or
+  // 0 without a progress bar.
   ZEOKVXProgressBar* CreateChildProgressBar(double start, double end);
   unsigned char PrepareChildProgressBar(ZEOTopOperator& child, double start, double end);
   unsigned char PrepareChildProgressBar(ZEOIPQDTopOperator& child, double start, double end);
   ZEORef<ZEOProgressCallbackAdapter> StartChildProgressCallback(double start, double end);
   HRESULT EndChildProgressCallBack(ZEORef<ZEOProgressCallbackAdapter>& callback);
 
-  // What the run did, for all journals that there are: the working one and the cell tracker's. Deleting nothing is no
-  // item.
+  // These report what the run did to the working journal and to that of the cell tracker, as far as these exist.
+  // Deleting nothing is not reported.
   void Report(int type, const ZEOListPtrZEOGeometry& sources, const ZEOListPtrZEOGeometry& results);
   void ReportCreation(const ZEOListPtrZEOGeometry& sources, ZEOGeometry* created);
   void ReportKeeping(ZEOGeometry* kept);
@@ -178,33 +186,33 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
     ReportDeletion(ZEOListPtrZEOGeometry(deleted));
   }
 
-  // Another operator as a step of this one, see ZEOQDPolySubOperator. Top data for it: the configuration, and a new
-  // journal when this run reports.
+  // These run another operator as a step of this one, see ZEOQDPolySubOperator.
+  // Returns top data for the step: the configuration, and a new journal if this run reports anything.
   ZEOTopData MakeChildTopData() const;
-  // Runs it over that share of the progress; it tracks cells if this run does. Its error becomes the pending one, and
-  // speaks for this operator when there is a message for it.
+  // Runs the step over a share of the progress. It tracks cells if this run does. Its error becomes the pending one;
+  // with `messageId`, it is reworded as by `ExplainError`.
   [[nodiscard]] HRESULT RunSubOperator(ZEOQDPolySubOperatorBase& child, double start, double end,
                                        const char* messageId = nullptr, const char* catalogue = "QDPolyOperators");
-  // The same for a step that may fail: its error is dropped with it, and the run goes on without the step or fails with
-  // an error of its own. Engines have it, too.
+  // Runs a step that may fail. Its error is dropped together with it, and the run continues without the step, or fails
+  // with an error of its own. Engines have the same function.
   HRESULT TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);
-  // What it reported becomes part of the working journal, and of the cell tracker's.
+  // Inserts the journal of the step into the working journal, and its cell tracking into that of the cell tracker.
   void InsertJournalOf(const ZEOQDPolySubOperatorBase& child);
-  // The same for the journal of another step; nothing for null.
+  // Inserts the journal of another step into both journals. Does nothing for null.
   void InsertJournal(const ZEOKVXJournalList* journal);
 
-  // Writes or loads the common block, for the operators whose record has one.
+  // Writes or loads the common block, in operators whose record has one.
   void DescribePolyInputs(ZEOQDPolyRecord& record);
 
-  // Selected cells, where the first ones are to go and the second ones to stay: those of one body, what declares them
-  // as inputs, and what records and dumps say of them. The record has how many of each there are; a loader first
-  // selects all recorded cells as the first ones.
+  // Selected cells: the first ones are to be removed, the second ones to be kept. These functions find those of one
+  // body, declare them as inputs, and write them to records and dumps. A record holds the number of each; a loader
+  // first selects all recorded cells as the first ones.
   void GetSelectedCellsOf(const ZEOBody& body, ZEOListPtrZEOCell& toRemove, ZEOListPtrZEOCell& toKeep) const;
   void AddSelectedCells();
   void DescribeSelectedCells(ZEOQDPolyRecord& record);
   void DumpSelectedCells(ZEOKVXOutput& out) const;
   void DumpPlanarModeling(ZEOKVXOutput& out) const;
-  void DumpScreenModeling(ZEOKVXOutput& out) const;  // In the words of those who project onto a screen.
+  void DumpScreenModeling(ZEOKVXOutput& out) const;  // with the texts of operators that project onto a screen
 
   ZEOGeoPolyFactory& _PolyFactory;
   const ZEOTolerance& _Tolerance;
@@ -212,13 +220,13 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEOTopMathEvalToolKit _EvalToolKit;
   ZEOQDPolyVersioningHelp _VersioningHelp;
 
-  // Cells that the caller selected, also as sets.
+  // The cells that the caller selected, as lists and as sets.
   ZEOListPtrZEOCell _FirstSelectedCells;
   ZEOListPtrZEOCell _SecondSelectedCells;
   ZEOSetOfPtr _SetOfFirstSelectedCells;
   ZEOSetOfPtr _SetOfSecondSelectedCells;
 
-  // Planar modeling: the curves of the result must lie on the reference surface, when there is one.
+  // With planar modeling, the curves of the result must lie on the reference surface, if there is one.
   unsigned char _PlanarModelingRequest;
   ZEOSurface* _ReferencePlanarSurface = nullptr;
 
@@ -239,7 +247,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   static void ManageMeshPersistency(const ZEOListPtrZEOBody& bodies, unsigned char set);
 
   bool IsToBeConverted(const ZEOBody& result);
-  // When it answers 0 without an exact body, the result stays polyhedral.
+  // If it returns 0 without an exact body, the result stays polyhedral.
   int ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBody*& exactBody);
 
   void CheckPolyhedralInputs(ZEOKVXOutput& out);

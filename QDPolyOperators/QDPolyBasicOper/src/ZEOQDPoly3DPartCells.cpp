@@ -7,7 +7,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyDump.h"
 
-// A skin that only touches comes and goes between the same two sheets.
+// A skin that only touches others enters and leaves the sequence between the same two sheets.
 bool ZEOQDPoly3DPartConnectorCell::IsDividing(int skin) const {
   const auto isOwn = [skin](const Sheet& sheet) { return sheet.skin == skin; };
   if (std::count_if(sheets.begin(), sheets.end(), isOwn) < 2) return false;
@@ -21,7 +21,7 @@ bool ZEOQDPoly3DPartConnectorCell::IsDividing(int skin) const {
   return false;
 }
 
-// Traces count skins and connectors from 1.
+// Traces number skins and connectors from 1.
 
 void ZEOQDPoly3DPartSkinCell::Dump(ZEOKVXOutput& out, int number) const {
   out << " ZEOQDPoly3DPartSkinCell #ID=" << number << " " << ZEOQDPolyNameAndTag{domain};

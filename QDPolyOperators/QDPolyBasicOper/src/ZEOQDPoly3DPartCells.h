@@ -6,16 +6,16 @@
 
 class ZEOKVXOutput;
 
-// What the 3D partition works on. Skins count from 0, in the order in which they were added. Regions count from 1, and
-// region 0 is the exterior. Side 1 of a skin is where its oriented normals point, side 0 the other one.
+// The data of the 3D partition. Skins are numbered from 0, in the order in which they were added. Regions are numbered
+// from 1, and region 0 is the exterior. Side 1 of a skin is where its oriented normals point, side 0 the other one.
 
-// A shell, a wire or a single vertex. What stands at [side] belongs to that side.
+// A shell, a wire or a single vertex. Arrays are indexed by side.
 struct ZEOQDPoly3DPartSkinCell {
   ZEODomain* domain;
   bool isFull = false;
-  int smartShell[2] = {0, 0};  // The input shell that has all its faces, seen from that side.
+  int smartShell[2] = {0, 0};  // the input shell that has all its faces, seen from that side
   int region[2] = {0, 0};
-  int group[2] = {0, 0};  // In that region, as ZEODisconnectCell counts them.
+  int group[2] = {0, 0};  // in that region, numbered as in ZEODisconnectCell
 
   void Dump(ZEOKVXOutput& out, int number) const;
 };
@@ -25,18 +25,18 @@ struct ZEOQDPoly3DPartConnectorCell {
   struct Sheet {
     ZEOFace* face;
     int skin;
-    int firstSide;          // The side of the skin that is met first.
-    unsigned char isClear;  // The next one comes behind it for sure.
+    int firstSide;          // side of the skin that is met first
+    unsigned char isClear;  // whether the next sheet surely comes behind this one
   };
   ZEOEdge* edge;
-  std::vector<Sheet> sheets;  // In their order around the edge; none when that is not known.
+  std::vector<Sheet> sheets;  // in their order around the edge; empty if that is unknown
 
-  // The skin goes through the edge, and another one ends on it there or crosses it.
+  // Returns whether the skin continues through the edge, and another one ends on it there or crosses it.
   bool IsDividing(int skin) const;
   void Dump(ZEOKVXOutput& out, int number) const;
 };
 
-// A region of space, with the skins at it, group by group.
+// A region of space, with the skins that bound it or lie in it, group by group.
 struct ZEOQDPoly3DPartDiscoCell {
   struct Use {
     int skin;
@@ -44,10 +44,10 @@ struct ZEOQDPoly3DPartDiscoCell {
     int side;
   };
   std::vector<Use> uses;
-  int level = -1;  // How many skins lie between it and the exterior, full ones left out.
+  int level = -1;  // number of skins between the region and the exterior, without full ones
   bool isSelected = false;
   ZEOVolume* volume = nullptr;
-  int smartVolume = 0;  // The input volume that was taken over.
+  int smartVolume = 0;  // the input volume that was reused
 
   void Dump(ZEOKVXOutput& out, int number) const;
 };

@@ -18,7 +18,7 @@
 
 namespace {
 
-// Locations of domains.
+// Numbers of regions.
 
 constexpr int Exterior = 0;
 constexpr int TraceLevelOfRegions = 2;
@@ -80,7 +80,8 @@ ZEOBody* ZEOQDPoly3DPartitionEngine::Run() {
   return result;
 }
 
-// A side of a skin sees one region. So a shell that others cross or end on goes on as the parts between those edges.
+// Each side of a skin must see a single region. So a shell that others cross or end on is replaced by the parts between
+// those edges.
 void ZEOQDPoly3DPartitionEngine::DivideSkins() {
   std::vector<std::vector<Connector*>> connectorsOf(_Skins.size());
   for (Connector& connector : _Connectors) {
@@ -91,7 +92,7 @@ void ZEOQDPoly3DPartitionEngine::DivideSkins() {
   for (int skin = 0; skin < std::ssize(connectorsOf); ++skin) DivideSkin(skin, connectorsOf[skin]);
 }
 
-// The first part takes the place of the skin.
+// The first part replaces the skin.
 void ZEOQDPoly3DPartitionEngine::DivideSkin(int skin, const std::vector<Connector*>& connectors) {
   ZEOSetOfPtr cuts;
   for (const Connector* connector : connectors) {
@@ -117,9 +118,9 @@ void ZEOQDPoly3DPartitionEngine::RegisterSkins() {
   for (const Skin& skin : _Skins) {
     const int number = AddSkinCell();
     _Nesting.AddDomain(*skin.domain);
-    if (skin.domain->GetDimension() < 2) AddConnection({{number, 1}});  // It has no sides.
+    if (skin.domain->GetDimension() < 2) AddConnection({{number, 1}});  // it has no sides
   }
-  // Closed shells that only touch stay boundaries of their own.
+  // Closed shells that only touch remain separate boundaries.
   const auto isOpen = [](const Skin& skin) {
     const auto* shell = ZEOKVXCast<ZEOShell>(skin.domain);
     return shell && !shell->IsClosed();
@@ -166,7 +167,7 @@ void ZEOQDPoly3DPartitionEngine::CollectRegions() {
   }
 }
 
-// Boundaries that hang together only over walls inside the region are boundaries of their own.
+// Separates boundaries that are only connected by walls inside the region.
 void ZEOQDPoly3DPartitionEngine::SeparateBoundaries(Region& region) const {
   const auto isInside = [](const Region::Use& use) { return use.group == ZEODisconnectCell::Inside; };
   if (std::ranges::none_of(region.uses, isInside)) return;
@@ -189,7 +190,7 @@ void ZEOQDPoly3DPartitionEngine::SeparateBoundaries(Region& region) const {
   const auto getGroup = [](const auto& entry) { return entry.first.first; };
   if (std::ranges::adjacent_find(sets, {}, getGroup) == sets.end()) return;
 
-  // The largest part of a boundary is around the others, if any is.
+  // The largest part of a boundary surrounds the others, if there are any inside it.
   std::map<int, std::pair<double, int>> largest;  // by group
   for (const auto& [key, set] : sets) {
     const std::pair own(std::abs(_Nesting.GetVolume(set)), key.second);
@@ -207,7 +208,7 @@ void ZEOQDPoly3DPartitionEngine::SeparateBoundaries(Region& region) const {
                            [&](const Region::Use& use) { return isInside(use) ? nbGroups : use.group; });
 }
 
-// Full skins are no step, but from outside even they lead into the first level.
+// Full skins don't raise the level, except from the exterior, from which they lead to level 1.
 bool ZEOQDPoly3DPartitionEngine::ComputeLevels() {
   _Regions[Exterior].level = 0;
   std::deque<int> queue = {Exterior};  // by rising level
@@ -253,7 +254,7 @@ bool ZEOQDPoly3DPartitionEngine::IsOnMatterSide(const Region& region) const {
   for (const Region::Use& use : region.uses) {
     if (use.group != ZEODisconnectCell::Inside && use.side == 1) return true;
   }
-  // All skins face away. One between the region and the exterior must be wrong: the exterior has no matter.
+  // All skins face away. One between the region and the exterior must be reversed, because the exterior has no matter.
   for (const Region::Use& use : region.uses) {
     const Skin& skin = _Skins[use.skin];
     if (region.level != 1 || use.group != 0 || skin.region[1] != Exterior) continue;
@@ -265,7 +266,7 @@ bool ZEOQDPoly3DPartitionEngine::IsOnMatterSide(const Region& region) const {
   return false;
 }
 
-// The selected regions, by the skins of their outer boundaries.
+// Returns the selected regions, sorted by the skins of their outer boundaries.
 std::vector<int> ZEOQDPoly3DPartitionEngine::SortDiscoCells() const {
   std::vector<std::pair<std::vector<int>, int>> sorted;
   for (std::size_t number = 1; number < _Regions.size(); ++number) {
@@ -328,7 +329,7 @@ ZEOVolume* ZEOQDPoly3DPartitionEngine::BuildVolume(Region& region) {
   return volume;
 }
 
-// The skins of one closed boundary as a shell whose oriented normals point into the region.
+// Makes a shell of the skins of one closed boundary. Its oriented normals point into the region.
 ZEODomain* ZEOQDPoly3DPartitionEngine::BuildShellFromGroup(const Region::Use* first, const Region::Use* end,
                                                            CommonIndex& volumeIndex) {
   int nbFaces = 0, volume = 0;
@@ -361,7 +362,7 @@ ZEODomain* ZEOQDPoly3DPartitionEngine::GetDomainInside(const Skin& skin, CommonI
   return input ? input : skin.domain;
 }
 
-// Where all volumes of a lump are those of an input lump, that one takes its place.
+// If the volumes of a lump are exactly those of an input lump, that lump replaces it.
 void ZEOQDPoly3DPartitionEngine::TakeOverLumps(ZEOBody& body, const ZEOListPtrZEODomain& lumps) const {
   ZEOMapOfPtrToInt inputLumpOf;
   for (const Region& region : _Regions) {
@@ -404,7 +405,7 @@ auto ZEOQDPoly3DPartitionEngine::MakeClosedSet(const SkinCells& skins, const std
 int ZEOQDPoly3DPartitionEngine::RetrieveBoundedPartOrientation(const ZEOQDPoly3DPartClosedSet& set) const {
   if (_Nesting.HasContent(set)) return _Nesting.GetVolume(set) > 0 ? 1 : -1;
 
-  // Nobody can tell. The sides must differ, so one skin decides for both.
+  // The orientation is unknown. The two sides must differ, so one skin decides for both.
   const auto& [lowest, orientation] = set.front();
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   out << " >> WARNING << in ZEOQDPoly3DPartitionEngine::RetrieveBoundedPartOrientation : SkinCell Hull with Unknown "
@@ -414,8 +415,8 @@ int ZEOQDPoly3DPartitionEngine::RetrieveBoundedPartOrientation(const ZEOQDPoly3D
   return orientation;
 }
 
-// The skins hang together, so the first one that does not lie on the set tells for all. Specks may lie on it all over
-// within the resolution.
+// The skins are connected, so the first one that doesn't lie on the set decides for all. Tiny skins may lie on it
+// completely, within the resolution; these are compared exactly.
 bool ZEOQDPoly3DPartitionEngine::IsClosedSetEnclosingSkins(const ZEOQDPoly3DPartClosedSet& set,
                                                            const SkinCells& skins) {
   for (const auto isEnclosing : {&ZEOPolySkinNesting::IsEnclosing, &ZEOPolySkinNesting::IsEnclosingExactly}) {

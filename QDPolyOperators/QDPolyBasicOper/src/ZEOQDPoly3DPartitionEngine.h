@@ -11,25 +11,25 @@
 
 class ZEOQDPolyBodyEdgeNeighborhood;
 
-// Finds the regions of space between skins, and makes volumes of those that are to be filled. Made for one run; see
-// ZEOQDPoly3DPartitionTopOper for the options.
+// Finds the regions of space between skins, and makes volumes of those that are to be filled. Used for a single run.
+// The options are explained in ZEOQDPoly3DPartitionTopOper.
 class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
  public:
   ZEOQDPoly3DPartitionEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
   ~ZEOQDPoly3DPartitionEngine() override;
 
-  // Any other mode fills all regions.
+  // any other mode fills all regions
   static constexpr int Alternating = 1, MatterSide = 2;
   void SetVolumeFilterMode(int mode) { _VolumeFilterMode = mode; }
   void SetSmartVolumeBodies(const ZEOListPtrZEOBody& bodies) { _SmartVolumeBodies = bodies; }
   void SetListOfFullDomains(const ZEOListPtrZEODomain& domains) { _FullDomains = domains; }
 
-  // The skins: shells, wires and single vertices.
+  // The skins may be shells, wires and single vertices.
   void AddDomains(const ZEOListPtrZEODomain& domains);
-  // An edge where shells may end or meet, once they are all added.
+  // Adds an edge where shells may end or meet. Requires that all shells were added.
   void AddEdgeConnection(const ZEOQDPolyBodyEdgeNeighborhood& edge);
 
-  // Null on failure, and when there is no volume.
+  // Returns null on failure, and if there is no volume.
   ZEOBody* Run();
 
  protected:
@@ -45,7 +45,7 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   using Skin = ZEOQDPoly3DPartSkinCell;
   using Connector = ZEOQDPoly3DPartConnectorCell;
   using Region = ZEOQDPoly3DPartDiscoCell;
-  // Skins that close, each with 1 or, when turned round, -1.
+  // Skins that form a closed surface, each with its orientation: 1, or -1 if it is reversed.
   using ZEOQDPoly3DPartClosedSet = ZEOPolySkinNesting::Surface;
 
   void DivideSkins();
@@ -54,16 +54,16 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   void FindSmartShells();
   void CollectRegions();
   void SeparateBoundaries(Region& region) const;
-  // No when a region cannot be reached.
+  // Returns false if a region can't be reached.
   bool ComputeLevels();
   void SelectRegions();
   bool IsOnMatterSide(const Region& region) const;
-  // No between faces that lie on each other all over.
+  // Returns false if the region lies between faces that coincide completely.
   bool HasContent(const Region& region) const;
   std::vector<int> SortDiscoCells() const;
 
   ZEOBody* BuildResultBody();
-  // Null when the boundary of the region does not close.
+  // Returns null if the boundary of the region isn't closed.
   ZEOVolume* BuildVolume(Region& region);
   ZEODomain* BuildShellFromGroup(const Region::Use* first, const Region::Use* end, CommonIndex& volumeIndex);
   ZEODomain* GetDomainInside(const Skin& skin, CommonIndex& volumeIndex) const;
@@ -71,7 +71,7 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
 
   static ZEOQDPoly3DPartClosedSet MakeClosedSet(const SkinCells& skins, const std::vector<int>& orientations);
   bool IsClosedSetEnclosingSkins(const ZEOQDPoly3DPartClosedSet& set, const SkinCells& skins);
-  // 1 when the set faces what it encloses, else -1.
+  // Returns 1 if the normals of the set point into the space that it encloses, -1 otherwise.
   int RetrieveBoundedPartOrientation(const ZEOQDPoly3DPartClosedSet& set) const;
   void DumpSet(ZEOKVXOutput& out, const ZEOQDPoly3DPartClosedSet& set) const;
   void DumpCells(ZEOKVXOutput& out) const;
@@ -89,5 +89,5 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   ZEOQDPolyDomainNesting _Nesting;
   std::vector<Region> _Regions;
   bool _HasFailed = false;
-  ZEOQDPolyWorkingObjects _Made;  // Shells and volumes. Those in the result stay when the others go.
+  ZEOQDPolyWorkingObjects _Made;  // shells and volumes; those in the result are kept when the others are removed
 };

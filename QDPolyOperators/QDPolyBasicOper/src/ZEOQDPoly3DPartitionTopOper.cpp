@@ -18,7 +18,7 @@
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
 
-// Closed shells that only lie in and beside each other are filled here; everything else is left to the engine.
+// Fills closed shells that are only nested or side by side without help. The engine does everything else.
 class ZEOQDPoly3DPartitionTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPoly3DPartitionTopExt, "Poly3DPartition")
 
@@ -41,11 +41,11 @@ class ZEOQDPoly3DPartitionTopExt : public ZEOQDPolyOperTopExt {
   // The domains of the body by kind.
   struct Skins {
     ZEOListPtrZEODomain closedShells, openShells, wires, points;
-    bool haveConnections = false;  // There are edges where shells end or meet.
+    bool haveConnections = false;  // whether there are edges where shells end or meet
   };
   HRESULT SortDomains(Skins& skins) const;
   bool IsNestingEnough(const Skins& skins) const;
-  // Both answer null without result.
+  // Both return null if there is no result.
   ZEOBody* ComputeNestedShellVolumes(const ZEOListPtrZEODomain& shells) const;
   ZEOBody* RunEngine(const Skins& skins) const;
   void AddEdgeConnections(ZEOQDPoly3DPartitionEngine& engine) const;
@@ -56,13 +56,13 @@ class ZEOQDPoly3DPartitionTopExt : public ZEOQDPolyOperTopExt {
 namespace {
 
 struct NestedShell {
-  double volume;                     // Above 0 when its oriented normals point inwards.
-  int parent = ZEOBoxNesting::None;  // The innermost shell around it.
+  double volume;                     // above 0 if its oriented normals point inwards
+  int parent = ZEOBoxNesting::None;  // innermost shell around it
   bool isVoid = false;
 };
 
-// The shells with their places, in the same order. None when one of them encloses nothing, or lies on another one all
-// over.
+// Returns the shells with their nesting, in the same order. Returns nothing if one of them encloses nothing, or
+// coincides with another one.
 std::vector<NestedShell> NestShells(const ZEOListPtrZEODomain& domains, double resolution) {
   ZEOQDPolyDomainNesting nesting(resolution);
   std::vector<NestedShell> shells;
@@ -138,7 +138,7 @@ bool ZEOQDPoly3DPartitionTopExt::IsNestingEnough(const Skins& skins) const {
          options.smartVolumeBodies.Size() == 0;
 }
 
-// One lump for each shell that is no void, with the shells right inside it as voids.
+// Makes a lump for each shell that isn't a void, with the shells directly inside it as voids.
 ZEOBody* ZEOQDPoly3DPartitionTopExt::ComputeNestedShellVolumes(const ZEOListPtrZEODomain& domains) const {
   const std::vector<NestedShell> shells = NestShells(domains, _Tolerance.ResolutionForLengthTest());
   if (shells.empty()) return nullptr;

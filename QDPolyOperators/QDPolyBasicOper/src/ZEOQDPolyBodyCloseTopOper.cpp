@@ -38,14 +38,14 @@
 
 namespace {
 
-// What a variable asks for, when it holds a number between these limits.
+// Returns the number in an environment variable, or `standard` if it isn't set or not between these limits.
 int ReadVariable(const char* text, int least, int most, int standard) {
   if (!text) return standard;
   const int value = std::atoi(text);
   return value >= least && value <= most ? value : standard;
 }
 
-// For developers.
+// For developers: saves the objects under this name.
 void Capture(const ZEOListPtrZEOIKVXObject& objects, const char* name) {
   if (ZEOCX_NKVX* debug = ZEOCX_NKVX::GetDebug(name, {}, 0)) debug->SaveObjects(objects, {}, nullptr, 0);
 }
@@ -54,12 +54,12 @@ void PutName(ZEOBody* body, const char* name) {
   if (ZEOQDPolyVariables::ClosePHPutName != 0) ZEOBodyPutName(body, name);
 }
 
-// Begins a line about a step.
+// Starts a trace line about a step.
 ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut() << "ZEOQDPolyBodyCloseTopExt::Close_STCs : "; }
 
 }  // namespace
 
-// Fills the openings of the open shells with planar faces, then fills all closed shells with matter.
+// Closes the openings of the open shells with planar faces, and then fills all closed shells with matter.
 class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBodyCloseTopExt, "PolyBodyClose")
 
@@ -79,19 +79,19 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  // The borders of the openings in one plane.
+  // The borders of all openings that lie in one plane.
   struct Opening {
     ZEOMathPlane plane;
-    ZEOPlane* surface;  // on which one of the borders was made, if any
+    ZEOPlane* surface;  // the plane on which one of the borders was made, if any
     ZEOListPtrZEOWire borders;
     int number;  // from 1
   };
   static void TraceOpening(const char* step, const Opening& opening);
-  // It has its shell on the left.
+  // An edge of a border, oriented with its shell on the left.
   struct BorderEdge {
     ZEOEdge* edge;
     short orientation;
-    bool hasOneFace;  // else parts of the shell touch there
+    bool hasOneFace;  // otherwise parts of the shell touch there
 
     ZEOVertex* GetStart() const { return orientation > 0 ? edge->GetStartVertex() : edge->GetEndVertex(); }
     ZEOVertex* GetEnd() const { return orientation > 0 ? edge->GetEndVertex() : edge->GetStartVertex(); }
@@ -122,8 +122,8 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
   HRESULT FailAtOpening() { return Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators"); }
 
   ZEOBody& _Body;
-  // 0 takes plain planes only. From 1 on, a plane on which borders were made is preferred; from 2 on the new faces lie
-  // on it, and with 3 on a new one where there is none.
+  // How planes are found and used. 0: only mathematical planes. 1 and more: a plane on which borders were made is
+  // preferred. 2 and more: the new faces lie on that plane. 3: if there is none, a new plane is created for them.
   const int _PlaneMode = ReadVariable(ZEOQDPolyVariables::ClosePHRetrieveZEOPlane, 0, 3, 3);
 };
 
@@ -163,7 +163,7 @@ int ZEOQDPolyBodyCloseTopExt::RunOperator() {
   return S_OK;
 }
 
-// The fill gives no reason where shells lie in the same place.
+// The fill gives no reason for its failure if shells coincide.
 HRESULT ZEOQDPolyBodyCloseTopExt::FailWithoutVolumes(const ZEOBody& skins) {
   const bool hasReason = !dynamic_cast<const ZEOQDPolyInternalError*>(GetPendingError());
   if (hasReason || !ZEOQDPolyTopoTools::DoBoxesMeet(skins.GetDomains(), -_Tolerance.GetResolution())) return E_FAIL;
@@ -175,10 +175,10 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FailOnOverlap() {
   return E_FAIL;
 }
 
-// Appends the shells that it makes of the open ones.
+// Appends the shells that result from closing the open ones.
 HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, ZEOListPtrZEODomain& closed,
                                               ZEOQDPolyWorkingObjects& working) {
-  // 0 closes nothing, 1 a single opening, 2 all; below 0 the working bodies stay for inspection.
+  // 0 closes nothing, 1 a single opening, 2 all. If the level is negative, the working bodies are kept for inspection.
   const int level = ReadVariable(ZEOQDPolyVariables::ClosePHPlanar, -2, 2, 2);
   Trace() << "_STC_closure_level_signed " << level << "\n";
   Trace() << "_STC_closure_level_positive " << std::abs(level) << "\n";
@@ -221,7 +221,7 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   return S_OK;
 }
 
-// One wire around each opening, also where several of them touch.
+// Adds one wire for each opening, even if several openings touch.
 HRESULT ZEOQDPolyBodyCloseTopExt::FindBorders(ZEODomain& shell, ZEOBody& borders) {
   const std::vector<BorderEdge> edges = FindBorderEdges(shell);
   EdgesByStart startingAt;
@@ -238,13 +238,13 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FindBorders(ZEODomain& shell, ZEOBody& borders
       used.insert(edge);
       std::erase(startingAt[edge->GetStart()], edge);
     }
-    if (!isOpening) return FailAtOpening();  // A wall stands inside the shell.
+    if (!isOpening) return FailAtOpening();  // a wall stands inside the shell
   }
   return edges.empty() ? FailAtOpening() : S_OK;
 }
 
-// Where parts of the shell touch along an edge, more than one face may be left beside an opening: the edge belongs to
-// its border when they don't all follow each other.
+// Where parts of the shell touch along an edge, there may be more than one face beside an opening. The edge then
+// belongs to the border if its faces don't all continue into each other.
 std::vector<ZEOQDPolyBodyCloseTopExt::BorderEdge> ZEOQDPolyBodyCloseTopExt::FindBorderEdges(const ZEODomain& shell) {
   std::vector<BorderEdge> edges;
   ZEOObjectNumbers nbFaces, sumOfSides;
@@ -270,14 +270,15 @@ ZEOMathVector ZEOQDPolyBodyCloseTopExt::BorderEdge::GetWayFrom(bool isStart) con
   return isAtStartOfEdge ? tangent : -1 * tangent;
 }
 
-// Where openings touch, the first way that leads back in a plane counts, or without any the very first one.
+// Where openings touch, several edges may follow. Returns the first path that leads back to its start in one plane, or
+// the very first path if there is none.
 ZEOQDPolyBodyCloseTopExt::Border ZEOQDPolyBodyCloseTopExt::FollowBorder(const BorderEdge& first,
                                                                         EdgesByStart& startingAt,
                                                                         ZEODomain& shell) const {
   constexpr int MostWays = 100;
   struct Fork {
-    std::size_t length;  // of the border up to there
-    Border others;       // the last one is the next to try
+    std::size_t length;  // length of the border at the fork
+    Border others;       // other edges that may follow; the last one is tried next
   };
   std::vector<Fork> forks;
   Border border, firstWay;
@@ -311,8 +312,8 @@ ZEOQDPolyBodyCloseTopExt::Border ZEOQDPolyBodyCloseTopExt::FollowBorder(const Bo
   return firstWay;
 }
 
-// The shell is on the left of all edges, so their opening on the right: seen from the vertex, the next edge is the
-// first one counter-clockwise.
+// The shell is on the left of all edges, and so the opening on their right: as seen from the vertex, the next edge is
+// the first one counter-clockwise.
 void ZEOQDPolyBodyCloseTopExt::SortByTurn(const BorderEdge& edge, Border& following, ZEODomain& shell) const {
   const ZEOQDPolyTemporaryBody alone(shell);
   ZEOMathDirection up;
@@ -342,7 +343,7 @@ bool ZEOQDPolyBodyCloseTopExt::IsPlanar(const Border& border) const {
   });
 }
 
-// E_FAIL when one of them is not planar.
+// Returns E_FAIL if an opening isn't planar.
 HRESULT ZEOQDPolyBodyCloseTopExt::FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings) {
   bool arePlanar = true;
   for (ZEODomain* domain : borders.GetDomains(1)) {
@@ -379,7 +380,7 @@ bool ZEOQDPolyBodyCloseTopExt::FindPlane(ZEOWire& border, ZEOMathPlane& plane, Z
          ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), border, GetTolerance(), plane);
 }
 
-// Most borders lie elsewhere with their first vertex already.
+// Checks the first vertex first, because that is enough for most borders.
 bool ZEOQDPolyBodyCloseTopExt::IsInPlane(const ZEOWire& border, const ZEOMathPlane& plane) const {
   ZEOMathPoint start;
   border.GetVertex(0)->GetPoint(start);
@@ -387,7 +388,7 @@ bool ZEOQDPolyBodyCloseTopExt::IsInPlane(const ZEOWire& border, const ZEOMathPla
          ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(GetSoftwareConfiguration(), border, GetTolerance(), plane);
 }
 
-// With the first ten borders.
+// Traces the first ten borders of an opening.
 void ZEOQDPolyBodyCloseTopExt::TraceOpening(const char* step, const Opening& opening) {
   constexpr int Most = 10;
   ZEOKVXOutput& out = Trace();
@@ -415,14 +416,14 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FillOpenings(std::vector<Opening>& openings, b
   return S_OK;
 }
 
-// Returns the borders that are filled together: one that lies in another one, with a gap all around, bounds a hole
-// there. Borders side by side are filled alone, and so are those of shells that are open to each other, and of what
-// stands in a hole: they may touch, and each has edges of its own there.
+// Returns the borders that are filled together: a border inside another one, with a gap all around, bounds a hole
+// there. Borders side by side are filled separately. So are those of shells that are open to each other, and of shells
+// that stand in a hole: they may touch, and each has its own edges there.
 std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening& opening) const {
   struct Outline {
     ZEOPolyWindingNumbers2D around;
-    double area;                                  // below 0 if it runs clockwise
-    std::vector<ZEOMathPoint2D> outside, inside;  // beside each bar
+    double area;                                  // below 0 if the border runs clockwise
+    std::vector<ZEOMathPoint2D> outside, inside;  // points beside the middle of each bar
   };
   const auto lay = [](const ZEOMathPoint2D& place) { return ZEOMathPoint(place.GetX(), place.GetY(), 0); };
   std::vector<Outline> outlines;
@@ -456,7 +457,7 @@ std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening
   };
   for (int i = 0; i < std::ssize(outlines); ++i) {
     const Outline& own = outlines[i];
-    std::vector<int> around, alike;  // outlines around this one, and others in the same place
+    std::vector<int> around, alike;  // outlines around this one, and others that coincide with it
     tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(lay(own.inside[0]), 0.0); },
                  [&](int place) {
                    const int other = outlineAt[place];
@@ -465,7 +466,8 @@ std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening
                  });
     if (around.empty()) continue;
     const int next = *std::ranges::min_element(around, {}, [&](int k) { return std::abs(outlines[k].area); });
-    // Of two in the same place, the one that runs against the next one around them bounds a hole; the other fills it.
+    // Of two outlines that coincide, the one that runs against the next one around them bounds a hole, and the other
+    // one fills it.
     const auto isHole = [&](int number) { return outlines[number].area * outlines[next].area < 0; };
     const bool fillsHole = !isHole(i) && std::ranges::any_of(alike, isHole);
     if ((std::ssize(around) + fillsHole) % 2 == 1 && isIn(own.outside, next)) sets.Join(next, i);
@@ -479,7 +481,7 @@ std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening
   return nests;
 }
 
-// A planar body whose faces have the border edges.
+// Returns a planar body whose faces use the border edges.
 ZEOBody* ZEOQDPolyBodyCloseTopExt::FillOpening(Opening& opening, const ZEOListPtrZEOWire& nest, double start,
                                                double end, ZEOQDPolyWorkingObjects& working) {
   TraceOpening("Compute_PlanarPartitionBody", opening);
@@ -563,7 +565,7 @@ ZEOQDPolyBodyCloseTopOper* ZEOCreatePolyBodyCloseTopOper(ZEOGeoFactory* factory,
   return ZEOQDPolyCreateTopOperator<ZEOQDPolyBodyCloseTopOper>(factory, topData, *body);
 }
 
-// The operand of the Boolean operation is recorded behind the body.
+// The operand of the Boolean operation is recorded after the body.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBodyClose(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   auto* body = loader.GetChangedInput<ZEOBody>(1);

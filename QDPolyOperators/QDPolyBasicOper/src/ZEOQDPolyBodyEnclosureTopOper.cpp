@@ -22,7 +22,7 @@
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
 
-// Gathers points, fits a solid around them, and builds it.
+// Collects points, fits a solid around them, and builds it.
 class ZEOQDPolyBodyEnclosureTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBodyEnclosureTopExt, "BasicEnclosure")
   static constexpr short DefaultLevel = 11380;
@@ -34,7 +34,7 @@ class ZEOQDPolyBodyEnclosureTopExt : public ZEOQDPolyOperTopExt {
     ZEOPrimitiveType type = ZEOPrimitiveCube;
     bool isFine = false;
     bool ignoresSag = false;
-    std::optional<bool> isAdvanced;  // else as the configuration has it
+    std::optional<bool> isAdvanced;  // if not set, the configuration decides
     std::optional<ZEOListValZEOMathVector> axes;
     int cylinderAxis = 0;
     std::optional<ZEOMathPoint> centre;
@@ -71,7 +71,7 @@ class ZEOQDPolyBodyEnclosureTopExt : public ZEOQDPolyOperTopExt {
   const ZEOListPtrZEOBody _Bodies;
   unsigned char _IgnoresSagOfStraightBodies = 0, _ChecksSize = 0, _IsAdvanced = 0;
 
-  // Of the run
+  // Data of one run.
   ZEOQDPolyEnclosureAxes _Axes;
   ZEOListValZEOMathPoint _Points;
   std::optional<ZEOMathPoint> _Centre;
@@ -97,7 +97,7 @@ HRESULT ZEOQDPolyBodyEnclosureTopExt::SetAxes(const ZEOListValZEOMathVector& axe
 
 namespace {
 
-// The trace tells why not.
+// Returns whether the type is supported. If not, the trace tells why.
 bool IsSupported(ZEOPrimitiveType type) {
   if (type >= ZEOPrimitiveUnknown && type <= ZEOPrimitiveSphere) return true;
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
@@ -155,14 +155,14 @@ double ZEOQDPolyBodyEnclosureTopExt::GetSag() const {
   return sag;
 }
 
-// Before the fit. A sphere needs none.
+// Returns whether the axes are known before the fit. A sphere needs none.
 bool ZEOQDPolyBodyEnclosureTopExt::HasKnownAxes() const {
   if (options.type == ZEOPrimitiveSphere) return true;
   return _Axes.nbGiven > (options.type == ZEOPrimitiveCylinder ? 0 : 1);
 }
 
-// First the points that decide about the box along the axes; its middle is the centre, unless there is one. Then those
-// that are far from the centre, or from an axis through it.
+// Starts with the points that determine the box along the axes, whose middle is the centre unless one was set. Then
+// adds the points that are farthest from the centre, or from an axis through it.
 HRESULT ZEOQDPolyBodyEnclosureTopExt::CollectPoints(ZEOQDPolyEnclosureEngine& engine) {
   engine.AddPointsOfPolyBodies(_Points);
   if (!HasKnownAxes()) return engine.AddAllPoints(_Points) < 0 || _Points.Size() == 0 ? E_FAIL : S_OK;
@@ -186,7 +186,7 @@ HRESULT ZEOQDPolyBodyEnclosureTopExt::CollectPoints(ZEOQDPolyEnclosureEngine& en
   return _Points.Size() > 0 ? S_OK : E_FAIL;
 }
 
-// Of several types the one that is clearly smaller than those before.
+// If several types are allowed, chooses the first one unless a later one is clearly smaller.
 HRESULT ZEOQDPolyBodyEnclosureTopExt::FitBest(ZEOQDPolyEnclosureEngine& engine) {
   const double leastGain = std::pow(_Tolerance.ResolutionForLengthTest(), 3);
   for (const ZEOPrimitiveType type : {ZEOPrimitiveCube, ZEOPrimitiveCylinder, ZEOPrimitiveSphere}) {
@@ -200,7 +200,8 @@ HRESULT ZEOQDPolyBodyEnclosureTopExt::FitBest(ZEOQDPolyEnclosureEngine& engine) 
   return Fail("QDPolyInEnclosure_OutOfModelSizeResult_ERR_9247");
 }
 
-// A cylinder may leave the centre, and then cells that did not count before can stand out of it.
+// The axis of a cylinder may move away from the centre. Cells that were ignored before can then lie outside, so that
+// their points have to be added.
 HRESULT ZEOQDPolyBodyEnclosureTopExt::Fit(ZEOPrimitiveType type, ZEOQDPolyEnclosureEngine& engine,
                                           ZEOQDPolyEnclosure& solid) {
   int nbPoints;
@@ -242,7 +243,7 @@ void ZEOQDPolyBodyEnclosureTopExt::RequireDefinitionOfInputAndOutputObjects() {
   for (ZEOBody* body : _Bodies) AddInputBody(body, ZEOReadInput);
 }
 
-// Records from before the advanced fitting are replayed without it.
+// Older records, without the advanced fitting, are replayed without it.
 void ZEOQDPolyBodyEnclosureTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Long("_PrimitiveType", options.type);
   record.Boolean("_FineMode", options.isFine);
@@ -269,7 +270,7 @@ void ZEOQDPolyBodyEnclosureTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Length("_ThicknessValue", options.thickness);
 }
 
-// Behind the usual reference outputs there is only a version so far.
+// So far, only a version follows the usual reference outputs.
 void ZEOQDPolyBodyEnclosureTopExt::WriteOutputExt(ZEOKVXStream& stream) {
   ZEOQDPolyOperTopExt::WriteOutputExt(stream);
   ZEOQDPolyRecord record(stream, GetRecordVersion());

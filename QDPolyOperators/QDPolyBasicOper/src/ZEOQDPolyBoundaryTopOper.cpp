@@ -20,7 +20,7 @@
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyRecord.h"
 
-// Collects the border cells, puts them into chains, and makes a domain of each chain that was asked for.
+// Collects the border cells, arranges them in chains, and makes a domain of each requested chain.
 class ZEOQDPolyBoundaryTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBoundaryTopExt, "PolyBoundary")
 
@@ -38,26 +38,27 @@ class ZEOQDPolyBoundaryTopExt : public ZEOQDPolyOperTopExt {
  private:
   struct Link {
     ZEOCell* cell;
-    short sign;         // 1 when the chain runs through the edge from its start to its end, else -1.
-    short orientation;  // 1 when the edge has its shell on the left, else -1.
+    short sign;         // 1 if the chain runs through the edge from its start to its end, otherwise -1
+    short orientation;  // 1 if the edge has its shell on the left, otherwise -1
   };
-  // Border cells that hang together: edges in walking order, or one vertex.
+  // Connected border cells: edges in the order of the border, or a single vertex.
   using Chain = std::vector<Link>;
-  // The border edges that meet at each vertex.
+  // by vertex: the border edges that meet there
   using EdgesAtVertex = std::unordered_map<const ZEOCell*, ZEOListPtrZEOGeometry>;
 
   int GetDimensionOfBorder() const;
-  // There are no chains when there is no border.
+  // Returns no chains if there is no border.
   HRESULT ComputeChains(int dimension, std::vector<Chain>& chains) const;
   HRESULT ComputeBoundingCells(int dimension, ZEOListPtrZEOCell& cells, ZEOMapOfPtrToInt& orientations) const;
   std::vector<Chain> JoinTouchingChains(const std::vector<Chain>& chains) const;
-  // The other border edge of the faces that hang together with it around the vertex; null without one.
+  // Follows the connected faces around the vertex from this border edge, and returns the border edge at their other
+  // end. Returns null if the edge isn't found there.
   const ZEOCell* GetNextBorderEdge(const ZEOCell& edge, const ZEOVertex& vertex) const;
   static const ZEOVertex* GetStart(const Chain& chain);
   static const ZEOVertex* GetEnd(const Chain& chain);
   static EdgesAtVertex GetEdgesAtVertices(const std::vector<Chain>& chains);
   ZEOBody* BuildBoundaryBody(const std::vector<Chain>& chains, const EdgesAtVertex& edgesAt) const;
-  // The piece of the chain that goes on without a corner on both sides of the edge at that position.
+  // Returns the part of the chain that continues without a corner on both sides of the edge at this position.
   static Chain CutAtCorners(const Chain& chain, int position, const EdgesAtVertex& edgesAt);
   ZEODomain* CreateDomain(const Chain& chain, const Link& reference) const;
   static void FillJournal(ZEOKVXJournalList& journal, const ZEOBody& result, const EdgesAtVertex& edgesAt);
@@ -93,7 +94,7 @@ int ZEOQDPolyBoundaryTopExt::RunOperator() {
   if (dimension != 0 && dimension != 1) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   std::vector<Chain> chains;
   if (ComputeChains(dimension, chains) < 0) return E_FAIL;
-  if (chains.empty()) return S_OK;  // A body without border has no result, and that is no failure.
+  if (chains.empty()) return S_OK;  // a body without border has no result, and that is no failure
 
   const EdgesAtVertex edgesAt = GetEdgesAtVertices(chains);
   ZEOBody* result = BuildBoundaryBody(chains, edgesAt);
@@ -136,8 +137,8 @@ const ZEOVertex* ZEOQDPolyBoundaryTopExt::GetEnd(const Chain& chain) {
   return GetVertex(*chain.back().cell, chain.back().sign < 0);
 }
 
-// Chains start and end where borders touch. There each goes on along the same faces, to a closed one that passes no
-// vertex twice.
+// Chains start and end where borders touch. There, each continues along the same faces, until it closes without passing
+// a vertex twice.
 std::vector<ZEOQDPolyBoundaryTopExt::Chain> ZEOQDPolyBoundaryTopExt::JoinTouchingChains(
     const std::vector<Chain>& chains) const {
   std::unordered_map<const ZEOVertex*, int> nbEndsAt;
@@ -187,7 +188,7 @@ std::vector<ZEOQDPolyBoundaryTopExt::Chain> ZEOQDPolyBoundaryTopExt::JoinTouchin
 }
 
 const ZEOCell* ZEOQDPolyBoundaryTopExt::GetNextBorderEdge(const ZEOCell& edge, const ZEOVertex& vertex) const {
-  std::vector<const ZEOCell*> around;  // edges and faces in turns, from border edge to border edge
+  std::vector<const ZEOCell*> around;  // edges and faces alternately, from border edge to border edge
   const std::unique_ptr<ZEOVertexNeighborhood> cells(ZEOVertexNeighborhood::New(vertex, _Body, nullptr));
   for (; !cells->IsEnd(); cells->Next()) around.push_back(cells->GetCell());
   const auto goesOn = [&](std::ptrdiff_t from, std::ptrdiff_t to) {
@@ -209,7 +210,7 @@ HRESULT ZEOQDPolyBoundaryTopExt::ComputeBoundingCells(int dimension, ZEOListPtrZ
     ZEORawCollint orientationsInDomain;
     if (ZEOQDPolyDomainTools::GetBoundingCells(*domain, ofDomain, bounded, orientationsInDomain) < 0) return E_FAIL;
     for (int rank = ofDomain.Size(); rank > 0; --rank) {
-      if (ZEOIsNonManifold(*ofDomain[rank], _Body)) continue;  // Where more than two cells meet there is no border.
+      if (ZEOIsNonManifold(*ofDomain[rank], _Body)) continue;  // there is no border where more than two cells meet
       cells.Append(ofDomain[rank]);
       orientations.Set(ofDomain[rank], orientationsInDomain[rank]);
     }
@@ -232,7 +233,7 @@ ZEOQDPolyBoundaryTopExt::EdgesAtVertex ZEOQDPolyBoundaryTopExt::GetEdgesAtVertic
 ZEOQDPolyBoundaryTopExt::Chain ZEOQDPolyBoundaryTopExt::CutAtCorners(const Chain& chain, int position,
                                                                      const EdgesAtVertex& edgesAt) {
   const int size = static_cast<int>(chain.size());
-  // Positions go on beyond both ends of a chain that closes.
+  // In a closed chain, positions continue beyond both ends.
   const auto getLink = [&](int k) -> const Link& { return chain[(k + size) % size]; };
   const auto getEnd = [&](int k) { return GetVertex(*getLink(k).cell, getLink(k).sign < 0); };
   const auto isSmoothAfter = [&](int k) {
@@ -243,7 +244,7 @@ ZEOQDPolyBoundaryTopExt::Chain ZEOQDPolyBoundaryTopExt::CutAtCorners(const Chain
   int first = position, last = position;
   while (first > 0 && isSmoothAfter(first - 1)) --first;
   while (last < size - 1 && isSmoothAfter(last)) ++last;
-  // Both walks go on across the vertex where the chain closes, unless further border edges meet there.
+  // Both searches continue across the vertex where the chain closes, unless more border edges meet there.
   const ZEOVertex* start = GetStart(chain);
   if (start == GetEnd(chain) && edgesAt.at(start).Size() == 2) {
     while (last - first < size - 1 && isSmoothAfter(first - 1)) --first;
@@ -269,7 +270,7 @@ ZEOBody* ZEOQDPolyBoundaryTopExt::BuildBoundaryBody(const std::vector<Chain>& ch
   return body;
 }
 
-// A wire keeps the shell on the left of its reference edge.
+// The wire is oriented so that the shell is on the left of its reference edge.
 ZEODomain* ZEOQDPolyBoundaryTopExt::CreateDomain(const Chain& chain, const Link& reference) const {
   if (reference.cell->GetDimension() == 0) {
     ZEODomain* domain = _PolyFactory.CreateVertexInVolume();
@@ -285,8 +286,8 @@ ZEODomain* ZEOQDPolyBoundaryTopExt::CreateDomain(const Chain& chain, const Link&
 // ---------------------------------------------------------------------------------------------------------------------
 // The journal
 
-// All border cells are kept. A vertex at which exactly one wire ends has become an end only now: it is created from the
-// border edges that meet there.
+// All border cells are kept. A vertex at which exactly one wire ends only became an end in the result: it is reported
+// as created from the border edges that meet there.
 void ZEOQDPolyBoundaryTopExt::FillJournal(ZEOKVXJournalList& journal, const ZEOBody& result,
                                           const EdgesAtVertex& edgesAt) {
   ZEOMapOfPtrToInt nbEndsAt;
@@ -320,7 +321,7 @@ void ZEOQDPolyBoundaryTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Require(mode == ZEOPropagateNone || IsPropagation(mode));
   if (record.IsReading()) _Mode = mode;
 
-  // The loader has found domain and cell among the inputs already, so this field only has to agree.
+  // The loader has already found domain and cell among the inputs, so that this field only has to match.
   const int given = (_Domain ? 1 : 0) + (_Cell ? 2 : 0);
   int recorded = given;
   record.Short("Specs", recorded);
@@ -350,7 +351,7 @@ ZEOQDPolyBoundaryTopOper* ZEOCreatePolyBoundaryTopOper(ZEOGeoFactory* factory, Z
   return ZEOQDPolyCreateTopOperator<ZEOQDPolyBoundaryTopOper>(factory, topData, *body, domain, cell, mode);
 }
 
-// Finish reads the propagation mode into the new operator.
+// `Finish` reads the propagation mode into the new operator.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBoundary(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   auto* body = loader.GetReadInput<ZEOBody>(1);

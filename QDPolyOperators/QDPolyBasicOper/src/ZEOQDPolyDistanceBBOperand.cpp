@@ -72,7 +72,7 @@ HRESULT ZEOQDPolyDistanceBBOperand::PrepareOperand(const ZEOMathBox& place) {
 
 namespace {
 
-// Calls visit(face, box) for the faces that may come into the place.
+// Calls `visit(face, box)` for the faces whose boxes intersect `place`.
 template <class Visit>
 void ForEachFaceIn(const ZEOMathBox& place, const ZEOQDPolyBodyPart& faces, Visit visit) {
   for (const ZEOQDPolyBodyPart::Shell& shell : faces.GetShells()) {
@@ -98,10 +98,10 @@ double ZEOQDPolyDistanceBBOperand::GetReach(const ZEOMathPoint& point) {
   return reach;
 }
 
-// In the order in which the whole body has them. None when they are too many, or not known.
+// Returns the cells in the order of the whole body. Returns none if there are too many, or if the faces aren't known.
 ZEOListPtrZEOCell ZEOQDPolyDistanceBBOperand::FindCellsIn(const ZEOMathBox& place) {
   if (place.IsEmpty() || !_Faces) return {};
-  // Only with all faces beside these, edges and vertices come in their order.
+  // Includes all faces beside these: otherwise edges and vertices wouldn't be in the order of the body.
   ZEOMathBox around;
   ForEachFaceIn(place, *_Faces, [&](const ZEOCell&, const ZEOMathBox& box) { around.Add(box); });
   int nbFaces = 0;
@@ -121,7 +121,7 @@ ZEOListPtrZEOCell ZEOQDPolyDistanceBBOperand::FindCellsIn(const ZEOMathBox& plac
 
 void ZEOQDPolyDistanceBBOperand::KeepNearestTo(const ZEOQDPolyDistanceBBOperand& other) {
   if (_Tree) return;
-  // Cells at the same place as the nearest one, and places that are as near as it, lie within the resolution.
+  // Cells at the same position as the nearest one, and other positions at the same distance, lie within the resolution.
   const std::size_t count = _Elements.Get().size();
   _Elements.KeepNearestTo(other.GetElements(), 2 * _Factory.GetTolerance().GetResolution());
   _IsWhole = _IsWhole && _Elements.Get().size() == count;

@@ -89,8 +89,9 @@ int ZEOQDPolyDistanceBodyBodyGeoExt::RunOperator() {
   return TakeResult(*measure) == S_OK ? 0 : 1;
 }
 
-// Both bodies come near to the middle between their boxes, or of what these have in common. So the distance isn't
-// larger than that tells, and nothing farther from the other body counts.
+// Finds where the points of the smallest distance may lie. Both bodies come near to the middle between their boxes, or
+// of the common part of the boxes. This gives an upper limit for the distance, and everything that is farther from the
+// other body can be ignored.
 void ZEOQDPolyDistanceBodyBodyGeoExt::FindPlacesOfLeastDistance(ZEOMathBox (&places)[2]) {
   const ZEOMathBox &one = _Operand1.GetBox(), &other = _Operand2.GetBox();
   if (one.IsEmpty() || other.IsEmpty()) return;
@@ -128,7 +129,7 @@ std::unique_ptr<ZEOPolyBVHMeasureBetween> ZEOQDPolyDistanceBodyBodyGeoExt::Creat
 HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::TakeResult(const ZEOPolyBVHMeasureBetween& measure) {
   double squareDistance = 0;
   int kind;
-  // No line along the direction may meet both: that is no distance of 0.
+  // If no line along the direction meets both bodies, there is no distance; that isn't a distance of 0.
   if (measure.GetResult(squareDistance, _Results[0].point, _Results[1].point, kind) != S_OK) return E_FAIL;
   ZEORef<ZEOCellId> ids[2];
   measure.GetResultSupportCells(ids[0].Out(), ids[1].Out());
@@ -165,7 +166,8 @@ HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::FinalizeResult(const ZEOPolyBVHMeasureB
   }
 
   if (isAccurate) {
-    // What touches on the tessellation does so, even if the geometry doesn't: then the points stay there.
+    // If the bodies touch on the tessellation, they count as touching, even if the exact geometries don't. The points
+    // then stay on the tessellation.
     const double moved = getDistance(sides[0].point.SquareDistanceTo(sides[1].point));
     if (_Distance == 0 && moved > 0) isAccurate = false;
     if (_Distance > 0) _Distance = moved;
@@ -177,7 +179,7 @@ HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::FinalizeResult(const ZEOPolyBVHMeasureB
   return result < 0 ? result : S_OK;
 }
 
-// A point that was moved onto a curve or surface is for accurate results alone.
+// Accurate results use the point on the exact geometry. Others only use points that aren't on a curve or surface.
 void ZEOQDPolyDistanceBodyBodyGeoExt::TakePoint(const ZEOQDPolyDistanceSide& side, bool isAccurate, Result& result) {
   const bool isFree = side.geoPoint && side.geoPoint->GetKind() == ZEOKVXKind::Point;
   result.cell = side.cell;
@@ -189,7 +191,8 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::TakePoint(const ZEOQDPolyDistanceSide& sid
   }
 }
 
-// Of the distance: 0 when a part of one body lies inside the other one. Then both points move there.
+// Returns the sign of the distance, or 0 if a part of one body lies inside the other one. In that case, both points are
+// moved there.
 double ZEOQDPolyDistanceBodyBodyGeoExt::GetSign(ZEOQDPolyDistanceSide (&sides)[2]) const {
   const bool isMaximum = options._DistanceType == ZEODistanceMaximum;
   struct Place {

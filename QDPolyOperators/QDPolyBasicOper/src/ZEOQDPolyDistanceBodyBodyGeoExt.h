@@ -21,7 +21,7 @@ class ZEOQDPolyDistanceBodyBodyGeoExt : public ZEOQDPolyOperGeoExt {
     ZEOMathPoint _RefPoint;
     ZEOMathVector _RefDirection = ZEOMathI;
   };
-  // What a record holds; its loader reads the same.
+  // The contents of a record, for writing and for loading.
   struct Inputs {
     Options options;
     ZEOBody* body1 = nullptr;
@@ -68,14 +68,14 @@ class ZEOQDPolyDistanceBodyBodyGeoExt : public ZEOQDPolyOperGeoExt {
  private:
   // One of the two result points.
   struct Result {
-    ZEOCell* cell = nullptr;  // That carries it.
+    ZEOCell* cell = nullptr;  // the cell on which the point lies
     ZEOMathPoint point;
-    ZEOPoint* geoPoint = nullptr;  // The same in the factory; null outside the model.
+    ZEOPoint* geoPoint = nullptr;  // the point as an object of the factory; null outside the model
   };
 
   void ClearResults();
   void FindPlacesOfLeastDistance(ZEOMathBox (&places)[2]);
-  // Null for a combination that is not available.
+  // Returns null for a combination that isn't supported.
   std::unique_ptr<ZEOPolyBVHMeasureBetween> CreateMeasure() const;
   HRESULT TakeResult(const ZEOPolyBVHMeasureBetween& measure);
   HRESULT FinalizeResult(const ZEOPolyBVHMeasureBetween& measure, double squareDistance);
@@ -84,7 +84,7 @@ class ZEOQDPolyDistanceBodyBodyGeoExt : public ZEOQDPolyOperGeoExt {
 
   ZEOQDPolyDistanceBBOperand _Operand1, _Operand2;
 
-  double _Distance = -1;  // Below 0 also when signed.
+  double _Distance = -1;  // also below 0 for a signed distance
   Result _Results[2];
-  bool _OwnsResultPoints = true;  // Until the caller takes them.
+  bool _OwnsResultPoints = true;  // until the caller takes them
 };

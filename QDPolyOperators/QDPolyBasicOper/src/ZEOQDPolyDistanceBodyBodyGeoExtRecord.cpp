@@ -1,4 +1,4 @@
-// Checks, dumps and records of the distance.
+// Checks, dumps and records of distances.
 
 #include <algorithm>
 #include <cmath>
@@ -164,8 +164,8 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::DescribeRecord(ZEOQDPolyRecord& re
 }
 
 void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::DescribeObjects(ZEOQDPolyRecord& record) {
-  constexpr int AnyNumber = std::numeric_limits<int>::max();  // The lists themselves know theirs.
-  const bool isTogether = record.GetVersion() >= 4;           // Cells came behind their numbers before.
+  constexpr int AnyNumber = std::numeric_limits<int>::max();  // the lists themselves know their sizes
+  const bool isTogether = record.GetVersion() >= 4;           // in older versions, cells follow their numbers
   int nbCells1 = cells1.Size(), nbCells2 = cells2.Size();
   ZEOListPtrZEOIKVXObject objects, cells(cells1);
   cells.Append(cells2);
@@ -194,7 +194,7 @@ void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::DescribeObjects(ZEOQDPolyRecord& r
   }
 }
 
-// The other objects are cells.
+// Takes the first two bodies. The other objects are cells.
 void ZEOQDPolyDistanceBodyBodyGeoExt::Inputs::TakeBodies(ZEOQDPolyRecord& record,
                                                          const ZEOListPtrZEOIKVXObject& objects,
                                                          ZEOListPtrZEOIKVXObject& cells) {

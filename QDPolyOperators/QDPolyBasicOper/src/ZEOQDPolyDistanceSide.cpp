@@ -129,7 +129,7 @@ void ZEOQDPolyDistanceSide::MoveOntoSurface(ZEOFace& face, ZEOGeoPolySurface& su
   if (onSurface->EvalNormal(normal) >= 0) TakeNormal(face, normal, orientation);
 }
 
-// At a wall between two volumes there are none.
+// There are none at a wall between two volumes.
 void ZEOQDPolyDistanceSide::TakeNormals(ZEOEdge& edge, const ZEOCrvParam& param) {
   if (_Solid) _ToolKit.EvalNormalsAtParamOnEdge(edge, param, *_Solid, _Faces, _Inwards, AsUsedInBody);
 }
@@ -178,7 +178,7 @@ HRESULT ZEOQDPolyDistanceSide::IsEnclosing(ZEOQDPolyDistanceBBOperand& solid, co
   return polyBody ? _ToolKit.IsPolyBodyEnclosingPoint(*polyBody, other) : E_FAIL;
 }
 
-// No surfaces cross, so one place of each connected part tells for all of it.
+// The surfaces don't cross, so one point of each connected part decides for all of it.
 ZEOCell* ZEOQDPolyDistanceSide::FindPartInside(const ZEOQDPolyDistanceSide& other) const {
   if (!_Solid) return nullptr;
   ZEOListPtrZEOTopology parts(other._Operand.GetTargetCells());
@@ -193,7 +193,7 @@ ZEOCell* ZEOQDPolyDistanceSide::FindPartInside(const ZEOQDPolyDistanceSide& othe
   return nullptr;
 }
 
-// The face that the other point lies most straight above or below decides.
+// The face decides above or below which the other point lies most directly.
 short ZEOQDPolyDistanceSide::GetSide(const ZEOMathPoint& other) const {
   const ZEOMathDirection towards(other - point);
   ShowDebugDirection(_Factory, point, towards);

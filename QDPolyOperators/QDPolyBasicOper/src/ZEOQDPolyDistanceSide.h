@@ -8,8 +8,9 @@ class ZEOPoint;
 class ZEOQDPolyDistanceBBOperand;
 class ZEOSurface;
 
-// One of the two points of a distance, on its way from the tessellation to the geometry of its cell. On the way it
-// learns what tells later whether the other point lies inside the volume of this side.
+// One of the two result points of a distance. It is moved from the tessellation onto the exact geometry of its cell.
+// Meanwhile, the data are collected that are needed to decide whether the other point lies inside the volume on this
+// side.
 class ZEOQDPolyDistanceSide {
  public:
   ZEOQDPolyDistanceSide(ZEOQDPolyDistanceBBOperand& operand, const ZEOQDPolyExpertToolKit& toolKit,
@@ -18,19 +19,21 @@ class ZEOQDPolyDistanceSide {
 
   ZEOCell* cell;
   ZEOMathPoint point;
-  ZEOPoint* geoPoint = nullptr;  // In the factory.
+  ZEOPoint* geoPoint = nullptr;  // in the factory
 
-  // Only solids have an inside.
+  // Prepares for `IsContaining`. Only solids have an inside.
   void ExpectContainment();
-  // Then there is a point in the factory, unless it lies outside the model. E_FAIL without a cell.
+  // Moves the point onto the exact geometry. Afterwards there is a point in the factory, unless it lies outside the
+  // model. Returns E_FAIL without a cell.
   HRESULT MoveOntoGeometry(ZEOIPolyPoint* polyPoint);
-  // Needs the move.
+  // Returns whether the other point lies inside the solid. Requires that `MoveOntoGeometry` was called.
   unsigned char IsContaining(const ZEOMathPoint& other, int rank);
-  // A cell of another connected part of the other side, which lies inside the solid of this one. Null without.
+  // Returns a cell of another connected part of the other side that lies inside the solid of this side, or null if
+  // there is none.
   ZEOCell* FindPartInside(const ZEOQDPolyDistanceSide& other) const;
-  // The volume of the solid that holds the point.
+  // Returns the volume of the solid that contains the point.
   ZEOCell* FindVolumeAt(const ZEOMathPoint& place) const;
-  // Without a new cell the present one stays.
+  // Keeps the present cell if `newCell` is null.
   void MoveTo(ZEOCell* newCell, const ZEOMathPoint& place);
 
  private:
@@ -50,7 +53,7 @@ class ZEOQDPolyDistanceSide {
   ZEOSoftwareConfiguration& _Configuration;
   const ZEOTolerance& _Tolerance;
 
-  ZEOBody* _Solid = nullptr;  // When its inside is asked for.
-  ZEOListPtrZEOFace _Faces;   // Around the point, with their normals into the matter.
+  ZEOBody* _Solid = nullptr;  // only set if its inside is requested
+  ZEOListPtrZEOFace _Faces;   // faces around the point, with their normals into the matter
   ZEOListValZEOMathDirection _Inwards;
 };

@@ -32,7 +32,7 @@ void ZEOQDPolyEnclosureEngine::AddPointsOfPolyBodies(ZEOListValZEOMathPoint& poi
 // ---------------------------------------------------------------------------------------------------------------------
 // Cells
 
-// Of volumes the outer shells; what lies inside reaches nowhere.
+// Uses the outer shells of volumes, because the others can't extend farther.
 void ZEOQDPolyEnclosureEngine::FindCells(int body) {
   for (const ZEODomain* domain : _ExactBodies[body + 1]->GetDomains()) {
     if (domain->GetDimension() < 3) AddCells(*domain, body);
@@ -50,7 +50,7 @@ void ZEOQDPolyEnclosureEngine::AddCells(const ZEODomain& domain, int body) {
   for (const auto& [cell, orientation] : domain.GetOrientedCells()) _Cells.push_back({cell, body, orientation});
 }
 
-// The box is that of the cell in the frame.
+// `box` is that of the cell in the frame.
 ZEOQDPolyEnclosureEngine::Reach ZEOQDPolyEnclosureEngine::GetReach(const ZEOMathBox& box, int way) {
   ZEOMathPoint low, high;
   box.GetExtremities(low, high);
@@ -89,7 +89,7 @@ HRESULT ZEOQDPolyEnclosureEngine::AddPointsBeyond(const Frame& frame, double rad
   return AddPoints(frame, {FromFirstAxis}, radius, points);
 }
 
-// Of the cells that may reach as far out as any, and at least to the limit.
+// Adds the points of the cells that may reach farthest out, and at least to the limit.
 HRESULT ZEOQDPolyEnclosureEngine::AddPoints(const Frame& frame, const Ways& ways, double limit,
                                             ZEOListValZEOMathPoint& points) {
   std::vector<ZEOMathBox> boxes;
@@ -118,7 +118,7 @@ ZEOMathBox ZEOQDPolyEnclosureEngine::GetBox(const ZEOCell& cell, const Frame& fr
   return inFrame;
 }
 
-// Bodies of which all cells are chosen whole, the others cell by cell.
+// If all cells of a body are chosen, tessellates the body as a whole, and otherwise single cells.
 HRESULT ZEOQDPolyEnclosureEngine::TessellateCells(std::vector<bool>& isChosen, ZEOListValZEOMathPoint& points) {
   std::vector<bool> isWhole = _CanBeTakenWhole;
   for (std::size_t i = 0; i < _Cells.size(); ++i) {
@@ -156,7 +156,7 @@ HRESULT ZEOQDPolyEnclosureEngine::Tessellate(ZEOBody& body, ZEOListValZEOMathPoi
   });
   if (!tessellate) return E_FAIL;
   tessellate->SetSag(_Sag);
-  const double start = std::exchange(_Progress, (_Progress + 100) / 2);  // Nobody knows how many will follow.
+  const double start = std::exchange(_Progress, (_Progress + 100) / 2);  // it is unknown how many will follow
   if (TrySubOperator(tessellate, start, _Progress) != S_OK) {
     _Error.Reset(tessellate.TakeError());
     return E_FAIL;

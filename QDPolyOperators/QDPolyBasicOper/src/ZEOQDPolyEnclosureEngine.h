@@ -9,8 +9,8 @@
 
 class ZEOMathBox;
 
-// Gives the points that decide about an enclosure. Exact bodies have to be tessellated for that, so only those of their
-// cells are whose boxes reach as far out as any, and each cell once.
+// Collects the points that determine an enclosure. Exact bodies have to be tessellated for that. To save time, only
+// those cells are tessellated whose boxes reach farthest out, and each cell only once.
 class ZEOQDPolyEnclosureEngine : public ZEOQDPolyMultiBodiesEngine {
  public:
   ZEOQDPolyEnclosureEngine(ZEOGeoPolyFactory& factory, const ZEOListPtrZEOBody& bodies,
@@ -22,21 +22,21 @@ class ZEOQDPolyEnclosureEngine : public ZEOQDPolyMultiBodiesEngine {
     ZEOMathPoint origin;
     std::array<ZEOMathDirection, 3> axes;
   };
-  // The ways in which a cell can reach out in a frame: 0 to 5 against and along each axis, 6 to 8 away from an axis, 9
-  // away from the origin.
+  // The directions in which a cell can reach out in a frame: 0 to 5 against and along each axis, 6 to 8 away from an
+  // axis, 9 away from the origin.
   using Ways = std::vector<int>;
   static constexpr int FromFirstAxis = 6, FromOrigin = 9;
 
-  // These append the points of what they tessellate. 1 when that is nothing.
+  // These append the points of the cells that they tessellate. They return 1 if there are none.
   HRESULT AddAllPoints(ZEOListValZEOMathPoint& points);
   HRESULT AddExtremePoints(const Frame& frame, const Ways& ways, ZEOListValZEOMathPoint& points);
-  // Of cells that may be farther from the first axis.
+  // For cells that may be farther than `radius` from the first axis.
   HRESULT AddPointsBeyond(const Frame& frame, double radius, ZEOListValZEOMathPoint& points);
 
-  // Why a tessellation failed; the caller's from now on.
+  // Returns why a tessellation failed. The error then belongs to the caller.
   ZEOError* TakeError() { return _Error.Detach(); }
 
-  // Of the tessellated bodies.
+  // These describe the tessellated bodies.
   bool HasTessellated() const { return _HasTessellated; }
   bool HasCurvedBody() const { return _HasCurvedBody; }
 
@@ -47,7 +47,7 @@ class ZEOQDPolyEnclosureEngine : public ZEOQDPolyMultiBodiesEngine {
     int orientation;
     bool isTaken = false;
   };
-  // Some point of the cell is that far out, and none farther.
+  // How far a cell reaches out: at least one of its points reaches to `least`, and none beyond `most`.
   struct Reach {
     double least, most;
   };
@@ -62,8 +62,9 @@ class ZEOQDPolyEnclosureEngine : public ZEOQDPolyMultiBodiesEngine {
 
   const double _Sag;
   ZEOListPtrZEOBody _PolyBodies, _ExactBodies;
-  std::vector<Cell> _Cells;            // of the exact bodies
-  std::vector<bool> _CanBeTakenWhole;  // by exact body
+  std::vector<Cell> _Cells;  // of the exact bodies
+  std::vector<bool>
+      _CanBeTakenWhole;  // by exact body: whether its cells are all those that would be tessellated with it
   ZEORef<ZEOError> _Error;
   double _Progress = 0;
   bool _HasTessellated = false, _HasCurvedBody = false;

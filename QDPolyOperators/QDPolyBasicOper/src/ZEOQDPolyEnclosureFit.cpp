@@ -28,7 +28,7 @@ ZEOQDPolyEnclosureAxes ZEOQDPolyEnclosureAxes::Complete(const ZEOListValZEOMathV
 bool ZEOQDPolyEnclosure::IsInside(double modelSize, double tolerance) const {
   const double limit = modelSize + tolerance;
   for (const ZEOMathDirection& axis : {ZEOMathI, ZEOMathJ, ZEOMathK}) {
-    double reach = radius;  // beyond the centre, or beyond both ends of a cylinder
+    double reach = radius;  // extent from the centre, or from both ends of a cylinder
     if (type == ZEOPrimitiveCylinder) reach *= (axes[0] ^ axis).Norm();
     if (type == ZEOPrimitiveCylinder) reach += std::abs((points[0] - centre) * axis);
     for (int k = 1; k <= 3 && type == ZEOPrimitiveCube; ++k) reach += std::abs((points[k] - points[0]) * axis) / 2;
@@ -46,7 +46,7 @@ ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::Fit(ZEOPrimitiveType type) const {
   return FitSphere();
 }
 
-// A free one keeps to the axes of the model unless another one is smaller.
+// If the axes are free, the box is aligned with the model unless another orientation gives a smaller one.
 ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::FitBox() const {
   const ZEOQDPolyEnclosureAxes& axes = _Options.axes;
   if (axes.nbGiven == 1) return MakeBox(FindFrameAcross(axes.directions[0]));
@@ -57,7 +57,7 @@ ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::FitBox() const {
   return turned.volume + std::pow(_Tolerance.LargeResolutionForLengthTest(), 3) <= box.volume ? turned : box;
 }
 
-// The smallest rectangle around the points as the height shows them.
+// Computes the smallest rectangle around the points, as projected along the height.
 ZEOQDPolyEnclosureFit::Frame ZEOQDPolyEnclosureFit::FindFrameAcross(const ZEOMathDirection& height) const {
   ZEOListValZEOMathPoint feet;
   for (const ZEOMathPoint& point : _Points) feet.Append(point - (point - ZEOMathPoint()) * height * height);
@@ -84,7 +84,7 @@ ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::MakeBox(const Frame& frame) const {
   return box;
 }
 
-// With the margin, and nowhere thinner than two resolutions.
+// Includes the margin. The range is never shorter than two resolutions.
 ZEOQDPolyEnclosureFit::Range ZEOQDPolyEnclosureFit::GetRange(const ZEOMathDirection& direction) const {
   const auto [low, high] = std::ranges::minmax(
       _Points | std::views::transform([&](const ZEOMathPoint& point) { return (point - ZEOMathPoint()) * direction; }));
@@ -116,7 +116,7 @@ ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::FitSphere() const {
 // ---------------------------------------------------------------------------------------------------------------------
 // Cylinders
 
-// Free ones follow the axes of the model or those of the smallest box.
+// If the axes are free, tries those of the model and those of the smallest box.
 ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::FitCylinder() const {
   const ZEOQDPolyEnclosureAxes& axes = _Options.axes;
   const int given = axes.nbGiven == 1 ? 1 : _Options.cylinderAxis;
@@ -135,13 +135,14 @@ ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::FitCylinder() const {
   return best;
 }
 
-// What another axis must save.
+// Returns by how much smaller the volume has to be to prefer another axis.
 double ZEOQDPolyEnclosureFit::GetLeastGain(double volume) const {
   const double large = std::pow(_Tolerance.LargeResolutionForLengthTest(), 3);
   return volume < large ? std::pow(_Tolerance.ResolutionForLengthTest(), 3) : large;
 }
 
-// Along the first direction of the frame, and through the centre or around the smallest circle.
+// The axis of the cylinder is the first direction of the frame. It runs through the centre, or through that of the
+// smallest circle around the points.
 ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::MakeCylinder(ZEOMathPoint centre, const Frame& frame) const {
   const auto& [axis, side, up] = frame;
   double radius = 0;
@@ -155,7 +156,7 @@ ZEOQDPolyEnclosure ZEOQDPolyEnclosureFit::MakeCylinder(ZEOMathPoint centre, cons
     ZEOPolyMinimumEnclosingCircle2D(places).Run(_Tolerance.EpsgForLengthTest(), middle, radius);
     centre = centre + middle.GetX() * side + middle.GetY() * up;
   }
-  // The circle may be a little too small for its own points.
+  // The computed circle may be slightly too small for its own points.
   for (const ZEOMathPoint& point : _Points) radius = std::max(radius, ((point - centre) ^ axis).Norm());
 
   ZEOQDPolyEnclosure cylinder;

@@ -9,45 +9,47 @@
 
 class ZEOTolerance;
 
-// The directions that an enclosure keeps to.
+// The axes of an enclosure.
 struct ZEOQDPolyEnclosureAxes {
-  bool isFree = false;  // None: the enclosure may lie in any way. The three directions are those of the model.
-  int nbGiven = 3;      // With one, the two others are any across it.
+  bool isFree = false;  // whether it may have any orientation; the directions are then those of the model
+  int nbGiven = 3;      // with one, the other two are any directions perpendicular to it
   std::array<ZEOMathDirection, 3> directions{ZEOMathI, ZEOMathJ, ZEOMathK};
 
-  // Without vectors free ones. Right-handed.
+  // Computes the missing directions of a right-handed system. Without vectors, the axes are free.
   static ZEOQDPolyEnclosureAxes Complete(const ZEOListValZEOMathVector& given);
 };
 
 // A box, cylinder or sphere.
 struct ZEOQDPolyEnclosure {
   ZEOPrimitiveType type = ZEOPrimitiveUnknown;
-  // Of a box a corner and its three neighbours, of a cylinder the ends of its axis and a point on the circle around the
-  // first, of a sphere the centre.
+  // For a box, a corner and its three neighbours. For a cylinder, the ends of its axis and a point on the circle around
+  // the first one. For a sphere, the centre.
   std::array<ZEOMathPoint, 4> points;
   int nbAxes = 0;
   std::array<ZEOMathDirection, 3> axes{};
   ZEOMathPoint centre;
   double radius = 0, volume = 0;
 
-  // It lies between minus and plus the size along all axes of the model.
+  // Returns whether the solid lies between minus and plus `modelSize` along all axes of the model.
   bool IsInside(double modelSize, double tolerance) const;
 };
 
-// Fits the simple solids around points.
+// Fits simple solids around points.
 class ZEOQDPolyEnclosureFit {
  public:
   struct Options {
     ZEOQDPolyEnclosureAxes axes;
-    int cylinderAxis = 0;  // which of them a cylinder follows, from 1; 0: the best
+    int cylinderAxis = 0;  // number of the axis that a cylinder follows, from 1; 0 for the best one
     std::optional<ZEOMathPoint> centre = {};
-    bool usesSmallestCircle = false;  // around the points as a cylinder sees them, in place of one around the centre
+    // Whether a cylinder fits the smallest circle around the points, as projected along its axis, instead of a circle
+    // around the centre.
+    bool usesSmallestCircle = false;
     double margin = 0;
   };
   ZEOQDPolyEnclosureFit(const ZEOListValZEOMathPoint& points, const Options& options, const ZEOTolerance& tolerance)
       : _Points(points), _Options(options), _Tolerance(tolerance) {}
 
-  // There must be points. The unknown type gives the smallest of the three.
+  // There has to be at least one point.
   ZEOQDPolyEnclosure Fit(ZEOPrimitiveType type) const;
 
  private:

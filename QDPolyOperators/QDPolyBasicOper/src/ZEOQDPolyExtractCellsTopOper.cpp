@@ -13,8 +13,8 @@
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolyRecord.h"
 
-// Lets the cell extractor make the body, and tells in the journal which cells are kept or deleted and which have become
-// a border.
+// Uses ZEOQDPolyBodyExtractCells to make the body. Reports in the journal which cells are kept or deleted, and which
+// ones became part of the border.
 class ZEOQDPolyExtractCellsTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyExtractCellsTopExt, "PolyExtractCells")
 
@@ -30,7 +30,7 @@ class ZEOQDPolyExtractCellsTopExt : public ZEOQDPolyOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  // Answers 1 and no body when nothing is left.
+  // Returns 1 and no body if nothing is left.
   HRESULT Extract(int dimension, ZEOBody*& result) const;
   ZEORawCollint ChooseOrientations(int dimension) const;
 
@@ -40,13 +40,13 @@ class ZEOQDPolyExtractCellsTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOBody& _Body;
   const ZEOListPtrZEOCell _Cells;
-  const unsigned char _Keep;                   // Without it the cells are removed, and all others are kept.
-  std::optional<ZEORawCollint> _Orientations;  // As the caller gave them, even if their number is wrong.
+  const unsigned char _Keep;                   // otherwise the cells are removed, and all others are kept
+  std::optional<ZEORawCollint> _Orientations;  // as the caller gave them, even if their number is wrong
 };
 
 namespace {
 
-// There is none for an empty list and for cells of different dimensions.
+// Returns no dimension for an empty list, and for cells of different dimensions.
 std::optional<int> GetCommonDimension(const ZEOListPtrZEOCell& cells) {
   std::optional<int> dimension;
   for (const ZEOCell* cell : cells) {
@@ -56,7 +56,7 @@ std::optional<int> GetCommonDimension(const ZEOListPtrZEOCell& cells) {
   return dimension;
 }
 
-// A face between two of the volumes is listed once.
+// Lists a face between two of the volumes only once.
 ZEOListPtrZEOCell GetFacesOfVolumes(const ZEOListPtrZEOCell& volumes) {
   ZEOListPtrZEOCell faces, ofVolume;
   for (const ZEOCell* volume : volumes) {
@@ -91,7 +91,7 @@ int ZEOQDPolyExtractCellsTopExt::RunOperator() {
 
   ZEOBody* result = nullptr;
   if (Extract(*dimension, result) < 0) return E_FAIL;
-  if (!result) return S_OK;  // Nothing is left, and that is no failure.
+  if (!result) return S_OK;  // nothing is left, and that is no failure
 
   SetResult(result);
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) FillJournal(*journal, *dimension, *result);
@@ -108,8 +108,8 @@ HRESULT ZEOQDPolyExtractCellsTopExt::Extract(int dimension, ZEOBody*& result) co
   return run(ZEOQDPolyBodyExtractCells(_PolyFactory, _Cells, &orientations, GetSoftwareConfiguration()));
 }
 
-// The caller's orientations count when there is one for each cell. Otherwise the cells keep those that they have in the
-// body, and vertices need none.
+// Uses the caller's orientations if there is one for each cell. Otherwise the cells keep their orientations in the
+// body. Vertices need none.
 ZEORawCollint ZEOQDPolyExtractCellsTopExt::ChooseOrientations(int dimension) const {
   if (_Orientations && _Orientations->Size() == _Cells.Size()) return *_Orientations;
   return dimension > 0 ? ZEOQDPolyGetOrientationsInBody(_Cells, _Body) : ZEORawCollint();
@@ -128,8 +128,8 @@ void ZEOQDPolyExtractCellsTopExt::FillJournal(ZEOKVXJournalList& journal, int di
   }
 }
 
-// The edges or vertices that bound only one kept cell are the border of the result. Such a cell is kept when it was on
-// the border before; otherwise it is created from the cells that it used to separate.
+// Edges or vertices that bound only one kept cell are the border of the result. A cell that was on the border before is
+// kept. Others are created from the cells that they used to separate.
 void ZEOQDPolyExtractCellsTopExt::ReportKeptCells(ZEOKVXJournalList& journal) const {
   for (ZEOCell* cell : _Cells) journal.ReportKeeping(cell);
   for (const ZEOQDPolyBoundingCell& bounding : ZEOQDPolyGetBoundingCells(_Cells)) {
@@ -140,7 +140,7 @@ void ZEOQDPolyExtractCellsTopExt::ReportKeptCells(ZEOKVXJournalList& journal) co
   }
 }
 
-// Journals tell of volumes by their faces. A face between a removed volume and one that stays is not deleted.
+// Journals report volumes by their faces. A face between a removed volume and one that stays isn't deleted.
 void ZEOQDPolyExtractCellsTopExt::ReportFacesOfVolumes(ZEOKVXJournalList& journal, const ZEOBody& result) const {
   ZEOListPtrZEOGeometry deleted;
   for (ZEOCell* face : GetFacesOfVolumes(_Cells)) {
@@ -156,13 +156,13 @@ void ZEOQDPolyExtractCellsTopExt::ReportFacesOfVolumes(ZEOKVXJournalList& journa
 // ---------------------------------------------------------------------------------------------------------------------
 // Record and dump
 
-// The record has no field for the mode: the loader tells it by the kind under which the body is declared.
+// The record has no field for the mode. The loader derives it from the kind of input as which the body is declared.
 void ZEOQDPolyExtractCellsTopExt::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(&_Body, _Keep ? ZEOReadInput : ZEOChangedInput);
   AddInputObjects(ZEOListPtrZEOIKVXObject(_Cells), ZEOReadInput);
 }
 
-// Each call writes the value, or replaces it by the recorded one when the operator is loaded.
+// Each call writes the value or, when the operator is loaded, replaces it by the recorded one.
 void ZEOQDPolyExtractCellsTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Version("iVersion", 1);
   if (record.Optional("WithSpecOri", _Orientations)) record.CountedLongs("", "", *_Orientations);
@@ -201,7 +201,8 @@ ZEOQDPolyExtractCellsTopOper* ZEOCreatePolyExtractCellsTopOper(ZEOGeoFactory* fa
   return ZEOQDPolyCreateTopOperator<ZEOQDPolyExtractCellsTopOper>(factory, topData, *body, cells, keep, orientations);
 }
 
-// The kind under which the body was recorded tells the mode. Finish reads the orientations into the new operator.
+// The kind of input as which the body was recorded determines the mode. `Finish` reads the orientations into the new
+// operator.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyExtractCells(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   const unsigned char keep = loader.GetChangedInputs().Size() != 1;

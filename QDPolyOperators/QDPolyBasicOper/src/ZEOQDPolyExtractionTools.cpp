@@ -46,7 +46,7 @@ void ZEOQDPolyReportRemovedCells(ZEOKVXJournalList& journal, const ZEOListPtrZEO
     const int nbLeft = ZEOQDPolyGetBoundedCells(*bounding.cell, after).Size();
     if (nbLeft == 0 && bounding.nbUses == 1) removed.Append(bounding.cell);
     if (nbLeft != 1) continue;
-    // What is left ends here now. Its sources are both the removed cells and the one that stays.
+    // Here the remaining cell ends now. The sources are the removed cells and the remaining one.
     const ZEOListPtrZEOGeometry sources = ZEOQDPolyGetBoundedCells(*bounding.cell, before);
     const bool areAll = sources.Size() == bounding.nbUses + 1;
     journal.ReportCreation(areAll ? sources : ZEOListPtrZEOGeometry(), bounding.cell);

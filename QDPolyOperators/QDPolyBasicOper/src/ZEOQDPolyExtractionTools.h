@@ -6,23 +6,23 @@
 
 class ZEOKVXJournalList;
 
-// What operators that take cells out of a body have in common.
+// Functions for operators that extract cells from a body.
 
-// The orientation with which the body uses each cell. A cell that lies between two others gets 1.
+// Returns the orientation with which the body uses each cell. It is 1 for a cell between two others.
 ZEORawCollint ZEOQDPolyGetOrientationsInBody(const ZEOListPtrZEOCell& cells, const ZEOBody& body);
 
-// An edge or vertex that bounds listed cells. Journals tell of these beside the cells themselves.
+// An edge or vertex that bounds listed cells. Journals report these in addition to the cells themselves.
 struct ZEOQDPolyBoundingCell {
   ZEOCell* cell;
-  int nbUses;        // How often the listed cells use it.
-  ZEOCell* bounded;  // The last listed cell that uses it.
+  int nbUses;        // how often the listed cells use it
+  ZEOCell* bounded;  // the last listed cell that uses it
 };
 std::vector<ZEOQDPolyBoundingCell> ZEOQDPolyGetBoundingCells(const ZEOListPtrZEOCell& cells);
 
-// The cells that it bounds in the body, as sources of a journal item.
+// Returns the cells that `cell` bounds in the body, as sources of a journal item.
 ZEOListPtrZEOGeometry ZEOQDPolyGetBoundedCells(const ZEOCell& cell, const ZEOBody& body);
 
-// Reports that the cells were removed from the body `before`, of which `after` is left, and what became of their
+// Reports that the cells were removed from the body `before`, of which `after` is left, and what happened to their
 // border.
 void ZEOQDPolyReportRemovedCells(ZEOKVXJournalList& journal, const ZEOListPtrZEOCell& cells, const ZEOBody& before,
                                  const ZEOBody& after);

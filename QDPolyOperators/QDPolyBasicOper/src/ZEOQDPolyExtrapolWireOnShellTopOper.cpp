@@ -15,7 +15,7 @@
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPolyDirectionalProjectionTopOper.h"
 
-// Projects a segment, which goes on from the end of the wire, onto the shell.
+// Extends each wire by a segment from its end, which it projects onto the shell.
 class ZEOQDPolyExtrapolWireOnShellTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyExtrapolWireOnShellTopExt, "PolyExtrapolWireOnShell")
 
@@ -30,7 +30,7 @@ class ZEOQDPolyExtrapolWireOnShellTopExt : public ZEOQDPolyOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  // What makes a wire longer at one end; runs along the wire.
+  // The edges by which a wire is extended at one end, in the order and direction of the wire.
   struct Extension {
     const ZEODomain* wire;
     bool isAtStart;
@@ -41,9 +41,9 @@ class ZEOQDPolyExtrapolWireOnShellTopExt : public ZEOQDPolyOperTopExt {
   HRESULT Extend(ZEOVertex& end, const ZEOWire& wire, double start, double share, ZEOQDPolyWorkingObjects& working,
                  Extension& extension);
   ZEOBody* BuildSegment(ZEOVertex& end, const ZEOMathDirection& direction) const;
-  // The wire that leaves the end, turned so that it does; null without.
+  // Returns the wire that starts at the end, reversed if necessary, or null if there is none.
   ZEOWire* FindWay(const ZEOBody& projected, const ZEOVertex& end) const;
-  // The wire's own end takes the place of the first vertex.
+  // Replaces the first vertex of the edge by the end of the wire.
   ZEOEdge* JoinToEnd(ZEOEdge& edge, short orientation, ZEOVertex& end) const;
   void ReportCreation(ZEOCell& created, ZEOVertex& end);
   ZEOBody* BuildResult(const std::vector<Extension>& extensions) const;
@@ -51,7 +51,7 @@ class ZEOQDPolyExtrapolWireOnShellTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _WireBody;
   ZEOBody& _Shell;
   const ZEOListPtrZEOCell _Vertices;
-  const ZEOListPtrZEODomain _Wires;  // The one that ends at each vertex.
+  const ZEOListPtrZEODomain _Wires;  // the wire that ends at each vertex
 };
 
 using Ext = ZEOQDPolyExtrapolWireOnShellTopExt;
@@ -125,7 +125,7 @@ HRESULT Ext::Extend(ZEOVertex& end, const ZEOWire& wire, double start, double sh
   return S_OK;
 }
 
-// Longer than the shell.
+// The segment is longer than the shell.
 ZEOBody* Ext::BuildSegment(ZEOVertex& end, const ZEOMathDirection& direction) const {
   ZEOMathBox box;
   ZEOMathPoint low, high, from;
@@ -139,7 +139,7 @@ ZEOBody* Ext::BuildSegment(ZEOVertex& end, const ZEOMathDirection& direction) co
 ZEOWire* Ext::FindWay(const ZEOBody& projected, const ZEOVertex& end) const {
   ZEOMathPoint from;
   end.GetPoint(from);
-  // Beside a bar of the mesh the image may lie a resolution away.
+  // If the end lies on a bar of the mesh, its image may be a resolution away.
   double nearest = 2 * _Tolerance.GetResolution();
   ZEOWire* way = nullptr;
   for (ZEODomain* domain : projected.GetDomains(1)) {
@@ -173,7 +173,7 @@ ZEOEdge* Ext::JoinToEnd(ZEOEdge& edge, short orientation, ZEOVertex& end) const 
   return joined;
 }
 
-// From the cells of the shell under it, and from the end that it makes longer.
+// The sources are the cells of the shell under the new cell, and the end that is extended.
 void Ext::ReportCreation(ZEOCell& created, ZEOVertex& end) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   if (!journal) return;
@@ -243,7 +243,7 @@ ZEOQDPolyExtrapolWireOnShellTopOper* ZEOCreatePolyExtrapolWireOnShellTopOper(ZEO
                                                                          wires);
 }
 
-// The shell, the vertices, and as many wires.
+// The recorded inputs are the shell, the vertices, and the same number of wires.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyExtrapolWireOnShell(ZEOKVXStream& stream, short level,
                                                                             short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);

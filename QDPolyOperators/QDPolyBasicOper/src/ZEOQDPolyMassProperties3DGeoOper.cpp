@@ -33,9 +33,9 @@ class ZEOQDPolyMassProperties3DGeoExt : public ZEOQDPolyOperGeoExt {
 
   using Query = ZEOQDPolyMassProperties3DGeoOper::Query;
 
-  // What a record holds; its loader reads the same.
+  // The contents of a record, for writing and for loading.
   struct Inputs {
-    ZEOTopology* object = nullptr;  // Body, face or edge.
+    ZEOTopology* object = nullptr;  // body, face or edge
     unsigned char query = Query::Compute_All;
     ZEOTopData topData;
 
@@ -46,7 +46,7 @@ class ZEOQDPolyMassProperties3DGeoExt : public ZEOQDPolyOperGeoExt {
     ZEOMathPoint centreOfInertia;
     ZEOMath3x3Matrix inertia;
     double area = 0;
-    ZEOMathPoint centreOfGravity;  // Of area or length.
+    ZEOMathPoint centreOfGravity;  // of the area or the length
     double length = 0;
     ZEOMathPoint start, middle, end;
   };
@@ -55,7 +55,7 @@ class ZEOQDPolyMassProperties3DGeoExt : public ZEOQDPolyOperGeoExt {
                                   ZEOTopology& object);
 
   void SetQuery(unsigned char query) { _Inputs.query = query; }
-  // Runs the operator unless that property is there already.
+  // Runs the operator unless the property is known already.
   const Properties& GetProperties(Query property);
   ZEOMathPoint GetCenterOfGravity();
 
@@ -81,14 +81,14 @@ class ZEOQDPolyMassProperties3DGeoExt : public ZEOQDPolyOperGeoExt {
   void MeasureLength();
 
   Inputs _Inputs;
-  const int _Dimension;  // What is measured: 3 volume, 2 area, 1 length, 0 nothing.
+  const int _Dimension;  // what is measured: 3 volume, 2 area, 1 length, 0 nothing
 
-  // Made by the first run.
+  // Created by the first run.
   bool _HasImage = false;
   ZEORef<ZEOPolyBody> _Image;
-  std::vector<const ZEOPolyFace*> _WetFaces;  // Of the image.
+  std::vector<const ZEOPolyFace*> _WetFaces;  // of the image
 
-  unsigned char _Computed = 0;  // Sum of queries.
+  unsigned char _Computed = 0;  // sum of queries
   Properties _Properties;
 };
 
@@ -96,7 +96,7 @@ using Oper = ZEOQDPolyMassProperties3DGeoOper;
 
 namespace {
 
-// The highest one counts: what is loose beside a solid has no volume, a wire beside a sheet no area.
+// The highest dimension counts: loose parts beside a solid have no volume, and a wire beside a sheet has no area.
 int GetDimension(const ZEOTopology& object) {
   const auto* body = ZEOKVXCast<ZEOBody>(&object);
   if (!body) return object.GetDimension();
@@ -117,7 +117,8 @@ void ForEachSkinFace(const ZEOBody& solids, Visit&& visit) {
   }
 }
 
-// The outside of solids, but for walls with matter on both sides; without solids all faces.
+// Returns the faces on the outside of solids, without walls that have matter on both sides. Without solids, returns all
+// faces.
 ZEOListPtrZEOCell GetWetFaces(const ZEOBody& body) {
   if (body.GetCells(3).Size() == 0) return body.GetCells(2);
   ZEOObjectNumbers nbSides;
@@ -179,7 +180,7 @@ int ZEOQDPolyMassProperties3DGeoExt::RunOperator() {
   return 0;
 }
 
-// None of an empty body.
+// Makes no image of an empty body.
 HRESULT ZEOQDPolyMassProperties3DGeoExt::MakeImage() {
   _WetFaces.clear();
   std::optional<ZEOQDPolyTemporaryBody> alone;
@@ -189,7 +190,7 @@ HRESULT ZEOQDPolyMassProperties3DGeoExt::MakeImage() {
   }
   const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(body, _Configuration.Get()));
   if (!adapter) return E_FAIL;
-  adapter->EnablePolyVolumeMode();  // Else loose sheets would count as skins of solids.
+  adapter->EnablePolyVolumeMode();  // otherwise loose sheets would count as skins of solids
   const HRESULT code = adapter->Run(_Image.Out(), 0);
   if (code != S_OK) return code;
   for (ZEOCell* face : GetWetFaces(*body)) _WetFaces.push_back(adapter->GetImage(static_cast<ZEOFace&>(*face)));
@@ -223,13 +224,13 @@ constexpr const char* DumpLine = "# -----------------------------\n";
 
 struct Kind {
   unsigned char type;
-  const char* label;  // Of the record.
+  const char* label;  // of the field in the record
   const char* title;
 };
 constexpr Kind Kinds[] = {
     {'B', "_Body", "  * Body  = "}, {'F', "_Face", "  * Face  = "}, {'E', "_Edge", "  * Edge  = "}};
 
-// Null for another type.
+// Returns null for another type.
 const Kind* FindKind(unsigned char type) {
   for (const Kind& kind : Kinds) {
     if (kind.type == type) return &kind;
@@ -295,7 +296,7 @@ void ZEOQDPolyMassProperties3DGeoExt::Inputs::DescribeRecord(ZEOQDPolyRecord& re
 
 namespace {
 
-// The reference outputs. Which of them there are stands in front.
+// Visits the reference outputs. The stream contains `computed` before them.
 template <class Outputs, class Number, class Point, class Matrix>
 void DescribeOutputs(Outputs& properties, unsigned char computed, Number&& number, Point&& point, Matrix&& matrix) {
   if (computed & Oper::Compute_Volume) number("_Volume", properties.volume, 3);
@@ -312,7 +313,7 @@ void DescribeOutputs(Outputs& properties, unsigned char computed, Number&& numbe
     point("_End", properties.end);
   }
 }
-// What a replay must reproduce, in the order of the report.
+// The values that a replay has to reproduce, in the order of the report.
 using Properties = ZEOQDPolyMassProperties3DGeoExt::Properties;
 template <int ROW, int COLUMN>
 double GetInertia(const Properties& p) {

@@ -27,12 +27,13 @@
 
 namespace {
 
-// Infinite planes may leave the model.
+// An infinite plane may leave the model.
 bool IsTooLarge(ZEOBody* body) {
   return !ZEOTopBodyTools::GetInfinitePlanarBodySurface(body) && ZEOQDPolyTopoTools::LeavesModel(*body);
 }
 
-// What the user of an operator can check when it fails for no known reason: what it is, and what its bodies hold.
+// Describes what the user of an operator can check if it fails for an unknown reason: which operator it is, and what
+// its bodies contain.
 ZEOUnicodeString DescribeInputs(const ZEOString* operatorId, const ZEOListPtrZEOBody& bodies,
                                 const ZEOGeoFactory& factory) {
   constexpr const char* contents[] = {"points", "wires", "faces", "volumes"};
@@ -61,7 +62,7 @@ ZEOUnicodeString DescribeInputs(const ZEOString* operatorId, const ZEOListPtrZEO
 
 const ZEOTopData& ZEOQDPolyOperTopExt::MakeTopDataConformToPolyExtensible(const ZEOTopData* caller, ZEOTopData& local,
                                                                           short level) {
-  // The first operator after load may be asked to report into a journal of its own.
+  // The first operator after loading may have to report into a journal of its own.
   const bool needsJournal = std::atomic_ref(ZEOQDPolyVariables::ZEOQDPolyOper_ForceEmptyFirstJournal).exchange(0) != 0;
   auto configuration = ZEORef<ZEOSoftwareConfiguration>::Share(caller ? caller->GetSoftwareConfiguration() : nullptr);
   if (configuration && !needsJournal) return *caller;
@@ -116,7 +117,7 @@ void ZEOQDPolyOperTopExt::GetSelectedCellsOf(const ZEOBody& body, ZEOListPtrZEOC
 
 int ZEOQDPolyOperTopExt::RunAllSteps() {
   const ZEOQDPolyWorkingObjects::Run run;
-  // Has the place of the caller's bar until the run ends.
+  // Replaces the caller's progress bar until the run ends.
   struct Bar : ZEOBarOfRun {
     explicit Bar(ZEOQDPolyOperTopExt& runs) : ZEOBarOfRun(runs.GetProgressBar()), oper(runs) {
       oper.GetProgressShare(start, end);
@@ -135,19 +136,19 @@ int ZEOQDPolyOperTopExt::RunAllSteps() {
   } catch (ZEOError* thrown) {
     SetPendingError(thrown);
   } catch (...) {
-    // Other exceptions, such as a lack of memory, go through to the caller. They leave nothing behind either.
+    // Other exceptions, such as a lack of memory, are passed on to the caller. They must leave nothing behind either.
     EndPersistencyTransaction();
     RemoveResult();
     throw;
   }
-  EndPersistencyTransaction();  // A thrown error has skipped PostRun.
+  EndPersistencyTransaction();  // a thrown error has skipped `PostRun`
   FinalizeOutputError();
   return 1;
 }
 
 int ZEOQDPolyOperTopExt::RunAndFinalize() {
   PreRun();
-  // When the user has asked to stop already, the work is not begun.
+  // If the user has already asked to stop, the work isn't started.
   if (_Interrupted) Clear();
   const int code = _Interrupted || CheckOptions() < 0 ? E_FAIL : RunOperator();
   PostRun();
@@ -162,7 +163,7 @@ ZEOUnicodeString ZEOQDPolyOperTopExt::ListNumbers(bool (*isWanted)(double)) {
   return found;
 }
 
-// Comparisons with what is not a number are all false: nobody knows where such an option would lead the run.
+// All comparisons with NaN are false, so that such an option could lead the run anywhere.
 HRESULT ZEOQDPolyOperTopExt::CheckOptions() {
   const ZEOUnicodeString notNumbers = ListNumbers([](double value) { return std::isnan(value); });
   if (notNumbers.IsEmpty()) return S_OK;
@@ -174,7 +175,7 @@ HRESULT ZEOQDPolyOperTopExt::CheckOptions() {
 }
 
 void ZEOQDPolyOperTopExt::PreRun() {
-  // A second run starts as clean as the first.
+  // A second run has to start as clean as the first one.
   _PendingError.Reset();
   _WorkingJournal.Reset();
   _CellTrackerJournal.Reset();
@@ -206,7 +207,7 @@ int ZEOQDPolyOperTopExt::FinalizeOutputResult() {
   }
   ZEOBody* result = GetResult();
   if (!result) {
-    FinalizeJournaling();  // The journal of a run without result may still tell what was deleted.
+    FinalizeJournaling();  // the journal of a run without result may still report deletions
     return 0;
   }
   if (_PlanarModelingRequest && _ReferencePlanarSurface &&
@@ -242,7 +243,7 @@ void ZEOQDPolyOperTopExt::FinalizeOutputError() {
 void ZEOQDPolyOperTopExt::RemoveResult() {
   ZEOBody* result = GetResult();
   SetResult(nullptr);
-  // With nothing to do, an operator may answer the caller's own body.
+  // If there is nothing to do, the result may be the caller's own body.
   if (result && !GetTopOperator()->GetInputBodies().Locate(result)) _PolyFactory.Remove(result);
 }
 
@@ -269,7 +270,7 @@ void ZEOQDPolyOperTopExt::QDPolyThrow() {
 }
 
 void ZEOQDPolyOperTopExt::SetPendingError(ZEOError* error) {
-  if (error == _PendingError.Get()) return;  // The pending error itself was thrown.
+  if (error == _PendingError.Get()) return;  // the pending error itself was thrown
   if (!error) ZEOQDPolyRemoveLocations(_PendingError.Get());
   _PendingError.Reset(error);
   HasBeenInterrupted();
@@ -443,7 +444,7 @@ HRESULT ZEOQDPolyOperTopExt::EndChildProgressCallBack(ZEORef<ZEOProgressCallback
 void ZEOQDPolyOperTopExt::Interrupt() {
   _Interrupted = 1;
   if (ZEOKVXIsInterruptError(_PendingError.Get())) return;
-  SetPendingError(nullptr);  // The places that it shows go with it.
+  SetPendingError(nullptr);  // also removes the bodies that show where the error is
   SetPendingError(ZEOKVXInterruptCreation());
 }
 

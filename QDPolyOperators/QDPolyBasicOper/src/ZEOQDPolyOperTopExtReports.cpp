@@ -1,4 +1,4 @@
-// What implementation objects tell about their run: the record, the checks and the dumps.
+// The reports of implementation objects: records, checks and dumps.
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -21,7 +21,7 @@ namespace {
 
 constexpr short CommonBlockVersion = 1;
 
-// The developer may run the operator on inputs that failed the check.
+// Developers may run an operator on inputs that failed the check.
 int ReportFailedCheck(ZEOKVXOutput& out, int diagnostic) {
   static const bool isForced =
       ZEOKVXDebugAvailable() && ZEOMathDebug::_integerGetEnv("ZEOQDPolyOperTopExt_ForceRun") == 1;
@@ -117,7 +117,7 @@ void ZEOQDPolyOperTopExt::CheckPolyhedralInputs(ZEOKVXOutput& out) {
   for (ZEOBody* body : GetTopOperator()->GetInputBodies()) {
     const std::unique_ptr<ZEOQDPolyBodyChecker> checker(
         ZEOCreateQDPolyBodyChecker(&_PolyFactory, GetSoftwareConfiguration(), body));
-    if (!checker) continue;  // The checker takes no exact bodies.
+    if (!checker) continue;  // the checker takes no exact bodies
     checker->Run();
     out << "ZEOQDPolyOperTopExt::CheckInputExt " << ZEOQDPolyNameAndTagInBrackets{body} << " is "
         << (checker->IsBodyValid() ? "valid" : "invalid") << "\n";

@@ -1,4 +1,4 @@
-// How implementation objects check their result, and how they convert it to an exact body.
+// How implementation objects check their result, and convert it to an exact body.
 
 #include <algorithm>
 
@@ -48,15 +48,15 @@ HRESULT ZEOQDPolyOperTopExt::CheckBodyCurvesOnReferenceSurface(const ZEOBody& bo
 
 namespace {
 
-// A result on its way to an exact body. The mapping and the journal lead from the polyhedral cells to those of the
-// mapping's image body. All bodies made on the way are working objects.
+// A result that is being converted to an exact body. The mapping and the journal lead from the polyhedral cells to
+// those of the mapping's image body. All bodies made meanwhile are working objects.
 struct Conversion {
   ZEOQDPolyBodiesMapping mapping;
   ZEOKVXJournalList& journal;
   ZEOQDPolyWorkingObjects& bodies;
 };
 
-// Links the exact body to a body on which it lies. When the lay-down gives nothing usable, all stays as it is.
+// Lays the exact body down on a body on which it lies. If that gives nothing usable, everything stays as it is.
 HRESULT LayDown(Conversion& conversion, ZEOBody& target, double tolerance, ZEOSoftwareConfiguration* configuration) {
   ZEOBody* exactBody = conversion.mapping.GetImageBody();
   const ZEORef journal(new ZEOKVXJournalList(configuration));
@@ -77,7 +77,7 @@ HRESULT LayDown(Conversion& conversion, ZEOBody& target, double tolerance, ZEOSo
 
 }  // namespace
 
-// The converter leaves out faces: of a body that has some, nothing is converted.
+// The converter ignores faces. So a body that has any isn't converted.
 bool ZEOQDPolyOperTopExt::IsToBeConverted(const ZEOBody& result) {
   if (!AuthorizeConversionToExactResult() || !ZEOTopTools::IsAKVXPolyhedralTopology(&result)) return false;
   short dimension = -1;
@@ -86,7 +86,7 @@ bool ZEOQDPolyOperTopExt::IsToBeConverted(const ZEOBody& result) {
   return dimension <= std::min(_ResultMaxDimConversionTrigger, 1);
 }
 
-// A body that cannot be converted stays as it is, unless the converter says that it failed.
+// A body that can't be converted stays as it is, unless the converter reports a failure.
 int ZEOQDPolyOperTopExt::ConvertPolyResultBodyIntoExact(ZEOBody& polyBody, ZEOBody*& exactBody) {
   exactBody = nullptr;
   ZEOSoftwareConfiguration* configuration = GetSoftwareConfiguration();

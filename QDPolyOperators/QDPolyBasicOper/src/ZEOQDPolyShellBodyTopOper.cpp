@@ -25,10 +25,10 @@ class ZEOQDPolyShellBodyTopExt : public ZEOQDPolyOperTopExt {
  private:
   void FillJournal(ZEOKVXJournalList& journal, const ZEOBody& result) const;
 
-  ZEOBody* const _Body;  // Null for loose faces.
+  ZEOBody* const _Body;  // null for loose faces
   const ZEOListPtrZEOCell _Faces;
   const unsigned char _Keep;
-  ZEORawCollint _Orientations;  // Of loose faces, where the caller gave them.
+  ZEORawCollint _Orientations;  // of loose faces, if the caller gave them
 };
 
 ZEOQDPolyShellBodyTopExt::ZEOQDPolyShellBodyTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody* body,
@@ -67,7 +67,7 @@ void ZEOQDPolyShellBodyTopExt::FillJournal(ZEOKVXJournalList& journal, const ZEO
   }
 }
 
-// The loader tells the modes apart by the kind of the body.
+// The loader derives the mode from the kind of input as which the body is declared.
 void ZEOQDPolyShellBodyTopExt::RequireDefinitionOfInputAndOutputObjects() {
   if (_Body) AddInputBody(_Body, _Keep ? ZEOReadInput : ZEOChangedInput);
   AddInputObjects(ZEOListPtrZEOIKVXObject(_Faces), ZEOReadInput);
@@ -121,7 +121,7 @@ ZEOQDPolyShellBodyTopOper* ZEOCreatePolyShellBodyTopOper(ZEOGeoFactory* factory,
   return ZEOQDPolyCreateTopOperator<ZEOQDPolyShellBodyTopOper>(factory, topData, body, faces, keep);
 }
 
-// The kind under which a body was recorded tells the mode; without one the faces were loose.
+// The kind of input as which the body was recorded determines the mode. Without a body, the faces were loose.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyShellBody(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   const unsigned char keep = loader.GetChangedInputs().Size() != 1;
