@@ -9,44 +9,46 @@
 
 class ZEOPolyPolygon2D;
 
-// The planar arrangement under all operations on polygons: Run cuts and joins the bars until they meet only in common
-// vertices, BuildFaces finds the regions between them.
+// The planar arrangement on which all polygon operations are based: `Run` splits and merges the bars until they only
+// meet in common vertices, `BuildFaces` finds the regions between them.
 class ZEO_KERNEL_API ZEOPolyArrangement2D {
  public:
   explicit ZEOPolyArrangement2D(const ZEOPolyPolygonOverlayOptions2D& options) : _options(options) {}
 
-  // Afterwards vertices are farther apart than the tolerance, no bar passes another or a foreign vertex, and no two
-  // have the same ends. Vertices never move; of near ones the first stays, and a crossing makes a new one only where
-  // none is near. A polygon that is like this already stays as it is, without a call to its observers. Loops and faces
-  // go.
+  // Afterwards, vertices are farther apart than the tolerance, no bar passes through another one or a vertex other than
+  // its ends, and no two bars have the same ends. Vertices are never moved: of near ones the first is kept, and a
+  // crossing only gets a new vertex if there is none nearby. A polygon that is like this already isn't changed, and its
+  // observers aren't called. Loops and faces are removed.
   HRESULT Run(ZEOPolyPolygon2D& polygon) const;
 
-  // What outlines cover together. Places around which they run as often both ways are never covered.
+  // Which area overlapping outlines cover together, by its winding number. Positions with winding number 0 are never
+  // covered.
   enum class Cover {
-    AnyWay,           // All others are. There are no bars without weight but those that count outside, too.
-    Counterclockwise  // Only those are around which they run more often counter-clockwise.
+    // All other positions are covered. Bars of weight 0 are only allowed if they also count outside the covered area.
+    AnyWay,
+    Counterclockwise  // only positions with a positive winding number are covered
   };
-  // Where outlines overlap, most bars may lie inside what is covered, and cross each other there for nothing. This
-  // takes away what shows nothing and is not within the reach of what does, before Run. Weights become those of the
-  // area that is covered at all: 1 or -1 along its outline, 0 elsewhere.
+  // A fast preparation for `Run`: where outlines overlap, most bars may lie inside the covered area and cross each
+  // other there in vain. Removes the bars that aren't visible from outside, unless they are within `reach` of a visible
+  // one. Weights become those of the covered area as a whole: 1 or -1 along its outline, 0 elsewhere.
   //
-  // 1, and only near vertices are joined, where rounding leaves doubts, where weights do not balance, and where places
-  // are covered clockwise: with others they might cancel.
+  // Returns 1 and only merges near vertices if rounding errors leave doubts, if the weights don't balance, or, with
+  // `AnyWay`, if positions are covered clockwise: they might cancel out others.
   HRESULT RemoveCoveredBars(ZEOPolyPolygon2D& polygon, double reach, Cover cover = Cover::AnyWay) const;
 
-  // Makes loops and faces of a planar graph, the unbounded one first, and gives them their winding numbers: 0 outside,
-  // and more by the weight of a bar on its left than on its right. 1 when the weights do not balance at every vertex;
-  // then there are no numbers.
+  // Creates the loops and faces of a planar graph, beginning with the unbounded face, and computes their winding
+  // numbers: 0 outside, and on the left of a bar greater by its weight than on its right. Returns 1 if the weights
+  // don't balance at every vertex; then there are no winding numbers.
   HRESULT BuildFaces(ZEOPolyPolygon2D& polygon) const;
-  // The same after bars were removed from the graph, without looking where anything lies: a new face is what the former
-  // ones around it became. For each former face the list has, by its rank, the first of those that are one now; from
-  // that one the new face takes its winding number and its mark as a hole.
+  // Updates loops and faces after bars were removed from the graph, without geometric searches: each new face is the
+  // union of former ones. `firstOf` contains for each former face, by its rank, the first of the faces that are united
+  // with it. The new face gets the winding number and the hole mark of that one.
   void JoinFaces(ZEOPolyPolygon2D& polygon, const std::vector<int>& firstOf) const;
-  // Before each sweep over a large polygon.
+  // To be called before each sweep over a large polygon.
   static void AskWhetherToStop(ZEOPolyPolygon2D& polygon);
 
  private:
-  // No when some coordinate is no number.
+  // Returns false if a coordinate isn't finite.
   bool FindTolerance(ZEOPolyPolygon2D& polygon, double& tolerance) const;
 
   ZEOPolyPolygonOverlayOptions2D _options;

@@ -5,7 +5,7 @@
 
 class ZEOPolyExactArithmetic;
 
-// These two only carry the tolerance.
+// These two classes only pass on the tolerance.
 class ZEO_KERNEL_API ZEOPolyIntersectionPoint2D {
  public:
   explicit ZEOPolyIntersectionPoint2D(double tolerance) : _tolerance(tolerance) {}
@@ -24,7 +24,7 @@ class ZEO_KERNEL_API ZEOPolyBarDefaultIntersector2D {
   double _tolerance;
 };
 
-// Arranges a polygon in itself.
+// Overlays a polygon with itself.
 class ZEO_KERNEL_API ZEOPolyBooleanOper2D {
  public:
   explicit ZEOPolyBooleanOper2D(const ZEOPolyPolygonOverlayOptions2D& options) : _options(options) {}
@@ -33,18 +33,18 @@ class ZEO_KERNEL_API ZEOPolyBooleanOper2D {
     _options.SetOverlayingTolerance(intersector.GetTolerance());
   }
 
-  // The only operand is 0. The observer hears the runs, beside those of the polygon.
+  // The only operand is 0. The observer is called during runs, in addition to those of the polygon.
   HRESULT Set(ZEOPolyPolygon2D& polygon, int operand, ZEOPolyPolygonObserver2D* observer = nullptr);
   HRESULT AddVertex(int operand, const ZEOMathPoint2D& position, ZEOPolyVertex2D*& vertex);
   HRESULT AddBar(int operand, ZEOPolyVertex2D* start, ZEOPolyVertex2D* end, ZEOPolyBar2D*& bar, int flag);
 
-  // 1 when the polygon encloses more area counter-clockwise than clockwise, else -1.
+  // `orientation` receives 1 if the polygon encloses more area counter-clockwise than clockwise, otherwise -1.
   HRESULT Preprocess(int& orientation, int& unused);
   HRESULT SetOrientation(int operand, int orientation);
 
-  // Operation 0 keeps everything and makes all faces, the unbounded one too. Operation 3 keeps the outline of the area
-  // that is enclosed with the orientation, and its faces; the loops run in that orientation, and the polygon's mark
-  // says so. Either may run again on what it left.
+  // Operation 0 keeps everything and creates all faces, including the unbounded one. Operation 3 keeps the outline of
+  // the area that is enclosed in the set orientation, and its faces; their loops have that orientation, and so has the
+  // polygon's mark. Both may be run again on their results.
   HRESULT Run(int operation, ZEOPolyPolygonObserver2D* observer = nullptr);
 
  private:

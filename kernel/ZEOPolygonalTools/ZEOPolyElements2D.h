@@ -8,23 +8,23 @@
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 
-// The elements of a ZEOPolyPolygon2D. The algorithms of this library walk and change them; operators hold them as
-// addresses and read them through the iterators, ZEOPolyPolygonTools2D and the functions in Poly.
+// The elements of a `ZEOPolyPolygon2D`. The algorithms of this library traverse and change them. Operators only store
+// their addresses, and read them through the iterators, `ZEOPolyPolygonTools2D` and the functions in `Poly`.
 
 struct ZEOPolyVertex2D;
 struct ZEOPolyBar2D;
 struct ZEOPolyLoop2D;
 struct ZEOPolyFace2D;
 
-// A bar as it is walked in one direction. Loops and the bars around a vertex are chains of these.
+// A half-edge: a bar in one direction. Loops, and the bars around a vertex, are linked lists of these.
 struct ZEOPolyHalfBar2D {
   ZEOPolyBar2D* bar = nullptr;
   ZEOPolyVertex2D* start = nullptr;
-  ZEOPolyHalfBar2D *after = nullptr, *before = nullptr;  // the ring of those that start at the same vertex
-  ZEOPolyLoop2D* loop = nullptr;                         // that walks the bar this way
-  ZEOPolyHalfBar2D* next = nullptr;                      // in the loop
+  ZEOPolyHalfBar2D *after = nullptr, *before = nullptr;  // the ring of half-bars that start at the same vertex
+  ZEOPolyLoop2D* loop = nullptr;                         // the loop that contains it, or null
+  ZEOPolyHalfBar2D* next = nullptr;                      // next half-bar in the loop
 
-  inline ZEOPolyHalfBar2D* GetTwin() const;  // the way back
+  inline ZEOPolyHalfBar2D* GetTwin() const;  // the same bar in the opposite direction
   ZEOPolyVertex2D* GetEnd() const { return GetTwin()->start; }
   inline int GetWeight() const;
 };
@@ -32,7 +32,7 @@ struct ZEOPolyHalfBar2D {
 struct ZEOPolyVertex2D {
   ZEOMathPoint2D position;
   void* attribute = nullptr;
-  ZEOPolyHalfBar2D* first = nullptr;  // of the ring around it; null without bars
+  ZEOPolyHalfBar2D* first = nullptr;  // of the ring around the vertex; null without bars
   int rank = 0;                       // in the polygon, from 0
   bool removed = false;
 };
@@ -40,13 +40,13 @@ struct ZEOPolyVertex2D {
 struct ZEOPolyBar2D {
   ZEOPolyHalfBar2D half[2];  // from start to end, and back
   void* attribute = nullptr;
-  int weight = 1;  // what the winding number grows by from the right of the bar to its left
+  int weight = 1;  // increase of the winding number from the right of the bar to its left
   int rank = 0;
   bool removed = false;
 
   ZEOPolyVertex2D* GetStart() const { return half[0].start; }
   ZEOPolyVertex2D* GetEnd() const { return half[1].start; }
-  // The half that starts at the vertex, null when none does.
+  // Returns the half-bar that starts at the vertex, or null.
   ZEOPolyHalfBar2D* GetHalfFrom(const ZEOPolyVertex2D* vertex) {
     return half[0].start == vertex ? &half[0] : half[1].start == vertex ? &half[1] : nullptr;
   }
@@ -55,7 +55,7 @@ struct ZEOPolyBar2D {
 struct ZEOPolyLoop2D {
   ZEOPolyHalfBar2D* first = nullptr;  // null for the outer loop of the unbounded face
   ZEOPolyFace2D* face = nullptr;
-  ZEOPolyLoop2D* next = nullptr;  // in the face
+  ZEOPolyLoop2D* next = nullptr;  // next loop of the face
   int rank = 0;
   bool removed = false;
 };
@@ -63,7 +63,7 @@ struct ZEOPolyLoop2D {
 struct ZEOPolyFace2D {
   ZEOPolyLoop2D *first = nullptr, *last = nullptr;  // the first one is the outer loop
   int windingNumber = 0;
-  bool isHole = false;  // the unbounded face, or a region that a winding rule refused
+  bool isHole = false;  // the unbounded face, or a region rejected by a winding rule
   int rank = 0;
   bool removed = false;
 
@@ -77,9 +77,9 @@ struct ZEOPolyFace2D {
 inline ZEOPolyHalfBar2D* ZEOPolyHalfBar2D::GetTwin() const { return &bar->half[this == bar->half]; }
 inline int ZEOPolyHalfBar2D::GetWeight() const { return this == bar->half ? bar->weight : -bar->weight; }
 
-// All elements of one kind, in the order in which they were added. Removed ones are left out but stay in memory: their
-// addresses, which callers use as keys, never come back for others. Elements may be added while a loop runs over them;
-// it ends before those.
+// All elements of one kind, in the order in which they were added. Removed elements are skipped but stay in memory:
+// callers use addresses as keys, so these are never reused. Elements may be added while a loop iterates; it ends before
+// them.
 template <class Element>
 class ZEOPolyElements2D {
  public:
@@ -101,13 +101,13 @@ class ZEOPolyElements2D {
   Iterator begin() { return {*this, FindKept(0)}; }
   Iterator end() { return {*this, GetNbRanks()}; }
 
-  // Ranks are below this; removed elements keep theirs.
+  // All ranks are below this number; removed elements keep theirs.
   int GetNbRanks() const { return _nbRanks; }
   Element& operator[](int rank) {
     const unsigned place = rank + FirstSize, block = std::bit_width(place / FirstSize) - 1;
     return _blocks[block][place - (FirstSize << block)];
   }
-  // The first rank from this one on of an element that is not removed.
+  // Returns the rank of the first element from this rank on that isn't removed.
   int FindKept(int rank) {
     while (rank < GetNbRanks() && (*this)[rank].removed) ++rank;
     return rank;
@@ -128,21 +128,21 @@ class ZEOPolyElements2D {
     void operator()(Element* block) const { ZEOPolyRawAllocator<Element>().deallocate(block, size); }
   };
 
-  // Each block is twice as large as the one before it.
+  // Each block is twice as large as the previous one.
   static constexpr unsigned FirstSize = 16;
   std::vector<std::unique_ptr<Element[], Free>> _blocks;
   int _nbRanks = 0;
 };
 
-// Numbers the vertices of a part of a polygon from 0, in the order in which they are met. One object serves many parts
-// one after the other, and each costs what it has itself.
+// Numbers the vertices of a part of a polygon from 0, in the order in which they are added. One object can be used for
+// many parts in turn; the cost of each depends only on its own size.
 class ZEOPolyVertexNumbers2D {
  public:
   void Clear() {
     for (const ZEOPolyVertex2D* vertex : _vertices) _numberOf[vertex->rank] = None;
     _vertices.clear();
   }
-  // The number that the vertex has, or now gets.
+  // Returns the number of the vertex, and assigns one if it has none.
   int Add(ZEOPolyVertex2D& vertex) {
     if (vertex.rank >= std::ssize(_numberOf)) _numberOf.resize(vertex.rank + 1, None);
     int& number = _numberOf[vertex.rank];

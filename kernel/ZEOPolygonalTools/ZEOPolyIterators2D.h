@@ -6,14 +6,14 @@
 #include "ZEOPolygonalTools/ZEOPolyElements2D.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Walks through the elements of a polygon, in a fixed order. Each iterator is made on the element that it walks, may be
-// made on null, and can be assigned. Next answers null at the end.
+// Iterators over the elements of a polygon, in a fixed order. Each is constructed from the element that it iterates
+// over, which may be null, and can be assigned. `Next` returns null at the end.
 
 class ZEOPolyPolygon2D;
 
 class ZEO_KERNEL_API ZEOPolyFaceIter2D {
  public:
-  // With keptOnly the unbounded face and refused regions are left out.
+  // With `keptOnly`, the unbounded face and rejected regions are skipped.
   explicit ZEOPolyFaceIter2D(const ZEOPolyPolygon2D& polygon, unsigned char keptOnly = 0);
   ZEOPolyFace2D* Next();
   void Reset() { _rank = 0; }
@@ -24,7 +24,7 @@ class ZEO_KERNEL_API ZEOPolyFaceIter2D {
   int _rank = 0;
 };
 
-// The outer loop comes first.
+// Returns the outer loop first.
 class ZEO_KERNEL_API ZEOPolyFaceLoopIter2D {
  public:
   explicit ZEOPolyFaceLoopIter2D(const ZEOPolyFace2D* face = nullptr) : _face(face) { Reset(); }
@@ -39,7 +39,7 @@ class ZEO_KERNEL_API ZEOPolyFaceLoopIter2D {
 class ZEO_KERNEL_API ZEOPolyLoopBarIter2D {
  public:
   explicit ZEOPolyLoopBarIter2D(const ZEOPolyLoop2D* loop = nullptr) : _loop(loop) { Reset(); }
-  // The start is the vertex at which the loop enters the bar; null at the end.
+  // `start` receives the vertex at which the loop enters the bar, or null at the end.
   ZEOPolyBar2D* Next(ZEOPolyVertex2D*& start);
   void Reset() { _next = _loop ? _loop->first : nullptr; }
 
@@ -59,13 +59,13 @@ class ZEO_KERNEL_API ZEOPolyVertexBarIter2D {
   ZEOPolyHalfBar2D* _next;
 };
 
-// A longest chain of bars without branches, walked along its first bar. It ends at vertices whose number of bars is not
-// 2, or where it starts.
+// A maximal chain of bars without branches, in the direction of its first bar. It ends at vertices whose number of bars
+// isn't 2, or where it starts.
 struct ZEOPolyWire2D {
   std::vector<ZEOPolyHalfBar2D*> bars;
 };
 
-// The wires live as long as the iterator or a copy of it.
+// The wires are valid as long as the iterator or a copy of it.
 class ZEO_KERNEL_API ZEOPolyWireIter2D {
  public:
   explicit ZEOPolyWireIter2D(const ZEOPolyPolygon2D& polygon);
@@ -80,7 +80,7 @@ class ZEO_KERNEL_API ZEOPolyWireIter2D {
 class ZEO_KERNEL_API ZEOPolyWireBarIter2D {
  public:
   explicit ZEOPolyWireBarIter2D(const ZEOPolyWire2D* wire = nullptr) : _wire(wire) {}
-  // The start is the vertex at which the wire enters the bar; null at the end.
+  // `start` receives the vertex at which the wire enters the bar, or null at the end.
   ZEOPolyBar2D* Next(ZEOPolyVertex2D*& start);
   void Reset() { _next = 0; }
 

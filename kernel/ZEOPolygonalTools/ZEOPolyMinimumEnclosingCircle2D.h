@@ -6,11 +6,11 @@
 
 class ZEOPolyPolygon2D;
 
-// The smallest circle around all vertices of a polygon.
+// Computes the smallest circle around all vertices of a polygon.
 class ZEO_KERNEL_API ZEOPolyMinimumEnclosingCircle2D {
  public:
   explicit ZEOPolyMinimumEnclosingCircle2D(const ZEOPolyPolygon2D& polygon) : _polygon(polygon) {}
-  // The radius may exceed the smallest one by the tolerance. E_FAIL without vertices.
+  // The radius may exceed the smallest one by the tolerance. Returns E_FAIL if there are no vertices.
   HRESULT Run(double tolerance, ZEOMathPoint2D& centre, double& radius) const;
 
  private:

@@ -15,8 +15,8 @@ struct OffsetStep;
 struct Stretch;
 }  // namespace Planar
 
-// Moves the outlines of a polygon sideways into a new polygon, whose parts are then joined, cut or gone where they
-// meet.
+// Offsets the outlines of a polygon: moves them sideways into a new polygon, and then unites or removes parts where
+// they overlap.
 class ZEO_KERNEL_API ZEOPolyOffsetOper2D {
  public:
   ZEOPolyOffsetOper2D(ZEOPolyPolygon2D& polygon, const ZEOTolerance& tolerance, ZEOSoftwareConfiguration*)
@@ -25,10 +25,10 @@ class ZEO_KERNEL_API ZEOPolyOffsetOper2D {
   HRESULT RegisterObserver(ZEOPolyOffsetObserver2D* observer);
   HRESULT UnregisterObserver(ZEOPolyOffsetObserver2D* observer);
 
-  // A positive distance moves each bar away from the face: to the right in a polygon of mark 1, else to the left. A
-  // loop that runs along an open wire and back gives the outline around it; with a negative distance this is a hole of
-  // the face in which the wire lies. The new polygon is the caller's, also after a failure;
-  // its loops run like their sources, and it has their mark.
+  // A positive distance moves each bar away from the face: to the right in a polygon of mark 1, otherwise to the left.
+  // A loop that runs along an open wire and back gives the outline around the wire; with a negative distance, this is a
+  // hole in the face that contains the wire. The new polygon belongs to the caller, also after a failure. Its loops
+  // have the orientation of their sources, and it has the same mark.
   HRESULT Run(double distance, ZEOPolyOffsetRule2D& rule, ZEOPolyPolygon2D*& offset);
 
  private:

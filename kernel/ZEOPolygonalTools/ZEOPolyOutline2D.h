@@ -6,19 +6,19 @@
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// A region of a plane, to be cut into triangles.
+// A region of a plane that will be triangulated.
 struct ZEOPolyOutline2D {
-  // The region lies on the left of its border; other bars divide it, and count for nothing outside.
+  // The region lies on the left of border bars. Other bars divide it, and have no effect outside.
   struct Bar {
     int from, to;
     bool isBorder;
   };
 
-  std::vector<ZEOMathPoint2D> places;  // From 0; all become corners when they lie in the region.
+  std::vector<ZEOMathPoint2D> places;  // numbered from 0; all that lie in the region become corners
   std::vector<Bar> bars;
 };
 
-// Counter-clockwise triangles of places. No when bars cross, two places coincide, a bar runs through a place, or the
-// border does not enclose the region.
+// Returns counter-clockwise triangles of places. Fails if bars cross, two places coincide, a bar passes through a
+// place, or the border doesn't enclose the region.
 ZEO_KERNEL_API bool ZEOPolyTriangulateOutline(const ZEOPolyOutline2D& outline,
                                               std::vector<std::array<int, 3>>& triangles);

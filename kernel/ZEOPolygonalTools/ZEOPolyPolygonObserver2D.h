@@ -4,9 +4,10 @@
 #include "ZEOPolygonalTools/ZEOPolyElements2D.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Hears how algorithms change a polygon. "Prepare" comes before the change, while everything can still be read, "React"
-// after it. Vertices merge first, then bars are split, then bars with the same ends merge. What merges into another is
-// not told as removed. A negative answer ends the algorithm with that code.
+// Is told how algorithms change a polygon. "Prepare" functions are called before the change, while everything can still
+// be read, "React" functions after it. Vertices are merged first, then bars are split, then bars with the same ends are
+// merged. Elements that are merged into others aren't reported as removed. A negative return value stops the algorithm
+// with that code.
 class ZEO_KERNEL_API ZEOPolyPolygonObserver2D {
  public:
   virtual ~ZEOPolyPolygonObserver2D();
@@ -14,7 +15,7 @@ class ZEO_KERNEL_API ZEOPolyPolygonObserver2D {
   virtual HRESULT PrepareToRemoveBar(ZEOPolyBar2D* bar);
   virtual HRESULT PrepareToRemoveFace(ZEOPolyFace2D* face);
   virtual HRESULT PrepareToMergeVertices(ZEOPolyVertex2D* kept, ZEOPolyVertex2D* merged);
-  // The bar now runs from its start to the vertex, the new one from the vertex to the old end.
+  // `bar` now runs from its start to the vertex, `newBar` from the vertex to the former end.
   virtual HRESULT ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex, ZEOPolyBar2D* newBar);
   virtual HRESULT PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged);
   virtual HRESULT ReactToAddFace(ZEOPolyFace2D* face);

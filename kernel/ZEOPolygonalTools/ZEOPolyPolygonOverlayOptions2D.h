@@ -6,23 +6,24 @@
 
 class ZEOSoftwareConfiguration;
 
-// What all algorithms on the planar arrangement can be told.
+// Options of all algorithms based on the planar arrangement.
 class ZEO_KERNEL_API ZEOPolyPolygonOverlayOptions2D {
  public:
   void SetSoftwareConfiguration(ZEOSoftwareConfiguration* configuration) { _configuration = configuration; }
   ZEOSoftwareConfiguration* GetSoftwareConfiguration() const { return _configuration; }
-  void UpdateLevels() {}  // No behaviour depends on the level so far.
+  void UpdateLevels() {}  // no behaviour depends on the level so far
 
-  // What lies nearer becomes common. Without either it is what rounding makes of equal places.
+  // Elements closer than the tolerance are merged. By default, only rounding errors between equal positions are
+  // removed.
   void SetQDTolerance(const ZEOTolerance& tolerance) { _tolerance = tolerance.GetResolution(); }
   void SetOverlayingTolerance(double tolerance) { _tolerance = tolerance; }
 
-  // Never below rounding, which grows with the coordinates.
+  // The tolerance is never below the rounding error, which increases with the coordinates.
   double GetEffectiveTolerance(double largestCoordinate) const {
     return std::max(_SweepMode ? _SweepResolution : _tolerance, 1e-12 * largestCoordinate);
   }
 
-  unsigned char _SweepMode = 0;  // the resolution takes the place of the tolerance
+  unsigned char _SweepMode = 0;  // with 1, the resolution replaces the tolerance
   double _SweepResolution = 0.0;
 
  private:

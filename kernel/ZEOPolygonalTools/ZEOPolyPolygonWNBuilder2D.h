@@ -3,20 +3,21 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonOverlayOptions2D.h"
 
-// Makes faces of overlapping outlines: a rule chooses regions by their winding number.
+// Builds faces from overlapping outlines: a rule selects regions by their winding number.
 class ZEO_KERNEL_API ZEOPolyPolygonWNBuilder2D {
  public:
   class ZEO_KERNEL_API WindingRule {
    public:
     virtual ~WindingRule();
-    // Asked once for each bounded region between the bars, before regions are merged. The base keeps all but number 0.
+    // Called once for each bounded region between the bars, before regions are merged. By default, all regions except
+    // those with winding number 0 are kept.
     virtual unsigned char Keep(ZEOPolyFace2D* region, int windingNumber);
-    // Asked for each bar between two regions that are not kept, or inside one. The base keeps none.
+    // Called for each bar between two regions that aren't kept, or inside one. By default, none of these bars is kept.
     virtual unsigned char KeepOutside(const ZEOPolyBar2D* bar);
   };
 
-  // Without a polygon it works on one of its own. Mode 0: of the bars only the outline of the kept area stays. Mode 3:
-  // those between two kept regions and within one stay too.
+  // Without a polygon, it uses its own. Mode 0 only keeps the bars on the outline of the kept area; mode 3 also keeps
+  // those between two kept regions and inside one.
   explicit ZEOPolyPolygonWNBuilder2D(const ZEOPolyPolygonOverlayOptions2D& options, ZEOPolyPolygon2D* polygon = nullptr,
                                      ZEOPolyPolygonObserver2D* observer = nullptr, int mode = 0)
       : _options(options), _polygon(polygon ? *polygon : _own), _observer(observer), _mode(mode) {}
@@ -24,11 +25,12 @@ class ZEO_KERNEL_API ZEOPolyPolygonWNBuilder2D {
   HRESULT AddVertex(const ZEOMathPoint2D& position, ZEOPolyVertex2D*& vertex) {
     return _polygon.AddVertex(position, vertex);
   }
-  // The winding number grows by the weight from the right of the bar to its left.
+  // `weight` is the increase of the winding number from the right of the bar to its left.
   HRESULT AddBar(ZEOPolyVertex2D* start, ZEOPolyVertex2D* end, ZEOPolyBar2D*& bar, int weight);
 
-  // E_FAIL when the weights do not balance at every vertex. Afterwards the weights give each kept face its number (one
-  // merged of several regions has that of the first) and everything else 0, so that another builder can go on.
+  // Returns E_FAIL if the weights don't balance at every vertex. Afterwards, the weights give each kept face its
+  // winding number (a face merged from several regions has that of the first) and 0 to everything else, so that another
+  // builder can continue.
   HRESULT Run(WindingRule& rule);
 
  private:

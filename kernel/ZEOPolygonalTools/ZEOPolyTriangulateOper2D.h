@@ -12,18 +12,19 @@ class ZEOPolyExactArithmetic;
 class ZEOPolyPolygon2D;
 class ZEOSoftwareConfiguration;
 
-// Cuts faces into triangles, holes and dangling bars included. Loops may touch.
+// Triangulates faces, including holes and dangling bars. Loops may touch.
 class ZEO_KERNEL_API ZEOPolyTriangulateOper2D {
  public:
   ZEOPolyTriangulateOper2D(const ZEOPolyExactArithmetic&, ZEOSoftwareConfiguration*) {}
 
-  // One face, or all but hole faces. Triangles take the place of the face and turn like its outer loop; their corners
-  // are all vertices of its loops and no others. Observers hear the face go and each triangle come. Triangles are left
-  // alone. A face that cannot be cut stays, and the answer is E_FAIL.
+  // Triangulates one face, or all except hole faces. The triangles replace the face and have the orientation of its
+  // outer loop. Their corners are exactly the vertices of its loops. Observers are told that the face is removed and
+  // each triangle is added. Faces that are triangles already aren't changed. A face that can't be triangulated is kept,
+  // and E_FAIL is returned.
   HRESULT Run(ZEOPolyPolygon2D& polygon, ZEORawCollPV* newFaces, ZEOPolyFace2D* only = nullptr);
 
-  // The same triangles without any change to the polygon: their corners are positions in the list of vertices. Both
-  // lists last until the next call.
+  // Computes the triangles without changing the polygon. Their corners are positions in the list of vertices. Both
+  // lists are valid until the next call.
   HRESULT FindTriangles(const ZEOPolyFace2D& face);
   const std::vector<std::array<int, 3>>& GetTriangles() const { return _triangles; }
   const std::vector<ZEOPolyVertex2D*>& GetVertices() const { return _places.GetVertices(); }

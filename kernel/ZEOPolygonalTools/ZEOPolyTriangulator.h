@@ -8,27 +8,28 @@
 
 #include "ZEOPolyhedralInterfaces/ZEOPolyRawVector.h"
 
-// Constrained Delaunay triangulation of the inside of a triangle or convex quadrangle, by insertion and flips, point by
-// point and bar by bar. The arrangement of meshes and the polygon tools share it; it makes no points of its own.
+// Constrained Delaunay triangulation of the inside of a triangle or convex quadrangle, by insertion and flips: point by
+// point and bar by bar. Used by the arrangement of meshes and by the polygon tools. It creates no points itself.
 //
-// Points are the caller's numbers from 0. `Plane` answers for them:
-//   int Turn(int a, int b, int c)                 exact: 1 counter-clockwise, -1 clockwise, 0 in a row
-//   bool IsInCircle(int a, int b, int c, int d)   d lies inside the circle of a, b, c; only shapes the triangles, so it
-//                                                 may be rounded, but must not say yes when in doubt. Where it is
-//                                                 exact, a constant HasExactCircles saves a check.
+// Points are numbers from 0 that the caller chooses. `Plane` provides two functions for them:
+//   int Turn(int a, int b, int c)                 exact: 1 counter-clockwise, -1 clockwise, 0 collinear
+//   bool IsInCircle(int a, int b, int c, int d)   whether d lies inside the circle of a, b, c
 //
-// For a face cut many times lay each bar right after its ends, in a shuffled but fixed order.
+// `IsInCircle` only shapes the triangles, so it may be rounded, but must return false in doubt. If it is exact, a
+// constant HasExactCircles in `Plane` saves a check.
+//
+// If a face is cut many times, lay each bar right after inserting its ends, in a shuffled but fixed order.
 template <class Plane>
 class ZEOPolyTriangulator {
  public:
-  // Bar k runs from vertex k to the next one. With 32 bytes each is found sooner in the list.
+  // Bar k runs from vertex k to the next one. The size of 32 bytes makes indexing faster.
   struct alignas(16) Triangle {
     std::array<int, 3> vertex;     // counter-clockwise
     std::array<int, 3> neighbour;  // triangle beyond bar k, -1 at the outline
-    std::array<bool, 3> fixed;     // bar k was laid, or is part of the outline
+    std::array<bool, 3> fixed;     // whether bar k was laid, or is part of the outline
   };
 
-  // Begins anew with one counter-clockwise triangle, in or on which all points lie.
+  // Restarts with one counter-clockwise triangle, which must contain all points.
   void Start(Plane& plane, int nbPoints, int a, int b, int c) {
     _plane = &plane;
     _random = 1;
@@ -38,7 +39,7 @@ class ZEOPolyTriangulator {
     _triangleOf.assign(nbPoints, -1);
     _triangleOf[a] = _triangleOf[b] = _triangleOf[c] = 0;
   }
-  // The same with a convex quadrangle.
+  // Restarts with a convex quadrangle, which must contain all points.
   void Start(Plane& plane, int nbPoints, int a, int b, int c, int d) {
     Start(plane, nbPoints, a, b, c);
     _triangles.resize(2);
@@ -46,7 +47,7 @@ class ZEOPolyTriangulator {
     SetTriangle(1, c, d, a, {-1, true}, {-1, true}, {0});
   }
 
-  // Gives the point that now stands in this place: the point itself, or an earlier one that was there.
+  // Returns the point that is at this position: the point itself, or one that was inserted there before.
   int Insert(int point) {
     if (_triangleOf[point] >= 0) return point;
     const Place place = Locate(point);
@@ -59,8 +60,8 @@ class ZEOPolyTriangulator {
     return point;
   }
 
-  // Fixes the bar between two inserted points, in pieces when it passes through others. False when a fixed bar is in
-  // the way; pieces before that one stay.
+  // Fixes the bar between two inserted points, in pieces if it passes through others. Returns false if a fixed bar
+  // crosses it; pieces before that one stay.
   bool Lay(int a, int b) {
     while (a != b) {
       a = LayToNextVertex(a, b);
@@ -72,7 +73,7 @@ class ZEOPolyTriangulator {
   const ZEOPolyRawVector<Triangle>& GetTriangles() const { return _triangles; }
   bool IsInserted(int point) const { return _triangleOf[point] >= 0; }
 
-  // Numbers the regions between fixed bars from 0, one entry per triangle; gives their count.
+  // Numbers the regions between fixed bars from 0, with one entry per triangle. Returns their count.
   int GetRegions(std::vector<int>& region) {
     region.assign(_triangles.size(), -1);
     int count = 0;
@@ -118,15 +119,15 @@ class ZEOPolyTriangulator {
     return corner[0] == vertex ? 0 : corner[1] == vertex ? 1 : 2;
   }
 
-  // The same bar, seen from the triangle beyond it.
+  // Returns the same bar, as a side of the triangle beyond it.
   Side Opposite(int triangle, int k) const {
     const int beyond = _triangles[triangle].neighbour[k];
     if (beyond < 0) return {};
     return {beyond, IndexOf(beyond, _triangles[triangle].vertex[Next(k)])};
   }
 
-  // Walks towards the point. The side asked first changes from step to step: with fixed bars a constant order can walk
-  // in circles for ever. Which way a step goes can't be foretold, so all sides are asked before it is chosen.
+  // Walks towards the point. The side that is tried first is random: with fixed bars, a constant order could walk in
+  // circles forever. All sides are tested before one is chosen, because branch prediction would mostly fail here.
   Place Locate(int point) {
     int from = -1;
     for (;;) {
@@ -221,7 +222,7 @@ class ZEOPolyTriangulator {
     Suspect(u1, 1);
   }
 
-  // Turns the bar between two triangles into the other diagonal of their quadrangle.
+  // Flips the bar between two triangles: replaces it by the other diagonal of their quadrangle.
   void Flip(int t, int k) {
     const Side other = Opposite(t, k);
     const int u = other.triangle, j = other.k;
@@ -250,7 +251,7 @@ class ZEOPolyTriangulator {
     return _plane->IsInCircle(corner[0], corner[1], corner[2], d) && (HasExactCircles || IsConvexAcross(t, k));
   }
 
-  // Each flip adds a bar at the new point, so this ends even when circles are judged by rounded places.
+  // Each flip adds a bar at the new point, so this terminates even if circles are tested with rounded positions.
   void Legalise() {
     while (!_suspects.empty()) {
       const int t = _suspects.back() >> 2, k = _suspects.back() & 3;
@@ -263,7 +264,8 @@ class ZEOPolyTriangulator {
     }
   }
 
-  // Visits the triangles around a vertex, each with the index of the vertex in it, until `visit` says yes.
+  // Visits the triangles around a vertex, each with the index of the vertex in it, until `visit` returns true. Returns
+  // whether it did.
   template <class Visit>
   bool FindAround(int vertex, Visit&& visit) const {
     const int start = _triangleOf[vertex];
@@ -301,7 +303,8 @@ class ZEOPolyTriangulator {
     if (other.triangle >= 0) _triangles[other.triangle].fixed[other.k] = true;
   }
 
-  // Fixes the way from a towards b up to the first vertex on it, which it gives; -1 when a fixed bar is in the way.
+  // Fixes the bars from a towards b up to the next vertex on this line, and returns that vertex; -1 if a fixed bar is
+  // in the way.
   int LayToNextVertex(int a, int b) {
     if (const Side bar = FindBar(a, b); bar.triangle >= 0) {
       Fix(bar);
@@ -325,7 +328,7 @@ class ZEOPolyTriangulator {
     return ClearWay(a, b, crossed);
   }
 
-  // Flips away the bars between a and the next vertex towards b. `crossed` is the first of them.
+  // Flips the bars between a and the next vertex towards b until none is in the way. `crossed` is the first of them.
   int ClearWay(int a, int b, Side crossed) {
     _crossed.clear();
     int end = -1;
@@ -337,7 +340,7 @@ class ZEOPolyTriangulator {
       const int apex = _triangles[beyond.triangle].vertex[Previous(beyond.k)];
       const int turn = apex == b ? 0 : _plane->Turn(a, b, apex);
       if (turn == 0) end = apex;
-      // Crossed bars run from the right of the way to its left.
+      // Crossed bars run from the right of the line to its left.
       crossed = {beyond.triangle, turn > 0 ? Next(beyond.k) : Previous(beyond.k)};
     }
     _made.clear();
@@ -361,7 +364,7 @@ class ZEOPolyTriangulator {
     return end;
   }
 
-  // A few rounds are enough; more would only polish.
+  // A few rounds are enough; more would hardly improve the triangles.
   void ImproveBars() {
     for (int round = 0, flips = 1; round < 4 && flips > 0; ++round) {
       flips = 0;
@@ -377,10 +380,10 @@ class ZEOPolyTriangulator {
 
   Plane* _plane = nullptr;
   ZEOPolyRawVector<Triangle> _triangles;
-  std::vector<int> _triangleOf;  // one triangle around each point, -1 for a point not inserted
-  std::vector<int> _suspects;    // bars opposite the new point that are to be looked at
+  std::vector<int> _triangleOf;  // one triangle around each point, -1 if it isn't inserted
+  std::vector<int> _suspects;    // bars opposite the new point that have to be checked
   std::vector<std::pair<int, int>> _crossed, _made;
-  std::vector<int> _open;  // triangles of a region, whose neighbours are to be looked at
+  std::vector<int> _open;  // triangles of a region whose neighbours have to be checked
   int _last = 0;
   unsigned int _random = 1;
 };

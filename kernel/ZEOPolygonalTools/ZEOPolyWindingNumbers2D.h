@@ -8,17 +8,19 @@
 
 class ZEOPolyPolygon2D;
 
-// Tells of many places how often the loops of a polygon's faces run counter-clockwise around them. A way there and back
-// doesn't count. The polygon may change afterwards: this keeps what it read.
+// Computes winding numbers of many positions: how often the loops of a polygon's faces run counter-clockwise around
+// them. Bars that are passed in both directions cancel out. The polygon may change afterwards, since its bars are
+// copied.
 class ZEO_KERNEL_API ZEOPolyWindingNumbers2D {
  public:
   explicit ZEOPolyWindingNumbers2D(const ZEOPolyPolygon2D& polygon);
-  // Of one loop, whose last point leads to its first one.
+  // For a single loop, whose last point is connected to its first one.
   explicit ZEOPolyWindingNumbers2D(const std::vector<ZEOMathPoint2D>& loop);
 
   int Get(const ZEOMathPoint2D& place) const;
 
-  // Whether the way between both places leads through what loops run around, and whether it leads through other places.
+  // Whether the segment between both points leads through positions with a winding number other than 0, and whether it
+  // leads through others.
   struct Sides {
     bool inside = false, outside = false;
   };

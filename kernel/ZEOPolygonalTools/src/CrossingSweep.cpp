@@ -18,7 +18,7 @@ bool AreCrossing(const ZEOPolyHalfBar2D& a, const ZEOPolyHalfBar2D& b) {
          exact.Orient2D(b1, b2, a1) * exact.Orient2D(b1, b2, a2) < 0;
 }
 
-// Rounding may move the place where they cross far along the bars.
+// Returns whether the bars are so close to parallel that rounding errors may move their crossing far along them.
 bool AreNearlyParallel(const ZEOPolyHalfBar2D& a, const ZEOPolyHalfBar2D& b) {
   const ZEOMathVector2D way = a.GetEnd()->position - a.start->position,
                         other = b.GetEnd()->position - b.start->position;
@@ -65,7 +65,7 @@ void CrossingSweep::Run() {
   }
 }
 
-// The slot and the one above it.
+// Compares the bar in this slot with the one above it.
 void CrossingSweep::LookAtNeighbours(int slot) {
   ZEOPolyHalfBar2D *lower = _line.GetBar(slot), *upper = _line.GetBar(_line.GetAbove(slot));
   if (!lower || !upper) return;
@@ -84,7 +84,7 @@ void CrossingSweep::LookAtNeighbours(int slot) {
   if (areCrossing) FindCrossing(*lower, *upper);
 }
 
-// Two bars are exchanged once at most: then they stand as they end.
+// Two bars are exchanged at most once: afterwards they are in the order of their ends.
 void CrossingSweep::TakeTurn() {
   const Turn turn = _turns.top();
   _turns.pop();

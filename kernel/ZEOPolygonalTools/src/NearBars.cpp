@@ -17,7 +17,7 @@ bool Overlaps(double a1, double a2, double b1, double b2, double reach) {
   return std::min(a1, a2) <= std::max(b1, b2) + reach && std::min(b1, b2) <= std::max(a1, a2) + reach;
 }
 
-// Around a bar.
+// The surroundings of a bar, up to `reach`.
 class Strip {
  public:
   Strip(const ZEOPolyBar2D& bar, double reach)
@@ -30,7 +30,7 @@ class Strip {
     const ZEOMathVector2D from = bar.GetStart()->position - _start, to = bar.GetEnd()->position - _start;
     return IsNear(from, to) && Overlaps(_way ^ from, _way ^ to, 0, 0, _width);
   }
-  // By the box between two corners.
+  // Returns whether the box between two opposite corners meets the strip.
   bool IsMetBy(const ZEOMathPoint2D& corner, const ZEOMathPoint2D& opposite) const {
     const ZEOMathVector2D from = corner - _start, to = opposite - _start, half = 0.5 * (to - from);
     const double reach = std::abs(_way.GetX() * half.GetY()) + std::abs(_way.GetY() * half.GetX());
@@ -52,7 +52,7 @@ ZEOMathBox GetBox(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b) {
   return {{a.GetX(), a.GetY(), 0}, {b.GetX(), b.GetY(), 0}};
 }
 
-// Around many bars.
+// The surroundings of many bars.
 struct Strips {
   Strips(const Bars& bars, double reach) {
     std::vector<ZEOMathBox> boxes;
@@ -65,11 +65,11 @@ struct Strips {
 
   std::vector<Strip> all;
   ZEOBoxTree tree;
-  std::vector<int> at;  // the numbers of the strips at the places of the tree
+  std::vector<int> at;  // by place in the tree: the number of the strip
 };
 
-// Cuts outlines into runs that turn neither back along x nor along y. No bars of one run meet, and its ends tell the
-// box of any part of it.
+// Splits outlines into runs that are monotone along x and along y. Bars of the same run don't meet each other, and the
+// ends of any part of a run give its bounding box.
 class Runs {
  public:
   Runs(ZEOPolyPolygon2D& polygon, double reach, const Bars& without = {}) : _reach(reach) {
@@ -84,7 +84,8 @@ class Runs {
     _isFound.resize(_bars.size());
   }
 
-  // All, when runs are short or many lie side by side: then a search for pairs costs as much as a sweep.
+  // Returns all bars if runs are short or many of them lie side by side: then searching for pairs would cost as much as
+  // a sweep.
   Bars FindBarsThatMeet() {
     constexpr std::size_t LongRun = 8, FewSteps = 8;
     if (_bars.size() < LongRun * _runs.size()) return _bars;
@@ -116,7 +117,7 @@ class Runs {
     return GetFound();
   }
 
-  // Others that are near none of these.
+  // Returns those of `others` that aren't near any bar of these runs.
   Bars FindFarBars(const Bars& others) const {
     const Strips strips(others, _reach);
     std::vector<char> isNear(others.size());
@@ -169,7 +170,7 @@ class Runs {
     return {{{run.first, middle, run.shift}, {middle, run.end, run.shift}}};
   }
 
-  // Halves the longer one until single bars are left.
+  // Halves the longer run until single bars are left.
   void Compare(const Run& a, const Run& b) {
     if (a.GetNbBars() < b.GetNbBars()) return Compare(b, a);
     if (_nbStepsLeft == 0) return;
@@ -184,7 +185,7 @@ class Runs {
     }
   }
 
-  // Calls visit(bar) for those that the strip may meet.
+  // Calls `visit(bar)` for the bars of a run that may meet the strip.
   template <class Visit>
   void ForEachBarIn(const Strip& strip, const Run& run, const Visit& visit) const {
     if (!strip.IsMetBy(GetStart(run), GetEnd(run))) return;
@@ -196,7 +197,7 @@ class Runs {
     return Strip(a, _reach).IsMetBy(b) && Strip(b, _reach).IsMetBy(a);
   }
 
-  // Whether they have more in common than a vertex.
+  // Returns whether the bars have more in common than a vertex.
   bool AreMeeting(ZEOPolyBar2D& a, ZEOPolyBar2D& b) const {
     const ZEOPolyHalfBar2D *ofA = a.GetHalfFrom(b.GetStart()), *ofB = &b.half[0];
     if (!ofA) ofA = a.GetHalfFrom((ofB = &b.half[1])->start);
@@ -220,7 +221,7 @@ class Runs {
   std::vector<Run> _runs;
   std::vector<char> _isFound;  // by bar
   std::size_t _nbStepsLeft = 0;
-  int _ways = 0;  // of all bars in the last run: right, left, up, down
+  int _ways = 0;  // directions shared by all bars of the last run, as bits: right, left, up, down
 };
 
 }  // namespace

@@ -6,19 +6,19 @@
 
 namespace Planar {
 
-// Most bars of long outlines meet no others but their neighbours. These find the rest, in the order of the polygon.
+// Most bars of long outlines only meet their neighbours. These functions find the others, in the order of the polygon.
 using Bars = std::vector<ZEOPolyBar2D*>;
 
-// All that may cross another one, or come nearer to it than the tolerance, apart from the vertex that they share; and
-// some more, where a closer look doesn't pay. Vertices are farther apart than the tolerance.
+// Returns all bars that may cross another one, or come closer to it than the tolerance, apart from a common vertex.
+// Includes some others where a closer check wouldn't pay off. Vertices must be farther apart than the tolerance.
 Bars FindBarsThatMeet(ZEOPolyPolygon2D& polygon, double tolerance);
-// All that come within the reach of one of these.
+// Returns all bars that come within `reach` of one of the given bars.
 Bars FindBarsNear(ZEOPolyPolygon2D& polygon, const Bars& bars, double reach);
 
-// Of these, all that don't come within the reach of any other one.
+// Returns those of the given bars that don't come within `reach` of any other bar.
 Bars FindFarBars(ZEOPolyPolygon2D& polygon, const Bars& bars, double reach);
 
-// Those that are still there. The attributes of the copies are the originals.
+// Copies the bars that aren't removed. The attributes of the copies are the originals.
 void CopyBars(const Bars& bars, ZEOPolyPolygon2D& copy);
 
 }  // namespace Planar

@@ -7,7 +7,8 @@ namespace Planar {
 
 using VertexGrid = ZEOPointGrid<ZEOMathPoint2D, ZEOPolyVertex2D*>;
 
-// Of vertices within the reach of the grid the first stays, and goes into it. Bars between them go.
+// Merges vertices within the reach of the grid. The first one is kept and added to the grid. Bars between merged
+// vertices are removed.
 HRESULT JoinNearVertices(ZEOPolyPolygon2D& polygon, VertexGrid& grid);
 
 }  // namespace Planar

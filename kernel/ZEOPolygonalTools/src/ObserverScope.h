@@ -4,7 +4,7 @@
 
 namespace Planar {
 
-// Lets an observer, or none, hear a polygon for the length of a run.
+// Registers an observer, which may be null, at a polygon for the duration of a run.
 class ObserverScope {
  public:
   ObserverScope(ZEOPolyPolygon2D& polygon, ZEOPolyPolygonObserver2D* observer)

@@ -78,7 +78,7 @@ HRESULT OffsetCurve::AddPieces() {
   return code >= 0 ? AddCopy(area) : code;
 }
 
-// What the sides pass over. With a negative distance its winding numbers are negative.
+// Computes the area that the sides sweep over. With a negative distance, its winding numbers are negative.
 HRESULT OffsetCurve::Unite(std::size_t first, std::size_t end, ZEOPolyPolygon2D& area) {
   constexpr std::size_t NbFewSides = 16;
   HRESULT result = S_OK;
@@ -86,7 +86,7 @@ HRESULT OffsetCurve::Unite(std::size_t first, std::size_t end, ZEOPolyPolygon2D&
     _target = &area;
     result = AddPiece(first, end);
   } else {
-    // Where a sharp corner is cut, moved bars that meet far behind it would count.
+    // Don't split at a sharp corner: moved bars that meet far beyond it would count.
     std::size_t middle = (first + end) / 2;
     unsigned char isSmooth = 0;
     if (_rule.ApplySharpOffset(_sides[middle].vertex, isSmooth) && !isSmooth) ++middle;
@@ -108,7 +108,7 @@ HRESULT OffsetCurve::Unite(std::size_t first, std::size_t end, ZEOPolyPolygon2D&
   return result;
 }
 
-// With the corners at both ends, and back along the source.
+// Adds the moved bars with the corners at both ends, and closes the curve along the source.
 HRESULT OffsetCurve::AddPiece(std::size_t first, std::size_t end) {
   std::vector<Ends> corners;
   Ends source;
@@ -173,7 +173,7 @@ void OffsetCurve::ReadSides(const Outline& outline, bool isMirrored) {
     side.place = isMirrored ? Mirrored(half->start->position) : half->start->position;
     side.offset = _step.GetOffset(*half, half->start, _rule);
     if (_step.done > 0) {
-      // Where bars with other offsets met, a bar without length leads from one offset to the other.
+      // Where bars with different offsets met, a bar without length leads from one offset to the other.
       const double offsetBefore = _step.GetOffset(*before, half->start, _rule);
       if (std::abs(offsetBefore - side.offset) > _tolerance.GetResolution()) {
         _sides.push_back(side);
@@ -199,8 +199,8 @@ void OffsetCurve::ReadSides(const Outline& outline, bool isMirrored) {
   for (int i = 0; i < count; ++i) MoveSide(_sides[i], _sides[(i + 1) % count], isMirrored);
 }
 
-// A bar without length goes on like the one before it, or like the one after it when the offset shrinks: then the curve
-// turns around the larger offset.
+// Returns the direction of a bar without length: that of the previous bar, or of the next one if the offset decreases.
+// Thus the curve turns around the larger offset.
 ZEOMathVector2D OffsetCurve::FindWay(int i) const {
   const int count = static_cast<int>(_sides.size());
   const bool isShrinking = std::abs(_sides[(i + 1) % count].offset) < std::abs(_sides[i].offset);
@@ -211,8 +211,8 @@ ZEOMathVector2D OffsetCurve::FindWay(int i) const {
   return {1, 0};
 }
 
-// Without a value of its own the bar becomes the common tangent of the circles around its ends whose radii are the
-// offsets. Where one circle holds the other, both ends move along the bar.
+// If bars have no values, the moved bar is the common tangent of the circles around its ends, whose radii are the
+// offsets. If one circle contains the other, both ends move along the bar.
 void OffsetCurve::MoveSide(Side& side, const Side& next, bool isMirrored) {
   if (_rule.HasNoBarValues() || _step.UsesTangents()) {
     const double difference = side.offset - next.offset;
@@ -232,10 +232,11 @@ void OffsetCurve::MoveSide(Side& side, const Side& next, bool isMirrored) {
   side.to = next.place + next.offset * side.move;
 }
 
-// With one offset for the whole loop, moved bars may follow each other directly: the winding number then counts the
-// parts of the source within reach, less the loops that lie there whole. Where one does, there would wrongly be a hole.
-// So a loop returns when it fits into a circle of that radius, and a narrow one when it moves inwards. So does a loop
-// that doesn't turn just once: it crosses itself.
+// Returns whether the curve has to return to the source vertex at inner corners. If the whole loop has one offset,
+// moved bars can also be connected directly. The winding number of a position then counts the parts of the source
+// within the offset distance, minus the loops that lie there completely, which would wrongly leave a hole. Therefore a
+// loop has to return if it fits into a circle of that radius; when moved inwards, already if it is narrower than the
+// circle. So does a loop that doesn't turn exactly once, since it intersects itself.
 bool OffsetCurve::MustReturnToSource() const {
   ZEOMathBox2D box;
   double turn = 0;
@@ -253,7 +254,8 @@ bool OffsetCurve::MustReturnToSource() const {
   return reached < 2 * std::abs(before->offset);
 }
 
-// Judged by some of the ways back: whether there are more crossings than bars.
+// Returns whether the lines back to the source cross each other more often than there are bars, estimated from some of
+// them.
 bool OffsetCurve::CrossesItselfOften() const {
   constexpr std::size_t NbSamples = 100;
   if (!_returnsToSource || !_step.isLast) return false;
@@ -279,8 +281,8 @@ bool OffsetCurve::CrossesItselfOften() const {
 
 // ---- Corners ----
 
-// How far the curve turns around the vertex, counter-clockwise, up to a whole turn. Back along the same way is a turn
-// on the outside.
+// Returns the angle by which the curve turns around the vertex, counter-clockwise, up to a full turn. If the loop
+// returns along the same line, this is a turn on the outside.
 double OffsetCurve::GetTurn(const Side& before, const Side& side) const {
   double turn = before.way.GetAngleTo(side.way);
   if (std::abs(turn) > ZEOPI - _tolerance.EpsgForAngleTest()) turn = std::copysign(ZEOPI, _distance);
@@ -298,8 +300,8 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetArc(const Side& before, const Side& 
   return arc;
 }
 
-// For the steps before the last one. The bars touch the arc from outside, the first and the last one in line with the
-// moved bars: so nothing that comes from the other side of a thin wire looks out.
+// Approximates an arc in all steps except the last. The bars touch the arc from outside, and the first and the last are
+// collinear with the moved bars. So nothing that comes from the other side of a thin wire sticks out.
 std::vector<ZEOMathPoint2D> OffsetCurve::GetArcFromOutside(const Side& before, const Side& side, double turn) const {
   const double radius = std::abs(side.offset);
   int nbVertices =
@@ -316,8 +318,9 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetArcFromOutside(const Side& before, c
   return arc;
 }
 
-// Where the moved bars meet, if that leaves half of them, and isn't far off as where they run nearly side by side.
-// Else, beside a bar without length, and where ends of equal offset lie on both sides, on the bisector.
+// Returns the intersection of the moved bars, if at least half of each bar remains, and if it isn't far away because
+// they are almost parallel. Otherwise returns the point on the bisector: also beside a bar without length, at a smooth
+// corner, and if bars have no values.
 ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side, bool isSmooth) const {
   const ZEOMathVector2D onBisector = side.offset / (1 + before.move * side.move) * (before.move + side.move);
   if (!isSmooth && !_rule.HasNoBarValues() && before.length > 0 && side.length > 0) {
@@ -333,9 +336,9 @@ ZEOMathPoint2D OffsetCurve::GetSharpCorner(const Side& before, const Side& side,
   return side.place + onBisector;
 }
 
-// Moved bars end where they meet, if they are long enough or the corner is so flat that it makes no difference. Else
-// the curve returns to the vertex: straight from one to the other it could run back on itself. Not so in bends of many
-// short bars, where all these ways would cross each other.
+// Moved bars end at their intersection if they are long enough, or if the corner is so flat that it makes no
+// difference. Otherwise the curve returns to the vertex, since a direct connection could run back along the curve. In
+// bends of many short bars it doesn't return, as all these lines would cross each other.
 std::vector<ZEOMathPoint2D> OffsetCurve::GetInnerCorner(const Side& before, const Side& side, double turn) const {
   const double overlap = std::abs(side.offset * std::tan(turn / 2));
   const bool isFlat = overlap * std::abs(turn) < _tolerance.GetResolution() / 4;
@@ -345,7 +348,8 @@ std::vector<ZEOMathPoint2D> OffsetCurve::GetInnerCorner(const Side& before, cons
   return {side.place + side.offset / (1 + before.move * side.move) * (before.move + side.move)};
 }
 
-// The vertices on arcs of the step before stay single, as long as this moves the arc by no more than the gap.
+// Returns whether the vertex lies on an arc of an earlier step. It remains a single vertex then, as long as this moves
+// the arc by no more than the gap.
 bool OffsetCurve::IsOnArc(const Side& before, const Side& side, double turn) const {
   const double radius = std::abs(side.offset);
   return _step.done > 0 && _step.isLast && radius < (radius + _step.gap) * std::cos(turn / 2) &&
@@ -364,8 +368,8 @@ void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corn
     corner.kind = Corner::Sharp;
     corner.places = {side.place + side.offset / std::cos(turn / 2) * Turned(before.move, turn / 2)};
   } else {
-    // What is no true corner, but turns sharply all the same, is rough: there the bisector would lead far out. Not so
-    // at right angles, which rounding may make a little larger.
+    // A vertex that isn't a true corner but turns sharply nevertheless belongs to a rough outline; there, the point on
+    // the bisector would be far away. The limit is slightly above a right angle, to allow for rounding errors.
     constexpr double MostSmoothTurn = ZEOPIBY2 + 0.1;
     unsigned char isSmooth = 0;
     const bool isSharp = _rule.ApplySharpOffset(side.vertex, isSmooth);
@@ -373,7 +377,7 @@ void OffsetCurve::ShapeCorner(const Side& before, const Side& side, Corner& corn
     if (isSharp && outwards <= mostSharpTurn) {
       corner.kind = Corner::Sharp;
       corner.places = {GetSharpCorner(before, side, isSmooth)};
-      // A bar without length leads from one offset to another one, straight towards the vertex.
+      // A bar without length leads from one offset to another, straight towards the vertex.
       if (before.length == 0 && before.offset != side.offset) corner.places.insert(corner.places.begin(), before.to);
       if (side.length == 0) corner.places.push_back(side.from);
     } else {

@@ -12,27 +12,29 @@
 
 namespace Planar {
 
-// Positive distances go to the right of bars. Polygons in which they go to the left are mirrored.
+// Positive distances go to the right of bars. Polygons where they have to go to the left are mirrored.
 inline ZEOMathPoint2D Mirrored(const ZEOMathPoint2D& p) { return {-p.GetX(), p.GetY()}; }
 
-// A loop as the curve follows it: straight from where the first bar of a stretch starts to where its last one ends.
+// A part of a loop that the offset curve treats as one straight bar: from the start of `first` to the end of `last`.
 struct Stretch {
   const ZEOPolyHalfBar2D *first, *last;
 };
 using Outline = std::vector<Stretch>;
 
-// An offset, or one of several that make it up.
+// A complete offset, or one of several steps.
 struct OffsetStep {
-  double distance;  // the largest one, where vertices have offsets of their own
+  double distance;  // the largest distance, if vertices have their own offsets
   double gap;       // the largest sagitta of arcs
-  double done = 0;  // how far the steps before went
+  double done = 0;  // distance covered by earlier steps
   bool isLast = true;
-  bool isInPieces = false;  // the curve would cross itself too often
+  bool isInPieces = false;  // whether it is built from pieces, as the curve would cross itself too often
 
-  // All bars go along common tangents: between the many arcs of a step before anything else would leave teeth.
+  // Returns whether all moved bars are common tangents of the circles around their ends. Between the many arcs of an
+  // earlier step, anything else would leave teeth.
   bool UsesTangents() const { return done > 0 || !isLast; }
 
-  // Of the vertex as an end of the bar. Smaller offsets come to their end in an earlier step.
+  // Returns the part of a vertex's offset that belongs to this step, for the vertex as an end of `bar`. Smaller offsets
+  // are completed in earlier steps.
   double GetOffset(const ZEOPolyHalfBar2D& bar, ZEOPolyVertex2D* vertex, ZEOPolyOffsetRule2D& rule) const {
     double whole = distance;
     if (rule.IsOffsetConstant()) return whole;
@@ -46,13 +48,15 @@ struct OffsetStep {
   }
 };
 
-// The raw offset of loops: each bar moved, with an arc or a sharp corner where the moved bars draw apart. Where they
-// overlap, the curve goes back to the source vertex between them. So it winds once round everything that a moving bar
-// or a turning corner passes: a positive distance adds this to the winding numbers of the source, a negative one takes
-// it off. What has a positive number then is the offset area. Ways back cross each other where many short bars bend
-// inwards. Most loops do without; the others are cut into pieces then, and what these pass over is united two by two.
+// Builds the raw offset curves of loops. Each bar is moved; where the moved bars separate, there is an arc or a sharp
+// corner between them. Where they overlap, the curve returns to the source vertex. So it winds once around everything
+// that a moving bar or a turning corner sweeps over: a positive distance adds this to the winding numbers of the
+// source, a negative one subtracts it. The offset area is where the result is positive.
 //
-// The curve of a mirrored loop is mirrored too.
+// Lines back to the source cross each other if many short bars bend inwards. Most loops do without them. The others are
+// split into pieces, and the areas that these sweep over are united pairwise.
+//
+// The curve of a mirrored loop is mirrored, too.
 class OffsetCurve {
  public:
   OffsetCurve(const OffsetStep& step, const ZEOTolerance& tolerance, ZEOPolyOffsetRule2D& rule,
@@ -67,19 +71,19 @@ class OffsetCurve {
   HRESULT AddOutlines(const std::vector<Outline>& outlines, bool isMirrored);
 
  private:
-  // A bar of the loop and the vertex at which it starts. Both ends of the bar move in one direction, each by its
-  // offset.
+  // A bar of the loop and the vertex at which it starts. Both ends of the bar move in the same direction, each by its
+  // own offset.
   struct Side {
     ZEOPolyBar2D* bar;
     ZEOPolyVertex2D* vertex;
     ZEOMathPoint2D place;
     double offset;
-    double length;              // 0 when it is less than rounding
+    double length;              // 0 if it is below rounding errors
     ZEOMathVector2D way, move;  // of length 1
-    double tilt;                // the angle from the bar's normal on the right to its move
+    double tilt;                // angle from the bar's normal on the right to `move`
     ZEOMathPoint2D from, to;    // the moved ends
   };
-  // What comes between two moved bars: a bar from each vertex to the next.
+  // The part of the curve between two moved bars, with a bar from each vertex to the next.
   struct Corner {
     enum Kind { Inner, Sharp, Round } kind;
     std::vector<ZEOMathPoint2D> places;
@@ -89,12 +93,12 @@ class OffsetCurve {
 
   using Ends = std::pair<ZEOPolyVertex2D*, ZEOPolyVertex2D*>;
 
-  // Sides are counted on behind the last one.
+  // Numbers of sides continue after the last one with the first.
   HRESULT AddOutline();
   HRESULT AddCorners(std::size_t first, std::size_t end, std::vector<Ends>& corners);
   HRESULT AddMovedBars(std::size_t first, const std::vector<Ends>& corners);
 
-  // The loop itself and the area that its sides pass over.
+  // Adds the loop itself, and the area that its sides sweep over.
   HRESULT AddPieces();
   HRESULT Unite(std::size_t first, std::size_t end, ZEOPolyPolygon2D& area);
   HRESULT AddPiece(std::size_t first, std::size_t end);
@@ -118,7 +122,7 @@ class OffsetCurve {
   void AddElements(Corner& corner);
   HRESULT TellInnerCorner(const Side& side, const Corner& corner) const;
   HRESULT TellOuterCorner(const Side& before, const Side& side, const Corner& corner) const;
-  // Answers the first refusal of an observer.
+  // Returns the first error of an observer.
   template <class... Arguments>
   HRESULT Tell(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...), Arguments... arguments) const;
 

@@ -18,7 +18,8 @@ struct Key {
   bool operator<(const Key& other) const { return along != other.along ? along < other.along : height < other.height; }
 };
 
-// Outlines come as chains of vertices, which run up or down for long. So merging these runs takes few rounds.
+// Merge sort of existing runs: outlines are chains of vertices, with long ascending or descending runs, so few rounds
+// are needed.
 void SortByRuns(std::vector<Key>& keys) {
   constexpr std::ptrdiff_t LongRun = 8;
   std::vector<std::ptrdiff_t> begins;
@@ -56,7 +57,7 @@ void SortBarsAround(ZEOPolyVertex2D& vertex, SweepWay way, std::vector<ZEOPolyHa
     if (aStarts != bStarts) return aStarts;
     const int turn = exact.Orient2D(vertex.position, toA, toB);
     if (turn != 0) return turn > 0;
-    // Bars that lie on each other: equal ones become neighbours.
+    // Overlapping bars: equal ones have to become neighbours.
     return a->GetEnd() != b->GetEnd() ? way.IsBefore(toA, toB) : a->bar->rank < b->bar->rank;
   };
   ZEOPolyHalfBar2D* half = vertex.first;
@@ -87,7 +88,8 @@ SweepLine::SweepLine(ZEOPolyPolygon2D& polygon, SweepWay way)
 
 // ---- Order ----
 
-// Vertices hardly ever move: those of the sweep before keep their order, and only new ones are to be sorted in.
+// Vertices hardly ever move. So those of the previous sweep keep their order, and only new ones are sorted and merged
+// in.
 void SweepLine::SortVertices(ZEOPolyPolygon2D& polygon) {
   std::vector<ZEOPolyVertex2D*>& known = polygon.GetSweepOrder(_way.isAlongY);
   int nbKnown = 0;
@@ -118,7 +120,7 @@ void SweepLine::SortVertices(ZEOPolyPolygon2D& polygon) {
 }
 
 void SweepLine::SortBars(ZEOPolyPolygon2D& polygon, SweepWay way) {
-  // On several threads this would take longer: the sweep reads the bars right afterwards.
+  // Several threads would make this slower: the sweep reads the bars right afterwards.
   std::vector<ZEOPolyHalfBar2D*> ring;
   for (ZEOPolyVertex2D& vertex : polygon.GetVertices()) SortBarsAround(vertex, way, ring);
 }
@@ -126,8 +128,8 @@ void SweepLine::SortBars(ZEOPolyPolygon2D& polygon, SweepWay way) {
 // ---- Passing vertices ----
 
 SweepLine::Gap SweepLine::Pass(const ZEOPolyVertex2D& vertex) {
-  // From the lowest to the highest. After a crossing that was placed badly they may not be neighbours; all the same
-  // each leaves, and the new ones come together.
+  // From the lowest to the highest. After a misplaced crossing, ending bars may not be neighbours. Nevertheless each of
+  // them is removed, and the new ones are adjacent.
   _ending.clear();
   ZEOPolyHalfBar2D* half = vertex.first;
   int nbStarting = 0;
@@ -184,7 +186,7 @@ int SweepLine::FindBelow(const ZEOPolyVertex2D& vertex) const {
   return below;
 }
 
-// The new slot becomes a leaf, then rises to where its weight belongs.
+// The new slot becomes a leaf, then rises to the level of its weight.
 int SweepLine::AddAbove(int slot) {
   int added = static_cast<int>(_slots.size());
   if (_freeSlots.empty()) {
@@ -222,7 +224,7 @@ void SweepLine::Remove(int slot) {
   _freeSlots.push_back(slot);
 }
 
-// The slot and its parent change places; the order from left to right stays.
+// Rotates the slot above its parent; the order from left to right stays the same.
 void SweepLine::Rise(int slot) {
   const int parent = _slots[slot].parent, top = _slots[parent].parent;
   const bool side = _slots[parent].child[1] == slot;

@@ -17,11 +17,11 @@ namespace Planar {
 
 namespace {
 
-// The vertex is to divide the bar.
+// A vertex that will split a bar.
 struct Hit {
   ZEOPolyBar2D* bar;
   ZEOPolyVertex2D* vertex;
-  double along;  // grows from the bar's start to its end
+  double along;  // increases from the bar's start to its end
 
   Hit(ZEOPolyBar2D& hit, ZEOPolyVertex2D& by) : bar(&hit), vertex(&by) {
     const ZEOMathPoint2D& start = hit.GetStart()->position;
@@ -36,14 +36,14 @@ using BarPair = std::pair<ZEOPolyBar2D*, ZEOPolyBar2D*>;
 
 // ---- Finding ----
 
-// What one sweep found that is to be changed, in the order of the sweep. Pairs may come twice.
+// What a sweep found to be changed, in the order of the sweep. Pairs may be repeated.
 struct Findings {
   std::vector<Hit> hits;
   std::vector<BarPair> crossings, equal;
 
   bool IsEmpty() const { return hits.empty() && crossings.empty() && equal.empty(); }
 
-  // By the originals, which are their attributes.
+  // Replaces copied elements by their originals, which are stored in their attributes.
   void ReplaceCopies() {
     for (Hit& hit : hits) {
       hit.bar = static_cast<ZEOPolyBar2D*>(hit.bar->attribute);
@@ -58,8 +58,8 @@ struct Findings {
   }
 };
 
-// Vertices near a bar are found in the sweep along the axis to which the bar is closer: there the line meets both at
-// once.
+// Finds crossings, equal bars, and vertices near bars. The latter are found by the sweep along the axis to which the
+// bar is closer in direction: there, the sweep line reaches both at the same time.
 class Finder : public CrossingSweep {
  public:
   Finder(ZEOPolyPolygon2D& polygon, SweepWay way, double tolerance, Findings& findings)
@@ -77,14 +77,16 @@ class Finder : public CrossingSweep {
   void FindEqual(ZEOPolyHalfBar2D& lower, ZEOPolyHalfBar2D& upper) override {
     _findings.equal.emplace_back(lower.bar, upper.bar);
   }
-  // Where bars run close to each other, rounding decides where they cross: an end near the other bar comes first.
+  // If bars are close to each other, rounding errors decide where they cross. So an end near the other bar is
+  // preferred.
   void FindCrossing(ZEOPolyHalfBar2D& lower, ZEOPolyHalfBar2D& upper) override {
     const int nbHits = HitWhenNear(lower, *upper.start) + HitWhenNear(lower, *upper.GetEnd()) +
                        HitWhenNear(upper, *lower.start) + HitWhenNear(upper, *lower.GetEnd());
     if (nbHits == 0) _findings.crossings.emplace_back(lower.bar, upper.bar);
   }
 
-  // Whatever stands farther from the vertex in the line is no nearer to it, measured by height.
+  // Returns whether the bar in this slot can be near the vertex. If not, bars farther away on the sweep line can't be,
+  // either.
   bool IsInReach(int slot, const ZEOPolyVertex2D& vertex) const {
     if (!slot) return false;
     const ZEOPolyHalfBar2D& bar = *_line.GetBar(slot);
@@ -105,10 +107,10 @@ class Finder : public CrossingSweep {
 
 // ---- Changing ----
 
-// Sweeps and changes what was found, until nothing is left along both axes. This comes to an end. Near vertices are
-// joined before, and new ones keep their distance; so there is room for so many only. And each piece of a divided bar
-// is shorter than the bar was: a vertex divides it only when it is nearer to the bar than the bar's ends are to that
-// place.
+// Alternates between sweeps and changes until sweeps along both axes find nothing more. This terminates. Near vertices
+// are merged first and new ones keep their distance, so there is only space for a limited number. And each piece of a
+// split bar is shorter than the bar: a vertex only splits a bar if it is closer to the bar than its foot point is to
+// the bar's ends.
 class Cleaner {
  public:
   Cleaner(ZEOPolyPolygon2D& polygon, double tolerance)
@@ -135,7 +137,7 @@ class Cleaner {
   }
 
  private:
-  // With room for vertices where bars cross.
+  // Leaves space for vertices where bars cross.
   static int GetNbExpected(ZEOPolyPolygon2D& polygon) {
     const int nbVertices = polygon.GetVertices().GetNbRanks();
     return nbVertices + nbVertices / 8;
@@ -143,13 +145,13 @@ class Cleaner {
 
   void FindFewMeeting() {
     for (const ZEOPolyVertex2D& vertex : _polygon.GetVertices()) {
-      if (!vertex.first) return;  // It may stand on any bar.
+      if (!vertex.first) return;  // an isolated vertex may lie on any bar
     }
     Bars meeting = FindBarsThatMeet(_polygon, _tolerance);
     if (2 * std::ssize(meeting) < _polygon.GetBars().GetNbRanks()) _fewMeeting = std::move(meeting);
   }
 
-  // Answers whether nothing can have been hidden.
+  // Returns whether the sweep can't have missed anything.
   bool Sweep(SweepWay way, Findings& findings) {
     ZEOPolyPolygon2D copy;
     if (_fewMeeting) CopyBars(*_fewMeeting, copy);
@@ -166,8 +168,8 @@ class Cleaner {
     return result < 0 ? result : JoinEqualBars(findings.equal);
   }
 
-  // A divided bar bends a little, so its pieces may come near to other vertices, and on and on. Unless they are many,
-  // sweeps over what lies around them are enough. Then no pieces are left.
+  // A split bar bends slightly, so its pieces may come near other vertices and be split again, and so on. As long as
+  // there are few pieces, sweeps over their surroundings are enough; this continues until none are left.
   HRESULT FollowPieces() {
     const std::size_t few = std::max(32, _polygon.GetBars().GetNbRanks() / 8);
     HRESULT result = S_OK;
@@ -213,8 +215,8 @@ class Cleaner {
     return S_OK;
   }
 
-  // Equal bars came in the order of their ranks: from the last pair on, each goes to the one before it, and all to the
-  // first. Those that were just divided come together in the next sweep.
+  // Equal bars were found in the order of their ranks. Going backwards from the last pair, each bar is merged into the
+  // previous one, and so all are merged into the first. Bars that were split just before will meet in the next sweep.
   HRESULT JoinEqualBars(const std::vector<BarPair>& equal) {
     for (auto pair = equal.rbegin(); pair != equal.rend(); ++pair) {
       const auto [kept, merged] = *pair;
@@ -228,8 +230,9 @@ class Cleaner {
   ZEOPolyPolygon2D& _polygon;
   const double _tolerance;
   VertexGrid _vertices;
-  Bars _pieces;  // of the bars that the last change has divided
-  // Where few bars meet others, these: sweeps over them are enough, as pieces are followed.
+  Bars _pieces;  // pieces of the bars that the last change split
+  // The bars that meet others, if these are few. Then it is enough to sweep over them, as pieces of split bars are
+  // followed separately.
   std::optional<Bars> _fewMeeting;
 };
 

@@ -13,21 +13,22 @@ namespace {
 
 using Cover = ZEOPolyArrangement2D::Cover;
 
-// What a stretch of a bar has beside it.
+// What lies on both sides of a part of a bar.
 struct Sides {
-  int weight = 0;  // of the stretch, along the bar, when all that is covered counts as 1
+  // Weight of this part, in the direction of the bar, if the whole covered area counts as 1.
+  int weight = 0;
   bool isHidden = false;
   bool operator==(const Sides&) const = default;
 };
 
-// From a vertex on, a bar has other sides.
+// A bar that has other sides from this vertex on.
 struct Change {
   int bar;
   ZEOPolyVertex2D* vertex;
   Sides before, behind;
 };
 
-// Finds the sides of all bars in one sweep: between the bars on the line, winding numbers are known.
+// Finds the sides of all bars in one sweep: on the sweep line, the winding numbers between bars are known.
 class CoverSweep : public Planar::CrossingSweep {
  public:
   CoverSweep(ZEOPolyPolygon2D& polygon, double tolerance, Cover cover)
@@ -41,7 +42,7 @@ class CoverSweep : public Planar::CrossingSweep {
 
   bool IsUsable() const { return IsComplete() && !_isUnbalanced && !_isFromBehind; }
 
-  std::vector<Sides> first;  // of each bar, where the line met it
+  std::vector<Sides> first;  // by bar: sides where the line reached it
   std::vector<Change> changes;
 
  private:
@@ -67,7 +68,7 @@ class CoverSweep : public Planar::CrossingSweep {
     }
   }
 
-  // Where bars run close to each other, an end near the other bar comes first.
+  // If bars are close to each other, an end near the other bar is preferred.
   ZEOPolyVertex2D* GetVertexAt(const ZEOPolyHalfBar2D& a, const ZEOPolyHalfBar2D& b, const ZEOMathPoint2D& place) {
     ZEOPolyVertex2D* nearest = nullptr;
     for (const auto& [bar, other] : {std::pair(&a, &b), std::pair(&b, &a)}) {
@@ -97,12 +98,12 @@ class CoverSweep : public Planar::CrossingSweep {
   ZEOPolyPolygon2D& _polygon;
   const double _tolerance;
   const Cover _cover;
-  std::vector<int> _below;  // by bar: the winding number under it
-  std::vector<Sides> _now;  // by bar
+  std::vector<int> _below;  // by bar: winding number below it
+  std::vector<Sides> _now;  // by bar: present sides
   bool _isUnbalanced = false, _isFromBehind = false;
 };
 
-// Cuts bars where their sides change, and takes over the new weights. Gives the hidden ones.
+// Splits bars where their sides change, sets the new weights, and collects the hidden parts.
 class BarDivider {
  public:
   BarDivider(ZEOPolyPolygon2D& polygon, CoverSweep& sweep) : _polygon(polygon), _sweep(sweep) {}
@@ -123,8 +124,9 @@ class BarDivider {
   Planar::Bars hidden;
 
  private:
-  // In the order of the line. Where a change was moved to an end, that may be another one than that of the vertices:
-  // then each still adds its difference from its vertex on, so that weights stay balanced.
+  // Changes are in the order of the sweep line. If a change was moved to an end of a bar, this can differ from the
+  // order of the vertices. Then each change still adds its difference from its vertex on, so that the weights stay
+  // balanced.
   HRESULT Divide(ZEOPolyBar2D& bar, Sides sides, std::span<Change> changes) {
     const bool isForward = Planar::SweepWay().IsBefore(bar.GetStart()->position, bar.GetEnd()->position);
     const ZEOPolyVertex2D* last = isForward ? bar.GetStart() : bar.GetEnd();

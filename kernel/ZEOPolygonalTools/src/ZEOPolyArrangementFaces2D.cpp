@@ -10,8 +10,8 @@ namespace {
 
 constexpr Planar::SweepWay AlongX;
 
-// Each bar is walked once each way. At a vertex a loop turns into the leftmost bar: the face lies on its left. Answers
-// where a sweep meets loops first, in its order.
+// Creates the loops: each bar is used once in each direction. At a vertex, a loop turns into the leftmost bar, so that
+// its face lies on its left. Returns the vertices where a sweep first reaches loops, in the order of the sweep.
 std::vector<ZEOPolyVertex2D*> WalkLoops(ZEOPolyPolygon2D& polygon) {
   std::vector<ZEOPolyVertex2D*> firsts;
   const auto comesFirst = [](const ZEOPolyVertex2D* a, const ZEOPolyVertex2D* b) {
@@ -35,16 +35,16 @@ std::vector<ZEOPolyVertex2D*> WalkLoops(ZEOPolyPolygon2D& polygon) {
   return firsts;
 }
 
-// Calls place(half, isAhead) for one half or more of each loop, where a sweep meets it first. That is the outer loop of
-// a face when the face lies ahead, and one inside a face when it lies behind. The sign of the area does not tell, for
-// of dangling bars it is rounding.
+// Calls `place(half, isAhead)` for at least one half-bar of each loop, where a sweep first reaches it. If the face of
+// the loop lies ahead there, the loop is its outer one; if it lies behind, the loop is inside the face. The sign of the
+// loop's area isn't reliable: for dangling bars it consists of rounding errors.
 template <class Place>
 void PlaceLoops(const std::vector<ZEOPolyVertex2D*>& firsts, const Place& place) {
   for (const ZEOPolyVertex2D* vertex : firsts) {
     const auto isStarting = [&](const ZEOPolyHalfBar2D* half) {
       return AlongX.IsBefore(vertex->position, half->GetEnd()->position);
     };
-    // Behind the vertex lies what its highest bar has on the left.
+    // The face behind the vertex is on the left of its highest bar.
     if (isStarting(vertex->first->before)) place(*vertex->first->before, false);
     const ZEOPolyHalfBar2D* half = vertex->first;
     do {
@@ -54,12 +54,12 @@ void PlaceLoops(const std::vector<ZEOPolyVertex2D*>& firsts, const Place& place)
   }
 }
 
-// Finds the face below a vertex: the one above the next bar. Sweeps as far as it is asked.
+// Finds the face below a vertex, which is the face above the next bar. The sweep only advances as far as needed.
 class FaceBelow {
  public:
   explicit FaceBelow(ZEOPolyPolygon2D& polygon) : _line(polygon, AlongX) {}
 
-  // Null for the unbounded face. Vertices come in the order of the sweep.
+  // Returns null for the unbounded face. Vertices must be passed in the order of the sweep.
   ZEOPolyFace2D* Find(const ZEOPolyVertex2D& vertex) {
     for (;;) {
       const ZEOPolyVertex2D& next = *_line.GetVertices()[_nbPassed++];
@@ -77,7 +77,8 @@ void MakeFaces(ZEOPolyPolygon2D& polygon, const std::vector<ZEOPolyVertex2D*>& f
   ZEOPolyFace2D& unbounded = polygon.GetFaces().Add();
   unbounded.isHole = true;
   unbounded.Append(polygon.GetLoops().Add());
-  std::optional<FaceBelow> below;  // Most graphs hang together: then only the first loop has its face behind.
+  std::optional<FaceBelow>
+      below;  // Most graphs are connected; then only the first loop has its face behind it, and no sweep is needed.
   PlaceLoops(firsts, [&](const ZEOPolyHalfBar2D& half, bool isAhead) {
     if (half.loop->face) return;
     ZEOPolyFace2D* face = nullptr;
@@ -103,7 +104,7 @@ bool AreWeightsBalanced(ZEOPolyPolygon2D& polygon) {
   return true;
 }
 
-// From the unbounded face over the bars.
+// Propagates winding numbers from the unbounded face across the bars.
 void GiveWindingNumbers(ZEOPolyPolygon2D& polygon) {
   std::vector<char> isSeen(polygon.GetFaces().GetNbRanks());
   std::vector<ZEOPolyFace2D*> open(1, &*polygon.GetFaces().begin());
@@ -130,7 +131,8 @@ void GiveWindingNumbers(ZEOPolyPolygon2D& polygon) {
 }  // namespace
 
 void ZEOPolyArrangement2D::JoinFaces(ZEOPolyPolygon2D& polygon, const std::vector<int>& firstOf) const {
-  std::vector<std::array<int, 2>> besideBar(polygon.GetBars().GetNbRanks());  // former faces on its left and right
+  std::vector<std::array<int, 2>> besideBar(
+      polygon.GetBars().GetNbRanks());  // by bar: former faces on its left and right
   for (const ZEOPolyBar2D& bar : polygon.GetBars()) {
     for (int side = 0; side < 2; ++side) besideBar[bar.rank][side] = firstOf[bar.half[side].loop->face->rank];
   }

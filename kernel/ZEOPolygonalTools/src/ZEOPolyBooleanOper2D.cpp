@@ -49,7 +49,7 @@ HRESULT ZEOPolyBooleanOper2D::Run(int operation, ZEOPolyPolygonObserver2D* obser
   if (operation == 3) return KeepOutline();
   const ZEOPolyArrangement2D arrangement(_options);
   if (const HRESULT result = arrangement.Run(*_polygon); result < 0) return result;
-  arrangement.BuildFaces(*_polygon);  // any graph will do: nobody asks for winding numbers
+  arrangement.BuildFaces(*_polygon);  // any graph is valid here, as winding numbers aren't needed
   return S_OK;
 }
 
@@ -64,7 +64,7 @@ class OrientationRule : public ZEOPolyPolygonWNBuilder2D::WindingRule {
   int _orientation;
 };
 
-// No bar is walked both ways.
+// Reverses a loop, which must not pass any bar in both directions.
 void TurnRound(ZEOPolyLoop2D& loop) {
   ZEOPolyHalfBar2D* half = loop.first;
   ZEOPolyHalfBar2D* previous = nullptr;

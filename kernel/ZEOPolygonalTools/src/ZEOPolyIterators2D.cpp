@@ -2,7 +2,7 @@
 
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
 
-// A constant polygon hands out its elements too: callers hang attributes on them.
+// Even for a constant polygon the elements aren't constant: callers attach attributes to them.
 ZEOPolyFaceIter2D::ZEOPolyFaceIter2D(const ZEOPolyPolygon2D& polygon, unsigned char keptOnly)
     : _faces(&const_cast<ZEOPolyPolygon2D&>(polygon).GetFaces()), _keptOnly(keptOnly) {}
 
@@ -43,7 +43,7 @@ ZEOPolyBar2D* ZEOPolyWireBarIter2D::Next(ZEOPolyVertex2D*& start) {
 
 namespace {
 
-// The half with which a chain goes on behind this one; null at its end.
+// Returns the half-bar with which a chain continues after this one, or null at its end.
 ZEOPolyHalfBar2D* GoOn(const ZEOPolyHalfBar2D& half) {
   const ZEOPolyHalfBar2D* back = half.GetTwin();
   const bool isPassed = back->after != back && back->after->after == back;
@@ -58,7 +58,7 @@ ZEOPolyWireIter2D::ZEOPolyWireIter2D(const ZEOPolyPolygon2D& polygon)
   std::vector<char> isUsed(bars.GetNbRanks());
   for (ZEOPolyBar2D& bar : bars) {
     if (isUsed[bar.rank]) continue;
-    // From the first bar on, then from there back to where the chain begins, unless it is closed.
+    // Follow the chain forwards from the first bar; then, unless it is closed, backwards to where it starts.
     std::vector<ZEOPolyHalfBar2D*>& wire = _wires->emplace_back().bars;
     for (ZEOPolyHalfBar2D* half = &bar.half[0]; half && !isUsed[half->bar->rank]; half = GoOn(*half)) {
       isUsed[half->bar->rank] = 1;

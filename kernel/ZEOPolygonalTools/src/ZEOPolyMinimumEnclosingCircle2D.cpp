@@ -21,7 +21,7 @@ Circle GetCircle(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b) {
   return {centre, std::max(centre.DistanceTo(a), centre.DistanceTo(b))};
 }
 
-// Points in a row have none: then the circle of the outermost two holds the third.
+// Collinear points have no common circle. Then the circle of the outermost two contains the third.
 Circle GetCircle(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c) {
   const ZEOMathVector2D u = b - a, v = c - a;
   const double area = 2 * (u ^ v);
@@ -36,8 +36,8 @@ Circle GetCircle(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMath
 
 }  // namespace
 
-// A point outside the circle of those before it lies on the border of the next one. In a shuffled order this happens
-// ever more seldom.
+// Welzl's algorithm: a point outside the circle of the previous points lies on the border of the next circle. In a
+// shuffled order this becomes rarer and rarer.
 HRESULT ZEOPolyMinimumEnclosingCircle2D::Run(double tolerance, ZEOMathPoint2D& centre, double& radius) const {
   std::vector<ZEOMathPoint2D> points;
   for (const ZEOPolyVertex2D& vertex : const_cast<ZEOPolyPolygon2D&>(_polygon).GetVertices()) {

@@ -56,8 +56,8 @@ std::vector<ZEOMathPoint2D> GetPlaces(const Outline& outline) {
   return places;
 }
 
-// An outer outline moved inwards by more than half its width leaves nothing, and nothing in it. Its curve would cross
-// itself nearly everywhere.
+// An outer outline that is moved inwards by more than half its width disappears, together with everything inside. Its
+// curve would intersect itself almost everywhere.
 bool IsSwallowed(const Outline& outline, double distance, int outerSense) {
   const std::vector<ZEOMathPoint2D> places = GetPlaces(outline);
   ZEOMathBox2D box;
@@ -68,8 +68,9 @@ bool IsSwallowed(const Outline& outline, double distance, int outerSense) {
                                                     ZEOPolyExactArithmetic(2)) == outerSense;
 }
 
-// Keeps what the curves wind around. At first only what rounding keeps apart is joined: more would move the many thin
-// parts of the raw curves too far. Then what is nearer than the resolution, once the curves are where they belong.
+// Keeps the area around which the curves wind. The first pass only merges what rounding errors separate: merging more
+// would move the many thin parts of the raw curves too far. Once the curves are at their final positions, the second
+// pass merges what is closer than the resolution.
 HRESULT Clean(ZEOPolyPolygon2D& polygon, const ZEOTolerance& tolerance, bool isLast) {
   std::vector<double> reaches = {tolerance.EpsgForLengthTest()};
   if (isLast) reaches.push_back(tolerance.GetResolution());
@@ -90,8 +91,8 @@ HRESULT Clean(ZEOPolyPolygon2D& polygon, const ZEOTolerance& tolerance, bool isL
 
 // ---- Slivers ----
 
-// The bars of an arc run inside it, so thin holes and pieces may be left between arcs: nowhere wider than the gap, and
-// no longer than one bar.
+// Returns whether a loop is a sliver. The bars of an arc lie inside it, so thin holes and pieces may be left between
+// arcs. They are nowhere wider than the gap, and no longer than one bar.
 bool IsSliver(const ZEOPolyLoop2D& loop, const Planar::OffsetStep& step) {
   const std::vector<ZEOMathPoint2D> places = GetPlaces(GetOutline(loop));
   double length = 0, twiceArea = 0;
@@ -147,10 +148,10 @@ HRESULT RemoveSlivers(ZEOPolyPolygon2D& polygon, const Planar::OffsetStep& step)
 
 // ---- Steps ----
 
-// Around a rough outline the raw curve of each vertex crosses those of all vertices within the distance. This answers
-// how far the outlines can move until there are more than a few such crossings at a vertex, in the middle of some
-// samples. How sharply they bend inwards counts too: the curves of smooth ones run side by side. Few bars go all the
-// way, however often their curves cross.
+// Returns how far the outlines can be offset until there are more than a few crossings per vertex in the raw curve (the
+// median of some samples). Around a rough outline, the curve of each vertex crosses those of all vertices within the
+// distance. The inward bends count by their angle, since the curves of smooth outlines run side by side. With few bars
+// there is no limit, however often their curves cross.
 double FindStep(const Outlines& outlines, double outwards) {
   constexpr double NbCrossings = 2;
   constexpr std::size_t NbFewBars = 100;
@@ -200,7 +201,7 @@ double GetMeanLength(const Outlines& outlines) {
   return length / static_cast<double>(nbBars);
 }
 
-// No bar moves beside its normal.
+// Returns whether every bar moves along its normal.
 bool MoveAlongNormals(const Outlines& outlines, ZEOPolyOffsetRule2D& rule) {
   const auto movesAside = [&rule](const Planar::Stretch& stretch) {
     double value = 0;
@@ -211,9 +212,10 @@ bool MoveAlongNormals(const Outlines& outlines, ZEOPolyOffsetRule2D& rule) {
          std::ranges::none_of(outlines, [&](auto& outline) { return std::ranges::any_of(outline, movesAside); });
 }
 
-// Steps move bars along their normals. Where offsets change along an outline, its parts don't go quite that way: this
-// answers how far all steps together may lead until that makes more than a gap. Smaller changes don't count. There
-// are no steps where an offset changes so fast that the circle around one place holds that around another.
+// Returns how far all steps together may lead. Steps move bars along their normals. Where offsets vary along an
+// outline, the correct direction is slightly different, and the steps must end before this makes a difference of more
+// than the gap. Smaller changes of offsets are ignored. Returns 0 if an offset changes so fast that the circle around
+// one position contains the circle around another.
 double FindReachOfSteps(const Outlines& outlines, const Planar::OffsetStep& step, ZEOPolyOffsetRule2D& rule) {
   if (rule.IsOffsetConstant()) return HUGE_VAL;
   double steepest = 0;
@@ -233,8 +235,9 @@ double FindReachOfSteps(const Outlines& outlines, const Planar::OffsetStep& step
   return steepest > 0 ? 2 * step.gap / (steepest * steepest) : HUGE_VAL;
 }
 
-// Goes straight over bays that are much narrower than the rest of the way: the circles around both ends of the mouth
-// reach farther than all that lies in the bay, and, but for a small part of the gap, as far as those around the mouth.
+// Replaces bays that are much narrower than the remaining distance by a straight line across their mouth. The circles
+// around both ends of the mouth reach farther than those around anything in the bay and, except for a small part of the
+// gap, as far as those around the points of the mouth.
 void BridgeBays(Outlines& outlines, const Planar::OffsetStep& step, double outwards, ZEOPolyOffsetRule2D& rule) {
   const auto isBay = [&](const Planar::Stretch& before, const Planar::Stretch& behind) {
     ZEOPolyVertex2D &start = *before.first->start, &middle = *behind.first->start, &end = *behind.last->GetEnd();
@@ -242,7 +245,7 @@ void BridgeBays(Outlines& outlines, const Planar::OffsetStep& step, double outwa
     const double turn = in ^ mouth, square = mouth.SquareNorm();
     if (outwards * turn >= 0 || 2 * square > step.gap * std::abs(step.distance)) return false;
     if (rule.IsJoint(before.last->bar, behind.first->bar)) return false;
-    // Sharp corners lie where the bars beside them lead.
+    // The position of sharp corners depends on the directions of their bars.
     if (!rule.ApplyRoundOffset(&start) || !rule.ApplyRoundOffset(&end)) return false;
     if (rule.IsOffsetConstant()) return true;
     const auto getOffset = [&](const ZEOPolyHalfBar2D* bar, ZEOPolyVertex2D& vertex) {
@@ -265,14 +268,15 @@ void BridgeBays(Outlines& outlines, const Planar::OffsetStep& step, double outwa
 
 }  // namespace
 
-// Two short moves lead as far as a long one, and the first of them leaves fewer vertices of a rough outline. Where its
-// spikes are much longer than such a move, their curves cross often all the same: then pieces lead farther at once.
+// A rough outline is offset in several steps: together they lead as far as a single one, and each leaves fewer vertices
+// for the next. If the spikes of the outline are much longer than such a step, their curves still cross often; then a
+// longer step is built from pieces.
 HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEOPolyPolygon2D*& offset) {
   offset = nullptr;
   const double outwards = (_polygon.GetOrientationMark() == 1) == (distance > 0) ? 1 : -1;
   Outlines outlines = GetOutlines(_polygon);
   Planar::OffsetStep step{distance, rule.GetGap()};
-  std::unique_ptr<ZEOPolyPolygon2D> moved;  // by the step before; the outlines run along it
+  std::unique_ptr<ZEOPolyPolygon2D> moved;  // result of the previous step, to which the outlines refer
   const double least = 4 * _tolerance.GetResolution();
   double reach = 0;
   while (3 * FindStep(outlines, outwards) < std::abs(step.distance) && MoveAlongNormals(outlines, rule)) {

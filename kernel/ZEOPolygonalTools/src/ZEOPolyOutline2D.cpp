@@ -20,7 +20,7 @@ struct Plane {
   }
 };
 
-// Three corners far around all places.
+// Appends three corners far outside all places.
 void AppendFarTriangle(std::vector<ZEOMathPoint2D>& places) {
   double low[2] = {places[0].GetX(), places[0].GetY()}, high[2] = {low[0], low[1]};
   for (const ZEOMathPoint2D& place : places) {
@@ -36,8 +36,8 @@ void AppendFarTriangle(std::vector<ZEOMathPoint2D>& places) {
   places.emplace_back(x, y + 40 * size);
 }
 
-// Calls insert for 0 to count - 1, a few all over first, then those between: neighbours in the outline come soon after
-// each other, and no point is surrounded by many triangles.
+// Calls `insert` for 0 to count - 1: first for a few numbers spread over the range, then for those in between.
+// Neighbours in the outline are inserted soon after each other, and no point is surrounded by many triangles.
 template <class Insert>
 bool InsertCoarseToFine(int count, Insert&& insert) {
   int step = 1;
@@ -51,13 +51,13 @@ bool InsertCoarseToFine(int count, Insert&& insert) {
   return true;
 }
 
-// What was laid between places, in either direction by itself.
+// The bars of an outline, by their start. A border bar counts in its own direction only, other bars in both.
 class Laid {
  public:
   struct Bar {
     int to;
     bool isBorder;
-    int next;  // from the same place
+    int next;  // next bar from the same place
   };
 
   explicit Laid(const ZEOPolyOutline2D& outline) : _first(outline.places.size(), -1) {
@@ -87,7 +87,7 @@ class Laid {
   std::vector<Bar> _bars;
 };
 
-// Cuts a convex outline of four corners, as most faces in a plane have. No for any other.
+// Triangulates a convex outline of four corners, as most planar faces have. Returns false for any other outline.
 bool CutQuadrangle(const ZEOPolyOutline2D& outline, std::vector<std::array<int, 3>>& triangles) {
   if (outline.places.size() != 4 || outline.bars.size() != 4) return false;
   std::array<int, 4> next{};
@@ -109,7 +109,8 @@ bool CutQuadrangle(const ZEOPolyOutline2D& outline, std::vector<std::array<int, 
   return true;
 }
 
-// By triangle: whether one gets there from the border without passing it. Empty when a bar of the outline is missing.
+// Returns for each triangle whether it can be reached from the left side of the border without crossing the border.
+// Returns an empty list if a bar of the outline is missing.
 template <class Triangles>
 std::vector<char> FindInside(const Triangles& all, const Laid& laid) {
   std::vector<char> isInside(all.size());

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The half becomes the last one around the vertex.
+// Adds the half-bar at the end of the ring around the vertex.
 void Link(ZEOPolyHalfBar2D& half, ZEOPolyVertex2D& vertex) {
   half.start = &vertex;
   if (!vertex.first) {

@@ -67,7 +67,7 @@ HRESULT ZEOPolyPolygonTools2D::PreviousBar(const ZEOPolyLoop2D* loop, ZEOPolyBar
 
 namespace {
 
-// Twice the area on the left.
+// Returns twice the area on the left of the loop.
 double GetTwiceArea(const ZEOPolyLoop2D& loop) {
   double sum = 0;
   const ZEOPolyHalfBar2D* half = loop.first;
@@ -80,9 +80,9 @@ double GetTwiceArea(const ZEOPolyLoop2D& loop) {
   return sum;
 }
 
-// By the rounded area. 0 when roundings may have changed its sign.
+// Returns the orientation from the rounded area, or 0 if rounding errors may have changed its sign.
 int GetClearTurn(const ZEOMathPoint2D* points, int count) {
-  constexpr double Rounding = 2.3e-16;  // a little more than a unit in the last place of 1
+  constexpr double Rounding = 2.3e-16;  // slightly more than a unit in the last place of 1
   double sum = 0, size = 0;
   const ZEOMathPoint2D* from = points + count - 1;
   for (const ZEOMathPoint2D* to = points; to != points + count; from = to++) {
@@ -95,7 +95,8 @@ int GetClearTurn(const ZEOMathPoint2D* points, int count) {
 
 }  // namespace
 
-// In doubt it adds up the area in twice the usual precision: that of a way there and back is nothing at all.
+// If the rounded area leaves doubts, adds it up in twice the usual precision. The area of a path there and back is then
+// exactly 0.
 int ZEOPolyPolygonTools2D::ArePointsTurningCCW(const ZEOMathPoint2D* points, int count, const ZEOPolyExactArithmetic&) {
   if (count == 0) return 0;
   if (const int turn = GetClearTurn(points, count)) return turn;

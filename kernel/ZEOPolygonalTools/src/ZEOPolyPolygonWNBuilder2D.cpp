@@ -21,7 +21,8 @@ HRESULT ZEOPolyPolygonWNBuilder2D::AddBar(ZEOPolyVertex2D* start, ZEOPolyVertex2
 
 namespace {
 
-// The regions that become one where bars between them go, by their rank in the polygon.
+// Finds out which regions are united when bars between them are removed. Regions are given by their rank in the
+// polygon.
 class Regions {
  public:
   explicit Regions(ZEOPolyPolygon2D& polygon) : _mergedInto(polygon.GetFaces().GetNbRanks()) {
@@ -46,7 +47,7 @@ class Regions {
   std::vector<int> _mergedInto;
 };
 
-// Of the region on the left of the half.
+// Returns whether the region on the left of the half-bar is kept.
 bool IsKept(const ZEOPolyHalfBar2D& half) { return !half.loop->face->isHole; }
 
 HRESULT RemoveVerticesWithoutBars(ZEOPolyPolygon2D& polygon) {

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Reads the loops of a face as an outline whose places are the vertices, and cuts it.
+// Converts the loops of a face into an outline whose places are the vertices, and triangulates it.
 class FaceCutter {
  public:
   FaceCutter(const ZEOPolyFace2D& face, ZEOPolyVertexNumbers2D& places) : _face(face), _places(places) {}
@@ -66,7 +66,7 @@ class FaceCutter {
   ZEOPolyOutline2D _outline;
 };
 
-// Puts triangles in the place of a face.
+// Replaces a face by triangles.
 class FaceReplacer {
  public:
   FaceReplacer(ZEOPolyPolygon2D& polygon, ZEOPolyFace2D& face) : _polygon(polygon), _face(face) {}
@@ -90,7 +90,7 @@ class FaceReplacer {
   }
 
  private:
-  // Makes the bars that are not there yet.
+  // Creates the bars that don't exist yet.
   ZEOPolyFace2D& AddTriangle(const std::array<ZEOPolyVertex2D*, 3>& corners) {
     ZEOPolyHalfBar2D* halves[3];
     for (int k = 0; k < 3; ++k) {
@@ -117,7 +117,7 @@ class FaceReplacer {
 
   ZEOPolyPolygon2D& _polygon;
   ZEOPolyFace2D& _face;
-  ZEOMapOfIntIntToPtr _halfBetween;  // by the ranks of its ends
+  ZEOMapOfIntIntToPtr _halfBetween;  // by the ranks of its start and end
 };
 
 bool IsComplete(const ZEOPolyFace2D& face) {

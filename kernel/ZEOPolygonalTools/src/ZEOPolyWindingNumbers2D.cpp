@@ -30,7 +30,7 @@ void ZEOPolyWindingNumbers2D::BuildTree() {
   });
 }
 
-// Counts the bars that pass the place on its right.
+// Counts the bars that cross a ray to the right, with the sign of their direction.
 int ZEOPolyWindingNumbers2D::Get(const ZEOMathPoint2D& place) const {
   const ZEOPolyExactArithmetic exact(2);
   const auto mayPass = [&place](const ZEOMathBox& box) {
@@ -53,7 +53,7 @@ ZEOPolyWindingNumbers2D::Sides ZEOPolyWindingNumbers2D::GetSides(const ZEOMathPo
   const ZEOPolyExactArithmetic exact(2);
   ZEOMathBox way;
   for (const ZEOMathPoint2D& end : {from, to}) way.Add({end.GetX(), end.GetY(), 0});
-  std::vector<double> places = {0, 1};  // of bars on the way
+  std::vector<double> places = {0, 1};  // positions of bars along the segment
   _boxes.ForEach([&](const ZEOMathBox& box) { return box.IsIntersecting(way); },
                  [&](int k) {
                    const auto& [start, end] = _bars[k];
