@@ -11,22 +11,22 @@ class ZEOTolerance;
 enum ZEOQDPolyEdgeMatchingDiag {
   ZEOQDPolyEdgeMatchingUnknown = -1,
   ZEOQDPolyEdgeMatchingNone = 0,     // no point of the image is over or under the source
-  ZEOQDPolyEdgeMatchingPartial = 1,  // some points of the image; the source is not covered up to both ends
+  ZEOQDPolyEdgeMatchingPartial = 1,  // some points do; the source isn't covered up to both ends
   ZEOQDPolyEdgeMatchingFull = 2
 };
 
-// Compares an edge with its image by a projection along a direction: how far they cover each other, seen along the
-// direction, and how far they are apart along it. One object serves one pair of edges.
+// Compares an edge with its image by a projection along a direction: how much of each other they cover, as seen along
+// the direction, and how far apart they are along it. One object is used for one pair of edges.
 class ZEO_OPERATORS_API ZEOQDPolyDirProjectEdgeMatching {
  public:
   ZEOQDPolyDirProjectEdgeMatching(ZEOEdge& source, ZEOEdge& image, const ZEOMathDirection& direction,
                                   ZEOSoftwareConfiguration* configuration);
 
-  // E_FAIL for edges without vertices or polyline.
+  // Returns E_FAIL if an edge has no vertices or no polyline.
   [[nodiscard]] HRESULT Run();
 
-  // The smallest and largest distance between points over each other; signed ones are above 0 where the image lies
-  // farther along the direction. E_FAIL without such points.
+  // Return the smallest and the largest distance between points that lie over each other. Signed distances are positive
+  // where the image lies farther along the direction. They return E_FAIL if there are no such points.
   HRESULT GetProjectionDistances(double& min, double& max) const;
   HRESULT GetSignedProjectionDistances(double& min, double& max) const;
 
@@ -34,7 +34,8 @@ class ZEO_OPERATORS_API ZEOQDPolyDirProjectEdgeMatching {
   ZEOQDPolyEdgeMatchingDiag GetImageEdgeMatchingDiag() const { return _ImageDiag; }
 
  private:
-  // A place on the source polyline: at a point, or in the bar that begins there. Index 0: none.
+  // A position on the source polyline: at the point with this index, or inside the bar that begins there. Index 0 means
+  // none.
   struct Place {
     int index = 0;
     bool isInBar = false;
@@ -59,17 +60,19 @@ class ZEO_OPERATORS_API ZEOQDPolyDirProjectEdgeMatching {
   const ZEOMathDirection _Direction;
   const ZEOTolerance& _Tolerance;
 
-  // The polylines in a frame whose third axis is the direction: the third coordinate is the depth.
+  // The polylines in a frame whose third axis is the direction, so that the third coordinate is the depth.
   ZEOListValZEOMathPoint _SourcePoints;
   ZEOListValZEOMathPoint _ImagePoints;
-  ZEOBoxTree _SourceBars;  // Seen along the direction; made when a point of the image finds no place.
-  // The end of the source at which each end of the image lies: 0 its start, 1 its end, -1 none.
+  // The bars of the source, as seen along the direction. Built when a point of the image is first found to lie off the
+  // source.
+  ZEOBoxTree _SourceBars;
+  // The end of the source at which each end of the image lies: 0 for its start, 1 for its end, -1 for none.
   int _EndAtImageStart = -1;
   int _EndAtImageEnd = -1;
-  int _Orientation = 0;  // of the image against the source; 0 not known yet
+  int _Orientation = 0;  // of the image relative to the source; 0 while unknown
 
   struct Matching {
-    int nbPaired = 0;  // points of the image
+    int nbPaired = 0;  // number of points of the image that lie over or under the source
     bool coversStart = false, coversEnd = false;
     bool hasDistances = false;
     double signedMin = 0, signedMax = 0;

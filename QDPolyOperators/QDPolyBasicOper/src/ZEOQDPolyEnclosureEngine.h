@@ -63,8 +63,8 @@ class ZEOQDPolyEnclosureEngine : public ZEOQDPolyMultiBodiesEngine {
   const double _Sag;
   ZEOListPtrZEOBody _PolyBodies, _ExactBodies;
   std::vector<Cell> _Cells;  // of the exact bodies
-  std::vector<bool>
-      _CanBeTakenWhole;  // by exact body: whether its cells are all those that would be tessellated with it
+  // By exact body: whether its cells are all those that would be tessellated with it.
+  std::vector<bool> _CanBeTakenWhole;
   ZEORef<ZEOError> _Error;
   double _Progress = 0;
   bool _HasTessellated = false, _HasCurvedBody = false;

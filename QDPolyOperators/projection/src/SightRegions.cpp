@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr double MaxAngle = ZEOMathSharpAngle;  // as near as a mesh knows its normals
+constexpr double MaxAngle = ZEOMathSharpAngle;  // accuracy of the normals of a mesh
 
 bool AreParallel(const ZEOMathVector& one, const ZEOMathVector& other) {
   return std::fabs(one * other) >= std::cos(MaxAngle);
@@ -26,7 +26,7 @@ bool ArePerpendicular(const ZEOMathVector& one, const ZEOMathVector& other) {
   return std::fabs(one * other) <= std::sin(MaxAngle);
 }
 
-// The normals of a face's triangles as long as their areas, or the bars of an edge.
+// Returns the normals of a face's triangles, with their areas as lengths, or the bars of an edge.
 std::vector<ZEOMathVector> GetDirections(const ZEOCell& cell, const ZEOBVHTree& tree, const std::vector<int>& places) {
   std::vector<ZEOMathVector> found;
   for (const int place : places) {
@@ -43,8 +43,8 @@ ZEOMathBox GetBox(std::span<const ZEOMathPoint> points) {
   return box;
 }
 
-// What lies around each corner of a face's triangles or an edge's bars: points that hold it between them. Together
-// these parts cover the cell.
+// Divides a cell into the surroundings of each corner of its triangles or bars. Each part is given by points whose
+// convex hull contains it; together, the parts cover the cell.
 std::map<std::array<double, 3>, std::vector<ZEOMathPoint>> GetParts(const ZEOCell& cell, const ZEOBVHTree& tree) {
   std::map<std::array<double, 3>, std::vector<ZEOMathPoint>> parts;
   for (int place = 0; place < tree.GetNbElements(); ++place) {
@@ -69,7 +69,7 @@ bool Sights::Hold(const ZEOMathDirection& direction) const {
 
 SightRegion SightRegions::GetOfFaceWithBorder(const ZEOFace& face) const {
   constexpr int FewTriangles = 16;
-  const SightRegion everywhere({}, 0, 0, 0);  // Without planes it holds all points.
+  const SightRegion everywhere({}, 0, 0, 0);  // without planes, it contains all points
   const ZEOGeoPolySurface* surface = face.GetPolySurface();
   if (!surface || surface->GetMesh()->GetNbTriangles() > FewTriangles) return everywhere;
   std::vector<ZEOMathPoint> points;
@@ -108,7 +108,7 @@ SightRegion SightRegions::GetOfFaceWithBorder(const ZEOFace& face) const {
 
 std::vector<SightRegion> SightRegions::GetOfVertex(const ZEOMathPoint& vertex, const Sights& sights) const {
   const double margin = 2 * _Tolerance.GetResolution();
-  std::vector<SightRegion> found{SightRegion(vertex, 0, margin, 0)};  // A point at the vertex needs no direction.
+  std::vector<SightRegion> found{SightRegion(vertex, 0, margin, 0)};  // a point at the vertex needs no direction
   for (const ZEOMathVector& axis : {ZEOMathI, ZEOMathJ, ZEOMathK}) found.back().AddPlanes(axis, 0);
   for (const ZEOMathDirection& normal : sights.normals) {
     const ZEOMathPlane plane(vertex, normal);
@@ -123,8 +123,8 @@ std::vector<SightRegion> SightRegions::GetOfVertex(const ZEOMathPoint& vertex, c
   return found;
 }
 
-// Nearly all points may see a cell that turns much, but few of them see what lies around any one of its corners. While
-// there are not too many of these, to ask for each costs less than to measure the points.
+// Nearly all points may see a strongly curved cell as a whole, but only few of them see the surroundings of any one
+// corner. As long as there aren't too many corners, checking each is faster than measuring the points.
 std::vector<SightRegion> SightRegions::GetOfCell(const ZEOCell& cell, const ZEOBVHTree& tree, int nbPoints) const {
   constexpr double SmallShare = 0.1;
   constexpr int MaxNbElements = 1000;
@@ -141,13 +141,14 @@ std::vector<SightRegion> SightRegions::GetOfCell(const ZEOCell& cell, const ZEOB
 }
 
 double SightRegions::GetShare(double unevenness) const {
-  return 2 * (4 * unevenness / _Tolerance.GetResolution());  // twice, to be safe
+  return 2 * (4 * unevenness / _Tolerance.GetResolution());  // doubled, to be safe
 }
 
-// A point beside a flat cell is nearest to its border. A place further inside than the resolution r is nearest only to
-// points that are beside the cell by less than a share of their distance: 4 e / r where the cell is uneven by e, and
-// the sine of the largest angle between its directions and their mean. For a part of the cell only what lies within r
-// of it counts.
+// Computes the region for a part of a cell. For a point beside a flat cell, the nearest position is on its border.
+// Positions farther inside than the resolution r are only nearest to points that lie beside the cell by less than a
+// fraction of their distance. That fraction is limited by 4 e / r, where e is the unevenness of the cell, and by the
+// sine of the largest angle between the cell's directions and their mean. For a part of the cell, only what lies within
+// r of it counts.
 SightRegion SightRegions::GetRegion(const ZEOCell& cell, const ZEOBVHTree& tree,
                                     const std::vector<ZEOMathPoint>& part) const {
   const ZEOMathBox box = GetBox(part);
@@ -191,7 +192,7 @@ SightRegion SightRegions::GetRegion(const ZEOCell& cell, const ZEOBVHTree& tree,
   return region;
 }
 
-// Normals may turn along a bar, or jump at its ends.
+// Normals may change along a bar, or jump at its ends.
 std::vector<SightRegion> SightRegions::GetOfEdge(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood,
                                                  const ZEOBVHTree& tree) {
   std::vector<SightRegion> found;
@@ -209,7 +210,7 @@ std::vector<SightRegion> SightRegions::GetOfEdge(const ZEOQDPolyBodyEdgeNeighbor
         share = std::max(share, std::sin(MaxAngle) + (atEnd - normal).Norm());
       }
       found.emplace_back(centre, half.Norm(), 2 * _Tolerance.GetResolution(), share);
-      if (!isKnown) continue;  // Without planes it holds all points.
+      if (!isKnown) continue;  // without planes, it contains all points
       const ZEOMathPlane plane(centre, normal);
       for (const ZEOMathVector& across : {plane.GetFirstDirection(), plane.GetSecondDirection()}) {
         found.back().AddPlanes(across, std::abs(half * across));

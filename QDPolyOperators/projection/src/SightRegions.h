@@ -12,22 +12,25 @@ class ZEOQDPolyBodyEdgeNeighborhood;
 class ZEOTolerance;
 class ZEOTopMathEvalToolKit;
 
-// The directions in which a place is seen: along the normals of its faces, and across the wires that end there.
+// The directions from which a vertex is seen straight on: along the normals of its faces, and perpendicular to the
+// wires that end there.
 struct Sights {
   std::vector<ZEOMathDirection> normals = {}, tangents = {};
   bool Hold(const ZEOMathDirection& direction) const;
 };
 
-// From where cells may be seen so: much quicker to tell than what a point really sees. The trees hold the cells.
+// Computes regions from which cells may be seen straight on. Much faster than finding out what a point really sees. The
+// trees contain the elements of the cells.
 class SightRegions {
  public:
   SightRegions(const ZEOTolerance& tolerance, ZEOTopMathEvalToolKit& evaluation)
       : _Tolerance(tolerance), _Evaluation(evaluation) {}
 
-  // Of the face with all that bounds it: rough, and told in no time. Large and exact faces may be seen from everywhere.
+  // Returns a rough region for the face with everything that bounds it, very quickly. For large and exact faces it
+  // contains all points.
   SightRegion GetOfFaceWithBorder(const ZEOFace& face) const;
   std::vector<SightRegion> GetOfVertex(const ZEOMathPoint& vertex, const Sights& sights) const;
-  // For so many points.
+  // `nbPoints` is the number of points to check, which decides how finely the cell is divided.
   std::vector<SightRegion> GetOfCell(const ZEOCell& cell, const ZEOBVHTree& tree, int nbPoints) const;
   std::vector<SightRegion> GetOfEdge(const ZEOQDPolyBodyEdgeNeighborhood& neighborhood, const ZEOBVHTree& tree);
 

@@ -19,7 +19,7 @@ ZEOBody* ZEOQDPolyBasicProjectionTopExt::GetTargetBody(ZEOQDPolyWorkingObjects& 
     return ZEOCreatePolyExtractCellsTopOper(&_PolyFactory, topData, &_TargetBody,
                                             ZEOListPtrZEOCell(options.coveredFaces), keep);
   });
-  if (!extract) return &_TargetBody;  // Infinite planes have no other face.
+  if (!extract) return &_TargetBody;  // infinite planes have no other face
   if (RunSubOperator(extract, 0.0, 5.0) != S_OK) return nullptr;
 
   const ZEOKVXJournalList* ofExtraction = extract.GetJournal();

@@ -3,17 +3,17 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-// What callers can set for every projection onto a body.
+// Options of every projection onto a body.
 struct ZEOQDPolyProjectionOptions {
   bool liesOnTarget = false;
   bool computesDistances = false;
   bool hasMaxDistance = false;
   double maxDistance = -1.0;
-  ZEOListPtrZEOFace coveredFaces;  // of the target, on which alone it is projected; empty: on all
+  ZEOListPtrZEOFace coveredFaces;  // the only faces of the target to project onto; all if empty
 };
 
-// Base of the projections of a body onto another one: both bodies, the common options, and the distances that were
-// found.
+// Base of the projections of a body onto another one. Holds both bodies, the common options, and the computed
+// distances.
 class ZEOQDPolyBasicProjectionTopExt : public ZEOQDPolyOperTopExt {
  public:
   ZEOQDPolyProjectionOptions options;
@@ -37,18 +37,18 @@ class ZEOQDPolyBasicProjectionTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyBasicProjectionTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, ZEOBody& target)
       : ZEOQDPolyOperTopExt(factory, topData), _Body(body), _TargetBody(target) {}
 
-  // The target, or a working body of its covered faces. Null and an error when that cannot be made.
+  // Returns the target, or a working body of its covered faces. If that can't be made, returns null and sets an error.
   ZEOBody* GetTargetBody(ZEOQDPolyWorkingObjects& working);
-  // To be called before the result is set: where covered faces end, the working body has borders of its own.
+  // Has to be called before the result is set: the working body has new border cells where covered faces end.
   void ReportExtractedCellsDeletion();
 
   ZEOBody& _Body;
   ZEOBody& _TargetBody;
 
-  // Of the last run, in parallel; empty unless distances were computed.
+  // Parallel lists of the last run; empty unless distances were computed.
   ZEOListPtrZEODomain _ResultDomains;
   ZEORawColldouble _Distances;
 
  private:
-  ZEOListPtrZEOGeometry _ExtractedCells;  // borders that the journal calls new
+  ZEOListPtrZEOGeometry _ExtractedCells;  // border cells that the journal reports as created
 };

@@ -38,7 +38,7 @@ HRESULT ZEOQDPolyDirProjectEdgeMatching::PrepareData() {
   return _SourcePoints.Size() < 2 || _ImagePoints.Size() < 2 ? E_FAIL : S_OK;
 }
 
-// Seen along the direction.
+// Compares the positions as seen along the direction.
 bool ZEOQDPolyDirProjectEdgeMatching::Coincide(const ZEOMathPoint& one, const ZEOMathPoint& other) const {
   const double x = other.GetX() - one.GetX(), y = other.GetY() - one.GetY();
   return x * x + y * y <= _Tolerance.SquareResolutionForLengthTest();
@@ -64,7 +64,7 @@ void ZEOQDPolyDirProjectEdgeMatching::AddDistance(double distance) {
 
 HRESULT ZEOQDPolyDirProjectEdgeMatching::ComputeMatching() {
   MatchInSense(1);
-  // The ends of a closed edge don't tell the sense of its image.
+  // The ends of a closed edge don't determine the orientation of its image.
   if (Coincide(_SourcePoints[1], _SourcePoints.Last())) {
     const Matching along = _Matching;
     MatchInSense(-1);
@@ -80,8 +80,8 @@ HRESULT ZEOQDPolyDirProjectEdgeMatching::ComputeMatching() {
   return S_OK;
 }
 
-// Pairs the points of the image with places on the source, and the source's points in between with places on the image.
-// The sense counts where the ends of the source lie over each other.
+// Pairs the points of the image with positions on the source, and the points of the source in between with positions on
+// the image. `sense` only matters if the ends of the source lie over each other.
 void ZEOQDPolyDirProjectEdgeMatching::MatchInSense(int sense) {
   _Matching = Matching();
   const auto findEnd = [&](const ZEOMathPoint& point, int preferred) {
@@ -90,7 +90,7 @@ void ZEOQDPolyDirProjectEdgeMatching::MatchInSense(int sense) {
   };
   _EndAtImageStart = findEnd(_ImagePoints[1], sense == 1 ? 0 : 1);
   _EndAtImageEnd = findEnd(_ImagePoints.Last(), sense == 1 ? 1 : 0);
-  // Ends over the same end of the source tell nothing.
+  // If both ends lie over the same end of the source, the orientation is unknown.
   const int startSays = _EndAtImageStart < 0 ? 0 : _EndAtImageStart == 0 ? 1 : -1;
   const int endSays = _EndAtImageEnd < 0 ? 0 : _EndAtImageEnd == 1 ? 1 : -1;
   _Orientation = std::clamp(startSays + endSays, -1, 1);
@@ -111,8 +111,8 @@ void ZEOQDPolyDirProjectEdgeMatching::MatchInSense(int sense) {
   }
 }
 
-// Whether the bar of the image that ends at this point comes near the source. Most that don't are spared the walk along
-// all of it.
+// Returns whether the bar of the image that ends at this point comes near the source. This avoids most searches along
+// the whole source that would find nothing.
 bool ZEOQDPolyDirProjectEdgeMatching::IsNearSource(int rank) {
   const auto getBox = [](const ZEOListValZEOMathPoint& points, int end) {
     const ZEOMathPoint &from = points[std::max(1, end - 1)], &to = points[end];
@@ -131,7 +131,7 @@ bool ZEOQDPolyDirProjectEdgeMatching::IsNearSource(int rank) {
   return isNear;
 }
 
-// Walks along the source, from the place of the former point once the sense is known.
+// Searches along the source, beginning at the position of the former point once the orientation is known.
 ZEOQDPolyDirProjectEdgeMatching::Place ZEOQDPolyDirProjectEdgeMatching::FindPlace(int rank, const Place& former) {
   const bool isContinued = former.index > 0 && _Orientation != 0;
   const int step = _Orientation < 0 ? -1 : 1;
@@ -162,7 +162,7 @@ ZEOQDPolyDirProjectEdgeMatching::Place ZEOQDPolyDirProjectEdgeMatching::FindPlac
   return place;
 }
 
-// Whether a point of the image lies over one of the source. The ends of the image were paired before.
+// Returns whether a point of the image lies over a point of the source. The ends of the image were paired before.
 bool ZEOQDPolyDirProjectEdgeMatching::IsAtPoint(int rank, int index, bool mayStart, bool mayEnd) const {
   const bool isStart = mayStart && rank == 1;
   if (!isStart && !(mayEnd && rank == _ImagePoints.Size())) return Coincide(_ImagePoints[rank], _SourcePoints[index]);
@@ -170,7 +170,8 @@ bool ZEOQDPolyDirProjectEdgeMatching::IsAtPoint(int rank, int index, bool maySta
   return (end == 0 && index == 1) || (end == 1 && index == _SourcePoints.Size());
 }
 
-// With a place between this point of the image and the former one, if the source's point lies there.
+// If the point of the source lies over the bar between this point of the image and the one before, pairs it with the
+// position there.
 bool ZEOQDPolyDirProjectEdgeMatching::PairSourcePoint(int index, int rank) {
   const ZEOMathPoint &start = _ImagePoints[rank - 1], &end = _ImagePoints[rank], &point = _SourcePoints[index];
   double share = 0;
@@ -181,7 +182,7 @@ bool ZEOQDPolyDirProjectEdgeMatching::PairSourcePoint(int index, int rank) {
   return true;
 }
 
-// Two places on the source tell the sense, unless they are the same.
+// Determines the orientation from two positions on the source, unless they are the same.
 void ZEOQDPolyDirProjectEdgeMatching::OrientBy(const Place& former, const Place& place) {
   const double epsilon = _Tolerance.EpsgForRelativeTest();
   if (place.index != former.index) {

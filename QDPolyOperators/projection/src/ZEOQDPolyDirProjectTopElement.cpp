@@ -51,7 +51,7 @@ HRESULT Element::Run(ZEOBody*& result, ZEOKVXJournalList* journal) {
 
   HRESULT code = FlattenBody();
   if (code == S_OK) code = ExtrudeAlongDirection();
-  // A flat wire may run over itself, which can't be swept. The planar projection makes one line of it.
+  // A flat wire may overlap itself, so that it can't be swept. The planar projection merges the overlapping parts.
   if (code < 0 && _IsProfileFlat && _Profile == _Sources && !HasBeenInterrupted()) {
     _Error.Reset();
     code = ProjectOntoPlane();
@@ -85,7 +85,7 @@ HRESULT Element::Run(ZEOBody*& result, ZEOKVXJournalList* journal) {
 // ---------------------------------------------------------------------------------------------------------------------
 // The steps
 
-// Its result and its error are ours.
+// Takes over the result and the error of the step.
 HRESULT Element::RunStep(ZEOQDPolySubOperatorBase& step, double start, double end, ZEOBody*& made) {
   const HRESULT code = TrySubOperator(step, start, end);
   if (code < 0) _Error.Reset(step.TakeError());
@@ -103,7 +103,7 @@ HRESULT Element::FlattenBody() {
     low = std::min(low, _Plane.GetSignedDistance(point));
     high = std::max(high, _Plane.GetSignedDistance(point));
   }
-  if (!_Options.plane) {  // It lies in the middle.
+  if (!_Options.plane) {  // the plane lies in the middle of the body
     _Plane.SetOrigin(points[1] + (low + high) / 2 * _Plane.GetNormal());
     high = (high - low) / 2;
     low = -high;
@@ -123,7 +123,7 @@ HRESULT Element::ProjectOntoPlane() {
   return code < 0 && !HasBeenInterrupted() && TakeWiresAsPoints() ? S_OK : code;
 }
 
-// Wires that run along the direction are seen as points. Their first vertices stand for them.
+// Wires that run along the direction are seen as points. Each is represented by its first vertex.
 bool Element::TakeWiresAsPoints() {
   ZEOBody* points = _Working.Add(_PolyFactory.CreateBody());
   for (const ZEODomain* wire : _Sources->GetDomains(1)) {
@@ -144,7 +144,7 @@ bool Element::TakeWiresAsPoints() {
   return true;
 }
 
-// Well past the target: narrow ribbons of long triangles don't meet it in clean lines.
+// Sweeps well past the target, because narrow ribbons of long triangles don't intersect it in clean lines.
 HRESULT Element::ExtrudeAlongDirection() {
   ZEOMathBox box;
   ZEOMathPoint low, high;
@@ -162,7 +162,8 @@ HRESULT Element::ExtrudeAlongDirection() {
   return swept;
 }
 
-// The sweep of a corner may touch the target alone. The extrusion doesn't tell where such edges come from.
+// The sweep of a corner may be the only part that touches the target. The extrusion doesn't report where such edges
+// come from.
 void Element::ReportInnerEdges() {
   for (ZEOCell* edge : _Sweep->GetCells(1)) {
     ZEOListPtrZEOCell faces;
@@ -173,7 +174,8 @@ void Element::ReportInnerEdges() {
   }
 }
 
-// Wires were swept into shells, which meet the target in wires, and points into lines, which meet it in points.
+// Wires were swept into shells, which intersect the target in wires, and points into lines, which intersect it in
+// points.
 HRESULT Element::EnsureShellBody() {
   HRESULT code = S_FALSE;
   if (_Sweep->GetDimension() == 2) {
@@ -181,7 +183,8 @@ HRESULT Element::EnsureShellBody() {
       return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, &_Target, _Sweep);
     });
     if (intersect) {
-      // Else it names no sources of points where a wire only touches the target, seen along the direction.
+      // Otherwise the journal names no sources of points where a wire only touches the target, as seen along the
+      // direction.
       static_cast<ZEOQDPolyWrappingOperTopExt&>(intersect->GetPolyOperExtension()).SetCellsJournalExpected(0, 1, 1);
       intersect->SetDirectAxisSystem(1);
       intersect->SetLyingOnOperand(_Options.liesOnTarget, 1);
@@ -206,11 +209,12 @@ HRESULT Element::EnsureShellBody() {
   return S_OK;
 }
 
-// The image runs around a solid: on the near side, back on the far one, and between them down the walls that lie along
-// the direction. To have a distance each, both sides become wires of their own. The walls go.
+// The image runs around a solid: along the near side, back along the far side, and between them down the walls that are
+// parallel to the direction. The two sides become separate wires, so that each has its own distance. The parts on the
+// walls are removed.
 HRESULT Element::SeparateFolds() {
   ZEOBody* folds = _Working.Add(_PolyFactory.CreateBody());
-  ZEOMapOfPtrToPtr edgeAt;  // by their vertices
+  ZEOMapOfPtrToPtr edgeAt;  // by vertex: the edge there
   const auto addFold = [&](const ZEOMathPoint& place, ZEOEdge* edge) {
     ZEOVertex* vertex = _ToolKit.BuildPolyVertexInSpace(place);
     folds->AddDomain(*_PolyFactory.CreateVertexInVolume(*vertex));
@@ -247,7 +251,7 @@ HRESULT Element::SeparateFolds() {
   ReportDeletion(cut->GetCells());
   if (!_Options.liesOnTarget) return S_OK;
 
-  // Edges that were cut don't know any more where they lie.
+  // Edges that were cut have lost the reference to their support.
   ZEOQDPolySubOperator layDown(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, _Result, &_Target);
   });
@@ -256,7 +260,8 @@ HRESULT Element::SeparateFolds() {
   return TrySubOperator(layDown, 95.0, 100.0);
 }
 
-// Where a wire ends over a corner of a solid, it meets nothing but the upright edge there. Both ends of it are images.
+// If a wire ends over a corner of a solid, its sweep only intersects the upright edge there. Both ends of that edge are
+// images.
 void Element::TakeWallsAsPoints() {
   const ZEOListPtrZEODomain walls = _Result->GetDomains(1);
   if (!std::ranges::all_of(walls, [this](const ZEODomain* wire) { return GetBars(*wire).empty(); })) return;
@@ -274,7 +279,7 @@ void Element::TakeWallsAsPoints() {
   ReportDeletion(former);
 }
 
-// A closed wire may begin inside a piece.
+// Takes into account that a closed wire may begin inside a piece.
 void Element::AddPieces(const ZEOWire& wire, const ZEOMapOfPtrToPtr& cuts, ZEOBody& body) {
   const int nbEdges = wire.GetNbEdges();
   int first = 0;
@@ -293,7 +298,7 @@ void Element::AddPieces(const ZEOWire& wire, const ZEOMapOfPtrToPtr& cuts, ZEOBo
   }
 }
 
-// Those that the viewer sees as points are left out.
+// Leaves out bars that are seen as points.
 std::vector<Element::Bar> Element::GetBars(const ZEODomain& wire) const {
   std::vector<Bar> bars;
   for (const auto& [edge, orientation] : wire.GetOrientedCells<ZEOEdge>()) {
@@ -306,7 +311,7 @@ std::vector<Element::Bar> Element::GetBars(const ZEODomain& wire) const {
   return bars;
 }
 
-// Where the image turns back, and not its source.
+// Returns whether the image turns back here although its source doesn't.
 bool Element::IsFold(const Bar& bar, const Bar& next) const {
   const ZEOMathVector way = bar.end - bar.start, nextWay = next.end - next.start;
   if (bar.edge == next.edge && Flatten(way) * Flatten(nextWay) >= 0) return false;
@@ -314,7 +319,7 @@ bool Element::IsFold(const Bar& bar, const Bar& next) const {
   return agreement * GetAgreement(*next.edge, next.start + 0.5 * nextWay, nextWay) < 0;
 }
 
-// Journals don't tell of vertices between the edges of a wire.
+// Journals don't report vertices between the edges of a wire.
 void Element::ForgetInnerVertices() {
   for (ZEOKVXJournal* item = _Journal->Next(nullptr); item; item = _Journal->Next(item)) {
     ZEOListPtrZEOGeometry created;
@@ -397,7 +402,7 @@ void Element::KeepDomainsWithin(double distance) {
   ReportDeletion(all);
 }
 
-// Of those that are no longer in the result.
+// Reports those of the former cells that are no longer in the result.
 void Element::ReportDeletion(const ZEOListPtrZEOCell& former) {
   ZEOListPtrZEOGeometry deleted;
   for (ZEOCell* cell : former) {
@@ -406,7 +411,7 @@ void Element::ReportDeletion(const ZEOListPtrZEOCell& former) {
   if (deleted.Size() > 0) _Journal->ReportDeletion(deleted);
 }
 
-// Pieces beside each other meet in single points at most, seen along the direction.
+// Pieces side by side have at most single points in common, as seen along the direction.
 bool Element::LieOverEachOther() {
   if (_Domains.Size() < 2) return false;
   ZEOQDPolySubOperator flatten(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
@@ -429,7 +434,7 @@ void Element::CopyResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORaw
 
 void Element::UpdateXWireOrientations() {
   for (ZEODomain* domain : _Result->GetDomains(1)) {
-    double agreement = 0;  // The length that runs like its sources, less the rest.
+    double agreement = 0;  // length of the edges that run like their sources, minus that of the others
     for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) {
       agreement += orientation * GetAgreement(*edge);
     }
@@ -444,7 +449,7 @@ void Element::UpdateXWireOrientations() {
   }
 }
 
-// The length of the edge, with the sign of its direction against that of its sources, seen along the projection.
+// Returns the length of the edge, which is negative if it runs against its sources, as seen along the projection.
 double Element::GetAgreement(const ZEOEdge& image) const {
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   ZEOMathPoint place;
@@ -454,7 +459,8 @@ double Element::GetAgreement(const ZEOEdge& image) const {
   return cosine == 0 ? 0 : std::copysign(image.GetLength(), cosine);
 }
 
-// Above 0 where a way along the edge leads as its sources do, seen along the projection. 0 when they can't tell.
+// Returns a positive value if the vector `way` along the edge points in the direction of the edge's sources, as seen
+// along the projection, and 0 if that can't be decided.
 double Element::GetAgreement(const ZEOEdge& image, const ZEOMathPoint& place, const ZEOMathVector& way) const {
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   ZEOMathVector sum;

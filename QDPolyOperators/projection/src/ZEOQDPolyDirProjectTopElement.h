@@ -11,18 +11,19 @@
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-// Projects wires or points onto a target along a direction: flattens them, sweeps them across the whole target, and
-// finds where the sweep meets it. The journal of these steps tells what lies over what, hence the distances.
+// Projects wires or points onto a target along a direction: flattens them, sweeps them through the whole target, and
+// intersects the sweep with it. The journal of these steps tells what lies over what, which gives the distances.
 class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
  public:
   struct Options {
-    std::optional<ZEOMathPlane> plane;  // in which the body lies, across the direction
+    std::optional<ZEOMathPlane> plane;  // the plane in which the body lies, perpendicular to the direction
     bool liesOnTarget = false;
     bool isPlanarModeling = false;
     bool computesDistances = true;
-    std::optional<double> maxDistance;      // Domains that reach farther are left out.
-    bool keepsNearestOnly = false;          // of the domains of the result; none when two of them lie over each other
-    bool keepsOriginalOrientation = false;  // wires run like their sources, else as they do on the target
+    std::optional<double> maxDistance;  // domains that reach farther are left out
+    // Keeps only the nearest domain of the result, or none if there are several that lie over each other.
+    bool keepsNearestOnly = false;
+    bool keepsOriginalOrientation = false;  // of wires; otherwise it results from the target
   };
 
   ZEOQDPolyDirProjectTopElement(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration, ZEOBody& body,
@@ -32,16 +33,16 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
         _Direction(direction),
         _Options(options) {}
 
-  // 1 and null without result. The body belongs to the caller. The journal may be null.
+  // Returns 1, and a null body, if there is no result. The body belongs to the caller. `journal` may be null.
   [[nodiscard]] HRESULT Run(ZEOBody*& result, ZEOKVXJournalList* journal);
   ZEOError* TakeError() { return _Error.Detach(); }
 
-  // The smallest distance of a domain; 0 when distances were not computed.
+  // Returns the smallest distance of a domain, or 0 if distances weren't computed.
   double GetMinimumDistance() const { return _MinimumDistance; }
   void CopyResultDomainsAndDistances(ZEOListPtrZEODomain& domains, ZEORawColldouble& distances) const;
 
  private:
-  // Each step answers 1 when there is nothing to go on with.
+  // Each step returns 1 if there is nothing to continue with.
   HRESULT FlattenBody();
   HRESULT ProjectOntoPlane();
   bool TakeWiresAsPoints();
@@ -55,7 +56,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end, ZEOBody*& made);
   ZEOTopData MakeTopData() const { return {_Configuration.Get(), _Journal.Get()}; }
 
-  // Between two points of an image.
+  // A straight part of an image.
   struct Bar {
     ZEOEdge* edge;
     ZEOMathPoint start, end;
@@ -73,7 +74,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   void UpdateXWireOrientations();
   double GetAgreement(const ZEOEdge& image) const;
   double GetAgreement(const ZEOEdge& image, const ZEOMathPoint& place, const ZEOMathVector& way) const;
-  // Where the edge passes over or under the place, with the heights above the plane.
+  // Returns the positions where the edge passes over or under `place`, and their heights above the plane.
   ZEOListValZEOCrvParam FindPassages(const ZEOEdge& edge, const ZEOMathPoint& place,
                                      ZEORawColldouble* heights = nullptr) const;
 
@@ -84,13 +85,13 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   ZEORef<ZEOKVXJournalList> _Journal;
   ZEORef<ZEOError> _Error;
   ZEOQDPolyWorkingObjects _Working;
-  ZEOBody* _Sources = nullptr;  // the input, polyhedral
-  ZEOMathPlane _Plane;          // across the direction, through the body
-  ZEOBody* _Profile = nullptr;  // what is swept
+  ZEOBody* _Sources = nullptr;  // the input as a polyhedral body
+  ZEOMathPlane _Plane;          // perpendicular to the direction, through the body
+  ZEOBody* _Profile = nullptr;  // the body that is swept
   bool _IsProfileFlat = false;
-  bool _AreWiresPoints = false;  // seen along the direction
+  bool _AreWiresPoints = false;  // whether the wires are seen as points along the direction
   ZEOBody* _Sweep = nullptr;
-  ZEOListPtrZEOGeometry _InnerEdges;  // of it
+  ZEOListPtrZEOGeometry _InnerEdges;  // inner edges of the sweep
   ZEOBody* _Result = nullptr;
 
   ZEOListPtrZEODomain _Domains;  // of the result

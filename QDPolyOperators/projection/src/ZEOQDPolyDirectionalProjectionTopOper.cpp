@@ -36,7 +36,7 @@ class ZEOQDPolyDirectionalProjectionTopExt : public ZEOQDPolyBasicProjectionTopE
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
  private:
-  // The image of the whole body, or the nearest one of a domain.
+  // The image of the whole body, or the nearest image of its domains so far.
   struct Image {
     ZEOBody* body = nullptr;
     ZEORef<ZEOKVXJournalList> journal;
@@ -46,11 +46,11 @@ class ZEOQDPolyDirectionalProjectionTopExt : public ZEOQDPolyBasicProjectionTopE
   HRESULT ProjectAll(ZEOBody& target, ZEOQDPolyWorkingObjects& working, Image& best);
   HRESULT Project(ZEOBody& body, ZEOBody& target, double start, double end, ZEOQDPolyWorkingObjects& working,
                   Image& best);
-  // Makes the wires longer that end inside the target.
+  // Extends the wires that end inside the target.
   HRESULT ExtrapolateResultOnTarget(ZEOBody& target, ZEOQDPolyWorkingObjects& working, Image& image);
 
   ZEOMathDirection _Direction;
-  std::optional<ZEOMathPlane> _Plane;  // in which the body lies; the direction is its normal then
+  std::optional<ZEOMathPlane> _Plane;  // the plane in which the body lies; the direction is then its normal
 };
 
 using Ext = ZEOQDPolyDirectionalProjectionTopExt;
@@ -93,7 +93,7 @@ HRESULT Ext::ProjectAll(ZEOBody& target, ZEOQDPolyWorkingObjects& working, Image
   return best.isTied ? Fail("TopObInSmartProjEqualSolution_ERR_4520", "ZEOTopologicalObjects") : S_OK;
 }
 
-// The image becomes the best one when it is the first or nearer than that.
+// Replaces the best image if there is none yet, or if the new one is nearer.
 HRESULT Ext::Project(ZEOBody& body, ZEOBody& target, double start, double end, ZEOQDPolyWorkingObjects& working,
                      Image& best) {
   const ZEOQDPolyDirProjectTopElement::Options ofElement{
@@ -170,12 +170,12 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   } else {
     record.Short("SmartContext", keepsNearestOnly, 3);
   }
-  if (record.IsReading()) options.computesDistances = true;  // as old records mean it
+  if (record.IsReading()) options.computesDistances = true;  // old records imply it
   record.Boolean("DistanceComputation", options.computesDistances, 4);
   record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 7);
   record.Boolean("_MaxDistanceMode", options.hasMaxDistance, 8);
   record.Length("_MaxDistanceValue", options.maxDistance, 8);
-  if (record.IsReading() && record.GetVersion() < 9) options.hasMaxDistance = false;  // It had no effect.
+  if (record.IsReading() && record.GetVersion() < 9) options.hasMaxDistance = false;  // it had no effect
 }
 
 void Ext::DumpExt(ZEOKVXOutput& out) {

@@ -22,7 +22,7 @@ using Context = ZEOQDPolyLayDownContext;
 
 namespace {
 
-// The face whose image has this mesh: the support itself, or one around it when that is an edge.
+// Returns the face whose image has this mesh: the support itself or, if that is an edge, one of the faces around it.
 ZEOPolyFace* FindFaceWithMesh(const ZEOPolyCell& support, const ZEOIPolyMesh* mesh) {
   if (ZEOPolyFace* face = support.CastToFace()) return face;
   for (ZEOPolyEdgeCurveIterator it(support.CastToEdge()); !it.End(); ++it) {
@@ -76,7 +76,7 @@ void Context::LayVertex(ZEOVertex& vertex, const Point& point) {
   } else if (cell->GetDimension() == 0) {
     vertex.SetLyingOn(*cell, nullptr);
   } else {
-    // A long edge may get many vertices, so its finder is kept.
+    // The finder is kept, because a long edge may get many vertices.
     ZEORef<ZEOIPQDDistancePointBody>& finder = finderOfEdge[cell];
     ZEOTopData topData(configuration);
     if (!finder) finder.Reset(ZEOPQDCreateDistancePointBody({cell}, &topData));
@@ -102,7 +102,7 @@ void ZEOQDPolyLayDownVertex::Compute(Context& context) {
   if (_Point.support) context.LayVertex(_Source, _Point);
 }
 
-// Vertices between edges are told only where a wire of the result ends now.
+// Vertices between edges are only reported if a wire of the result ends there now.
 void ZEOQDPolyLayDownVertex::FillJournal(ZEOKVXJournalList& journal, const Context&, bool isForCellTracker) const {
   if (_NbEdges <= 1) {
     if (IsLone() ? !IsLaid() : _NbPieces == 0) journal.ReportDeletion(&_Source);
@@ -132,7 +132,7 @@ void ZEOQDPolyLayDownEdge::Compute(Context& context) {
   for (Piece& piece : _Pieces) {
     if (_Stops[Last].nbPieces == 0) LayPiece(context, piece);
   }
-  // A vertex that was made for nothing goes.
+  // Removes cut vertices that no piece uses.
   for (std::size_t cut = FirstCut; cut < _Stops.size(); ++cut) {
     if (_Stops[cut].nbPieces == 0) context.factory.Remove(_Stops[cut].vertex);
   }
@@ -145,7 +145,7 @@ void ZEOQDPolyLayDownEdge::AddEndStops() {
   }
 }
 
-// A piece that is too short to leave its stop comes to nothing.
+// Gives no result for a piece that is too short to get away from its stop.
 void ZEOQDPolyLayDownEdge::LayPiece(Context& context, Piece& piece) {
   const ZEOCell* support = context.GetSupport(piece.support);
   if (!support) return;
@@ -167,7 +167,7 @@ void ZEOQDPolyLayDownEdge::LayPiece(Context& context, Piece& piece) {
   }
 }
 
-// The new edge runs as the source does.
+// The new edge has the direction of the source.
 ZEOEdge* ZEOQDPolyLayDownEdge::CreateEdgeBetween(const Context& context, const Stop& from, const Stop& to) const {
   const Stop &start = _Orientation == 1 ? from : to, &end = _Orientation == 1 ? to : from;
   ZEOVertex* const vertices[2] = {start.vertex, end.vertex};
@@ -175,8 +175,8 @@ ZEOEdge* ZEOQDPolyLayDownEdge::CreateEdgeBetween(const Context& context, const S
   return context.toolKit.CreateEdgeOfPiece(_Source, vertices, params);
 }
 
-// Where the piece begins or ends: at the latest stop, at the last vertex of the edge, or at a new cut. Where both stops
-// are near, the piece is taken as long as it can be.
+// Returns where the piece begins or ends: at the latest stop, at the last vertex of the edge, or at a new cut. If both
+// stops are near, the longest possible piece is chosen.
 int ZEOQDPolyLayDownEdge::FindStop(Context& context, const Piece& piece, int end) {
   const int latest = _Stops.size() > FirstCut ? static_cast<int>(_Stops.size()) - 1 : First;
   for (const int stop : {end == 0 ? latest : Last, end == 0 ? Last : latest}) {
@@ -201,7 +201,7 @@ int ZEOQDPolyLayDownEdge::AddCut(Context& context, const Piece& piece, int end) 
   return static_cast<int>(_Stops.size()) - 1;
 }
 
-// To be near is not enough, for an edge may come back to where it has been: it must also stay near in between.
+// Being near isn't enough, because an edge may return to a former position: it also has to stay near in between.
 bool ZEOQDPolyLayDownEdge::IsAt(const Stop& stop, const Context::Point& point, double tolerance) const {
   const ZEOMathPoint position = point.GetPosition();
   if (position.DistanceTo(stop.position) > tolerance) return false;
@@ -252,7 +252,7 @@ void ZEOQDPolyLayDownEdge::FillJournal(ZEOKVXJournalList& journal, const Context
     journal.ReportDeletion(&_Source);
     return;
   }
-  // Vertices between pieces are told to cell trackers alone.
+  // Vertices between pieces are only reported to the cell tracker.
   std::vector<bool> isStopToTell(_Stops.size());
   for (std::size_t cut = FirstCut; cut < _Stops.size(); ++cut) {
     isStopToTell[cut] = _Stops[cut].nbPieces == 1 || (isForCellTracker && _Stops[cut].nbPieces > 1);

@@ -20,27 +20,28 @@ class ZEOPolyCell;
 class ZEOQDPolyAdvancedToolKit;
 class ZEOSoftwareConfiguration;
 
-// The cells of a wire body on their way down to a polyhedral support.
+// The cells of a wire body while they are laid down on a polyhedral support.
 
-// Links the vertex to the cell that the finder has nearest to the point. No when there is none.
+// Makes the vertex refer to the cell that is nearest to `point`, as found by `finder`. Returns false if there is none.
 bool ZEOQDPolyLayOnNearestCell(ZEOVertex& vertex, const ZEOMathPoint& point, ZEOIPQDDistancePointBody& finder);
 
-// What one lay-down knows for all cells, and the links that it sets.
+// The data that all cells of one lay-down share, and the functions that make cells refer to the support.
 struct ZEOQDPolyLayDownContext {
   ZEOGeoPolyFactory& factory;
   ZEOSoftwareConfiguration* configuration;
   const ZEOQDPolyAdvancedToolKit& toolKit;
   ZEOBody& support;
   double tolerance;
-  // How the journal tells where laid cells come from: as modifications of the wire's cells, or as creations, also from
-  // the support's cells.
+  // How the journal reports where laid cells come from: as modifications of the wire's cells, or as creations. With
+  // `reportsSupports`, creations also name the cells of the support.
   bool reportsModifications, reportsSupports;
-  bool isCopy;  // The wire is a copy of the caller's.
+  bool isCopy;  // whether the wire is a copy of the caller's
 
-  ZEOMapOfPtrToPtr supportOf{};  // Leads from the image of a support cell to the cell.
+  ZEOMapOfPtrToPtr supportOf{};  // by image of a support cell: the cell
   std::unordered_map<const ZEOCell*, ZEORef<ZEOIPQDDistancePointBody>> finderOfEdge{};
 
-  // A place on the mesh of a support cell's image, and between which points of the wire's edge it is.
+  // A position on the mesh of a support cell's image. `rank` and `share` tell where it is on the edge of the wire:
+  // behind that point, by that fraction of the distance to the next one.
   struct Point {
     ZEORef<ZEOIPolyPoint> onMesh;
     ZEOPolyCell* support = nullptr;
@@ -51,22 +52,22 @@ struct ZEOQDPolyLayDownContext {
   };
   ZEOCell* GetSupport(const ZEOPolyCell* image) const { return static_cast<ZEOCell*>(supportOf.Get(image)); }
   void LayVertex(ZEOVertex& vertex, const Point& point);
-  // The curve runs against the edge's own when `isReversed`.
+  // With `isReversed`, the curve runs against that of the edge.
   HRESULT LayEdge(ZEOEdge& edge, ZEOIPolyCurve& onMesh, ZEOPolyCell& support, bool isReversed) const;
 };
 
-// A cell of the wire, with what the overlay told of it.
+// A cell of the wire, with the results of the overlay for it.
 class ZEOQDPolyLayDownCell {
  public:
   virtual ~ZEOQDPolyLayDownCell() = default;
 
-  // Makes the cells of the result and links them to the support.
+  // Makes the cells of the result, which refer to the support.
   virtual void Compute(ZEOQDPolyLayDownContext& context) = 0;
   virtual void FillJournal(ZEOKVXJournalList& journal, const ZEOQDPolyLayDownContext& context,
                            bool isForCellTracker) const = 0;
 };
 
-// To be computed after the edges.
+// Has to be computed after the edges.
 class ZEOQDPolyLayDownVertex : public ZEOQDPolyLayDownCell {
  public:
   explicit ZEOQDPolyLayDownVertex(ZEOVertex& source) : _Source(source) {}
@@ -76,7 +77,7 @@ class ZEOQDPolyLayDownVertex : public ZEOQDPolyLayDownCell {
   bool IsLaid() const { return _Point.support != nullptr; }
   void SetPoint(const ZEOQDPolyLayDownContext::Point& point) { _Point = point; }
   void CountEdge() { ++_NbEdges; }
-  // A laid piece of the edge ends here, at that point.
+  // A laid piece of the edge ends here, at this point.
   void CountPiece(ZEOEdge& edge, const ZEOQDPolyLayDownContext::Point& point);
 
   void Compute(ZEOQDPolyLayDownContext& context) override;
@@ -91,20 +92,21 @@ class ZEOQDPolyLayDownVertex : public ZEOQDPolyLayDownCell {
   ZEOEdge* _FirstLaidEdge = nullptr;
 };
 
-// Pieces, their ends and the ranks of points follow the image of the edge, which runs with the wire.
+// Pieces, their ends, and the ranks of points are in the order of the edge's image, which runs along the wire.
 class ZEOQDPolyLayDownEdge : public ZEOQDPolyLayDownCell {
  public:
-  // The ends are those of the source. Orientation 1: the image runs as the source does, -1: against it.
+  // `start` and `end` are the vertices of the source. With orientation 1, the image has the direction of the source,
+  // with -1 the opposite one.
   ZEOQDPolyLayDownEdge(ZEOEdge& source, short orientation, ZEOQDPolyLayDownVertex& start, ZEOQDPolyLayDownVertex& end);
 
   struct Piece {
     ZEORef<ZEOIPolyCurve> onMesh;
     ZEOPolyCell* support;
     ZEOQDPolyLayDownContext::Point ends[2];
-    ZEOEdge* result = nullptr;  // The source when the piece is all of it.
+    ZEOEdge* result = nullptr;  // the source itself if the piece covers it completely
     int stops[2] = {0, 0};
   };
-  // In order along the edge.
+  // Pieces have to be added in their order along the edge.
   void AddPiece(const Piece& piece) { _Pieces.push_back(piece); }
 
   void Compute(ZEOQDPolyLayDownContext& context) override;
@@ -114,16 +116,17 @@ class ZEOQDPolyLayDownEdge : public ZEOQDPolyLayDownCell {
   short GetOrientation() const { return _Orientation; }
   ZEOListPtrZEOCell GetResults() const;
   bool IsUnchanged() const;
-  // Laid from end to end without gap.
+  // Returns whether the edge was laid from end to end without a gap.
   bool IsCovered() const;
 
  private:
-  // Where pieces may end: the two vertices of the edge, and behind them the cuts in their order.
+  // A position where pieces may end. The list begins with the two vertices of the edge, which are followed by the cuts
+  // in their order.
   struct Stop {
     ZEOVertex* vertex;
     ZEOCrvParam param;
-    int rank;               // Of the point of the edge at or before it.
-    ZEOMathPoint position;  // Of a cut it is the one on the support.
+    int rank;               // of the point of the edge at or before the position
+    ZEOMathPoint position;  // for a cut, the position on the support
     int nbPieces = 0;
   };
   static constexpr int None = -1, First = 0, Last = 1, FirstCut = 2;

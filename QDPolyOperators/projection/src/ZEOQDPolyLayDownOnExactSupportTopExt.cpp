@@ -25,7 +25,7 @@ bool ZEOQDPolyLayDownOnExactSupportTopExt::IsOnPlane(const ZEOMathPoint& point) 
   return std::fabs(_Plane->GetPlane().GetSignedDistance(point)) <= options.tolerance;
 }
 
-// The curve was made on the plane, and so lies on it whatever the tolerance.
+// Returns whether the curve was made on the plane. It then lies on it, whatever the tolerance.
 bool ZEOQDPolyLayDownOnExactSupportTopExt::IsOnPlane(const ZEOGeoPolyCurve& curve) const {
   ZEOSurface* planar = nullptr;
   ZEOPlane* plane = nullptr;
@@ -52,7 +52,7 @@ HRESULT ZEOQDPolyLayDownOnExactSupportTopExt::AttachVertex(ZEOVertex& vertex) co
 
 namespace {
 
-// What becomes of the vertices of the wires, in their order.
+// Collects what happens to the vertices of the wires, in their order.
 class WireVertices {
  public:
   void Add(const ZEOWire& wire) {
@@ -62,7 +62,8 @@ class WireVertices {
     }
   }
 
-  // A laid piece of the edge begins or ends there, along the wire. Where two meet, the wire goes on.
+  // A laid piece of the edge begins or ends at the vertex, in the direction of the wire. Where two pieces meet, the
+  // wire continues.
   void Mark(ZEOVertex& vertex, ZEOEdge& edge, bool isBegin) {
     Entry& entry = Find(vertex);
     entry.keeper = ++entry.nbPieces == 1 ? &edge : nullptr;
@@ -84,7 +85,7 @@ class WireVertices {
     ZEOVertex* vertex;
     bool isFree = false;  // at the end of an open wire
     int nbPieces = 0;
-    ZEOEdge* keeper = nullptr;  // whose piece is the only one there
+    ZEOEdge* keeper = nullptr;  // the edge of the piece, if it is the only one there
     bool isBegin = false;
   };
 
@@ -157,7 +158,7 @@ ZEOListPtrZEOCell ZEOQDPolyLayDownOnExactSupportTopExt::LayDownEdge(ZEOEdge& edg
   return pieces;
 }
 
-// Lays the edge between two points of its polyline.
+// Lays down the part of the edge between two points of its polyline.
 ZEOEdge* ZEOQDPolyLayDownOnExactSupportTopExt::LayDownPiece(ZEOEdge& edge, int first, int last) {
   short orientation = 1;
   const ZEOGeoPolyCurve& curve = *edge.GetPolyCurve(&orientation);

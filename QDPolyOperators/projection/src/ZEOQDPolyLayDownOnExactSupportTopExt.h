@@ -4,8 +4,8 @@
 
 class ZEOPlane;
 
-// Lays wires and points on an infinite plane: what lies on it within the tolerance stays, from point to point of the
-// polylines.
+// Lays wires and points down on an infinite plane. Of a wire, the parts between points of its polylines that lie on the
+// plane within the tolerance are kept.
 class ZEOQDPolyLayDownOnExactSupportTopExt : public ZEOQDPolyLayDownTopExt {
   ZEO_CLASS_POOL(ZEOQDPolyLayDownOnExactSupportTopExt)
 
@@ -22,7 +22,7 @@ class ZEOQDPolyLayDownOnExactSupportTopExt : public ZEOQDPolyLayDownTopExt {
   bool IsOnPlane(const ZEOMathPoint& point) const;
   bool IsOnPlane(const ZEOGeoPolyCurve& curve) const;
   HRESULT AttachVertex(ZEOVertex& vertex) const;
-  // The pieces in order along the curve; the edge itself when all of it lies on the plane.
+  // Returns the pieces in order along the curve, or the edge itself if it lies on the plane completely.
   ZEOListPtrZEOCell LayDownEdge(ZEOEdge& edge);
   ZEOEdge* LayDownPiece(ZEOEdge& edge, int first, int last);
   void ReportEdge(ZEOKVXJournalList& journal, ZEOEdge& edge, const ZEOListPtrZEOCell& pieces, bool isCopy) const;

@@ -26,7 +26,7 @@ void ZEOQDPolyLayDownOnPolySupportTopExt::Clear() {
 // ---------------------------------------------------------------------------------------------------------------------
 // Wires
 
-// The vertices and edges of the wires, found by their images.
+// The vertices and edges of the wires, which are found by their images.
 struct ZEOQDPolyLayDownOnPolySupportTopExt::WireCells {
   explicit WireCells(const ZEOQDPolyBodyAdapter& adapter);
 
@@ -56,7 +56,7 @@ namespace {
 
 using Context = ZEOQDPolyLayDownContext;
 
-// Hands the pieces to the cells that they are of.
+// Assigns the pieces to the cells from which they come.
 class ZEOQDPolyLayDownOverlayObserver : public ZEOPolyBodyEdgeOverlaying::Observer {
  public:
   explicit ZEOQDPolyLayDownOverlayObserver(const ZEOMapOfPtrToPtr& elementOf) : _ElementOf(elementOf) {}
@@ -85,13 +85,14 @@ class ZEOQDPolyLayDownOverlayObserver : public ZEOPolyBodyEdgeOverlaying::Observ
 }  // namespace
 
 ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::LayDownWires(ZEOBody& prepared) {
-  // A wire that lay on the support may have been freed of points since, and left it by a little more than it could.
+  // Points may have been removed from a wire that lay on the support. It may then be a little farther away than the
+  // tolerance.
   const double excess = _Tolerance.LargeEpsgForLengthTest() / _Tolerance.ResolutionForLengthTest();
   const double tolerance = options.tolerance * std::hypot(1.0, excess);
   const std::unique_ptr<ZEOQDPolyBodyPrivateAdapter> ofSupport(
       ZEOQDPolyBodyPrivateAdapter::New(&_Support, GetSoftwareConfiguration()));
   const std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(_Support);
-  if (part) {  // Of thousands of faces few are under the wires.
+  if (part) {  // of thousands of faces, only few are near the wires
     part->SetPlace(prepared, 2 * tolerance);
     ofSupport->SetPart(part.get());
   }
@@ -114,7 +115,7 @@ ZEOBody* ZEOQDPolyLayDownOnPolySupportTopExt::LayDownWires(ZEOBody& prepared) {
                   .configuration = GetSoftwareConfiguration(),
                   .toolKit = _ToolKit,
                   .support = _Support,
-                  .tolerance = tolerance + _Tolerance.EpsilonForLengthTest(),  // Places are rounded.
+                  .tolerance = tolerance + _Tolerance.EpsilonForLengthTest(),  // positions are rounded
                   .reportsModifications = _JournalMode == ModificationJournal,
                   .reportsSupports = _JournalMode == AdvancedCreationJournal,
                   .isCopy = IsCopy(prepared)};

@@ -9,7 +9,7 @@ class ZEOIPQDDistancePointBody;
 class ZEOQDPolyLayDownCell;
 struct ZEOQDPolyLayDownContext;
 
-// Lays wires and points on the meshes of a polyhedral body.
+// Lays wires and points down on the meshes of a polyhedral body.
 class ZEOQDPolyLayDownOnPolySupportTopExt : public ZEOQDPolyLayDownTopExt {
   ZEO_CLASS_POOL(ZEOQDPolyLayDownOnPolySupportTopExt)
 
@@ -30,6 +30,6 @@ class ZEOQDPolyLayDownOnPolySupportTopExt : public ZEOQDPolyLayDownTopExt {
 
   ZEORef<ZEOIPQDDistancePointBody> MeasureDistance() const;
 
-  // To the support. Made for the first vertex; null when all are too far away.
+  // Measures the distance to the support. Created for the first vertex; null if all are too far away.
   std::optional<ZEORef<ZEOIPQDDistancePointBody>> _Distance;
 };

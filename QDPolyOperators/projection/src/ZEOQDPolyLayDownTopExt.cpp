@@ -79,8 +79,8 @@ void ZEOQDPolyLayDownTopExt::ManageVersioning() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The body to work on
 
-// Null on failure. A polyhedral body whose cells all belong to the support needs no laying: its copy lies on it. A wire
-// may have its vertices alone from there, and run anywhere between them.
+// Returns null on failure. If all cells of a polyhedral body belong to the support, its copy already lies on it. It
+// isn't enough that the vertices do, because a wire may run anywhere between them.
 ZEOBody* ZEOQDPolyLayDownTopExt::PrepareBody(const ZEOListPtrZEOCell& cells, bool& isLaid) {
   if (ZEOTopTools::IsAKVXExactTopology(&_Body)) return ConvertBody();
   isLaid = std::ranges::all_of(
@@ -108,7 +108,7 @@ ZEOBody* ZEOQDPolyLayDownTopExt::DuplicateBody(const ZEOListPtrZEOCell& cells, b
   const ZEORef duplicator(copy ? copy->CreateDuplicator(_Body, ZEOTopData(GetSoftwareConfiguration())) : nullptr);
   if (!duplicator) return nullptr;
   for (ZEOCell* cell : cells) cell->Touch(_Body);
-  if (duplicator->Run() == 0) return nullptr;  // Its 0 is a failure.
+  if (duplicator->Run() == 0) return nullptr;  // 0 means failure here
 
   const auto getImage = [&](const ZEOCell& cell) { return ZEOKVXCast<ZEOCell>(duplicator->GetImage(cell)); };
   ReportCells([&](ZEOKVXJournalList& journal, ZEOCell& cell) {
@@ -127,8 +127,8 @@ ZEOBody* ZEOQDPolyLayDownTopExt::DuplicateBody(const ZEOListPtrZEOCell& cells, b
   return working.Release(copy);
 }
 
-// The cells that journals name: lone vertices, the edges of wires, and the ends of open wires. The journal for cell
-// trackers names all vertices.
+// Visits the cells that journals report: lone vertices, the edges of wires, and the ends of open wires. The journal for
+// cell trackers reports all vertices.
 template <class Function>
 void ZEOQDPolyLayDownTopExt::ReportCells(Function&& report) {
   ZEOKVXJournalList* journal = GetWorkingJournal();

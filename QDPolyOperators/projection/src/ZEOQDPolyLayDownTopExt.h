@@ -3,7 +3,7 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 
-// What callers can set, as records hold it.
+// The options, as they are recorded.
 struct ZEOQDPolyLayDownOptions {
   double tolerance = 0;
   bool hasClientTolerance = false;
@@ -15,8 +15,8 @@ struct ZEOQDPolyLayDownOptions {
   void DescribeRecord(ZEOQDPolyRecord& record);
 };
 
-// Base of the lay-downs: prepares the body, journals what is copied or lies on the support already. The derived classes
-// know their kind of support.
+// Base of the lay-down operators: prepares the body, and reports cells that are copied or already lie on the support.
+// The derived classes handle the different kinds of support.
 class ZEOQDPolyLayDownTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyLayDownTopExt, "PolyLayDown")
 
@@ -42,19 +42,19 @@ class ZEOQDPolyLayDownTopExt : public ZEOQDPolyOperTopExt {
   unsigned char IsOperatorCellTrackerCompliant() override { return 1; }
 
  protected:
-  // How the journal tells where laid cells come from. The advanced form names the support cells too.
+  // How the journal reports where laid cells come from. In the advanced mode, it also names the cells of the support.
   enum JournalMode { ModificationJournal, CreationJournal, AdvancedCreationJournal };
 
   virtual void PrepareRun() { Clear(); }
-  // Lays the wires of the prepared body. Answers it, a new body of the laid pieces, or null.
+  // Lays down the wires of the prepared body. Returns this body, a new body of the laid pieces, or null.
   virtual ZEOBody* LayDownWires(ZEOBody& prepared) = 0;
-  // Links the vertex to the support cell under it.
+  // Makes the vertex refer to the support cell under it. Returns false if there is none.
   virtual bool LayDownVertex(ZEOVertex& vertex) = 0;
 
   void SetOutcome(ZEOLayDownDiagnostic diagnostic, ZEOLayDownAnalysis analysis, bool isFullyCovering);
-  // Makes the result of laid edges that are not those of the prepared body; null without any.
+  // Makes a result of laid edges that aren't those of the prepared body. Returns null if there are none.
   ZEOBody* BuildResultOfPieces(const ZEOQDPolyOrientedCells& pieces, bool isFullyCovering);
-  // The prepared body is a copy of the caller's.
+  // Returns whether the prepared body is a copy of the caller's.
   bool IsCopy(const ZEOBody& prepared) const { return &prepared != &_Body; }
 
   ZEOBody& _Body;

@@ -46,7 +46,8 @@ ZEOQDPolyLayDownTopOper* ZEOCreatePolyLayDownTopOper(ZEOGeoFactory* factory, ZEO
       factory, topData, *bodyToLayDown, *support);
 }
 
-// The body stands among the changed inputs when its own cells are laid, else before the support.
+// The body is one of the changed inputs if its own cells are laid down. Otherwise it precedes the support among the
+// read inputs.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyLayDown(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   ZEOQDPolyLayDownOptions options;

@@ -59,12 +59,12 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
     ZEOMathPoint point = {};
     std::unique_ptr<ZEOQDPolyCellBVHTree> tree = nullptr;
   };
-  // One place of the target, and the vertices that it sees.
+  // A position on the target, and the vertices that see it.
   struct Image {
-    ZEOCell* target;                     // the first one there
-    ZEOCell* latest = nullptr;           // the latest one
-    ZEOListPtrZEOGeometry origins = {};  // the cells that the journal names for the target, and the vertices
-    ZEOListValZEOMathPoint points = {};  // one for each vertex, nearly the same
+    ZEOCell* target;                     // the first cell there
+    ZEOCell* latest = nullptr;           // the latest cell there
+    ZEOListPtrZEOGeometry origins = {};  // the cells of the target that the journal names, and the vertices
+    ZEOListValZEOMathPoint points = {};  // one for each vertex, nearly identical
     double maxSquareDistance = 0;
   };
 
@@ -89,12 +89,12 @@ class ZEOQDPolyNormalProjectVtxTopExt : public ZEOQDPolyNormalProjectionTopExt {
 
   SightRegions _Regions{_Tolerance, _EvalToolKit};
   std::vector<Image> _Images;
-  std::unique_ptr<ZEOPointGrid<ZEOMathPoint, int>> _ImageAt;  // numbers in this list, by the places of their points
+  std::unique_ptr<ZEOPointGrid<ZEOMathPoint, int>> _ImageAt;  // by position of their points: indices in this list
 };
 
 namespace {
 
-// What the cells of a body bound there.
+// The neighbourhood of each cell of a body.
 struct Neighborhoods {
   explicit Neighborhoods(ZEOBody& body) {
     ZEOQDPolyBodyCellNeighborhood::BuildBodyCellNeighborhoods(body, cells, vertices, edges);
@@ -163,12 +163,12 @@ HRESULT ZEOQDPolyNormalProjectVtxTopExt::PrepareSources(Sources& sources) {
   return points.empty() ? E_FAIL : S_OK;
 }
 
-// At the vertices of the target, then on its faces and wires, then on the edges of faces.
+// Searches at the vertices of the target first, then on its faces and wires, and finally on the edges of faces.
 HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImages(const Sources& sources, ZEOBody& target) {
   _Images.clear();
   _ImageAt = std::make_unique<ZEOPointGrid<ZEOMathPoint, int>>(_Tolerance.ResolutionForLengthTest());
   const Neighborhoods around(target);
-  // Of thousands of faces few are seen from any of the points, be it at their borders.
+  // Of thousands of faces, only few are seen from any of the points, even if only at their borders.
   ZEOSetOfPtr hidden;
   for (const ZEOCell* cell : around.cells) {
     const auto* face = ZEOKVXCast<ZEOFace>(cell);
@@ -216,7 +216,7 @@ void ZEOQDPolyNormalProjectVtxTopExt::FindImagesAt(const ZEOQDPolyBodyVertexNeig
   }
 }
 
-// Of each vertex the nearest place, unless that is on the border of the cell.
+// Finds the nearest position for each vertex, unless it is on the border of the cell.
 HRESULT ZEOQDPolyNormalProjectVtxTopExt::FindImagesOn(ZEOCell& cell, const ZEOQDPolyBodyEdgeNeighborhood* neighborhood,
                                                       const Sources& sources) {
   const std::unique_ptr<ZEOQDPolyCellBVHTree> tree(ZEOQDPolyCellBVHTree::New(GetSoftwareConfiguration(), cell));
@@ -275,7 +275,7 @@ bool ZEOQDPolyNormalProjectVtxTopExt::SeesAlongNormal(const ZEOQDPolyBodyEdgeNei
   });
 }
 
-// Where there is an image nearby already, the vertex joins that. Cells of several sheets may lie in one place.
+// If there is already an image near this position, the vertex is added to it. Cells of several sheets may coincide.
 void ZEOQDPolyNormalProjectVtxTopExt::AddImage(ZEOCell& cell, const ZEOQDPolyBodyCellNeighborhood* neighborhood,
                                                const Source& source, const ZEOMathPoint& point, double squareDistance) {
   int number = -1;
@@ -343,7 +343,7 @@ void ZEOQDPolyNormalProjectionTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Version("iVersion", 6);
   if (record.GetVersion() >= 3) DescribePolyInputs(record);
   record.Boolean("LyingOnMode", options.liesOnTarget, 2);
-  if (record.IsReading()) options.computesDistances = true;  // as old records mean it
+  if (record.IsReading()) options.computesDistances = true;  // old records imply it
   record.Boolean("_DistComputation", options.computesDistances, 4);
   record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 5);
   record.Boolean("_MaxDistanceMode", options.hasMaxDistance, 6);

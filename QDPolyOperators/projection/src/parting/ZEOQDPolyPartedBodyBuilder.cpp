@@ -16,7 +16,7 @@
 
 namespace {
 
-// The location of a loop on the border of a face: the longest one is the outer one.
+// The location of a loop on the border of a face. The longest loop is the outer one.
 constexpr int BorderLoop = 4;
 
 }  // namespace
@@ -59,7 +59,7 @@ ZEOBody* ZEOQDPolyPartedBodyBuilder::BuildBodyWithPartingEdges(ZEOBody& body) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Edges and faces
 
-// Journals name the edges of free borders beside the faces.
+// Journals report the edges of free borders in addition to the faces.
 void ZEOQDPolyPartedBodyBuilder::ReportFreeEdges(const ZEOBody& body) {
   for (int edge = 0; _journal && edge < _parted.GetNbEdges(); ++edge) {
     if (!_parted.IsCut(edge) || !_parted.GetEdge(edge).IsOnBorder(body)) continue;
@@ -71,8 +71,8 @@ void ZEOQDPolyPartedBodyBuilder::ReportFreeEdges(const ZEOBody& body) {
   }
 }
 
-// Where a face folds back, the normals at the fold may point against a part of it: this one gets its own, in a mesh
-// with the same numbers.
+// Where a face folds back, the normals at the fold may point away from a part of it. That part gets its own normals, in
+// a mesh with the same numbers.
 ZEORef<ZEOIPolyMesh> ZEOQDPolyPartedBodyBuilder::GetMeshWithNormals(ZEOPolySubMesh& part) const {
   if (!ZEOPolyMeshNormalComputer::ArePointingBack(part, _factory.GetTolerance().GetResolution())) {
     return ZEORef<ZEOIPolyMesh>::Share(&part);
@@ -130,7 +130,7 @@ bool ZEOQDPolyPartedBodyBuilder::HasCutEdges(const ZEOFace& face) const {
   return false;
 }
 
-// On the same surface, with the new edges. What lies inside the face comes along.
+// Makes a copy on the same surface, with the new edges. It includes what lies inside the face.
 ZEOFace* ZEOQDPolyPartedBodyBuilder::CopyFace(const ZEOFace& face) {
   short onSurface = 1;
   ZEOGeometry* surface = face.GetGeometry(&onSurface);

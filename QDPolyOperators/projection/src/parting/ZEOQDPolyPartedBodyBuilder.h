@@ -6,18 +6,18 @@
 
 class ZEOKVXJournalList;
 
-// Makes a body anew with the parts of its faces in their place, and the pieces of its edges in theirs. What nothing
-// changed is shared with the old body.
+// Rebuilds a body, with faces and edges replaced by their parts. Whatever doesn't change is shared with the old body.
 class ZEOQDPolyPartedBodyBuilder {
  public:
-  // The edges have been created. The journal may be null. New cells go to the working objects.
+  // The edges have to be created before. `journal` may be null. New cells are added to the working objects.
   ZEOQDPolyPartedBodyBuilder(ZEOGeoPolyFactory& factory, ZEOQDPolyPartedFaces& parted, ZEOKVXJournalList* journal,
                              ZEOQDPolyWorkingObjects& working);
 
-  // The old body when nothing changes, null on failure.
+  // Returns the old body if nothing changes, and null on failure.
   ZEOBody* BuildBodyWithPartingEdges(ZEOBody& body);
 
-  // In place of a face, by its position among the parted faces from 0: none when it stays.
+  // Returns the faces that replace the one at this position, from 0, among the parted faces. There are none if it is
+  // kept.
   const ZEOListPtrZEOFace& GetNewFaces(int face) const { return _newFaces[face]; }
 
  private:
@@ -25,7 +25,7 @@ class ZEOQDPolyPartedBodyBuilder {
   ZEORef<ZEOIPolyMesh> GetMeshWithNormals(ZEOPolySubMesh& part) const;
   ZEOFace* CreateFace(const ZEOQDPolyPartedFaces::Face& face, const ZEOQDPolyPartedFaces::Part& part);
   bool HasCutEdges(const ZEOFace& face) const;
-  // Null when an edge has no curve on the face.
+  // Returns null if an edge has no curve on the face.
   ZEOFace* CopyFace(const ZEOFace& face);
   HRESULT AddPieces(ZEOFace& copy, ZEOLoop& loop, const ZEOFace& face, ZEOEdge& edge, short orientation);
 
@@ -39,5 +39,5 @@ class ZEOQDPolyPartedBodyBuilder {
   ZEOQDPolyWorkingObjects& _working;
 
   std::vector<ZEOListPtrZEOFace> _newFaces;
-  ZEOObjectNumbers _changedFaces;  // Face → position + 1.
+  ZEOObjectNumbers _changedFaces;  // by face: its position + 1
 };

@@ -21,7 +21,7 @@
 
 namespace {
 
-// The cosine up to which a triangle counts as seen edgewise.
+// cosine up to which a triangle counts as seen edge-on
 constexpr double PartitionThreshold = 0.0001;
 
 ZEOMathPoint GetPosition(const ZEOIPolyMesh& mesh, int vertex) {
@@ -30,7 +30,7 @@ ZEOMathPoint GetPosition(const ZEOIPolyMesh& mesh, int vertex) {
   return position;
 }
 
-// Of a mesh: a vertex, a bar or a triangle.
+// Identifies a vertex, a bar or a triangle of a mesh.
 std::array<int, 3> GetElement(int a, int b = 0, int c = 0) {
   std::array<int, 3> vertices = {a, b, c};
   std::ranges::sort(vertices);
@@ -40,8 +40,8 @@ std::array<int, 3> GetElement(const ZEOPolyMeshPointDef& place) {
   return GetElement(place.GetVertexId(0), place.GetVertexId(1), place.GetVertexId(2));
 }
 
-// Couples the curves of a new edge and of its support, which run alike: by default equal ratios of the lengths belong
-// together.
+// Couples the curves of a new edge and of its support, which have the same direction. By default, points at equal
+// fractions of the lengths correspond.
 ZEOGeometry* Couple(ZEOGeoPolyFactory& factory, ZEOGeoPolyCurve& curve, ZEOGeoPolyCurve& onSupport) {
   ZEOListValZEOCrvParam params, paramsOnSupport;
   if (ZEOQDPolyVariables::PolyPartingLineForceExplicitMapping == 1) {
@@ -114,20 +114,20 @@ HRESULT ZEOQDPolyPartedFaces::PartitionFace(ZEOFace& face, short orientation) {
   return S_OK;
 }
 
-// A face may be so long that the viewer sees it all the same, wider than the resolution, though each triangle counts as
-// seen edgewise.
+// A face may be so long that it appears wider than the resolution, although each of its triangles counts as seen
+// edge-on.
 short ZEOQDPolyPartedFaces::GetValueOfWhole(const ZEOPolyMeshView& mesh) const {
   const ZEOMathPoint& place = mesh.position[mesh.GetVertices(mesh.GetTriangleId(0))[0]];
   const ZEOMathVector way = _options.conical ? _options.reference - ZEOMathVector(place) : _options.reference;
   const double resolution = _factory.GetTolerance().GetResolution();
-  if (way.Norm() <= resolution) return 0;  // He stands there.
+  if (way.Norm() <= resolution) return 0;  // the viewer stands there
   double reach = 0;
   for (int k = 0; k < mesh.count; ++k) {
     for (const int corner : mesh.GetVertices(mesh.GetTriangleId(k))) {
       reach = std::max(reach, place.SquareDistanceTo(mesh.position[corner]));
     }
   }
-  if (std::sqrt(reach) * PartitionThreshold <= resolution / 2) return 0;  // Too short in any direction.
+  if (std::sqrt(reach) * PartitionThreshold <= resolution / 2) return 0;  // too short in any direction
   const ZEOMathDirection toViewer(way);
   double area = 0, length = 0;
   for (int k = 0; k < mesh.count; ++k) {
@@ -159,7 +159,7 @@ void ZEOQDPolyPartedFaces::BuildFaceBorderMaps(Border& border) {
     ZEOMapOfPtrToInt nbPasses;
     for (const auto& [edge, orientation] : edges) nbPasses.Set(edge, nbPasses.Get(edge) + 1);
     for (const auto& [edge, orientation] : edges) {
-      // Some bodies hold an edge inside the face as a border there and back. A seam has other vertices on its way back.
+      // Some bodies have an edge inside a face as a border there and back. A seam uses other vertices on its way back.
       const bool isSlit = nbPasses.Get(edge) == 2 && ZEOQDPolyGetMeshVerticesOnFace(*edge, *parted.face, 1) ==
                                                          ZEOQDPolyGetMeshVerticesOnFace(*edge, *parted.face, -1);
       if (isSlit && orientation == -1) continue;
@@ -214,14 +214,14 @@ void ZEOQDPolyPartedFaces::AddLoneVertices(Border& border, const ZEOFace& face, 
     if (!point) continue;
     const ZEOPolyMeshPointDef place = point->GetParam().GetMeshPoint();
     border.loneVertices.push_back({vertex, place});
-    if (place.GetType() != 1) continue;  // New edges only end at vertices of the mesh.
+    if (place.GetType() != 1) continue;  // new edges only end at vertices of the mesh
     border.placeAt.Set(place.GetVertexId(0), static_cast<int>(border.places.size()));
     border.places.push_back({vertex});
   }
 }
 
-// Where it meets lone vertices or inner edges, or begins or ends to follow one. A closed chain begins at such a place,
-// if there is one, and then ends also where it meets other chains.
+// Divides a chain where it meets lone vertices or inner edges, and where it begins or ceases to follow an inner edge. A
+// closed chain begins at such a point, if there is one, and is then also divided where it meets other chains.
 std::vector<ZEORawCollint> ZEOQDPolyPartedFaces::DivideAtInnerCells(const Border& border,
                                                                     const ZEORawCollint& chain) const {
   if (border.innerEdges.empty() && border.loneVertices.empty()) return {chain};
@@ -248,7 +248,7 @@ std::vector<ZEORawCollint> ZEOQDPolyPartedFaces::DivideAtInnerCells(const Border
   return parts;
 }
 
-// A closed chain becomes two edges: one alone would have the same vertex at both ends.
+// A closed chain becomes two edges, because a single one would have the same vertex at both ends.
 void ZEOQDPolyPartedFaces::CreateSplitEdges(Border& border, const ZEORawCollint& chain) {
   int position = 0;
   if (border.innerBarFrom.Locate(chain[1], chain[2], position)) {
@@ -292,7 +292,7 @@ void ZEOQDPolyPartedFaces::AddNewEdge(Border& border, const std::vector<int>& ve
 // ---------------------------------------------------------------------------------------------------------------------
 // Vertices and edges
 
-// Where a new edge ends. An edge of the body that it meets there will be cut at that vertex.
+// Returns the vertex at which a new edge ends. If it lies inside an edge of the body, that edge will be cut there.
 ZEOVertex& ZEOQDPolyPartedFaces::GetVertexAt(Border& border, int meshVertex) {
   ZEOFace& face = *_faces[border.face].face;
   ZEOGeoPolySurface& surface = *face.GetPolySurface();
@@ -332,7 +332,7 @@ ZEOVertex& ZEOQDPolyPartedFaces::CreateVertex(const ZEOMathPoint& position, ZEOC
   return vertex;
 }
 
-// The vertex itself when it may go into the result.
+// Returns the vertex itself if it may be part of the result.
 ZEOVertex& ZEOQDPolyPartedFaces::GetCopy(ZEOVertex& vertex) {
   if (!_options.copiesInput) return vertex;
   if (void* known = _copyOf.Get(&vertex)) return *static_cast<ZEOVertex*>(known);
@@ -400,7 +400,7 @@ HRESULT ZEOQDPolyPartedFaces::Finish() {
       PutInnerEdges(border, _faces[border.face]);
       PutLoneVertices(border, _faces[border.face]);
     }
-    Border done;  // None of it is needed any more.
+    Border done;  // none of its data is needed any more
     done.face = border.face;
     border = std::move(done);
   }
@@ -432,7 +432,7 @@ int ZEOQDPolyPartedFaces::FindPiece(int edge, int rank) const {
   return static_cast<int>(behind - _pieces.begin()) - 1;
 }
 
-// Each piece lies in one part, or between two.
+// Each piece lies either inside one part or between two.
 void ZEOQDPolyPartedFaces::PutInnerEdges(const Border& border, Face& face) const {
   if (border.innerEdges.empty()) return;
   std::vector<Part*> partAt(border.innerBars.size());
@@ -459,11 +459,12 @@ void ZEOQDPolyPartedFaces::PutInnerEdges(const Border& border, Face& face) const
   }
 }
 
-// Mesh vertices between parts are ends of new edges. On a bar between parts a vertex stays with the first one.
+// Mesh vertices between parts are ends of new edges. A lone vertex on a bar between parts is assigned to the first
+// part.
 void ZEOQDPolyPartedFaces::PutLoneVertices(const Border& border, Face& face) {
   if (border.loneVertices.empty()) return;
   constexpr int Nowhere = -1, Between = -2;
-  std::map<std::array<int, 3>, int> partAt;  // Number of the part by the mesh vertices around the place.
+  std::map<std::array<int, 3>, int> partAt;  // by mesh vertices around the position: number of the part
   for (const LoneVertex& lone : border.loneVertices) partAt[GetElement(lone.place)] = Nowhere;
   for (int part = 0; part < std::ssize(face.parts); ++part) {
     const ZEOPolyMeshView view = face.parts[part].mesh->GetView();
@@ -485,18 +486,18 @@ void ZEOQDPolyPartedFaces::PutLoneVertices(const Border& border, Face& face) {
   }
 }
 
-// Bars of one piece or new edge in a row are one stretch.
+// Consecutive bars of the same piece or new edge form one stretch.
 HRESULT ZEOQDPolyPartedFaces::ProcessSubMeshBorder(Border& border, Part& part, short value) {
   HRESULT result = S_OK;
   for (const std::vector<int>& way : std::exchange(part.borders, {})) {
     const int nbBars = static_cast<int>(way.size());
     std::vector<Stretch> loop;
-    // Twice around: the first stretch may begin anywhere.
+    // Goes round twice, because the loop may begin inside a stretch.
     for (int k = 0, nbTaken = 0; k < 2 * nbBars && nbTaken < nbBars; ++k) {
       const int from = way[k % nbBars], to = way[(k + 1) % nbBars];
       int position = 0;
       if (!border.barFrom.Locate(from, to, position)) {
-        nbTaken += !loop.empty();  // A bar without an edge is passed over.
+        nbTaken += !loop.empty();  // a bar without an edge is skipped
         continue;
       }
       const Bar& bar = border.bars[position];

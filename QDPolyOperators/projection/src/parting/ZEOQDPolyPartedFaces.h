@@ -11,78 +11,79 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-// The faces of a body, parted by how their triangles face a viewer, and what that makes of the body's edges. All
-// numbers count from 0.
+// The faces of a body, divided by how their triangles face a viewer, and the consequences for the edges of the body.
+// All numbers count from 0.
 //
-// First every face is added. Those with several parts get new edges between these; where such an edge ends inside an
-// edge of the body, that one is cut. Finish then cuts the edges into pieces, and gives signs and sides to all.
+// First, every face is added. If it has several parts, new edges are created between them. Where such an edge ends
+// inside an edge of the body, that edge is cut. `Finish` then divides the edges into pieces, and computes signs and
+// sides for everything.
 //
-// A parting sign is 1 for a face that looks towards the viewer with the side away from the matter, -1 for one that
-// looks away from him, 0 for one that he sees edgewise. The parting side of an edge is where he sees the shadow beside
-// it.
+// The parting sign of a face is 1 if its outer side faces the viewer, -1 if it faces away, and 0 if the face is seen
+// edge-on. The parting side of an edge is the one on which the viewer sees the shadow.
 class ZEOQDPolyPartedFaces {
  public:
   struct Options {
-    ZEOMathVector reference;  // The direction towards the viewer, or his place.
+    ZEOMathVector reference;  // direction towards the viewer, or the view point
     unsigned char conical;
-    unsigned char copiesInput;  // No cell of the body goes into the result.
-    unsigned char isForWires;   // Nobody needs the parts of faces as faces.
+    unsigned char copiesInput;  // whether no cell of the body may be part of the result
+    unsigned char isForWires;   // whether the parts of faces aren't needed as faces
     unsigned char linksToInput;
   };
-  static constexpr short Unset = -2, Mixed = 2;  // Signs of edges, beside those of faces.
+  static constexpr short Unset = -2, Mixed = 2;  // further signs of edges
 
-  // An edge of the body between two cuts, or all of it.
+  // A part of an edge of the body between two cuts, or the whole edge.
   struct Piece {
     int edge;
-    int first = 1, last = 1;  // Points of the edge's curve, from 1 in its direction. Only known beside parted faces.
-    ZEOVertex *start = nullptr, *end = nullptr;  // Null where the edge has its own.
-    short sign = Unset;                          // That of the faces around it, or Mixed.
+    // Points of the edge's curve, from 1 in its direction. Only known for edges of parted faces.
+    int first = 1, last = 1;
+    ZEOVertex *start = nullptr, *end = nullptr;  // null if it is the vertex of the edge
+    short sign = Unset;                          // that of the faces around it, or Mixed
     short side = ZEOSideUnknown;
-    ZEOEdge* created = nullptr;  // The edge that takes its place; null where the old one stays.
+    ZEOEdge* created = nullptr;  // the edge that replaces it; null if the old edge is kept
   };
-  // Between two parts of a face.
+  // An edge between two parts of a face.
   struct NewEdge {
     ZEOEdge* edge;
     ZEOFace* face;
     int nbBars;
     short side = ZEOSideUnknown;
   };
-  // Where the border of a part follows a piece or a new edge.
+  // A section of the border of a part that follows a single piece or new edge.
   struct Stretch {
     bool isNew;
-    int number;                 // Of the piece or new edge.
-    short direction;            // 1 along it.
-    std::vector<int> vertices;  // Of the mesh, along the border.
+    int number;                 // of the piece or new edge
+    short direction;            // 1 along the piece or edge, -1 against it
+    std::vector<int> vertices;  // vertices of the mesh along the border
   };
-  // Of the body, alone inside a face.
+  // A vertex of the body that lies alone inside a face.
   struct LoneVertex {
     ZEOVertex* vertex;
     ZEOPolyMeshPointDef place;
   };
   struct Part {
     short sign;
-    std::vector<std::vector<int>> borders;  // vertices of the mesh, until Finish
+    std::vector<std::vector<int>> borders;  // vertices of the mesh; only until `Finish`
     std::vector<std::vector<Stretch>> loops = {};
-    // Not for wires:
+    // Not set for wires:
     ZEORef<ZEOPolySubMesh> mesh = ZEORef<ZEOPolySubMesh>();
-    std::vector<Stretch> inside = {};  // pieces that lie in it, along themselves
+    std::vector<Stretch> inside = {};  // pieces that lie inside the part, in their own direction
     std::vector<LoneVertex> loneVertices = {};
   };
   struct Face {
     ZEOFace* face;
-    short orientation;  // 1 when its own normal points out of the matter.
+    short orientation;  // 1 if its own normal points out of the matter
     short onSurface;
-    short value;              // How its mesh faces the viewer, when it has one part.
-    std::vector<Part> parts;  // Empty when there is but one.
+    short value;              // how its mesh faces the viewer, if it has a single part
+    std::vector<Part> parts;  // empty if there is only one
     short GetSign() const { return static_cast<short>(value * onSurface * orientation); }
   };
 
-  // New cells go to the working objects.
+  // New cells are added to the working objects.
   ZEOQDPolyPartedFaces(ZEOGeoPolyFactory& factory, const ZEOQDPolyBasicToolKit& toolKit, const ZEOBody& body,
                        const Options& options, ZEOQDPolyWorkingObjects& working);
 
   HRESULT PartitionFace(ZEOFace& face, short orientation);
-  // E_FAIL when the parts around a new edge contradict each other.
+  // Returns E_FAIL if the parts around a new edge contradict each other.
   HRESULT Finish();
 
   const std::vector<Face>& GetFaces() const { return _faces; }
@@ -92,51 +93,51 @@ class ZEOQDPolyPartedFaces {
   ZEOEdge& GetEdge(int edge) const { return static_cast<ZEOEdge&>(*_edges[edge + 1]); }
   int GetNumber(const ZEOCell& edge) const { return _numberOf.Get(edge) - 1; }
   bool IsCut(int edge) const { return _firstPieces[edge + 1] - _firstPieces[edge] > 1; }
-  // It has a single face.
+  // Returns whether the edge has only one face.
   bool IsFree(int edge) const { return _nbFacesAt[edge] == 1; }
   const std::vector<Piece>& GetPieces() const { return _pieces; }
-  int GetFirstPiece(int edge) const { return _firstPieces[edge]; }  // Its pieces end at that of the next edge.
+  int GetFirstPiece(int edge) const { return _firstPieces[edge]; }  // its pieces end where those of the next edge begin
   ZEOEdge& GetEdgeInResult(const Piece& piece) const { return piece.created ? *piece.created : GetEdge(piece.edge); }
   ZEOEdge& GetEdgeInResult(const Stretch& stretch) const {
     return stretch.isNew ? *_newEdges[stretch.number].edge : GetEdgeInResult(_pieces[stretch.number]);
   }
 
-  // An edge for the piece, between copies of the body's vertices when these may not go into the result.
+  // Creates an edge for the piece. It ends at copies of the body's vertices if these may not be part of the result.
   ZEOEdge& CreateEdge(const Piece& piece);
-  // Gives edges to the pieces of those that were cut, and to free ones when these have to be copied.
+  // Creates edges for the pieces of edges that were cut and, with `copiesFreeEdges`, of free edges.
   void CreateEdges(bool copiesFreeEdges);
-  // The cell of the body that a new cell comes from; null for any other cell.
+  // Returns the cell of the body from which a new cell comes, or null for any other cell.
   ZEOCell* GetSource(const ZEOCell& cell) const { return static_cast<ZEOCell*>(_sourceOf.Get(&cell)); }
 
  private:
-  // A bar of a mesh on an edge of the body or on a new edge.
+  // A bar of the mesh that lies on an edge of the body or on a new edge.
   struct Bar {
     bool isNew;
     int edge;
-    int rank;         // Counted from 1 along the edge.
-    short direction;  // 1 when the border runs along the edge.
+    int rank;         // counted from 1 along the edge
+    short direction;  // 1 if the border has the direction of the edge
   };
-  // A vertex of the body, or a place inside an edge.
+  // A vertex of the body, or a position inside an edge.
   struct Place {
     ZEOVertex* vertex;
     int edge = 0, rank = 0;
   };
-  // The border of a face with several parts, with the new edges inside.
+  // The border of a face with several parts, and the new edges inside it.
   struct Border {
     int face;
     std::vector<Bar> bars;
-    ZEOMapOfIntIntToInt barFrom;  // Both mesh vertices, in the sense of the border → position in bars.
+    ZEOMapOfIntIntToInt barFrom;  // by both mesh vertices, in the direction of the border: position in `bars`
     std::vector<Place> places;
-    ZEOMapOfIntToInt placeAt;      // Mesh vertex → position in places.
-    ZEOMapOfIntToInt nbChainEnds;  // Mesh vertex → how often lines between parts begin or end there.
-    // Edges that lie in the face. Where parts meet along one, it takes the place of a new edge.
+    ZEOMapOfIntToInt placeAt;      // by mesh vertex: position in `places`
+    ZEOMapOfIntToInt nbChainEnds;  // by mesh vertex: how often lines between parts begin or end there
+    // An edge that lies inside the face. Where parts meet along it, it is used in place of a new edge.
     struct InnerEdge {
       int edge;
       std::vector<int> vertices;  // of the mesh
     };
     std::vector<InnerEdge> innerEdges;
     std::vector<Bar> innerBars;
-    ZEOMapOfIntIntToInt innerBarFrom;  // Both mesh vertices, in either sense → position in innerBars.
+    ZEOMapOfIntIntToInt innerBarFrom;  // by both mesh vertices, in either direction: position in `innerBars`
     std::vector<LoneVertex> loneVertices;
   };
 
@@ -167,9 +168,9 @@ class ZEOQDPolyPartedFaces {
   ZEOQDPolyWorkingObjects& _working;
 
   ZEOListPtrZEOCell _edges;
-  ZEOObjectNumbers _numberOf;   // Edge → number + 1.
-  std::vector<int> _nbFacesAt;  // Of each edge, as often as borders pass it.
-  std::vector<int> _nbPoints;   // Of each edge beside a parted face.
+  ZEOObjectNumbers _numberOf;   // by edge: its number + 1
+  std::vector<int> _nbFacesAt;  // by edge: how often borders of faces use it
+  std::vector<int> _nbPoints;   // by edge: only known for edges of parted faces
   std::vector<Face> _faces;
   std::vector<Border> _borders;
   std::vector<NewEdge> _newEdges;
@@ -179,14 +180,14 @@ class ZEOQDPolyPartedFaces {
     ZEOVertex* vertex;
   };
   std::vector<Cut> _cuts;
-  ZEOMapOfIntIntToPtr _cutAt;  // Edge and rank → vertex.
+  ZEOMapOfIntIntToPtr _cutAt;  // by edge and rank: the vertex
   std::vector<Piece> _pieces;
-  std::vector<int> _firstPieces;  // One more at the end.
+  std::vector<int> _firstPieces;  // with one more entry at the end
 
-  ZEOMapOfPtrToPtr _copyOf;  // Vertex of the body → its copy.
+  ZEOMapOfPtrToPtr _copyOf;  // by vertex of the body: its copy
   ZEOMapOfPtrToPtr _sourceOf;
 };
 
-// The vertices of the face's mesh along the edge, which lies in a loop with that orientation. None when the edge has no
-// curve on the mesh.
+// Returns the vertices of the face's mesh along the edge, which belongs to a loop with this orientation. There are none
+// if the edge has no curve on the mesh.
 std::vector<int> ZEOQDPolyGetMeshVerticesOnFace(const ZEOEdge& edge, const ZEOFace& face, short orientation);

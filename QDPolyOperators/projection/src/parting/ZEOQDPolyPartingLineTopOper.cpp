@@ -27,7 +27,7 @@ struct Options {
   unsigned char generateLyingOnLinks = 0;
   unsigned char superfaceMode = 0;
 
-  // Wires of new edges alone: no superface needs to know which edges of the body they are.
+  // The result consists of new edges only. With superfaces, the edges have to stay those of the body.
   bool CopiesInput() const { return wireMode && !superfaceMode; }
   void DescribeRecord(ZEOQDPolyRecord& record);
 };
@@ -49,7 +49,7 @@ void Options::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("SuperfaceMode", superfaceMode, 2);
 }
 
-// What a run leaves for the operator's questions. Lists run parallel, positions count from 1.
+// The results that the getters of the operator return. Lists are parallel, and positions count from 1.
 struct Output {
   ZEOListPtrZEOFace faces;
   ZEORawCollint orientations, signs;
@@ -59,21 +59,20 @@ struct Output {
   struct {
     ZEORawCollint signs;
     ZEOListPtrZEOFace faces;
-    ZEORawCollint faceOrientations, firstFaces;  // The first face of each superface.
+    ZEORawCollint faceOrientations, firstFaces;  // first face of each superface
     ZEOListPtrZEOEdge edges;
-    ZEORawCollint edgeOrientations, firstEdges;  // The first edge of each super-loop.
-    ZEORawCollint firstLoops;                    // The first super-loop of each superface.
+    ZEORawCollint edgeOrientations, firstEdges;  // first edge of each super-loop
+    ZEORawCollint firstLoops;                    // first super-loop of each superface
   } superfaces;
 };
 
-// Where the entries of the next one begin.
+// Returns where the entries of the next position begin.
 int GetEnd(const ZEORawCollint& firsts, int position, int nbEntries) {
   return position < firsts.Size() ? firsts[position + 1] : nbEntries + 1;
 }
 
 }  // namespace
 
-// The implementation object of ZEOQDPolyPartingLineTopOper.
 class ZEOQDPolyPartingLineTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyPartingLineTopExt, "PolyPartingLine")
 
@@ -97,7 +96,7 @@ class ZEOQDPolyPartingLineTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   HRESULT ComputePartingData(ZEOQDPolyPartedFaces& parted);
-  // They answer null on failure.
+  // These return null on failure.
   ZEOBody* BuildPartingWires(ZEOQDPolyPartedFaces& parted);
   void CopyInputPartingEdges(ZEOQDPolyPartedFaces& parted);
   ZEOBody* BuildSuperfaceWires(ZEOQDPolyPartedFaces& parted);
@@ -162,7 +161,7 @@ int ZEOQDPolyPartingLineTopExt::RunOperator() {
   return S_OK;
 }
 
-// A face between two volumes is taken as the first of them holds it.
+// A face between two volumes is oriented as in the first of them.
 HRESULT ZEOQDPolyPartingLineTopExt::ComputePartingData(ZEOQDPolyPartedFaces& parted) {
   ZEOListPtrZEOFace faces;
   ZEORawCollint orientations;
@@ -198,7 +197,7 @@ HRESULT ZEOQDPolyPartingLineTopExt::ComputePartingData(ZEOQDPolyPartedFaces& par
   return parted.Finish();
 }
 
-// New edges between the parts of faces, and copies of the body's parting and free edges.
+// The result consists of new edges between the parts of faces, and copies of the parting and free edges of the body.
 ZEOBody* ZEOQDPolyPartingLineTopExt::BuildPartingWires(ZEOQDPolyPartedFaces& parted) {
   for (const ZEOQDPolyPartedFaces::NewEdge& created : parted.GetNewEdges()) {
     _Output.edges.Append(created.edge);
@@ -218,7 +217,7 @@ void ZEOQDPolyPartingLineTopExt::CopyInputPartingEdges(ZEOQDPolyPartedFaces& par
   }
 }
 
-// Wires around the superfaces: no face has to be made anew for them.
+// The result consists of wires around the superfaces, for which no face has to be rebuilt.
 ZEOBody* ZEOQDPolyPartingLineTopExt::BuildSuperfaceWires(ZEOQDPolyPartedFaces& parted) {
   parted.CreateEdges(true);
   if (SetProgressionValue(80.0) == E_FAIL || ApplySuperfaces(parted) < 0) return nullptr;
@@ -261,7 +260,7 @@ void ZEOQDPolyPartingLineTopExt::ListPartingEdges(const ZEOQDPolyPartedFaces& pa
   }
 }
 
-// Then the parting edges are the borders of the superfaces.
+// The parting edges are then the borders of the superfaces.
 HRESULT ZEOQDPolyPartingLineTopExt::ApplySuperfaces(const ZEOQDPolyPartedFaces& parted) {
   ZEOQDPolySuperfaceEngine engine(_PolyFactory, _Body, GetSoftwareConfiguration(), parted);
   if (engine.ComputeSuperfaces() < 0) return E_FAIL;
@@ -297,15 +296,16 @@ HRESULT ZEOQDPolyPartingLineTopExt::ApplySuperfaces(const ZEOQDPolyPartedFaces& 
   return S_OK;
 }
 
-// An edge that two superfaces have on the same side of their borders has shadow on both sides. A superface without sign
-// tells nothing.
+// If two superfaces have the edge on the same side of their borders, there is shadow on both sides. A superface with
+// sign 0 doesn't count.
 void ZEOQDPolyPartingLineTopExt::SetSideBySuperface(int position, short side) {
   short& known = _Output.sides[position];
   if (side == 0 || side == known) return;
   known = known == ZEOSideUnknown ? side : ZEOSideFull;
 }
 
-// Edges with a side run in its sense, so that the shadow lies on the left of the wires; the others follow them.
+// Edges with a side are oriented so that the shadow lies on the left of the wires. The others are oriented like their
+// neighbours.
 ZEOBody* ZEOQDPolyPartingLineTopExt::BuildWireBody(const ZEOQDPolyPartedFaces& parted) {
   if (_Output.edges.Size() == 0) {
     Fail("QDPolyInPartingLineWithoutResult");
@@ -360,7 +360,7 @@ ZEOListPtrZEOGeometry ZEOQDPolyPartingLineTopExt::GetFacesAround(const ZEOCell& 
   return ZEOListPtrZEOGeometry(faces);
 }
 
-// A free edge stands for itself, any other one for the faces that meet there.
+// A free edge is its own source. Any other edge comes from the faces that meet there.
 ZEOListPtrZEOGeometry ZEOQDPolyPartingLineTopExt::GetEdgeSources(ZEOCell& edge) const {
   ZEOListPtrZEOGeometry faces = GetFacesAround(edge);
   if (faces.Size() == 1) return {&edge};
@@ -441,7 +441,7 @@ void DumpSide(ZEOKVXOutput& out, short side) {
   }
 }
 
-// Lines of a few entries each.
+// Writes lines of a few entries each.
 template <class F>
 void DumpList(ZEOKVXOutput& out, int first, int end, F dumpEntry) {
   constexpr int EntriesInLine = 4;
@@ -590,7 +590,7 @@ ZEOQDPolyPartingLineTopOper* ZEOCreatePolyPartingLineTopOper(ZEOGeoFactory* fact
   return Create(factory, topData, body, {.viewDirection = plane.GetNormal()});
 }
 
-// The wire mode decides in which list the body stands.
+// The wire mode determines the kind of input as which the body was recorded.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyPartingLine(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   Options options;

@@ -9,7 +9,7 @@ HRESULT ZEOQDPolySuperfaceEngine::ComputeSuperfaces() {
   CollectUses();
   if (!ZEOQDPolyVariables::PolySuperface_ForceDisassemble) JoinFaces();
 
-  // Breadth first from the first face of each superface.
+  // Breadth-first search from the first face of each superface.
   std::vector<int> superfaceOf(_signs.size());
   for (int first = 1; first < std::ssize(_signs); ++first) {
     if (superfaceOf[first]) continue;
@@ -70,7 +70,7 @@ void ZEOQDPolySuperfaceEngine::AddWholeFace(const ZEOQDPolyPartedFaces::Face& fa
   }
 }
 
-// Its borders keep it on their left, seen from the tip of the surface's normal.
+// The borders of a part have it on their left, seen from the tip of the surface's normal.
 void ZEOQDPolySuperfaceEngine::AddPart(const ZEOQDPolyPartedFaces::Face& face, const ZEOQDPolyPartedFaces::Part& part) {
   AddFace(part.sign);
   for (const std::vector<ZEOQDPolyPartedFaces::Stretch>& border : part.loops) {
@@ -107,7 +107,7 @@ void ZEOQDPolySuperfaceEngine::JoinFaces() {
   }
 }
 
-// An edge that one superface has on both sides bounds nothing.
+// An edge with the same superface on both sides isn't part of its border.
 void ZEOQDPolySuperfaceEngine::JoinSlits(const std::vector<int>& superfaceOf) {
   if (ZEOQDPolyVariables::PolySuperface_ForceDisassemble) return;
   for (int number = 0; number < std::ssize(_uses); ++number) {
@@ -122,8 +122,8 @@ void ZEOQDPolySuperfaceEngine::JoinSlits(const std::vector<int>& superfaceOf) {
   }
 }
 
-// From a use on the border go to the next edge of its loop. Where the superface goes on behind that edge, cross it and
-// go to the next one there. The walk comes back to its start.
+// Starts at an edge use on the border, and continues with the next edge in its loop. As long as the superface continues
+// beyond that edge, crosses it and takes the next edge on the other side. This always leads back to the start.
 void ZEOQDPolySuperfaceEngine::AddSuperLoops(int firstFace, std::vector<bool>& isTaken) {
   const int superface = _firstLoops.Size() + 1;
   const int endFace = superface < _firstFaces.Size() ? _firstFaces[superface + 1] : _faces.Size() + 1;

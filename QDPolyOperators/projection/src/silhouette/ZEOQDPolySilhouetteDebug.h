@@ -9,36 +9,36 @@
 class ZEOGeoFactory;
 class ZEOKVXJournalList;
 
-// What the environment asks of a silhouette: other variants of its steps, traces, and intermediate bodies that are kept
-// or saved. None of it is needed in normal use.
+// Options of the silhouette that are set by environment variables: variants of its steps, traces, and intermediate
+// bodies that are kept or saved. Not needed in normal use.
 class ZEOQDPolySilhouetteDebug {
  public:
-  // Reads the variables and writes to the trace output what they say.
+  // Reads the variables, and writes their values to the trace output.
   ZEOQDPolySilhouetteDebug();
 
-  // -1 where the run chooses by itself.
+  // If -1, the run chooses the value.
   int _SuperfaceLevel = -1;
   int _PolyProjectionBOMode = -1;
   double _FactorBOMode = 0.1;
   int _ParallelRayCastingSIL = 0;
-  // The centre of that face counts as not found.
+  // Returns whether the centre of this face has to be treated as not found.
   bool IsCenterForbidden(int face) const;
 
   bool TracesSteps() const { return _traceSIL; }
   bool TracesPropagation() const { return _traceFP3SIL; }
-  // "_SIL_ERROR_", for a step that failed; "_SET_ERROR_", for what went wrong in it.
+  // "_SIL_ERROR_" marks a step that failed, "_SET_ERROR_" the reason.
   static void TraceFailedStep(const char* step);
   static void TraceError(const char* label);
   void TraceJournal(const ZEOKVXJournalList* journal) const;
-  // The objects whose tags the environment lists.
+  // Traces the objects whose tags are listed in the environment.
   void TraceTags(const ZEOGeoFactory& factory) const;
 
-  // Intermediate bodies stay in the factory when a run ends.
+  // Returns whether intermediate bodies are kept in the factory after a run.
   bool KeepsBodies() const { return _keepbodySIL; }
-  // Names the body, colours it, and saves it where that is asked for.
+  // Names and colours the body, and saves it if requested.
   bool SavesBodies() const { return _savebodySIL || _savebodyAllBodies || _saveFP3SIL; }
   void Capture(ZEOBody* body, const char* name);
-  // Saves all captured bodies together. The next run keeps none.
+  // Saves all captured bodies together. The next run won't keep any.
   void Finish();
 
  private:

@@ -1,4 +1,4 @@
-// How the silhouette finds out which wires on the screen separate shadow from light.
+// Determines which wires on the screen separate shadow from light.
 
 #include <algorithm>
 #include <cstdlib>
@@ -60,7 +60,7 @@ void ZEOQDPolySilhouetteTopExt::Store_ProjectEdgeInfo_on_Wire(const ZEOQDPolyPla
   for (ZEOEdge* edge : wire.GetOrientedCells<ZEOEdge>()) {
     projector.RetrieveSourceEdgesFromImage(edge, sources, orientations, nullptr);
     if (sources.Size() == 0) continue;
-    // The first one whose orientation is known; else the first of all, for the journal.
+    // Chooses the first one with a known orientation or, if there is none, the first of all, for the journal.
     int chosen = 1;
     while (chosen <= sources.Size() && orientations.Get(chosen) == ZEOOrientationUnknown) ++chosen;
     if (chosen > sources.Size()) {
@@ -71,7 +71,7 @@ void ZEOQDPolySilhouetteTopExt::Store_ProjectEdgeInfo_on_Wire(const ZEOQDPolyPla
   }
 }
 
-// Wires may end, where a sheet is seen edgewise: the end comes from what its edge comes from.
+// Wires may have ends where a sheet is seen edge-on. Such an end has the same sources as its edge.
 void ZEOQDPolySilhouetteTopExt::ReportSources(ZEOKVXJournalList& journal, const ZEOBody& wires) const {
   ZEOMapOfPtrToInt valences;
   ZEOQDPolyBasicToolKit::GetWireExtremitiesValence(wires, valences);
@@ -86,7 +86,7 @@ void ZEOQDPolySilhouetteTopExt::ReportSources(ZEOKVXJournalList& journal, const 
   }
 }
 
-// The side of the wire on which the shadow lies, by its first edges.
+// Returns the side of the wire on which the shadow lies, as determined from its first edges.
 short ZEOQDPolySilhouetteTopExt::Eval_WireShadowSide(int wire) const {
   constexpr int NbEdges = 10;
   const ZEODomain& domain = *_Partition._L_PartitionWiresDomain[wire];
@@ -113,7 +113,7 @@ short ZEOQDPolySilhouetteTopExt::Eval_WireShadowSide(int wire) const {
 // ---------------------------------------------------------------------------------------------------------------------
 // The choice of wires
 
-// All faces of the partition lie in the shadow: the projection has left nothing but its outline.
+// All faces of the partition lie in the shadow, because the projection has only kept its outline.
 void ZEOQDPolySilhouetteTopExt::Make_Lists_IdxProjWire_ByPartition(ZEORawCollint& external,
                                                                    ZEORawCollint& others) const {
   for (int wire = 1; wire <= _Partition.GetNbWires(); ++wire) {
@@ -136,8 +136,8 @@ void ZEOQDPolySilhouetteTopExt::Make_Lists_IdxProjWire_BySilhTypes(ZEORawCollint
   }
 }
 
-// Below superface level 6 the edges are turned so that the faces on the side to which the partition is asked are those
-// in the shadow. From there on the loops of the projection run so already.
+// Below superface level 6, the edges are oriented so that the faces on the side that the partition keeps are those in
+// the shadow. From level 6 on, the loops of the projection already have this orientation.
 void ZEOQDPolySilhouetteTopExt::Make_List_ProjEdges_BorderLoop(const ZEORawCollint& wires, ZEOListPtrZEOCell& edges,
                                                                ZEORawCollint& orientations) const {
   const auto isShadow = [this](int face) { return face > 0 && _L_WireSilhFaces[face - 1].isAShadow; };
@@ -158,7 +158,8 @@ void ZEOQDPolySilhouetteTopExt::Make_List_ProjEdges_BorderLoop(const ZEORawColli
 // ---------------------------------------------------------------------------------------------------------------------
 // Faces of the partition
 
-// Parting edges tell some shadows. What touches the outside and is none of them is lit, and so is what follows behind.
+// The parting edges identify some of the shadows. Other faces that touch the outside are lit, and so are those that are
+// reached from them.
 HRESULT ZEOQDPolySilhouetteTopExt::Process_SilhFaces_Initialization() {
   const Partition& partition = _Partition;
   _L_WireSilhFaces = std::vector<ZEOQDPolyWiresSilhFace>(partition._NbPartitionFaces);
@@ -194,7 +195,7 @@ void ZEOQDPolySilhouetteTopExt::TraceFaces() const {
   }
 }
 
-// The list grows while it is read.
+// The list grows while it is processed.
 void ZEOQDPolySilhouetteTopExt::SpreadLight(std::vector<int> lit) {
   const auto light = [this](int face) {
     if (face == 0 || _L_WireSilhFaces[face - 1].isALogicalShadow || _L_WireSilhFaces[face - 1].isOutOfShadow) {
@@ -214,7 +215,7 @@ void ZEOQDPolySilhouetteTopExt::SpreadLight(std::vector<int> lit) {
   }
 }
 
-// For the faces of which the parting edges tell nothing, rays decide. Where no ray can be sent, the neighbours do.
+// For faces about which the parting edges say nothing, rays decide. Where no ray can be cast, the neighbours do.
 HRESULT ZEOQDPolySilhouetteTopExt::Process_ShadowFaces_Identification() {
   std::vector<int> open, pickable, failed;
   for (int face = 1; face <= _Partition._NbPartitionFaces; ++face) {
@@ -245,7 +246,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::Process_ShadowFaces_Identification() {
   return S_OK;
 }
 
-// Rays start before all bodies, or in the eye.
+// Rays start in front of all bodies, or at the view point.
 void ZEOQDPolySilhouetteTopExt::PrepareRays(const std::vector<int>& faces) {
   ZEOMathBox box, ofBody;
   for (const ZEOBody* body : _Bodies) {
@@ -346,7 +347,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::Process_Picking_SilhFaceInfo_ID(const std::ve
   return S_OK;
 }
 
-// In order: a face that becomes shadow here counts for those after it.
+// The order matters: a face that becomes a shadow here affects those after it.
 void ZEOQDPolySilhouetteTopExt::Process_L_SilhFaceID_P3D_Failure(const std::vector<int>& faces) {
   _Counters._N_propagation___expected = static_cast<int>(faces.size());
   for (const int number : faces) {

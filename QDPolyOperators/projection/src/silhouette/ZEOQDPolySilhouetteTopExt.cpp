@@ -24,7 +24,7 @@ ZEOQDPolySilhouetteTopExt::ZEOQDPolySilhouetteTopExt(ZEOGeoPolyFactory& factory,
                                                      const ZEOListPtrZEOBody& bodies)
     : ZEOQDPolyOperTopExt(factory, topData), _Bodies(bodies) {}
 
-// The planar body that was built for the screen goes with the next run.
+// The planar body that was built for the screen is removed by the next run.
 void ZEOQDPolySilhouetteTopExt::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   if (_WorkingScreenBodyBody != options._InputScreenBody) _PolyFactory.Remove(_WorkingScreenBodyBody);
@@ -99,13 +99,13 @@ HRESULT ZEOQDPolySilhouetteTopExt::FailStep(const char* name) {
   return E_FAIL;
 }
 
-// Some ray from the viewer doesn't lead to the screen.
+// There is a ray from the viewer that doesn't reach the screen.
 HRESULT ZEOQDPolySilhouetteTopExt::FailBesideScreen() {
   return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
 }
 
-// The silhouette has few errors of its own and doesn't hand on those of its steps. What came from outside stays: an
-// interruption, or an error that the caller's progress bar threw.
+// The silhouette has few errors of its own, and drops those of its steps. Errors from outside are kept: an
+// interruption, or an error that the caller's progress bar has thrown.
 HRESULT ZEOQDPolySilhouetteTopExt::RunStep(ZEOQDPolySubOperatorBase& step, double start, double end) {
   if (RunSubOperator(step, start, end) == S_OK && step.GetResult()) return S_OK;
   const ZEOError* error = GetPendingError();
@@ -116,7 +116,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::RunStep(ZEOQDPolySubOperatorBase& step, doubl
   return E_FAIL;
 }
 
-// An intermediate body goes with the run, unless the environment wants to see it.
+// Intermediate bodies are removed after the run, unless the environment asks to keep them.
 ZEOBody* ZEOQDPolySilhouetteTopExt::Hold(ZEOBody* body, const char* name, ZEOQDPolyWorkingObjects& working) {
   _Debug.Capture(body, name);
   return _Debug.KeepsBodies() ? body : working.Add(body);
@@ -143,7 +143,7 @@ void ZEOQDPolySilhouetteTopExt::CapturePoints(const ZEOListValZEOMathPoint& poin
 // ---------------------------------------------------------------------------------------------------------------------
 // Screen and view
 
-// Leaves no screen body when the view cannot be used.
+// Leaves the screen body null if the view can't be used.
 HRESULT ZEOQDPolySilhouetteTopExt::PreparePlanarProjectionParameters() {
   const int orientation = ReadScreen();
   if (!orientation || !ReadView(orientation)) return E_FAIL;
@@ -167,7 +167,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::PreparePlanarProjectionParameters() {
   return S_OK;
 }
 
-// Answers 1 when the screen looks where its plane does, -1 when it looks the other way, 0 without a screen.
+// Returns 1 if the screen has the orientation of its plane, -1 if it has the opposite one, and 0 without a screen.
 int ZEOQDPolySilhouetteTopExt::ReadScreen() {
   if (options._Is_ClientMathPlane) {
     _WorkingMathPlane = options._InputMathScreen;
@@ -186,7 +186,7 @@ int ZEOQDPolySilhouetteTopExt::ReadScreen() {
   return (inShell == 1) == (onSurface == 1) ? 1 : -1;
 }
 
-// No for a view along the screen, for a view point on it, and without any view.
+// Returns false for a view along the screen, for a view point on it, and without any view.
 bool ZEOQDPolySilhouetteTopExt::ReadView(int orientation) {
   const ZEOMathVector& normal = _WorkingMathPlane.GetNormal();
   if (options._Is_ClientViewPoint) {
@@ -225,7 +225,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::Make_PartingBodies(ZEOQDPolyPlanarProjectionT
   const ZEOMathDirection toViewer(-1.0 * _WorkingViewDir);
   bool hasFaces = false, isShadowExpected = _SuperfaceLevel < 2;
   for (int k = 1; k <= _Bodies.Size(); ++k) {
-    if (_Bodies[k]->GetCells(2).Size() == 0) continue;  // Wires and points cast none.
+    if (_Bodies[k]->GetCells(2).Size() == 0) continue;  // wires and points cast no shadow
     hasFaces = true;
     ZEOQDPolySubOperator parting(MakeChildTopData(), [&](ZEOTopData* topData) {
       return options._Is_ClientViewPoint
@@ -243,13 +243,13 @@ HRESULT ZEOQDPolySilhouetteTopExt::Make_PartingBodies(ZEOQDPolyPlanarProjectionT
     if (_SuperfaceLevel >= 2 && DefineFaceLoops(projector, body, *parting.operator->())) isShadowExpected = true;
     if (StorePartingEdges(*parting.operator->(), parting.GetJournal()) < 0) return E_FAIL;
   }
-  // Where all is seen edgewise, the projection gives the wires, and these may run around nothing.
+  // If everything is seen edge-on, the projection uses whole wires, which may enclose nothing.
   if (isShadowExpected) return S_OK;
   return Fail(hasFaces ? "QDPolyInPolyProfileParallel_ERR_9224" : "QDPolyInPolyBody_InvalidInput_ERR_9230");
 }
 
-// Faces that are seen edgewise cover nothing: without others the answer is no. Of such a body the wire mode shows
-// lines.
+// Faces that are seen edge-on cover nothing. Returns false if there are no others, except in wire mode, which shows
+// such a body as lines.
 bool ZEOQDPolySilhouetteTopExt::DefineFaceLoops(ZEOQDPolyPlanarProjectionTopOper& projector, int body,
                                                 const ZEOQDPolyPartingLineTopOper& parting) const {
   ZEORawCollint signs, orientations, firstEdges;
@@ -279,7 +279,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::StorePartingEdges(const ZEOQDPolyPartingLineT
   return S_OK;
 }
 
-// The coarse sweep is fast but may fail.
+// The coarse sweep is fast, but may fail.
 HRESULT ZEOQDPolySilhouetteTopExt::Make_ProjectBody(ZEOQDPolySubOperatorBase& projection,
                                                     ZEOQDPolyPlanarProjectionTopOper& projector) {
   ZEOKVXOutput::GetOut() << "Make_ProjectBody_iProjOper_RunAndGetResult_1\n";
@@ -306,7 +306,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::Process_ProjectBody(const ZEOQDPolyPlanarProj
     return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, wires);
   });
   if (!optimizer || RunStep(optimizer, 75, 85) < 0) return FailStep("WireOptimizer");
-  ZEOBody* optimized = optimizer.GetResult();  // The wires themselves when nothing changes.
+  ZEOBody* optimized = optimizer.GetResult();  // the wires themselves if nothing changes
   const bool isOptimized = optimized != wires;
   if (isOptimized) Hold(optimizer.TakeResult(), "OptimizerBody", working);
   if (_Debug.TracesSteps()) {
@@ -319,7 +319,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::Process_ProjectBody(const ZEOQDPolyPlanarProj
     return S_OK;
   }
 
-  // Where holes are narrower than the resolution, the optimizer may lay wires onto each other.
+  // If holes are narrower than the resolution, the optimizer may make wires coincide.
   ZEOBody* faces = Process_WireOptimizerBody_PlanarPartition(*optimized, 85, 95);
   if (faces && isOptimized) InsertJournalOf(optimizer);
   if (!faces && !GetPendingError() && isOptimized) faces = Process_WireOptimizerBody_PlanarPartition(*wires, 95, 100);
@@ -332,7 +332,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::Process_ProjectBody(const ZEOQDPolyPlanarProj
 
 namespace {
 
-// How a wire lies between its faces.
+// Describes how a wire lies between its faces.
 const char* GetStatusName(int left, int right) {
   if (left == right) return left == 0 ? "WIREPROJ_NONMANI_EXTERN" : "WIREPROJ_NONMANI_INTERN";
   return left == 0 || right == 0 ? "WIREPROJ_IN_A_OUTERLOOP" : "WIREPROJ_SHAREDBY_LOOPS";
@@ -363,7 +363,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::GetProjectPartition(const ZEOQDPolyPlanarProj
   return result < 0 || partition.GetNbWires() == 0 ? E_FAIL : S_OK;
 }
 
-// The faces look at the viewer. Null when the wires are refused.
+// Makes faces whose normals point to the viewer. Returns null if the wires are refused.
 ZEOBody* ZEOQDPolySilhouetteTopExt::Process_WireOptimizerBody_PlanarPartition(ZEOBody& wires, double start,
                                                                               double end) {
   ZEOQDPolySubOperator partition(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
@@ -377,7 +377,7 @@ ZEOBody* ZEOQDPolySilhouetteTopExt::Process_WireOptimizerBody_PlanarPartition(ZE
   return RunStep(partition, start, end) < 0 ? nullptr : partition.TakeResult();
 }
 
-// Faces come from the caller's screen face, if he gave one.
+// Faces come from the caller's screen face, if there is one.
 void ZEOQDPolySilhouetteTopExt::Generate_Journal(const ZEOBody& result) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   if (!journal) return;

@@ -17,19 +17,20 @@ class ZEOPolyBodyRayCastingOper;
 class ZEOQDPolyPartingLineTopOper;
 class ZEOQDPolyPlanarProjectionTopOper;
 
-// What the silhouette knows of a parting edge.
+// The data of a parting edge.
 struct ZEOQDPolySilhouettePartingEdgeInfo {
-  ZEOListPtrZEOGeometry sources;  // In the input body: the edge itself, the face in which it lies, or those around it.
+  // Cells of the input body: the edge itself, the face in which it lies, or the faces around it.
+  ZEOListPtrZEOGeometry sources;
   short side3dOfParting = ZEOSideUnknown;
 };
 
-// Where an edge of the projection comes from.
+// The origin of an edge of the projection.
 struct ZEOQDPolySilhouetteProjectEdgeInfo {
-  ZEOEdge* source = nullptr;  // A parting edge.
+  ZEOEdge* source = nullptr;  // a parting edge
   short orientation = ZEOOrientationUnknown;
 };
 
-// A record for each cell that was given one.
+// Holds a record for each cell for which one was created.
 template <class Info>
 class ZEOQDPolySilhouetteRecords {
  public:
@@ -47,19 +48,19 @@ class ZEOQDPolySilhouetteRecords {
   }
 
  private:
-  ZEOObjectNumbers _numberOf;  // Cell → position + 1.
+  ZEOObjectNumbers _numberOf;  // by cell: position + 1
   std::deque<Info> _records;
 };
 
 // The implementation object of ZEOQDPolySilhouetteTopOper.
 //
-// Each body's parting edges are projected onto the screen, where they make a partition. What separates shadow from
-// light in it becomes the wire-domains body, which is freed of needless points and filled with faces.
+// The parting edges of each body are projected onto the screen, which they divide into faces. The wires that separate
+// shadow from light form the "wire domains body". Unnecessary points are removed from it, and it is filled with faces.
 //
-// Superface levels say how the shadow is found. From 2 on the projection gets the borders of the superfaces: their
-// winding numbers tell what lies in the shadow, and only the outline is left. Level 6, in force since the configuration
-// level of the superface mode, needs no more than that. Below, the faces of the partition are told apart by the sides
-// of the parting edges, and below 3 also by rays.
+// The superface level determines how the shadow is found. From level 2 on, the projection receives the borders of the
+// superfaces: their winding numbers tell what lies in the shadow, and only its outline is kept. Level 6, the default
+// since the configuration level of the superface mode, needs nothing else. Below level 6, the sides of the parting
+// edges decide which faces lie in the shadow, and below level 3 also rays.
 class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolySilhouetteTopExt, "PolySilhouette")
 
@@ -77,7 +78,7 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
     unsigned char _LyingOnMode = 0;
     int _SpecSilhTypes = 0;
     int _SpecDimension = 2;
-    int _ScreenViewSide = 0;  // Above 0 the view runs along the screen's normal, below 0 against it.
+    int _ScreenViewSide = 0;  // positive: view along the screen's normal; negative: against it
   };
   Options options;
   const ZEOQDPolySilhouetteDebug& GetDebug() const { return _Debug; }
@@ -91,12 +92,12 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
  private:
-  // What the projected wires make on the screen. Lists run parallel to the wires.
+  // The division of the screen by the projected wires. Lists are parallel to the wires.
   struct Partition {
     int _NbPartitionFaces = 0;
     int _NbLoopsInsideInfiniteFace = 0;
     ZEOListPtrZEODomain _L_PartitionWiresDomain;
-    ZEORawCollint _L_WireIndex_FaceIndexLeft, _L_WireIndex_FaceIndexRght;  // 0 for the outside.
+    ZEORawCollint _L_WireIndex_FaceIndexLeft, _L_WireIndex_FaceIndexRght;  // 0 is the outside
     ZEORawCollint _L_WireIndex_LoopIndexLeft, _L_WireIndex_LoopIndexRght;
 
     int GetNbWires() const { return _L_PartitionWiresDomain.Size(); }
@@ -127,7 +128,7 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* Process_WireOptimizerBody_PlanarPartition(ZEOBody& wires, double start, double end);
   void Generate_Journal(const ZEOBody& result);
 
-  // Null on failure. The body holds the wires that separate shadow from light.
+  // Makes a body of the wires that separate shadow from light. Returns null on failure.
   ZEOBody* Process_ProjOperator_CreateWireDomainsBody(const ZEOQDPolyPlanarProjectionTopOper& projector);
   void Store_ProjectEdgeInfo_on_Wire(const ZEOQDPolyPlanarProjectionTopOper& projector, const ZEODomain& wire);
   void ReportSources(ZEOKVXJournalList& journal, const ZEOBody& wires) const;
@@ -138,7 +139,7 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
   void Make_List_ProjEdges_BorderLoop(const ZEORawCollint& wires, ZEOListPtrZEOCell& edges,
                                       ZEORawCollint& orientations) const;
 
-  // Only below superface level 6.
+  // Only used below superface level 6.
   HRESULT Process_SilhFaces_Initialization();
   void TraceFaces() const;
   void SpreadLight(std::vector<int> lit);
@@ -153,25 +154,26 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOListPtrZEOBody _Bodies;
   ZEOQDPolySilhouetteDebug _Debug;
-  ZEOQDPolyWorkingObjects _DebugBodies;  // made to be saved only
+  ZEOQDPolyWorkingObjects _DebugBodies;  // only made to be saved
 
-  // How this run finds the shadow.
+  // How this run determines the shadow.
   int _SuperfaceLevel = 0;
-  int _PolyProjectionBOMode = 0;  // Above 0 the projection begins with a coarse sweep.
-  int _RattrapBOModeKO = 0;       // When that fails, it is run again without.
+  int _PolyProjectionBOMode = 0;  // if positive, the projection begins with a coarse sweep
+  int _RattrapBOModeKO = 0;       // if set, the projection is repeated without the sweep if that fails
 
-  // The view of this run, from the viewer to the screen.
+  // The view direction of this run leads from the viewer to the screen.
   ZEOMathDirection _WorkingViewDir;
   ZEOMathPlane _WorkingMathPlane;
-  int _WorkingReOrientation = 0;  // 1 when the screen's oriented normal points to the viewer, -1 when away from him.
-  ZEOBody* _WorkingScreenBodyBody = nullptr;  // Lives until the next run when it is not the caller's.
+  // 1 if the oriented normal of the screen points to the viewer, -1 if it points away.
+  int _WorkingReOrientation = 0;
+  ZEOBody* _WorkingScreenBodyBody = nullptr;  // kept until the next run if it isn't the caller's
   ZEOFace* _WorkingScreenBodyFace = nullptr;
   ZEOPlane* _WorkingScreenBodyZEOPlane = nullptr;
 
   ZEOQDPolySilhouetteRecords<ZEOQDPolySilhouettePartingEdgeInfo> _PartingEdges;
   ZEOQDPolySilhouetteRecords<ZEOQDPolySilhouetteProjectEdgeInfo> _ProjectEdges;
   Partition _Partition;
-  std::vector<ZEOQDPolyWiresSilhFace> _L_WireSilhFaces;  // Of each of its faces, from 0.
+  std::vector<ZEOQDPolyWiresSilhFace> _L_WireSilhFaces;  // by face of the partition, from 0
 
   struct {
     int _N_propagation___expected = 0, _N_propagation_shadowed_1 = 0, _N_propagation_shadowed_0 = 0;

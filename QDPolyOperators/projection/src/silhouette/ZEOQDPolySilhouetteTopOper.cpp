@@ -12,7 +12,7 @@ ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolySilhouetteTopOper)
 
 namespace {
 
-// What a setter was given, when the environment asks for traces of the steps.
+// Traces the arguments of setters, if the environment asks for traces of the steps.
 class SetterTrace {
  public:
   explicit SetterTrace(const ZEOQDPolySilhouetteTopExt& extension) : _isOn(extension.GetDebug().TracesSteps()) {}
@@ -23,7 +23,7 @@ class SetterTrace {
   void WriteBody(const char* text, const ZEOBody* body) const {
     if (_isOn) ZEOKVXOutput::GetOut() << text << "B_" << (body ? body->GetTag() : 0) << "\n";
   }
-  // A point or vector.
+  // For a point or a vector.
   template <class T>
   void WritePlace(const char* text, const T& place) const {
     if (!_isOn) return;
@@ -45,7 +45,7 @@ void ZEOQDPolySilhouetteTopOper::SetProjectionScreenForShadows(const ZEOMathPlan
   trace.WriteValue("TRACESPEC SetProjectionScreenForShadows iLightSourceInFront ", lightSourceInFront);
   ZEOQDPolySilhouetteTopExt::Options& options = GetExtension().options;
   options._InputMathScreen = screen;
-  options._InputScreenBody = nullptr;  // The last screen counts.
+  options._InputScreenBody = nullptr;  // the last screen counts
   options._Is_ClientMathPlane = 1;
   options._ScreenViewSide = lightSourceInFront ? -1 : 1;
 }
@@ -112,7 +112,7 @@ void ZEOQDPolySilhouetteTopExt::RequireDefinitionOfInputAndOutputObjects() {
   if (options._InputScreenBody) AddInputBody(options._InputScreenBody, ZEOReadInput);
 }
 
-// The screen body stands behind the others among the inputs. While reading, it still counts as one of them.
+// The screen body is recorded after the other inputs. While reading, it first counts as one of them.
 void ZEOQDPolySilhouetteTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   DescribePolyInputs(record);
   bool hasScreenBody = options._InputScreenBody != nullptr;

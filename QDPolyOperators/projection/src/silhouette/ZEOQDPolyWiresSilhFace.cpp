@@ -20,7 +20,7 @@ void ZEOQDPolyWiresSilhFace::AppendWireWithShadowSide(const ZEODomain& wire, sho
 
 namespace {
 
-// A bar of the border, with the face on its left unless it lies on both sides.
+// A bar of the border. The face is on its left, unless it lies on both sides.
 struct Segment {
   ZEOMathPoint2D start, end;
   bool hasOneSide;
@@ -32,8 +32,8 @@ struct Segment {
     const double share = square > 0 ? std::clamp((point - start) * along / square, 0.0, 1.0) : 0.0;
     return std::sqrt(point.SquareDistanceTo(start + share * along));
   }
-  // How far the way from the point goes until it crosses the segment, in lengths of that way; infinite without
-  // crossing.
+  // Returns how far one can go from `from` in the direction `way` until crossing the segment, as a multiple of `way`.
+  // Infinite if they don't cross.
   double GetCrossing(const ZEOMathPoint2D& from, const ZEOMathVector2D& way) const {
     const ZEOMathVector2D along = end - start, offset = start - from;
     const double turn = way ^ along;
@@ -57,7 +57,8 @@ void AddSegments(const ZEOEdge& edge, short orientation, short side, const ZEOMa
 
 }  // namespace
 
-// From the middle of each of the longest bars go into the face until the next wire, and take the middle of that way.
+// Starts in the middle of each of the longest bars, goes into the face up to the next wire, and tries the point
+// halfway.
 HRESULT ZEOQDPolyWiresSilhFace::EstimateCenterPoint(const ZEOMathPlane& screen, double resolution,
                                                     ZEOMathPoint& point) const {
   std::vector<Segment> segments;

@@ -8,27 +8,27 @@
 class ZEODomain;
 class ZEOMathPlane;
 
-// A face of the partition that the projected wires make, known by the wires around it.
+// A face of the partition that the projected wires make, defined by the wires around it.
 class ZEOQDPolyWiresSilhFace {
  public:
-  // The face lies on that side of the wire, 0 on both; the shadow on the other given side, 0 on both, 2 not known.
-  // Where they agree, the face is in the shadow.
+  // Adds a wire. `faceSide` is the side of the wire on which the face lies, and `shadowSide` the one on which the
+  // shadow lies; 0 stands for both sides, 2 for unknown. If they agree, the face is in the shadow.
   void AppendWireWithShadowSide(const ZEODomain& wire, short faceSide, short shadowSide, int wireIndex);
-  // Positions in the partition.
+  // Returns the positions of the wires in the partition.
   const std::vector<int>& GetWireIndices() const { return _wireIndices; }
 
-  // A point on the screen, as far from the wires as a few trials get. 0 well inside, 1 nearer to a wire than the
-  // resolution, E_FAIL without one.
+  // Computes a point on the screen, as far from the wires as a few trials can find. Returns 0 if it is well inside, 1
+  // if it is closer to a wire than the resolution, and E_FAIL if there is none.
   HRESULT EstimateCenterPoint(const ZEOMathPlane& screen, double resolution, ZEOMathPoint& point) const;
 
-  // A face may be neither in the shadow nor lit: then it is a hole.
-  bool isALogicalShadow = false;  // The parting edges tell it.
+  // A face may be neither in the shadow nor lit. It is then a hole.
+  bool isALogicalShadow = false;  // whether the parting edges say so
   bool isAShadow = false;
   bool isOutOfShadow = false;
 
-  // From before all bodies through a point of the face, along the view.
+  // A ray along the view through a point of the face. It starts in front of all bodies.
   struct Ray {
-    HRESULT status = E_FAIL;  // Of the point; below 0 there is no ray.
+    HRESULT status = E_FAIL;  // status of the point; there is no ray if it is negative
     ZEOMathPoint origin;
     ZEOMathVector direction;
   };
