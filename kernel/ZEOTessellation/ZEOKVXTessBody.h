@@ -19,7 +19,7 @@ class ZEOSoftwareConfiguration;
 // How closely a tessellation follows the exact cells.
 class ZEOKVXTessellateParam {
  public:
-  // The largest distance between a chord and its arc.
+  // `sag` is the largest distance between a chord and its arc.
   explicit ZEOKVXTessellateParam(double sag) : _Sag(sag) {}
   double GetSag() const { return _Sag; }
   ZEOKVXTessellateParam WithSag(double sag) const {
@@ -28,11 +28,11 @@ class ZEOKVXTessellateParam {
     return other;
   }
 
-  // The longest chord of an edge or bar of a curved face. Planar faces have no inner points. This limit and the next
-  // count when they are positive.
+  // The longest chord of edges, and the longest bar of curved faces. Planar faces have no inner points. This limit and
+  // the angle only apply if they are positive.
   void SetStep(double step) { _Step = step; }
   double GetStep() const { return _Step; }
-  // The largest turn from one chord to the next, in radians.
+  // The largest angle between consecutive chords, in radians.
   void SetAngle(double angle) { _Angle = angle; }
   double GetAngle() const { return _Angle; }
 
@@ -49,7 +49,7 @@ class ZEOKVXTessellateParam {
   unsigned char _VertexTangents = 0;
 };
 
-// The mesh vertices along an edge, in the direction of the edge's polyline.
+// From edge to the mesh vertices along it, in the direction of the edge's polyline.
 class ZEOMapOfEdgeToPolySurfaceVertexLine : public ZEOMapOfPtrToPtr {
  public:
   ZEOPolySurfaceVertexLine* Get(const ZEOEdge* edge) const {
@@ -64,41 +64,44 @@ class ZEOMapOfVertexToPolySurfaceVertex : public ZEOMapOfPtrToPtr {
   }
 };
 
-// What the tessellation is for: 0 measures, 1 conversion, 2 geometric polyhedral bodies. The meshes are the same.
+// Purpose of the tessellation: 0 for measures, 1 for conversion, 2 for geometric polyhedral bodies. The meshes are the
+// same.
 using QDTessContext = int;
 
-// Meshes, polylines and points for the cells of a body. Polyhedral cells give their own.
+// Creates meshes, polylines and points for the cells of a body. Polyhedral cells return their own.
 //
-// Exact edges run on lines and circles. Exact faces are planar with any loops, or rectangles in the (u, v) of a
-// cylinder, cone or sphere, where a side may shrink to a pole. E_FAIL and null for any other cell, and for infinite
-// ones.
+// Exact edges must be on lines and circles. Exact faces must either be planar, with any loops, or rectangles in the (u,
+// v) of a cylinder, cone or sphere; a side of these may shrink to a pole. For any other cell, and for infinite ones,
+// the functions return E_FAIL and null.
 //
-// The points of an edge depend on the edge, its faces in whatever body, and the parameters alone. They stand bit for
-// bit in the meshes of all these faces.
+// The points of an edge only depend on the edge, its faces in all bodies, and the parameters. The meshes of all these
+// faces contain exactly these points.
 class ZEO_KERNEL_API ZEOKVXTessBody : public ZEOKVXUnknown {
  public:
-  // Points, curves and surfaces come with a reference for the caller.
+  // Points, curves and surfaces are returned with a reference for the caller.
   HRESULT GetPolyPoint(ZEOVertex& vertex, ZEOPolyPoint*& point);
-  // The orientation is that of the curve on the edge: 1 for an exact edge.
+  // `orientation` is that of the curve relative to the edge: 1 for an exact edge.
   HRESULT GetPolyCurve(ZEOEdge& edge, ZEOIPolyCurve*& curve, short& orientation);
-  // The triangles of an exact face are wound with the surface's normal; the orientation is the surface's on the face.
-  // The maps are filled anew with the edges and vertices of all loops. What they name lives as long as the
-  // tessellation.
+  // The triangles of an exact face have the orientation of the surface's normal; `orientation` is that of the surface
+  // relative to the face. The maps are refilled with the edges and vertices of all loops. Their values are valid as
+  // long as the tessellation.
   HRESULT GetPolySurface(ZEOFace& face, ZEOIPolySurface*& surface, short& orientation,
                          ZEOMapOfEdgeToPolySurfaceVertexLine& lines, ZEOMapOfVertexToPolySurfaceVertex& vertices);
 
-  // Meshing again. These faces get values of their own; these pairs of faces have meshes that cross.
+  // Refine the meshes: `AddFaceGroup` sets separate parameters for these faces, `SetPairsToSeparate` names pairs of
+  // faces whose meshes intersect.
   HRESULT AddFaceGroup(const std::vector<ZEOFace*>& faces, double sag, double angle, double step);
   HRESULT SetPairsToSeparate(const std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs);
-  // Puts both into force and lists the cells whose points changed. 1 when there are none.
+  // Applies both settings and lists the cells whose points changed. Returns 1 if there are none.
   HRESULT Update(std::vector<ZEOCell*>& cellsToEdit);
-  // One status a pair: 0 apart, 1 still crossing.
+  // Returns one status per pair: 0 if they are separated, 1 if they still intersect.
   HRESULT GetPairStatuses(std::vector<int>& statuses) const;
 
-  // Forgets all meshes; the next query makes them again.
+  // Deletes all meshes; the next query creates them again.
   void EmptyBodyCache();
 
-  // The cells of the body, or those given at creation with all cells that bound them; each once, vertices first.
+  // Returns the cells of the body, or those given at creation with all cells that bound them; each once, vertices
+  // first.
   void GetCells(ZEOListPtrZEOCell& cells) const;
 
  protected:
@@ -116,17 +119,17 @@ class ZEO_KERNEL_API ZEOKVXTessBody : public ZEOKVXUnknown {
 
   bool Separate(ZEOFace& first, ZEOFace& second);
 
-  const ZEOBody* _Body;  // Null for loose cells.
+  const ZEOBody* _Body;  // null for loose cells
   const ZEOListPtrZEOCell _LooseCells;
   std::unique_ptr<Cache> _Cache;
   std::vector<std::pair<ZEOFace*, ZEOFace*>> _PairsToSeparate;
   std::vector<int> _PairStatuses;
 };
 
-// Null without a body. A body without domains gives an empty tessellation.
+// Returns null without a body. A body without domains gives an empty tessellation.
 ZEO_KERNEL_API ZEOKVXTessBody* ZEOKVXCreateTessBody(ZEOBody* body, ZEOSoftwareConfiguration* configuration,
                                                     const ZEOKVXTessellateParam& parameters, unsigned char geoPoly = 0,
                                                     int mode = 1, QDTessContext context = 0);
-// The same for cells of any bodies; null for an empty list.
+// Creates the tessellation of cells of any bodies; returns null for an empty list.
 ZEO_KERNEL_API ZEOKVXTessBody* ZEOKVXCreateTessBody(const ZEOListPtrZEOCell& cells,
                                                     const ZEOKVXTessellateParam& parameters);

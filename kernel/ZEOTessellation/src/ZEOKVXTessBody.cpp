@@ -16,7 +16,7 @@
 
 namespace {
 
-// Calls visit for the faces with the edge, in whatever body.
+// Calls `visit` for all faces that contain the edge, in any body.
 template <class Visit>
 void ForEachFace(const ZEOEdge& edge, Visit&& visit) {
   for (const ZEOCellUse& use : edge.GetUses()) {
@@ -26,13 +26,13 @@ void ForEachFace(const ZEOEdge& edge, Visit&& visit) {
   }
 }
 
-// A sag within the noise of the model would give endless chords.
+// Limits the sag from below: a sag below the accuracy of the model would give an endless number of chords.
 ZEOKVXTessellateParam WithSoundSag(const ZEOKVXTessellateParam& parameters, const ZEOTopology& topology) {
   const double smallest = topology.GetContainer()->GetTolerance().EpsgForLengthTest();
   return parameters.WithSag(std::max(smallest, parameters.GetSag()));
 }
 
-// The line of a polyhedral face's edge, in the direction of the edge's polyline.
+// Returns the vertex line of an edge on a polyhedral face, in the direction of the edge's polyline.
 ZEORef<ZEOPolySurfaceVertexLine> GetOwnLine(const ZEOEdge& edge, const ZEOFace& face) {
   const auto* onFace = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(edge.GetCurveOnFace(face, ZEOSideUnknown));
   ZEOPolySurfaceVertexLine* line = onFace ? onFace->GetVertexLine()->CastToSurfaceVertexLine() : nullptr;
@@ -50,11 +50,11 @@ class ZEOKVXTessBody::Cache {
   explicit Cache(const ZEOKVXTessellateParam& parameters) : _Parameters(parameters) {}
 
   struct Edge {
-    ZEORef<ZEOIPolyCurve> curve;  // Null for an edge that cannot be tessellated.
+    ZEORef<ZEOIPolyCurve> curve;  // null for an edge that can't be tessellated
     short orientation;
   };
   const Edge& GetEdge(ZEOEdge& edge);
-  // The surface is null for a face that cannot be tessellated.
+  // The surface is null for a face that can't be tessellated.
   const ZEOTessFaceMesh& GetFace(ZEOFace& face);
   ZEOPolyPoint* GetPoint(ZEOVertex& vertex);
   void Empty() {
@@ -64,10 +64,10 @@ class ZEOKVXTessBody::Cache {
     _Outlines.clear();
   }
 
-  // From now on the face is meshed with these; its edges suit all their faces.
+  // Sets the parameters of a face. Its edges satisfy those of all their faces.
   void SetParameters(ZEOFace& face, const ZEOKVXTessellateParam& parameters);
   const ZEOKVXTessellateParam& GetParameters(const ZEOFace& face) const;
-  // The cells that were handed out and have other points since the last call.
+  // Returns the cells that were returned to the caller and whose points have changed since the last call.
   ZEOSetOfPtr TakeChangedCells();
 
  private:
@@ -82,8 +82,8 @@ class ZEOKVXTessBody::Cache {
   std::unordered_map<const ZEOEdge*, Edge> _Edges;
   std::unordered_map<const ZEOFace*, ZEOTessFaceMesh> _Faces;
   std::unordered_map<const ZEOVertex*, ZEORef<ZEOPolyPoint>> _Points;
-  std::unordered_map<const ZEOFace*, ZEOTessOutline> _Outlines;  // Of planar faces with arcs.
-  // What was handed out before the parameters changed.
+  std::unordered_map<const ZEOFace*, ZEOTessOutline> _Outlines;  // of planar faces with arcs
+  // Meshes and polylines returned to the caller before the parameters changed.
   std::unordered_map<ZEOEdge*, Edge> _FormerEdges;
   std::unordered_map<ZEOFace*, ZEOTessFaceMesh> _FormerFaces;
 };
@@ -112,7 +112,8 @@ ZEOKVXTessBody::Cache::Edge ZEOKVXTessBody::Cache::MakeEdge(const ZEOEdge& edge)
   return {ZEORef<ZEOIPolyCurve>(stretch->CreatePolyLine(nbChords, _Parameters.HasVertexTangents())), 1};
 }
 
-// As many as the most demanding of its faces asks for. All bodies with the edge see the same faces here.
+// Returns the number required by the most demanding face of the edge. As faces in all bodies count, all bodies with
+// this edge get the same points.
 int ZEOKVXTessBody::Cache::CountChords(const ZEOTessStretch& stretch) const {
   int nbChords = 0;
   ForEachFace(*stretch.edge, [&](const ZEOFace& face) {
@@ -123,8 +124,8 @@ int ZEOKVXTessBody::Cache::CountChords(const ZEOTessStretch& stretch) const {
   return nbChords > 0 ? nbChords : stretch.CountChords(_Parameters);
 }
 
-// Halves the chords until they leave the outlines of the arc's planar faces alone. Where another arc touches this one
-// from inside they never do: there they get as fine as makes any difference.
+// Doubles the number of chords until they don't touch anything else in the outlines of the arc's planar faces. If
+// another arc touches this one from inside, they always do; then stops when finer chords make no difference.
 int ZEOKVXTessBody::Cache::MakeRoom(const ZEOTessStretch& arc, int nbChords) {
   const double finestSag = arc.edge->GetContainer()->GetTolerance().LargeEpsgForLengthTest();
   const int enough = std::max(2, arc.CountChords(ZEOKVXTessellateParam(finestSag)));
@@ -208,7 +209,7 @@ void ZEOKVXTessBody::Cache::SetParameters(ZEOFace& face, const ZEOKVXTessellateP
   }
 }
 
-// More or fewer points mean other points: all of them follow from their number.
+// The points of a cell follow from their number, so it is enough to compare numbers.
 ZEOSetOfPtr ZEOKVXTessBody::Cache::TakeChangedCells() {
   ZEOSetOfPtr changed;
   for (auto& [edge, former] : _FormerEdges) {
@@ -304,7 +305,7 @@ HRESULT ZEOKVXTessBody::Update(std::vector<ZEOCell*>& cellsToEdit) {
   return cellsToEdit.empty() ? S_FALSE : S_OK;
 }
 
-// Meshes both faces with half the sag until they no longer cross.
+// Halves the sag of both faces until their meshes no longer intersect.
 bool ZEOKVXTessBody::Separate(ZEOFace& first, ZEOFace& second) {
   constexpr int mostHalvings = 4;
   for (int halvings = 0;; ++halvings) {

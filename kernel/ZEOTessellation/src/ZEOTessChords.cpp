@@ -10,11 +10,11 @@
 
 namespace {
 
-// More would only fill the memory.
+// More chords would only fill the memory.
 constexpr double MostChords = 1e7;
 
-// How often the part goes into the whole, at least once. What misses a whole number by rounding is that number. A part
-// that is not positive sets no limit.
+// Returns how many parts fit into the whole, rounded up, but at least 1. A count that exceeds an integer by a rounding
+// error is that integer. A part that isn't positive sets no limit.
 int CountParts(double whole, double part) {
   const double count = part > 0 ? std::ceil(whole / part - 1e-6) : 1.0;
   return static_cast<int>(std::clamp(count, 1.0, MostChords));
@@ -44,7 +44,7 @@ std::optional<ZEOTessStretch> ZEOTessStretch::Of(const ZEOEdge& edge) {
   return {{&edge, curve, circle, start.GetParam(), end.GetParam() - start.GetParam(), startPoint, endPoint}};
 }
 
-// The ends are the vertices themselves: so all edges at a vertex meet.
+// At its ends it returns the positions of the vertices, so that all edges of a vertex meet.
 ZEOMathPoint ZEOTessStretch::PointAt(double ratio) const {
   return ratio == 0 ? startPoint : ratio == 1 ? endPoint : curve->PointAt(start + ratio * extent);
 }

@@ -26,7 +26,7 @@ struct TriangleTree {
   }
 
   ZEOBoxTree boxes;
-  std::vector<Corners> triangles;  // By place in the tree.
+  std::vector<Corners> triangles;  // by place in the tree
 };
 
 bool DoCross(const Corners& a, const Corners& b) {
@@ -39,7 +39,7 @@ bool DoCross(const Corners& a, const Corners& b) {
       if (intersector.GetFeature(point, triangle, index) != atCorner) return true;
     }
   }
-  // Two corners of both are a common bar, three the same triangle twice.
+  // All common points are corners of both triangles: two of them are a common bar, three the same triangle twice.
   return intersector.GetNbPoints() > 2;
 }
 

@@ -2,6 +2,6 @@
 
 class ZEOIPolyMesh;
 
-// Do triangles of the two meshes cross? Common corners and bars are none, nor is a single common point. The same mesh
-// twice: does it cross itself?
+// Returns whether triangles of the two meshes intersect. Common corners and bars don't count, nor does a single common
+// point. If both arguments are the same mesh, returns whether it intersects itself.
 bool ZEOTessDoCross(const ZEOIPolyMesh& a, const ZEOIPolyMesh& b);

@@ -24,12 +24,12 @@ class FaceMesher {
 
   const ZEOFace& _face;
   ZEOTessPatch _patch;
-  std::vector<std::pair<const ZEOVertex*, int>> _vertices;  // With their points.
-  ZEOMapOfPtrToInt _pointOfVertex;                          // From 1.
-  ZEOMapOfPtrToInt _lineOfEdge;                             // From 1.
+  std::vector<std::pair<const ZEOVertex*, int>> _vertices;  // with their points
+  ZEOMapOfPtrToInt _pointOfVertex;                          // counted from 1
+  ZEOMapOfPtrToInt _lineOfEdge;                             // counted from 1
 };
 
-// A vertex has one point, wherever it is met. Null: a point inside an edge.
+// Returns the point of a vertex, which is only added once. A null vertex stands for a point inside an edge.
 int FaceMesher::AddPoint(const ZEOVertex* vertex, const ZEOMathPoint& position) {
   if (const int known = vertex ? _pointOfVertex.Get(vertex) : 0) return known - 1;
   const int point = static_cast<int>(_patch.points.size());

@@ -13,7 +13,7 @@ class ZEOFace;
 class ZEOKVXTessellateParam;
 class ZEOVertex;
 
-// An edge in a loop of a face, with its polyline. Sense 1: the polyline runs along the loop.
+// An edge in a loop of a face, with its polyline. `sense` is 1 if the polyline runs along the loop.
 struct ZEOTessLoopEdge {
   ZEOEdge* edge;
   const ZEOIPolyCurve* curve;
@@ -22,7 +22,7 @@ struct ZEOTessLoopEdge {
   bool isBorder;
 };
 
-// The mesh of a face, and where its edges and vertices are in it.
+// The mesh of a face, with the positions of the face's edges and vertices in it.
 struct ZEOTessFaceMesh {
   ZEORef<ZEOIPolySurface> surface;
   std::vector<std::pair<const ZEOEdge*, ZEORef<ZEOPolySurfaceVertexLine>>> lines;

@@ -7,15 +7,16 @@
 
 class ZEOEdge;
 
-// The mesh of a face in the making. It begins with the points of the face's edges and vertices; the kind of surface
-// adds normals, inner points and triangles. Points count from 0.
+// An unfinished mesh of a face. It starts with the points of the face's edges and vertices; the functions for each kind
+// of surface add normals, inner points and triangles. Points are counted from 0.
 struct ZEOTessPatch {
   // The points of an edge along its polyline.
   struct Line {
     const ZEOEdge* edge;
     std::vector<int> points;
   };
-  // A line in a loop. Seen from the tip of the surface's normal, the face lies on its left, on its right, or on both.
+  // A line in a loop. Seen from the tip of the surface's normal, the face lies on its left, or else on its right; if
+  // the line isn't a border, on both sides.
   struct Use {
     int line;
     bool isOnLeft;
@@ -26,6 +27,6 @@ struct ZEOTessPatch {
   std::vector<Line> lines;
   std::vector<Use> uses;
 
-  std::vector<ZEOMathDirection> normals;      // One for each point.
-  std::vector<std::array<int, 3>> triangles;  // Wound with the normals.
+  std::vector<ZEOMathDirection> normals;      // one for each point
+  std::vector<std::array<int, 3>> triangles;  // in the orientation of the normals
 };

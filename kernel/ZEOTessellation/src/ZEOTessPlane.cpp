@@ -10,8 +10,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTessPatch.h"
 
-// The plane is looked at along the axis that it crosses most steeply: places keep the coordinates of their points bit
-// for bit.
+// Projects the plane along the axis closest to its normal, so that the points keep their exact coordinates.
 bool ZEOTessFillPlane(const ZEOPlane& plane, ZEOTessPatch& patch) {
   const ZEOMathDirection normal = plane.GetPlane().GetNormal();
   int axis = 0;
@@ -36,8 +35,8 @@ bool ZEOTessFillPlane(const ZEOPlane& plane, ZEOTessPatch& patch) {
 
 namespace {
 
-// What lies between a chord and its arc, with the chord but without its ends. Places in it are measured from the middle
-// of the chord: along it, and outwards to the arc.
+// The area between a chord and its arc, including the chord but not its ends. Positions are measured from the middle of
+// the chord: along it, and outwards to the arc.
 class Sliver {
  public:
   Sliver(const ZEOCircle& circle, const ZEOMathPoint& from, const ZEOMathPoint& to, double tolerance)
@@ -59,8 +58,8 @@ class Sliver {
   bool Holds(const ZEOMathPoint& point) const {
     return GetHeight(point) >= -_tolerance && IsBesideChord(point) && point.DistanceTo(_centre) < _radius;
   }
-  // Edges of a face do not cross the arc: one that does not meet the chord either lies in the sliver whole or not at
-  // all.
+  // Edges of a face don't cross the arc. So an edge that doesn't meet the chord lies either completely in the sliver or
+  // completely outside.
   bool Meets(const ZEOTessStretch& edge) const {
     return Holds(edge.PointAt(0.5)) || (edge.circle ? IsChordMetByArc(edge) : IsChordMetByLine(edge));
   }
@@ -96,7 +95,7 @@ class Sliver {
   ZEOMathBox _box;
 };
 
-// Their single chords would be the same.
+// Arcs with the same ends would have the same chord if they had only one.
 bool HaveSameEnds(const ZEOTessStretch& a, const ZEOTessStretch& b) {
   return (a.startPoint == b.startPoint && a.endPoint == b.endPoint) ||
          (a.startPoint == b.endPoint && a.endPoint == b.startPoint);

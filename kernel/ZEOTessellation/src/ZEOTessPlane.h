@@ -9,23 +9,23 @@ class ZEOFace;
 class ZEOPlane;
 struct ZEOTessPatch;
 
-// Cuts a planar face into triangles, without inner points. No when its loops cross or do not enclose it.
+// Triangulates a planar face without inner points. Returns false if its loops intersect or don't enclose it.
 bool ZEOTessFillPlane(const ZEOPlane& plane, ZEOTessPatch& patch);
 
-// The edges and vertices of a planar face, which the chords of its arcs must leave alone.
+// The edges and vertices of a planar face, which the chords of its arcs must not touch.
 //
-// When nothing of the exact outline lies between any chord and its arc, no two polylines cross, however fine the others
-// are. So each arc finds its chords alone, and halving them does no harm.
+// If nothing of the exact outline lies between any chord and its arc, no two polylines intersect, however fine the
+// others are. So the chords of each arc can be determined separately, and may always be halved.
 class ZEOTessOutline {
  public:
   explicit ZEOTessOutline(const ZEOFace& face);
 
-  // Does one of so many chords of the arc cut off or touch something of the outline?
+  // Returns whether one of `nbChords` equal chords of the arc cuts off or touches something else in the outline.
   bool IsInTheWay(const ZEOTessStretch& arc, int nbChords) const;
 
  private:
   const double _Tolerance;
-  // The things of the tree: first the edges, then the vertices inside the face.
+  // The objects in the tree: first the edges, then the vertices inside the face.
   std::vector<ZEOTessStretch> _Edges;
   std::vector<ZEOMathPoint> _Vertices;
   ZEOBoxTree _Tree;

@@ -11,10 +11,10 @@
 
 namespace {
 
-// More would only fill the memory.
+// More points would only fill the memory.
 constexpr double MostInnerPoints = 1e8;
 
-// The angle with as many full turns as bring it nearest to the range.
+// Adds the full turns that bring the angle nearest to the middle of the range.
 double TurnTowards(double angle, double low, double high) {
   const double middle = 0.5 * (low + high);
   return middle + std::remainder(angle - middle, 2 * ZEOPI);
@@ -43,9 +43,10 @@ ZEOTessRectangle::ZEOTessRectangle(const ZEOSurface& surface, const ZEOSurLimits
 }
 
 ZEOKVXTessellateParam ZEOTessRectangle::GetChordParameters(const ZEOKVXTessellateParam& parameters) const {
-  // Triangles reach across both directions. On a sphere they bulge and turn along both.
+  // Triangles extend in both directions. On a sphere, they also bulge and turn in both directions.
   double sag = _Sphere ? 0.5 * parameters.GetSag() : parameters.GetSag();
-  // On a narrow ring, chords of the larger circle must stay well clear of the smaller one, or triangles fold over.
+  // On a narrow ring, chords of the larger circle must keep a clear distance from the smaller one, otherwise triangles
+  // fold over.
   const double widening = std::abs(GetDistanceFromAxis(_Limits.vmax) - GetDistanceFromAxis(_Limits.vmin));
   const double width = (_Limits.vmax - _Limits.vmin) * (_Sphere ? _Sphere->GetRadius() : 1.0);
   if (16 * widening * sag > width * width) {
@@ -68,7 +69,7 @@ bool ZEOTessRectangle::Fill(const ZEOKVXTessellateParam& parameters, ZEOTessPatc
   const ZEOKVXTessellateParam ofChords = GetChordParameters(parameters);
   const double extent = _Limits.vmax - _Limits.vmin;
   const double widest = _Sphere ? std::clamp(0.0, _Limits.vmin, _Limits.vmax) : _Limits.vmax;
-  // Where a neighbour asks for finer arcs, the inside follows: it keeps the same distance from what lies near.
+  // If a neighbour requires finer arcs, the inner points follow, to keep the same distance from the points nearby.
   const int nbColumns = std::max(ZEOTessCountChords(GetDistanceFromAxis(widest), _Limits.umax - _Limits.umin, ofChords),
                                  static_cast<int>(std::max(sides[LowV].size(), sides[HighV].size())) - 1);
   const int nbRows =
@@ -82,7 +83,8 @@ bool ZEOTessRectangle::Fill(const ZEOKVXTessellateParam& parameters, ZEOTessPatc
   return !patch.triangles.empty();
 }
 
-// Finds the side along which the line runs, and gives its points their normals. No when it runs along none.
+// Adds a line to the side along which it runs, and computes the normals of its points. Returns false if it doesn't run
+// along any side.
 bool ZEOTessRectangle::AddToSide(const std::vector<int>& line, Sides& sides, ZEOTessPatch& patch) const {
   std::vector<ZEOSurParam> feet;
   std::array<double, 4> farthest = {};
@@ -101,7 +103,7 @@ bool ZEOTessRectangle::AddToSide(const std::vector<int>& line, Sides& sides, ZEO
   return true;
 }
 
-// Joins the lines of each side. No unless the sides meet in the corners; one without a line must be a pole.
+// Joins the lines of each side. Returns false if the sides don't meet in the corners. A side without a line is a pole.
 bool ZEOTessRectangle::CloseSides(Sides& sides) const {
   for (Row& side : sides) {
     std::stable_sort(side.begin(), side.end(), [](const Spot& a, const Spot& b) { return a.param < b.param; });
@@ -117,7 +119,7 @@ bool ZEOTessRectangle::CloseSides(Sides& sides) const {
          joins(sides[HighV], sides[LowU].back(), sides[HighU].back());
 }
 
-// The inner points stand in straight rows and columns; the outermost of both are sewn to the sides.
+// The inner points form straight rows and columns; the outermost ones are connected with the sides.
 void ZEOTessRectangle::SewGrid(const Sides& sides, int nbColumns, int nbRows, ZEOTessPatch& patch) const {
   Row previous = sides[LowV], firstColumn, lastColumn;
   for (int i = 1; i < nbRows; ++i) {
@@ -139,10 +141,10 @@ void ZEOTessRectangle::SewGrid(const Sides& sides, int nbColumns, int nbRows, ZE
   Sew(sides[HighU], lastColumn, patch);
 }
 
-// Joins two neighbouring rows by one triangle for each of their chords. The chords take turns in the order of their
-// middles: then no bar across leaves the surface further than they do.
+// Connects two neighbouring rows by one triangle for each of their chords, in the order of the chords' middles. Thus no
+// bar between the rows is farther from the surface than the chords are.
 void ZEOTessRectangle::Sew(const Row& right, const Row& left, ZEOTessPatch& patch) const {
-  // Between chords that stand side by side, rounding must not decide.
+  // For chords exactly opposite each other, the order must not depend on rounding errors.
   const auto isBefore = [](const Spot* chord, const Spot* other) {
     return std::lerp(chord[0].param, chord[1].param, 0.499) < 0.5 * (other[0].param + other[1].param);
   };
@@ -155,7 +157,7 @@ void ZEOTessRectangle::Sew(const Row& right, const Row& left, ZEOTessPatch& patc
   }
 }
 
-// At the tip of a cone all its lines meet; the one in the middle stands for them.
+// At the apex of a cone, all its lines meet; the middle one is used.
 ZEOSurParam ZEOTessRectangle::GetFoot(const ZEOMathPoint& point) const {
   ZEOSurParam foot;
   _Surface.ProjectPoint(point, _Limits, foot);

@@ -10,21 +10,22 @@
 class ZEOTolerance;
 struct ZEOTessPatch;
 
-// A face that is a rectangle in the (u, v) of a cylinder, cone or sphere. It is meshed as a grid of inner points that
-// is sewn to the polylines of its four sides, whatever points these have.
+// A face that is a rectangle in the (u, v) of a cylinder, cone or sphere. It is meshed as a grid of inner points, which
+// is connected with the polylines of its four sides, whatever points these have.
 class ZEOTessRectangle {
  public:
-  // Nothing for any other face, and for one that goes all round its axis.
+  // Returns nothing for any other face, and for one that extends all around its axis.
   static std::optional<ZEOTessRectangle> Of(const ZEOFace& face);
 
-  // What chords along u and v must keep, those of the edges too, for the triangles to keep the parameters.
+  // Returns the parameters for chords along u and v, including those of edges, that make the triangles satisfy
+  // `parameters`.
   ZEOKVXTessellateParam GetChordParameters(const ZEOKVXTessellateParam& parameters) const;
 
-  // No when the lines of the patch are not the sides of the rectangle.
+  // Returns false if the lines of the patch aren't the sides of the rectangle.
   bool Fill(const ZEOKVXTessellateParam& parameters, ZEOTessPatch& patch) const;
 
  private:
-  // Points of the patch at the same v, by rising u; or at the same u, by rising v. A pole is a row of one point.
+  // Points of the patch at the same v, by ascending u; or at the same u, by ascending v. A pole is a row of one point.
   struct Spot {
     double param;
     int point;
@@ -47,9 +48,9 @@ class ZEOTessRectangle {
   double GetDistanceFromAxis(double v) const;
 
   const ZEOSurface& _Surface;
-  const ZEOSphere* _Sphere;  // Null on the others, where v is a length.
+  const ZEOSphere* _Sphere;  // null on other surfaces, where v is a length
   const ZEOSurLimits _Limits;
   const ZEOTolerance& _Tolerance;
   ZEOMathAxis _Axis;
-  bool _IsRightHanded;  // The normal looks at (u, v) as at (x, y).
+  bool _IsRightHanded;  // whether (u, v) is counter-clockwise seen from the tip of the normal
 };
