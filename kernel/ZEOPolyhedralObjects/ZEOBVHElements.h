@@ -10,26 +10,26 @@ class ZEOIPolyCurve;
 class ZEOIPolyMesh;
 class ZEOMathTransformation;
 
-// The points, bars and triangles of cells, on their way into a tree.
+// Collects the points, bars and triangles of cells, to build a tree from them.
 class ZEO_KERNEL_API ZEOBVHElements {
  public:
-  // The elements are moved, if the transformation is not null.
+  // Elements are transformed unless `transformation` is null.
   explicit ZEOBVHElements(const ZEOMathTransformation* transformation = nullptr) : _transformation(transformation) {}
 
   void AddPoint(void* cell, const ZEOMathPoint& point);
   void AddCurve(void* cell, ZEOIPolyCurve& curve);
   void AddMesh(void* cell, ZEOIPolyMesh& mesh);
 
-  // What must live as long as the tree. Curves and meshes do anyhow.
+  // Keeps an object alive as long as the tree. Curves and meshes are always kept.
   void Keep(const ZEOPolyRefCounted& object) { _kept.push_back(ZEORef<const ZEOPolyRefCounted>::Share(&object)); }
 
-  // Leaves out what lies farther from the others than their least distance and `margin`. Trees for this distance alone
-  // are made in a fraction of the time.
+  // Removes elements that can't be needed for the smallest distance to the others: those farther away than this
+  // distance plus `margin`. If only this distance is needed, the tree is built in a fraction of the time.
   void KeepNearestTo(std::span<const ZEOBVHTree::Element> others, double margin);
 
   bool IsEmpty() const { return _elements.empty(); }
   std::span<const ZEOBVHTree::Element> Get() const { return _elements; }
-  // Once.
+  // Builds the tree; may be called only once.
   template <class Tree = ZEOBVHTree>
   Tree* MakeTree() {
     return new Tree(std::move(_elements), std::move(_kept));

@@ -24,13 +24,13 @@ class ZEOPolySurfaceVertexLine;
 class ZEOPolyVertex;
 class ZEOPolyVolume;
 
-// A group of what belongs to one cell: curves of an edge, edges of a face, bounding cells of a volume.
+// A group of related elements of one cell: curves of an edge, edges of a face, or bounding cells of a volume.
 class ZEO_KERNEL_API ZEOPolyCellOrbit {
  public:
-  // The cell whose orbit it is.
+  // Returns the cell to which the orbit belongs.
   ZEOPolyCell* GetCell() const { return _cell; }
   ZEOPolyCellOrbit* GetNextOrbit() const { return _next; }
-  // 0 none, 1 outer, 2 inner, 3 both.
+  // 0: none, 1: outer, 2: inner, 3: both.
   int GetLocation() const { return _location; }
 
  private:
@@ -41,7 +41,7 @@ class ZEO_KERNEL_API ZEOPolyCellOrbit {
 
   struct Curve {
     ZEORef<ZEOIPolyCurve> curve;
-    ZEOPolyCellOrbit* faceOrbit;  // Null for a polyline of the edge itself.
+    ZEOPolyCellOrbit* faceOrbit;  // null for a polyline of the edge itself
   };
   struct Bound {
     ZEOPolyCell* cell;
@@ -54,20 +54,20 @@ class ZEO_KERNEL_API ZEOPolyCellOrbit {
   ZEOPolyCell* _cell;
   ZEOPolyCellOrbit* _next = nullptr;
   int _location;
-  ZEOSmallVector<Curve, 2> _curves;  // Of an edge.
-  std::vector<Bound> _bounds;        // Of a volume: faces, then edges, then vertices.
+  ZEOSmallVector<Curve, 2> _curves;  // of an edge
+  std::vector<Bound> _bounds;        // of a volume: faces, then edges, then vertices
 };
 
-// A cell of a polyhedral body. It belongs to the body, lives as long as it, and keeps its address and tag.
+// A cell of a polyhedral body. It belongs to the body, exists as long as the body, and keeps its address and tag.
 class ZEO_KERNEL_API ZEOPolyCell {
  public:
   int GetDimension() const { return _dimension; }
-  // From 1, unique in the body.
+  // Counted from 1, unique in the body.
   int GetCellTag() const { return _tag; }
-  // Null for cells without any, as vertices are.
+  // Returns null for cells without orbits, such as vertices.
   ZEOPolyCellOrbit* GetFirstOrbit() const { return _firstOrbit; }
 
-  // Itself or null.
+  // Return the cell itself, or null if it is of another kind.
   ZEOPolyVertex* CastToVertex() const;
   ZEOPolyEdge* CastToEdge() const;
   ZEOPolyFace* CastToFace() const;
@@ -83,13 +83,13 @@ class ZEO_KERNEL_API ZEOPolyCell {
   friend class ZEOPolyBody;
 
   ZEOPolyCellOrbit* AddOrbit(int location);
-  // The first orbit with this location, which is made when there is none.
+  // Returns the first orbit with this location, and creates it if necessary.
   ZEOPolyCellOrbit* GetOrbit(int location);
 
   ZEOPolyBody* _body;
   int _dimension;
   int _tag;
-  // An edge begins with the orbit of its plain uses, a face with that of its border.
+  // An edge begins with the orbit of its unpaired uses, a face with that of its border.
   ZEOPolyCellOrbit* _firstOrbit = nullptr;
 };
 
@@ -108,9 +108,10 @@ class ZEO_KERNEL_API ZEOPolyVertex : public ZEOPolyCell {
   ZEOPolyVertex(ZEOPolyBody* body, int tag);
   ~ZEOPolyVertex() override;
 
-  ZEOSmallVector<ZEORef<ZEOIPolyPoint>, 4> _points;  // Its own, then those that its edges and faces gave it.
-  ZEOSmallVector<ZEOPolyEdge*, 4> _edges;            // A closed edge once.
-  ZEOSmallVector<FaceUse, 4> _faces;                 // Each face once.
+  // Its own point, followed by those from its edges and faces.
+  ZEOSmallVector<ZEORef<ZEOIPolyPoint>, 4> _points;
+  ZEOSmallVector<ZEOPolyEdge*, 4> _edges;  // a closed edge is listed once
+  ZEOSmallVector<FaceUse, 4> _faces;       // each face once
 };
 
 class ZEO_KERNEL_API ZEOPolyEdge : public ZEOPolyCell {
@@ -132,11 +133,13 @@ class ZEO_KERNEL_API ZEOPolyFace : public ZEOPolyCell {
  public:
   ZEOIPolySurface* GetSurface() const { return _surface.Get(); }
 
-  // 1 at first; -1 the face counts turned round in its shell; 0 two-sided: no side is outside.
+  // Orientation of the face in its shell: 1 (the default), -1 if it is reversed, 0 if it is two-sided, so that no side
+  // is outside.
   void SetRelativeOrientation(short orientation) { _relativeOrientation = orientation; }
   short GetRelativeOrientation() const { return _relativeOrientation; }
 
-  // The lowest cell at a mesh vertex: a vertex, an edge or this face. Null for a number that is not in the mesh.
+  // Returns the cell of lowest dimension at a mesh vertex: a vertex, an edge or this face. Null if the mesh has no such
+  // vertex.
   ZEOPolyCell* GetCellOfMeshVertex(int vertex) const;
 
  private:
@@ -144,7 +147,7 @@ class ZEO_KERNEL_API ZEOPolyFace : public ZEOPolyCell {
   friend class ZEOPolyFaceCellIterator;
   friend class ZEOPolyFaceVolumeIterator;
 
-  // An edge with the line along which it runs on the mesh, in the edge's direction.
+  // An edge and its line on the mesh, in the edge's direction.
   struct EdgeUse {
     ZEOPolyEdge* edge;
     ZEORef<ZEOPolySurfaceVertexLine> line;
@@ -160,8 +163,8 @@ class ZEO_KERNEL_API ZEOPolyFace : public ZEOPolyCell {
   ZEORef<ZEOIPolySurface> _surface;
   ZEOSmallVector<EdgeUse, 4> _edges;
   std::vector<IsolatedVertex> _vertices;
-  ZEOSmallVector<ZEOPolyVolume*, 1> _volumes;  // Each once.
-  ZEOPolyLazy<ZEOMapOfIntToPtr> _cellsOnMesh;  // Mesh vertex → vertex or edge.
+  ZEOSmallVector<ZEOPolyVolume*, 1> _volumes;  // each once
+  ZEOPolyLazy<ZEOMapOfIntToPtr> _cellsOnMesh;  // from mesh vertex to vertex or edge
   short _relativeOrientation = 1;
 };
 
@@ -174,20 +177,20 @@ class ZEO_KERNEL_API ZEOPolyVolume : public ZEOPolyCell {
 
 // A body whose faces are meshes and whose edges are polylines.
 //
-// The building calls answer null or E_FAIL for a missing cell, a cell of another body and a curve of fewer than 2
-// vertices. They don't test geometry. They take references of their own on points, curves and surfaces.
+// Functions that build the body return null or E_FAIL for a missing cell, for a cell of another body, and for a curve
+// with fewer than 2 vertices. They don't check geometry. They take their own references to points, curves and surfaces.
 //
-// Every curve of an edge is handed out in the edge's own direction, which its first curve sets: a line that runs
-// against it is replaced by a reversed copy. End vertices receive the end points of these curves.
+// All curves of an edge have the edge's direction, which is set by its first curve: a line in the opposite direction is
+// replaced by a reversed copy. The vertices of the edge receive the end points of these curves.
 class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
  public:
-  // Only in volume mode can the body have volumes. Native bodies are the ones that a geometry factory takes.
+  // The body can only have volumes in volume mode. Geometry factories only accept native bodies.
   static ZEOPolyBody* NewNative(unsigned char volumeMode);
   static ZEOPolyBody* New(unsigned char volumeMode);
   unsigned char IsNative() const { return _native; }
   unsigned char IsInVolumeMode() const { return _volumeMode; }
 
-  // Cells count from 1 in the order of their creation; null outside.
+  // Cells are counted from 1 in the order of their creation; null if out of range.
   int GetNbVertices() const { return static_cast<int>(_vertices.size()); }
   int GetNbEdges() const { return static_cast<int>(_edges.size()); }
   int GetNbFaces() const { return static_cast<int>(_faces.size()); }
@@ -199,32 +202,35 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
 
   ZEOPolyVertex* MakeVertex(ZEOIPolyPoint* point = nullptr);
   ZEOPolyEdge* MakeEdge(ZEOPolyVertex* start, ZEOPolyVertex* end);
-  // The curve runs from start to end.
+  // The curve must run from `start` to `end`.
   ZEOPolyEdge* MakeEdge(ZEOIPolyCurve* curve, ZEOPolyVertex* start, ZEOPolyVertex* end);
-  // The surface must have a mesh, which may be without triangles. A compact mesh is finalised.
+  // The surface must have a mesh, which may have no triangles. A compact mesh is finalised.
   ZEOPolyFace* MakeFace(ZEOIPolySurface* surface);
-  // Null without volume mode. Declares that domains of dimension 3 are expected.
+  // Returns null without volume mode. Declares that the body has domains of dimension 3.
   ZEOPolyVolume* MakeVolume();
 
-  // Qualifier 0 = the edge borders the face, 3 = it lies inside. On a seam the same edge comes twice, with two lines.
+  // `qualifier` is 0 if the edge bounds the face, 3 if it lies inside. On a seam the edge is added twice, with two
+  // lines.
   HRESULT FaceAddEdge(ZEOPolyFace* face, ZEOPolyEdge* edge, ZEOIPolySurfaceVertexLine* line, int qualifier);
-  // Border at a non-manifold edge: the partner is the face with which this one is paired there, or null.
+  // For borders at a non-manifold edge: `partner` is the face with which this one is paired there, or null.
   HRESULT FaceAddEdge(ZEOPolyFace* face, ZEOPolyEdge* edge, ZEOIPolySurfaceVertexLine* line, ZEOPolyFace* partner);
   HRESULT FaceAddVertex(ZEOPolyFace* face, ZEOPolyVertex* vertex, ZEOPolySurfaceVertex* point);
-  // Make the cell and add it; the edge borders the face.
+  // Create a cell and add it to the face; the edge bounds the face.
   ZEOPolyEdge* MakeFaceEdge(ZEOPolyFace* face, ZEOIPolySurfaceVertexLine* line, ZEOPolyVertex* start,
                             ZEOPolyVertex* end);
   ZEOPolyVertex* MakeFaceVertex(ZEOPolyFace* face, ZEOPolySurfaceVertex* point);
 
-  // Orientation 1 when the triangles' normals leave the volume's matter, -1 when they enter it.
-  // Qualifier 1 outer, 2 inner (a cavity), 3 the volume is on both sides; then the orientation is 0.
+  // `orientation` is 1 if the normals of the triangles point out of the volume's matter, -1 if they point into it.
+  // `qualifier` is 1 for an outer boundary, 2 for an inner one (a cavity), and 3 if the volume is on both sides; then
+  // the orientation is 0.
   HRESULT VolumeAddFace(ZEOPolyVolume* volume, ZEOPolyFace* face, int orientation, int qualifier);
-  // Cells inside the volume. Curve and point become the cell's own; null when it has them already.
+  // Add cells inside the volume. `curve` and `point` become those of the cell; pass null if it has them already.
   HRESULT VolumeAddEdge(ZEOPolyVolume* volume, ZEOPolyEdge* edge, ZEOIPolyCurve* curve);
   HRESULT VolumeAddVertex(ZEOPolyVolume* volume, ZEOPolyVertex* vertex, ZEOIPolyPoint* point);
 
-  // A part holds the faces that a solid has near other operands. Its volumes are open where the others are missing,
-  // which meet nothing there, but may lie inside. What an algorithm makes of parts is one, too.
+  // Marks the body as a part: it only contains those faces of a solid that are near other operands. Its volumes are
+  // open where faces are missing. The missing faces don't meet any other operand, but may lie inside one. Results made
+  // from parts are parts, too.
   void SetPart() { _isPart = 1; }
   unsigned char IsPart() const { return _isPart; }
 
@@ -254,8 +260,8 @@ class ZEO_KERNEL_API ZEOPolyBody : public ZEOPolyRefCounted {
   static ZEOPolyVertex::FaceUse* FindUse(ZEOPolyVertex* vertex, const ZEOPolyFace* face);
   void AddBound(ZEOPolyVolume* volume, ZEOPolyCell* cell, int orientation, int location);
 
-  ZEOPolyArena _memory;  // Of the cells and their orbits.
-  // In order of creation, so by increasing tag.
+  ZEOPolyArena _memory;  // of the cells and their orbits
+  // In the order of creation, and thus of ascending tags.
   std::vector<ZEOPolyVertex*> _vertices;
   std::vector<ZEOPolyEdge*> _edges;
   std::vector<ZEOPolyFace*> _faces;
@@ -282,10 +288,10 @@ inline ZEOPolyVolume* ZEOPolyCell::CastToVolume() const {
 
 namespace Poly {
 
-// A vertex with a free point.
+// Creates a vertex with a free point.
 ZEO_KERNEL_API ZEOPolyVertex* MakeVertex(ZEOPolyBody* body, const ZEOMathPoint& position);
 
-// Declare what the body holds: domains of dimension 0, 1, 2 or 3 alone. The last call wins.
+// Declare that the body only has domains of dimension 0, 1, 2 or 3. The last call counts.
 ZEO_KERNEL_API HRESULT SetPointType(ZEOPolyBody* body);
 ZEO_KERNEL_API HRESULT SetWireType(ZEOPolyBody* body);
 ZEO_KERNEL_API HRESULT SetSkinType(ZEOPolyBody* body);

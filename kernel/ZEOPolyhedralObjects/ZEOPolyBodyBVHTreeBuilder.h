@@ -7,13 +7,14 @@
 class ZEOMathTransformation;
 class ZEOPolyBody;
 
-// Puts the elements of a polyhedral body under a tree of boxes.
+// Builds a tree of boxes from the elements of a polyhedral body.
 class ZEO_KERNEL_API ZEOPolyBodyBVHTreeBuilder {
  public:
-  // The arguments choose between kinds of trees; there is one kind.
+  // The arguments select kinds of trees, of which there is only one.
   ZEOPolyBodyBVHTreeBuilder(int spatialOptimisation, int volumeType, int facetsPerNode, double margin);
 
-  // Entity type 1 takes the triangles of the faces alone. Type 0 also takes vertices and the bars of edges, in front of
-  // them, so that the lowest cell at a place can be named. The tree has one reference for the caller, null on failure.
+  // Entity type 1 only adds the triangles of the faces. Type 0 first adds vertices and the bars of edges, so that the
+  // cell of lowest dimension at a position can be found. The tree has one reference for the caller; it is null on
+  // failure.
   HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation, int entityType, ZEOBVHTree*& tree, int);
 };

@@ -6,8 +6,8 @@
 class ZEOPolyBody;
 class ZEOPolyFace;
 
-// Makes the edges that are missing along the borders of faces. Faces on one parent mesh get common edges and vertices
-// where their borders coincide. Existing edges stay.
+// Creates missing edges along the borders of faces. Faces on the same parent mesh get common edges and vertices where
+// their borders coincide. Existing edges are kept.
 class ZEO_KERNEL_API ZEOPolyBodyBoundingEdgesCreator {
  public:
   class ZEO_KERNEL_API VertexCreator {
@@ -16,7 +16,7 @@ class ZEO_KERNEL_API ZEOPolyBodyBoundingEdgesCreator {
     virtual unsigned char IsVertexToCreate(ZEOPolyBody* body, ZEOPolyFace* face, int meshVertex) = 0;
   };
 
-  // Edges end where not exactly two border bars meet, at existing vertices, and where the creator says so. A border
-  // without any of these gets two edges. The last argument is not used.
+  // Edges end where the number of border bars isn't 2, at existing vertices, and where the creator wants a vertex. A
+  // border without any of these gets two edges. The last argument isn't used.
   HRESULT Run(ZEOPolyBody* body, VertexCreator* creator = nullptr, void* = nullptr);
 };

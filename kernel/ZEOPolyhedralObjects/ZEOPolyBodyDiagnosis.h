@@ -6,10 +6,11 @@
 
 class ZEOPolyCell;
 
-// Topological errors of a polyhedral body. Each record holds one error: the bits of two would match a third.
+// Topological errors of a polyhedral body. Each record contains one error, since the combined bits of two could match a
+// third.
 class ZEO_KERNEL_API ZEOPolyBodyDiagnosis {
  public:
-  // Lowest bits: 1 fatal, 2 error, 4 warning.
+  // The lowest bits are the severity: 1 fatal, 2 error, 4 warning.
   enum Error : unsigned int {
     eBadVertex_OnEdge = 0x00010012,
     eBadVertex_OnVertex = 0x00020012,
@@ -39,9 +40,9 @@ class ZEO_KERNEL_API ZEOPolyBodyDiagnosis {
   void AddBodyError(unsigned int error) { _bodyErrors |= error; }
 
   int GetNbErrors() const { return static_cast<int>(_records.size()); }
-  // Counted from 1; 0 and null outside.
+  // Counted from 1; 0 and null if out of range.
   unsigned int GetErrorAt(int i, ZEOPolyCell*& cell) const;
-  // The errors of the body as a whole, or-ed.
+  // Returns the combined bits of all errors of the body as a whole.
   unsigned int GetError() const { return _bodyErrors; }
 
  private:

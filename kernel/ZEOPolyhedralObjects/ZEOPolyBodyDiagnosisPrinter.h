@@ -6,7 +6,7 @@ class ZEOPolyBody;
 
 class ZEO_KERNEL_API ZEOPolyBodyDiagnosisPrinter {
  public:
-  // The enumerator's name, "unknown" for other values.
+  // Return the name of the enumerator, or "unknown" for other values.
   static const char* GetStringFromError(unsigned int error);
   static const char* GetStringFromGeoError(unsigned int error);
 

@@ -5,7 +5,7 @@
 
 class ZEOIPolyMesh;
 
-// Turns all triangles of a mesh round, and its vertex normals with them.
+// Reverses the orientation of all triangles of a mesh, and of its vertex normals.
 class ZEO_KERNEL_API ZEOPolyBodyFlipTrianglesOper {
  public:
   HRESULT Run(ZEOIPolyMesh* mesh, int);

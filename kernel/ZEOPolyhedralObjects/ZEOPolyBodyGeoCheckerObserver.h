@@ -4,10 +4,10 @@
 
 class ZEOPolyFace;
 
-// Learns from a check of a body which triangles meet.
+// Is told by a check of a body which triangles intersect.
 class ZEO_KERNEL_API ZEOPolyBodyGeoCheckerObserver : public ZEOPolyRefCounted {
  public:
   virtual void AddIntersection(ZEOPolyFace* face1, int triangle1, ZEOPolyFace* face2, int triangle2);
-  // 1 to go on.
+  // Returns 1 to continue.
   virtual unsigned char Progress(double percent);
 };

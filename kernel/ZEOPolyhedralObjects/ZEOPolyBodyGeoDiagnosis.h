@@ -6,10 +6,10 @@
 
 class ZEOPolyCell;
 
-// Geometric errors of a polyhedral body. Each record holds one error, of one cell or between two.
+// Geometric errors of a polyhedral body. Each record contains one error, of one cell or between two.
 class ZEO_KERNEL_API ZEOPolyBodyGeoDiagnosis {
  public:
-  // Lowest bits: 1 fatal, 2 error, 4 warning.
+  // The lowest bits are the severity: 1 fatal, 2 error, 4 warning.
   enum Error : unsigned int {
     eBadVertex_OutsideModelSize = 0x00010014,
     eBadEdge_DegenerateBars = 0x00010022,
@@ -43,9 +43,9 @@ class ZEO_KERNEL_API ZEOPolyBodyGeoDiagnosis {
   void AddBodyError(unsigned int error) { _bodyErrors |= error; }
 
   int GetNbErrors() const { return static_cast<int>(_records.size()); }
-  // Counted from 1; 0 and null outside.
+  // Counted from 1; 0 and null if out of range.
   unsigned int GetErrorAt(int i, ZEOPolyCell*& cell, ZEOPolyCell*& other) const;
-  // The errors of the body as a whole, or-ed.
+  // Returns the combined bits of all errors of the body as a whole.
   unsigned int GetError() const { return _bodyErrors; }
 
  private:

@@ -5,12 +5,11 @@
 
 class ZEOSoftwareConfiguration;
 
-// Writes and reads the certificate of a body: what a check found out about its validity. Every change of the body drops
-// it.
+// Writes and reads the certificate of a body: the validity that a check has found. Any change of the body removes it.
 class ZEO_KERNEL_API ZEOPolyBodyGeoServicesHelper {
  public:
   HRESULT UpdateOrPutCertificate(ZEOPolyBody* body, ZEOSoftwareConfiguration* configuration, Poly::OriginLabel label,
                                  int scaleCategory);
-  // 0 without certificate.
+  // Returns 0 if there is no certificate.
   Poly::OriginLabel GetCertificate(const ZEOPolyBody* body) const;
 };

@@ -4,10 +4,10 @@
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
-// Walks one of the lists of a cell or orbit, in the order in which it was filled. An iterator stands on the first
-// element at once and is at its end for a null owner:
+// Iterates over one of the lists of a cell or orbit, in the order in which it was filled. An iterator starts at the
+// first element, and is at its end if the owner is null:
 //   for (ZEOPolyFaceCellIterator it(face); !it.End(); ++it) …
-// Nothing may be added to or removed from the owner meanwhile.
+// Nothing may be added to the owner or removed from it meanwhile.
 template <class Owner, auto LIST>
 class ZEOPolyListIterator {
  public:
@@ -27,16 +27,16 @@ class ZEOPolyListIterator {
   std::size_t _position = 0;
 };
 
-// The edges of a face, then its isolated vertices: those at which none of its edges ends.
+// Iterates over the edges of a face, then over its isolated vertices, at which none of its edges ends.
 class ZEOPolyFaceCellIterator : public ZEOPolyListIterator<const ZEOPolyFace, &ZEOPolyFace::_edges> {
  public:
   using ZEOPolyListIterator::ZEOPolyListIterator;
   unsigned char End() const { return IsBehindEdges() && (!_owner || GetVertexPosition() >= _owner->_vertices.size()); }
 
-  // Null among the vertices. The line runs in the edge's direction.
+  // Return null for vertices. The line has the edge's direction.
   ZEOPolyEdge* GetEdge() const { return IsBehindEdges() ? nullptr : Current().edge; }
   ZEOPolySurfaceVertexLine* GetSurfaceVertexLine() const { return IsBehindEdges() ? nullptr : Current().line.Get(); }
-  // Null among the edges.
+  // Return null for edges.
   ZEOPolyVertex* GetVertex() const { return IsBehindEdges() ? GetIsolated().vertex : nullptr; }
   ZEOPolySurfaceVertex* GetSurfaceVertex() const { return IsBehindEdges() ? GetIsolated().point.Get() : nullptr; }
 
@@ -46,16 +46,16 @@ class ZEOPolyFaceCellIterator : public ZEOPolyListIterator<const ZEOPolyFace, &Z
   const ZEOPolyFace::IsolatedVertex& GetIsolated() const { return _owner->_vertices[GetVertexPosition()]; }
 };
 
-// The curves in one orbit of an edge: a polyline of its own, then one for each use by a face.
+// Iterates over the curves in one orbit of an edge: its own polyline, then one for each use by a face.
 class ZEOPolyEdgeOrbitCurveIterator : public ZEOPolyListIterator<ZEOPolyCellOrbit, &ZEOPolyCellOrbit::_curves> {
  public:
   using ZEOPolyListIterator::ZEOPolyListIterator;
   ZEOIPolyCurve* GetCurve() const { return Current().curve.Get(); }
-  // The orbit of the face that the curve borders, null for a polyline of the edge itself.
+  // Returns the orbit of the face on which the curve lies, or null for a polyline of the edge itself.
   ZEOPolyCellOrbit* GetFaceOrbit() const { return Current().faceOrbit; }
 };
 
-// The curves of an edge, orbit by orbit. A null edge has none.
+// Iterates over the curves of an edge, orbit by orbit. A null edge has none.
 class ZEOPolyEdgeCurveIterator {
  public:
   explicit ZEOPolyEdgeCurveIterator(const ZEOPolyEdge* edge) : _curves(nullptr) { Begin(edge); }
@@ -73,7 +73,7 @@ class ZEOPolyEdgeCurveIterator {
   }
 
   ZEOIPolyCurve* GetCurve() const { return _curves.GetCurve(); }
-  // The face that the curve borders, and its orbit; null for a polyline of the edge itself.
+  // Return the orbit of the face on which the curve lies, and the face; null for a polyline of the edge itself.
   ZEOPolyCellOrbit* GetFaceOrbit() const { return _curves.GetFaceOrbit(); }
   ZEOPolyFace* GetFace() const { return GetFaceOrbit() ? GetFaceOrbit()->GetCell()->CastToFace() : nullptr; }
 
@@ -92,39 +92,39 @@ class ZEOPolyVertexPointIterator : public ZEOPolyListIterator<const ZEOPolyVerte
   ZEOIPolyPoint* GetPoint() const { return Current().Get(); }
 };
 
-// The edges that end at a vertex, a closed edge once.
+// Iterates over the edges that end at a vertex; a closed edge comes once.
 class ZEOPolyVertexEdgeIterator : public ZEOPolyListIterator<const ZEOPolyVertex, &ZEOPolyVertex::_edges> {
  public:
   using ZEOPolyListIterator::ZEOPolyListIterator;
   ZEOPolyEdge* GetEdge() const { return Current(); }
 };
 
-// The faces that hold a vertex, isolated or at the end of an edge, each once.
+// Iterates over the faces that contain a vertex, either isolated or at the end of an edge; each comes once.
 class ZEOPolyVertexFaceIterator : public ZEOPolyListIterator<const ZEOPolyVertex, &ZEOPolyVertex::_faces> {
  public:
   using ZEOPolyListIterator::ZEOPolyListIterator;
   ZEOPolyFace* GetFace() const { return Current().face; }
-  // The vertex on the mesh of the face.
+  // Returns the vertex on the mesh of the face.
   ZEOPolySurfaceVertex* GetPoint() const { return Current().point.Get(); }
 };
 
-// The volumes at a face: none, one or two. A volume on both sides comes once.
+// Iterates over the volumes at a face: none, one or two. A volume on both sides comes once.
 class ZEOPolyFaceVolumeIterator : public ZEOPolyListIterator<const ZEOPolyFace, &ZEOPolyFace::_volumes> {
  public:
   using ZEOPolyListIterator::ZEOPolyListIterator;
   ZEOPolyVolume* GetVolume() const { return Current(); }
 };
 
-// The cells in one orbit of a volume: faces, then edges, then vertices.
+// Iterates over the cells in one orbit of a volume: faces, then edges, then vertices.
 class ZEOPolyVolumeOrbitCellIterator : public ZEOPolyListIterator<ZEOPolyCellOrbit, &ZEOPolyCellOrbit::_bounds> {
  public:
   using ZEOPolyListIterator::ZEOPolyListIterator;
   ZEOPolyCell* GetCell() const { return Current().cell; }
-  // As given to VolumeAddFace, but 1 for a face with the volume on both sides.
+  // Returns the orientation given to `VolumeAddFace`, but 1 for a face with the volume on both sides.
   int GetFaceOrientation() const { return Current().orientation; }
 };
 
-// The faces alone.
+// Iterates over the faces in one orbit of a volume.
 class ZEOPolyCellOrbitFaceIterator : public ZEOPolyVolumeOrbitCellIterator {
  public:
   using ZEOPolyVolumeOrbitCellIterator::ZEOPolyVolumeOrbitCellIterator;

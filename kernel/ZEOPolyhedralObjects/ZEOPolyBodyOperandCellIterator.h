@@ -8,7 +8,7 @@
 class ZEOPolyBody;
 class ZEOPolyCell;
 
-// The sources of one result cell, as an algorithm tells them to its observer. Valid during the event.
+// Iterates over the sources of one result cell, as passed by an algorithm to its observer. Only valid during the call.
 class ZEO_KERNEL_API ZEOPolyBodyOperandCellIterator {
  public:
   void Begin() { _position = 0; }
@@ -21,10 +21,10 @@ class ZEO_KERNEL_API ZEOPolyBodyOperandCellIterator {
   ZEOPolyCell* GetCell() const { return _sources[_position].cell; }
   ZEOPolyBody* GetOperand() const { return _sources[_position].operand; }
   int GetOperandNumber() const { return _sources[_position].operandNumber; }
-  // 1 or -1: result against source; 0 when their dimensions differ.
+  // Orientation of the result relative to the source: 1 or -1; 0 if their dimensions differ.
   int GetOrientation() const { return _sources[_position].orientation; }
 
-  // For the algorithms. A source that is already there is ignored.
+  // For the algorithms. A source that is listed already is ignored.
   void Append(int operandNumber, ZEOPolyBody* operand, ZEOPolyCell* cell, int orientation);
   void RemoveAll();
 

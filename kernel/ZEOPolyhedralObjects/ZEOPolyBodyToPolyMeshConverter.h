@@ -6,10 +6,10 @@
 class ZEOIPolyMesh;
 class ZEOPolyBody;
 
-// Puts the triangles of all faces of a body into one mesh, joined along common edges and vertices, so that a closed
-// body gives a closed mesh. A face that counts turned round is turned.
+// Merges the triangles of all faces of a body into one mesh, connected along common edges and vertices, so that a
+// closed body gives a closed mesh. Faces with relative orientation -1 are reversed.
 class ZEO_KERNEL_API ZEOPolyBodyToPolyMeshConverter {
  public:
-  // Adds to an editable mesh.
+  // Adds the triangles to `mesh`, which must be editable.
   HRESULT Run(ZEOPolyBody* body, ZEOIPolyMesh* mesh);
 };

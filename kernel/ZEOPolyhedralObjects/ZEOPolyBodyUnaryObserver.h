@@ -7,17 +7,17 @@ class ZEOPolyEdge;
 class ZEOPolyFace;
 class ZEOPolyVertex;
 
-// Learns from an algorithm on one body what became of its cells: first Unedited… for the unchanged ones, then Image for
-// every cell.
+// Is told by an algorithm on one body what became of its cells: first an Unedited… function is called for each
+// unchanged cell, then `Image` for every cell.
 class ZEO_KERNEL_API ZEOPolyBodyUnaryObserver {
  public:
   virtual ~ZEOPolyBodyUnaryObserver();
 
-  // Orientation 1 or -1: image against source.
+  // `orientation` is 1 or -1: that of the image relative to the source.
   virtual void UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, int orientation);
   virtual void UneditedCurves(ZEOPolyEdge& image, ZEOPolyEdge& source, int orientation);
   virtual void UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source);
 
-  // Without source the image is new, without image the source is gone.
+  // `source` is null for a new cell, `image` is null if the source was removed.
   virtual void Image(ZEOPolyCell* image, ZEOPolyCell* source);
 };

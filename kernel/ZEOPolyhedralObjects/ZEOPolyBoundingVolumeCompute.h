@@ -6,13 +6,13 @@
 class ZEOIPolyMesh;
 class ZEOMathTransformation;
 
-// What callers read of a mesh's oriented box.
+// The size of a mesh's oriented box.
 class ZEOPolyOBB {
  public:
   ZEOPolyOBB() = default;
   explicit ZEOPolyOBB(const ZEOMathVector& diagonal) : _diagonal(diagonal) {}
 
-  // The three full side lengths.
+  // Returns the three full side lengths.
   ZEOMathVector Diagonal() const { return _diagonal; }
 
  private:
@@ -21,7 +21,7 @@ class ZEOPolyOBB {
 
 class ZEO_KERNEL_API ZEOPolyBoundingVolumeCompute {
  public:
-  // The smallest oriented box of the transformed mesh. E_FAIL for a mesh without triangles.
+  // Computes the smallest oriented box of the transformed mesh. Returns E_FAIL for a mesh without triangles.
   static HRESULT ComputeOBBFromPolyMesh(const ZEOIPolyMesh& mesh, ZEOPolyOBB& box,
                                         const ZEOMathTransformation* transformation);
 };

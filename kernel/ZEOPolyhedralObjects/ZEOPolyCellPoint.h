@@ -4,7 +4,7 @@
 
 class ZEOPolyCell;
 
-// A place on the mesh of a face of a polyhedral body.
+// A position on the mesh of a face of a polyhedral body.
 class ZEOPolyCellPoint {
  public:
   ZEOPolyCellPoint(ZEOPolyCell* cell, const ZEOPolyMeshPointDef& def) : _cell(cell), _def(def) {}

@@ -2,20 +2,20 @@
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 
-// A mesh that is filled once. It can be read while it is being filled.
+// A mesh that is filled only once. It can already be read while it is being filled.
 class ZEO_KERNEL_API ZEOPolyCompactMeshConst : public ZEOIPolyMesh {
  public:
   static ZEOPolyCompactMeshConst* New();
 
-  // The counts only reserve: the mesh may grow beyond them. E_FAIL once something stands in the mesh.
+  // The numbers only reserve memory: the mesh may become larger. Returns E_FAIL if the mesh isn't empty.
   HRESULT Initialize(int precision, int nbVertices, int nbTriangles, unsigned char vertexNormals,
                      unsigned char vertexUVs);
-  // Fills the mesh at once, after Initialize and in place of single calls: entry i is vertex or triangle i, those at 0
-  // are unused. The corners must be vertices, three different ones a triangle.
+  // Fills the mesh at once, after `Initialize` and instead of single calls. Entry i is vertex or triangle i; the
+  // entries at 0 aren't used. The corners must be existing vertices, three different ones per triangle.
   void Fill(ZEOPolyRawVector<ZEOMathPoint> positions, ZEOPolyRawVector<std::array<int, 3>> corners) {
     SetArrays(std::move(positions), std::move(corners));
   }
-  // Fixes vertices and triangles; normals can still be written. 1 when they were fixed before.
+  // Makes vertices and triangles constant; normals can still be changed. Returns 1 if this was done before.
   HRESULT Finalize();
 
  private:

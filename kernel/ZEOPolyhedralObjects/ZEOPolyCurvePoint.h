@@ -8,7 +8,7 @@ class ZEO_KERNEL_API ZEOPolyCurvePoint : public ZEOIPolyPoint {
  public:
   static ZEOPolyCurvePoint* New(ZEOIPolyCurve* curve);
 
-  // The bar from vertex startRank to the next one; the weight belongs to the first of the two.
+  // The point lies on the bar from vertex `startRank` to the next one. `weight` is that of the first of these.
   HRESULT SetCurvePoint(int startRank, double weight);
 
   ZEOIPolyCurve* GetCurve() const { return _curve.Get(); }

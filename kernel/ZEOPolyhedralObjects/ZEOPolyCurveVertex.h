@@ -6,7 +6,7 @@
 // A vertex of a polyline.
 class ZEO_KERNEL_API ZEOPolyCurveVertex : public ZEOIPolyPoint {
  public:
-  // Null when the curve has no such vertex.
+  // Returns null if the curve has no such vertex.
   static ZEOPolyCurveVertex* New(ZEOIPolyCurve* curve, int rank);
 
   ZEOIPolyCurve* GetCurve() const { return _curve.Get(); }

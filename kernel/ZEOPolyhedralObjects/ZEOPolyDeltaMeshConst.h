@@ -4,7 +4,7 @@
 
 class ZEOPolyDeltaMeshRemove;
 
-// The outcome of an edited mesh, fixed, with the same numbers.
+// The constant result of an edited mesh, with the same numbers.
 class ZEO_KERNEL_API ZEOPolyDeltaMeshConst : public ZEOIPolyMesh {
  public:
   static ZEOPolyDeltaMeshConst* New(ZEOPolyDeltaMeshRemove& edited);

@@ -2,10 +2,11 @@
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 
-// Edits a mesh that itself stays untouched: its vertices and triangles keep their numbers, new ones follow them.
+// An edited version of a mesh that isn't changed itself. Its vertices and triangles keep their numbers; new ones get
+// higher numbers.
 class ZEO_KERNEL_API ZEOPolyDeltaMeshRemove : public ZEOIPolyMesh {
  public:
-  // Layers: 1 positions + 2 normals + 4 UVs, each as far as the mesh has it.
+  // `layers` combines 1 for positions, 2 for normals and 4 for UVs; layers that the mesh doesn't have are ignored.
   static ZEOPolyDeltaMeshRemove* New(ZEOIPolyMesh* mesh, int, int layers);
 
   HRESULT RemoveParentTriangle(int triangle) { return RemoveTriangle(triangle); }

@@ -3,24 +3,26 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 
-// The arguments with which the cells of a body can be made anew, read back from it.
+// Functions that read from a body the arguments with which its cells can be created again.
 
-// The curve that an edge has apart from its faces, null for none.
+// Returns the curve of an edge that doesn't come from its faces, or null.
 ZEOIPolyCurve* ZEOPolyGetOwnCurve(const ZEOPolyEdge& edge);
-// The first curve that an edge has, its own or on a face; null for none. All curves of an edge run alike.
+// Returns the first curve of an edge, its own or one on a face; null if there is none. All curves of an edge have the
+// same direction.
 ZEOIPolyCurve* ZEOPolyGetAnyCurve(const ZEOPolyEdge& edge);
-// The point that a vertex has apart from its edges and faces, null for none.
+// Returns the point of a vertex that doesn't come from its edges and faces, or null.
 ZEOIPolyPoint* ZEOPolyGetOwnPoint(const ZEOPolyVertex& vertex);
 
-// How a face uses an edge: with a qualifier, or paired with a partner, which is null when it opens a new group.
+// How a face uses an edge: either with a qualifier, or paired with a partner, which is null for the first of a new
+// group.
 struct ZEOPolyEdgeUse {
   bool isPaired;
   int qualifier;
   ZEOPolyFace* partner;
 };
 
-// Describes the use on which an iterator over the cells of a face stands. isMade(face) says which other faces are there
-// already when the use is made again: only they can be partners.
+// Describes the use at the current position of an iterator over the cells of a face. `isMade(face)` tells which other
+// faces will exist when the use is created again: only these can be partners.
 template <class IsMade>
 ZEOPolyEdgeUse ZEOPolyDescribeUse(const ZEOPolyFaceCellIterator& use, const ZEOPolyFace* face, IsMade&& isMade) {
   ZEOPolyCellOrbit* const first = use.GetEdge()->GetFirstOrbit();

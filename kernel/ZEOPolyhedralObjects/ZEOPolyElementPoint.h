@@ -4,7 +4,7 @@
 
 class ZEOIPolyPoint;
 
-// The place of an element that is nearest to a point, as a new point on its curve or mesh: at a vertex of it when it
-// lies there. Null for an element that is a vertex itself.
+// Creates a point on the curve or mesh of an element, at the position on the element that is nearest to `point`. If
+// that is a vertex, creates the point of this vertex. Returns null for an element that is a vertex itself.
 ZEO_KERNEL_API ZEOIPolyPoint* ZEOPolyCreatePointOnElement(const ZEOBVHTree::Element& element,
                                                           const ZEOMathPoint& point);

@@ -15,7 +15,7 @@ class ZEO_KERNEL_API ZEOPolyLine : public ZEOIPolyCurve {
   static ZEOPolyLine* New(int precision, int, unsigned char withTangents);
 
   HRESULT AppendVertex(const ZEOMathPoint& position);
-  // E_FAIL without tangents.
+  // Returns E_FAIL if the polyline has no tangents.
   HRESULT SetVertexTangent(int rank, const ZEOMathVector& tangent);
 
   int GetNbVertices() const override { return static_cast<int>(_positions.size()); }
@@ -27,12 +27,12 @@ class ZEO_KERNEL_API ZEOPolyLine : public ZEOIPolyCurve {
   explicit ZEOPolyLine(unsigned char withTangents) : _withTangents(withTangents) {}
 
   ZEOSmallVector<ZEOMathPoint, 2> _positions;
-  std::vector<ZEOMathVector> _tangents;  // As many as positions, or none.
+  std::vector<ZEOMathVector> _tangents;  // as many as positions, or none
   unsigned char _withTangents;
 };
 
-// A polyline through exactly these points, in order and with their repetitions. Null for fewer than 2.
+// Creates a polyline through exactly these points, in order and including repetitions. Returns null for fewer than 2.
 ZEO_KERNEL_API ZEOPolyLine* ZEOPolyCreatePolyLine(const ZEOListValZEOMathPoint& points);
-// With the points of another curve, and its tangents if it has any; these keep their length.
+// Creates a polyline with the points of another curve, and with its tangents if it has any; these keep their length.
 ZEO_KERNEL_API ZEOPolyLine* ZEOPolyCreatePolyLine(const ZEOIPolyCurve& curve,
                                                   const ZEOMathTransformation* transformation = nullptr);

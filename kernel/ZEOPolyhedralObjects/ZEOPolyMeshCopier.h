@@ -10,32 +10,32 @@ class ZEOMapOfIntToInt;
 class ZEOMathTransformation;
 class ZEOPolyCompactMeshConst;
 
-// Chooses the layers that a copy takes along: all of them.
+// Selects the layers to be copied: always all of them.
 class ZEOPolyLayerCopier {};
 
 // Copies meshes into editable ones.
 class ZEO_KERNEL_API ZEOPolyMeshCopier {
  public:
-  // A new mesh with all that another has, numbered as below. Null on failure.
+  // Creates a mesh with all data of another one, numbered as described for `Copy`. Returns null on failure.
   static ZEOPolyCompactMeshConst* MakeCopy(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation,
                                            ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap = nullptr);
 
-  // The numbers that the vertices get in such a copy; 1 when they keep theirs.
+  // Computes the numbers that the vertices get in such a copy. Returns 1 if they keep theirs.
   static HRESULT GetNumbersInCopy(const ZEOIPolyMesh& from, ZEOMapOfIntToInt& vertexMap);
 
-  // Adds all vertices and triangles of a mesh to another, by increasing number. Into an empty mesh they are numbered
+  // Adds all vertices and triangles of a mesh to another one, in ascending order. In an empty mesh they are numbered
   // from 1, so a source without gaps keeps its numbers. The maps, which may be null, receive every vertex and triangle.
-  // A mirror also turns each triangle round, so that its normal stays on its side of the matter.
+  // A reflection also reverses each triangle, so that its normal stays on the same side of the matter.
   static HRESULT Copy(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation, ZEOIPolyMesh& to,
                       ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap, unsigned char = 1);
-  // Copies normals, turned with the transformation, and UVs; makes the layers that are missing. Without a map the
-  // numbers are the same.
+  // Copies normals, rotated by the transformation, and UVs; adds missing layers. Without a map, the vertex numbers must
+  // be the same.
   static HRESULT CopyDataLayers(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation, ZEOIPolyMesh& to,
                                 const ZEOMapOfIntToInt* vertexMap);
   static HRESULT CopyLayers(const ZEOIPolyMesh& from, ZEOIPolyMesh& to, ZEOPolyLayerCopier& copier);
 };
 
-// Gives the copy of a polyline or mesh the canonical support of its original, moved with it.
+// Attaches the canonical support of a polyline or mesh to its copy, transformed in the same way.
 ZEO_KERNEL_API void ZEOPolyCopySupport(const ZEOIPolyCurve& from, const ZEOMathTransformation* transformation,
                                        ZEOIPolyCurve& to);
 ZEO_KERNEL_API void ZEOPolyCopySupport(const ZEOIPolySurface& from, const ZEOMathTransformation* transformation,

@@ -4,12 +4,12 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyPoint.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyMeshPointDef.h"
 
-// Any place on a mesh.
+// A point at any position on a mesh.
 class ZEO_KERNEL_API ZEOPolyMeshPoint : public ZEOIPolyPoint {
  public:
   static ZEOPolyMeshPoint* New(ZEOIPolyMesh* mesh);
 
-  // E_FAIL for a place that is not on the mesh. The vertices of a triangle may come in any order.
+  // Returns E_FAIL if the position isn't on the mesh. The vertices of a triangle may be in any order.
   HRESULT SetDef(const ZEOPolyMeshPointDef& def);
 
   ZEOIPolyMesh* GetMesh() const { return _mesh.Get(); }

@@ -9,12 +9,14 @@ class ZEOIPolySurfaceVertexFacetNeighborhood;
 class ZEOMathBox;
 class ZEOMathTransformation;
 
-// The triangles at a bar: one on a border, two inside, more at a non-manifold bar. 1 when (a, b) is no bar.
+// Finds the triangles at a bar: one on a border, two inside, more at a non-manifold bar. Returns 1 if (a, b) isn't a
+// bar.
 ZEO_KERNEL_API HRESULT ZEOPolyMeshGetFacetNeighborsOfBar(const ZEOIPolyMesh& mesh,
                                                          const ZEOIPolySurfaceVertexFacetNeighborhood& neighborhood,
                                                          int a, int b, ZEORawCollint& triangles);
 
-// Box of the transformed vertices that triangles use. An empty surface gives an empty box and 0.
+// Computes the box of the transformed vertices that triangles use. For an empty surface, the box is empty and 0 is
+// returned.
 ZEO_KERNEL_API HRESULT ZEOPolyGetAABB(const ZEOIPolySurface& surface, const ZEOMathTransformation* transformation,
                                       ZEOMathBox& box);
 
@@ -23,18 +25,18 @@ ZEO_KERNEL_API void ZEOPolyAppendUsedPoints(const ZEOIPolyMesh& mesh, ZEOListVal
 
 namespace Poly {
 
-// The vertex at the other end of the open fan around `vertex` that begins at the border bar (vertex, barVertex).
-// 1 when that is no border bar, or when the fan branches.
+// Finds the vertex at the other end of the open fan around `vertex` that begins at the border bar (`vertex`,
+// `barVertex`). Returns 1 if that isn't a border bar, or if the fan branches.
 ZEO_KERNEL_API HRESULT OtherBarFromOpenFan(const ZEOIPolyMesh& mesh,
                                            const ZEOIPolySurfaceVertexFacetNeighborhood& neighborhood, int vertex,
                                            int barVertex, int& other);
 
-// Can its layers be copied? Yes for every mesh of this library.
+// Returns whether the layers of the surface can be copied, as for every mesh of this library.
 ZEO_KERNEL_API unsigned char IsNative(const ZEOIPolySurface* surface);
-// Yes for meshes that are fixed or only show another one.
+// Returns whether the mesh is constant, or only a view of another one.
 ZEO_KERNEL_API unsigned char IsNotEditable(const ZEOIPolySurface* surface);
 
-// Marks a mesh as being kept by its owner during a run.
+// Marks a mesh that its owner keeps during a run.
 ZEO_KERNEL_API void SetPersistencyInformation(ZEOIPolyMesh* mesh);
 ZEO_KERNEL_API void UnsetPersistencyInformation(ZEOIPolyMesh* mesh);
 

@@ -3,7 +3,8 @@
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
 
-// Reads the values from a map of the caller's, which must live as long; 0 for a triangle without entry.
+// Reads the values from a map of the caller, which must exist as long as this object; 0 for a triangle without an
+// entry.
 class ZEO_KERNEL_API ZEOPolyPartitionFromMap : public ZEOPolyTrianglePartitionDefiner {
  public:
   explicit ZEOPolyPartitionFromMap(const ZEOMapOfIntToInt& valueOf) : _valueOf(valueOf) {}

@@ -2,16 +2,16 @@
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 
-// Shows another surface's triangles, kept or turned round, with the same numbers and without a copy. It keeps them
-// alive and has a math support of its own.
+// A view of another surface's triangles with the same numbers, either in the same orientation or reversed. It keeps the
+// surface alive and has its own math support.
 class ZEO_KERNEL_API ZEOPolyProxyMesh : public ZEOIPolyMesh {
  public:
-  // Null for a surface without mesh. A proxy of a proxy has the innermost mesh as its source.
+  // Returns null for a surface without a mesh. The source of a proxy of a proxy is the innermost mesh.
   static ZEOPolyProxyMesh* New(ZEOIPolySurface* surface);
 
-  // Turns triangles and normals round against the surface given to New.
+  // Reverses triangles and normals relative to the surface given to `New`.
   void SetFlipped(unsigned char triangles, unsigned char normals);
-  // Are they turned round against the source?
+  // Returns whether they are reversed relative to the source.
   void GetFlipped(unsigned char& triangles, unsigned char& normals) const;
 
   const ZEOIPolyMesh* GetProxySource() const override { return _source.Get(); }
@@ -20,6 +20,6 @@ class ZEO_KERNEL_API ZEOPolyProxyMesh : public ZEOIPolyMesh {
   ZEOPolyProxyMesh(const ZEOIPolyMesh* source, unsigned char triangles, unsigned char normals);
 
   ZEORef<const ZEOIPolyMesh> _source;
-  unsigned char _given[2];    // Sense of the surface given to New against the source: triangles, normals.
-  unsigned char _flipped[2];  // Sense of this mesh against the source.
+  unsigned char _given[2];    // orientation of the surface given to `New` relative to the source: triangles, normals
+  unsigned char _flipped[2];  // orientation of this mesh relative to the source
 };

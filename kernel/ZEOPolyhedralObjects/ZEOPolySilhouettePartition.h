@@ -8,22 +8,22 @@
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 #include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
 
-// Parts a mesh by how its triangles face a viewer: 1 towards him, -1 away from him, 0 seen edgewise.
+// Divides a mesh by how its triangles face a viewer: 1 if towards him, -1 if away from him, 0 if seen edge-on.
 class ZEO_KERNEL_API ZEOPolySilhouettePartition final : public ZEOPolyTrianglePartitionDefiner {
  public:
-  // The reference is the direction towards the viewer, of any length, or in conical mode his eye. A triangle is seen
-  // edgewise when the cosine between its normal and the way to the viewer is at most the threshold.
+  // `reference` is the direction towards the viewer, of any length, or his position if `conical` is set. A triangle is
+  // seen edge-on if the cosine between its normal and the direction to the viewer doesn't exceed the threshold.
   ZEOPolySilhouettePartition(const ZEOIPolyMesh& mesh, const ZEOMathVector& reference, unsigned char conical,
                              double threshold);
 
-  // A triangle without area takes the value of a neighbour: else it would cut a face in two.
+  // A triangle without area gets the value of a neighbour, otherwise it could split a face.
   int GetValue(int triangle) const override;
-  // Of all triangles, in the order of the mesh.
+  // Returns the values of all triangles, in the order of the mesh.
   std::vector<signed char> GetValues() const;
 
  private:
   struct Look {
-    int value;  // its own
+    int value;  // without regard to neighbours
     bool hasArea;
   };
   Look GetLook(int triangle) const;
@@ -35,7 +35,7 @@ class ZEO_KERNEL_API ZEOPolySilhouettePartition final : public ZEOPolyTrianglePa
   double _referenceLength;
   unsigned char _conical;
   double _threshold;
-  // The values of the triangles without area, found when the first of them is asked for.
+  // Values of the triangles without area, computed when the first of them is queried.
   mutable ZEOMapOfIntToInt _taken;
   mutable bool _isTaken = false;
 };

@@ -13,7 +13,7 @@ class ZEOUnicodeString;
 ZEO_KERNEL_API HRESULT ZEOPolyStreamPolyBody(const ZEOUnicodeString& path, ZEOPolyBody& body, int flag,
                                              unsigned int contentMask, void* streamRecord);
 
-// The content of such a file. Reading takes nothing on trust: damaged content gives E_FAIL and null. Tags are new,
-// diagnoses and certificate are not kept.
+// Write and read the content of such a file. Reading validates everything: damaged content gives E_FAIL and null. Cells
+// get new tags; diagnoses and certificate aren't stored.
 ZEO_KERNEL_API HRESULT ZEOPolyWriteBody(ZEOPolyBody& body, std::string& content);
 ZEO_KERNEL_API HRESULT ZEOPolyReadBody(const char* content, std::size_t size, ZEOPolyBody*& body);

@@ -8,19 +8,20 @@
 
 class ZEOPolyMeshBars;
 
-// A view on some triangles of a parent mesh. All numbers are the parent's; counts and box are those of its own
-// triangles. The parent must keep these triangles.
+// A view of some triangles of a parent mesh. All numbers are those of the parent; counts and box only refer to these
+// triangles. The parent must keep them.
 class ZEO_KERNEL_API ZEOPolySubMesh : public ZEOIPolyMesh {
  public:
-  // Null when a number is no triangle of the parent. Order and repetitions don't matter.
+  // Returns null if a number isn't a triangle of the parent. Order and repetitions don't matter.
   static ZEOPolySubMesh* New(ZEOIPolyMesh* parent, const ZEORawCollint& triangles);
-  // Of triangles of the parent, in ascending order and each once.
+  // `triangles` must be triangles of the parent, in ascending order and each once.
   static ZEOPolySubMesh* New(ZEOIPolyMesh& parent, std::vector<int> triangles);
 
   unsigned char IsParentTriangleIn(int triangle) const { return HasTriangle(triangle); }
   ZEOIPolyMesh* GetParent() const { return _parent.Get(); }
 
-  // Whoever has linked the bars can leave them for others. Null when nobody has. The parent must not be flipped.
+  // Bars that were computed for this mesh can be stored here for later use. Null if none were stored. The parent must
+  // not be flipped afterwards.
   const ZEOPolyMeshBars* GetBars() const { return _bars.get(); }
   void KeepBars(std::unique_ptr<const ZEOPolyMeshBars> bars);
 

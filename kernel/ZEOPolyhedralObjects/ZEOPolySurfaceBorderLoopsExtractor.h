@@ -12,29 +12,30 @@ class ZEOPolyMeshBars;
 
 // Finds the loops along the free border of a mesh: the bars that have exactly one triangle.
 //
-// Each border bar lies in one loop and is run in the sense of its triangle, so the surface is on the left. Loops come
-// by their lowest triangle and don't repeat their first vertex. Where several fans of triangles meet in a vertex, a
-// loop leaves by the fan through which it came: a hole that touches the outer border makes one loop that passes the
-// vertex twice, two parts that touch make two loops.
+// Each border bar is in one loop, in the direction of its triangle, so the surface is on the left. Loops are sorted by
+// their lowest triangle and don't repeat their first vertex. If several fans of triangles meet at a vertex, a loop
+// leaves it by the same fan by which it arrived: a hole that touches the outer border gives one loop that passes the
+// vertex twice, while two parts that touch give two loops.
 class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
  public:
-  // Of all triangles of the mesh, or of those that the iterator gives. Both must live until Run.
+  // For all triangles of the mesh, or only for those of the iterator. Both must exist until `Run`.
   explicit ZEOPolySurfaceBorderLoopsExtractor(const ZEOIPolyMesh* mesh,
                                               ZEOIPolyMeshTriangleIterator* triangles = nullptr)
       : _mesh(mesh), _triangles(triangles) {}
-  // Of a mesh whose bars are known already. With the part of each triangle, as they count there, it finds the loops
-  // around each part; both must live until Run.
+  // For a mesh whose bars are known already. If `partOf` gives the part of each triangle (numbered as in `bars`), the
+  // loops around each part are found. Both must exist until `Run`.
   explicit ZEOPolySurfaceBorderLoopsExtractor(const ZEOPolyMeshBars& bars, const std::vector<int>* partOf = nullptr)
       : _bars(&bars), _partOf(partOf) {}
 
-  // Cuts loops where they pass a vertex again, so that no loop passes a vertex twice.
+  // Splits loops where they pass a vertex again, so that no loop passes a vertex twice.
   void ForceManifoldLoops() { _forceManifold = true; }
 
-  // Leaves out loops that begin at such vertices. Of the triangles along a border alone some lead only around these.
+  // Skips loops that begin at such vertices. If only the triangles along a border are given, they also form loops that
+  // aren't wanted.
   void SkipLoopsFrom(std::function<bool(int vertex)> isUnwanted) { _isUnwanted = std::move(isUnwanted); }
 
-  // E_FAIL when some border cannot be closed, since neighbouring triangles face opposite ways or more than two share a
-  // bar; the other loops are there.
+  // Returns E_FAIL if a border can't be closed, because neighbouring triangles have opposite orientations or more than
+  // two share a bar; the other loops are found nevertheless.
   HRESULT Run();
 
   int GetNbLoops() const { return static_cast<int>(_begins.size()) - 1; }
@@ -49,7 +50,7 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
       return *this;
     }
 
-    // 0 without parts.
+    // Returns 0 if there are no parts.
     int GetPart() const { return _extractor->_parts[_loop]; }
 
    private:
@@ -73,9 +74,9 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
     }
 
     int GetVertexId() const { return _extractor->_passes[_position].vertex; }
-    // The half-bar from here on.
+    // Returns the half-bar that starts at this position of the loop.
     int GetHalf() const { return _extractor->_passes[_position].half; }
-    // Does this loop pass the vertex only here?
+    // Returns whether this loop passes the vertex only here.
     unsigned char IsVtxManifoldInLoop() const { return _extractor->GetMarkedPass(_position).isOnlyInLoop; }
     unsigned char IsVtxConnectedToAnotherLoop() const { return _extractor->GetMarkedPass(_position).isInOtherLoop; }
 
@@ -102,7 +103,7 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
     return _passes[position];
   }
 
-  // One of them.
+  // Only one of `_bars`, `_mesh` and `_triangles` is used.
   const ZEOPolyMeshBars* _bars = nullptr;
   const std::vector<int>* _partOf = nullptr;
   const ZEOIPolyMesh* _mesh = nullptr;
@@ -110,8 +111,9 @@ class ZEO_KERNEL_API ZEOPolySurfaceBorderLoopsExtractor {
 
   bool _forceManifold = false;
   std::function<bool(int vertex)> _isUnwanted;
-  mutable std::vector<Pass> _passes;  // The vertices of all loops, loop by loop.
-  mutable bool _areMarked = false;    // Those that come again: only when somebody asks.
-  std::vector<int> _begins = {0};     // Where each loop begins in _passes; one more at the end.
-  std::vector<int> _parts;            // Of each loop.
+  mutable std::vector<Pass> _passes;  // vertices of all loops, loop by loop
+  // Whether vertices passed several times are marked. This is only done on request.
+  mutable bool _areMarked = false;
+  std::vector<int> _begins = {0};  // where each loop begins in `_passes`, and the end
+  std::vector<int> _parts;         // by loop
 };

@@ -6,7 +6,7 @@
 // A vertex of a mesh.
 class ZEO_KERNEL_API ZEOPolySurfaceVertex : public ZEOIPolyPoint {
  public:
-  // Null for vertex 0.
+  // Returns null for vertex 0.
   static ZEOPolySurfaceVertex* New(ZEOIPolyMesh* mesh, int vertex);
 
   ZEOIPolyMesh* GetMesh() const { return _mesh.Get(); }

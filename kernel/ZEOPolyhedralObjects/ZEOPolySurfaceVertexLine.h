@@ -6,12 +6,12 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolySurfaceVertexLine.h"
 
-// A curve along the bars of a mesh. It may be filled before its mesh is; in the end each two consecutive vertices must
-// be joined by a bar.
+// A curve along the bars of a mesh. It may be filled before its mesh is; in the end, consecutive vertices must be
+// connected by bars.
 class ZEO_KERNEL_API ZEOPolySurfaceVertexLine : public ZEOIPolySurfaceVertexLine {
  public:
   static ZEOPolySurfaceVertexLine* New(ZEOIPolyMesh* mesh, int = 0, int = 0);
-  // With all its vertices at once.
+  // Creates the line with all its vertices at once.
   static ZEOPolySurfaceVertexLine* NewThrough(ZEOIPolyMesh* mesh, std::span<const int> vertices);
 
   HRESULT Append(int vertex) override;

@@ -14,8 +14,8 @@ using Elements = std::span<const ZEOBVHTree::Element>;
 
 constexpr double Infinite = std::numeric_limits<double>::infinity();
 
-// A grid over a box, and which of its cells other boxes touch. However large these are, each costs the same: it is
-// noted at the eight corners of what it touches, and asked for there.
+// A grid over a box that finds out which cells are touched by other boxes. The cost of a box doesn't depend on its
+// size: it is only added, and queried, at the eight corners of its range of cells (a summed-volume table).
 class TouchedCells {
  public:
   TouchedCells(const ZEOMathBox& space, std::size_t nbCells)
@@ -25,7 +25,7 @@ class TouchedCells {
       _scale[axis] = space.GetSize(axis) > 0 ? (_nbOnAxis - 1) / space.GetSize(axis) : 0;
   }
 
-  // First all boxes are added.
+  // All boxes have to be added before `Complete`.
   void Add(const ZEOMathBox& box) {
     if (box.IsIntersecting(_space)) ForEachCorner(box, [this](int cell, int sign) { _sums[cell] += sign; });
   }
@@ -45,19 +45,21 @@ class TouchedCells {
   }
 
   int GetNbCells() const { return static_cast<int>(_sums.size()); }
-  // The point lies in the space.
+  // The point must lie in the space.
   int GetCell(const ZEOMathPoint& point) const {
     return (GetPlace(0, point) * _nbOnAxis + GetPlace(1, point)) * _nbOnAxis + GetPlace(2, point);
   }
 
  private:
-  // Nothing lies in the last cells along an axis: they are only behind others.
+  // The last cell along each axis stays empty: it only serves as the end of ranges.
   int GetPlace(int axis, const ZEOMathPoint& point) const {
     const double place = (point.GetCoord(axis) - _space.GetLow().GetCoord(axis)) * _scale[axis];
-    return place > 0 ? static_cast<int>(std::min(place, _nbOnAxis - 2.0)) : 0;  // also for a place that is no number
+    return place > 0 ? static_cast<int>(std::min(place, _nbOnAxis - 2.0))
+                     : 0;  // also 0 if the coordinate isn't a number
   }
 
-  // Of what the box touches, with the signs that they have in a sum over all of it.
+  // Visits the corners of the range of cells that the box touches, with the signs that they have in the sum over this
+  // range.
   template <class Use>
   void ForEachCorner(const ZEOMathBox& box, Use&& use) const {
     const auto getEnds = [&](int axis) {
@@ -69,7 +71,7 @@ class TouchedCells {
         for (int k = 0; k < 2; ++k) use((x[i] * _nbOnAxis + y[j]) * _nbOnAxis + z[k], (i + j + k) % 2 == 0 ? 1 : -1);
   }
 
-  // Of sums along each axis: neighbours are `stride` apart.
+  // Visits the rows of cells along each axis; neighbours in a row are `stride` apart.
   template <class Use>
   void ForEachStep(Use&& use) const {
     for (int stride = 1; stride < GetNbCells(); stride *= _nbOnAxis)
@@ -82,7 +84,8 @@ class TouchedCells {
   std::vector<int> _sums;
 };
 
-// The place on one of them that is nearest to the point. A few corners tell first what needs no closer look.
+// Returns the position on any of the elements that is nearest to the point. First a few corners are tested, to get a
+// limit beyond which elements can be skipped.
 ZEOMathPoint FindNearestPlace(Elements elements, const ZEOMathPoint& point) {
   ZEOMathPoint nearest = elements[0].p[0];
   for (std::size_t k = 0; k < elements.size(); k += 16)
@@ -99,7 +102,8 @@ ZEOMathPoint FindNearestPlace(Elements elements, const ZEOMathPoint& point) {
   return nearest;
 }
 
-// A corner that is near to the others, as one of them lies in the same cell. Otherwise the middle.
+// Returns a corner that is near the others, as one of them lies in the same cell; if there is none, the middle of the
+// box.
 ZEOMathPoint FindCornerNear(Elements elements, Elements others, const TouchedCells& cells, const ZEOMathBox& box) {
   std::vector<const ZEOMathPoint*> otherInCell(cells.GetNbCells());
   for (const ZEOBVHTree::Element& other : others)
@@ -119,13 +123,13 @@ ZEOMathPoint FindCornerNear(Elements elements, Elements others, const TouchedCel
 }  // namespace
 
 void EraseFarElements(ZEOBVHTree::Elements& elements, Elements others, double margin) {
-  // The tree of a few elements is made sooner than many others are looked at.
+  // Building the tree of a few elements is faster than looking at many others.
   if (elements.size() * 8 < others.size() || others.empty()) return;
   ZEOMathBox box;
   for (const ZEOBVHTree::Element& element : elements) box.Add(element.GetBox());
   TouchedCells cells(box, elements.size());
 
-  // Two places that nearly are the nearest ones. The distance is at most theirs.
+  // Find two positions that are almost the nearest ones. The smallest distance is at most theirs.
   ZEOMathPoint here = FindCornerNear(elements, others, cells, box), there;
   for (int step = 0; step < 2; ++step) {
     there = FindNearestPlace(others, here);
@@ -133,7 +137,8 @@ void EraseFarElements(ZEOBVHTree::Elements& elements, Elements others, double ma
   }
   const double limit = here.DistanceTo(there) + margin;
 
-  // The others lie in a box, near certain cells, and behind a plane that faces these elements.
+  // Everything that is too far from the others is removed. They are enclosed by a box, by certain cells of the grid,
+  // and by a plane that faces these elements.
   const ZEOMathVector way = there - here;
   const ZEOMathVector direction = way.Norm() > 0 ? 1 / way.Norm() * way : way;
   const auto getHeight = [&](const ZEOMathPoint& corner) { return (corner - here) * direction; };

@@ -4,7 +4,7 @@
 
 #include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
 
-// Leaves out elements that are farther from the others than the nearest one, and than `margin` more. It looks at all of
-// them a few times, which takes much less than to build a tree, and keeps some too many. Where the others are many more
-// it keeps all.
+// Removes elements whose distance from the others exceeds the smallest one by more than `margin`. Only looks at all
+// elements a few times, which is much faster than building a tree, and therefore keeps some too many. If there are many
+// more others than elements, keeps all.
 void EraseFarElements(ZEOBVHTree::Elements& elements, std::span<const ZEOBVHTree::Element> others, double margin);

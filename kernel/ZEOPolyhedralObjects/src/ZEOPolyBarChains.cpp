@@ -17,7 +17,7 @@ struct Bar {
   ZEOSmallVector<int, 2> faces;  // ascending
 };
 
-// In the order of their first sides, whose senses they have.
+// Returns the bars in the order of their first sides, with the direction of these.
 std::vector<Bar> MakeBars(const std::vector<ZEOPolyBarSide>& sides) {
   std::vector<Bar> bars;
   ZEOMapOfIntIntToInt numberOf;
@@ -34,7 +34,7 @@ std::vector<Bar> MakeBars(const std::vector<ZEOPolyBarSide>& sides) {
   return bars;
 }
 
-// Bar i begins at end 2 i; its other end follows.
+// Numbers the ends of bars: bar i has the ends 2 i (its start) and 2 i + 1.
 class BarEnds {
  public:
   BarEnds(const std::vector<Bar>& bars, const ZEOHTable_D& chainEnds) : _bars(bars), _other(2 * bars.size(), None) {
@@ -57,7 +57,7 @@ class BarEnds {
 
   int GetVertex(int end) const { return end % 2 == 0 ? _bars[end / 2].start : _bars[end / 2].end; }
 
-  // The end of another bar with which a chain goes on there, or none.
+  // Returns the end of another bar with which a chain continues there, or `None`.
   int GetNext(int end) const {
     const int other = _other[end];
     return other != None && std::ranges::equal(_bars[other / 2].faces, _bars[end / 2].faces) ? other : None;
@@ -65,7 +65,8 @@ class BarEnds {
 
  private:
   const std::vector<Bar>& _bars;
-  std::vector<int> _other;  // The only other one at the same vertex.
+  // By end: the only other end at the same vertex, or `None`.
+  std::vector<int> _other;
 };
 
 }  // namespace
@@ -75,7 +76,8 @@ std::vector<ZEOPolyBarChain> ZEOPolyJoinBars(const std::vector<ZEOPolyBarSide>& 
   const BarEnds ends(bars, chainEnds);
   std::vector<bool> isUsed(bars.size());
 
-  // Appends the way from a bar through one of its ends; false when it comes back to the bar.
+  // Appends the vertices of the chain from a bar through one of its ends. Returns false if the chain comes back to the
+  // bar.
   const auto follow = [&](int from, ZEORawCollint& way) {
     way.Append(ends.GetVertex(from));
     for (int end = ends.GetNext(from); end != None; end = ends.GetNext(end)) {
@@ -120,7 +122,7 @@ void ZEOPolyMakeEdges(ZEOPolyBody& body, const ZEOPolyBarChain& chain, ZEORawCol
   if (chain.hasEnds) cuts.Append(last);
   cuts.Sort();
   cuts.RemoveDuplicates();
-  // Without ends the last edge runs over the place where the chain was opened.
+  // If the chain has no ends, the last edge passes the vertex where the chain was opened.
   if (!chain.hasEnds) cuts.Append(cuts[1] + last - 1);
 
   for (int i = 1; i < cuts.Size(); ++i) {

@@ -52,7 +52,7 @@ ZEOPolyCell* ZEOPolyFace::GetCellOfMeshVertex(int vertex) const {
       insert(use.line->GetVertexId(1), use.edge->GetStartVertex());
       insert(use.line->GetVertexId(use.line->GetNbVertices()), use.edge->GetEndVertex());
     }
-    // Where an edge passes a vertex, the vertex stays.
+    // Inserted last, so that vertices aren't replaced by edges that pass them.
     for (const EdgeUse& use : _edges) {
       for (int rank = 2; rank < use.line->GetNbVertices(); ++rank) insert(use.line->GetVertexId(rank), use.edge);
     }
@@ -147,7 +147,8 @@ void ZEOPolyBody::AddOwnCurve(ZEOPolyEdge* edge, ZEOIPolyCurve* curve) {
 
 namespace {
 
-// Sum of the squared distances between two curves run in step, the second one in its own or in the opposite sense.
+// Returns the sum of squared distances between corresponding positions on two curves, the second one in its own or in
+// the opposite direction.
 double GetMisfit(const ZEOIPolyCurve& first, const ZEOIPolyCurve& second, bool reversed) {
   const int last = first.GetNbVertices() - 1, lastOfSecond = second.GetNbVertices() - 1;
   double sum = 0;
@@ -161,7 +162,8 @@ double GetMisfit(const ZEOIPolyCurve& first, const ZEOIPolyCurve& second, bool r
   return sum;
 }
 
-// Whether two open curves begin in the same place and end in the same place, as nearly all of one edge do.
+// Returns whether two open curves start at the same position and end at the same position, as almost all curves of one
+// edge do.
 bool HaveSameEnds(const ZEOIPolyCurve& first, const ZEOIPolyCurve& second) {
   ZEOMathPoint start, end, otherStart, otherEnd;
   first.GetVertexPosition(1, start);
@@ -171,7 +173,7 @@ bool HaveSameEnds(const ZEOIPolyCurve& first, const ZEOIPolyCurve& second) {
   return start != end && start == otherStart && end == otherEnd;
 }
 
-// The line, or a reversed copy when it runs against the curve that gives an edge its direction.
+// Returns the line, or a reversed copy if it runs against `direction`, the curve that defines the direction of an edge.
 ZEORef<ZEOPolySurfaceVertexLine> RunAlong(const ZEOIPolyCurve* direction, ZEOPolySurfaceVertexLine* line) {
   if (!direction || HaveSameEnds(*direction, *line) ||
       GetMisfit(*direction, *line, false) <= GetMisfit(*direction, *line, true)) {
@@ -202,7 +204,7 @@ HRESULT ZEOPolyBody::FaceAddEdge(ZEOPolyFace* face, ZEOPolyEdge* edge, ZEOIPolyS
   return AddEdgeUse(face, edge, line, 0, orbit);
 }
 
-// Without orbit the use opens a new one.
+// Without `edgeOrbit`, the use gets a new orbit.
 HRESULT ZEOPolyBody::AddEdgeUse(ZEOPolyFace* face, ZEOPolyEdge* edge, ZEOIPolySurfaceVertexLine* line, int location,
                                 ZEOPolyCellOrbit* edgeOrbit) {
   ZEOPolySurfaceVertexLine* given = line ? line->CastToSurfaceVertexLine() : nullptr;
@@ -225,10 +227,10 @@ HRESULT ZEOPolyBody::AddEdgeUse(ZEOPolyFace* face, ZEOPolyEdge* edge, ZEOIPolySu
 
 // Vertices of faces
 
-// The record of a face at a vertex, null when the face doesn't hold the vertex.
+// Returns the entry of a face at a vertex, or null if the face doesn't contain the vertex.
 ZEOPolyVertex::FaceUse* ZEOPolyBody::FindUse(ZEOPolyVertex* vertex, const ZEOPolyFace* face) {
   if (!vertex->_faces.empty() && vertex->_faces.back().face == face) return &vertex->_faces.back();
-  // At a vertex of many faces it is quicker to ask the face, which knows all its cells but the one being added.
+  // At a vertex with many faces it is faster to search the face, which lists all its cells except the one being added.
   if (face->_edges.size() + face->_vertices.size() < vertex->_faces.size()) {
     const auto endsHere = [vertex](const auto& use) {
       return use.edge->GetStartVertex() == vertex || use.edge->GetEndVertex() == vertex;
@@ -244,7 +246,7 @@ ZEOPolyVertex::FaceUse* ZEOPolyBody::FindUse(ZEOPolyVertex* vertex, const ZEOPol
   return use == vertex->_faces.rend() ? nullptr : &*use;
 }
 
-// An edge of the face ends at the vertex, which receives a point for each mesh vertex where that happens.
+// Called for each end of an edge of the face. The vertex receives a point for each mesh vertex where edges end.
 void ZEOPolyBody::AddEdgeEnd(ZEOPolyFace* face, ZEOPolyVertex* vertex, ZEOPolySurfaceVertexLine* line, int rank) {
   const int number = line->GetVertexId(rank);
   const ZEOPolyVertex::FaceUse* use = FindUse(vertex, face);
@@ -317,7 +319,7 @@ HRESULT ZEOPolyBody::VolumeAddVertex(ZEOPolyVolume* volume, ZEOPolyVertex* verte
   return S_OK;
 }
 
-// Keeps the higher cells in front.
+// Keeps cells of higher dimension in front.
 void ZEOPolyBody::AddBound(ZEOPolyVolume* volume, ZEOPolyCell* cell, int orientation, int location) {
   std::vector<ZEOPolyCellOrbit::Bound>& bounds = volume->GetOrbit(location)->_bounds;
   auto place = bounds.end();

@@ -21,7 +21,7 @@ void ZEOPolyBodyAttributes::SetDomainAttribute(int dimension, int value) {
 
 namespace {
 
-// How often faces end at the edge; a seam counts twice.
+// Returns how many borders of faces run along the edge; a seam counts twice.
 int CountFaceSides(const ZEOPolyEdge& edge) {
   int count = 0;
   for (ZEOPolyEdgeCurveIterator use(&edge); !use.End(); ++use) {
@@ -31,7 +31,7 @@ int CountFaceSides(const ZEOPolyEdge& edge) {
 }
 
 bool HasOpenBorder(const ZEOPolyFace& face) {
-  // The bars at which this face continues in another one, smaller vertex first.
+  // Bars where this face continues in another one, lower vertex first.
   std::vector<std::pair<int, int>> closed;
   for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {
     if (!it.GetEdge() || CountFaceSides(*it.GetEdge()) % 2) continue;

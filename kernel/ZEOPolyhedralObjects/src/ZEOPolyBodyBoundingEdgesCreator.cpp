@@ -14,12 +14,12 @@ ZEOPolyBodyBoundingEdgesCreator::VertexCreator::~VertexCreator() = default;
 
 namespace {
 
-// Faces that use the same vertex numbers, since their meshes show parts of one mesh.
+// Faces with common vertex numbers, since their meshes are parts of the same mesh.
 struct Group {
   const ZEOMathPoint* positions;
   std::vector<ZEOPolyFace*> faces;
-  std::vector<ZEOPolyBarSide> missing;  // Border bars without edge; `face` is the place in `faces`.
-  ZEOMapOfIntToPtr vertexAt;            // Of mesh vertices.
+  std::vector<ZEOPolyBarSide> missing;  // border bars without an edge; `face` is the position in `faces`
+  ZEOMapOfIntToPtr vertexAt;            // from mesh vertex to vertex
 };
 
 std::vector<Group> GroupFaces(const ZEOPolyBody& body) {
@@ -39,7 +39,7 @@ std::vector<Group> GroupFaces(const ZEOPolyBody& body) {
   return groups;
 }
 
-// Enters the vertices of the face in the map, and answers the bars on its edges, lower vertex first, sorted.
+// Adds the vertices of the face to the map. Returns the bars on its edges, lower vertex first, sorted.
 std::vector<std::pair<int, int>> ReadCells(const ZEOPolyFace& face, ZEOMapOfIntToPtr& vertexAt) {
   std::vector<std::pair<int, int>> bars;
   for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {

@@ -109,7 +109,7 @@ class BodyCopy {
   }
 
   ZEOMathPoint Move(const ZEOMathPoint& point) const { return _transformation ? *_transformation * point : point; }
-  // An edge or vertex may have its place from the cells around it alone; without them it needs one of its own.
+  // An edge or vertex may have its position only from neighbouring cells. If these aren't copied, it needs its own.
   bool HasSelectedFace(const ZEOPolyEdge& edge) const {
     for (ZEOPolyEdgeCurveIterator use(&edge); !use.End(); ++use) {
       if (use.GetFace() && IsSelected(use.GetFace())) return true;
@@ -148,7 +148,7 @@ class BodyCopy {
     ZEOPolyVertex *start = GetImage(edge->GetStartVertex()), *end = GetImage(edge->GetEndVertex());
     if (!IsSelected(edge) || !start || !end) return;
     const ZEOIPolyCurve* curve = HasSelectedFace(*edge) ? ZEOPolyGetOwnCurve(*edge) : ZEOPolyGetAnyCurve(*edge);
-    if (_meshes && HasSelectedFace(*edge)) curve = nullptr;  // It would keep points that the faces have lost.
+    if (_meshes && HasSelectedFace(*edge)) curve = nullptr;  // it would keep points that the faces no longer have
     _cells.Insert(edge, curve ? _copy->MakeEdge(CopyCurve(*curve).Get(), start, end) : _copy->MakeEdge(start, end));
   }
 
@@ -248,7 +248,7 @@ class BodyCopy {
   const ZEOPolyBodyCopier::Meshes* _meshes;
   const bool _sharesMeshes;
   ZEORef<ZEOPolyBody> _copy;
-  ZEOMapOfPtrToPtr _cells;  // Source cell → copy.
+  ZEOMapOfPtrToPtr _cells;  // from source cell to copy
 };
 
 }  // namespace

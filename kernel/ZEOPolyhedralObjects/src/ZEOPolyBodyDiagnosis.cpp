@@ -86,7 +86,7 @@ const char* FindName(const ErrorName (&errors)[SIZE], unsigned int error) {
   return "unknown";
 }
 
-// The errors of the body as a whole are or-ed, so each one that is contained is printed.
+// The errors of the body as a whole are combined bits, so each error that they contain is printed.
 template <int SIZE>
 void PrintBodyErrors(ZEOKVXOutput& out, const ErrorName (&errors)[SIZE], unsigned int bodyErrors) {
   for (const ErrorName& known : errors) {

@@ -44,8 +44,8 @@ class Joiner {
     return number;
   }
 
-  // The mesh vertices of a face on its edges and vertices, with their numbers in the common mesh. Those of an edge are
-  // joined by rank; lines of different lengths cannot fit together and stay apart.
+  // Returns the mesh vertices of a face on its edges and vertices, with their numbers in the common mesh. The vertices
+  // of an edge are matched by rank; lines with different numbers of vertices can't be matched and stay separate.
   ZEOMapOfIntToInt FindJoined(const ZEOPolyFace& face) {
     const ZEOIPolyMesh& from = *face.GetSurface()->GetMesh();
     const bool turned = face.GetRelativeOrientation() < 0;
@@ -77,7 +77,7 @@ class Joiner {
   int& NumberOf(const ZEOPolyVertex& vertex) { return NumbersOf(vertex, 1)[0]; }
   std::vector<int>& NumbersInside(const ZEOPolyEdge& edge, int count) { return NumbersOf(edge, count); }
 
-  // Zeros at first.
+  // Initially zeros.
   std::vector<int>& NumbersOf(const ZEOPolyCell& cell, int count) {
     const std::size_t tag = cell.GetCellTag();
     if (_numbers.size() <= tag) _numbers.resize(tag + 1);
@@ -86,7 +86,7 @@ class Joiner {
   }
 
   ZEOIPolyMesh& _mesh;
-  std::vector<std::vector<int>> _numbers;  // Of the vertices on each cell, by its tag.
+  std::vector<std::vector<int>> _numbers;  // of the vertices on each cell, by its tag
 };
 
 }  // namespace

@@ -9,7 +9,7 @@
 
 namespace {
 
-// The numbers stand in files.
+// These numbers are stored in files.
 enum SupportKind : std::uint8_t { None, Line, Circle, Plane, Cylinder, Sphere, Cone, Torus };
 
 void PutHead(ZEOByteWriter& writer, SupportKind kind, int orientation) {
@@ -179,7 +179,7 @@ void ZEOPolyPutSupport(ZEOByteWriter& writer, const ZEOIPolyCurve& curve) {
 
 void ZEOPolyGetSupport(ZEOByteReader& reader, ZEOIPolyCurve& curve) {
   const int kind = reader.Get<std::uint8_t>();
-  reader.Get<std::int8_t>();  // Only surfaces have an orientation.
+  reader.Get<std::int8_t>();  // only surfaces have an orientation
   if (kind == None) return;
   std::unique_ptr<ZEOPolyMathCurve> support = GetCurve(reader, kind);
   if (reader.HasFailed()) return;
@@ -231,8 +231,9 @@ void ZEOPolyPutMesh(ZEOByteWriter& writer, const ZEOIPolyMesh& mesh) {
 
 namespace {
 
-// The count of vertices or triangles whose entries follow. Each begins with its number, and numbers rise. They are
-// looked at beforehand, so that a damaged one is found before the mesh grows up to it.
+// Reads the number of vertices or triangles whose entries follow. Each entry begins with its number; these are in
+// ascending order. All of them are checked in advance, so that a damaged number is found before the mesh is enlarged
+// for it.
 std::uint32_t GetCountOfNumbered(ZEOByteReader& reader, std::size_t entrySize, ZEOPolyNumberGaps& gaps) {
   const std::uint32_t count = reader.GetCount(entrySize);
   ZEOByteReader ahead = reader;

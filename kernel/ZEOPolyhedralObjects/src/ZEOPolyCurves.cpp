@@ -70,7 +70,7 @@ ZEOPolySurfaceVertexLine* ZEOPolySurfaceVertexLine::NewThrough(ZEOIPolyMesh* mes
   if (!line) return nullptr;
   line->_vertices.reserve(vertices.size());
   for (const int vertex : vertices) {
-    if (vertex >= 1) line->_vertices.push_back(vertex);  // Append refuses the others too.
+    if (vertex >= 1) line->_vertices.push_back(vertex);  // like `Append`, ignores invalid numbers
   }
   return line;
 }
@@ -106,7 +106,7 @@ HRESULT ZEOPolySurfaceVertexLine::GetTriangles(ZEORawCollint* left, ZEORawCollin
     for (const int triangle : around) {
       int corner[3];
       _mesh->GetTriangle(triangle, corner);
-      // A triangle lies on the left of its own bars.
+      // A triangle lies on the left of its own half-bars.
       const int place = corner[0] == start ? 0 : corner[1] == start ? 1 : 2;
       if (corner[(place + 1) % 3] == end && !onLeft) onLeft = triangle;
       if (corner[(place + 2) % 3] == end && !onRight) onRight = triangle;

@@ -27,7 +27,7 @@ HRESULT ZEOPolyFaceSubdividor::Run(const std::vector<int>& borderVertices) {
   return S_OK;
 }
 
-// First the values that meet in a vertex are collected, each as a bit.
+// First collects the values that meet at each vertex, as bits.
 void ZEOPolyFaceSubdividor::FindBorders(const std::vector<int>& borderVertices) {
   constexpr int All = 7;
   _labels = ZEOPolyVertexValues<int>(_mesh);
@@ -39,7 +39,7 @@ void ZEOPolyFaceSubdividor::FindBorders(const std::vector<int>& borderVertices) 
   for (int& label : _labels) label = (label & (label - 1)) != 0 ? OnBorder : Unlabelled;
 }
 
-// A triangle hands on the label that it finds. Where it finds several, they are one set.
+// A triangle passes on the label that one of its vertices has. If it finds several labels, they are united.
 void ZEOPolyFaceSubdividor::LabelVertices() {
   for (int k = 0; k < _view.count; ++k) {
     const std::array<int, 3> vertices = _view.GetVertices(_view.GetTriangleId(k));
@@ -61,8 +61,8 @@ void ZEOPolyFaceSubdividor::LabelVertices() {
   }
 }
 
-// Beside borders the triangles of a part hang together over their bars alone. A part's lowest label came with its
-// lowest triangle. Answers the parts of the near triangles.
+// Triangles at borders are only connected through their bars. The lowest label of a part belongs to its lowest
+// triangle. Returns the part of each triangle in `_near`.
 std::vector<int> ZEOPolyFaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars) {
   for (int half = 0; half < bars.GetNbHalves(); ++half) {
     const int triangle = ZEOPolyMeshBars::TriangleOf(half), other = ZEOPolyMeshBars::TriangleOf(bars.GetAround(half));
@@ -108,7 +108,8 @@ HRESULT ZEOPolyFaceSubdividor::FindLoops(const ZEOPolyMeshBars& bars, const std:
   return S_OK;
 }
 
-// Two loops run along a line between parts, one on each side. The one that has the lowest half-bar gives it its sense.
+// Two loops run along a line between parts, one on each side. The line has the direction of the loop with the lowest
+// half-bar.
 void ZEOPolyFaceSubdividor::FindSplitEdges(const ZEOPolyMeshBars& bars, const std::vector<int>& partOfNear) {
   const auto getPartBeyond = [&](int half) {  // -1 on the border of the face
     return bars.IsBorder(half) ? -1 : partOfNear[ZEOPolyMeshBars::TriangleOf(bars.GetAround(half))];
@@ -131,7 +132,7 @@ void ZEOPolyFaceSubdividor::FindSplitEdges(const ZEOPolyMeshBars& bars, const st
         lowestBeyond = std::min(lowestBeyond, bars.GetAround(*end));
         ++end;
       } while (end != loop.end() && !isEndBetween(end[-1], *end));
-      // On the border of the face they are the same.
+      // on the border of the face, both are the same half-bar
       if (lowest < lowestBeyond) found.emplace_back(lowest, std::move(line));
     }
   }

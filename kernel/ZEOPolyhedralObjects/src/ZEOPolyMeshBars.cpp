@@ -65,15 +65,16 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(const ZEOPolyMeshBars& all, std::span<const int
   for (int half = 0; half < GetNbHalves() && all._isBranched; ++half) _isBranched |= _around[_around[half]] != half;
 }
 
-// Half-bars go into buckets by their lower vertex. Vertex numbers may be high and sparse, in a small part of a large
-// mesh, so there are no more buckets than a closed mesh of this size has vertices, and several vertices may share one.
+// Half-bars are put into buckets by their lower vertex. In a small part of a large mesh, vertex numbers may be high and
+// sparse. So there are only as many buckets as a closed mesh of this size has vertices, and several vertices may share
+// one.
 void ZEOPolyMeshBars::LinkAround() {
   const int nbBuckets = static_cast<int>(std::bit_ceil(static_cast<unsigned int>(GetNbHalves()) / 4 + 1));
   ZEOPolyRawVector<int> first(nbBuckets);
   Parallel::ForRanges(nbBuckets, [&](int begin, int end) { std::fill(first.data() + begin, first.data() + end, -1); });
 
-  // First each half-bar is followed by another one of its bucket, in any order. One thread is as quick at that as many,
-  // which need atomic steps.
+  // First, each half-bar is linked to another one of its bucket, in any order. A single thread is as fast here as
+  // several, which would need atomic operations.
   _around.resize(GetNbHalves());
   const auto enter = [&](int half, int start, int stop) {
     _around[half] = std::exchange(first[std::min(start, stop) & (nbBuckets - 1)], half);
@@ -89,10 +90,11 @@ void ZEOPolyMeshBars::LinkAround() {
   });
 }
 
-// Nearly all buckets have few bars, and none of them more than twice: to look through these is quicker than sorting.
+// Almost all buckets contain few bars, and none of these more than twice. There, a linear search is faster than
+// sorting.
 void ZEOPolyMeshBars::LinkBucket(int first) {
   std::array<std::uint64_t, SmallBucketSize> bars;
-  std::array<int, SmallBucketSize> halves;  // One of each bar.
+  std::array<int, SmallBucketSize> halves;  // one of each bar
   int count = 0;
   for (int half = first, next; half >= 0; half = next) {
     next = _around[half];
@@ -110,9 +112,9 @@ void ZEOPolyMeshBars::LinkBucket(int first) {
   }
 }
 
-// The rest of a bucket, together with the bars that are linked already.
+// Links the rest of a bucket, together with the bars that are linked already.
 void ZEOPolyMeshBars::LinkBySorting(int first, std::span<const int> linked) {
-  std::vector<std::pair<std::uint64_t, int>> entries;  // By bar and half-bar.
+  std::vector<std::pair<std::uint64_t, int>> entries;  // by bar and half-bar
   for (const int half : linked) {
     entries.emplace_back(GetBar(half), half);
     if (_around[half] != half) entries.emplace_back(GetBar(half), _around[half]);
@@ -128,7 +130,7 @@ void ZEOPolyMeshBars::LinkBySorting(int first, std::span<const int> linked) {
   }
 }
 
-// Each range of triangles is joined by itself, and then to the others.
+// First joins the triangles inside each range, then those of different ranges.
 template <class AreJoined>
 ZEODisjointSets ZEOPolyMeshBars::JoinTriangles(AreJoined&& areJoined) const {
   ZEODisjointSets sets(GetNbTriangles());
@@ -169,8 +171,8 @@ int ZEOPolyMeshBars::CountAround(int half) const {
 }
 
 int ZEOPolyMeshBars::GetOpposite(int half) const {
-  // Half-bars follow each other by increasing number. Those in one sense are ranked, and the opposite one has the same
-  // rank among the others.
+  // Half-bars are linked in ascending order. The half-bar has a rank among those of its direction; the opposite one has
+  // the same rank among the others.
   int last = half;
   while (_around[last] > last) last = _around[last];
   const int first = _around[last], start = GetStart(half);

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Moves normals so that they stay normal to the surface, also when it is stretched, and keep their length.
+// Transforms normals so that they stay normal to the surface, even if it is stretched, and keep their length.
 class NormalMap {
  public:
   explicit NormalMap(const ZEOMathTransformation* transformation)
@@ -53,7 +53,7 @@ bool IsMirror(const ZEOMathTransformation* transformation) {
   return transformation && transformation->GetMatrix().GetDeterminant() < 0;
 }
 
-// All at once into an empty mesh. That is much quicker than one by one.
+// Fills an empty mesh at once, which is much faster than adding single elements.
 void Fill(const ZEOIPolyMesh& from, const ZEOMathTransformation* transformation, ZEOPolyCompactMeshConst& to,
           ZEOMapOfIntToInt* vertexMap, ZEOMapOfIntToInt* triangleMap) {
   const ZEOPolyMeshView view = from.GetView();

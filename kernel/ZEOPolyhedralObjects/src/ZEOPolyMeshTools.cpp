@@ -32,7 +32,7 @@ HRESULT Poly::OtherBarFromOpenFan(const ZEOIPolyMesh& mesh, const ZEOIPolySurfac
   if (!neighborhood.IsBorderBar(vertex, barVertex)) return S_FALSE;
   neighborhood.GetTrianglesAroundVertex(vertex, around);
 
-  // Walks from triangle to triangle until the bar ahead has no further one. In a single fan that takes them all.
+  // Walk from triangle to triangle until the bar ahead has no other one. In a single fan, this passes all triangles.
   int bar = barVertex, last = 0, nbPassed = 0;
   while (true) {
     if (ZEOPolyMeshGetFacetNeighborsOfBar(mesh, neighborhood, vertex, bar, atBar) != S_OK || atBar.Size() > 2) {

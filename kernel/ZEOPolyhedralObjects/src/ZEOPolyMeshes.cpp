@@ -1,4 +1,4 @@
-// The kinds of meshes. What they do with their arrays stands in ZEOIPolyMesh.
+// The kinds of meshes. The common handling of their arrays is in `ZEOIPolyMesh`.
 
 #include <algorithm>
 #include <vector>

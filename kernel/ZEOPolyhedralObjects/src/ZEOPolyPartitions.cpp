@@ -67,7 +67,7 @@ std::vector<signed char> ZEOPolySilhouettePartition::GetValues() const {
   return values;
 }
 
-// Values spread from triangles with area over those without.
+// Spreads values from triangles with area to connected ones without.
 void ZEOPolySilhouettePartition::TakeFromNeighbours() const {
   const ZEOPolyMeshBars bars(*_mesh);
   std::vector<int> open;

@@ -16,14 +16,14 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOSysTS/ZEOUnicodeString.h"
 
-// All numbers are little-endian; "n x" is a u32 count and its entries, a point 3 f64; cells are given by their rank
-// from 1, 0 = none.
+// The format. All numbers are little-endian. "n x" is a u32 count followed by its entries, a point is 3 f64, and cells
+// are given by their rank from 1 (0: none).
 //
 //   head           "POLYBDY1"; u8 native; u8 volume mode; 4 i32 domain attributes
 //   n x mesh       u8 layers (1 normals, 2 UVs); vertices; triangles
 //   n x vertex     n x point of its own
 //   n x edge       u32 start, end; n x own curve: u8 with tangents; n x (point, its tangent); support
-//   n x face       u32 mesh; u8 turned round (1 triangles, 2 normals); n x u32 triangle (none = all); i16 relative
+//   n x face       u32 mesh; u8 reversed (1 triangles, 2 normals); n x u32 triangle (none: all); i16 relative
 //                  orientation; support; n x edge use; n x isolated vertex: u32 vertex, u32 mesh vertex
 //     edge use     u32 edge; u8 qualifier, 255 with a partner; u32 partner; n x u32 mesh vertex; support
 //   n x volume     n x (u32 face, i8 orientation, u8 qualifier); n x u32 edge inside; n x u32 vertex inside
@@ -36,13 +36,13 @@ constexpr std::size_t PointSize = 3 * sizeof(double), RankSize = sizeof(std::uin
 
 // Writing
 
-// The part of a recorded mesh that a face shows.
+// The part of a recorded mesh that is the mesh of a face.
 struct ShownMesh {
   const ZEOIPolyMesh* mesh;  // the recorded one
   bool trianglesTurned = false, normalsTurned = false;
 
   explicit ShownMesh(const ZEOIPolyMesh* shown) : mesh(shown) {
-    if (shown->GetNbTriangles() == 0) return;  // would read as all triangles
+    if (shown->GetNbTriangles() == 0) return;  // an empty list would be read as all triangles
     for (;;) {
       if (const auto* part = dynamic_cast<const ZEOPolySubMesh*>(mesh)) {
         mesh = part->GetParent();
@@ -197,18 +197,18 @@ class BodyWriter {
 
   const ZEOPolyBody& _body;
   ZEOByteWriter _out;
-  ZEOMapOfPtrToInt _rankOf;  // Of the cells written so far.
+  ZEOMapOfPtrToInt _rankOf;  // of the cells written so far
   ZEOMapOfPtrToInt _rankOfMesh;
 };
 
 // Reading
 
-// Repeats the building calls. Whatever is refused makes the reader fail, and then nothing is left to read.
+// Repeats the calls that built the body. If any of them fails, the reader fails, and nothing more is read.
 class BodyReader {
  public:
   explicit BodyReader(std::string_view content) : _in(content) {}
 
-  // Null when the content is damaged.
+  // Returns null if the content is damaged.
   ZEORef<ZEOPolyBody> Read() {
     const char* head = _in.GetBytes(Head.size());
     if (!head || std::string_view(head, Head.size()) != Head) return ZEORef<ZEOPolyBody>();
@@ -240,7 +240,7 @@ class BodyReader {
     _in.Fail();
     return lowest;
   }
-  // A rank that exists.
+  // Reads a rank, which must exist.
   int GetRank(std::size_t count) { return GetWithin(_in.Get<std::int32_t>(), 1, static_cast<int>(count)); }
   void Check(bool done) {
     if (!done) _in.Fail();
@@ -277,7 +277,7 @@ class BodyReader {
     Check(_body->MakeEdge(curve.Get(), start, end));
   }
 
-  // The first face that shows a mesh as it stands gets the mesh itself.
+  // The first face that uses a complete mesh in its own orientation gets the mesh itself.
   ZEORef<ZEOIPolyMesh> GetShownMesh() {
     const int rank = GetRank(_meshes.size()), turned = GetWithin(_in.Get<std::uint8_t>(), 0, 3);
     ZEORawCollint triangles;
@@ -350,7 +350,7 @@ class BodyReader {
 
   struct RecordedMesh {
     ZEORef<ZEOIPolyMesh> mesh;
-    bool isTaken;  // by a face
+    bool isTaken;  // whether a face uses it
   };
   ZEOByteReader _in;
   ZEORef<ZEOPolyBody> _body;

@@ -27,7 +27,8 @@ bool ZEOPolySurfaceBorderLoopsExtractor::IsBorder(const ZEOPolyMeshBars& bars, i
   return (*_partOf)[ZEOPolyMeshBars::TriangleOf(other)] != (*_partOf)[ZEOPolyMeshBars::TriangleOf(half)];
 }
 
-// The border bar that follows a border bar, found by turning around its end through the triangles; -1 at a dead end.
+// Returns the border bar that follows a border bar, found by turning around its end through the triangles; -1 at a dead
+// end.
 int ZEOPolySurfaceBorderLoopsExtractor::FollowBorder(const ZEOPolyMeshBars& bars, int half) const {
   int leaving = ZEOPolyMeshBars::Next(half);
   while (!IsBorder(bars, leaving)) {
@@ -64,12 +65,12 @@ HRESULT ZEOPolySurfaceBorderLoopsExtractor::FindLoops(const ZEOPolyMeshBars& bar
   return result;
 }
 
-// Each time the way comes back to a vertex that is still on it, what lies between becomes a loop of its own.
+// Each time the path returns to a vertex that is still on it, the part in between becomes a separate loop.
 std::vector<ZEOPolySurfaceBorderLoopsExtractor::Loop> ZEOPolySurfaceBorderLoopsExtractor::CutAtRepeatedVertices(
     const ZEOPolyMeshBars& bars, const Loop& loop) {
   std::vector<Loop> parts;
   Loop way;
-  std::unordered_map<int, std::size_t> placeOf;  // of the vertices at which the bars of the way start
+  std::unordered_map<int, std::size_t> placeOf;  // of the vertices at which the bars of the path start
   for (const int half : loop) {
     placeOf[bars.GetStart(half)] = way.size();
     way.push_back(half);
@@ -105,7 +106,7 @@ void ZEOPolySurfaceBorderLoopsExtractor::MarkSharedVertices() const {
     for (int i = _begins[loop]; i < _begins[loop + 1]; ++i) visits.push_back({_passes[i].vertex, loop, i});
   }
   std::ranges::sort(visits, {}, [](const Visit& visit) { return std::pair(visit.vertex, visit.position); });
-  // The visits of one vertex are neighbours now, those of one loop among them too.
+  // Visits of the same vertex are adjacent now, and among them those of the same loop.
   for (auto first = visits.begin(); first != visits.end();) {
     auto end = first;
     while (end != visits.end() && end->vertex == first->vertex) ++end;

@@ -10,7 +10,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 #include "ZEOPolyhedralObjects/ZEOPolyTrianglePartitionDefiner.h"
 
-// Where edges are cut
+// Cuts of edges
 
 ZEOPolySurfaceSubdividor::EdgesVtxManager::~EdgesVtxManager() = default;
 
@@ -63,8 +63,8 @@ int ZEOPolySurfaceSubdividor::GetSubMeshValue(int i) const {
 
 namespace {
 
-// A part that comes back to a bar of its own, where more than two triangles meet, would be a mesh that branches. This
-// divides such parts, and numbers all anew by their lowest triangles.
+// A part that meets itself at a bar with more than two triangles would be a branched mesh. Divides such parts, and
+// renumbers all parts by their lowest triangles.
 class PartDivider {
  public:
   PartDivider(const ZEOPolyMeshBars& bars, std::vector<int>& partOf)
@@ -81,8 +81,8 @@ class PartDivider {
  private:
   static constexpr int None = -1;
 
-  // Makes a new part of each seed from the triangles of the former part, breadth first from all seeds at once: each
-  // keeps what it reaches first.
+  // Turns each seed into a new part, made of triangles of the former part. All seeds grow at the same time, breadth
+  // first, and each triangle goes to the part that reaches it first.
   void Grow(std::initializer_list<int> seeds, int formerPart) {
     _open.clear();
     for (const int seed : seeds) {
@@ -112,8 +112,8 @@ class PartDivider {
     });
   }
 
-  // Divides each part between two of its triangles that run the same way along a bar, one such pair a part. No when
-  // there is none.
+  // Divides each part between two of its triangles that have the same direction along a bar, using one such pair per
+  // part. Returns false if there is none.
   bool DivideParts() {
     const int nbFormerParts = _nbParts;
     for (const int first : _branched) {
@@ -149,13 +149,13 @@ class PartDivider {
   const ZEOPolyMeshBars& _bars;
   std::vector<int>& _partOf;
   int _nbParts;
-  std::vector<int> _branched;  // One half-bar of each bar with more than two triangles.
+  std::vector<int> _branched;  // one half-bar of each bar with more than two triangles
   std::vector<int> _open;
 };
 
 }  // namespace
 
-// Answers the part of each triangle.
+// Returns the part of each triangle.
 std::vector<int> ZEOPolySurfaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars) {
   std::vector<int> values(bars.GetNbTriangles());
   for (int t = 0; t < bars.GetNbTriangles(); ++t) values[t] = _partition.GetValue(bars.GetTriangleId(t));
@@ -180,7 +180,7 @@ std::vector<int> ZEOPolySurfaceSubdividor::MakeParts(const ZEOPolyMeshBars& bars
     _parts[part].mesh = ZEORef(ZEOPolySubMesh::New(_mesh, std::move(triangles[part])));
     _parts[part].mesh->KeepBars(std::move(ofPart));
   };
-  // Those of a small mesh are made before other threads have woken up.
+  // For a small mesh, this is done before other threads have woken up.
   const int nbParts = static_cast<int>(triangles.size());
   if (bars.GetNbTriangles() > Parallel::LongBlock) {
     Parallel::RunTasks(nbParts, makeMesh);
@@ -218,7 +218,7 @@ HRESULT ZEOPolySurfaceSubdividor::Run(ZEOPolyBody* body, ZEOMapOfPtrToInt* faceV
   const ZEOPolyMeshBars bars(_mesh);
   if (bars.IsBranched() && !_allowNonManifold) return E_FAIL;
 
-  constexpr int Many = 100000;  // Then each of these steps takes a while.
+  constexpr int Many = 100000;  // from this number of triangles on, each step takes a while
   const auto ask = [&] {
     if (bars.GetNbTriangles() > Many) ZEOBarOfRun::Ask();
   };
