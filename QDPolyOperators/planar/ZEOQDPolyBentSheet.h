@@ -9,22 +9,23 @@
 
 class ZEOQDPolyPlanarPartitionTopOper;
 
-// A sheet that is bent along parallel lines, as a strip of metal, with a place in a plane for each of its points: the
-// sheet unrolled, and stretched across its folds.
+// A sheet that is bent along parallel lines, such as a strip of metal. Maps each of its points to a position in a
+// plane: the sheet is unrolled, and stretched perpendicularly to its folds.
 class ZEOQDPolyBentSheet {
  public:
-  // The one that the closed wire bounds, with folds along legs of the wire. Where several have this border, the one
-  // that is nearest to a rectangle when it is unrolled, then the smallest one.
+  // Finds the sheet with this closed wire as its border and folds along legs of the wire. If there are several, returns
+  // the one that is closest to a rectangle when unrolled, or else the smallest one.
   static std::optional<ZEOQDPolyBentSheet> FindInside(std::span<const ZEOMathPoint> border, double resolution);
 
-  // Points on one fold are nearer to each other than to all others, so that Delaunay triangles cross no fold.
+  // Points on the same fold are closer to each other than to all others. Delaunay triangles therefore don't cross
+  // folds.
   ZEOMathPoint2D GetPlace(const ZEOMathPoint& point, double* distance = nullptr) const;
 
  private:
   using Places = std::vector<ZEOMathPoint2D>;
-  // A point of the border, moved along the folds to one height with all others.
+  // A point of the border, moved along the folds to the same height as all others.
   struct Corner {
-    double way;  // over the sheet, from the first point of the border
+    double way;  // distance over the sheet from the first point of the border
     ZEOMathPoint place;
   };
 
@@ -34,11 +35,11 @@ class ZEOQDPolyBentSheet {
   bool IsFlat(double resolution) const;
 
   ZEOMathPlane _AcrossFolds;
-  std::vector<Corner> _Corners;  // by their way
-  ZEOBoxTree _Boxes;             // of the bars between them
-  std::vector<int> _Bars;        // by their place in the tree
+  std::vector<Corner> _Corners;  // by `way`
+  ZEOBoxTree _Boxes;             // of the bars between the corners
+  std::vector<int> _Bars;        // by position in the tree
   double _Stretch = 1;
 };
 
-// For a step of another operator: the wires lie on this sheet, not in a plane. Records don't keep it.
+// For a step of another operator: the wires lie on this sheet, not in a plane. Isn't recorded.
 void ZEOQDPolyCutSheet(ZEOQDPolyPlanarPartitionTopOper& partition, const ZEOQDPolyBentSheet& sheet);

@@ -11,7 +11,7 @@ class ZEOFace;
 class ZEOKVXJournalList;
 class ZEOSurface;
 
-// What an overlay did to a polygon. Without any of it, the bars met only in common vertices.
+// Counts what an overlay did to a polygon. If all counts are 0, the bars only met in common vertices.
 struct ZEOQDPolyPlanarEvents {
   int nbSplitBars = 0;
   int nbMergedVertices = 0;
@@ -25,7 +25,7 @@ struct ZEOQDPolyPlanarEvents {
   }
 };
 
-// Counts them.
+// Counts the events of an overlay.
 class ZEO_OPERATORS_API ZEOQDPolyPlanarEngineObserver2D : public ZEOPolyPolygonObserver2D {
  public:
   ~ZEOQDPolyPlanarEngineObserver2D() override;
@@ -39,28 +39,29 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarEngineObserver2D : public ZEOPolyPolygonO
   ZEOQDPolyPlanarEvents _Events;
 };
 
-// Base of the engines that work in a plane: they bring topology into a polygon, change that, and build topology in the
-// plane from what it has become. Each engine takes the steps of those above it, but for those that it names:
+// Base of the engines that work in a plane. They convert topology to a polygon, change the polygon, and build topology
+// in the plane from the result. Each engine inherits the steps of those above it, except for the steps that are named
+// beside it:
 //
 //   BasicEngine                       progress, tool kit
 //    +- BodyBasicEngine               the body
 //        +- PlanarBasicEngine         the polygon, the journal, the result
-//            +- PartitionEngine       Run: wires in the plane become the faces between them
-//            +- PlaneSectionEngine    Run: a body becomes the wires in which the plane cuts it
-//            +- ProjectEngine         ProjectPoint2D: points travel along a direction, or from a viewer
+//            +- PartitionEngine       Run: makes faces of the regions between wires in the plane
+//            +- PlaneSectionEngine    Run: makes wires where the plane cuts a body
+//            +- ProjectEngine         ProjectPoint2D: along a direction, or from a view point
 //                +- ProjectPointsEngine         Run: lone vertices
 //                +- ProjectWiresEngine          Run: FillPolygon, Overlay, BuildWires
-//                    +- ProjectLoopsEngine      FillPolygon, RunOverlay: only the outline of what faces cover is left
+//                    +- ProjectLoopsEngine      FillPolygon, RunOverlay: keep only the outline of what faces cover
 //                        +- ProjectFacesEngine  Run: builds the faces in it; IsBorder: chooses regions for Booleans
 //
-// A silhouette, for example, is the Run of ProjectWiresEngine with the polygon of ProjectLoopsEngine. BuildWires has a
-// source of its own, ZEOQDPolyPlanarProjectWires.cpp.
+// A silhouette, for example, is the Run of ProjectWiresEngine with the polygon of ProjectLoopsEngine. BuildWires has
+// its own source file, ZEOQDPolyPlanarProjectWires.cpp.
 class ZEO_OPERATORS_API ZEOQDPolyPlanarBasicEngine : public ZEOQDPolyBodyBasicEngine {
  public:
   ~ZEOQDPolyPlanarBasicEngine() override;
 
-  // All of these may be null: the journal in which the run reports, and a face and a surface in the plane, to which the
-  // result is to belong.
+  // These may all be null: the journal in which the run reports, and a face and a surface in the plane to which the
+  // result belongs.
   void SetJournal(ZEOKVXJournalList* journal) { _Journal = journal; }
   void SetReferenceFace(ZEOFace* face) { _ReferenceFace = face; }
   void SetReferenceSurface(ZEOSurface* surface) { _ReferenceSurface = surface; }
@@ -68,18 +69,18 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarBasicEngine : public ZEOQDPolyBodyBasicEn
   [[nodiscard]] virtual HRESULT Run() = 0;
 
   const ZEOQDPolyPlanarEvents& GetEvents() const { return _Events; }
-  // The body belongs to the caller from now on; one that nobody takes goes with the engine.
+  // Returns the result, which then belongs to the caller. If it isn't taken, it is removed together with the engine.
   ZEOBody* TakeResult(ZEOListPtrZEODomain* domains = nullptr);
 
  protected:
   ZEOQDPolyPlanarBasicEngine(ZEOGeoPolyFactory& factory, ZEOBody& body, ZEOSoftwareConfiguration* configuration,
                              const ZEOMathPlane& plane);
 
-  // The image in the plane, here the foot of the perpendicular, and how far the point is from it: positive on the
-  // normal's side. No for a point without image.
+  // Computes the image of a point in the plane, here the foot of the perpendicular, and its distance from the plane,
+  // which is positive on the side of the normal. Returns false if the point has no image.
   virtual bool ProjectPoint2D(const ZEOMathPoint& point, ZEOMathPoint2D& image, double* depth = nullptr) const;
 
-  // Takes the place of the former one, which is removed.
+  // Replaces the former result, which is removed.
   void SetResult(ZEOBody* body);
 
   const ZEOMathPlane _Plane;
@@ -93,5 +94,5 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarBasicEngine : public ZEOQDPolyBodyBasicEn
   ZEOListPtrZEODomain _ResultDomains;
 
  private:
-  ZEOQDPolyWorkingObjects _Working;  // the result, until it is taken
+  ZEOQDPolyWorkingObjects _Working;  // the result until it is taken
 };

@@ -11,22 +11,22 @@ class ZEOQDPolyBarChain2D;
 class ZEOQDPolyBodyPart;
 class ZEOVertex;
 
-// Cuts the shells or solids of a polyhedral body with a plane. Where vertices of the body lie in the plane, the wires
-// end their edges at them. Edges of the body that lie in the plane belong to the section, too, as copies; where shells
-// touch each other there, each line of them once.
+// Cuts the shells or solids of a polyhedral body with a plane. Where vertices of the body lie in the plane, the edges
+// of the wires end. Edges of the body that lie in the plane belong to the section, too, as copies; where shells touch
+// each other there, each line is included once.
 class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasicEngine {
  public:
-  // Orientation 1: the wires run where the product of the plane's normal and the oriented normal of the faces points;
-  // -1: the other way.
+  // With orientation 1, the wires run in the direction of the cross product of the plane's normal and the oriented
+  // normal of the faces, with -1 in the opposite one.
   ZEOQDPolyPlaneSectionEngine(ZEOGeoPolyFactory& factory, ZEOBody& body, ZEOSoftwareConfiguration* configuration,
                               const ZEOMathPlane& plane, short orientation);
 
-  // Many sections of one body take turns with it, so that the boxes of its faces are made once.
+  // Used by several sections of the same body in turn, so that the boxes of its faces are only computed once.
   void SetPart(std::shared_ptr<ZEOQDPolyBodyPart> part) { _Part = std::move(part); }
-  // Takes shells for solids where they have faces in the plane, or touch it in points.
+  // Treats shells as solids where they have faces in the plane, or touch it in points.
   void RequireLinesAlone() { _HasLinesAlone = true; }
-  // 0 also when the plane misses the body; then there is no result. 1 when only the arrangement tells: a solid has
-  // faces in the plane, touches it in points, or holds cells in its matter.
+  // Returns 0, without a result, if the plane misses the body. Returns 1 if only the general arrangement can find the
+  // section: a solid has faces in the plane, touches it in points, or has cells inside its matter.
   HRESULT Run() override;
 
  private:
@@ -49,11 +49,11 @@ class ZEO_OPERATORS_API ZEOQDPolyPlaneSectionEngine : public ZEOQDPolyPlanarBasi
   const bool _IsSolid;
   bool _HasLinesAlone;
   std::shared_ptr<ZEOQDPolyBodyPart> _Part;
-  ZEOMapOfPtrToPtr _SourceOf;   // cell of the polyhedral body -> cell of the input
-  ZEOSetOfPtr _MeetingCells;    // of the input, in the plane: others lie on them or end there
+  ZEOMapOfPtrToPtr _SourceOf;   // by cell of the polyhedral body: cell of the input
+  ZEOSetOfPtr _MeetingCells;    // cells of the input in the plane on which others lie or end
   ZEOSetOfPtr _EdgesInPlane;    // to be copied, in the order of the body
-  ZEOMapOfPtrToPtr _VertexAt;   // by place in the polygon
-  ZEOMapOfPtrToPtr _CutCellOf;  // vertex of the section -> lowest cell of the input there
+  ZEOMapOfPtrToPtr _VertexAt;   // by vertex of the polygon
+  ZEOMapOfPtrToPtr _CutCellOf;  // by vertex of the section: lowest cell of the input there
 
   ZEOQDPolyOrientedCells _Edges;  // of the section
 };

@@ -16,14 +16,14 @@ class ZEOPolyPolygon2D;
 class ZEOSoftwareConfiguration;
 class ZEOSurface;
 
-// Builds planar polyhedral faces between the edges for which the bars of a polygon stand. The attribute of a bar is its
-// edge (as ZEOCell*), that of a vertex the topological vertex there, or the edge inside which it lies. A polygon vertex
-// inside an edge is one of the points of its polyline.
+// Builds planar polyhedral faces between the edges that the bars of a polygon represent. The attribute of a bar is its
+// edge (as ZEOCell*). The attribute of a polygon vertex is the topological vertex there, or the edge inside which it
+// lies, where it is one of the points of the polyline.
 class ZEO_OPERATORS_API ZEOQDPolyWiresPolyFace2D {
  public:
-  // With full edges, those that have the face on both sides become inner edges of it, else they are left out. The
-  // planar surface may be null. An edge that is closed in itself bounds a face only where somebody tells the places of
-  // its points in the polygon.
+  // With full edges, edges that have the face on both sides become inner edges of it; otherwise they are left out. The
+  // planar surface may be null. `getPlace` returns the position of a point in the polygon. Without it, an edge that is
+  // closed in itself can't bound a face.
   ZEOQDPolyWiresPolyFace2D(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
                            ZEOPolyPolygon2D& polygon, bool withFullEdges, ZEOSurface* support,
                            std::function<ZEOMathPoint2D(const ZEOMathPoint&)> getPlace = nullptr)
@@ -34,7 +34,8 @@ class ZEO_OPERATORS_API ZEOQDPolyWiresPolyFace2D {
         _Support(support),
         _GetPlace(std::move(getPlace)) {}
 
-  // Its triangles take the place of the face in the polygon. Null when its border is not made of whole edges.
+  // Builds a face, whose triangles replace the one in the polygon. Returns null if its border doesn't consist of whole
+  // edges.
   ZEOFace* BuildFace(ZEOPolyFace2D& face);
 
  private:

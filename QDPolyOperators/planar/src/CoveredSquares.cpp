@@ -17,8 +17,8 @@ const ZEOPolyExactArithmetic exact(2);
 // ---------------------------------------------------------------------------------------------------------------------
 // Finding
 
-// Quarters squares until they are covered or hold few bars, the largest first. Where bars lie on each other that would
-// never end, so it ends when it becomes as dear as the crossings.
+// Divides squares into quarters until they are covered or contain few bars, beginning with the largest. Where bars
+// overlap, this would never end, so it is stopped when it costs as much as the crossings.
 CoveredSquares::CoveredSquares(ZEOPolyPolygon2D& polygon, double smallest) : _Polygon(polygon) {
   for (ZEOPolyBar2D& bar : polygon.GetBars()) {
     _Bars.push_back({&bar, bar.GetStart()->position, bar.GetEnd()->position});
@@ -41,7 +41,7 @@ CoveredSquares::CoveredSquares(ZEOPolyPolygon2D& polygon, double smallest) : _Po
   }
 }
 
-// How many others a bar crosses, on an average: about as many as pairs cross when each bar is in one.
+// Estimates how many others a bar crosses on average, by counting the crossings in one random pair for each bar.
 std::size_t CoveredSquares::CountCrossings() const {
   std::minstd_rand random;
   std::size_t nbCrossings = 0;
@@ -81,7 +81,7 @@ void CoveredSquares::AddQuarters(const Square& square, std::vector<Square>& squa
   }
 }
 
-// A little outside, too: so no side of a covered square comes close to what the union shows.
+// Includes a margin, so that no side of a covered square comes close to a visible part of the union.
 bool CoveredSquares::IsNear(const Bar& bar, const Square& square) {
   const double reach = 1.25 * square.reach;
   const ZEOMathVector2D half = 0.5 * (bar.end - bar.start), toBar = bar.start + half - square.middle;
@@ -90,8 +90,9 @@ bool CoveredSquares::IsNear(const Bar& bar, const Square& square) {
          std::abs(half ^ toBar) <= reach * (width + height);
 }
 
-// Of the winding number, on a way that leads first along x, then along y. Places count as a little farther right than
-// they are, and still less farther up: so none lies on a bar or level with its end, and all ways to a place agree.
+// Returns the change of the winding number on a path that leads first along x, then along y. All positions are treated
+// as if moved a little to the right, and even less upwards. So none lies on a bar or at the height of its end, and all
+// paths to a position give the same result.
 int CoveredSquares::GetChange(const std::vector<int>& bars, const ZEOMathPoint2D& from,
                               const ZEOMathPoint2D& to) const {
   const ZEOMathPoint2D turn(to.GetX(), from.GetY());
@@ -114,13 +115,13 @@ int CoveredSquares::GetChange(const std::vector<int>& bars, const ZEOMathPoint2D
 // ---------------------------------------------------------------------------------------------------------------------
 // Clearing
 
-// What a bar has in squares beside each other is one way from middle to middle.
+// If a bar passes through several adjacent squares, it is replaced by a single path between their middles.
 HRESULT CoveredSquares::ClearPolygon() {
   if (_Squares.empty()) return S_OK;
   for (Square& square : _Squares) _Polygon.AddVertex(square.middle, square.vertex);
   const std::vector<Passage> passages = FindPassages();
-  ZEOPolyBar2D* rest = nullptr;     // of the bar, from the last square on
-  ZEOPolyVertex2D* last = nullptr;  // of the way
+  ZEOPolyBar2D* rest = nullptr;     // the remaining part of the bar, from the last square on
+  ZEOPolyVertex2D* last = nullptr;  // the last vertex of the path
   for (std::size_t k = 0; k < passages.size(); ++k) {
     const auto& [number, square, from, to] = passages[k];
     const Bar& bar = _Bars[number];
@@ -144,7 +145,7 @@ HRESULT CoveredSquares::ClearPolygon() {
   return S_OK;
 }
 
-// In the order of each bar.
+// Returns the passages of each bar in order.
 std::vector<CoveredSquares::Passage> CoveredSquares::FindPassages() const {
   std::vector<Passage> passages;
   for (int square = 0; square < std::ssize(_Squares); ++square) {
@@ -168,7 +169,8 @@ std::vector<CoveredSquares::Passage> CoveredSquares::FindPassages() const {
   return passages;
 }
 
-// Whether a bar goes over a common side from one square into the next. The line between their middles does, too.
+// Returns whether a bar passes from one square to the next through a common side. The line between their middles then
+// does, too.
 bool CoveredSquares::AreBeside(const Passage& passage, const Passage& next) const {
   if (passage.bar != next.bar) return false;
   const Square &square = _Squares[passage.square], &other = _Squares[next.square];
@@ -178,7 +180,7 @@ bool CoveredSquares::AreBeside(const Passage& passage, const Passage& next) cons
   return shorter < reach - rounding && longer < reach + rounding;
 }
 
-// At a share of its length. The rest goes on from there.
+// Divides the bar at a fraction of its length. `rest` becomes the second part.
 HRESULT CoveredSquares::Divide(const Bar& bar, double share, ZEOPolyBar2D*& rest) {
   ZEOPolyVertex2D* vertex = nullptr;
   _Polygon.AddVertex(bar.start + share * (bar.end - bar.start), vertex);
@@ -193,7 +195,7 @@ void CoveredSquares::AddLink(const ZEOPolyVertex2D& start, const ZEOPolyVertex2D
   }
 }
 
-// One bar for all links between two vertices, and none where they cancel.
+// Adds a single bar for all links between two vertices, and none if they cancel each other.
 HRESULT CoveredSquares::MakeLinks() {
   const auto getEnds = [](const Link& link) { return std::pair(link.start, link.end); };
   std::ranges::sort(_Links, {}, getEnds);

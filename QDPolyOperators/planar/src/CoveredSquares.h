@@ -4,14 +4,15 @@
 
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
 
-// Squares inside what the loops of a polygon cover together. Nothing in them shows in the union, but bars that cross
-// there cost as much as others. So all bars that enter a square are led over its middle, where they meet in one vertex.
+// Squares inside the area that the loops of a polygon cover together. Nothing in them is visible in the union, but bars
+// that cross there cost as much time as others. So all bars that enter a square are led through its middle, where they
+// meet in one vertex.
 class CoveredSquares {
  public:
-  // Finds squares down to this size, and none where bars hardly cross.
+  // Finds squares down to this size, and none if bars hardly cross.
   CoveredSquares(ZEOPolyPolygon2D& polygon, double smallest);
 
-  // Winding numbers stay as they are outside the squares, and different from 0 inside.
+  // Outside the squares, winding numbers don't change. Inside, they stay different from 0.
   HRESULT ClearPolygon();
 
  private:
@@ -21,17 +22,17 @@ class CoveredSquares {
   };
   struct Square {
     ZEOMathPoint2D middle;
-    double reach;                // from the middle to the sides
+    double reach;                // half the length of a side
     int windingNumber = 0;       // of the middle
-    std::vector<int> bars = {};  // that come near
+    std::vector<int> bars = {};  // bars that come near
     ZEOPolyVertex2D* vertex = nullptr;
   };
-  // A bar is in a square from one share of its length to another.
+  // A bar lies in a square between these two fractions of its length.
   struct Passage {
     int bar, square;
     double from, to;
   };
-  // A bar to be, between the ranks of two vertices.
+  // A bar to be added, between the vertices with these ranks.
   struct Link {
     int start, end, weight;
   };

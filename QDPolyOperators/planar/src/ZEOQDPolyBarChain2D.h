@@ -6,8 +6,8 @@
 
 struct ZEOPolyWire2D;
 
-// A wire of a polygon on its way to become edges: bar i runs between vertex i and the next one, along the chain or
-// against it. A closed chain ends with its first vertex.
+// A wire of a polygon that is being divided into edges. Bar i connects vertex i with the next one, along the chain or
+// against it. In a closed chain, the last vertex is the first one again.
 class ZEOQDPolyBarChain2D {
  public:
   explicit ZEOQDPolyBarChain2D(const ZEOPolyWire2D& wire);
@@ -19,9 +19,9 @@ class ZEOQDPolyBarChain2D {
   bool IsClosed() const { return vertices.front() == vertices.back(); }
   bool RunsAlong(int bar) const { return bars[bar]->GetStart() == vertices[bar]; }
 
-  // The vertices at which the edges end, in ascending order; the first edge starts at vertex 0. Edges end where the cut
-  // rule says so, given the bars before and after a vertex. A closed chain is turned to begin there, and becomes two
-  // edges at least: a face needs a border of several.
+  // Returns the vertices at which the edges end, in ascending order; the first edge begins at vertex 0. `isCut` decides
+  // where edges end, given the bars before and after a vertex. A closed chain is rotated to begin at such a vertex, and
+  // gets at least two edges, because the border of a face needs several.
   template <class IsCut>
   std::vector<int> FindEndsOfEdges(IsCut isCut) {
     if (IsClosed() && !IsBranch(vertices[0]) && !isCut(bars.back(), vertices[0], bars[0])) {

@@ -9,8 +9,8 @@
 
 namespace {
 
-// Of an unrolled border: what a rectangle around it has beside it, in steps of what nobody can tell from nothing, and
-// what it encloses.
+// Returns two sizes of an unrolled border: the part of its bounding rectangle that lies outside it, in multiples of
+// `step`, below which differences are meaningless, and the area that it encloses.
 std::pair<double, double> GetSizes(const std::vector<ZEOMathPoint2D>& unrolled, double step) {
   const double area = std::abs(ZEOMathGetArea(unrolled));
   const auto [left, right] = std::ranges::minmax(unrolled, {}, &ZEOMathPoint2D::GetX);
@@ -33,14 +33,14 @@ std::optional<ZEOQDPolyBentSheet> ZEOQDPolyBentSheet::FindInside(std::span<const
     const ZEOMathVector leg = border[k] - border[start];
     if (k + 1 < border.size() && leg.IsParallel(border[k + 1] - border[k])) continue;
     start = k;
-    // Legs that are much shorter than the sheet is wide don't tell how it is folded.
+    // Legs that are much shorter than the width of the sheet don't determine its folds.
     if (100 * leg.Norm() * length <= area.Norm()) continue;
-    // Seen along its folds, the sheet is a line, and its border encloses nothing.
+    // As seen along its folds, the sheet is a line, and its border encloses no area.
     if (std::abs(area * leg) > resolution * length * leg.Norm()) continue;
     ZEOQDPolyBentSheet sheet(border[0], ZEOMathDirection(leg));
     const Places unrolled = sheet.Unroll(border, resolution);
     if (!sheet.SetCorners(border, unrolled, resolution)) continue;
-    if (sheet.IsFlat(resolution)) return {};  // So it is along all other legs.
+    if (sheet.IsFlat(resolution)) return {};  // it is then flat for all other legs, too
     const std::pair<double, double> sizes = GetSizes(unrolled, resolution * length);
     if (found && sizes >= least) continue;
     found = sheet;
@@ -49,8 +49,8 @@ std::optional<ZEOQDPolyBentSheet> ZEOQDPolyBentSheet::FindInside(std::span<const
   return found;
 }
 
-// The way over the sheet, and the height along its folds. At an end of the sheet, the border goes back over the same
-// corners. Short bars of round corners count together, as soon as they leave the fold.
+// Returns the distance over the sheet and the height along its folds. At an end of the sheet, the border turns back
+// over the same corners. Short bars of round corners are added up until they leave the fold.
 ZEOQDPolyBentSheet::Places ZEOQDPolyBentSheet::Unroll(std::span<const ZEOMathPoint> border, double resolution) const {
   Places unrolled = {{0, _AcrossFolds.GetSignedDistance(border[0])}};
   ZEOMathPoint2D last = _AcrossFolds.Project(border[0]);
@@ -70,8 +70,8 @@ ZEOQDPolyBentSheet::Places ZEOQDPolyBentSheet::Unroll(std::span<const ZEOMathPoi
   return unrolled;
 }
 
-// No when the border doesn't come back to its start, or when two of its points are not as far apart as the way between
-// them is long: then they lie on different sheets.
+// Returns false if the border doesn't return to its start, or if the distance between two of its points differs from
+// that over the sheet: the points then lie on different sheets.
 bool ZEOQDPolyBentSheet::SetCorners(std::span<const ZEOMathPoint> border, const Places& unrolled, double resolution) {
   if (std::abs(unrolled.back().GetX()) > resolution) return false;
   for (std::size_t k = 0; k < border.size(); ++k) {
@@ -91,11 +91,11 @@ bool ZEOQDPolyBentSheet::SetCorners(std::span<const ZEOMathPoint> border, const 
   return true;
 }
 
-// Then a plane in its middle is as near to all of it as the resolution.
+// The sheet counts as flat if the distance of all its points from a plane in its middle is within the resolution.
 bool ZEOQDPolyBentSheet::IsFlat(double resolution) const {
   const ZEOMathPoint& first = _Corners.front().place;
   const ZEOMathVector across = _Corners.back().place - first;
-  double lowest = 0, highest = 0;  // times the width
+  double lowest = 0, highest = 0;  // multiplied by the width
   for (const Corner& corner : _Corners) {
     const double height = (across ^ (corner.place - first)) * _AcrossFolds.GetNormal();
     lowest = std::min(lowest, height);

@@ -5,8 +5,8 @@
 
 #include "WQ2CLAMP/ZEOSmallVector.h"
 
-// A few numbers above 0 in ascending order, each with a value. Most sets have a single member, which needs no memory of
-// its own. Where a member comes again, COMBINE makes one of both values.
+// A table of a few positive numbers in ascending order, each with a value. Most tables have a single member and need no
+// additional memory. If a member is inserted again, COMBINE computes its new value from both.
 template <class Value, Value (*COMBINE)(Value, Value)>
 class ZEOQDPolyCompactIntTable {
  public:
@@ -15,7 +15,7 @@ class ZEOQDPolyCompactIntTable {
     Value value;
   };
 
-  // 0 stands for no member.
+  // A member 0 is ignored.
   void Insert(int member, Value value) {
     if (member == 0) return;
     Entry* place = std::lower_bound(_Entries.begin(), _Entries.end(), member,
@@ -47,7 +47,7 @@ class ZEOQDPolyCompactIntTable {
 constexpr int ZEOQDPolyAddCounts(int one, int two) { return one + two; }
 constexpr double ZEOQDPolyTakeSmaller(double one, double two) { return std::min(one, two); }
 
-// The edges that run along a bar: how many times, less how many times against it.
+// The edges that run along a bar. The value is how many times they do, minus how many times they run against it.
 class ZEOQDPolyCompactIntCountSet : public ZEOQDPolyCompactIntTable<int, ZEOQDPolyAddCounts> {
  public:
   int GetTotal() const {
@@ -55,13 +55,13 @@ class ZEOQDPolyCompactIntCountSet : public ZEOQDPolyCompactIntTable<int, ZEOQDPo
     for (const Entry& entry : *this) total += entry.value;
     return total;
   }
-  // As the other end of the bar sees it.
+  // For the opposite direction of the bar.
   void Flip() {
     for (Entry& entry : _Entries) entry.value = -entry.value;
   }
 };
 
-// The cells behind a vertex, each with its nearest depth.
+// The cells that are projected onto a vertex, each with its smallest depth.
 class ZEOQDPolyCompactIntDepthSet : public ZEOQDPolyCompactIntTable<double, ZEOQDPolyTakeSmaller> {
  public:
   bool GetDepth(int member, double& depth) const {
@@ -71,7 +71,7 @@ class ZEOQDPolyCompactIntDepthSet : public ZEOQDPolyCompactIntTable<double, ZEOQ
     }
     return false;
   }
-  // 0 for an empty set.
+  // Returns 0 for an empty set.
   double GetMaxAbsoluteDepth() const {
     double largest = 0;
     for (const Entry& entry : *this) largest = std::max(largest, std::abs(entry.value));

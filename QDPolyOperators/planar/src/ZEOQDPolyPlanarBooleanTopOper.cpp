@@ -13,7 +13,7 @@
 
 namespace {
 
-// The plane on which all edges of the face were made. Null when there is none.
+// Returns the plane on which all edges of the face were made, or null if there is none.
 ZEOPlane* FindPlaneOfEdges(const ZEOFace& face) {
   ZEOPlane* common = nullptr;
   for (const ZEODomain* loop : face.GetDomains(1)) {
@@ -32,7 +32,7 @@ ZEOPlane* FindPlaneOfEdges(const ZEOFace& face) {
 
 }  // namespace
 
-// The implementation object: finds the common plane and hands the rest to the faces engine.
+// The implementation object: finds the common plane, and leaves the rest to the faces engine.
 class ZEOQDPolyPlanarBooleanTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyPlanarBooleanTopExt, "PolyPlanarBoolean")
 
@@ -78,7 +78,7 @@ int ZEOQDPolyPlanarBooleanTopExt::RunOperator() {
   ZEOMathPlane plane;
   ZEOPlane* surface = nullptr;
   if (FindCommonPlane(plane, surface) < 0) return E_FAIL;
-  ZEOQDPolyWorkingObjects working;  // A new plane goes unless the result lies on it.
+  ZEOQDPolyWorkingObjects working;  // removes a new plane unless the result lies on it
   if (!surface) surface = working.Add(_PolyFactory.CreatePlane(plane));
 
   Engine engine(_PolyFactory, _Bodies, GetSoftwareConfiguration(), plane, GetOperation(), options.simplifies);
@@ -97,7 +97,7 @@ ZEOQDPolyPlanarProjectFacesEngine::Operation ZEOQDPolyPlanarBooleanTopExt::GetOp
   return options.type != ZEOBoolUnion && options.isDelta ? Engine::Operation::Delta : Engine::Operation::Union;
 }
 
-// The plane for which a mesh of the body stands, or on which a face was made. Null when there is none.
+// Returns the plane that a mesh of the body represents, or on which a face was made, or null if there is none.
 ZEOPlane* ZEOQDPolyPlanarBooleanTopExt::FindSupport(const ZEOBody& body) {
   for (ZEOCell* cell : body.GetCells(2)) {
     const auto& face = static_cast<const ZEOFace&>(*cell);
@@ -121,7 +121,8 @@ HRESULT ZEOQDPolyPlanarBooleanTopExt::FindPlane(const ZEOBody& body, const ZEOPl
   return dimension == 2 ? S_OK : E_FAIL;
 }
 
-// The first surface that a body brings along, else the plane of the first body. All others must lie in it.
+// Finds the first surface that belongs to one of the bodies, or else the plane of the first body. All others have to
+// lie in it.
 HRESULT ZEOQDPolyPlanarBooleanTopExt::FindCommonPlane(ZEOMathPlane& plane, ZEOPlane*& surface) {
   const auto refuse = [this](const ZEOBody& body) {
     return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", body.GetCells(2));
@@ -135,7 +136,7 @@ HRESULT ZEOQDPolyPlanarBooleanTopExt::FindCommonPlane(ZEOMathPlane& plane, ZEOPl
   for (const ZEOBody* body : _Bodies) {
     if (ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(GetSoftwareConfiguration(), *body,
                                                      Rounding * _Tolerance.ResolutionForLengthTest(), plane)) {
-      continue;  // without asking for its own plane
+      continue;  // its own plane needn't be computed
     }
     ZEOMathPlane other;
     if (FindPlane(*body, FindSupport(*body), other) < 0) return refuse(*body);

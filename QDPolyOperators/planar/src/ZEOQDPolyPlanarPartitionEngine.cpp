@@ -19,13 +19,13 @@
 
 namespace {
 
-// The attribute of each vertex and bar is the cell from which it comes.
+// Returns the cell from which a vertex or bar comes. It is stored as the attribute.
 template <class Element>
 ZEOCell* GetSource(const Element* element) {
   return element ? static_cast<ZEOCell*>(Poly::GetAttribute(element)) : nullptr;
 }
 
-// Traces where wires meet outside their common vertices, and keeps the cells that do.
+// Traces where wires meet outside their common vertices, and collects the cells that do.
 class PolygonPartitionObserver2D : public ZEOQDPolyPlanarEngineObserver2D {
  public:
   HRESULT PrepareToMergeVertices(ZEOPolyVertex2D* kept, ZEOPolyVertex2D* merged) override {
@@ -81,7 +81,7 @@ HRESULT ZEOQDPolyPlanarPartitionEngine::Run() {
   return S_OK;
 }
 
-// New edges between the same vertices.
+// The copy has new edges between the same vertices.
 ZEOBody* ZEOQDPolyPlanarPartitionEngine::CopyWires() {
   ZEOBody& original = GetInputBody();
   ZEOBody* copy = ZEOTopTools::CreateBodyWithTheSameTypeOf(original);
@@ -114,7 +114,7 @@ bool ZEOQDPolyPlanarPartitionEngine::ProjectPoint2D(const ZEOMathPoint& point, Z
   return true;
 }
 
-// Each topological vertex becomes one vertex; bars run along the wires.
+// Each topological vertex becomes one vertex of the polygon. Bars have the direction of their wire.
 HRESULT ZEOQDPolyPlanarPartitionEngine::FillPolygon() {
   ZEOMapOfPtrToPtr vertexOf;
   const auto addVertex = [&](const ZEOMathPoint& point, ZEOCell* source) {
@@ -161,7 +161,7 @@ HRESULT ZEOQDPolyPlanarPartitionEngine::FillPolygon() {
   return S_OK;
 }
 
-// Without a tolerance, near places stay apart: only wires that really cross or touch are refused.
+// Without a tolerance, close positions aren't merged, so that only wires that really cross or touch are refused.
 HRESULT ZEOQDPolyPlanarPartitionEngine::Overlay() {
   ZEOPolyPolygonOverlayOptions2D options;
   options.SetSoftwareConfiguration(_Configuration.Get());
@@ -176,7 +176,7 @@ HRESULT ZEOQDPolyPlanarPartitionEngine::Overlay() {
   return E_FAIL;
 }
 
-// Copies have the vertices of the caller's wires, and edges of their own in the same order.
+// The copies have the same vertices as the caller's wires, and their own edges in the same order.
 void ZEOQDPolyPlanarPartitionEngine::SetCellsThatMeet(const ZEOListPtrZEOCell& sources) {
   ZEOListPtrZEOCell edges, vertices;
   for (ZEOCell* source : sources) {
@@ -215,7 +215,7 @@ void ZEOQDPolyPlanarPartitionEngine::ReadBorder(Region& region) {
   }
 }
 
-// Breadth first, from the outside.
+// Breadth-first search from the outside.
 void ZEOQDPolyPlanarPartitionEngine::ComputeDepths() {
   std::vector<std::vector<Region*>> neighbours(_Regions.size());
   std::vector<Region*> reached;
@@ -250,7 +250,7 @@ void ZEOQDPolyPlanarPartitionEngine::SelectRegions() {
   }
 }
 
-// 1 when there is none.
+// Returns 1 if there is none.
 HRESULT ZEOQDPolyPlanarPartitionEngine::BuildFaces() {
   const auto getPlace = [this](const ZEOMathPoint& point) {
     ZEOMathPoint2D place;
@@ -293,8 +293,8 @@ void ZEOQDPolyPlanarPartitionEngine::SetSides() {
   }
 }
 
-// Tells of the wires that are no border of a face: their edges are gone, unless they stay as inner edges, and so are
-// the free ends of the original wires.
+// Reports the wires that aren't the border of a face. Their edges are deleted unless they are kept as inner edges, and
+// so are the free ends of the original wires.
 void ZEOQDPolyPlanarPartitionEngine::ReportWires() const {
   ZEOListPtrZEOGeometry deletedEdges;
   ZEOSetOfPtr innerEnds;

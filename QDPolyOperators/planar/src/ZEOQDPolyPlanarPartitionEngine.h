@@ -9,16 +9,19 @@
 class ZEOQDPolyBentSheet;
 
 struct ZEOQDPolyPlanarPartitionOptions {
-  short orientation = 1;  // of all faces against the plane; -1 exchanges the sides of the wires, too
-  short wireSide = 2;     // 1: only faces that have all their wires on their border on the left side; -1: on the right
-  int faceSelection =
-      0;  // 0: all faces; 1: those that touch the outside; 2: these, those in the holes of their holes …
-  bool keepsEdges = false;                    // The faces get the edges of the wires, else copies.
-  bool keepsFullEdges = false;                // Wires that end in a face, or lie loose in it, stay as inner edges.
-  const ZEOQDPolyBentSheet* sheet = nullptr;  // on which the wires lie, not in the plane
+  short orientation = 1;  // of all faces relative to the plane; -1 also exchanges the sides of the wires
+  // With 1, only faces on the left of all wires on their border, with -1 only those on the right.
+  short wireSide = 2;
+  // 0: all faces; 1: those that touch the outside; 2: also those in the holes of their holes, and so on.
+  int faceSelection = 0;
+  bool keepsEdges = false;  // whether the faces use the edges of the wires, not copies
+  // Whether wires that end in a face, or lie loose in it, are kept as inner edges.
+  bool keepsFullEdges = false;
+  const ZEOQDPolyBentSheet* sheet = nullptr;  // the sheet on which the wires lie instead of the plane
 };
 
-// Cuts a plane along wires into faces. The wires lie in the plane and meet in common vertices only, or the run fails.
+// Divides a plane into faces along wires. The run fails unless the wires lie in the plane and only meet in common
+// vertices.
 class ZEOQDPolyPlanarPartitionEngine : public ZEOQDPolyPlanarBasicEngine {
  public:
   ZEOQDPolyPlanarPartitionEngine(ZEOGeoPolyFactory& factory, ZEOBody& wires, ZEOSoftwareConfiguration* configuration,
@@ -27,25 +30,26 @@ class ZEOQDPolyPlanarPartitionEngine : public ZEOQDPolyPlanarBasicEngine {
 
   HRESULT Run() override;
 
-  // After the run: each wire of the body with the faces on both sides of it, null where none was kept.
+  // After the run: each wire of the body, with the faces on both sides of it. They are null where no face was kept.
   struct Sides {
     ZEODomain* wire;
     ZEOFace* left = nullptr;
     ZEOFace* right = nullptr;
   };
   const std::vector<Sides>& GetSides() const { return _Sides; }
-  // After a failure: the edges of the body that meet others outside common vertices, else the vertices that do.
+  // After a failure, returns the edges of the body that meet others outside common vertices, or else the vertices that
+  // do.
   const ZEOListPtrZEOCell& GetCellsThatMeet() const { return _CellsThatMeet; }
 
  private:
   // A face of the polygon.
   struct Region {
     ZEOPolyFace2D* face2D;
-    int depth = 0;  // 1 when it touches the outside, 2 when it touches such a region …
+    int depth = 0;  // 1 if it touches the outside, 2 if it touches such a region, and so on
     bool isSelected = true;
     ZEOFace* face = nullptr;
   };
-  // An edge as its wire runs, with the regions beside it; null for the outside.
+  // An edge in the direction of its wire, with the regions beside it; null is the outside.
   struct WireEdge {
     int wire;  // from 0
     Region* left = nullptr;
@@ -70,9 +74,9 @@ class ZEOQDPolyPlanarPartitionEngine : public ZEOQDPolyPlanarBasicEngine {
   std::vector<Sides> _Sides;
   ZEOListPtrZEOCell _CellsThatMeet;
 
-  std::vector<ZEOWire*> _Wires;  // as they are, or their copies
+  std::vector<ZEOWire*> _Wires;  // the original wires or their copies
   std::vector<WireEdge> _Edges;
   ZEOMapOfPtrToInt _RankOfEdge;  // from 1
   std::vector<Region> _Regions;
-  bool _AreOnSurface = true;  // all points of the wires lie on the plane
+  bool _AreOnSurface = true;  // whether all points of the wires lie on the plane
 };

@@ -10,11 +10,11 @@
 #include "framework/ZEOQDPolyLoader.h"
 #include "planar/ZEOQDPolyBentSheet.h"
 
-// The implementation object: hands everything to the partition engine.
+// The implementation object: leaves everything to the partition engine.
 class ZEOQDPolyPlanarPartitionTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyPlanarPartitionTopExt, "PolyPlanarPartition")
 
-  // Of surface and body at most one is there, and stands for the plane.
+  // At most one of `surface` and `planarBody` is set. It represents the plane.
   ZEOQDPolyPlanarPartitionTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& wires,
                                  const ZEOMathPlane& plane, ZEOPlane* surface, ZEOBody* planarBody)
       : ZEOQDPolyOperTopExt(factory, topData),
@@ -186,7 +186,7 @@ ZEOQDPolyPlanarPartitionTopOper* ZEOCreatePolyPlanarPartitionTopOper(ZEOGeoFacto
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyPlanarPartition(ZEOKVXStream& stream, short level,
                                                                         short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
-  // The kind under which the wires were recorded tells whether their edges are kept.
+  // The kind of input as which the wires were recorded determines whether their edges are kept.
   const bool keepsEdges = loader.GetChangedInputs().Size() > 0;
   ZEOBody* wires = keepsEdges ? loader.GetChangedInput<ZEOBody>(1) : loader.GetReadInput<ZEOBody>(1);
   const int position = keepsEdges ? 1 : 2;

@@ -80,8 +80,8 @@ HRESULT ZEOQDPolyPlanarProjectPointsEngine::ReadPoints() {
   return _Points.empty() ? E_FAIL : S_OK;
 }
 
-// Points come together when a chain of near ones leads from one to the other. First the classes of several points, each
-// where its first pair (i, j) comes in ascending order, then the others.
+// Groups points that are connected by chains of close points. Classes of several points come first, sorted by their
+// first pair (i, j), followed by single points.
 std::vector<ZEOQDPolyPlanarProjectPointsEngine::Class> ZEOQDPolyPlanarProjectPointsEngine::FindClasses() {
   const double tolerance = std::max(_Options.mergeTolerance.value_or(0), _Tolerance.ResolutionForLengthTest());
   std::vector<int> byU(_Points.size());
@@ -122,7 +122,7 @@ std::vector<ZEOQDPolyPlanarProjectPointsEngine::Class> ZEOQDPolyPlanarProjectPoi
   return classes;
 }
 
-// Those within the limit. At the very limit only a lone point is.
+// Returns the points within the limit. A point exactly at the limit only counts if it is alone in its class.
 ZEOQDPolyPlanarProjectPointsEngine::Class ZEOQDPolyPlanarProjectPointsEngine::KeepNearPoints(const Class& members,
                                                                                              int number) const {
   const double limit = _Options.maxDistance + _Tolerance.ResolutionForLengthTest();
@@ -151,7 +151,7 @@ ZEOQDPolyPlanarProjectPointsEngine::Class ZEOQDPolyPlanarProjectPointsEngine::Ke
   return kept;
 }
 
-// In the middle of the images of those that are near enough.
+// Creates the image in the middle of the images of all points that are near enough.
 void ZEOQDPolyPlanarProjectPointsEngine::AddImage(const Class& members, int number) {
   const Class kept = KeepNearPoints(members, number);
   if (kept.empty()) return;

@@ -8,28 +8,28 @@
 class ZEOVertex;
 
 struct ZEOQDPolyPlanarProjectOptions {
-  // How points travel to the plane: on rays from a view point, else along a direction, else along the normal.
+  // How points are projected: on rays from the view point, or else along the direction, or else along the normal.
   std::optional<ZEOMathPoint> viewPoint;
   std::optional<ZEOMathDirection> direction;
 
-  bool liesOnReferenceFace = false;  // Cells of the result are linked to the reference face.
+  bool liesOnReferenceFace = false;  // whether cells of the result refer to the reference face
   int journalType = ZEOKVXJournal::Creation;
   bool computesDistances = false;
-  bool hasMaxDistance = false;  // What lies farther from the plane, on its way there, is left out.
+  bool hasMaxDistance = false;  // whether parts farther from the plane than `maxDistance` are left out
   double maxDistance = -1.0;
   std::optional<double> mergeTolerance;  // in place of the resolution
 
   // For wires and loops only.
-  bool optimizes = true;              // Points that carry no shape are removed from the result.
-  bool countsEvents = false;          // Events are counted by what they did to the sources.
-  bool isNonTolerant = false;         // Near places stay apart.
-  std::optional<double> sweepFactor;  // A first overlay joins what is nearer than so many resolutions.
+  bool optimizes = true;              // whether points that carry no shape are removed from the result
+  bool countsEvents = false;          // whether events are counted by their effect on the sources
+  bool isNonTolerant = false;         // whether close positions stay separate
+  std::optional<double> sweepFactor;  // a first overlay merges what is closer than this many resolutions
 };
 
 // Base of the engines that project a body onto a plane.
 class ZEOQDPolyPlanarProjectEngine : public ZEOQDPolyPlanarBasicEngine {
  public:
-  // One for each domain of the result, when they were asked for.
+  // Returns the distance of each domain of the result, if distances were requested.
   const ZEORawColldouble& GetDistances() const { return _Distances; }
 
  protected:
@@ -37,14 +37,14 @@ class ZEOQDPolyPlanarProjectEngine : public ZEOQDPolyPlanarBasicEngine {
                                const ZEOMathPlane& plane, const ZEOQDPolyPlanarProjectOptions& options)
       : ZEOQDPolyPlanarBasicEngine(factory, body, configuration, plane), _Options(options) {}
 
-  // A point has no image when its ray misses the plane, or when the plane lies behind the viewer. The point is the
-  // image plus the depth times the direction.
+  // A point has no image if its ray misses the plane, or if the plane lies behind the viewer. The point is its image
+  // plus `depth` times the direction.
   bool ProjectPoint2D(const ZEOMathPoint& point, ZEOMathPoint2D& image, double* depth = nullptr) const override;
-  // In which the point travels.
+  // Returns the direction in which the point is projected.
   ZEOMathDirection GetProjectionDirection(const ZEOMathPoint& point) const;
 
   ZEOVertex* CreateResultVertex(const ZEOMathPoint2D& place) const;
-  // Modifications by several sources become absorptions; creations come from the reference face, too.
+  // Modifications with several sources are reported as absorptions. Creations also have the reference face as a source.
   void Report(ZEOListPtrZEOGeometry sources, ZEOGeometry& image, int type, ZEOKVXJournalInfo* info = nullptr) const;
   int GetJournalType(int nbSources) const {
     const bool isAbsorption = _Options.journalType == ZEOKVXJournal::Modification && nbSources > 1;
@@ -55,14 +55,14 @@ class ZEOQDPolyPlanarProjectEngine : public ZEOQDPolyPlanarBasicEngine {
   ZEORawColldouble _Distances;
 };
 
-// Projects lone vertices. Those whose images are near each other have one common image, in their middle.
+// Projects lone vertices. If several images are close to each other, they are replaced by one in their middle.
 class ZEOQDPolyPlanarProjectPointsEngine : public ZEOQDPolyPlanarProjectEngine {
  public:
   ZEOQDPolyPlanarProjectPointsEngine(ZEOGeoPolyFactory& factory, ZEOBody& body, ZEOSoftwareConfiguration* configuration,
                                      const ZEOMathPlane& plane, const ZEOQDPolyPlanarProjectOptions& options)
       : ZEOQDPolyPlanarProjectEngine(factory, body, configuration, plane, options) {}
 
-  // 0 also when all are too far away; then there is no result.
+  // Returns 0, without a result, if all points are too far away.
   HRESULT Run() override;
 
  private:

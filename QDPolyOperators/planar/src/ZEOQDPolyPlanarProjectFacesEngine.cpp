@@ -30,7 +30,7 @@ void ForEachTriangle(const ZEOFace& face, Visit visit) {
   }
 }
 
-// The middle of the largest triangle.
+// Returns the middle of the largest triangle.
 ZEOMathPoint GetInnerPoint(const ZEOFace& face) {
   ZEOMathPoint middle;
   double largest = -1;
@@ -43,7 +43,7 @@ ZEOMathPoint GetInnerPoint(const ZEOFace& face) {
   return middle;
 }
 
-// Tells which points of its plane a triangle covers, give or take the tolerance.
+// Tests which points of its plane a triangle covers, within a tolerance.
 class TriangleCover {
  public:
   TriangleCover(const Triangle& corners, const ZEOMathVector& normal, double tolerance) : _Corners(corners) {
@@ -66,11 +66,11 @@ class TriangleCover {
 
  private:
   const Triangle& _Corners;
-  ZEOMathVector _Left[3];  // square to the sides, and as long
+  ZEOMathVector _Left[3];  // perpendicular to the sides, with the same lengths
   double _Reach[3];
 };
 
-// For each point the numbers, from 1, of the faces that cover it. They lie in one plane.
+// Returns for each point the numbers, from 1, of the faces that cover it. All of them lie in one plane.
 std::vector<ZEORawCollint> FindFacesAt(const std::vector<ZEOMathPoint>& points, const ZEOListPtrZEOCell& faces,
                                        const ZEOMathVector& normal, double tolerance) {
   std::vector<ZEOMathBox> places;
@@ -96,7 +96,7 @@ std::vector<ZEORawCollint> FindFacesAt(const std::vector<ZEOMathPoint>& points, 
 
 bool HasOneFace(const ZEOBody* body) { return body->GetCells(2).Size() == 1; }
 
-// Cells that belong to no body yet. Unless they are taken, they go in the end, the newest first.
+// Cells that don't belong to a body yet. The destructor removes those that weren't taken, beginning with the newest.
 struct LooseCells {
   explicit LooseCells(ZEOGeoPolyFactory& factory) : factory(factory) {}
   ~LooseCells() {
@@ -144,10 +144,10 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The operands
 
-// That of the first body, or what all have in common. Empty when it may be anywhere, and where the outlines of whole
-// bodies are needed.
+// Returns the box of the first body, or what the boxes of all bodies have in common. It is empty if the result may be
+// anywhere, or if the outlines of whole bodies are needed.
 ZEOMathBox ZEOQDPolyPlanarProjectFacesEngine::FindPlaceOfResult() const {
-  constexpr double Margin = 10;  // Snapping moves nothing so far.
+  constexpr double Margin = 10;  // snapping moves nothing this far
   ZEOMathBox place;
   const bool isIntersection = _Operation == Operation::Intersection;
   if (!_KeepsInnerEdges || !(isIntersection || _Operation == Operation::Removal)) return place;
@@ -194,7 +194,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::AddFace(ZEOFace& face, int body, cons
   return AddOperandFace(edges, orientations, (sense == 1) != isTakenAway);
 }
 
-// Below 0 when the face looks away from where the plane's normal points.
+// Returns the area of the face, which is negative if its normal points against that of the plane.
 double ZEOQDPolyPlanarProjectFacesEngine::GetArea(const ZEOFace& face) const {
   double area = 0;
   ForEachTriangle(face, [&](const Triangle& corners) {
@@ -233,7 +233,7 @@ void ZEOQDPolyPlanarProjectFacesEngine::FindBorders() {
   for (OperandEdge& edge : _OperandEdges) edge.isBorder = !(getBodies(edge.left) == getBodies(edge.right));
 }
 
-// Adds, so many times, what the left side of the edge has more of than its right side.
+// Adds `nbTimes` what covers the left side of the edge, and subtracts as often what covers its right side.
 void ZEOQDPolyPlanarProjectFacesEngine::AddBorder(const OperandEdge& edge, int nbTimes, Cover& cover) const {
   const auto add = [&cover](int number, int count) {
     const auto place = std::ranges::lower_bound(cover, number, {}, &Cover::value_type::first);
@@ -283,7 +283,7 @@ bool ZEOQDPolyPlanarProjectFacesEngine::IsSelected(const Cover& cover) const {
   return bodies.Size() == 1 && (_Operation == Operation::Delta || bodies[1] == 1);
 }
 
-// Goes from region to region over the bars between them. It begins outside, where nothing is covered.
+// Spreads from region to region across the bars between them, beginning outside, where nothing is covered.
 void ZEOQDPolyPlanarProjectFacesEngine::FindCovers() {
   std::vector<const ZEOPolyFace2D*> reached{ZEOPolyFaceIter2D(_Polygon).Next()};
   _CoverOf[reached[0]] = {};
@@ -307,7 +307,7 @@ void ZEOQDPolyPlanarProjectFacesEngine::FindCovers() {
         }
         place->second = _CoverOf[reached[k]];
         for (const auto& [edge, count] : *_Sources.GetSet(bar)) {
-          // The bars of an edge began with the sense and the weight of its sum.
+          // The bars of an edge were created with the orientation and the weight of its sum.
           const int sum = _Sources.GetMultiplicity(edge), nbTimes = sum == 0 ? count : count / sum;
           AddBorder(GetOperandEdge(*_Sources.GetEdge(edge)), isOnLeft ? -nbTimes : nbTimes, place->second);
         }
@@ -320,7 +320,7 @@ void ZEOQDPolyPlanarProjectFacesEngine::FindCovers() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The result
 
-// Those with one face of the result.
+// Returns the edges with a single face of the result.
 std::vector<const ZEOQDPolyPlanarProjectFacesEngine::ResultEdge*> ZEOQDPolyPlanarProjectFacesEngine::FindFreeEdges()
     const {
   std::vector<const ResultEdge*> freeEdges;
@@ -337,7 +337,7 @@ std::vector<const ZEOQDPolyPlanarProjectFacesEngine::ResultEdge*> ZEOQDPolyPlana
   return freeEdges;
 }
 
-// From here on the polygon names the cells of the result in place of their sources.
+// From here on, the attributes of the polygon are the cells of the result, not their sources.
 void ZEOQDPolyPlanarProjectFacesEngine::SetAttributes() const {
   for (const ResultEdge& edge : _Edges) {
     ZEOCell* const cell = edge.edge;
@@ -379,7 +379,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::BuildFaces() {
   return S_OK;
 }
 
-// Where most of the body looks away from the plane's normal.
+// Returns whether the normals of most of the body's area point against that of the plane.
 bool ZEOQDPolyPlanarProjectFacesEngine::LooksDown(const ZEOBody& body) const {
   double area = 0;
   for (const ZEODomain* shell : body.GetDomains(2)) {
@@ -416,7 +416,7 @@ ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetFacesBeside(const OperandEdg
   return faces;
 }
 
-// Between faces that lie side by side in their bodies.
+// Returns whether the edge lies between adjacent faces of the same bodies.
 bool ZEOQDPolyPlanarProjectFacesEngine::IsInnerEdge(const OperandEdge& edge) const {
   return !edge.isBorder && (edge.left.Size() > 1 || !(edge.left == edge.right));
 }
@@ -451,8 +451,8 @@ void ZEOQDPolyPlanarProjectFacesEngine::ReportFace(ZEOFace& face, const ZEORawCo
   _Journal->Report(type, sources, {&face});
 }
 
-// Where the operation alone tells: all faces for a single face of a union, the only face of the first body for what is
-// left of it, the only faces of all bodies for what they have in common.
+// Returns the sources if they follow from the operation alone: all faces for the single face of a union, the only face
+// of the first body for a removal, the only faces of all bodies for an intersection. Otherwise the list is empty.
 ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetKnownSources() const {
   ZEORawCollint all, single;
   for (int number = 1; number <= std::ssize(_OperandFaces); ++number) all.Append(number);
@@ -467,7 +467,7 @@ ZEORawCollint ZEOQDPolyPlanarProjectFacesEngine::GetKnownSources() const {
   return single;
 }
 
-// The faces from which each face of the result comes: those that cover it, or a part of it where faces become one.
+// Returns the source faces of each face of the result: those that cover it or, if faces are merged, a part of it.
 std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() const {
   ZEOListPtrZEOCell operands;
   for (const OperandFace& operand : _OperandFaces) operands.Append(operand.face);
@@ -479,7 +479,7 @@ std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() cons
     return points;
   };
   std::vector<ZEORawCollint> sources(faces.Size());
-  if (_KeepsInnerEdges) {  // Each face is one region.
+  if (_KeepsInnerEdges) {  // each face is one region
     ZEOMapOfPtrToInt rankOf;
     for (int rank = 1; rank <= faces.Size(); ++rank) rankOf.Insert(faces[rank], rank);
     for (const auto& [bar, isOnLeft, ofRegion] : _SelectedRegions) {
@@ -492,7 +492,7 @@ std::vector<ZEORawCollint> ZEOQDPolyPlanarProjectFacesEngine::FindSources() cons
     }
     return sources;
   }
-  if (_Operation == Operation::Union) {  // Each operand lies whole in one face.
+  if (_Operation == Operation::Union) {  // each operand lies in one face as a whole
     const auto facesAt = FindFacesAt(getInnerPoints(operands), faces, _Plane.GetNormal(), resolution);
     for (int operand = 1; operand <= operands.Size(); ++operand) {
       for (const int face : facesAt[operand - 1]) sources[face - 1].Append(operand);

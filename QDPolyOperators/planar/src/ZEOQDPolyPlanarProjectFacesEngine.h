@@ -6,46 +6,46 @@
 
 #include "ZEOQDPolyPlanarProjectLoopsEngine.h"
 
-// The Boolean operations on planar faces. All bodies lie in the plane; their faces may look to either side.
+// Computes Boolean operations on planar faces. All bodies lie in the plane; their faces may have either orientation.
 class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngine {
  public:
   enum class Operation { Union, Removal, Intersection, Delta };
 
-  // The removal takes all other bodies from the first one; the delta is what exactly one body covers. Simplified
-  // results have no borders between what lies side by side.
+  // The removal subtracts all other bodies from the first one; the delta is what exactly one body covers. With
+  // `simplifies`, adjacent faces of the result are merged.
   ZEOQDPolyPlanarProjectFacesEngine(ZEOGeoPolyFactory& factory, const ZEOListPtrZEOBody& bodies,
                                     ZEOSoftwareConfiguration* configuration, const ZEOMathPlane& plane,
                                     Operation operation, bool simplifies);
 
-  // 1 when nothing is left.
+  // Returns 1 if nothing is left.
   HRESULT Run() override;
 
  private:
   struct OperandFace {
     ZEOFace* face;
     ZEORawCollint bodies;
-    bool isFar;  // Where it lies, nothing can be selected.
+    bool isFar;  // whether it lies where nothing can be selected
     bool isUsed = false;
   };
   struct OperandEdge {
     ZEOEdge* edge;
     ZEORawCollint left = {}, right = {};  // faces, seen from the tip of the plane's normal
     bool isUsed = false;
-    bool isBorder = false;  // The bodies of the faces on both sides differ.
-    bool isInside = false;  // A part of it lies between regions that are both selected.
+    bool isBorder = false;  // whether the faces on both sides belong to different bodies
+    bool isInside = false;  // whether a part of it lies between two selected regions
   };
 
-  // What lies there, in ascending order, each with how often. With inner edges these are numbers of faces, else of
-  // bodies.
+  // What covers a region, in ascending order, each number with its count. These are numbers of faces if inner edges are
+  // kept, and otherwise of bodies.
   using Cover = std::vector<std::pair<int, int>>;
-  // A region that was selected while inner edges are kept. It is on one side of the bar, also when it has become
+  // A region that was selected while inner edges are kept. It is identified by a bar and a side, because it may become
   // another face of the polygon.
   struct SelectedRegion {
     const ZEOPolyBar2D* bar;
     bool isOnLeft;
     ZEORawCollint faces;
   };
-  // Chooses regions by the bodies that cover them, however often each of them does.
+  // Selects regions by the bodies that cover them, no matter how many times.
   struct Selection : ZEOPolyPolygonWNBuilder2D::WindingRule {
     explicit Selection(ZEOQDPolyPlanarProjectFacesEngine& engine) : engine(engine) {}
     unsigned char Keep(ZEOPolyFace2D* region, int) override { return engine.IsSelected(*region); }
@@ -85,6 +85,6 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
   ZEOMapOfPtrToInt _NumberOfEdge;
   Selection _BySelection{*this};
   std::vector<SelectedRegion> _SelectedRegions;
-  ZEOMapOfPtrToPtr _FaceOf;                                  // of the result, by what it was in the polygon
-  std::unordered_map<const ZEOPolyFace2D*, Cover> _CoverOf;  // regions, before any is merged or removed
+  ZEOMapOfPtrToPtr _FaceOf;                                  // by face of the polygon: face of the result
+  std::unordered_map<const ZEOPolyFace2D*, Cover> _CoverOf;  // by region, before any is merged or removed
 };

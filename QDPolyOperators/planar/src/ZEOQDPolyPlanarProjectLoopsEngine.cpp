@@ -34,11 +34,12 @@ unsigned char ZEOQDPolyPlanarWindingRule::KeepOutside(const ZEOPolyBar2D* bar) {
                                 [&](const auto& source) { return lines.contains(source.member); });
 }
 
-// Only the sum over each edge counts: where two faces share one and lie on different sides, it is no border.
+// Only the sum of the orientations of each edge counts: an edge between two faces that lie on different sides of it
+// isn't a border.
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddOperandFace(const ZEOListPtrZEOEdge& edges,
                                                           const ZEORawCollint& orientations, bool isCounterClockwise) {
   if (orientations.Size() != edges.Size()) return E_FAIL;
-  std::vector<std::pair<const ZEOVertex*, int>> ends;  // as many start at a vertex as end there
+  std::vector<std::pair<const ZEOVertex*, int>> ends;  // as many edges start at a vertex as end there
   ends.reserve(2 * edges.Size());
   for (int i = 1; i <= edges.Size(); ++i) {
     const ZEOEdge* edge = edges[i];
@@ -74,12 +75,12 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddOperandFace(const ZEOListPtrZEOEdg
 
 namespace {
 
-constexpr int FewBars = 300;  // The overlay is done with them soon.
+constexpr int FewBars = 300;  // the overlay is fast with so few
 
 }  // namespace
 
-// The overlay costs what the bars have of crossings, hidden ones too. So where there are many, faces are united with
-// those beside them first, and only their outlines meet all others.
+// The cost of the overlay depends on the number of crossings, including hidden ones. So if there are many bars,
+// adjacent faces are united first, and only their outlines are intersected with all others.
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::FillPolygon() {
   constexpr int ManyBars = 1000;
   int nbBars = 0;
@@ -101,7 +102,7 @@ std::vector<int> ZEOQDPolyPlanarProjectLoopsEngine::FindBorders(int& nbBars) con
   return borders;
 }
 
-// Faces with common edges or vertices are one group.
+// Faces with common edges or vertices form a group.
 std::vector<ZEOQDPolyPlanarProjectLoopsEngine::Group> ZEOQDPolyPlanarProjectLoopsEngine::FindGroups(
     const std::vector<int>& borders) const {
   ZEODisjointSets sets(_NumberOf.Size() + 1);
@@ -133,7 +134,7 @@ std::vector<ZEOQDPolyPlanarProjectLoopsEngine::Group> ZEOQDPolyPlanarProjectLoop
   return groups;
 }
 
-// Each edge once, in the sense and with the weight of its sum.
+// Adds each edge once, with the orientation and the weight of its sum.
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddEdges(ZEOPolyPolygon2D& polygon, const std::vector<int>& edges) {
   ZEOMapOfPtrToPtr vertexOf;
   const auto getVertex = [&](ZEOVertex& source, ZEOPolyVertex2D*& vertex) -> HRESULT {
@@ -163,7 +164,7 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddGroups(ZEOPolyPolygon2D& polygon, 
 
 namespace {
 
-// What the bars come from goes along.
+// The sources of the bars are moved, too.
 void MoveBars(ZEOPolyPolygon2D& from, ZEOPolyPolygon2D& polygon) {
   std::vector<ZEOPolyVertex2D*> vertexOf(from.GetVertices().GetNbRanks());
   for (const ZEOPolyVertex2D& vertex : from.GetVertices()) {
@@ -178,7 +179,7 @@ void MoveBars(ZEOPolyPolygon2D& from, ZEOPolyPolygon2D& polygon) {
   }
 }
 
-// Along the longer side of the room that the groups take.
+// Sorts the groups along the longer side of their common box.
 template <class Groups>
 void SortByPlace(Groups& groups) {
   const auto getX = [](const auto& group) { return group.place.GetX(); };
@@ -194,8 +195,9 @@ void SortByPlace(Groups& groups) {
 
 }  // namespace
 
-// Fills the polygon with the outlines of two halves, each made in the same way. Faces that are seen from behind take
-// away from what others cover: a half that shows any comes as it is.
+// Fills the polygon with the outlines of two halves of the groups, each of which is computed in the same way. Faces
+// that are seen from behind subtract from what others cover, so that a half with such faces is added without being
+// united.
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon, std::span<Group> groups) {
   int nbBars = 0;
   for (const Group& group : groups) nbBars += group.nbBars;
@@ -225,7 +227,7 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::UniteGroups(ZEOPolyPolygon2D& polygon
   return S_OK;
 }
 
-// Faces that hang together may hide each other, like the walls of a comb.
+// Connected faces may hide each other, like the teeth of a comb.
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::ClearCoveredPlaces(ZEOPolyPolygon2D& polygon) {
   constexpr double Smallest = 4.0;
   ZEOQDPolyPlanarProjectObserver2D observer(_Sources);
@@ -243,7 +245,7 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::ClearCoveredPlaces(ZEOPolyPolygon2D& 
 HRESULT ZEOQDPolyPlanarProjectLoopsEngine::RunOverlay(ZEOPolyPolygon2D& polygon,
                                                       const ZEOPolyPolygonOverlayOptions2D& options,
                                                       ZEOPolyPolygonObserver2D& observer) {
-  polygon.SetKeepHoles(1);  // The regions beside the wires need holes, too.
+  polygon.SetKeepHoles(1);  // holes are needed as regions beside the wires
   return ZEOPolyPolygonWNBuilder2D(options, &polygon, &observer, _KeepsInnerEdges ? 3 : 0)
       .Run(_Selection ? *_Selection : _Union);
 }

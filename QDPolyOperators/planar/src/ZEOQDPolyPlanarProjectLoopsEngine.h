@@ -8,8 +8,8 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygonWNBuilder2D.h"
 #include "ZEOQDPolyPlanarProjectWiresEngine.h"
 
-// Keeps whatever any face covers, and lines beside that. As it sees each region before some are merged, it also finds
-// how wide they are.
+// Keeps the regions that any face covers, and lines outside them. Since it sees each region before some are merged, it
+// also computes their widths.
 class ZEOQDPolyPlanarWindingRule : public ZEOPolyPolygonWNBuilder2D::WindingRule {
  public:
   std::set<int> lines;  // numbers of edges
@@ -17,7 +17,7 @@ class ZEOQDPolyPlanarWindingRule : public ZEOPolyPolygonWNBuilder2D::WindingRule
   unsigned char Keep(ZEOPolyFace2D* region, int windingNumber) override;
   unsigned char KeepOutside(const ZEOPolyBar2D* bar) override;
 
-  // Since the last call: the mean width of the widest region that faces cover from behind.
+  // Returns the mean width of the widest region since the last call that faces cover from behind.
   double TakeWidthFromBehind() { return std::exchange(_WidthFromBehind, 0.0); }
 
  private:
@@ -29,10 +29,9 @@ class ZEOQDPolyPlanarProjectLoopsEngine : public ZEOQDPolyPlanarProjectWiresEngi
  public:
   using ZEOQDPolyPlanarProjectWiresEngine::ZEOQDPolyPlanarProjectWiresEngine;
 
-  // To be called for each face before the run. The loops must keep its image on their left, or on their right when it
-  // is not counter-clockwise. Orientation 0 stands for lines, which show where no face
-  // covers them. E_FAIL when the edges are no closed loops; then
-  // none of them counts.
+  // Adds the borders of a face; to be called for each face before the run. The loops must have the image of the face on
+  // their left or, if `isCounterClockwise` isn't set, on their right. Edges with orientation 0 are lines, which are
+  // visible where no face covers them. Returns E_FAIL, and adds nothing, if the edges aren't closed loops.
   HRESULT AddOperandFace(const ZEOListPtrZEOEdge& edges, const ZEORawCollint& orientations, bool isCounterClockwise);
 
  protected:
@@ -40,15 +39,15 @@ class ZEOQDPolyPlanarProjectLoopsEngine : public ZEOQDPolyPlanarProjectWiresEngi
   HRESULT RunOverlay(ZEOPolyPolygon2D& polygon, const ZEOPolyPolygonOverlayOptions2D& options,
                      ZEOPolyPolygonObserver2D& observer) override;
 
-  // Whether the edge takes part: lines do, and those at which faces end, here where the sum is not 0.
+  // Returns whether the edge is used: lines are, and edges at which faces end, which here means that their sum isn't 0.
   virtual bool IsBorder(int edge) const { return _Sources.GetMultiplicity(edge) != 0 || _Union.lines.contains(edge); }
 
-  ZEOPolyPolygonWNBuilder2D::WindingRule* _Selection = nullptr;  // Without one, whatever any face covers stays.
+  ZEOPolyPolygonWNBuilder2D::WindingRule* _Selection = nullptr;  // if null, everything that any face covers is kept
   bool _KeepsInnerEdges = false;                                 // between two kept regions and inside them
-  bool _IsAnyFaceFolded = true;                                  // One that is may cover a place several times.
+  bool _IsAnyFaceFolded = true;                                  // a folded face may cover a position several times
 
  private:
-  // Faces that hang together. Their place is that of one of their vertices.
+  // Connected faces. `place` is the position of one of their vertices.
   struct Group {
     std::vector<int> edges;
     int nbBars = 0;
@@ -63,6 +62,6 @@ class ZEOQDPolyPlanarProjectLoopsEngine : public ZEOQDPolyPlanarProjectWiresEngi
   HRESULT ClearCoveredPlaces(ZEOPolyPolygon2D& polygon);
 
   ZEOQDPolyPlanarWindingRule _Union;
-  ZEOMapOfPtrToInt _NumberOf;                 // edge -> number of the source
-  std::vector<std::pair<int, int>> _Fellows;  // edges of one face
+  ZEOMapOfPtrToInt _NumberOf;                 // by edge: number of the source
+  std::vector<std::pair<int, int>> _Fellows;  // pairs of edges of the same face
 };

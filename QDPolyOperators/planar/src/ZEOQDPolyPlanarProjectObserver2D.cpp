@@ -51,7 +51,7 @@ HRESULT ZEOQDPolyPlanarProjectObserver2D::PrepareToMergeBars(ZEOPolyBar2D* kept,
   return ZEOQDPolyPlanarEngineObserver2D::PrepareToMergeBars(kept, merged);
 }
 
-// Depths change evenly along a bar.
+// Depths are interpolated linearly along a bar.
 HRESULT ZEOQDPolyPlanarProjectObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* cutter,
                                                           ZEOPolyBar2D* newBar) {
   if (const ZEOQDPolyCompactIntCountSet* edges = _Sources.GetSet(bar)) {

@@ -9,28 +9,29 @@
 class ZEOCell;
 class ZEOEdge;
 
-// The cells from which a polygon comes. Each vertex and bar has a set of their numbers, which count from 1.
+// The source cells of a polygon. Each vertex and bar has a set of their numbers, which count from 1.
 class ZEOQDPolyPlanarSources {
  public:
-  // The multiplicity tells how often, and which way, the polygon runs along an edge.
+  // `multiplicity` tells how often the polygon runs along an edge; it is negative if it runs against it.
   int Add(ZEOCell& cell, int multiplicity) {
     _Cells.push_back({&cell, multiplicity});
     return GetNbCells();
   }
   int GetNbCells() const { return static_cast<int>(_Cells.size()); }
   ZEOCell& GetCell(int number) const { return *_Cells[number - 1].cell; }
-  ZEOEdge* GetEdge(int number) const;  // Null for a vertex.
+  ZEOEdge* GetEdge(int number) const;  // null for a vertex
   int& GetMultiplicity(int number) { return _Cells[number - 1].multiplicity; }
   int GetMultiplicity(int number) const { return _Cells[number - 1].multiplicity; }
 
-  // A new, empty set for an element without one.
+  // Creates an empty set for an element without one.
   ZEOQDPolyCompactIntDepthSet& AddSet(ZEOPolyVertex2D* vertex);
   ZEOQDPolyCompactIntCountSet& AddSet(ZEOPolyBar2D* bar);
-  // Null when there is none.
+  // Returns null if there is none.
   static ZEOQDPolyCompactIntDepthSet* GetSet(const ZEOPolyVertex2D* vertex);
   static ZEOQDPolyCompactIntCountSet* GetSet(const ZEOPolyBar2D* bar);
 
-  // The depth of an edge at a vertex, also when only an end of the edge stands there.
+  // Returns the depth of an edge at a vertex, even if the set only contains an end of the edge. Returns false if there
+  // is neither.
   bool GetDepth(int edge, const ZEOQDPolyCompactIntDepthSet& vertex, double& depth) const;
 
  private:
@@ -39,12 +40,12 @@ class ZEOQDPolyPlanarSources {
     int multiplicity;
   };
   std::vector<Source> _Cells;
-  // Polygon elements name these by their addresses.
+  // The attributes of polygon elements point to these sets.
   std::deque<ZEOQDPolyCompactIntDepthSet> _OfVertices;
   std::deque<ZEOQDPolyCompactIntCountSet> _OfBars;
 };
 
-// Keeps the sets right while an overlay cuts and merges the elements of the polygon.
+// Updates the sets while an overlay cuts and merges the elements of the polygon.
 class ZEOQDPolyPlanarProjectObserver2D : public ZEOQDPolyPlanarEngineObserver2D {
  public:
   explicit ZEOQDPolyPlanarProjectObserver2D(ZEOQDPolyPlanarSources& sources) : _Sources(sources) {}

@@ -1,5 +1,5 @@
-// How the projection engines make wires of their polygon. Each chain of bars between two branches becomes a wire, which
-// is cut into edges where the sources change.
+// Makes wires of the polygon of the projection engines. Each chain of bars between two branches becomes a wire, which
+// is divided into edges where the sources change.
 
 #include <algorithm>
 #include <cmath>
@@ -20,7 +20,7 @@ namespace {
 
 using Sources = ZEOQDPolyPlanarSources;
 
-// Edges end where their sources do: at the vertices of the sources, too.
+// Edges end where their sources change, and at the vertices of the sources.
 bool IsCut(const ZEOPolyBar2D* before, const ZEOPolyVertex2D* vertex, const ZEOPolyBar2D* after) {
   const auto *arriving = Sources::GetSet(before), *leaving = Sources::GetSet(after);
   if (!leaving) return false;
@@ -58,7 +58,8 @@ void ZEOQDPolyPlanarProjectWiresEngine::BuildChain(ZEOQDPolyBarChain2D& chain) {
   for (std::size_t i = firstEdge; i < _Edges.size(); ++i) _Edges[i].orientation = orientation;
 }
 
-// Between two vertices of the chain. With a limit, an edge whose sources are farther away is left out.
+// Creates the edge between two vertices of the chain. If there is a maximum distance, an edge with sources farther away
+// is left out.
 void ZEOQDPolyPlanarProjectWiresEngine::BuildEdge(const ZEOQDPolyBarChain2D& chain, int first, int last) {
   ResultEdge image;
   image.bars.assign(chain.bars.begin() + first, chain.bars.begin() + last);
@@ -93,8 +94,9 @@ ZEOVertex& ZEOQDPolyPlanarProjectWiresEngine::GetResultVertex(ZEOPolyVertex2D* v
 // ---------------------------------------------------------------------------------------------------------------------
 // Orientation
 
-// As most of the length of its sources runs. Where they cancel, as what lies on top runs; else so that the face on its
-// left is inside, and an open wire runs up.
+// Orients the chain like the greater part of the length of its sources. If they cancel each other, the topmost source
+// decides. Otherwise a closed chain has the inside of its face on its left, and an open wire runs towards greater
+// coordinates.
 short ZEOQDPolyPlanarProjectWiresEngine::OrientChain(const ZEOQDPolyBarChain2D& chain, std::size_t firstEdge) const {
   double along = 0;
   for (int i = 0; i < chain.GetNbBars(); ++i) {
@@ -125,7 +127,7 @@ short ZEOQDPolyPlanarProjectWiresEngine::OrientChain(const ZEOQDPolyBarChain2D& 
   return 1;
 }
 
-// 0 when undecided.
+// Returns 0 if that decides nothing.
 short ZEOQDPolyPlanarProjectWiresEngine::VoteOrientation(std::size_t firstEdge) const {
   ZEOTopMathEvalToolKit evaluate(_Tolerance, _Configuration.Get());
   double along = 0;
@@ -145,7 +147,7 @@ short ZEOQDPolyPlanarProjectWiresEngine::VoteOrientation(std::size_t firstEdge) 
   return along > 0 ? 1 : -1;
 }
 
-// The source that lies highest over the point of its image, with the place there.
+// Returns the source that lies highest above the point of the image, and its parameter there.
 ZEOEdge* ZEOQDPolyPlanarProjectWiresEngine::FindTopSource(const ResultEdge& image, const ZEOMathPoint& point,
                                                           ZEOCrvParam& param) const {
   const double tolerance = _Tolerance.ResolutionForLengthTest();
@@ -201,8 +203,8 @@ void ZEOQDPolyPlanarProjectWiresEngine::SetGeometry(const ResultEdge& image) {
   if (curve) image.edge->SetLyingOn(*_ReferenceFace, curve);
 }
 
-// At an end that is the image of source vertices: where the sources that end there go on, or (side -1) come from, as
-// the projection shows it.
+// Computes the tangent at an end that is the image of source vertices: the projected direction in which the sources
+// that end there continue or, with side -1, from which they come. Returns false if there is none.
 bool ZEOQDPolyPlanarProjectWiresEngine::ComputeTangent(const ZEOPolyVertex2D* vertex, const ZEOPolyBar2D* bar, int side,
                                                        ZEOMathVector& tangent) const {
   const auto* there = Sources::GetSet(vertex);
@@ -247,7 +249,7 @@ void ZEOQDPolyPlanarProjectWiresEngine::AddImage(const ResultEdge& image) {
   const Set* sources = Sources::GetSet(image.bars[0]);
   if (!sources) return;
 
-  std::vector<int> runs(sources->Size());  // 1 when the source runs like the image
+  std::vector<int> runs(sources->Size());  // 1 if the source has the direction of the image
   for (std::size_t i = 0; i < image.bars.size(); ++i) {
     std::size_t rank = 0;
     for (const auto& [number, count] : *Sources::GetSet(image.bars[i])) {
@@ -273,7 +275,8 @@ void ZEOQDPolyPlanarProjectWiresEngine::AddImage(const ResultEdge& image) {
   images.rankOf.Insert(image.edge, static_cast<int>(images.all.size()));
 }
 
-// For each source 0 when it is somewhere alone in front, 1 when it shares that place with others, 2 when it is hidden.
+// Returns for each source 0 if it is the only one in front somewhere, 1 if it is in front together with others, and 2
+// if it is hidden.
 std::vector<int> ZEOQDPolyPlanarProjectWiresEngine::RankSources(const ResultEdge& image) const {
   const Set* sources = Sources::GetSet(image.bars[0]);
   if (!sources) return {};
@@ -298,7 +301,7 @@ std::vector<int> ZEOQDPolyPlanarProjectWiresEngine::RankSources(const ResultEdge
         front.push_back(at);
       }
     }
-    // Sources meet at the ends of their image without being in contact along it.
+    // At the ends of their image, sources may meet without coinciding along it.
     const bool isEnd = last > 1 && (i == 0 || i == last);
     if (front.size() == 1) levels[front[0]] = 0;
     if (front.size() < 2 || isEnd) continue;
@@ -317,7 +320,7 @@ void ZEOQDPolyPlanarProjectWiresEngine::ComputeDistances() {
   }
 }
 
-// The vertices of sources stand for themselves where they end one edge only, else for their edges.
+// A source vertex is named itself if it ends a single edge, and otherwise by its edges.
 ZEOListPtrZEOGeometry ZEOQDPolyPlanarProjectWiresEngine::GetSourceCells(const ZEOPolyVertex2D* vertex) const {
   ZEOListPtrZEOGeometry cells;
   if (const auto* there = Sources::GetSet(vertex)) {
@@ -336,7 +339,7 @@ ZEOListPtrZEOGeometry ZEOQDPolyPlanarProjectWiresEngine::GetSourceCells(const ZE
   return cells;
 }
 
-// Tells of the edges and of the free ends of the wires.
+// Reports the edges and the free ends of the wires.
 void ZEOQDPolyPlanarProjectWiresEngine::FillJournal() const {
   for (const ZEODomain* domain : _ResultDomains) {
     for (ZEOCell* edge : domain->GetOrientedCells()) {
@@ -365,7 +368,7 @@ void ZEOQDPolyPlanarProjectWiresEngine::FillJournal() const {
   }
 }
 
-// Counts what became of the sources in place of what the overlay did: one crossing can take several steps.
+// Counts what happened to the sources, not the steps of the overlay, because one crossing may take several steps.
 void ZEOQDPolyPlanarProjectWiresEngine::RefineEvents() {
   const ZEOQDPolyPlanarEvents ofOverlay = std::exchange(_Events, {});
   if (ofOverlay.nbMergedVertices > 0 || ofOverlay.nbSplitBars > 0) {

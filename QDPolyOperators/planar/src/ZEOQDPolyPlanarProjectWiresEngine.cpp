@@ -25,8 +25,9 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::Run() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The polygon
 
-// The ends of wires, and all vertices of closed ones, are one vertex of the polygon each. Where an open wire comes back
-// to an inner vertex, the overlay has to find that out: so it counts as an event.
+// Each end of an open wire, and each vertex of a closed one, becomes a single vertex of the polygon. Inner vertices of
+// open wires get a new one at each pass: if a wire returns to one of them, the overlay has to find that, so that it
+// counts as an event.
 HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillPolygon() {
   QDPOLYTRA("%s\n", "ZEOQDPolyPlanarProjectWiresEngine::ProjectWires");
   ZEOMapOfPtrToPtr vertexOf;
@@ -45,7 +46,7 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillPolygon() {
   for (const ZEODomain* domain : GetInputBody().GetDomains(1)) {
     const auto& wire = static_cast<const ZEOWire&>(*domain);
     const bool isClosed = wire.IsClosed();
-    ZEOPolyVertex2D* previous = nullptr;  // where the edge before ends, if it is there
+    ZEOPolyVertex2D* previous = nullptr;  // end of the previous edge, if that was added
     for (int rank = 1; rank <= wire.GetNbEdges(); ++rank) {
       short orientation = 1, onCurve = 1;
       ZEOEdge* edge = wire.GetEdge(rank, &orientation);
@@ -66,7 +67,7 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::FillPolygon() {
   return S_OK;
 }
 
-// Finds the edges that reach farther than the limit.
+// Finds the edges with points beyond the maximum distance.
 HRESULT ZEOQDPolyPlanarProjectWiresEngine::ApplyMaxDistanceFilterOnInput(ZEOSetOfPtr& farEdges) const {
   constexpr const char* Name = "ZEOQDPolyPlanarProjectWiresEngine::ApplyMaxDistanceFilterOnInput";
   if (!_Options.hasMaxDistance) {
@@ -150,7 +151,7 @@ ZEOPolyPolygonOverlayOptions2D ZEOQDPolyPlanarProjectWiresEngine::MakeOverlayOpt
   return options;
 }
 
-// The tolerant pass behind a sweep goes on with what the sweep has left.
+// A sweep is followed by a tolerant pass over its result, unless the options exclude that.
 HRESULT ZEOQDPolyPlanarProjectWiresEngine::Overlay(ZEOPolyPolygon2D& polygon) {
   ZEOQDPolyPlanarProjectObserver2D observer(_Sources);
   const bool isSweep = _Options.sweepFactor.has_value();
@@ -210,7 +211,7 @@ ZEOQDPolyPlanarRegions ZEOQDPolyPlanarProjectWiresEngine::GetRegions() const {
   return regions;
 }
 
-// 1 when nothing changed. The result will do without this step, so an error there is none of this run.
+// Returns 1 if nothing changed. An error in this step doesn't fail the run, because the result is usable without it.
 HRESULT ZEOQDPolyPlanarProjectWiresEngine::OptimizeResult() {
   const ZEORef<ZEOKVXJournalList> journal(_Journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
   ZEOQDPolySubOperator optimize(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {

@@ -12,15 +12,15 @@ class ZEOGeoPolyCurve;
 class ZEOQDPolyBarChain2D;
 class ZEOWire;
 
-// Where the edges of a projection come from.
+// The source edges of each edge of a projection.
 struct ZEOQDPolyPlanarImages {
   struct Image {
     ZEOListPtrZEOEdge sources;   // those in front first, then those in contact, then the hidden ones
-    ZEORawCollint orientations;  // of each source against the image: 1, -1, or 2 when it runs both ways
-    int nbInFront = 0;           // So many sources are seen; 0 when nobody asked for distances.
+    ZEORawCollint orientations;  // of each source relative to the image: 1, -1, or 2 if it runs both ways
+    int nbInFront = 0;           // number of visible sources; 0 if distances weren't requested
   };
   std::vector<Image> all;
-  ZEOMapOfPtrToInt rankOf;  // edge -> rank from 1
+  ZEOMapOfPtrToInt rankOf;  // position in `all`, from 1, by edge
 
   const Image* Find(const ZEOEdge* edge) const {
     const int rank = rankOf.Get(edge);
@@ -28,31 +28,31 @@ struct ZEOQDPolyPlanarImages {
   }
 };
 
-// The regions between the wires of a projection. Faces count from 1, 0 is the outside; loops count from 0, the outer
-// loop of the face.
+// The regions between the wires of a projection: the faces and loops on both sides of each wire. Faces are numbered
+// from 1; 0 is the outside. Loops are numbered from 0, which is the outer loop of the face.
 struct ZEOQDPolyPlanarRegions {
   int nbFaces = 0;
-  int nbOutsideLoops = 0;                                      // Those that border the outside.
+  int nbOutsideLoops = 0;                                      // that border the outside
   ZEORawCollint leftFaces, rightFaces, leftLoops, rightLoops;  // one entry for each domain of the result
 };
 
-// Projects wires onto a plane and makes a clean planar graph of their images: wires are cut where they cross, and are
-// one where they overlap.
+// Projects wires onto a plane, and turns their images into a clean planar graph: wires are split where they cross, and
+// merged where they overlap.
 class ZEOQDPolyPlanarProjectWiresEngine : public ZEOQDPolyPlanarProjectEngine {
  public:
   ZEOQDPolyPlanarProjectWiresEngine(ZEOGeoPolyFactory& factory, ZEOBody& body, ZEOSoftwareConfiguration* configuration,
                                     const ZEOMathPlane& plane, const ZEOQDPolyPlanarProjectOptions& options)
       : ZEOQDPolyPlanarProjectEngine(factory, body, configuration, plane, options) {}
 
-  // 0 also when all edges are too far away; then there is no result.
+  // Returns 0, without a result, if all edges are too far away.
   HRESULT Run() override;
 
-  // After the run.
+  // Valid after the run.
   ZEOQDPolyPlanarImages images;
   ZEOQDPolyPlanarRegions GetRegions() const;
 
  protected:
-  // An edge of the result. Bar i runs between vertex i and the next one, along the edge or against it.
+  // An edge of the result. Bar i connects the vertices i and i + 1, along the edge or against it.
   struct ResultEdge {
     ZEOEdge* edge;
     std::vector<ZEOPolyBar2D*> bars;
@@ -63,29 +63,29 @@ class ZEOQDPolyPlanarProjectWiresEngine : public ZEOQDPolyPlanarProjectEngine {
     bool RunsAlong(std::size_t bar) const { return bars[bar]->GetStart() == vertices[bar]; }
   };
 
-  // Brings the sources into the polygon.
+  // Adds the sources to the polygon.
   virtual HRESULT FillPolygon();
-  // Makes a polygon a planar graph with faces.
+  // Turns the polygon into a planar graph with faces.
   virtual HRESULT RunOverlay(ZEOPolyPolygon2D& polygon, const ZEOPolyPolygonOverlayOptions2D& options,
                              ZEOPolyPolygonObserver2D& observer);
 
   ZEOPolyPolygonOverlayOptions2D MakeOverlayOptions(bool isSweep) const;
-  // Runs all overlays that the options ask for, and counts what they do.
+  // Runs all overlays that the options request, and counts their events.
   HRESULT Overlay(ZEOPolyPolygon2D& polygon);
   HRESULT AddVertex(ZEOPolyPolygon2D& polygon, const ZEOMathPoint& point, int source, ZEOPolyVertex2D*& vertex);
-  // Between two vertices, along the edge or (direction -1) against it.
+  // Adds the bars between two vertices, along the edge or, with direction -1, against it.
   HRESULT AddBars(ZEOPolyPolygon2D& polygon, int edge, int direction, ZEOPolyVertex2D* from, ZEOPolyVertex2D* to,
                   int weight);
 
-  // Makes edges of what the polygon has become, and wires of these.
+  // Create the edges of the result from the overlaid polygon, and wires from these.
   void BuildEdges();
   void BuildWires();
 
   ZEOQDPolyPlanarSources _Sources;
   std::vector<ResultEdge> _Edges;
-  ZEOMapOfPtrToInt _RankOfEdge;  // in this list, from 1
-  bool _OrientsWires = true;     // as their sources run
-  bool _IsAnyTooFar = false;     // so that it was left out
+  ZEOMapOfPtrToInt _RankOfEdge;  // position in `_Edges`, from 1
+  bool _OrientsWires = true;     // whether wires run like their sources
+  bool _IsAnyTooFar = false;     // whether edges were left out for that reason
 
  private:
   using Set = ZEOQDPolyCompactIntCountSet;

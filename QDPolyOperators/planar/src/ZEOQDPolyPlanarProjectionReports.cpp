@@ -46,12 +46,12 @@ void ZEOQDPolyPlanarProjectionTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   }
 }
 
-// The edges are no fields but inputs. When some of them are missing, there are no face loops.
+// The edges aren't recorded as fields but as inputs. If some of them are missing, no face loops are loaded.
 void ZEOQDPolyPlanarProjectionTopExt::DescribeFaceLoops(ZEOQDPolyRecord& record) {
   int nbFaces = static_cast<int>(faceLoops.size());
   record.Count("NbPseudoFaces", nbFaces, recordedEdges.Size(), 10);
   if (nbFaces == 0) return;
-  ZEORawCollint heads, orientations, starts;  // Four numbers a face.
+  ZEORawCollint heads, orientations, starts;  // `heads` has four numbers for each face
   for (const FaceLoops& face : faceLoops) {
     heads.Append(ZEORawCollint{face.body, face.isCounterClockwise, face.orientations.Size(), face.loopStarts.Size()});
     orientations.Append(face.orientations);

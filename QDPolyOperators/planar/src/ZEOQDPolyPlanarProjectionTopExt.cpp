@@ -40,7 +40,7 @@ int ZEOQDPolyPlanarProjectionTopExt::RunOperator() {
   return dimension == 0 ? ProjectPoints(*body) : ProjectWires(*body);
 }
 
-// 0 when all bodies hold lone vertices, 1 when all hold wires, else -1.
+// Returns 0 if all bodies consist of lone vertices, 1 if all consist of wires, and otherwise -1.
 int ZEOQDPolyPlanarProjectionTopExt::GetCommonDimension() const {
   for (const int dimension : {0, 1}) {
     bool isCommon = bodies.Size() > 0;
@@ -50,10 +50,10 @@ int ZEOQDPolyPlanarProjectionTopExt::GetCommonDimension() const {
   return -1;
 }
 
-// What several bodies share is merged before the overlay sees it.
+// Cells that several bodies share are merged before the overlay, which therefore can't count them.
 void ZEOQDPolyPlanarProjectionTopExt::CountSharedCells() {
   ZEOSetOfPtr edges;
-  ZEOMapOfPtrToInt lastBodyOf;  // the vertices of the first body
+  ZEOMapOfPtrToInt lastBodyOf;  // only has vertices of the first body
   for (int rank = 1; rank <= bodies.Size(); ++rank) {
     for (const ZEOCell* edge : bodies[rank]->GetCells(1)) events.nbMergedBars += edges.Insert(edge) != S_OK;
     for (const ZEOCell* vertex : bodies[rank]->GetCells(0)) {
@@ -82,7 +82,7 @@ HRESULT ZEOQDPolyPlanarProjectionTopExt::RunEngine(ZEOQDPolyPlanarProjectEngine&
   return result;
 }
 
-// Without a result all vertices were too far away, and that is no failure.
+// If all vertices are too far away, there is no result, which isn't a failure.
 HRESULT ZEOQDPolyPlanarProjectionTopExt::ProjectPoints(ZEOBody& body) {
   ZEOQDPolyPlanarProjectPointsEngine engine(_PolyFactory, body, GetSoftwareConfiguration(), _Plane, GetEngineOptions());
   if (RunEngine(engine) < 0) return E_FAIL;
@@ -120,8 +120,8 @@ HRESULT ZEOQDPolyPlanarProjectionTopExt::ProjectWires(ZEOBody& body) {
   return result && regions.nbFaces > 0 ? CheckPartition(*result) : S_OK;
 }
 
-// For debugging: whether a partition finds the same regions. It stays in the factory, unless the variable is 1; then
-// its failure counts.
+// For debugging: computes a partition from the result. If the variable is 1, a failure of the partition makes the run
+// fail. With any other value, the body of the partition remains in the factory.
 HRESULT ZEOQDPolyPlanarProjectionTopExt::CheckPartition(ZEOBody& result) {
   const int mode = ZEOQDPolyVariables::ZEOQDPolyPlanarProjection_PartitionDebugBody;
   if (mode == 0) return S_OK;

@@ -8,7 +8,7 @@
 
 class ZEOPlane;
 
-// The implementation object of the planar projection: chooses the engine for its bodies and keeps what that found.
+// The implementation object of the planar projection: chooses the engine for its bodies, and stores its results.
 class ZEOQDPolyPlanarProjectionTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyPlanarProjectionTopExt, "PolyPlanarProjection")
 
@@ -21,18 +21,18 @@ class ZEOQDPolyPlanarProjectionTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyPlanarProjectOptions options;
   bool makesPartition = false;
   struct FaceLoops {
-    int body;  // from 1
+    int body;  // number, from 1
     bool isCounterClockwise;
     ZEOListPtrZEOEdge edges;
     ZEORawCollint orientations;
-    ZEORawCollint loopStarts;  // positions in these lists
+    ZEORawCollint loopStarts;  // positions in the lists above, from 1
   };
   std::vector<FaceLoops> faceLoops;
-  ZEOListPtrZEOEdge recordedEdges;  // of the face loops, one after the other, while a record is read
+  ZEOListPtrZEOEdge recordedEdges;  // while a record is loaded: the edges of all face loops
 
-  // Of the last run.
+  // Results of the last run.
   ZEOQDPolyPlanarEvents events;
-  ZEOListPtrZEODomain domains;  // with distances or a partition
+  ZEOListPtrZEODomain domains;  // only with distances or a partition
   ZEORawColldouble distances;
   ZEOQDPolyPlanarRegions regions;
   ZEOQDPolyPlanarImages images;

@@ -146,7 +146,7 @@ ZEOPolyhedralPlanarProjection* ZEOCreatePolyhedralPlanarProjection(ZEOGeoFactory
   return ZEOCreatePolyPlanarProjectionTopOper(factory, topData, bodies, plane);
 }
 
-// Among the bodies, the infinite planar one is the screen.
+// An infinite planar body among the inputs is the screen.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyPlanarProjection(ZEOKVXStream& stream, short level,
                                                                          short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);

@@ -20,7 +20,7 @@
 
 namespace {
 
-// Hears which cells of a body lie on each other in the polygon, or end there.
+// Collects the cells of a body whose sections coincide with those of other cells in the polygon, or are split there.
 class MeetingObserver : public ZEOPolyPolygonObserver2D {
  public:
   MeetingObserver(const ZEOMapOfPtrToPtr& sourceOf, ZEOSetOfPtr& cells) : _SourceOf(sourceOf), _Cells(cells) {}
@@ -57,7 +57,7 @@ ZEOQDPolyPlaneSectionEngine::ZEOQDPolyPlaneSectionEngine(ZEOGeoPolyFactory& fact
       _IsSolid(body.GetDimension() == 3),
       _HasLinesAlone(_IsSolid) {}
 
-// Where the polygon was cut out of a cell.
+// Returns the cell of the body from which this element of the polygon was cut.
 template <class Element>
 ZEOCell* ZEOQDPolyPlaneSectionEngine::GetSource(const Element* element) const {
   return static_cast<ZEOCell*>(_SourceOf.Get(Poly::GetAttribute(element)));
@@ -80,7 +80,7 @@ HRESULT ZEOQDPolyPlaneSectionEngine::CutFaces() {
       ZEOQDPolyBodyPrivateAdapter::New(&GetInputBody(), _Configuration.Get()));
   if (!_Part) _Part = ZEOQDPolyBodyPart::NewToRead(GetInputBody());
   if (!_Part) return S_FALSE;
-  _Part->SetPlace(_Plane, 10 * _Tolerance.ResolutionForLengthTest());  // Of thousands of faces the plane cuts few.
+  _Part->SetPlace(_Plane, 10 * _Tolerance.ResolutionForLengthTest());  // usually, the plane cuts only few faces
   if (_Part->GetNbNearFaces() == 0) return S_OK;
   adapter->SetPart(_Part.get());
   adapter->SetMeshOrientationVsSurfacicShell(1);
@@ -108,7 +108,7 @@ void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane() {
   for (const ZEOCell* cell : _Part->GetNearEdges()) {
     const auto* edge = static_cast<const ZEOEdge*>(cell);
     ZEOMathPoint start;
-    if (edge->GetStartVertex()->GetPoint(start) < 0 || !isNear(start)) continue;  // Most are far away.
+    if (edge->GetStartVertex()->GetPoint(start) < 0 || !isNear(start)) continue;  // most are far away
     if (_MeetingCells.Contains(edge) || _MeetingCells.Contains(edge->GetStartVertex()) ||
         _MeetingCells.Contains(edge->GetEndVertex())) {
       continue;
@@ -121,7 +121,8 @@ void ZEOQDPolyPlaneSectionEngine::FindEdgesInPlane() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The section of the faces
 
-// An edge for each stretch across one face, or along one edge that is not in the plane as a whole.
+// Creates an edge for each stretch that crosses one face, or runs along one edge that doesn't lie entirely in the
+// plane.
 void ZEOQDPolyPlaneSectionEngine::BuildWires() {
   const auto isCut = [&](const ZEOPolyBar2D* before, const ZEOPolyVertex2D* place, const ZEOPolyBar2D* after) {
     return GetSource(before) != GetSource(after) || GetSource(place)->GetDimension() == 0;
@@ -142,15 +143,15 @@ void ZEOQDPolyPlaneSectionEngine::BuildWires() {
   }
 }
 
-// 1 or -1: the section runs along the chain, or against it; 0 when nothing tells. Faces may make its parts run against
-// each other: then the longer one tells.
+// Returns 1 if the section runs along the chain, -1 if it runs against it, and 0 if that is undecided. If faces give
+// its parts opposite directions, the longer part decides.
 short ZEOQDPolyPlaneSectionEngine::GetSense(const ZEOQDPolyBarChain2D& chain) const {
   double along = 0.0;
   for (int i = 0; i < chain.GetNbBars(); ++i) {
     const double length = chain.vertices[i]->position.DistanceTo(chain.vertices[i + 1]->position);
     along += (chain.RunsAlong(i) ? length : -length) * Poly::GetWeight(chain.bars[i]);
   }
-  // The triangles of solids look against the oriented normals.
+  // In solids, the normals of the triangles point against the oriented normals of the faces.
   return static_cast<short>(((along > 0.0) - (along < 0.0)) * (_IsSolid ? -_Orientation : _Orientation));
 }
 
@@ -173,7 +174,7 @@ void ZEOQDPolyPlaneSectionEngine::BuildEdge(const std::vector<ZEOPolyBar2D*>& ba
   if (_Journal) Report(ChooseSources(source, GetFacesAt(source)), *edge);
 }
 
-// That of the body when it lies in the plane.
+// Returns the vertex of the body if the section passes through one there, and otherwise a new vertex.
 ZEOVertex& ZEOQDPolyPlaneSectionEngine::GetVertex(const ZEOPolyVertex2D* place) {
   ZEOVertex* vertex = nullptr;
   if (_VertexAt.Locate(place, vertex)) return *vertex;
@@ -204,7 +205,7 @@ void ZEOQDPolyPlaneSectionEngine::CopyEdgesInPlane() {
   }
 }
 
-// Faces in the plane don't tell: between them an edge is free.
+// Returns 0 if all faces at the edge lie in the plane, because they don't determine a direction.
 short ZEOQDPolyPlaneSectionEngine::OrientEdgeInPlane(const ZEOEdge& edge, const ZEOListPtrZEOCell& faces) const {
   ZEOTopMathEvalToolKit evaluate(_Tolerance, _Configuration.Get());
   ZEOMathPoint middle;
@@ -222,14 +223,14 @@ short ZEOQDPolyPlaneSectionEngine::OrientEdgeInPlane(const ZEOEdge& edge, const 
 // ---------------------------------------------------------------------------------------------------------------------
 // The journal
 
-// None around a face.
+// Returns the faces around an edge, or none for other cells.
 ZEOListPtrZEOCell ZEOQDPolyPlaneSectionEngine::GetFacesAt(const ZEOCell& cell) const {
   ZEOListPtrZEOCell faces;
   if (cell.GetDimension() == 1) cell.GetBoundedCells(GetInputBody(), faces, 2);
   return faces;
 }
 
-// The faces around an edge, else the cell itself.
+// Returns the faces around an edge if there are several, and otherwise the cell itself.
 ZEOListPtrZEOGeometry ZEOQDPolyPlaneSectionEngine::ChooseSources(ZEOCell& cell, const ZEOListPtrZEOCell& facesAt) {
   return facesAt.Size() > 1 ? ZEOListPtrZEOGeometry(facesAt) : ZEOListPtrZEOGeometry{&cell};
 }
@@ -239,7 +240,7 @@ void ZEOQDPolyPlaneSectionEngine::Report(ZEOListPtrZEOGeometry sources, ZEOGeome
   _Journal->ReportCreation(sources, &created);
 }
 
-// The free ends of the wires come from the free border that they touch.
+// Reports the free ends of the wires as created from the free edges that they touch.
 void ZEOQDPolyPlaneSectionEngine::ReportFreeEnds() const {
   ZEOMapOfPtrToInt valences;
   ZEOQDPolyBasicToolKit::GetWireExtremitiesValence(_ResultDomains, valences);

@@ -28,8 +28,8 @@
 #include "public/ZEOQDPolyPlanarProjectionTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
-// The implementation object. It unfolds bar by bar: both ends through one face. So a bar that ends where the flat body
-// is cut open stays on its side of the cut.
+// The implementation object. It unfolds each bar with a single face for both ends, so that a bar that ends where the
+// flat body is cut open stays on its side of the cut.
 class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyUnfoldWireTopExt, "PolyUnfoldWire")
 
@@ -38,10 +38,10 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
       : ZEOQDPolyOperTopExt(factory, topData), _Wire(wire), _Shell(shell), _Flattened(flattened) {}
 
   ZEOListPtrZEOFace faces, unfoldedFaces;
-  std::vector<ZEOMathTransformation2D> table;  // One a pair, or none.
+  std::vector<ZEOMathTransformation2D> table;  // one for each pair of faces, or empty
   std::optional<ZEOMathPlane> plane;
   std::optional<double> tolerance;
-  ZEOListPtrZEOFace recordedFaces;  // Both lists, while a record is read.
+  ZEOListPtrZEOFace recordedFaces;  // both lists, while a record is loaded
 
   int RunOperator() override;
 
@@ -58,25 +58,25 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   }
 
  private:
-  // A stretch of the wire in the flat body. Its ends are numbers of places in the list below, -1 inside an edge.
+  // A stretch of the unfolded wire. `ends` are positions in the list of places, or -1 inside an edge.
   struct Piece {
     ZEOEdge* source;
     short orientation;  // in its wire
     ZEOListValZEOMathPoint points;
     int ends[2] = {-1, -1};
   };
-  // Where pieces meet at a vertex of the wire. Behind a cut, a vertex has several places.
+  // A point where pieces meet at a vertex of the wire. If the flat body is cut open there, a vertex has several places.
   struct Place {
     ZEOVertex* source;
     ZEOMathPoint first;
-    ZEOMathVector sum;  // of the ways from there to all ends
+    ZEOMathVector sum;  // of the vectors from `first` to all ends
     int nbPieces = 0;
     ZEOVertex* vertex = nullptr;
   };
   struct Bar {
     ZEOMathPoint start, end;
   };
-  using Point = ZEOQDPolyWayOverFaces::Place;  // The faces are numbers of pairs; none beside the shell.
+  using Point = ZEOQDPolyWayOverFaces::Place;  // with numbers of pairs as faces; none beside the shell
 
   double GetTolerance() const { return std::max(tolerance.value_or(0), _Tolerance.LargeResolutionForLengthTest()); }
   HRESULT FindPlane(ZEOMathPlane& found) const;
@@ -99,8 +99,8 @@ class ZEOQDPolyUnfoldWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _Shell;
   ZEOBody& _Flattened;
   std::unique_ptr<ZEOQDPolyMinDistPointBodyTool> _NearestCell;
-  ZEOMapOfPtrToInt _PairOf;   // By face of the shell, from 1.
-  ZEORef<ZEOBVHTree> _Edges;  // Of the faces. Round ones as chords.
+  ZEOMapOfPtrToInt _PairOf;   // by face of the shell, from 1
+  ZEORef<ZEOBVHTree> _Edges;  // of the faces; curved ones as chords
   ZEOQDPolyWayOverFaces _WayOver;
 };
 
@@ -131,7 +131,7 @@ int ZEOQDPolyUnfoldWireTopExt::RunOperator() {
     for (const auto& [edge, orientation] : domain->GetOrientedCells<ZEOEdge>()) UnfoldEdge(*edge, orientation, pieces);
   }
   _NearestCell.reset();
-  if (pieces.empty()) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");  // The wire lies elsewhere.
+  if (pieces.empty()) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");  // the wire isn't on the shell
 
   ZEOBody* wire = working.Add(BuildWire(pieces));
   if (!wire || Optimize(wire) < 0) return E_FAIL;
@@ -154,8 +154,8 @@ HRESULT ZEOQDPolyUnfoldWireTopExt::FindPlane(ZEOMathPlane& found) const {
 // ---------------------------------------------------------------------------------------------------------------------
 // From the shell to the flat body
 
-// A piece ends where the next bar goes on elsewhere, or cannot be unfolded. Where it goes on nearly at the same place,
-// the middle holds.
+// A piece ends if the next bar can't be unfolded, or if it starts elsewhere. If it starts at the same position within
+// the tolerance, both are joined in the middle.
 void ZEOQDPolyUnfoldWireTopExt::UnfoldEdge(ZEOEdge& edge, short orientation, std::vector<Piece>& pieces) {
   const std::vector<Point> onShell = FindPointsOnShell(edge.GetPolyPoints());
   bool goesOn = false;
@@ -174,7 +174,8 @@ void ZEOQDPolyUnfoldWireTopExt::UnfoldEdge(ZEOEdge& edge, short orientation, std
   }
 }
 
-// With a new one wherever a bar passes an edge of the shell: the flat body may be cut open there.
+// Returns the points, with an additional one wherever a bar crosses an edge of the shell, because the flat body may be
+// cut open there.
 std::vector<ZEOQDPolyUnfoldWireTopExt::Point> ZEOQDPolyUnfoldWireTopExt::FindPointsOnShell(
     const ZEOListValZEOMathPoint& points) {
   std::vector<Point> onShell;
@@ -186,8 +187,9 @@ std::vector<ZEOQDPolyUnfoldWireTopExt::Point> ZEOQDPolyUnfoldWireTopExt::FindPoi
   return onShell;
 }
 
-// Between two edges that it touches, a bar lies on one face. Where the next one is another face, it passes the edge. A
-// bar that leaves the shell goes the shortest way over it.
+// Appends the points where the bar between two points crosses edges of the shell. Between two edges that it touches,
+// the bar lies on one face. If the next face is another one, the bar crosses the edge. A bar that leaves the shell, and
+// whose ends have no common face, is replaced by the shortest path on the shell.
 void ZEOQDPolyUnfoldWireTopExt::AppendCrossings(const Point& start, const Point& end, std::vector<Point>& onShell) {
   if (start.faces.empty() || end.faces.empty()) return;
   std::vector<Point> stops = FindMeetings({start.position, end.position}), crossings;
@@ -209,8 +211,8 @@ void ZEOQDPolyUnfoldWireTopExt::AppendCrossings(const Point& start, const Point&
   std::ranges::move(crossings, std::back_inserter(onShell));
 }
 
-// The places on edges that the bar touches, in their order along it. What it touches together, as around a vertex, is
-// one place.
+// Returns the points on edges that the bar touches, in their order along the bar. Points that coincide, as at a vertex,
+// are returned as one, with the faces of all.
 std::vector<ZEOQDPolyUnfoldWireTopExt::Point> ZEOQDPolyUnfoldWireTopExt::FindMeetings(const Bar& bar) const {
   struct Meeting {
     double way;
@@ -258,8 +260,8 @@ std::optional<ZEOQDPolyUnfoldWireTopExt::Bar> ZEOQDPolyUnfoldWireTopExt::UnfoldB
   return Bar{*startImage, *endImage};
 }
 
-// The face that holds both ends. Where there are several or none, the one nearest to the middle of the bar, however far
-// that is from a round face.
+// Returns the pair of the face that contains both ends. If there are several such faces or none, the one nearest to the
+// middle of the bar is used, no matter how far a curved face is from there. Returns 0 if an end isn't on the shell.
 int ZEOQDPolyUnfoldWireTopExt::FindPair(const Point& start, const Point& end) {
   if (start.faces.empty() || end.faces.empty()) return 0;
   const std::vector<int> common = _WayOver.FindCommon(start.faces, end.faces);
@@ -269,7 +271,7 @@ int ZEOQDPolyUnfoldWireTopExt::FindPair(const Point& start, const Point& end) {
   return around.empty() ? start.faces.front() : around.front();
 }
 
-// On an edge or vertex those of all faces around it.
+// Returns the pair of the nearest face, or those of all faces around the nearest edge or vertex.
 std::vector<int> ZEOQDPolyUnfoldWireTopExt::FindPairs(const ZEOMathPoint& point, double maxDistance) {
   ZEOCell* nearest = nullptr;
   double distance = 0;
@@ -287,7 +289,7 @@ std::vector<int> ZEOQDPolyUnfoldWireTopExt::FindPairsAround(ZEOCell& cell) const
   return pairs;
 }
 
-// On a surface that closes in itself, the parameters are those that follow the near ones without a jump.
+// On a closed surface, the parameters are those within half a turn of `near`, so that they don't jump at the seam.
 std::optional<ZEOMathPoint> ZEOQDPolyUnfoldWireTopExt::Unfold(const ZEOMathPoint& point, int pair,
                                                               const ZEOSurParam& near) const {
   const auto* surface = ZEOKVXCast<ZEOSurface>(faces[pair]->GetGeometry());
@@ -309,11 +311,11 @@ std::optional<ZEOMathPoint> ZEOQDPolyUnfoldWireTopExt::Unfold(const ZEOMathPoint
 // ---------------------------------------------------------------------------------------------------------------------
 // The flat wire
 
-// Pieces that come together at a vertex of the wire have a common place there.
+// Finds the places of all ends of pieces. Pieces that meet at a vertex of the wire share a place there.
 std::vector<ZEOQDPolyUnfoldWireTopExt::Place> ZEOQDPolyUnfoldWireTopExt::JoinPieces(std::vector<Piece>& pieces) const {
   std::vector<Place> places;
   ZEOMapOfPtrToInt firstOf;  // by vertex, from 1
-  std::vector<int> next;     // place of the same vertex, -1 behind the last
+  std::vector<int> next;     // next place of the same vertex, or -1
   for (Piece& piece : pieces) {
     for (const int side : {0, 1}) {
       if (piece.ends[side] < 0) continue;
@@ -363,7 +365,7 @@ ZEOBody* ZEOQDPolyUnfoldWireTopExt::BuildWire(std::vector<Piece>& pieces) {
   return CreateBodyFromListOfCells(edges);
 }
 
-// Free ends come from their vertex, or from the edges that it joined before.
+// Reports each free end as created from its vertex or, if that joined several edges before, from these edges.
 void ZEOQDPolyUnfoldWireTopExt::ReportVertices(const std::vector<Place>& places, ZEOKVXJournalList& journal) const {
   for (const Place& place : places) {
     if (place.nbPieces != 1) continue;
@@ -385,7 +387,7 @@ HRESULT ZEOQDPolyUnfoldWireTopExt::Optimize(ZEOBody*& wire) {
   return S_OK;
 }
 
-// A wire that crosses or covers itself in the plane is replaced by its projection, which is a clean graph.
+// Replaces a wire that crosses or overlaps itself in the plane by its projection, which is a clean planar graph.
 HRESULT ZEOQDPolyUnfoldWireTopExt::Repair(const ZEOMathPlane& flat, ZEOBody*& wire) {
   ZEOMathPlane target = flat;
   ZEOQDPolySubOperator project(MakeChildTopData(), [&](ZEOTopData* topData) {
@@ -418,7 +420,8 @@ HRESULT ZEOQDPolyUnfoldWireTopExt::Repair(const ZEOMathPlane& flat, ZEOBody*& wi
 
 namespace {
 
-// How the parameters of its surface change when the model grows by the ratio: lengths do as well, angles don't.
+// Returns by which factors the parameters of the face's surface change if the model is scaled by the ratio: lengths are
+// scaled with it, angles aren't.
 std::array<double, 2> GetGrowth(const ZEOFace* face, double ratio) {
   const ZEOGeometry* surface = face ? face->GetGeometry() : nullptr;
   if (ZEOKVXCast<ZEOPlane>(surface)) return {ratio, ratio};
@@ -511,7 +514,7 @@ void ZEOQDPolyUnfoldWireTopOper::SetUnfoldMappingOfFaces(const ZEOListPtrZEOFace
   if (table && unfoldedFaces.Size() > 0) {
     held.assign(table, table + unfoldedFaces.Size());
   } else if (std::ssize(held) != unfoldedFaces.Size()) {
-    held.clear();  // It has no entry for some of these.
+    held.clear();  // it doesn't have one entry for each pair
   }
 }
 void ZEOQDPolyUnfoldWireTopOper::SetUnfoldMathPlane(const ZEOMathPlane& plane) { GetExtension().plane = plane; }

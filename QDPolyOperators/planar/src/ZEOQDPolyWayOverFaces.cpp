@@ -40,7 +40,8 @@ std::vector<ZEOQDPolyWayOverFaces::Place> ZEOQDPolyWayOverFaces::Find(const Plac
   return places;
 }
 
-// A way that passes a vertex may be shorter on its other side.
+// Returns the path that passes the vertex at this position on its other side, because it may be shorter. Returns an
+// empty path if there is no vertex or no such path.
 ZEOQDPolyWayOverFaces::Way ZEOQDPolyWayOverFaces::GoAround(const Place& from, const Place& to, const Way& way,
                                                            std::size_t first) const {
   const auto& passages = way.passages;
@@ -62,7 +63,7 @@ ZEOQDPolyWayOverFaces::Way ZEOQDPolyWayOverFaces::GoAround(const Place& from, co
   Way joined{{passages.begin(), passages.begin() + first}};
   const auto append = [&](const Passage& passage) {
     if (!joined.passages.empty() && joined.passages.back().bar == passage.bar) {
-      joined.passages.pop_back();  // It would only go to and fro there.
+      joined.passages.pop_back();  // the path would cross the bar and return at once
     } else {
       joined.passages.push_back(passage);
     }
@@ -73,7 +74,7 @@ ZEOQDPolyWayOverFaces::Way ZEOQDPolyWayOverFaces::GoAround(const Place& from, co
   return joined;
 }
 
-// The A* search: next comes the bar over which the whole way may be the shortest.
+// An A* search, which continues with the bar for which the estimated length of the whole path is the smallest.
 ZEOQDPolyWayOverFaces::Way ZEOQDPolyWayOverFaces::Search(const Place& from, const Place& to,
                                                          const std::unordered_set<int>& barred, double farthest) const {
   struct Step {
@@ -130,7 +131,7 @@ void ZEOQDPolyWayOverFaces::Straighten(const ZEOMathPoint& from, const ZEOMathPo
   way.length += last.DistanceTo(to);
 }
 
-// Turns the faces between the bars into one plane, one after the other.
+// Unfolds the faces between the bars into one plane, one after the other.
 std::vector<ZEOQDPolyWayOverFaces::FlatBar> ZEOQDPolyWayOverFaces::LayOut(const ZEOMathPoint& from,
                                                                           const ZEOMathPoint& to,
                                                                           const std::vector<Passage>& passages,
@@ -168,7 +169,8 @@ std::vector<ZEOQDPolyWayOverFaces::FlatBar> ZEOQDPolyWayOverFaces::LayOut(const 
   return flat;
 }
 
-// A straight line, or where it misses bars, one on either side of the end that it misses most.
+// Finds the shortest path in the plane: a straight line or, if that misses bars, the shortest paths to and from the end
+// of a bar that it misses by most.
 void ZEOQDPolyWayOverFaces::Tighten(const std::vector<FlatBar>& flat, const ZEOMathPoint2D& from,
                                     const ZEOMathPoint2D& to, std::size_t first, std::size_t last,
                                     std::vector<Passage>& passages) {
@@ -195,7 +197,8 @@ void ZEOQDPolyWayOverFaces::Tighten(const std::vector<FlatBar>& flat, const ZEOM
   Tighten(flat, middle, to, corner + 1, last, passages);
 }
 
-// Where the shortest way between two points passes a bar: both are turned around it into one plane, on either side.
+// Returns where the shortest path between two points crosses a bar: 0 at its start, 1 at its end. For this, both points
+// are rotated around the bar into one plane, one to each side.
 double ZEOQDPolyWayOverFaces::FindShare(const ZEOMathPoint& from, const ZEOMathPoint& to, const Bar& bar) {
   const ZEOMathVector start = from - bar.start, end = to - bar.start;
   const double before = (start ^ bar.along).Norm(), behind = (end ^ bar.along).Norm();

@@ -6,12 +6,12 @@
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 
-// Finds the shortest way over faces from one point to another. It runs straight on where these are laid out flat. All
-// it has to know of them are the bars where they meet. On a mesh FindGeodesic needs no such list, but its way may be a
-// little longer.
+// Finds the shortest path over faces from one point to another, which is straight where the faces are unfolded into a
+// plane. It only needs the bars where faces meet. On a mesh, FindGeodesic works without such a list, but its path may
+// be slightly longer.
 class ZEOQDPolyWayOverFaces {
  public:
-  // A point, and the numbers of the faces that hold it.
+  // A point and the numbers of the faces that contain it.
   struct Place {
     ZEOMathPoint position;
     std::vector<int> faces;
@@ -21,7 +21,7 @@ class ZEOQDPolyWayOverFaces {
 
   void AddBar(const ZEOMathPoint& start, const ZEOMathPoint& end, const std::vector<int>& faces);
 
-  // The places where the way passes from face to face. None when no way leads from the one to the other.
+  // Returns the places where the path crosses from one face to the next, or none if the points aren't connected.
   std::vector<Place> Find(const Place& from, const Place& to) const;
 
  private:
@@ -33,11 +33,11 @@ class ZEOQDPolyWayOverFaces {
   };
   struct Passage {
     int bar;
-    double share;  // of the bar, up to the place
+    double share;  // position on the bar: 0 at its start, 1 at its end
   };
   struct FlatBar {
     ZEOMathPoint2D start, end;
-    double side;  // 1 when the way leaves it to the left, else -1
+    double side;  // 1 if the path leaves it to the left, otherwise -1
   };
   struct Way {
     std::vector<Passage> passages;
@@ -47,7 +47,7 @@ class ZEOQDPolyWayOverFaces {
   Place GetPlace(const Passage& passage) const {
     return {_Bars[passage.bar].GetPoint(passage.share), _Bars[passage.bar].faces};
   }
-  // None that is longer than `farthest`.
+  // Returns an empty path if there is none up to the length `farthest`.
   Way Search(const Place& from, const Place& to, const std::unordered_set<int>& barred, double farthest) const;
   Way GoAround(const Place& from, const Place& to, const Way& way, std::size_t first) const;
   void Straighten(const ZEOMathPoint& from, const ZEOMathPoint& to, Way& way) const;

@@ -22,14 +22,14 @@
 
 namespace {
 
-// An edge as a loop walks it, with the polygon's vertices from one end to the other.
+// An edge in the direction of its loop, with the vertices of the polygon from one end to the other.
 struct EdgeWalk {
   ZEOEdge* edge;
   short orientation;  // 1 along the edge
   std::vector<ZEOPolyVertex2D*> vertices;
 };
 
-// Edges that bound the face on one side, or one edge there and back.
+// A closed sequence of edges that have the face on one side, or a single edge that is passed in both directions.
 struct Cycle {
   std::vector<EdgeWalk> walks;
   short location;
@@ -39,7 +39,7 @@ class FaceReader {
  public:
   explicit FaceReader(const std::function<ZEOMathPoint2D(const ZEOMathPoint&)>& getPlace) : _getPlace(getPlace) {}
 
-  // No when the loops are not made of whole edges, or give no single outer border.
+  // Returns false if the loops don't consist of whole edges, or if there isn't exactly one outer border.
   bool Read(const ZEOPolyFace2D& face) {
     ZEOPolyFaceLoopIter2D loops(&face);
     while (const ZEOPolyLoop2D* loop = loops.Next()) {
@@ -55,7 +55,7 @@ class FaceReader {
   static ZEOCell* GetCell(const ZEOPolyVertex2D* vertex) { return static_cast<ZEOCell*>(Poly::GetAttribute(vertex)); }
   static bool IsEnd(const ZEOPolyVertex2D* vertex) { return GetCell(vertex) && GetCell(vertex)->GetDimension() == 0; }
 
-  // From one topological vertex to the next.
+  // Divides the loop into edges, from one topological vertex to the next.
   bool ReadWalks(const ZEOPolyLoop2D& loop, std::vector<EdgeWalk>& walks) const {
     std::vector<ZEOPolyBar2D*> bars;
     std::vector<ZEOPolyVertex2D*> starts;
@@ -90,7 +90,7 @@ class FaceReader {
     return from != to || (_getPlace && OrientClosed(walk));
   }
 
-  // The vertices of a closed edge tell nothing: its second point does.
+  // The vertices of a closed edge don't determine its orientation, but its second point does.
   bool OrientClosed(EdgeWalk& walk) const {
     if (walk.vertices.size() < 4) return false;
     const ZEOMathPoint2D second = _getPlace(walk.edge->GetPolyPoints()[2]);
@@ -99,7 +99,7 @@ class FaceReader {
     return true;
   }
 
-  // A loop that comes to a vertex a second time has closed a cycle there.
+  // If a loop reaches a vertex for the second time, it closes a cycle there.
   bool SplitIntoCycles(std::vector<EdgeWalk>& walks) {
     std::vector<EdgeWalk> open;
     ZEOMapOfPtrToInt positionOf;  // by start, from 1
@@ -118,7 +118,7 @@ class FaceReader {
     return open.empty();
   }
 
-  // The face lies on the left, so its outer border turns counter-clockwise.
+  // The face lies on the left, so its outer border runs counter-clockwise.
   static short Locate(const std::vector<EdgeWalk>& walks) {
     if (walks.size() == 2 && walks[0].edge == walks[1].edge) return ZEOLocationInside;
     std::vector<ZEOMathPoint2D> points;
@@ -135,7 +135,7 @@ class FaceReader {
 
 using Triangles = ZEOPolyRawVector<std::array<int, 3>>;
 
-// In both lists stands what the corners of triangles count.
+// The corners of triangles are positions in both lists.
 struct Vertices {
   ZEOPolyRawVector<ZEOMathPoint> points;
   std::vector<ZEOMathPoint2D> places;  // in the polygon
@@ -143,7 +143,7 @@ struct Vertices {
   double GetArea(int a, int b, int c) const { return ((points[b] - points[a]) ^ (points[c] - points[a])).Norm() / 2; }
 };
 
-// The border of a face may leave its plane.
+// Returns whether the face isn't planar, which happens if its border leaves the plane.
 bool IsBent(const Triangles& triangles, const Vertices& vertices) {
   const auto& places = vertices.places;
   double inSpace = 0, inPlane = 0;
@@ -154,8 +154,8 @@ bool IsBent(const Triangles& triangles, const Vertices& vertices) {
   return inSpace > (1 + 1e-9) * std::abs(inPlane);
 }
 
-// Exchanges diagonals for others as long as that makes the face smaller: what bends least hangs on the corners alone,
-// not on the way in which the face was cut.
+// Flips diagonals as long as that reduces the area of the face. So the result, which is bent as little as possible,
+// depends only on the corners, not on the initial triangulation.
 void ShrinkInSpace(Triangles& triangles, const Vertices& vertices) {
   const ZEOPolyExactArithmetic arithmetic(2);
   const auto& places = vertices.places;
@@ -197,13 +197,13 @@ void ShrinkInSpace(Triangles& triangles, const Vertices& vertices) {
   }
 }
 
-// Cuts a bent face anew between its corners. Points inside its straight legs then divide the triangles beside them, so
-// that they change nothing.
+// Triangulates a bent face again, using only its corners. Points inside its straight sides then divide the triangles
+// next to them, so that they don't affect the shape.
 class BentFace {
  public:
   explicit BentFace(const Vertices& vertices) : _vertices(vertices), _placeOf(vertices.places.size(), -1) {}
 
-  // A loop with the face on its left.
+  // The loop must have the face on its left.
   void AddLoop(const std::vector<int>& loop) {
     const std::size_t count = loop.size();
     std::vector<std::size_t> corners;
@@ -220,7 +220,7 @@ class BentFace {
     }
   }
 
-  // The triangles stay when the corners alone bound no region.
+  // Keeps the triangles if the corners alone don't bound a region.
   void Cut(Triangles& triangles) const {
     std::vector<std::array<int, 3>> cut;
     if (!ZEOPolyTriangulateOutline(_outline, cut)) return;
@@ -266,15 +266,15 @@ class BentFace {
 
   const Vertices& _vertices;
   ZEOPolyOutline2D _outline;                                      // through the corners
-  std::vector<int> _corners;                                      // by their place in the outline
-  std::vector<int> _placeOf;                                      // the other way round
-  std::map<std::pair<int, int>, std::vector<int>> _pointsInside;  // of legs, by their ends
+  std::vector<int> _corners;                                      // by number in the outline
+  std::vector<int> _placeOf;                                      // number in the outline, or -1, by vertex
+  std::map<std::pair<int, int>, std::vector<int>> _pointsInside;  // of sides, by their ends
 };
 
-// The triangles of the face, with a mesh vertex for each vertex of its loops.
+// Makes the mesh of the face, with a mesh vertex for each vertex of its loops.
 class MeshMaker {
  public:
-  // Mesh vertices count from 1.
+  // Mesh vertices are numbered from 1.
   MeshMaker(const std::vector<Cycle>& cycles, ZEOPolyVertexNumbers2D& vertices)
       : mesh(ZEOPolyCompactMeshConst::New()), _Vertices(vertices) {
     _Vertices.Clear();
@@ -285,7 +285,7 @@ class MeshMaker {
 
   bool Fill(const ZEOPolyFace2D& face, const std::vector<Cycle>& cycles, ZEOPolyTriangulateOper2D& triangulate) {
     if (triangulate.FindTriangles(face) < 0) return false;
-    std::vector<int> vertexOf;  // by what the triangles count
+    std::vector<int> vertexOf;  // by number in the triangulation
     vertexOf.reserve(triangulate.GetVertices().size());
     for (const ZEOPolyVertex2D* vertex : triangulate.GetVertices()) vertexOf.push_back(GetMeshVertex(*vertex));
     Triangles triangles;
@@ -294,7 +294,7 @@ class MeshMaker {
       triangles.push_back({vertexOf[a], vertexOf[b], vertexOf[c]});
     }
     if (IsBent(triangles, _MeshVertices)) CutBentFace(cycles, triangles);
-    triangles.insert(triangles.begin(), {0, 0, 0});  // Those of the mesh count from 1, too.
+    triangles.insert(triangles.begin(), {0, 0, 0});  // the triangles of the mesh are numbered from 1, too
     mesh->Initialize(1, 0, 0, 0, 0);
     mesh->Fill(std::move(_MeshVertices.points), std::move(triangles));
     mesh->Finalize();
@@ -302,7 +302,7 @@ class MeshMaker {
     return true;
   }
 
-  // Runs like the curve of the edge.
+  // The line has the direction of the edge's curve.
   ZEORef<ZEOPolySurfaceVertexLine> CreateLine(const EdgeWalk& walk) const {
     std::vector<int> numbers;
     for (const ZEOPolyVertex2D* vertex : walk.vertices) numbers.push_back(GetMeshVertex(*vertex));
