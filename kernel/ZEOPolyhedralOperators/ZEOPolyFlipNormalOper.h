@@ -5,7 +5,7 @@
 
 class ZEOIPolyMesh;
 
-// Turns a mesh round: its triangles, and its vertex normals with them.
+// Reverses the orientation of a mesh: of its triangles and its vertex normals.
 class ZEO_KERNEL_API ZEOPolyFlipNormalOper {
  public:
   HRESULT Run(ZEOIPolyMesh* mesh);

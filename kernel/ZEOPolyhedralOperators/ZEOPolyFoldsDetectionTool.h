@@ -12,14 +12,15 @@ class ZEOTolerance;
 // Finds the corners of polylines.
 class ZEO_KERNEL_API ZEOPolyFoldsDetectionTool {
  public:
-  // No answer depends on tolerance or configuration.
+  // Tolerance and configuration have no effect.
   ZEOPolyFoldsDetectionTool(const ZEOTolerance&, ZEOSoftwareConfiguration*) {}
 
-  // Two bars make a fold when the angle between them, seen from their common point, is smaller than that: half a turn
-  // for a straight line. 120 degrees at first.
+  // Sets the angle between two bars, seen from their common point, below which this point is a fold. For a straight
+  // line, that angle is 180 degrees. The default is 120 degrees.
   void SetAngularThresholdInsideCurve(double angle) { _threshold = angle; }
 
-  // The ranks of the inner points with a fold, rising. 1 when there is none. The first list stays empty.
+  // `ranks` receives the ranks of the inner points with a fold, in ascending order. Returns 1 if there are none. The
+  // first list stays empty.
   HRESULT DetectFoldPointsOnCurve(const ZEOIPolyCurve* curve, ZEORawCollint& unused, ZEORawCollint& ranks) const;
 
  private:

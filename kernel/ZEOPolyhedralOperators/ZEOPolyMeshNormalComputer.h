@@ -7,10 +7,10 @@ class ZEOIPolyMesh;
 
 class ZEO_KERNEL_API ZEOPolyMeshNormalComputer {
  public:
-  // Gives each vertex the unit mean of the normals of its triangles, weighted by their angles there. Makes the normal
-  // layer when there is none. Vertices without a direction keep what they have.
+  // Sets the normal of each vertex to the unit mean of the normals of its triangles, weighted by their angles there.
+  // Adds the normal layer if it is missing. Vertices for which there is no such direction keep their normals.
   static HRESULT ComputeVertexNormals(ZEOIPolyMesh* mesh, int = 0);
-  // Whether all normals at vertices point against the triangles there, as in a piece of a mesh that folds back.
-  // Triangles narrower than the width point nowhere.
+  // Returns whether all vertex normals point against the triangles there, as in a part of a mesh that folds back.
+  // Triangles narrower than `width` are ignored.
   static bool ArePointingBack(const ZEOIPolyMesh& mesh, double width);
 };

@@ -6,15 +6,15 @@
 class ZEOIPolyMesh;
 class ZEOIPolyMeshTriangleIterator;
 
-// Tells exactly on which side of a closed mesh a point lies. What the mesh encloses is inside, whichever way its
-// triangles face; a void inside a reversed skin is outside.
+// Determines exactly on which side of a closed mesh a point lies. Everything that the mesh encloses is inside, whatever
+// the orientation of its triangles; a void inside a reversed skin is outside.
 class ZEO_KERNEL_API ZEOPolyPointInPolyhedronOper {
  public:
   explicit ZEOPolyPointInPolyhedronOper(const ZEOPolyExactArithmetic& arithmetic) : _arithmetic(arithmetic) {}
 
-  // Above 0 inside, below 0 outside, 0 on a triangle.
+  // Returns a value above 0 inside, below 0 outside, and 0 on a triangle.
   int Run(const ZEOIPolyMesh& mesh, const ZEOMathPoint& point) const;
-  // Of the triangles that the iterator gives.
+  // Only uses the triangles of the iterator.
   int Run(const ZEOIPolyMesh& mesh, ZEOIPolyMeshTriangleIterator& triangles, const ZEOMathPoint& point) const;
 
  private:

@@ -6,15 +6,15 @@
 class ZEOIPolyMeshTriangleIterator;
 class ZEOMathPoint;
 
-// Finds the place on a mesh that is nearest to a point.
+// Finds the position on a mesh that is nearest to a point.
 class ZEO_KERNEL_API ZEOPolyPointMeshDistance {
  public:
-  // A place nearer than the margin to a bar or corner counts as on it. The resolution changes nothing.
+  // A position closer to a bar or corner than `margin` counts as on it. The resolution has no effect.
   ZEOPolyPointMeshDistance(double resolution, double margin);
 
-  // The triangle, on a tie the first one, the SQUARED distance, and the weights of the triangle's corners.
-  // Kind: 0 inside the triangle; 1, 2, 3 on its bar first-second, second-third, first-third; 4, 5, 6 at its first,
-  // second, third corner. E_FAIL without any triangle.
+  // Returns the nearest triangle (the first one of several), the SQUARED distance, and the weights of the triangle's
+  // corners. `kind` receives 0 inside the triangle; 1, 2, 3 on its bar first-second, second-third, first-third; 4, 5, 6
+  // at its first, second, third corner. Returns E_FAIL if there are no triangles.
   HRESULT Run(ZEOIPolyMeshTriangleIterator& triangles, const ZEOMathPoint& point, int& triangle, double& squareDistance,
               int& kind, double weights[3]) const;
 

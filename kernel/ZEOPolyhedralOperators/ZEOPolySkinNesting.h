@@ -11,39 +11,43 @@
 #include "ZEOPolyhedralMathematics/ZEOSlantBox.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Tells which of many skins lie inside which. A skin is a surface of triangles, or just some points. Skins may touch,
-// but not cross. An open one encloses something only together with others that close it.
+// Determines which of many skins lie inside which others. A skin is a surface of triangles, or only some points. Skins
+// may touch, but not cross each other. An open skin only encloses something together with others that close it.
 class ZEO_KERNEL_API ZEOPolySkinNesting {
  public:
-  // Skins touch where they are not farther apart than the resolution.
+  // Skins touch if their distance doesn't exceed the resolution.
   explicit ZEOPolySkinNesting(double resolution) : _resolution(resolution) {}
 
-  // A new empty skin. Answers its number, from 0.
+  // Adds an empty skin and returns its number, from 0.
   int AddSkin();
-  // To the last skin. With orientation -1 the triangles count as turned round. The mesh must live on unchanged.
+  // Adds triangles to the last skin. With orientation -1 they count as reversed. The mesh must exist and stay unchanged
+  // as long as this object.
   void AddMesh(const ZEOIPolyMesh& mesh, short orientation);
   void AddPoint(const ZEOMathPoint& point);
 
   const ZEOMathBox& GetBox(int skin) const { return _skins[skin].box; }
 
-  // Skins that together form a closed surface, with 1 or, for those turned round, -1.
+  // Skins that together form a closed surface; the orientation is 1, or -1 for reversed skins.
   struct Side {
     int skin;
     int orientation;
   };
   using Surface = std::vector<Side>;
 
-  // What it encloses; below 0 when the triangles face inwards.
+  // Returns the enclosed volume; negative if the triangles face inwards.
   double GetVolume(const Surface& surface) const;
   double GetArea(const Surface& surface) const;
-  // No for a speck, and where the surface lies on itself all over: rounding alone makes a volume there.
+  // Returns false for a tiny surface, and for one that coincides with itself everywhere, whose volume consists of
+  // rounding errors.
   bool HasContent(const Surface& surface) const;
-  // 0 inside, 1 outside, E_FAIL for a skin that lies on the surface all over. The skin is none of the surface's own.
+  // Returns 0 if the skin is inside, 1 if it is outside, and E_FAIL if it lies completely on the surface. The skin must
+  // not be part of the surface.
   HRESULT IsEnclosing(const Surface& surface, int skin) { return IsEnclosing(surface, skin, _resolution); }
-  // The same for a skin that is nowhere farther away than the resolution: it touches only where it lies on the surface.
+  // For a skin that is nowhere farther from the surface than the resolution: here it only touches where it lies exactly
+  // on the surface.
   HRESULT IsEnclosingExactly(const Surface& surface, int skin) { return IsEnclosing(surface, skin, 0); }
-  // Whether both closed skins enclose the same matter somewhere, or all over. Many places on them tell, so that a small
-  // part in common may be missed.
+  // Returns whether both closed skins enclose some common matter. Only tests many positions on the skins, so a small
+  // common part may be missed.
   bool AreOverlapping(int one, int other);
 
  private:
@@ -51,36 +55,36 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
     ZEOMathPoint corners[3];
     int orientation;
   };
-  // The triangles of one mesh. Within the skin they count on from `first`.
+  // The triangles of one mesh. Within the skin, their numbers begin with `first`.
   struct Part {
     ZEOPolyMeshView view;
     int orientation;
     int first;
     ZEOMathBox box;
 
-    // By its place in the mesh, from 0.
+    // `k` is the position in the mesh, from 0.
     Triangle GetTriangle(int k) const {
       const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
       return {{view.position[a], view.position[b], view.position[c]}, orientation};
     }
-    // Skins on both sides of a face share its mesh.
+    // Skins on both sides of a face have the same mesh.
     bool IsSameMesh(const Part& other) const {
       return view.corner == other.view.corner && view.triangle == other.view.triangle && view.count == other.view.count;
     }
   };
   struct Place {
     ZEOMathPoint point;
-    const Part* part;  // On which it lies; null for a lone point.
+    const Part* part;  // on which the point lies; null for a single point
   };
   struct Skin {
     std::vector<Part> parts;
     std::vector<ZEOMathPoint> points;
     int nbTriangles = 0;
-    double volume = 0;  // seen from the common origin, so that the sum over a closed surface is its own
+    double volume = 0;  // relative to a common origin, so that the sum over a closed surface is its volume
     double area = 0;
     ZEOMathBox box;
 
-    // Few questions are answered by a look at all triangles, many by a tree of them.
+    // Few queries search all triangles; many use a tree.
     int nbQuestions = 0;
     ZEOBoxTree tree;
     std::vector<int> triangleAt;  // by place in the tree
@@ -88,7 +92,7 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
 
     const Part& GetPart(int triangle) const;
     Triangle GetTriangle(int triangle) const;
-    // Points on the skin.
+    // Number of test points on the skin.
     int GetNbPlaces() const { return nbTriangles > 0 ? nbTriangles : static_cast<int>(points.size()); }
     Place GetPlace(int k) const;
     void BuildTree();
@@ -96,7 +100,7 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
   };
 
   HRESULT IsEnclosing(const Surface& surface, int skin, double resolution);
-  // How often the skin winds around the place, as far as it can tell alone. No when it touches the place.
+  // Adds the contribution of the skin to the winding number of the place. Returns false if the skin touches the place.
   static bool CountWindings(const Place& place, double resolution, Skin& skin, int& nbWindings);
 
   struct Measure {
@@ -107,6 +111,7 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
 
   const double _resolution;
   ZEOMathPoint _origin;
-  std::unordered_map<const ZEOIPolyMesh*, Measure> _measures;  // Many a mesh comes once for each of its sides.
+  // Most meshes are added twice, once for each side.
+  std::unordered_map<const ZEOIPolyMesh*, Measure> _measures;
   std::vector<Skin> _skins;
 };

@@ -4,17 +4,19 @@
 
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
-// The ray that runs from a point upwards, and which triangles it crosses. What it crosses of a closed mesh, each
-// triangle with its sense, adds up to the number of times that the mesh winds around the point.
+// The ray from a point upwards. Its crossings with the triangles of a closed mesh, counted with their orientations, add
+// up to the winding number of the mesh around the point.
 //
-// The point counts as moved a little: in x, and much less in y. So the ray never meets an outline, and neighbours agree
-// at their common bar. Nothing has to be tried in another direction.
+// Symbolic perturbation: the point counts as moved by an infinitesimal amount in x, and by a much smaller one in y. So
+// the ray never meets the border of a triangle, neighbours agree at their common bar, and no second direction has to be
+// tried.
 class RayUpwards {
  public:
   RayUpwards(const ZEOPolyExactArithmetic& arithmetic, const ZEOMathPoint& point)
       : _arithmetic(arithmetic), _p(point) {}
 
-  // 1 along the normal of the triangle, -1 against it, 0 when it misses the triangle, OnTriangle when it starts there.
+  // Returns 1 if the ray crosses the triangle along its normal, -1 if against it, 0 if it misses the triangle, and
+  // `OnTriangle` if it starts there.
   static constexpr int OnTriangle = 2;
   int Cross(const ZEOMathPoint (&t)[3]) const {
     const auto [lowX, highX] = std::minmax({t[0].GetX(), t[1].GetX(), t[2].GetX()});
@@ -27,12 +29,13 @@ class RayUpwards {
     const int side = _arithmetic.Orient3D(t[0], t[1], t[2], _p);
     if (side == 0) return IsInOutline(t) && _p.GetZ() >= lowZ ? OnTriangle : 0;
     const int turns = Pass(t[0], t[1]) + Pass(t[1], t[2]) + Pass(t[2], t[0]);
-    // Seen from above a counter-clockwise triangle has its normal up: it lies above a point behind it.
+    // Seen from above, a counter-clockwise triangle has its normal pointing up. It is above the point if the point is
+    // behind it.
     return turns == -side ? turns : 0;
   }
 
  private:
-  // Does the bar pass on the right of the point, up (1) or down (-1)?
+  // Returns whether the bar passes to the right of the point, upwards (1) or downwards (-1); otherwise 0.
   int Pass(const ZEOMathPoint& a, const ZEOMathPoint& b) const {
     const bool startsBelow = a.GetY() <= _p.GetY(), endsBelow = b.GetY() <= _p.GetY();
     if (startsBelow == endsBelow) return 0;
@@ -40,8 +43,8 @@ class RayUpwards {
     return startsBelow ? turn > 0 : -(turn < 0);
   }
 
-  // For a point in the plane of the triangle and in its box: it lies on the triangle when it does so seen along each
-  // axis.
+  // For a point in the plane and in the box of the triangle. It lies on the triangle if its projection along each axis
+  // does.
   bool IsInOutline(const ZEOMathPoint (&t)[3]) const {
     for (int axis = 0; axis < 3; ++axis) {
       const int u = (axis + 1) % 3, v = (axis + 2) % 3;

@@ -11,7 +11,7 @@ namespace {
 
 using Distance = ZEOPolyMathGeoDistanceUtil;
 
-// Chooses the points of an edge. Between two kept ones, the old points lie near the new bar.
+// Chooses the points to keep on an edge. The old points between two of them are near the new bar.
 class EdgeThinner {
  public:
   EdgeThinner(const ZEOPolyMeshComplex& mesh, double deviation, double maxAngle)
@@ -19,7 +19,7 @@ class EdgeThinner {
 
   void Choose(const std::vector<int>& edge, std::vector<char>& isKept) const {
     const int last = static_cast<int>(edge.size()) - 1;
-    // A closed edge keeps three points.
+    // A closed edge has to keep three points.
     const int reach = edge.front() == edge.back() ? std::max(last / 3, 1) : last;
     for (int from = 0; from < last;) {
       isKept[edge[from]] = 1;
@@ -59,11 +59,12 @@ class EdgeThinner {
   const double _squareDeviation, _maxAngle;
 };
 
-// Triangles that turn much make folds, so those collapses come last: rough surfaces need them.
+// Limits for the angle by which a triangle may turn. Large turns create folds, but rough surfaces need them, so these
+// collapses come last.
 constexpr double LittleTurn = 0.55, LargeTurn = 1.3;
 
-// Each part by itself. So the result doesn't depend on the number of threads, and what is near in space is near in
-// time.
+// Simplifies each part separately. Thus the result doesn't depend on the number of threads, and points that are close
+// in space are processed soon after each other, which suits the caches.
 void CollapseParts(Decimation::SharedState& shared) {
   shared.DivideIntoParts();
   if (shared.nbParts == 1) return;
@@ -81,11 +82,11 @@ void CollapseParts(Decimation::SharedState& shared) {
 void Collapse(Decimation::SharedState& shared, double maxTurn, std::vector<int> points) {
   shared.mark.assign(shared.mesh.position.size(), 0);
   Decimation::Collapser(shared, -1, maxTurn, shared.history).Run(std::move(points));
-  // What was refused for good has its next turn when something changes beside it.
+  // Points that were rejected for good are only tried again once a neighbour has changed.
   shared.refusals = shared.isSettled;
 }
 
-// Asks about the triangles that have changed since the last time.
+// Checks the triangles that have changed since the last call.
 Parallel::RawVector<int> FindUnwanted(const ZEOPolyMeshComplex& mesh, std::vector<std::array<int, 3>>& known,
                                       const ZEOPolyMeshDecimator::TriangleCheck& isUnwanted) {
   const auto unwanted = Parallel::Select(known.size(), Parallel::ShortBlock, [&](int t) {

@@ -24,13 +24,13 @@ Share GetShare(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint&
   return {normal / area, {std::atan2(area, -(ab * ca)), std::atan2(area, -(ab * bc)), std::atan2(area, -(bc * ca))}};
 }
 
-// Twice the area of a triangle, along its normal.
+// Returns the normal of a triangle, with a length of twice its area.
 ZEOMathVector GetAreaVector(const ZEOPolyMeshView& mesh, int k) {
   const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
   return (mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a]);
 }
 
-// The common normal of triangles that lie in one plane and look one way. A null vector for others.
+// Returns the common normal of coplanar triangles with the same orientation, or a null vector for other triangles.
 ZEOMathVector FindCommonNormal(const ZEOPolyMeshView& mesh) {
   if (mesh.count == 0) return {};
   const ZEOMathVector first = GetAreaVector(mesh, 0), middle = GetAreaVector(mesh, mesh.count / 2);
@@ -53,7 +53,7 @@ ZEOMathVector FindCommonNormal(const ZEOPolyMeshView& mesh) {
   return normal;
 }
 
-// Sums by vertex number whose directions are the normals.
+// Computes vectors by vertex number whose directions are the normals.
 template <class Sums>
 void SumNormals(const ZEOPolyMeshView& mesh, Sums& sums) {
   if (const ZEOMathVector normal = FindCommonNormal(mesh); normal.SquareNorm() > 0.0) {

@@ -8,7 +8,8 @@
 
 namespace {
 
-// Moves the place given by the weights to a corner or else a bar nearer than the margin, and answers its kind.
+// Moves the position given by the weights to a corner, or otherwise to a bar, that is closer than the margin. Returns
+// the kind of position.
 int MoveToFeature(const ZEOMathPoint corners[3], double margin, double weights[3]) {
   ZEOMathPoint place;
   for (int k = 0; k < 3; ++k) place = place + weights[k] * corners[k];

@@ -83,12 +83,12 @@ double ZEOPolySkinNesting::GetArea(const Surface& surface) const {
 }
 
 bool ZEOPolySkinNesting::HasContent(const Surface& surface) const {
-  constexpr double Rounding = 1e-4;  // in resolutions: coordinates are more exact wherever the model may lie
+  constexpr double Rounding = 1e-4;  // in resolutions; coordinates are more accurate anywhere within the model size
   const double nothing = std::max(_resolution * _resolution * _resolution, Rounding * _resolution * GetArea(surface));
   return std::abs(GetVolume(surface)) > nothing;
 }
 
-// Any point of the skin tells, as long as it does not lie on the surface.
+// A single point of the skin decides, provided that it doesn't lie on the surface.
 HRESULT ZEOPolySkinNesting::IsEnclosing(const Surface& surface, int skin, double resolution) {
   for (int k = 0; k < _skins[skin].GetNbPlaces(); ++k) {
     const Place place = _skins[skin].GetPlace(k);
@@ -105,7 +105,7 @@ HRESULT ZEOPolySkinNesting::IsEnclosing(const Surface& surface, int skin, double
 }
 
 bool ZEOPolySkinNesting::AreOverlapping(int one, int other) {
-  constexpr int Enough = 1000;  // places, unless the skins may lie on each other all over
+  constexpr int Enough = 1000;  // number of places to test, unless the skins may coincide completely
   if (_skins[one].GetSlantBox().IsApartFrom(_skins[other].GetSlantBox(), 0)) return false;
   const ZEOMathBox &box = _skins[one].box, &otherBox = _skins[other].box;
   bool isApart = std::max(box.GetLow().DistanceTo(otherBox.GetLow()), box.GetHigh().DistanceTo(otherBox.GetHigh())) >
@@ -118,7 +118,7 @@ bool ZEOPolySkinNesting::AreOverlapping(int one, int other) {
       isApart = true;
     }
   }
-  // Thin layers beside each other also touch all over.
+  // Thin layers next to each other also touch everywhere, without any common matter.
   const auto isThick = [this](int skin) { return _skins[skin].volume > _resolution * _skins[skin].area; };
   return !isApart && isThick(one) && isThick(other);
 }
@@ -178,8 +178,8 @@ ZEOPolySkinNesting::Triangle ZEOPolySkinNesting::Skin::GetTriangle(int triangle)
   return part.GetTriangle(triangle - part.first);
 }
 
-// The middles of the triangles, with large steps from one to the next: where the first ones touch something, their
-// neighbours do too.
+// Returns the centres of the triangles, with large steps between consecutive ones: if the first one touches something,
+// so do its neighbours.
 ZEOPolySkinNesting::Place ZEOPolySkinNesting::Skin::GetPlace(int k) const {
   if (nbTriangles == 0) return {points[k], nullptr};
   int step = static_cast<int>(0.618 * nbTriangles) + 1;

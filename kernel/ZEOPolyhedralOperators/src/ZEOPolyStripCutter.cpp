@@ -12,33 +12,36 @@ namespace {
 
 using Line = std::span<const ZEOMathPoint>;
 
-// The way through the strip: for each point of the first line the second line's first and last point with a rung to it.
+// A triangulation of the strip: for each point of the first line, the range of points on the second line that are
+// connected with it by a rung.
 struct Fan {
   int first, last;
 };
 using Way = std::vector<Fan>;
 
-// The strip of minimal area between two contours, by dynamic programming: the best way to the rung from point i to
-// point j comes from the rung before it on either line. Long lines are cut coarsely first, with every second point, and
-// then only rungs near that way are looked at.
+// Finds the strip with the smallest area between two contours by dynamic programming: the best triangulation up to the
+// rung from point i to point j continues the best one up to the previous rung on either line. For long lines, a coarse
+// solution with every second point is computed first, and then only rungs near that solution are tried.
 class Cutter {
  public:
   Cutter(Line first, Line second, double costOfFolds) : _first(first), _second(second), _costOfFolds(costOfFolds) {}
   Way Run();
 
  private:
-  static constexpr int Few = 64, Width = 16;  // of points: on a line that stays as it is; beside the coarse way
+  // Numbers of points: lines of up to `Few` points aren't thinned out, and rungs are tried up to `Width` points beside
+  // the coarse solution.
+  static constexpr int Few = 64, Width = 16;
 
-  // The rungs of one point of the first line: to the points low to high of the second one.
+  // The rungs from one point of the first line to the points `low` to `high` of the second one.
   struct Row {
     int low, high;
-    std::size_t start;  // of its steps
+    std::size_t start;  // position of its first entry in `_cameAlongFirst`
   };
 
-  // The best ways to one rung: the last step along the first line, and along the second one.
+  // The best triangulations up to one rung: with the last step along the first line, and along the second one.
   struct Rung {
     std::array<double, 2> cost = {std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
-    std::array<ZEOMathVector, 2> normal;  // Of the last triangle.
+    std::array<ZEOMathVector, 2> normal;  // of the last triangle
   };
 
   void SetRows();
@@ -49,13 +52,13 @@ class Cutter {
   const Line _first, _second;
   const double _costOfFolds;
   std::vector<Row> _rows;
-  // Of the best way to each rung that ends along the first line, and of that along the second one: whether the step
-  // before was along the first line.
+  // By rung, for the best triangulation whose last step is along the first line, and for that along the second one:
+  // whether the step before was along the first line.
   std::vector<std::array<char, 2>> _cameAlongFirst;
   bool _endsAlongFirst = false;
 };
 
-// Every second point, and the last one. Short lines stay.
+// Returns every second point and the last one. Short lines are returned unchanged.
 std::vector<ZEOMathPoint> Thin(Line line, int few) {
   if (std::ssize(line) <= few) return {line.begin(), line.end()};
   std::vector<ZEOMathPoint> points;
@@ -64,7 +67,7 @@ std::vector<ZEOMathPoint> Thin(Line line, int few) {
   return points;
 }
 
-// The limits rise along the first line, and each row has a rung in common with the next one.
+// The limits increase along the first line, and consecutive rows have a common rung.
 void Cutter::SetRows() {
   const int nbFirst = static_cast<int>(_first.size()), nbSecond = static_cast<int>(_second.size());
   if (nbFirst <= Few && nbSecond <= Few) {
@@ -87,19 +90,20 @@ void Cutter::AddRow(int low, int high) {
   _rows.push_back({std::max(low, 0), std::min(high, static_cast<int>(_second.size()) - 1), start});
 }
 
-// The strip's triangle between a bar, as its line goes, and a point of the other line.
+// The triangle between a bar of one line, in the line's direction, and a point of the other line.
 struct Piece {
-  ZEOMathVector normal;  // Its length is twice the area.
+  ZEOMathVector normal;  // its length is twice the area
   double cost;
 };
 
-// The area, and a little for long rungs: else straight stretches end in needles.
+// The cost is the area, plus a small amount for long rungs: otherwise straight parts would end in needles.
 Piece MakePiece(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPoint& other) {
   const ZEOMathVector bar = to - from, rung = other - to, normal = bar ^ rung;
   return {normal, normal.Norm() / 2 + 1e-4 * bar.Norm() * rung.Norm()};
 }
 
-// Where a strip folds back it lies on itself: twice the area of the smaller triangle, 0 when there is no fold.
+// Where a strip folds back, it overlaps itself. Returns twice the area of the smaller triangle, or 0 if there is no
+// fold.
 double GetFoldedArea(const ZEOMathVector& normal, const ZEOMathVector& next) {
   const double product = normal * next;
   if (product >= 0) return 0;
@@ -192,7 +196,7 @@ Measure MeasureStrip(const Triangles& triangles, Line first, Line second) {
   return measure;
 }
 
-// Areas between points that are no numbers, or farther away than any model reaches, tell nothing.
+// Returns whether areas between these points make sense: the coordinates are numbers, and within reach of any model.
 bool IsMeasurable(Line line) {
   constexpr double Farthest = 1e50;
   return std::ranges::all_of(line, [](const ZEOMathPoint& point) {
@@ -203,8 +207,8 @@ bool IsMeasurable(Line line) {
 
 }  // namespace
 
-// A line that runs nearly towards a point of the other one gives a fold that saves hardly any area. Where it takes more
-// to avoid folds, the line has a hook.
+// A line that runs almost towards a point of the other one causes a fold that saves hardly any area; such folds are
+// avoided. If avoiding a fold costs more, the line has a real hook.
 Triangles ZEOPolyCutStrip(Line first, Line second) {
   assert(!first.empty() && !second.empty());
   if (!IsMeasurable(first) || !IsMeasurable(second)) return {};

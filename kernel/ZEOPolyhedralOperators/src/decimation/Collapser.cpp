@@ -12,7 +12,7 @@ using Distance = ZEOPolyMathGeoDistanceUtil;
 
 namespace {
 
-// The square of a triangle's height on its longest side.
+// Returns the squared height of a triangle over its longest side.
 double GetSquareHeight(const ZEOMathVector& ab, const ZEOMathVector& ac) {
   const double longest = std::max({ab.SquareNorm(), ac.SquareNorm(), (ac - ab).SquareNorm()});
   return longest > 0 ? (ab ^ ac).SquareNorm() / longest : 0;
@@ -20,9 +20,9 @@ double GetSquareHeight(const ZEOMathVector& ab, const ZEOMathVector& ac) {
 
 }  // namespace
 
-// The cheaper half of the points has its turn in each round. Who was refused waits until something changes beside it.
-// A point onto which many others went waits for the next round: else it would go on along an edge with thousands of
-// triangles, gathering more at each step.
+// Each round processes the cheaper half of the points. A point that can't be collapsed is tried again once a neighbour
+// has changed. One that has absorbed many others waits for the next round. Otherwise it would be moved on along an edge
+// and collect thousands of triangles.
 void Collapser::Run(std::vector<int> active) {
   constexpr int MaxRefusals = 3, ManyJoined = 256;
   constexpr std::size_t Many = 4096;
@@ -76,7 +76,7 @@ bool Collapser::TryToCollapse(int point) {
   return false;
 }
 
-// The neighbours onto which the point may go, the cheapest first.
+// Finds the neighbours into which the point may be merged, the cheapest first.
 bool Collapser::FindCandidates(int point) {
   _candidates.clear();
   const auto add = [&](int to) {
@@ -132,12 +132,13 @@ bool Collapser::Collapse(int from, int to) {
   return true;
 }
 
-// The point and its neighbour may have no neighbours in common but the tips of the triangles between them, and no
-// triangle may come twice.
+// The mesh stays manifold if the point and its neighbour have no common neighbours except the tips of the triangles
+// between them, and no triangle appears twice.
 bool Collapser::KeepsManifold(int from, int to) { return SortWings(to) && MeetsOnlyAtTips(from, to); }
 
-// Parts the triangles that stay from those that vanish between point and neighbour; these tell where the vertices at
-// the point go. No when one of these would have two ways to go, or none.
+// Separates the triangles that stay from those between the point and its neighbour, which are removed. The latter
+// determine into which vertex each vertex at the point is merged. Returns false if that is ambiguous or missing for one
+// of them.
 bool Collapser::SortWings(int to) {
   _staying.clear();
   _vertexTo.clear();
@@ -163,7 +164,7 @@ bool Collapser::SortWings(int to) {
     }
   }
   if (_staying.empty() || _vertexTo.empty()) return false;
-  // On a face that doesn't hold the bar, the point cannot go along it.
+  // On a face that doesn't contain the bar, the point can't be merged along it.
   return std::ranges::all_of(_staying, [this](int k) {
     return std::ranges::find(_vertexTo, _wings[k].vertex, &std::pair<int, int>::first) != _vertexTo.end();
   });
@@ -188,7 +189,7 @@ bool Collapser::MeetsOnlyAtTips(int from, int to) {
   return true;
 }
 
-// The lowest height that new triangles may have, squared.
+// Returns the smallest squared height allowed for new triangles.
 double Collapser::GetLeastSquareHeight() const {
   double least = _shared.leastHeight * _shared.leastHeight;
   for (const Wing& wing : _wings) {
@@ -223,7 +224,7 @@ bool Collapser::KeepsShape(int to) {
   return true;
 }
 
-// Every old vertex of the triangles around the point goes over to the nearest new one.
+// Assigns every old vertex of the triangles around the point to the nearest new triangle.
 bool Collapser::KeepsDistance(int to) {
   const ZEOMathPoint& target = _mesh.position[to];
   _moves.clear();
@@ -247,36 +248,36 @@ bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Mo
   const double limit = deviation * deviation, enough = 1e-12 * limit;
   double best = HUGE_VAL;
   const ZEOMathPoint& place = PlaceOf(vertex);
-  // From its own triangle on: at a point with thousands of them most vertices lie on that one still, or on one beside
-  // it.
+  // Starts with the triangle of the vertex: around a point with thousands of triangles, most vertices still lie on that
+  // one or on one next to it.
   const std::size_t own = std::ranges::lower_bound(_staying, move.wing) - _staying.begin();
   for (std::size_t i = 0; i < _staying.size() && best > enough; ++i) {
     const int k = _staying[(own + i) % _staying.size()];
     const Wing& wing = _wings[k];
     if (_mesh.face[wing.triangle] != face) continue;
-    // The distance to the plane alone may already be too large.
+    // The distance to the plane may already be too large.
     const double height = (place - target) * wing.normal;
     if (height * height >= best) continue;
     const double square = Distance::SqDistanceMin_PointTriangle(place, target, wing.sides[0], wing.sides[1]);
     if (square >= best) continue;
     best = square;
     move.wing = k;
-    // Right above or below it, and near enough: no other one needs to be seen.
+    // The vertex is directly above or below the triangle and near enough: no other triangle has to be tested.
     if (square <= limit && square <= 1.0001 * height * height) break;
   }
   move.distance = static_cast<float>(std::sqrt(best));
   return best <= limit;
 }
 
-// Between two triangles an old bar may leave them both: its ends tell little about coarse meshes. It is near when its
-// ends are and the triangles hardly turn, else it is measured.
+// An old bar may leave the surface between two triangles, so on coarse meshes its ends aren't enough. It is near if its
+// ends are and the triangles hardly turn; otherwise it is measured.
 bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
   for (const Move& move : _moves) {
     const ZEOMathPoint& start = PlaceOf(move.vertex);
     const Wing& own = _wings[move.wing];
     for (int bar = _shared.barStart[move.vertex]; bar < _shared.barStart[move.vertex + 1]; ++bar) {
       const int other = _shared.bars[bar];
-      // What another part may be changing tells nothing.
+      // Data that another part may be changing can't be used.
       if (_part >= 0 && _shared.ownerOf[other] != _part && _shared.ownerOf[other] != -1) return false;
       const int moved = _part >= 0 && _shared.ownerOf[other] < 0 ? -1 : _shared.moveOf[other];
       const Wing* const wing = moved >= 0 ? &_wings[_moves[moved].wing] : nullptr;
@@ -290,7 +291,7 @@ bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
       for (const double share : {0.25, 0.5, 0.75}) {
         const ZEOMathPoint place = start + share * way;
         const double limit = deviation * deviation;
-        // Mostly a triangle at one of the ends answers.
+        // Usually one of the triangles at the ends is near enough.
         if (IsNear(place, own, target, limit)) continue;
         if (wing ? IsNear(place, *wing, target, limit) : IsNear(place, triangle, limit)) continue;
         if (!IsNearNew(place, _mesh.face[triangle], target, limit) && !IsNearOld(place, triangle, limit)) return false;
@@ -300,7 +301,7 @@ bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
   return true;
 }
 
-// A bar on the border of a face stands at one of its ends only.
+// A bar on the border of a face is only listed at one of its ends.
 bool Collapser::HasBar(int vertex, int other) const {
   const auto bars = _shared.bars.begin();
   const auto end = bars + _shared.barStart[vertex + 1];
@@ -323,7 +324,8 @@ bool Collapser::IsNearNew(const ZEOMathPoint& place, int face, const ZEOMathPoin
   });
 }
 
-// Near a triangle beside this one that isn't about to change? A bar may pass over several.
+// Returns whether the place is near one of the triangles around this one that aren't about to change. A bar may pass
+// over several.
 bool Collapser::IsNearOld(const ZEOMathPoint& place, int triangle, double limit) const {
   for (int k = 0; k < 3; ++k) {
     const int point = _shared.PointAt(triangle, k);
@@ -347,7 +349,7 @@ void Collapser::Commit(int from, int to) {
     _shared.nextOld[move.vertex] = std::exchange(_shared.firstOld[triangle], move.vertex);
   }
   for (const int k : _staying) _shared.normal[_wings[k].triangle] = _wings[k].normal;
-  // The corners at the point go over to the neighbour.
+  // The corners at the point are moved to the neighbour.
   int last = -1;
   for (int c = _shared.first[from]; c >= 0; c = _shared.next[c]) {
     std::array<int, 3>& corner = _mesh.corner[c / 3];

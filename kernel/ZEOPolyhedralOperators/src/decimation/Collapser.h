@@ -8,7 +8,7 @@
 
 namespace Decimation {
 
-// Collapses the points of one part, or, with part -1, of the whole mesh.
+// Collapses the points of one part, or of the whole mesh if `part` is -1.
 class Collapser {
  public:
   Collapser(SharedState& shared, int part, double maxTurn, History& history)
@@ -24,13 +24,13 @@ class Collapser {
   // A triangle around a point, with its other two corners in the order of the triangle.
   struct Wing {
     int triangle;
-    int vertex;     // At the point.
-    int others[2];  // Vertices.
+    int vertex;     // at the point
+    int others[2];  // vertices
     int points[2];
-    // Of the triangle as it will be: the sides from the new corner, and the normal.
+    // Of the triangle after the collapse: the sides from its new corner, and the normal.
     ZEOMathVector sides[2], normal;
   };
-  // An old vertex that gets another triangle, by the number of its wing.
+  // An old vertex that is assigned to another triangle, given by the number of its wing.
   struct Move {
     int vertex, wing;
     float distance;
@@ -40,7 +40,7 @@ class Collapser {
   bool IsInPart(int point) const { return _part < 0 || _shared.partOf[point] == _part; }
 
   void GatherWings(int point, std::vector<Wing>& wings);
-  // No for a point beside another part.
+  // Returns false for a point next to another part.
   bool FindCandidates(int point);
   bool TryToCollapse(int point);
   bool Collapse(int from, int to);
@@ -53,7 +53,7 @@ class Collapser {
   bool FindNearest(int vertex, int face, const ZEOMathPoint& target, Move& move) const;
   bool KeepsOldBars(const ZEOMathPoint& target);
   bool HasBar(int vertex, int other) const;
-  // Near a triangle as it will be, or as it is? With the square of the limit.
+  // Return whether the place is near a triangle, as it will be or as it is. `limit` is the squared distance.
   bool IsNear(const ZEOMathPoint& place, const Wing& wing, const ZEOMathPoint& target, double limit) const;
   bool IsNear(const ZEOMathPoint& place, int triangle, double limit) const;
   bool IsNearNew(const ZEOMathPoint& place, int face, const ZEOMathPoint& target, double limit) const;
@@ -64,18 +64,21 @@ class Collapser {
   ZEOPolyMeshComplex& _mesh;
   History& _history;
   const int _part;
-  const double _leastCosine;  // Of the angle by which a triangle may turn.
+  // Cosine of the largest angle by which a triangle may turn.
+  const double _leastCosine;
 
-  bool _isSettled = false;  // Whether the point last refused will be refused again while nothing changes beside it.
+  // Whether the point rejected last will be rejected again as long as its neighbours don't change.
+  bool _isSettled = false;
 
-  // Of the collapse that is tried.
+  // Data of the collapse that is being tried.
   std::vector<Candidate> _candidates;
   std::vector<Wing> _wings, _others;
-  std::vector<int> _staying;                   // Wings that stay, by number.
-  std::vector<std::pair<int, int>> _vertexTo;  // Vertices at the point, with those to which they go.
+  std::vector<int> _staying;                   // numbers of the wings that stay
+  std::vector<std::pair<int, int>> _vertexTo;  // vertices at the point, each with the one into which it is merged
   std::vector<Move> _moves;
   int _stamp = 0;
-  int _neighbour = 0, _tip = 0;  // The stamps of the points around, and of those between point and neighbour.
+  // Stamps of the points around the point, and of the tips of triangles between the point and its neighbour.
+  int _neighbour = 0, _tip = 0;
 };
 
 }  // namespace Decimation

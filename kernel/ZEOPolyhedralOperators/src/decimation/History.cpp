@@ -5,7 +5,7 @@
 namespace Decimation {
 
 void History::Reserve(std::size_t count) {
-  constexpr std::size_t MostTriangles = 7;  // Around most points, when their turn comes.
+  constexpr std::size_t MostTriangles = 7;  // around most points when they are collapsed
   _entries.reserve(count);
   _corners.reserve(MostTriangles * count);
 }
@@ -16,7 +16,7 @@ void History::Join(const std::vector<History>& others) {
     nbEntries += other._entries.size();
     nbCorners += other._corners.size();
   }
-  // With room for those that come later.
+  // Leaves space for later collapses.
   _entries.reserve(nbEntries + nbEntries / 4);
   _corners.reserve(nbCorners + nbCorners / 4);
   for (const History& other : others) {

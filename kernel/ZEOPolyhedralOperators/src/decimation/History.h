@@ -8,30 +8,30 @@
 
 namespace Decimation {
 
-// The collapses in their order, so that some can be taken back.
+// The list of collapses in chronological order, so that some can be undone.
 class History {
  public:
   struct Corner {
-    int corner, vertex;  // The vertex that corner 3t + k had before.
+    int corner, vertex;  // the vertex that corner 3t + k had before
   };
   struct Collapse {
-    int from, to;  // Points.
+    int from, to;  // points
     std::span<const Corner> corners;
   };
 
-  // For so many collapses of ordinary points.
+  // Reserves memory for `count` collapses of ordinary points.
   void Reserve(std::size_t count);
   void Begin(int from, int to) { _entries.push_back({from, to, static_cast<int>(_corners.size())}); }
-  // Of the collapse that has begun.
+  // Adds a changed corner to the collapse that was begun last.
   void Add(int corner, int vertex) { _corners.push_back({corner, vertex}); }
-  // Puts them one behind the other. Those of each touched other triangles than all others.
+  // Appends other histories. No two of them may have changed the same triangle.
   void Join(const std::vector<History>& others);
 
   int GetCount() const { return static_cast<int>(_entries.size()); }
   Collapse Get(int collapse) const;
-  // Marks the last one that changed each of these triangles, if any did.
+  // Marks for each of these triangles the last collapse that changed it, if any.
   std::vector<char> MarkLast(std::span<const int> triangles, std::size_t nbTriangles) const;
-  // Leaves out those that are marked.
+  // Removes the marked collapses.
   void Remove(const std::vector<char>& isMarked);
 
  private:

@@ -24,7 +24,7 @@ SharedState::SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, doubl
   nbJoined.resize(nbPoints);
   moveOf.assign(mesh.pointOf.size(), -1);
   allowance.assign(mesh.pointOf.size(), 1);
-  // Each fills arrays of its own.
+  // Each task fills its own arrays.
   const auto linkOldBars = [&] {
     if (withOldBars) LinkOldBars();
   };
@@ -42,7 +42,7 @@ void SharedState::LinkCorners() {
   }
 }
 
-// Past the points that have gone.
+// Skips the points that were removed.
 void SharedState::LinkEdges() {
   before.assign(mesh.position.size(), -1);
   behind.assign(mesh.position.size(), -1);
@@ -75,7 +75,8 @@ void SharedState::LinkOldVertices() {
 }
 
 void SharedState::LinkOldBars() {
-  // Each triangle names the bars from its corners to the next ones; the other way comes from the triangle beside it.
+  // Each triangle lists the bars from its corners to the next ones. The opposite directions come from the neighbouring
+  // triangles.
   barStart.assign(mesh.pointOf.size() + 1, 0);
   for (const auto& corner : mesh.corner) {
     if (corner[0] < 0) continue;
@@ -90,7 +91,7 @@ void SharedState::LinkOldBars() {
   }
 }
 
-// Answers twice the area.
+// Returns twice the area of the triangle.
 double SharedState::FindNormal(int triangle) {
   const auto& [a, b, c] = mesh.corner[triangle];
   const ZEOMathVector cross = (PlaceOf(b) - PlaceOf(a)) ^ (PlaceOf(c) - PlaceOf(a));
@@ -115,7 +116,7 @@ void SharedState::SumQuadrics() {
     for (const int vertex : corner) quadric[mesh.pointOf[vertex]].AddPlane(normal[t], -height, twiceArea);
     area += twiceArea;
   }
-  // Where planes don't tell, short bars go first.
+  // In planar regions, where all quadric errors are equal, short bars are collapsed first.
   lengthWeight = 1e-6 * area / std::max<double>(1, static_cast<double>(mesh.corner.size()));
 }
 
@@ -127,7 +128,7 @@ void SharedState::DivideIntoParts() {
   if (nbParts > 1) FindOwners();
 }
 
-// Halves the points by place until the parts are small.
+// Halves the set of points by position until the parts are small.
 void SharedState::Divide(std::span<int> points) {
   constexpr std::size_t MaxSize = 16000;
   if (points.size() <= MaxSize) {
@@ -191,7 +192,7 @@ bool SharedState::TakeBack(std::span<const int> triangles, Remedy remedy) {
   return true;
 }
 
-// Of the old vertices for which these triangles answer, and those around.
+// Halves the allowed deviation of the old vertices that are assigned to these triangles and the ones around them.
 void SharedState::HalveDeviation(std::span<const int> triangles) {
   std::vector<char> isNear(mesh.position.size());
   for (const int t : triangles) {
@@ -205,7 +206,7 @@ void SharedState::HalveDeviation(std::span<const int> triangles) {
 
 void SharedState::Undo(const History::Collapse& collapse) {
   const auto& [from, to, corners] = collapse;
-  std::vector<std::pair<int, std::size_t>> olds;  // Old vertices, each with the number of its triangle.
+  std::vector<std::pair<int, std::size_t>> olds;  // old vertices, each with the number of its triangle
   for (std::size_t k = 0; k < corners.size(); ++k) {
     const auto& [corner, vertex] = corners[k];
     mesh.corner[corner / 3][corner % 3] = vertex;

@@ -10,7 +10,7 @@
 
 namespace Decimation {
 
-// The sum of squared distances to planes, as a symmetric form.
+// A weighted sum of squared distances to planes, as a quadratic form.
 struct Quadric {
   double xx = 0, xy = 0, xz = 0, yy = 0, yz = 0, zz = 0, x = 0, y = 0, z = 0, one = 0;
 
@@ -30,23 +30,23 @@ struct Quadric {
   }
 };
 
-// What all collapsers share. In a part of the mesh, one of them changes nothing but triangles whose points all lie in
-// the part, their old vertices, and their points.
+// The data used by all collapsers. In one part of the mesh, a collapser only changes triangles whose points all lie in
+// this part, their old vertices, and their points.
 struct SharedState {
   SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, double height, const std::vector<char>& isKept,
               bool withOldBars);
 
   void DivideIntoParts();
-  // The points that are still to go: all that may succeed now, or only those that had no turn yet.
+  // Returns the points that can still be removed: all that may succeed now, or only those that weren't tried yet.
   std::vector<int> FindActivePoints(bool all) const;
 
   enum class Remedy {
-    OtherPoint,     // The last collapse that changed each triangle is taken back, and its point stays from now on.
-    HalfDeviation,  // All that ever changed them are taken back, and only half the deviation is left to these places.
-    Nothing         // As before, but what was taken back stays.
+    OtherPoint,     // undoes the last collapse that changed each triangle; its point stays from now on
+    HalfDeviation,  // undoes all collapses that changed them, and halves the allowed deviation there
+    Nothing         // like `HalfDeviation`, but the restored points stay from now on
   };
-  // Takes back collapses of unwanted triangles, with what came later at the same place. All points around have a new
-  // turn. No when there was nothing to take back.
+  // Undoes collapses that led to these triangles, and all later ones at the same place. All points around them may be
+  // tried again. Returns false if there was nothing to undo.
   bool TakeBack(std::span<const int> triangles, Remedy remedy);
 
   int PointAt(int triangle, int corner) const { return mesh.pointOf[mesh.corner[triangle][corner]]; }
@@ -56,31 +56,32 @@ struct SharedState {
   ZEOPolyMeshComplex& mesh;
   const double deviation, leastHeight;
 
-  std::vector<int> first, next;      // Corners 3t + k at each point, as chains, also of triangles that have gone.
-  std::vector<int> before, behind;   // On an edge, the neighbours along it; else -1.
-  std::vector<char> canGo, hadTurn;  // Of points.
+  std::vector<int> first,
+      next;  // linked lists of the corners 3t + k at each point, including those of removed triangles
+  std::vector<int> before, behind;   // for points on an edge, the neighbours along it; otherwise -1
+  std::vector<char> canGo, hadTurn;  // by point
   std::vector<char> refusals;
-  std::vector<char> isSettled;        // Points that were refused, and will be until something changes beside them.
-  std::vector<int> nbJoined;          // How many points went onto each in the present round.
-  ZEOMathPoint origin;                // Of the quadrics: far from the mesh they would be rounded.
-  ZEOPolyRawVector<Quadric> quadric;  // Of points.
+  std::vector<char> isSettled;        // points that were rejected, and will be again until a neighbour changes
+  std::vector<int> nbJoined;          // by point: how many points were merged into it in the present round
+  ZEOMathPoint origin;                // origin of the quadrics, near the mesh to avoid rounding errors
+  ZEOPolyRawVector<Quadric> quadric;  // by point
   double lengthWeight = 0;
-  ZEOPolyRawVector<ZEOMathVector> normal;  // Of triangles, of length 1; null without area.
+  ZEOPolyRawVector<ZEOMathVector> normal;  // by triangle: unit normal, or null if it has no area
 
-  // Old vertices: the triangle of each, as chains, and how far it is.
+  // The old vertices: the triangle to which each is assigned, linked lists by triangle, and the distances.
   std::vector<int> triangleOf, firstOld, nextOld;
   std::vector<float> distance;
-  std::vector<float> allowance;  // The share of the deviation that each old vertex may use.
-  // The old neighbours of vertex v stand from barStart[v] on. Empty when the old bars don't count.
+  std::vector<float> allowance;  // by old vertex: the fraction of the allowed deviation that it may use
+  // The old neighbours of vertex v begin at barStart[v]. Empty if the old bars don't count.
   std::vector<int> barStart, bars;
 
-  // The parts. An old vertex belongs to the part of its triangle; between parts it belongs to none, -1.
+  // The parts. An old vertex belongs to the part of its triangle, or to none (-1) if that lies between parts.
   int nbParts = 0;
   std::vector<int> partOf, ownerOf;
 
   History history;
 
-  std::vector<int> mark, moveOf;  // Scratch of the collapsers: for points, and for old vertices.
+  std::vector<int> mark, moveOf;  // temporary data of the collapsers, by point and by old vertex
 
  private:
   void LinkCorners();
