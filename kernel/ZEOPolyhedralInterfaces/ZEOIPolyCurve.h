@@ -13,26 +13,26 @@ class ZEOPolyMathCurveSupport;
 class ZEOPolyMeshCurve;
 class ZEOPolySurfaceVertexLine;
 
-// A polyline with vertices ranked 1 to n; bar k joins vertices k and k + 1. Vertices are only ever appended.
+// A polyline. Its vertices have the ranks 1 to n; bar k connects vertices k and k + 1. Vertices can only be appended.
 class ZEO_KERNEL_API ZEOIPolyCurve : public ZEOPolyRefCounted {
  public:
   virtual int GetNbVertices() const = 0;
   virtual HRESULT GetVertexPosition(int rank, ZEOMathPoint& position) const = 0;
-  // Length of the curve from its first vertex to this one; 0 for a rank that it hasn't.
+  // Returns the length of the curve from its first vertex to this one; 0 if the rank is out of range.
   double GetVertexLength(int rank) const;
 
   virtual unsigned char HasVertexTangents() const;
   virtual HRESULT GetVertexTangent(int rank, ZEOMathVector& tangent) const;
 
-  // The mesh on which the curve lies, null for a free polyline.
+  // Returns the mesh on which the curve lies, or null for a free polyline.
   virtual ZEOIPolyMesh* GetMesh() const;
 
-  // The canonical curve on which the vertices lie. Null takes it away.
+  // Sets the canonical curve on which the vertices lie; null removes it.
   HRESULT SetMathSupport(ZEOPolyMathCurveSupport* support);
-  // A support of the caller's own on the same curve; 1 and null when there is none.
+  // Returns a support with the same curve and a reference for the caller; 1 and null if there is none.
   HRESULT GetMathSupport(ZEOPolyMathCurveSupport*& support) const;
 
-  // Itself or null.
+  // Return the curve itself, or null if it is of another kind.
   virtual ZEOPolySurfaceVertexLine* CastToSurfaceVertexLine();
   virtual ZEOPolyMeshCurve* CastToMeshCurve();
 
@@ -40,10 +40,10 @@ class ZEO_KERNEL_API ZEOIPolyCurve : public ZEOPolyRefCounted {
   ZEOIPolyCurve() = default;
   ~ZEOIPolyCurve() override;
 
-  // Whoever appends a vertex says so.
+  // To be called after each appended vertex.
   void LengthsChanged() { _lengths.Reset(); }
 
  private:
-  ZEOPolyLazy<std::vector<double>> _lengths;  // Of vertex k + 1 at k.
-  ZEORef<ZEOPolyRefCounted> _support;         // A ZEOPolyMathCurveSupport.
+  ZEOPolyLazy<std::vector<double>> _lengths;  // by rank - 1
+  ZEORef<ZEOPolyRefCounted> _support;         // a `ZEOPolyMathCurveSupport`
 };

@@ -21,16 +21,19 @@ class ZEOPolyMeshArrays;
 class ZEOPolyMeshPart;
 class ZEOPolyMeshFans;
 
-// A mesh as flat arrays, good until the mesh changes. Every loop over many triangles reads this:
+// A mesh as flat arrays, valid until the mesh changes. Every loop over many triangles should use this:
 //   const ZEOPolyMeshView view = mesh.GetView();
-//   for (int k = 0; k < view.count; ++k) { const std::array<int, 3> vertices = view.GetVertices(view.GetTriangleId(k));
-//   … }
+//   for (int k = 0; k < view.count; ++k) {
+//     const std::array<int, 3> vertices = view.GetVertices(view.GetTriangleId(k));
+//     …
+//   }
 struct ZEOPolyMeshView {
-  const ZEOMathPoint* position = nullptr;      // By vertex number.
-  const std::array<int, 3>* corner = nullptr;  // By triangle number.
-  const int* triangle = nullptr;               // The triangle numbers in use, ascending; null when they are 1 to count.
+  const ZEOMathPoint* position = nullptr;      // by vertex number
+  const std::array<int, 3>* corner = nullptr;  // by triangle number
+  // The existing triangle numbers in ascending order; null if these are 1 to `count`.
+  const int* triangle = nullptr;
   int count = 0;
-  unsigned char flipped = 0;  // The second and third corner change places.
+  unsigned char flipped = 0;  // whether the second and third corner are exchanged
 
   int GetTriangleId(int k) const { return triangle ? triangle[k] : k + 1; }
   std::array<int, 3> GetVertices(int triangleId) const {
@@ -39,10 +42,11 @@ struct ZEOPolyMeshView {
   }
 };
 
-// A triangle mesh. Vertices and triangles are numbered from 1; numbers may have gaps and may begin higher, so size
-// arrays with the highest number. Vertices without triangle and bars with more than two triangles are legal.
-// A mesh is a set of flat arrays, the part of their triangles that it shows, and the sense in which it shows them:
-// sub-meshes and proxies share the arrays of other meshes.
+// A triangle mesh. Vertices and triangles are numbered from 1. Numbers may have gaps and may begin higher, so arrays
+// need the size of the highest number. Vertices without triangles, and bars with more than two triangles, are allowed.
+//
+// A mesh consists of flat arrays, the part of their triangles that belongs to it, and the orientation in which it
+// presents them: sub-meshes and proxies share the arrays of other meshes.
 class ZEO_KERNEL_API ZEOIPolyMesh : public ZEOIPolySurface {
  public:
   using ZEOIPolySurface::GetMesh;
@@ -57,17 +61,18 @@ class ZEO_KERNEL_API ZEOIPolyMesh : public ZEOIPolySurface {
 
   unsigned char HasVertex(int vertex) const;
   unsigned char HasTriangle(int triangle) const;
-  // E_FAIL for a number that is no triangle of this mesh.
+  // Returns E_FAIL if the mesh has no triangle with this number.
   HRESULT GetTriangle(int triangle, int vertices[3]) const;
   HRESULT GetTriangleIterator(ZEOIPolyMeshTriangleIterator*& iterator) const;
   HRESULT GetVertexIterator(ZEOIPolyMeshVertexIterator*& iterator) const;
-  // All that the iterator gives, at once.
+  // Returns all vertices of the iterator at once.
   std::vector<int> GetVertexIds() const;
 
   HRESULT GetVertexPositionLayer(ZEOIPolySurfaceVertexPositionConstLayer*& layer) const;
-  // 1 and null when the mesh has none.
+  // Returns 1 and null if the mesh has no normals.
   HRESULT GetVertexNormalLayer(ZEOIPolySurfaceVertexNormalLayer*& layer) const;
-  // The same without a layer object. E_FAIL for a number that is no vertex, or without that layer.
+  // Direct access to vertex data, without a layer object. E_FAIL for a number that isn't a vertex, or if the mesh
+  // doesn't have this layer.
   HRESULT GetVertexPosition(int vertex, ZEOMathPoint& position) const;
   HRESULT GetVertexNormal(int vertex, ZEOMathVector& normal) const;
   HRESULT SetVertexNormal(int vertex, const ZEOMathVector& normal);
@@ -78,63 +83,65 @@ class ZEO_KERNEL_API ZEOIPolyMesh : public ZEOIPolySurface {
 
   // Computed once and kept until triangles are added or removed.
   HRESULT GetVertexFacetNeighborhood(ZEOIPolySurfaceVertexFacetNeighborhood*& neighborhood) const;
-  // Box of the vertices that triangles use; 1 and an empty box without triangles.
+  // Returns the box of the vertices that triangles use; 1 and an empty box if there are no triangles.
   HRESULT GetBoundingBox(ZEOMathBox& box) const;
-  // Boxes of so many triangles each, as they follow each other in the view: neighbours mostly do. For questions about a
-  // place that has few of them. Kept as above; none for a mesh that is soon read as a whole.
+  // Returns one box for each `NbTrianglesInBox` consecutive triangles of the view, which are mostly neighbours. Speeds
+  // up queries about a position that only few triangles are near. Kept until triangles are added or removed. Empty for
+  // a small mesh, where reading all triangles is fast enough.
   static constexpr int NbTrianglesInBox = 32;
   std::span<const ZEOMathBox> GetBoxesOfTriangles() const;
   HRESULT ComputePosition(const ZEOPolyMeshPointDef& place, ZEOMathPoint& position) const;
 
-  // The mesh whose triangles a proxy shows, null for all others.
+  // Returns the mesh whose triangles a proxy presents, or null for all other meshes.
   virtual const ZEOIPolyMesh* GetProxySource() const;
 
-  // Can vertices and triangles be added and removed?
+  // Returns whether vertices and triangles can be added and removed.
   unsigned char IsEditable() const { return _access == Access::Edit; }
-  // Gives the wished number when it is free, for 0 the one above the highest. 0 = failure.
+  // Returns the number of the new vertex: `wished` if that is free, or for 0 the next one above the highest. Returns 0
+  // on failure.
   int AddVertex(const ZEOMathPoint& position, int wished = 0);
-  // 0 = refused because two vertices are equal; negative = failure.
+  // Returns 0 if two vertices are equal, and a negative value on failure.
   int AddTriangle(int a, int b, int c, int wished = 0);
-  // The vertices stay and nothing is renumbered.
+  // Vertices are kept, and nothing is renumbered.
   HRESULT RemoveTriangle(int triangle, unsigned char = 1);
-  // By vertex number, below the size.
+  // Returns normals by vertex number; `size` is the length of the list.
   using ComputeNormals = std::vector<ZEOMathVector> (*)(const ZEOPolyMeshView& view, std::size_t size);
-  // Null vectors at first, or what the function answers: it is called when somebody asks for a normal, or before the
-  // mesh changes. 1 when there is a layer.
+  // The normals are initially null vectors, or computed by the function: it is called when a normal is first queried,
+  // or before the mesh changes. Returns 1 if there already is a layer.
   HRESULT AddVertexNormalLayer(ComputeNormals compute = nullptr);
   HRESULT AddVertexUVLayer();
-  // Turns all triangles round, and with `normals` the normals too. Also on a mesh whose triangles are fixed.
+  // Reverses all triangles, and with `normals` also the normals. Also possible for a mesh whose triangles are constant.
   HRESULT Flip(unsigned char normals);
 
-  // A mark for the owner of the mesh; nothing here depends on it.
+  // A mark for the owner of the mesh, without any effect.
   unsigned char IsPersistent() const { return _persistent; }
   void SetPersistent(unsigned char persistent) { _persistent = persistent; }
 
  protected:
   enum class Access {
     Edit,    // everything can change
-    Fixed,   // vertices and triangles stay; normals, UVs and the sense can change
-    Shared,  // shows another mesh; normals and UVs are written there
+    Fixed,   // vertices and triangles are constant; normals, UVs and the orientation can change
+    Shared,  // the arrays of another mesh; normals and UVs are changed there
     Read     // nothing can change
   };
 
-  // A mesh with arrays of its own.
+  // Creates a mesh with its own arrays.
   ZEOIPolyMesh(Access access, unsigned char vertexNormals, unsigned char vertexUVs);
-  // Shows a part of another mesh; null = all that it shows.
+  // Creates a view of a part of another mesh; null for all of its triangles.
   ZEOIPolyMesh(const ZEOIPolyMesh& shown, Access access, ZEORef<const ZEOPolyMeshPart> part);
   ~ZEOIPolyMesh() override;
 
-  // What a part of another mesh may change.
+  // Returns how a part of another mesh may be changed.
   static Access AccessThrough(const ZEOIPolyMesh& shown) {
     return shown._access == Access::Read ? Access::Read : Access::Shared;
   }
   void SetAccess(Access access) { _access = access; }
-  // Turns what this mesh shows round against another mesh on the same arrays.
+  // Sets the orientation of this mesh relative to another mesh with the same arrays.
   void SetFlippedAgainst(const ZEOIPolyMesh& shown, bool triangles, bool normals);
   void Reserve(int nbVertices, int nbTriangles);
-  // All vertices and triangles at once, by number; the entries at 0 are unused.
+  // Sets all vertices and triangles at once, by number; the entries at 0 aren't used.
   void SetArrays(ZEOPolyRawVector<ZEOMathPoint> positions, ZEOPolyRawVector<std::array<int, 3>> corners);
-  // Takes over vertices and triangles with their numbers, and the layers that both meshes have.
+  // Copies vertices and triangles with their numbers, and the layers that both meshes have.
   void CopyArrays(const ZEOIPolyMesh& from);
 
  private:
@@ -143,8 +150,8 @@ class ZEO_KERNEL_API ZEOIPolyMesh : public ZEOIPolySurface {
   friend class ZEOIPolySurfaceVertexFacetNeighborhood;
 
   ZEORef<ZEOPolyMeshArrays> _arrays;
-  ZEORef<const ZEOPolyMeshPart> _part;  // Null = all triangles of the arrays.
-  bool _flipped = false;                // Against the arrays.
+  ZEORef<const ZEOPolyMeshPart> _part;  // null for all triangles of the arrays
+  bool _flipped = false;                // relative to the arrays
   bool _normalsFlipped = false;
   Access _access;
   std::atomic<unsigned char> _persistent = 0;
@@ -171,7 +178,8 @@ class ZEO_KERNEL_API ZEOIPolySurfaceVertexNormalLayer : public ZEOPolyRefCounted
   ZEORef<ZEOIPolyMesh> _mesh;
 };
 
-// Gives the triangles by increasing number. Triangles may be removed meanwhile; those added since Begin are left out.
+// Iterates over the triangles in ascending order. Triangles may be removed meanwhile; those added since `Begin` are
+// skipped.
 class ZEO_KERNEL_API ZEOIPolyMeshTriangleIterator : public ZEOPolyRefCounted {
  public:
   explicit ZEOIPolyMeshTriangleIterator(const ZEOIPolyMesh* mesh);
@@ -185,11 +193,12 @@ class ZEO_KERNEL_API ZEOIPolyMeshTriangleIterator : public ZEOPolyRefCounted {
 
  private:
   ZEORef<const ZEOIPolyMesh> _mesh;
-  int _position;  // In the part that the mesh shows; the triangle's number when it shows all.
+  // Position in the part to which the mesh is limited; without such a part, the triangle's number.
+  int _position;
   int _last;
 };
 
-// Gives the vertices by increasing number, for a part of a mesh those of its triangles.
+// Iterates over the vertices in ascending order; for a part of a mesh, only over those of its triangles.
 class ZEO_KERNEL_API ZEOIPolyMeshVertexIterator : public ZEOPolyRefCounted {
  public:
   explicit ZEOIPolyMeshVertexIterator(const ZEOIPolyMesh* mesh);
@@ -206,20 +215,20 @@ class ZEO_KERNEL_API ZEOIPolyMeshVertexIterator : public ZEOPolyRefCounted {
   int _last;
 };
 
-// Which triangles and vertices lie around a vertex. Right as long as no triangle is added or removed; ask the mesh
-// again after that. Every answer takes time in proportion to the vertex's triangles.
+// Finds the triangles and vertices around a vertex. Only valid until a triangle is added or removed; then request it
+// again from the mesh. Each query takes time in proportion to the number of triangles at the vertex.
 class ZEO_KERNEL_API ZEOIPolySurfaceVertexFacetNeighborhood : public ZEOPolyRefCounted {
  public:
   ZEOIPolySurfaceVertexFacetNeighborhood(const ZEOIPolyMesh* mesh, ZEORef<const ZEOPolyMeshFans> fans);
 
-  // Each once, by increasing number. 1 when there is none.
+  // Returns each triangle once, in ascending order. The result is 1 if there are none.
   HRESULT GetTrianglesAroundVertex(int vertex, ZEORawCollint& triangles) const;
-  // Each once, in the order in which these triangles name them. 1 when there is none.
+  // Returns each vertex once, in the order in which it appears in these triangles. The result is 1 if there are none.
   HRESULT GetVerticesAroundVertex(int vertex, ZEORawCollint& vertices) const;
 
-  // Does a border bar end here?
+  // Returns whether a border bar ends at the vertex.
   unsigned char IsBorderVertex(int vertex) const;
-  // Has the bar exactly one triangle? Its vertices may come in either order.
+  // Returns whether the bar has exactly one triangle. Its vertices may be in either order.
   unsigned char IsBorderBar(int a, int b) const;
 
  protected:

@@ -4,7 +4,7 @@
 
 class ZEOPolyMeshPointDef;
 
-// A curve across a mesh, through any places on it.
+// A curve across a mesh, through any positions on it.
 class ZEO_KERNEL_API ZEOIPolyMeshCurve : public ZEOIPolyCurve {
  public:
   virtual HRESULT Append(const ZEOPolyMeshPointDef& place) = 0;

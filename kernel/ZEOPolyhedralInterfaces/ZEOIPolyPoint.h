@@ -11,16 +11,16 @@ class ZEOPolyCurveVertex;
 class ZEOPolyMeshPoint;
 class ZEOPolySurfaceVertex;
 
-// Geometry of a polyhedral vertex: a free point, or a place on a curve or mesh.
+// Geometry of a polyhedral vertex: a free point, or a position on a curve or mesh.
 class ZEO_KERNEL_API ZEOIPolyPoint : public ZEOPolyRefCounted {
  public:
   virtual HRESULT GetPosition(ZEOMathPoint& position) const = 0;
 
-  // Was the point made on this very object?
+  // Return whether the point was created on exactly this object.
   virtual unsigned char IsOn(const ZEOIPolyCurve& curve) const;
   virtual unsigned char IsOn(const ZEOIPolySurface& surface) const;
 
-  // Itself or null.
+  // Return the point itself, or null if it is of another kind.
   virtual ZEOPolyCurveVertex* CastToCurveVertex();
   virtual ZEOPolyCurvePoint* CastToCurvePoint();
   virtual ZEOPolySurfaceVertex* CastToSurfaceVertex();

@@ -9,13 +9,13 @@ class ZEOPolyMathSurfaceSupport;
 // Geometry of a polyhedral face.
 class ZEO_KERNEL_API ZEOIPolySurface : public ZEOPolyRefCounted {
  public:
-  // The triangles; a mesh answers itself. Null for a surface without any.
+  // Returns the triangles: a mesh returns itself. Null for a surface without a mesh.
   virtual ZEOIPolyMesh* GetMesh();
   const ZEOIPolyMesh* GetMesh() const { return const_cast<ZEOIPolySurface*>(this)->GetMesh(); }
 
-  // The canonical surface on which the triangles lie. Null takes it away.
+  // Sets the canonical surface on which the triangles lie; null removes it.
   HRESULT SetMathSupport(ZEOPolyMathSurfaceSupport* support);
-  // A support of the caller's own on the same surface, so that he can orient it; 1 and null when there is none.
+  // Returns a new support with the same surface, which the caller may orient differently; 1 and null if there is none.
   HRESULT GetMathSupport(ZEOPolyMathSurfaceSupport*& support) const;
 
  protected:
@@ -23,5 +23,5 @@ class ZEO_KERNEL_API ZEOIPolySurface : public ZEOPolyRefCounted {
   ~ZEOIPolySurface() override;
 
  private:
-  ZEORef<ZEOPolyRefCounted> _support;  // A ZEOPolyMathSurfaceSupport.
+  ZEORef<ZEOPolyRefCounted> _support;  // a `ZEOPolyMathSurfaceSupport`
 };

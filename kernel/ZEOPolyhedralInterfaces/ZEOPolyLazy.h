@@ -2,8 +2,8 @@
 
 #include <atomic>
 
-// A value that is computed at the first question and kept until its owner changes. Several threads may ask at once:
-// the first one computes, the others wait.
+// A value that is computed on first use and kept until its owner changes. Several threads may call `Get` at once: the
+// first one computes the value, the others wait.
 template <class T>
 class ZEOPolyLazy {
  public:

@@ -10,31 +10,32 @@
 #include "ZEOPolyhedralInterfaces/ZEOPolyLazy.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyRefCounted.h"
 
-// The triangles around each vertex, by increasing number: those of vertex v stand in `triangle` from start[v] up to,
-// but not including, start[v + 1].
+// The triangles around each vertex, in ascending order: those of vertex v are in `triangle` from start[v] up to, but
+// not including, start[v + 1].
 class ZEOPolyMeshFans : public ZEOPolyRefCounted {
  public:
   std::vector<int> start;
   std::vector<int> triangle;
 };
 
-// What one mesh holds, and what all meshes share that show its triangles. Everything stands at its number; the entries
-// at 0 are unused.
+// The arrays of a mesh, shared by all meshes that present some of its triangles. They are indexed by vertex or triangle
+// number; the entries at 0 aren't used.
 class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
  public:
   using Corners = std::array<int, 3>;
 
   ZEOPolyRawVector<ZEOMathPoint> position = ZEOPolyRawVector<ZEOMathPoint>(1, ZEOMathPoint());
-  std::vector<bool> hasVertex = std::vector<bool>(1);                          // False in gaps.
-  ZEOPolyRawVector<Corners> corner = ZEOPolyRawVector<Corners>(1, Corners());  // Zeros where there is no triangle.
-  std::vector<ZEOMathVector> normal;  // Layers are as long as `position`, or empty when the mesh hasn't them.
-  ZEOIPolyMesh::ComputeNormals computeNormals = nullptr;  // Then `normal` is empty.
+  std::vector<bool> hasVertex = std::vector<bool>(1);                          // false in gaps
+  ZEOPolyRawVector<Corners> corner = ZEOPolyRawVector<Corners>(1, Corners());  // zeros where there is no triangle
+  // Layers are as long as `position`, or empty if the mesh doesn't have them.
+  std::vector<ZEOMathVector> normal;
+  ZEOIPolyMesh::ComputeNormals computeNormals = nullptr;  // if set, `normal` is empty
   std::vector<std::array<double, 2>> uv;
   int nbVertices = 0;
   int nbTriangles = 0;
 
-  // Computed when asked for, dropped when triangles change.
-  ZEOPolyLazy<std::vector<int>> triangles;  // The numbers in use.
+  // Computed on first use, deleted when triangles change.
+  ZEOPolyLazy<std::vector<int>> triangles;  // the existing numbers
   ZEOPolyLazy<ZEORef<const ZEOPolyMeshFans>> fans;
   ZEOPolyLazy<ZEOMathBox> box;
   ZEOPolyLazy<std::vector<ZEOMathBox>> boxesOfTriangles;
@@ -43,12 +44,12 @@ class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
   bool HasNormals() const { return computeNormals || !normal.empty(); }
   const std::vector<ZEOMathVector>& GetNormals() const { return computeNormals ? GetComputedNormals() : normal; }
   const std::vector<ZEOMathVector>& GetComputedNormals() const;
-  // Before anything changes from which they are computed, or one of them is set.
+  // To be called before a change of anything from which the normals are computed, and before one of them is set.
   void KeepNormals() {
     if (computeNormals) TakeComputedNormals();
   }
   void TakeComputedNormals();
-  // The numbers of all triangles; null when they are 1 to their count.
+  // Returns the numbers of all triangles, or null if these are 1 to their count.
   const int* GetTriangles() const;
 
   int GetMaxVertexId() const { return static_cast<int>(position.size()) - 1; }
@@ -64,7 +65,7 @@ class ZEOPolyMeshArrays : public ZEOPolyRefCounted {
   }
 };
 
-// Some triangles of a mesh, by increasing number.
+// Some triangles of a mesh, in ascending order.
 class ZEOPolyMeshPart : public ZEOPolyRefCounted {
  public:
   // The numbers must be ascending, each once.
@@ -72,13 +73,13 @@ class ZEOPolyMeshPart : public ZEOPolyRefCounted {
 
   const std::vector<int>& GetTriangles() const { return _triangles; }
   bool IsIn(int triangle) const;
-  // The vertices of these triangles, ascending.
+  // Returns the vertices of these triangles, in ascending order.
   const std::vector<int>& GetVertices(const ZEOPolyMeshArrays& arrays) const;
 
   ZEOPolyLazy<std::vector<ZEOMathBox>> boxesOfTriangles;
 
  private:
-  // Bit t % 32 of the block t / 32 says whether triangle t is in. Blocks without any triangle are not stored.
+  // Bit t % 32 of block t / 32 tells whether triangle t belongs to the part. Blocks without triangles aren't stored.
   struct Block {
     int number = -1;
     std::uint32_t bits = 0;
@@ -86,6 +87,7 @@ class ZEOPolyMeshPart : public ZEOPolyRefCounted {
   std::size_t FindBlock(int number) const;
 
   std::vector<int> _triangles;
-  std::vector<Block> _blocks;  // Open addressing; a power of two of them, at least half of them free.
+  // A hash table with open addressing. Its size is a power of two, and at least half of it is free.
+  std::vector<Block> _blocks;
   ZEOPolyLazy<std::vector<int>> _vertices;
 };

@@ -2,11 +2,11 @@
 
 #include "WQ2CLAMP/ZEOTypes.h"
 
-// A place on a mesh: at a vertex (v, 0, 0), on a bar (a, b, 0) or inside a triangle (a, b, c). Weight k belongs to
+// A position on a mesh: at a vertex (v, 0, 0), on a bar (a, b, 0) or inside a triangle (a, b, c). Weight k belongs to
 // vertex k.
 class ZEOPolyMeshPointDef {
  public:
-  // 0 nowhere, 1 at a vertex, 2 on a bar, 3 inside a triangle.
+  // Returns 0 if there is no position, 1 at a vertex, 2 on a bar, 3 inside a triangle.
   int GetType() const { return (_vertex[0] != 0) + (_vertex[1] != 0) + (_vertex[2] != 0); }
 
   void SetVertex(int v) { *this = ZEOPolyMeshPointDef(v, 0, 0, 1.0, 0.0, 0.0); }
@@ -17,7 +17,8 @@ class ZEOPolyMeshPointDef {
     *this = ZEOPolyMeshPointDef(vertices[0], vertices[1], vertices[2], weights[0], weights[1], weights[2]);
     _triangle = triangle;
   }
-  // The lowest place: at a vertex, on a bar or inside, as the weights that are not 0 tell. It names the triangle.
+  // Returns the simplest form of a position in a triangle: at a vertex, on a bar or inside, depending on which weights
+  // are 0. The triangle is stored in any case.
   static ZEOPolyMeshPointDef InTriangle(int triangle, const int vertices[3], const double weights[3]) {
     int used[3], count = 0;
     for (int k = 0; k < 3; ++k) {
@@ -30,7 +31,7 @@ class ZEOPolyMeshPointDef {
     place.SetTriangleId(triangle);
     return place;
   }
-  // A point at a vertex or on a bar can name a triangle too; 0 = unknown.
+  // The triangle can also be set for a position at a vertex or on a bar; 0 if unknown.
   void SetTriangleId(int triangle) { _triangle = triangle; }
 
   int GetVertexId(int k) const { return _vertex[Checked(k)]; }

@@ -7,9 +7,10 @@
 
 #include "ZEOSysTS/ZEOExport.h"
 
-// The system hands out fresh memory page by page, which can take longer than all work on it. Large pages are quicker.
+// Requests large pages for this memory. The system provides new memory page by page, which can take longer than all
+// work on it; with large pages it is faster.
 ZEO_KERNEL_API void ZEOPolyAskForLargePages(void* memory, std::size_t size);
-// Makes room for so many entries in a plain vector.
+// Reserves memory in large pages for `count` entries of an ordinary vector.
 template <class T>
 void ZEOPolyReserveLargePages(std::vector<T>& list, std::size_t count) {
   if (count <= list.capacity()) return;
@@ -17,7 +18,8 @@ void ZEOPolyReserveLargePages(std::vector<T>& list, std::size_t count) {
   ZEOPolyAskForLargePages(list.data(), list.capacity() * sizeof(T));
 }
 
-// Memory for long lists, in large pages. Some of what is given back is kept for the next lists. For any thread.
+// Allocate and free memory for long lists, in large pages. Some of the freed memory is kept for the next lists. For any
+// thread.
 ZEO_KERNEL_API void* ZEOPolyTakeLongMemory(std::size_t size);
 ZEO_KERNEL_API void ZEOPolyGiveLongMemoryBack(void* memory, std::size_t size);
 
@@ -45,6 +47,6 @@ struct ZEOPolyRawAllocator {
   static bool IsLong(std::size_t count) { return count * sizeof(T) >= 1 << 16; }
 };
 
-// For long lists that many threads fill: new entries have NO value until they are written, unless one is given.
+// For long lists that many threads fill: new entries are UNINITIALISED until they are written, unless a value is given.
 template <class T>
 using ZEOPolyRawVector = std::vector<T, ZEOPolyRawAllocator<T>>;

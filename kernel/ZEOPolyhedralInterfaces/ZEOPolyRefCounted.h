@@ -3,8 +3,8 @@
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Root of the polyhedral objects and of the system's small shared ones. Unlike other counted objects they can be
-// copied: a copy starts with one reference, and assignment leaves the counts alone.
+// Base class of the polyhedral objects and of small shared objects. Unlike other counted objects they can be copied: a
+// copy starts with one reference, and assignment doesn't change the counts.
 class ZEO_KERNEL_API ZEOPolyRefCounted : public ZEOKVXUnknown {
  protected:
   ZEOPolyRefCounted() = default;

@@ -6,12 +6,12 @@
 
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 
-// One value for each vertex of a mesh. Unlike an array by vertex number it costs no more than the mesh
-// has vertices, also for a small part of a large mesh, whose numbers are those of the whole.
+// One value for each vertex of a mesh. Unlike an array indexed by vertex number, its size depends on the number of
+// vertices, even for a small part of a large mesh, which has the vertex numbers of the whole mesh.
 template <class T>
 class ZEOPolyVertexValues {
  public:
-  // For no mesh.
+  // Without a mesh.
   ZEOPolyVertexValues() = default;
   explicit ZEOPolyVertexValues(const ZEOIPolyMesh& mesh, const T& initial = T()) {
     constexpr int MostNumbersPerVertex = 16;
@@ -19,11 +19,11 @@ class ZEOPolyVertexValues {
     _values.resize(_sparse.empty() ? mesh.GetMaxVertexId() + std::size_t(1) : _sparse.size(), initial);
   }
 
-  // The number must be that of a vertex of the mesh.
+  // `vertex` must be a vertex of the mesh.
   T& operator[](int vertex) { return _values[GetPlace(vertex)]; }
   const T& operator[](int vertex) const { return _values[GetPlace(vertex)]; }
 
-  // For any number: T(), or the initial value, for one that is no vertex.
+  // Accepts any number. Returns T() or the initial value if it isn't a vertex.
   T Get(int vertex) const {
     if (_sparse.empty()) return vertex >= 0 && vertex < std::ssize(_values) ? _values[vertex] : T();
     const auto place = std::lower_bound(_sparse.begin(), _sparse.end(), vertex);
@@ -31,9 +31,9 @@ class ZEOPolyVertexValues {
   }
 
   bool IsEmpty() const { return _values.empty(); }
-  // How many vertex numbers have a value: those in gaps may have one too.
+  // Returns how many vertex numbers have a value, which may include unused ones in gaps.
   int GetNbNumbers() const { return static_cast<int>(_sparse.empty() ? _values.size() - 1 : _sparse.size()); }
-  // By rising number, with the unused values of 0 and of gaps.
+  // Iterate over the values in ascending order of vertices, including unused ones for 0 and for gaps.
   auto begin() { return _values.begin(); }
   auto end() { return _values.end(); }
 
@@ -45,6 +45,6 @@ class ZEOPolyVertexValues {
     return place;
   }
 
-  std::vector<int> _sparse;  // The vertex numbers, ascending; empty when the values stand at their numbers.
+  std::vector<int> _sparse;  // vertex numbers in ascending order; empty if the values are indexed by vertex number
   std::vector<T> _values;
 };

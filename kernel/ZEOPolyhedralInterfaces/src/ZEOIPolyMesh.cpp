@@ -127,7 +127,7 @@ HRESULT ZEOIPolyMesh::ComputePosition(const ZEOPolyMeshPointDef& place, ZEOMathP
   return S_OK;
 }
 
-// Vertex layers. Their vertices are those of the arrays, also for a part of the triangles.
+// Vertex layers. Even for a part of the triangles, all vertices of the arrays can be accessed.
 
 HRESULT ZEOIPolyMesh::GetVertexPosition(int vertex, ZEOMathPoint& position) const {
   if (!_arrays->HasVertex(vertex)) return E_FAIL;

@@ -67,14 +67,14 @@ namespace {
 
 const ZEOPolyMeshFans* MakeFans(const ZEOPolyMeshArrays& arrays) {
   auto* fans = new ZEOPolyMeshFans;
-  // First the number of triangles at each vertex, two places further on; sums turn it into the start of the next
+  // First count the triangles at each vertex, two positions further on. Sums turn each count into the start of the next
   // vertex, and filling moves that back to the start of the vertex itself.
   std::vector<int>& start = fans->start;
   start.resize(arrays.position.size() + 2);
   for (const ZEOPolyMeshArrays::Corners& corner : arrays.corner) {
     for (const int vertex : corner) ++start[vertex + 2];
   }
-  start[2] = 0;  // Counted where there is no triangle.
+  start[2] = 0;  // removes the counts of entries without a triangle
   for (std::size_t k = 3; k < start.size(); ++k) start[k] += start[k - 1];
   fans->triangle.resize(start.back());
   for (int triangle = 1; triangle <= arrays.GetMaxTriangleId(); ++triangle) {
@@ -84,7 +84,7 @@ const ZEOPolyMeshFans* MakeFans(const ZEOPolyMeshArrays& arrays) {
   return fans;
 }
 
-// The triangles around a vertex in the whole mesh; none for a number that was no vertex.
+// Returns the triangles around a vertex in the whole mesh; none if the number isn't a vertex.
 std::span<const int> GetFan(const ZEOPolyMeshFans& fans, int vertex) {
   if (vertex < 1 || vertex + std::size_t(1) >= fans.start.size()) return {};
   return {fans.triangle.data() + fans.start[vertex], fans.triangle.data() + fans.start[vertex + 1]};
@@ -92,7 +92,7 @@ std::span<const int> GetFan(const ZEOPolyMeshFans& fans, int vertex) {
 
 }  // namespace
 
-// All parts and proxies of a mesh read the same fans and pass over what they don't show.
+// All parts and proxies of a mesh use the same fans and skip triangles that they don't contain.
 HRESULT ZEOIPolyMesh::GetVertexFacetNeighborhood(ZEOIPolySurfaceVertexFacetNeighborhood*& neighborhood) const {
   neighborhood = new ZEOIPolySurfaceVertexFacetNeighborhood(
       this, _arrays->fans.Get([this] { return ZEORef<const ZEOPolyMeshFans>(MakeFans(*_arrays)); }));
@@ -105,7 +105,7 @@ ZEOIPolySurfaceVertexFacetNeighborhood::ZEOIPolySurfaceVertexFacetNeighborhood(c
 
 ZEOIPolySurfaceVertexFacetNeighborhood::~ZEOIPolySurfaceVertexFacetNeighborhood() = default;
 
-// The vertices of a triangle, null when the mesh doesn't show it.
+// Returns the vertices of a triangle, or null if the mesh doesn't contain it.
 inline const ZEOPolyMeshArrays::Corners* ZEOIPolySurfaceVertexFacetNeighborhood::GetCorners(int triangle) const {
   const ZEOPolyMeshArrays::Corners& corners = _mesh->_arrays->corner[triangle];
   return corners[0] != 0 && (!_mesh->_part || _mesh->_part->IsIn(triangle)) ? &corners : nullptr;

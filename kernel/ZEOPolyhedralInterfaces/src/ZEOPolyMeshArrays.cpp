@@ -6,7 +6,7 @@
 #include <bit>
 #include <cassert>
 
-// A thread that waits for the others meanwhile takes no task that could ask for the same normals.
+// `isolate` keeps a thread that waits for others meanwhile from taking a task that could request the same normals.
 const std::vector<ZEOMathVector>& ZEOPolyMeshArrays::GetComputedNormals() const {
   return computedNormals.Get([this] {
     return tbb::this_task_arena::isolate([this] {
@@ -51,7 +51,7 @@ ZEOPolyMeshPart::ZEOPolyMeshPart(std::vector<int> triangles) : _triangles(std::m
   }
 }
 
-// Where the block stands, or would stand.
+// Returns the position of the block, or the free one for it.
 std::size_t ZEOPolyMeshPart::FindBlock(int number) const {
   const std::size_t last = _blocks.size() - 1;
   const std::uint64_t hash = static_cast<std::uint64_t>(number) * 0x9E3779B97F4A7C15u;
@@ -68,7 +68,7 @@ const std::vector<int>& ZEOPolyMeshPart::GetVertices(const ZEOPolyMeshArrays& ar
   return _vertices.Get([&] {
     std::vector<int> vertices;
     if (std::size_t(arrays.GetMaxVertexId()) / 64 <= _triangles.size()) {
-      // For a large part of the mesh it is quicker to mark them.
+      // For a large part of the mesh, marking the vertices is faster.
       std::vector<char> isIn(arrays.position.size());
       for (const int triangle : _triangles) {
         for (const int vertex : arrays.corner[triangle]) isIn[vertex] = 1;

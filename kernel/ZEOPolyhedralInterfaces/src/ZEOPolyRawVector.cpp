@@ -13,13 +13,13 @@ constexpr std::size_t LargePageSize = 2 << 20;
 
 std::size_t RoundUp(std::size_t size, std::size_t step) { return (size + step - 1) / step * step; }
 
-// Free stretches of the memory that the system gave, in the order of their places. Those that touch are one.
+// Free ranges of the memory obtained from the system, sorted by address. Adjacent ranges are merged.
 class LongMemory {
  public:
   void* Take(std::size_t size) {
     size = RoundUp(size, Step);
     const std::lock_guard lock(_mutex);
-    // The one that fits best leaves the long ones whole.
+    // Best fit, which keeps long ranges whole.
     auto best = _free.end();
     for (auto it = _free.begin(); it != _free.end(); ++it) {
       if (it->second >= size && (best == _free.end() || it->second < best->second)) best = it;
@@ -39,8 +39,8 @@ class LongMemory {
   }
 
  private:
-  using Stretches = std::map<char*, std::size_t>;  // With their sizes.
-  static constexpr std::size_t Step = 64;          // A line of the cache.
+  using Stretches = std::map<char*, std::size_t>;  // from address to size
+  static constexpr std::size_t Step = 64;          // size of a cache line
   static constexpr std::size_t MostKept = 64 << 20;
 
   static char* Map(std::size_t size) {
@@ -57,7 +57,7 @@ class LongMemory {
     return place;
   }
 
-  // Answers the whole stretch in which it lies now.
+  // Adds a free range. Returns the merged range that contains it.
   Stretches::iterator Add(char* place, std::size_t size) {
     _nbFreeBytes += size;
     auto next = _free.lower_bound(place);
@@ -75,7 +75,7 @@ class LongMemory {
     return _free.emplace_hint(next, place, size);
   }
 
-  // Gives the system the whole pages of a stretch back.
+  // Returns the complete pages of a range to the system.
   void Unmap(Stretches::iterator stretch) {
     const auto [place, size] = *stretch;
     void* aligned = place;
@@ -95,7 +95,7 @@ class LongMemory {
   std::size_t _nbFreeBytes = 0;
 };
 
-// Lists may end later than all that the library has made.
+// Never destroyed, since lists may be destroyed after all static objects of the library.
 LongMemory& GetLongMemory() {
   static auto* const memory = new LongMemory;
   return *memory;
