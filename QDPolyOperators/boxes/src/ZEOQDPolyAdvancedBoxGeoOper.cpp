@@ -34,7 +34,7 @@ class ZEOQDPolyAdvancedBoxGeoExt : public ZEOQDPolyOperGeoExt {
   Inputs& GetInputs() { return _Inputs; }
   ZEOMathAdvancedBox* GetResult() { return _Result.release(); }
 
-  // Computes once; further runs answer the same until Clear.
+  // Computes the box once. Further runs return the same until `Clear`.
   int RunOperator() override;
   void Clear() override;
 
@@ -46,15 +46,15 @@ class ZEOQDPolyAdvancedBoxGeoExt : public ZEOQDPolyOperGeoExt {
   void WriteOutputExt(ZEOKVXStream& stream) override;
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
 
-  // Is the current box of the same kind as the reference, and as large at its scale? The text, which may be null,
-  // tells.
+  // Returns E_FAIL unless the current box is of the same kind as the reference and has the same volume, after scaling.
+  // `text`, which may be null, receives the details.
   static HRESULT Compare_AdvancedBox_Type_Volume(const ZEOMathAdvancedBox& reference, const ZEOMathAdvancedBox& current,
                                                  const ZEOTolerance& tolerance, double scale, ZEOUnicodeString* text);
 
  protected:
   ~ZEOQDPolyAdvancedBoxGeoExt() override;
 
-  // For the report of a replay.
+  // Returns the name for the report of a replay.
   virtual const char* GetExtClassName() const { return "ZEOQDPolyAdvancedBoxGeoExt"; }
   virtual HRESULT AdvancedRun();
 
@@ -64,7 +64,7 @@ class ZEOQDPolyAdvancedBoxGeoExt : public ZEOQDPolyOperGeoExt {
   Inputs _Inputs;
   bool _IsRunDone = false;
   bool _HasFailed = false;
-  std::unique_ptr<ZEOMathAdvancedBox> _Result;  // until it is handed over
+  std::unique_ptr<ZEOMathAdvancedBox> _Result;  // until the caller takes it
 };
 
 ZEOQDPolyAdvancedBoxGeoExt::ZEOQDPolyAdvancedBoxGeoExt(ZEOGeoPolyFactory& factory,

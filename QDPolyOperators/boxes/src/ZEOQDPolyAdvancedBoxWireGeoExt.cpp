@@ -25,7 +25,7 @@ ZEOQDPolyAdvancedBoxWireGeoExt::ZEOQDPolyAdvancedBoxWireGeoExt(ZEOGeoPolyFactory
   if (_Traces.HasAny()) TraceVariables();
 }
 
-// A variable that is set counts, even with 0, which is what all have without the debug facility.
+// A variable counts if it is set, even to 0. Without the debug facility, all variables read as 0.
 void ZEOQDPolyAdvancedBoxWireGeoExt::ReadVariables() {
   const auto read = [](const char* text, const char* name, auto& value) {
     if (!text) return;
@@ -129,7 +129,7 @@ HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::CutIntoStretches(const ZEOQDPolyBoxBodie
   return _Stretches.empty() ? E_FAIL : S_OK;
 }
 
-// By how much the wire optimizer may leave the wires; 0 for not at all.
+// Returns how far the wire optimizer may deviate from the wires; 0 means not at all.
 double ZEOQDPolyAdvancedBoxWireGeoExt::ChooseDeviation() const {
   const double deviation = _Tuning.withoutDeviation ? 0 : GetWorkingDeviation();
   if (_Traces.WO) {
@@ -139,7 +139,8 @@ double ZEOQDPolyAdvancedBoxWireGeoExt::ChooseDeviation() const {
   return deviation;
 }
 
-// The wire optimizer tells which points one straight bar could replace: with a direction, on the plane across it.
+// The wire optimizer determines which points a single straight bar could replace. With a direction, it works on the
+// wires as projected onto the plane perpendicular to it.
 HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::CutIntoStretches(ZEOBody& body) {
   ZEOQDPolyWorkingObjects working;
   ZEOListPtrZEOCell optimized;
@@ -177,7 +178,7 @@ HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::CutIntoStretches(ZEOBody& body) {
   return S_OK;
 }
 
-// With as many points.
+// The projected edge has the same number of points.
 ZEOEdge* ZEOQDPolyAdvancedBoxWireGeoExt::ProjectEdge(const ZEOEdge& edge) const {
   ZEOListValZEOMathPoint points;
   edge.GetPolyCurve()->GetPoints(&points);
@@ -204,7 +205,7 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::CutEdge(const ZEOEdge& edge, const ZEORawCo
   }
 }
 
-// The bodies belong to the caller, who may ask for one only.
+// Both bodies belong to the caller, even if only one of them is requested.
 ZEOBody* ZEOQDPolyAdvancedBoxWireGeoExt::GetProjectedBody(bool isThinned) {
   if (!_Results.projected && _Inputs.direction && _IsRunDone && !_HasFailed) {
     const ZEOQDPolyBoxBodies bodies(*_Inputs.topology, _Configuration.Get());
@@ -232,7 +233,7 @@ ZEOBody* ZEOQDPolyAdvancedBoxWireGeoExt::GetProjectedBody(bool isThinned) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Boxes
 
-// How far everything reaches along the direction. Also makes the box around it, which has a volume.
+// Computes the range of all wires along the direction. Also makes the box around them, which always has a volume.
 HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::MeasureWhole(Range& height) {
   Range along[3];
   for (const auto& stretch : _Stretches) {
@@ -293,8 +294,8 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::MakeBoxes(const Range& whole) {
   if (_Traces.AR) TraceStatistics(static_cast<int>(boxes.size()));
 }
 
-// Into how many halves, again and again, boxes are cut that reach to the end of the model; all others only by a
-// negative depth.
+// Returns how many times boxes that reach to the end of the model are cut in half. Other boxes are only cut if the
+// depth is negative.
 int ZEOQDPolyAdvancedBoxWireGeoExt::GetForcedDepth() const {
   constexpr int MaxDepth = 10;
   const std::optional<Direction>& direction = _Inputs.direction;
@@ -313,7 +314,7 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::AddUprightBoxes(const std::vector<ZEOMathPo
   }
   ZEOQDPolyOBB2D base(_Tolerance);
   base.DefineOBB2D(places.data(), static_cast<int>(places.size()));
-  if (!base.IsDefined()) {  // A stretch along the direction is a single place.
+  if (!base.IsDefined()) {  // a stretch along the direction is projected to a point
     const ZEOMathVector2D axes[] = {{1, 0}, {0, 1}};
     base = ZEOQDPolyOBB2D(_Tolerance, axes, {0, 0}, places[0]);
   }
@@ -348,7 +349,7 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::RecordDefinition(const ZEOQDPolyOBB2D& base
   }
   _Plane.EvalPoint(base.CenterPoint().GetX(), base.CenterPoint().GetY(), middle);
   definition.middles.Append(middle + range.GetMiddle() * _Plane.GetNormal());
-  definition.states.Append(0);  // Accepted: it stands upright.
+  definition.states.Append(0);  // accepted: the box stands upright
 }
 
 ZEOMathOBB ZEOQDPolyAdvancedBoxWireGeoExt::MakeUprightBox(const ZEOQDPolyOBB2D& base, const Range& range) const {
@@ -364,7 +365,7 @@ ZEOMathOBB ZEOQDPolyAdvancedBoxWireGeoExt::MakeUprightBox(const ZEOQDPolyOBB2D& 
   return box;
 }
 
-// From where to where a box reaches along the direction, before all its sides move out by the inflation.
+// Returns the range of a box along the direction, before it is inflated on all sides.
 ZEOQDPolyAdvancedBoxWireGeoExt::Range ZEOQDPolyAdvancedBoxWireGeoExt::GetRange(const Range& measured,
                                                                                const Range& whole) const {
   const Direction& direction = *_Inputs.direction;
@@ -373,11 +374,12 @@ ZEOQDPolyAdvancedBoxWireGeoExt::Range ZEOQDPolyAdvancedBoxWireGeoExt::GetRange(c
   if (bottom) return {std::min(*bottom, measured.high), std::max(*bottom, measured.high)};
   if (top) return {std::min(*top, measured.low), *top};
 
-  // The end of the model, less a resolution. What is counted from the middle of the wires may lie behind it.
+  // Infinite sides end one resolution before the end of the model. If "infinite" is measured from the middle of the
+  // wires, they may lie beyond it.
   const double middle = _InfiniteValue ? whole.GetMiddle() : 0, reach = _InfiniteValue.value_or(GetModelSize());
   const double size = _Tuning.level < 2 ? GetModelSize() : HUGE_VAL, inflation = GetInflation();
   const double margin = _Tolerance.ResolutionForLengthTest() + inflation;
-  // How much farther than all others the side at one end moves; 0 asks for nothing special.
+  // Returns by how much more than the others the side at this end is moved. An inflation of 0 counts as not set.
   const auto getMore = [&](const std::optional<double>& own) { return own.value_or(0) > 0 ? *own - inflation : 0; };
   return {
       direction.isLowInfinite ? std::max(middle - reach, -size) + margin

@@ -18,18 +18,18 @@
 class ZEOQDPolyBoxBodies;
 class ZEOQDPolyOBB2D;
 
-// The boxes around wires: each stretch that one straight bar could replace gets one.
+// Encloses wires in boxes: one for each stretch that a single straight bar could replace.
 class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyAdvancedBoxWireGeoExt, "PolyAdvancedBoxWire")
 
   struct Direction {
     ZEOMathDirection direction = ZEOMathI;
-    int hasLimits = 0;  // Otherwise it is an axis of the model.
+    int hasLimits = 0;  // otherwise the direction is an axis of the model
     bool isLowInfinite = false, isHighInfinite = false;
     ZEOMathPoint origin;
     std::optional<double> bottom, top;
 
-    Direction() {}  // Clang finds no other one before the class around it is complete.
+    Direction() {}  // Clang doesn't find the default one before the enclosing class is complete
   };
   struct Inputs {
     ZEOTopology* topology = nullptr;
@@ -40,7 +40,7 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
 
     void DescribeRecord(ZEOQDPolyRecord& record);
   };
-  // For hosts and developers; not recorded. Variables of the environment come before the defaults.
+  // Settings for hosts and developers, which aren't recorded. Environment variables replace the defaults.
   struct Tuning {
     int hasOwnRanges = 1;
     int isCut = 1, depth = 0;
@@ -51,21 +51,21 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
     int measuresHeights = 0, countsOutside = 0, sumsVolumes = 0, testsStretches = 0;
     int isShown = ZEOQDPolyVariables::showbodyBOX;
   };
-  // What the boxes of one stretch were made from.
+  // The data from which the boxes of one stretch were made.
   struct Definition {
     ZEOListValZEOMathPoint corners, middles;
     ZEORawCollint states;
   };
   struct Results {
-    std::unique_ptr<ZEOMathAdvancedBox> box, whole;    // until they are handed over
-    ZEOBody *projected = nullptr, *thinned = nullptr;  // the caller's, once he has asked
+    std::unique_ptr<ZEOMathAdvancedBox> box, whole;    // until the caller takes them
+    ZEOBody *projected = nullptr, *thinned = nullptr;  // belong to the caller once requested
     std::vector<Definition> definitions;
     double leastHeight = ZEOMathInfinite, greatestHeight = -ZEOMathInfinite;
     ZEORawCollint wireTags, edgeTags, edgeRanks;
-    ZEORawCollint ranksOnPlane;  // Of each edge; 0 for those along the direction, which are points there.
+    ZEORawCollint ranksOnPlane;  // by edge; 0 for edges along the direction, which are points there
     int nbOnPlane = 0;
     int nbWires = 0, nbEdges = 0, nbBars = 0, nbStretches = 0, nbMerged = 0, nbDeleted = 0;
-    double sag = 0;  // Of the tessellation of exact wires.
+    double sag = 0;  // of the tessellation of exact wires
   };
 
   ZEOQDPolyAdvancedBoxWireGeoExt(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration& configuration,
@@ -74,18 +74,19 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
   Inputs& GetInputs() { return _Inputs; }
   Tuning& GetTuning() { return _Tuning; }
   Results& GetResults() { return _Results; }
-  // From a resolution to the size of the model: else the ends of a box could change places.
+  // The value is limited to the range from the resolution to the size of the model. Otherwise the ends of a box could
+  // be exchanged.
   void SetInfiniteValue(double value) {
     _InfiniteValue =
         std::max(_Tolerance.ResolutionForLengthTest(), std::min(_Tolerance.ModelSize(), value * _Tolerance.GetScale()));
   }
   double GetLeastDeviation() const { return 1e4 * _Tolerance.ResolutionForLengthTest(); }
-  // Less what the tessellation has taken of it.
+  // Returns the deviation that is left after subtracting the sag of the tessellation.
   double GetWorkingDeviation() const {
     return std::max(0.0, _Inputs.deviation.value_or(GetLeastDeviation()) - _Results.sag);
   }
   double GetModelSize() const { return _Tolerance.ModelSize(); }
-  // What setters answer to wrong values, with or without a line for the trace. No run succeeds after that.
+  // Setters return these for invalid values, with or without a trace line. All runs fail afterwards.
   HRESULT Refuse() {
     _IsSpoiled = true;
     return E_FAIL;
@@ -96,13 +97,14 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
   }
   static HRESULT WriteBoxError(const char* text);
 
-  // Computes once; further runs answer the same until Clear.
+  // Computes the boxes once. Further runs return the same until `Clear`.
   int RunOperator() override;
   void Clear() override {
     _IsRunDone = _HasFailed = false;
     _Results = {};
   }
-  // The wires as they lie on the plane across the direction, made when somebody asks; null without a direction.
+  // Returns the wires as projected onto the plane perpendicular to the direction, or null without a direction. They are
+  // made at the first request.
   ZEOBody* GetProjectedBody(bool isThinned);
 
   void DescribeRecord(ZEOQDPolyRecord& record) override { _Inputs.DescribeRecord(record); }
@@ -114,9 +116,9 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
 
  private:
-  // Signed distances from a plane.
+  // A range of signed distances from a plane.
   struct Range {
-    double low = HUGE_VAL, high = -HUGE_VAL;  // Empty.
+    double low = HUGE_VAL, high = -HUGE_VAL;  // empty
     double GetMiddle() const { return (low + high) / 2; }
     double GetHalfLength() const { return (high - low) / 2; }
     void Add(double height) {
@@ -124,10 +126,10 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
       high = std::max(high, height);
     }
   };
-  // Levels, named like their variables.
+  // Trace levels, named like their environment variables.
   struct Traces {
     int AR = 0, MC = 0, WO = 0, SI = 0, AO = 0, INFLATE = 0, KWE = 0;
-    int correction = 0;  // Only shown: a run corrects as its level says.
+    int correction = 0;  // only traced; `Tuning::level` decides about corrections
     bool HasForBoxes() const { return SI || AO || INFLATE || KWE; }
     bool HasAny() const { return AR || MC || WO || HasForBoxes(); }
   };
@@ -168,6 +170,6 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
 
   bool _IsRunDone = false, _HasFailed = false;
   Results _Results;
-  ZEOMathPlane _Plane;  // Across the direction.
+  ZEOMathPlane _Plane;  // perpendicular to the direction
   std::vector<std::vector<ZEOMathPoint>> _Stretches;
 };

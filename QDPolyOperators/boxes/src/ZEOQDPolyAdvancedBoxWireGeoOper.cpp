@@ -91,7 +91,7 @@ void Oper::Get_Measure_OBB3Ds_Height_Along_Direction(double& least, double& grea
 ZEOBody* Oper::GetProjBodyInit() { return GetExtension().GetProjectedBody(false); }
 ZEOBody* Oper::GetProjBodyOpti() { return GetExtension().GetProjectedBody(true); }
 
-// Rank 0 stands for all.
+// Rank 0 returns the data of all stretches.
 template <class List>
 static void GetDefinition(const std::vector<Ext::Definition>& definitions, int rank, List Ext::Definition::*member,
                           List& list) {
@@ -182,6 +182,6 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyAdvancedBoxWire(ZEOKVXSt
   if (inputs.inflation || inputs.inflationBelow || inputs.inflationAbove) {
     loaded->SetInflateValues(inputs.inflation.value_or(0), point(inputs.inflationBelow), point(inputs.inflationAbove));
   }
-  loaded->Set_ShowBox(1);  // Whoever replays it wants to see the boxes.
+  loaded->Set_ShowBox(1);  // a replay is meant to show the boxes
   return loader.Finish(loaded);
 }

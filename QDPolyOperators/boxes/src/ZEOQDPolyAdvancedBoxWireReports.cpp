@@ -57,7 +57,7 @@ static int CountBoxes(const ZEOMathAdvancedBox& box) {
   return count;
 }
 
-// A replay must give as many boxes.
+// A replay must give the same number of boxes.
 unsigned char ZEOQDPolyAdvancedBoxWireGeoExt::ValidateOutputExt(ZEOKVXStream& stream, ZEOKVXOutput& report,
                                                                 int version) {
   const std::unique_ptr<ZEOMathAdvancedBox> reference = ZEOQDPolyReadBox(stream, version, report);
@@ -129,7 +129,7 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::DumpOutputExt(ZEOKVXOutput& out) {
 
 namespace {
 
-// One line for each value, after an empty one.
+// Writes an empty line, and then a line for each value.
 void Trace(const char* prefix, const std::vector<std::pair<const char*, double>>& values) {
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   out << "\n";

@@ -19,7 +19,7 @@ ZEOQDPolyBoxBodies::ZEOQDPolyBoxBodies(ZEOTopology& topology, ZEOSoftwareConfigu
       for (ZEODomain* held : body->GetDomains()) Hold(*held);
     }
   } else if (ZEOKVXCast<ZEOVertexInFace>(&topology) || ZEOKVXCast<ZEOLoop>(&topology)) {
-    ZEOListPtrZEOCell cells;  // only faces hold such domains
+    ZEOListPtrZEOCell cells;  // only faces have such domains
     topology.GetCells(cells, topology.GetDimension());
     Hold(cells, nullptr, configuration);
   } else if (auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
@@ -30,7 +30,7 @@ ZEOQDPolyBoxBodies::ZEOQDPolyBoxBodies(ZEOTopology& topology, ZEOSoftwareConfigu
   if (!ZEOTopTools::IsAKVXPolyhedralTopology(&topology)) Tessellate(*topology.GetContainer(), configuration);
 }
 
-// Puts polyhedral images in the place of exact bodies.
+// Replaces exact bodies by polyhedral images.
 void ZEOQDPolyBoxBodies::Tessellate(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* configuration) {
   const std::unique_ptr<ZEOQDPolyMultiBodyTessOper> tessellation(
       ZEOCreatePolyMultiBodyTessOper(&factory, configuration));

@@ -8,14 +8,14 @@
 
 class ZEOGeoFactory;
 
-// The polyhedral bodies by which a body, domain or cell is measured, one for each domain. Exact ones are tessellated
-// for it.
+// The polyhedral bodies that represent a body, domain or cell for the computation of its box, one for each domain.
+// Exact ones are tessellated.
 class ZEOQDPolyBoxBodies {
  public:
   ZEOQDPolyBoxBodies(ZEOTopology& topology, ZEOSoftwareConfiguration* configuration);
 
   const ZEOListPtrZEOBody& Get() const { return _Bodies; }
-  // How far the tessellation may be from the exact geometry.
+  // Returns how far the tessellation may deviate from the exact geometry.
   double GetSag() const { return _Sag; }
 
  private:

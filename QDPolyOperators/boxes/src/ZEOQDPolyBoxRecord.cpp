@@ -17,7 +17,7 @@ void ZEOQDPolyDescribeTopology(ZEOQDPolyRecord& record, const char* loader, ZEOT
   record.Object("Topology", topology);
 }
 
-// By the number that records give to the kind; null for an unknown one.
+// Creates an empty box of the kind with this number in records. Returns null for an unknown number.
 static std::unique_ptr<ZEOMathAdvancedBox> MakeBox(unsigned int code) {
   switch (code) {
     case 1:

@@ -10,15 +10,15 @@ class ZEOQDPolyRecord;
 class ZEOTopology;
 class ZEOUnicodeString;
 
-// With what the input records of box operators begin: the object that is enclosed. The trace names the loader when it
-// is no such record.
+// Describes the beginning of the input records of box operators: the enclosed object. If the record is of another kind,
+// the trace names the loader.
 void ZEOQDPolyDescribeTopology(ZEOQDPolyRecord& record, const char* loader, ZEOTopology*& topology);
 
-// The result of a box operator in its output record. The box may be null; so is what comes back then, or when the
-// record is damaged.
+// Write and read the result of a box operator in its output record. The box may be null. Reading returns null for such
+// a record, and for a damaged one.
 void ZEOQDPolyWriteBox(ZEOKVXStream& stream, short version, const ZEOMathAdvancedBox* box);
 std::unique_ptr<ZEOMathAdvancedBox> ZEOQDPolyReadBox(ZEOKVXStream& stream, int version, ZEOKVXOutput& report);
 
-// Are both of the same kind? The text tells which they are.
+// Returns whether both boxes are of the same kind. `text` receives their kinds.
 bool ZEOQDPolyCompareKinds(const ZEOMathAdvancedBox& reference, const ZEOMathAdvancedBox& current,
                            ZEOUnicodeString& text);

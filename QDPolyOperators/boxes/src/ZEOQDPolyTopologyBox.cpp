@@ -27,7 +27,7 @@ class TopologyBoxMaker {
   }
 
  private:
-  // What one body is enclosed in.
+  // The boxes around one body.
   struct Part {
     ZEOMathBox aligned;
     ZEOMathOBB tighter;  // undefined unless it is clearly smaller
@@ -36,7 +36,7 @@ class TopologyBoxMaker {
 
   static bool IsClearlySmaller(double volume, double other) { return other - volume > 1e-6 * volume; }
 
-  // Each within the limits of the model.
+  // All boxes lie within the limits of the model.
   std::vector<Part> MakeParts() const {
     const double limit = _Tolerance.ModelSize();
     const ZEOMathBox model(-limit, limit, -limit, limit, -limit, limit);
@@ -88,7 +88,7 @@ class TopologyBoxMaker {
   ZEOQDPolyTopologyBox _Result;
 };
 
-// From a corner and its three neighbours.
+// Builds the cuboid from a corner and its three neighbours.
 ZEOBody* CreateCuboidBody(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* configuration, const ZEOMathOBB& box) {
   ZEOListValZEOMathPoint corners;
   if (box.GetCorners(corners) < 0) return nullptr;
@@ -134,7 +134,7 @@ HRESULT ZEOQDPolyMakeCuboids(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* c
   return count > 0 && parts[count - 1].IsDefined() ? S_OK : E_FAIL;
 }
 
-// Under the name "prefix_suffix".
+// Saves the objects under the name "prefix_suffix".
 static void Save_LKVXObject_BOX(const ZEOListPtrZEOIKVXObject& objects, const char* suffix, const char* prefix) {
   const ZEOUnicodeString name = ZEOUnicodeString(prefix) + "_" + suffix;
   ZEOKVXOutput::GetOut() << "\nZEOQDPolyAdvancedBoxGeoExt::Save_LKVXObject_BOX : strcatcxname : " << name << "\n\n";

@@ -5,7 +5,7 @@
 
 #include "ZEOMathStream/ZEOKVXOutput.h"
 
-// The images are those of the points of the edge, from 1; 0 for a point that went.
+// `images` has the image of each point of the edge, from 1, or 0 if the point was removed.
 static char FindKind(const std::vector<int>& images, int first, int last) {
   const auto begin = images.begin() + first, end = images.begin() + last;
   const bool isOnePoint = *begin != 0 && std::all_of(begin, end + 1, [&](int image) { return image == *begin; });
@@ -26,7 +26,7 @@ std::vector<ZEOQDPolyWireStretch> ZEOQDPolyCutIntoStretches(int nbPoints, const 
     if (inputRanks[k] >= 1 && inputRanks[k] <= nbPoints) images[inputRanks[k]] = outputRanks[k];
   }
 
-  // At the first and the last of the points that became one.
+  // Of points that were merged, only the first and the last one end a stretch.
   const auto isInside = [&](int rank) {
     return images[rank] == 0 || (images[rank - 1] == images[rank] && images[rank] == images[rank + 1]);
   };

@@ -4,18 +4,19 @@
 
 #include "WQ2CLAMP/ZEOColl.h"
 
-// The points first to last of an edge, in the place of which the wire optimizer put one bar or one point.
+// The points `first` to `last` of an edge, which the wire optimizer replaced by a single bar or point.
 struct ZEOQDPolyWireStretch {
   int first, last;
-  // 'P' a bar that stayed, 'M' points that became one, 'D' a bar whose points between the ends went, '?' a mixture.
+  // 'P': a bar that was kept; 'M': points that were merged into one; 'D': a bar whose inner points were removed; '?': a
+  // mixture.
   char kind;
 };
 
-// From which point of an edge came which one of the optimized edge. The stretches follow each other from the first
-// point to the last; without ranks, each bar is one.
+// Divides an edge into stretches. The ranks tell which points of the edge became which points of the optimized edge.
+// The stretches follow each other from the first point to the last one. Without ranks, each bar is a stretch.
 std::vector<ZEOQDPolyWireStretch> ZEOQDPolyCutIntoStretches(int nbPoints, const ZEORawCollint& inputRanks,
                                                             const ZEORawCollint& outputRanks);
 
-// Cuts a table of known edges and tells the trace output about each of them. False unless all are cut as they should
-// be.
+// For developers: divides known edges, and writes the results to the trace output. Returns false unless all of them are
+// correct.
 bool ZEOQDPolyTestStretches();
