@@ -9,8 +9,8 @@ class ZEOQDPolyClashTopExt;
 class ZEO_OPERATORS_API ZEOQDPolyClashTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyClashTopOper, ZEOQDPolyTopOperator, ZEOQDPolyClashTopExt)
 
-  // With 1 (the default), the run only finds the answer that `GetDiagnostic` returns, and has no result. Nor has it one
-  // for two exact bodies.
+  // With 1 (the default), the run only computes what `GetDiagnostic` returns, and has no result. Two exact bodies never
+  // have a result.
   void SetOnlyDiagnosticRequired(unsigned char on);
   // Also counts a body that lies deep inside a volume as a clash. Otherwise such a body only counts if a result is
   // requested.
