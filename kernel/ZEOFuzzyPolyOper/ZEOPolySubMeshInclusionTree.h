@@ -7,33 +7,35 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// The pieces of a mesh that hang together over bars, and how they lie inside each other. Other meshes can be nested
-// with them as references. Everything counts from 0.
+// The parts of a mesh that are connected through bars, and how they are nested. Other meshes can be nested with them as
+// references. All numbers are counted from 0.
 //
-// First the pieces are made; then they can be replaced and removed, and references added; then all are nested.
+// First the pieces are generated. Then they can be replaced and removed, and references can be added. Finally the tree
+// is generated.
 class ZEO_KERNEL_API ZEOPolySubMeshInclusionTree {
  public:
-  // In the order of their first triangles. E_FAIL when they are there already.
+  // Generates the pieces, in the order of their first triangles. Returns E_FAIL if this was done before.
   HRESULT GenerateSubmeshes();
 
   int GetNbSubMeshes() const { return static_cast<int>(_pieces.size()); }
-  // Until it is replaced, a piece is a view with the numbers of the whole mesh.
+  // Unless it was replaced, a piece is a view with the numbers of the whole mesh.
   ZEOIPolyMesh& GetSubMesh(int piece) const { return *_pieces[piece]; }
-  // What a closed piece encloses; below 0 when it faces inwards, as the border of a void does.
+  // Returns the volume of a closed piece; negative if it faces inwards, as the border of a void does.
   double GetSubMeshVolume(int piece) const;
 
-  // Both, and references, only before everything is nested. The numbers of later pieces move down.
+  // These functions may only be called before `GenerateInclusionTree`. Removing a piece decreases the numbers of later
+  // ones.
   void ReplaceSubMesh(int piece, ZEORef<ZEOIPolyMesh> mesh);
   void RemoveSubMesh(int piece);
   void AddReferenceMesh(ZEORef<ZEOIPolyMesh> mesh);
 
-  // E_FAIL without pieces made, and the second time.
+  // Returns E_FAIL if there are no pieces yet, and if it is called again.
   HRESULT GenerateInclusionTree();
-  // The innermost piece around it, whatever references lie between; -1 for none.
+  // Returns the innermost piece around this one, whatever references lie in between; -1 if there is none.
   int GetSubMeshAround(int piece) const;
-  // The references right inside a piece, or right outside: nothing lies between.
+  // Returns the references directly inside a piece, or directly outside, with nothing in between.
   std::vector<int> GetReferencesBeside(int piece, bool inside) const;
-  // Does each reference lie in a piece?
+  // Returns whether each reference lies in a piece.
   unsigned char AreReferencesInside() const;
 
  private:
@@ -46,10 +48,11 @@ class ZEO_KERNEL_API ZEOPolySubMeshInclusionTree {
   const ZEORef<ZEOIPolyMesh> _mesh;
   const double _resolution;
   std::vector<ZEORef<ZEOIPolyMesh>> _pieces, _references;
-  std::vector<int> _parents;  // Of the pieces, then of the references: the innermost closed one of both, or -1.
+  // For the pieces, then for the references: the innermost closed piece or reference around it, or -1.
+  std::vector<int> _parents;
   bool _hasPieces = false, _hasTree = false;
 };
 
-// Null without mesh. The caller deletes the tree.
+// Returns null without a mesh. The caller deletes the tree.
 ZEO_KERNEL_API ZEOPolySubMeshInclusionTree* ZEOCreatePolySubMeshInclusionTree(ZEOIPolyMesh* mesh,
                                                                               const ZEOTolerance& tolerance, int = 0);

@@ -18,7 +18,7 @@ DistanceField::DistanceField(const ZEOIPolyMesh& mesh) {
   std::vector<int> placeOf(order.size());
   for (std::size_t place = 0; place < order.size(); ++place) placeOf[order[place]] = static_cast<int>(place);
 
-  constexpr double NeedleShape = 1e-4;  // Twice the area, compared with the square of the length.
+  constexpr double NeedleShape = 1e-4;  // twice the area, relative to the square of the length
   const ZEOPolyMeshBars bars(mesh);
   _vertices.reserve(order.size());
   _triangles.reserve(order.size());
@@ -66,8 +66,8 @@ bool DistanceField::IsBefore(int triangle, const ZEOMathPoint& point) const {
   return (point - _triangles[triangle][0]) * _normals[triangle] > 0;
 }
 
-// By the normal of whatever the nearest place lies on: a triangle, a bar or a vertex. That of a vertex is weighted by
-// angles (Baerentzen and Aanaes).
+// Decides by the normal at the nearest place, which may lie on a triangle, a bar or a vertex. Vertex normals are
+// weighted by angles (Baerentzen and Aanaes).
 bool DistanceField::IsBeforeSkin(int triangle, const ZEOMathPoint& point) const {
   const Triangle& corners = _triangles[triangle];
   double weights[3];
@@ -87,7 +87,7 @@ bool DistanceField::IsFlat(int triangle, const ZEOMathPoint& middle, double radi
   constexpr double MaxSine = 0.2, Error = 1.2;
   const ZEOMathVector& normal = _normals[triangle];
   const double distance = GetWay(middle, triangle).Norm(), reach = distance + 2 * radius;
-  // What lies farther can't be the nearest to any point of the cell.
+  // Triangles farther away can't be the nearest ones to any point of the cell.
   const double width = radius + MaxSine * (distance + radius), depth = distance + Error * voxelSize;
   const double nearSquare = width * width + depth * depth;
 
@@ -138,7 +138,7 @@ bool DistanceField::IsNearer(double distance, const Triangle& triangle) const {
   ZEOMathBox boxOfTriangle(a, b);
   boxOfTriangle.Add(c);
   const ZEOMathVector cross = (b - a) ^ (c - a), normal = cross / std::max(cross.Norm(), 1e-100);
-  // What lies far enough off the plane isn't near either.
+  // Boxes that are far enough from the plane of the triangle aren't near either.
   const auto isOffPlane = [&](const ZEOMathBox& box) {
     const ZEOMathVector half = 0.5 * (box.GetHigh() - box.GetLow());
     const double height = (box.GetLow() + half - a) * normal;
@@ -146,7 +146,8 @@ bool DistanceField::IsNearer(double distance, const Triangle& triangle) const {
                std::abs(half.GetZ() * normal.GetZ()) >=
            distance;
   };
-  // Nor what lies beyond a plane at right angles to the way from the triangle to its middle.
+  // Nor are triangles that lie completely beyond a plane perpendicular to the vector from the given triangle to their
+  // middle.
   const auto isBeyond = [&](int k) {
     const auto& [p, q, r] = _triangles[k];
     const ZEOMathPoint middle = 1.0 / 3 * p + 1.0 / 3 * q + 1.0 / 3 * r;
@@ -186,8 +187,9 @@ int DistanceField::GetWindingNumber(const ZEOMathPoint& point) const {
   return nbWindings;
 }
 
-// The plane through a place at right angles to the way to the middle: nothing behind it is nearer than the plane. So
-// one look at the corners answers for a triangle, and for all triangles of a box.
+// Uses the plane through a place that is perpendicular to the vector from there to the middle of the cell: nothing
+// behind this plane is nearer than the plane itself. So one comparison at the corners is enough for a triangle, and for
+// all triangles in a box.
 bool DistanceField::IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double bend,
                               double error, double farthest) const {
   const ZEOMathVector way = GetWay(middle, triangle);
@@ -203,13 +205,13 @@ bool DistanceField::IsRuledBy(int triangle, const ZEOMathPoint& middle, const Co
   }
 
   const double half = middle.GetX() - corners[0].GetX();
-  const double highest = distance + largestBend - error;  // Of all `least`, without the rise.
+  const double highest = distance + largestBend - error;  // maximum of all `least`, without the rise
   const double enough = std::min(*std::ranges::max_element(least), farthest);
   const auto isBehind = [&](const ZEOMathVector& wayFromPlace, double distance) {
     if (distance >= reach) return true;
     if (distance <= 0) return false;
     const ZEOMathVector away = wayFromPlace / distance;
-    // At the corner where that tells least, wherever it is.
+    // At the corner where the plane is nearest, whichever that is.
     const auto getFall = [&](const ZEOMathVector& slope) {
       return half * (std::abs(slope.GetX()) + std::abs(slope.GetY()) + std::abs(slope.GetZ()));
     };

@@ -8,53 +8,56 @@
 
 class ZEOIPolyMesh;
 
-// The distance from a mesh, anywhere in space. Triangles count from 0, in the order of the field's own.
+// The distance from a mesh, anywhere in space. Triangles are counted from 0, in the field's own order.
 class DistanceField {
  public:
-  // A mesh with vertex normals is a skin, whose sides the field can tell.
+  // A mesh with vertex normals is a skin; then the field can tell on which side of it a point lies.
   explicit DistanceField(const ZEOIPolyMesh& mesh);
 
   ZEOMathBox GetBox() const { return _tree.GetBox(); }
 
-  // So many of these questions are worth a task.
+  // Number of queries per task.
   static constexpr int BlockSize = 64;
 
-  // `triangle` is a first guess, and then the nearest one.
+  // `triangle` is an initial guess, and receives the nearest triangle.
   double GetDistance(const ZEOMathPoint& point, int& triangle) const;
-  // Does the mesh come nearer to a triangle than that?
+  // Returns whether the mesh comes closer to a triangle than `distance`.
   using Triangle = std::array<ZEOMathPoint, 3>;
   bool IsNearer(double distance, const Triangle& triangle) const;
-  // The place on a triangle that is nearest to a point.
+  // Returns the position on a triangle that is nearest to a point.
   ZEOMathPoint GetPlace(const ZEOMathPoint& point, int triangle) const;
-  // How often the mesh winds around a point: above 0 in the matter of a mesh that faces out of it.
+  // Returns the winding number of the mesh around a point. It is above 0 in the matter if the mesh faces out of it.
   int GetWindingNumber(const ZEOMathPoint& point) const;
 
-  // Is the distance from the mesh nowhere in a cell shorter than that from its nearest triangle by more than the error?
-  // What stays farther off than `farthest` doesn't count. No also when that distance isn't linear but for the bend. The
-  // cell has the corners, and the middle lies off the mesh.
+  // Returns whether the nearest triangle alone gives the distance in a cell: nowhere in the cell is the mesh closer
+  // than this triangle by more than `error`. Places farther away than `farthest` don't count. Also returns false if the
+  // distance deviates from a linear function by more than `bend`. The cell has the given corners, and its middle must
+  // not lie on the mesh.
   using Corners = std::array<ZEOMathPoint, 8>;
   bool IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double bend, double error,
                  double farthest) const;
-  // Is the mesh so flat around a cell that the plane of its nearest triangle tells the sides apart, and the distance?
-  // Then it lies within this height of the plane, in voxels. Not so where it ends.
+  // `IsFlat` returns whether the mesh around a cell is so flat that the plane of its nearest triangle separates its
+  // sides and gives the distance: it stays within `FlatHeight` voxels of the plane, and doesn't end there.
   static constexpr double FlatHeight = 1.8;
   bool IsFlat(int triangle, const ZEOMathPoint& middle, double radius, double voxelSize) const;
-  // Where the line through a point at right angles to a triangle's plane has this height over the plane.
+  // Returns the point on the perpendicular from `point` to a triangle's plane that has this height above the plane.
   ZEOMathPoint GetPlaceOver(int triangle, const ZEOMathPoint& point, double height) const;
-  // On the side to which the triangle faces?
+  // Returns whether the point is on the side that the triangle faces.
   bool IsBefore(int triangle, const ZEOMathPoint& point) const;
-  // On the side to which the mesh faces? The triangle is the one nearest to the point. Only of skins.
+  // Returns whether the point is on the side that the mesh faces. `triangle` must be the one nearest to the point. Only
+  // for skins.
   bool IsBeforeSkin(int triangle, const ZEOMathPoint& point) const;
 
  private:
-  // To the point, from the place on a triangle that is nearest to it.
+  // Returns the vector to the point from the nearest position on a triangle.
   ZEOMathVector GetWay(const ZEOMathPoint& point, int triangle) const;
 
   std::vector<Triangle> _triangles;
-  std::vector<ZEOMathVector> _normals;  // Null for a triangle without area.
+  std::vector<ZEOMathVector> _normals;  // null for a triangle without area
   std::vector<char> _isNeedle;
-  std::vector<std::array<int, 3>> _beside;  // The triangle over the bar from corner k to the next one; -1 for none.
+  // The triangle across the bar from corner k to the next one, or -1.
+  std::vector<std::array<int, 3>> _beside;
   std::vector<std::array<int, 3>> _vertices;
-  std::vector<ZEOMathVector> _vertexNormals;  // By vertex number; empty without normals.
+  std::vector<ZEOMathVector> _vertexNormals;  // by vertex number; empty if the mesh has no normals
   ZEOBoxTree _tree;
 };

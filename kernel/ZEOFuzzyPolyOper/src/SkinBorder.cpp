@@ -12,14 +12,14 @@ namespace {
 
 using Distance = ZEOPolyMathGeoDistanceUtil;
 
-constexpr double Rounding = 1 + 1e-9;  // Of squared distances.
+constexpr double Rounding = 1 + 1e-9;  // factor for squared distances
 
 ZEOMathVector GetUnit(const ZEOMathVector& vector) {
   const double length = vector.Norm();
   return length > 0 ? vector / length : ZEOMathVector();
 }
 
-// Those given, and some between each two of them.
+// Returns the given normals, and some between each two of them.
 std::vector<ZEOMathVector> AddMeans(std::vector<ZEOMathVector> normals) {
   const std::size_t count = normals.size();
   for (std::size_t i = 0; i < count; ++i) {
@@ -80,7 +80,7 @@ bool SkinBorder::IsNearest(const ZEOMathPoint& point, double distance) const {
 }
 
 bool SkinBorder::IsWithin(const ZEOMathPoint& point, double slack) const {
-  // At a corner two bars are equally near.
+  // At a corner, two bars are equally near.
   struct Place {
     const Bar* bar;
     ZEOMathVector toPoint;

@@ -21,7 +21,7 @@ std::vector<char> FindPointsWithin(const VoxelSurface& surface, const DistanceFi
   return isWithin;
 }
 
-// Turns over the small groups of triangles that hang together and are all kept, or all left out.
+// Inverts the choice for small connected groups of triangles that are all kept (with `kept`), or all removed.
 void TurnSmallGroups(const VoxelSurface& surface, const ZEOPolyMeshBars& bars, bool kept, double smallest,
                      std::vector<char>& isKept) {
   const int count = bars.GetNbTriangles();
@@ -41,11 +41,11 @@ void TurnSmallGroups(const VoxelSurface& surface, const ZEOPolyMeshBars& bars, b
   }
 }
 
-// Where kept triangles only touch each other in a point, all around it are kept.
+// Where kept triangles only touch each other at a point, keeps all triangles around this point.
 void FillPinches(const VoxelSurface& surface, const ZEOPolyMeshBars& bars, std::vector<char>& isKept) {
   for (bool isAnyFilled = true; isAnyFilled;) {
     isAnyFilled = false;
-    // The border of what is kept leaves each of its points once.
+    // The border of the kept triangles leaves each of its points once, except at such points.
     std::vector<char> nbLeaving(surface.points.size(), 0);
     for (int half = 0; half < bars.GetNbHalves(); ++half) {
       const int one = ZEOPolyMeshBars::TriangleOf(half), other = ZEOPolyMeshBars::TriangleOf(bars.GetAround(half));
@@ -63,7 +63,7 @@ void FillPinches(const VoxelSurface& surface, const ZEOPolyMeshBars& bars, std::
 
 void KeepSkinSide(VoxelSurface& surface, const DistanceField& field, const SkinBorder& border, bool front,
                   double voxelSize) {
-  constexpr double SmallestGroup = 8;  // In voxels.
+  constexpr double SmallestGroup = 8;  // in voxels
   const std::vector<char> isWithin = FindPointsWithin(surface, field, border, front);
   std::vector<char> isKept;
   for (const auto& [a, b, c] : surface.corners) isKept.push_back(isWithin[a] || isWithin[b] || isWithin[c]);

@@ -4,7 +4,7 @@
 #include "SkinBorder.h"
 #include "VoxelSurface.h"
 
-// Of the closed surface around a skin, keeps what lies on one side, as far as its border tells, without holes and
-// crumbs.
+// Reduces the closed surface around a skin to one side of the skin, as far as its border allows. Small holes are
+// filled, and small pieces removed.
 void KeepSkinSide(VoxelSurface& surface, const DistanceField& field, const SkinBorder& border, bool front,
                   double voxelSize);

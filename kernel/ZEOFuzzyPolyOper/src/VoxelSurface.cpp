@@ -16,10 +16,10 @@ namespace {
 
 using Key = std::uint64_t;
 
-// Cells or triangles that are worth a task.
+// Number of cells or triangles per task.
 constexpr int BlockSize = 4096;
 
-// The bits of the coordinates take turns, so that what is near in space is near in the order of keys.
+// Interleaves the bits of the coordinates (Morton order), so that points close in space have close keys.
 Key Spread(int coordinate) {
   Key key = coordinate;
   key = (key | key << 32) & 0x1f00000000ffff;
@@ -45,7 +45,7 @@ void SortOnce(std::vector<T>& list) {
   list.erase(std::unique(list.begin(), list.end()), list.end());
 }
 
-// Something for each lattice point that the tetrahedra of a cell may have: corners and middles.
+// A value for each lattice point that the tetrahedra of a cell may have: corners and middles.
 template <class T>
 class PointsOfCell {
  public:
@@ -57,7 +57,7 @@ class PointsOfCell {
     const auto getHalves = [this](int length) { return 2 * length >> _level; };
     return _values[getHalves(point.x - _low.x) + 3 * getHalves(point.y - _low.y) + 9 * getHalves(point.z - _low.z)];
   }
-  // Calls visit(point, value).
+  // Calls `visit(point, value)` for each point.
   template <class Visit>
   void ForEach(Visit&& visit) const {
     for (int k = 0; k < std::ssize(_values); ++k) {
@@ -72,8 +72,8 @@ class PointsOfCell {
   std::array<T, 27> _values;
 };
 
-// Half the least distance between two parallel planes with the tetrahedron between them. Its corners may move less far
-// without turning it over.
+// Returns half the smallest distance between two parallel planes that enclose the tetrahedron. If its corners move less
+// than this, it isn't inverted.
 double GetHalfWidth(const VoxelTree::Tetrahedron& tetrahedron) {
   const auto getSide = [&](int from, int to) {
     const LatticePoint &p = tetrahedron[from], &q = tetrahedron[to];
@@ -92,7 +92,7 @@ class Lattice {
  public:
   Lattice(const VoxelTree& tree, const std::vector<VoxelTree::Cell>& cells, const DistanceField& field, double offset)
       : _tree(tree) {
-    // A lattice point in a cell: how far it may move there, and a triangle that is a good first guess.
+    // A lattice point in a cell: how far it may move there, and a triangle as an initial guess.
     using Guess = std::tuple<Key, float, int>;
     auto guesses =
         Parallel::CollectBlocks<Guess>(cells.size(), BlockSize, [&](int from, int to, std::vector<Guess>& list) {
@@ -126,7 +126,7 @@ class Lattice {
       std::tie(_keys[k], _reaches[k], _triangles[k]) = guesses[k];
       const ZEOMathPoint point = GetPosition(k);
       _distances[k] = point.DistanceTo(field.GetPlace(point, _triangles[k]));
-      // Well within the offset, it is enough to know that.
+      // Well within the offset, the exact distance isn't needed.
       if (_reaches[k] == 0 || _distances[k] > offset - _reaches[k] * tree.GetVoxelSize()) {
         _distances[k] = field.GetDistance(point, _triangles[k]);
       }
@@ -140,20 +140,20 @@ class Lattice {
   ZEOMathPoint GetPosition(int k) const { return _tree.GetPosition(GetPoint(_keys[k])); }
   double GetDistance(int k) const { return _distances[k]; }
   int GetTriangle(int k) const { return _triangles[k]; }
-  // How far the point may move, in voxels, without turning a tetrahedron over when all others move, too. 0 where the
-  // mesh passes.
+  // Returns how far the point may move, in voxels, without inverting a tetrahedron, even if all others move, too. It is
+  // 0 where the mesh passes through the cell.
   double GetReach(int k) const { return _reaches[k]; }
 
  private:
   const VoxelTree& _tree;
-  std::vector<Key> _keys;  // Ascending.
+  std::vector<Key> _keys;  // in ascending order
   std::vector<float> _reaches;
   std::vector<double> _distances;
   std::vector<int> _triangles;
 };
 
-// A point of the surface by the bar on which it lies: the lattice point beyond the offset, then the one before it. Both
-// are the same for a lattice point that has moved onto the surface.
+// A point of the surface, identified by the bar on which it lies: the lattice point beyond the offset, then the one
+// before it. Both are the same for a lattice point that was moved onto the surface.
 Key GetBar(int far, int near) { return Key(far) << 32 | Key(near); }
 int GetFar(Key bar) { return static_cast<int>(bar >> 32); }
 int GetNear(Key bar) { return static_cast<int>(bar & 0xffffffff); }
@@ -161,9 +161,9 @@ int GetNear(Key bar) { return static_cast<int>(bar & 0xffffffff); }
 using BarTriangle = std::array<Key, 3>;
 using BarTriangles = Parallel::RawVector<BarTriangle>;
 
-// What the surface cuts out of a tetrahedron of positive orientation.
+// Adds the triangles in which the surface cuts a tetrahedron of positive orientation (marching tetrahedra).
 void Cut(const std::array<int, 4>& corner, const std::array<bool, 4>& isFar, std::vector<BarTriangle>& triangles) {
-  // The near corners first, the orientation kept.
+  // The near corners come first; the orientation is preserved.
   std::array<int, 4> order;
   int count = 0, nbNear = 0, nbInversions = 0;
   for (int k = 0; k < 4; ++k) {
@@ -188,10 +188,10 @@ void Cut(const std::array<int, 4>& corner, const std::array<bool, 4>& isFar, std
   }
 }
 
-// The triangles of the surface in all tetrahedra.
+// Returns the triangles of the surface in all tetrahedra.
 BarTriangles CutCells(const VoxelTree& tree, const std::vector<VoxelTree::Cell>& cells, const Lattice& lattice,
                       const DistanceField& field, double offset) {
-  // Tetrahedra share their corners, so each is looked up once.
+  // Tetrahedra share their corners, so each corner is looked up only once.
   const auto cut = [&](const VoxelTree::Cell& cell, const VoxelTree::Tetrahedron& tetrahedron,
                        PointsOfCell<int>& numbers, std::vector<BarTriangle>& list) {
     std::array<int, 4> corner;
@@ -226,11 +226,11 @@ BarTriangles CutCells(const VoxelTree& tree, const std::vector<VoxelTree::Cell>&
                                               });
 }
 
-// So near to the offset, in voxels, one more step without another search is exact enough.
+// Distance from the offset, in voxels, at which one more step without another search is accurate enough.
 constexpr double Close = 0.03;
 
-// The place on the bar with the true distance, by regula falsi (Illinois). It stays off the ends, so that no triangle
-// collapses. `triangle` is then near it.
+// Finds the point on the bar at the offset distance, by regula falsi (Illinois algorithm). It keeps off the ends, so
+// that no triangle degenerates. `triangle` receives a triangle near this point.
 ZEOMathPoint FindCrossing(const VoxelTree& tree, const Lattice& lattice, const DistanceField& field, double offset,
                           Key bar, int& triangle) {
   constexpr int MaxSteps = 10;
@@ -267,7 +267,7 @@ ZEOMathPoint FindCrossing(const VoxelTree& tree, const Lattice& lattice, const D
   return start + std::clamp(share, OffEnds, 1 - OffEnds) * (end - start);
 }
 
-// The points of triangles, each once, and the triangles by the numbers of their points.
+// The points of triangles, each once, and the triangles as numbers of their points.
 struct Connected {
   explicit Connected(const BarTriangles& triangles) : corners(triangles.size()) {
     points.reserve(3 * triangles.size());
@@ -281,11 +281,11 @@ struct Connected {
     });
   }
 
-  std::vector<Key> points;  // Ascending.
+  std::vector<Key> points;  // in ascending order
   std::vector<std::array<int, 3>> corners;
 };
 
-// The points at which the triangles don't make one closed fan.
+// Marks the points at which the triangles don't form a single closed fan.
 std::vector<char> FindPinchedPoints(const Connected& surface) {
   const std::size_t nbPoints = surface.points.size();
   const ZEOPolyMeshBars bars(surface.corners);
@@ -308,22 +308,22 @@ std::vector<char> FindPinchedPoints(const Connected& surface) {
   return isPinched;
 }
 
-// Lattice points near the surface move onto it and take the points on all of their bars along: the surface gets fewer
-// and rounder triangles. No tetrahedron turns over, so it still doesn't pass through itself.
+// Moves lattice points near the surface onto it, and merges the surface points on all their bars into them. This gives
+// fewer and rounder triangles. No tetrahedron is inverted, so the surface still doesn't intersect itself.
 class PointJoiner {
  public:
   explicit PointJoiner(const Lattice& lattice) : _lattice(lattice), _moved(lattice.GetSize()) {}
 
   void Move(const DistanceField& field, double offset, double voxelSize, const BarTriangles& triangles) {
-    std::vector<ZEOMathVector> direction(_moved.size());  // Away from the mesh.
+    std::vector<ZEOMathVector> direction(_moved.size());  // away from the mesh
     Parallel::ForEach(_lattice.GetSize(), BlockSize, [&](int k) {
       const ZEOMathPoint place = _lattice.GetPosition(k);
       const ZEOMathVector away = place - field.GetPlace(place, _lattice.GetTriangle(k));
       direction[k] = away / std::max(away.Norm(), 1e-100);
       _moved[k] = Move(field, offset, voxelSize, k);
     });
-    // Edges of the surface are cut off by triangles whose corners lie half a voxel beside them. Where more would go
-    // than thinning may take, the corners stay.
+    // Edges of the surface are cut off by triangles whose corners lie half a voxel beside them. Where that would remove
+    // more than decimation may, the lattice points aren't moved.
     constexpr double HalfVoxel = 0.5, MostCutOff = 0.2;
     constexpr double LeastCosine = 1 - 2 * (MostCutOff / HalfVoxel) * (MostCutOff / HalfVoxel);
     const auto atEdges =
@@ -342,10 +342,10 @@ class PointJoiner {
     for (const int end : atEdges) _moved[end].isOnSurface = false;
   }
 
-  // Where a lattice point has gone, and a triangle near there.
+  // Returns the new position of a lattice point, and a triangle near it.
   std::pair<ZEOMathPoint, int> GetPlace(int k) const { return {_moved[k].position, _moved[k].triangle}; }
 
-  // Leaves out triangles that vanish.
+  // Returns the triangles with merged points, without those that degenerate.
   BarTriangles Join(const BarTriangles& triangles) const {
     return Parallel::CollectBlocks<BarTriangle>(
         triangles.size(), BlockSize, [&](int from, int to, std::vector<BarTriangle>& list) {
@@ -357,7 +357,7 @@ class PointJoiner {
         });
   }
 
-  // Thin sheets and necks would close: around them nothing moves. No when there is nothing to take back.
+  // Undoes moves around thin sheets and necks, which would be closed. Returns false if there was nothing to undo.
   bool TakeBack(const Connected& surface) {
     const std::vector<char> isPinched = FindPinchedPoints(surface);
     bool isAny = false;
@@ -390,7 +390,7 @@ class PointJoiner {
       moved.position = place + offset / distance * (moved.position - place);
     };
     move();
-    // On the way to the mesh nothing else comes nearer; on the way from it something may.
+    // Moving towards the mesh, nothing else comes nearer; moving away from it, something may.
     if (distance < offset) {
       distance = field.GetDistance(moved.position, moved.triangle);
       if (std::abs(distance - offset) > Close * voxelSize) return {};
@@ -406,7 +406,7 @@ class PointJoiner {
   }
 
   const Lattice& _lattice;
-  std::vector<Moved> _moved;  // By lattice point.
+  std::vector<Moved> _moved;  // by lattice point
 };
 
 }  // namespace

@@ -16,7 +16,7 @@ VoxelTree::VoxelTree(const DistanceField& field, const SkinBorder* border, doubl
       _voxelSize(voxelSize),
       _depth(depth),
       _divided(depth + 1) {
-  // Moved a little, so that the faces of ordinary parts don't lie on the lattice.
+  // Shifted slightly, so that the faces of ordinary parts don't coincide with planes of the lattice.
   const ZEOMathBox box = field.GetBox();
   const double half = std::ldexp(voxelSize, depth - 1);
   _origin = 0.5 * box.GetLow() + 0.5 * box.GetHigh() + ZEOMathVector(-half, -half, -half) +
@@ -44,7 +44,7 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
   return true;
 }
 
-// Leaves the cell open when it must be divided.
+// Classifies a cell. Leaves it open if it has to be divided.
 void VoxelTree::Judge(const Place& place, int size) {
   constexpr double Bend = 1, Error = 1.2, Margin = 0.1;
   Node& node = _nodes[place.node];
@@ -53,15 +53,15 @@ void VoxelTree::Judge(const Place& place, int size) {
   const ZEOMathPoint middle = 0.5 * corners[0] + 0.5 * corners[7];
   const double radius = middle.DistanceTo(corners[0]);
 
-  // Another side of the mesh may be nearer than this one, as long as its offset lies elsewhere: clearly, since points
-  // of the surface are only searched for up to an error. But an open skin's offset is cut along curves, which need
-  // small cells there, too.
+  // Another part of the mesh may be nearer than this triangle, provided that its offset lies elsewhere, by a clear
+  // margin, since points of the surface are only searched with limited accuracy. But the offset of an open skin is cut
+  // along curves, which need small cells there, too.
   const bool isOpen = _border && !_border->IsEmpty();
   const double farthest = isOpen ? HUGE_VAL : _offset + Margin * _voxelSize;
   const auto isRuled = [&] {
     return _field.IsRuledBy(node.triangle, middle, corners, Bend * _voxelSize, Error * _voxelSize, farthest);
   };
-  // Mostly the triangle of the parent tells enough, and the search for the nearest one is spared.
+  // Usually the triangle of the parent cell is enough, and no search for the nearest one is needed.
   const double about = middle.DistanceTo(_field.GetPlace(middle, node.triangle));
   if (about + radius < _offset) {
     node.state = State::Empty;
@@ -85,7 +85,7 @@ void VoxelTree::Judge(const Place& place, int size) {
     node.state = node.flat.IsAny() ? State::Final : State::Empty;
     return;
   }
-  // Round its border a skin's sides pass into each other.
+  // Around the border of a skin, its two sides merge into each other.
   const bool hasSides = !_border || !_border->IsNear(middle, distance + 2 * radius);
   if (hasSides && _side != OffsetSide::Both && node.side == Side::Unknown) {
     if (IsInside(middle, node.triangle) != (_side == OffsetSide::Inside)) {
@@ -94,7 +94,7 @@ void VoxelTree::Judge(const Place& place, int size) {
     }
     node.side = Side::Right;
   }
-  // Small triangles let a skin's offset end in a smooth line.
+  // Small triangles make the offset of a skin end in a smooth line.
   const bool mayEndHere = !hasSides && _border->IsWithin(middle, 2 * radius) && !_border->IsWithin(middle, -2 * radius);
   if (size == 1 || (!mayEndHere && isRuled())) node.state = State::Final;
 }
@@ -103,7 +103,7 @@ ZEOMathPoint VoxelTree::GetPosition(const LatticePoint& point) const {
   return _origin + _voxelSize * ZEOMathVector(point.x, point.y, point.z);
 }
 
-// What is flat may be several faces that lie on each other, or a face inside other matter. So both sides are asked for.
+// What is flat may be several coinciding faces, or a face inside other matter. So both sides are checked.
 VoxelTree::FlatSides VoxelTree::FindFlatSides(const ZEOMathPoint& middle, int triangle) const {
   if (_side == OffsetSide::Both) return {true, true};
   if (_border) return {_side == OffsetSide::Outside, _side == OffsetSide::Inside};
@@ -128,7 +128,7 @@ void VoxelTree::Divide(const Place& place, int size) {
   _divided[std::countr_zero(static_cast<unsigned>(size))].push_back(place);
 }
 
-// From small cells to large ones: what is divided meanwhile is larger, and its turn is still to come.
+// From small cells to large ones: cells that are divided in the process are larger, so they are processed later.
 void VoxelTree::Balance() {
   for (int level = 1; level < _depth; ++level) {
     const int size = 1 << level;
@@ -145,7 +145,7 @@ void VoxelTree::Balance() {
   }
 }
 
-// Divides what lies at the point until it has the size, unless the offset doesn't pass there.
+// Divides the cell at the point until it has this size, unless the offset doesn't pass through it.
 void VoxelTree::Refine(const LatticePoint& point, int size) {
   if (!IsInGrid(point)) return;
   int node = 0;
@@ -196,14 +196,15 @@ LatticePoint Along(int axis, int length) {
   return {axis == 0 ? length : 0, axis == 1 ? length : 0, axis == 2 ? length : 0};
 }
 
-// From the middle of a cell to its corners (rank 3), to the middles of its bars (2) and sides (1), and nowhere (0).
+// Visits the vectors from the middle of a cell to its corners (rank 3), to the middles of its bars (2) and sides (1),
+// and to itself (0).
 template <class Visit>
 void ForEachWay(const Visit& visit) {
   for (int k = 0; k < 27; ++k) visit(LatticePoint{k % 3 - 1, k / 3 % 3 - 1, k / 9 - 1});
 }
 int GetRank(const LatticePoint& way) { return std::abs(way.x) + std::abs(way.y) + std::abs(way.z); }
 
-// Cuts a side of a cell, which begins at the base, into triangles that turn as the steps along its bars do. All in
+// Triangulates a side of a cell, which begins at `base`, with the orientation from `u` to `v`. All lengths are in
 // halves of the cell.
 template <class Middles, class Visit>
 void ForEachTriangle(const Middles& isSplit, const LatticePoint& base, const LatticePoint& u, const LatticePoint& v,
@@ -240,7 +241,8 @@ void ForEachTriangle(const Middles& isSplit, const LatticePoint& base, const Lat
 
 void VoxelTree::GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrahedra) const {
   tetrahedra.clear();
-  // In halves of the cell from its low corner. Whatever touches the middle of a side or bar has a number of neighbours.
+  // In halves of the cell from its low corner. The middle of a side or bar is only used if the cell has smaller
+  // neighbours there.
   const auto getPoint = [&](const LatticePoint& halves) {
     return LatticePoint{cell.low.x + halves.x * cell.size / 2, cell.low.y + halves.y * cell.size / 2,
                         cell.low.z + halves.z * cell.size / 2};
@@ -250,7 +252,7 @@ void VoxelTree::GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrah
   };
   Middles isSplit = {};
   if (!FindSplitBorder(cell, isSplit)) {
-    // All six around the diagonal.
+    // Six tetrahedra around the diagonal.
     const LatticePoint low{0, 0, 0}, high{2, 2, 2};
     for (int axis = 0; axis < 3; ++axis) {
       const LatticePoint first = Along(axis, 2);
@@ -270,7 +272,8 @@ void VoxelTree::GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrah
   }
 }
 
-// Finds the sides and bars, by their middles, at which the cell has smaller neighbours. No when there are none.
+// Finds the sides and bars, given by their middles, at which the cell has smaller neighbours. Returns false if there
+// are none.
 bool VoxelTree::FindSplitBorder(const Cell& cell, Middles& isSplit) const {
   if (cell.size == 1) return false;
   const auto at = [&](const LatticePoint& way) -> bool& { return isSplit[way.x + 1][way.y + 1][way.z + 1]; };
@@ -281,7 +284,7 @@ bool VoxelTree::FindSplitBorder(const Cell& cell, Middles& isSplit) const {
     isAnySplit = true;
     at(way) = true;
     if (GetRank(way) == 2) return;
-    // The four bars of a divided side are divided too.
+    // The four bars of a divided side are divided, too.
     ForEachWay([&](const LatticePoint& bar) {
       if (GetRank(bar) == 2 && bar.x * way.x + bar.y * way.y + bar.z * way.z == 1) at(bar) = true;
     });

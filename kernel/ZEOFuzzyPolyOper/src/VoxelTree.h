@@ -8,51 +8,52 @@
 
 class SkinBorder;
 
-// A point of the voxels' lattice.
+// A point of the voxel lattice.
 struct LatticePoint {
   int x = 0, y = 0, z = 0;
 
   LatticePoint operator+(const LatticePoint& p) const { return {x + p.x, y + p.y, z + p.z}; }
   LatticePoint operator*(int factor) const { return {factor * x, factor * y, factor * z}; }
-  // Corner k of a cell of size 1: bit 0 stands for x, bit 1 for y, bit 2 for z.
+  // Returns corner k of a cell of size 1: bit 0 stands for x, bit 1 for y, bit 2 for z.
   static LatticePoint Corner(int k) { return {k & 1, k >> 1 & 1, k >> 2 & 1}; }
 };
 
-// Of a solid. Of a skin, "outside" is where it faces.
+// The side of a solid on which the offset lies. For a skin, `Outside` is the side that it faces.
 enum class OffsetSide { Outside, Inside, Both };
 
-// Cubic cells of one voxel and more, as small as the distance from a mesh asks for where it passes the offset.
+// An octree of cubic cells of one voxel or more. Where the offset passes, they are as small as the distance from the
+// mesh requires.
 //
-// The mesh passes through a cell that is left at the end only where it is flat: the plane of the cell's triangle tells
-// its sides apart. All other cells lie wholly on the side asked for, but for those near the border of a skin.
-// Neighbours, also those over a bar or corner, differ by one level at most.
+// The mesh only passes through a final cell if it is flat there: then the plane of the cell's triangle separates its
+// sides. All other final cells lie completely on the requested side, except near the border of a skin. Neighbouring
+// cells, including those that only share a bar or corner, differ by at most one level.
 class VoxelTree {
  public:
-  // The border is that of a skin; null for solids.
+  // `border` is that of a skin, or null for solids.
   VoxelTree(const DistanceField& field, const SkinBorder* border, double offset, OffsetSide side, double voxelSize,
             int depth);
 
-  // Divides the cells that need it. False when the caller's question "go on?" was answered with no.
+  // Divides cells as necessary. Returns false if `continues` did.
   bool Build(const std::function<bool(double share)>& continues);
 
   OffsetSide GetSide() const { return _side; }
   double GetVoxelSize() const { return _voxelSize; }
   ZEOMathPoint GetPosition(const LatticePoint& point) const;
 
-  // Where the mesh passes through a cell: on which sides of its triangle's plane the offset lies.
+  // For a cell through which the mesh passes: on which sides of its triangle's plane the offset lies.
   struct FlatSides {
     bool before = false, behind = false;
     bool IsAny() const { return before || behind; }
   };
   struct Cell {
     LatticePoint low;
-    int size = 0;      // In voxels.
-    int triangle = 0;  // Near it, if not the nearest.
+    int size = 0;      // in voxels
+    int triangle = 0;  // the nearest triangle, or one near it
     FlatSides flat;
   };
-  // The cells that the offset may pass through.
+  // Returns the cells through which the offset may pass.
   std::vector<Cell> GetCells() const;
-  // Those of neighbouring cells fit together. Positive orientation.
+  // Tetrahedra of positive orientation that fill a cell and fit those of neighbouring cells.
   using Tetrahedron = std::array<LatticePoint, 4>;
   void GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrahedra) const;
 
@@ -60,7 +61,7 @@ class VoxelTree {
   enum class State : char { Open, Empty, Final, Divided };
   enum class Side : char { Unknown, Right };
   struct Node {
-    int child = 0;  // The first of eight.
+    int child = 0;  // the first of eight
     int triangle = 0;
     State state = State::Open;
     Side side = Side::Unknown;
@@ -79,7 +80,7 @@ class VoxelTree {
   void Refine(const LatticePoint& point, int size);
   bool IsDivided(const LatticePoint& low, int size) const;
   bool IsInGrid(const LatticePoint& p) const;
-  // By place in a cell, in halves of it from its low corner.
+  // By position in a cell, in halves of the cell from its low corner.
   using Middles = std::array<std::array<std::array<bool, 3>, 3>, 3>;
   bool FindSplitBorder(const Cell& cell, Middles& isSplit) const;
 
@@ -91,5 +92,5 @@ class VoxelTree {
   int _depth;
   ZEOMathPoint _origin;
   std::vector<Node> _nodes;
-  std::vector<std::vector<Place>> _divided;  // Of each level; the cells of level k have size 2^k.
+  std::vector<std::vector<Place>> _divided;  // by level; the cells of level k have size 2^k
 };

@@ -37,7 +37,7 @@ void AddSurface(const VoxelSurface& surface, bool flipped, ZEOIPolyMesh& mesh) {
   }
 }
 
-// The triangles that pass through others.
+// Returns the triangles that intersect others.
 std::vector<int> FindCrossingTriangles(const VoxelSurface& surface, const ZEOTolerance& tolerance) {
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   AddSurface(surface, false, *mesh);
@@ -52,14 +52,14 @@ std::vector<int> FindCrossingTriangles(const VoxelSurface& surface, const ZEOTol
   return triangles;
 }
 
-// Measures triangles whose corners are points of the surface. Thinning keeps to these, but where it cuts off a corner
-// of the surface, new triangles lie farther from the mesh, or nearer to it where they cover a dent.
+// Measures triangles whose corners are points of the surface. Decimation only uses such corners, but where it cuts off
+// a corner of the surface, new triangles are farther from the mesh, or nearer to it where they cover a dent.
 class TriangleGauge {
  public:
   TriangleGauge(const VoxelSurface& surface, const DistanceField& field, double offset, double maxError)
       : _surface(surface), _field(field), _offset(offset), _most(offset + maxError), _least(offset - maxError) {}
 
-  // Does the triangle lie off the distance somewhere?
+  // Returns whether the triangle deviates too much from the offset distance somewhere.
   bool Strays(const std::array<int, 3>& corner) const {
     const DistanceField::Triangle place = {_surface.points[corner[0]], _surface.points[corner[1]],
                                            _surface.points[corner[2]]};
@@ -71,28 +71,29 @@ class TriangleGauge {
       longest = std::max(longest, place[k].SquareDistanceTo(place[next]));
     }
     if (IsTooFar(FindPeak(place, corner), corner)) return true;
-    // No place among the corners is nearer than a third of the longest bar's square allows, which mostly spares the
-    // search.
+    // Anywhere on the triangle, the squared distance is smaller than at the corners by at most a third of the longest
+    // bar's square. Usually this is enough to decide, without a search.
     return _offset * _offset - longest / 3 < _least * _least && _field.IsNearer(_least, place);
   }
 
  private:
-  static constexpr int NbSteps = 2;  // One is enough between planes.
+  static constexpr int NbSteps = 2;  // one is enough between planes
 
   struct Place {
     ZEOMathPoint position;
-    int nearest;  // Triangle of the mesh.
+    int nearest;  // triangle of the mesh
   };
 
   ZEOMathVector GetWayFrom(int triangle, const ZEOMathPoint& place) const {
     return place - _field.GetPlace(place, triangle);
   }
-  // To a place from the triangle of the mesh that is nearest to a point of the surface.
+  // Returns the vector to a place from the triangle of the mesh that is nearest to a point of the surface.
   ZEOMathVector GetWay(const ZEOMathPoint& place, int point) const {
     return GetWayFrom(_surface.nearest[point], place);
   }
 
-  // Where something else is nearer than what is nearest to the ends, the bar may be too far on both sides of that.
+  // If something else is nearer than the triangles nearest to the ends, the bar may be too far away on both sides of
+  // that place.
   bool IsBarTooFar(const Place& start, const Place& end) const {
     Place ridge = {FindRidge(start, end), start.nearest};
     const auto isNear = [&](const Place& place) {
@@ -109,7 +110,7 @@ class TriangleGauge {
     return std::ranges::none_of(corner, isNear) && _field.GetDistance(place, triangle) > _most;
   }
 
-  // A bar is farthest off where what is nearest to one end is as far as what is nearest to the other.
+  // Returns where a bar is farthest from the mesh: where the triangles nearest to its two ends are equally far away.
   ZEOMathPoint FindRidge(const Place& start, const Place& end) const {
     const ZEOMathVector bar = end.position - start.position;
     double share = 0.5;
@@ -123,7 +124,8 @@ class TriangleGauge {
     return start.position + share * bar;
   }
 
-  // The same for all three corners; the middle when there is no such place in the triangle.
+  // Returns where the triangles nearest to the three corners are equally far away, or the centre if there is no such
+  // place in the triangle.
   ZEOMathPoint FindPeak(const DistanceField::Triangle& place, const std::array<int, 3>& corner) const {
     const ZEOMathVector u = place[1] - place[0], v = place[2] - place[0];
     double alongU = 1.0 / 3, alongV = 1.0 / 3;
@@ -155,11 +157,11 @@ std::vector<char> FindBorderPoints(const VoxelSurface& surface) {
   return isOnBorder;
 }
 
-// Thinned triangles neither pass through each other nor lie off the distance.
+// Simplifies the surface. The new triangles neither intersect each other nor deviate from the offset distance.
 VoxelSurface Thin(const VoxelSurface& surface, const DistanceField& field, double offset, double deviation,
                   double voxelSize, bool isOpen, const ZEOTolerance& tolerance,
                   const std::function<bool(double share)>& continues) {
-  constexpr double LeastHeight = 0.25;  // Of triangles, in voxels.
+  constexpr double LeastHeight = 0.25;  // of triangles, in voxels
   constexpr double ShareOfCheck = 0.1;
   ZEOPolyMeshComplex mesh;
   mesh.position = surface.points;
@@ -205,7 +207,7 @@ ZEOPolyMeshOffset* ZEOCreateZEOPolyMeshOffset(ZEOSoftwareConfiguration*, const Z
   return in && out ? new ZEOPolyMeshOffset(tolerance, *in, *out, distance, depth) : nullptr;
 }
 
-// The box grown by the distance on both sides, with a margin of some voxels.
+// The grid covers the box, enlarged by the distance on both sides, with a margin of some voxels.
 HRESULT ZEOPolyMeshOffset::GetVoxelSize(double& size) const {
   constexpr double Margin = 6.466;
   ZEOMathBox box;
@@ -223,9 +225,9 @@ bool ZEOPolyMeshOffset::Continues(double percent) {
 
 HRESULT ZEOPolyMeshOffset::Run() {
   _isInterrupted = 0;
-  constexpr double Reach = 3;      // Of an open skin's offset beyond the border, in voxels.
-  constexpr double Slant = 0.3;    // The same as a share of the distance: normals of rough skins lean to all sides.
-  constexpr double MinVoxels = 2;  // The input must not reach the cells through which the offset passes.
+  constexpr double Reach = 3;      // how far an open skin's offset extends beyond the border, in voxels
+  constexpr double Slant = 0.3;    // the same as a fraction of the distance: normals of rough skins lean to all sides
+  constexpr double MinVoxels = 2;  // the mesh must not reach the cells through which the offset passes
   const double offset = std::abs(_distance);
   double voxelSize = 0;
   if (GetVoxelSize(voxelSize) < 0 || !(offset >= MinVoxels * voxelSize)) return E_FAIL;
@@ -240,7 +242,7 @@ HRESULT ZEOPolyMeshOffset::Run() {
   if (isOneSided) border.emplace(*mesh, side == OffsetSide::Outside, std::max(Reach * voxelSize, Slant * offset));
   VoxelTree tree(field, border ? &*border : nullptr, offset, side, voxelSize, _depth);
   if (!tree.Build([&](double share) { return Continues(20 + 30 * share); })) return E_FAIL;
-  // Where a skin ends, its offset is cut: a smooth line needs all points there, and triangles near the old ones.
+  // Where a skin ends, its offset is cut. A smooth line there needs all points, and triangles near the original ones.
   const bool isOpen = border && !border->IsEmpty();
   VoxelSurface surface = FindVoxelSurface(tree, field, offset, _decimationTolerance > 0 && !isOpen);
   if (isOpen) KeepSkinSide(surface, field, *border, side == OffsetSide::Outside, voxelSize);

@@ -79,7 +79,7 @@ HRESULT Tree::GenerateInclusionTree() {
   if (!_hasPieces || std::exchange(_hasTree, true)) return E_FAIL;
   ZEOPolySkinNesting skins(_resolution);
   std::vector<ZEOMathBox> boxes;
-  std::vector<int> facing;  // 1 outwards, -1 inwards, 0 for an open one.
+  std::vector<int> facing;  // 1: outwards, -1: inwards, 0: open
   const auto add = [&](const ZEOIPolyMesh& mesh) {
     const int skin = skins.AddSkin();
     skins.AddMesh(mesh, 1);
