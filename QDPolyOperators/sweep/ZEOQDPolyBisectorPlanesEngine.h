@@ -10,16 +10,17 @@
 class ZEOQDPolyPointOnWire;
 class ZEOWire;
 
-// The way in which the wires of a body run through each of their vertices, as a plane shows it: the bisector of both
-// edges there.
+// Computes the direction of the wires of a body at each of their vertices, projected onto a plane. It lies halfway
+// between the directions of the two edges there.
 class ZEO_OPERATORS_API ZEOQDPolyBisectorPlanesEngine : public ZEOQDPolyBodyBasicEngine {
  public:
   ZEOQDPolyBisectorPlanesEngine(ZEOGeoPolyFactory& factory, ZEOBody& wireBody, ZEOSoftwareConfiguration* configuration,
                                 const ZEOMathPlane& plane);
 
-  // Directions turn a quarter to the left (1) or to the right (-1) of the wire.
+  // Turns the directions by a quarter turn, to the left (1) or to the right (-1) of the wire. By default, they lead
+  // along it.
   void SetSide(short side) { _Side = side; }
-  // Corners have a direction too, and are listed even without one.
+  // Lists corners, too, even if they have no direction.
   void KeepCorners() { _KeepCorners = true; }
 
   struct Bisector {
@@ -30,19 +31,20 @@ class ZEO_OPERATORS_API ZEOQDPolyBisectorPlanesEngine : public ZEOQDPolyBodyBasi
   std::vector<Bisector> ComputeBisectorDirections() const;
 
  protected:
-  // How a wire runs through a vertex.
+  // The direction and the bend of a wire at a vertex.
   struct Turn {
     std::optional<ZEOMathVector2D> direction;
     bool isCorner = false;
-    bool isOfStraightEdge = false;  // The direction is that of the one straight edge.
-    double angle = 0;               // From the edge before to the edge behind.
+    bool isOfStraightEdge = false;  // `direction` is that of the only straight edge
+    double angle = 0;               // by which the wire turns, from the edge before to the edge behind
   };
   Turn FindTurn(const ZEOWire& wire, int rank) const;
 
   const ZEOMathPlane _Plane;
 
  private:
-  // In the plane, along the wire; none for a bar that stands upright on it.
+  // The directions at both ends of an edge in the plane, along the wire. Empty where the bar is perpendicular to the
+  // plane.
   struct EdgeWay {
     std::optional<ZEOMathVector2D> atStart, atEnd;
     bool isStraight = false;
@@ -54,7 +56,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBisectorPlanesEngine : public ZEOQDPolyBodyBasi
   bool _KeepCorners = false;
 };
 
-// The plane across a wire at one vertex, which may also only lie near the wire. It contains the reference direction.
+// Computes the plane that crosses a wire at one vertex, bisects its bend, and contains the reference direction. The
+// vertex may also lie near the wire without belonging to it.
 class ZEO_OPERATORS_API ZEOQDPolyVertexBisectorEngine : public ZEOQDPolyBisectorPlanesEngine {
  public:
   ZEOQDPolyVertexBisectorEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration, ZEOBody& wireBody,
@@ -62,7 +65,7 @@ class ZEO_OPERATORS_API ZEOQDPolyVertexBisectorEngine : public ZEOQDPolyBisector
 
   HRESULT ComputeBisectorPlane();
   const ZEOMathPlane& GetBisectorPlane() const { return _BisectorPlane; }
-  // Half the angle by which the wire turns there.
+  // Returns half the angle by which the wire turns at the vertex.
   double GetHalfAngle() const { return _HalfAngle; }
 
  private:

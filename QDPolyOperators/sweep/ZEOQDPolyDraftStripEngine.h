@@ -23,39 +23,40 @@ struct ZEOQDPolySweepDraft;
 // The edges across a strip, at the ends of its open wires.
 struct ZEOQDPolySideEdges {
   ZEOListPtrZEOEdge edges;
-  ZEORawCollint tags;   // How the sweep's way along the edge runs against it.
-  ZEORawCollint sides;  // Where the strip lies: -1 at the starts of wires, 1 at their ends.
+  ZEORawCollint tags;   // 1 if the sweep runs along the edge, -1 if it runs against it
+  ZEORawCollint sides;  // side of the edge on which the strip lies: -1 at the starts of wires, 1 at their ends
 
   void Append(const ZEOQDPolySideEdges& others);
 };
 
 struct ZEOQDPolyDraftStripOptions {
-  // Sets angle, length and side, everywhere or at these vertices. No when the draft leads to another side than the ones
-  // before.
+  // Sets angle, length and side, for the whole wire or only at these vertices. Returns false if the draft leads to
+  // another side than the ones before.
   bool AddDraft(const ZEOQDPolySweepDraft& draft, const ZEOListPtrZEOVertex& vertices = {});
 
-  short draftSide = 2;  // As ZEOQDPolyDraftOffsetWireTopOper takes it.
+  short draftSide = 2;  // ZEOSideLeft or ZEOSideRight, or 2 as long as it is unknown
   std::optional<double> draftAngle, offsetValue;
-  bool offsetByPlane = false;  // The strip ends on the profile plane, moved by the offset value along its normal.
+  bool offsetByPlane = false;  // the strip ends on the profile plane, moved by `offsetValue` along its normal
   bool roundedMode = true;
   bool coneEnvelope = false;
   bool smoothBisectorMode = false;
   bool innerLoopsRemoval = true;
-  bool keepFiliation = false;       // Where offset vertices come from.
-  bool offsetOnly = false;          // No faces.
-  bool keepFinalAutoCheck = false;  // Of the faces.
-  bool mayHaveGaps = false;         // Where the wire leads along the strip.
-  bool isOfVolume = false;          // Strips that enclose a volume together must not cross.
-  bool isCutFromStart = false;      // These are cut along the other diagonals.
-  bool leadsBack = false;           // The given offset wire is the one from which the input wire was moved away.
+  bool keepFiliation = false;       // records from where offset vertices come
+  bool offsetOnly = false;          // builds no faces
+  bool keepFinalAutoCheck = false;  // checks the faces
+  bool mayHaveGaps = false;         // the strip is interrupted where the wire runs in its direction
+  bool isOfVolume = false;          // the strip encloses a volume with others, which it must not cross
+  bool isCutFromStart = false;      // quadrilaterals of such strips are divided along the other diagonal
+  bool leadsBack = false;           // the given offset wire is the one from which the input wire was offset
 
-  // At vertices of the input wire, in place of the values above. Lists of values run parallel or are empty.
+  // Values at vertices of the input wire, in place of the values above. Each list of values is either parallel to the
+  // vertices or empty.
   ZEOListPtrZEOVertex localVertices;
   std::vector<double> localDraftAngles, localOffsetValues;
-  // In which vertices move in the profile plane, to the left of the wire.
+  // The directions in which vertices are moved in the profile plane, to the left of the wire.
   ZEOListPtrZEOVertex directedVertices;
   std::vector<ZEOMathVector2D> planarDirections;
-  // Where ends of open wires go, see ZEOQDPolyDraftOffsetWireTopOper.
+  // New positions for ends of open wires, see `AppendLocalDeviation` of ZEOQDPolyDraftOffsetWireTopOper.
   struct Deviation {
     ZEOVertex* vertex;
     ZEOMathPoint target;
@@ -63,13 +64,13 @@ struct ZEOQDPolyDraftStripOptions {
   };
   std::vector<Deviation> deviations;
 
-  // The strip goes on until it gets past the target.
+  // The body that the strip has to pass: it is extended until it does. Null for none.
   ZEOBody* targetBody = nullptr;
-  int extrapolAccuracyLevel = 0;  // 0 everywhere by one length, 1 with angles of their own at vertices, 2 also lengths.
-  int extrapolMode = 0;           // 0 by the angle of the strip, 1 straight along the normal, 2 so when that fails.
-  bool extrapolatesToPlane = false;  // Where the whole wire lies before the end of the target, to a plane there.
+  int extrapolAccuracyLevel = 0;  // 0: one length everywhere, 1: separate angles at vertices, 2: separate lengths, too
+  int extrapolMode = 0;  // 0: at the angle of the strip, 1: straight along the normal, 2: straight if the angle fails
+  bool extrapolatesToPlane = false;  // extends to a plane if the whole wire lies before the end of the target
 
-  // Of an extension: its offset is made longer until it gets past the target.
+  // Set for the engine that builds an extension: it lengthens its offset until this body is passed.
   const ZEOBody* bodyToPass = nullptr;
 };
 
@@ -80,7 +81,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
                             ZEOSoftwareConfiguration* configuration);
   ~ZEOQDPolyDraftStripEngine() override;
 
-  // What faces what on the input wire and the given offset wire.
+  // Sets which points of the input wire and of the given offset wire face each other.
   void SetCouples(const std::vector<ZEOQDPolyCouple>& couples) { _Couples = couples; }
   // Records the step from the input wire to its offset.
   void SetWireCoupling(ZEOQDPolySweepWireCoupling* coupling) { _WireCoupling = coupling; }
@@ -88,42 +89,45 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   HRESULT ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sideEdges);
   HRESULT Run(ZEOKVXJournalList* journal) override { return ComputeStrip(journal, nullptr); }
 
-  // The ends of the open input wires, and those of the offset wires that belong to them.
+  // Returns the ends of the open input wires and the corresponding ends of the offset wires, as parallel lists.
   void GetExtremityVertexPairs(ZEOListPtrZEOVertex& input, ZEOListPtrZEOVertex& offset) const;
-  // An offset vertex with the one or two places on the input wire from which it was moved away.
+  // An offset vertex with the one or two points of the input wire from which it was moved.
   struct Filiation {
     ZEOVertex* vertex;
     ZEORef<ZEOQDPolyPointOnWire> sources[2];
   };
   const std::vector<Filiation>& GetOffsetVerticesFiliation() const { return _Filiation; }
-  // In which the strip leaves the offset vertices, for the next strip.
+  // Computes the directions in which the next strip moves the offset vertices.
   void ComputeOffsetVertexDirections(ZEOListPtrZEOVertex& vertices, std::vector<ZEOMathVector2D>& directions) const;
 
-  // Between wires that are there already, it is no ribbon but a roof: see ZEOQDPolyRoofBuilder.
+  // Returns whether the strip between the input wire and its offset, which must exist, is a roof instead of a ribbon.
+  // See ZEOQDPolyRoofBuilder.
   bool IsRoof();
 
-  // All offsets lie on each other: no room is left between the strips of different wires.
+  // Returns whether all offsets coincide, so that no space is left between the strips of different wires.
   bool DoStripsMeetEverywhere() const;
 
-  // The rank under which the step was recorded; 0 when it was not.
+  // Returns the rank under which the step was recorded, or 0 if it wasn't.
   int GetCouplingRank() const { return _CouplingRank; }
-  // The cells that lead on to the target. 1 when there are none, E_FAIL when they failed.
+  // Returns the cells of the extension to the target. The return value is 1 if nothing was extended, and E_FAIL if the
+  // extension failed.
   HRESULT GetExtensionCells(ZEOListPtrZEOCell& cells) const {
     cells = _ExtensionCells;
     return _ExtensionStatus;
   }
 
-  // A direction in the profile plane. No when it has no length there: then it stays as it is.
+  // Computes the direction of a vector in the profile plane. Returns false if its projection is too short; `inPlane` is
+  // then the projection itself.
   bool ProjectVectorOnProfilePlane(const ZEOMathVector& vector, ZEOMathVector2D& inPlane) const;
-  // No when the vector is too short for a direction.
+  // Converts a vector in the plane to a direction in space. Returns false if the vector is too short.
   static bool ComputeDirectionFromPlaneVector(const ZEOMathPlane& plane, const ZEOMathVector2D& vector,
                                               ZEOMathDirection& direction);
 
   ZEOQDPolyDraftStripOptions options;
 
  private:
-  // What lies between the wires and their offsets: one face for all, a slope for each bar as far as it is the lowest
-  // one, or faces from each bar to what faces it.
+  // What lies between the wires and their offsets. Fill: one face for everything. Roof: a slope for each bar, as far as
+  // it is the lowest one. Ribbon: faces from each bar to the part of the offset that faces it.
   enum class Kind { Fill, Roof, Ribbon };
   Kind ChooseKind();
   HRESULT BuildStrip(double start, double end, ZEOQDPolySideEdges* sideEdges);
@@ -134,16 +138,18 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   bool Lengthen(const ZEOBody& offsetWire);
   void ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset);
   void PairExtremities();
-  // Their strips may meet themselves and each other.
+  // These return whether strips may meet themselves or each other: even ones along closed wires, or along one open
+  // wire.
   bool IsAlongClosedWires() const;
   bool IsAlongOpenWire() const;
   bool IsEven() const;
   bool EndsElsewhere();
   bool IsFlat() const;
   bool IsUpright() const;
-  // Flat, and between no others: those of a volume, or to a given wire, must fit their neighbours.
+  // Returns whether the strip is flat and has no neighbours that it must fit, as strips of volumes and strips to a
+  // given wire do.
   bool IsLoneFlatStrip() const;
-  // The strips lead to other wires than one for each.
+  // Returns whether offsets were merged, split or lost, so that the strips lead to other wires than one for each.
   bool DoStripsMeet() const;
   HRESULT JoinOffsets(double end);
   void JoinTouchingOffsets();
@@ -180,17 +186,17 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   HRESULT MergeExtension();
 
   const ZEOMathPlane _Plane;
-  ZEORef<ZEOKVXJournalList> _Journal;  // Of the run; null when the caller wants none.
+  ZEORef<ZEOKVXJournalList> _Journal;  // of the run; null if the caller wants no journal
   std::vector<ZEOQDPolyCouple> _Couples;
   ZEOQDPolySweepWireCoupling* _WireCoupling = nullptr;
   int _CouplingRank = 0;
   int _NbLengthenings = 0;
-  std::vector<ZEOQDPolyRoofBuilder> _Roofs;  // Drawn, but not built yet.
+  std::vector<ZEOQDPolyRoofBuilder> _Roofs;  // drawn, but not built yet
   bool _HasGivenOffsetWire = false;
   std::vector<Filiation> _Filiation;
   ZEOListPtrZEOVertex _InputExtremities, _OffsetExtremities;
 
-  // Of the extension; its strip and the wire on which that ends.
+  // The strip of the extension, and the wire on which it ends.
   ZEOBody *_Extension = nullptr, *_ExtensionWire = nullptr;
   ZEOListPtrZEOCell _ExtensionCells;
   HRESULT _ExtensionStatus = S_FALSE;

@@ -9,29 +9,29 @@
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
-// How long a strip must be that leaves a wire at a draft angle, so that the sweep gets past a target.
+// Computes how long a strip must be that leaves a wire at a draft angle, so that it passes a target.
 class ZEO_OPERATORS_API ZEOQDPolySweepLengthComputer {
  public:
-  // The plane's normal is the draft direction.
+  // The normal of the plane is the draft direction.
   ZEOQDPolySweepLengthComputer(const ZEOBody& wire, const ZEOBody& target, const ZEOMathPlane& plane);
 
   struct Options {
     double draftAngle = 0;
-    short side = 2;                     // -1: the strip leans to the right of the wire, else to the left.
-    double stopLength = 0;              // No vertex gets less.
-    bool perVertexMode = false;         // Each part of the wire goes only as far as the target above it asks for.
-    bool allowUpToPlane = false;        // The answer may be a plane where the whole wire lies before the target's end.
-    bool offsetByPlane = false;         // It must be one.
-    ZEOListPtrZEOVertex angleVertices;  // With draft angles of their own.
+    short side = 2;                     // -1 if the strip leans to the right of the wire, otherwise to the left
+    double stopLength = 0;              // least length at every vertex
+    bool perVertexMode = false;         // each part of the wire is only moved as far as the target above it requires
+    bool allowUpToPlane = false;        // the result may be a plane if the whole wire lies before the target's end
+    bool offsetByPlane = false;         // the result must be a plane
+    ZEOListPtrZEOVertex angleVertices;  // vertices with their own draft angles
     std::vector<double> angles;
   };
-  // 1 when there is nothing to get past, E_FAIL when the strip would never get there.
+  // Returns 1 if there is nothing to pass, and E_FAIL if the strip would never pass the target.
   [[nodiscard]] HRESULT Run(const Options& options);
 
-  // For the whole wire: a length, or the height of a plane.
+  // Returns the length for the whole wire, or the height of the plane.
   double GetGlobalLength() const { return _GlobalLength; }
   bool IsUpToPlane() const { return _IsUpToPlane; }
-  // In per-vertex mode.
+  // The results at vertices, in per-vertex mode.
   struct Result {
     ZEOVertex* vertex;
     double length, angle;
@@ -39,9 +39,9 @@ class ZEO_OPERATORS_API ZEOQDPolySweepLengthComputer {
   const std::vector<Result>& GetResults() const { return _Results; }
 
  private:
-  // In the plane's frame. Levels count in the sense in which the strip leaves the plane.
+  // In the frame of the plane. Heights are positive in the direction in which the strip leaves the plane.
   using Triangle = std::array<ZEOMathPoint, 3>;
-  // A strip rises by f and leans by s over each unit of its length.
+  // The height `f` and the lateral movement `s` of a strip for each unit of its length.
   struct Slope {
     double f, s;
   };

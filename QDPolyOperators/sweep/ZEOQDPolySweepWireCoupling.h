@@ -7,31 +7,32 @@
 
 class ZEOCloneManager;
 
-// A sweep goes from wire to wire. This keeps what faces what in each step, and tells it for wires that are several
+// Records which points of the wires face each other in each step of a sweep, and derives it for wires that are several
 // steps apart.
 class ZEO_OPERATORS_API ZEOQDPolySweepWireCoupling {
  public:
-  // The rank of the step, from 1; 0 when the couples don't tell what faces what. The wires must live as long as this.
+  // Records a step. Returns its rank, from 1, or 0 if the couples don't determine what faces what. The wires must live
+  // as long as this object.
   int RecordCoupling(ZEOBody& from, ZEOBody& to, const std::vector<ZEOQDPolyCouple>& couples);
 
-  // A step on which the wires part or meet: nothing is told of what faces what.
+  // Records a step in which wires are split or merged: what faces what is unknown there.
   int RecordLooseStep(ZEOBody& from, ZEOBody& to);
-  // The step to a copy of the wires.
+  // Records the step to a copy of the wires.
   int RecordCopy(ZEOBody& wires, ZEOBody& copy, const ZEOCloneManager& copier);
   int GetNbSteps() const { return static_cast<int>(_Records.size()); }
-  // Behind that step, parts of the wires are gone.
+  // Returns whether parts of the wires are lost in the step.
   bool LosesParts(int rank) const { return _Records[rank - 1].losesParts; }
 
-  // Composes these steps, each one backwards whose rank is negative.
+  // Composes these steps. Those with a negative rank are reversed.
   HRESULT ComputeCouplingFromRanks(const ZEORawCollint& ranks);
 
-  // E_FAIL without a result. No couples behind a loose step.
+  // Returns E_FAIL if no steps were composed. There are no couples if one of the steps is loose.
   HRESULT GetCoupling(ZEOBody*& from, ZEOBody*& to, std::vector<ZEOQDPolyCouple>& couples) const;
-  // Where these steps lose parts of the wires, they go backwards.
+  // Returns whether the first of the composed steps that loses parts of the wires is reversed.
   bool LeadsBack() const { return _LeadsBack; }
 
  private:
-  // Two wires out of two bodies.
+  // Two wires of different bodies that face each other.
   struct Link {
     const ZEOWire* wires[2];
     const ZEOQDPolyWireLayout* layouts[2];

@@ -9,25 +9,25 @@
 
 class ZEOQDPolyPointOnWire;
 
-// Vertices of wires at which something is known, and which of them tell what holds at other places: the neighbours
-// before and behind, in the shares of the lengths to them.
+// Interpolates along wires: finds the vertices with known values between which a point lies, and its share of the
+// length between them.
 class ZEO_OPERATORS_API ZEOQDPolyValuesOnWires {
  public:
-  // Vertices that are not on the wires count for nothing.
+  // Vertices that aren't on the wires are ignored.
   ZEOQDPolyValuesOnWires(const ZEOBody& wireBody, const ZEOListPtrZEOVertex& vertices);
 
-  // Ranks in the list of vertices; the same one twice where a single one decides.
+  // Ranks in the list of vertices. Both are the same if a single vertex decides.
   struct Neighbours {
     int before, behind;
-    double share;  // 0 at the one before, 1 at the one behind.
+    double share;  // 0 at `before`, 1 at `behind`
   };
-  // None on a wire without known places.
+  // Returns nothing on a wire without any of the vertices.
   std::optional<Neighbours> Find(const ZEOQDPolyPointOnWire& point) const;
 
  private:
   struct Wire {
     ZEOQDPolyWireLayout layout;
-    std::vector<std::pair<double, int>> places;  // Rising, with the rank of the vertex.
+    std::vector<std::pair<double, int>> places;  // in rising order, each with the rank of its vertex
   };
   std::unordered_map<const ZEOWire*, Wire> _Wires;
 };

@@ -34,10 +34,10 @@ std::vector<Engine::Bisector> Engine::ComputeBisectorDirections() const {
   return bisectors;
 }
 
-// Where only one of the edges is straight, a smooth wire goes on along it.
+// If only one of the edges is straight, a smooth wire continues along it.
 Engine::Turn Engine::FindTurn(const ZEOWire& wire, int rank) const {
   const int nbEdges = wire.GetNbEdges();
-  const bool isClosed = (rank == 0 || rank == nbEdges) && wire.IsClosed();  // That goes along the whole wire.
+  const bool isClosed = (rank == 0 || rank == nbEdges) && wire.IsClosed();  // IsClosed() visits the whole wire
   const int before = rank > 0 ? rank : isClosed ? nbEdges : 0, behind = rank < nbEdges ? rank + 1 : isClosed ? 1 : 0;
   Turn turn;
   if (before == 0 || behind == 0) {
@@ -114,7 +114,7 @@ HRESULT ZEOQDPolyVertexBisectorEngine::ComputeBisectorPlane() {
   return mean.Norm() > least ? _BisectorPlane.Set(origin, mean, direction) : E_FAIL;
 }
 
-// Null also for a vertex on several wires.
+// Returns null if the vertex isn't on any wire, or is on several.
 ZEORef<ZEOQDPolyPointOnWire> ZEOQDPolyVertexBisectorEngine::FindPointOnWire() const {
   ZEORef<ZEOQDPolyPointOnWire> found;
   const auto find = [&](ZEOQDPolyCellPoint& point) {
@@ -144,7 +144,7 @@ ZEORef<ZEOQDPolyPointOnWire> ZEOQDPolyVertexBisectorEngine::FindPointOnWire() co
   return found;
 }
 
-// One, or two where the wire bends inside an edge.
+// Returns one direction, or two where the wire bends inside an edge.
 std::vector<ZEOMathVector> ZEOQDPolyVertexBisectorEngine::FindTangents(const ZEOQDPolyPointOnWire& point) {
   if (const ZEOVertex* vertex = point.GetCellPoint().GetEquivalentVertex()) {
     const Turn turn = FindTurn(point.GetWire(), point.GetWire().LocateVertex(*vertex));

@@ -67,7 +67,7 @@ HRESULT Engine::ComputeStrip(ZEOKVXJournalList* journal, ZEOQDPolySideEdges* sid
   return SetProgressValue(100) < 0 ? E_FAIL : S_OK;
 }
 
-// README.md tells why.
+// README.md explains this choice.
 Engine::Kind Engine::ChooseKind() {
   if (IsLoneFlatStrip()) {
     if (!DoStripsMeet()) return Kind::Ribbon;
@@ -82,7 +82,7 @@ HRESULT Engine::BuildStrip(double start, double end, ZEOQDPolySideEdges* sideEdg
   if (kind == Kind::Fill) return FillFlatStrip(start, end);
   if (kind == Kind::Roof) return BuildRoof(sideEdges);
   if (ComputeRibbon(start, end, sideEdges) >= 0) return S_OK;
-  // An edge may have a place that faces it only behind another part of the wire.
+  // The part of the offset that faces an edge may lie beyond another part of the wire.
   if (!IsLoneFlatStrip() || !IsAlongClosedWires() || HasBeenInterrupted()) return E_FAIL;
   QDPOLYTRA("No ribbon can be built: it is a fill\n");
   JoinTouchingOffsets();
@@ -115,11 +115,11 @@ HRESULT Engine::ComputeOffsetWire(double start, double end, bool keepsLongestOnl
     return std::ranges::count_if(ZEOQDPolyFacingWires::GetWires(body),
                                  [=](const ZEOWire* wire) { return (wire->IsClosed() != 0) == isClosed; });
   };
-  // The strip along an open wire meets itself between both ends.
+  // If the strip along an open wire meets itself between both ends, a closed offset takes the place of the open one.
   if (count(wires, false) < count(GetInputBody(), false) && count(wires, true) > count(GetInputBody(), true)) {
     return FailAsCrossing();
   }
-  // An open wire may also leave closed ones, in rooms behind a narrow way.
+  // An open wire may also have closed offsets, in spaces behind a narrow passage.
   const bool isOpen = IsAlongOpenWire(), isClosed = IsAlongClosedWires();
   if (isOpen && !keepsLongestOnly && count(wires, false) != 1) return ComputeOffsetWire(end, end, true);
   ReadOffset(*offset.operator->());
@@ -127,7 +127,7 @@ HRESULT Engine::ComputeOffsetWire(double start, double end, bool keepsLongestOnl
   if (!isClosed && EndsElsewhere()) return FailAsCrossing();
   if (isClosed && JoinOffsets(end) < 0) return E_FAIL;
   if (_Journal && _OffsetWire == ownOffset) _Journal->InsertCopy(*offset.GetJournal());
-  // A flat ribbon may pass a place where its offset touches itself.
+  // Only a flat ribbon may pass a point where its offset touches itself.
   if (isOpen || (isClosed && (DoStripsMeet() || options.isOfVolume || !IsFlat()))) JoinTouchingOffsets();
   if (_WireCoupling && !DoStripsMeet()) {
     _CouplingRank = _WireCoupling->RecordCoupling(GetInputBody(), *_OffsetWire, _Couples);
@@ -138,8 +138,8 @@ HRESULT Engine::ComputeOffsetWire(double start, double end, bool keepsLongestOnl
   return S_OK;
 }
 
-// Where the input wire rises and falls, corners may end lower than their lengths tell. No when the offset got past the
-// target, and when it never will.
+// Lengthens the offset if it hasn't passed `bodyToPass`: where the input wire rises and falls, corners may end lower
+// than their lengths suggest. Returns false if the offset has passed the body, and if it never will.
 bool Engine::Lengthen(const ZEOBody& offsetWire) {
   constexpr int MaxNbTimes = 4;
   if (_NbLengthenings == MaxNbTimes || options.offsetByPlane || !options.deviations.empty()) return false;
@@ -155,7 +155,7 @@ bool Engine::Lengthen(const ZEOBody& offsetWire) {
   return true;
 }
 
-// Null when a value is missing.
+// Returns null if a value is missing.
 ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topData, bool keepsLongestOnly) {
   const auto& [vertices, angles, lengths] =
       std::tie(options.localVertices, options.localDraftAngles, options.localOffsetValues);
@@ -179,7 +179,7 @@ ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topDat
     if (!angles.empty()) offset->AppendLocalDraftAngle(*vertices[k], angles[k - 1]);
     if (!lengths.empty() && !options.offsetByPlane) offset->AppendLocalOffsetValue(*vertices[k], lengths[k - 1]);
   }
-  // Where an end goes elsewhere, its edge still moves as a whole: the next corner must stay where it is.
+  // If an end is moved elsewhere, its edge is still moved as a whole: the next corner must keep its position.
   ZEOSetOfPtr goesElsewhere;
   for (const auto& deviation : options.deviations) goesElsewhere.Insert(deviation.vertex);
   const double sense = options.draftSide == ZEOSideRight ? -1 : 1;
@@ -204,7 +204,7 @@ ZEOQDPolyDraftOffsetWireTopOper* Engine::CreateOffsetOperator(ZEOTopData* topDat
   return offset;
 }
 
-// The lists of places belong to whoever asks for them.
+// The operator's lists of points belong to the caller.
 void Engine::ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset) {
   _Couples.clear();
   ZEOListPtrZEOVertex input, image;
@@ -292,7 +292,7 @@ HRESULT Engine::ComputeRibbon(double start, double end, ZEOQDPolySideEdges* side
   return ReadRibbon(*ribbon.operator->(), sideEdges);
 }
 
-// Strips share the edges between them: those of a wire in between must be the wire's own.
+// Strips share the edges between them. On a wire in between, these must be the wire's own edges.
 HRESULT Engine::ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPolySideEdges* sideEdges) {
   if (sideEdges) {
     for (const bool isEnd : {false, true}) {
@@ -304,7 +304,7 @@ HRESULT Engine::ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPo
       } else {
         ribbon.GetRibbonBoundaryEdgesFromStartRefWireVtx(edges, &tags, &side);
       }
-      // On closed wires the edge lies inside the strip. The side is that of the first wire.
+      // On closed wires, the edge lies inside the strip. `side` is that of the first wire.
       for (int k = 1; k <= edges.Size(); ++k) {
         const bool isClosed = (side == 0) == (tags[k] > 0);
         if (!isClosed) sideEdges->Append({{edges[k]}, {1}, {isEnd ? 1 : -1}});
@@ -317,7 +317,7 @@ HRESULT Engine::ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPo
   ribbon.GetRibbonBoundaryEdgesFromTargetWireBody(_OnOffset.cells, &_OnOffset.orientations, &_OnOffset.side);
   if (strip.isLast || !ribbon.GetTouchedStatusForTargetWireBody()) return S_OK;
 
-  // The next strip begins at what became of the offset wire.
+  // The offset wire was changed: the next strip begins at its new edges.
   if (_Journal) ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*_OffsetWire, *_Journal, 1, 0);
   _OffsetWire = _Working.Add(_ToolKit.CreateBodyFromListOfCells(_OnOffset.cells));
   if (!_OffsetWire) return E_FAIL;
@@ -325,7 +325,7 @@ HRESULT Engine::ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPo
   return S_OK;
 }
 
-// Where the strip ends inside an edge, its vertex comes from that one.
+// Reports vertices at which the strip ends inside an edge as created from that edge.
 void Engine::ReportNewEnds() {
   for (const ZEOWire* wire : ZEOQDPolyFacingWires::GetWires(*_OffsetWire)) {
     if (wire->IsClosed()) continue;
@@ -353,8 +353,9 @@ bool Engine::ComputeDirectionFromPlaneVector(const ZEOMathPlane& plane, const ZE
   return vector.SquareNorm() > ZEOGetDefaultTolerance().SquareEpsgForLengthTest();
 }
 
-// That of the source where there is one. For the ends of arcs, and for ends that went elsewhere, the way from the
-// source: an inner corner has none, it moves farther than the edges beside it.
+// An offset vertex keeps the direction of its source, if that has one. At the ends of arcs, and at ends that were moved
+// elsewhere, the direction leads from the source to the vertex. Inner corners have none, as they move farther than the
+// edges beside them.
 void Engine::ComputeOffsetVertexDirections(ZEOListPtrZEOVertex& vertices,
                                            std::vector<ZEOMathVector2D>& directions) const {
   vertices.RemoveAll();

@@ -1,4 +1,4 @@
-// How a drafted strip goes on until it reaches a target.
+// How a drafted strip is extended until it reaches a target.
 
 #include <algorithm>
 #include <cmath>
@@ -12,8 +12,8 @@
 
 using Engine = ZEOQDPolyDraftStripEngine;
 
-// By the angle of the strip, straight along the draft direction, or so when the angle gives no strip. Without an
-// extension the strip stays as it is.
+// Extends the strip at its own angle, straight along the draft direction, or straight only if the angle gives no strip.
+// If nothing can be extended, the strip stays as it is.
 void Engine::ExtendToTarget(double start, double end, ZEOQDPolySideEdges* sideEdges) {
   const int nbTries = options.extrapolMode == 2 ? 2 : 1;
   for (int attempt = 1; attempt <= nbTries && !_Extension; ++attempt) {
@@ -35,7 +35,8 @@ void Engine::ExtendToTarget(double start, double end, ZEOQDPolySideEdges* sideEd
   }
 }
 
-// Null when the strip lies in the profile plane's sense on both sides, and when there is nothing to reach.
+// Returns null if the strip leads both along the normal of the profile plane and against it, and if there is nothing to
+// reach.
 std::unique_ptr<Engine> Engine::PrepareExtension(bool isPerpendicular) {
   std::vector<double> angles = options.localDraftAngles;
   if (options.draftAngle) angles.push_back(*options.draftAngle);
@@ -88,8 +89,8 @@ std::unique_ptr<Engine> Engine::PrepareExtension(bool isPerpendicular) {
   return extension;
 }
 
-// Of the strip's angles the one that leads most across the direction, or straight along it, to the side to which they
-// lead; none when they lead to both.
+// Returns the angle of the strip that leads farthest across the direction or, with `isPerpendicular`, the one that
+// leads straight along it, to the same side of the plane. Returns nothing if the strip's angles lead to both sides.
 std::optional<double> Engine::ChooseExtensionAngle(double least, double most, bool isPerpendicular) const {
   const auto getSide = [&](double angle) {
     const double lean = angle - std::numbers::pi / 2;
@@ -115,7 +116,8 @@ void Engine::SetVertexValues(const std::vector<ZEOQDPolySweepLengthComputer::Res
   }
 }
 
-// From the angles at vertices of the input wire, at the places from which the offset vertices come.
+// Interpolates the angles of the offset vertices: from the angles at vertices of the input wire, at the points from
+// which the offset vertices were moved. Vertices without such a point get the `common` angle.
 void Engine::FindOffsetVertexAngles(double common, ZEOListPtrZEOVertex& vertices, std::vector<double>& angles) const {
   if (options.localDraftAngles.empty()) return;
   const ZEOQDPolyValuesOnWires known(GetInputBody(), options.localVertices);
@@ -134,7 +136,7 @@ void Engine::FindOffsetVertexAngles(double common, ZEOListPtrZEOVertex& vertices
   }
 }
 
-// Ends that went elsewhere go on the same way, as far as the strip does beside them.
+// Ends that were moved elsewhere continue in the same direction, as far as the strip beside them.
 void Engine::ExtendDeviations(ZEOQDPolyDraftStripOptions& values) const {
   for (const auto& [vertex, target, type] : options.deviations) {
     const int end = _InputExtremities.Locate(vertex);
@@ -163,7 +165,7 @@ void Engine::ExtendDeviations(ZEOQDPolyDraftStripOptions& values) const {
   }
 }
 
-// One body of both strips. In a skeleton they have the edges between them in common.
+// Makes one body of both strips. In a skeleton, they share the edges between them.
 HRESULT Engine::MergeExtension() {
   if (!_Extension) return S_OK;
   ZEOQDPolyOrientedCells cells;

@@ -1,7 +1,7 @@
-// Strips that meet themselves or each other. Where a closed wire is narrower than twice the strip, its offset falls
-// into parts, and the offsets of near wires become one. Faces from each bar to its own offset would overlap there: in
-// their place, one face fills a flat strip, and a roof covers any other. An open wire may leave closed offsets, too, in
-// rooms behind a way that is narrower than both strips: there a roof also covers flat strips, as these have ends.
+// Strips that meet themselves or each other. If a closed wire is narrower than two strips, its offset is split into
+// parts, and the offsets of near wires are merged. Faces from each bar to its own offset would overlap there. Instead,
+// one face fills a flat strip, and a roof covers any other. An open wire may have closed offsets, too, in spaces behind
+// a passage that is narrower than two strips. There a roof also covers flat strips, as these have ends.
 
 #include <algorithm>
 #include <cmath>
@@ -37,7 +37,7 @@ bool Engine::IsAlongClosedWires() const {
   return std::ranges::all_of(GetInputBody().GetDomains(), isClosed) && IsEven();
 }
 
-// The wires lie in one plane, and the strip has the same width everywhere.
+// Returns whether the wires lie in one plane, and the strip has the same width everywhere.
 bool Engine::IsEven() const {
   if (!options.draftAngle || !options.offsetValue || options.offsetByPlane || options.localVertices.Size() > 0 ||
       options.targetBody || strip.skeletonMode ||
@@ -54,15 +54,15 @@ bool Engine::IsEven() const {
   return high - low <= _Tolerance.ResolutionForLengthTest();
 }
 
-// The others, if any, are closed. Likewise.
+// Returns whether exactly one wire is open, and the strip is even.
 bool Engine::IsAlongOpenWire() const {
   const auto isOpen = [](const ZEOWire* wire) { return !wire->IsClosed(); };
   return std::ranges::count_if(ZEOQDPolyFacingWires::GetWires(GetInputBody()), isOpen) == 1 &&
          !options.smoothBisectorMode && options.deviations.empty() && IsEven();
 }
 
-// Where the strip along an open wire meets itself, the offset ends early. It is still the border of a strip when that
-// is beside the end of the wire.
+// Returns whether the offset of an open wire ends where no strip could. If the strip along the wire meets itself, the
+// offset ends early. It still bounds a strip if it ends beside the end of the wire.
 bool Engine::EndsElsewhere() {
   if (!IsEven() || options.smoothBisectorMode || !options.deviations.empty()) return false;
   const double width = std::fabs(*options.offsetValue * std::sin(*options.draftAngle));
@@ -92,7 +92,7 @@ bool Engine::DoStripsMeet() const {
          (_OffsetWire->GetDomains().Size() != nbWires || CountWiresWithOffset() != nbWires);
 }
 
-// Whether a bar comes so near to one of another wire.
+// Returns whether a bar comes this near to a bar of another wire.
 static bool AreNear(const ZEOBody& wires, double distance) {
   struct Bar {
     ZEOMathPoint from, to;
@@ -127,10 +127,10 @@ static double GetLength(const ZEOBody& wires) {
   return length;
 }
 
-// The offsets of several wires may meet. Then the strips between them are one.
+// Replaces the offsets of several wires by a common one where they meet: the strips between them are one.
 HRESULT Engine::JoinOffsets(double end) {
   if (GetInputBody().GetDomains().Size() == 1) return S_OK;
-  // Between wires so far from each other only sharp corners meet.
+  // Farther apart than this, only the strips at sharp corners can meet.
   const double width = std::fabs(*options.offsetValue * std::sin(*options.draftAngle)),
                gap = _Tolerance.LargeResolutionForLengthTest();
   if (!DoStripsMeet() && !AreNear(GetInputBody(), 2 * width + gap) && !AreNear(*_OffsetWire, gap)) return S_OK;
@@ -162,13 +162,14 @@ HRESULT Engine::JoinOffsets(double end) {
   return IsFlat() ? S_OK : RaiseJoinedOffsets(end);
 }
 
-// Where the offset touches itself, its strips share a vertex, and the walls of a volume an edge.
+// Joins the offset where it touches itself. Its strips then share a vertex, and the walls of a volume an edge.
 void Engine::JoinTouchingOffsets() {
   const ZEOQDPolyTouch touch = DoStripsMeet() ? ZEOQDPolyTouch::Others : ZEOQDPolyTouch::Itself;
   _OffsetWire = ZEOQDPolyJoinTouchingWires(*_OffsetWire, touch, _ToolKit, _Journal.Get(), _Working, true);
 }
 
-// None once the offsets are joined: then couples lead to what was there before.
+// Returns the number of input wires that have an offset, or 0 once the offsets are joined: the couples then lead to
+// those before.
 int Engine::CountWiresWithOffset() const {
   std::unordered_set<const ZEOCell*> coupled;
   for (const ZEOQDPolyCouple& couple : _Couples) {
@@ -194,7 +195,7 @@ std::vector<std::vector<ZEOMathPoint2D>> Engine::DrawLoops(const ZEOBody& wires)
   return loops;
 }
 
-// That of holes counts against that of the wires around them.
+// Returns the area inside the wires, without their holes.
 double Engine::GetAreaWithin(const ZEOBody& wires) const {
   double area = 0;
   for (const auto& loop : DrawLoops(wires)) area += ZEOMathGetArea(loop);
@@ -206,7 +207,7 @@ bool Engine::DoStripsMeetEverywhere() const {
          std::fabs(GetAreaWithin(*_OffsetWire)) <= _Tolerance.ResolutionForLengthTest() * GetLength(*_OffsetWire);
 }
 
-// Of what lies between the input wires and the offset in the plane.
+// Returns the area between the input wires and the offset in the plane.
 double Engine::GetAreaOfStrip() const {
   const ZEOMathPlane plane = GetStripPlane();
   const auto getCross = [&](const ZEOMathPoint& from, const ZEOMathPoint& to) {
@@ -231,7 +232,8 @@ double Engine::GetAreaOfStrip() const {
   return twice / 2;
 }
 
-// Its faces lie over each other, and so have more area in the plane than there is between both wires.
+// Returns whether faces of the ribbon lie over each other. They then have more area in the plane than there is between
+// both wires.
 bool Engine::IsFolded(const ZEOBody& ribbon) const {
   if (_HasGivenOffsetWire || !IsEven()) return false;
   double area = 0, length = 0;
@@ -247,8 +249,9 @@ bool Engine::IsFolded(const ZEOBody& ribbon) const {
   return area - std::fabs(GetAreaOfStrip()) > _Tolerance.ResolutionForLengthTest() * length;
 }
 
-// Where strips with sharp corners reach through all that is left, there is still a parallel, a round one. What lies
-// behind it belongs to the strips: there the wires run around it more or less often than their own offsets.
+// Removes round parallels that lie inside the strips. Strips with sharp corners may cover all the space that is left,
+// although a round parallel still exists there. The winding numbers tell: inside the strips, the wires run around a
+// point more or less often than their own offsets.
 void Engine::RemoveRoundParallels(ZEOBody& parallels, ZEOKVXJournalList& journal) const {
   std::vector<ZEOMathPoint2D> strips;  // one loop, which comes back to its start after each wire
   const auto add = [&](const std::vector<ZEOMathPoint2D>& loop) {
@@ -267,7 +270,7 @@ void Engine::RemoveRoundParallels(ZEOBody& parallels, ZEOKVXJournalList& journal
   const ZEOListPtrZEODomain wires = parallels.GetDomains();
   for (int number = 1; number <= wires.Size(); ++number) {
     const std::vector<ZEOMathPoint2D>& loop = loops[number - 1];
-    double left = 0;  // more than is not
+    double left = 0;  // length of the bars that have no strip to their left, minus that of the others
     for (std::size_t k = 0; k < loop.size(); ++k) {
       const ZEOMathVector2D bar = loop[(k + 1) % loop.size()] - loop[k];
       const double length = bar.Norm();
@@ -281,7 +284,7 @@ void Engine::RemoveRoundParallels(ZEOBody& parallels, ZEOKVXJournalList& journal
   }
 }
 
-// From the plane of the input wires to the end of the strip.
+// Moves the joined offset from the plane of the input wires to the end of the strip.
 HRESULT Engine::RaiseJoinedOffsets(double end) {
   ZEOQDPolySubOperator raised(MakeTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyDraftOffsetWireTopOper(&_PolyFactory, topData, _OffsetWire,
@@ -302,14 +305,14 @@ HRESULT Engine::RaiseJoinedOffsets(double end) {
   return S_OK;
 }
 
-// Its normal is that of the strip.
+// Returns the plane of the input wires, with the normal of the strip.
 ZEOMathPlane Engine::GetStripPlane() const {
   ZEOMathPoint origin;
   static_cast<const ZEOVertex*>(GetInputBody().GetCells(0)[1])->GetPoint(origin);
   return {origin, options.draftSide == ZEOSideRight ? -_Plane.GetNormal() : ZEOMathVector(_Plane.GetNormal())};
 }
 
-// One face for each wire, with its offsets as holes. The strip has new edges where it is the border of the chain.
+// Builds one face for each wire, with its offsets as holes. At the ends of the chain, the strip gets new edges.
 HRESULT Engine::FillFlatStrip(double start, double end) {
   ZEOBody* const input = strip.isFirst ? DuplicateWires(GetInputBody(), 1) : &GetInputBody();
   ZEOBody* const offset = strip.isLast ? DuplicateWires(*_OffsetWire, 2) : _OffsetWire;
@@ -324,7 +327,7 @@ HRESULT Engine::FillFlatStrip(double start, double end) {
   if (!fill) return E_FAIL;
   fill->EnableKeepEdges();
   fill->SetPartitionOrientation(1);
-  fill->SetFaceSelectionMode(2);  // faces and holes take turns
+  fill->SetFaceSelectionMode(2);  // faces and holes alternate
   const HRESULT code = TrySubOperator(fill, start, end);
   _Error.Reset(fill.TakeError());
   if (code != S_OK) return E_FAIL;
@@ -342,7 +345,7 @@ HRESULT Engine::FillFlatStrip(double start, double end) {
   return S_OK;
 }
 
-// One for all wires, or, with several of which some are open, one for each.
+// Draws one roof for all wires or, if there are several and some are open, one for each.
 bool Engine::IsRoof() {
   _Roofs.clear();
   if (strip.skeletonMode || options.targetBody) return false;
@@ -372,7 +375,7 @@ bool Engine::IsRoof() {
   return true;
 }
 
-// Each wire and its own offset as bodies. None for a single wire, and when all are closed.
+// Returns each wire and its own offset as bodies. The list is empty for a single wire, and if all wires are closed.
 std::vector<std::array<ZEOBody*, 2>> Engine::FindPairsWithOpenWires() {
   const ZEOListPtrZEOWire wires = ZEOQDPolyFacingWires::GetWires(GetInputBody());
   const auto isClosed = [](const ZEOWire* wire) { return wire->IsClosed(); };
@@ -425,7 +428,7 @@ HRESULT Engine::BuildRoof(ZEOQDPolySideEdges* sideEdges) {
   return S_OK;
 }
 
-// On the same vertices and curves.
+// Creates new edges on the same vertices and curves.
 ZEOBody* Engine::DuplicateWires(const ZEOBody& wires, int journalInfo, Copies* copies) {
   ZEOQDPolyOrientedCells edges;
   for (const ZEODomain* wire : wires.GetDomains(1)) {

@@ -10,9 +10,10 @@
 #include "sweep/ZEOQDPolyDraftStripEngine.h"
 #include "sweep/ZEOQDPolyValuesOnWires.h"
 
-// Moves values that hold at vertices of a wire to its offset: each offset vertex gets what holds at the places from
-// which it comes, between the values beside them. A value has a list of vertices. The blend of two of them takes the
-// share of the second one and the vertices of the new one, and may give none.
+// Transfers values at vertices of wires to the offset of these wires. Each offset vertex gets the value at the points
+// from which it was moved, interpolated between the vertices beside them. A `Value` has a list of vertices.
+// `createBlend` takes two values, the share of the second one and the vertices of the new value, and may return
+// nothing.
 template <class Value, class Blend>
 std::vector<Value> ZEOQDPolyMoveValues(const ZEOBody& wires, const std::vector<Value>& values,
                                        const std::vector<ZEOQDPolyDraftStripEngine::Filiation>& filiation,
@@ -42,7 +43,7 @@ std::vector<Value> ZEOQDPolyMoveValues(const ZEOBody& wires, const std::vector<V
   return moved;
 }
 
-// Returns for each of these bodies the values at vertices of its wires.
+// Returns, for each of these bodies, the values at vertices of its wires.
 template <class Value>
 std::vector<std::vector<Value>> ZEOQDPolyPartValues(const std::vector<ZEOBody*>& wires,
                                                     const std::vector<Value>& values) {
@@ -65,7 +66,7 @@ std::vector<std::vector<Value>> ZEOQDPolyPartValues(const std::vector<ZEOBody*>&
   return parts;
 }
 
-// The same one at vertices of each wire, and everywhere, counts as one that holds everywhere.
+// Replaces the values at vertices by one that holds everywhere, if all are the same and no wire is without one.
 template <class Value, class AreSame>
 void ZEOQDPolyTakeCommonValue(const ZEOBody& wires, std::optional<Value>& everywhere, std::vector<Value>& values,
                               AreSame areSame) {

@@ -17,15 +17,17 @@ class ZEOQDPolyStripsTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyStripsTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, const ZEOMathPlane& profilePlane)
       : ZEOQDPolyOperTopExt(factory, topData), _ProfilePlane(profilePlane) {}
 
-  // For the strip between the wires at both ends of these steps. Null when the steps don't go on from each other.
+  // Creates the engine for the strip between the wires at both ends of these steps. Returns null if the steps don't
+  // follow each other.
   std::unique_ptr<Engine> MakeEngineBetween(const ZEORawCollint& steps, ZEOQDPolySweepWireCoupling& coupling) const;
   HRESULT TakeFailure(Engine& engine);
-  // Strips of wires that touch may meet, and with one profile for all also those of wires in one plane. All others can
-  // be built for themselves. The borders of one sheet stay together.
+  // Groups the wires whose strips may meet: wires that touch, the borders of one sheet and, with one profile for all,
+  // closed wires in one plane. The groups can be built separately.
   std::vector<ZEOBody*> PartByLevel(ZEOBody& wires, const ZEOBody* sheets, bool haveOneProfile,
                                     ZEOQDPolyWorkingObjects& made) const;
-  // Strips that touch or lie on each other enclose nothing there. But solids of different shells may lie side by side.
+  // Returns whether a shell touches or crosses itself, so that it encloses nothing there. Solids of different shells
+  // may lie side by side.
   bool DoesShellTouchItself(ZEOBody& shells) const;
 
-  const ZEOMathPlane _ProfilePlane;  // Its normal is the direction along which profiles are drawn.
+  const ZEOMathPlane _ProfilePlane;  // its normal is the direction along which profiles are drawn
 };

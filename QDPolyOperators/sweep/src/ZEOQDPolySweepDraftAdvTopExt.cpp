@@ -10,14 +10,15 @@
 
 using Ext = ZEOQDPolySweepDraftAdvTopExt;
 
-static constexpr double RibbonsStart = 15;  // percent of the progress when all wires are there
+static constexpr double RibbonsStart = 15;  // percent of the progress at which all wires exist
 
 void Ext::ManageVersioning() {
   ZEOQDPolySweepDraftTopExt::ManageVersioning();
   _IsAdvanced = CheckVersioningLevel(ZEOKVXVersionLevel_PolySweepDraft_MultiOffsetAdvancedMode);
   if (const int forced = ZEOQDPolyVariables::PolySweepDraft_ForceAdvancedMode) _IsAdvanced = forced > 0;
   if (!options.volumeClosure && !IsPlanar()) _IsAdvanced = false;
-  // Else strips that follow those of the profiles are no nodes of these. By a plane only volumes need all wires first.
+  // Strips that follow those of the profiles are only nodes of a closed profile. With a reference plane, only volumes
+  // need all wires first.
   const bool hasProfiles = options.globalProfile || !options.localProfiles.empty();
   if (!HasClosedProfile() && (options.clientPlane || (hasProfiles && !options.strips.empty()))) _IsAdvanced = false;
 }
@@ -54,7 +55,7 @@ std::optional<ZEOQDPolySweepDraft> Ext::FindEquivalentStrip(const Profile& profi
   return ZEOQDPolySweepDraft(to > from ? way : -1.0 * way, _Tolerance);
 }
 
-// All profiles must lead to one side.
+// Returns E_FAIL unless all profiles lead to the same side.
 HRESULT Ext::UpdateTargetSpecification(Engine& engine, int from, int to, const std::vector<Profile>& profiles) const {
   ZEOQDPolyDraftStripOptions& values = engine.options;
   const std::optional<Profile> strips = MakeStripsProfile();

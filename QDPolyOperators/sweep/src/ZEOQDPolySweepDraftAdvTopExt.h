@@ -2,9 +2,9 @@
 
 #include "ZEOQDPolySweepDraftTopExt.h"
 
-// The implementation object of swept drafts that are made with a direction. In its advanced mode it first finds all
-// wires, each as directly from another one as the profiles allow, and then joins them by strips. Planar profiles and
-// volumes come out more exact so.
+// The implementation object of ZEOQDPolySweepDraftTopOper. In its advanced mode it first finds all wires, each as
+// directly from another one as the profiles allow, and then joins them by strips. This makes planar profiles and
+// volumes more exact.
 class ZEOQDPolySweepDraftAdvTopExt : public ZEOQDPolySweepDraftTopExt {
  public:
   ZEO_CLASS_POOL(ZEOQDPolySweepDraftAdvTopExt)
@@ -14,7 +14,7 @@ class ZEOQDPolySweepDraftAdvTopExt : public ZEOQDPolySweepDraftTopExt {
   void ManageVersioning() override;
 
  private:
-  // Edges of the guide that are swept together, with the profiles at both ends; null for one that has none.
+  // Edges of the guide that are swept together, with the profiles at both ends. A profile is null where there is none.
   struct Stretch {
     ZEOQDPolyOrientedCells edges;
     ZEOVertex* ends[2];
@@ -26,7 +26,7 @@ class ZEOQDPolySweepDraftAdvTopExt : public ZEOQDPolySweepDraftTopExt {
   ZEOBody* SweepStretch(ZEOBody& guide, const Stretch& stretch, double start, double end);
   ZEOBody* JoinSweptBodies(const ZEOListPtrZEOBody& bodies);
 
-  // A wire at a node of the profiles, with what the next steps need to know there.
+  // The wire at a node of the profiles, with the values that the next steps need there.
   struct Level {
     ZEOBody* wire = nullptr;
     Directions directions;
@@ -36,10 +36,10 @@ class ZEOQDPolySweepDraftAdvTopExt : public ZEOQDPolySweepDraftTopExt {
   void SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) override;
   HRESULT ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles) override;
 
-  // One strip in place of all between two nodes.
+  // Returns the one strip that replaces all strips between two nodes, or nothing if the profile doesn't have both.
   std::optional<ZEOQDPolySweepDraft> FindEquivalentStrip(const Profile& profile, int from, int to) const;
   HRESULT UpdateTargetSpecification(Engine& engine, int from, int to, const std::vector<Profile>& profiles) const;
-  // The last engine is kept when it has to go on to the target.
+  // `last` receives the last engine if its strip has to be extended to the target.
   HRESULT ComputeOffsetWires(const ZEOQDPolySweepDraftProfileMaster& master, std::vector<Level>& levels,
                              ZEOQDPolySweepWireCoupling& coupling, std::unique_ptr<Engine>& last);
   HRESULT ComputeRibbons(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Level>& levels,

@@ -1,4 +1,4 @@
-// The swept draft edge by edge, which shows where a sweep with planar profiles fails.
+// Sweeps the guide edge by edge, which shows where a sweep with planar profiles fails.
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -17,7 +17,8 @@ int Ext::RunOperator() {
   return isByEdges ? RunByEdges() : ZEOQDPolySweepDraftTopExt::RunOperator();
 }
 
-// Each stretch is swept by itself between the bisector planes at its ends. What fails is missing in the result.
+// Sweeps each stretch separately, between the bisector planes at its ends. Stretches that fail are missing in the
+// result.
 int Ext::RunByEdges() {
   Clear();
   const Cleaner cleaner{*this};
@@ -48,7 +49,7 @@ int Ext::RunByEdges() {
   return result && !HasBeenInterrupted() ? S_OK : E_FAIL;
 }
 
-// With one profile for the whole wire, its edges; else what lies between vertices with profiles.
+// With one profile for the whole wire, each edge is a stretch, otherwise each part between vertices with profiles.
 std::vector<Ext::Stretch> Ext::FindStretches(
     const ZEOWire& wire, const Profile* everywhere,
     const std::unordered_map<const ZEOVertex*, const Profile*>& profileAt) const {
@@ -83,7 +84,7 @@ std::vector<Ext::Stretch> Ext::FindStretches(
   return stretches;
 }
 
-// Null when it fails.
+// Returns null if the sweep fails.
 ZEOBody* Ext::SweepStretch(ZEOBody& guide, const Stretch& stretch, double start, double end) {
   ZEOBody* body = _Made.Add(CreateBodyFromListOfCells(stretch.edges));
   auto* wire = body ? ZEOKVXCast<ZEOWire>(body->GetDomains()[1]) : nullptr;
@@ -102,7 +103,7 @@ ZEOBody* Ext::SweepStretch(ZEOBody& guide, const Stretch& stretch, double start,
     const Profile& profile = first ? *first : *last;
     sweep->SetGlobalProfile(profile.angles, profile.lengths);
   }
-  // Without its planes the stretch would be swept by itself once more, and so on.
+  // Without planes, the stretch would again be swept edge by edge, endlessly.
   for (const int side : {0, 1}) {
     double angle = 0;
     ZEOBody* plane = _Made.Add(
@@ -125,7 +126,7 @@ ZEOBody* Ext::SweepStretch(ZEOBody& guide, const Stretch& stretch, double start,
   return _Made.Add(sweep.TakeResult());
 }
 
-// Where they don't fit together, all faces in one body.
+// Joins the bodies. If they don't fit together, all faces are put into one body.
 ZEOBody* Ext::JoinSweptBodies(const ZEOListPtrZEOBody& bodies) {
   ZEOQDPolySubOperator join(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyJoinTopOper(&_PolyFactory, topData, bodies);

@@ -1,4 +1,4 @@
-// What the swept draft tells of itself: its dumps, and what the environment wants to see.
+// The dumps of the swept draft, and what it shows if variables of the environment ask for it.
 
 #include "QDPolyBodyServices/ZEOQDPolyProfileBodyBuilder.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -64,7 +64,7 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
 
 namespace {
 
-// Ten edges a line.
+// Writes ten edges per line.
 void DumpBoundary(ZEOKVXOutput& out, const Ext::Boundary& boundary) {
   const int count = boundary.Size();
   out << count << " edges, with the result on "
@@ -107,7 +107,8 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
 // ---------------------------------------------------------------------------------------------------------------------
 // What the environment wants to see
 
-// At each vertex with a profile of its own. With the variable above 1 the planes stay as bodies.
+// Writes the bisector plane at each vertex with a profile of its own. If PolySweepDraft_ComputeBisectorPlanes is
+// greater than 1, the planes are also kept as bodies.
 void Ext::DumpBisectorPlanes(ZEOKVXOutput& out) {
   const ZEOMathDirection direction(_ProfilePlane.GetNormal());
   int rank = 0;
@@ -130,8 +131,8 @@ void Ext::DumpBisectorPlanes(ZEOKVXOutput& out) {
   }
 }
 
-// The profiles at the vertices where they hold, and the ways of the ends that stay in planes. With the variable above 2
-// the bodies stay.
+// Draws the profiles at the vertices where they hold, and the paths of ends that stay in planes. If
+// ZEOQDPolySweepDraft_CreateDbgProfileBody is greater than 2, the bodies are kept, otherwise until the next run.
 void Ext::BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master) {
   ZEOQDPolyProfileBodyBuilder builder(master.GetWireBody(), ZEOMathDirection(_ProfilePlane.GetNormal()), _PolyFactory,
                                       GetSoftwareConfiguration());

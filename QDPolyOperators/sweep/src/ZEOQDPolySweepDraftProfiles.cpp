@@ -52,7 +52,7 @@ std::optional<Profile> Profile::CreateLinearBlend(const Profile& first, const Pr
 
 namespace {
 
-// How the wire runs at its end, as an edge's curve tells.
+// Finds the direction of the wire at its end, from the curve of the edge there.
 bool FindTangent(const ZEOWire& wire, int extremity, ZEOMathDirection& tangent) {
   short inWire = 1, onCurve = 1;
   const ZEOEdge* edge = wire.GetEdge(extremity == 1 ? wire.GetNbEdges() : 1, &inWire);
@@ -78,7 +78,7 @@ HRESULT Constraint::Compute(const Profile& profile, const ZEOMathDirection& dire
   const double cosine = std::fabs(std::cos(deviationAngle));
   if (cosine < leastAngle || across.Norm() < tolerance.EpsgForRelativeTest()) return E_FAIL;
 
-  // The way of the profile across the wire, within the plane.
+  // The direction of the profile across the wire, within the plane.
   const ZEOMathDirection left(across), along(left ^ direction);
   ZEOMathLine line;
   if (ZEOMathPlane(origin, along, left).Intersect(plane, line) != 1) return E_FAIL;
@@ -126,7 +126,7 @@ HRESULT Master::AnalyzeProfiles(ZEOError*& error) {
   return ComputeConstraints();
 }
 
-// Its points from the first strip with faces on must make a line that doesn't meet itself.
+// Returns E_FAIL if the profile meets itself, not counting the strips without faces.
 HRESULT Master::CheckProfile(const Profile& profile, Defects& defects) {
   const int count = profile.GetNbStrips();
   Drawing drawing;
@@ -149,8 +149,8 @@ HRESULT Master::CheckProfile(const Profile& profile, Defects& defects) {
   return CheckDrawing(drawing, profile.vertices, defects);
 }
 
-// The closing strip too leads on from the first node. All strips cut their rectangles along the same diagonal: this way
-// they don't cross where the profile turns along the wire.
+// The strip that closes a volume also begins at the first node. All strips then divide their rectangles along the same
+// diagonal, so that they don't cross where the profile turns along the wire.
 HRESULT Master::LinkTargets() {
   _Strips.clear();
   if (profiles.empty()) return S_FALSE;
@@ -166,7 +166,7 @@ HRESULT Master::LinkTargets() {
   return S_OK;
 }
 
-// Each end takes the profile that is nearest to it on its wire, or else the one that holds everywhere.
+// Each end gets the nearest profile on its wire, otherwise the one that holds everywhere.
 HRESULT Master::ComputeConstraints() {
   if (!constraints || constraints->empty()) return S_OK;
   const Profile* everywhere = nullptr;

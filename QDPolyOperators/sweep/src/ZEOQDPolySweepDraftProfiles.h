@@ -6,18 +6,19 @@
 
 #include "sweep/ZEOQDPolySweepProfileMaster.h"
 
-// A chain of strips, each with its draft angle and its length. In the plane across the wire, a strip moves the
-// profile's end by its length times (sin, -cos) of its angle, across the reference direction and along it.
+// A chain of strips, each with its draft angle and its length. In the plane across the wire, a strip moves the end of
+// the profile by its length times (sin, -cos) of its angle. The coordinates lead across the reference direction and
+// along it.
 struct ZEOQDPolySweepDraftProfile {
-  ZEOListPtrZEOVertex vertices;  // At which it holds; everywhere without any.
+  ZEOListPtrZEOVertex vertices;  // where the profile holds; everywhere if empty
   ZEORawColldouble angles, lengths;
 
   bool IsValid() const { return angles.Size() > 0 && angles.Size() == lengths.Size(); }
   int GetNbStrips() const { return IsValid() ? angles.Size() : 0; }
 
-  // From the wire on, across the reference direction and along it.
+  // Returns the points of the profile, from the wire on, with coordinates across the reference direction and along it.
   std::vector<ZEOMathPoint2D> GetPoints() const;
-  // Whether all strips from this one on lie in a line.
+  // Returns whether all strips from this one on lie in one line.
   bool IsLine(int firstStrip, const ZEOTolerance& tolerance) const;
 
   void Append(const ZEOQDPolySweepDraftProfile& next) {
@@ -28,7 +29,8 @@ struct ZEOQDPolySweepDraftProfile {
     angles.RemoveAt(1);
     lengths.RemoveAt(1);
   }
-  // The first one at 0, the second one at 1. None for profiles with different numbers of strips.
+  // Interpolates between two profiles; `share` is 0 at the first and 1 at the second. Returns nothing if they have
+  // different numbers of strips.
   static std::optional<ZEOQDPolySweepDraftProfile> CreateLinearBlend(const ZEOQDPolySweepDraftProfile& first,
                                                                      const ZEOQDPolySweepDraftProfile& second,
                                                                      double share, const ZEOListPtrZEOVertex& others);
@@ -38,22 +40,22 @@ struct ZEOQDPolySweepDraftProfile {
 struct ZEOQDPolySweepDraftPlanarProfileConstraint {
   ZEOWire* wire;
   ZEOVertex* vertex;
-  int extremity;  // 0 the start, 1 the end.
+  int extremity;  // 0 the start, 1 the end
   ZEOBody* planarBody;
   ZEOMathPlane plane;
   double deviationAngle;
 
-  ZEOVertex* workingVertex = nullptr;  // In place of the vertex, when the wire was cut there.
+  ZEOVertex* workingVertex = nullptr;  // replaces `vertex` if the wire was cut there
 
-  // Where the end is to be after each strip, the first one before any, and how it goes there; see
-  // ZEOQDPolyDraftStripEngine.
+  // The position of the end after each strip, the first one before any strip, and how the offset gets there. See
+  // `AppendLocalDeviation` of ZEOQDPolyDraftOffsetWireTopOper.
   struct Target {
     ZEOMathPoint point;
     int type;
     double offset;
   };
   std::vector<Target> targets = {};
-  int side = 0;  // Of the wire, to which the plane leans.
+  int side = 0;  // side of the wire to which the plane leans: 1 left, -1 right, 0 neither
 
   const ZEOVertex& GetWorkingVertex() const { return workingVertex ? *workingVertex : *vertex; }
   HRESULT Compute(const ZEOQDPolySweepDraftProfile& profile, const ZEOMathDirection& direction, bool roundedMode);
@@ -66,14 +68,14 @@ class ZEOQDPolySweepDraftProfileMaster : public ZEOQDPolySweepProfileMaster {
 
   HRESULT AnalyzeProfiles(ZEOError*& error) override;
 
-  // A strip between two nodes of the profile, with the steps that lead there.
+  // A strip between two nodes of the profile, with the steps that lead from one to the other.
   struct Strip {
     int from, to;
     std::vector<int> steps;
   };
   const std::vector<Strip>& GetStrips() const { return _Strips; }
 
-  // Null when there are only some at vertices.
+  // Returns null if there are only profiles at vertices.
   const ZEOQDPolySweepDraftProfile* GetProfileEverywhere() const {
     const auto found =
         std::ranges::find_if(profiles, [](const auto* profile) { return profile->vertices.Size() == 0; });
@@ -83,10 +85,10 @@ class ZEOQDPolySweepDraftProfileMaster : public ZEOQDPolySweepProfileMaster {
   std::vector<const ZEOQDPolySweepDraftProfile*> profiles;
   std::vector<ZEOQDPolySweepDraftPlanarProfileConstraint>* constraints = nullptr;
   bool roundedMode = true;
-  int ribbonStartingRank = 1;  // The first strip that has faces.
-  bool volumeClosure = false;  // The profile is closed.
+  int ribbonStartingRank = 1;  // first strip that has faces
+  bool volumeClosure = false;  // the profile is closed
   bool ordersSteps = false;
-  bool hasSpecifiedLast = true;  // The last strip is built by itself.
+  bool hasSpecifiedLast = true;  // the last node is only reached by the last strip, from the node before it
 
  private:
   HRESULT CheckProfile(const ZEOQDPolySweepDraftProfile& profile, Defects& defects);

@@ -38,7 +38,6 @@ HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const
                  : S_OK;
 }
 
-// All profiles must agree.
 HRESULT Ext::FindProfileSides(const std::vector<Profile>& profiles, std::vector<short>& sides) const {
   const double least = _Tolerance.LargeEpsgForRelativeTest();
   std::vector<const Profile*> all;
@@ -63,7 +62,7 @@ HRESULT Ext::ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySwee
             ribbonRank = rank + 1 - options.ribbonStartingRank;
   const bool isLast = rank == count, hasNextProfile = rank < nbProfileStrips;
   Engine engine(_PolyFactory, *progress.wire, _ProfilePlane, GetSoftwareConfiguration());
-  // The strip that closes a volume counts as one more, and so does the way to a target.
+  // The strip that closes a volume counts as one more, and so does the extension to a target.
   const double end = options.volumeClosure ? 90 : 95,
                step = (end - 5) / (count + (options.volumeClosure || options.target ? 1 : 0));
   engine.RecordKVXProgressBar(
@@ -107,7 +106,7 @@ HRESULT Ext::ComputeStrip(int rank, int count, Progress& progress, ZEOQDPolySwee
   return S_OK;
 }
 
-// Of the strip's own kind: an additional one, or one of the profiles.
+// Sets the values of an additional strip, or of a strip of the profiles.
 void Ext::SetStripValues(int rank, const Progress& progress, ZEOQDPolyDraftStripOptions& values) const {
   const int nbProfileStrips = static_cast<int>(progress.sides.size());
   if (rank > nbProfileStrips) {
@@ -156,7 +155,8 @@ void Ext::ReadBoundaries(const Engine& engine, bool isFirst, bool isLast) {
   }
 }
 
-// Wires between strips. Beside gaps in one of these the other one ends: there the edges stay.
+// Removes wires between strips from the journal. Their edges stay where they are the border of one strip, beside a gap
+// in the other one.
 void Ext::DeleteMiddleFromJournal(const ZEOBody& wires) {
   const auto isBorder = [&](ZEOCell* edge) {
     return std::ranges::count_if(_StripBodies, [&](ZEOBody* strip) { return strip->IsHolding(*edge); }) == 1;
@@ -191,7 +191,7 @@ void Ext::KeepOrigins(const Engine& engine) {
   for (int k = 1; k <= std::min(input.Size(), offset.Size()); ++k) _Origins[offset[k]] = GetOrigin(input[k]);
 }
 
-// Corners have none.
+// Corners have no direction.
 Ext::Directions Ext::ReadDirections(const std::vector<Bisector>& bisectors) {
   Directions directions;
   for (const auto& [vertex, direction, isCorner] : bisectors) {
@@ -202,8 +202,8 @@ Ext::Directions Ext::ReadDirections(const std::vector<Bisector>& bisectors) {
   return directions;
 }
 
-// Where constraints want the ends of the wires after a strip that leads from one point of the profile to another. An
-// end is cut back or goes on as the offset from the plane shrinks or grows.
+// Returns where constraints move the ends of the wires by a strip that leads from one point of the profile to another.
+// The wire is cut at its end if the offset from the plane shrinks, and extended if it grows.
 std::vector<ZEOQDPolyDraftStripOptions::Deviation> Ext::FindDeviations(const ZEOBody& wires, int from, int to) const {
   std::vector<ZEOQDPolyDraftStripOptions::Deviation> deviations;
   if (options.constraints.empty()) return deviations;
@@ -255,7 +255,7 @@ void Ext::CreateExtremities(const ZEOBody& wires) {
   }
 }
 
-// Each chain goes on with the edges that begin where it ends, every edge once.
+// Extends each chain by the edges that begin where it ends. Every edge is used once.
 HRESULT Ext::ExtendExtremities(const ZEOQDPolySideEdges& sideEdges) {
   std::unordered_map<const ZEOVertex*, int> edgeFrom;
   const auto getEnd = [&](int k, bool isStart) {
@@ -305,7 +305,8 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
     engine.RecordKVXProgressBar(CreateChildProgressBar(progress, progress + share));
     progress += share;
     SetCommonOptions(engine, ribbon.rank);
-    // Strips that lead to the left and back lie above each other, and are cut along the same diagonals.
+    // Strips that lead to the left, and those that lead back, lie above each other and are divided along the same
+    // diagonals.
     if (LeadsToTheRight(way)) engine.options.isCutFromStart = !engine.options.isCutFromStart;
     engine.strip.isFirst = isFirst && !options.volumeClosure;
     engine.strip.isLast = isLast && !options.volumeClosure;
@@ -324,9 +325,9 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
   return ExtendExtremities(sideEdges);
 }
 
-// A strip straight from wire to wire would run over parts of the wires between that are gone behind them, and through
-// other strips there. So it ends on each of these wires, raised to its own height, and begins there anew. Only a roof
-// goes straight: then its engine is there.
+// Divides a strip at the wires in between, if parts of these are lost. Straight from the first wire to the last one,
+// the strip would run over these parts, and through other strips there. So it ends on each wire in between, raised to
+// the height of the strip, and begins again there. Only a roof leads straight on: `roof` is then its engine.
 std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling,
                                           std::unique_ptr<Engine>& roof) {
   const auto losesParts = [&](int step) { return coupling.LosesParts(std::abs(step)); };
@@ -365,8 +366,8 @@ std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoup
   return parts;
 }
 
-// Those to which the steps lead, with a height for each profile there. Answers the step from there to the raised ones,
-// 0 when it fails.
+// Raises the wires to which the steps lead, by a height for each profile there. Returns the step from these wires to
+// the raised ones, or 0 on failure.
 int Ext::RaiseWires(const ZEORawCollint& steps, const std::vector<Profile>& profiles,
                     const std::vector<double>& heights, ZEOQDPolySweepWireCoupling& coupling) {
   ZEOBody *from = nullptr, *wires = nullptr;
@@ -393,12 +394,12 @@ int Ext::RaiseWires(const ZEORawCollint& steps, const std::vector<Profile>& prof
 // ---------------------------------------------------------------------------------------------------------------------
 // The volume
 
-// A strip from the first wire to the last one, from which the chains at the ends come back.
+// Builds a strip from the first wire to the last one. The chains at the ends come back along it.
 HRESULT Ext::CloseVolume(const ZEOQDPolySweepDraftProfileMaster& master, int rank,
                          const std::vector<std::vector<Profile>>& profilesOfWires,
                          ZEOQDPolySweepWireCoupling& coupling) {
   if (rank < 3) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
-  // Where a wire has no offset, its step is missing.
+  // If a wire has no offset, its step is missing.
   if (coupling.GetNbSteps() != rank - 1) return Fail("QDPolyInOffsetWithoutResult");
   Way way;
   for (int step = 1; step < rank; ++step) way.steps.Append(step);
@@ -445,8 +446,8 @@ ZEOBody* Ext::FillBorder(ZEOBody& border, const std::optional<ZEOMathPlane>& pla
   return TrySubOperator(fill, 90, 90) == S_OK ? _Made.Add(fill.TakeResult()) : nullptr;
 }
 
-// Where other parts of the wires cut off the ends of parallels, the border there lies in no plane. This one stands
-// upright, and leads from the guide's end to the farthest place.
+// Returns an upright plane that leads from the end of the guide to the farthest point of the border. It is needed where
+// other parts of the wires cut off the ends of parallels: the border there lies in no plane.
 std::optional<ZEOMathPlane> Ext::FindProfilePlane(const ZEOBody& border, const ZEOVertex& end) const {
   ZEOMathPoint start, point;
   end.GetPoint(start);
@@ -460,14 +461,14 @@ std::optional<ZEOMathPlane> Ext::FindProfilePlane(const ZEOBody& border, const Z
   return ZEOMathPlane(start, normal);
 }
 
-// Null when the strips don't make a sound body.
+// Returns null if the strips don't form a valid body.
 ZEOBody* Ext::BuildResult() {
   if (_StripBodies.Size() == 0) return nullptr;
   ZEOBody* result = _StripBodies[1];
   if (_StripBodies.Size() > 1 && _ToolKit.MergeBodiesSharingCells(_StripBodies, result) != S_OK) return nullptr;
   _Made.Add(_Made.Release(result));
   const bool isSolid = options.volumeClosure && !options.skeletonMode;
-  // The first check passes contacts.
+  // The first check accepts contacts.
   if (!IsResultZEOBodyReady(*result) || (isSolid && DoesShellTouchItself(*result))) {
     Fail("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
     return nullptr;

@@ -12,15 +12,15 @@
 #include "sweep/ZEOQDPolySweepWireCoupling.h"
 
 struct ZEOQDPolySweepDraftOptions {
-  std::optional<ZEOMathPlane> clientPlane;  // The draft direction is its normal.
+  std::optional<ZEOMathPlane> clientPlane;  // its normal is the draft direction
 
   struct Strip {
     short side;
     double angle;
-    double value;  // The length, or the offset of the plane.
+    double value;  // the length, or the offset of the plane
     bool isUpToPlane;
   };
-  std::vector<Strip> strips;  // After those of the profiles.
+  std::vector<Strip> strips;  // they follow those of the profiles
   std::optional<ZEOQDPolySweepDraftProfile> globalProfile;
   std::vector<ZEOQDPolySweepDraftProfile> localProfiles;
   std::vector<ZEOQDPolySweepDraftPlanarProfileConstraint> constraints;
@@ -38,21 +38,22 @@ struct ZEOQDPolySweepDraftOptions {
   struct JournalInfo {
     bool onFaces, onSideEdges;
   };
-  std::optional<JournalInfo> journalInfo;  // Without, the configuration decides.
+  std::optional<JournalInfo> journalInfo;  // without it, the configuration decides
 };
 
-// The implementation object of ZEOQDPolySweepDraftTopOper. This is the way of a run, Compute:
-//  1. PrepareGuide makes wires of the guide, which have vertices wherever a profile is given.
+// The implementation object of ZEOQDPolySweepDraftTopOper. A run (`Compute`) has these steps:
+//  1. PrepareGuide makes wires of the guide, with vertices wherever a profile is given.
 //  2. ZEOQDPolySweepDraftProfileMaster checks the profiles, and finds the steps from wire to wire.
 //  3. ComputeStrips builds the strips, each from the wire on which the one before ended. A volume gets one more, back
 //     to the first wire. ZEOQDPolySweepDraftAdvTopExt makes all wires first, and then the strips.
-//  4. For one strip, ZEOQDPolyDraftStripEngine offsets the wire, and lays faces between both: a ribbon, or what
-//     ZEOQDPolyDraftStripMeetings.cpp makes where strips meet.
-//  5. FillClosureFaces closes a volume at the ends of open wires, and BuildResult makes one body of all.
+//  4. For one strip, ZEOQDPolyDraftStripEngine offsets the wire and builds the faces between both: a ribbon or, where
+//     strips meet, what ZEOQDPolyDraftStripMeetings.cpp makes.
+//  5. FillClosureFaces closes a volume at the ends of open wires, and BuildResult makes one body of everything.
 //
-// A wire has a corner where ZEOMathSharpAngle says so. Two steps count more: for the planes of profiles also two
-// straight edges that turn by less have one (FindTurn of ZEOQDPolyBisectorPlanesEngine), as no curve goes on there; for
-// strips that are roofs each vertex is one (AddLine of ZEOQDPolyRoofSlopes), as its edges get slopes of their own.
+// ZEOMathSharpAngle decides where a wire has a corner. Two steps find more corners. For the planes of profiles, there
+// is also one where two straight edges turn by less, as no curve continues there (`FindTurn` of
+// ZEOQDPolyBisectorPlanesEngine). For strips that are roofs, each vertex is one, as its edges get separate slopes
+// (`AddLine` of ZEOQDPolyRoofSlopes).
 class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolySweepDraftTopExt, "PolySweepDraft")
 
@@ -71,22 +72,22 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   using ZEOQDPolyOperTopExt::DumpOutputExt;
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
-  // Answers its number; 0 for one that cannot be built, which is left out.
+  // Returns the number of the strip, or 0 for one that can't be built, which is left out.
   int AddStrip(const ZEOQDPolySweepDraftOptions::Strip& strip);
   HRESULT AddConstraint(ZEOWire* wire, int extremity, ZEOBody* planarBody, double deviationAngle);
 
-  // The side border of the sweep at one end of an open wire.
+  // The border of the sweep at one end of an open wire.
   struct Boundary : ZEOQDPolyOrientedCells {
     short side = 2;
   };
   struct Extremity {
     ZEOVertex* guideVertex;
     bool isStart;
-    ZEOVertex *first, *last;  // Of the chain.
+    ZEOVertex *first, *last;  // ends of the chain of edges
     Boundary edges = {};
     ZEOFace* closureFace = nullptr;
   };
-  // What a run tells besides its result.
+  // The results of a run other than its body.
   struct Outputs {
     std::vector<Extremity> extremities;
     Boundary referenceBoundary, oppositeBoundary;
@@ -98,7 +99,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   const Outputs& GetOutputs() const { return _Outputs; }
 
   ZEOQDPolySweepDraftOptions options;
-  // The inputs of a record, from which reading it takes what belongs to the options.
+  // The inputs of a record. `DescribeRecord` takes from them what belongs to the options.
   ZEOListPtrZEOBody recordedBodies;
   ZEOListPtrZEOVertex recordedVertices;
   ZEOListPtrZEOIKVXObject recordedFurther;
@@ -106,44 +107,48 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
  protected:
   using Profile = ZEOQDPolySweepDraftProfile;
   using Bisector = ZEOQDPolyBisectorPlanesEngine::Bisector;
-  // In which vertices of a wire move.
+  // The directions in which vertices of a wire are moved.
   struct Directions {
     ZEOListPtrZEOVertex vertices;
     std::vector<ZEOMathVector2D> values;
   };
 
-  // What was made goes whichever way the run ends.
+  // Removes what a run made, however the run ends.
   struct Cleaner {
     ZEOQDPolySweepDraftTopExt& sweep;
     ~Cleaner() { sweep.RemoveWorkingBodies(); }
   };
-  // The guide as wires, cut where profiles ask for it, and the local profiles on it.
+  // Returns the guide as wires that are cut where profiles require it, and places the local profiles on them. Returns
+  // null on failure.
   ZEOBody* PrepareGuide(std::vector<Profile>& profiles);
 
   virtual void SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master);
-  // Appends the bodies of the strips. The local profiles are those of the working guide.
+  // Builds the strips and adds their bodies to `_StripBodies`. The local profiles are those of the working guide.
   virtual HRESULT ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles);
 
-  // Within the share of the group of wires that is built.
+  // Creates a progress bar within the share of the group of wires that is being built.
   ZEOKVXProgressBar* CreateChildProgressBar(double start, double end);
 
-  // That of a volume leads back to its start. Strips up to planes are no part of a profile.
+  // Returns whether the profile leads back to its start, as that of a volume does. Strips up to planes aren't part of a
+  // profile.
   bool HasClosedProfile() const {
     return options.volumeClosure &&
            std::ranges::none_of(options.strips, &ZEOQDPolySweepDraftOptions::Strip::isUpToPlane);
   }
   bool IsPlanar() const { return options.planarProfileMode || !options.constraints.empty(); }
-  // Strips for which this is given begin at a wire of their own, not at the guide.
+  // Returns the vertex of the guide from which the end of an offset wire comes. Other vertices are returned as they
+  // are.
   ZEOVertex* GetOrigin(ZEOVertex* vertex) const;
   static Directions ReadDirections(const std::vector<Bisector>& bisectors);
 
   void ReadProfiles();
   std::optional<Profile> MakeStripsProfile() const;
   std::vector<Profile> MakeWholeProfiles(const std::vector<Profile>& localProfiles) const;
-  // The sides to which the strips of all profiles lead; 2 for those that lead straight on.
+  // Finds the side to which each strip leads in all profiles, or 2 if it leads straight on. Returns E_FAIL if profiles
+  // disagree.
   HRESULT FindProfileSides(const std::vector<Profile>& profiles, std::vector<short>& sides) const;
   void SetTarget(Engine& engine) const;
-  // What the operator tells of the first and of the last strip.
+  // Reads the borders of the result on the first and on the last strip.
   void ReadBoundaries(const Engine& engine, bool isFirst, bool isLast);
   void SetCommonOptions(Engine& engine, int ribbonRank) const;
   std::vector<ZEOQDPolyDraftStripOptions::Deviation> FindDeviations(const ZEOBody& wires, int from, int to) const;
@@ -151,8 +156,8 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
                                            const std::vector<Engine::Filiation>& filiation, bool skipsFirst);
   void KeepOrigins(const Engine& engine);
 
-  // How a strip gets from wire to wire: the steps of a coupling, the points of the profiles before and behind each, and
-  // the profiles on the wires behind them. The latter may be unknown.
+  // How a strip leads from wire to wire: the steps of a coupling, the points of the profiles before and behind each
+  // step, and the profiles on the wire behind it. The profiles may be unknown.
   struct Way {
     ZEORawCollint steps;
     std::vector<int> points;
@@ -164,8 +169,8 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
     double start, end;  // of the progress
   };
   static bool LeadsToTheRight(const Way& way);
-  // Between wires that are there already, which are added to the list. The last one may go on to the target, by the
-  // engine that made its wire.
+  // Builds the strip between existing wires, which are added to the list. If the last strip is extended to the target,
+  // `toTarget` is the engine that made its wire.
   HRESULT ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepWireCoupling& coupling,
                         std::vector<ZEOBody*>& wires, Engine* toTarget = nullptr);
 
@@ -179,13 +184,13 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   void DeleteMiddleFromJournal(const ZEOBody& wires);
 
   ZEOBody& _Guide;
-  ZEOQDPolyWorkingObjects _Made;  // During a run.
-  ZEOBody* _Target = nullptr;     // That of the options as a polyhedral body, during a run.
-  // Those of the options, as a run reads them.
+  ZEOQDPolyWorkingObjects _Made;  // during a run
+  ZEOBody* _Target = nullptr;     // the target of the options as a polyhedral body, during a run
+  // The profiles and strips of the options, as a run uses them.
   struct {
     std::optional<Profile> everywhere;
-    std::vector<Profile> atVertices;  // of the working guide; none when all are the same
-    std::vector<Profile> toShow;      // all of them
+    std::vector<Profile> atVertices;  // on the working guide; empty if all are the same
+    std::vector<Profile> toShow;      // all profiles at vertices, for debug bodies
     std::vector<ZEOQDPolySweepDraftOptions::Strip> strips;
   } _Profiles;
   ZEOListPtrZEOBody _StripBodies;
@@ -194,10 +199,10 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
  private:
   int CountStrips() const;
   bool DoWiresTouch() const;
-  // How strips lead between wires that are there already. One run may have to try several.
+  // How strips lead between existing wires. A run may have to try several ways.
   struct Manner {
-    bool followsWires = true;     // Those between, where parts of these are gone behind them.
-    bool isCutFromStart = false;  // See ZEOQDPolyDraftStripOptions.
+    bool followsWires = true;     // strips end on the wires in between if parts of these are lost
+    bool isCutFromStart = false;  // see ZEOQDPolyDraftStripOptions
     bool joinsTouchingWires = false;
   };
   ZEOBody* Compute(const Manner& manner);
@@ -213,7 +218,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   void DumpBisectorPlanes(ZEOKVXOutput& out);
   void BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master);
 
-  // Where the strips have come to.
+  // The wire that the strips have reached, with the values that hold there.
   struct Progress {
     ZEOBody* wire;
     Directions directions;
@@ -233,11 +238,11 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   int RaiseWires(const ZEORawCollint& steps, const std::vector<Profile>& profiles, const std::vector<double>& heights,
                  ZEOQDPolySweepWireCoupling& coupling);
 
-  std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // Of ends of wires: the vertex of the guide.
+  std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // by end of an offset wire: the vertex of the guide
   Manner _Manner;
-  std::pair<double, double> _ShareOfProgress{0, 1};     // where it begins, and how much it is
-  bool _HasDividedWay = false;                          // A strip followed the wires between.
-  int _ExtrapolationMode = 0, _ExtrapolationLevel = 0;  // See ZEOQDPolyDraftStripOptions.
+  std::pair<double, double> _ShareOfProgress{0, 1};     // where the current group begins, and how much it is
+  bool _HasDividedWay = false;                          // a strip was divided at the wires in between
+  int _ExtrapolationMode = 0, _ExtrapolationLevel = 0;  // see ZEOQDPolyDraftStripOptions
   bool _HasJournalInfoOnFaces = false, _HasJournalInfoOnSideEdges = false;
   ZEOQDPolyWorkingObjects _DebugBodies;  // until the next run
 };

@@ -52,10 +52,10 @@ int Ext::RunOperator() {
     result = Compute(manner);
     if (result) ZEOTraceOtherWay(way);
   };
-  // Where short bars are gone, or profiles change along the wires, a strip along the wires between may cross others
-  // that the straight one passes.
+  // If short bars were removed, or profiles change along the wires, a strip that follows the wires in between may cross
+  // others that a straight strip doesn't.
   if (!result && _HasDividedWay) tryOnceMore({.followsWires = false}, "strips that don't follow the wires between");
-  // Where profiles turn much along the wires, strips may cross that don't when they are cut along the other diagonals.
+  // If profiles turn much along the wires, it may depend on the diagonals of the strips whether they cross.
   if (!result && options.volumeClosure && !_Profiles.atVertices.empty()) {
     tryOnceMore({.isCutFromStart = true}, "strips that are cut along the other diagonals");
   }
@@ -72,7 +72,7 @@ bool Ext::DoWiresTouch() const {
          ZEOQDPolyJoinTouchingWires(_Guide, ZEOQDPolyTouch::Others, _ToolKit, nullptr, made) != &_Guide;
 }
 
-// All profiles have as many, or else they fail.
+// Counts the strips of one profile: all must have the same number, otherwise the run fails later.
 int Ext::CountStrips() const {
   const Profile* profile = options.globalProfile           ? &*options.globalProfile
                            : options.localProfiles.empty() ? nullptr
@@ -100,14 +100,14 @@ ZEOBody* Ext::Compute(const Manner& manner) {
     return nullptr;
   }
   if (ComputeGroups(*guide) < 0) return nullptr;
-  // The border of a surface has the surface's own edges, which stay.
+  // The border of a surface consists of the surface's own edges, which stay.
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) {
     journal->ForgetObjects(ZEOListPtrZEOGeometry(_Guide.GetCells()));
   }
   return _Made.Release(BuildResult());
 }
 
-// Strips of wires that lie in one plane, or touch, may meet. All others are built for themselves.
+// Strips of wires that lie in one plane, or touch, may meet. All others are built separately.
 HRESULT Ext::ComputeGroups(ZEOBody& guide) {
   if (SetProgressionValue(5) < 0) return E_FAIL;
   const std::vector<ZEOBody*> groups = options.constraints.empty()
@@ -157,7 +157,7 @@ HRESULT Ext::ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfi
     master.SetBisectors(bisectors.ComputeBisectorDirections());
   }
   const std::vector<Profile> wholeProfiles = MakeWholeProfiles(localProfiles);
-  // Other wires of the guide may have some.
+  // Only other wires of the guide have a profile.
   if (wholeProfiles.empty() && _Profiles.strips.empty()) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   for (const Profile& profile : wholeProfiles) master.profiles.push_back(&profile);
   master.constraints = &options.constraints;
@@ -207,7 +207,7 @@ void Ext::SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master) {
   master.ordersSteps = ZEOQDPolyVariables::PolySweepDraft_OffsetValuesClassification > 0;
 }
 
-// Strips that are added to the profiles of a volume are part of them.
+// Strips that are added to the profiles of a volume become part of them.
 void Ext::ReadProfiles() {
   _Profiles = {options.globalProfile, options.localProfiles, {}, options.strips};
   const std::optional<Profile> strips = MakeStripsProfile();
@@ -217,7 +217,7 @@ void Ext::ReadProfiles() {
   _Profiles.strips.clear();
 }
 
-// The additional strips before the first one that goes to a plane.
+// Makes a profile of the additional strips, up to the first one that ends at a plane.
 std::optional<Ext::Profile> Ext::MakeStripsProfile() const {
   Profile profile;
   for (const Options::Strip& strip : _Profiles.strips) {
@@ -228,7 +228,7 @@ std::optional<Ext::Profile> Ext::MakeStripsProfile() const {
   return profile.IsValid() ? std::optional(profile) : std::nullopt;
 }
 
-// With the additional strips, which follow them.
+// Returns all profiles, each followed by the additional strips.
 std::vector<Ext::Profile> Ext::MakeWholeProfiles(const std::vector<Profile>& localProfiles) const {
   std::vector<Profile> profiles;
   if (_Profiles.everywhere) profiles.push_back(*_Profiles.everywhere);
@@ -240,7 +240,7 @@ std::vector<Ext::Profile> Ext::MakeWholeProfiles(const std::vector<Profile>& loc
   return profiles;
 }
 
-// Swept along itself, a wire gives nothing.
+// Returns whether the wire only runs along the direction. Swept along itself, it gives nothing.
 bool Ext::IsAlongDirection(const ZEODomain& wire) const {
   std::optional<ZEOMathPoint2D> place;
   for (const ZEOCell* edge : wire.GetCells(1)) {
@@ -282,7 +282,7 @@ ZEOBody* Ext::PrepareGuide(std::vector<Profile>& profiles) {
   return guide && options.volumeClosure ? CutClosedEdges(*guide) : guide;
 }
 
-// All strips of a volume keep the edges of their wires, and the wires beside a closed edge have two.
+// Cuts closed edges: all strips of a volume keep the edges of their wires, and the wires beside a closed edge have two.
 ZEOBody* Ext::CutClosedEdges(ZEOBody& guide) {
   const ZEOListPtrZEOVertex cuts = ZEOQDPolyMakeVerticesInClosedEdges(guide, _ToolKit, _Made);
   if (cuts.Size() == 0) return &guide;
@@ -292,7 +292,8 @@ ZEOBody* Ext::CutClosedEdges(ZEOBody& guide) {
   return code < 0 ? nullptr : cut;
 }
 
-// At the vertices of the other body that have profiles. A vertex of neither body leaves all as it is.
+// Cuts the guide at the vertices of the other body that have profiles. If a vertex belongs to neither body, the guide
+// stays as it is.
 ZEOBody* Ext::CutGuide(ZEOBody& guide, std::vector<Profile>& profiles) {
   ZEOListPtrZEOVertex cuts, images;
   for (const Profile& profile : profiles) {
@@ -377,7 +378,7 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
 
 namespace {
 
-// Lengths in the size of the replay.
+// Lengths are scaled to the size of the replay.
 void DescribeProfileValues(ZEOQDPolyRecord& record, const char* anglesLabel, const char* lengthsLabel, int count,
                            ZEORawColldouble& angles, ZEORawColldouble& lengths) {
   if (count <= 0) return;
@@ -422,7 +423,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   if (record.Optional("WithGlobalProfile", options.globalProfile, 3)) {
     Profile& profile = *options.globalProfile;
     int count = profile.GetNbStrips();
-    record.Count("NbGlobalProfiles", count, INT_MAX, 3);  // Each list is one field.
+    record.Count("NbGlobalProfiles", count, INT_MAX, 3);  // each list is a single field
     DescribeProfileValues(record, "GlobalAngleValues", "GlobalLengthValues", count, profile.angles, profile.lengths);
     record.Require(profile.IsValid());
   }
@@ -505,7 +506,7 @@ using Oper = ZEOQDPolySweepDraftTopOper;
 
 namespace {
 
-// An angle of more than half a turn is one to the other side.
+// Reduces angles of more than half a turn: they lead to the other side.
 ZEORawColldouble ReduceAngles(ZEORawColldouble angles) {
   const double most = std::numbers::pi + ZEOGetDefaultTolerance().LargeEpsgForAngleTest();
   for (double& angle : angles) {
@@ -604,7 +605,8 @@ HRESULT Oper::GetOutputClosureFacesFromGuideExtremities(ZEOListPtrZEOVertex& ver
   return faces.Locate(nullptr) ? E_FAIL : S_OK;
 }
 
-// The angle between the faces and the plane across the border, as the direction shows it.
+// A deviation is the angle by which the faces lean, in the plane that is perpendicular to the border and contains the
+// direction.
 ZEOBody* Oper::ExtractBoundaryWithAngularDeviationAtVertices(ZEOBody& body, const ZEOMathDirection& direction,
                                                              ZEOSoftwareConfiguration* configuration,
                                                              ZEOListPtrZEOVertex& vertices,
@@ -674,7 +676,7 @@ ZEOPolyhedralSweepDraft* ZEOCreatePolyhedralSweepDraft(ZEOGeoFactory* factory, Z
 
 namespace {
 
-// The first fields of a record, which decide how the operator is made.
+// The first fields of a record, which determine how the operator is created.
 struct ReferenceFields {
   std::optional<ZEOMathPlane> plane;
   ZEOMathDirection direction;

@@ -51,14 +51,14 @@ bool Master::AreLayersValid() const {
   return std::ranges::all_of(sketches, hasAllDots) && std::ranges::all_of(layers, isValid);
 }
 
-// In a sketch, of a dot or a translation of a layer.
+// Returns the position of a dot or a translation of the layer in a sketch.
 ZEOMathPoint2D Master::GetPlace(const Sketch& sketch, const ZEOQDPolySweepLayerProfile& layer, int rank) const {
   const int id = layer.ids[rank];
   const bool isTranslation = rank == 1 || rank == layer.ids.Size();
   return isTranslation ? ZEOMathPoint2D(0, translations[id - 1]) : sketch.dots[id - 1];
 }
 
-// Those at the place from which they are reached, or to which they lead, in every sketch.
+// Removes dots that coincide with the one before or behind them in every sketch.
 void Master::LeaveOutDotsOnTheWay() {
   for (ZEOQDPolySweepLayerProfile& layer : layers) {
     const auto isAt = [&](int rank, int other) {
@@ -79,7 +79,7 @@ struct Use {
   int position, count = 0;
 };
 
-// It lies inside a volume then, or between volumes that overlap.
+// Warns if more than two layers use a point or segment. It then lies inside a volume, or between volumes that overlap.
 void TellOfThirdLayer(const char* what, const Use& use) {
   if (use.count <= 2) return;
   ZEOKVXOutput::GetOut() << " ERROR  in ZEOQDPolySweepLayerProfileMaster::AnalyzeProfilesOnSketch : " << what
@@ -88,7 +88,7 @@ void TellOfThirdLayer(const char* what, const Use& use) {
 
 }  // namespace
 
-// Layers may share points and segments. Translations have negative numbers here.
+// Draws all layers, which may share points and segments. Translations have negative numbers here.
 Master::Drawing Master::DrawLayers(const Sketch& sketch) const {
   Drawing drawing;
   std::map<int, Use> points;

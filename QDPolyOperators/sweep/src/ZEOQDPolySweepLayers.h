@@ -6,45 +6,46 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "sweep/ZEOQDPolySweepProfileMaster.h"
 
-// Dots in the plane across a border: across the reference direction and along it.
+// Points (dots) in the plane across a border. Their coordinates lead across the reference direction and along it.
 struct ZEOQDPolySweepSketch {
-  ZEOListPtrZEOVertex vertices;  // At which it holds; everywhere without any.
+  ZEOListPtrZEOVertex vertices;  // where the sketch holds; everywhere if empty
   ZEOQDPolySweepProfileMaster::Points dots;
 
   ZEOQDPolySweepSketch CreateSketchForVertices(const ZEOListPtrZEOVertex& others) const { return {others, dots}; }
-  // The first one at 0, the second one at 1. None for sketches with different numbers of dots, or without any.
+  // Interpolates between two sketches; `share` is 0 at the first and 1 at the second. Returns nothing if they have
+  // different numbers of dots, or none.
   static std::optional<ZEOQDPolySweepSketch> CreateLinearBlend(const ZEOQDPolySweepSketch& first,
                                                                const ZEOQDPolySweepSketch& second, double share,
                                                                const ZEOListPtrZEOVertex& others);
 };
 
-// One layer around a surface: from a translation of the surface through dots to another translation, all by their
-// numbers from 1.
+// One layer on a surface: the numbers, from 1, of a translation of the surface, of the dots that follow, and of another
+// translation.
 struct ZEOQDPolySweepLayerProfile {
   ZEORawCollint ids;
-  ZEORef<ZEOKVXJournalList> journal;  // Of the caller, for this layer alone; may be null.
+  ZEORef<ZEOKVXJournalList> journal;  // the caller's, for this layer alone; may be null
 };
 
-// Checks the layers of a pad on all its sketches, and finds the steps by which they can be built. The dots that layers
-// use are its nodes.
+// Checks the layers of a pad in all its sketches, and finds the steps by which they can be built. The nodes are the
+// dots that layers use.
 class ZEOQDPolySweepLayerProfileMaster : public ZEOQDPolySweepProfileMaster {
  public:
   using ZEOQDPolySweepProfileMaster::ZEOQDPolySweepProfileMaster;
 
-  // E_FAIL also for layers with numbers of dots or translations that don't exist.
+  // Also returns E_FAIL if a layer names dots or translations that don't exist.
   HRESULT AnalyzeProfiles(ZEOError*& error) override;
 
-  // A part of a layer between two dots; 0 stands for the border, at either end of the layer.
+  // A part of a layer between two dots. 0 stands for the border, at either end of the layer.
   struct Segment {
     int fromDot, toDot;
     std::vector<int> steps;
   };
-  // Of a layer, by its position.
+  // Returns the segments of a layer, given by its position from 0.
   const std::vector<Segment>& GetSegments(std::size_t layer) const { return _Segments[layer]; }
-  // The dot of a node, 0 for the border.
+  // Returns the dot of a node, or 0 for the border.
   int GetNodeID(int node) const override { return node == 0 ? 0 : _DotOf[node - 1]; }
 
-  std::vector<ZEOQDPolySweepSketch> sketches;  // At least one.
+  std::vector<ZEOQDPolySweepSketch> sketches;  // at least one
   std::vector<ZEOQDPolySweepLayerProfile> layers;
   std::vector<double> translations;
 

@@ -127,7 +127,7 @@ double Computer::GetAngle(const ZEOVertex& vertex) const {
   return found == _AngleOf.end() ? _Options.draftAngle : found->second;
 }
 
-// Of the flatter end.
+// Returns the slope at the flatter end.
 Computer::Slope Computer::GetSlope(const ZEOVertex& start, const ZEOVertex& end) const {
   const auto getSlope = [&](double angle) {
     return _IsPerpendicular ? Slope{1, 0} : Slope{std::fabs(std::cos(angle)), std::sin(angle)};
@@ -141,8 +141,8 @@ Computer::Slope Computer::GetSlope(const ZEOVertex& start, const ZEOVertex& end)
   return slope;
 }
 
-// The room that the strip sweeps widens with its height, beside the segment and beyond its ends. The highest point of
-// the target in it must be passed.
+// The space that the strip sweeps widens with its height, beside the segment and beyond its ends. The strip must pass
+// the highest point of the target in this space.
 double Computer::ComputeNeededLength(const ZEOMathPoint& from, const ZEOMathPoint& to, const Slope& slope) const {
   const ZEOMathVector way(to.GetX() - from.GetX(), to.GetY() - from.GetY(), 0);
   const ZEOMathDirection along(way);
@@ -151,7 +151,7 @@ double Computer::ComputeNeededLength(const ZEOMathPoint& from, const ZEOMathPoin
   const ZEOMathPoint origin(from.GetX(), from.GetY(), std::min(from.GetZ(), to.GetZ()));
   const double lean = slope.s / slope.f, margin = _Coarse;
 
-  // Inside where a * u + b * v + c * z + d is not below 0.
+  // Contains the points for which a * u + b * v + c * z + d isn't negative.
   struct HalfSpace {
     double a, b, c, d;
   };
@@ -182,7 +182,7 @@ double Computer::ComputeNeededLength(const ZEOMathPoint& from, const ZEOMathPoin
     return top;
   };
 
-  // The highest parts of the target come first.
+  // The search begins with the highest parts of the target.
   double best = 0;
   const auto bound = [&](const ZEOMathBox& box) {
     ZEOMathPoint low, high;
@@ -204,7 +204,8 @@ Computer::Result& Computer::GetResult(ZEOVertex& vertex) {
   return _Results[found->second];
 }
 
-// Lengths fall by no more than half of the way to the next vertex, and no vertex is a notch between its neighbours.
+// Evens out the lengths: from vertex to vertex, they decrease by at most half the distance, and no vertex is a notch
+// between its neighbours.
 void Computer::SmoothResults() {
   const double stop = _Options.stopLength;
   for (const ZEODomain* domain : _Wire.GetDomains(1)) {
@@ -217,7 +218,7 @@ void Computer::SmoothResults() {
     for (int k = 1; k <= nbEdges; ++k) ways.push_back(wire->GetEdge(k)->GetLength());
     for (int k = 0; k < count; ++k) lengths.push_back(GetResult(*wire->GetVertex(k)).length);
 
-    // From the longest on, each one lifts its neighbours.
+    // Each vertex raises its neighbours. Closed wires need two rounds.
     const auto lift = [&](int from, int to, double way) {
       const double least = lengths[from] - way / 2;
       if (lengths[from] - lengths[to] > way / 2 + stop) lengths[to] = least;

@@ -1,4 +1,4 @@
-// Layers that reach farther than half a hole of the surface leave nothing of it.
+// Fills holes of the surface: layers that reach farther than half a hole leave nothing of it.
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +13,7 @@
 
 using Ext = ZEOQDPolySweepPadPartitionTopExt;
 
-// The surface gets faces there, which count as its own.
+// The surface gets faces in these holes, which count as its own.
 HRESULT Ext::CloseHoles(Pad& pad) {
   const std::optional<double> width = FindWidthOfUprightLayers(pad);
   if (!width || pad.border->GetDomains().Size() == 1) return S_OK;
@@ -39,7 +39,8 @@ HRESULT Ext::CloseHoles(Pad& pad) {
   return FindBorder(pad);
 }
 
-// How far all layers reach out at least, from their lower to their upper surface. None for other layers.
+// Returns how far all layers reach outwards at least, if the walls begin and end level with their surfaces. Returns
+// nothing for other layers.
 std::optional<double> Ext::FindWidthOfUprightLayers(const Pad& pad) const {
   if (!pad.globalSketch || !pad.sketches.empty() || options.layers.empty()) return {};
   const auto& dots = pad.globalSketch->dots;

@@ -23,7 +23,7 @@
 
 using Ext = ZEOQDPolySweepPadPartitionTopExt;
 
-// Percent of the progress, as each step takes its time: the last one checks the result.
+// Percentages of the progress, according to the time that the steps take. The last step checks the result.
 static constexpr double StripsStart = 20, LayersStart = 30, CheckStart = 50;
 
 int Ext::RunOperator() {
@@ -70,13 +70,13 @@ int Ext::RunOperator() {
   return S_OK;
 }
 
-// The bodies of a former run belong to the caller.
+// The bodies of an earlier run belong to the caller.
 void Ext::Clear() {
   ZEOQDPolyOperTopExt::Clear();
   _LayerResults.RemoveAll();
 }
 
-// Their edges lie inside the layers' borders.
+// Removes working wires from the journal: their edges lie inside the borders of the layers.
 void Ext::DeleteWorkingCells(const Pad& pad, ZEOKVXJournalList& journal) {
   for (const Copy& copy : pad.copies) {
     ZEOQDPolyBasicToolKit::DeleteReportingWireCellsFromJournal(*copy.border, journal, 1, 0);
@@ -89,7 +89,7 @@ void Ext::DeleteWorkingCells(const Pad& pad, ZEOKVXJournalList& journal) {
   }
 }
 
-// What a step tells goes to the operator's journal, and to that of each layer.
+// Adds what a step reports to the operator's journal, and to that of each layer.
 void Ext::KeepJournal(const Pad& pad, const ZEOKVXJournalList& journal) {
   InsertJournal(&journal);
   for (const auto& ofLayer : pad.journals) {
@@ -97,7 +97,7 @@ void Ext::KeepJournal(const Pad& pad, const ZEOKVXJournalList& journal) {
   }
 }
 
-// Faces carry the mark of their place in the layer.
+// Created faces get `mark`, which tells their position in the layer.
 void Ext::CopyToLayer(const ZEOKVXJournalList& source, ZEOKVXJournalList* target, int mark) {
   for (const ZEOKVXJournal* item = source.Next(nullptr); target && item; item = source.Next(item)) {
     ZEOListPtrZEOGeometry firsts, lasts;
@@ -142,7 +142,7 @@ HRESULT Ext::PrepareSurface(Pad& pad) {
   const HRESULT code = ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), pad.border,
                                                                       _ProfilePlane.GetNormal(), pad.areaOrientation);
   if (code < 0) return code;
-  // Layers on a tube or a wall along the direction would hold nothing.
+  // Layers on a tube, or on a wall along the direction, would enclose nothing.
   const bool hasArea = pad.areaOrientation == 1 || pad.areaOrientation == -1;
   return hasArea ? CloseHoles(pad) : Fail("QDPolyInPolyProfileParallel_ERR_9224", _Surface.GetCells(2));
 }
@@ -156,7 +156,7 @@ HRESULT Ext::FindBorder(Pad& pad) {
   return S_OK;
 }
 
-// At vertices that lie on its border.
+// Cuts the surface at vertices that lie on its border.
 HRESULT Ext::CutSurface(const ZEOListPtrZEOCell& vertices, Pad& pad) {
   ZEOBody* const body = pad.made.Add(CreateBodyFromListOfCells(vertices));
   if (!body) return S_FALSE;
@@ -181,7 +181,7 @@ HRESULT Ext::CutSurface(const ZEOListPtrZEOCell& vertices, Pad& pad) {
   return S_OK;
 }
 
-// In vertices alone.
+// Returns whether sheets touch in vertices only.
 bool Ext::DoSheetsTouch(const ZEOBody& surface) {
   int nbVertices = 0, nbEdges = 0;
   for (const ZEODomain* sheet : surface.GetDomains()) {
@@ -191,7 +191,7 @@ bool Ext::DoSheetsTouch(const ZEOBody& surface) {
   return nbVertices > surface.GetCells(0).Size() && nbEdges == surface.GetCells(1).Size();
 }
 
-// Layers follow a border by its vertices, so each sheet gets its own ones.
+// Gives each sheet its own vertices, as layers follow a border by its vertices.
 HRESULT Ext::PartSheets(Pad& pad) {
   const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   ZEOBody* const parted = pad.made.Add(_PolyFactory.CreateBody());
@@ -220,7 +220,8 @@ HRESULT Ext::PartSheets(Pad& pad) {
   return S_OK;
 }
 
-// So that all face the way of the first one: the side on which layers go outwards is that of the whole surface.
+// Reverses sheets so that all face the same direction as the first one. The whole surface has only one side on which
+// layers lead outwards.
 void Ext::TurnSheets(Pad& pad) {
   const ZEOListPtrZEODomain sheets = pad.surface->GetDomains(2);
   if (sheets.Size() < 2) return;
@@ -239,7 +240,7 @@ void Ext::TurnSheets(Pad& pad) {
   pad.surface = alike;
 }
 
-// The sheets within these borders.
+// Takes the sheets within these borders as one part of the surface.
 void Ext::TakePart(const Pad& pad, ZEOBody& border, Pad& part) {
   part.border = &border;
   part.surface = pad.surface;
@@ -264,7 +265,7 @@ HRESULT Ext::BuildPart(Pad& part, ZEOListPtrZEOCell& volumes) {
   return isBuilt ? S_OK : E_FAIL;
 }
 
-// Percent, of a place between the first strip and the last layer of a part.
+// Converts a percentage between the first strip and the last layer of one part to that of the whole run.
 static double GetProgress(double percent, double start, double share) {
   return std::lerp(StripsStart, CheckStart, start + share * (percent - StripsStart) / (CheckStart - StripsStart));
 }
@@ -286,7 +287,7 @@ HRESULT Ext::PrepareMaster(const Pad& pad, Master& master) {
   return code < 0 ? Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232") : code;
 }
 
-// One copy for each translation, with the step that leads there from the border.
+// Copies the surface for each translation, and records the step from the border to its copy.
 HRESULT Ext::CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling) {
   for (const double value : options.translations) {
     ZEOTransfoManager copier(value * _ProfilePlane.GetNormal(), &_PolyFactory, 10, GetSoftwareConfiguration());
@@ -316,7 +317,7 @@ HRESULT Ext::CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling) {
 // The wires of the dots
 
 HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling) {
-  // A wire at a node, with what the next steps need to know there.
+  // The wire at a node, with the values that the next steps need there.
   struct Level {
     ZEOBody* wire = nullptr;
     ZEOListPtrZEOVertex directedVertices = {};
@@ -353,7 +354,7 @@ HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCou
     engine.SetWireCoupling(&coupling);
     const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
     if (engine.ComputeStrip(journal.Get(), nullptr) < 0) return TakeFailure(engine);
-    if (engine.GetCouplingRank() == 0) return Fail("QDPolyInOffsetWithoutResult");  // for one of the wires
+    if (engine.GetCouplingRank() == 0) return Fail("QDPolyInOffsetWithoutResult");  // one of the wires has none
     pad.couplingOf.push_back(engine.GetCouplingRank());
     pad.mayTouchItself = pad.mayTouchItself || engine.DoStripsMeetEverywhere();
     KeepJournal(pad, *journal);
@@ -368,7 +369,8 @@ HRESULT Ext::ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCou
   return S_OK;
 }
 
-// From dot to dot, everywhere and at the vertices with sketches. All must lead to one side.
+// Sets the values of a strip from dot to dot, everywhere and at the vertices with sketches. Returns E_FAIL unless all
+// lead to the same side.
 HRESULT Ext::SetStripValues(int from, int to, const Pad& pad, const std::vector<Sketch>& sketches,
                             ZEOQDPolyDraftStripOptions& values) const {
   const short onPositiveSide = GetOuterSide(pad);
@@ -403,8 +405,8 @@ HRESULT Ext::BuildLayers(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupl
   return S_OK;
 }
 
-// Its border: the surface at both translations, and between them the faces along the chain of dots. Oriented normals
-// point into the matter.
+// The border of a layer consists of the surface at both translations, and of the faces along the chain of dots between
+// them. Oriented normals point into the matter.
 HRESULT Ext::BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling,
                         ZEOListPtrZEOCell& volumes) {
   const ZEORawCollint& ids = options.layers[layer].ids;
@@ -459,7 +461,7 @@ HRESULT Ext::BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQD
       continue;
     }
 
-    // The layer beside this one may have made them already, the same way or the other one.
+    // A neighbouring layer may have made these faces already, in the same direction or the opposite one.
     auto ribbon = pad.ribbons.find({from, to});
     int sense = -orientation;
     if (ribbon == pad.ribbons.end()) {
@@ -482,7 +484,7 @@ HRESULT Ext::BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQD
              : S_OK;
 }
 
-// Places right behind a surface where it faces against the way, one for each such face.
+// Finds points right behind a surface where it faces against `way`, one for each such face.
 static std::vector<ZEOMathPoint> FindPlacesBehind(const ZEOBody& surface, int orientation, const ZEOMathVector& way,
                                                   const ZEOTolerance& tolerance) {
   std::vector<ZEOMathPoint> places;
@@ -508,8 +510,8 @@ static std::vector<ZEOMathPoint> FindPlacesBehind(const ZEOBody& surface, int or
   return places;
 }
 
-// Where the surface turns back, its copies may lie on each other. Then no face crosses another one, and yet the layer
-// may have matter on the wrong side.
+// Returns whether the layer has matter on the wrong side. If the surface turns back, its copies may coincide. Then no
+// face crosses another one, and yet the layer may be inside out.
 bool Ext::IsInsideOut(ZEOBody& layer, const ZEOBody& start, int orientation, const ZEOMathVector& way) const {
   const std::vector<ZEOMathPoint> places = FindPlacesBehind(start, orientation, way, _Tolerance);
   if (places.empty() || !_ToolKit.IsSelfIntersecting(layer, 2)) return false;
@@ -520,7 +522,8 @@ bool Ext::IsInsideOut(ZEOBody& layer, const ZEOBody& start, int orientation, con
       places, [&](const ZEOMathPoint& place) { return _ToolKit.IsPolyBodyEnclosingPoint(*image, place) == S_OK; });
 }
 
-// A flat one, within its border: between both the layer would be as thin as nothing.
+// Returns whether a dot lies on the copy of a flat surface, inside its border. Between the two, the layer would have no
+// thickness.
 bool Ext::LiesOnSurface(int dot, int translation, const Pad& pad) const {
   if (dot <= 0) return false;
   const double resolution = _Tolerance.ResolutionForLengthTest(), height = options.translations[translation - 1];
@@ -547,7 +550,7 @@ bool Ext::LiesOnSurface(int dot, int translation, const Pad& pad) const {
   });
 }
 
-// What of the surface lies inside the wires of a dot.
+// Fills the part of the surface that lies inside the wires of a dot.
 HRESULT Ext::FillInnerPart(ZEOBody& wires, std::pair<int, int> ends, Pad& pad) {
   ZEOMathPoint origin;
   static_cast<const ZEOVertex*>(wires.GetCells(0)[1])->GetPoint(origin);
@@ -559,7 +562,7 @@ HRESULT Ext::FillInnerPart(ZEOBody& wires, std::pair<int, int> ends, Pad& pad) {
   if (!fill) return E_FAIL;
   fill->EnableKeepEdges();
   fill->SetPartitionOrientation(1);
-  fill->SetFaceSelectionMode(2);  // faces and holes take turns
+  fill->SetFaceSelectionMode(2);  // faces and holes alternate
   const double progress = GetProgress(LayersStart, pad.progress, pad.shareOfProgress);
   if (RunSubOperator(fill, progress, progress) != S_OK) return E_FAIL;
   Ribbon part{pad.made.Add(fill.TakeResult()), ZEORef(new ZEOKVXJournalList(GetSoftwareConfiguration()))};
@@ -584,7 +587,7 @@ HRESULT Ext::BuildRibbon(const ZEORawCollint& steps, std::pair<int, int> ends, P
   return S_OK;
 }
 
-// One volume for each closed shell of these faces. Null when a shell is open.
+// Builds one volume for each closed shell of these faces. Returns null if a shell is open.
 ZEOBody* Ext::BuildVolumes(const ZEOQDPolyOrientedCells& faces, ZEOListPtrZEOCell& volumes, Pad& pad) {
   ZEOBody* skins = pad.made.Add(_ToolKit.CreateBodyFromListOfCells(faces, nullptr, 0, 0));
   if (!skins) return nullptr;

@@ -11,8 +11,8 @@
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "public/ZEOQDPolySweepPadPartitionTopOper.h"
 
-// The implementation object of ZEOQDPolySweepPadPartitionTopOper: wires lead from the border of the surface to the dots
-// of the sketches, and faces between them are the walls of the layers.
+// The implementation object of ZEOQDPolySweepPadPartitionTopOper. It offsets the border of the surface to the dots of
+// the sketches. The faces between these wires are the walls of the layers.
 class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolySweepPadPartitionTopExt, "PolySweepPadPartition")
   using Sketch = ZEOQDPolySweepSketch;
@@ -41,40 +41,40 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
   const ZEOListPtrZEOBody& GetLayerResults() const { return _LayerResults; }
 
   Options options;
-  ZEOListPtrZEOVertex recordedVertices;  // Of a record, for its local sketches.
+  ZEOListPtrZEOVertex recordedVertices;  // of a record, for its local sketches
 
  private:
   using Master = ZEOQDPolySweepLayerProfileMaster;
 
-  // The surface at one translation value.
+  // The surface, moved by one translation value.
   struct Copy {
     ZEOBody *surface, *border;
-    int coupling;  // The rank of the step from the border to its copy.
+    int coupling;  // rank of the step from the border to its copy
     ZEORef<ZEOKVXJournalList> journal;
     bool isUsed = false;
   };
-  // Faces between two wires, or inside some, which two layers may share.
+  // Faces between two wires, or inside the wires of a dot. Two layers may share them.
   struct Ribbon {
     ZEOBody* body;
     ZEORef<ZEOKVXJournalList> journal;
   };
-  // What a run makes on its way.
+  // The working data of a run, for the whole surface or a part of it.
   struct Pad {
     ZEOQDPolyWorkingObjects made;
     ZEOBody *surface = nullptr, *border = nullptr;
-    ZEOListPtrZEOGeometry cutCells;  // Which the surface has where it was cut, and no layer.
-    short areaOrientation = 2;       // Of the border around the direction.
+    ZEOListPtrZEOGeometry cutCells;  // new cells of the surface that is cut and filled; no layer has them
+    short areaOrientation = 2;       // of the border around the direction
     std::optional<Sketch> globalSketch;
     std::vector<Sketch> sketches;  // at vertices
     std::vector<Copy> copies;
-    std::vector<int> couplingOf;                       // of each step of the master
-    bool mayTouchItself = false;                       // Strips may lie on each other.
+    std::vector<int> couplingOf;                       // by step of the master: its rank in the coupling
+    bool mayTouchItself = false;                       // strips may coincide
     ZEOListPtrZEOBody wires;                           // of the dots
     std::map<std::pair<int, int>, Ribbon> ribbons;     // by the dots at both ends; translations are negative
-    std::map<std::pair<int, int>, Ribbon> innerParts;  // of surfaces, by the same
-    std::vector<ZEORef<ZEOKVXJournalList>> journals;   // Parallel to the layers; null for those without one.
+    std::map<std::pair<int, int>, Ribbon> innerParts;  // parts of surfaces, by translation and dot
+    std::vector<ZEORef<ZEOKVXJournalList>> journals;   // parallel to the layers; null for layers without one
     ZEOListPtrZEOBody layerBodies;
-    double progress = 0, shareOfProgress = 1;  // For the strips and layers of this part of the surface.
+    double progress = 0, shareOfProgress = 1;  // for the strips and layers of this part of the surface
   };
 
   HRESULT PrepareSurface(Pad& pad);
@@ -91,7 +91,7 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
   HRESULT PrepareMaster(const Pad& pad, Master& master);
   HRESULT CopySurface(Pad& pad, ZEOQDPolySweepWireCoupling& coupling);
   HRESULT ComputeStrips(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling);
-  // Of the border, away from the surface.
+  // Returns the side of the border that leads away from the surface.
   static short GetOuterSide(const Pad& pad) { return pad.areaOrientation == 1 ? ZEOSideRight : ZEOSideLeft; }
   HRESULT SetStripValues(int from, int to, const Pad& pad, const std::vector<Sketch>& sketches,
                          ZEOQDPolyDraftStripOptions& values) const;

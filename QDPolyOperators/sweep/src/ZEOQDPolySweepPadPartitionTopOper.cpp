@@ -39,7 +39,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
 
 namespace {
 
-// The first coordinates of all dots, then the second ones.
+// Records the first coordinates of all dots, then the second ones.
 void DescribeDots(ZEOQDPolyRecord& record, const char* firstLabel, const char* secondLabel,
                   ZEOQDPolySweepProfileMaster::Points& dots) {
   for (const int axis : {0, 1}) {

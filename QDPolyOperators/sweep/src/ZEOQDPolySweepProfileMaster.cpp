@@ -42,7 +42,7 @@ ZEOQDPolySweepDraft::ZEOQDPolySweepDraft(double signedAngle, double length, cons
 
 namespace {
 
-// Hears what a polygon has to change so that its bars meet in common ends alone.
+// Records what has to be changed in a polygon so that its bars only meet at common ends.
 class ZEOQDPolySweepProfileObserver2D : public ZEOPolyPolygonObserver2D {
  public:
   HRESULT PrepareToRemoveVertex(ZEOPolyVertex2D*) override { return Note({}); }
@@ -93,7 +93,7 @@ HRESULT Master::CheckDrawing(const Drawing& drawing, const ZEOListPtrZEOVertex& 
   return E_FAIL;
 }
 
-// The left of the wire, in the plane.
+// Finds the direction in the plane that leads to the left of the wire.
 bool Master::FindAcross(ZEOVertex& vertex, ZEOMathDirection& direction) const {
   const auto found = std::ranges::find(_Bisectors, &vertex, &ZEOQDPolyBisectorPlanesEngine::Bisector::vertex);
   if (found != _Bisectors.end() &&
@@ -147,7 +147,7 @@ void Master::AddOffsetCandidates(const std::vector<double>& across) {
   if (isFirst) _Candidates.resize(across.size() + 1);
   if (_Candidates.size() != across.size() + 1) return;
 
-  // Nodes as far out as the one before them stand in one group.
+  // Nodes that are equally far out belong to one group.
   std::vector<double> places{0};
   places.insert(places.end(), across.begin(), across.end());
   std::vector<int> nodes(places.size()), groupOf(places.size());
@@ -162,8 +162,8 @@ void Master::AddOffsetCandidates(const std::vector<double>& across) {
     RefineCandidates(node, places, groupOf, isFirst ? &nodes : nullptr);
 }
 
-// On the way out from the wire to a node, it can be reached from all nodes that are not farther out. What is no way for
-// one profile is none at all.
+// A node can be reached from all nodes that lie on the way from the wire to it, or as far out. Each candidate must suit
+// all profiles.
 void Master::RefineCandidates(int node, const std::vector<double>& across, const std::vector<int>& groupOf,
                               const std::vector<int>* nodes) {
   const auto [low, high] = std::minmax(groupOf[0], groupOf[node]);
@@ -197,7 +197,8 @@ void Master::RefineCandidates(int node, const std::vector<double>& across, const
   }
 }
 
-// A translation if there is one, else the shortest offset; from the latest node among equals.
+// Returns a translation if there is one, otherwise the shortest offset. Of equal ones, the one from the latest node is
+// chosen.
 const Master::Candidate* Master::ChooseCandidate(int node) const {
   const Candidate* best = nullptr;
   for (auto candidate = _Candidates[node].rbegin(); candidate != _Candidates[node].rend(); ++candidate) {
@@ -229,7 +230,7 @@ HRESULT Master::OrderSteps(bool hasSpecifiedLast) {
     }
     next[chosen->from].push_back({chosen->from, node, chosen->type});
   }
-  // Breadth first from the wire; nodes that lead to each other are never reached.
+  // Breadth first from the wire. Nodes that only lead to each other are never reached.
   _Steps = next[0];
   for (std::size_t k = 0; k < _Steps.size(); ++k) {
     const std::vector<Step>& followers = next[_Steps[k].to];
@@ -263,7 +264,7 @@ void Master::TraceSteps(bool hasSpecifiedLast) const {
   }
 }
 
-// Through the last node that is on the way to both. Steps are numbered from the wire outwards.
+// The path leads through the last node that both ends have in common. Steps are numbered from the wire outwards.
 std::vector<int> Master::FindPath(int from, int to) const {
   std::vector<int> undone, done;
   while (from != to) {

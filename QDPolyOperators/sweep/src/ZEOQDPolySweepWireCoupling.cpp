@@ -9,7 +9,7 @@
 
 namespace {
 
-// Points of an edge that face a single one.
+// Returns whether several points of an edge face a single one.
 bool LosesPoints(const ZEOQDPolyCouple& couple) {
   const auto* first = couple[0] ? couple[0]->SafeCastToSetOfEdgePtPositions() : nullptr;
   const auto* last = couple[1] ? couple[1]->SafeCastToSetOfEdgePtPositions() : nullptr;

@@ -21,7 +21,8 @@ bool TakesPart(const ZEODomain& domain, bool alsoOpenOnes) {
   return wire && (wire->IsClosed() || alsoOpenOnes);
 }
 
-// Places are the points of all edges of the wires that take part, one after the other.
+// Finds the points in which wires touch. All points of their edges are numbered one after the other; these numbers are
+// called places.
 class TouchedPlaces {
  public:
   TouchedPlaces(const ZEOBody& body, ZEOQDPolyTouch touch, bool alsoOpenOnes, double resolution);
@@ -31,7 +32,7 @@ class TouchedPlaces {
   const ZEOMathPoint& GetPoint(int place) const { return _points[place]; }
   bool Contains(int place) { return _vertices.contains(_sets.Find(place)); }
   bool AreOne(int place, int other) { return _sets.Find(place) == _sets.Find(other); }
-  // Null until it is set.
+  // The vertex is null until it is set.
   ZEOVertex*& GetVertex(int place) { return _vertices.at(_sets.Find(place)); }
 
  private:
@@ -52,7 +53,7 @@ TouchedPlaces::TouchedPlaces(const ZEOBody& body, ZEOQDPolyTouch touch, bool als
     }
   }
   const int count = static_cast<int>(_points.size());
-  // Near places that follow each other, also over a vertex, don't touch.
+  // Near points that follow each other along a wire, even across a vertex, don't touch.
   ZEODisjointSets runs(count);
   std::unordered_map<const ZEOVertex*, int> placeOf;
   for (const auto& [cell, first] : _firstOf) {
@@ -85,7 +86,7 @@ ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const Z
   ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(body.GetContainer());
   TouchedPlaces touched(body, touch, alsoOpenOnes, factory.GetTolerance().ResolutionForLengthTest());
   if (touched.IsEmpty()) return &body;
-  // An open wire whose ends touch each other would be closed.
+  // If the ends of an open wire touch each other, it would be closed.
   const auto getPlace = [&](ZEOWire& wire, int rank, bool isAtEnd) {
     short orientation = 1;
     const ZEOEdge& edge = *wire.GetEdge(rank, &orientation);
@@ -102,7 +103,7 @@ ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const Z
     if (!vertex) vertex = made.Add(toolKit.BuildPolyVertexInSpace(touched.GetPoint(place)));
     return vertex;
   };
-  // New edges, from one touched place to the next.
+  // Creates new edges, from one touched point to the next.
   const auto divide = [&](ZEOEdge& edge) {
     const int first = touched.GetFirstPlace(edge), last = first + edge.GetPolyPoints().Size() - 1;
     std::vector<ZEOEdge*> parts;
@@ -143,12 +144,15 @@ ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const Z
     }
     ZEOVertex *start = whole.front().GetStart(), *end = whole.back().GetEnd(), *first = nullptr, *last = nullptr;
     const bool isOpen = static_cast<ZEOWire*>(domain)->GetExtremities(first, last) == 2;
-    for (const auto& [former, vertex] : {std::pair(first, start), {last, end}}) {  // which the journal may name
+    // The journal may name the former ends.
+    for (const auto& [former, vertex] : {std::pair(first, start), {last, end}}) {
       if (!isOpen || former == vertex) continue;
       if (journal) journal->ReportCreation({former}, vertex);
       replaced.Append(former);
     }
-    std::vector<Use> way;  // Whatever comes back to a vertex on it is a wire, but for the ends of open ones.
+    // The path since the last closed part. Wherever it returns to one of its own vertices, a closed wire is complete,
+    // except at the ends of open wires.
+    std::vector<Use> way;
     std::unordered_map<const ZEOVertex*, std::size_t> useFrom;
     for (const Use& last : whole) {
       way.push_back(last);

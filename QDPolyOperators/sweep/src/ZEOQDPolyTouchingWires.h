@@ -8,10 +8,10 @@ class ZEOQDPolyBasicToolKit;
 
 enum class ZEOQDPolyTouch { Itself, Others };
 
-// Where a closed wire touches itself in a point, it becomes two. These, and with Others all that touch, have a common
-// vertex there: else no face could lie around both. When the caller wants it, open wires take part, too: from these,
-// closed ones part between the ends. Answers the same body when there is nothing to do; else the journal, if any, is
-// told of the new edges.
+// Splits closed wires in the points where they touch themselves. The parts get a common vertex there, and with `Others`
+// so do all wires that touch: otherwise no face could surround both. With `alsoOpenOnes`, open wires are included, and
+// closed parts between their ends become wires of their own. Returns the same body if there is nothing to do. Otherwise
+// the new edges are reported to the journal, if any.
 ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const ZEOQDPolyBasicToolKit& toolKit,
                                     ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made,
                                     bool alsoOpenOnes = false);

@@ -34,7 +34,7 @@ std::optional<ZEOQDPolyValuesOnWires::Neighbours> ZEOQDPolyValuesOnWires::Find(
   if (before->first == place || (!isClosed && behind == places.end()))
     return Neighbours{before->second, before->second, 0};
 
-  // On a closed wire the first place follows the last one.
+  // On a closed wire, the first position follows the last one.
   if (behind == places.end()) behind = places.begin();
   const auto getWay = [&](double from, double to) { return to > from ? to - from : to - from + layout.GetLength(); };
   if (before == behind) return Neighbours{before->second, before->second, 0};

@@ -42,7 +42,7 @@ bool Builder::EndsElsewhere(const ZEOBody& wire, const ZEOBody& parallel, double
   return !_Outline.EndsBesideWire();
 }
 
-// No for wires in no plane, and for several open ones.
+// Returns false if the wires don't lie in one plane, or if several are open.
 bool Builder::ReadWires(const ZEOBody& body, Wires& wires) {
   const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
   const auto addPlace = [&](const Place& place) {
@@ -80,8 +80,8 @@ bool Builder::ReadWires(const ZEOBody& body, Wires& wires) {
   return !wires.lines.empty();
 }
 
-// Where wires have a vertex in common, the roof may lie in the corners between them. Then one line comes by once
-// for each corner, in place of one for each wire.
+// Reconnects lines at common vertices. The roof may lie in the corners between the wires there. Then one line passes
+// the vertex for each corner, instead of one for each wire.
 void Builder::RunAroundCorners(Wires& wires, bool isRoofOnLeft) {
   struct Pass {
     int place;
@@ -103,7 +103,7 @@ void Builder::RunAroundCorners(Wires& wires, bool isRoofOnLeft) {
   for (const auto& [vertex, passes] : passesAt) {
     for (const Pass& pass : passes) {
       const ZEOMathPoint2D place = _Plane.Project(pass.leaving.point);
-      const auto getTurn = [&](const Pass& next) {  // through the roof
+      const auto getTurn = [&](const Pass& next) {  // angle inside the roof
         const double turn = (next.behind - place).GetAngleTo(pass.before - place);
         const double left = turn > 0 ? turn : turn + 2 * ZEOPI;
         return isRoofOnLeft ? left : 2 * ZEOPI - left;
@@ -117,7 +117,7 @@ void Builder::RunAroundCorners(Wires& wires, bool isRoofOnLeft) {
     for (const int first : line) {
       if (isDone[first]) continue;
       Outline::Line& joined = wires.lines.emplace_back();
-      joined.isClosed = line.isClosed || first != line.front();  // What begins inside a line is a loop.
+      joined.isClosed = line.isClosed || first != line.front();  // a line that begins inside another one is a loop
       for (int place = first; place >= 0 && !isDone[place]; place = _Places[place].next) {
         isDone[place] = 1;
         joined.push_back(place);
@@ -126,12 +126,12 @@ void Builder::RunAroundCorners(Wires& wires, bool isRoofOnLeft) {
   }
 }
 
-// Twice the area over the way from one place to the other, as the origin sees it.
+// Returns twice the signed area of the triangle between the origin and these two points.
 double Builder::GetCross(int from, int to) const {
   return ZEOMathVector2D(_Plane.Project(_Places[from].point)) ^ ZEOMathVector2D(_Plane.Project(_Places[to].point));
 }
 
-// Of what lies between both, positive when it is on the left of the wires.
+// Returns the area between both, positive if it lies to the left of the wires.
 double Builder::GetArea(const Wires& wires, const Wires& parallel) const {
   const double area = wires.area - parallel.area;
   if (wires.isClosed) return area;
@@ -156,7 +156,7 @@ void Builder::SetOutline(const Wires& wires, const Wires& parallel, bool isRound
   }
 }
 
-// No when the second wires are no parallel of the first ones.
+// Returns false if the second wires aren't parallel to the first ones.
 bool Builder::DrawOutline(const Wires& wires, const Wires& parallel) {
   _Outline.PartNearPlaces();
   std::optional<ZEOQDPolyRoofPlan> plan = ZEOQDPolyDrawRoof(_Outline);
@@ -189,13 +189,13 @@ std::vector<Builder::Face> Builder::Build(const Copies& copies, ZEOQDPolyWorking
   return faces;
 }
 
-// Each edge, and each round corner, of the wires has its own face. But edges of both bodies stay whole: where a ridge
-// ends inside one, it lies within a face.
+// Each edge, and each round corner, of the wires has its own face. But edges of both bodies stay whole: if a ridge ends
+// inside an edge, it lies within a face.
 void Builder::FindFaces() {
   const auto& triangles = _Plan.triangles.all;
   const std::vector<const ZEOCell*> cellOf = FindCellsOfSlopes();
   ZEODisjointSets faces(static_cast<int>(triangles.size()));
-  std::vector<int> triangleAt(_Places.size(), -1);  // one at each place inside an edge
+  std::vector<int> triangleAt(_Places.size(), -1);  // for each point inside an edge, one triangle there
   for (int triangle = 0; triangle < std::ssize(triangles); ++triangle) {
     for (int k = 0; k < 3; ++k) {
       const int place = triangles[triangle][k];
@@ -209,7 +209,8 @@ void Builder::FindFaces() {
   for (int triangle = 0; triangle < std::ssize(triangles); ++triangle) _FaceOf.push_back(faces.Find(triangle));
 }
 
-// By their numbers: first those of the bars, then those of the corners.
+// Returns the cell from which each slope rises, by the number of the slope: first those of the bars, then those of the
+// corners.
 std::vector<const ZEOCell*> Builder::FindCellsOfSlopes() const {
   std::vector<const ZEOCell*> cells;
   short orientation = 1;
@@ -224,7 +225,7 @@ std::vector<const ZEOCell*> Builder::FindCellsOfSlopes() const {
   return cells;
 }
 
-// That of a wire which runs along the side; null inside the roof.
+// Returns the edge of a wire that runs along the side, or null inside the roof.
 ZEOEdge* Builder::GetEdge(const Side& side, short& orientation) const {
   const auto& [from, to] = side;
   const bool isAlong = _Places[from].next == to;
@@ -234,7 +235,7 @@ ZEOEdge* Builder::GetEdge(const Side& side, short& orientation) const {
   return place.edge;
 }
 
-// -1 at the border of the roof.
+// Returns -1 at the border of the roof.
 int Builder::GetFaceBeyond(const Side& side) const {
   const int triangle = _Plan.triangles.Find(side[1], side[0]);
   return triangle < 0 ? -1 : _FaceOf[triangle];
@@ -282,7 +283,7 @@ Builder::Face Builder::MakeFace(int face, const std::vector<int>& triangles) {
   return made;
 }
 
-// Around the face, each from the end of an edge on, if there is one.
+// Returns the loops around the face. Each begins at the end of an edge, if there is one.
 std::vector<std::vector<Builder::Side>> Builder::FindLoops(int face, const std::vector<int>& triangles) const {
   std::vector<Side> border;
   for (const int triangle : triangles) {
@@ -291,7 +292,7 @@ std::vector<std::vector<Builder::Side>> Builder::FindLoops(int face, const std::
       if (GetFaceBeyond(side) != face) border.push_back(side);
     }
   }
-  std::ranges::sort(border);  // So loops without ends begin at the same place on both sides.
+  std::ranges::sort(border);  // loops without ends then begin at the same point on both sides
   ZEOMapOfIntIntToInt isDone;
   std::vector<std::vector<Side>> loops;
   for (const Side& first : border) {
@@ -313,7 +314,7 @@ std::vector<std::vector<Builder::Side>> Builder::FindLoops(int face, const std::
   return loops;
 }
 
-// Its edges, with places in place of vertices of the mesh.
+// Returns the edges of the loop, with points of the plan in place of vertices of the mesh.
 std::vector<ZEOQDPolyFaceSide> Builder::MakeLoop(const std::vector<Side>& loop, ZEOListPtrZEOCell& origins) {
   std::vector<ZEOQDPolyFaceSide> sides;
   for (std::size_t first = 0, last; first < loop.size(); first = last) {
@@ -337,7 +338,7 @@ std::vector<ZEOQDPolyFaceSide> Builder::MakeLoop(const std::vector<Side>& loop, 
   return sides;
 }
 
-// Unless the face on the other side has made it.
+// Returns the existing ridge if the face on the other side has already made it.
 ZEOEdge* Builder::MakeRidge(const std::vector<int>& places, short& orientation) {
   if (void* ridge = _RidgeAt.Get(places[0], places[1])) {
     orientation = -1;

@@ -12,23 +12,25 @@
 #include "ZEOQDPolyRoofPlan.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-// Builds the strip between wires and their parallel as a roof. That serves where details of the wires end within the
-// strip, or where it meets itself. The wires of each body lie in a plane across the normal. One of them may be open.
+// Builds the strip between wires and their parallel as a roof. This is needed if details of the wires end within the
+// strip, or if it meets itself. The wires of each body lie in a plane perpendicular to the normal. One of them may be
+// open.
 //
-// All is drawn in the plane: the wires are an outline (ZEOQDPolyRoofOutline), over each of its bars a slope rises, of
-// which the lowest counts everywhere (ZEOQDPolyRoofSlopes), and where two of them cross are the ridges, between which
-// triangles fill the slopes (ZEOQDPolyRoofPlan). Each slope becomes a face.
+// Everything is drawn in the plane. The wires form an outline (ZEOQDPolyRoofOutline). A slope rises over each of its
+// bars, and everywhere the lowest slope counts (ZEOQDPolyRoofSlopes). The ridges lie where two slopes cross, and
+// triangles fill the slopes between them (ZEOQDPolyRoofPlan). Each slope becomes a face.
 class ZEOQDPolyRoofBuilder {
  public:
   ZEOQDPolyRoofBuilder(ZEOGeoPolyFactory& factory, const ZEOQDPolyBasicToolKit& toolKit, const ZEOMathPlane& plane)
       : _Factory(factory), _ToolKit(toolKit), _Plane(plane) {}
 
-  // The first wires may be the parallel of the others. No where there is no such strip, and, unless it always draws,
-  // where faces from each bar to its own parallel make the same.
+  // Draws the roof. With `leadsBack`, the first wires are the parallel of the others. Returns false if there is no such
+  // strip. Unless `alwaysDraws` is set, also returns false if faces from each bar to its own parallel give the same
+  // result.
   bool Draw(const ZEOBody& from, const ZEOBody& to, bool leadsBack, bool isRounded, bool alwaysDraws);
 
-  // Whether a parallel of an open wire ends where no strip between both could: neither beside the first and the last
-  // bar of the wire nor around its ends.
+  // Returns whether the parallel of an open wire ends where no strip between both could: neither beside the first and
+  // the last bar of the wire nor around its ends.
   bool EndsElsewhere(const ZEOBody& wire, const ZEOBody& parallel, double width);
 
   struct Face {
@@ -36,12 +38,12 @@ class ZEOQDPolyRoofBuilder {
     ZEOListPtrZEOCell origins;  // edges of both bodies
   };
   using Copies = std::unordered_map<const ZEOCell*, ZEOEdge*>;
-  // With these copies in place of edges of the bodies. The normals are those of a ribbon from one to the other. What is
-  // new is added to what was made.
+  // Builds the faces, with these copies in place of edges of the bodies. The normals are those of a ribbon from the
+  // first wires to the others. New objects are added to `made`.
   std::vector<Face> Build(const Copies& copies, ZEOQDPolyWorkingObjects& made);
 
-  // After that: the edge between the starts, or between the ends, of open wires, and whether it runs from the first
-  // wire. Null between closed ones.
+  // After `Build`: the edge between the starts, or between the ends, of open wires, and whether it begins at the first
+  // wire (1) or ends there (-1). Null for closed wires.
   struct SideEdge {
     ZEOEdge* edge = nullptr;
     short orientation = 1;
@@ -50,7 +52,7 @@ class ZEOQDPolyRoofBuilder {
 
  private:
   using Outline = ZEOQDPolyRoofOutline;
-  using Side = std::array<int, 2>;  // of a triangle, from place to place: the triangle lies to the left
+  using Side = std::array<int, 2>;  // of a triangle, from point to point; the triangle lies to the left
 
   struct Wires {
     std::vector<Outline::Line> lines;
@@ -79,7 +81,7 @@ class ZEOQDPolyRoofBuilder {
   const ZEOQDPolyBasicToolKit& _ToolKit;
   const ZEOMathPlane _Plane;
 
-  // A place, and how the wire that leads through it goes on there. The further ones of the roof lie on no wire.
+  // A point, and how the wire through it continues there. Points that the roof adds lie on no wire.
   struct Place {
     ZEOMathPoint point;
     ZEOVertex* vertex = nullptr;  // null inside edges
@@ -91,8 +93,8 @@ class ZEOQDPolyRoofBuilder {
   Outline _Outline;
   ZEOQDPolyRoofPlan _Plan;
   std::vector<int> _FaceOf;         // for each triangle
-  ZEOMapOfIntIntToPtr _RidgeAt;     // by its last bar, as the face on the other side begins with it
-  bool _IsUpsideDown = false;       // The strip lies to the right of the first wires.
+  ZEOMapOfIntIntToPtr _RidgeAt;     // by the ridge's last bar, reversed, with which the face on the other side begins
+  bool _IsUpsideDown = false;       // the strip lies to the right of the first wires
   std::array<int, 2> _FirstEnds{};  // of the first wire
   SideEdge _SideEdges[2];
   const Copies* _Copies = nullptr;

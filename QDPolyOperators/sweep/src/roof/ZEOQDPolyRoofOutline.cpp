@@ -16,7 +16,7 @@ namespace {
 
 ZEOMathPoint GetInSpace(const ZEOMathPoint2D& place) { return {place.GetX(), place.GetY(), 0}; }
 
-// Bars of lines, and where they lie.
+// The bars of lines, with a tree for searching them.
 struct Bars {
   struct Bar {
     ZEOMathPoint from, to;
@@ -46,10 +46,10 @@ bool Outline::IsBarBesideBar() const {
   return std::ranges::equal(wires, parallel, isBeside);
 }
 
-// One with fewer bars and one with more, which lies to its left (1) or right (-1).
+// Compares a line with one that has at least as many bars and lies to its left (1) or right (-1).
 bool Outline::IsBarBesideBar(const Line& line, const Line& other, int side) const {
   const int count = CountBars(line), countOther = CountBars(other);
-  // How far beside a bar one of the other line runs along with it; infinite when it doesn't.
+  // Returns the distance between a bar and one of the other line that runs beside it, or infinity if it doesn't.
   const auto getDistance = [&](int bar, int beside) {
     const ZEOMathPoint2D &from = places[line[bar]], &to = places[GetNext(line, bar)], &start = places[other[beside]],
                          &end = places[GetNext(other, beside)];
@@ -80,7 +80,7 @@ bool Outline::IsBarBesideBar(const Line& line, const Line& other, int side) cons
 }
 
 bool Outline::FindWidth() {
-  // Between its ends, an open parallel may come nearer to the wire from behind.
+  // Open lines are measured at their ends. In between, the parallel may come nearer to the wire from behind.
   if (!wires[0].isClosed) {
     width = GetDistanceAtEnd(false);
     if (std::fabs(GetDistanceAtEnd(true) - width) < GetMargin() / 2) return width > resolution;
@@ -105,7 +105,7 @@ bool Outline::FindWidth() {
 }
 
 bool Outline::EndsBesideWire() const {
-  // Farther along the bar there would be much between both ends that belongs to no strip.
+  // If the parallel ended farther along the bar, much of the space between both ends would belong to no strip.
   const auto isBeside = [this](bool isLast) {
     const int end = isLast ? wires[0].back() : wires[0].front(),
               ofParallel = isLast ? parallel[0].back() : parallel[0].front();
@@ -115,8 +115,9 @@ bool Outline::EndsBesideWire() const {
   return wires[0].isClosed || (isBeside(false) && isBeside(true));
 }
 
-// Of an open parallel from the last bar of the wire, or from the first one, and from the end itself beyond it. Infinite
-// where it ends behind the other end of that bar, as the roof doesn't rise evenly towards it then.
+// Returns the distance from an end of an open parallel to the last bar of the wire, or to the first one, and beyond the
+// bar to the wire's end itself. Infinite if the parallel ends behind the other end of that bar, as the roof then
+// doesn't rise evenly towards it.
 double Outline::GetDistanceAtEnd(bool isLast) const {
   const Line &wire = wires[0], &other = parallel[0];
   const ZEOMathPoint2D& end = places[isLast ? wire.back() : wire.front()];
@@ -127,7 +128,7 @@ double Outline::GetDistanceAtEnd(bool isLast) const {
   return along < 0 ? way.Norm() : std::fabs(way ^ bar) / length;
 }
 
-// The roof lies to that side of the lines: 1 left, -1 right.
+// Moves touching points apart. The roof lies on this side of the lines: 1 left, -1 right.
 void Outline::PartTouchingPlaces(const std::vector<Line>& lines, int side) {
   ZEOPointGrid<ZEOMathPoint2D, int> grid(resolution);
   std::set<int> touching;
@@ -147,7 +148,7 @@ void Outline::PartTouchingPlaces(const std::vector<Line>& lines, int side) {
       const ZEOMathPoint2D& place = before[line[k]];
       const ZEOMathDirection2D toLast(before[line[(k + count - 1) % count]] - place),
           toNext(before[line[(k + 1) % count]] - place);
-      // Or a straight line, where only the other side has a corner.
+      // A straight line counts, too: there only the other side has a corner.
       const bool isCornerOfRoof = side * (toLast ^ toNext) < 1e-3;
       if (!isCornerOfRoof || (!touching.contains(line[k]) && !besideBars.contains(line[k]))) continue;
       const ZEOMathDirection2D along(ZEOMathVector2D(toNext) - ZEOMathVector2D(toLast));
@@ -156,7 +157,7 @@ void Outline::PartTouchingPlaces(const std::vector<Line>& lines, int side) {
   }
 }
 
-// Those that would become one with a bar elsewhere on the lines. Only they draw back.
+// Finds points that would be merged with a bar elsewhere on the lines. Only the points are moved.
 std::set<int> Outline::FindPlacesBesideBars(const std::vector<Line>& lines) const {
   const Bars bars(*this, lines);
   std::set<int> found;
@@ -165,7 +166,7 @@ std::set<int> Outline::FindPlacesBesideBars(const std::vector<Line>& lines) cons
     const int count = CountBars(line);
     for (int k = 0; k < std::ssize(line); ++k) {
       const ZEOMathPoint place = GetInSpace(places[line[k]]);
-      const auto isBesideIt = [&](int bar) {  // or behind a neighbour
+      const auto isBesideIt = [&](int bar) {  // or next to a neighbour
         const int steps = std::abs(bar - firstBar - k);
         return bar >= firstBar && bar < firstBar + count && (steps < 3 || steps > count - 3);
       };
@@ -231,8 +232,8 @@ bool Outline::IsRoof() const {
          !DoAllBarsArrive(parallel, wires, -1);
 }
 
-// The bars of the others that belong to a bar run nearly as it does. Bars in line count as one: those beside a corner
-// may end in its parallel.
+// Returns whether each bar has a bar or a point of the other lines at its own offset. These bars run in nearly the same
+// direction. Bars in line count as one: those beside a corner may end in its parallel.
 bool Outline::DoAllBarsArrive(const std::vector<Line>& lines, const std::vector<Line>& toLines, int side) const {
   constexpr double LeastCosine = 0.866;
   const Bars others(*this, toLines);
@@ -268,7 +269,7 @@ bool Outline::DoAllBarsArrive(const std::vector<Line>& lines, const std::vector<
                                      hasPoint || Distance::SqDistanceMin_PointSegment(from, start, end, 0) < square;
                                }
                              });
-      // Inside an edge nothing tells to which point a bar leads.
+      // Inside an edge, nothing determines to which point a bar leads.
       const bool isInEdge = side == 1 && !(isVertex[line[k % size]] && isVertex[line[last % size]]);
       if (!hasBar && (!hasPoint || isInEdge)) return false;
     }

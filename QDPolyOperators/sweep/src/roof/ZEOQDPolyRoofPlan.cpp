@@ -22,7 +22,7 @@ using Slopes = ZEOQDPolyRoofSlopes;
 using Slope = Slopes::Slope;
 using Triangles = ZEOQDPolyRoofTriangles;
 
-// A strip that is cut along bars. Each triangle knows the slope above it.
+// A strip that is divided along bars. Each triangle has the slope above it.
 struct Sketch {
   ZEOPolyOutline2D outline;
   Triangles triangles;
@@ -35,7 +35,8 @@ struct Sketch {
   bool Fill(const Slopes& slopes);
 };
 
-// What hangs together between bars lies on the slope above its largest triangle. No when there is none.
+// Triangulates the outline. Triangles that are connected between bars get the slope above the largest of them. Returns
+// false if there is none.
 bool Sketch::Fill(const Slopes& slopes) {
   if (!ZEOPolyTriangulateOutline(outline, triangles.all)) return false;
   const int count = static_cast<int>(triangles.all.size());
@@ -63,7 +64,7 @@ bool Sketch::Fill(const Slopes& slopes) {
   for (int triangle = 0; triangle < count; ++triangle) {
     const int part = parts.Find(triangle);
     if (part == triangle) {
-      // Not at the middle, where the ends of other slopes often run through regular outlines.
+      // The test point isn't the centroid: in regular outlines, the ends of other slopes often run through that.
       const auto& [a, b, c] = triangles.all[largest[part]];
       slopeOf[part] =
           slopes.FindLowest(0.4142 * outline.places[a] + 0.3178 * outline.places[b] + 0.268 * outline.places[c]);
@@ -74,7 +75,7 @@ bool Sketch::Fill(const Slopes& slopes) {
   return true;
 }
 
-// The outline, and lines that are cut where they meet anything. No when the wires cross.
+// Combines the outline with the lines, and splits all bars where they meet. Returns false if the wires cross.
 bool Arrange(const Outline& outline, const std::vector<Slopes::Line>& lines, ZEOPolyOutline2D& arranged) {
   ZEOPolyPolygon2D polygon;
   std::vector<ZEOPolyVertex2D*> vertices;
@@ -119,10 +120,11 @@ bool Arrange(const Outline& outline, const std::vector<Slopes::Line>& lines, ZEO
   return true;
 }
 
-// The ridges that begin at each place.
+// By point: the other ends of the ridges that begin there.
 using Ridges = std::vector<std::set<int>>;
 
-// Where a ridge comes to the wires or to the parallel between two of their places: the nearer one of these.
+// Finds the points in which ridges reach the wires or the parallel between two of their points, and returns the nearer
+// one of these.
 ZEOMapOfIntToInt FindPlacesBeside(const Outline& outline, const Sketch& sketch) {
   const std::vector<ZEOMathPoint2D>& places = sketch.outline.places;
   const int nbOwn = static_cast<int>(outline.places.size());
@@ -141,15 +143,15 @@ ZEOMapOfIntToInt FindPlacesBeside(const Outline& outline, const Sketch& sketch) 
   return nearest;
 }
 
-// Tips of the outline may be so narrow that their bars have become one, up to where these part. All places there count
-// as the outermost one, which isn't on the border any more.
+// Finds tips of the outline that are so narrow that their bars were merged, up to where these diverge. All points there
+// count as the outermost one, which isn't on the border any more.
 ZEOMapOfIntToInt FindTips(const Outline& outline, const Sketch& sketch) {
   const std::vector<ZEOMathPoint2D>& places = sketch.outline.places;
   std::vector<char> isOnBorder(places.size());
   for (const auto& [from, to, isBorder] : sketch.outline.bars) {
     if (sketch.triangles.Find(to, from) < 0) isOnBorder[from] = isOnBorder[to] = 1;
   }
-  std::vector<std::vector<int>> next;  // along the bars, when there is a tip
+  std::vector<std::vector<int>> next;  // along the bars; filled once there is a tip
   ZEOMapOfIntToInt tipOf;
   const auto addTip = [&](int tip, int before, int behind) {
     if (next.empty()) {
@@ -185,8 +187,9 @@ ZEOMapOfIntToInt FindTips(const Outline& outline, const Sketch& sketch) {
   return tipOf;
 }
 
-// Bars of the arranged strip between different slopes. Those of curves end in places of the outline, and take along
-// what comes to it nearer to these places: they would cross it. Others that come to it between places end just before.
+// Returns the ridges: the bars of the divided strip between different slopes. Ridges of curves are moved to points of
+// the outline. Other ridges that reach the outline even nearer to such a point are moved with them, as they would cross
+// them. All others that reach it between points end just before.
 Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) {
   std::vector<ZEOMathPoint2D>& places = sketch.outline.places;
   const int nbOwn = static_cast<int>(outline.places.size());
@@ -209,7 +212,9 @@ Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) 
       if (!slopes.AreOne(left, right)) visit(from, to, left, right);
     }
   };
-  std::vector<double> reach(nbOwn, outline.GetMargin());  // around places, of what ends in them
+  std::vector<double> reach(nbOwn,
+                            // By point of the outline: ridges of curves that come at least this near end in it.
+                            outline.GetMargin());
   forEachRidge([&](int from, int to, const Slope& left, const Slope& right) {
     if (left.curve != right.curve) return;
     for (const int place : {from, to}) {
@@ -223,7 +228,8 @@ Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) 
     if (tipOf.Locate(place, beside) || !placeBeside.Locate(place, beside)) return beside;
     return places[place].DistanceTo(places[beside]) <= reach[beside] ? beside : place;
   };
-  // Lines that are no ridges cut others, which go straight on there. -1 where they don't.
+  // Lines that aren't ridges split ridges, which continue straight on there. Returns the next point of such a ridge, or
+  // -1 if it doesn't continue.
   Ridges cut(places.size());
   forEachRidge([&](int from, int to, const Slope&, const Slope&) { cut[from].insert(to); });
   const auto getNext = [&](int from, int place) {
@@ -239,7 +245,7 @@ Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) 
       before = std::exchange(to, next);
     }
     const int first = getEnd(from), last = getEnd(to);
-    // Between places of the outline only what was there, or what ends a curve.
+    // Between points of the outline, only bars that weren't changed are kept, and those that end a curve.
     const bool isKept = first >= nbOwn || last >= nbOwn || (first == from && last == to) ||
                         (left.curve != right.curve && isOfWires[first] != isOfWires[last]);
     if (first != last && isKept && !isBorderBar.Contains(first, last)) ridges[first].insert(last);
@@ -254,7 +260,7 @@ Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) 
   return ridges;
 }
 
-// Slopes of curves and arcs end near each other. Places of theirs that come too near become one.
+// Merges points that are too near each other, where slopes of curves and arcs end.
 void RemoveShortRidges(const Outline& outline, const std::vector<ZEOMathPoint2D>& places, Ridges& ridges) {
   std::vector<int> open;
   for (int place = static_cast<int>(outline.places.size()); place < std::ssize(places); ++place) open.push_back(place);
@@ -276,7 +282,7 @@ void RemoveShortRidges(const Outline& outline, const std::vector<ZEOMathPoint2D>
   }
 }
 
-// Where ridges go nearly straight on, in height, too.
+// Removes points where ridges continue nearly straight, also in height.
 void RemoveStraightPlaces(const Outline& outline, const std::vector<ZEOMathPoint2D>& places, const Slopes& slopes,
                           Ridges& ridges) {
   const auto getPoint = [&](int place) {
@@ -298,7 +304,7 @@ void RemoveStraightPlaces(const Outline& outline, const std::vector<ZEOMathPoint
   }
 }
 
-// The outline as it was, and the ridges.
+// Returns the original outline together with the ridges.
 ZEOPolyOutline2D DrawRidges(const Outline& outline, const std::vector<ZEOMathPoint2D>& places, const Ridges& ridges) {
   ZEOPolyOutline2D drawn{outline.places, {}};
   for (const auto& [from, to] : outline.GetBorder()) drawn.bars.push_back({from, to, true});
@@ -313,10 +319,10 @@ ZEOPolyOutline2D DrawRidges(const Outline& outline, const std::vector<ZEOMathPoi
   return drawn;
 }
 
-// Triangles with all corners on the wires, or on the parallel, would lie on what ends there. And where ridges go on
-// nearly straight, the thin ones beside them leave others too near to what lies behind. So both are divided the other
-// way where another triangle lies behind one of their sides. So are those over a round corner, until all begin there:
-// it rises straight from its place.
+// Flips the common side of two triangles where the roof would be bad otherwise:
+// - Triangles with all corners on the wires, or all on the parallel, would coincide with what ends there.
+// - Thin triangles beside ridges that continue nearly straight leave others too near to what lies behind them.
+// - Over a round corner, all triangles have to begin at its point, as the slope rises straight from there.
 void TurnBadTriangles(const Outline& outline, Plan& plan) {
   const std::vector<ZEOMathPoint2D>& places = plan.places;
   Triangles& triangles = plan.triangles;
@@ -339,7 +345,7 @@ void TurnBadTriangles(const Outline& outline, Plan& plan) {
         std::max({places[a].DistanceTo(places[b]), places[b].DistanceTo(places[c]), places[c].DistanceTo(places[a])});
     return std::fabs((places[b] - places[a]) ^ (places[c] - places[a])) / longest;
   };
-  int nbPlaces = 0;  // of the wires: slopes with higher numbers belong to corners
+  int nbPlaces = 0;  // number of points of the wires; slopes with higher numbers belong to corners
   for (const Outline::Line& wire : outline.wires) nbPlaces += static_cast<int>(wire.size());
   std::vector<int> open;
   for (int triangle = 0; triangle < std::ssize(triangles.all); ++triangle) {
@@ -375,8 +381,8 @@ void TurnBadTriangles(const Outline& outline, Plan& plan) {
   }
 }
 
-// The height of the slopes on the parallel: that of straight bars, as arcs and curves are not exact. 0 when it isn't
-// that of the wires.
+// Returns the height of the slopes at the parallel, measured at straight bars, as arcs and curves aren't exact. Returns
+// 0 if the lines aren't parallel to the wires.
 double FindHeight(const Outline& outline, const Slopes& slopes) {
   double least = HUGE_VAL, most = 0, low = HUGE_VAL, high = 0;  // of all bars, and of straight ones
   for (const Outline::Line& line : outline.parallel) {
@@ -395,7 +401,7 @@ double FindHeight(const Outline& outline, const Slopes& slopes) {
       }
     }
   }
-  // The width is that at arcs, if there are any.
+  // `outline.width` is the distance at arcs, if there are any.
   const double usual = high > 0 ? high : std::midpoint(least, most);
   if (most - usual > outline.GetMargin() || std::fabs(least - outline.width) > outline.GetMargin()) return 0;
   if (high == 0) return most;

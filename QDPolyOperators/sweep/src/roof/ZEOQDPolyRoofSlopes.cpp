@@ -13,9 +13,10 @@ using Polygon = Slopes::Polygon;
 
 namespace {
 
-constexpr double MostFlatTurn = 0.025;  // As far as a curve turns by this, its slopes need no ridges between them.
+// Turn of a curve, in radians, up to which its slopes need no ridges between them.
+constexpr double MostFlatTurn = 0.025;
 
-// The part of a convex polygon where a linear function is not negative.
+// Clips a convex polygon to the part where a linear function isn't negative.
 template <class Function>
 void Clip(const Polygon& polygon, Function&& getValue, Polygon& clipped) {
   clipped.clear();
@@ -33,25 +34,25 @@ ZEOMathBox GetBox(const Polygon& polygon) {
   return box;
 }
 
-// Up to half a turn, which counts as one to the right.
+// Returns the turn to the right, up to half a turn. A half turn always counts as one to the right.
 double GetTurnToRight(const ZEOMathVector2D& from, const ZEOMathVector2D& to) {
   const double turn = from.GetAngleTo(to);
   return std::fabs(turn) > ZEOPI - 1e-6 ? ZEOPI : -turn;
 }
 
-// How far a place lies inside a side of a polygon.
+// Returns a function that computes how far a point lies inside a side of a polygon.
 auto GetInside(const Polygon& polygon, std::size_t side) {
   const ZEOMathPoint2D start = polygon[side];
   return [start, along = ZEOMathVector2D(ZEOMathDirection2D(polygon[(side + 1) % polygon.size()] - start))](
              const ZEOMathPoint2D& place) { return along ^ (place - start); };
 }
 
-// The ranks of the places by which a line is drawn well enough: vertices, and what curves need.
+// Returns the ranks of the points that are needed to draw a line well enough: vertices, and some points of curves.
 std::vector<int> FindMainPlaces(const ZEOQDPolyRoofOutline& outline, const ZEOQDPolyRoofOutline::Line& line) {
   const double tolerance = 2 * outline.resolution;
   std::vector<int> ranks{0};
-  ZEOMathVector2D first;       // the way on from the last of them
-  double least = 0, most = 0;  // turns against it that pass near all places since
+  ZEOMathVector2D first;       // direction from the last of these points to the next
+  double least = 0, most = 0;  // range of turns against it that pass near all points since
   const auto add = [&](int rank) {
     ranks.push_back(rank);
     first = {};
@@ -82,7 +83,7 @@ bool Contains(const Polygon& polygon, const ZEOMathPoint2D& place) {
   return true;
 }
 
-// Convex ones that a side of either keeps apart.
+// Returns whether a side of one of these convex polygons separates them.
 bool AreApart(const Polygon& first, const Polygon& second) {
   const auto isBeyondSide = [](const Polygon& polygon, const Polygon& other) {
     for (std::size_t side = 0; side < polygon.size(); ++side) {
@@ -119,16 +120,16 @@ Slopes::ZEOQDPolyRoofSlopes(const Outline& outline)
   _Order = _Boxes.Build(boxes);
 }
 
-// A main place of a line, where its bars turn. Where moved bars draw apart, they go on until they meet, or an arc lies
-// between them.
+// A main point of a line, where its bars turn. If the moved bars diverge, they are extended until they meet, or an arc
+// lies between them.
 struct Slopes::Bend {
-  int number, rank;  // of the place: its own one, and that in the line
+  int number, rank;  // number of the point, and its position in the line
   ZEOMathPoint2D place;
-  ZEOMathVector2D way{};  // to the next place
+  ZEOMathVector2D way{};  // to the next point
   double turn = 0;        // to the right
   bool isCorner = false;
   bool hasArc = false;
-  double extension = 0;  // how far the moved bars go on
+  double extension = 0;  // by how much the moved bars are extended
 };
 
 std::vector<Slopes::Bend> Slopes::FindBends(const Outline& outline, const Outline::Line& line) const {
@@ -154,10 +155,10 @@ std::vector<Slopes::Bend> Slopes::FindBends(const Outline& outline, const Outlin
 void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firstNumber) {
   const std::vector<Bend> bends = FindBends(outline, line);
   const std::size_t count = bends.size();
-  const Bend* curve = &bends.back();  // where it begins
+  const Bend* curve = &bends.back();  // where the current curve begins
   while (curve != &bends.front() && !curve->isCorner) --curve;
   int stretch = GetNewStretch();
-  double turned = 0;  // on it
+  double turned = 0;  // since the stretch began
   for (std::size_t k = 0; k < count - (line.isClosed ? 0 : 1); ++k) {
     const Bend &bend = bends[k], &next = bends[(k + 1) % count];
     if (bend.isCorner) curve = &bend;
@@ -191,8 +192,8 @@ void Slopes::AddLine(const Outline& outline, const Outline::Line& line, int firs
   AddEnds(outline, line);
 }
 
-// Where an open wire runs into its own strip, the parallel ends elsewhere than straight beside it. Then the strip
-// reaches around the wire's end, and may lie on the other side of its last bar, too.
+// Adds slopes around the ends of an open wire. If the wire runs into its own strip, the parallel doesn't end straight
+// beside it. The strip then reaches around the end of the wire, and may also lie on the other side of its last bar.
 void Slopes::AddEnds(const Outline& outline, const Outline::Line& line) {
   const Outline::Line& parallel = outline.parallel[0];
   for (const bool isStart : {true, false}) {
@@ -200,7 +201,7 @@ void Slopes::AddEnds(const Outline& outline, const Outline::Line& line) {
     const ZEOMathPoint2D &end = outline.places[number], &inner = outline.places[next];
     const ZEOMathVector2D way = ZEOMathDirection2D(inner - end), normal = (isStart ? way : -way).GetLeftNormal();
     ZEOMathVector2D side =
-        ZEOMathDirection2D(outline.places[isStart ? parallel.front() : parallel.back()] - end);  // of the strip
+        ZEOMathDirection2D(outline.places[isStart ? parallel.front() : parallel.back()] - end);  // of the strip's end
     const int ofEnd = -1 - number;
     if (side * way > 1e-6 && side * normal < 0) {
       side = -normal;
@@ -213,7 +214,7 @@ void Slopes::AddEnds(const Outline& outline, const Outline::Line& line) {
   }
 }
 
-// The cone of an arc, as flat sides.
+// Approximates the cone of an arc by flat sides.
 void Slopes::AddCorner(const ZEOMathPoint2D& place, const ZEOMathVector2D& normal, double turn, int number, int curve) {
   const double gap = std::min(_Margin, _Width) / 2;
   const int nbSides = static_cast<int>(std::ceil(turn / (2 * std::acos(1 - gap / _Width))));
@@ -267,7 +268,7 @@ bool Slopes::AreOne(const Slope& first, const Slope& second) const {
 // ---------------------------------------------------------------------------------------------------------------------
 // The roof
 
-// Along curves the slopes may leave narrow gaps.
+// Slopes may leave narrow gaps along curves: then a wider margin applies.
 const Slope* Slopes::FindLowest(const ZEOMathPoint2D& place) const {
   const Slope* lowest = FindLowest(place, _Resolution / 10);
   return lowest ? lowest : FindLowest(place, _Margin);
@@ -291,13 +292,13 @@ const Slope* Slopes::FindLowest(const ZEOMathPoint2D& place, double margin) cons
   return lowest;
 }
 
-// How much lower the other one is. Of two that are equally high the first one counts.
+// Returns how much lower the other slope is. If both are equally high, the one with the smaller number counts as lower.
 double Slopes::GetDepth(const Slope& slope, const Slope& other, const ZEOMathPoint2D& place) const {
   const double least = (other.number < slope.number ? 1e-9 : -1e-9) * _Width;
   return slope.GetHeight(place) - other.GetHeight(place) + least;
 }
 
-// Where the other one is lower.
+// Finds the part of a slope where the other one is lower.
 void Slopes::FindLowerPart(const Slope& slope, const Slope& other, Polygon& part, Polygon& clipped) const {
   Clip(
       slope.area, [&](const ZEOMathPoint2D& place) { return GetDepth(slope, other, place); }, part);
@@ -308,7 +309,7 @@ void Slopes::FindLowerPart(const Slope& slope, const Slope& other, Polygon& part
   RemoveShortSides(part);
 }
 
-// Where three lines meet in a point, what is cut along them may get sides there that lead anywhere.
+// Where three lines meet in a point, clipping may leave very short sides there, in any direction.
 void Slopes::RemoveShortSides(Polygon& polygon) const {
   const double least = _Resolution / 1000;
   std::size_t count = 0;
@@ -318,7 +319,7 @@ void Slopes::RemoveShortSides(Polygon& polygon) const {
   polygon.resize(count);
 }
 
-// What is left of a slope when lower ones are taken away: convex pieces.
+// The part of a slope that is left when lower ones are taken away, as convex pieces.
 class Slopes::Remainder {
  public:
   explicit Remainder(const Slopes& slopes)
@@ -353,7 +354,7 @@ class Slopes::Remainder {
         piece, [&](const ZEOMathPoint2D& place) { return _Slopes.GetDepth(*_Slope, other, place) < 0; });
   }
 
-  // What lies outside a side of the part is left, and the rest goes on to the next side.
+  // Keeps what lies outside a side of the part, and continues with the rest at the next side.
   void CutOutPart(Polygon& piece) {
     if (AreApart(piece, _Part)) {
       _Left.push_back(std::move(piece));
@@ -378,12 +379,12 @@ class Slopes::Remainder {
   Polygon _Part, _Clipped;
 };
 
-// Around what is left of each slope when all lower ones are taken away.
+// Returns the borders of what is left of each slope when all lower ones are taken away.
 std::vector<Slopes::Line> Slopes::FindLines() const {
   constexpr int Many = 256;
   const int count = static_cast<int>(_Slopes.size());
   std::vector<Line> lines;
-  Remainder remainder(*this);  // Its memory serves for all.
+  Remainder remainder(*this);  // reused, as it keeps its memory
   for (int number = 0; number < count; ++number) {
     if (number % Many == Many - 1) ZEOBarOfRun::Ask();
     remainder.Begin(_Slopes[number]);
@@ -402,9 +403,9 @@ std::vector<Slopes::Line> Slopes::FindLines() const {
   return lines;
 }
 
-// But not the foot of the slope, nor what lies behind the parallel, nor sides between two pieces. Each line is the side
-// of two slopes, which run against each other: one of them counts. Which one is told by a direction that hardly any
-// line has across it.
+// Adds the sides of the pieces, except the foot of the slope, what lies behind the parallel, and sides between two
+// pieces. Each line is a side of two slopes, which run in opposite directions. Only one of them is added, chosen by a
+// direction to which hardly any line is perpendicular.
 void Slopes::AddSides(const Slope& slope, const std::vector<Polygon>& pieces, std::vector<Line>& lines) const {
   const double foot = 1e-6 * _Width, hair = _Resolution / 100;
   for (const Polygon& piece : pieces) {

@@ -7,8 +7,8 @@
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOQDPolyRoofOutline.h"
 
-// The planes over the bars of an outline. Each one covers what its bar passes over while it moves to its left, and its
-// height is the way of the bar until then. The roof is the lowest one everywhere.
+// The planes over the bars of an outline. Each one covers the area that its bar sweeps when it is moved to its left.
+// The height is the distance by which the bar has been moved. The roof is the lowest plane everywhere.
 class ZEOQDPolyRoofSlopes {
  public:
   using Polygon = std::vector<ZEOMathPoint2D>;  // convex, counter-clockwise
@@ -18,29 +18,29 @@ class ZEOQDPolyRoofSlopes {
     Polygon area;
     ZEOMathPoint2D foot;
     ZEOMathVector2D rise;
-    // Of the place where the bar begins, counted through all wires. What rises from a round corner is counted on behind
-    // these, by the number of its place.
+    // The number of the point where the bar begins, counted through all wires. Slopes of round corners follow with
+    // higher numbers, in the order of the corners' points.
     int number;
-    int curve;      // common to the slopes of an edge as far as it has no corners
-    int stretch;    // common to those of a curve as far as it turns little
-    bool isCurved;  // Others belong to this curve, or the slope to an arc.
+    int curve;      // common to the slopes of an edge between its corners
+    int stretch;    // common to the slopes of a curve as long as it turns little
+    bool isCurved;  // the curve has several slopes, or the slope belongs to an arc
 
     double GetHeight(const ZEOMathPoint2D& place) const { return (place - foot) * rise; }
   };
 
   explicit ZEOQDPolyRoofSlopes(const Outline& outline);
 
-  // Null where there is none.
+  // Returns null if no slope covers the point.
   const Slope* FindLowest(const ZEOMathPoint2D& place) const;
 
-  // Lines that hold all ridges, and others. They end a little behind the parallel.
+  // Lines that include all ridges. They end a little behind the parallel.
   struct Line {
     ZEOMathPoint2D from, to;
   };
   std::vector<Line> FindLines() const;
 
-  // No ridge is between them: they belong to one stretch of a curve, or lie in one plane. But of bars that follow
-  // each other in a line each has its own one, when the parallel has two bars there, too.
+  // Returns whether there is no ridge between two slopes: they belong to one stretch of a curve, or lie in one plane.
+  // But bars that follow each other in a line have separate slopes if the parallel has two bars there, too.
   bool AreOne(const Slope& first, const Slope& second) const;
 
  private:
@@ -59,9 +59,9 @@ class ZEOQDPolyRoofSlopes {
   void AddSides(const Slope& slope, const std::vector<Polygon>& pieces, std::vector<Line>& lines) const;
 
   const double _Width, _Margin, _Resolution;
-  const double _Reach;  // More than the width: so the parallel ends no slope.
+  const double _Reach;  // more than the width, so that the slopes don't end at the parallel
   std::vector<Slope> _Slopes;
   std::set<std::pair<int, int>> _NeighboursInLine;
   ZEOBoxTree _Boxes;
-  std::vector<int> _Order;  // the slopes at the places of the tree
+  std::vector<int> _Order;  // by position in the tree: the slope
 };
