@@ -8,33 +8,37 @@
 
 class ZEOLump;
 
-// Knows the lumps, volumes, shells and faces of some bodies, so that a result made of the same faces can take over what
-// it reproduces. All are called by their index, which counts from 1; 0 is none.
+// Indexes the lumps, volumes, shells and faces of some bodies. A result that is made of the same faces can then reuse
+// the objects that it would only reproduce. Indices count from 1; 0 stands for none.
 class ZEO_OPERATORS_API ZEOQDPoly3DPartSmartData {
  public:
-  // The list must live as long as this object and its copies.
+  // `bodies` must outlive this object and its copies.
   explicit ZEOQDPoly3DPartSmartData(const ZEOListPtrZEOBody& bodies) : _Bodies(&bodies) {}
 
-  // Reads the bodies, once.
+  // Reads the bodies. Further calls do nothing.
   void ComputeSmartData();
 
-  // Null unless there is one with that index and that number of volumes; 0 takes any number.
+  // Returns null if there is no lump with this index, or if it has another number of volumes. `nbVolumes` 0 accepts any
+  // number. `body` receives the index of the lump's body.
   ZEOLump* GetInputLump(int lump, int nbVolumes, int* body = nullptr) const;
-  // The same with the number of its domains: shells, wires and single vertices.
+  // Returns null if there is no volume with this index, or if it has another number of domains (shells, wires and
+  // single vertices). `nbDomains` 0 accepts any number.
   ZEOVolume* GetInputVolume(int volume, int nbDomains, int* lump = nullptr) const;
 
-  // Which shells are meant: the location that one has in its volume (1 outer, -1 void, 2 inside the matter), or
+  // Values for `side` besides the location of a shell in its volume (1 outer, -1 void, 2 inside the matter): free
+  // shells, and any shell.
   static constexpr short FreeShell = 3;
   static constexpr short AnyShell = 10;
-  // The volume is 0 for a free shell.
+  // `volume` receives 0 for a free shell.
   ZEOShell* GetInputShell(int shell, int nbFaces, short side, int* volume = nullptr) const;
-  // The shell of exactly these faces with these orientations.
+  // Returns the shell that consists of exactly these faces with these orientations, or null.
   ZEOShell* RetrieveInputShellFromSpec(const ZEOListPtrZEOFace& faces, const ZEORawCollint& orientations, short side,
                                        int* volume = nullptr) const;
-  // The shell that has all faces of this one with the same orientations, and the one that has them the other way round.
+  // Finds the shell that has all faces of `shell` with the same orientations, and the one that has them all with
+  // opposite orientations. 0 if there is none.
   void RetrieveShellsContainingSetOfFaces(const ZEOShell& shell, int& same, int& opposite) const;
 
-  // The index on which all agree; 0 when they don't, or nobody was asked.
+  // The index on which all added ones agree: 0 if they differ, or if none was added.
   class CommonIndex {
    public:
     void Add(int index) { _Index = _Index < 0 || _Index == index ? index : 0; }
@@ -58,7 +62,7 @@ class ZEO_OPERATORS_API ZEOQDPoly3DPartSmartData {
     int volume;
     short side;
   };
-  // The shells that use a face with orientation 1 and -1: one that lies inside the matter stands on both sides.
+  // The shells that use a face with orientation 1 and -1. A shell inside the matter uses its faces on both sides.
   struct Face {
     int shells[2];
     int GetShell(int orientation) const { return shells[orientation == 1 ? 0 : 1]; }

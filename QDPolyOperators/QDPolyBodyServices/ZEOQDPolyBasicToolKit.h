@@ -21,8 +21,8 @@ class ZEOMathTransformation;
 class ZEOPlane;
 class ZEOTolerance;
 
-// Builds bodies and cells and answers questions on topology. Cheap to make: on the stack, or as a member of whoever
-// needs it for long. What it creates belongs to the factory.
+// Builds bodies and cells, and answers questions about topology. It is cheap to create, on the stack or as a member.
+// The factory owns what it creates.
 class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
  public:
   ZEOQDPolyBasicToolKit(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
@@ -32,9 +32,10 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
 
   void SetSoftwareConfiguration(ZEOSoftwareConfiguration* configuration);
 
-  // A new body of the given cells, which it shares: volumes that hang together become a lump, faces a shell, edges a
-  // wire. One orientation for each cell, without list 1 for all. Where two neighbours contradict each other, `check`
-  // turns one of them; without it there is no body. The list receives the new domains. Null on failure.
+  // Creates a body of the given cells, which it shares. Connected volumes become a lump, faces a shell, edges a wire.
+  // `orientations` has an entry for each cell; without it, all are 1. If the orientations of two neighbours contradict
+  // each other, one is reversed with `check`; without `check`, there is no body. `domains` receives the new domains.
+  // Returns null on failure.
   ZEOBody* CreateBodyFromListOfCells(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations = nullptr,
                                      ZEOListPtrZEODomain* domains = nullptr, unsigned char check = 1,
                                      unsigned char freeze = 0) const;
@@ -43,7 +44,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
                                      unsigned char freeze = 0) const {
     return CreateBodyFromListOfCells(cells.cells, &cells.orientations, domains, check, freeze);
   }
-  // The same for cells of a checked body: the new one has its geometric label.
+  // Creates a body of cells of a checked body, and gives it the geometric label of that body.
   ZEOBody* CreateBodyFromListOfBodyCells(const ZEOBody& source, const ZEOListPtrZEOCell& cells,
                                          const ZEORawCollint* orientations = nullptr,
                                          ZEOListPtrZEODomain* domains = nullptr, unsigned char check = 1,
@@ -53,120 +54,127 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
                                          ZEOListPtrZEODomain* domains = nullptr) const {
     return CreateBodyFromListOfBodyCells(source, cells.cells, &cells.orientations, domains);
   }
-  // 1 when there is no label.
+  // Returns 1 if there is no label.
   HRESULT PropagateBodyGeoLabel(const ZEOBody& from, ZEOBody& to) const;
 
-  // One body of the cells of all bodies, common cells once. 1 and no body for a single one; E_FAIL without bodies, and
-  // for polyhedral and exact ones together.
+  // Creates one body of the cells of all bodies, with common cells only once. For a single body, returns 1 and creates
+  // none. Returns E_FAIL without bodies, and if some are polyhedral and others exact.
   HRESULT MergeBodiesSharingCells(const ZEOListPtrZEOBody& bodies, ZEOBody*& merged) const;
 
   ZEOVertex* BuildPolyVertexInSpace(const ZEOMathPoint& position) const;
-  // A polyhedral edge with its ends and its geometry.
+  // Creates an edge with its ends and its geometry.
   ZEOEdge* CreateEdge(ZEOVertex& start, ZEOVertex& end, ZEOGeometry& curve, short orientation) const;
-  // Null for vertices that are the same, lie closer than the resolution, or are not polyhedral.
+  // Returns null if the vertices are the same, closer than the resolution, or not polyhedral.
   ZEOEdge* BuildLinearEdgeBetweenPolyVertices(ZEOVertex* const vertices[2]) const;
   HRESULT BuildLinearBodyBetweenPolyVertices(ZEOVertex* const vertices[2], ZEOBody*& body,
                                              ZEOEdge** edge = nullptr) const;
-  // An exact body of one face with the limits of the plane. Always 0: the body is null when it could not be made.
+  // Creates an exact body of one face with the limits of the plane. Always returns 0: `body` is null on failure.
   HRESULT BuildPlanarBody(ZEOPlane& plane, ZEOBody*& body) const;
 
-  // The same faces with opposite orientations. Null for what is not polyhedral or has no shell.
+  // Create a copy with the same faces in opposite orientations. Return null if the object isn't polyhedral or has no
+  // faces.
   ZEOShell* CreateShellWithReverseOrientation(const ZEOShell& shell) const;
   ZEOBody* CreateShellBodyWithReverseOrientation(const ZEOBody& body) const;
 
-  // Normals and tangents. The mode tells which way they point: 0 as the surface or curve, 1 as the face or edge, 2 as
-  // the face or edge is used in the body. Lists of cells and of directions run parallel.
+  // Normals and tangents. `mode` tells to what their direction refers: 0 to the surface or curve, 1 to the face or
+  // edge, 2 to the face or edge as it is used in the body. Cells and directions are in parallel lists.
 
-  // The normals of all faces at an edge: one list for each face, one normal for each parameter. Without parameters, or
-  // with an empty list, which then receives them, those of all points of the edge in its direction. 1 without faces.
+  // Computes the normals of all faces at an edge: one list for each face, with one normal for each parameter. If
+  // `params` is null or empty, all points of the edge are used, in its direction, and an empty list receives their
+  // parameters. Returns 1 if there are no faces.
   HRESULT EvalNormalsAlongEdge(const ZEOEdge& edge, const ZEOBody& body, ZEOListValZEOCrvParam* params,
                                ZEOListPtrZEOFace& faces, std::vector<ZEOListValZEOMathDirection>& normals,
                                int mode) const;
-  // E_FAIL without faces.
+  // Returns E_FAIL if there are no faces.
   HRESULT EvalNormalsAtParamOnEdge(const ZEOEdge& edge, const ZEOCrvParam& param, const ZEOBody& body,
                                    ZEOListPtrZEOFace& faces, ZEOListValZEOMathDirection& normals, int mode) const;
-  // The means over the faces, one for each parameter.
+  // Computes the mean normal of the faces for each parameter.
   HRESULT AverageNormalsOnShellAlongEdge(const ZEOEdge& edge, const ZEOBody& body, ZEOListValZEOCrvParam* params,
                                          ZEOListValZEOMathDirection& normals) const;
-  // Leaves out faces that are folded onto themselves at the vertex. 1 when the walk around the vertex is complete.
+  // Leaves out faces that are folded onto themselves at the vertex. Returns 1 in the modes 0 and 1, also on success.
   HRESULT EvalNormalsAtVertex(const ZEOVertex& vertex, const ZEOBody& body, ZEOListPtrZEOFace& faces,
                               ZEOListValZEOMathDirection& normals, int mode) const;
   HRESULT EvalTangentAtParamOnEdge(const ZEOEdge& edge, const ZEOCrvParam& param, const ZEOBody& body,
                                    ZEOMathDirection& tangent, int mode) const;
-  // Two tangents, before and after, at an inner point of a polyline.
+  // Computes one tangent, or two at an inner point of a polyline: before and after it.
   HRESULT EvalDiscreteTangentsAtParamOnEdge(const ZEOEdge& edge, const ZEOCrvParam& param, const ZEOBody& body,
                                             int& count, ZEOMathDirection tangents[2], int mode) const;
-  // Each end of an edge at the vertex once. In mode 2 no edge may have two faces.
+  // An edge whose both ends are at the vertex is listed twice. In mode 2, returns E_FAIL if an edge is used twice in
+  // the body.
   HRESULT EvalTangentsAtVertex(const ZEOVertex& vertex, const ZEOBody& body, ZEOListPtrZEOEdge& edges,
                                ZEOListValZEOMathDirection& tangents, int mode) const;
 
-  // E_FAIL when they cancel.
+  // Returns E_FAIL if the normals cancel each other.
   static HRESULT ComputeAverageOfNormals(const ZEOListValZEOMathDirection& normals, ZEOMathDirection& average);
-  // That of ZEOQDPolyMiscellaneous, which takes directions for parallel earlier here.
+  // Calls the function of `ZEOQDPolyMiscellaneous`, with a larger tolerance for parallel directions.
   HRESULT ComputeTransfoMatrix(const ZEOMathPoint from[2], const ZEOMathPoint to[2],
                                ZEOMathTransformation& transformation,
                                const ZEOMathDirection* direction = nullptr) const;
 
-  // Places on curves and surfaces.
+  // Points on curves and surfaces.
 
-  // 1 when the second is behind the first by more than the tolerance, -1 before it, 0 between; 99 on different curves.
+  // Returns 1 if `second` is after `first` by more than the tolerance, -1 if it is before it, 0 if they are equal, and
+  // 99 if they are on different curves.
   static int CompareTwoCrvParam(const ZEOCrvParam& first, const ZEOCrvParam& second, double tolerance);
-  // At the point of the polyline when one is near.
+  // If a point of the polyline is close to the parameter, that point is used.
   ZEOGeoPolyPointOnCurve* CreatePolyPointOnCurve(ZEOGeoPolyCurve& curve, const ZEOCrvParam& param) const;
-  // From a point that was made on the polyline of the curve; null for any other.
+  // Takes a point that was made on the polyline of the curve. Returns null for any other.
   ZEOGeoPolyPointOnCurve* CreatePolyPointOnCurve(ZEOGeoPolyCurve& curve, ZEOIPolyPoint& point,
                                                  ZEOCrvParam* param = nullptr) const;
-  // The nearest place; null when it is farther away than allowed.
+  // Creates the nearest point of the surface. Returns null if it is farther away than `maxDistance`.
   ZEOGeoPolyPointOnSurface* CreatePolyPointOnSurface(ZEOGeoPolySurface& surface, const ZEOMathPoint& point,
                                                      const double* maxDistance = nullptr) const;
 
-  // How cells sit in a body.
+  // How cells are used in a body.
 
-  // The cells of the body's shells, of a wire body its edges, and of a mixed body both, with their orientations; 0 for
-  // those that occur twice.
+  // Lists the cells of the body's shells, for a wire body its edges, and for a mixed body both, with their
+  // orientations. Cells that are used twice get 0.
   static void BuildMapOfHighCellsToOriInBody(const ZEOBody& body, ZEOMapOfPtrToInt& orientations);
-  // 0 for a face between two volumes, 2 without answer.
+  // Returns 0 for a face between two volumes, and 2 if the side is unknown.
   static short RetrieveFaceSideInBody(const ZEOCell& face, const ZEOBody& body);
   static short RetrieveHighCellSideInBody(const ZEOCell& cell, const ZEOBody& body) {
     return RetrieveFaceSideInBody(cell, body);
   }
-  // On the free border of the body's shells.
+  // Return whether the edge or vertex is on the free border of the body's shells.
   static unsigned char IsEdgeBoundingSupport(const ZEOBody& body, const ZEOEdge& edge);
   static unsigned char IsVertexBoundingSupport(const ZEOBody& body, const ZEOVertex& vertex);
-  // The plane, and the orientation of the face on it, 0 without.
+  // Returns whether the body is an infinite plane. Also gets the plane, and the orientation of the face on it (0 if
+  // there is none).
   static unsigned char IsInfinitePlanarSurface(const ZEOBody* body, ZEOMathPlane* plane = nullptr,
                                                int* orientation = nullptr);
-  // Adds the ends of wires to the counts of their vertices; a closed wire has two at one vertex. The flag becomes 1
-  // when a vertex is left with one end. E_FAIL for a body with other domains than wires.
+  // Add the ends of wires to the counts of their vertices. A closed wire has two ends at one vertex. `hasFreeEnd`
+  // becomes 1 if a vertex is left with one end. Return E_FAIL for a body that has other domains than wires.
   static HRESULT GetWireExtremitiesValence(const ZEOBody& body, ZEOMapOfPtrToInt& valences,
                                            unsigned char* hasFreeEnd = nullptr);
   static HRESULT GetWireExtremitiesValence(const ZEOListPtrZEODomain& domains, ZEOMapOfPtrToInt& valences,
                                            unsigned char* hasFreeEnd = nullptr);
 
-  // What a journal is told when a working body goes: its cells of that dimension, by default its own, with their free
-  // boundary; of a solid its faces.
+  // Reports the cells of a working body as deleted, before the body is removed: its cells of that dimension (by default
+  // its own) and their free boundary, for a solid its faces.
   HRESULT DeleteReportingBodyCellsFromJournal(const ZEOBody& body, ZEOKVXJournalList& journal,
                                               int dimension = -1) const;
-  // The edges of the wires and the end vertices of the open ones, in one item.
+  // Reports the edges of the wires and the end vertices of the open ones as deleted, in one item.
   static void DeleteReportingWireCellsFromJournal(const ZEOBody& body, ZEOKVXJournalList& journal,
                                                   unsigned char keepVertices, unsigned char keepEdges);
 
  protected:
-  // Turn directions of curves and surfaces as the cells on them run, with a body as the cells are used there.
-  // 1 for lists that are empty or not parallel; E_FAIL when the body uses a cell both ways.
+  // Turn directions of curves and surfaces into those of their cells, with a body into those of the cells as they are
+  // used there. Return 1 if the lists are empty or of different lengths, and E_FAIL if the body uses a cell in both
+  // orientations.
   static HRESULT UpdateCurveTangentVsTopo(const ZEOBody* body, const ZEOEdge& edge, ZEOMathDirection& tangent);
   static HRESULT UpdateCurveTangentsVsTopo(const ZEOBody* body, const ZEOListPtrZEOEdge& edges,
                                            ZEOListValZEOMathDirection& tangents);
   static HRESULT UpdateSurfNormalsVsTopo(const ZEOBody* body, const ZEOListPtrZEOFace& faces,
                                          ZEOListValZEOMathDirection& normals);
-  // The same for normals of faces.
+  // Does the same for normals of faces.
   static HRESULT UpdateFaceNormalsVsBody(const ZEOBody& body, const ZEOListPtrZEOFace& faces,
                                          ZEOListValZEOMathDirection& normals);
 
-  // The parameters of all points of a polyhedral edge, else of its ends, in the direction of the edge.
+  // Gets the parameters of all points of a polyhedral edge, or of the ends of an exact one, in the direction of the
+  // edge.
   static void GetParamsAlongEdge(const ZEOEdge& edge, ZEOListValZEOCrvParam& params);
-  // From the lists of an evaluation along an edge with the given result: the single normals, or the means over the
-  // faces. All outputs are empty on failure.
+  // Convert the lists of an evaluation along an edge that returned `result` into single normals, or into the means over
+  // the faces. All outputs are empty on failure.
   static HRESULT TakeSingleNormals(HRESULT result, const std::vector<ZEOListValZEOMathDirection>& normalsOfFaces,
                                    ZEOListPtrZEOFace& faces, ZEOListValZEOMathDirection& normals);
   static HRESULT TakeAverageNormals(HRESULT result, const std::vector<ZEOListValZEOMathDirection>& normalsOfFaces,
@@ -177,7 +185,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
   ZEORef<ZEOSoftwareConfiguration> _SoftwareConfig;  // may be null
   mutable ZEOTopMathEvalToolKit _EvalToolKit;
 
-  // Thresholds of the factory, the same for all services.
+  // tolerances of the factory
   const ZEOTolerance* _Tolerance;
   double _Resolution;
   double _SquareResolution;

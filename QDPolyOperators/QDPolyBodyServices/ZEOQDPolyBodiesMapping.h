@@ -5,7 +5,7 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
-// What the cells and domains of one body became in another one.
+// Maps the cells and domains of one body to those that they became in another body.
 //
 //   ZEOQDPolyBodiesMapping toExact(*polyBody, *exactBody);
 //   if (toExact.UpdateMappingFromJournal(*journal) < 0) return E_FAIL;
@@ -17,21 +17,23 @@ class ZEO_OPERATORS_API ZEOQDPolyBodiesMapping {
   ZEOBody* GetSourceBody() const { return _Input; }
   ZEOBody* GetImageBody() const { return _Result; }
 
-  // No images at all for a cell that is unknown.
+  // The list is empty for an unknown cell.
   void GetImageCells(const ZEOCell* cell, ZEOListPtrZEOCell& images) const;
-  // Null when there are none or several. A domain has an image when all its cells went into that one.
+  // Return null if there is no image, or several. A domain has an image if the images of all its cells are in that one
+  // domain.
   ZEOCell* GetSingleImageCell(const ZEOCell* cell) const;
   ZEODomain* GetSingleImageDomain(const ZEODomain* domain) const;
 
-  // Adds images: domain to domain, cell to cell, and cell to ZEOListPtrZEOCell, which is copied.
+  // Adds images: domain to domain, cell to cell, and cell to ZEOListPtrZEOCell. The lists are copied.
   void SetMapping(const ZEOMapOfPtrToPtr& domains, const ZEOMapOfPtrToPtr& cells, const ZEOMapOfPtrToPtr& cellLists);
-  // The journal tells how the input became the result. Of edges and vertices inside a shell or wire it says nothing.
+  // Reads from the journal how the input became the result. Edges and vertices inside a shell or wire aren't in the
+  // journal.
   HRESULT UpdateMappingFromJournal(const ZEOKVXJournalList& journal);
-  // Reports every cell with its images. The only type is a modification.
+  // Reports every cell with its images. `type` must be `ZEOKVXJournal::Modification`.
   HRESULT UpdateJournalFromMapping(ZEOKVXJournalList& journal, int type) const;
 
-  // This mapping then leads to the result of the next one, which starts where this one ends. E_FAIL, and nothing
-  // changes, when a cell or domain has no image there.
+  // Appends a mapping that starts at this result: this mapping then leads to the result of `next`. If a cell or domain
+  // has no image there, returns E_FAIL and changes nothing.
   HRESULT ConcatenateWith(const ZEOQDPolyBodiesMapping& next);
 
  private:
@@ -43,11 +45,11 @@ class ZEO_OPERATORS_API ZEOQDPolyBodiesMapping {
   ZEOBody* _Result;
   ZEOMapOfPtrToPtr _Domains;
 
-  // Each cell with its images, in the order in which they were found.
+  // A cell with its images, in the order in which they were found.
   struct CellImages {
     ZEOCell* cell;
     ZEOListPtrZEOCell images;
   };
   std::vector<CellImages> _Cells;
-  ZEOMapOfPtrToInt _PositionOfCell;  // From 1.
+  ZEOMapOfPtrToInt _PositionOfCell;  // counts from 1
 };

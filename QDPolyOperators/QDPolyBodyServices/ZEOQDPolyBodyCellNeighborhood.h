@@ -7,28 +7,29 @@
 
 class ZEOMapOfPtrToPtr;
 
-// What one edge or vertex of a body or domain bounds there. Built for all of them in one pass.
+// The cells of a body or domain that are bounded by one edge or vertex. Built for all edges and vertices in one pass.
 class ZEO_OPERATORS_API ZEOQDPolyBodyCellNeighborhood {
  public:
   virtual ~ZEOQDPolyBodyCellNeighborhood() = default;
 
-  // The cell is free, so that it stands for itself in journals and reports.
+  // Returns whether the cell is free. Then journals and reports name the cell itself.
   virtual unsigned char IsCandidateForReporting() const = 0;
-  // The cells that tell where a problem at this one is: itself or what it bounds.
+  // Gets the cells that show where a problem at this cell is: the cell itself, or what it bounds.
   virtual void GetParentsForReporting(ZEOListPtrZEOGeometry& parents) const = 0;
   virtual ZEOCell* GetCell() const = 0;
   virtual int GetValence() const = 0;
-  // With the side of each use of an edge, or the end of the edge at which a vertex stands (1 start, -1 end).
+  // `orientations` receives the side for each use of an edge, and for a vertex the end of each edge at which it is (1
+  // start, -1 end).
   virtual void GetBoundedCells(ZEOListPtrZEOCell& cells, ZEORawCollint* orientations) const = 0;
 
-  // The volume in whose matter the cell lies, as part of a wire or alone; null for all others.
+  // Returns the volume in whose matter the cell lies, alone or as part of a wire. Returns null for all other cells.
   ZEOVolume* GetVolumeWithFullCell() const { return _VolumeWithFullCell; }
   void SetVolumeWithFullCell(ZEOVolume* volume) { _VolumeWithFullCell = volume; }
 
-  // Lists the cells of all domains of a body or domain, the shells of its volumes included, each with its orientation
-  // there, and makes the neighbourhoods of all vertices and edges. They belong to the caller, who gives them back with
-  // RemoveBodyCellNeigborhoods. The maps, which may be null, lead from a cell to its neighbourhood.
-  // E_FAIL and nothing for a topology without domains.
+  // Lists the cells of all domains of a body or domain, including the shells of its volumes, with their orientations
+  // there, and creates the neighbourhoods of all vertices and edges. The caller owns these, and removes them with
+  // `RemoveBodyCellNeigborhoods`. The maps, which may be null, lead from a cell to its neighbourhood. Returns E_FAIL if
+  // there are no domains.
   static HRESULT BuildBodyCellNeighborhoods(ZEOTopology& topology, ZEOListPtrZEOCell& cells,
                                             ZEORawCollint& orientations, ZEORawCollPV& vertexNeighborhoods,
                                             ZEORawCollPV& edgeNeighborhoods, ZEOMapOfPtrToPtr* vertexMap = nullptr,
@@ -38,12 +39,12 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyCellNeighborhood {
                                             ZEOMapOfPtrToPtr* vertexMap = nullptr, ZEOMapOfPtrToPtr* edgeMap = nullptr);
   static void RemoveBodyCellNeigborhoods(ZEORawCollPV& neighborhoods, ZEOMapOfPtrToPtr* map = nullptr);
 
-  // An edge where more than two sides of faces meet: a face that holds the edge inside counts twice.
+  // An edge where more than two sides of faces meet. A face that has the edge in its inside counts twice.
   struct NonManifoldEdge {
     struct Side {
       ZEOFace* face;
       ZEODomain* shell;
-      int relativeOrientation;  // 1 when the border of the oriented face runs through the edge in its sense, else -1
+      int relativeOrientation;  // 1 if the border of the oriented face runs in the direction of the edge, otherwise -1
     };
     ZEOEdge* edge;
     std::vector<Side> sides;
@@ -56,13 +57,13 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyCellNeighborhood {
 
 class ZEO_OPERATORS_API ZEOQDPolyBodyEdgeNeighborhood : public ZEOQDPolyBodyCellNeighborhood {
  public:
-  // With room for the two faces of most edges.
+  // Reserves memory for two faces, as most edges have.
   explicit ZEOQDPolyBodyEdgeNeighborhood(ZEOEdge& edge) : _Edge(edge) { _Uses.reserve(2); }
 
-  // One entry for each use of the edge by a loop. Side: 1 or -1 as the loop runs through the edge, 0 when the edge lies
-  // inside the face. Orientation: that of the face in its shell.
+  // Adds one use of the edge by a loop. `side` is 1 or -1 as the loop runs along or against the edge, and 0 if the edge
+  // lies inside the face. `orientation` is that of the face in its shell.
   void AddBoundedShellFace(ZEOFace& face, short side, ZEODomain& shell, short orientation);
-  // The faces, with parallel lists where asked for.
+  // Returns the faces, and fills the parallel lists that aren't null.
   ZEOListPtrZEOFace GetBoundedFaces(ZEORawCollint* sides = nullptr, ZEOListPtrZEODomain* shells = nullptr,
                                     ZEORawCollint* orientations = nullptr) const;
   ZEOEdge* GetEdge() const { return &_Edge; }
@@ -87,14 +88,14 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyEdgeNeighborhood : public ZEOQDPolyBodyCell
 
 class ZEO_OPERATORS_API ZEOQDPolyBodyVertexNeighborhood : public ZEOQDPolyBodyCellNeighborhood {
  public:
-  // With room for four edges between four faces.
+  // Reserves memory for four edges between four faces.
   explicit ZEOQDPolyBodyVertexNeighborhood(ZEOVertex& vertex) : _Vertex(vertex) { _Uses.reserve(8); }
 
-  // An end of an edge here, as part of a face or, with null, of a wire.
+  // Adds an end of an edge, as part of a face, or of a wire if `face` is null.
   void AddBoundedEdge(ZEOEdge& edge, ZEOFace* face) { _Uses.push_back({&edge, face}); }
-  // The vertex lies isolated in the face.
+  // Adds a face in which the vertex lies isolated.
   void AddVertexInFace(ZEOFace& face) { _Uses.push_back({nullptr, &face}); }
-  // The edges, and in parallel the face in which each was met. Null for what a use lacks.
+  // Returns the edges, and the face of each in a parallel list. Either is null if the use has none.
   ZEOListPtrZEOEdge GetBoundedEdgesInContext(ZEOListPtrZEOFace& faces) const;
   ZEOVertex* GetVertex() const { return &_Vertex; }
 
@@ -102,7 +103,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyVertexNeighborhood : public ZEOQDPolyBodyCe
   void GetParentsForReporting(ZEOListPtrZEOGeometry& parents) const override;
   ZEOCell* GetCell() const override;
   int GetValence() const override;
-  // An edge of faces comes once; a face in which the vertex lies isolated gives null.
+  // An edge of faces is listed once. A face in which the vertex lies isolated adds null.
   void GetBoundedCells(ZEOListPtrZEOCell& cells, ZEORawCollint* orientations) const override;
 
  private:

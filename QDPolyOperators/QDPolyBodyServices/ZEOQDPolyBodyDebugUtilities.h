@@ -7,11 +7,12 @@ class ZEOIPolyMesh;
 class ZEOPolyBody;
 class ZEOSoftwareConfiguration;
 
-// Writes bodies and meshes to disk while an operator is being debugged. A capture that fails is lost without a word.
-// The folder is made when it is missing; file names follow it directly, without a separator.
+// Writes bodies and meshes to disk, for debugging an operator. Failures are ignored. A missing folder is created. File
+// names are appended to the folder without a separator.
 class ZEO_OPERATORS_API ZEOQDPolyBodyDebugUtilities {
  public:
-  // Makes each folder inside the one before. The path ends with a separator; no and an empty one on failure.
+  // Creates each folder inside the previous one. `path` ends with a separator. On failure, returns false and an empty
+  // path.
   static unsigned char ConcatenateDbgFolders(const ZEOUnicodeString& baseFolder,
                                              const ZEOListValZEOUnicodeString& subFolders, ZEOUnicodeString& path);
 
@@ -21,8 +22,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyDebugUtilities {
                                      ZEOSoftwareConfiguration* configuration);
   static void SaveZEODomainIntoPolyFile(const ZEOUnicodeString& folder, const ZEOUnicodeString& fileName,
                                         ZEODomain* domain, ZEOSoftwareConfiguration* configuration);
-  // All objects of a run in one file, "<name><suffix><three digits>.NKVX". The folder must exist; the texts tell the
-  // trace who saves, and which variable names the folder.
+  // Saves all objects of a run in one file, "<name><suffix><three digits>.NKVX". The folder must exist. The texts in
+  // `run` are for the trace: who saves, and which variable names the folder.
   struct Run {
     const char *function, *variable, *name;
   };

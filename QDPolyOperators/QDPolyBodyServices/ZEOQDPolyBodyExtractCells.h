@@ -7,26 +7,28 @@
 
 class ZEOGeoPolyFactory;
 
-// Makes a new body of cells of polyhedral bodies, which it shares with them: what remains of a body without some cells,
-// the free boundary of a body, or just the cells given. Made on the stack for one run.
+// Creates a body of some cells of polyhedral bodies, which it shares with them: a body without certain cells, the free
+// boundary of a body, or given cells. Create one on the stack for each run.
 class ZEO_OPERATORS_API ZEOQDPolyBodyExtractCells {
  public:
-  // The body without the listed cells and all that rests on them.
+  // Keeps the body without the listed cells and all cells that they bound.
   ZEOQDPolyBodyExtractCells(ZEOGeoPolyFactory& factory, const ZEOBody& body, const ZEOListPtrZEOCell& removed,
                             ZEOSoftwareConfiguration* configuration);
-  // With the flag the free boundary of the body's domains, else all its cells of the dimension that is set.
+  // With `freeBoundary`, keeps the free boundary of the body's domains, otherwise all its cells of the dimension that
+  // is set.
   ZEOQDPolyBodyExtractCells(ZEOGeoPolyFactory& factory, const ZEOBody& body, unsigned char freeBoundary,
                             ZEOSoftwareConfiguration* configuration);
-  // The listed cells; those that bound others of them come with these. One orientation for each, 1, -1, or any other
-  // value for a cell that follows its neighbours; a list of another length counts as none.
+  // Keeps the listed cells. A cell that bounds another listed one is only part of that one. `orientations` has an entry
+  // for each cell: 1, -1, or any other value for a cell that follows its neighbours. A list of another length is
+  // ignored.
   ZEOQDPolyBodyExtractCells(ZEOGeoPolyFactory& factory, const ZEOListPtrZEOCell& cells,
                             const ZEORawCollint* orientations, ZEOSoftwareConfiguration* configuration);
 
-  // Only cells of that dimension go into the new body. Without it each cell that remains goes as a whole, and of the
-  // removed ones their boundary.
+  // Only cells of this dimension are put into the new body. By default, each remaining cell is kept as it is, and of
+  // removed cells the boundary.
   void SetLowDimensionOfResultDomains(int dimension) { _Dimension = dimension; }
 
-  // 1 and no body when nothing is left.
+  // Returns 1 and no body if nothing is left.
   [[nodiscard]] HRESULT Run(ZEOBody*& result);
 
  private:
@@ -47,6 +49,6 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyExtractCells {
   Selection _Selection;
   int _Dimension = -1;
 
-  // The cells of the new body by dimension, with their orientations.
+  // by dimension: the cells of the new body
   ZEOQDPolyOrientedCells _Kept[4];
 };

@@ -33,11 +33,11 @@ class ZEOSurface;
 class ZEOTolerance;
 class ZEOTorus;
 
-// Translates between canonical supports, which polylines and meshes carry, and exact geometry; finds the supports.
-// Made on the stack. Null stands for what has no counterpart.
+// Converts canonical supports (lines, circles, planes, cylinders …), which polylines and meshes can carry, into exact
+// geometry and back, and finds these supports. Functions return null if there is no counterpart.
 class ZEO_OPERATORS_API ZEOQDPolyCanonicalToolKit {
  public:
-  // Without a geometric factory no exact geometry can be made.
+  // Without `factory`, no exact geometry can be created.
   ZEOQDPolyCanonicalToolKit(ZEOGeoFactory* factory, ZEOGeoPolyFactory* polyFactory,
                             ZEOSoftwareConfiguration* configuration);
   ZEOQDPolyCanonicalToolKit(const ZEOQDPolyCanonicalToolKit&) = delete;
@@ -45,7 +45,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCanonicalToolKit {
 
   void SetSoftwareConfig(ZEOSoftwareConfiguration& configuration);
 
-  // Exact geometry, made in the factory. The polyline or mesh, when given, tells how far it extends.
+  // Create exact geometry in the factory. `extent`, if given, is the polyline or mesh that tells how far it reaches.
   ZEOLine* CreateKVXLineFromPolyMathLine(const ZEOPolyMathLineCurve& line, const ZEOIPolyCurve* extent) const;
   ZEOCircle* CreateKVXCircleFromPolyMathCircle(const ZEOPolyMathCircleCurve& circle, const ZEOIPolyCurve* extent) const;
   ZEOCurve* CreateKVXCurveFromPolyMathCurve(const ZEOPolyMathCurve& curve, const ZEOIPolyCurve* extent) const;
@@ -62,7 +62,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCanonicalToolKit {
   ZEOSurface* CreateKVXSurfaceFromPolyMathSurfLayer(const ZEOPolyMathSurfaceSupport* layer,
                                                     const ZEOIPolySurface* extent) const;
 
-  // Supports of exact geometry. The layers come with a reference for the caller.
+  // Create supports for exact geometry. Layers are returned with a reference for the caller.
   std::unique_ptr<ZEOPolyMathLineCurve> CreatePolyMathLineFromKVXLine(const ZEOLine& line) const;
   std::unique_ptr<ZEOPolyMathCircleCurve> CreatePolyMathCircleFromKVXCircle(const ZEOCircle& circle) const;
   std::unique_ptr<ZEOPolyMathCurve> CreatePolyMathCurveFromKVXCurve(const ZEOCurve* curve) const;
@@ -75,13 +75,13 @@ class ZEO_OPERATORS_API ZEOQDPolyCanonicalToolKit {
   std::unique_ptr<ZEOPolyMathSurface> CreatePolyMathSurfaceFromKVXSurface(const ZEOSurface* surface) const;
   ZEOPolyMathSurfaceSupport* CreatePolyMathSurfLayerFromKVXSurface(const ZEOSurface* surface) const;
 
-  // The support that polyhedral geometry carries, else one made from the exact geometry, if given. With a reference for
-  // the caller.
+  // Return the support that polyhedral geometry carries, otherwise one made from the exact geometry, if that is given.
+  // Return it with a reference for the caller.
   ZEOPolyMathCurveSupport* RetrieveMathSupportAssociatedToPolyCurve(const ZEOIPolyCurve& curve, ZEOCurve* exact) const;
   ZEOPolyMathSurfaceSupport* RetrieveMathSupportAssociatedToPolySurface(const ZEOIPolySurface& surface,
                                                                         ZEOSurface* exact) const;
   ZEOPolyMathCurveSupport* RetrieveMathSupportAssociatedToPolyEdge(ZEOPolyEdge& edge) const;
-  // For a polyhedral edge; `create` allows to make it from the edge's reference curve.
+  // For a polyhedral edge. With `create`, the support may be made from the edge's reference curve.
   ZEOPolyMathCurveSupport* RetrieveMathSupportAssociatedToKVXEdge(ZEOEdge& edge, unsigned char create) const;
 
  private:

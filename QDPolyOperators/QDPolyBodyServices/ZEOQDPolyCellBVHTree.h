@@ -11,11 +11,12 @@ class ZEOKVXTessBody;
 class ZEOQDPolyTemporaryBody;
 class ZEOSoftwareConfiguration;
 
-// A tree of boxes over the tessellation of a single cell, for distances to that cell alone.
+// A bounding volume hierarchy over the tessellation of a single cell, for distances to that cell alone.
 class ZEO_OPERATORS_API ZEOQDPolyCellBVHTree {
  public:
-  // Without a body that holds nothing but the cell, one is made that lives as long as the tree. The flag asks for a
-  // coarser tessellation. Null when the cell cannot be tessellated; else the caller deletes it.
+  // `monoCellBody` holds nothing but the cell. If it is null, such a body is created, and lives as long as the tree.
+  // `useLargeResolution` makes the tessellation coarser. Returns null if the cell can't be tessellated. The caller
+  // deletes the tree.
   static ZEOQDPolyCellBVHTree* New(ZEOSoftwareConfiguration* configuration, ZEOCell& cell,
                                    ZEOBody* monoCellBody = nullptr, unsigned char useLargeResolution = 0);
   ZEOQDPolyCellBVHTree(const ZEOQDPolyCellBVHTree&) = delete;
@@ -33,7 +34,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCellBVHTree {
  private:
   ZEOCell& _Cell;
   ZEOBody* _MonoCellBody;
-  std::unique_ptr<ZEOQDPolyTemporaryBody> _MadeHere;  // the body, unless it was given
+  std::unique_ptr<ZEOQDPolyTemporaryBody> _MadeHere;  // the body, unless the caller gave one
   ZEORef<ZEOKVXTessBody> _TessBody;
   ZEORef<ZEOBVHTree> _Tree;
 };

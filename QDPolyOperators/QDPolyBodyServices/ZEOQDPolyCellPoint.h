@@ -6,16 +6,16 @@
 
 class ZEOMathPoint;
 
-// One place on a cell.
+// A point on a cell.
 class ZEO_OPERATORS_API ZEOQDPolyCellPoint : public ZEOQDPolyPointDataOnCell {
  public:
   ZEOQDPolyCellPoint* SafeCastToCellPoint() override { return this; }
 
-  // The edge with the parameter on its curve; null for a vertex, and when there is no parameter.
+  // Returns the edge, with the parameter on its curve. Returns null for a vertex, and if there is no parameter.
   virtual ZEOEdge* GetEdgePointSupport(ZEOCrvParam&) const { return nullptr; }
-  // The vertex at the same place; null inside an edge.
+  // Returns the vertex at the same position, or null inside an edge.
   virtual ZEOVertex* GetEquivalentVertex(const double* tolerance = nullptr) const = 0;
-  // The same place, even if on another cell.
+  // Returns whether `other` is at the same position, even if it is on another cell.
   virtual unsigned char IsEquivalentTo(ZEOQDPolyCellPoint& other, const double* tolerance = nullptr) = 0;
   virtual unsigned char GetMathPoint(ZEOMathPoint& point) const = 0;
 

@@ -9,8 +9,9 @@
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
-// Cuts bodies and domains into packs: cells that hang together without crossing a connector. Faces hang together over
-// edges with two faces, edges over vertices with two edges in the direction of their wire, volumes over faces.
+// Cuts bodies and domains into packs: sets of cells that are connected without crossing a connector. Faces are
+// connected over edges with two faces, edges over vertices with two edges in the direction of their wire, and volumes
+// over faces.
 //
 //   ZEOQDPolyCellsPackManager packs(configuration);
 //   packs.AppendBody(*body, cutEdges);
@@ -23,25 +24,28 @@ class ZEO_OPERATORS_API ZEOQDPolyCellsPackManager {
   explicit ZEOQDPolyCellsPackManager(ZEOSoftwareConfiguration* configuration);
   ~ZEOQDPolyCellsPackManager();
 
-  // Without connectors every domain is a pack.
+  // If there are no connectors, every domain is a pack.
   void AppendBody(ZEOBody& body, const ZEOListPtrZEOCell& connectors);
   void AppendDomain(ZEODomain& domain, const ZEOListPtrZEOCell& connectors);
   HRESULT ComputePacks();
-  // Forgets everything.
+  // Removes all bodies, domains and packs.
   void Reset();
 
   int GetNbPacks() const { return static_cast<int>(_Packs.size()); }
-  // Pack by pack, each cell with its orientation there.
+  // Lists the cells pack by pack, with their orientations in the pack.
   HRESULT GetCellsInPacks(ZEOListPtrZEOCell& cells, ZEORawCollint& orientations, ZEORawCollint* sizes = nullptr) const;
   HRESULT GetMapOfCellsToPacksID(ZEOMapOfPtrToInt& packOfCell) const;
-  // The packs at an edge or vertex. Sides: 1 when the cells of the pack run there as the connector bounds them, -1
-  // against it, 0 both ways. E_FAIL for other cells, and for one that is nowhere.
+  // Finds the packs at an edge or vertex. `sides` receives 1 if the cells of the pack have the orientation in which the
+  // connector bounds them, -1 if they have the opposite one, and 0 for both. Returns E_FAIL for cells of other
+  // dimensions, and if no topology has the connector.
   HRESULT GetPacksIDFromConnectorCell(const ZEOCell& connector, ZEORawCollint& packs,
                                       ZEORawCollint* sides = nullptr) const;
-  // The pack of the cell, or of all that it bounds; 0 when there are none or several.
+  // Returns the pack of the cell, or the one of all cells that it bounds. Returns 0 if there is none, or if there are
+  // several.
   int RetrieveSinglePackIDFromCell(const ZEOCell& cell) const;
 
-  // A new body of these packs, which shares their cells; whole domains stay. Null for an unknown pack.
+  // Creates a body of these packs, which shares their cells. Whole domains are kept as they are. Returns null if a pack
+  // is unknown.
   ZEOBody* ComputeBodyFromPackSelection(const ZEORawCollint& packs) const;
 
  private:
@@ -52,7 +56,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCellsPackManager {
   };
   struct Pack {
     std::list<Member> members;
-    ZEODomain* domain = nullptr;  // When it is a whole one.
+    ZEODomain* domain = nullptr;  // set if the pack is a whole domain
 
     void AppendTo(ZEOListPtrZEOCell& cells, ZEORawCollint& orientations) const;
   };
@@ -62,13 +66,13 @@ class ZEO_OPERATORS_API ZEOQDPolyCellsPackManager {
   HRESULT PutTopoObjectInPacks(const ZEOBody& body);
   HRESULT PutDomainInPack(ZEODomain& domain);
   void SplitDomainsInPacks(const ZEOQDTopoToSplitInPacks& topology);
-  // The map knows the cells of that topology alone.
+  // `packOfCell` has only the cells of this topology.
   void GrowPack(const ZEOQDTopoToSplitInPacks& topology, const Member& seed, ZEOMapOfPtrToInt& packOfCell);
 
   ZEORef<ZEOSoftwareConfiguration> _Configuration;
   std::vector<std::unique_ptr<ZEOQDTopoToSplitInPacks>> _Topologies;
   std::vector<Pack> _Packs;
-  // Of a cell that several topologies have, the first pack counts.
+  // If several topologies have a cell, its first pack is listed.
   ZEOMapOfPtrToInt _PackOfCell;
   ZEOMapOfPtrToInt _OrientationInPack;
 };

@@ -9,7 +9,7 @@
 
 class ZEOQDPolyCellPoint;
 
-// Finds the vertex or edge of a topology that a point touches. Computed once, for any number of points; the topology
+// Finds the vertex or edge of a topology that a point touches. Computed once for any number of points. The topology
 // must not change meanwhile.
 class ZEO_OPERATORS_API ZEOQDPolyCellsUVPartition {
  public:
@@ -17,26 +17,28 @@ class ZEO_OPERATORS_API ZEOQDPolyCellsUVPartition {
   ZEOQDPolyCellsUVPartition(const ZEOQDPolyCellsUVPartition&) = delete;
   ZEOQDPolyCellsUVPartition& operator=(const ZEOQDPolyCellsUVPartition&) = delete;
 
-  // To be set before Compute. 0 for vertices, 1 for edges; by default both.
+  // Call this before `Compute`. 0 for vertices, 1 for edges; by default both.
   void SetCellDimension(short dimension) { _Dimension = dimension; }
-  // Nothing that is farther away touches; by default the resolution. In extremity mode the ends of edges count as
-  // vertices, and an edge within the resolution comes before a vertex that is farther away.
+  // Sets the distance up to which cells touch the point; by default the resolution. In extremity mode, ends of edges
+  // count as vertices, and an edge within the resolution is preferred to a vertex that is farther away.
   void SetTolValue(double tolerance, unsigned char extremityMode = 0);
 
-  // 1 when there is nothing to do: no cell, or computed before. E_FAIL for a topology without limits.
+  // Returns 1 if there is nothing to do: there are no cells, or they were computed before. Returns E_FAIL for an
+  // infinite topology.
   HRESULT Compute();
 
-  // Yes with the vertex, or else with the place on the edge, which belongs to the caller; no with null.
+  // Return whether the point touches a cell. `contact` receives the vertex, or otherwise the point on the edge, and
+  // belongs to the caller; it is null if nothing is touched.
   unsigned char RetrieveAContactWith(const ZEOMathPoint& point, ZEOQDPolyCellPoint** contact = nullptr) const;
   unsigned char RetrieveAContactWith(const ZEOVertex& vertex, ZEOQDPolyCellPoint** contact = nullptr) const;
-  // Returns this contact, then the places on all other edges that pass there.
+  // Returns the contact that `RetrieveAContactWith` finds, then the points on all other edges that pass there.
   std::vector<ZEORef<ZEOQDPolyCellPoint>> RetrieveAllContactsWith(const ZEOVertex& vertex) const;
-  // Null also when the contact is inside an edge.
+  // Return null also if the contact is inside an edge.
   ZEOVertex* RetrieveVertexInContactWith(const ZEOMathPoint& point) const;
   ZEOVertex* RetrieveVertexInContactWith(const ZEOVertex& vertex) const;
 
  private:
-  // A vertex, or some bars of an edge that follow each other: a long edge stands in the tree in pieces.
+  // A vertex, or some consecutive bars of an edge: long edges are in the tree in pieces.
   struct Piece {
     ZEOCell* cell;
     int firstBar, lastBar;
@@ -44,7 +46,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCellsUVPartition {
 
   void AddPiecesOfEdge(ZEOEdge& edge, std::vector<std::vector<ZEOMathPoint>>& pointsOfPieces);
   std::vector<Piece> FindPiecesNear(const ZEOMathPoint& point) const;
-  // With one reference, or null.
+  // Returns the contact with one reference, or null.
   ZEOQDPolyCellPoint* RetrieveCellInContactWith(const ZEOMathPoint& point) const;
 
   const ZEOTopology& _Topology;
@@ -56,5 +58,5 @@ class ZEO_OPERATORS_API ZEOQDPolyCellsUVPartition {
   bool _IsComputed = false;
   std::vector<Piece> _Pieces;  // in the order of the cells, then of the bars
   ZEOBoxTree _Boxes;
-  std::vector<int> _PieceAt;  // of each place in the tree
+  std::vector<int> _PieceAt;  // by position in the tree
 };

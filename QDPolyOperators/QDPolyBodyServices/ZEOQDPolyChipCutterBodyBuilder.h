@@ -15,11 +15,11 @@ class ZEOMathTransformation;
 class ZEOPlane;
 class ZEOVertex;
 
-// Makes the grid that cuts a box into equal cells: the planes between them, each as one face a cell and each face in a
-// shell of its own. Faces share edges and vertices, also across planes.
+// Creates the grid that cuts a box into equal cells: the planes between them, divided into one face for each cell, each
+// face in a shell of its own. Faces share edges and vertices, also across planes.
 class ZEO_OPERATORS_API ZEOQDPolyChipCutterBodyBuilder {
  public:
-  // The transformation, if any, moves the grid to its place.
+  // `transformation`, which may be null, moves the grid to its position.
   ZEOQDPolyChipCutterBodyBuilder(ZEOGeoPolyFactory& factory, const ZEOMathBox& box,
                                  const ZEOMathTransformation* transformation, ZEOSoftwareConfiguration* configuration);
 
@@ -27,19 +27,19 @@ class ZEO_OPERATORS_API ZEOQDPolyChipCutterBodyBuilder {
   void SetNbCellsAlongXAxis(int count) { _NbCells[0] = count; }
   void SetNbCellsAlongYAxis(int count) { _NbCells[1] = count; }
   void SetNbCellsAlongZAxis(int count) { _NbCells[2] = count; }
-  // How far all planes reach out of the box; 0 by default.
+  // The length by which all planes extend beyond the box; 0 by default.
   void SetOverhang(double length) { _Overhang = length; }
 
-  // 1 when there is nothing to cut; E_FAIL for an empty box and for cells that would be too thin or too many.
+  // Returns 1 if there is nothing to cut. Returns E_FAIL for an empty box, and if cells would be too thin or too many.
   [[nodiscard]] HRESULT Run(ZEOBody*& body);
 
  private:
-  // A point of the grid by its indexes along x, y and z, each from 0 to the number of cells.
+  // A point of the grid: its indices along x, y and z, each from 0 to the number of cells.
   using Node = std::array<int, 3>;
 
   HRESULT PrepareData();
   void BuildBody(ZEOBody& body);
-  // Null when the transformation leaves too little of it.
+  // Returns null if the transformation makes the face too small.
   ZEOFace* CreateQuadFace(const Node& corner, int firstAxis, int secondAxis, const ZEOMathVector& normal,
                           ZEOPlane& plane);
   ZEOEdge* GetOrCreateEdge(const Node& start, int axis);
@@ -56,7 +56,7 @@ class ZEO_OPERATORS_API ZEOQDPolyChipCutterBodyBuilder {
 
   ZEOMathPoint _Origin;
   double _Steps[3];
-  // By the slots of the nodes; null until a face needs them. An edge stands at its start in the list of its axis.
+  // By slot of the node; null until a face needs it. An edge is in the list of its axis, at the slot of its start.
   std::vector<ZEOVertex*> _Vertices;
   std::vector<ZEOEdge*> _Edges[3];
 };

@@ -14,7 +14,7 @@ class ZEOFace;
 class ZEOSoftwareConfiguration;
 struct ZEOPolyMeshView;
 
-// Side 1 and side -1 of whatever cuts, in all operators.
+// Which side of a cutting object is 1, and which is -1, in all operators.
 //
 //   what cuts             side 1 for callers                              in ZEOPolyBodySplitter
 //   shell, plane          where its oriented normals point                1, behind its triangles
@@ -24,66 +24,70 @@ struct ZEOPolyMeshView;
 //   vertices, and wires   the sides change at each cut, and the first     none
 //   without a shell       piece has -1
 //
-// One fact explains the last column: the triangles of shells are wound against the oriented normals. Traces of splits
-// tell the sides of that column.
+// The last column follows from one fact: the triangles of shells are wound against the oriented normals. Traces of
+// splits show the sides of that column.
 //
-// Who tells on which side a piece lies:
+// What determines on which side a piece lies:
 //
-//   piece of              cut by                      told by
+//   piece of              cut by                      determined by
 //   volume, shell         anything                    ZEOPolyBodySplitter: the kernel's CutSides.h tells how
 //   wire                  shell, plane, volume        ZEOQDPolyCutterSide, from where the piece leaves the cutter
 //   wire on a support     wire                        the same, as left or right on the support
 //   wire                  wire, vertices              its rank, in ZEOQDPolyGetCutWires (ZEOQDPolyWireCut.h)
 //   what nothing cuts     shell, plane, volume        KeepDomainsOnSide in ZEOQDPolyBasicBooleanTopExt.cpp, and for
 //                                                     wires SelectWires in ZEOQDPolySplitWireTopOper.cpp
+//
+// Returns the side in the kernel for a side that a caller gives.
 ZEO_OPERATORS_API short ZEOQDPolyGetKernelSide(const ZEOBody& cutter, short side);
 
-// On which side of shells or volumes points lie, or on a support on which side of wires.
+// Finds on which side of shells or volumes points lie, or on which side of wires on a support.
 //
 //   const ZEOQDPolyCutterSide sides(shell, nullptr, configuration);
 //   if (sides.GetSideOfPiece(points, 0) == 1) …
 class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
  public:
-  // Of a plane, and as near to it as that a point lies on it.
+  // Sides of a plane. Points within `resolution` lie on it.
   ZEOQDPolyCutterSide(const ZEOMathPlane& plane, double resolution) : _Plane(plane), _Resolution(resolution) {}
-  // Polyhedral bodies, the support with wires only. They must not change meanwhile. Without a resolution that of their
-  // factory counts.
+  // Sides of a polyhedral body: of shells or volumes, or of wires on `support`, which is null otherwise. The bodies
+  // must not change meanwhile. By default, the resolution of the factory is used.
   ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration,
                       double resolution = 0.0);
-  // Of one polyhedral face, with its orientation in the body. Much quicker than the whole body, for places inside it.
+  // Sides of one polyhedral face, with its orientation in the body. Much faster than the whole body, for points whose
+  // nearest point is inside the face.
   ZEOQDPolyCutterSide(const ZEOFace& face, short orientation);
 
-  // 1 where the oriented normals point, or left of the wires seen from their tips; -1 the other side; 0 on the cutter.
+  // Returns 1 where the oriented normals point, or left of the wires seen from the tips of the normals, -1 on the other
+  // side, and 0 on the cutter.
   short GetSide(const ZEOMathPoint& point, double* distance = nullptr) const;
-  // Above 0 before the nearest place of a shell or plane, below 0 behind it. Beside a border that is little.
+  // Returns the height over the nearest point of a shell or plane, negative behind it. Near 0 beside a border.
   double GetHeight(const ZEOMathPoint& point) const;
-  // The oriented normal at the nearest place of a shell or plane, of any length.
+  // Returns the oriented normal at the nearest point of a shell or plane. Its length can be anything.
   ZEOMathVector GetNormal(const ZEOMathPoint& point) const;
-  // Of a polyline that the cutter ends at its first point, or at its last one: the side where it has left the cutter. 1
-  // when all of it lies there.
+  // Returns the side of a polyline that the cutter ends at its first point, or at its last one: the side on which it
+  // leaves the cutter. Returns 1 if all of it lies on the cutter.
   short GetSideOfPiece(const ZEOListValZEOMathPoint& piece, unsigned char fromEnd) const;
-  // Of a polyline that the cutter cuts at most at its ends, by the place that lies farthest from the cutter, and how
-  // far that is. 1 when all of it lies there.
+  // Returns the side of a polyline that the cutter meets at most at its ends: the side of its point that is farthest
+  // from the cutter. `distance` receives that distance. Returns 1 if all of it lies on the cutter.
   short GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& piece, double& distance) const;
 
  private:
-  // Triangles, or bars with their end twice.
+  // Triangles, or bars, whose end is given twice.
   class Elements {
    public:
     using Element = std::array<ZEOMathPoint, 3>;
 
     void Set(std::vector<Element> elements);
-    // The place nearest to the point; there the sum of the normals of all triangles around it, each by its angle, or of
-    // the directions of all bars. Where closed shells touch, the normals cancel each other. Both sides are inside
-    // there, so the direction is that to the point, or from it if the shells face outwards.
+    // Finds the nearest point, and the direction there: the sum of the normals of all triangles around it, weighted by
+    // their angles, or of the directions of all bars. Where closed shells touch, the normals cancel each other. Both
+    // sides are inside there, so the direction is the one to `point`, or the opposite one if the shells face outwards.
     double FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place, ZEOMathVector& direction) const;
 
    private:
     void BuildTree() const;
 
-    // For a few places it takes longer to sort them than to look at all.
+    // Sorted into a tree only after some questions: for a few, looking at all elements is faster.
     mutable std::vector<Element> _Elements;
-    double _Volume = 0;  // six times what triangles enclose, below 0 if they face inwards
+    double _Volume = 0;  // six times the volume that the triangles enclose, negative if they face inwards
     mutable ZEOBoxTree _Tree;
     mutable int _NbQuestions = 0;
   };
@@ -97,7 +101,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
   double _Resolution;
 };
 
-// The points along edges that follow each other in these orientations, each once; of exact edges so many that they show
+// Returns the points along consecutive edges in these orientations, each once. Exact edges get enough points to show
 // their shape.
 ZEO_OPERATORS_API ZEOListValZEOMathPoint ZEOQDPolyGetPointsAlong(const ZEOListPtrZEOCell& edges,
                                                                  const ZEORawCollint& orientations);

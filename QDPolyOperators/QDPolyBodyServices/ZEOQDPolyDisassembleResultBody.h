@@ -12,7 +12,7 @@
 
 class ZEOQDPolyCellsUVPartition;
 
-// Takes the result of an operation on several operands apart: for each operand a body of what it left in the result,
+// Takes the result of an operation on several operands apart. Each operand gets a body of what it left in the result,
 // its footprint, with a journal of its own.
 //
 //   ZEOQDPolyDisassembleResultBody separator(*result, *journal, tools, 0, configuration);
@@ -22,7 +22,7 @@ class ZEOQDPolyCellsUVPartition;
 //   separator.GetSeparatedResultBodies(bodies, &journals);
 class ZEO_OPERATORS_API ZEOQDPolyDisassembleResultBody {
  public:
-  // The journal leads from the operands to the result. With shared cells, cells of the operands may stand in the result
+  // `journal` leads from the operands to the result. With `hasSharedCells`, cells of the operands may be in the result
   // themselves.
   ZEOQDPolyDisassembleResultBody(ZEOBody& result, const ZEOKVXJournalList& journal, const ZEOListPtrZEOBody& operands,
                                  unsigned char hasSharedCells, ZEOSoftwareConfiguration* configuration);
@@ -30,29 +30,30 @@ class ZEO_OPERATORS_API ZEOQDPolyDisassembleResultBody {
   ZEOQDPolyDisassembleResultBody& operator=(const ZEOQDPolyDisassembleResultBody&) = delete;
   ~ZEOQDPolyDisassembleResultBody();
 
-  // Bodies that get no result, but whose cells may be sources.
+  // Sets the bodies that get no result, but whose cells may be sources.
   void AddOtherOperands(const ZEOListPtrZEOBody& operands, unsigned char = 0) { _OtherOperands = operands; }
-  // Modification tells what was kept, modified and merged; with every other type all cells are creations.
+  // With `Modification`, the journals tell what was kept, modified and merged. With any other type, all cells are
+  // creations.
   void EnableJournalMode(int type);
 
-  // Once. E_FAIL for a result without domains, or with some of different dimensions; beside others only vertices may
-  // lie.
+  // Computes only once. Returns E_FAIL for a result without domains, or with domains of different dimensions, other
+  // than single vertices.
   HRESULT Compute();
 
-  // One entry an operand, null for those that left nothing. They belong to the caller, the journals with one reference;
-  // what nobody takes goes with this object.
+  // Gets one body for each operand, null if it left nothing. The bodies belong to the caller, and so does one reference
+  // to each journal. Bodies and journals that are never fetched are removed with this object.
   HRESULT GetSeparatedResultBodies(ZEOListPtrZEOBody& bodies, ZEOListPtrZEOKVXJournalList* journals = nullptr);
 
  private:
   // A cell of the result that comes from an operand.
   struct Image {
     ZEOCell* cell;
-    ZEOListPtrZEOCell sources, otherSources;  // Of the operand, and of those without a result; some may repeat.
+    ZEOListPtrZEOCell sources, otherSources;  // of the operand, and of those that get no result; may repeat
   };
   struct Footprint {
     ZEOBody* operand;
     std::vector<Image> images;
-    ZEOMapOfPtrToInt positionOfCell;  // From 1.
+    ZEOMapOfPtrToInt positionOfCell;  // counts from 1
   };
 
   HRESULT PrepareImageBody();
@@ -77,14 +78,14 @@ class ZEO_OPERATORS_API ZEOQDPolyDisassembleResultBody {
   bool _JournalMode = false;
   int _JournalType = ZEOKVXJournal::Modification;
 
-  int _Dimension = -1;                                   // Of the result.
-  ZEOMapOfPtrToInt _ImageCells;                          // With their orientations.
-  ZEOSetOfPtr _LoneVertices;                             // Domains of the result.
-  ZEOMapOfPtrToInt _OperandOfCell, _OtherOperandOfCell;  // Count from 1.
+  int _Dimension = -1;                                   // of the result
+  ZEOMapOfPtrToInt _ImageCells;                          // with their orientations
+  ZEOSetOfPtr _LoneVertices;                             // domains of the result
+  ZEOMapOfPtrToInt _OperandOfCell, _OtherOperandOfCell;  // count from 1
   std::vector<Footprint> _Footprints;
-  std::unordered_map<const ZEOCell*, std::unique_ptr<ZEOQDPolyCellsUVPartition>> _Borders;  // Of sources.
+  std::unordered_map<const ZEOCell*, std::unique_ptr<ZEOQDPolyCellsUVPartition>> _Borders;  // by source
 
-  HRESULT _Status = S_FALSE;  // Until computed.
+  HRESULT _Status = S_FALSE;  // S_FALSE until computed
   bool _AreBodiesTaken = false, _AreJournalsTaken = false;
   ZEOListPtrZEOBody _Bodies;
   ZEOListPtrZEOKVXJournalList _Journals;

@@ -2,6 +2,6 @@
 
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
-// Walks all curves of a polyhedral edge:
+// Iterates over all curves of a polyhedral edge:
 //   for (ZEOQDPolyEdgeCurveIterator it(edge); !it.End(); ++it) … it.GetCurve() …
 using ZEOQDPolyEdgeCurveIterator = ZEOPolyEdgeCurveIterator;

@@ -3,7 +3,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyEdgeCurveIterator.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
-// Walks the curves that a polyhedral edge has on faces, one for each orbit of a face. A seam comes once.
+// Iterates over the curves that a polyhedral edge has on faces, one for each orbit of a face. A seam is visited once.
 class ZEOQDPolyEdgeFaceOrbitUniqueIterator : public ZEOQDPolyEdgeCurveIterator {
  public:
   explicit ZEOQDPolyEdgeFaceOrbitUniqueIterator(ZEOPolyEdge* edge) : ZEOQDPolyEdgeCurveIterator(edge) {

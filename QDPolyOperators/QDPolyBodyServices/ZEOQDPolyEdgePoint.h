@@ -2,13 +2,13 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
 
-// One place on an edge.
+// A point on an edge.
 class ZEO_OPERATORS_API ZEOQDPolyEdgePoint : public ZEOQDPolyCellPoint {
  public:
   ZEOEdge& GetEdge() const { return static_cast<ZEOEdge&>(GetCell()); }
 
   // Sorts points along their edge. Points within the tolerance of the first of them keep their order, and so do points
-  // of different edges. The ranks tell where each stood before. Always 0.
+  // of different edges. `ranks` receives the previous position of each. Always returns 0.
   static HRESULT SortListOfEdgePoints(const ZEORawCollPV& points, ZEORawCollPV& sorted,
                                       const double* tolerance = nullptr, ZEORawCollint* ranks = nullptr);
 
@@ -17,9 +17,10 @@ class ZEO_OPERATORS_API ZEOQDPolyEdgePoint : public ZEOQDPolyCellPoint {
   ZEOEdge* GetEdgePointSupport(ZEOCrvParam& param) const override;
   unsigned char GetMathPoint(ZEOMathPoint& point) const override;
 
-  // On the edge's curve; no when there is none.
+  // Gets the parameter on the edge's curve. Returns false if there is none.
   virtual unsigned char GetCrvParam(ZEOCrvParam& param) const = 0;
-  // -1 before the other one in the direction of the edge, 1 behind it, 0 at the same place or on another edge.
+  // Returns -1 if this point is before `other` in the direction of the edge, 1 if it is after it, and 0 at the same
+  // position or on another edge.
   virtual int CompareTo(ZEOQDPolyEdgePoint& other, const double* tolerance = nullptr) = 0;
 
  protected:
@@ -30,7 +31,7 @@ class ZEO_OPERATORS_API ZEOQDPolyEdgePoint : public ZEOQDPolyCellPoint {
   bool IsAtSameVertex(const ZEOQDPolyCellPoint& other, const double* tolerance) const;
 };
 
-// Given by a parameter on the edge's curve.
+// A point given by a parameter on the edge's curve.
 class ZEO_OPERATORS_API ZEOQDPolyEdgePointParameter : public ZEOQDPolyEdgePoint {
  public:
   ZEOQDPolyEdgePointParameter(ZEOEdge& edge, const ZEOCrvParam& param) : ZEOQDPolyEdgePoint(edge), _Param(param) {}
@@ -40,11 +41,11 @@ class ZEO_OPERATORS_API ZEOQDPolyEdgePointParameter : public ZEOQDPolyEdgePoint 
   ZEOQDPolyPointDataOnCellType GetType() const override { return ZEOQDPolyEdgePointParameterType; }
   void Dump(ZEOKVXOutput& out) const override;
 
-  // Null also at the one vertex of a closed edge.
+  // Returns null also at the single vertex of a closed edge.
   ZEOVertex* GetEquivalentVertex(const double* tolerance = nullptr) const override;
   unsigned char IsEquivalentTo(ZEOQDPolyCellPoint& other, const double* tolerance = nullptr) override;
   unsigned char GetCrvParam(ZEOCrvParam& param) const override;
-  // Without tolerance that of the edge's factory.
+  // By default, the tolerance of the edge's factory is used.
   int CompareTo(ZEOQDPolyEdgePoint& other, const double* tolerance = nullptr) override;
 
  protected:
@@ -55,7 +56,7 @@ class ZEO_OPERATORS_API ZEOQDPolyEdgePointParameter : public ZEOQDPolyEdgePoint 
   ZEOCrvParam _Param;
 };
 
-// Given by the rank of a point of the edge's polyline, from 1. Positions are compared without any tolerance.
+// A point given by the rank of a point of the edge's polyline, from 1. Ranks are compared without a tolerance.
 class ZEO_OPERATORS_API ZEOQDPolyEdgePointPosition : public ZEOQDPolyEdgePoint {
  public:
   ZEOQDPolyEdgePointPosition(ZEOEdge& edge, int position) : ZEOQDPolyEdgePoint(edge), _Position(position) {}

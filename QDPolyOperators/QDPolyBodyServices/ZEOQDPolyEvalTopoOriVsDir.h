@@ -11,24 +11,24 @@ class ZEOMathPlane;
 class ZEOQDPolyWorkingObjects;
 class ZEOSoftwareConfiguration;
 
-// Tells in which sense a face, an open shell, a closed wire or loop, or a body of these turns about a direction, if it
-// is roughly planar.
+// Finds in which sense the border of a face, an open shell, a closed wire or loop, or a body of these turns about a
+// direction. The object should be roughly planar.
 class ZEO_OPERATORS_API ZEOQDPolyEvalTopoOriVsDir {
  public:
   ZEOQDPolyEvalTopoOriVsDir(ZEOTopology& topology, const ZEOMathDirection& direction,
                             ZEOSoftwareConfiguration* configuration);
   ~ZEOQDPolyEvalTopoOriVsDir();
 
-  // Areas below the square of this length count as none; the large resolution unless set.
+  // Areas below the square of this length count as 0. By default, the large resolution is used.
   void SetLengthToleranceValue(double tolerance) { _AreaTolerance = tolerance * tolerance; }
 
-  // 1 counter-clockwise seen from the tip of the direction, -1 clockwise, 2 undetermined. What turns both ways is
-  // judged by the larger area; the ratio tells how many times that one contains the difference, 0 when all turns alike.
-  // E_FAIL for what has no border.
+  // `orientation` receives 1 if the border turns counter-clockwise, seen from the tip of the direction, -1 for
+  // clockwise, and 2 if that can't be determined. If parts turn both ways, the larger area decides, and `ratio`
+  // receives that area divided by the difference of both; otherwise 0. Returns E_FAIL if there is no border.
   HRESULT Compute(short& orientation, int* ratio) const;
 
  private:
-  // An edge of the border, and how often it runs along it, less how often against.
+  // An edge of the border. `multiplicity` is the number of times that the border runs along it, minus those against it.
   struct BorderEdge {
     ZEOEdge* edge;
     int multiplicity;

@@ -13,22 +13,24 @@
 class ZEOFace;
 class ZEOMathBox;
 
-// What a large face has near some place, for runs that need no more of it. Edges that come there are in it whole, with
-// all triangles around them. Where the excerpt ends the face goes on, and so does what a run makes of it.
+// The part of a large face near some region, for runs that need no more of it. Edges that reach the region are included
+// whole, with all triangles around them. At the ends of the excerpt the face continues, and so does what a run makes of
+// the excerpt.
 class ZEO_OPERATORS_API ZEOQDPolyFaceExcerpt {
  public:
   static bool IsLarge(const ZEOFace& face);
-  // Null when the face is not large, or near as a whole, or when its border isn't all that bounds it.
+  // Returns null if the face isn't large, if too much of it is near, or if there is more in it than its border.
   static std::unique_ptr<const ZEOQDPolyFaceExcerpt> New(const ZEOFace& face, const ZEOMathBox& place);
 
-  // Numbers in the face's mesh, rising. None: the face passes the place.
+  // Numbers in the face's mesh, ascending. Empty if the face doesn't reach the region.
   const ZEORawCollint& GetTriangles() const { return _Triangles; }
-  // The others, rising too.
+  // Returns all other triangles, also ascending.
   std::vector<int> GetTrianglesBeyond() const;
   bool HasEdge(const ZEOIKVXObject& edge) const { return _Numbers.Get(edge) == Near; }
-  // The bars at which the face goes on, by their mesh vertices.
+  // The bars at which the face continues, by their mesh vertices.
   const std::vector<std::array<int, 2>>& GetEnds() const { return _Ends; }
-  // How the triangles beyond hang together: a number for each mesh vertex, the same throughout a part.
+  // Returns for each mesh vertex the number of its part: the triangles outside the excerpt are grouped into connected
+  // parts.
   const std::vector<int>& GetPartsBeyond() const;
 
  private:

@@ -8,8 +8,8 @@
 
 class ZEOSetOfPtr;
 
-// Finds where the free cells of two topologies touch: the borders of faces and open shells, wires and lone vertices.
-// Every domain of a body is a component, and so is a cell or domain given alone. Closed shells and volumes have no free
+// Finds where the free cells of two topologies touch: the borders of faces and open shells, wires and single vertices.
+// Every domain of a body is a component, and so is a single cell or domain. Closed shells and volumes have no free
 // cells and are refused.
 //
 //   ZEOQDPolyFreeCellsContactAnalyzer analyzer(*skin, *wire, configuration);
@@ -25,25 +25,26 @@ class ZEO_OPERATORS_API ZEOQDPolyFreeCellsContactAnalyzer {
   ZEOQDPolyFreeCellsContactAnalyzer& operator=(const ZEOQDPolyFreeCellsContactAnalyzer&) = delete;
   ~ZEOQDPolyFreeCellsContactAnalyzer();
 
-  // To be set before Compute. 0 for both operands, which is the default.
+  // Call this before `Compute`. 0 (the default) stands for both operands.
   void AnalyseOnlyFreeCellsFromOneOperand(int operand) { _AnalysedOperand = operand; }
-  // By default the resolution.
+  // The default is the resolution.
   void SetContactTolerance(double tolerance) { _Tolerance = tolerance; }
 
-  // The questions below answer E_FAIL before this, after a failure, and for an operand that was not analysed.
+  // Until this has succeeded, the functions below return E_FAIL. They always do for an operand that wasn't analysed.
   HRESULT Compute();
 
-  // The edges and vertices that touch the other operand, or those of one dimension. 1 when there are none.
+  // Get the edges and vertices that touch the other operand, or only those of one dimension. Return 1 if there are
+  // none.
   HRESULT GetOperandFreeCellsInContact(int operand, ZEOListPtrZEOCell& cells, short dimension = -1) const;
   HRESULT GetOperandFreeCellsInContact(int operand, ZEOSetOfPtr& cells, short dimension = -1) const;
 
-  // 1 when it touches the other one nowhere. `fully` tells that all its free cells touch; else the list receives the
-  // components that touch nowhere.
+  // Returns 1 if the operand doesn't touch the other one. `fully` tells whether all its free cells touch it.
+  // `withoutContact` receives the components that don't touch it at all.
   HRESULT IsOperandInContact(int operand, unsigned char* fully = nullptr,
                              ZEOListPtrZEOTopology* withoutContact = nullptr) const;
 
-  // How the analysed components run along those that they touch: in the same sense, in the opposite one, or in none,
-  // and whether there are some that touch nothing. Two surfaces agree when their borders run in opposite senses.
+  // Tells how the analysed components run along those that they touch: in the same direction, in the opposite one, or
+  // undetermined, and whether some touch nothing. Two surfaces agree if their borders run in opposite directions.
   HRESULT RetrieveRelativeOrientationsFromContacts(unsigned char& agreeing, unsigned char& opposing,
                                                    unsigned char& undetermined, unsigned char& withoutContact) const;
 
@@ -52,7 +53,7 @@ class ZEO_OPERATORS_API ZEOQDPolyFreeCellsContactAnalyzer {
   HRESULT PrepareOperandComponents();
   void ComputeContacts();
   bool IsAnalysed(int operand) const { return _AnalysedOperand == 0 || _AnalysedOperand == operand; }
-  // The operand, when there are answers for it.
+  // Returns the operand if it was analysed successfully, otherwise null.
   const Operand* GetAnswers(int operand) const;
 
   ZEOTopology* const _Topologies[2];

@@ -14,43 +14,46 @@ class ZEOSetOfPtr;
 class ZEOTopObject;
 
 // Finds and removes what lies inside the cells of a body: shells, wires and vertices in the matter of volumes, edges
-// and vertices inside faces. A cell that holds such a domain is called a full cell.
+// and vertices inside faces. A cell that contains such a domain is called a full cell.
 class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
  public:
   ZEOQDPolyFullCellInBodyTools(ZEOBody& body, ZEOSoftwareConfiguration* configuration);
 
-  // What these bodies have inside a cell, too, is linked, and so is what the body itself uses elsewhere. Linked domains
-  // stay.
+  // Adds a source of the body. Inner domains that also lie inside a cell of a source are linked, and so are those that
+  // the body uses elsewhere. Linked domains aren't removed.
   void AddSourceBodyOfBodyToCheck(const ZEOBody* source);
 
-  // The inner domains, the cells in which they lie, and whether they are linked; lists run parallel. No without any.
+  // Gets the inner domains, the cells in which they lie, and whether they are linked, in parallel lists. Returns
+  // whether there are any.
   unsigned char RetrieveFullCellsInBody(ZEOListPtrZEODomain& domains, ZEOListPtrZEOCell& cells,
                                         ZEORawCollint* links = nullptr) const;
-  // Removes the inner domains up to that dimension from the body. 1 when it has no full cells.
+  // Removes the inner domains up to that dimension from the body. Returns 1 if it has no full cells.
   HRESULT CleanUselessFullCells(int maxDimension);
-  // The same in a copy that shares all other cells; the map leads from its new cells to those of the body. The body
-  // itself when nothing is removed, null and no when it has no full cells or the copy fails.
+  // Does the same in a copy that shares all other cells. `originals` leads from the copy's new cells to those of the
+  // body. `cleaned` is the body itself if nothing is removed. Returns false and null if the body has no full cells, or
+  // if the copy fails.
   unsigned char CleanFullCellsInBody(ZEOBody*& cleaned, ZEOListPtrZEODomain& removed, ZEOMapOfPtrToPtr& originals);
 
   using Faces = ZEOQDPolyOrientedCells;
-  // The faces around the matter of each lump and those of free shells, with their orientations there; the faces inside
-  // the matter, with 2 between two volumes and 1 within one. Answers how many there are.
+  // Gets the faces around the matter of each lump, and those of free shells, with their orientations there, and the
+  // faces inside the matter: with 2 between two volumes, with 1 within one volume. Returns how many there are in all.
   int GetAllFaces(Faces& boundary, Faces& inner, Faces& surface) const;
 
-  // The lumps of the body in whose matter domains of other bodies lie, null for those outside; then the answer is 1.
-  // The domains must not cross the skin of the body. A body without lumps gives 1 and an empty list.
+  // Gets for each domain of other bodies the lump of this body in whose matter it lies, or null. Returns 1 if a domain
+  // lies in none. The domains must not cross the skin of the body. If the body has no lumps, returns 1 and an empty
+  // list.
   HRESULT RetrieveLumpsContainingForeignDomains(const ZEOListPtrZEODomain& domains, ZEOListPtrZEODomain& lumps) const;
 
  private:
   struct FullCell {
     ZEOCell* cell;
-    ZEODomain* domain;  // What lies inside it.
+    ZEODomain* domain;  // the one inside the cell
     bool isLinked;
   };
   using FullCells = std::vector<FullCell>;
   FullCells FindFullCells() const;
   void CheckFullCellsInLump(const ZEODomain& lump, FullCells& found) const;
-  // Faces that were visited before are left out.
+  // Skips faces that were visited before.
   void CheckFullCellsInShell(const ZEODomain& shell, ZEOSetOfPtr& visited, FullCells& found) const;
   bool CheckLinkCellsInBody(const ZEODomain& domain) const;
   bool IsInsideCellOfSources(const ZEOCell& cell) const;

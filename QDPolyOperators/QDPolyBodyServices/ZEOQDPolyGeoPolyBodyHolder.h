@@ -3,7 +3,7 @@
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
 
-// A polyhedral body as an object of its factory. It goes with its holder until it is handed over.
+// Holds a polyhedral body that is an object of its factory, and removes it unless it is handed over.
 class ZEOQDPolyGeoPolyBodyHolder {
  public:
   ZEOQDPolyGeoPolyBodyHolder() = default;
@@ -17,7 +17,7 @@ class ZEOQDPolyGeoPolyBodyHolder {
     _IsOwned = true;
   }
   ZEOGeoPolyBody* Get() const { return _Body; }
-  // It can still be asked for.
+  // The caller owns the body from now on. `Get` still returns it.
   ZEOGeoPolyBody* HandOver() {
     _IsOwned = false;
     return _Body;

@@ -12,7 +12,7 @@ class ZEOMathOBB;
 class ZEOPolyBody;
 class ZEOPolyEdge;
 
-// Makes a finite body of an infinite line: one edge through a box and a little beyond it.
+// Creates a finite body for an infinite line: one edge that passes through a box and extends a little beyond it.
 class ZEO_OPERATORS_API ZEOQDPolyLinearBodyBuilder {
  public:
   ZEOQDPolyLinearBodyBuilder(const ZEOMathLine& line, const ZEOMathBox& box, ZEOGeoPolyFactory& factory,
@@ -22,17 +22,17 @@ class ZEO_OPERATORS_API ZEOQDPolyLinearBodyBuilder {
 
   void ResetLine(const ZEOMathLine& line) { _Line = line; }
 
-  // 1 when the line misses the box.
+  // Returns 1 if the line misses the box.
   [[nodiscard]] HRESULT Run(ZEOBody*& body);
-  // Adds the edge to the polyhedral body, or to a new one when there is none yet. With `check` the answer is that of a
-  // check of the whole body: 1 when its faces cross.
+  // Adds the edge to the polyhedral body, or to a new one if `body` is null. With `check`, the whole body is checked,
+  // and 1 is returned if its faces cross.
   [[nodiscard]] HRESULT Run(ZEOPolyBody*& body, ZEOPolyEdge*& edge, unsigned char check);
 
  private:
   HRESULT RelimitLineByBox(ZEOMathPoint ends[2]) const;
 
   ZEOMathLine _Line;
-  ZEOMathBox _Box;  // In its own frame.
+  ZEOMathBox _Box;  // in its own frame
   ZEOMathTransformation _ToFrameOfBox;
   ZEOGeoPolyFactory& _Factory;
   ZEORef<ZEOSoftwareConfiguration> _SoftwareConfig;

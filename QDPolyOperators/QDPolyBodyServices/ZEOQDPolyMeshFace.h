@@ -17,12 +17,12 @@ struct ZEOQDPolyFaceSide {
   std::vector<int> vertices;  // of the mesh, along the loop
 };
 
-// A face that shows a mesh, with one loop, which keeps it on the left. The surface, if any, is the exact one for which
-// the mesh stands, with the orientation of its normals.
+// Creates a face with this mesh and one loop, which has the face on its left. `surface`, which may be null, is the
+// exact surface that the mesh represents; `onSurface` is the orientation of the mesh's normals on it.
 ZEO_OPERATORS_API ZEOFace* ZEOQDPolyCreateMeshFace(ZEOGeoPolyFactory& factory, ZEOIPolyMesh& mesh,
                                                    const std::vector<ZEOQDPolyFaceSide>& loop,
                                                    ZEOSurface* surface = nullptr, short onSurface = 0);
-// With several loops: the outer one and holes, in any order.
+// Creates a face with several loops: the outer one and holes, in any order.
 ZEO_OPERATORS_API ZEOFace* ZEOQDPolyCreateMeshFace(ZEOGeoPolyFactory& factory, ZEOIPolyMesh& mesh,
                                                    const std::vector<std::vector<ZEOQDPolyFaceSide>>& loops,
                                                    ZEOSurface* surface = nullptr, short onSurface = 0);

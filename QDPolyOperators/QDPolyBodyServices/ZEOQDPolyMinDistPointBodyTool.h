@@ -9,7 +9,7 @@ class ZEOMathPoint;
 class ZEOPoint;
 class ZEOSurParam;
 
-// Finds the nearest cell of a body for one point after the other. The body must not change meanwhile.
+// Finds the nearest cell of a body for any number of points. The body must not change meanwhile.
 class ZEO_OPERATORS_API ZEOQDPolyMinDistPointBodyTool {
  public:
   ZEOQDPolyMinDistPointBodyTool(ZEOBody& body, ZEOSoftwareConfiguration& configuration);
@@ -17,20 +17,21 @@ class ZEO_OPERATORS_API ZEOQDPolyMinDistPointBodyTool {
   ZEOQDPolyMinDistPointBodyTool& operator=(const ZEOQDPolyMinDistPointBodyTool&) = delete;
   virtual ~ZEOQDPolyMinDistPointBodyTool();
 
-  // Nothing farther away counts. To be set before the first projection.
+  // Cells farther away are ignored. Call this before the first projection.
   void SetMaxDistance(double distance);
 
-  // E_FAIL when there is no cell.
+  // Returns E_FAIL if there is no cell.
   HRESULT RunProjection(const ZEOMathPoint& point, ZEOCell*& cell, double* distance = nullptr);
 
-  // The nearest place of the last projection. E_FAIL when it is on another cell, or on another kind of geometry.
+  // Get the nearest point of the last projection. Return E_FAIL if it is on another cell, or on another kind of
+  // geometry.
   HRESULT GetParamOnEdge(const ZEOEdge& edge, ZEOCrvParam& param);
   HRESULT GetSurParamOnFace(const ZEOFace& face, ZEOSurParam& param);
   HRESULT GetPolySurfParamOnFace(const ZEOFace& face, ZEOPolySurfParam& param);
 
  private:
   void UpdatePrivateDistanceTopOper(const ZEOMathPoint& point);
-  // In the factory of the body, for the caller to remove; null without a projection.
+  // Creates the point in the factory of the body; the caller removes it. Returns null if there was no projection.
   ZEOPoint* CreatePointOnTargetCell();
 
   ZEOBody& _Body;

@@ -6,45 +6,45 @@
 
 class ZEOTolerance;
 
-// An oriented box of points in a plane, along their principal axes.
+// An oriented box around points in a plane, along their principal axes.
 class ZEO_OPERATORS_API ZEOQDPolyOBB2D : public ZEOMathAdvancedBox {
  public:
-  // Undefined. The tolerance outlives the box.
+  // Creates an undefined box. `tolerance` must outlive it.
   explicit ZEOQDPolyOBB2D(const ZEOTolerance& tolerance) : _Tolerance(tolerance) {}
-  // Two orthogonal unit axes, and half the extents along them.
+  // `axes` are orthogonal unit vectors, `halfExtents` half the lengths of the box along them.
   ZEOQDPolyOBB2D(const ZEOTolerance& tolerance, const ZEOMathVector2D axes[2], const ZEOMathVector2D& halfExtents,
                  const ZEOMathPoint2D& centre);
   ZEOQDPolyOBB2D(const ZEOQDPolyOBB2D&) = default;
-  // Keeps the tolerance.
+  // Copies the box, but keeps this object's tolerance.
   ZEOQDPolyOBB2D& operator=(const ZEOQDPolyOBB2D& other);
 
-  // E_FAIL for fewer than two points.
+  // Returns E_FAIL for fewer than two points.
   HRESULT DefineOBB2D(const ZEOMathPoint2D* points, int count);
   void Clear() { _Frame = Frame(); }
   unsigned char IsDefined() const { return _Frame.isDefined; }
 
-  // Its centre, its unit axes, and half the extents along them; all 0 while it is undefined.
+  // The centre, the unit axes, and half the lengths along them. All are 0 while the box is undefined.
   const ZEOMathPoint2D& CenterPoint() const { return _Frame.centre; }
   const ZEOMathVector2D& UDir() const { return _Frame.axes[0]; }
   const ZEOMathVector2D& VDir() const { return _Frame.axes[1]; }
   ZEOMathVector2D BoxDiagonal() const { return {_Frame.halfExtents[0], _Frame.halfExtents[1]}; }
-  // One after the other around the box; E_FAIL and none when it is undefined.
+  // Gets the corners in their order around the box. Returns E_FAIL and none if the box is undefined.
   HRESULT GetCorners(ZEOListValZEOMathPoint2D& corners) const;
-  // The border counts.
+  // Points on the border are inside.
   unsigned char IsContaining(const ZEOMathPoint2D& point, double tolerance) const;
-  // No only when a gap exceeds the tolerance.
+  // Returns false only if there is a gap larger than the tolerance.
   unsigned char IsIntersecting(const ZEOQDPolyOBB2D& other, double tolerance) const;
 
-  // Undefined unless the transformation keeps all angles.
+  // Returns an undefined box unless the transformation preserves angles.
   ZEOQDPolyOBB2D operator*(const ZEOMathTransformation2D& transformation) const;
 
   ZEOMathAdvancedBoxTypeEnum GetType() const override { return ZEOMathOBB2DType; }
-  // Adds d to the half extents.
+  // Adds `d` to half of each length.
   void Inflate(double d) override;
   ZEOQDPolyOBB2D* Duplicate() const override { return new ZEOQDPolyOBB2D(*this); }
 
  private:
-  // All 0 while undefined.
+  // All values are 0 while the box is undefined.
   struct Frame {
     bool isDefined = false;
     ZEOMathPoint2D centre;

@@ -13,16 +13,18 @@
 
 class ZEOKVXJournalList;
 
-// What a polyhedral algorithm made of one operand. For every cell of the operand it tells which polyhedral cell stood
-// for it, which cells of the polyhedral result come from that one, and which cells of the result body these became.
+// Records what a polyhedral algorithm made of one operand: for every cell of the operand the polyhedral cell that
+// represents it, the images of that one in the polyhedral result, and the cells of the result body that were made of
+// these.
 //
-// It is filled in three steps: by the preparation of the operand, by the observer of the algorithm, by the import of
-// the result. Then it answers questions, and becomes items of a journal. The operand's cells carry attributes as long
-// as it lives.
+// It is filled in three steps: by the preparation of the operand, by the observer of the algorithm, and by the import
+// of the result. Then it answers questions, and is written into a journal. While it exists, the operand's cells carry
+// attributes.
 class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
  public:
-  // With deletion reporting, cells without image are reported deleted, and kept ones are not reported. In modification
-  // mode, images of the dimension of their source are modifications of it, not creations from it.
+  // With `deletionReporting`, cells without an image are reported as deleted, and kept cells aren't reported. With
+  // `modificationMode`, images with the dimension of their source are reported as modifications of it, otherwise as
+  // creations.
   ZEOQDPolyOperBodyJournal(ZEOBody& body, ZEOPolyBody* polyBody, unsigned char deletionReporting,
                            unsigned char modificationMode);
   ~ZEOQDPolyOperBodyJournal();
@@ -33,79 +35,81 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   ZEOPolyBody* GetInputPolyBody() const { return _PolyBody.Get(); }
   unsigned char IsInModificationMode() const { return _ModificationMode; }
 
-  // The key of the marks, see ZEOQDPolyOperCellJournal; 0 = none.
+  // Sets the attribute key for marks (see ZEOQDPolyOperCellJournal); 0 for none.
   void SetInitCellGlobalAttributeKey(unsigned int key) { _GlobalKey = key; }
-  // Cells of these dimensions may be reported whatever the bodies are.
+  // Allow journals to name all cells of these dimensions, whatever the bodies are.
   void EnableVolumeJournalMode() { _VolumeJournalMode = true; }
   void EnableEdgeJournalMode() { _EdgeJournalMode = true; }
   void EnableVtxJournalMode() { _VtxJournalMode = true; }
-  // Call this before the import if the sources of result cells will be asked for.
+  // Call this before the import if the sources of result cells will be needed.
   void EnableReverseFiliation() { _HasReverseFiliation = true; }
 
   // ---- Preparation of the operand ----
 
-  // The algorithm gets only this part of the operand, and only its cells are followed.
+  // The algorithm gets only this part of the operand, and only the cells in it are followed.
   void SetPart(std::shared_ptr<ZEOQDPolyBodyPart> part) { _Part = std::move(part); }
   const ZEOQDPolyBodyPart* GetPart() const { return _Part.get(); }
-  // Whether an edge or vertex of the polyhedral result only stands where the excerpt of a face ends.
+  // Returns whether an edge or vertex of the polyhedral result exists only because the excerpt of a face ends there.
   bool IsEndOfExcerpt(const ZEOPolyCell& image) const { return _EndsOfExcerpts.Contains(&image); }
 
-  // Following a cell again gives it another polyhedral cell; its orientation stays.
+  // Follows a cell. If it is followed already, only its polyhedral cell is replaced; its orientation stays.
   void AppendCellToFollow(ZEOCell& cell, ZEOPolyCell* polyCell, short orientation = 2,
                           ZEOQDPolyCellJournalExpectation expectation = ZEOQDPolyExpectNothing);
-  // Another polyhedral cell also stands for a followed cell.
+  // Adds another polyhedral cell that represents a followed cell.
   void AppendFurtherPolyCell(const ZEOCell& cell, const ZEOPolyCell& polyCell);
 
   // ---- The algorithm ----
 
-  // See ZEOQDPolyOperCellJournal. An image may be told several times, also by several sources.
+  // Adds an image of a polyhedral cell. For the parameters see ZEOQDPolyOperCellJournal. An image may be added several
+  // times, also for several sources.
   void AppendImagePolyCell(ZEOPolyCell& image, ZEOPolyCell& source, int orientation, unsigned char severalSources,
                            unsigned char severalDistinctSources, unsigned char dimensionDiffers);
-  // The algorithm left the face out, see ZEOPolyBody::SetPart.
+  // Records that the algorithm left the face out, see ZEOPolyBody::SetPart.
   void LeaveOut(const ZEOPolyFace& source);
-  // The cells of these domains of the operand stand in the result as they are.
+  // Records that the cells of these domains of the operand are in the result unchanged.
   void AppendImageCellForIntactDomains(const ZEOListPtrZEODomain& domains);
-  // Forgets all images but keeps the followed cells, so that the algorithm can run again.
+  // Removes all images but keeps the followed cells, so that the algorithm can run again.
   void DetachAllImages();
 
-  // The polyhedral cells that the algorithm copied although nobody follows them.
+  // Returns the polyhedral cells that the algorithm copied although they represent no followed cell.
   const ZEOSetOfPtr& GetListOfClonedPolyCellsWithNoCell() const { return _ClonedPolyCellsWithNoCell; }
   // Leads from the copies of those cells to the result cells that the import made of them.
   ZEOMapOfPtrToPtr& GetMapOfTransientOutputPolyCellsToCells() { return _TransientCells; }
-  // Replaces the data of a key that is there.
+  // Replaces the value of a key that is in the map. Other keys are ignored.
   static void UpdateTransientMapWithZEOCell(ZEOMapOfPtrToPtr& map, const ZEOPolyCell& polyCell, ZEOCell* cell);
 
   // ---- The import ----
 
   void SetImagePolyBody(ZEOPolyBody* body) { _ImagePolyBody = ZEORef<ZEOPolyBody>::Share(body); }
   void SetImageBody(ZEOBody* body) { _ImageBody = ZEORef<ZEOBody>::Share(body); }
-  // Of a part: all that was missing in the run stands in the result.
+  // For a part of the operand: tells that everything that was missing in the run is in the result.
   void SetRestKept(bool isKept) { _IsRestKept = isKept; }
-  // Another body takes the place of the result. Answers how many result cells are not among its cells.
+  // Replaces the result body. Result cells that aren't in `cells` are removed from the record; returns their number.
   int UpdateImageBody(ZEOBody* body, const ZEOCellHashTable* cells);
-  // The result cell of a polyhedral one, for all its sources or for one. E_FAIL when it is no image.
+  // Set the result cell that was made of a polyhedral one, for all its sources or for one. Return E_FAIL if that isn't
+  // an image.
   HRESULT SetImageCell(ZEOCell& cell, ZEOPolyCell& image);
   HRESULT UpdateCellJournalImage(ZEOQDPolyOperCellJournal& journal, ZEOCell& cell, ZEOPolyCell& image,
                                  unsigned int key);
 
-  // Forgets the followed cells and takes the attributes off them.
+  // Stops following all cells, and removes their attributes.
   void CleanAllCellJournalAttributes();
 
   // ---- Items of a journal ----
 
-  // By the domains of a body: which cells besides its faces stand alone in it, and may be named. In a volume, shells
-  // inside its matter count.
+  // Whether a body has free edges or free vertices, by the kinds of its domains. Journals may name these besides faces.
+  // In a volume, only shells inside its matter count.
   struct FreeBorders {
     bool edges = false, vertices = false;
 
     void Add(const ZEODomain& domain);
   };
-  // Goes through the whole result: ask the journal of one operand for all.
+  // Examines the whole result: call it for one operand, and use the answer for all.
   FreeBorders FindFreeBordersOfResult() const;
 
-  // Both collect the result cells with several sources in a map from the cell to the list of its parents, a
-  // ZEOListPtrZEOGeometry that the caller deletes. One map serves all operands: first each updates it, then each writes
-  // its journal, then the caller reports what the map holds. Parents may repeat in a list.
+  // Both add the result cells with several sources to a map, from the cell to the list of its parents, a
+  // ZEOListPtrZEOGeometry that the caller deletes. All operands share one map: first each of them updates it, then each
+  // writes its journal, then the caller reports the contents of the map. A list may contain a parent several times.
   HRESULT UpdateCreatedMap(ZEOMapOfPtrToPtr& createdObjects, unsigned char cellTracker) const;
   HRESULT UpdateJournal(ZEOKVXJournalList& journal, ZEOMapOfPtrToPtr& createdObjects, unsigned char multiParents,
                         unsigned char cellTracker, const FreeBorders& bordersOfResult) const;
@@ -113,60 +117,62 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
                                                       const ZEOListPtrZEOGeometry& parents,
                                                       ZEOMapOfPtrToPtr& createdObjects);
 
-  // The cells of the body that a journal names in place of a cell that it may not name: the edges at a vertex, if they
-  // are allowed and may be named, else the faces at the vertex or edge. Dimension -1 when there are none.
+  // Gets the cells that a journal names instead of a cell that it can't name: for a vertex its free edges, if
+  // `edgesAllowed` is set, otherwise the faces at the vertex or edge. `dimension` is -1 if there are none.
   static void RetrieveIncidentCellsForReporting(const ZEOCell& cell, const ZEOBody& body, unsigned char edgesAllowed,
                                                 ZEOListPtrZEOGeometry& cells, short& dimension);
-  // The same for any cell: itself when it may be named.
+  // Gets the cells that a journal names for any cell: the cell itself if that is possible.
   static void RetrieveBodyCellsForReporting(ZEOCell& cell, const ZEOBody& body, ZEOListPtrZEOGeometry& cells,
                                             short& dimension);
 
-  // The domains of the result whose cells all come from the operand, those of which some do, and the others.
+  // Sorts the domains of the result into those whose cells all come from the operand, those with some such cells, and
+  // all others.
   void IdentifyResultDomainsByContributionLevel(ZEOListPtrZEODomain& full, ZEOListPtrZEODomain& partial,
                                                 ZEOListPtrZEODomain& none) const;
 
   // ---- Questions ----
 
-  // Null when nobody follows the cell.
+  // Returns null if the cell isn't followed.
   ZEOQDPolyOperCellJournal* GetPolyOperCellJournal(const ZEOCell& cell) const;
   ZEOCell* GetInitCellFromPolyCell(const ZEOPolyCell& source) const;
-  // Numbers of the cell journals that have this image, see GetCellJournal.
+  // Gets the numbers of the cell journals that have this image, for `GetCellJournal`.
   void RetrieveAllCellsJournalIDFromImagePolyCell(const ZEOPolyCell& image, ZEORawCollint& ids) const;
   int GetNbCellJournals() const { return static_cast<int>(_CellJournals.size()); }
   ZEOQDPolyOperCellJournal& GetCellJournal(int id) const { return _CellJournals[id - 1]; }
 
-  // For cells of the polyhedral result, one after the other: their sources, and the result cells made of them.
+  // Gets the sources of cells of the polyhedral result, and the result cells made of them, one image after the other.
   void RetrieveSourceAndImageCellsFromOutputPolyCells(const ZEORawCollPV& images, ZEOListPtrZEOCell& sources,
                                                       ZEOListPtrZEOCell& cells) const;
-  // Needs reverse filiation. 1 for a cell that the import did not tell.
+  // Needs `EnableReverseFiliation`. Returns 1 if the import didn't record the cell.
   HRESULT RetrieveSourceCellsFromImageCell(const ZEOCell& cell, ZEOListPtrZEOCell& sources) const;
 
-  // What the import needs to reuse cells of the operand. All append, lists run parallel.
-  // Copies with the cells they are copies of; the orientation, that of the copy against the cell, is 2 when unknown.
+  // For the import, which reuses cells of the operand. All functions append to parallel lists.
+  // Gets the copies and the cells that were copied. The orientation is that of the copy relative to the cell, or 2 if
+  // unknown.
   void RetrieveUntouchedCellsToReuse(ZEORawCollPV& polyCells, ZEOListPtrZEOCell& cells, ZEORawCollint& orientations,
                                      unsigned char excludeSeveralDistinctSources) const;
-  // Images of cells that were not copied.
+  // Gets the images of cells that weren't copied.
   void RetrieveTouchedCells(ZEORawCollPV& polyCells, unsigned char excludeSeveralDistinctSources) const;
   void RetrieveOriginalCellsFromPolyEdges(ZEORawCollPV& polyEdges, ZEOListPtrZEOCell& sources) const;
   void RetrieveExactGeometryToReference(ZEORawCollPV& polyCells, ZEOListPtrZEOGeometry& geometries) const;
 
-  // The domains of the operand that left nothing in the result; those that stand in it cell by cell, and the domains of
-  // the result that hold them.
+  // Gets the domains of the operand that left nothing in the result, those whose cells are all in the result unchanged,
+  // and the domains of the result that contain these.
   void RetrieveUntouchedDomains(ZEOListPtrZEODomain& vanished, ZEOListPtrZEODomain* intact,
                                 ZEOListPtrZEODomain* clones) const;
-  // The domain of the result that holds such a domain; untouched when there is none.
+  // Gets the domain of the result that contains an unchanged domain. `clone` isn't written if there is none.
   void RetrieveCloneDomain(const ZEODomain& domain, ZEODomain*& clone) const;
 
-  // Yes when there are cells that the caller wants to keep or to remove.
+  // Returns whether the caller wants to keep or to remove certain cells, and gets them.
   unsigned char HasKeepRemoveCellsSpecification(ZEOListPtrZEOCell* keep, ZEOListPtrZEOCell* remove) const;
-  // Yes when the polyhedral result does as the caller wants.
+  // Returns whether the polyhedral result meets these wishes of the caller.
   unsigned char CheckCellsExpectations() const;
 
  private:
   struct NameableCells;
   struct Children;
 
-  // Each shell inside a volume is traced behind the message.
+  // Traces `message` for each shell inside a volume, with the names of both.
   static FreeBorders FindFreeBorders(const ZEOBody* body, const char* message);
   void AddMissingCells(const NameableCells& ofOperand, ZEOKVXJournalList& journal,
                        ZEOListPtrZEOGeometry& deleted) const;
@@ -202,12 +208,13 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   bool _VtxJournalMode = false;
   bool _HasReverseFiliation = false;
 
-  unsigned int _OwnKey;         // Under it a followed cell carries the number of its journal.
-  unsigned int _GlobalKey = 0;  // Under it it carries its mark.
+  unsigned int _OwnKey;         // attribute key for the number of a cell's journal
+  unsigned int _GlobalKey = 0;  // attribute key for the mark of a cell, or 0
 
-  // Whoever asks for the journal of a cell may write into it.
+  // Mutable, since callers may change the journal of a cell that they get.
   mutable std::deque<ZEOQDPolyOperCellJournal> _CellJournals;
-  // Numbers of cell journals, from 1, by source; by image, where -k stands for list k of several numbers.
+  // Numbers of cell journals, from 1, by source and by image. For an image with several sources, -k stands for entry k
+  // (from 1) of `_IdLists`.
   ZEOMapOfPtrToInt _IdOfSource;
   ZEOMapOfPtrToInt _IdsOfImage;
   std::vector<ZEORawCollint> _IdLists;
@@ -216,10 +223,10 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
 
   ZEOSetOfPtr _ClonedPolyCellsWithNoCell;
   ZEOMapOfPtrToPtr _TransientCells;
-  ZEOMapOfPtrToPtr _PolyCellOfImage;  // Reverse filiation: result cell → its polyhedral cell.
+  ZEOMapOfPtrToPtr _PolyCellOfImage;  // reverse filiation: from a result cell to its polyhedral cell
 };
 
-// The followed cells of an operand: first those with a polyhedral cell.
+// Iterates over the followed cells of an operand, first those with a polyhedral cell.
 //   for (ZEOQDPolyOperCellJournalIterator it(journal); !it.IsEnd(); it.Next()) it.GetCellJournal()…
 class ZEO_OPERATORS_API ZEOQDPolyOperCellJournalIterator {
  public:

@@ -24,6 +24,6 @@ struct ZEO_OPERATORS_API ZEOQDPolyOrientedCells {
     cells.Append(others.cells);
     orientations.Append(others.orientations);
   }
-  // All cells of the domain; turned round with -1.
+  // Appends all cells of the domain, with reversed orientations if `sense` is -1.
   void Append(const ZEODomain& domain, int sense = 1);
 };

@@ -13,8 +13,8 @@ class ZEOPolyBody;
 class ZEOPolyFace;
 class ZEOSurface;
 
-// Makes a finite body of an infinite plane: one triangle that covers the section of the plane with a box.
-// The box is the caller's; each run inflates it a little.
+// Creates a finite body for an infinite plane: one triangle that covers the section of the plane with a box. The box
+// belongs to the caller; each run inflates it a little.
 class ZEO_OPERATORS_API ZEOQDPolyPlanarBodyBuilder {
  public:
   ZEOQDPolyPlanarBodyBuilder(const ZEOMathPlane& plane, ZEOMathBox& box, ZEOGeoPolyFactory& factory,
@@ -23,13 +23,13 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarBodyBuilder {
                              ZEOSoftwareConfiguration* configuration);
 
   void ResetPlane(const ZEOMathPlane& plane) { _Plane = plane; }
-  // Below 1 the face is turned round against the plane.
+  // If `orientation` is below 1, the face is reversed relative to the plane.
   void SetOutputOrientationVsInputOri(short orientation) { _OutputOrientation = orientation < 1 ? -1 : 1; }
 
-  // Adds the face to the body, or to a new one when there is none yet. 1 when the plane misses the box.
-  // The exact surface, if any, is the one that the face stands for.
+  // Adds the face to the body, or to a new one if `body` is null. Returns 1 if the plane misses the box. `surface`,
+  // which may be null, is the exact surface that the face represents.
   [[nodiscard]] HRESULT Run(ZEOBody*& body, ZEOFace*& face, ZEOSurface* surface);
-  // The same with a polyhedral body. With `check` the answer is that of a check of the whole body: 1 when faces cross.
+  // Does the same with a polyhedral body. With `check`, the whole body is checked, and 1 is returned if faces cross.
   [[nodiscard]] HRESULT Run(ZEOPolyBody*& body, ZEOPolyFace*& face, unsigned char check);
 
  private:
@@ -37,7 +37,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarBodyBuilder {
   ZEOPolyFace* AddFace(ZEOPolyBody& body) const;
 
   ZEOMathPlane _Plane;
-  ZEOMathBox* _Box = nullptr;  // One of the two.
+  ZEOMathBox* _Box = nullptr;  // one of the two is null
   ZEOMathOBB* _OrientedBox = nullptr;
   ZEOGeoPolyFactory& _Factory;
   ZEORef<ZEOSoftwareConfiguration> _SoftwareConfig;

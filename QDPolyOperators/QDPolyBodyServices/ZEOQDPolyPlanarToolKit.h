@@ -8,25 +8,27 @@ class ZEOGeoPolyFactory;
 class ZEOMathPlane;
 class ZEOPlane;
 
-// Finds the plane in which wires and other things lie.
+// Finds the plane in which wires and other objects lie.
 class ZEO_OPERATORS_API ZEOQDPolyPlanarToolKit {
  public:
   ZEOQDPolyPlanarToolKit(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
 
   void SetSoftwareConfig(ZEOSoftwareConfiguration& configuration);
 
-  // A plane on which the curve of an edge was made and near which all points of the wires lie; null when there is none.
-  // The flag tells that all curves were made on it.
+  // Returns a plane on which the curve of an edge was made, if all points of the wires lie near it. Returns null if
+  // there is none. `isSupport` tells whether all curves were made on that plane.
   ZEOPlane* RetrieveOriginalPlaneContainingAllInputWires(const ZEOListPtrZEOWire& wires,
                                                          unsigned char& isSupport) const;
 
-  // The plane in which a thing lies, or the nearest to it. The flag tells whether it really lies there.
+  // Get the plane in which an object lies, or the nearest one to it. `isInPlane` tells whether the object really lies
+  // there.
 
-  // For wires first the plane on which they were made.
+  // For wires, tries the plane on which they were made first.
   unsigned char RetrieveMathPlaneFromTopo(const ZEOTopology& topology, ZEOMathPlane& plane,
                                           unsigned char& isInPlane) const;
-  // By its oriented box alone: for a volume across the shortest length, and no when there is none. Some plane through a
-  // point or line; the default one for what has no box.
+  // Uses only the oriented box of the object. For a volume, gets the plane perpendicular to the shortest side; returns
+  // false if there is no single one. For a point or line, gets any plane through it, and for an object without a box
+  // the default plane.
   unsigned char EstimateMathPlaneFromTopo(const ZEOTopology& topology, double tolerance, ZEOMathPlane& plane,
                                           unsigned char& isInPlane) const;
 

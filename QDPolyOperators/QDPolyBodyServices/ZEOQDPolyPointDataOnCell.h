@@ -14,7 +14,7 @@ class ZEOQDPolySetOfEdgePtParameters;
 class ZEOQDPolySetOfEdgePtPositions;
 class ZEOQDPolyVertexPoint;
 
-// The numbers stand in records.
+// The numbers are stored in records.
 enum ZEOQDPolyPointDataOnCellType {
   ZEOQDPolyVertexPointType = 1,
   ZEOQDPolyEdgePointParameterType = 2,
@@ -23,7 +23,7 @@ enum ZEOQDPolyPointDataOnCellType {
   ZEOQDPolySetOfEdgePtPositionsType = 5
 };
 
-// A place on a cell of a body, or several places on one edge, without geometry of its own. Operators pass these small
+// A point on a cell of a body, or several points on one edge, without geometry of its own. Operators pass these small
 // objects around as couplings, limits and contacts.
 //
 // Tolerances are lengths along the edge; null stands for none.
@@ -31,7 +31,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPointDataOnCell : public ZEOPolyRefCounted {
  public:
   ZEOCell& GetCell() const { return _Cell; }
 
-  // The object itself when it is of that class, else null.
+  // Return the object itself if it is of that class, otherwise null.
   virtual ZEOQDPolyCellPoint* SafeCastToCellPoint() { return nullptr; }
   virtual ZEOQDPolyVertexPoint* SafeCastToVertexPoint() { return nullptr; }
   virtual ZEOQDPolyEdgePoint* SafeCastToEdgePoint() { return nullptr; }
@@ -42,13 +42,14 @@ class ZEO_OPERATORS_API ZEOQDPolyPointDataOnCell : public ZEOPolyRefCounted {
   virtual ZEOQDPolySetOfEdgePtPositions* SafeCastToSetOfEdgePtPositions() { return nullptr; }
 
   virtual ZEOQDPolyPointDataOnCellType GetType() const = 0;
-  // The edge, null for a vertex. The list receives the parameters of all points, or is empty when one has none.
+  // Returns the edge, or null for a vertex. The list receives the parameters of all points; it is empty if one of them
+  // has none.
   virtual ZEOEdge* GetEdgeSupport(ZEOListValZEOCrvParam* = nullptr) const { return nullptr; }
 
   virtual void Dump(ZEOKVXOutput& out) const;
 
-  // In the record of an operator. What was read belongs to the caller; null for an unknown version and for a type that
-  // doesn't fit the cell.
+  // Write and read the object in the record of an operator. The caller owns what was read. `Unstream` returns null if
+  // the version is unknown, or if the type doesn't fit the cell.
   void Stream(ZEOQDPolyRecord& record);
   static ZEOQDPolyPointDataOnCell* Unstream(ZEOQDPolyRecord& record);
 
@@ -56,7 +57,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPointDataOnCell : public ZEOPolyRefCounted {
   explicit ZEOQDPolyPointDataOnCell(ZEOCell& cell) : _Cell(cell) {}
   ~ZEOQDPolyPointDataOnCell() override = default;
 
-  // Writes or reads what follows the cell.
+  // Writes or reads the data behind the cell.
   virtual void StreamSpecData(ZEOQDPolyRecord&) {}
   static void StreamParam(ZEOQDPolyRecord& record, const char* localLabel, const char* arcLabel, const ZEOEdge& edge,
                           ZEOCrvParam& param);

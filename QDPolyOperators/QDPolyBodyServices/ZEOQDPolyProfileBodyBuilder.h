@@ -6,25 +6,25 @@
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
 
-// Makes small polylines at vertices of a wire body, each in the plane across the wire, as one wire body.
+// Creates small polylines at vertices of a wire body, each in the plane perpendicular to the wire, as one wire body.
 //
-// Each segment starts at the end of the one before, the first one at the vertex. Its angle, in radians, counts from the
-// opposite of the builder's direction, counter-clockwise for an eye towards which the wire runs.
+// Each segment starts at the end of the previous one, and the first one at the vertex. Its angle, in radians, is
+// measured from the opposite of the builder's direction, counter-clockwise for an observer towards whom the wire runs.
 class ZEO_OPERATORS_API ZEOQDPolyProfileBodyBuilder {
  public:
   ZEOQDPolyProfileBodyBuilder(const ZEOBody& guide, const ZEOMathDirection& direction, ZEOGeoPolyFactory& factory,
                               ZEOSoftwareConfiguration* configuration);
 
-  // With a direction of its own, the profile lies in the plane of both directions and its angles turn towards this one.
+  // With `direction`, the profile lies in the plane of both directions, and positive angles turn towards this one.
   void AppendVertexProfile(ZEOVertex& vertex, const double& angle, const double& length,
                            const ZEOMathDirection* direction = nullptr);
   void AppendVertexProfile(ZEOVertex& vertex, const ZEORawColldouble& angles, const ZEORawColldouble& lengths,
                            const ZEOMathDirection* direction = nullptr);
 
-  // Joins the end of each profile with the start of the segment of that rank; 0 leaves them open.
+  // Connects the end of each profile to the start of the segment with this rank. By default (0), profiles stay open.
   void CloseProfileAtRank(int rank) { _ClosingRank = rank; }
 
-  // Segments shorter than the resolution get no edges. 1 when there is none at all.
+  // Segments shorter than the resolution get no edges. Returns 1 if there are no edges at all.
   [[nodiscard]] HRESULT Run(ZEOBody*& body);
 
  private:

@@ -7,19 +7,20 @@ class ZEOBody;
 class ZEOMathBox;
 class ZEOTopology;
 
-// How far a body has to be moved along a direction to pass another one.
+// Computes how far a body has to be moved along a direction to pass another one.
 class ZEO_OPERATORS_API ZEOQDPolyReach {
  public:
   ZEOQDPolyReach(const ZEOTopology& moved, const ZEOMathDirection& direction);
 
-  // The offsets at which it lies wholly before and wholly behind what it can meet of the target, by that margin at
-  // least. 1 when it passes beside the target, without offsets when that is an infinite plane; E_FAIL without boxes.
+  // Gets the offset at which the moved object lies completely before the part of the target that it can meet, and the
+  // one at which it lies completely behind it, by at least `margin`. Returns 1 if it passes beside the target; if that
+  // is an infinite plane, there are no offsets then. Returns E_FAIL if an object has no box.
   HRESULT GetRange(const ZEOBody& target, double margin, double& low, double& high) const;
 
  private:
   HRESULT GetBoxOver(const ZEOMathBox& moved, const ZEOBody& target, ZEOMathBox& box) const;
 
   const double _Resolution;
-  const ZEOMathPlane _Across;       // to the direction
-  ZEOListValZEOMathPoint _Corners;  // of the oriented box of what is moved; none without box
+  const ZEOMathPlane _Across;       // perpendicular to the direction
+  ZEOListValZEOMathPoint _Corners;  // of the oriented box of the moved object; empty if it has none
 };

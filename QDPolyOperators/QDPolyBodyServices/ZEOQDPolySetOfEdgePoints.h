@@ -4,7 +4,7 @@
 #include "ZEOGeometricObjects/ZEOCrvParam.h"
 #include "ZEOQDModelInterfaces/ZEOCell.h"
 
-// Several places on one edge.
+// Several points on one edge.
 class ZEO_OPERATORS_API ZEOQDPolySetOfEdgePoints : public ZEOQDPolyPointDataOnCell {
  public:
   ZEOEdge& GetEdge() const { return static_cast<ZEOEdge&>(GetCell()); }
@@ -17,7 +17,7 @@ class ZEO_OPERATORS_API ZEOQDPolySetOfEdgePoints : public ZEOQDPolyPointDataOnCe
   ~ZEOQDPolySetOfEdgePoints() override = default;
 };
 
-// Given by parameters on the edge's curve.
+// Points given by parameters on the edge's curve.
 class ZEO_OPERATORS_API ZEOQDPolySetOfEdgePtParameters : public ZEOQDPolySetOfEdgePoints {
  public:
   ZEOQDPolySetOfEdgePtParameters(ZEOEdge& edge, const ZEOListValZEOCrvParam& params)
@@ -37,7 +37,7 @@ class ZEO_OPERATORS_API ZEOQDPolySetOfEdgePtParameters : public ZEOQDPolySetOfEd
   ZEOListValZEOCrvParam _Params;
 };
 
-// Given by ranks of points of the edge's polyline, from 1.
+// Points given by their ranks in the edge's polyline, from 1.
 class ZEO_OPERATORS_API ZEOQDPolySetOfEdgePtPositions : public ZEOQDPolySetOfEdgePoints {
  public:
   ZEOQDPolySetOfEdgePtPositions(ZEOEdge& edge, const ZEORawCollint& positions)

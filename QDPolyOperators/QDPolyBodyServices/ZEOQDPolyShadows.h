@@ -12,23 +12,23 @@
 class ZEOEdge;
 class ZEOFace;
 
-// What polyhedral faces cover on a plane, seen along its normal: tells which of them lie before or behind each other,
-// or on each other.
+// The areas that polyhedral faces cover on a plane, seen along its normal. Finds which faces lie before, behind or on
+// each other.
 class ZEO_OPERATORS_API ZEOQDPolyShadows {
  public:
   using IsWanted = std::function<bool(const ZEOEdge&)>;
 
-  // Faces only touch where their shadows overlap by no more than the resolution. Those seen edgewise have none. With
-  // `isWanted` shadows may lack what the faces have away from the edges that are wanted.
+  // Faces whose shadows overlap by no more than `resolution` only touch. Faces that are seen edgewise have no shadow.
+  // With `isWanted`, shadows may lack parts of the faces that are away from the wanted edges.
   ZEOQDPolyShadows(const ZEOListPtrZEOCell& faces, const ZEOMathPlane& plane, double resolution,
                    const IsWanted& isWanted = nullptr);
 
-  // Calls visit(face, faceOfOther) with their positions in the lists, once for each pair.
+  // Calls `visit(face, faceOfOther)` once for each pair of overlapping faces, with their positions in the lists.
   void ForEachOverlap(const ZEOQDPolyShadows& other, const std::function<void(int, int)>& visit) const;
   bool IsOverlapping(const ZEOQDPolyShadows& other) const;
 
  private:
-  // On the plane, counter-clockwise.
+  // Corners on the plane, counter-clockwise.
   using Corners = std::array<ZEOMathPoint2D, 3>;
   struct Triangle {
     Corners corners;
@@ -36,7 +36,8 @@ class ZEO_OPERATORS_API ZEOQDPolyShadows {
   };
   void AddFace(const ZEOFace& face, int number, const ZEOMathPlane& plane, const IsWanted& isWanted);
   bool AreBeside(const Corners& one, const Corners& two) const;
-  // The same as ForEachOverlap, until visit answers no. Takes least when this one has fewer triangles.
+  // Does the same as `ForEachOverlap` until `visit` returns false. Faster if this object has fewer triangles than
+  // `other`.
   template <class Visit>
   void VisitOverlaps(const ZEOQDPolyShadows& other, Visit&& visit) const;
 

@@ -8,12 +8,13 @@ class ZEOError;
 class ZEOQDPolyAdvancedToolKit;
 class ZEOTolerance;
 
-// Volumes that were made of shells, each of which is sound, need not be sound together.
+// Volumes that are made of valid shells can still overlap each other.
 
-// Whether two of the shells come so near to each other that they may overlap.
+// Returns whether two of the shells are so close that they may overlap.
 ZEO_OPERATORS_API bool ZEOQDPolyMayShellsOverlap(const ZEOBody& solid, const ZEOTolerance& tolerance);
-// Whether they do.
+// Returns whether shells overlap.
 ZEO_OPERATORS_API bool ZEOQDPolyDoShellsOverlap(ZEOBody& solid, const ZEOTolerance& tolerance,
                                                 const ZEOQDPolyAdvancedToolKit& toolKit);
-// The error of an operation, by the message with its name, that such shells or volumes of these bodies make fail.
+// Creates the error of an operation that fails because shells or volumes of these bodies overlap. `operation` is the id
+// of the message with its name.
 ZEO_OPERATORS_API ZEOError* ZEOQDPolyMakeOverlapError(const char* operation, const ZEOListPtrZEOBody& bodies);

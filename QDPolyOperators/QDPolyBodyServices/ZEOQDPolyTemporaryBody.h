@@ -4,8 +4,8 @@
 
 class ZEOSoftwareConfiguration;
 
-// A body of the caller's cells or domain, made for a question. It goes at the end of the scope; the cells and the
-// domain stay, even if nothing else holds them.
+// A body of the caller's cells or domain that is needed only for a moment. It is removed at the end of the scope. The
+// cells and the domain stay, even if nothing else uses them.
 class ZEO_OPERATORS_API ZEOQDPolyTemporaryBody {
  public:
   explicit ZEOQDPolyTemporaryBody(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations = nullptr,
@@ -15,7 +15,7 @@ class ZEO_OPERATORS_API ZEOQDPolyTemporaryBody {
   ZEOQDPolyTemporaryBody& operator=(const ZEOQDPolyTemporaryBody&) = delete;
   ~ZEOQDPolyTemporaryBody();
 
-  // Null when the cells make no body.
+  // Returns null if the cells make no body.
   ZEOBody* Get() const { return _Body; }
 
  private:

@@ -9,23 +9,22 @@
 class ZEOGeoFactory;
 class ZEOSoftwareConfiguration;
 
-// The box that encloses a body, domain or cell most tightly, as ZEOAdvancedBoundingBoxOper gives it, without an
-// operator.
+// Computes the tightest box around a body, domain or cell, like ZEOAdvancedBoundingBoxOper but without an operator.
 class ZEO_OPERATORS_API ZEOQDPolyTopoAdvancedBoxComputer {
  public:
   ZEOQDPolyTopoAdvancedBoxComputer(ZEOTopology& topology, ZEOSoftwareConfiguration* configuration);
   ~ZEOQDPolyTopoAdvancedBoxComputer();
 
-  // There is no computation along a direction: a run fails then.
+  // Boxes along a given direction aren't supported: after this call, `Run` fails.
   void SetAdvancedModeDirection(const ZEOMathDirection& direction);
 
   [[nodiscard]] HRESULT Run();
-  // Belongs to the caller from then on: the next answer is null.
+  // Returns the box, which then belongs to the caller. Further calls return null.
   ZEOMathAdvancedBox* GetResult() { return _Result.release(); }
-  // By how much the box is wider than the topology's meshes.
+  // Returns by how much the box is wider than the topology's meshes.
   double GetResultBoxTolValue() const { return _BoxTolerance; }
 
-  // A solid for each part of a result that was not handed over; answers how many there are.
+  // Creates a solid for each part of the box, unless `GetResult` has returned it. Returns the number of solids.
   int CreateCuboidsFromAdvancedBox(ZEOGeoFactory& factory, ZEOListPtrZEOBody& cuboids) const;
 
  private:

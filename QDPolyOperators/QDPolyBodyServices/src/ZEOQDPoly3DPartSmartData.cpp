@@ -4,13 +4,13 @@
 
 namespace {
 
-// The entry with that index, null for none.
+// Returns the entry with this index, or null.
 template <class T>
 const T* Find(const std::vector<T>& entries, int index) {
   return index >= 1 && index <= std::ssize(entries) ? &entries[index - 1] : nullptr;
 }
 
-// Gives the object when it has the expected size, with the index of its holder.
+// Returns the object if it has the expected size, and gets the index of its holder.
 template <class T>
 T* Answer(T* object, int size, int expectedSize, int holder, int* holderOut) {
   if (expectedSize >= 1 && size != expectedSize) return nullptr;

@@ -61,7 +61,7 @@ ZEOGeoPolyCurve* ZEOQDPolyAdvancedToolKit::CutCurveBetweenParams(ZEOGeoPolyCurve
   }
   kept.Append(last);
 
-  // The curve's own tangent, unless the new curve ends elsewhere.
+  // Uses the curve's own tangent, unless the new curve ends at another point.
   const auto getTangent = [&](const ZEOCrvParam& param, const ZEOMathPoint& at, const ZEOMathVector& alongBar) {
     ZEOMathPoint point;
     ZEOMathDirection tangent;
@@ -156,7 +156,7 @@ HRESULT ZEOQDPolyAdvancedToolKit::CompleteWire(const std::vector<ChainEdge>& cha
   if (made.Locate(nullptr)) {
     for (int i = 1; i <= made.Size(); ++i) {
       if (!made[i] || made[i] == chain[i - 1].edge) continue;
-      // The vertices are the caller's: they stay. A curve that another edge has stays too.
+      // The vertices belong to the caller, so they stay. A curve that another edge uses stays, too.
       ZEOGeometry* curve = made[i]->GetGeometry();
       _GeoPolyFactory.Remove(made[i], 0);
       _GeoPolyFactory.Remove(curve);
@@ -172,7 +172,8 @@ HRESULT ZEOQDPolyAdvancedToolKit::CompleteWire(const std::vector<ChainEdge>& cha
 
 namespace {
 
-// Where an edge is cut; without a point inside an edge the parameter stays. No when the point is on another edge.
+// Gets the parameter at which an edge is cut. Leaves it unchanged if the point isn't inside an edge. Returns false if
+// the point is on another edge.
 bool TakeParamOfPoint(ZEOQDPolyCellPoint* point, const ZEOEdge& edge, ZEOCrvParam& param) {
   return !point || !point->SafeCastToEdgePoint() || point->GetEdgePointSupport(param) == &edge;
 }
@@ -407,7 +408,7 @@ unsigned char ZEOQDPolyAdvancedToolKit::IsSelfIntersecting(ZEOBody& body, unsign
   unsigned char isIntersecting = 0;
   const std::unique_ptr<ZEOHybClashBodyChecker> checker(ZEOCreateHybClashBodyChecker(&body, _SoftwareConfig.Get()));
   for (int i = 0; checker && i < nbGroups; ++i) checker->AddCellGroup(groups[i], flags[i]);
-  // What can't be checked, as exact faces, counts as sound.
+  // Faces that can't be checked, such as exact ones, count as valid.
   if (checker && checker->Run(contacts, isIntersecting) < 0) isIntersecting = 0;
   timer.Stop();
   const double time = timer.GetCPUTime();

@@ -4,8 +4,8 @@
 
 namespace {
 
-// Carries places on an edge over to the support on which it lies with the given geometry, null when both share a curve.
-// Of a coupling the geometry becomes the curve on the support.
+// Converts parameters on an edge to the support on which it lies. `onSupport` is the edge's geometry there, or null if
+// both share a curve. If it is a coupling, it is replaced by the curve on the support.
 HRESULT ConvertParams(const ZEOEdge& edge, const ZEOListValZEOCrvParam& params, const ZEOCell& support,
                       const ZEOGeometry*& onSupport, ZEOListValZEOCrvParam& converted) {
   converted = params;
@@ -26,7 +26,7 @@ HRESULT ConvertParams(const ZEOEdge& edge, const ZEOListValZEOCrvParam& params, 
   return S_OK;
 }
 
-// The normal of the surface on which the curve lies.
+// Evaluates the normal of the surface on which the curve lies.
 HRESULT EvalNormalOfSurface(const ZEOGeometry* curve, const ZEOCrvParam& param, ZEOMathDirection& normal) {
   if (const auto* onMesh = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(curve)) return onMesh->EvalNormal(param, normal);
   if (const auto* acrossMesh = ZEOKVXCast<ZEOGeoPolyMeshCurve>(curve)) return acrossMesh->EvalNormal(param, normal);
@@ -49,7 +49,7 @@ HRESULT EvalNormalOfSurface(const ZEOGeometry* point, ZEOMathDirection& normal) 
   return onSurface ? onSurface->GetSurface()->EvalNormal(onSurface->GetParam(), normal) : E_FAIL;
 }
 
-// Gathers what evaluate(support, geometry on it, cells, directions) finds on all supports of a vertex.
+// Collects what `evaluate(support, geometry on it, cells, directions)` finds on all supports of a vertex.
 template <class Cell, class Evaluate>
 HRESULT GatherFromSupports(const ZEOVertex& vertex, const ZEOBody& body, ZEOColl<Cell*>& cells,
                            ZEOListValZEOMathDirection& directions, Evaluate evaluate) {

@@ -29,8 +29,7 @@ void SetAcrossAxis(const ZEOMathOBB& box, int axis, ZEOMathPlane& plane) {
   plane.SetVectors(GetCenter(box), box.GetAxis((axis + 1) % 3), box.GetAxis((axis + 2) % 3));
 }
 
-// The only axis that no other one exceeds in length, or with sign -1 the only one that exceeds no other; -1 when there
-// are several.
+// Returns the only longest axis, or with `sign` -1 the only shortest one. Returns -1 if there are several.
 int FindSingleAxis(const ZEOMathOBB& box, int sign, double tolerance) {
   int single = -1;
   for (int axis = 0; axis < 3; ++axis) {
@@ -46,7 +45,7 @@ int FindSingleAxis(const ZEOMathOBB& box, int sign, double tolerance) {
   return single;
 }
 
-// The cell, or the only cell of the body, with its orientation there.
+// Returns the cell itself, or the only cell of the body, with its orientation there. Returns null if there are several.
 const ZEOCell* GetSingleCell(const ZEOTopology& topology, short& orientation) {
   orientation = 1;
   if (const ZEOCell* cell = ZEOKVXCast<ZEOCell>(&topology)) return cell;
@@ -55,7 +54,8 @@ const ZEOCell* GetSingleCell(const ZEOTopology& topology, short& orientation) {
   return domain && domain->GetNbCells() == 1 ? domain->GetCell(1, &orientation) : nullptr;
 }
 
-// The dimension of a polyhedral point, straight edge or planar face, known without any box; -1 for other cells.
+// Returns the dimension of a polyhedral point, straight edge or planar face, which is known without any box. Returns -1
+// for other cells.
 int GetDimensionOfGeometry(const ZEOCell& cell, short orientation, ZEOMathPoint* point, ZEOMathLine* line,
                            ZEOMathPlane* plane) {
   if (!ZEOTopTools::IsAKVXPolyhedralTopology(&cell)) return -1;
@@ -108,8 +108,8 @@ bool IsCellOnPlane(const ZEOCell& cell, double tolerance, const ZEOMathPlane& pl
   return true;
 }
 
-// Whether a tetrahedron between these points is thicker in all directions. Then so is every box around them, and it
-// takes long to find the smallest one.
+// Returns whether some tetrahedron between these points is thicker than `thickness` in all directions. Then every box
+// around them is, too, and the smallest box, which takes long to find, isn't needed.
 bool AreThickerThan(double thickness, const ZEOListValZEOMathPoint& points) {
   const auto findFarthest = [&](auto&& getDistance) {
     const ZEOMathPoint* farthest = &points[1];
@@ -129,7 +129,7 @@ bool AreThickerThan(double thickness, const ZEOListValZEOMathPoint& points) {
   const ZEOMathPoint c = findFarthest([&](const ZEOMathPoint& p) { return ((b - a) ^ (p - a)).SquareNorm(); });
   const ZEOMathVector across = (b - a) ^ (c - a);
   const ZEOMathPoint d = findFarthest([&](const ZEOMathPoint& p) { return std::fabs(across * (p - a)); });
-  // It is thinnest across a side or two opposite edges.
+  // A tetrahedron is thinnest perpendicular to a side, or to two opposite edges.
   double largest = 0;
   for (const ZEOMathVector& area : {across, (b - a) ^ (d - a), (c - a) ^ (d - a), (c - b) ^ (d - b), (b - a) ^ (d - c),
                                     (c - a) ^ (d - b), (d - a) ^ (c - b)}) {

@@ -14,7 +14,7 @@ namespace {
 
 enum Location { Skipped = -2, AtStart = -1, Inside = 0, AtEnd = 1 };
 
-// A place on a bar of a polyline; bar k joins points k and k + 1.
+// A point on a bar of a polyline. Bar k connects the points k and k + 1.
 struct Place {
   int bar;
   Location location = Skipped;
@@ -22,8 +22,8 @@ struct Place {
   double squareDistance = 0;
 };
 
-// Finds places near a point on the polyline of a curve, or on its image in a plane, where z is 0. There an upright bar
-// is a single point, but has a place at either end.
+// Finds points near a given point on the polyline of a curve, or on its projection to a plane, where z is 0. There, an
+// upright bar is a single point, but has a place at either end.
 class PlaceFinder {
  public:
   explicit PlaceFinder(const ZEOGeoPolyCurve& curve, const ZEOMathPlane* plane = nullptr)
@@ -67,12 +67,12 @@ class PlaceFinder {
   const ZEOGeoPolyCurve& _Curve;
   const ZEOMathPlane* _Plane;
   const double _Resolution, _Epsilon;
-  int _FirstBar = 1, _LastBar = _Curve.GetNbPoints() - 1;  // those that have a length
+  int _FirstBar = 1, _LastBar = _Curve.GetNbPoints() - 1;  // first and last bar that have a length
 };
 
 std::vector<Place> PlaceFinder::Find(const ZEOMathPoint& point, int firstBar, int lastBar, double maxSquareDistance,
                                      bool onlyNearest) const {
-  // Distances that differ by less are equal.
+  // Distances that differ by less count as equal.
   const double margin = onlyNearest ? _Epsilon * _Epsilon : 0;
   std::vector<Place> places;
   Location before = Skipped;
@@ -116,7 +116,7 @@ ZEOMathPoint PlaceFinder::GetPoint(int rank) const {
   return {u, v, 0};
 }
 
-// Skipped when even the line through the bar is farther away.
+// Returns a skipped place if even the line through the bar is farther away.
 Place PlaceFinder::Locate(int bar, const ZEOMathLine& line, const ZEOMathPoint& point, double maxSquareDistance) const {
   const double square = line.SquareDistanceTo(point);
   if (square > maxSquareDistance) return {bar};
@@ -132,12 +132,13 @@ Place PlaceFinder::Locate(int bar, const ZEOMathLine& line, const ZEOMathPoint& 
   return {bar, Inside, ratio, square};
 }
 
-// Where two bars meet, both give the same place: it is listed once, as the start of the second bar.
+// Adds a place to the list. Where two bars meet, both give the same place. It is listed once, as the start of the
+// second bar.
 void PlaceFinder::Append(std::vector<Place>& places, Place& place, Location before) const {
   if (before == Skipped || before == AtStart || places.empty()) {
     places.push_back(place);
   } else if (before == AtEnd && place.location == AtStart) {
-    // It stands there already.
+    // It is in the list already.
   } else if (GetParam(place).GetParam() - GetParam(places.back()).GetParam() > _Resolution) {
     places.push_back(place);
   } else {

@@ -11,7 +11,7 @@
 
 namespace {
 
-// A place of an edge as one of a face that it bounds with that side.
+// Converts a parameter on an edge to one on a face that the edge bounds on that side.
 bool ConvertParamOntoFace(const ZEOEdge& edge, const ZEOCrvParam& param, const ZEOFace& face, short side,
                           ZEOPolySurfParam& faceParam) {
   const auto* onFace = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(edge.GetCurveOnFace(face, side));
@@ -21,7 +21,7 @@ bool ConvertParamOntoFace(const ZEOEdge& edge, const ZEOCrvParam& param, const Z
          onFace->GetSurfaceParam(converted, faceParam) == S_OK;
 }
 
-// The faces around an edge on which a vertex lies.
+// Appends the faces around an edge on which a vertex lies.
 void AppendFacesAtEdge(const ZEOEdge& edge, const ZEOCrvParam& param, const ZEOBody& body, ZEOListPtrZEOFace& faces,
                        ZEOListValZEOPolySurfParam& faceParams) {
   const std::unique_ptr<ZEOBoundedCellsIterator> around(ZEOBoundedCellsIterator::New(edge, body));
@@ -48,7 +48,7 @@ HRESULT ZEOQDPolyBasicGeoServices::RetrieveParamsOnCellsBoundedByVertex(
   const std::unique_ptr<ZEOVertexNeighborhood> around(ZEOVertexNeighborhood::New(vertex, body, nullptr));
   if (!around) return E_FAIL;
 
-  // Each face comes behind an edge that it has at the vertex.
+  // The iterator returns each face after an edge that it has at the vertex.
   const ZEOEdge* before = nullptr;
   ZEOCrvParam param;
   for (; !around->IsEnd(); around->Next()) {

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Which way normals and tangents point.
+// The values of `mode`: to what the direction of normals and tangents refers.
 enum Mode { AsGeometry = 0, AsCell = 1, InBody = 2 };
 
 int GetSignOnGeometry(const ZEOCell& cell) {
@@ -23,7 +23,7 @@ int GetSignOnGeometry(const ZEOCell& cell) {
   return orientation == 1 ? 1 : -1;
 }
 
-// 0 when the body uses the cell both ways, or not at all.
+// Returns 0 if the body uses the cell in both orientations, or not at all.
 int GetSignInBody(const ZEOCell& cell, const ZEOBody& body) {
   short orientation = 0;
   cell.GetOrientationInBody(body, orientation);
@@ -100,14 +100,14 @@ HRESULT ZEOQDPolyBasicToolKit::EvalNormalsAtVertex(const ZEOVertex& vertex, cons
   const std::unique_ptr<ZEOVertexNeighborhood> around(ZEOVertexNeighborhood::New(vertex, body, nullptr));
   if (!around) return E_FAIL;
 
-  // Opposite normals at the two edges of a face leave only rounding.
+  // If the normals at the two edges of a face are opposite, their sum is only a rounding error.
   const double nothing = 2 * _Tolerance->LargeEpsgForRelativeTest();
   ZEOCell* const first = around->GetCell();
   for (ZEOCell *before = nullptr, *cell = first; cell; before = cell, cell = around->GetCell()) {
     around->Next();
     ZEOFace* face = ZEOKVXCast<ZEOFace>(cell);
     if (!face) continue;
-    // A single closed fan ends with a face: behind it comes the first edge.
+    // A single closed fan ends with a face. After it comes the first edge.
     const auto* edgeBefore = static_cast<const ZEOEdge*>(before);
     const auto* edgeAfter = static_cast<const ZEOEdge*>(around->IsEnd() ? first : around->GetCell());
     ZEOMathDirection normalBefore, normalAfter;

@@ -29,9 +29,9 @@ short ZEOQDPolyBasicToolKit::RetrieveFaceSideInBody(const ZEOCell& face, const Z
 }
 
 unsigned char ZEOQDPolyBasicToolKit::IsEdgeBoundingSupport(const ZEOBody& body, const ZEOEdge& edge) {
-  if (!edge.IsOnBorder(body)) return 0;  // That tells at once where thousands of faces meet.
+  if (!edge.IsOnBorder(body)) return 0;  // fast even where thousands of faces meet
   ZEOTopObject* bounded = nullptr;
-  short side = ZEOSideUnknown;  // as it stays for an edge inside a face
+  short side = ZEOSideUnknown;  // stays unknown for an edge inside a face
   return edge.GetBoundedTopObjects(&body, &bounded, &side, 1) == 1 && side != ZEOSideUnknown &&
          ZEOKVXCast<ZEOFace>(bounded);
 }

@@ -20,7 +20,7 @@ ZEODomain* ZEOQDPolyBodiesMapping::GetSingleImageDomain(const ZEODomain* domain)
   return static_cast<ZEODomain*>(_Domains.Get(domain));
 }
 
-// The first images of a cell stay.
+// Does nothing if the cell has images already.
 void ZEOQDPolyBodiesMapping::AddImages(ZEOCell& cell, const ZEOListPtrZEOCell& images) {
   if (_PositionOfCell.Insert(&cell, static_cast<int>(_Cells.size()) + 1) == S_OK) _Cells.push_back({&cell, images});
 }

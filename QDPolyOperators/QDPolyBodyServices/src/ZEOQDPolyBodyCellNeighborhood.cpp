@@ -60,7 +60,7 @@ ZEOListPtrZEOEdge ZEOQDPolyBodyVertexNeighborhood::GetBoundedEdgesInContext(ZEOL
 
 ZEOCell* ZEOQDPolyBodyVertexNeighborhood::GetCell() const { return &_Vertex; }
 
-// Isolated, the end of a single wire edge, or alone in a single face.
+// True if the vertex is isolated, the end of a single wire edge, or isolated in a single face.
 unsigned char ZEOQDPolyBodyVertexNeighborhood::IsCandidateForReporting() const {
   return _Uses.empty() || (_Uses.size() == 1 && !(_Uses[0].edge && _Uses[0].face));
 }
@@ -71,13 +71,13 @@ void ZEOQDPolyBodyVertexNeighborhood::GetParentsForReporting(ZEOListPtrZEOGeomet
     parents.Append(&_Vertex);
     return;
   }
-  ZEOMapOfPtrToInt nbFacesOf;  // of the edges that border faces
+  ZEOMapOfPtrToInt nbFacesOf;  // by edge that borders faces
   for (const Use& use : _Uses) {
     if (!use.edge) parents.Append(use.face);
     if (!use.face) parents.Append(use.edge);
     if (use.edge && use.face) nbFacesOf.Set(use.edge, nbFacesOf.Get(use.edge) + 1);
   }
-  // A free border edge tells the place better than its face.
+  // A free border edge shows the position better than its face.
   for (const Use& use : _Uses) {
     if (!use.edge || !use.face) continue;
     const bool isFreeBorder = nbFacesOf.Get(use.edge) == 1;
@@ -117,7 +117,7 @@ struct ScannedDomain {
   ZEOVolume* volumeWithFullCells;  // null unless the domain lies in its matter
 };
 
-// A domain alone, or the domains of a body; lumps replaced by what bounds their volumes.
+// Returns the domain itself, or the domains of a body. Lumps are replaced by the domains that bound their volumes.
 std::vector<ScannedDomain> GetDomainsToScan(ZEOTopology& topology) {
   ZEOListPtrZEODomain own;
   if (auto* domain = ZEOKVXCast<ZEODomain>(&topology)) own.Append(domain);
@@ -137,13 +137,13 @@ std::vector<ScannedDomain> GetDomainsToScan(ZEOTopology& topology) {
   return scanned;
 }
 
-// Finds or makes the neighbourhoods while the cells come by.
+// Finds or creates the neighbourhoods while the cells are visited.
 class Builder {
  public:
   Builder(ZEORawCollPV& vertices, ZEORawCollPV& edges, ZEOMapOfPtrToPtr& vertexMap, ZEOMapOfPtrToPtr& edgeMap)
       : _vertices(vertices), _edges(edges), _vertexMap(vertexMap), _edgeMap(edgeMap) {}
 
-  // Also appends its cells to the lists.
+  // Also appends the cells of the domain to the lists.
   void AddDomain(const ScannedDomain& scanned, ZEOListPtrZEOCell& cells, ZEORawCollint& orientations) {
     const int first = cells.Size() + 1;
     for (int i = 1; i <= scanned.domain->GetNbCells(); ++i) {

@@ -58,7 +58,7 @@ class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
   ~ZEOQDPolyBodyCheckerCleanerTopExt() override;
 
  private:
-  // Each answers 0 when the body is valid now, 1 when not, E_FAIL when it could not find out.
+  // Return 0 if the body is valid now, 1 if it isn't, and E_FAIL if that can't be determined.
   HRESULT CheckBody();
   HRESULT CreateDomains();
   HRESULT HealBody();
@@ -66,8 +66,8 @@ class ZEOQDPolyBodyCheckerCleanerTopExt : public ZEOQDPolyWrappingOperTopExt {
   void ReportCellsWithoutImage();
 
   ZEOBody& _Body;
-  ZEOPolyBody* _PolyBody = nullptr;  // of the body; its operand journal holds it
-  ZEOMapOfPtrToPtr _CellMap;         // from polyhedral cells to the body's
+  ZEOPolyBody* _PolyBody = nullptr;  // image of the body; owned by its operand journal
+  ZEOMapOfPtrToPtr _CellMap;         // from polyhedral cells to those of the body
   ZEOQDPolyGeoPolyBodyHolder _Operand;
   ZEOQDPolyGeoPolyBodyHolder _Output;
   ZEOListPtrZEOQDPolyAnomaly _Errors;
@@ -126,7 +126,7 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CheckBody() {
   checker->SetGeoPolyBody(_Operand.Get(), &_CellMap);
   checker->Run();
   if (checker->IsBodyValid()) {
-    // Without a polyhedral body nobody knows about the meshes.
+    // Without a polyhedral body, the meshes can't be checked.
     if (areMeshesChecked && !_PolyBody && _Body.GetNbDomains() > 0) return E_FAIL;
   } else {
     checker->GetErrors(_Errors);
@@ -135,7 +135,7 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CheckBody() {
   return _Errors.Size() > 0 ? S_FALSE : S_OK;
 }
 
-// Lumps or shells that don't hang together, or do so with others, are made anew.
+// Creates lumps or shells again if they aren't connected, or if they are connected to others.
 HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::CreateDomains() {
   constexpr const char* Label = "ZEOQDPolyBodyCheckerCleanerTopExt::_CreateDomains";
   short dimension = -1;
@@ -215,7 +215,7 @@ HRESULT ZEOQDPolyBodyCheckerCleanerTopExt::RepairPolyBody(ZEOPolyBody& polyBody)
   return S_OK;
 }
 
-// Faces and free cells without geometry are gone before the repair begins.
+// Reports faces and free cells without geometry as deleted. They are lost before the repair begins.
 void ZEOQDPolyBodyCheckerCleanerTopExt::ReportCellsWithoutImage() {
   ZEOSetOfPtr known;
   for (ZEOMapOfPtrToPtr::Iterator it(_CellMap); !it.End(); ++it) known.Insert(it.GetData());

@@ -25,7 +25,7 @@
 
 namespace {
 
-// What each check may answer.
+// The possible statuses of each check.
 constexpr int NotRun = -1;
 constexpr const char* TopoNames[] = {"OK", "KO", "Fail"};
 enum TopoStatus { TopoOK, TopoKO, TopoFail };
@@ -39,9 +39,9 @@ const char* GetName(const char* const (&names)[N], int status) {
   return status >= 0 && status < static_cast<int>(N) ? names[status] : "Unknown";
 }
 
-constexpr int FoundByChecker = 1;  // the type of its own anomalies
+constexpr int FoundByChecker = 1;  // type of the checker's own anomalies
 
-// Numbers the dumps and saves of all runs in the process.
+// Number of runs in the process. Dumps and saved files are numbered by it.
 std::atomic<int> NbRuns = 0;
 
 }  // namespace
@@ -159,7 +159,7 @@ void ZEOQDPolyBodyCheckerExt::MyZEOBodyReadyInternalService() {
   QDPOLYTRA("_Config %d\n", ZEOQDPolyVersioningHelp(_Configuration.Get()).GetLevel());
   ZEOMapOfPtrToPtr sources;
   _StatusICBR = PreparePolyBody(sources);
-  if (_StatusICBR == FailAdapter) _IsValid = 0;  // No operator could work on it.
+  if (_StatusICBR == FailAdapter) _IsValid = 0;  // no operator could use it
   if (_StatusICBR != ReadyOK) return;
 
   ZEOQDPolyIsZEOBodyReady check(_PolyBody.Get(), _PolyFactory.GetTolerance(), 0, _Configuration.Get());
@@ -176,7 +176,8 @@ void ZEOQDPolyBodyCheckerExt::MyZEOBodyReadyInternalService() {
   TakeAnomalies(check, sources);
 }
 
-// Such faces and edges of wires have no image, so the check of the image cannot see them.
+// Finds faces and edges of wires without geometry. They have no polyhedral image, so the check of the image doesn't
+// find them.
 void ZEOQDPolyBodyCheckerExt::FindCellsWithoutGeometry() {
   for (const int dimension : {1, 2}) {
     for (const ZEODomain* domain : _Inputs.body->GetDomains(dimension)) {
@@ -192,7 +193,7 @@ void ZEOQDPolyBodyCheckerExt::FindCellsWithoutGeometry() {
 
 namespace {
 
-// In the sense of the edge, against which the curve has that orientation.
+// Returns the points in the direction of the edge. `orientation` is that of the edge relative to the curve.
 ZEOListValZEOMathPoint GetPoints(const ZEOGeoPolyCurve& curve, short orientation) {
   ZEOListValZEOMathPoint points;
   curve.GetPoints(&points);
@@ -200,7 +201,7 @@ ZEOListValZEOMathPoint GetPoints(const ZEOGeoPolyCurve& curve, short orientation
   return points;
 }
 
-// Calls use(edge, points of its curve, points of its line on the face) where these are two.
+// Calls `use(edge, points of its curve, points of its line on the face)` for each edge that has another curve there.
 template <class Use>
 void ForEachLineOnFace(const ZEOFace& face, const Use& use) {
   for (const ZEODomain* domain : face.GetDomains()) {
@@ -217,8 +218,9 @@ void ForEachLineOnFace(const ZEOFace& face, const Use& use) {
 
 }  // namespace
 
-// The image has one place for what cells have in common. In the body the ends of an edge's curve must lie at its
-// vertices, and its points on those of its line on each face.
+// Finds cells that are apart although they share a border. The polyhedral image can't show this, since it has one
+// position for what cells have in common. In the body, the ends of an edge's curve must lie at its vertices, and its
+// points at those of its line on each face.
 void ZEOQDPolyBodyCheckerExt::FindTornCells() {
   const double square = _PolyFactory.GetTolerance().SquareResolutionForLengthTest();
   const auto areTogether = [=](const ZEOMathPoint& p, const ZEOMathPoint& q) {
@@ -248,7 +250,7 @@ void ZEOQDPolyBodyCheckerExt::FindTornCells() {
   }
 }
 
-// They name the body and its cells in place of their images.
+// Takes over the anomalies of the check. They then name the body and its cells instead of their images.
 void ZEOQDPolyBodyCheckerExt::TakeAnomalies(const ZEOQDPolyIsZEOBodyReady& check, ZEOMapOfPtrToPtr& sources) {
   ZEOListPtrZEOQDPolyAnomaly errors;
   check.GetErrors(errors);
@@ -260,7 +262,7 @@ void ZEOQDPolyBodyCheckerExt::TakeAnomalies(const ZEOQDPolyIsZEOBodyReady& check
   _Errors.Append(errors);
 }
 
-// Finds or makes the image of the body. The map leads from its cells to the body's.
+// Finds or creates the polyhedral image of the body. `sources` leads from its cells to those of the body.
 int ZEOQDPolyBodyCheckerExt::PreparePolyBody(ZEOMapOfPtrToPtr& sources) {
   _PolyBody = _Inputs.geoPolyBody ? ZEORef<ZEOPolyBody>::Share(_Inputs.geoPolyBody->GetPolyBody()) : _GivenPolyBody;
   if (_PolyBody && _Map) sources = *_Map;

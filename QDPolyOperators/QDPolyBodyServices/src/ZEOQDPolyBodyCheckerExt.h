@@ -16,9 +16,9 @@ class ZEOQDPolyBodyCheckerExt : public ZEOQDPolyOperGeoExt {
     ZEOBody* body = nullptr;
     unsigned char freezeMode = 0;
     int level = ZEOQDPolyBodyChecker::IsZEOBodyReady;
-    // 1: checks the meshes whatever was found before. 2: looks for clashes too.
+    // 1: checks the meshes, whatever was found before. 2: also looks for clashes.
     int compareMode = 0;
-    bool hasGeoPolyBody = false;  // the caller gave one, perhaps null
+    bool hasGeoPolyBody = false;  // whether the caller set `geoPolyBody`, possibly to null
     ZEOGeoPolyBody* geoPolyBody = nullptr;
     ZEOTopData topData;
 
@@ -37,7 +37,7 @@ class ZEOQDPolyBodyCheckerExt : public ZEOQDPolyOperGeoExt {
   const ZEOListPtrZEOQDPolyAnomaly& GetWarnings() const { return _Warnings; }
 
   int RunOperator() override;
-  bool IsAnswer(int code) const override { return code >= 0; }  // 1 tells of the body, not of the run.
+  bool IsAnswer(int code) const override { return code >= 0; }  // 1 is a result about the body, not a failure
   void Clear() override;
   void OptionalDefinitionOfInputs(ZEOListPtrZEOIKVXObject& objects) override;
   void OptionalDefinitionOfOutputs(ZEOListPtrZEOIKVXObject& objects) override;
@@ -67,7 +67,7 @@ class ZEOQDPolyBodyCheckerExt : public ZEOQDPolyOperGeoExt {
 
   Inputs _Inputs;
   ZEORef<ZEOPolyBody> _GivenPolyBody;
-  const ZEOMapOfPtrToPtr* _Map = nullptr;  // of the given image, from its cells to the body's
+  const ZEOMapOfPtrToPtr* _Map = nullptr;  // from the cells of the given image to those of the body
 
   // Results. Statuses count from 0; -1 stands for a check that didn't run.
   int _RunNumber = 0;  // among all runs of the process

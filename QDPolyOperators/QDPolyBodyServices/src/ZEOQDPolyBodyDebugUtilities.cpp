@@ -94,7 +94,7 @@ void ZEOQDPolyBodyDebugUtilities::SavePolyMeshIntoObjFile(const ZEOUnicodeString
                                                           const ZEOUnicodeString& fileName, const ZEOIPolyMesh* mesh) {
   std::ofstream file;
   if (!mesh || ZEOCreateDirectory(folder) < 0 || !ZEOOpenTextFile(folder + fileName, file)) return;
-  // Vertices are written and numbered where a triangle first needs them.
+  // Vertices are written and numbered when a triangle first uses them.
   ZEOPolyVertexValues<int> numberOf(*mesh);
   int nbWritten = 0;
   const ZEOPolyMeshView view = mesh->GetView();

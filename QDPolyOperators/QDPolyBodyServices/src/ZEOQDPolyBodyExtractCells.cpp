@@ -66,7 +66,7 @@ HRESULT ZEOQDPolyBodyExtractCells::IdentifyPolyCellsToKeep() {
 }
 
 HRESULT ZEOQDPolyBodyExtractCells::KeepOtherCells() {
-  // What rests on a removed cell goes too. The list grows while it is read.
+  // Cells that a removed cell bounds are removed, too. The list grows while it is read.
   ZEOListPtrZEOCell removed = _Cells;
   ZEOSetOfPtr isRemoved;
   for (const ZEOCell* cell : removed) isRemoved.Insert(cell);

@@ -14,10 +14,10 @@
 
 namespace {
 
-// Supports don't tell how far they extend: exact surfaces without a mesh get this many resolutions.
+// Size of exact surfaces without a mesh, in resolutions. Supports don't tell how far they extend.
 constexpr double DefaultExtent = 10000.0;
 
-// The stretch of a line over which points stand.
+// The interval of a line onto which points are projected.
 class Stretch {
  public:
   explicit Stretch(const ZEOMathLine& line) : _line(line) {}
@@ -28,7 +28,7 @@ class Stretch {
     _high = _nbPoints ? std::max(_high, foot) : foot;
     ++_nbPoints;
   }
-  // No, and nothing is written, when there were fewer points.
+  // Returns false, and writes nothing, if there were fewer points.
   bool GetEnds(int leastPoints, double& low, double& high) const {
     if (_nbPoints < leastPoints) return false;
     low = _low;
@@ -63,7 +63,7 @@ bool ProjectPolySurfOnLine(const ZEOIPolySurface& surface, const ZEOMathLine& li
   return stretch.GetEnds(3, low, high);
 }
 
-// The frame about the axis of a cylinder or torus: its base axes if they fit, else any.
+// Returns the frame about the axis of a cylinder or torus: its base axes if they are valid, otherwise any.
 template <class Support>
 ZEOMathAxis GetAxisOf(const Support& support) {
   ZEOMathDirection first, second;
@@ -180,7 +180,7 @@ ZEOCone* ZEOQDPolyCanonicalToolKit::CreateKVXConeFromPolyMathCone(const ZEOPolyM
   if (!_GeoFactory || !cone.HasBaseAxes()) return nullptr;
   if (ZEOPIBY2 - halfAngle <= angleTolerance || halfAngle <= angleTolerance) return nullptr;
 
-  // The base axes, if their origin lies on the cone's axis, inside the cone; else a frame far from the apex.
+  // Uses the base axes if their origin lies on the cone's axis, inside the cone, otherwise a frame far from the apex.
   const ZEOMathPlane atApex(cone.GetApex(), cone.GetAxis());
   ZEOMathPoint origin;
   ZEOMathDirection first, second;
@@ -197,7 +197,7 @@ ZEOCone* ZEOQDPolyCanonicalToolKit::CreateKVXConeFromPolyMathCone(const ZEOPolyM
     axis = far.GetAxis();
   }
 
-  // Limits count along the lines of the cone.
+  // Limits are measured along the lines of the cone.
   const double slant = 1.0 / std::cos(halfAngle);
   double start = -height * slant, end = DefaultExtent * _Resolution;
   double low, high;
@@ -292,7 +292,7 @@ std::unique_ptr<ZEOPolyMathConeSurface> ZEOQDPolyCanonicalToolKit::CreatePolyMat
     const ZEOCone& cone) const {
   ZEOMathAxis axis;
   cone.GetAxis(axis);
-  // An exact cone tells the angle between its lines and the plane across its axis.
+  // An exact cone stores the angle between its lines and the plane perpendicular to its axis.
   auto support =
       std::make_unique<ZEOPolyMathConeSurface>(cone.GetApex(), ZEOPIBY2 - cone.GetAngle(), axis.GetThirdDirection());
   support->SetBaseAxes(axis.GetOrigin(), axis.GetFirstDirection(), axis.GetSecondDirection());

@@ -6,7 +6,7 @@
 #include "ZEOQDPolyUtilities/ZEOVolumePartitionBodyToolKit.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
-// What is to be split: a body, or a domain in a body of its own.
+// The object to be split: a body, or a domain in a body that is created for it.
 class ZEOQDPolyCellsPackManager::ZEOQDTopoToSplitInPacks {
  public:
   ZEOQDTopoToSplitInPacks(ZEOBody& body, bool isOwnBody, const ZEOListPtrZEOCell& connectors)
@@ -14,7 +14,7 @@ class ZEOQDPolyCellsPackManager::ZEOQDTopoToSplitInPacks {
     for (const ZEOCell* connector : connectors) _Connectors.Insert(connector);
   }
   ~ZEOQDTopoToSplitInPacks() {
-    if (_IsOwnBody) _Body.GetContainer()->Remove(&_Body, 0);  // The domain is the caller's.
+    if (_IsOwnBody) _Body.GetContainer()->Remove(&_Body, 0);  // the domain belongs to the caller
   }
 
   void Prepare(ZEOSoftwareConfiguration* configuration) {
@@ -25,13 +25,13 @@ class ZEOQDPolyCellsPackManager::ZEOQDTopoToSplitInPacks {
   const ZEOBody& GetBody() const { return _Body; }
   bool HasConnectors() const { return !_Connectors.IsEmpty(); }
 
-  // The cells next to a member of a pack, with the orientations that fit it.
+  // Returns the cells next to a member of a pack, with the orientations that fit it.
   std::vector<Member> GetNeighbours(const Member& member) const {
     const auto* volume = ZEOKVXCast<ZEOVolume>(member.cell);
     return volume ? GetVolumesAround(*volume) : GetCellsAround(member);
   }
 
-  // What the cell bounds, in all dimensions. No when the cell is not here.
+  // Gets all cells that this cell bounds, in all dimensions. Returns false if the topology doesn't have the cell.
   bool RetrieveCellsAround(const ZEOCell& cell, ZEOListPtrZEOCell& around) const {
     if (!_Body.IsHolding(cell)) return false;
     for (int dimension = cell.GetDimension() + 1; dimension <= 3; ++dimension) {
@@ -152,7 +152,7 @@ HRESULT ZEOQDPolyCellsPackManager::PutDomainInPack(ZEODomain& domain) {
   return S_OK;
 }
 
-// A lump that no connector divides stays whole.
+// A lump that no connector divides stays a whole domain.
 void ZEOQDPolyCellsPackManager::SplitDomainsInPacks(const ZEOQDTopoToSplitInPacks& topology) {
   ZEOMapOfPtrToInt packOfCell;
   for (ZEODomain* domain : topology.GetBody().GetDomains()) {
@@ -170,12 +170,12 @@ void ZEOQDPolyCellsPackManager::GrowPack(const ZEOQDTopoToSplitInPacks& topology
   const int id = GetNbPacks() + 1;
   std::list<Member> members = {seed};
   packOfCell.Insert(seed.cell, id);
-  for (const Member& member : members) {  // The list grows meanwhile.
+  for (const Member& member : members) {  // the list grows meanwhile
     for (const Member& neighbour : topology.GetNeighbours(member)) {
       if (packOfCell.Insert(neighbour.cell, id) == S_OK) members.push_back(neighbour);
       const int other = packOfCell.Get(neighbour.cell);
       if (other == id) continue;
-      // A wire runs into the start of an earlier pack, and becomes its beginning.
+      // These cells of a wire end at the start of an earlier pack, and become its beginning.
       for (const Member& moved : members) packOfCell.Set(moved.cell, other);
       std::list<Member>& earlier = _Packs[other - 1].members;
       return earlier.splice(earlier.begin(), members);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int BarsOfAPiece = 16;
 
-// The nearest vertex and the nearest edge of a point, closer than the tolerance.
+// The vertex and the edge nearest to a point, if they are closer than the tolerance.
 struct Nearest {
   explicit Nearest(double tolerance) : toVertex(tolerance), toEdge(tolerance) {}
 
@@ -37,7 +37,7 @@ struct Nearest {
     if (!ZEOQDPolyBasicGeoServices::ProjectPointOnBars(point, *curve, firstBar, lastBar, distance, places, &ends)) {
       return;
     }
-    // Inside a bend, and at the vertex of a closed edge, several places are equally near: the first one counts.
+    // Inside a bend, and at the vertex of a closed edge, several points are equally near. The first one is used.
     if (endsAreVertices && ends[1] != 0) {
       TryVertex(ends[1] == -orientation ? candidate->GetStartVertex() : candidate->GetEndVertex(), distance);
     } else if (distance < toEdge) {
@@ -87,7 +87,7 @@ HRESULT ZEOQDPolyCellsUVPartition::Compute() {
   return S_OK;
 }
 
-// Only polyhedral edges give contacts.
+// Edges that aren't polyhedral are ignored.
 void ZEOQDPolyCellsUVPartition::AddPiecesOfEdge(ZEOEdge& edge, std::vector<std::vector<ZEOMathPoint>>& pointsOfPieces) {
   ZEOListValZEOMathPoint points;
   const int nbBars = edge.GetPolyCurve() ? edge.GetPolyCurve()->GetPoints(&points) - 1 : 0;
@@ -98,7 +98,8 @@ void ZEOQDPolyCellsUVPartition::AddPiecesOfEdge(ZEOEdge& edge, std::vector<std::
   }
 }
 
-// One for each cell, in their order; of an edge from the first bars that come near to the last ones.
+// Returns one piece for each cell near the point, in the order of the cells. For an edge, it reaches from the first
+// near bars to the last ones.
 auto ZEOQDPolyCellsUVPartition::FindPiecesNear(const ZEOMathPoint& point) const -> std::vector<Piece> {
   const double square = _Tolerance * _Tolerance;
   std::vector<int> numbers;
@@ -113,7 +114,7 @@ auto ZEOQDPolyCellsUVPartition::FindPiecesNear(const ZEOMathPoint& point) const 
   return near;
 }
 
-// Of cells at the same distance the first one counts.
+// If several cells are equally near, the first one is used.
 ZEOQDPolyCellPoint* ZEOQDPolyCellsUVPartition::RetrieveCellInContactWith(const ZEOMathPoint& point) const {
   Nearest nearest(_Tolerance);
   for (const auto& [cell, firstBar, lastBar] : FindPiecesNear(point)) {
@@ -144,7 +145,7 @@ unsigned char ZEOQDPolyCellsUVPartition::RetrieveAContactWith(const ZEOVertex& v
   return vertex.GetPoint(point) == S_OK && RetrieveAContactWith(point, contact);
 }
 
-// An edge that ends there has its vertex.
+// Leaves out edges that end there, since the contact is their vertex.
 std::vector<ZEORef<ZEOQDPolyCellPoint>> ZEOQDPolyCellsUVPartition::RetrieveAllContactsWith(
     const ZEOVertex& vertex) const {
   std::vector<ZEORef<ZEOQDPolyCellPoint>> contacts(1);

@@ -26,7 +26,7 @@ HRESULT ZEOQDPolyChipCutterBodyBuilder::Run(ZEOBody*& body) {
 }
 
 HRESULT ZEOQDPolyChipCutterBodyBuilder::PrepareData() {
-  constexpr std::int64_t MostNodes = 10'000'000;  // More faces than that would only fill the memory.
+  constexpr std::int64_t MostNodes = 10'000'000;  // more would need too much memory
   if (_Box.IsEmpty()) return E_FAIL;
   std::int64_t nbNodes = 1;
   for (const int count : _NbCells) {

@@ -77,7 +77,7 @@ ZEOMathVector ZEOQDPolyCutterSide::GetNormal(const ZEOMathPoint& point) const {
 short ZEOQDPolyCutterSide::GetSideOfPiece(const ZEOListValZEOMathPoint& piece, unsigned char fromEnd) const {
   std::vector<ZEOMathPoint> points(piece.begin(), piece.end());
   if (fromEnd) std::ranges::reverse(points);
-  double step = 4 * _Resolution, way = 0;  // way: from the cut to the start of the bar
+  double step = 4 * _Resolution, way = 0;  // way: length from the cut to the start of the bar
   for (std::size_t i = 1; i < points.size(); ++i) {
     const double length = points[i - 1].DistanceTo(points[i]);
     for (; step < way + length; step *= 2) {
@@ -134,7 +134,7 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
     std::array<double, 3> weights;
   };
   std::vector<Foot> feet;
-  constexpr double slack = 1e-9;  // What is no farther lies in one place but for rounding, also with the point.
+  constexpr double slack = 1e-9;  // points that are closer than this coincide, apart from rounding errors
   const auto getReach = [](double square) { return square * (1 + slack) + slack * slack; };
   double best = 1e300;
   const auto look = [&](int element) {
@@ -177,7 +177,7 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
     }
     direction = direction + angle * own;
   }
-  constexpr double Least = 1e-6;  // Shorter sums are rounding errors.
+  constexpr double Least = 1e-6;  // shorter sums are rounding errors
   if (direction.Norm() < Least && _Volume != 0) direction = (_Volume < 0 ? 1.0 : -1.0) * (point - place);
   return std::sqrt(nearest.square);
 }
@@ -185,7 +185,7 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
 // ---------------------------------------------------------------------------------------------------------------------
 // Elements of bodies
 
-// They face as the oriented normals do.
+// The triangles face in the direction of the oriented normals.
 auto ZEOQDPolyCutterSide::GetTriangles(ZEOBody& body, ZEOSoftwareConfiguration& configuration)
     -> std::vector<Elements::Element> {
   const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(ZEOCreateZEOQDPolyMeshFromBodyConverter(
@@ -208,7 +208,7 @@ auto ZEOQDPolyCutterSide::GetTriangles(const ZEOPolyMeshView& mesh, int orientat
   return triangles;
 }
 
-// They run as the wires do.
+// The bars run in the direction of the wires.
 auto ZEOQDPolyCutterSide::GetBars(const ZEOBody& body) -> std::vector<Elements::Element> {
   std::vector<Elements::Element> bars;
   for (const ZEODomain* wire : body.GetDomains(1)) {

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int Border = 2;  // In place of an orientation: the cell only bounds others.
+constexpr int Border = 2;  // instead of an orientation: the cell only bounds others
 
 bool IsOpen(const ZEODomain& domain) {
   const auto* wire = ZEOKVXCast<ZEOWire>(&domain);
@@ -19,7 +19,8 @@ bool IsOpen(const ZEODomain& domain) {
   return wire ? !wire->IsClosed() : shell && !shell->IsClosed();
 }
 
-// Visits what bounds a wire, or the faces of a shell: visit(bordering cell, bounded cell, whether it lies inside that).
+// Visits the cells that bound a wire, or the faces of a shell: visit(bounding cell, bounded cell, whether the first
+// lies inside the second).
 template <class Visitor>
 void ForEachBorderCell(const ZEODomain& domain, Visitor visit) {
   if (const auto* wire = ZEOKVXCast<ZEOWire>(&domain)) {
@@ -35,8 +36,8 @@ void ForEachBorderCell(const ZEODomain& domain, Visitor visit) {
   }
 }
 
-// The cells around the domains, each with the one cell that it bounds; null for those that bound several. Nothing when
-// all domains are closed.
+// Returns the cells around the domains, each with the one cell that it bounds, or null if it bounds several. Returns
+// nothing if all domains are closed.
 ZEOMapOfPtrToPtr RetrieveConnectorCellsToFollow(const ZEOListPtrZEODomain& domains) {
   ZEOMapOfPtrToPtr connectors;
   bool hasOpen = false;
@@ -49,7 +50,7 @@ ZEOMapOfPtrToPtr RetrieveConnectorCellsToFollow(const ZEOListPtrZEODomain& domai
   return hasOpen ? connectors : ZEOMapOfPtrToPtr();
 }
 
-// Leads from each cell to the position of the first body that has it.
+// Returns for each cell the position of the first body that has it.
 ZEOMapOfPtrToInt MapCellsToBodies(const ZEOListPtrZEOBody& bodies) {
   ZEOMapOfPtrToInt bodyOfCell;
   for (int k = 1; k <= bodies.Size(); ++k) {
@@ -109,7 +110,7 @@ HRESULT ZEOQDPolyDisassembleResultBody::Compute() {
 // ---------------------------------------------------------------------------------------------------------------------
 // Footprints
 
-// The cells of the domains with their orientations, and those around open ones.
+// Lists the cells of the domains with their orientations, and the cells around open domains.
 HRESULT ZEOQDPolyDisassembleResultBody::PrepareImageBody() {
   _Dimension = _Result.GetDimension();
   const auto isLone = [](const ZEODomain* domain) { return domain->GetDimension() == 0; };
@@ -205,7 +206,8 @@ ZEOBody* ZEOQDPolyDisassembleResultBody::BuildResultBody(Footprint& footprint) {
   return body;
 }
 
-// Cells around the new body that the journal does not name: they come from what bounds the sources of their neighbours.
+// Adds cells on the border of the new body that the journal doesn't name. Their sources are found on the borders of
+// their neighbours' sources.
 void ZEOQDPolyDisassembleResultBody::AddOrphans(Footprint& footprint, const ZEOListPtrZEODomain& domains) {
   const ZEOMapOfPtrToPtr connectors = RetrieveConnectorCellsToFollow(domains);
   for (ZEOMapOfPtrToPtr::Iterator it(connectors); !it.End(); ++it) {
@@ -224,7 +226,7 @@ void ZEOQDPolyDisassembleResultBody::AddOrphans(Footprint& footprint, const ZEOL
   }
 }
 
-// The cell on the border of the source where the orphan lies; the source itself when there is none.
+// Returns the cell on the border of the source where the orphan lies, or the source itself if there is none.
 ZEOCell* ZEOQDPolyDisassembleResultBody::RetrieveParentOfOrphanImageCell(ZEOCell& orphan, const ZEOCell& bounded,
                                                                          ZEOCell& source, const ZEOBody& operand) {
   if (source.GetDimension() <= orphan.GetDimension()) return &source;

@@ -26,7 +26,7 @@ int ZEOQDPolyDomainNesting::AddFaces(const ZEOListPtrZEOCell& faces, const ZEORa
   return skin;
 }
 
-// Triangles face away from where the oriented normal points. Of an edge or vertex one point is enough.
+// Triangles are wound against the oriented normal. For an edge or vertex, one point is enough.
 void ZEOQDPolyDomainNesting::AddCell(const ZEOCell& cell, int orientation) {
   if (const auto* face = ZEOKVXCast<ZEOFace>(&cell)) {
     short onSurface = 1;

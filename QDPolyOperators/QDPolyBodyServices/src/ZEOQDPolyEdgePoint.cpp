@@ -14,14 +14,14 @@ bool IsSameParam(const ZEOCrvParam& first, const ZEOCrvParam& second, const doub
   return first == second || (tolerance && std::fabs(first.GetParam() - second.GetParam()) < *tolerance);
 }
 
-// 1 when the edge runs along its curve.
+// Returns 1 if the edge runs along its curve, otherwise -1.
 short GetCurveOrientation(const ZEOEdge& edge) {
   short orientation = 1;
   edge.GetGeometry(&orientation);
   return orientation == 1 ? 1 : -1;
 }
 
-// Along the edge, without any tolerance.
+// Compares along the edge, without a tolerance.
 int CompareEdgePointsInList(const ZEOQDPolyEdgePoint& first, const ZEOQDPolyEdgePoint& second) {
   ZEOCrvParam param, otherParam;
   if (&first.GetEdge() != &second.GetEdge() || !first.GetCrvParam(param) || !second.GetCrvParam(otherParam)) return 0;

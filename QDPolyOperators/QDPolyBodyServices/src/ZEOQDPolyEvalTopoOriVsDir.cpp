@@ -62,14 +62,14 @@ HRESULT ZEOQDPolyEvalTopoOriVsDir::ComputeWorkingPlane(ZEOMathPlane& plane) cons
 // ---------------------------------------------------------------------------------------------------------------------
 // The border
 
-// Sums up how the edges of the topology run. Those inside a shell cancel.
+// Counts how often the border of a topology runs along each edge. Edges inside a shell cancel out.
 class ZEOQDPolyEvalTopoOriVsDir::Border {
  public:
   explicit Border(std::vector<BorderEdge>& edges) : _Edges(edges) {}
 
   bool Add(const ZEOTopology& topology) {
     if (const auto* body = ZEOKVXCast<ZEOBody>(&topology)) {
-      for (ZEODomain* domain : body->GetDomains()) Add(*domain);  // as far as it has one
+      for (ZEODomain* domain : body->GetDomains()) Add(*domain);  // domains without a border are ignored
     } else if (const auto* shell = ZEOKVXCast<ZEOShell>(&topology)) {
       if (shell->IsClosed()) return false;
       RecordAllEdgesInOpenShell(*shell);
@@ -120,7 +120,7 @@ HRESULT ZEOQDPolyEvalTopoOriVsDir::IdentifyEdgesWithMultiplicity(std::vector<Bor
   return border.empty() ? E_FAIL : S_OK;
 }
 
-// Puts the polyhedral images in the place of exact edges.
+// Replaces exact edges by their polyhedral images.
 HRESULT ZEOQDPolyEvalTopoOriVsDir::UpdateListOfEdgesWithMultiplicity(std::vector<BorderEdge>& border,
                                                                      ZEOQDPolyWorkingObjects& working) const {
   ZEOListPtrZEOCell edges;
@@ -167,7 +167,7 @@ class AreaRule : public ZEOPolyPolygonWNBuilder2D::WindingRule {
 
 }  // namespace
 
-// Projects the border on the plane and sums up what it encloses, as often as it does.
+// Projects the border to the plane, and sums up the enclosed areas, each multiplied by its winding number.
 HRESULT ZEOQDPolyEvalTopoOriVsDir::ComputePlanarFacesFromEdgesWithMultiplicity(const std::vector<BorderEdge>& border,
                                                                                const ZEOMathPlane& plane,
                                                                                double& positive,

@@ -24,7 +24,7 @@ ZEOQDPolyExpertToolKit::~ZEOQDPolyExpertToolKit() = default;
 
 namespace {
 
-// Fills the mesh from the body unless it is there. No when it cannot be had.
+// Creates a mesh of the body, unless there is one already. Returns false on failure.
 bool PrepareMesh(ZEOPolyBody& polyBody, ZEOIPolyMesh*& mesh) {
   if (mesh) return true;
   ZEORef<ZEOPolyMeshImpl> made(ZEOPolyMeshImpl::New(1, 0, 0));
@@ -39,7 +39,7 @@ HRESULT ZEOQDPolyExpertToolKit::ComputePolyBodySolidOrientation(ZEOPolyBody& pol
   orientation = 2;
   const HRESULT side = ZEOPolyBodySolidOrientationChecker(*_Tolerance).Run(polyBody);
   if (side < 0) {
-    // Older levels take what cannot be decided for turned inwards.
+    // At older levels, undecided bodies count as facing inwards.
     const short level = ZEOQDPolyVersioningHelp(_SoftwareConfig.Get()).GetLevel();
     if (level >= ZEOKVXVersionLevel_QDPolyOper_ActivatePolyVolumeMode) return E_FAIL;
   }
@@ -101,7 +101,7 @@ HRESULT ZEOQDPolyExpertToolKit::EvaluateDomainLocationVsPlane(const ZEODomain& d
   side = ZEOSideUnknown;
   ZEOListValZEOMathPoint points;
   if (ZEOGetOuterPoints(domain, points) < 0) {
-    // Of an infinite domain any point tells.
+    // For an infinite domain, any point will do.
     points = {ZEOMathPoint()};
     if (ComputeRefPointOnTopologicalObject(domain, points[1]) < 0) return E_FAIL;
   }

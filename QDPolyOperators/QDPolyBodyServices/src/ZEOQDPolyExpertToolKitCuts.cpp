@@ -15,8 +15,8 @@
 
 namespace {
 
-// Along the edge, with the rank of each point. A cut beside a point of the curve would leave a bar without length, so
-// it moves there. E_FAIL when a point lies elsewhere.
+// Gets the parameters of the cuts, sorted along the edge, with the rank of each point. A cut close to a point of the
+// curve would leave a bar without length, so it is moved to that point. Returns E_FAIL if a point isn't on this edge.
 HRESULT GetParamsOfCuts(const ZEOEdge& edge, const ZEORawCollPV& points, double resolution,
                         ZEOListValZEOCrvParam& params, ZEORawCollint& ranks) {
   const ZEOGeoPolyCurve& curve = *edge.GetPolyCurve();
@@ -83,13 +83,13 @@ HRESULT ZEOQDPolyExpertToolKit::DisconnectPolyEdgeByPoints(ZEOEdge& edge, const 
   return S_OK;
 }
 
-// The edges of a body that vertices touch, and what takes their place.
+// The edges of a body that vertices touch, with the pieces that replace them.
 class ZEOQDPolyExpertToolKit::TouchedEdges {
  public:
   struct Touched {
     ZEOEdge* edge;
     ZEORawCollint ranks;  // of the vertices
-    ZEORawCollPV points;  // parallel to them
+    ZEORawCollPV points;  // one for each rank
     ZEOListPtrZEOEdge pieces;
   };
 
@@ -108,7 +108,7 @@ class ZEOQDPolyExpertToolKit::TouchedEdges {
     }
     return false;
   }
-  // Gives the other domain the cells of this one in its order, those that were cut in pieces.
+  // Adds the cells of `domain` to `cut` in their order, with the pieces instead of edges that were cut.
   void AppendCells(const ZEODomain& domain, ZEODomain& cut) const {
     for (const auto& [cell, orientation] : domain.GetOrientedCells()) {
       ZEOListPtrZEOCell pieces{cell};
@@ -169,7 +169,7 @@ HRESULT ZEOQDPolyExpertToolKit::DisconnectPolyWireBodyByVertices(ZEOBody& wireBo
   return result ? status : E_FAIL;
 }
 
-// A new wire for each one that was cut, then the others.
+// Creates a new wire for each one that was cut, then adds the others.
 ZEOBody* ZEOQDPolyExpertToolKit::BuildBodyOfPieces(const ZEOBody& wireBody, const TouchedEdges& touchedEdges) const {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = working.Add(_GeoPolyFactory.CreateBody());

@@ -15,8 +15,8 @@ std::vector<double> GetLengths(const ZEOListValZEOMathPoint& points) {
   return lengths;
 }
 
-// Puts a point where the polyline leaves the sphere about its first point, unless there is one near, and answers the
-// length up to there. Without any point outside, the whole length.
+// Inserts a point where the polyline leaves the sphere about its first point, unless there is one nearby. Returns the
+// length up to there, or the whole length if no point is outside the sphere.
 double MarkZone(ZEOListValZEOMathPoint& points, double radius, double resolution) {
   const std::vector<double> lengths = GetLengths(points);
   for (int i = 2; i <= points.Size(); ++i) {
@@ -35,12 +35,14 @@ double MarkZone(ZEOListValZEOMathPoint& points, double radius, double resolution
   return lengths.back();
 }
 
-// How far along the polyline its moved ends draw the points with them; 0 at an end that stays.
+// Lengths along the polyline, from its start and from its end, within which points are moved with that end. 0 for an
+// end that isn't moved.
 struct Reaches {
   double ofStart, ofEnd;
 };
 
-// The whole length, shared when both ends move; with a zone length only that far, when there is room.
+// Returns the whole length, halved if both ends are moved. With `zoneLength`, returns only the zones of that size, if
+// there is room for them.
 Reaches FindReaches(ZEOListValZEOMathPoint& points, const bool isMoved[2], const double* zoneLength,
                     double resolution) {
   if (zoneLength) {
@@ -62,7 +64,7 @@ Reaches FindReaches(ZEOListValZEOMathPoint& points, const bool isMoved[2], const
   return {isMoved[0] ? share : 0, isMoved[1] ? share : 0};
 }
 
-// Moves the points, the less the farther they are from the moved ends.
+// Moves the points less the farther they are from the moved ends.
 ZEOListValZEOMathPoint MoveWithEnds(const ZEOListValZEOMathPoint& points, const ZEOMathTransformation& similarity,
                                     const Reaches& reaches) {
   const std::vector<double> lengths = GetLengths(points);
@@ -95,7 +97,7 @@ HRESULT ZEOQDPolyExpertToolKit::TransformAndBuildWireBodyBetweenPolyVertices(
   return CompleteWire(chain, made, orientations, body, cells);
 }
 
-// Works along the curve, whichever way the edge runs on it.
+// Works in the direction of the curve, whatever the orientation of the edge.
 ZEOEdge* ZEOQDPolyExpertToolKit::DeformEdge(const ChainEdge& link, bool spread, const double* zoneLength,
                                             const ZEOMathPlane* plane) const {
   short orientation = 1;
@@ -130,7 +132,7 @@ ZEOEdge* ZEOQDPolyExpertToolKit::DeformEdge(const ChainEdge& link, bool spread, 
   moved[1] = to[0];
   moved.Last() = to[1];
 
-  // The curve keeps its tangent where its last bar stays.
+  // Where the first or last bar stays the same, the curve keeps its tangent.
   ZEOCrvParam start, end;
   ZEOMathDirection startTangent, endTangent;
   curve.GetEndParams(start, end);

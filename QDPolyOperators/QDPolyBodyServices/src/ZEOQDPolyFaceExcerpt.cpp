@@ -25,10 +25,11 @@ class ZEOQDPolyFaceExcerpt::Finder {
   }
 
  private:
-  // On which sides of the place a vertex lies. What has a side in common for all its corners passes it.
+  // Bits for the sides of the region on which a vertex lies. A bar or triangle doesn't reach the region if all its
+  // corners have a side in common.
   enum : unsigned char { AllSides = 63, AtEdge = 64 };
 
-  // No when too much lies in the place.
+  // Returns false if too much lies in the region.
   bool LookFrom(const ZEOMathBox& place) {
     std::size_t nbInside = 0;
     const ZEOMathPoint low = place.GetLow(), high = place.GetHigh();
@@ -45,7 +46,7 @@ class ZEOQDPolyFaceExcerpt::Finder {
     return 4 * nbInside < _Sides.size();
   }
 
-  // No when something lies inside the face, or it meets itself along an edge.
+  // Returns false if something lies inside the face, or if the face meets itself along an edge.
   bool FindEdges() {
     for (const ZEODomain* loop : _Face.GetDomains()) {
       if (loop->GetDimension() != 1) return false;
@@ -83,7 +84,7 @@ class ZEOQDPolyFaceExcerpt::Finder {
     }
   }
 
-  // No when the excerpt would fall apart: then a run couldn't tell what goes on as one face.
+  // Returns false if the excerpt would consist of several parts. A run couldn't tell then what continues as one face.
   bool FindEnds() {
     const ZEORef<ZEOPolySubMesh> part(ZEOPolySubMesh::New(&_Mesh, _Excerpt._Triangles));
     const ZEOPolyMeshBars bars(*part);
@@ -103,11 +104,11 @@ class ZEOQDPolyFaceExcerpt::Finder {
   const ZEOPolyMeshView _View;
   ZEOQDPolyFaceExcerpt& _Excerpt;
   std::vector<unsigned char> _Sides;           // by mesh vertex
-  std::vector<std::pair<int, int>> _NearBars;  // of edges that come to the place, the lower vertex first
+  std::vector<std::pair<int, int>> _NearBars;  // of edges that reach the region, lower vertex first
 };
 
 bool ZEOQDPolyFaceExcerpt::IsLarge(const ZEOFace& face) {
-  constexpr int ManyTriangles = 400;  // With fewer nothing is gained.
+  constexpr int ManyTriangles = 400;  // with fewer, an excerpt saves nothing
   const ZEOGeoPolySurface* surface = face.GetPolySurface();
   return surface && surface->GetMesh()->GetNbTriangles() > ManyTriangles;
 }

@@ -11,15 +11,15 @@ class ZEOPolyCompactMeshConst;
 class ZEOPolySurfaceVertexLine;
 class ZEOSurface;
 
-// Polyhedral faces that are a convex polygon.
+// Polyhedral faces that are convex polygons.
 
-// The corners have the numbers 1 to count in the mesh, and the normal each.
+// Creates the mesh of a polygon. Its corners are the vertices 1 to `count`, each with this normal.
 ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyCreateFlatMesh(const ZEOMathPoint* corners, int count,
                                                         const ZEOMathVector& normal);
-// The side from corner i to the next one, from 0.
+// Creates the line along the side from corner `i`, counted from 0, to the next one.
 ZEORef<ZEOPolySurfaceVertexLine> ZEOQDPolyCreateFlatSide(ZEOPolyCompactMeshConst& mesh, int i, int count);
 
-// Edge i runs along side i, or against it with orientation -1. The surface, if any, is the exact one for which the mesh
-// stands, with the orientation of its normals.
+// Creates the face. Edge i runs along side i, or against it if its orientation is -1. `surface`, which may be null, is
+// the exact surface that the mesh represents; `onSurface` is the orientation of the mesh's normals on it.
 ZEOFace* ZEOQDPolyCreateFlatFace(ZEOGeoPolyFactory& factory, ZEOPolyCompactMeshConst& mesh, ZEOEdge* const* edges,
                                  const short* orientations, int count, ZEOSurface* surface, short onSurface);

@@ -19,37 +19,39 @@
 
 namespace {
 
-// A domain of an operand, or a cell or domain given alone.
+// A domain of an operand, or a cell or domain that is the whole operand.
 struct Component {
   ZEOTopology* source;
-  ZEOListPtrZEODomain freeDomains;  // Wires, and domains of one vertex each.
+  ZEOListPtrZEODomain freeDomains;  // wires, and domains of one vertex each
 
   ZEOListPtrZEOCell cellsInContact;
   bool isFullyInContact = true;
-  bool isAgreeing = false, isOpposing = false, isUndetermined = false;  // With some component of the other operand.
+  bool isAgreeing = false, isOpposing = false,
+       isUndetermined = false;  // relative to some component of the other operand
 
   bool HasContact() const { return isAgreeing || isOpposing || isUndetermined; }
 };
 
-// Where a free cell is: the wire, and the rank of the cell there, negative for an edge that runs against it. That of a
-// vertex is the number of edges before it. A lone vertex has no wire.
+// The position of a free cell: its wire, and its rank there, negative for an edge that the wire uses against its
+// direction. The rank of a vertex is the number of edges before it. A single vertex has no wire.
 struct Place {
   Component* component;
   ZEOWire* wire;
   int signedRank;
 };
 
-// What one free cell touches, if anything.
+// What a free cell touches, if anything.
 struct Contact {
   Component* component = nullptr;
   const ZEOWire* wire = nullptr;
-  double cosine = 0;  // Of the angle between both wires; 0 at a vertex.
+  double cosine = 0;  // of the angle between both wires; 0 at a vertex
 
   bool IsOnSameAs(const Contact& other) const { return component == other.component && wire == other.wire; }
 };
 
-// The sense in which two wires run along a stretch of contact. One that meets the other at a vertex, or crosses it,
-// counts as running in the same sense.
+// Returns whether two wires run in the same direction along a stretch of contact (1), in opposite directions (-1), or
+// partly in both (0). A wire that meets the other one at a vertex, or crosses it, counts as running in the same
+// direction.
 int GetSense(const std::vector<Contact>& stretch) {
   constexpr double across = 0.99, none = 1e-6;
   if (stretch.size() == 1 && std::fabs(stretch[0].cosine) < across) return 1;
@@ -61,8 +63,8 @@ int GetSense(const std::vector<Contact>& stretch) {
   return isSame && isOpposite ? 0 : isOpposite ? -1 : 1;
 }
 
-// Enters a contact on both sides. Surfaces are alike when their borders are not, for a border keeps its surface on the
-// left.
+// Records a contact for both components. Two surfaces agree if their borders run in opposite directions, since a border
+// has its surface on the left.
 void Connect(Component& component, Component& touched, int sense) {
   if (component.source->GetDimension() == 2 && touched.source->GetDimension() == 2) sense = -sense;
   for (Component* each : {&component, &touched}) {
@@ -70,7 +72,7 @@ void Connect(Component& component, Component& touched, int sense) {
   }
 }
 
-// Enters what a wire touches, stretch by stretch. A wire may start inside a stretch, so it is taken from where one
+// Records what a wire touches, stretch by stretch. The wire may start inside a stretch, so the loop starts where one
 // begins.
 void ConnectWire(Component& component, const std::vector<Contact>& contacts) {
   const std::size_t size = contacts.size();
@@ -87,7 +89,7 @@ void ConnectWire(Component& component, const std::vector<Contact>& contacts) {
   }
 }
 
-// Adds the shells of the operand that have an edge on the border of this one.
+// Adds the shells of the operand that have an edge on the border of `shell` to the body.
 void AddNeighbours(ZEOShell& shell, const ZEOBody& operand, ZEOBody& body) {
   ZEOListPtrZEOCell border;
   ZEOQDPolyDomainTools::GetBoundingCells(shell, border);
@@ -127,9 +129,9 @@ class ZEOQDPolyFreeCellsContactAnalyzer::Operand {
   HRESULT CreateDomains(ZEOTopology& part, ZEOListPtrZEODomain& domains) const;
   void LocateCells(Component& component, ZEODomain& domain);
 
-  // For each vertex and each edge of a free domain, in order.
+  // Returns a contact for each vertex and each edge of a free domain, in order.
   std::vector<Contact> FindContacts(Component& component, const ZEODomain& domain, const Operand& target) const;
-  // The direction is null at a vertex.
+  // `direction` is 0 at a vertex.
   Contact FindContact(const ZEOMathPoint& point, const ZEOMathVector& direction) const;
 
   ZEOTopology& _Topology;
@@ -137,10 +139,10 @@ class ZEOQDPolyFreeCellsContactAnalyzer::Operand {
   ZEOSoftwareConfiguration* const _Configuration;
 
   std::deque<Component> _Components;
-  ZEOBody& _FreeCells;           // Of all components.
-  ZEOListPtrZEODomain _Created;  // Its domains that are no domains of the topology.
+  ZEOBody& _FreeCells;           // of all components
+  ZEOListPtrZEODomain _Created;  // its domains that the topology doesn't have
   std::vector<Place> _Places;
-  ZEOMapOfPtrToInt _PlaceOfCell;  // Counts from 1.
+  ZEOMapOfPtrToInt _PlaceOfCell;  // counts from 1
   std::unique_ptr<ZEOQDPolyCellsUVPartition> _Grid;
 };
 
@@ -174,7 +176,8 @@ HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::AddComponent(ZEOTopology& pa
   return S_OK;
 }
 
-// The boundary operator looks at all of the body that it is given, so that holds only what meets the shell.
+// The boundary operator examines the whole body that it is given. So this body contains only the shells that meet this
+// one.
 HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::CreateBoundary(ZEOShell& shell,
                                                                    ZEOListPtrZEODomain& domains) const {
   if (shell.IsClosed()) return E_FAIL;
@@ -193,7 +196,7 @@ HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::CreateBoundary(ZEOShell& she
   return code;
 }
 
-// Of the loops of a face, of a loop, or of a cell alone.
+// Creates domains of the loops of a face, of a loop, or of a single cell.
 HRESULT ZEOQDPolyFreeCellsContactAnalyzer::Operand::CreateDomains(ZEOTopology& part,
                                                                   ZEOListPtrZEODomain& domains) const {
   ZEOQDPolyOrientedCells cells;

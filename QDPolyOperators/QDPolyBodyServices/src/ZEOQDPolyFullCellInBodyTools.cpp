@@ -12,12 +12,12 @@
 
 namespace {
 
-// The cell is on both sides of the domain, or all around it.
+// Returns whether the cell is on both sides of the domain, or all around it.
 bool IsInside(const ZEODomain& domain, short location, const ZEOCell& cell) {
   return location == ZEOLocationInside || domain.GetDimension() < cell.GetDimension() - 1;
 }
 
-// A lump lies where its first shell does.
+// Returns the first shell of a lump, which tells where the lump lies. Returns any other domain itself.
 const ZEODomain& GetSkin(const ZEODomain& domain) {
   ZEOListPtrZEODomain shells;
   if (domain.GetDimension() == 3) domain.GetDomains(shells, 2);
@@ -90,7 +90,8 @@ bool ZEOQDPolyFullCellInBodyTools::CheckLinkCellsInBody(const ZEODomain& domain)
   return false;
 }
 
-// As an edge on the border of a sheet that touches the face isn't.
+// Returns whether the cell lies inside a cell of the sources. An edge on the border of a sheet that only touches a face
+// doesn't.
 bool ZEOQDPolyFullCellInBodyTools::IsInsideCellOfSources(const ZEOCell& cell) const {
   for (const ZEOCellUse& use : cell.GetUses()) {
     for (const ZEODomainUse& above : use.domain->GetHolders()) {
@@ -103,7 +104,7 @@ bool ZEOQDPolyFullCellInBodyTools::IsInsideCellOfSources(const ZEOCell& cell) co
   return false;
 }
 
-// Walks up from the cell: there may be thousands of sources.
+// Searches upwards from the cell, since there may be thousands of sources.
 bool ZEOQDPolyFullCellInBodyTools::IsUsedBySources(const ZEOCell& cell) const {
   for (const ZEOCellUse& use : cell.GetUses()) {
     for (const ZEODomainUse& above : use.domain->GetHolders()) {
@@ -140,7 +141,7 @@ unsigned char ZEOQDPolyFullCellInBodyTools::CleanFullCellsInBody(ZEOBody*& clean
   if (!cleaned) return 0;
   for (const FullCell& full : found) full.cell->Touch(_Body);
   const ZEORef<ZEOBodyDuplicator> duplicator(cleaned->CreateDuplicator(_Body, ZEOTopData(_SoftwareConfig.Get())));
-  if (duplicator->Run() == 0) {  // Its 0 is a failure.
+  if (duplicator->Run() == 0) {  // 0 is a failure here
     _Body.GetContainer()->Remove(std::exchange(cleaned, nullptr));
     return 0;
   }
@@ -184,7 +185,7 @@ void ZEOQDPolyFullCellInBodyTools::RetrieveAllFaces(const ZEODomain& lump, Faces
     const int count = nbVolumes.Get(face);
     if (count == 1) boundary.Append(*face, around.orientations[i]);
     if (count == 2) inner.Append(*face, 2);
-    nbVolumes.Set(face, 0);  // A face between two volumes comes again.
+    nbVolumes.Set(face, 0);  // a face between two volumes is listed twice
   }
 }
 
@@ -203,8 +204,8 @@ HRESULT ZEOQDPolyFullCellInBodyTools::RetrieveLumpsContainingForeignDomains(cons
     boxes.push_back(nesting.GetBox(nesting.AddFaces(boundary.cells, boundary.orientations)));
   }
 
-  // With its voids, a boundary encloses only the matter. So no point is in two of them. What lies in a boundary is in
-  // none.
+  // A boundary includes its voids and encloses only the matter, so no point is inside two of them. A domain that lies
+  // on a boundary is inside none.
   const ZEOBoxNesting tree(std::move(boxes), resolution);
   for (const ZEODomain* domain : domains) {
     const int skin = nesting.AddDomain(GetSkin(*domain));

@@ -17,14 +17,14 @@ using Anomaly = ZEOQDPolyAnomaly;
 using Geo = ZEOPolyBodyGeoDiagnosis;
 using Top = ZEOPolyBodyDiagnosis;
 
-// An error that a diagnosis can tell. Its name is the printer's text for it.
+// An error that a diagnosis can contain. ZEOPolyBodyDiagnosisPrinter has its name.
 struct Entry {
   unsigned int error;
   const char* message;
   Anomaly::Description description = Anomaly::General;
 
   bool IsIn(unsigned int word) const { return (word & error) == error; }
-  // The lowest three bits tell it; the word for the middle one depends on the table.
+  // The lowest three bits are the severity. The word for the middle one depends on the table.
   const char* GetSeverity(const char* middle) const {
     return error & 4 ? "eWarning" : error & 2 ? middle : error & 1 ? "eFatalError" : "UnknownErrType";
   }

@@ -36,7 +36,7 @@ HRESULT ZEOQDPolyLinearBodyBuilder::Run(ZEOBody*& body) {
   const ZEOQDPolyBasicToolKit kit(_Factory, _SoftwareConfig.Get());
   ZEOVertex* const vertices[2] = {kit.BuildPolyVertexInSpace(ends[0]), kit.BuildPolyVertexInSpace(ends[1])};
   if (kit.BuildLinearBodyBetweenPolyVertices(vertices, body) < 0) return E_FAIL;
-  ZEOQDPolyCheckUp::CheckTopo(body, 0, _SoftwareConfig.Get());  // For the label that the body gets.
+  ZEOQDPolyCheckUp::CheckTopo(body, 0, _SoftwareConfig.Get());  // gives the body its label
   return S_OK;
 }
 

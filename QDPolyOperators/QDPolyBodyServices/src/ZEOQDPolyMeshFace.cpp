@@ -9,7 +9,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
-// Each side begins where the one before ends, and the first one where the last one does.
+// Returns whether each side begins where the previous one ends, and the first one where the last one ends.
 [[maybe_unused]] static bool IsClosed(const std::vector<ZEOQDPolyFaceSide>& loop) {
   const ZEOQDPolyFaceSide* before = &loop.back();
   return std::ranges::all_of(loop, [&](const ZEOQDPolyFaceSide& side) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Removes the point, and takes its parameter when it lies on the geometry of that cell.
+// Removes the point, and gets its parameter if it lies on the geometry of that cell.
 template <class PointOnCell, class Support, class Param>
 HRESULT TakeParam(ZEOPoint* created, Support* (PointOnCell::*getSupport)() const, const ZEOCell& cell, Param& param) {
   ZEOQDPolyWorkingObjects working;

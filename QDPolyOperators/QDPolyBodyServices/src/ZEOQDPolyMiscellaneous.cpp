@@ -8,10 +8,10 @@
 
 namespace {
 
-// 1 - |cos| of their angle.
+// Returns 1 - |cos| of the angle between the directions.
 double GetDeviation(const ZEOMathDirection& a, const ZEOMathDirection& b) { return 1 - std::fabs(a * b); }
 
-// The direction that both segments keep beside them: the displacement, unless it runs along one of them.
+// Finds a direction for the frames of both segments: the displacement, unless it is parallel to one of them.
 HRESULT FindCommonDirection(const ZEOMathPoint from[2], const ZEOMathPoint to[2], double shortest, double parallelism,
                             ZEOMathDirection& direction) {
   const ZEOMathVector moves[2] = {to[0] - from[0], to[1] - from[1]};
@@ -29,7 +29,8 @@ HRESULT FindCommonDirection(const ZEOMathPoint from[2], const ZEOMathPoint to[2]
   return S_OK;
 }
 
-// In the middle of the segment: the first direction runs along it, the second one across the plane of both directions.
+// Sets a frame in the middle of the segment. Its first direction runs along the segment, the second one is
+// perpendicular to the plane of the segment and `direction`.
 HRESULT SetFrame(const ZEOMathPoint segment[2], const ZEOMathDirection& direction, ZEOMathAxis& frame) {
   const ZEOMathDirection first(segment[1] - segment[0]);
   if (direction.IsParallel(first)) return E_FAIL;

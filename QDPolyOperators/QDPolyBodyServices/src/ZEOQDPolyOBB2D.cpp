@@ -76,7 +76,7 @@ bool ZEOQDPolyOBB2D::IsApartAlongAxes(const ZEOQDPolyOBB2D& other, double tolera
   return false;
 }
 
-// A mirror turns the first axis round and leaves the second one, so that the axes keep their sense.
+// A reflection reverses the first axis and keeps the second one, so that the axes keep their orientation.
 ZEOQDPolyOBB2D ZEOQDPolyOBB2D::operator*(const ZEOMathTransformation2D& transformation) const {
   ZEOQDPolyOBB2D image(_Tolerance);
   double scale = 1;

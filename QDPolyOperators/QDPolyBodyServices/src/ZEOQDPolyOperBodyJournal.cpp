@@ -76,7 +76,7 @@ void ZEOQDPolyOperBodyJournal::AppendImagePolyCell(ZEOPolyCell& image, ZEOPolyCe
     journal.AppendImagePolyCell(image, orientation, severalSources, severalDistinctSources, dimensionDiffers);
     return;
   }
-  // Copies are told twice: once with their orientation, once with their sources.
+  // Copies are reported twice: once with their orientation, once with their sources.
   if (orientation) journal.UpdateCloneImageOrientation(image, orientation);
   if (severalSources || severalDistinctSources || dimensionDiffers) {
     journal.UpdateImageSourceInformation(image, severalSources, severalDistinctSources, dimensionDiffers);
@@ -124,7 +124,7 @@ void ZEOQDPolyOperBodyJournal::DetachAllImages() {
   }
   _IdsOfImage.RemoveAll();
   _IdLists.clear();
-  // The cells of the next result may get the addresses of those that go now.
+  // The cells of the next result may get the addresses of those that are removed now.
   _ClonedPolyCellsWithNoCell.RemoveAll();
   _EndsOfExcerpts.RemoveAll();
   _TransientCells.RemoveAll();

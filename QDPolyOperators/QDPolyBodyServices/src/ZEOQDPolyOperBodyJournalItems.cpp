@@ -1,4 +1,4 @@
-// What the record of an operand says in a journal.
+// Writes the record of an operand into a journal.
 
 #include <algorithm>
 #include <optional>
@@ -10,8 +10,8 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyDump.h"
 
-// Which cells of one body, the operand or the result, the items may name: all faces; volumes; edges and vertices, all
-// of them or those that may stand alone.
+// The cells of one body, the operand or the result, that journal items may name: all faces, volumes if set, and either
+// all edges and vertices or only the free ones.
 struct ZEOQDPolyOperBodyJournal::NameableCells {
   const ZEOBody* body;
   bool volumes;
@@ -24,7 +24,7 @@ struct ZEOQDPolyOperBodyJournal::NameableCells {
       case 0:
         return vertices && (allVertices || cell.IsOnBorder(*body));
       case 1:
-        // Also in closed shells: an edge that ends inside a face has no neighbours that could speak for it.
+        // Also in closed shells: an edge that ends inside a face has no neighbours that could be named instead.
         return allEdges || cell.IsOnBorder(*body);
       case 2:
         return true;
@@ -37,7 +37,7 @@ struct ZEOQDPolyOperBodyJournal::NameableCells {
     edges = edges || borders.edges;
     vertices = vertices || borders.vertices;
   }
-  // The same for result cells with several sources: here closed shells count, volumes don't.
+  // Does the same for result cells with several sources. For them, closed shells count, and volumes don't.
   void AllowCellsOfSurfacesAndWires();
 };
 
@@ -86,7 +86,7 @@ void ZEOQDPolyOperBodyJournal::NameableCells::AllowCellsOfSurfacesAndWires() {
 ZEOQDPolyOperBodyJournal::NameableCells ZEOQDPolyOperBodyJournal::GetNameableCells(const ZEOBody* body,
                                                                                    const ZEOPolyBody* polyBody,
                                                                                    unsigned char cellTracker) const {
-  // A result of untouched domains alone has no polyhedral body.
+  // A result that consists only of untouched domains has no polyhedral body.
   const bool hasVolumes = polyBody ? polyBody->GetNbVolumes() > 0 : body && body->GetDimension() == 3;
   return {body, hasVolumes && (cellTracker || _VolumeJournalMode), cellTracker || _EdgeJournalMode,
           cellTracker || _VtxJournalMode};
@@ -98,7 +98,8 @@ ZEOQDPolyOperBodyJournal::NameableCells ZEOQDPolyOperBodyJournal::GetNameableCel
 HRESULT ZEOQDPolyOperBodyJournal::UpdateCreatedMap(ZEOMapOfPtrToPtr& createdObjects, unsigned char cellTracker) const {
   NameableCells ofOperand = GetNameableCells(_Body.Get(), _PolyBody.Get(), cellTracker);
   ofOperand.AllowCellsOfSurfacesAndWires();
-  std::optional<NameableCells> ofResult;  // That looks at the whole result, and of many operands few need it.
+  std::optional<NameableCells>
+      ofResult;  // computed when needed: it examines the whole result, and few of many operands need it
 
   for (ZEOQDPolyOperCellJournalIterator it(*this); !it.IsEnd(); it.Next()) {
     ZEOListPtrZEOCell own, shared, ownOtherDimension, images;
@@ -148,11 +149,11 @@ void ZEOQDPolyOperBodyJournal::UpdateMapOfCreatedObjectsToMultiParents(const ZEO
 // ---------------------------------------------------------------------------------------------------------------------
 // The items of the operand
 
-// What became of one followed cell, as far as items may name it.
+// The result cells of one followed cell, as far as items may name them.
 struct ZEOQDPolyOperBodyJournal::Children {
   ZEOListPtrZEOGeometry modifications;
   ZEOListPtrZEOGeometry creations;
-  bool isKept = false;  // The cell itself stands in the result.
+  bool isKept = false;  // whether the cell itself is in the result
 
   bool IsEmpty() const { return modifications.Size() == 0 && creations.Size() == 0; }
 };
@@ -174,7 +175,7 @@ HRESULT ZEOQDPolyOperBodyJournal::UpdateJournal(ZEOKVXJournalList& journal, ZEOM
     if (ofOperand.Contains(source)) {
       if (ReportCell(source, children, multiParents, journal, createdObjects)) deleted.Append(&source);
     } else {
-      // Its neighbours speak for it.
+      // The cells around it are named instead.
       if (children.isKept) children.modifications.Append(&source);
       children.modifications.Append(children.creations);
       AddToCreatedObjects(children.modifications, source, cellTracker, ofOperand, createdObjects);
@@ -184,7 +185,8 @@ HRESULT ZEOQDPolyOperBodyJournal::UpdateJournal(ZEOKVXJournalList& journal, ZEOM
   return deleted.Size() ? journal.ReportDeletion(deleted) : S_OK;
 }
 
-// What was not in the run, and what it left out. All come in the order in which they would have been followed.
+// Adds the cells that weren't in the run, or that it left out. All are reported in the order in which they would have
+// been followed.
 void ZEOQDPolyOperBodyJournal::AddMissingCells(const NameableCells& ofOperand, ZEOKVXJournalList& journal,
                                                ZEOListPtrZEOGeometry& deleted) const {
   const auto isHeld = [this](const ZEOTopology* object) { return _ImageBody->IsHolding(*object) != 0; };
@@ -210,7 +212,7 @@ void ZEOQDPolyOperBodyJournal::AddMissingCells(const NameableCells& ofOperand, Z
   }
 }
 
-// No when there is nothing to report.
+// Returns false if there is nothing to report.
 bool ZEOQDPolyOperBodyJournal::FindChildren(const ZEOQDPolyOperCellJournal& cellJournal, const NameableCells& ofResult,
                                             Children& children) const {
   ZEOListPtrZEOCell own, shared, ownOtherDimension, sharedOtherDimension;
@@ -228,19 +230,19 @@ bool ZEOQDPolyOperBodyJournal::FindChildren(const ZEOQDPolyOperCellJournal& cell
       }
     }
   };
-  // Those that are missing here have several sources: the created objects hold them.
+  // The other lists have several sources. `createdObjects` contains them.
   add(ownOtherDimension, children.creations);
   add(own, _ModificationMode ? children.modifications : children.creations);
   if (_ModificationMode) add(shared, children.modifications);
   return !children.IsEmpty() || children.isKept || _DeletionReporting;
 }
 
-// Yes when the cell is to be reported deleted.
+// Returns whether the cell has to be reported as deleted.
 bool ZEOQDPolyOperBodyJournal::ReportCell(ZEOCell& source, Children& children, bool multiParents,
                                           ZEOKVXJournalList& journal, ZEOMapOfPtrToPtr& createdObjects) const {
   if (children.isKept && !_DeletionReporting) journal.ReportKeeping(&source);
 
-  // Modifications that have other parents too are created from all of them.
+  // Modifications that have other parents, too, are reported as created from all of them.
   ZEOListPtrZEOGeometry modifications, ofSeveralParents;
   for (ZEOGeometry* child : children.modifications) {
     (multiParents && createdObjects.Contains(child) ? ofSeveralParents : modifications).Append(child);
@@ -256,7 +258,7 @@ bool ZEOQDPolyOperBodyJournal::ReportCell(ZEOCell& source, Children& children, b
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Cells in place of those that may not be named
+// Cells that are named instead of others
 
 void ZEOQDPolyOperBodyJournal::RetrieveIncidentCellsForReporting(const ZEOCell& cell, const ZEOBody& body,
                                                                  unsigned char edgesAllowed,

@@ -1,4 +1,4 @@
-// What operators ask the record of an operand.
+// Answers the questions of operators about the record of an operand.
 
 #include <algorithm>
 
@@ -9,7 +9,7 @@
 
 namespace {
 
-// Vertices, edges or faces; of a lump the faces of its shells.
+// Returns the vertices, edges or faces of the domain; for a lump the faces of its shells.
 ZEOListPtrZEOCell GetCellsOfDomain(const ZEODomain& domain) {
   ZEOListPtrZEOCell cells;
   domain.GetCells(cells, domain.GetDimension() < 3 ? domain.GetDimension() : 2);
@@ -91,7 +91,7 @@ void ZEOQDPolyOperBodyJournal::RetrieveUntouchedCellsToReuse(ZEORawCollPV& polyC
     }
   };
 
-  // A cell can only be reused with all that bounds it.
+  // A cell can only be reused together with all cells that bound it.
   std::vector<const ZEOQDPolyOperCellJournal*> faces;
   ZEOSetOfPtr reusedEdges;
   for (const ZEOQDPolyOperCellJournal& journal : _CellJournals) {
@@ -112,15 +112,16 @@ void ZEOQDPolyOperBodyJournal::RetrieveUntouchedCellsToReuse(ZEORawCollPV& polyC
   }
 }
 
-// A followed cell that was not copied, or only together with others.
+// Returns whether a followed cell wasn't copied, or was merged with others.
 bool ZEOQDPolyOperBodyJournal::IsModified(const ZEOCell& cell, unsigned char excludeSeveralDistinctSources) const {
   const ZEOQDPolyOperCellJournal* journal = GetPolyOperCellJournal(cell);
   int orientation;
   return journal && !journal->GetClonedPolyCell(orientation, excludeSeveralDistinctSources);
 }
 
-// An algorithm that copies a cell must copy what bounds it; otherwise that is worth a warning. Nothing is wrong when
-// the bounding cell is common to several operands: such a copy is told to the first of them only, or to all as merged.
+// Returns whether an algorithm copied a cell but not this one, which bounds it. That is an error of the algorithm, and
+// worth a warning. Nothing is wrong if several operands share the bounding cell: then its copy is reported only for the
+// first of them, or for all as merged.
 bool ZEOQDPolyOperBodyJournal::ContradictsCopy(const ZEOCell& border) const {
   if (!IsModified(border, 0)) return false;
   ZEORawCollPV images, ownImages;
@@ -145,7 +146,7 @@ bool ZEOQDPolyOperBodyJournal::HasReusableVertices(const ZEOEdge& edge,
   return true;
 }
 
-// Of a part of the operand only what the run got counts.
+// If only a part of the operand was in the run, cells outside it are ignored.
 bool ZEOQDPolyOperBodyJournal::HasReusedBorder(const ZEOCell& face, const ZEOSetOfPtr& reusedEdges) const {
   for (const ZEODomain* loop : face.GetDomains()) {
     for (ZEOCell* cell : loop->GetOrientedCells()) {

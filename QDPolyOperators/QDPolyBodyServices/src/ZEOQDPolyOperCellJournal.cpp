@@ -7,7 +7,7 @@
 
 namespace {
 
-// More images than these are worth a table.
+// Up to this number, images are searched one by one. For more of them, a table is faster.
 constexpr std::size_t MaxSearchedImages = 16;
 
 }  // namespace

@@ -64,7 +64,7 @@ HRESULT ZEOQDPolyPlanarBodyBuilder::Run(ZEOPolyBody*& body, ZEOPolyFace*& face, 
   if (result == S_OK) face = AddFace(*body);
   if (check && body) {
     const ZEOTolerance& tolerance = _Factory.GetTolerance();
-    ZEOPolyIsZEOBodyReady(body, tolerance, 0, _SoftwareConfig.Get(), nullptr);  // For the diagnoses on the body.
+    ZEOPolyIsZEOBodyReady(body, tolerance, 0, _SoftwareConfig.Get(), nullptr);  // writes its diagnoses to the body
     result = ZEOPolyBodyGeoChecker().FullCheck(body, -1.0, tolerance);
   }
   if (result < 0 && isNew) {
@@ -85,7 +85,7 @@ ZEOPolyFace* ZEOQDPolyPlanarBodyBuilder::AddFace(ZEOPolyBody& body) const {
   return face;
 }
 
-// Finds the rectangle of the plane that holds its section with the box, and a triangle around it.
+// Finds the rectangle in the plane that contains its section with the box, and a triangle around it.
 HRESULT ZEOQDPolyPlanarBodyBuilder::ComputeTriangle() {
   const ZEOTolerance& tolerance = _Factory.GetTolerance();
   const double margin = tolerance.LargeResolutionForLengthTest();
@@ -118,7 +118,7 @@ HRESULT ZEOQDPolyPlanarBodyBuilder::ComputeTriangle() {
   }
   const ZEOMathPoint2D low = section.GetLow(), high = section.GetHigh();
   const double side = (high.GetX() - low.GetX()) + (high.GetY() - low.GetY());
-  if (side < tolerance.GetResolution()) return S_FALSE;  // The plane meets the margin only.
+  if (side < tolerance.GetResolution()) return S_FALSE;  // the plane meets only the margin
   _Plane.EvalPoint(low.GetX(), low.GetY(), _Corners[0]);
   _Plane.EvalPoint(low.GetX() + side, low.GetY(), _Corners[_OutputOrientation == 1 ? 1 : 2]);
   _Plane.EvalPoint(low.GetX(), low.GetY() + side, _Corners[_OutputOrientation == 1 ? 2 : 1]);

@@ -17,7 +17,7 @@ void ZEOQDPolyPlanarToolKit::SetSoftwareConfig(ZEOSoftwareConfiguration& configu
 
 namespace {
 
-// The plane on which the curve was made, or null.
+// Returns the plane on which the curve was made, or null.
 ZEOPlane* GetSupport(const ZEOGeoPolyCurve* curve) {
   ZEOSurface* planar = nullptr;
   ZEOPlane* plane = nullptr;

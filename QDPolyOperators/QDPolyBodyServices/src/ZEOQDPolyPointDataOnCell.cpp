@@ -12,7 +12,7 @@ namespace {
 
 constexpr short StreamVersion = 1;
 
-// Without places; null when the type doesn't fit the cell.
+// Creates an object whose points are still to be read. Returns null if the type doesn't fit the cell.
 ZEOQDPolyPointDataOnCell* CreatePoint(ZEOCell* cell, short type) {
   ZEOVertex* vertex = ZEOKVXCast<ZEOVertex>(cell);
   if (vertex && type == ZEOQDPolyVertexPointType) return new ZEOQDPolyVertexPoint(*vertex);
@@ -57,7 +57,7 @@ ZEOQDPolyPointDataOnCell* ZEOQDPolyPointDataOnCell::Unstream(ZEOQDPolyRecord& re
   return record.IsSound() ? point.Detach() : nullptr;
 }
 
-// The curve isn't written: it is that of the edge.
+// The curve isn't written, since it is that of the edge.
 void ZEOQDPolyPointDataOnCell::StreamParam(ZEOQDPolyRecord& record, const char* localLabel, const char* arcLabel,
                                            const ZEOEdge& edge, ZEOCrvParam& param) {
   double localParam = param.GetLocalParam();

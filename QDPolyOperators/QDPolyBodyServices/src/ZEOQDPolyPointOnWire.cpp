@@ -10,15 +10,15 @@
 
 namespace {
 
-// The length of the edges between two ranks, both included.
+// Returns the length of the edges from rank `first` to rank `last`.
 double GetLengthOfEdges(const ZEOWire& wire, int first, int last) {
   double length = 0;
   for (int rank = first; rank <= last && rank <= wire.GetNbEdges(); ++rank) length += wire.GetEdge(rank)->GetLength();
   return length;
 }
 
-// Appends the directions of an edge at a parameter, along the wire that uses it with that orientation. Only as many as
-// there is room for.
+// Appends the tangents of an edge at a parameter, in the direction of the wire that uses the edge with that
+// orientation. Appends nothing if there isn't room for all of them.
 void AppendTangents(const ZEOEdge& edge, short orientation, const ZEOCrvParam& param, bool bothSides,
                     ZEOMathDirection directions[2], int& count) {
   short onCurve = 1;
@@ -76,7 +76,7 @@ int ZEOQDPolyPointOnWire::CompareLocationsOfPointsOnWire(const ZEOQDPolyPointOnW
 int ZEOQDPolyPointOnWire::CompareWirePointsInList(const ZEOQDPolyPointOnWire& first,
                                                   const ZEOQDPolyPointOnWire& second) {
   if (first.GetCellRank() != second.GetCellRank()) return first.GetCellRank() < second.GetCellRank() ? -1 : 1;
-  // A vertex comes behind the edge with its rank.
+  // A vertex comes after the edge with its rank.
   const ZEOEdge *edge = first.GetEdge(), *otherEdge = second.GetEdge();
   if (!edge || !otherEdge) return edge ? -1 : otherEdge ? 1 : 0;
 

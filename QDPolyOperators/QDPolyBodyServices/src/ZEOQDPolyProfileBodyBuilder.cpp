@@ -49,7 +49,7 @@ HRESULT ZEOQDPolyProfileBodyBuilder::ComputeTangent(const Profile& profile, ZEOM
   return ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(tangents, tangent);
 }
 
-// Those of the edges before and after the vertex, along the wires.
+// Gets the tangents of the edges before and after the vertex, in the direction of the wires.
 HRESULT ZEOQDPolyProfileBodyBuilder::GetTangentsOfGuide(const ZEOVertex& vertex, ZEOListValZEOMathDirection& tangents) {
   for (const ZEODomain* domain : _Guide.GetDomains()) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
@@ -77,9 +77,9 @@ HRESULT ZEOQDPolyProfileBodyBuilder::BuildProfile(const Profile& profile, const 
   if (profile.lengths.Size() < nbSegments || profile.vertex->GetPoint(origin) < 0) return E_FAIL;
 
   const ZEOMathPlane plane(origin, -_Direction, tangent ^ -_Direction);
-  ZEOListPtrZEOVertex vertices{profile.vertex};  // Segment i runs from the i-th one to the next.
+  ZEOListPtrZEOVertex vertices{profile.vertex};  // segment i runs from vertex i to the next one
   ZEOListValZEOMathPoint points{origin};
-  // What is too short for an edge becomes a part of the next one.
+  // A segment that is too short for an edge becomes part of the next one.
   const auto isLong = [&](const ZEOMathPoint& end) { return points.Last().SquareDistanceTo(end) >= _SquareResolution; };
   const auto append = [&](ZEOVertex* end) {
     ZEOVertex* const ends[2] = {vertices.Last(), end};

@@ -16,7 +16,7 @@
 
 namespace {
 
-// In the frame of the plane the third axis is its normal.
+// The third axis of the frame is the normal of the plane.
 ZEOMathPoint GetPointInFrame(const ZEOMathPlane& plane, const ZEOMathPoint& point) {
   double u = 0, v = 0;
   plane.Project(point, u, v);
@@ -29,7 +29,7 @@ ZEOMathBox GetBoxInFrame(const ZEOMathPlane& plane, const ZEOListValZEOMathPoint
   return box;
 }
 
-// What of a body stands over a rectangle across the third axis.
+// The part of a body above and below a rectangle that is perpendicular to the third axis.
 class Column {
  public:
   Column(const ZEOMathBox& rectangle, double tolerance) {
@@ -60,7 +60,7 @@ class Column {
   ZEOMathBox box;
 
  private:
-  // By Sutherland and Hodgman.
+  // The algorithm of Sutherland and Hodgman.
   static std::vector<ZEOMathPoint> Clip(const std::vector<ZEOMathPoint>& polygon, int axis, double sense,
                                         double limit) {
     std::vector<ZEOMathPoint> clipped;
@@ -122,8 +122,8 @@ HRESULT ZEOQDPolyReach::GetRange(const ZEOBody& target, double margin, double& l
   return code;
 }
 
-// Of the part of the target that the moved body can meet, in the frame; of all without meshes, and when there is no
-// such part: then the answer is 1.
+// Gets the box of the part of the target that the moved body can meet, in the frame of `_Across`. Uses the whole target
+// if it has no meshes, or if there is no such part. In the latter case returns 1.
 HRESULT ZEOQDPolyReach::GetBoxOver(const ZEOMathBox& moved, const ZEOBody& target, ZEOMathBox& box) const {
   ZEOMathBox whole;
   ZEOListValZEOMathPoint corners;

@@ -13,7 +13,8 @@ namespace {
 
 using Corners = std::array<ZEOMathPoint2D, 3>;
 
-// Whether some side of the first one has all of the other one beyond it, or reaching over it by a resolution at most.
+// Returns whether the other triangle lies completely outside some side of the first one, or is inside it by at most
+// `resolution`.
 bool HasOutside(const Corners& corners, const Corners& other, double resolution) {
   for (int k = 0; k < 3; ++k) {
     const ZEOMathVector2D side = corners[(k + 1) % 3] - corners[k];
@@ -30,7 +31,7 @@ ZEOMathBox GetBox(const Corners& corners) {
   return box;
 }
 
-// Tells which vertices of the face's mesh stand on edges that are wanted.
+// Marks the vertices of the face's mesh that are on wanted edges.
 std::vector<char> FindVerticesOn(const ZEOFace& face, const ZEOQDPolyShadows::IsWanted& isWanted, int nbVertices) {
   std::vector<char> isOnEdge(nbVertices + 1);
   for (const ZEODomain* loop : face.GetDomains()) {
@@ -51,7 +52,7 @@ std::vector<char> FindVerticesOn(const ZEOFace& face, const ZEOQDPolyShadows::Is
 ZEOQDPolyShadows::ZEOQDPolyShadows(const ZEOListPtrZEOCell& faces, const ZEOMathPlane& plane, double resolution,
                                    const IsWanted& isWanted)
     : _Resolution(resolution), _NbFaces(faces.Size()) {
-  _Triangles.reserve(2 * faces.Size());  // Small faces have two as a rule.
+  _Triangles.reserve(2 * faces.Size());  // small faces usually have two
   for (int number = 1; number <= faces.Size(); ++number) {
     if (const auto* face = ZEOKVXCast<ZEOFace>(faces[number])) AddFace(*face, number, plane, isWanted);
   }
@@ -61,17 +62,17 @@ void ZEOQDPolyShadows::AddFace(const ZEOFace& face, int number, const ZEOMathPla
   const ZEOGeoPolySurface* surface = face.GetPolySurface();
   if (!surface) return;
   const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
-  constexpr int Few = 8;  // All of them cost less than a choice.
+  constexpr int Few = 8;  // using all of them is faster than selecting some
   std::vector<char> isOnEdge;
   if (isWanted && mesh.count > Few) isOnEdge = FindVerticesOn(face, isWanted, surface->GetMesh()->GetMaxVertexId());
   for (int k = 0; k < mesh.count; ++k) {
     const std::array<int, 3> vertices = mesh.GetVertices(mesh.GetTriangleId(k));
-    // A flat triangle may lie between the edge and the next one; that has two corners on the edge, too.
+    // A degenerate triangle may lie between the edge and the next triangle. That one has two corners on the edge, too.
     if (!isOnEdge.empty() && isOnEdge[vertices[0]] + isOnEdge[vertices[1]] + isOnEdge[vertices[2]] < 2) continue;
     Corners corners;
     std::ranges::transform(vertices, corners.begin(), [&](int vertex) { return plane.Project(mesh.position[vertex]); });
     if (((corners[1] - corners[0]) ^ (corners[2] - corners[0])) < 0) std::swap(corners[1], corners[2]);
-    if (HasOutside(corners, corners, _Resolution)) continue;  // It is seen edgewise.
+    if (HasOutside(corners, corners, _Resolution)) continue;  // seen edgewise
     _Triangles.push_back({corners, number});
     _Box.Add(GetBox(corners));
   }
@@ -88,7 +89,7 @@ void ZEOQDPolyShadows::VisitOverlaps(const ZEOQDPolyShadows& other, Visit&& visi
   for (const Triangle& triangle : _Triangles) boxes.push_back(GetBox(triangle.corners));
   ZEOBoxTree tree;
   const std::vector<int> order = tree.Build(boxes);
-  std::vector<int> lastOther(_NbFaces + 1);  // that is known to overlap the face
+  std::vector<int> lastOther(_NbFaces + 1);  // by face: the last face of `other` known to overlap it
   bool isDone = false;
   for (const Triangle& its : other._Triangles) {
     if (isDone) return;

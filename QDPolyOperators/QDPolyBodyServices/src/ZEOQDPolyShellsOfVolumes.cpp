@@ -15,7 +15,7 @@ bool ZEOQDPolyMayShellsOverlap(const ZEOBody& solid, const ZEOTolerance& toleran
 
 bool ZEOQDPolyDoShellsOverlap(ZEOBody& solid, const ZEOTolerance& tolerance, const ZEOQDPolyAdvancedToolKit& toolKit) {
   if (!ZEOQDPolyMayShellsOverlap(solid, tolerance)) return false;
-  ZEOQDPolyTopoTools::SetBodyGeoLabel(solid, 0);  // What the check said of the shells doesn't hold for the volumes.
+  ZEOQDPolyTopoTools::SetBodyGeoLabel(solid, 0);  // the label is from a check of the shells, not of the volumes
   return !toolKit.IsZEOBodyReady(solid);
 }
 

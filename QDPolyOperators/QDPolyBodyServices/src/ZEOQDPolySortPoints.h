@@ -4,8 +4,9 @@
 
 #include "WQ2CLAMP/ZEOColl.h"
 
-// Sorts points by an exact comparison of two of them that answers below 0, 0 or above 0. Equal ones keep their order,
-// and so do points that are near the first one of them; a null is equal to all. The ranks tell where each stood before.
+// Sorts points by an exact comparison, which returns a number below 0, 0, or above 0. Equal points keep their order,
+// and so do points near the first one of them. A null is equal to all points. `ranks` receives the previous position of
+// each point.
 template <class Compare, class IsNear>
 void ZEOQDPolySortPoints(const ZEORawCollPV& points, ZEORawCollPV& sorted, ZEORawCollint* ranks, Compare compare,
                          IsNear isNear) {
@@ -14,7 +15,7 @@ void ZEOQDPolySortPoints(const ZEORawCollPV& points, ZEORawCollPV& sorted, ZEORa
   order.Sort([&](int first, int second) {
     return points[first] && points[second] ? compare(points[first], points[second]) : 0;
   });
-  // Nearness is no order, so it comes afterwards.
+  // Nearness isn't transitive, so it can't be part of the comparison.
   for (int *first = order.begin(), *last = first; first != order.end(); first = last) {
     const auto isApart = [&](int rank) {
       return !points[*first] || !points[rank] || !isNear(points[*first], points[rank]);

@@ -40,7 +40,7 @@ int ZEOQDPolyTopoAdvancedBoxComputer::CreateCuboidsFromAdvancedBox(ZEOGeoFactory
   return cuboids.Size();
 }
 
-// The topology with the cuboids of its box, for developers.
+// Saves the topology with the cuboids of its box, for debugging.
 void ZEOQDPolyTopoAdvancedBoxComputer::StreamTopObject(const char* folder, const char* status) const {
   constexpr const char* Scales[] = {"NoS_", "XSS_", "SS_", "NS_", "LS_", "XLS_", "NaS_"};
   ZEOGeoFactory& factory = *_Topology.GetContainer();

@@ -94,7 +94,7 @@ ZEOVertex* ZEOQDPolyWireLayout::GetVertexAt(double place) const {
   return isStart == (step.orientation > 0) ? step.edge->GetStartVertex() : step.edge->GetEndVertex();
 }
 
-// Exactly that of the vertex when there is one.
+// Returns exactly the place of the vertex, if there is one.
 double ZEOQDPolyWireLayout::GetInFirstTurn(double place) const {
   if (!_IsClosed || place < _Length) return place;
   const auto found = std::ranges::lower_bound(_Places, place);
